@@ -1,0 +1,86 @@
+import { serveStatic } from '@hono/node-server/serve-static'
+import { Hono, type Context } from 'hono'
+import { bodyLimit } from 'hono/body-limit'
+import { compress } from 'hono/compress'
+import { Refusal, Said, type Call, type Route, type Routes } from './api'
+import { books, may, membership } from './books'
+import { transaction } from './database'
+import { filesFolder } from './files'
+import { sessionUser } from './users'
+
+/** Each file in these folders answers the requests that it names. */
+const files = import.meta.glob<{ default: Routes }>(['./routes/*.ts', '!./**/*.test.ts'], { eager: true })
+
+const envelope = (success: boolean, code: number, message: string, result: unknown = null) => ({
+  success,
+  code,
+  message,
+  result,
+})
+
+const done = (result: unknown) =>
+  result instanceof Said
+    ? envelope(true, 200, result.message, result.result)
+    : envelope(true, 200, '操作成功', result ?? null)
+
+class NoSession extends Error {}
+
+async function readBody(context: Context): Promise<{ data: Call['data']; body?: unknown; file?: Buffer }> {
+  const query = context.req.query()
+  if (context.req.method === 'GET') return { data: query }
+  const type = context.req.header('Content-Type') ?? ''
+  if (type.includes('form')) {
+    const { file, ...data } = await context.req.parseBody()
+    return { data: { ...query, ...data }, file: file instanceof File ? Buffer.from(await file.arrayBuffer()) : undefined }
+  }
+  const body: unknown = await context.req.json().catch(() => {
+    throw new Refusal('请求内容无法识别')
+  })
+  return { data: { ...query, ...(Array.isArray(body) ? {} : (body as object)) }, body }
+}
+
+/** The user comes from the token, the account book from the request, and the one must belong to the other. */
+function admit(context: Context, { access, right }: Route, data: Call['data']): Pick<Call, 'token' | 'user' | 'book' | 'member'> {
+  const token = context.req.header('X-Access-Token') ?? ''
+  const user = sessionUser(token)
+  if (access !== 'open' && !user) throw new NoSession()
+  const admitted = { token, user } as Call
+  if (access !== 'book') return admitted
+
+  const bookId = data.accountBookId || data.abId || data.hmxAccountBookId || context.req.header('AccountBook-Id')
+  const member = membership(user!.id, bookId)
+  if (!member) throw new Refusal('您不在该账套中，请重新选择账套')
+  if (right && !may(member, ...right)) throw new Refusal('没有权限！')
+  return { ...admitted, member, book: books.get(bookId)! }
+}
+
+async function handle(context: Context, route: Route) {
+  try {
+    const { data, body, file } = await readBody(context)
+    Object.assign(data, context.req.param())
+    const result = transaction(() => route.answer({ ...admit(context, route, data), data, body, file }))
+    return context.json(done(result))
+  } catch (error) {
+    if (error instanceof NoSession) return context.json(envelope(false, 401, 'Token失效，请重新登录'), 401)
+    if (error instanceof Refusal) return context.json(envelope(false, error.code, error.message))
+    console.error(error)
+    return context.json(envelope(false, 500, '服务器出错了，请稍后重试'))
+  }
+}
+
+export function createApp(folder: string): Hono {
+  const app = new Hono()
+  app.use(compress())
+  app.use('/api/*', bodyLimit({ maxSize: 20 * 2 ** 20 }))
+  for (const { default: routes } of Object.values(files)) {
+    for (const [name, given] of Object.entries(routes)) {
+      const [method, path] = name.split(' ')
+      const route: Route = typeof given === 'function' ? { access: 'book', answer: given } : given
+      app.on(method, `/api${path}`, (context) => handle(context, route))
+    }
+  }
+  app.get('/api/files/*', serveStatic({ root: filesFolder(), rewriteRequestPath: (path) => path.replace('/api/files', '') }))
+  app.all('/api/*', (context) => context.json(envelope(false, 404, '服务器没有这个功能')))
+  app.use('*', serveStatic({ root: folder }))
+  return app
+}

@@ -1,0 +1,107 @@
+import { db, layOut, sql } from './database'
+
+/** What every kept record has. */
+export interface Stored {
+  id: string
+}
+
+type Value = string | number | boolean | null | undefined
+/** Fields with the value they must have; a list stands for any of its values. */
+export type Match<T> = { [K in keyof (T & Stored)]?: Value | readonly Value[] }
+
+export interface Listing<T> {
+  match?: Match<T>
+  /** A text that must stand in one of the fields. */
+  search?: { text: string; fields: (keyof T & string)[] }
+  /** Newest first unless a field is named. */
+  order?: keyof T & string
+  pageNo?: number
+  pageSize?: number
+}
+
+/**
+ * Records of one kind, kept as documents. Each entry of `indexes` names the fields, joined by commas,
+ * that are searched together; only such fields can be matched.
+ */
+export function collection<T extends object>(name: string, indexes: string[]) {
+  const fields = new Set(indexes.flatMap((index) => index.split(',')))
+
+  layOut(() => {
+    db.exec(`CREATE TABLE IF NOT EXISTS "${name}" (id INTEGER PRIMARY KEY AUTOINCREMENT, doc TEXT NOT NULL)`)
+    const known = new Set((db.pragma(`table_xinfo("${name}")`) as { name: string }[]).map((column) => column.name))
+    for (const field of fields) {
+      if (known.has(field)) continue
+      db.exec(`ALTER TABLE "${name}" ADD COLUMN "${field}" TEXT AS (CAST(doc ->> '$.${field}' AS TEXT)) VIRTUAL`)
+    }
+    for (const index of indexes) {
+      const columns = index.split(',').map((field) => `"${field}"`)
+      db.exec(`CREATE INDEX IF NOT EXISTS "${name}:${index}" ON "${name}" (${columns})`)
+    }
+  })
+
+  const read = (row: unknown): (T & Stored) | undefined => {
+    const { id, doc } = (row ?? {}) as { id?: number; doc?: string }
+    return doc ? { ...JSON.parse(doc), id: String(id) } : undefined
+  }
+
+  function where({ match = {}, search }: Pick<Listing<T>, 'match' | 'search'>): [string, string[]] {
+    const values: string[] = []
+    const conditions = Object.entries(match as Record<string, Value | Value[]>).map(([field, wanted]) => {
+      if (field !== 'id' && !fields.has(field)) throw new Error(`${name} has no index of ${field}`)
+      const given = [wanted].flat().map((value) => String(value ?? ''))
+      values.push(...given)
+      return `"${field}" IN (${given.map(() => '?')})`
+    })
+    if (search?.text) {
+      conditions.push(`(${search.fields.map((field) => `instr(lower(doc ->> '$.${field}'), ?)`).join(' OR ')})`)
+      values.push(...search.fields.map(() => search.text.toLowerCase()))
+    }
+    return [conditions.length ? `WHERE ${conditions.join(' AND ')}` : '', values]
+  }
+
+  function select({ match, search, pageNo = 1, pageSize = -1 }: Listing<T>, sorting: string): (T & Stored)[] {
+    const [condition, values] = where({ match, search })
+    return sql(`SELECT id, doc FROM "${name}" ${condition} ORDER BY ${sorting} LIMIT ? OFFSET ?`)
+      .all(...values, pageSize, (pageNo - 1) * Math.max(pageSize, 0))
+      .map((row) => read(row)!)
+  }
+
+  const records = {
+    get: (id: unknown) => read(sql(`SELECT id, doc FROM "${name}" WHERE id = ?`).get(String(id ?? ''))),
+
+    /** All that match, oldest first. */
+    find: (match: Match<T>) => select({ match }, 'id'),
+    first: (match: Match<T>) => select({ match, pageSize: 1 }, 'id').at(0),
+
+    /** One page of a list, newest first unless a field sets the order. */
+    page(listing: Listing<T>) {
+      const { order, pageSize = 10 } = listing
+      const [condition, values] = where(listing)
+      const { total } = sql(`SELECT count(*) AS total FROM "${name}" ${condition}`).get(...values) as { total: number }
+      return {
+        records: select({ ...listing, pageSize }, order ? `doc ->> '$.${order}', id` : 'id DESC'),
+        total,
+        pages: Math.ceil(total / pageSize),
+      }
+    },
+
+    add(doc: T): T & Stored {
+      const { lastInsertRowid } = sql(`INSERT INTO "${name}" (doc) VALUES (?)`).run(JSON.stringify({ ...doc, id: undefined }))
+      return { ...doc, id: String(lastInsertRowid) }
+    },
+
+    /** Changes the named fields and leaves the others. */
+    change(id: string, changes: Partial<T>): T & Stored {
+      const changed = { ...records.get(id)!, ...changes, id }
+      sql(`UPDATE "${name}" SET doc = ? WHERE id = ?`).run(JSON.stringify({ ...changed, id: undefined }), id)
+      return changed
+    },
+
+    remove: (match: Match<T>) => {
+      const [condition, values] = where({ match })
+      if (!condition) throw new Error(`Nothing says which records of ${name} to remove`)
+      sql(`DELETE FROM "${name}" ${condition}`).run(...values)
+    },
+  }
+  return records
+}

@@ -1,0 +1,30 @@
+import { randomBytes } from 'node:crypto'
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { Refusal } from './api'
+import { settings } from './settings'
+
+/** Uploaded pictures lie in the data folder under names of our own. */
+
+export function filesFolder(): string {
+  const folder = join(settings.dataFolder, 'files')
+  mkdirSync(folder, { recursive: true })
+  return folder
+}
+
+const kinds: [extension: string, start: RegExp][] = [
+  ['jpg', /^\xff\xd8\xff/],
+  ['png', /^\x89PNG/],
+  ['gif', /^GIF8/],
+  ['webp', /^RIFF....WEBP/s],
+]
+
+/** Answers the address of the kept picture. */
+export function keepPicture(content: Buffer | undefined): string {
+  const start = content?.toString('latin1', 0, 12) ?? ''
+  const kind = kinds.find(([, pattern]) => pattern.test(start))
+  if (!content || !kind) throw new Refusal('请上传图片文件')
+  const name = `${randomBytes(16).toString('hex')}.${kind[0]}`
+  writeFileSync(join(filesFolder(), name), content)
+  return `/api/files/${name}`
+}

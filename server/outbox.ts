@@ -1,0 +1,29 @@
+import { randomInt } from 'node:crypto'
+import { Refusal } from './api'
+
+/** Codes that would go out by SMS are printed instead. Each proves one number, for one purpose, for a short while. */
+
+interface SentCode {
+  code: string
+  expires: number
+  tries: number
+}
+
+const sent = new Map<string, SentCode>()
+const lifetime = 5 * 60_000
+const mostTries = 5
+
+export function sendCode(purpose: string, phone: string): void {
+  const code = String(randomInt(1_000_000)).padStart(6, '0')
+  sent.set(`${purpose}:${phone}`, { code, expires: Date.now() + lifetime, tries: 0 })
+  console.log(`SMS code for ${phone}: ${code}`)
+}
+
+/** A code serves once; after a few wrong tries it serves no more. */
+export function useCode(purpose: string, phone: string, code: string): void {
+  const key = `${purpose}:${phone}`
+  const expected = sent.get(key)
+  const valid = expected && expected.expires > Date.now() && expected.tries++ < mostTries
+  if (!valid || expected.code !== code) throw new Refusal('短信验证码错误或已失效')
+  sent.delete(key)
+}

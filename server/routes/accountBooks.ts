@@ -1,0 +1,129 @@
+import { needs, Refusal, signedIn, text, type Call, type Routes } from '../api'
+import {
+  books,
+  booksOf,
+  createBook,
+  leaveBook,
+  members,
+  membership,
+  parameters,
+  permissionsOf,
+  type Book,
+  type Member,
+} from '../books'
+import { users } from '../users'
+
+/** Account books, who works in them, and the opening of a book. */
+
+const nameTaken = (companyName: string, except?: string) =>
+  books.find({ companyName }).some((book) => book.id !== except)
+
+function freeName(value: unknown, except?: string): string {
+  const name = text(value).trim()
+  if (!name) throw new Refusal('请输入公司名称')
+  if (nameTaken(name, except)) throw new Refusal('公司名称已存在')
+  return name
+}
+
+const editable = [
+  'avatar',
+  'taxpayerIdentificationNumber',
+  'phoneNumber',
+  'address',
+  'bankOfDeposit',
+  'accountNumber',
+  'accountName',
+  'fax',
+] as const satisfies (keyof Book)[]
+
+/** The book that the record itself names, which need not be the one in use. */
+function namedBook({ user, data }: Call) {
+  const member = membership(user.id, data.id)
+  if (!member) throw new Refusal('您不在该账套中')
+  return { member, book: books.get(data.id)! }
+}
+
+const openingState = ({ opened, openingWay }: Book) => (opened ? 3 : openingWay === 1 ? 1 : 0)
+const openingWay = (value: unknown) => (text(value) === '1' ? 1 : 2)
+
+const staffFields = ({ realname, phone, telephone = '', avatar = '', postName = '' }: Member) => ({
+  realname,
+  phone,
+  telephone,
+  avatar,
+  postName,
+})
+
+const account = '/accountbookinfo/hmxAccountBook'
+const using = '/accountbookusing/hmxAccountBookUserUsing'
+const canOpen = '期初开账/反开账'
+
+export default {
+  [`GET ${account}/getAccountBookByUserId/:userId`]: signedIn(({ user }) => booksOf(user.id)),
+  [`GET ${account}/queryById`]: signedIn((call) => namedBook(call).book),
+  [`POST ${account}/companyNameExists`]: signedIn(({ data }) => !nameTaken(text(data.companyName).trim())),
+  [`POST ${account}/add`]: signedIn(({ user, data }) => createBook(freeName(data.companyName), user)),
+
+  [`PUT ${account}/edit`]: signedIn((call) => {
+    const { member, book } = namedBook(call)
+    if (member.isLeader !== 1) throw new Refusal('账套持有人才能修改!')
+    const changes = editable.filter((field) => field in call.data).map((field) => [field, text(call.data[field])])
+    books.change(book.id, { ...Object.fromEntries(changes), companyName: freeName(call.data.companyName, book.id) })
+  }),
+
+  [`POST ${account}/exitAccountBook`]: ({ book, member }) => leaveBook(book, member),
+
+  [`GET ${using}/getByUserId/:userId`]: signedIn(({ user }) => ({ accountBookId: user.accountBookId ?? '' })),
+  [`GET ${using}/getUserPerms`]: ({ member }) => permissionsOf(member),
+  [`GET ${using}/getUserIsLeader`]: ({ member }) => member.isLeader,
+  [`POST ${using}/updateByUserId`]: ({ user, book, member }) => {
+    users.change(user.id, { accountBookId: book.id })
+    return permissionsOf(member)
+  },
+
+  'GET /openAccount/getOpenAccountType': ({ book }) => ({ value: openingState(book) }),
+  'GET /openAccount/setOpenAccountType': needs(canOpen, 'edit', ({ book, data }) => {
+    if (book.opened) throw new Refusal('账套已经开账')
+    books.change(book.id, { openingWay: openingWay(data.openAccountType) })
+  }),
+  'GET /openAccount/openAccount': needs(canOpen, 'edit', ({ book, data }) => {
+    const enableDate = text(data.enableDate)
+    if (book.opened) throw new Refusal('账套已经开账')
+    if (!/^\d{4}-\d\d-\d\d$/.test(enableDate) || isNaN(Date.parse(enableDate))) throw new Refusal('请选择启用时间')
+    books.change(book.id, { opened: true, openingWay: openingWay(data.openAccountType), enableDate })
+  }),
+  'GET /openAccount/reverseAccountOpening': needs(canOpen, 'edit', ({ book }) => {
+    books.change(book.id, { opened: false, openingWay: undefined, enableDate: undefined })
+  }),
+  'GET /openAccount/reopenAccount': needs(canOpen, 'edit', ({ book }) => {
+    if (book.opened) throw new Refusal('账套已经开账，请先反开账')
+    books.change(book.id, { openingWay: undefined })
+  }),
+  'GET /openAccount/getEnterDataMarkers': () =>
+    ['enter_opening_inventory', 'enter_opening_collection_and_pay', 'enter_opening_bank_balance'].map((code) => ({
+      code,
+      value: 0,
+    })),
+
+  'GET /accountsCheckout/hmxFinalSettlementRecord/queryVDate': ({ book }) => ({ enableDate: book.enableDate ?? '' }),
+
+  'GET /sysConfig/systemConfig/queryByHmxAccountBookId': ({ book }) => ({
+    sysConfigList: parameters.find({ hmxAccountBookId: book.id }),
+  }),
+
+  'GET /dept/hmxAccountBookDept/getDeptUserByUserId': ({ user, book, member }) => ({
+    ...staffFields(member),
+    id: user.id,
+    accountBookId: book.id,
+    companyName: book.companyName,
+    username: user.phone,
+    isAllowLogin: member.isAllowLogin,
+    isResign: member.isResign,
+    userRoleId: member.userRoleId,
+  }),
+  'POST /dept/hmxAccountBookDept/editAccountBookUser': needs('员工信息', 'edit', ({ member, data }) => {
+    const realname = text(data.realname).trim()
+    if (!realname) throw new Refusal('姓名不能为空')
+    members.change(member.id, { realname, telephone: text(data.telephone), avatar: text(data.avatar) })
+  }),
+} satisfies Routes

@@ -1,0 +1,56 @@
+import { randomBytes } from 'node:crypto'
+import { addMember, books, createBook, roles } from './books'
+import { allPermissions, menuGroups, type Permissions } from './menus'
+import { notices } from './notices'
+import { settings } from './settings'
+import { hashPassword, users } from './users'
+
+/** A business to look around in, for whoever starts with an empty data folder. */
+
+export const ownerPhone = '13800000000'
+const salespersonPhone = '13800000001'
+
+const dateAgo = (days: number) => new Date(Date.now() - days * 24 * 3600_000).toLocaleDateString('sv')
+
+const salesMenus = ['首页', '销售管理', '销售报表']
+const salesExtras = ['商品信息', '往来单位', '客户物料编码', '库存查询', '单据查询']
+const salesPermissions: Permissions = Object.fromEntries([
+  ...salesMenus.flatMap((group) => Object.entries(menuGroups[group])).filter(([menu]) => menu !== '经营报表'),
+  ...salesExtras.map((menu) => [menu, allPermissions[menu].filter((code) => code !== 'delete')]),
+])
+
+function openBook(id: string, days: number, about: { address: string; phoneNumber: string }) {
+  books.change(id, { opened: true, openingWay: 2, enableDate: dateAgo(days), ...about })
+}
+
+/** Answers the password of the sample users, or nothing when there are users already. */
+export function createSample(): string | undefined {
+  if (users.first({})) return undefined
+  const password = settings.samplePassword || randomBytes(6).toString('base64url')
+
+  const owner = users.add({ phone: ownerPhone, realname: '林晓青', password: hashPassword(password) })
+  const salesperson = users.add({ phone: salespersonPhone, realname: '陈立', password: hashPassword(password) })
+
+  const shop = createBook('青禾五金批发', owner)
+  const branch = createBook('青禾五金城南店', owner)
+  openBook(shop.id, 180, { address: '杭州市西湖区文三路18号', phoneNumber: '0571-88000018' })
+  openBook(branch.id, 60, { address: '杭州市滨江区江南大道66号', phoneNumber: '0571-88000066' })
+  users.change(owner.id, { accountBookId: shop.id })
+
+  const sales = roles.add({
+    hmxAccountBookId: shop.id,
+    roleName: '业务员',
+    roleCode: 'sales',
+    permissions: salesPermissions,
+  })
+  addMember(shop.id, salesperson, { userRoleId: sales.id, postName: '业务员' })
+  users.change(salesperson.id, { accountBookId: shop.id })
+
+  const write = (msgCategory: 1 | 2, days: number, titile: string, msgAbstract: string, msgContent: string) =>
+    notices.add({ msgCategory, userId: '', titile, msgAbstract, msgContent, sendTime: `${dateAgo(days)} 09:00:00` })
+  write(1, 20, '首页应用可以自己排列', '把常用的功能放到首页', '<p>在<b>我的应用</b>里点“管理”，最多可选 12 个。</p>')
+  write(1, 5, '扫码枪可以直接录入商品', '连接手机后即扫即录', '<p>把扫码枪连接到手机，在开单页面扫描商品条形码即可。</p>')
+  write(2, 2, '欢迎使用', '从首页中间的按钮开始开单', '点击屏幕下方中间的加号，可以直接开始采购或销售单据。')
+  write(2, 1, '请及时备份数据', '数据保存在启动服务器的文件夹中', '请定期复制数据文件夹，以免电脑损坏时丢失账目。')
+  return password
+}

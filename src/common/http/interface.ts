@@ -1,0 +1,141 @@
+import { hideLoading, showLoading } from '@/platform/dialogs'
+import { reLaunch, topPage } from '@/platform/stack'
+import { storage } from '@/platform/storage'
+import { after, delays } from '@/platform/timing'
+import { BASE_URL, url_whiteList } from './config'
+
+/** What the server answers to everything. */
+export interface Reply<T = unknown> {
+  success: boolean
+  code: number
+  message: string
+  result: T
+}
+
+export interface Page<T> {
+  records: T[]
+  pages: number
+  total: number
+}
+
+export type Method = 'GET' | 'POST' | 'PUT' | 'DELETE'
+export type Data = Record<string, unknown> | unknown[]
+
+interface RequestOptions {
+  url: string
+  method?: Method
+  data?: Data
+  showLoading?: unknown
+  /** Anything but "json" sends a form. */
+  dataType?: string
+  baseUrl?: string
+}
+
+/**
+ * No usable answer: the server could not be reached, was too slow, or failed.
+ * Where nobody catches it, the user sees its message.
+ */
+export class RequestFailed extends Error {
+  constructor(
+    message: string,
+    readonly status?: number,
+    readonly body?: unknown,
+  ) {
+    super(message)
+  }
+}
+
+/** The session is over and the sign-in page is open: nothing is left to say. */
+export class SignedOut extends RequestFailed {}
+
+const signInPage = 'pages/login/login'
+const expired = 'Token失效，请重新登录'
+
+function toSignIn(): void {
+  if (topPage.value?.path !== signInPage) reLaunch(signInPage)
+}
+
+/** The account book in use goes with every record that names none; the caller's own record stays as it is. */
+function withAccountBook(url: string, data?: Data): Data | undefined {
+  const id = storage.get<string>('account_book_id')
+  if (!data || Array.isArray(data) || !id || url_whiteList.includes(url)) return data
+  if (data.accountBookId || data.abId || data.hmxAccountBookId) return data
+  return { ...data, accountBookId: id, abId: id, hmxAccountBookId: id }
+}
+
+const asText = (value: unknown) => (typeof value === 'object' ? JSON.stringify(value) : String(value))
+
+function asForm(data: Data = {}): URLSearchParams {
+  const given = Object.entries(data).filter(([, value]) => value != null)
+  return new URLSearchParams(given.map(([key, value]) => [key, asText(value)]))
+}
+
+const headers = (json: boolean) => ({
+  'Content-Type': `application/${json ? 'json' : 'x-www-form-urlencoded'};charset=UTF-8`,
+  'X-Access-Token': storage.get<string>('userToken') || storage.get<string>('userToken-temp') || '',
+  'AccountBook-Id': String(storage.get('account_book_id') ?? ''),
+  'Hmx-Experience-User': Number(storage.get('sampleFlag')) === 1 ? 'new' : 'old',
+})
+
+async function send(options: RequestOptions): Promise<Response> {
+  const { url, method = 'POST', dataType = 'json', baseUrl = BASE_URL } = options
+  const data = withAccountBook(url, options.data)
+  const json = dataType === 'json'
+  const query = method === 'GET' && data ? `?${asForm(data)}` : ''
+  const body = method === 'GET' || !data ? undefined : json ? JSON.stringify(data) : asForm(data)
+  try {
+    return await fetch(baseUrl + url + query, {
+      method,
+      body,
+      headers: headers(json),
+      signal: AbortSignal.timeout(delays.requestTimeout),
+    })
+  } catch (error) {
+    const slow = error instanceof DOMException && error.name === 'TimeoutError'
+    throw new RequestFailed(slow ? '服务器响应超时，请稍后重试' : '无法连接服务器，请检查网络')
+  }
+}
+
+/** Resolves with the server's envelope, refusals included; rejects when there is none. */
+export async function request<T = unknown>(options: RequestOptions): Promise<Reply<T>> {
+  if (options.showLoading) showLoading()
+  try {
+    const response = await send(options)
+    const text = await response.text().catch(() => '')
+    const body = parse(text)
+    if (response.status === 401 || (response.status === 500 && body?.message === expired)) {
+      toSignIn()
+      throw new SignedOut(expired, response.status, body)
+    }
+    if (response.status !== 200) throw new RequestFailed(body?.message || '服务器出错了，请稍后重试', response.status, body)
+    if (!body) throw new RequestFailed('服务器的回复无法识别，请稍后重试', response.status, text)
+    return body as Reply<T>
+  } finally {
+    if (options.showLoading) after(delays.maskEnd, hideLoading)
+  }
+}
+
+function parse(text: string): Partial<Reply> | undefined {
+  try {
+    const body = JSON.parse(text)
+    return body && typeof body === 'object' ? body : undefined
+  } catch {
+    return undefined
+  }
+}
+
+/** Calls to the server by path, as every page makes them. */
+export const getAction = <T = unknown>(url: string, data?: Data, showLoading?: unknown) =>
+  request<T>({ url, method: 'GET', data, showLoading })
+
+export const postAction = <T = unknown>(url: string, data?: Data, showLoading?: unknown) =>
+  request<T>({ url, method: 'POST', data, showLoading })
+
+export const putAction = <T = unknown>(url: string, data?: Data, showLoading?: unknown) =>
+  request<T>({ url, method: 'PUT', data, showLoading })
+
+export const deleteAction = <T = unknown>(url: string, data?: Data, showLoading?: unknown) =>
+  request<T>({ url, method: 'DELETE', data, showLoading, dataType: '1' })
+
+export const httpAction = <T = unknown>(method: Method, url: string, data?: Data, showLoading?: unknown) =>
+  request<T>({ url, method, data, showLoading })

@@ -1,0 +1,109 @@
+import { getAction, postAction } from '@/common/http/interface'
+import type { ParameterEntry } from '@/common/parameters'
+import { showLoading, hideLoading, showToast } from '@/platform/dialogs'
+import { rebuildPages, reLaunch } from '@/platform/stack'
+import { storage } from '@/platform/storage'
+import { getAccountBookId, setAccountBookId, setOpenAccountType, setSysConfig, type AccountBook } from './session'
+
+/** Entering, switching and leaving account books. */
+
+export type PermissionMap = Record<string, string[]>
+
+/** Any of these operations opens a menu. */
+const openingCodes = new Set([
+  'view',
+  'kckqtrdj',
+  'pcadb',
+  'ckgys',
+  'zkckbbmkh',
+  'bldj',
+  'dymbsz',
+  'djkdcdy',
+  'zkckbbmdj',
+  'tdfl',
+  'ckkh',
+  'dzhhc',
+])
+
+/** Keeps what the user may do in the book in use; answers the menus that this opens. */
+export function keepPermissions(permissions: PermissionMap | null = {}): string[] {
+  const menus = Object.entries(permissions ?? {})
+  const open = menus.filter(([, codes]) => codes?.some((code) => openingCodes.has(code))).map(([menu]) => menu)
+  storage.set('userPermissions', permissions ?? {})
+  storage.set('menuPermissions', open)
+  return open
+}
+
+/** Keeps whether the user holds the book in use. */
+export async function getIsLeader(): Promise<number> {
+  const { result } = await getAction<number>('/accountbookusing/hmxAccountBookUserUsing/getUserIsLeader', {
+    hmxAccountBookId: getAccountBookId(),
+    userId: storage.get('userId'),
+  })
+  storage.set('isLeader', result || 0)
+  return result || 0
+}
+
+export async function loadParameters(): Promise<void> {
+  const { success, result } = await getAction<{ sysConfigList: ParameterEntry[] }>(
+    '/sysConfig/systemConfig/queryByHmxAccountBookId',
+    {},
+  )
+  if (success) setSysConfig(result.sysConfigList)
+}
+
+/** Leads to where the opening of the book in use stands; an opened book goes on with the caller's step. */
+export async function getOpenAccountFlag(onOpened: () => void): Promise<void> {
+  const { success, message, result } = await getAction<{ value: unknown } | null>('/openAccount/getOpenAccountType', {})
+  if (!success) return showToast(message)
+  const state = Number(result?.value)
+  if (state === 3 || state === 1) setOpenAccountType(result!.value)
+  if (state === 3) onOpened()
+  else reLaunch(state === 1 ? '/pages/login/billProcess' : '/pages/login/chooseBillWay')
+}
+
+export async function listAccountBooks(): Promise<AccountBook[] | undefined> {
+  const { success, message, result } = await getAction<AccountBook[] | null>(
+    `/accountbookinfo/hmxAccountBook/getAccountBookByUserId/${storage.get('userId')}`,
+  )
+  if (success) return result ?? []
+  showToast(message)
+}
+
+/** Makes another book the one in use, on the server, on the phone and on every open page. */
+export async function switchAccountBook(id: string): Promise<boolean> {
+  showLoading()
+  try {
+    const { success, message, result } = await postAction<PermissionMap>(
+      '/accountbookusing/hmxAccountBookUserUsing/updateByUserId',
+      { accountBookId: id, userId: storage.get('userId') },
+    )
+    if (!success) {
+      showToast(message)
+      return false
+    }
+    takeToken()
+    keepPermissions(result)
+    storage.remove('WLDW')
+    await Promise.all([setAccountBookId(id), getIsLeader(), loadParameters()])
+    rebuildPages()
+    return true
+  } finally {
+    hideLoading()
+  }
+}
+
+/** The token of a user without a book becomes the token of the session. */
+function takeToken(): void {
+  const token = storage.get('userToken-temp')
+  if (!token) return
+  storage.set('userToken', token)
+  storage.remove('userToken-temp')
+}
+
+/** Ends the session; the sign-in page clears what it left on the phone. */
+export async function signOut(): Promise<void> {
+  const { success, message } = await getAction('/sys/logout', {})
+  if (success) reLaunch('/pages/login/login')
+  else showToast(message)
+}

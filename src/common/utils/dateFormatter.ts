@@ -1,0 +1,72 @@
+import { getAction } from '@/common/http/interface'
+import type { AccountBook } from '@/common/utils/session'
+import { storage } from '@/platform/storage'
+
+/** Date texts and named days, taken from the phone's own calendar at the moment of the call. */
+
+export const add0 = (number: number): string | number => (number < 10 ? `0${number}` : number)
+
+export const formatDate = (date: Date) => `${date.getFullYear()}-${add0(date.getMonth() + 1)}-${add0(date.getDate())}`
+const timeText = (date: Date) => [date.getHours(), date.getMinutes(), date.getSeconds()].map(add0).join(':')
+export const formatDateHMS = (date: Date) => `${formatDate(date)} ${timeText(date)}`
+export const format = (timestamp: number | string) => formatDateHMS(new Date(Number(timestamp)))
+
+/** A date without a time would be read as UTC, which is another day west of Greenwich. */
+export const readDate = (text: string) => new Date((text.length === 10 ? `${text} 00:00:00` : text).replace(' ', 'T'))
+
+export const substrDataStr = (text: string) => [text.slice(0, 4), text.slice(4, 6), text.slice(6, 8)]
+
+export const getTodayDate = () => formatDate(new Date())
+export const getTime = () => formatDateHMS(new Date())
+export const formatHMS = () => timeText(new Date())
+
+const addDays = (date: Date, days: number) =>
+  formatDate(new Date(date.getFullYear(), date.getMonth(), date.getDate() + days))
+export const getNextDate = (date: string, days: number) => addDays(readDate(date), days)
+export const GetDateStr = (daysAgo: number) => addDays(new Date(), -daysAgo)
+
+const daysSinceMonday = () => (new Date().getDay() + 6) % 7
+export const getWeekStartDate = () => GetDateStr(daysSinceMonday())
+export const getWeekEndDate = () => GetDateStr(daysSinceMonday() - 6)
+
+/** Day 0 of a month is the last day of the month before it. */
+function dayOfMonth(monthsAhead: number, day: number): string {
+  const now = new Date()
+  return formatDate(new Date(now.getFullYear(), now.getMonth() + monthsAhead, day))
+}
+export const getMonthStartDate = () => dayOfMonth(0, 1)
+export const getMonthEndDate = () => dayOfMonth(1, 0)
+export const getLastMonthStartDate = () => dayOfMonth(-1, 1)
+export const getLastMonthEndDate = () => dayOfMonth(0, 0)
+export const getDaysInOneMonth = (date: Date) => new Date(date.getFullYear(), date.getMonth() + 1, 0).getDate()
+
+/** The first ("s") or the last ("e") day of a year, or both. */
+export function getYear(edge: 's' | 'e' | '' = '', yearsAhead = 0): string {
+  const year = new Date().getFullYear() + yearsAhead
+  return { s: `${year}-01-01`, e: `${year}-12-31`, '': `${year}-01-01/${year}-12-31` }[edge]
+}
+
+/** True when the range is the wrong way round; a range that is still open at one end never is. */
+export const startBeforeEnd = (start: string, end: string) => readDate(start) > readDate(end)
+
+export const getCurrentPeriodStartDate = () =>
+  storage.get<string>('current_account_period_start')?.trim() || getMonthStartDate()
+
+const bookInUse = () => storage.get<AccountBook>('account_book_info')?.id
+
+/** Asks the server when the open accounting period began. Nobody waits for it: a failure keeps the date known so far. */
+export async function syncAccountPeriodCache(): Promise<void> {
+  const id = bookInUse()
+  if (!id) return
+  try {
+    const { success, result } = await getAction<{ enableDate?: string } | null>(
+      '/accountsCheckout/hmxFinalSettlementRecord/queryVDate',
+      { hmxAccountBookId: id },
+    )
+    const stillInUse = id === bookInUse()
+    if (success && result?.enableDate && stillInUse)
+      storage.set('current_account_period_start', formatDate(readDate(result.enableDate)))
+  } catch (error) {
+    console.warn('The start of the accounting period could not be read', error)
+  }
+}

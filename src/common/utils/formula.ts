@@ -1,0 +1,117 @@
+import { accAdd, accSub } from './numbers'
+
+/** Formulas of a goods that work out extra columns of its bill lines. */
+
+export interface Formula {
+  id: number | string
+  name?: string
+  /** The keys that the user pressed, as a JSON list. */
+  formulaJson?: string
+}
+
+interface Token {
+  text: number | string
+  /** A field of the line, an operator, or a key of the number pad. */
+  props: number | string
+}
+
+export interface FormulaLine {
+  formulaId?: number | string | null
+  formulaList?: Formula[] | null
+}
+
+interface Column {
+  props: string
+  morenName?: string
+  zidingyiName?: string
+}
+
+const titles: [string, string][] = [
+  ['number', '数量'],
+  ['salePrice', '单价'],
+  ['discountUnitPrice', '折扣单价'],
+  ['discountRate', '折扣率'],
+  ['taxRate', '税率'],
+  ['taxPrice', '税额'],
+  ['allPrice', '金额'],
+  ['norms', '规格'],
+]
+
+const resultFields = ['extendValue1', 'extendValue2', 'extendValue3', 'extendValue4', 'extendValue5']
+
+function readTokens(formulaId: FormulaLine['formulaId'], line: FormulaLine): Token[] {
+  const formula = line.formulaList?.find(({ id }) => String(id) === String(formulaId))
+  return formula?.formulaJson ? JSON.parse(formula.formulaJson) : []
+}
+
+/** The formula as the user reads it, with the titles that its columns have now. */
+export function getFormulaText(
+  formulaId: FormulaLine['formulaId'],
+  line: FormulaLine,
+  columns: Column[] | Record<string, Column>,
+): string {
+  const extra = Object.values(columns).filter(({ props }) => /^extend(Field|Value)[1-5]$/.test(props))
+  const titleOf = new Map<unknown, string | undefined>([
+    ...titles,
+    ...extra.map((column) => [column.props, column.zidingyiName || column.morenName] as const),
+  ])
+  return readTokens(formulaId, line)
+    .map(({ text, props }) => titleOf.get(props) ?? text)
+    .join('')
+}
+
+/** Works the line's formula out again and writes the result into the column that the formula names. */
+export function updateResultByFormula(line: FormulaLine): void {
+  const fields = line as Record<string, unknown>
+  for (const field of resultFields) fields[field] = ''
+  if (!line.formulaId) return
+  const keys = readTokens(line.formulaId, line).map(({ props }) => String(props))
+  const target = keys.at(-1)!
+  const complete = keys.length > 2 && keys.indexOf('=') === keys.length - 2 && resultFields.includes(target)
+  if (complete) fields[target] = evaluate(keys.slice(0, -2).join(''), fields)
+}
+
+interface Operator {
+  rank: number
+  apply: (left: number, right: number) => number | string
+}
+
+const operators: Record<string, Operator | undefined> = {
+  '+': { rank: 1, apply: accAdd },
+  '-': { rank: 1, apply: accSub },
+  '*': { rank: 2, apply: (left, right) => left * right },
+  '/': { rank: 2, apply: (left, right) => left / right },
+  '^': { rank: 3, apply: (left, right) => left ** right },
+}
+
+/** What is missing or no number counts as zero, so that a sign in front of an operand works as well. */
+const asOperand = (value: unknown) => Number(value) || 0
+
+/** Empty when the expression cannot be read to its end. */
+function evaluate(expression: string, fields: Record<string, unknown>): unknown {
+  const tokens = expression.match(/[\d.]+|\w+|\S/g) ?? []
+
+  function readOperand(): unknown {
+    if (!tokens.length || tokens[0] === ')' || operators[tokens[0]]) return undefined
+    const token = tokens.shift()!
+    if (token !== '(') return /^[\d.]/.test(token) ? asOperand(token) : (fields[token] ?? '')
+    const inner = readFrom(1)
+    if (tokens[0] === ')') tokens.shift()
+    return inner
+  }
+
+  /** Reads on while the operators bind at least as tightly as the rank; a sign belongs to its operand. */
+  function readFrom(rank: number): unknown {
+    let left = readOperand()
+    for (;;) {
+      const operator = operators[tokens[0]]
+      if (!operator || (operator.rank < rank && left !== undefined)) return left
+      tokens.shift()
+      const right = readFrom(Math.max(rank, operator.rank + 1))
+      left = operator.apply(asOperand(left), asOperand(right))
+    }
+  }
+
+  const result = readFrom(1)
+  return tokens.length ? '' : result
+}

@@ -1,0 +1,118 @@
+import { getAction } from '@/common/http/interface'
+import { parameterDefaults, type ParameterEntry, type Parameters } from '@/common/parameters'
+import { showToast } from '@/platform/dialogs'
+import { storage } from '@/platform/storage'
+import { delays } from '@/platform/timing'
+
+/** Who is signed in, in which account book, and with which parameters. */
+
+export interface UserInfo {
+  id: string
+  username: string
+  realname?: string
+  phone?: string
+}
+
+/** An account book as the server lists and reads it. */
+export interface AccountBook {
+  id: string
+  companyName: string
+  enableDate?: string
+  avatar?: string
+  isLeader?: number
+  isAllowLogin?: number
+}
+
+export interface DecimalPlaces {
+  unitPrice: number
+  formatUnitPrice: boolean
+  allPrice: number
+  formatAllPrice: boolean
+  number: number
+}
+
+const keptAsSent = new Set(['unit_price', 'num', 'price', 'tax_rate', 'vat_rate'])
+
+const places: Record<string, number> = { '0': 0, '0.00': 2, '0.0000': 4, '0.00000000': 8, '0.000000000000': 12 }
+export const getFixedlength = (format: unknown) => places[String(format)] ?? 2
+
+/** Keeps the parameters of the book; what the list does not name returns to its default. */
+export function setSysConfig(list: ParameterEntry[] = []): void {
+  const given = list.map(({ code, value }) => [code, keptAsSent.has(code) ? value : Number(value) === 1])
+  const parameters: Parameters = { ...parameterDefaults, ...Object.fromEntries(given) }
+  const { separator } = parameters
+  storage.set('sysConfigList', parameters)
+  storage.set('toFixedList', {
+    unitPrice: getFixedlength(parameters.unit_price),
+    formatUnitPrice: separator,
+    allPrice: getFixedlength(parameters.price),
+    formatAllPrice: separator,
+    number: getFixedlength(parameters.num),
+  } satisfies DecimalPlaces)
+}
+
+export function sysConfig(): Parameters {
+  if (!storage.get('sysConfigList')) setSysConfig()
+  return storage.get('sysConfigList')!
+}
+
+export const getToFixedListData = (): DecimalPlaces =>
+  storage.get('toFixedList') ?? { unitPrice: 2, formatUnitPrice: true, allPrice: 2, formatAllPrice: true, number: 2 }
+
+export const getAccountBookId = () => storage.get<string>('account_book_id') ?? ''
+
+async function loadAccountBook(id: string) {
+  const { success, message, result } = await getAction<AccountBook>('/accountbookinfo/hmxAccountBook/queryById', { id })
+  if (!success) return showToast(message)
+  storage.set('account_book', result)
+  storage.set('account_enableDate', result.enableDate ?? '')
+}
+
+/** Makes this the account book in use; its record follows when the server has sent it. */
+export async function setAccountBookId(id: string): Promise<void> {
+  if (String(getAccountBookId()) === String(id)) return
+  storage.set('account_book_id', id)
+  await loadAccountBook(id)
+}
+
+/** Reads the book's record again, after its opening has fixed or freed the enable date. */
+export const refreshAccountBook = () => loadAccountBook(getAccountBookId())
+
+/** 3 opened, 1 entering opening data; everything else is not chosen yet. */
+export const setOpenAccountType = (state: unknown) => storage.set('openAccountType', state)
+export const getOpenAccountType = () => storage.get<number | string>('openAccountType')
+
+export const getUserInfoName = () => {
+  const user = storage.get<UserInfo>('userInfo')
+  return user?.realname || user?.username || ''
+}
+export const getUserInfoId = () => storage.get<UserInfo>('userInfo')?.id
+
+/** What a bill needs for the rules of back-dated bills. */
+export interface BackDatedBill {
+  orderNumber?: string
+  isSupplement?: boolean
+  isReplacementOrder?: boolean
+}
+
+/** Whether the user may switch the back-dated mark of the bill; a refusal is shown. */
+export function supplementPermissions(bill: BackDatedBill): boolean {
+  const granted = storage.get<Record<string, string[]>>('userPermissions')?.['补录单据']
+  if (granted && !bill.orderNumber) return true
+  showToast(granted ? '已生成单据编号，不可修改补单！' : '没有补录单据的权限！', delays.toast)
+  return false
+}
+
+/** The date of a bill is fixed unless the bill is back-dated and has no number yet. */
+export const timeDisabled = (bill: BackDatedBill) => !bill.isSupplement || Boolean(bill.orderNumber)
+export const timeDisabledFinance = (bill: BackDatedBill) => !bill.isReplacementOrder || Boolean(bill.orderNumber)
+
+const asTime = (text: string) => new Date((text.length === 10 ? `${text} 00:00:00` : text).replace(' ', 'T')).getTime()
+
+/** Why a back-dated bill may not carry this date; empty when it may. */
+export function getSupplementTime(billDate: string): string {
+  const enableDate = storage.get<string>('account_enableDate') ?? ''
+  if (!(asTime(billDate) < asTime(enableDate))) return ''
+  const [year, month, day] = enableDate.slice(0, 10).split('-').map(Number)
+  return `补单日期不能超过当前账期时间${year}年${month}月${day}日`
+}

@@ -1,0 +1,53 @@
+import { showModal as ask, showToast, type ToastIcon } from '@/platform/dialogs'
+import { after, delays } from '@/platform/timing'
+
+/** How every page tells the user something. */
+
+/** A short notice. The callback runs once it has been shown; an empty text shows nothing and calls nobody. */
+export function showText(text: string, callback?: ((shown: true) => void) | null, duration = delays.toast): void {
+  if (!text) return
+  showToast(text, duration)
+  if (callback) after(duration, () => callback(true))
+}
+
+/** A notice that waits until a picker has closed. */
+export function showTextTimeout(text: string, delay = delays.afterPicker): void {
+  if (text) after(delay, () => showToast(text, delays.longToast))
+}
+
+export function textAndIcon(text: string, icon: ToastIcon): void {
+  showToast(text, delays.toast, icon)
+}
+
+const colors = { confirmColor: '#333333' }
+
+export async function showModal(title: string, content: string, onConfirm?: () => void, onCancel?: () => void) {
+  const confirmed = await ask({ title, content, showCancel: true, ...colors })
+  if (confirmed) onConfirm?.()
+  else onCancel?.()
+}
+
+export const showModalCancel = showModal
+
+interface SingleModal {
+  title?: string
+  content?: string
+  confirmText?: string
+  confirmColor?: string
+}
+
+export async function showModalSingle(options: SingleModal, callback?: () => void) {
+  await ask({ ...colors, ...options })
+  callback?.()
+}
+
+export async function showModalNegative(
+  title: string,
+  content: string,
+  cancelText: string,
+  showCancel: boolean,
+  confirmText: string,
+  onConfirm?: () => void,
+) {
+  if (await ask({ title, content, cancelText, showCancel, confirmText, ...colors })) onConfirm?.()
+}

@@ -1,0 +1,23 @@
+import { defineAsyncComponent, h, type Component } from 'vue'
+import PageNotice from './components/PageNotice.vue'
+
+/** Each page is a file at its own path, loaded when it is first opened. */
+const files = import.meta.glob<{ default: Component }>([
+  './pages/**/*.{vue,ts}',
+  './components/{share,print-manager,barcode-hint}/*.vue',
+  '!./**/*.test.ts',
+])
+
+const NotBuilt = () => h(PageNotice, { text: '这个页面还没有做好。' })
+const NotLoaded = () =>
+  h(PageNotice, { text: '页面没有加载出来，请检查网络。', action: '重新加载', onAction: () => location.reload() })
+
+const loaded = new Map<string, Component>()
+
+export function pageComponent(path: string): Component {
+  const load = files[`./${path}.vue`] ?? files[`./${path}.ts`]
+  if (!load) return NotBuilt
+  const component = loaded.get(path) ?? defineAsyncComponent({ loader: load, errorComponent: NotLoaded, delay: 0 })
+  loaded.set(path, component)
+  return component
+}

@@ -1,0 +1,19 @@
+import { createApp } from 'vue'
+import App from './App.vue'
+import { connectBackButton } from './platform/backButton'
+import { reLaunch } from './platform/stack'
+import { storage } from './platform/storage'
+import { reportErrors } from './errors'
+import { comeToFront, launch } from './launch'
+import { firstPage } from './pages'
+import './theme.css'
+
+const app = createApp(App)
+reportErrors(app)
+connectBackButton()
+reLaunch(storage.get('userToken') ? firstPage : '/pages/login/login')
+app.mount('#app')
+
+launch()
+comeToFront()
+document.addEventListener('visibilitychange', () => document.visibilityState === 'visible' && comeToFront())

@@ -1,0 +1,62 @@
+import wasmAddress from 'zxing-wasm/reader/zxing_reader.wasm?url'
+import { delays, wait } from './timing'
+
+type Picture = HTMLVideoElement | Blob
+type Reader = (picture: Picture) => Promise<string | undefined>
+
+declare global {
+  /** Not every browser has it, and on some phones it knows no format. */
+  var BarcodeDetector:
+    | {
+        new (): { detect(picture: Picture): Promise<{ rawValue: string }[]> }
+        getSupportedFormats(): Promise<string[]>
+      }
+    | undefined
+}
+
+const canvas = document.createElement('canvas')
+
+function currentFrame(video: HTMLVideoElement): ImageData {
+  canvas.width = video.videoWidth
+  canvas.height = video.videoHeight
+  const context = canvas.getContext('2d', { willReadFrequently: true })!
+  context.drawImage(video, 0, 0)
+  return context.getImageData(0, 0, canvas.width, canvas.height)
+}
+
+async function createReader(): Promise<Reader> {
+  const Detector = globalThis.BarcodeDetector
+  if (Detector && (await Detector.getSupportedFormats()).length) {
+    const detector = new Detector()
+    return async (picture) => (await detector.detect(picture))[0]?.rawValue
+  }
+  const { prepareZXingModule, readBarcodes } = await import('zxing-wasm/reader')
+  prepareZXingModule({ overrides: { locateFile: () => wasmAddress } })
+  return async (picture) => (await readBarcodes(picture instanceof Blob ? picture : currentFrame(picture)))[0]?.text
+}
+
+let reader: Reader | undefined
+
+/** The text of a barcode or QR code in the picture. */
+export async function readCode(picture: Picture): Promise<string | undefined> {
+  reader ??= await createReader()
+  return reader(picture)
+}
+
+/** Shows the camera's picture until a code is in it, and resolves with its text. */
+export async function watchForCode(video: HTMLVideoElement, signal: AbortSignal): Promise<string | undefined> {
+  const camera = await navigator.mediaDevices.getUserMedia({
+    video: { facingMode: 'environment', width: { ideal: 1280 }, height: { ideal: 720 } },
+  })
+  try {
+    video.srcObject = camera
+    await video.play()
+    while (!signal.aborted) {
+      const code = await readCode(video)
+      if (code) return code
+      await wait(delays.cameraLook)
+    }
+  } finally {
+    camera.getTracks().forEach((track) => track.stop())
+  }
+}

@@ -1,0 +1,46 @@
+/** Every delay of the application, in milliseconds. */
+export const delays = {
+  /** From the loading of a page to its first request. */
+  pageRequest: 200,
+  /** From the showing of a page until its drawers and dialogs may be drawn. */
+  pageReady: 3500,
+  /** Two taps this close on the same entry open one page. */
+  doubleTap: 400,
+  /** How long the loading mask outlives its reply. */
+  maskEnd: 100,
+  requestTimeout: 60_000,
+  toast: 1000,
+  longToast: 1500,
+  noticeToast: 2000,
+  afterPicker: 500,
+  splash: 2000,
+  /** A second press of the back key within this time quits the application. */
+  quitPress: 1000,
+  banner: 1500,
+  second: 1000,
+  /** Two scans of a handset this close count as one. */
+  scanGuard: 150,
+  /** Keys this close to each other are typed by a scanner. */
+  scannerKey: 50,
+  /** Between two looks for a code in the camera's picture. */
+  cameraLook: 150,
+  /** How long a file stays in memory for the browser to save it. */
+  fileSaving: 40_000,
+  updateToast: 3000,
+  beforeLeaving: 2000,
+  /** The least time between two runs of a throttled action. */
+  throttle: 200,
+  /** How long a debounced action waits for further calls. */
+  debounce: 5000,
+}
+
+declare global {
+  /** Set by tests before the application starts: 0.1 makes every delay ten times shorter. */
+  var delayPace: number | undefined
+}
+
+const pace = () => globalThis.delayPace ?? 1
+
+export const after = (delay: number, action: () => void) => setTimeout(action, delay * pace())
+export const every = (delay: number, action: () => void) => setInterval(action, delay * pace())
+export const wait = (delay: number) => new Promise<void>((resolve) => after(delay, resolve))

@@ -1,0 +1,19 @@
+/** The little of a browser that plain modules touch, for tests that run without one. */
+import { beforeEach } from 'vitest'
+
+class MemoryStorage {
+  [key: string]: unknown
+  getItem(key: string) {
+    return Object.hasOwn(this, key) ? (this[key] as string) : null
+  }
+  setItem(key: string, value: string) {
+    this[key] = value
+  }
+  removeItem(key: string) {
+    delete this[key]
+  }
+}
+
+beforeEach(() => {
+  globalThis.localStorage = new MemoryStorage() as unknown as Storage
+})
