@@ -6,9 +6,21 @@ import components from 'unplugin-vue-components/vite'
 import { defineConfig } from 'vite'
 
 export default defineConfig({
-  plugins: [vue(), components({ dirs: [], dts: 'src/kit.d.ts', resolvers: [VantResolver()] })],
+  plugins: [vue(), components({ dirs: [], dts: false, resolvers: [VantResolver()] })],
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
   build: { outDir: 'dist/app', target: 'es2022' },
   server: { proxy: { '/api': `http://localhost:${process.env.PORT ?? 8080}` } },
-  test: { include: ['{src,server,e2e}/**/*.test.ts'], setupFiles: ['./src/testing/browser.ts'] },
+  test: {
+    projects: [
+      {
+        extends: true,
+        test: { name: 'code', include: ['{src,server}/**/*.test.ts'], setupFiles: ['./src/testing/browser.ts'] },
+      },
+      {
+        extends: true,
+        // Each file has a browser and a server of its own, and a browser keeps several processors busy.
+        test: { name: 'browser', include: ['e2e/**/*.test.ts'], maxWorkers: 2, testTimeout: 20_000, sequence: { groupOrder: 1 } },
+      },
+    ],
+  },
 })

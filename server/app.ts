@@ -31,7 +31,10 @@ async function readBody(context: Context): Promise<{ data: Call['data']; body?: 
   const type = context.req.header('Content-Type') ?? ''
   if (type.includes('form')) {
     const { file, ...data } = await context.req.parseBody()
-    return { data: { ...query, ...data }, file: file instanceof File ? Buffer.from(await file.arrayBuffer()) : undefined }
+    return {
+      data: { ...query, ...data },
+      file: file instanceof File ? Buffer.from(await file.arrayBuffer()) : undefined,
+    }
   }
   const body: unknown = await context.req.json().catch(() => {
     throw new Refusal('请求内容无法识别')
@@ -40,7 +43,11 @@ async function readBody(context: Context): Promise<{ data: Call['data']; body?: 
 }
 
 /** The user comes from the token, the account book from the request, and the one must belong to the other. */
-function admit(context: Context, { access, right }: Route, data: Call['data']): Pick<Call, 'token' | 'user' | 'book' | 'member'> {
+function admit(
+  context: Context,
+  { access, right }: Route,
+  data: Call['data'],
+): Pick<Call, 'token' | 'user' | 'book' | 'member'> {
   const token = context.req.header('X-Access-Token') ?? ''
   const user = sessionUser(token)
   if (access !== 'open' && !user) throw new NoSession()
@@ -79,7 +86,10 @@ export function createApp(folder: string): Hono {
       app.on(method, `/api${path}`, (context) => handle(context, route))
     }
   }
-  app.get('/api/files/*', serveStatic({ root: filesFolder(), rewriteRequestPath: (path) => path.replace('/api/files', '') }))
+  app.get(
+    '/api/files/*',
+    serveStatic({ root: filesFolder(), rewriteRequestPath: (path) => path.replace('/api/files', '') }),
+  )
   app.all('/api/*', (context) => context.json(envelope(false, 404, '服务器没有这个功能')))
   app.use('*', serveStatic({ root: folder }))
   return app

@@ -92,8 +92,7 @@ export function permissionsOf(member: Member): Permissions {
   return role?.roleCode === 'admin' ? allPermissions : (role?.permissions ?? {})
 }
 
-export const may = (member: Member, menu: string, code: string) =>
-  Boolean(permissionsOf(member)[menu]?.includes(code))
+export const may = (member: Member, menu: string, code: string) => Boolean(permissionsOf(member)[menu]?.includes(code))
 
 export function onlyHolder({ member }: Call): void {
   if (member.isLeader !== 1) throw new Refusal('账套持有人才能操作！')

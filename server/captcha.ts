@@ -14,7 +14,10 @@ export function drawCaptcha(key: string): string {
     (letter, place) =>
       `<text x="${14 + place * 24}" y="${26 + randomInt(8)}" transform="rotate(${randomInt(30) - 15} ${14 + place * 24} 24)">${letter}</text>`,
   )
-  const lines = Array.from({ length: 4 }, () => `M${randomInt(110)} ${randomInt(40)}L${randomInt(110)} ${randomInt(40)}`)
+  const lines = Array.from(
+    { length: 4 },
+    () => `M${randomInt(110)} ${randomInt(40)}L${randomInt(110)} ${randomInt(40)}`,
+  )
   const picture = `<svg xmlns="http://www.w3.org/2000/svg" width="110" height="40" font-family="monospace" font-size="24" font-weight="bold" fill="#0077e6"><rect width="110" height="40" fill="#e6f4ff"/>${marks.join('')}<path d="${lines.join('')}" stroke="#5b9" fill="none"/></svg>`
   return `data:image/svg+xml;base64,${Buffer.from(picture).toString('base64')}`
 }

@@ -86,7 +86,9 @@ export function collection<T extends object>(name: string, indexes: string[]) {
     },
 
     add(doc: T): T & Stored {
-      const { lastInsertRowid } = sql(`INSERT INTO "${name}" (doc) VALUES (?)`).run(JSON.stringify({ ...doc, id: undefined }))
+      const { lastInsertRowid } = sql(`INSERT INTO "${name}" (doc) VALUES (?)`).run(
+        JSON.stringify({ ...doc, id: undefined }),
+      )
       return { ...doc, id: String(lastInsertRowid) }
     },
 

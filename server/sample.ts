@@ -49,7 +49,13 @@ export function createSample(): string | undefined {
   const write = (msgCategory: 1 | 2, days: number, titile: string, msgAbstract: string, msgContent: string) =>
     notices.add({ msgCategory, userId: '', titile, msgAbstract, msgContent, sendTime: `${dateAgo(days)} 09:00:00` })
   write(1, 20, '首页应用可以自己排列', '把常用的功能放到首页', '<p>在<b>我的应用</b>里点“管理”，最多可选 12 个。</p>')
-  write(1, 5, '扫码枪可以直接录入商品', '连接手机后即扫即录', '<p>把扫码枪连接到手机，在开单页面扫描商品条形码即可。</p>')
+  write(
+    1,
+    5,
+    '扫码枪可以直接录入商品',
+    '连接手机后即扫即录',
+    '<p>把扫码枪连接到手机，在开单页面扫描商品条形码即可。</p>',
+  )
   write(2, 2, '欢迎使用', '从首页中间的按钮开始开单', '点击屏幕下方中间的加号，可以直接开始采购或销售单据。')
   write(2, 1, '请及时备份数据', '数据保存在启动服务器的文件夹中', '请定期复制数据文件夹，以免电脑损坏时丢失账目。')
   return password

@@ -1,12 +1,18 @@
 import { createApp } from 'vue'
 import App from './App.vue'
 import { connectBackButton } from './platform/backButton'
-import { reLaunch } from './platform/stack'
+import { navigateTo, reLaunch } from './platform/stack'
 import { storage } from './platform/storage'
 import { reportErrors } from './errors'
 import { comeToFront, launch } from './launch'
 import { firstPage } from './pages'
 import './theme.css'
+
+declare global {
+  /** Opens a page by its path, for browser tests: there only when they have set the pace of the delays. */
+  var openPage: typeof navigateTo | undefined
+}
+if (globalThis.delayPace) globalThis.openPage = navigateTo
 
 const app = createApp(App)
 reportErrors(app)

@@ -8,6 +8,7 @@ import {
   membership,
   parameters,
   permissionsOf,
+  roles,
   type Book,
   type Member,
 } from '../books'
@@ -120,6 +121,7 @@ export default {
     isAllowLogin: member.isAllowLogin,
     isResign: member.isResign,
     userRoleId: member.userRoleId,
+    roleNameGroup: roles.get(member.userRoleId)?.roleName ?? '',
   }),
   'POST /dept/hmxAccountBookDept/editAccountBookUser': needs('员工信息', 'edit', ({ member, data }) => {
     const realname = text(data.realname).trim()

@@ -3,7 +3,9 @@ import { dismissDialog } from './dialogs'
 import { openPages, pressBack, topPage } from './stack'
 
 /** A page over the first one can be left; the first page itself only when it wants to hear of the press. */
-const wanted = computed(() => openPages.value.length - 1 + (openPages.value.length === 1 && topPage.value?.backHandlers.length ? 1 : 0))
+const wanted = computed(
+  () => openPages.value.length - 1 + (openPages.value.length === 1 && topPage.value?.backHandlers.length ? 1 : 0),
+)
 
 let depth = 0
 let moving = false

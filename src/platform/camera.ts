@@ -48,15 +48,16 @@ export async function watchForCode(video: HTMLVideoElement, signal: AbortSignal)
   const camera = await navigator.mediaDevices.getUserMedia({
     video: { facingMode: 'environment', width: { ideal: 1280 }, height: { ideal: 720 } },
   })
+  const release = () => camera.getTracks().forEach((track) => track.stop())
+  signal.addEventListener('abort', release)
+  video.srcObject = camera
   try {
-    video.srcObject = camera
-    await video.play()
     while (!signal.aborted) {
-      const code = await readCode(video)
+      const code = video.readyState < video.HAVE_CURRENT_DATA ? undefined : await readCode(video)
       if (code) return code
       await wait(delays.cameraLook)
     }
   } finally {
-    camera.getTracks().forEach((track) => track.stop())
+    release()
   }
 }

@@ -55,7 +55,7 @@ function readKey(event: KeyboardEvent): void {
   if (event.key.length === 1) typed += event.key
   if (event.key !== 'Enter' || !typed || !isScan(field, typed)) return
   event.preventDefault()
-  if (field.matches(figureField)) {
+  if (field.value !== valueBefore) {
     field.value = valueBefore
     field.dispatchEvent(new Event('input', { bubbles: true }))
   }

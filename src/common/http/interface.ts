@@ -107,7 +107,8 @@ export async function request<T = unknown>(options: RequestOptions): Promise<Rep
       toSignIn()
       throw new SignedOut(expired, response.status, body)
     }
-    if (response.status !== 200) throw new RequestFailed(body?.message || '服务器出错了，请稍后重试', response.status, body)
+    if (response.status !== 200)
+      throw new RequestFailed(body?.message || '服务器出错了，请稍后重试', response.status, body)
     if (!body) throw new RequestFailed('服务器的回复无法识别，请稍后重试', response.status, text)
     return body as Reply<T>
   } finally {

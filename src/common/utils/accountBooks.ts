@@ -25,13 +25,12 @@ const openingCodes = new Set([
   'dzhhc',
 ])
 
-/** Keeps what the user may do in the book in use; answers the menus that this opens. */
-export function keepPermissions(permissions: PermissionMap | null = {}): string[] {
+/** Keeps what the user may do in the book in use, and the menus that this opens. */
+export function keepPermissions(permissions: PermissionMap | null): void {
   const menus = Object.entries(permissions ?? {})
   const open = menus.filter(([, codes]) => codes?.some((code) => openingCodes.has(code))).map(([menu]) => menu)
   storage.set('userPermissions', permissions ?? {})
   storage.set('menuPermissions', open)
-  return open
 }
 
 /** Keeps whether the user holds the book in use. */

@@ -89,7 +89,7 @@ const asOperand = (value: unknown) => Number(value) || 0
 
 /** Empty when the expression cannot be read to its end. */
 function evaluate(expression: string, fields: Record<string, unknown>): unknown {
-  const tokens = expression.match(/[\d.]+|\w+|\S/g) ?? []
+  const tokens: string[] = expression.match(/[\d.]+|\w+|\S/g) ?? []
 
   function readOperand(): unknown {
     if (!tokens.length || tokens[0] === ')' || operators[tokens[0]]) return undefined

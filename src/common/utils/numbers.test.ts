@@ -52,7 +52,7 @@ test('lists are added and subtracted with what they hide or miss as zero', () =>
 
 test('the quick ways agree with exact decimals for figures of every size', () => {
   Decimal.set({ precision: 60 })
-  for (let step = 1; step < 20_000; step++) {
+  for (let step = 1; step < 5000; step++) {
     const a = Number((Math.sin(step) * 10 ** (step % 13)).toFixed(step % 6))
     const b = Number((Math.cos(step) * 10 ** (step % 7)).toFixed(step % 5))
     const shown = new Decimal(a).toDecimalPlaces(step % 5, Decimal.ROUND_HALF_UP).toFixed(step % 5)

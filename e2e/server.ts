@@ -1,0 +1,47 @@
+import { spawn, type ChildProcess } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+
+const program = fileURLToPath(new URL('../dist/server/main.js', import.meta.url))
+
+export const samplePassword = 'sample123'
+
+/** The built server with data of its own. It can be stopped and comes back at the same address. */
+export class Server {
+  address = ''
+  private process?: ChildProcess
+
+  private constructor(private readonly dataFolder: string) {}
+
+  static async create(): Promise<Server> {
+    const server = new Server(await mkdtemp(join(tmpdir(), 'stockbook-')))
+    await server.start()
+    return server
+  }
+
+  async start(): Promise<void> {
+    const env = { ...process.env, PORT: new URL(this.address || 'http://localhost:0').port, DATA_FOLDER: this.dataFolder, SAMPLE_PASSWORD: samplePassword }
+    this.process = spawn(process.execPath, [program], { env, stdio: ['ignore', 'pipe', 'inherit'] })
+    this.address = await new Promise((resolve, reject) => {
+      let output = ''
+      this.process!.stdout!.on('data', (text) => {
+        output += text
+        const address = /http:\S+/.exec(output)
+        if (address) resolve(address[0])
+      })
+      this.process!.on('exit', () => reject(new Error('The server has ended before it could answer. Is it built?')))
+    })
+  }
+
+  async stop(): Promise<void> {
+    if (this.process?.exitCode === null && this.process.kill()) await once(this.process, 'exit')
+  }
+
+  async remove(): Promise<void> {
+    await this.stop()
+    await rm(this.dataFolder, { recursive: true })
+  }
+}

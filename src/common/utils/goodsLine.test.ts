@@ -1,0 +1,66 @@
+import { expect, test } from 'vitest'
+import {
+  getAttributeOrderInfoRequest,
+  getGoodsImage,
+  getUnitId,
+  getUnitScaleById,
+  getUpdateSpecialColorSize,
+} from './goodsLine'
+
+const red = {
+  colorId: 'red',
+  sizeList: [
+    { sizeId: 'S', number: '2', useNumber: 1, id: 'c1' },
+    { sizeId: 'M', number: 0, id: 'c2' },
+    { sizeId: 'L', number: 0 },
+  ],
+}
+
+test('colour and size rows hold what is ordered and what was saved; a copy takes no ids along', () => {
+  const goods = [{ id: 'g1', attributeList: [red, { colorId: 'blue' }] }, { id: 'g2' }]
+  const rows = [
+    { goodsId: 'g1', colorId: 'red', sizeId: 'S', number: '2', useNumber: 1, id: 'c1' },
+    { goodsId: 'g1', colorId: 'red', sizeId: 'M', number: 0, useNumber: undefined, id: 'c2' },
+  ]
+  expect(getAttributeOrderInfoRequest(goods)).toEqual(rows)
+  expect(getAttributeOrderInfoRequest(goods, true)).toEqual(rows.map((row) => ({ ...row, id: '' })))
+  expect(getAttributeOrderInfoRequest(null)).toEqual([])
+})
+
+test('the first of two equal colours and sizes counts', () => {
+  const again = { colorId: 'red', sizeList: [{ sizeId: 'S', number: 9 }] }
+  expect(getUpdateSpecialColorSize({ goodsId: 'g1', list: [red, again] })).toEqual([
+    { goodsId: 'g1', colorId: 'red', sizeId: 'S', number: '2', id: 'c1' },
+    { goodsId: 'g1', colorId: 'red', sizeId: 'M', number: 0, id: 'c2' },
+  ])
+})
+
+const goodsManyNorms = [
+  { id: 'u1', unit: '个', scale: '1' },
+  { id: 'u2', unit: '箱', scale: '12' },
+  { id: 'u3', unit: '箱', scale: '24.00' },
+]
+
+test.each([
+  [{ unit: '箱', unitScale: 24 }, 'u3'],
+  [{ unit: '箱', scale: 12 }, 'u2'],
+  [{ unit: '箱', unitScale: 6, defaultUnit: '个' }, ''],
+  [{ unit: '箱', defaultUnit: '个' }, 'u1'],
+  [{}, ''],
+])('the unit row of %o is "%s"', (line, id) => {
+  expect(getUnitId({ ...line, goodsManyNorms })).toBe(id)
+})
+
+test('a unit is worth its scale, no unit one', () => {
+  expect(getUnitScaleById(goodsManyNorms, 'u2')).toBe('12')
+  expect(getUnitScaleById(goodsManyNorms, 'gone')).toBeUndefined()
+  expect([getUnitScaleById(goodsManyNorms, ''), getUnitScaleById([], 'u2')]).toEqual(['1', '1'])
+})
+
+test.each([
+  ['a.JPG,b.png', 'a.JPG'],
+  ['a.pdf', '/static/images/default_goods.png'],
+  [null, '/static/images/default_goods.png'],
+])('the picture of %s is %s', (pictures, shown) => {
+  expect(getGoodsImage(pictures)).toBe(shown)
+})

@@ -1,0 +1,97 @@
+/** What the goods lines of every bill have in common. */
+
+export interface UnitRow {
+  id: string
+  unit: string
+  /** How many basic units one of these holds. */
+  scale: number | string
+}
+
+interface SizeCell {
+  sizeId: string
+  number?: number | string
+  useNumber?: number | string
+  id?: string
+}
+
+interface ColorEntry {
+  colorId: string
+  sizeList?: SizeCell[] | null
+}
+
+/** The quantity of one colour in one size, as a bill is saved with it. */
+export interface ColorSizeRow {
+  goodsId: string
+  colorId: string
+  sizeId: string
+  number?: number | string
+  useNumber?: number | string
+  id?: string
+}
+
+interface GoodsColors {
+  id: string
+  attributeList?: ColorEntry[] | null
+}
+
+/** A saved cell stays in the request when its quantity is cleared, so that the server clears it too. */
+const isEntered = ({ number, id }: SizeCell) => Number(number) > 0 || Boolean(id)
+
+const cellsOf = (colors?: ColorEntry[] | null) =>
+  (colors ?? []).flatMap(({ colorId, sizeList }) =>
+    (sizeList ?? []).filter(isEntered).map((size) => ({ colorId, ...size })),
+  )
+
+/** The colour and size rows of a loaded bill; those of a copy are new ones. */
+export const getAttributeOrderInfoRequest = (goods?: GoodsColors[] | null, copy = false): ColorSizeRow[] =>
+  (goods ?? []).flatMap((line) =>
+    cellsOf(line.attributeList).map(({ colorId, sizeId, number, useNumber, id }) => ({
+      goodsId: line.id,
+      colorId,
+      sizeId,
+      number,
+      useNumber,
+      id: copy ? '' : id,
+    })),
+  )
+
+/** The rows that the colour and size dialog answers with, each colour and size once. */
+export function getUpdateSpecialColorSize({ goodsId, list }: { goodsId: string; list: ColorEntry[] }): ColorSizeRow[] {
+  const rows = new Map<string, ColorSizeRow>()
+  for (const { colorId, sizeId, number, id } of cellsOf(list)) {
+    const key = `${colorId} ${sizeId}`
+    if (!rows.has(key)) rows.set(key, { goodsId, colorId, sizeId, number: number || 0, id })
+  }
+  return [...rows.values()]
+}
+
+interface LineUnit {
+  unit?: string
+  unitScale?: number | string
+  scale?: number | string
+  defaultUnit?: string
+  goodsManyNorms?: UnitRow[] | null
+}
+
+/** The unit row that the line is counted in; empty when the goods has none like it. */
+export function getUnitId({ unit, unitScale, scale, defaultUnit, goodsManyNorms }: LineUnit): string {
+  const lineScale = unitScale || scale
+  const wanted = (row: UnitRow) =>
+    unit && lineScale ? row.unit === unit && Number(row.scale) === Number(lineScale) : row.unit === defaultUnit
+  return goodsManyNorms?.find(wanted)?.id ?? ''
+}
+
+/** A line without a unit of its own is counted in basic units. */
+export const getUnitScaleById = (rows?: UnitRow[] | null, id?: string): UnitRow['scale'] | undefined =>
+  rows?.length && id ? rows.find((row) => String(row.id) === String(id))?.scale : '1'
+
+const isPicture = /\.(jpe?g|png|gif|webp|avif|svg|bmp|ico)$/i
+
+/** The first picture of the goods, which keeps its pictures as one text. */
+export function getGoodsImage(pictures?: string | null): string {
+  const [first] = (pictures ?? '').split(',')
+  return isPicture.test(first) ? first : '/static/images/default_goods.png'
+}
+
+const attributeTitles: Record<string, string> = { 1: '颜色', 2: '尺码' }
+export const getPageTitle = (kind: number | string): string => attributeTitles[kind] ?? ''

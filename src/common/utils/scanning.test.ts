@@ -1,0 +1,59 @@
+import { toast } from '@/platform/dialogs'
+import { scanWithCamera } from '@/platform/scanner'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { queryGoodsInfo, scanByPda, scanCode } from './scanning'
+
+vi.mock('@/platform/scanner', () => ({ scanWithCamera: vi.fn() }))
+
+const hint = { openPopup: vi.fn(), setBarcodeData: vi.fn() }
+
+const answer = (reply: object) =>
+  vi.stubGlobal('fetch', async () => Response.json({ success: true, code: 200, message: '', ...reply }))
+
+beforeEach(() => {
+  toast.value = undefined
+  vi.clearAllMocks()
+})
+
+test('a barcode leads to its goods, to the hint, or to the reason why not', async () => {
+  const request = { storehouseId: 'w1', barCode: '690' }
+  answer({ result: { id: 'g1', specialFunctionType: '1,2' } })
+  expect(await scanByPda(request, hint)).toMatchObject({ id: 'g1', specialColorSize: true })
+  answer({ result: { id: 'g2' } })
+  expect(await scanByPda(request, hint)).toMatchObject({ id: 'g2', specialColorSize: false })
+  expect(hint.openPopup).not.toHaveBeenCalled()
+
+  answer({ result: '商品不存在' })
+  expect(await scanByPda(request, hint)).toBeUndefined()
+  expect(hint.openPopup).toHaveBeenCalledWith('690')
+
+  answer({ success: false, message: '仓库已停用' })
+  expect(await scanByPda(request, hint)).toBeUndefined()
+  expect(toast.value?.text).toBe('仓库已停用')
+  expect(hint.openPopup).toHaveBeenCalledOnce()
+})
+
+test.each([
+  ['690', '690', undefined],
+  ['', undefined, '未识别到条码内容！'],
+  [undefined, undefined, '扫码失败！'],
+  [new Error('no camera'), undefined, '扫码失败！'],
+])('the camera gives %s', async (scanned, code, notice) => {
+  vi.mocked(scanWithCamera).mockImplementation(async () => {
+    if (scanned instanceof Error) throw scanned
+    return scanned
+  })
+  expect(await scanCode()).toBe(code)
+  expect(toast.value?.text).toBe(notice)
+})
+
+test('the record of the barcode library goes to the hint, a refusal to the user', async () => {
+  const record = { barCode: '690', name: '矿泉水' }
+  answer({ result: record })
+  await queryGoodsInfo('690', hint)
+  expect(hint.setBarcodeData).toHaveBeenCalledWith(record)
+  answer({ success: false, message: '条码库中没有' })
+  await queryGoodsInfo('691', hint)
+  expect(toast.value?.text).toBe('条码库中没有')
+  expect(hint.setBarcodeData).toHaveBeenCalledOnce()
+})

@@ -1,0 +1,62 @@
+import { getAction } from '@/common/http/interface'
+import { showToast } from '@/platform/dialogs'
+import { scanWithCamera } from '@/platform/scanner'
+import type { UnitRow } from './goodsLine'
+
+/** From a barcode to its goods. */
+
+/** A record of the public barcode library. */
+export interface LibraryGoods {
+  barCode: string
+  name?: string
+  type?: string
+  price?: string
+  originplace?: string
+  pic?: string
+}
+
+/** What a page that scans shows for a barcode that no goods of the account book carries. */
+export interface BarcodeHint {
+  openPopup(barcode: string): void
+  setBarcodeData(record: LibraryGoods): void
+}
+
+export interface ScannedGoods {
+  id: string
+  unit?: string
+  defaultUnit?: string
+  goodsManyNorms?: UnitRow[]
+  specialFunctionType?: string
+  /** The goods is entered by colour and size. */
+  specialColorSize: boolean
+  [field: string]: unknown
+}
+
+/** The goods with the barcode; without one the user has been told why. */
+export async function scanByPda(
+  request: { storehouseId?: string; barCode: string },
+  hint: BarcodeHint,
+): Promise<ScannedGoods | undefined> {
+  const { success, message, result } = await getAction<ScannedGoods | string | null>(
+    '/hmxGoods/hmxGoods/queryByBarCode',
+    request,
+  )
+  if (!success) showToast(message)
+  else if (!result || typeof result === 'string') hint.openPopup(request.barCode)
+  else return { ...result, specialColorSize: String(result.specialFunctionType ?? '').includes('1') }
+}
+
+/** A code read by the camera; without one the user has been told why. */
+export async function scanCode(): Promise<string | undefined> {
+  const code = await scanWithCamera().catch(() => undefined)
+  if (code === undefined) showToast('扫码失败！')
+  else if (!code) showToast('未识别到条码内容！')
+  return code || undefined
+}
+
+/** Shows what the barcode library knows about a barcode. */
+export async function queryGoodsInfo(barCode: string, hint: BarcodeHint): Promise<void> {
+  const { success, message, result } = await getAction<LibraryGoods>('/hmxGoods/hmxGoods/barcode2/query', { barCode })
+  if (success) hint.setBarcodeData(result)
+  else showToast(message)
+}

@@ -1,0 +1,44 @@
+import { advertUrl } from '@/common/http/config'
+import type { Page, Reply } from '@/common/http/interface'
+import { storage } from '@/platform/storage'
+
+export interface Advert {
+  showType: number | string
+  picture: string
+  showTime?: number
+  skipType?: number | string
+  skipLink?: string
+  skipPicture?: string
+}
+
+const day = 86_400_000
+/** The show types that come again only after so many days. */
+const pauses: Record<string, number> = { 3: 7, 4: 30, 5: 180 }
+
+/** Whether the advert's turn has come; if so, the turn is noted. */
+export function takesTurn({ showType }: Advert): boolean {
+  const now = new Date()
+  const today = `${now.getFullYear()}-${now.getMonth() + 1}-${now.getDate()}`
+  const pause = pauses[showType]
+  if (String(showType) === '1') {
+    const due = storage.get('AD_DATE') !== today
+    storage.set('AD_DATE', today)
+    return due
+  }
+  if (!pause) return true
+  const key = `AD_INTERVAL_${showType}`
+  const due = now.getTime() - (storage.get<number>(key) ?? 0) >= pause * day
+  if (due) storage.set(key, now.getTime())
+  return due
+}
+
+/** Adverts come from a server of their own, which learns nothing about the session. */
+export async function loadAdvert(): Promise<Advert | undefined> {
+  try {
+    const response = await fetch(`${advertUrl}/credentialFreeAdvertising/list?appType=2&status=0`)
+    const { success, result }: Reply<Page<Advert>> = await response.json()
+    return success ? result.records[0] : undefined
+  } catch {
+    return undefined
+  }
+}

@@ -1,0 +1,32 @@
+import { postAction } from '@/common/http/interface'
+import { showToastNoIcon } from '@/common/utils/util'
+import { hideLoading, showLoading, showModal, showToast } from '@/platform/dialogs'
+import { scanWithCamera } from '@/platform/scanner'
+
+/** The value of a parameter exactly as it stands in the scanned text. */
+export const extractUrlParam = (text: string, name: string) => new RegExp(`[?&]${name}=([^&]*)`).exec(text)?.[1] ?? null
+
+async function handleLogin(scanned: string): Promise<void> {
+  showLoading('正在登录')
+  try {
+    const request = { code: extractUrlParam(scanned, 'code'), ip: extractUrlParam(scanned, 'ip'), loginType: 1 }
+    const { success, message } = await postAction('/sys/scanCodeLogin', request)
+    showToast(success ? '登录成功' : message, undefined, success ? 'success' : undefined)
+  } finally {
+    hideLoading()
+  }
+}
+
+/** Lets the user of this phone sign in elsewhere by scanning the code shown there. */
+export async function handleScan(): Promise<void> {
+  const scanned = await scanWithCamera().catch(() => undefined)
+  if (!scanned) return showToastNoIcon('扫码失败')
+  const confirmed = await showModal({
+    title: '扫码成功',
+    content: '是否使用该账号登录？',
+    confirmText: '登录',
+    showCancel: true,
+  })
+  if (confirmed) await handleLogin(scanned)
+  else showToastNoIcon('已取消登录')
+}

@@ -1,0 +1,2 @@
+/** Gives the tags of the component kit their types. */
+import 'vant'

@@ -1,0 +1,76 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { emit, on } from './events'
+import { connectHandset, simulateBroadcast } from './scanner'
+import { storage } from './storage'
+
+const heard: { code?: string }[] = []
+on('scanCodeByPda', (scan: { code?: string }) => void heard.push(scan))
+let pressKey: (event: object) => void
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.stubGlobal('navigator', { userAgent: 'Android' })
+  vi.stubGlobal('addEventListener', (_: string, listener: typeof pressKey) => (pressKey = listener))
+  storage.set('pdaAction', 'scan.old')
+  storage.set('pdaValue', 'value')
+  connectHandset()
+  heard.length = 0
+  return () => vi.runAllTimers()
+})
+
+/** A field as far as the scanner asks about it. */
+const field = (kind: 'none' | 'text' | 'figure', value = '') => ({
+  value,
+  dispatchEvent: vi.fn(),
+  matches: (selector: string) => (selector === ':read-write' ? kind !== 'none' : kind === 'figure'),
+})
+
+let time = 1000
+function type(target: ReturnType<typeof field>, text: string, gap: number) {
+  time += 1000
+  for (const key of [...text, 'Enter']) {
+    pressKey({ key, target, timeStamp: (time += gap), preventDefault() {} })
+    if (key !== 'Enter') target.value += key
+  }
+}
+
+test.each([
+  { kind: 'none', text: 'A-01', gap: 10, scans: ['A-01'], value: 'A-01' },
+  { kind: 'none', text: '6901234567892', gap: 90, scans: [], value: '6901234567892' },
+  { kind: 'text', text: '6901234567892', gap: 10, scans: [], value: '6901234567892' },
+  { kind: 'figure', text: '6901234567892', gap: 10, scans: ['6901234567892'], value: '' },
+  { kind: 'figure', text: '12.5', gap: 10, scans: [], value: '12.5' },
+] as const)('$text typed every $gap ms into a $kind field', ({ kind, text, gap, scans, value }) => {
+  const target = field(kind)
+  type(target, text, gap)
+  expect(heard.map(({ code }) => code)).toEqual(scans)
+  if (kind !== 'none') expect(target.value).toBe(value)
+})
+
+test('a scan in a quantity leaves the quantity that was there', () => {
+  const quantity = field('figure', '12')
+  type(quantity, '6901234567892', 10)
+  expect(quantity.value).toBe('12')
+  expect(quantity.dispatchEvent).toHaveBeenCalledOnce()
+})
+
+test('scans within 150 ms of a heard one are dropped and do not prolong the wait', () => {
+  for (const [code, wait] of [
+    ['a', 100],
+    ['b', 60],
+    ['c', 0],
+  ] as const) {
+    simulateBroadcast('scan.old', { value: code })
+    vi.advanceTimersByTime(wait)
+  }
+  expect(heard).toEqual([{ code: 'a' }, { code: 'c' }])
+})
+
+test('a changed action is heard once the settings page has told of it', () => {
+  storage.set('pdaAction', 'scan.new')
+  simulateBroadcast('scan.new', { value: 'early' })
+  emit('scanCodeChange')
+  simulateBroadcast('scan.old', { value: 'old' })
+  simulateBroadcast('scan.new', { other: 'no code' })
+  expect(heard).toEqual([{ code: undefined }])
+})
