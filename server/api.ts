@@ -25,7 +25,7 @@ export interface Route {
   answer: Answer
 }
 
-/** Method and path, as in "GET /sys/logout", with what answers them. A plain function asks for a member of the book. */
+/** Method (or ANY) and path, as in "GET /sys/logout", with what answers them. A plain function asks for a member of the book. */
 export type Routes = Record<string, Answer | Route>
 
 export const open = (answer: Answer): Route => ({ access: 'open', answer })

@@ -83,7 +83,8 @@ export function createApp(folder: string): Hono {
     for (const [name, given] of Object.entries(routes)) {
       const [method, path] = name.split(' ')
       const route: Route = typeof given === 'function' ? { access: 'book', answer: given } : given
-      app.on(method, `/api${path}`, (context) => handle(context, route))
+      const methods = method === 'ANY' ? ['GET', 'POST', 'PUT', 'DELETE'] : [method]
+      app.on(methods, `/api${path}`, (context) => handle(context, route))
     }
   }
   app.get(

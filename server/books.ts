@@ -1,5 +1,4 @@
 import { parameterDefaults, type ParameterEntry } from '../src/common/parameters'
-import { Refusal, type Call } from './api'
 import { collection } from './collection'
 import { allPermissions, type Permissions } from './menus'
 import { users, type User } from './users'
@@ -94,9 +93,9 @@ export function permissionsOf(member: Member): Permissions {
 
 export const may = (member: Member, menu: string, code: string) => Boolean(permissionsOf(member)[menu]?.includes(code))
 
-export function onlyHolder({ member }: Call): void {
-  if (member.isLeader !== 1) throw new Refusal('账套持有人才能操作！')
-}
+/** Whether a switch among the parameters of the book is on. */
+export const isOn = (hmxAccountBookId: string, code: string) =>
+  Number(parameters.first({ hmxAccountBookId, code })?.value) === 1
 
 /** Leaves the book; the holder takes it along, and whoever had it in use has to choose another. */
 export function leaveBook(book: Book & { id: string }, member: Member & { id: string }): void {

@@ -10,13 +10,13 @@ interface Pen {
 
 test('records are kept, found by indexed fields, searched, paged, changed and removed', () => {
   openDatabase()
-  const pens = collection<Pen>('pen', ['color', 'owner,color'])
+  const pens = collection<Pen>('pen', ['color', 'owner,color'], ['color', 'owner'])
   const colors = ['Red', 'blue', 'blue', 'it\'s "50%" & green']
   const [red, , blue, green] = colors.map((color, price) => pens.add({ color, price, owner: '7' }))
 
   expect(pens.get(green.id)).toEqual({ id: green.id, color: colors[3], price: 3, owner: '7' })
   expect(pens.find({ owner: 7, color: ['blue', 'Red'] }).map((pen) => pen.price)).toEqual([0, 1, 2])
-  expect(pens.page({ search: { text: 'RE', fields: ['color'] } }).total).toBe(2)
+  expect(pens.page({ search: 'RE' }).total).toBe(2)
   expect(pens.page({ match: { color: 'blue' }, pageNo: 2, pageSize: 1 })).toMatchObject({
     records: [{ price: 1 }],
     total: 2,

@@ -11,8 +11,8 @@ export type Match<T> = { [K in keyof (T & Stored)]?: Value | readonly Value[] }
 
 export interface Listing<T> {
   match?: Match<T>
-  /** A text that must stand in one of the fields. */
-  search?: { text: string; fields: (keyof T & string)[] }
+  /** A text that must stand in one of the searched fields. */
+  search?: string
   /** Newest first unless a field is named. */
   order?: keyof T & string
   pageNo?: number
@@ -21,17 +21,28 @@ export interface Listing<T> {
 
 /**
  * Records of one kind, kept as documents. Each entry of `indexes` names the fields, joined by commas,
- * that are searched together; only such fields can be matched.
+ * that are matched together; only such fields can be matched. The `searched` fields are found by a part of them.
  */
-export function collection<T extends object>(name: string, indexes: string[]) {
+export function collection<T extends object>(name: string, indexes: string[], searched: (keyof T & string)[] = []) {
   const fields = new Set(indexes.flatMap((index) => index.split(',')))
+  // All searched texts lie in one index, so that a search reads no document that it does not find.
+  const searchColumn = searched.join('+')
 
   layOut(() => {
     db.exec(`CREATE TABLE IF NOT EXISTS "${name}" (id INTEGER PRIMARY KEY AUTOINCREMENT, doc TEXT NOT NULL)`)
     const known = new Set((db.pragma(`table_xinfo("${name}")`) as { name: string }[]).map((column) => column.name))
     for (const field of fields) {
       if (known.has(field)) continue
-      db.exec(`ALTER TABLE "${name}" ADD COLUMN "${field}" TEXT AS (CAST(doc ->> '$.${field}' AS TEXT)) VIRTUAL`)
+      db.exec(
+        `ALTER TABLE "${name}" ADD COLUMN "${field}" TEXT AS (coalesce(CAST(doc ->> '$.${field}' AS TEXT), '')) VIRTUAL`,
+      )
+    }
+    if (searchColumn) {
+      const texts = searched.map((field) => `coalesce(doc ->> '$.${field}', '')`).join(' || char(10) || ')
+      if (!known.has(searchColumn))
+        db.exec(`ALTER TABLE "${name}" ADD COLUMN "${searchColumn}" TEXT AS (lower(${texts})) VIRTUAL`)
+      const ofBook = fields.has('hmxAccountBookId') ? '"hmxAccountBookId", ' : ''
+      db.exec(`CREATE INDEX IF NOT EXISTS "${name}:${searchColumn}" ON "${name}" (${ofBook}"${searchColumn}")`)
     }
     for (const index of indexes) {
       const columns = index.split(',').map((field) => `"${field}"`)
@@ -52,16 +63,17 @@ export function collection<T extends object>(name: string, indexes: string[]) {
       values.push(...given)
       return `"${field}" IN (${given.map(() => '?')})`
     })
-    if (search?.text) {
-      conditions.push(`(${search.fields.map((field) => `instr(lower(doc ->> '$.${field}'), ?)`).join(' OR ')})`)
-      values.push(...search.fields.map(() => search.text.toLowerCase()))
+    if (search) {
+      conditions.push(`instr("${searchColumn}", ?)`)
+      values.push(search.toLowerCase())
     }
     return [conditions.length ? `WHERE ${conditions.join(' AND ')}` : '', values]
   }
 
   function select({ match, search, pageNo = 1, pageSize = -1 }: Listing<T>, sorting: string): (T & Stored)[] {
     const [condition, values] = where({ match, search })
-    return sql(`SELECT id, doc FROM "${name}" ${condition} ORDER BY ${sorting} LIMIT ? OFFSET ?`)
+    const found = `SELECT id FROM "${name}" ${condition} ORDER BY ${sorting} LIMIT ? OFFSET ?`
+    return sql(`SELECT id, doc FROM "${name}" WHERE id IN (${found}) ORDER BY ${sorting}`)
       .all(...values, pageSize, (pageNo - 1) * Math.max(pageSize, 0))
       .map((row) => read(row)!)
   }

@@ -13,5 +13,5 @@ export interface Notice {
   sendTime: string
 }
 
-export const notices = collection<Notice>('notice', ['msgCategory,userId'])
+export const notices = collection<Notice>('notice', ['msgCategory,userId'], ['titile', 'msgAbstract', 'msgContent'])
 export const readMarks = collection<{ noticeId: string; userId: string }>('notice_read', ['userId,noticeId'])

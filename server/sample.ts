@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { addMember, books, createBook, roles } from './books'
 import { allPermissions, menuGroups, type Permissions } from './menus'
 import { notices } from './notices'
+import { samplePartners } from './sample/partners'
 import { settings } from './settings'
 import { hashPassword, users } from './users'
 
@@ -45,6 +46,8 @@ export function createSample(): string | undefined {
   })
   addMember(shop.id, salesperson, { userRoleId: sales.id, postName: '业务员' })
   users.change(salesperson.id, { accountBookId: shop.id })
+
+  samplePartners(shop.id)
 
   const write = (msgCategory: 1 | 2, days: number, titile: string, msgAbstract: string, msgContent: string) =>
     notices.add({ msgCategory, userId: '', titile, msgAbstract, msgContent, sendTime: `${dateAgo(days)} 09:00:00` })

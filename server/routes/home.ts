@@ -23,6 +23,5 @@ export default {
   })),
 
   'GET /hmxRequestForm/hmxRequestForm/getRequestForm': () => [],
-  'GET /hmxCompany/hmxCompany/listNoPage': () => [],
   'GET /hmxStorehouse/hmxStorehouse/queryListByPole': () => [],
 } satisfies Routes

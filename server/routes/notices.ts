@@ -10,10 +10,7 @@ function markRead(userId: string, noticeId: string): void {
   if (!isRead(userId, noticeId)) readMarks.add({ userId, noticeId })
 }
 
-const search = ({ data }: Call) => ({
-  text: text(data.keywords).trim(),
-  fields: ['titile', 'msgAbstract', 'msgContent'] as ('titile' | 'msgAbstract' | 'msgContent')[],
-})
+const search = ({ data }: Call) => text(data.keywords).trim()
 
 interface Advert {
   showType: number

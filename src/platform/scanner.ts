@@ -52,7 +52,8 @@ function readKey(event: KeyboardEvent): void {
     valueBefore = field.value
   }
   lastKey = event.timeStamp
-  if (event.key.length === 1) typed += event.key
+  // A browser that fills a form in by itself reports keys without a name.
+  if (event.key?.length === 1) typed += event.key
   if (event.key !== 'Enter' || !typed || !isScan(field, typed)) return
   event.preventDefault()
   if (field.value !== valueBefore) {

@@ -68,12 +68,11 @@ export async function getVersionCode(): Promise<void> {
     showCancel: Number(update.isForcedUpdate) !== 1,
   })
   asking = false
-  if (!accepted) return
-  storage.set('update_installing_version', update.versionNumber)
-  versionUpdate(update)
+  if (accepted) versionUpdate(update)
 }
 
-export function versionUpdate({ updateLink }: Update): void {
+export function versionUpdate({ versionNumber, updateLink }: Update): void {
+  storage.set('update_installing_version', versionNumber)
   if (platformCode() === 2) openAddress(updateLink)
   else startUpdate(updateLink)
 }

@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest'
+import type { Call, Route } from '../api'
+import { addMember, books, createBook } from '../books'
+import { openDatabase } from '../database'
+import { users } from '../users'
+import routes from './accountBooks'
+
+const edit = (routes as Record<string, Route>)['PUT /accountbookinfo/hmxAccountBook/edit']
+
+test('only the holder changes an account book, and not what its opening has fixed', () => {
+  openDatabase()
+  const [holder, clerk, stranger] = ['1', '2', '3'].map((phone) => users.add({ phone, realname: phone, password: '' }))
+  const book = createBook('青禾', holder)
+  createBook('南店', holder)
+  addMember(book.id, clerk, {})
+  const save = (user: typeof holder, changes: Call['data']) =>
+    edit.answer({ user, data: { ...book, ...changes } } as unknown as Call)
+
+  expect(() => save(clerk, { fax: '1' })).toThrow('账套持有人才能修改')
+  expect(() => save(stranger, { fax: '1' })).toThrow('您不在该账套中')
+  expect(() => save(holder, { companyName: '南店' })).toThrow('公司名称已存在')
+  save(holder, { fax: '1', avatar: '', enableDate: '2000-01-01', opened: true })
+  expect(books.get(book.id)).toEqual({ ...book, fax: '1', avatar: '' })
+})

@@ -1,0 +1,19 @@
+import type { Method } from '@/common/http/interface'
+
+/** A tree of categories: how its server calls, fields and answers are named. */
+export interface CategoryKind {
+  title: string
+  search: string
+  path: string
+  /** The action that lists all categories, and how the others are sent. */
+  list: string
+  edit: Method
+  remove: Method
+  fields: { parent: string; name: string; code: string; pinyin: string; sort: string }
+  labels?: Partial<Record<'heading' | 'parent' | 'name' | 'code' | 'sort', string>>
+  /** A tap answers at once, and categories are changed only while they are managed. Else 确定 answers. */
+  tapAnswers: boolean
+  /** What "全部" answers. */
+  all: { id: string; name: string }
+  answer(from: string | undefined, id: string, name: string): { event: string; payload: object }
+}

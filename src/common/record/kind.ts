@@ -1,0 +1,93 @@
+import type { Data, Method, Reply } from '@/common/http/interface'
+import type { Params } from '@/platform/stack'
+
+/** A master record as the server sends it; coded fields bring their text as `field_dictText`. */
+export interface MasterRecord {
+  id?: string
+  [field: string]: unknown
+}
+
+export interface Option {
+  value: string
+  text: string
+}
+
+/** The options themselves, or how to get them from the server. */
+export type Options = Option[] | (() => Option[] | Promise<Option[]>)
+
+/** Another page on which the user picks the value, and the event with which it answers. */
+export interface Picker {
+  page: string
+  params?: Params
+  answer: string
+  /** What the answer changes in the record or the filter. */
+  take(payload: never, record: MasterRecord): MasterRecord | undefined
+}
+
+export interface Field {
+  key: string
+  label: string
+  required?: boolean
+  /** A line of text unless something else is named. */
+  control?: 'area' | 'digits' | 'decimal' | 'region'
+  options?: Options
+  picker?: Picker
+  maxLength?: number
+  /** Worked out by the server. */
+  fixed?: boolean
+}
+
+/** Fields that stand together. A card with a switch shows them while the switch is on. */
+export interface Card {
+  title: string
+  note?: string
+  switch?: string
+  fields: Field[]
+}
+
+/** A choice that narrows a list. */
+export interface Filter {
+  key: string
+  label: string
+  options?: Options
+  picker?: Picker
+}
+
+/** What the user may do with the selected records of a list. */
+export interface BatchCalls {
+  remove(ids: string[]): Promise<Reply>
+  setStopped(ids: string[], stopped: boolean): Promise<Reply>
+  move?: Picker & { send(ids: string[], payload: never): Promise<Reply> }
+}
+
+/** One kind of master record: how it is called, kept, listed and drawn. */
+export interface RecordKind {
+  title: string
+  /** The menu whose rights count. */
+  menu: string
+  /** The server's path, without the action. */
+  path: string
+  name: string
+  /** Filled with the initials of the name. */
+  pinyin: string
+  phone?: string
+  isStopped(record: MasterRecord): boolean
+  cards: Card[]
+  /** Sent after a record was saved; lists below reload on it. */
+  saved: string
+  pages: { editor: string; view: string }
+  save: { add: readonly [Method, string]; edit: readonly [Method, string] }
+  list: {
+    action: string
+    search: string
+    /** The request key that asks for stopped records too. */
+    showStopped: string
+    filters: Filter[]
+    batch: BatchCalls
+    /** What a picked record answers to the page that asked. */
+    answer(record: MasterRecord): { event: string; payload: Data }
+  }
+}
+
+/** A filled field shows the text that the server sent beside its code. */
+export const shownText = (record: MasterRecord, key: string) => String(record[`${key}_dictText`] ?? record[key] ?? '')

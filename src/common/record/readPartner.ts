@@ -1,0 +1,21 @@
+import { getAreaByAddress } from '@/common/utils/Area'
+import type { MasterRecord } from './kind'
+
+/** Reads a pasted line such as "company，contact，mobile，address" into the fields of a partner. */
+export function readPartner(pasted: string): MasterRecord {
+  const parts = pasted.split(/[,，]/)
+  const address = parts.at(-1)!
+  const [companyName, companyUserName, phone] = parts
+  const found: MasterRecord = parts.length > 1 ? { companyName } : {}
+  if (parts.length === 4) {
+    found.companyUserName = companyUserName
+    found[phone.trim().length === 11 ? 'companyPhone' : 'companyLandline'] = phone.trim()
+  }
+  if (!address) return found
+
+  const { type, code = [], name = [] } = getAreaByAddress(address)
+  if (type !== 'success') return { ...found, address }
+  const [provinceCode, cityCode, countyCode = ''] = code
+  const [provinceName, cityName, countyName = ''] = name
+  return { ...found, address, provinceCode, cityCode, countyCode, provinceName, cityName, countyName }
+}

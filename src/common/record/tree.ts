@@ -1,0 +1,29 @@
+import type { MasterRecord } from './kind'
+
+export interface TreeNode {
+  record: MasterRecord
+  children: TreeNode[]
+}
+
+/** Puts a flat list under its parents; a record whose parent is not in the list stands at the top. */
+export function getTreeDataByMap(list: MasterRecord[], parentKey: string): TreeNode[] {
+  const nodes = new Map(list.map((record) => [String(record.id), { record, children: [] } as TreeNode]))
+  const tops: TreeNode[] = []
+  for (const node of nodes.values()) {
+    const parent = nodes.get(String(node.record[parentKey]))
+    ;(parent?.children ?? tops).push(node)
+  }
+  return tops
+}
+
+/** The categories that bear the text in one of their fields, whatever the letters' case. */
+export function searchGoodsType(list: MasterRecord[], text: string, keys: string[]): MasterRecord[] {
+  const wanted = text.toLowerCase()
+  return list.filter((record) =>
+    keys.some((key) =>
+      String(record[key] ?? '')
+        .toLowerCase()
+        .includes(wanted),
+    ),
+  )
+}
