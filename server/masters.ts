@@ -72,19 +72,24 @@ export function withBelow(records: Records, parent: string, id: string, book: st
   return below(id)
 }
 
+/** Refuses a record whose name or number another record of the book bears already. */
+export function refuseTwins(records: Records, unique: MasterKind['unique'], record: Master, id?: string): void {
+  const { hmxAccountBookId } = record
+  for (const { field, label, unless } of unique) {
+    const value = text(record[field])
+    if (!value || isOn(hmxAccountBookId, unless)) continue
+    const twins = records.find({ hmxAccountBookId, [field]: value }).filter((other) => other.id !== id)
+    if (twins.length) throw new Refusal(`${label}“${value}”已存在`)
+  }
+}
+
 export function masterRoutes(kind: MasterKind): Routes {
   const { menu, path, records, name, category, state } = kind
   const shown = (record: Found) => ({ ...withTexts(record, kind.texts), ...kind.figures?.(record) })
 
   function check(record: Record<string, unknown>, book: string, id?: string) {
     if (!text(record[name]).trim()) throw new Refusal(`${kind.title}名称不能为空`)
-    for (const { field, label, unless } of kind.unique) {
-      if (!record[field] || isOn(book, unless)) continue
-      const taken = records
-        .find({ hmxAccountBookId: book, [field]: text(record[field]) })
-        .some((other) => other.id !== id)
-      if (taken) throw new Refusal(`${label}“${text(record[field])}”已存在`)
-    }
+    refuseTwins(records, kind.unique, { ...record, hmxAccountBookId: book }, id)
   }
 
   function match({ data, book }: Call) {
@@ -149,7 +154,11 @@ export function masterRoutes(kind: MasterKind): Routes {
 }
 
 /** Moves records into another category. The wire names both in its own way for each kind. */
-export const moveRoute = ({ menu, records, category }: MasterKind, idsField: string, categoryField: string) =>
+export const moveRoute = (
+  { menu, records, category }: Pick<MasterKind, 'menu' | 'records' | 'category'>,
+  idsField: string,
+  categoryField: string,
+) =>
   needs(menu, 'edit', (call) => {
     const target = text(call.data[categoryField])
     inBook(category!.records, call, target)

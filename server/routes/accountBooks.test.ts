@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
-import type { Call, Route } from '../api'
+import type { Call } from '../api'
 import { addMember, books, createBook } from '../books'
 import { openDatabase } from '../database'
 import { users } from '../users'
 import routes from './accountBooks'
 
-const edit = (routes as Record<string, Route>)['PUT /accountbookinfo/hmxAccountBook/edit']
+const edit = routes['PUT /accountbookinfo/hmxAccountBook/edit']
 
 test('only the holder changes an account book, and not what its opening has fixed', () => {
   openDatabase()
