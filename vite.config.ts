@@ -19,7 +19,13 @@ export default defineConfig({
       {
         extends: true,
         // Each file has a browser and a server of its own, and a browser keeps several processors busy.
-        test: { name: 'browser', include: ['e2e/**/*.test.ts'], maxWorkers: 2, testTimeout: 20_000, sequence: { groupOrder: 1 } },
+        test: {
+          name: 'browser',
+          include: ['e2e/**/*.test.ts'],
+          maxWorkers: 2,
+          testTimeout: 20_000,
+          sequence: { groupOrder: 1 },
+        },
       },
     ],
   },

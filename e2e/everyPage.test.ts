@@ -1,17 +1,28 @@
 import { pages } from '@/pages'
-import { test as anyTest, Phone } from './harness'
+import { expect } from 'vitest'
+import { Phone, test } from './harness'
 
-const test = anyTest
-  .extend('signedIn', { scope: 'file' }, async ({ browser, server }) => {
+/** This many phones share the pages. */
+const phones = 4
+
+test('every page opens without an error in the console', { timeout: 180_000 }, async ({ server, browser }) => {
+  const waiting = [...pages.keys()]
+  const faults: Record<string, string[]> = {}
+
+  async function openPages() {
     const phone = await Phone.start(browser, server.address)
     await phone.signIn()
-    const memory = await phone.page.context().storageState()
-    await phone.page.context().close()
-    return memory
-  })
-  .extend('memory', ({ signedIn }) => signedIn)
+    const memory = await phone.page.evaluate(() => ({ ...localStorage }))
+    for (let path = waiting.shift(); path; path = waiting.shift()) {
+      // The sign-in page, for one, forgets the user.
+      await phone.page.evaluate((memory) => Object.assign(localStorage, memory), memory)
+      await phone.open(path).then(phone.settles, (error) => (faults[path!] = [error.message]))
+      const errors = phone.takeErrors()
+      if (errors.length) faults[path] = errors
+      await phone.open('pages/wode/wode')
+    }
+  }
 
-test.concurrent.for([...pages.keys()])('%s opens without an error', async (path, { phone }) => {
-  await phone.open(path)
-  await phone.settles()
+  await Promise.all(Array.from({ length: phones }, openPages))
+  expect(faults).toEqual({})
 })

@@ -1,4 +1,4 @@
-import { chromium, type Browser, type BrowserContextOptions, type Page } from 'playwright-core'
+import { chromium, type Browser, type Page } from 'playwright-core'
 import { expect, test as base } from 'vitest'
 import { findBrowser } from '../scripts/browser.mjs'
 import { Server, samplePassword } from './server'
@@ -9,9 +9,9 @@ declare global {
 }
 
 /** Every delay of the application is this much shorter. */
-const pace = 0.05
+const pace = 0.02
 /** Longer than the longest of them, in milliseconds: a page that has asked for nothing in this time is complete. */
-const quiet = 200
+const quiet = 100
 
 /** Runs in the browser before the application. A message may be gone before a test can look for it. */
 function prepare(pace: number) {
@@ -23,24 +23,24 @@ function prepare(pace: number) {
   }).observe(document, { childList: true, subtree: true, characterData: true })
 }
 
-type Memory = BrowserContextOptions['storageState']
-
 /** The application on a phone, as a user sees it. */
 export class Phone {
   private errors: string[] = []
   private requests = 0
 
   private constructor(readonly page: Page) {
-    page.on('console', (message) => message.type() === 'error' && this.errors.push(message.text()))
+    page.on('console', (message) => {
+      if (message.type() === 'error') this.errors.push(`${message.text()} (${message.location().url})`)
+    })
     page.on('pageerror', (error) => this.errors.push(error.stack ?? error.message))
     page.on('request', () => this.requests++)
     page.on('requestfinished', () => this.requests--)
     page.on('requestfailed', () => this.requests--)
   }
 
-  static async start(browser: Browser, address: string, storageState?: Memory) {
+  static async start(browser: Browser, address: string) {
     const screen = { viewport: { width: 375, height: 740 }, isMobile: true, hasTouch: true }
-    const context = await browser.newContext({ ...screen, locale: 'zh-CN', storageState })
+    const context = await browser.newContext({ ...screen, locale: 'zh-CN' })
     context.setDefaultTimeout(5000)
     await context.addInitScript(prepare, pace)
     const phone = new Phone(await context.newPage())
@@ -73,11 +73,12 @@ export class Phone {
   /** Waits until the page is in front. */
   shows = (path: string) => this.page.locator(`[data-page="${path}"]:visible`).waitFor()
 
-  hears = (message: string) => this.page.waitForFunction((text) => messages.some((shown) => shown.includes(text)), message)
+  hears = (message: string) =>
+    this.page.waitForFunction((text) => messages.some((shown) => shown.includes(text)), message)
 
   /** Waits until nothing more is loaded. */
-  async settles(): Promise<void> {
-    const step = 50
+  settles = async (): Promise<void> => {
+    const step = 25
     for (let time = 0; time < quiet; time = this.requests ? 0 : time + step) await this.page.waitForTimeout(step)
   }
 
@@ -93,17 +94,21 @@ export const test = base
     return server
   })
   .extend('browser', { scope: 'file' }, async ({}, { onCleanup }) => {
-    const quietly = ['--disable-quic', '--no-first-run', '--disable-background-networking', '--disable-component-update', '--disable-sync']
+    const quietly = [
+      '--disable-quic',
+      '--no-first-run',
+      '--disable-background-networking',
+      '--disable-component-update',
+      '--disable-sync',
+    ]
     const executablePath = findBrowser()
     if (!executablePath) throw new Error('There is no browser: run "npm test", which finds or installs one.')
     const browser = await chromium.launch({ executablePath, args: quietly })
     onCleanup(() => browser.close())
     return browser
   })
-  /** What the phone remembers when a test begins. */
-  .extend('memory', (): Memory => undefined)
-  .extend('phone', async ({ server, browser, memory }, { onCleanup }) => {
-    const phone = await Phone.start(browser, server.address, memory)
+  .extend('phone', async ({ server, browser }, { onCleanup }) => {
+    const phone = await Phone.start(browser, server.address)
     onCleanup(async () => {
       await phone.page.context().close()
       expect(phone.takeErrors()).toEqual([])

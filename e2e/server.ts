@@ -23,7 +23,12 @@ export class Server {
   }
 
   async start(): Promise<void> {
-    const env = { ...process.env, PORT: new URL(this.address || 'http://localhost:0').port, DATA_FOLDER: this.dataFolder, SAMPLE_PASSWORD: samplePassword }
+    const env = {
+      ...process.env,
+      PORT: new URL(this.address || 'http://localhost:0').port,
+      DATA_FOLDER: this.dataFolder,
+      SAMPLE_PASSWORD: samplePassword,
+    }
     this.process = spawn(process.execPath, [program], { env, stdio: ['ignore', 'pipe', 'inherit'] })
     this.address = await new Promise((resolve, reject) => {
       let output = ''

@@ -27,7 +27,15 @@ export function install() {
   if (!installed()) step('Installing packages', 'npm ci --no-audit --no-fund --loglevel error')
 }
 
-const sources = ['src', 'server', 'public', 'index.html', 'vite.config.ts', 'vite.server.config.ts', 'package-lock.json']
+const sources = [
+  'src',
+  'server',
+  'public',
+  'index.html',
+  'vite.config.ts',
+  'vite.server.config.ts',
+  'package-lock.json',
+]
 
 /** The time of the last change. A folder tells of removed files, and its status time of copies that keep their dates. */
 function lastChange(path) {

@@ -9,7 +9,7 @@ import { filesFolder } from './files'
 import { sessionUser } from './users'
 
 /** Each file in these folders answers the requests that it names. */
-const files = import.meta.glob<{ default: Routes }>(['./routes/*.ts', '!./**/*.test.ts'], { eager: true })
+const files = import.meta.glob<{ default: Routes }>(['./routes/*.ts', '!**/*.test.ts'], { eager: true })
 
 const envelope = (success: boolean, code: number, message: string, result: unknown = null) => ({
   success,

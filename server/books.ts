@@ -13,6 +13,7 @@ export interface Book {
   openingWay?: 1 | 2
   opened?: boolean
   enableDate?: string
+  defaultStorehouseId?: string
   avatar?: string
   taxpayerIdentificationNumber?: string
   phoneNumber?: string
@@ -44,6 +45,8 @@ export interface Role {
   /** "admin" may do everything and cannot be narrowed. */
   roleCode: string
   permissions: Permissions
+  /** Where the role may work while the book keeps its warehouses apart; everywhere when it names none. */
+  storehouseIds?: string[]
 }
 
 export const books = collection<Book>('book', ['companyName'])

@@ -5,7 +5,7 @@ import PageNotice from './components/PageNotice.vue'
 const files = import.meta.glob<{ default: Component }>([
   './pages/**/*.{vue,ts}',
   './components/{share,print-manager,barcode-hint}/*.vue',
-  '!./**/*.test.ts',
+  '!**/*.test.ts',
 ])
 
 const NotBuilt = () => h(PageNotice, { text: '这个页面还没有做好。' })

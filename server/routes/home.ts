@@ -23,5 +23,4 @@ export default {
   })),
 
   'GET /hmxRequestForm/hmxRequestForm/getRequestForm': () => [],
-  'GET /hmxStorehouse/hmxStorehouse/queryListByPole': () => [],
 } satisfies Routes

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import type { Call } from '../api'
-import { addMember, books, createBook } from '../books'
-import { openDatabase } from '../database'
-import { users } from '../users'
-import routes from './accountBooks'
+import type { Call } from './api'
+import { addMember, books, createBook } from './books'
+import { openDatabase } from './database'
+import routes from './routes/accountBooks'
+import { users } from './users'
 
 const edit = routes['PUT /accountbookinfo/hmxAccountBook/edit']
 

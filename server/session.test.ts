@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { Call, Route } from '../api'
-import { openDatabase } from '../database'
-import { sessionUser } from '../users'
-import routes from './session'
+import type { Call, Route } from './api'
+import { openDatabase } from './database'
+import routes from './routes/session'
+import { sessionUser } from './users'
 
 const call = (path: string, data: Call['data']) =>
   ((routes as Record<string, Route>)[`POST ${path}`].answer as (call: Partial<Call>) => unknown)({ data })

@@ -1,0 +1,73 @@
+import type { Call, Route, Said } from '../api'
+import { collection } from '../collection'
+import { dictionaryText } from '../dictionaries'
+import {
+  alsoAs,
+  categoryRoutes,
+  masterRoutes,
+  moveRoute,
+  type CategoryKind,
+  type Master,
+  type MasterKind,
+} from '../masters'
+
+/** The cash and bank accounts of a business with their types. */
+
+export const accountTypes = collection<Master>('money_account_type', ['hmxAccountBookId'])
+
+export const moneyAccounts = collection<Master>(
+  'money_account',
+  ['hmxAccountBookId,status', 'hmxAccountBookId,defaultFlag', 'bankType'],
+  ['bankName', 'helpCode'],
+)
+
+const kind: MasterKind = {
+  title: '账户',
+  menu: '账户信息',
+  path: '/hmxBank/hmxBank',
+  records: moneyAccounts,
+  name: 'bankName',
+  unique: [],
+  filters: [],
+  category: { field: 'bankType', records: accountTypes, parent: 'pid' },
+  state: { field: 'status', on: '0', off: '1' },
+  texts: {
+    bankType: (id) => accountTypes.get(id)?.typeName as string,
+    moneyType: dictionaryText('currency_type'),
+  },
+}
+
+const types: CategoryKind = {
+  menu: '账户信息',
+  path: '/hmxbanktype/hmxBankType',
+  records: accountTypes,
+  parent: 'pid',
+  name: 'typeName',
+  holds: { records: moneyAccounts, field: 'bankType' },
+}
+
+const { path } = kind
+const routes = masterRoutes(kind)
+
+/** An account that is saved as the default takes this from the one before. */
+function withOneDefault(name: string): Route {
+  const route = routes[name] as Route
+  return {
+    ...route,
+    answer(call: Call) {
+      const before = moneyAccounts.find({ hmxAccountBookId: call.book.id, defaultFlag: 1 })
+      const saved = route.answer(call) as Said
+      if (Number(call.data.defaultFlag) === 1)
+        before.filter(({ id }) => id !== saved.result).forEach(({ id }) => moneyAccounts.change(id, { defaultFlag: 0 }))
+      return saved
+    },
+  }
+}
+
+export default {
+  ...alsoAs(routes, { [`GET ${path}/enableOrDisableBatch`]: `ANY ${path}/setState` }),
+  [`POST ${path}/add`]: withOneDefault(`POST ${path}/add`),
+  [`PUT ${path}/edit`]: withOneDefault(`PUT ${path}/edit`),
+  [`POST ${path}/batchEditBankType`]: moveRoute(kind, 'bankIds', 'bankTypeId'),
+  ...categoryRoutes(types),
+}

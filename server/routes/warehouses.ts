@@ -1,0 +1,98 @@
+import { needs, Refusal, Said, type Call } from '../api'
+import { books, isOn, roles } from '../books'
+import { collection, type Stored } from '../collection'
+import {
+  alsoAs,
+  categoryRoutes,
+  inBook,
+  masterRoutes,
+  moveRoute,
+  type CategoryKind,
+  type Master,
+  type MasterKind,
+} from '../masters'
+
+/** Warehouses with their types, the default one among them, and who may work in which. */
+
+export const warehouseTypes = collection<Master>('warehouse_type', ['hmxAccountBookId'])
+
+export const warehouses = collection<Master>(
+  'warehouse',
+  [
+    'hmxAccountBookId,disableStatus',
+    'hmxAccountBookId,storehouseName',
+    'hmxAccountBookId,storehouseCode',
+    'storehouseTypeId',
+  ],
+  ['storehouseName', 'storehouseCode', 'storehousePinyinCode'],
+)
+
+const inUse = '1'
+
+/** The chosen one while it is in use, else the oldest that is. */
+function defaultWarehouse(hmxAccountBookId: string) {
+  const chosen = warehouses.get(books.get(hmxAccountBookId)?.defaultStorehouseId)
+  return chosen?.disableStatus === inUse ? chosen : warehouses.first({ hmxAccountBookId, disableStatus: inUse })
+}
+
+const isDefault = ({ id, hmxAccountBookId }: Master & Stored) =>
+  defaultWarehouse(hmxAccountBookId)?.id === id ? '1' : '0'
+
+const kind: MasterKind = {
+  title: '仓库',
+  menu: '仓库信息',
+  path: '/hmxStorehouse/hmxStorehouse',
+  records: warehouses,
+  name: 'storehouseName',
+  unique: [
+    { field: 'storehouseName', label: '仓库名称', unless: 'allow_company_express_storehouse_name_repeat' },
+    { field: 'storehouseCode', label: '仓库编码', unless: 'allow_company_express_storehouse_number_repeat' },
+  ],
+  filters: [],
+  category: { field: 'storehouseTypeId', records: warehouseTypes, parent: 'pid' },
+  state: { field: 'disableStatus', on: inUse, off: '2' },
+  texts: { storehouseTypeId: (id) => warehouseTypes.get(id)?.storehouseTypeName as string },
+  figures: (warehouse) => ({ isDefault: isDefault(warehouse) }),
+}
+
+const types: CategoryKind = {
+  menu: '仓库信息',
+  path: '/hmxStorehouseType/hmxStorehouseType',
+  records: warehouseTypes,
+  parent: 'pid',
+  name: 'storehouseTypeName',
+  holds: { records: warehouses, field: 'storehouseTypeId' },
+}
+
+/** Every warehouse, with whether the user may work in it. */
+function withAccess({ book, member }: Call) {
+  const role = roles.get(member.userRoleId)
+  const keptApart = isOn(book.id, 'enable_storehouse_permission_area') && role?.roleCode !== 'admin'
+  const named = keptApart ? role?.storehouseIds : undefined
+  return warehouses.find({ hmxAccountBookId: book.id }).map((warehouse) => ({
+    ...warehouse,
+    isDefault: isDefault(warehouse),
+    status: warehouse.disableStatus === inUse && (!named || named.includes(warehouse.id)),
+  }))
+}
+
+const setDefault = needs(kind.menu, 'edit', (call) => {
+  const { id, disableStatus } = inBook(warehouses, call, call.data.id)
+  if (disableStatus !== inUse) throw new Refusal('停用的仓库不能设为默认仓库')
+  books.change(call.book.id, { defaultStorehouseId: id })
+  return new Said('设置成功')
+})
+
+const { path } = kind
+
+export default {
+  ...alsoAs(masterRoutes(kind), {
+    [`GET ${path}/listByPole`]: `GET ${path}/list`,
+    [`POST ${path}/updateStorehouseStatus`]: `ANY ${path}/setState`,
+  }),
+  [`GET ${path}/queryListByPole`]: withAccess,
+  [`GET ${path}/getAccountBookDefaultStorehouse`]: ({ book }: Call) => defaultWarehouse(book.id),
+  [`GET ${path}/setDefault`]: setDefault,
+  [`POST ${path}/batchEditStorehouseType`]: moveRoute(kind, 'storehouseIds', 'storehouseTypeId'),
+  ...alsoAs(categoryRoutes(types), { [`GET ${types.path}/typeList`]: `GET ${types.path}/list` }),
+}
