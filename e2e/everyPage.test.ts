@@ -16,10 +16,10 @@ test('every page opens without an error in the console', { timeout: 180_000 }, a
     for (let path = waiting.shift(); path; path = waiting.shift()) {
       // The sign-in page, for one, forgets the user.
       await phone.page.evaluate((memory) => Object.assign(localStorage, memory), memory)
+      await phone.open('pages/wode/wode')
       await phone.open(path).then(phone.settles, (error) => (faults[path!] = [error.message]))
       const errors = phone.takeErrors()
       if (errors.length) faults[path] = errors
-      await phone.open('pages/wode/wode')
     }
   }
 

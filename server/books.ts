@@ -32,11 +32,12 @@ export interface Member {
   isAllowLogin: number
   isResign: number
   userRoleId: string
+  userDeptId?: string
+  userPostId?: string
   realname: string
   phone: string
   telephone?: string
   avatar?: string
-  postName?: string
 }
 
 export interface Role {
@@ -44,13 +45,22 @@ export interface Role {
   roleName: string
   /** "admin" may do everything and cannot be narrowed. */
   roleCode: string
+  orderCode?: string
+  pinYinCode?: string
+  backup?: string
   permissions: Permissions
   /** Where the role may work while the book keeps its warehouses apart; everywhere when it names none. */
   storehouseIds?: string[]
 }
 
 export const books = collection<Book>('book', ['companyName'])
-export const members = collection<Member>('member', ['hmxAccountBookId,userId', 'userId'])
+export const members = collection<Member>('member', [
+  'hmxAccountBookId,userId',
+  'userId',
+  'userDeptId',
+  'userPostId',
+  'userRoleId',
+])
 export const roles = collection<Role>('role', ['hmxAccountBookId,roleCode'])
 export const parameters = collection<ParameterEntry & { hmxAccountBookId: string }>('parameter', [
   'hmxAccountBookId,code',
@@ -95,6 +105,18 @@ export function permissionsOf(member: Member): Permissions {
 }
 
 export const may = (member: Member, menu: string, code: string) => Boolean(permissionsOf(member)[menu]?.includes(code))
+
+/** Nobody hands on a right that he does not hold himself. */
+export function mayGive(member: Member, role: Role): boolean {
+  const own = roles.get(member.userRoleId)
+  if (own?.roleCode === 'admin') return true
+  const { permissions = {}, storehouseIds } = own ?? {}
+  const within = Object.entries(role.permissions).every(([menu, codes]) =>
+    codes.every((code) => permissions[menu]?.includes(code)),
+  )
+  const inWarehouses = !storehouseIds || role.storehouseIds?.every((id) => storehouseIds.includes(id))
+  return role.roleCode !== 'admin' && within && Boolean(inWarehouses)
+}
 
 /** Whether a switch among the parameters of the book is on. */
 export const isOn = (hmxAccountBookId: string, code: string) =>

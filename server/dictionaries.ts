@@ -9,6 +9,7 @@ export const dictionaries = {
   company_nature: entries({ 1: '供应商', 2: '客户', 3: '客户/供应商' }),
   preset_selling_price: entries({ 1: '零售价', 2: '批发价', 3: '会员价' }),
   preset_discount: entries({ 100: '不打折', 95: '95折', 90: '9折', 85: '85折', 80: '8折' }),
+  currency_type: entries({ 1: '人民币', 2: '美元', 3: '欧元', 4: '港币' }),
 }
 
 export const dictionaryText = (code: keyof typeof dictionaries) => (wanted: string) =>

@@ -1,6 +1,6 @@
 import { needs, paging, Refusal, Said, text, type Call, type Routes } from './api'
 import { isOn } from './books'
-import type { collection, Stored } from './collection'
+import type { collection, Match, Stored } from './collection'
 
 /** Master records and their categories: one set of rules for how they are written, found and removed. */
 
@@ -60,7 +60,9 @@ export const withTexts = (record: Found, texts: Texts = {}) => ({
   ),
 })
 
-const list = (value: unknown) => (Array.isArray(value) ? value.map(text) : text(value).split(',')).filter(Boolean)
+/** The values of a field that brings several, as a list or joined by commas. */
+export const list = (value: unknown) =>
+  (Array.isArray(value) ? value.map(text) : text(value).split(',')).filter(Boolean)
 
 /** The category with all that lie below it. */
 export function withBelow(records: Records, parent: string, id: string, book: string): string[] {
@@ -169,26 +171,29 @@ export const moveRoute = (
   })
 
 export interface CategoryKind {
+  /** As the user knows it, where that is not 类别. */
+  title?: string
   menu: string
   path: string
   records: Records
   parent: string
   name: string
   /** The records that may lie in a category, and their field for it. */
-  holds: { records: Records; field: string }
+  holds: { records: { first(match: Match<Master>): unknown }; field: string }
 }
 
-export function categoryRoutes({ menu, path, records, parent, name, holds }: CategoryKind): Routes {
+export function categoryRoutes(kind: CategoryKind): Routes {
+  const { title = '类别', menu, path, records, parent, name, holds } = kind
   const all = ({ book }: Call) => records.find({ hmxAccountBookId: book.id })
 
   function check(call: Call, id?: string) {
     const { data, book } = call
-    if (!text(data[name]).trim()) throw new Refusal('请输入类别名称')
+    if (!text(data[name]).trim()) throw new Refusal(`请输入${title}名称`)
     const above = text(data[parent])
     if (!above || above === '0') return
     inBook(records, call, above)
     if (id && withBelow(records, parent, id, book.id).includes(above))
-      throw new Refusal('上级类别不能是自己或自己的下级')
+      throw new Refusal(`上级${title}不能是自己或自己的下级`)
   }
 
   return {
@@ -207,9 +212,9 @@ export function categoryRoutes({ menu, path, records, parent, name, holds }: Cat
     [`ANY ${path}/delete`]: needs(menu, 'delete', (call) => {
       const { id } = inBook(records, call, call.data.id)
       if (all(call).some((other) => text(other[parent]) === id))
-        throw new Refusal('此类别下级有分类，不允许删除！', 412)
+        throw new Refusal(`此${title}下还有下级${title}，不允许删除！`, 412)
       if (holds.records.first({ hmxAccountBookId: call.book.id, [holds.field]: id }))
-        throw new Refusal('此类别下有数据，不允许删除！')
+        throw new Refusal(`此${title}下有数据，不允许删除！`)
       records.remove({ id })
       return new Said('删除成功')
     }),

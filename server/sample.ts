@@ -2,7 +2,10 @@ import { randomBytes } from 'node:crypto'
 import { addMember, books, createBook, roles } from './books'
 import { allPermissions, menuGroups, type Permissions } from './menus'
 import { notices } from './notices'
+import { sampleCarriers } from './sample/carriers'
+import { sampleMoneyAccounts } from './sample/moneyAccounts'
 import { samplePartners } from './sample/partners'
+import { sampleWarehouses } from './sample/warehouses'
 import { settings } from './settings'
 import { hashPassword, users } from './users'
 
@@ -48,6 +51,9 @@ export function createSample(): string | undefined {
   users.change(salesperson.id, { accountBookId: shop.id })
 
   samplePartners(shop.id)
+  sampleCarriers(shop.id)
+  sampleWarehouses(shop.id, owner.phone)
+  sampleMoneyAccounts(shop.id)
 
   const write = (msgCategory: 1 | 2, days: number, titile: string, msgAbstract: string, msgContent: string) =>
     notices.add({ msgCategory, userId: '', titile, msgAbstract, msgContent, sendTime: `${dateAgo(days)} 09:00:00` })

@@ -35,6 +35,8 @@ const kind: MasterKind = {
     bankType: (id) => accountTypes.get(id)?.typeName as string,
     moneyType: dictionaryText('currency_type'),
   },
+  // Bills start with the default account, which a stopped one cannot be.
+  figures: ({ status, defaultFlag }) => ({ defaultFlag: status === '0' ? Number(defaultFlag ?? 0) : 0 }),
 }
 
 const types: CategoryKind = {
@@ -49,19 +51,17 @@ const types: CategoryKind = {
 const { path } = kind
 const routes = masterRoutes(kind)
 
-/** An account that is saved as the default takes this from the one before. */
+/** An account that is saved as the default one takes this from the account before. */
 function withOneDefault(name: string): Route {
   const route = routes[name] as Route
-  return {
-    ...route,
-    answer(call: Call) {
-      const before = moneyAccounts.find({ hmxAccountBookId: call.book.id, defaultFlag: 1 })
-      const saved = route.answer(call) as Said
-      if (Number(call.data.defaultFlag) === 1)
-        before.filter(({ id }) => id !== saved.result).forEach(({ id }) => moneyAccounts.change(id, { defaultFlag: 0 }))
-      return saved
-    },
+  function answer(call: Call) {
+    const saved = route.answer(call) as Said
+    const marked = moneyAccounts.find({ hmxAccountBookId: call.book.id, defaultFlag: 1 })
+    if (Number(call.data.defaultFlag) === 1)
+      marked.filter(({ id }) => id !== saved.result).forEach(({ id }) => moneyAccounts.change(id, { defaultFlag: 0 }))
+    return saved
   }
+  return { ...route, answer }
 }
 
 export default {

@@ -28,8 +28,8 @@ export interface Field {
   key: string
   label: string
   required?: boolean
-  /** A line of text unless something else is named. */
-  control?: 'area' | 'digits' | 'decimal' | 'region'
+  /** A line of text unless something else is named. A switch writes 1 or 0. */
+  control?: 'area' | 'digits' | 'decimal' | 'region' | 'switch'
   options?: Options
   picker?: Picker
   maxLength?: number

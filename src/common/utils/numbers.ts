@@ -1,71 +1,12 @@
-import { Decimal } from 'decimal.js'
+import { delcommafy, fixed } from '../exact'
 import { getToFixedListData } from './session'
 
-/** Reading, adding and writing figures. What is empty, hidden or no number counts as zero. */
+export { accAdd, accAddMoreParam, accMul, accSub, accSubMoreParam, delcommafy } from '../exact'
 
-const Exact = Decimal.clone({ precision: 60, rounding: Decimal.ROUND_HALF_UP })
-
-function read(value: unknown): number | string {
-  const figure = typeof value === 'string' ? value.replaceAll(',', '').trim() : Number(value)
-  return Number.isNaN(Number(figure)) ? 0 : figure || 0
-}
-
-const unitPlaces = 4
-const unit = 10 ** unitPlaces
-
-/**
- * The figure counted in ten-thousandths, or NaN when it does not come out even or has more than 15 digits.
- * Such whole counts add and multiply without any error, and many times faster than exact decimals:
- * the totals of a long bill are worked out on every keystroke.
- */
-function inUnits(figure: number | string): number {
-  const units = Math.round(Number(figure) * unit)
-  const short = typeof figure === 'number' || figure.length <= 15
-  return short && Math.abs(units) < 1e15 && units / unit === Number(figure) ? units : NaN
-}
-
-export function accAdd(a: unknown, b: unknown): number {
-  const [left, right] = [read(a), read(b)]
-  const units = inUnits(left) + inUnits(right)
-  return Number.isNaN(units) ? new Exact(left).plus(right).toNumber() : units / unit
-}
-
-export function accMul(a: unknown, b: unknown): number {
-  const [left, right] = [read(a), read(b)]
-  const units = inUnits(left) * inUnits(right)
-  return Number.isSafeInteger(units) ? units / unit ** 2 : new Exact(left).times(right).toNumber()
-}
-
-const writtenPlaces = (figure: number | string) => String(figure).split('.')[1]?.length ?? 0
-
-/** The difference as text, with as many decimal places as the operand that has more. */
-export function accSub(a: unknown, b: unknown): string {
-  const [left, right] = [read(a), read(b)]
-  const difference = new Exact(left).minus(right)
-  return difference.toFixed(Math.max(difference.decimalPlaces() || 0, writtenPlaces(left), writtenPlaces(right)))
-}
-
-export const accAddMoreParam = (list: unknown[]): number => list.reduce<number>(accAdd, 0)
-
-/** The first figure less all the others. */
-export const accSubMoreParam = ([first, ...others]: unknown[]): number => accAdd(first, -accAddMoreParam(others))
-
-/** The number that a shown or typed value begins with; NaN when it begins with none. */
-export function delcommafy(value: unknown): number {
-  if (typeof value === 'number') return value
-  const text = String(value || '').trim()
-  return text === '' || text === '******' ? 0 : parseFloat(text.replaceAll(',', ''))
-}
-
-function fixed(figure: number | string, places: number): string {
-  const units = places <= unitPlaces ? inUnits(figure) : NaN
-  if (Number.isNaN(units)) return new Exact(figure).toDecimalPlaces(places).toFixed(places)
-  const rounded = Math.round(Math.abs(units) / 10 ** (unitPlaces - places)) / 10 ** places
-  return (Math.sign(units) * rounded).toFixed(places)
-}
+/** Writing figures as the account book wants them. */
 
 export function valueFixed(value: unknown, places: number, separators = false): string {
-  const text = fixed(read(value), places)
+  const text = fixed(value, places)
   if (!separators) return text
   const [whole, ...fraction] = text.split('.')
   return [whole.replace(/\B(?=(\d{3})+$)/g, ','), ...fraction].join('.')

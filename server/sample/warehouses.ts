@@ -1,0 +1,25 @@
+import { warehouses, warehouseTypes } from '../routes/warehouses'
+
+/** Name, code, type and remark. The first one is the default warehouse. */
+const sample: [name: string, code: string, type: string, remark: string][] = [
+  ['文三路主仓', 'CK01', '自有仓库', '日常进出货'],
+  ['城北分仓', 'CK02', '自有仓库', '水暖管件和大件'],
+  ['门店货架', 'CK03', '门店', ''],
+  ['滨江工地周转仓', 'CK04', '租用仓库', '随工程使用，月底盘点'],
+]
+
+export function sampleWarehouses(hmxAccountBookId: string, createBy: string): void {
+  const ids = new Map<string, string>()
+  for (const storehouseTypeName of ['自有仓库', '门店', '租用仓库'])
+    ids.set(storehouseTypeName, warehouseTypes.add({ hmxAccountBookId, pid: '0', storehouseTypeName }).id)
+  for (const [storehouseName, storehouseCode, type, remark] of sample)
+    warehouses.add({
+      hmxAccountBookId,
+      createBy,
+      storehouseName,
+      storehouseCode,
+      storehouseTypeId: ids.get(type),
+      remark,
+      disableStatus: '1',
+    })
+}

@@ -1,0 +1,54 @@
+import { getAction } from '@/common/http/interface'
+import type { RecordKind } from './kind'
+
+const path = '/hmxExpress/hmxExpress'
+
+/** Logistics companies. */
+export const carriers: RecordKind = {
+  title: '快递物流',
+  menu: '物流信息',
+  path,
+  name: 'expressName',
+  pinyin: 'pinyinCode',
+  phone: 'expressPhone',
+  isStopped: ({ expressStatus }) => expressStatus !== '0',
+  saved: 'addExpress',
+  pages: { editor: '/pages/express/express_info_add', view: '/pages/express/express_infos' },
+  save: { add: ['POST', 'add'], edit: ['PUT', 'edit'] },
+  cards: [
+    {
+      title: '基本信息',
+      fields: [
+        { key: 'expressName', label: '公司名称', required: true },
+        { key: 'expressAbbreviation', label: '公司简称' },
+        { key: 'pinyinCode', label: '拼音编码' },
+        { key: 'expressAddress', label: '地址', control: 'area' },
+        { key: 'userName', label: '联系人' },
+        { key: 'expressLandline', label: '联系电话' },
+        { key: 'expressPhone', label: '手机', control: 'digits', maxLength: 11 },
+        { key: 'bankName', label: '开户银行' },
+        { key: 'bankNumber', label: '账号', control: 'digits' },
+        { key: 'startCollectPrice', label: '期初应收款', control: 'decimal' },
+        { key: 'allCollectPrice', label: '累计应收款', fixed: true },
+        { key: 'startPayPrice', label: '期初应付款', control: 'decimal' },
+        { key: 'allPayPrice', label: '累计应付款', fixed: true },
+        { key: 'remark', label: '备注', control: 'area' },
+      ],
+    },
+  ],
+  list: {
+    action: 'list',
+    search: '请输入公司名称\\简称\\拼音码\\地址\\联系人',
+    showStopped: 'showFlag',
+    filters: [],
+    batch: {
+      remove: (ids) => getAction(`${path}/deleteBatch`, { ids: ids.join() }),
+      setStopped: (ids, stopped) =>
+        getAction(`${path}/enableOrDisableBatch`, { ids: ids.join(), status: Number(stopped) }),
+    },
+    answer: ({ id, expressName }) => ({
+      event: 'selectLogisticsCompany',
+      payload: { companyId: id, companyName: expressName },
+    }),
+  },
+}

@@ -1,0 +1,83 @@
+import { getAction, postAction } from '@/common/http/interface'
+import { getDictItemsByCode } from '@/common/utils/util'
+import type { CategoryKind } from './categoryKind'
+import type { MasterRecord, RecordKind } from './kind'
+
+const path = '/hmxBank/hmxBank'
+const typePath = '/hmxbanktype/hmxBankType'
+
+interface ChosenType {
+  from?: string
+  accountTypeId: string
+}
+
+async function loadTypes() {
+  const { result } = await getAction<MasterRecord[] | null>(`${typePath}/list`, {})
+  return (result ?? []).map(({ id, typeName }) => ({ value: id!, text: String(typeName) }))
+}
+
+const toMove = 'accountlistByMove'
+
+/** Cash and bank accounts. */
+export const moneyAccounts: RecordKind = {
+  title: '账户',
+  menu: '账户信息',
+  path,
+  name: 'bankName',
+  pinyin: 'helpCode',
+  isStopped: ({ status }) => status !== '0',
+  saved: 'addAccount',
+  pages: { editor: '/pages/zhanghuxinxi/account_add', view: '/pages/zhanghuxinxi/account_detail' },
+  save: { add: ['POST', 'add'], edit: ['PUT', 'edit'] },
+  cards: [
+    {
+      title: '基本信息',
+      fields: [
+        { key: 'bankName', label: '账户名称', required: true },
+        { key: 'bankType', label: '账户类别', required: true, options: loadTypes },
+        { key: 'openBank', label: '开户银行' },
+        { key: 'openMan', label: '开户名' },
+        { key: 'account', label: '账号', control: 'digits' },
+        { key: 'helpCode', label: '拼音码' },
+        { key: 'moneyType', label: '币种', options: () => getDictItemsByCode('currency_type') },
+        { key: 'defaultFlag', label: '默认账户', control: 'switch' },
+      ],
+    },
+  ],
+  list: {
+    action: 'list',
+    search: '请输入账户名称\\拼音码',
+    showStopped: 'showFlag',
+    filters: [{ key: 'bankType', label: '类别', options: loadTypes }],
+    batch: {
+      remove: (ids) => getAction(`${path}/deleteBatch`, { ids: ids.join() }),
+      setStopped: (ids, stopped) =>
+        getAction(`${path}/enableOrDisableBatch`, { ids: ids.join(), status: Number(stopped) }),
+      move: {
+        page: '/pages/zhanghuxinxi/account_type',
+        params: { from: toMove },
+        answer: 'selectType',
+        take: ({ from, accountTypeId }: ChosenType) => (from === toMove ? { bankType: accountTypeId } : undefined),
+        send: (bankIds, { accountTypeId }: ChosenType) =>
+          postAction(`${path}/batchEditBankType`, { bankIds, bankTypeId: accountTypeId }),
+      },
+    },
+    answer: ({ id, bankName }) => ({ event: 'selectAccount', payload: { bankId: id, bankName } }),
+  },
+}
+
+export const accountTypes: CategoryKind = {
+  title: '账户类别',
+  search: '请输入类别名称\\编码\\拼音码',
+  path: typePath,
+  list: 'list',
+  edit: 'POST',
+  remove: 'GET',
+  fields: { parent: 'pid', name: 'typeName', code: 'typeCode', pinyin: 'pinYinCode', sort: 'indexCode' },
+  tapAnswers: true,
+  all: { id: '', name: '' },
+  answer: (from, accountTypeId, accountTypeName) => ({
+    event: 'selectType',
+    payload: { from, accountTypeId, accountTypeName },
+  }),
+}

@@ -1,0 +1,4 @@
+import { recordEditor } from '@/common/record/pages'
+import { warehouses } from '@/common/record/warehouses'
+
+export default recordEditor(warehouses)
