@@ -13,6 +13,11 @@ const pace = 0.02
 /** Longer than the longest of them, in milliseconds: a page that has asked for nothing in this time is complete. */
 const quiet = 100
 
+export const owner = '13800000000'
+
+/** With these the server admits a fault of its own; every other refusal is meant for the user. */
+const serverFaults = /服务器没有这个功能|服务器出错了/
+
 /** Runs in the browser before the application. A message may be gone before a test can look for it. */
 function prepare(pace: number) {
   globalThis.delayPace = pace
@@ -33,6 +38,10 @@ export class Phone {
       if (message.type() === 'error') this.errors.push(`${message.text()} (${message.location().url})`)
     })
     page.on('pageerror', (error) => this.errors.push(error.stack ?? error.message))
+    page.on('response', async (response) => {
+      const text = response.url().includes('/api/') ? await response.text().catch(() => '') : ''
+      if (serverFaults.test(text)) this.errors.push(`${response.request().method()} ${response.url()} ${text}`)
+    })
     page.on('request', () => this.requests++)
     page.on('requestfinished', () => this.requests--)
     page.on('requestfailed', () => this.requests--)
@@ -59,7 +68,7 @@ export class Phone {
     await this.page.getByRole('button', { name: '登录', exact: true }).click()
   }
 
-  async signIn(user = '13800000000'): Promise<void> {
+  async signIn(user = owner): Promise<void> {
     await this.enter(user, samplePassword)
     await this.shows('pages/home/home')
   }

@@ -1,14 +1,46 @@
 import { expect } from 'vitest'
-import { test } from './harness'
+import { owner, test } from './harness'
+import { samplePassword } from './server'
 
-test('errors fail', async ({ phone }) => {
-  await phone.signIn()
-  await phone.page.evaluate(() => console.error('oh'))
+test('a wrong password is refused with the reason, the right one leads home', async ({ phone }) => {
+  await phone.enter(owner, 'wrong-password')
+  await phone.hears('手机号或密码输入错误')
+  await phone.enter(owner, samplePassword)
+  await phone.shows('pages/home/home')
 })
-test('x', async ({ phone }) => {
+
+test("the browser's back button closes one page at a time and leaves the application usable", async ({ phone }) => {
   await phone.signIn()
-  const t = performance.now()
   await phone.open('pages/wode/setting')
-  await phone.settles()
-  console.log(performance.now() - t)
+  await phone.open('pages/wode/pdaSetting')
+  await phone.page.goBack()
+  await phone.shows('pages/wode/setting')
+  await phone.page.goBack()
+  await phone.shows('pages/home/home')
+  await phone.page.getByRole('button', { name: '我的', exact: true }).click()
+  await phone.shows('pages/wode/wode')
+})
+
+test('a session that has ended leads back to the sign-in page', async ({ phone }) => {
+  await phone.signIn()
+  await phone.page.evaluate(() =>
+    fetch('/api/sys/logout', { headers: { 'X-Access-Token': JSON.parse(localStorage.userToken) } }),
+  )
+  await phone.page.reload()
+  await phone.shows('pages/login/login')
+  expect(phone.takeErrors().join()).toContain('401')
+  await phone.signIn()
+})
+
+test('without the server the user reads why nothing happens, and goes on once it is back', async ({
+  phone,
+  server,
+}) => {
+  await server.stop()
+  await phone.enter(owner, samplePassword)
+  await phone.hears('无法连接服务器，请检查网络')
+  expect(phone.takeErrors().join()).toContain('ERR_CONNECTION_REFUSED')
+  await server.start()
+  await phone.enter(owner, samplePassword)
+  await phone.shows('pages/home/home')
 })

@@ -35,9 +35,11 @@ export interface Member {
   userDeptId?: string
   userPostId?: string
   realname: string
+  pinYinCode?: string
   phone: string
   telephone?: string
   avatar?: string
+  backup?: string
 }
 
 export interface Role {

@@ -47,7 +47,11 @@ export const written = (data: Call['data']) =>
 
 export const now = () => new Date().toLocaleString('sv')
 
-export function inBook(records: Records, { book }: Call, id: unknown): Found {
+export function inBook<T extends Master>(
+  records: { get(id: unknown): (T & Stored) | undefined },
+  { book }: Call,
+  id: unknown,
+): T & Stored {
   const record = records.get(id)
   if (record?.hmxAccountBookId !== book.id) throw new Refusal('这条数据不存在或已删除')
   return record
@@ -163,6 +167,7 @@ export const moveRoute = (
 ) =>
   needs(menu, 'edit', (call) => {
     const target = text(call.data[categoryField])
+    if (!Number(target)) throw new Refusal('请选择要移动到哪里')
     inBook(category!.records, call, target)
     list(call.data[idsField]).forEach((id) =>
       records.change(inBook(records, call, id).id, { [category!.field]: target }),

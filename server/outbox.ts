@@ -12,8 +12,11 @@ interface SentCode {
 const sent = new Map<string, SentCode>()
 const lifetime = 5 * 60_000
 const mostTries = 5
+const pause = 60_000
 
 export function sendCode(purpose: string, phone: string): void {
+  const last = sent.get(`${purpose}:${phone}`)
+  if (last && last.expires - lifetime + pause > Date.now()) throw new Refusal('请稍后再获取验证码')
   const code = String(randomInt(1_000_000)).padStart(6, '0')
   sent.set(`${purpose}:${phone}`, { code, expires: Date.now() + lifetime, tries: 0 })
   console.log(`SMS code for ${phone}: ${code}`)

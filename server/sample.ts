@@ -1,10 +1,10 @@
 import { randomBytes } from 'node:crypto'
-import { addMember, books, createBook, roles } from './books'
-import { allPermissions, menuGroups, type Permissions } from './menus'
+import { books, createBook } from './books'
 import { notices } from './notices'
 import { sampleCarriers } from './sample/carriers'
 import { sampleMoneyAccounts } from './sample/moneyAccounts'
 import { samplePartners } from './sample/partners'
+import { sampleStaff } from './sample/staff'
 import { sampleWarehouses } from './sample/warehouses'
 import { settings } from './settings'
 import { hashPassword, users } from './users'
@@ -12,16 +12,8 @@ import { hashPassword, users } from './users'
 /** A business to look around in, for whoever starts with an empty data folder. */
 
 export const ownerPhone = '13800000000'
-const salespersonPhone = '13800000001'
 
 const dateAgo = (days: number) => new Date(Date.now() - days * 24 * 3600_000).toLocaleDateString('sv')
-
-const salesMenus = ['首页', '销售管理', '销售报表']
-const salesExtras = ['商品信息', '往来单位', '客户物料编码', '库存查询', '单据查询']
-const salesPermissions: Permissions = Object.fromEntries([
-  ...salesMenus.flatMap((group) => Object.entries(menuGroups[group])).filter(([menu]) => menu !== '经营报表'),
-  ...salesExtras.map((menu) => [menu, allPermissions[menu].filter((code) => code !== 'delete')]),
-])
 
 function openBook(id: string, days: number, about: { address: string; phoneNumber: string }) {
   books.change(id, { opened: true, openingWay: 2, enableDate: dateAgo(days), ...about })
@@ -33,7 +25,6 @@ export function createSample(): string | undefined {
   const password = settings.samplePassword || randomBytes(6).toString('base64url')
 
   const owner = users.add({ phone: ownerPhone, realname: '林晓青', password: hashPassword(password) })
-  const salesperson = users.add({ phone: salespersonPhone, realname: '陈立', password: hashPassword(password) })
 
   const shop = createBook('青禾五金批发', owner)
   const branch = createBook('青禾五金城南店', owner)
@@ -41,15 +32,7 @@ export function createSample(): string | undefined {
   openBook(branch.id, 60, { address: '杭州市滨江区江南大道66号', phoneNumber: '0571-88000066' })
   users.change(owner.id, { accountBookId: shop.id })
 
-  const sales = roles.add({
-    hmxAccountBookId: shop.id,
-    roleName: '业务员',
-    roleCode: 'sales',
-    permissions: salesPermissions,
-  })
-  addMember(shop.id, salesperson, { userRoleId: sales.id, postName: '业务员' })
-  users.change(salesperson.id, { accountBookId: shop.id })
-
+  sampleStaff(shop.id, owner)
   samplePartners(shop.id)
   sampleCarriers(shop.id)
   sampleWarehouses(shop.id, owner.phone)

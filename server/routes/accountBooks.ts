@@ -1,20 +1,8 @@
 import { needs, Refusal, signedIn, text, type Call, type Routes } from '../api'
-import {
-  books,
-  booksOf,
-  createBook,
-  leaveBook,
-  members,
-  membership,
-  parameters,
-  permissionsOf,
-  roles,
-  type Book,
-  type Member,
-} from '../books'
+import { books, booksOf, createBook, leaveBook, membership, parameters, permissionsOf, type Book } from '../books'
 import { users } from '../users'
 
-/** Account books, who works in them, and the opening of a book. */
+/** Account books and their opening. */
 
 const nameTaken = (companyName: string, except?: string) =>
   books.find({ companyName }).some((book) => book.id !== except)
@@ -46,14 +34,6 @@ function namedBook({ user, data }: Call) {
 
 const openingState = ({ opened, openingWay }: Book) => (opened ? 3 : openingWay === 1 ? 1 : 0)
 const openingWay = (value: unknown) => (text(value) === '1' ? 1 : 2)
-
-const staffFields = ({ realname, phone, telephone = '', avatar = '', postName = '' }: Member) => ({
-  realname,
-  phone,
-  telephone,
-  avatar,
-  postName,
-})
 
 const account = '/accountbookinfo/hmxAccountBook'
 const using = '/accountbookusing/hmxAccountBookUserUsing'
@@ -110,22 +90,5 @@ export default {
 
   'GET /sysConfig/systemConfig/queryByHmxAccountBookId': ({ book }) => ({
     sysConfigList: parameters.find({ hmxAccountBookId: book.id }),
-  }),
-
-  'GET /dept/hmxAccountBookDept/getDeptUserByUserId': ({ user, book, member }) => ({
-    ...staffFields(member),
-    id: user.id,
-    accountBookId: book.id,
-    companyName: book.companyName,
-    username: user.phone,
-    isAllowLogin: member.isAllowLogin,
-    isResign: member.isResign,
-    userRoleId: member.userRoleId,
-    roleNameGroup: roles.get(member.userRoleId)?.roleName ?? '',
-  }),
-  'POST /dept/hmxAccountBookDept/editAccountBookUser': needs('员工信息', 'edit', ({ member, data }) => {
-    const realname = text(data.realname).trim()
-    if (!realname) throw new Refusal('姓名不能为空')
-    members.change(member.id, { realname, telephone: text(data.telephone), avatar: text(data.avatar) })
   }),
 } satisfies Routes

@@ -34,7 +34,7 @@ const positionKind: CategoryKind = {
 const { compare } = new Intl.Collator('zh', { numeric: true })
 
 /** By the sort code that the user gave them; those without one come last. */
-const inOrder = <T extends { orderCode?: unknown }>(records: T[]) =>
+const inOrder = <T extends { id: string; orderCode?: unknown }>(records: T[]) =>
   records.sort((a, b) => Number(!a.orderCode) - Number(!b.orderCode) || compare(text(a.orderCode), text(b.orderCode)))
 
 /** What everybody in the book may know of a colleague. The wire names staff by their user. */

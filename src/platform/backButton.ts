@@ -1,6 +1,7 @@
 import { computed, watch } from 'vue'
 import { dismissDialog } from './dialogs'
 import { openPages, pressBack, topPage } from './stack'
+import { after, delays } from './timing'
 
 /** A page over the first one can be left; the first page itself only when it wants to hear of the press. */
 const wanted = computed(
@@ -17,7 +18,16 @@ function followPages(): void {
   if (depth > wanted.value) {
     moving = true
     history.go(wanted.value - depth)
+    after(delays.historyStep, checkArrival)
   }
+}
+
+/** A framed document may have added steps of its own, which come first and are never reported. */
+function checkArrival(): void {
+  if (!moving) return
+  moving = false
+  depth = history.state?.depth ?? 0
+  followPages()
 }
 
 /** Lets the browser's back button close one page at a time, or the dialog that lies over it. */

@@ -14,6 +14,8 @@ export const delays = {
   noticeToast: 2000,
   afterPicker: 500,
   splash: 2000,
+  /** How long the browser may take to go back in its history. */
+  historyStep: 500,
   /** A second press of the back key within this time quits the application. */
   quitPress: 1000,
   banner: 1500,

@@ -53,9 +53,16 @@ export interface StockFigures {
   costPrice: Figure
 }
 
-type Switch = boolean | 'true' | 'false'
+/** Which parts of a goods are in use; the server writes them as texts. */
+type Switch =
+  | 'priceStatus'
+  | 'multiPriceStatus'
+  | 'stockWarningStatus'
+  | 'multiStockWarningStatus'
+  | 'stockStatus'
+  | 'multiStockStatus'
 
-export interface Goods extends Partial<StockFigures> {
+export interface Goods extends Partial<StockFigures>, Partial<Record<Switch, boolean | 'true' | 'false'>> {
   /** Empty until the goods is stored. */
   id: string
   goodsName: string
@@ -86,6 +93,10 @@ export interface Goods extends Partial<StockFigures> {
 
   /** 1 colours and sizes, 2 serial numbers. */
   specialFunctionType?: string
+  specialFunctionTypeColorSize?: boolean
+  specialFunctionSerialNumber?: boolean
+  /** 1 with colours and sizes, else 0. */
+  specialFunction?: string
   specialFunctionColorId?: string
   specialFunctionColorStr?: string
   specialFunctionSizeId?: string
@@ -102,21 +113,25 @@ export interface Goods extends Partial<StockFigures> {
   /** 1 once a bill has used the goods. */
   doOrder?: string
 
-  multiPriceStatus?: Switch
-  stockWarningStatus?: Switch
-  multiStockWarningStatus?: Switch
-  stockStatus?: Switch
-  multiStockStatus?: Switch
-
   [extension: `extendField${number}`]: string | undefined
   /** The text of a coded field. */
   [text: `${string}_dictText`]: string | undefined
 }
 
+/** A goods on the page of its editor. */
+export type EditedGoods = Goods &
+  Record<Switch, boolean> & { goodsWarnings: StockWarning[]; initialInventoryInfos: OpeningStock[] }
+
 /** A goods with quantity and prices, as the goods picker hands it to a bill. */
 export interface GoodsLine extends Goods {
+  /** In the line's unit. */
   selectNumber: number
   hmxStorehouseId: string
+  unit: string
+  unit_id: string
+  unitScale: Figure
+  norms: string
+  goodsCode: string
   salePrice: number
   /** In per cent, 100 without a discount. */
   discountRate: number
@@ -127,18 +142,10 @@ export interface GoodsLine extends Goods {
   taxPrice: number
   /** With the tax. */
   allPrice: number
-  /** Typed by the user, so that the next computation leaves it. */
-  manualDiscountPrice: boolean
-  manualTaxPrice: boolean
   /** The goods is entered by colour and size. */
   specialColorSize: boolean
   attributeOrderInfoRequest?: ColorSizeRow[]
   serialNumberList?: SerialNumber[]
-  unit?: string
-  unit_id?: string
-  unitScale?: Figure
-  norms?: string
-  goodsCode?: string
 }
 
 export interface SerialNumber {

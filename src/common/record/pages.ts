@@ -5,9 +5,12 @@ import type { RecordKind } from './kind'
 import RecordEditor from './RecordEditor.vue'
 import RecordList from './RecordList.vue'
 import RecordView from './RecordView.vue'
+import type { ShortKind } from './shortKind'
+import ShortList from './ShortList.vue'
 
 /** The pages that a kind of records gets by naming it. */
 export const recordList = (kind: RecordKind) => defineComponent(() => () => h(RecordList, { kind }))
 export const recordEditor = (kind: RecordKind) => defineComponent(() => () => h(RecordEditor, { kind }))
 export const recordView = (kind: RecordKind) => defineComponent(() => () => h(RecordView, { kind }))
 export const categoryTree = (kind: CategoryKind) => defineComponent(() => () => h(CategoryTree, { kind }))
+export const shortList = (kind: ShortKind) => defineComponent(() => () => h(ShortList, { kind }))

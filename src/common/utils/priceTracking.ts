@@ -17,14 +17,21 @@ export type PriceTrackingRequest = {
   bid: 'sales' | 'purchase' | 'cprkd'
 }
 
-/** One further unit may have a price of its own. */
-interface TrackedEntry {
+/** A price counts for one basic unit; one further unit may have a price of its own. */
+export interface TrackedEntry {
   val?: number | string | null
   unitAuxiliary?: string | null
   valAuxiliary?: number | string | null
 }
 
 type TrackedEntries = Record<number, TrackedEntry | null | undefined>
+
+/** What the account book tracks and the server knows; the rest is missing. */
+export interface Tracked {
+  price?: TrackedEntry
+  /** In per cent. */
+  discountRate?: number | string
+}
 
 export interface TrackedPrice {
   /** 0 when there is no tracked price. */
@@ -33,15 +40,13 @@ export interface TrackedPrice {
   discountRate: number | string
 }
 
-const asUnitPrice = (price: unknown) => delcommafy(formatUnitPrice(price))
-
 export function getTracingPrice(
   unit: string | undefined,
   unitScale: number | string | undefined,
   entry: TrackedEntry,
 ): number {
-  const hasOwnPrice = Boolean(unit) && unit === entry.unitAuxiliary
-  return asUnitPrice(hasOwnPrice ? entry.valAuxiliary : accMul(entry.val, unitScale || 1))
+  const ownPrice = unit && unit === entry.unitAuxiliary ? delcommafy(entry.valAuxiliary) : 0
+  return delcommafy(formatUnitPrice(ownPrice || accMul(entry.val, unitScale || 1)))
 }
 
 /** A line that waits for its price must come to be even when the server has none to give. */
@@ -60,24 +65,28 @@ async function askEntries(request: PriceTrackingRequest): Promise<TrackedEntries
   return {}
 }
 
-const hasValue = (entry?: TrackedEntry | null): entry is TrackedEntry => Boolean(delcommafy(entry?.val))
-
-const entryKeys = {
+const entryKeys: Record<PriceTrackingRequest['bid'], { price: number; discount?: number }> = {
   sales: { price: 1, discount: 3 },
   purchase: { price: 2, discount: 4 },
+  cprkd: { price: 5 },
+}
+
+export async function getTracked(request: PriceTrackingRequest): Promise<Tracked> {
+  const { enable_price_tracking, enable_discount_tracking } = sysConfig()
+  if (!enable_price_tracking && !enable_discount_tracking) return {}
+  const entries = await askEntries(request)
+  const keys = entryKeys[request.bid]
+  const valued = (key = 0) => (delcommafy(entries[key]?.val) ? entries[key]! : undefined)
+  return {
+    price: enable_price_tracking ? valued(keys.price) : undefined,
+    discountRate: enable_discount_tracking ? (valued(keys.discount)?.val ?? undefined) : undefined,
+  }
 }
 
 export async function getAppPriorityValue(request: PriceTrackingRequest): Promise<TrackedPrice> {
-  const entries = await askEntries(request)
-  const { enable_price_tracking, enable_discount_tracking } = sysConfig()
+  const { price, discountRate = 100 } = await getTracked(request)
   const { bid, unit, unitScale } = request
-  if (bid === 'cprkd') {
-    return { salePrice: enable_price_tracking ? asUnitPrice(entries[5]?.val) : 0, discountRate: 100 }
-  }
-  const price = entries[entryKeys[bid].price]
-  const discount = entries[entryKeys[bid].discount]
-  return {
-    salePrice: enable_price_tracking && hasValue(price) ? getTracingPrice(unit, unitScale, price) : 0,
-    discountRate: enable_discount_tracking && hasValue(discount) ? discount.val! : 100,
-  }
+  // Finished goods have one price, whatever they are counted in.
+  const scale = bid === 'cprkd' ? 1 : unitScale
+  return { salePrice: price ? getTracingPrice(unit, scale, price) : 0, discountRate }
 }

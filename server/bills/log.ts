@@ -1,0 +1,18 @@
+import type { Call } from '../api'
+import { collection } from '../collection'
+import { now } from '../masters'
+
+/** Who did what with a bill, step by step. */
+
+interface Step {
+  orderId: string
+  createTime: string
+  operationType: string
+  createName: string
+}
+
+export const steps = collection<Step>('bill_step', ['orderId'])
+
+export function logStep({ user, member }: Call, orderId: string, operationType: string): void {
+  steps.add({ orderId, operationType, createTime: now(), createName: member.realname || user.phone })
+}

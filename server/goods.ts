@@ -1,0 +1,149 @@
+import { randomUUID } from 'node:crypto'
+import { costMethod, natures, seasons, styles } from '../src/common/goods/choices'
+import { faultOf, readGoods, switches, writtenGoods } from '../src/common/goods/record'
+import { unitPrices, type Goods, type GoodsUnit, type OpeningStock, type StockWarning } from '../src/common/goods/types'
+import { Refusal, text } from './api'
+import { attributeTexts } from './attributes'
+import { isOn, may, type Member } from './books'
+import { collection, type Stored } from './collection'
+import { stockOf } from './ledger/stock'
+import { now, refuseTwins, withTexts, written, type Master } from './masters'
+import { warehouses } from './routes/warehouses'
+
+/** Goods with their units and prices, stock limits and opening stock. */
+
+export const goodsCategories = collection<Master>('goods_category', ['hmxAccountBookId'])
+export const units = collection<Master>('unit', ['hmxAccountBookId,unitName'])
+
+export const goods = collection<Master>(
+  'goods',
+  [
+    'hmxAccountBookId,disabledStatus',
+    'hmxAccountBookId,goodsName',
+    'hmxAccountBookId,goodsNumber',
+    'hmxGoodsTypeId',
+    'goodsNatureId',
+    'specialFunctionType',
+  ],
+  ['goodsName', 'goodsNumber', 'pinyinCode', 'specs', 'barCodes'],
+)
+
+export type KeptGoods = Master &
+  Stored & {
+    goodsName: string
+    goodsManyNorms: GoodsUnit[]
+    goodsWarnings: StockWarning[]
+    initialInventoryInfos: OpeningStock[]
+  }
+
+const costs = '查看商品成本价及经营数据'
+export const basePrices = [...unitPrices, 'discountRatioOne', 'discountRatioTwo'] as const
+
+const textOf = (choices: { value: string; text: string }[]) => (code: string) =>
+  choices.find(({ value }) => value === code)?.text
+
+const texts = {
+  hmxGoodsTypeId: (id: string) => goodsCategories.get(id)?.goodsTypeName as string,
+  baseUnit: (id: string) => units.get(id)?.unitName as string,
+  goodsNatureId: textOf(natures),
+  costCalculation: () => costMethod,
+  colorSizeSeason: textOf(seasons),
+  colorSizeStyle: textOf(styles),
+}
+
+const warehouseName = (id: string) => text(warehouses.get(id)?.storehouseName)
+
+/** The goods as a page reads it, with its stock; costs stay hidden from those who may not see them. */
+export function shownGoods(record: KeptGoods, member: Member, storehouse = '') {
+  const [base] = record.goodsManyNorms
+  const stock = stockOf(record.id, storehouse)
+  const figures = { ...stock, costPrice: may(member, costs, 'view') ? stock.costPrice : '******' }
+  return {
+    ...withTexts(record, texts),
+    ...attributeTexts(record),
+    ...Object.fromEntries(Object.keys(switches).map((name) => [name, String(record[name])])),
+    ...Object.fromEntries(basePrices.map((price) => [price, base[price]])),
+    ...figures,
+    goodsInventoryVos: [figures],
+    goodsWarnings: record.goodsWarnings.map((row) =>
+      row.hmxStorehouseId ? { ...row, hmxStorehouseName: warehouseName(row.hmxStorehouseId) } : row,
+    ),
+    initialInventoryInfos: record.initialInventoryInfos.map((row) => ({
+      ...row,
+      storehouseId_dictText: warehouseName(row.storehouseId),
+    })),
+  }
+}
+
+/** What only the server writes, or a page only shows. */
+const notKept: string[] = ['doOrder', 'number', 'useNumber', 'costPrice', 'goodsInventoryVos', ...basePrices]
+
+function unitId(hmxAccountBookId: string, unitName: string): string {
+  const known = units.first({ hmxAccountBookId, unitName })
+  return (known ?? units.add({ hmxAccountBookId, unitName })).id
+}
+
+/** Bills name rows by their ids, which are therefore never given twice. */
+const withIds = <T extends { id?: string }>(rows: T[]) => rows.map((row) => ({ ...row, id: row.id || randomUUID() }))
+
+/** Checks the goods and puts it into the form in which it is kept and found. */
+function arrange(given: Record<string, unknown>, hmxAccountBookId: string): Master {
+  const read = readGoods(given as unknown as Goods)
+  const fault = faultOf(read)
+  if (fault) throw new Refusal(fault)
+  const record = writtenGoods(read, [])
+  const rows = record.goodsManyNorms
+  const [base] = rows
+  const ids = rows.map(({ unit }) => unitId(hmxAccountBookId, unit))
+  return {
+    ...record,
+    hmxAccountBookId,
+    goodsManyNorms: withIds(rows),
+    goodsWarnings: withIds(read.goodsWarnings),
+    initialInventoryInfos: withIds(record.initialInventoryInfos!),
+    baseUnit: ids[0],
+    defaultUnit: rows.some(({ unit }) => unit === record.defaultUnit) ? record.defaultUnit : base.unit,
+    barCodes: rows.flatMap(({ barCode }) => barCode || []).join(' '),
+  }
+}
+
+const unique = [
+  { field: 'goodsName', label: '商品名称', unless: 'allow_goods_name_repeat' },
+  { field: 'goodsNumber', label: '商品编码', unless: 'allow_goods_number_repeat' },
+]
+
+/** The goods of which a unit bears exactly this barcode. */
+export function withBarCode(hmxAccountBookId: string, barCode: string): KeptGoods[] {
+  const { records } = goods.page({ match: { hmxAccountBookId }, search: barCode, pageSize: 100 })
+  return (records as KeptGoods[]).filter((record) => record.goodsManyNorms.some((row) => row.barCode === barCode))
+}
+
+function checkUnique(record: Master, id?: string): void {
+  const book = record.hmxAccountBookId
+  refuseTwins(goods, unique, record, id)
+  if (isOn(book, 'allow_goods_bar_code_repeat')) return
+  const barCodes = (record.goodsManyNorms as GoodsUnit[]).flatMap((row) => row.barCode || [])
+  const double = barCodes.find((code, index) => barCodes.indexOf(code) !== index)
+  const taken = double ?? barCodes.find((code) => withBarCode(book, code).some((other) => other.id !== id))
+  if (taken) throw new Refusal(`条形码“${taken}”已存在`)
+}
+
+const kept = (given: Record<string, unknown>) =>
+  Object.fromEntries(Object.entries(written(given)).filter(([field]) => !notKept.includes(field)))
+
+export function addGoods(given: Record<string, unknown>, book: string, createBy: string): string {
+  const record = { ...arrange(kept(given), book), createBy, createTime: now() }
+  checkUnique(record)
+  return goods.add(record).id
+}
+
+export function changeGoods(stored: KeptGoods, given: Record<string, unknown>): void {
+  const record = arrange({ ...stored, ...kept(given) }, stored.hmxAccountBookId)
+  if (stored.doOrder === '1' && record.specialFunctionType !== stored.specialFunctionType)
+    throw new Refusal('商品已在单据中使用，不能更改序列号和颜色尺码')
+  checkUnique(record, stored.id)
+  goods.change(stored.id, record)
+}
+
+/** From its first bill on, a goods stays, and is counted as it was. */
+export const markUsed = (ids: string[]) => ids.forEach((id) => goods.change(id, { doOrder: '1' }))

@@ -1,0 +1,85 @@
+import { db, layOut, sql } from '../database'
+import { moveCells, reverseCells, type CellMove } from './cells'
+import { movesOf, moveStock, type Move } from './stock'
+
+/** What a bill does to the books when it is audited, and how all of it is taken back. */
+
+layOut(() =>
+  db.exec(`
+    CREATE TABLE IF NOT EXISTS posting (
+      id INTEGER PRIMARY KEY, book TEXT NOT NULL, kind INTEGER NOT NULL, bill TEXT NOT NULL,
+      date TEXT NOT NULL, time TEXT NOT NULL, reverses INTEGER
+    );
+    CREATE INDEX IF NOT EXISTS posting_bill ON posting (bill);
+    CREATE INDEX IF NOT EXISTS posting_date ON posting (book, date);
+    CREATE TABLE IF NOT EXISTS entry (
+      id INTEGER PRIMARY KEY, posting INTEGER NOT NULL, book TEXT NOT NULL,
+      ledger TEXT NOT NULL, subject TEXT NOT NULL, reason TEXT NOT NULL, amount INTEGER NOT NULL
+    );
+    CREATE INDEX IF NOT EXISTS entry_posting ON entry (posting);
+    CREATE INDEX IF NOT EXISTS entry_subject ON entry (book, ledger, subject, amount)`),
+)
+
+/** What partners owe and are owed, what accounts hold, and the same with carriers. */
+export type Ledger = 'receivable' | 'payable' | 'account' | 'carrierReceivable' | 'carrierPayable'
+
+export interface Entry {
+  ledger: Ledger
+  subject: string
+  /** Why the balance changes: the bill itself, or money that moved with it. */
+  reason: 'bill' | 'money' | 'carrier' | 'freight'
+  amount: number
+}
+
+export interface Posting {
+  moves: Move[]
+  cells: CellMove[]
+  entries: Entry[]
+}
+
+export interface PostedBill {
+  book: string
+  kind: number
+  bill: string
+  date: string
+}
+
+function open({ book, kind, bill, date }: PostedBill, reverses: number | null): number {
+  const time = new Date().toLocaleString('sv')
+  const row = sql('INSERT INTO posting (book, kind, bill, date, time, reverses) VALUES (?, ?, ?, ?, ?, ?)')
+  return Number(row.run(book, kind, bill, date, time, reverses).lastInsertRowid)
+}
+
+function enter(posting: number, book: string, entries: Entry[]): void {
+  const insert = sql('INSERT INTO entry (posting, book, ledger, subject, reason, amount) VALUES (?, ?, ?, ?, ?, ?)')
+  for (const { ledger, subject, reason, amount } of entries) {
+    if (amount) insert.run(posting, book, ledger, subject, reason, amount)
+  }
+}
+
+/** Writes what the bill does; answers the number under which it can be taken back. */
+export function post(bill: PostedBill, { moves, cells, entries }: Posting): number {
+  const posting = open(bill, null)
+  moves.forEach((move) => moveStock(posting, move))
+  moveCells(posting, cells)
+  enter(posting, bill.book, entries)
+  return posting
+}
+
+/** Writes the opposite of an earlier posting, to the last figure. */
+export function reverse(bill: PostedBill, posting: number): void {
+  const opposite = open(bill, posting)
+  movesOf(posting).forEach((move) => moveStock(opposite, { ...move, number: -move.number, value: -move.value }))
+  reverseCells(posting, opposite)
+  const entries = sql('SELECT ledger, subject, reason, amount FROM entry WHERE posting = ?').all(posting) as Entry[]
+  enter(
+    opposite,
+    bill.book,
+    entries.map((entry) => ({ ...entry, amount: -entry.amount })),
+  )
+}
+
+export const balance = (book: string, ledger: Ledger, subject: string): number => {
+  const sum = sql('SELECT coalesce(sum(amount), 0) AS sum FROM entry WHERE book = ? AND ledger = ? AND subject = ?')
+  return (sum.get(book, ledger, subject) as { sum: number }).sum
+}

@@ -1,0 +1,97 @@
+import { billKinds } from '../../src/common/bill/kinds'
+import { tradeWires } from '../../src/common/bill/trade'
+import { fromWire, toWire } from '../../src/common/bill/wire'
+import { paging, Refusal, Said, text, type Call, type Route, type Routes } from '../api'
+import { billOf, changeStatus, saveBill } from '../bills/commands'
+import { steps } from '../bills/log'
+import { bills, type KeptBill } from '../bills/store'
+import { stockOf } from '../ledger/stock'
+import { goods } from './goods'
+import { partners } from './partners'
+
+/** Bills that buy and sell, under the paths of their entities. */
+
+const yes = (value: unknown) => text(value) === '1'
+
+/** A bill on its way to a page, with the names and stocks of today. */
+function shown(bill: KeptBill) {
+  const lines = bill.lines.map((line) => {
+    const record = goods.get(line.goodsId)
+    return {
+      ...line,
+      goodsManyNorms: (record?.goodsManyNorms ?? line.goodsManyNorms) as typeof line.goodsManyNorms,
+      useNumber: stockOf(line.goodsId, line.hmxStorehouseId).useNumber,
+    }
+  })
+  const hmxCompanyName = text(partners.get(bill.hmxCompanyId)?.companyName) || bill.hmxCompanyName
+  return toWire(bill.kind, { ...bill, lines, hmxCompanyName }, { accountBookId: bill.hmxAccountBookId })
+}
+
+/** Which of the kinds that share a path the sent bill is. */
+function kindOf(data: Call['data'], kinds: number[]): number {
+  const kind = kinds.find((type) => {
+    const { head, fields } = tradeWires[type]
+    return text((data[head] as Record<string, unknown> | undefined)?.[fields.type]) === String(type)
+  })
+  if (!kind) throw new Refusal('单据类型不正确')
+  return kind
+}
+
+const save =
+  (kinds: number[]) =>
+  (call: Call): unknown => {
+    const kind = kindOf(call.data, kinds)
+    const sent = fromWire(kind, call.data)
+    const head = call.data[tradeWires[kind].head] as Record<string, unknown>
+    const consent = {
+      compulsory: sent.lines.some((line) => line.compulsory),
+      compulsoryCredit: yes(head.compulsoryCredit),
+      negativeInventory: yes(head.negativeInventory),
+    }
+    return shown(saveBill(call, kind, sent, consent))
+  }
+
+function step({ data, book }: Call, kinds: number[]) {
+  const kind = kinds.includes(Number(data.type)) ? Number(data.type) : kinds[0]
+  const newestFirst = text(data.orderFlag) !== '2'
+  const { pageNo } = paging(data)
+  const match = { hmxAccountBookId: book.id, kind }
+  const { total } = bills.page({ match, pageSize: 1 })
+  const place = newestFirst ? pageNo : total - pageNo + 1
+  const { records } = place > 0 ? bills.page({ match, pageSize: 1, pageNo: place }) : { records: [] }
+  return { records: records.map(shown), total, pages: total, size: 1 }
+}
+
+function routesOf(path: string, kinds: number[]): Record<string, Route['answer']> {
+  const { read } = tradeWires[kinds[0]]
+  return {
+    [`POST ${path}/add`]: save(kinds),
+    [`ANY ${path}/edit`]: save(kinds),
+    [`GET ${path}/${read}`]: (call) => shown(billOf(call, call.data.id)),
+    [`GET ${path}/changeStatus`]: (call) => {
+      const { id, code, negativeInventory, allowZeroCost } = call.data
+      const consent = { negativeInventory: yes(negativeInventory), allowZeroCost: yes(allowZeroCost) }
+      changeStatus(call, id, Number(code), consent)
+    },
+    [`GET ${path}/preOrNextOrder`]: (call) => step(call, kinds),
+    [`GET ${path}/addPostScript`]: (call) => {
+      bills.change(billOf(call, call.data.orderId).id, { postscript: text(call.data.postscript) })
+      return new Said('附记修改成功！')
+    },
+  }
+}
+
+const paths = new Map<string, number[]>()
+for (const type of Object.keys(tradeWires).map(Number)) {
+  const { path } = billKinds[type]
+  paths.set(path, [...(paths.get(path) ?? []), type])
+}
+
+export default {
+  ...Object.assign({}, ...[...paths].map(([path, kinds]) => routesOf(path, kinds))),
+
+  'GET /hmxProcessingProcessLog/hmxProcessingProcessLog/queryList': (call) => {
+    const { id } = billOf(call, call.data.orderId)
+    return steps.find({ orderId: id })
+  },
+} satisfies Routes as Routes

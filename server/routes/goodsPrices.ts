@@ -1,0 +1,61 @@
+import { needs, text, type Call, type Routes } from '../api'
+import { attributesOf, attributeTexts } from '../attributes'
+import { may } from '../books'
+import { goods, units } from '../goods'
+import { cellStock } from '../ledger/cells'
+import { fromUnits } from '../ledger/figures'
+import { stockOf } from '../ledger/stock'
+import { inBook, list } from '../masters'
+import { warehouses } from './warehouses'
+
+/** What a bill asks about a goods while it is picked: stock, cost, tracked prices, colours and sizes. */
+
+const costs = '查看商品成本价及经营数据'
+const path = '/hmxGoods/hmxGoods'
+
+function numberIn(call: Call) {
+  const { number, useNumber } = stockOf(inBook(goods, call, call.data.goodsId).id, text(call.data.storehouseId))
+  return { number, useNumber }
+}
+
+function costsIn(call: Call) {
+  const { id } = inBook(goods, call, call.data.goodsId)
+  const named = list(call.data.storehouseIds).map((storehouse) => inBook(warehouses, call, storehouse).id)
+  return Object.fromEntries(named.map((storehouse) => [storehouse, stockOf(id, storehouse).costPrice]))
+}
+
+/** Every colour in every size, with what lies of it in the warehouse. */
+function colorsAndSizes(call: Call) {
+  const storehouse = text(call.data.storeId)
+  const found = inBook(goods, call, call.data.id)
+  const { specialFunctionColorStr, specialFunctionSizeStr } = attributeTexts(found)
+  const sizes = attributesOf(found.specialFunctionSizeId)
+  return {
+    goodsImg: found.goodsImg,
+    goodsName: found.goodsName,
+    specialFunctionColorStr,
+    specialFunctionSizeStr,
+    storeName: storehouse ? inBook(warehouses, call, storehouse).storehouseName : '',
+    goodsUnitName: units.get(found.baseUnit)?.unitName,
+    attributeList: attributesOf(found.specialFunctionColorId).map((color) => ({
+      colorId: color.id,
+      colorName: color.attributeValue,
+      sizeList: sizes.map((size) => ({
+        sizeId: size.id,
+        sizeName: size.attributeValue,
+        useNumber: fromUnits(cellStock(found.id, storehouse, color.id, size.id)),
+      })),
+    })),
+  }
+}
+
+/** Prices are tracked through the bills of a partner, of which there are none yet. */
+const tracked = { 1: null, 2: null, 3: null, 4: null, 5: null }
+
+export default {
+  'GET /hmxStorehouseGoods/hmxStorehouseGoods/getNumberByGoodsIdAndStorehouseId': numberIn,
+  [`GET ${path}/getPriceById`]: needs(costs, 'view', costsIn),
+  [`GET ${path}/queryAttributeGoodsById`]: colorsAndSizes,
+  'GET /sys/permission/checkUserOtherPerms': ({ data, member }) => data.code === 'pcadb' && may(member, costs, 'view'),
+  'POST /hmxPriorityConfig/hmxPriorityConfig/getAppPriorityConfValById': () => tracked,
+} satisfies Routes

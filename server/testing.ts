@@ -1,0 +1,104 @@
+import type { Bill, BillLine } from '../src/common/bill/types'
+import type { Call } from './api'
+import { books, createBook, members, parameters } from './books'
+import { openDatabase, transaction } from './database'
+import { changeStatus, saveBill } from './bills/commands'
+import { goods } from './routes/goods'
+import { partners } from './routes/partners'
+import { users } from './users'
+
+/** A small business in an empty database, for tests of what the server keeps. */
+export function createBusiness() {
+  openDatabase()
+  const user = users.add({ phone: '13900000000', realname: '测试', password: '' })
+  const { id } = createBook('测试商行', user)
+  const book = books.change(id, { opened: true, enableDate: '2026-01-01' })
+  const member = members.first({ userId: user.id })!
+  const call = { data: {}, body: undefined, token: '', user, book, member } satisfies Call
+
+  const addGoods = (goodsName: string, more = {}) =>
+    goods.add({ hmxAccountBookId: id, goodsName, goodsNatureId: '1', disabledStatus: '1', goodsManyNorms: [], ...more })
+      .id
+  const addPartner = (companyName: string, more = {}) =>
+    partners.add({ hmxAccountBookId: id, companyName, status: '0', ...more }).id
+
+  function setParameter(code: string, value: string) {
+    parameters.change(parameters.first({ hmxAccountBookId: id, code })!.id, { value })
+  }
+
+  return {
+    id,
+    call,
+    addGoods,
+    addPartner,
+    setParameter,
+    save: (...given: Parameters<typeof saveBill> extends [unknown, ...infer Rest] ? Rest : never) =>
+      transaction(() => saveBill(call, ...given)),
+    command: (...given: Parameters<typeof changeStatus> extends [unknown, ...infer Rest] ? Rest : never) =>
+      transaction(() => changeStatus(call, ...given)),
+  }
+}
+
+export const line = (goodsId: string, number: number, price: number, more: Partial<BillLine> = {}): BillLine => ({
+  id: '',
+  side: 'out',
+  goodsId,
+  goodsName: goodsId,
+  goodsNumber: '',
+  goodsCode: '',
+  goodsNatureId: '1',
+  norms: '',
+  number,
+  unit: '个',
+  unit_id: '1',
+  unitScale: 1,
+  goodsManyNorms: [],
+  hmxStorehouseId: 'A',
+  useNumber: 0,
+  salePrice: price,
+  discountRate: 100,
+  discountUnitPrice: price,
+  taxRate: 0,
+  taxUnitPrice: price,
+  taxPrice: 0,
+  allPrice: 0,
+  isGive: false,
+  remark: '',
+  specialFunctionType: '',
+  attributeOrderInfoRequest: [],
+  serialNumberList: [],
+  formulaId: '',
+  formulaName: '',
+  callDocumentId: '',
+  callDocumentType: '',
+  ...more,
+})
+
+export const bill = (hmxCompanyId: string, lines: BillLine[], more: Partial<Bill> = {}): Bill => ({
+  id: '',
+  orderNumber: '',
+  status: 66,
+  execution: 0,
+  date: '2026-05-01',
+  dueDate: '',
+  isSupplement: false,
+  hmxCompanyId,
+  hmxCompanyName: '',
+  hmxStorehouseId: 'A',
+  hmxOutStorehouseId: '',
+  sysUserId: '',
+  sysUserName: '',
+  discountRate: 100,
+  rebate: 0,
+  paid: 0,
+  accounts: [],
+  logistics: null,
+  lines,
+  extendFields: [],
+  remark: '',
+  postscript: '',
+  attachments: [],
+  createName: '',
+  createOrderDate: '',
+  ...more,
+})

@@ -1,0 +1,125 @@
+import type { GoodsUnit, SerialNumber } from '@/common/goods/types'
+import type { ColorSizeRow } from '@/common/utils/goodsLine'
+
+/** A bill as the pages and the server hold it; `wire.ts` knows how each kind of bill names all this on its way. */
+
+export const billStatus = { fresh: 66, saved: 0, audited: 5, voided: 10, reversed: 20, terminated: 25, completed: 30 }
+
+/** Goods come in, go out, or are only ordered. */
+export type Side = 'in' | 'out' | 'none'
+
+export interface BillLine {
+  id: string
+  side: Side
+  goodsId: string
+  goodsName: string
+  goodsNumber: string
+  goodsCode: string
+  /** 1 goods, 2 service, 3 goods without cost. */
+  goodsNatureId: string
+  norms: string
+  /** In the line's unit. */
+  number: number
+  unit: string
+  unit_id: string
+  /** How many basic units the line's unit holds. */
+  unitScale: number
+  goodsManyNorms: GoodsUnit[]
+  hmxStorehouseId: string
+  /** The usable stock there, as last read. */
+  useNumber: number
+
+  salePrice: number
+  discountRate: number
+  discountUnitPrice: number
+  taxRate: number
+  taxUnitPrice: number
+  taxPrice: number
+  allPrice: number
+  isGive: boolean
+  remark: string
+
+  /** Holds 1 for colours and sizes, 2 for serial numbers. */
+  specialFunctionType: string
+  attributeOrderInfoRequest: ColorSizeRow[]
+  serialNumberList: SerialNumber[]
+
+  formulaId: string
+  formulaName: string
+  /** The line of another bill that this one carries out. */
+  callDocumentId: string
+  callDocumentType: string
+  /** The user accepts a price below cost. */
+  compulsory?: boolean
+
+  [extension: `extendField${number}`]: string | undefined
+  [extension: `orderInfoExtendField${number}`]: string | undefined
+  [result: `extendValue${number}`]: string | number | undefined
+}
+
+/** A part of the money and the account that it goes through. */
+export interface AccountShare {
+  bankId: string
+  bankName: string
+  price: number
+}
+
+export interface Logistics {
+  hmxExpressId: string
+  expressNumber: string
+  /** The freight, whether it is paid, and from which accounts. */
+  expressPrice: number
+  expressPayStatus: boolean
+  accounts: AccountShare[]
+  /** What the carrier collects or pays for the business. */
+  expressPayPrice: number
+}
+
+export interface ExtensionField {
+  fieldName: string
+  fieldType: string
+  fieldValue: string
+  [setting: string]: unknown
+}
+
+export interface Bill {
+  id: string
+  orderNumber: string
+  status: number
+  /** 1 carried out, 2 given up; for orders. */
+  execution: number
+  date: string
+  /** When an order is to be delivered. */
+  dueDate: string
+  isSupplement: boolean
+  hmxCompanyId: string
+  hmxCompanyName: string
+  /** Where the goods come in, or go out from. */
+  hmxStorehouseId: string
+  /** Where goods go out from when others come in with the same bill. */
+  hmxOutStorehouseId: string
+  sysUserId: string
+  sysUserName: string
+  /** In per cent, for every line. */
+  discountRate: number
+  rebate: number
+  /** Paid or collected with the bill. */
+  paid: number
+  accounts: AccountShare[]
+  logistics: Logistics | null
+  lines: BillLine[]
+  extendFields: ExtensionField[]
+  remark: string
+  postscript: string
+  attachments: string[]
+  createName: string
+  createOrderDate: string
+}
+
+/** What the user accepts for one command of one bill. */
+export interface Consent {
+  compulsory?: boolean
+  compulsoryCredit?: boolean
+  negativeInventory?: boolean
+  allowZeroCost?: boolean
+}

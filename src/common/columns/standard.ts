@@ -1,0 +1,87 @@
+import type { Column } from './column'
+
+/** The columns that most tables share, and the notation in which a layout says what is different in it. */
+
+export type Overrides = Record<string, Partial<Column>>
+
+export const off = { morenState: false, zidingyiState: false }
+/** Visible by default in name only: the user has to turn it on. */
+export const folded = { zidingyiState: false }
+
+/** The row number where the user may hide it. */
+export const freeNumber = { idx: { noModify: undefined } }
+
+export const total = (sumValue: Column['sumValue']) => ({ isSum: true, sumValue })
+
+const typed = { showType: 'input' } as const
+const extra = { ...off, cellWidth: '180px', noModify: false }
+
+/** Five columns that are told apart by their number. */
+const numbered = (props: string, title: string, column: Partial<Column>): Overrides =>
+  Object.fromEntries(
+    ['一', '二', '三', '四', '五'].map((number, index) => [
+      `${props}${index + 1}`,
+      { morenName: title + number, ...column },
+    ]),
+  )
+
+const standard: Overrides = {
+  idx: { morenName: '序号', cellWidth: '70px', noModify: true },
+  goodsNumber: { morenName: '商品编码', cellWidth: '150px', noModify: true, showLength: true },
+  goodsCode: { morenName: '条形码', cellWidth: '150px', noModify: true },
+  goodsName: { morenName: '商品名称', cellWidth: '150px', noModify: true, isRequired: true, showType: 'table' },
+  norms: { morenName: '规格' },
+  unit: { morenName: '单位', showType: 'selectDw' },
+  unitList: { morenName: '单位数据', isShow: false, cellWidth: undefined },
+  hmxStorehouseId: { cellWidth: '120px', isRequired: true, showType: 'selectCk' },
+  numberShow: { morenName: '数量', isRequired: true, ...typed },
+  salePriceShow: typed,
+  discountRate: { morenName: '折扣率%', ...typed },
+  discountUnitPriceShow: { morenName: '折扣单价', ...typed },
+  taxRate: { morenName: '税率%', ...typed },
+  taxUnitPriceShow: { morenName: '含税单价', ...typed },
+  taxPriceShow: { morenName: '税额' },
+  allPriceShow: { morenName: '金额', ...typed },
+  arrivalTime: { morenName: '到货日期', cellWidth: '130px', showType: 'date' },
+  arrivalNumber: { morenName: '已到货数量', ...total(0) },
+  notArrivalNumberShow: { morenName: '未到货数量', ...total(0) },
+  isGive: { morenName: '赠品', cellWidth: '60px', showType: 'check' },
+  remark: { morenName: '备注', ...typed },
+  outerGoodsName: { morenName: '外部商品名称', ...typed },
+  outerGoodsNumber: { morenName: '外部商品编码', ...typed },
+  outerGoodsSpecs: { morenName: '外部商品规格', ...typed },
+  outerGoodsUnit: { morenName: '外部单位', ...typed },
+  ...numbered('orderInfoExtendField', '明细扩展属性', { ...extra, ...typed }),
+  ...numbered('extendField', '商品扩展属性', { ...extra, ...typed, noCustom: true }),
+  ...numbered('extendValue', '明细扩展数值', { ...extra, editHeader: false }),
+  formulaId: { morenName: '计算公式名称', ...extra },
+  formula: { morenName: '自定义计算公式', ...extra },
+}
+
+const namesOf = (columns: string) => columns.match(/\S+/g) ?? []
+
+/** Columns that stand together in many layouts. */
+export const goods = 'idx goodsNumber goodsCode goodsName norms unit unitList'
+export const prices = 'discountRate discountUnitPriceShow taxRate taxUnitPriceShow taxPriceShow'
+export const outerCodes = 'outerGoodsName outerGoodsNumber outerGoodsSpecs outerGoodsUnit'
+export const lineFields = [1, 2, 3, 4, 5].map((number) => `orderInfoExtendField${number}`).join(' ')
+export const extension = `${lineFields} ${lineFields.replaceAll('orderInfoExtendField', 'extendField')}`
+export const formula = `${lineFields.replaceAll('orderInfoExtendField', 'extendValue')} formulaId formula`
+
+/** The same difference for several columns. */
+export const each = (columns: string, column: Partial<Column>): Overrides =>
+  Object.fromEntries(namesOf(columns).map((props) => [props, column]))
+
+/** The named columns in this order, each with what is different in it; `undefined` takes a property away. */
+export const std = (columns: string, overrides: Overrides = {}): Column[] =>
+  namesOf(columns).map((props) => ({
+    props,
+    morenName: '',
+    zidingyiName: '',
+    morenState: true,
+    zidingyiState: true,
+    isShow: true,
+    cellWidth: '100px',
+    ...standard[props],
+    ...overrides[props],
+  }))

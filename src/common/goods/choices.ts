@@ -1,0 +1,8 @@
+/** Coded fields of a goods with the texts that users know them by. */
+
+const choices = (texts: string[]) => texts.map((text, index) => ({ value: String(index + 1), text }))
+
+export const natures = choices(['商品', '商品(服务、劳务)', '商品（无成本）'])
+export const seasons = choices(['春', '夏', '秋', '冬'])
+export const styles = choices(['通用款', '男款', '女款'])
+export const costMethod = '移动加权平均法'

@@ -1,0 +1,116 @@
+import { inBasicUnits, openingStock, totalWarning } from './stock'
+import type { EditedGoods, Goods } from './types'
+import { baseUnit } from './units'
+
+/** A goods from a blank or stored record to the one that is saved. */
+
+export const switches = {
+  priceStatus: true,
+  multiPriceStatus: false,
+  stockWarningStatus: true,
+  multiStockWarningStatus: false,
+  stockStatus: false,
+  multiStockStatus: false,
+}
+
+export const blankGoods = (): EditedGoods => ({
+  ...switches,
+  id: '',
+  goodsName: '',
+  goodsNatureId: '1',
+  costCalculation: '1',
+  disabledStatus: '1',
+  goodsManyNorms: [baseUnit()],
+  goodsWarnings: [totalWarning()],
+  initialInventoryInfos: [openingStock()],
+})
+
+export function readGoods(sent: Goods): EditedGoods {
+  const [base = baseUnit(), ...others] = sent.goodsManyNorms
+  const first = {
+    ...base,
+    unit: base.unit || sent.baseUnit_dictText || '',
+    scale: base.scale || 1,
+    specs: base.specs || sent.specs,
+  }
+  const blank = blankGoods()
+  const names = Object.keys(switches) as (keyof typeof switches)[]
+  return {
+    ...blank,
+    ...sent,
+    ...(Object.fromEntries(names.map((name) => [name, String(sent[name]) === 'true'])) as typeof switches),
+    goodsManyNorms: [first, ...others],
+    goodsWarnings: sent.goodsWarnings ?? blank.goodsWarnings,
+    initialInventoryInfos: sent.initialInventoryInfos?.length
+      ? sent.initialInventoryInfos
+      : blank.initialInventoryInfos,
+  }
+}
+
+/** The same goods as a new one. */
+export const copyGoods = (goods: EditedGoods): EditedGoods => ({
+  ...goods,
+  id: '',
+  goodsManyNorms: goods.goodsManyNorms.map((row) => ({ ...row, id: '', goodsId: '' })),
+  goodsWarnings: goods.goodsWarnings.map((row) => ({ ...row, id: '', hmxGoodsId: '' })),
+  initialInventoryInfos: goods.initialInventoryInfos.map((row) => ({ ...row, id: '', goodsId: '' })),
+})
+
+const has = (functions: string | undefined, code: string) => Boolean(functions?.includes(code))
+export const hasColorSize = ({ specialFunctionType }: Pick<Goods, 'specialFunctionType'>) =>
+  has(specialFunctionType, '1')
+export const hasSerialNumbers = ({ specialFunctionType }: Pick<Goods, 'specialFunctionType'>) =>
+  has(specialFunctionType, '2')
+
+/** What keeps the goods from being saved. */
+export function faultOf(goods: EditedGoods): string | undefined {
+  const { goodsManyNorms: units, goodsWarnings, initialInventoryInfos } = goods
+  const [colorSize, serialNumbers] = [hasColorSize(goods), hasSerialNumbers(goods)]
+  const warehouses = initialInventoryInfos.slice(1)
+  const checks: [wrong: boolean, message: string][] = [
+    [!goods.goodsName.trim(), '商品名称不能为空'],
+    [!units[0].unit, '基本单位不能为空'],
+    [colorSize && units.length > 1, '开启颜色尺码后不支持多单位'],
+    [serialNumbers && (units.length > 1 || goods.multiPriceStatus), '开启序列号后不支持多单位'],
+    [
+      colorSize && !(goods.specialFunctionColorId && goods.specialFunctionSizeId),
+      '颜色尺码开启后请先选择颜色和尺码属性',
+    ],
+    ...units.flatMap(({ unitType, unit, scale }): typeof checks => [
+      [!unit || scale === '', `${unitType}的单位和换算比例不能为空！`],
+      [!(Number(scale) > 0), `${unitType}的换算比例不能为0！`],
+    ]),
+    [goodsWarnings.slice(1).some((row) => !row.hmxStorehouseId), '分仓库预警的仓库名称不能为空！'],
+    [warehouses.some((row) => !row.storehouseId), '分仓库期初的仓库名称不能为空！'],
+    [warehouses.some((row) => !row.unit), '分仓库期初的单位必须选择！'],
+  ]
+  return checks.find(([wrong]) => wrong)?.[1]
+}
+
+interface Unit {
+  id: string
+  unitName: string
+}
+
+/** The record as the server keeps it. A stored goods names its basic unit by id, a new one by name. */
+export function writtenGoods(goods: EditedGoods, units: Unit[]): Goods {
+  const [{ unit, barCode, specs }] = goods.goodsManyNorms
+  const known = goods.id && units.find(({ unitName }) => unitName === unit)
+  const colorSize = hasColorSize(goods)
+  return {
+    ...goods,
+    baseUnit: known ? known.id : unit,
+    barCode,
+    specs,
+    specialFunction: colorSize ? '1' : '0',
+    specialFunctionTypeColorSize: colorSize,
+    specialFunctionSerialNumber: hasSerialNumbers(goods),
+    initialInventoryInfos: goods.initialInventoryInfos.map((row) => ({
+      ...row,
+      number: row.number || 0,
+      costPrice: row.costPrice || 0,
+      stockPrice: row.stockPrice || 0,
+      zsNumber: inBasicUnits(row),
+    })),
+  }
+}

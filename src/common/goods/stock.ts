@@ -1,0 +1,37 @@
+import { accMul, delcommafy, fixed } from '../exact'
+import type { Figure, OpeningStock, StockWarning } from './types'
+
+/** Between which limits a goods is kept in stock, and what there was of it at the start. */
+
+export const stockWarning = (hmxStorehouseName = '', limit = ''): StockWarning => ({
+  id: '',
+  hmxStorehouseId: '',
+  hmxStorehouseName,
+  miniStock: limit,
+  highStock: limit,
+})
+
+export const totalWarning = () => stockWarning('总仓库预警', '0')
+
+const sumOfWholes = (limits: Figure[]) =>
+  limits.reduce<number>((sum, limit) => sum + (Math.trunc(delcommafy(limit)) || 0), 0)
+
+/** The limits of all warehouses together, from those of each. */
+export const warningTotals = (warehouses: StockWarning[]) => ({
+  miniStock: sumOfWholes(warehouses.map(({ miniStock }) => miniStock)),
+  highStock: sumOfWholes(warehouses.map(({ highStock }) => highStock)),
+})
+
+export const openingStock = (): OpeningStock => ({
+  id: '',
+  storehouseId: '',
+  storehouseId_dictText: '',
+  number: '',
+  costPrice: '',
+  stockPrice: '',
+})
+
+export const openingAmount = ({ number, costPrice }: OpeningStock): string => fixed(accMul(number, costPrice), 2)
+
+/** A row without a unit counts in basic units. */
+export const inBasicUnits = ({ number, scale }: OpeningStock): string => fixed(accMul(number, scale || 1), 2)

@@ -1,0 +1,27 @@
+import { accMul } from '../exact'
+import { unitPrices, type GoodsUnit } from './types'
+
+/** The units of a goods and what one of each costs. */
+
+export const baseUnit = (): GoodsUnit => ({ id: '', unitType: '基本单位', isDefault: '1', unit: '', scale: 1 })
+
+/** Prices the unit as so many basic units. */
+export function derivePrices(row: GoodsUnit, base: GoodsUnit): void {
+  for (const price of unitPrices) row[price] = accMul(row.scale, base[price])
+}
+
+export function furtherUnit(base: GoodsUnit): GoodsUnit {
+  const row: GoodsUnit = {
+    id: '',
+    unitType: '辅助单位',
+    isDefault: '0',
+    unit: '',
+    scale: 1,
+    barCode: '',
+    specs: '',
+    discountRatioOne: base.discountRatioOne || '100',
+    discountRatioTwo: base.discountRatioTwo || '100',
+  }
+  derivePrices(row, base)
+  return row
+}

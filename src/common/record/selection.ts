@@ -1,0 +1,18 @@
+import { computed, ref, type Ref } from 'vue'
+
+/** Which records of a list are selected, by their ids in the order in which the user chose them. */
+export function useSelection(loadedIds: Ref<string[]>) {
+  const selectList = ref<string[]>([])
+  const isAllSelect = computed(
+    () => loadedIds.value.length > 0 && loadedIds.value.every((id) => selectList.value.includes(id)),
+  )
+
+  function toggle(id: string) {
+    const rest = selectList.value.filter((other) => other !== id)
+    selectList.value = rest.length < selectList.value.length ? rest : [...rest, id]
+  }
+
+  const allSelect = () => (selectList.value = isAllSelect.value ? [] : loadedIds.value)
+
+  return { selectList, isAllSelect, toggle, allSelect }
+}

@@ -1,0 +1,59 @@
+import { getAction, postAction, putAction } from '@/common/http/interface'
+import type { CategoryKind } from './categoryKind'
+import type { Field } from './kind'
+import type { ShortKind } from './shortKind'
+
+const details: Field[] = [
+  { key: 'orderCode', label: '排序码' },
+  { key: 'pinYinCode', label: '拼音码' },
+  { key: 'backup', label: '备注' },
+]
+
+const post = '/post/hmxAccountBookPost'
+
+export const positions: ShortKind = {
+  title: '选择职务岗位',
+  called: '职务岗位',
+  name: 'name',
+  pinyin: 'pinYinCode',
+  fields: [{ key: 'name', label: '名称', required: true }, ...details],
+  list: () => getAction(`${post}/getByAccountBookId`, {}),
+  save: (position) => postAction(`${post}/${position.id ? 'editPost' : 'addPost'}`, position),
+  remove: (id) => postAction(`${post}/delPost`, { id }),
+  answer: ({ id, name }) => ({ event: 'position_select', payload: { poId: id, poName: name } }),
+}
+
+const role = '/role/hmxAccountBookRole'
+
+export const roles: ShortKind = {
+  title: '角色',
+  called: '角色',
+  name: 'roleName',
+  pinyin: 'pinYinCode',
+  fields: [{ key: 'roleName', label: '角色名称', required: true }, ...details],
+  list: () => getAction(`${role}/list`, {}),
+  save: (given) => (given.id ? putAction(`${role}/edit`, given) : postAction(`${role}/add`, given)),
+  remove: (id) => postAction(`${role}/delete`, { id }),
+  answer: ({ id, roleName }) => ({ event: 'rule_select', payload: { rid: id, rname: roleName } }),
+}
+
+const longestName = 5
+
+export const departments: CategoryKind = {
+  title: '选择部门',
+  search: '请输入部门\\编码\\拼音码',
+  path: '/dept/hmxAccountBookDept',
+  list: 'getDeptByAbId',
+  edit: 'PUT',
+  remove: 'POST',
+  fields: { parent: 'parentId', name: 'deptName', code: 'deptCode', pinyin: 'pinYinCode', sort: 'backup' },
+  labels: { called: '部门', heading: '所属部门', parent: '上级部门', name: '部门名称', code: '部门编码', sort: '备注' },
+  tapAnswers: true,
+  all: { id: '', name: '部门' },
+  answer(from = '', deptId, name) {
+    const deptName = name.slice(0, longestName)
+    if (from === 'companyadd') return { event: 'companyadd-dept', payload: { deptId, deptName } }
+    const inForm = from === 'deptlist' || from === 'deptByMove'
+    return { event: inForm ? 'department_select' : 'department_staff', payload: { from, deptId, deptName } }
+  },
+}

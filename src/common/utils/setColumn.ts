@@ -1,0 +1,81 @@
+import type { Column, ColumnGroup, Layouts } from '@/common/columns/column'
+import { groupedLists, lists } from '@/common/columns/lists'
+import { money } from '@/common/columns/money'
+import { production } from '@/common/columns/production'
+import { stock } from '@/common/columns/stock'
+import { trade } from '@/common/columns/trade'
+import { getAction, postAction, putAction } from '@/common/http/interface'
+import { handleArrayToObject, handleObjectToArray, showToastNoIcon } from './util'
+
+/** Which columns a table shows and under which titles, the same for everybody in the account book. */
+
+const keptByField: Layouts = { ...trade, ...stock, ...production, ...money }
+const defaultColumnTable: Layouts<Column | ColumnGroup> = { ...keptByField, ...lists, ...groupedLists }
+
+const path = '/fieldshowsetting/hmxAccountBookFieldShowSetting'
+
+export interface Layout<T = Column> {
+  /** The stored record; missing when the server refused to keep one. */
+  updateId?: string
+  columnData: T[]
+}
+
+/** The layout of a table that nobody has changed; empty for a table that has none. */
+export const getDefaultColumn = <T = Column>(api: string) => (defaultColumnTable[api]?.() ?? []) as T[]
+
+/** Code 500 says that nothing is stored, 404 that the server refused. */
+export async function selectColumn<T = Column>(
+  api: string,
+): Promise<({ code: 200 } & Layout<T>) | { code: 500 | 404 }> {
+  const { code, message, result } = await getAction<{ id: string; fieldSetting: string } | null>(
+    `${path}/getByApiAndAccountBookId`,
+    { api },
+  )
+  if (code !== 200) {
+    showToastNoIcon(message)
+    return { code: 404 }
+  }
+  if (!result) return { code: 500 }
+  return { code: 200, updateId: result.id, columnData: handleObjectToArray<T>(JSON.parse(result.fieldSetting)) }
+}
+
+/** Stores the default layout and returns the id of its record. */
+export async function addColumn(api: string): Promise<string | undefined> {
+  const layout = getDefaultColumn(api)
+  if (!layout.length) throw new Error(`${api} has no default layout`)
+  const kept = api in keptByField ? handleArrayToObject(layout, 'props') : layout
+  const { code, message, result } = await postAction<string>(`${path}/add`, { api, fieldSetting: JSON.stringify(kept) })
+  if (code === 200) return result
+  showToastNoIcon(message)
+}
+
+export const editColumn = (api: string, columns: Column[], id?: string) =>
+  putAction(`${path}/edit`, { api, id, fieldSetting: JSON.stringify(handleArrayToObject(columns, 'props')) })
+
+export const editColumn1 = (api: string, groups: ColumnGroup[], id?: string) =>
+  putAction(`${path}/edit`, { api, id, fieldSetting: JSON.stringify(groups) })
+
+/**
+ * The layout that a page works with; nothing when there is none to be had, and the page keeps what it shows.
+ * A stored one from before the table got or lost columns gives way to the default.
+ */
+export async function loadColumns(api: string): Promise<Layout | undefined> {
+  const stored = await selectColumn(api)
+  const columnData = getDefaultColumn(api)
+  if (stored.code !== 200) {
+    const isNew = stored.code === 500 && columnData.length > 0
+    return isNew ? { updateId: await addColumn(api), columnData } : undefined
+  }
+  if (!columnData.length || columnData.length === stored.columnData.length) return stored
+  editColumn(api, columnData, stored.updateId)
+  return { updateId: stored.updateId, columnData }
+}
+
+/** Gives the columns of the goods' own fields the titles that the user has chosen for them. */
+export async function takeGoodsTitles(columns: Column[]): Promise<void> {
+  const fields = columns.filter(({ props }) => props.startsWith('extendField'))
+  const stored = fields.length ? await selectColumn('商品信息') : undefined
+  if (stored?.code !== 200) return
+  const titles = new Map(stored.columnData.map(({ props, zidingyiName }) => [props, zidingyiName]))
+  for (const field of fields) field.zidingyiName = titles.get(field.props) ?? field.zidingyiName
+}
