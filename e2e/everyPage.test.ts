@@ -9,15 +9,21 @@ test('every page opens without an error in the console', { timeout: 180_000 }, a
   const waiting = [...pages.keys()]
   const faults: Record<string, string[]> = {}
 
-  async function openPages() {
+  async function openPages(): Promise<void> {
     const phone = await Phone.start(browser, server.address)
     await phone.signIn()
     const memory = await phone.page.evaluate(() => ({ ...localStorage }))
     for (let path = waiting.shift(); path; path = waiting.shift()) {
-      // The sign-in page, for one, forgets the user.
-      await phone.page.evaluate((memory) => Object.assign(localStorage, memory), memory)
-      await phone.open('pages/wode/wode')
-      await phone.open(path).then(phone.settles, (error) => (faults[path!] = [error.message]))
+      try {
+        await phone.open(path)
+        await phone.settles()
+        // The sign-in page, for one, has forgotten the user.
+        await phone.page.evaluate((memory) => void Object.assign(localStorage, memory), memory)
+        await phone.open('pages/wode/wode')
+      } catch (error) {
+        faults[path] = [String(error), ...phone.takeErrors()]
+        return openPages()
+      }
       const errors = phone.takeErrors()
       if (errors.length) faults[path] = errors
     }

@@ -7,8 +7,8 @@ export interface Call {
   data: Record<string, unknown>
   /** The JSON body as it came, for calls that send a list. */
   body: unknown
-  /** The content of an uploaded file. */
-  file?: Buffer
+  /** The contents of uploaded files. */
+  files?: Buffer[]
   token: string
   user: User & { id: string }
   /** The account book that the request is about; the user belongs to it. */

@@ -25,15 +25,16 @@ const done = (result: unknown) =>
 
 class NoSession extends Error {}
 
-async function readBody(context: Context): Promise<{ data: Call['data']; body?: unknown; file?: Buffer }> {
+async function readBody(context: Context): Promise<Pick<Call, 'data' | 'files'> & { body?: unknown }> {
   const query = context.req.query()
   if (context.req.method === 'GET') return { data: query }
   const type = context.req.header('Content-Type') ?? ''
   if (type.includes('form')) {
-    const { file, ...data } = await context.req.parseBody()
+    const sent = [...(await context.req.formData())]
+    const files = sent.flatMap(([, value]) => (value instanceof File ? value.arrayBuffer() : []))
     return {
-      data: { ...query, ...data },
-      file: file instanceof File ? Buffer.from(await file.arrayBuffer()) : undefined,
+      data: { ...query, ...Object.fromEntries(sent.filter(([, value]) => typeof value === 'string')) },
+      files: (await Promise.all(files)).map((content) => Buffer.from(content)),
     }
   }
   const body: unknown = await context.req.json().catch(() => {
@@ -63,9 +64,9 @@ function admit(
 
 async function handle(context: Context, route: Route) {
   try {
-    const { data, body, file } = await readBody(context)
+    const { data, body, files } = await readBody(context)
     Object.assign(data, context.req.param())
-    const result = transaction(() => route.answer({ ...admit(context, route, data), data, body, file }))
+    const result = transaction(() => route.answer({ ...admit(context, route, data), data, body, files }))
     return context.json(done(result))
   } catch (error) {
     if (error instanceof NoSession) return context.json(envelope(false, 401, 'Token失效，请重新登录'), 401)

@@ -25,8 +25,12 @@ export interface Listing<T> {
  */
 export function collection<T extends object>(name: string, indexes: string[], searched: (keyof T & string)[] = []) {
   const fields = new Set(indexes.flatMap((index) => index.split(',')))
-  // All searched texts lie in one index, so that a search reads no document that it does not find.
   const searchColumn = searched.join('+')
+  // Whatever a list is narrowed by lies in one index, so that it reads no document that it does not show.
+  const listColumns = [...new Set([indexes[0], searchColumn, ...fields].join().split(','))]
+  const listIndex = `"${name}:${listColumns.join()}"`
+  const table = `"${name}"`
+  const listed = searchColumn ? `${table} INDEXED BY ${listIndex}` : table
 
   layOut(() => {
     db.exec(`CREATE TABLE IF NOT EXISTS "${name}" (id INTEGER PRIMARY KEY AUTOINCREMENT, doc TEXT NOT NULL)`)
@@ -41,8 +45,8 @@ export function collection<T extends object>(name: string, indexes: string[], se
       const texts = searched.map((field) => `coalesce(doc ->> '$.${field}', '')`).join(' || char(10) || ')
       if (!known.has(searchColumn))
         db.exec(`ALTER TABLE "${name}" ADD COLUMN "${searchColumn}" TEXT AS (lower(${texts})) VIRTUAL`)
-      const ofBook = fields.has('hmxAccountBookId') ? '"hmxAccountBookId", ' : ''
-      db.exec(`CREATE INDEX IF NOT EXISTS "${name}:${searchColumn}" ON "${name}" (${ofBook}"${searchColumn}")`)
+      const columns = listColumns.map((column) => `"${column}"`)
+      db.exec(`CREATE INDEX IF NOT EXISTS ${listIndex} ON "${name}" (${columns})`)
     }
     for (const index of indexes) {
       const columns = index.split(',').map((field) => `"${field}"`)
@@ -70,9 +74,13 @@ export function collection<T extends object>(name: string, indexes: string[], se
     return [conditions.length ? `WHERE ${conditions.join(' AND ')}` : '', values]
   }
 
-  function select({ match, search, pageNo = 1, pageSize = -1 }: Listing<T>, sorting: string): (T & Stored)[] {
+  function select(
+    { match, search, pageNo = 1, pageSize = -1 }: Listing<T>,
+    sorting: string,
+    from = table,
+  ): (T & Stored)[] {
     const [condition, values] = where({ match, search })
-    const found = `SELECT id FROM "${name}" ${condition} ORDER BY ${sorting} LIMIT ? OFFSET ?`
+    const found = `SELECT id FROM ${from} ${condition} ORDER BY ${sorting} LIMIT ? OFFSET ?`
     return sql(`SELECT id, doc FROM "${name}" WHERE id IN (${found}) ORDER BY ${sorting}`)
       .all(...values, pageSize, (pageNo - 1) * Math.max(pageSize, 0))
       .map((row) => read(row)!)
@@ -89,9 +97,9 @@ export function collection<T extends object>(name: string, indexes: string[], se
     page(listing: Listing<T>) {
       const { order, pageSize = 10 } = listing
       const [condition, values] = where(listing)
-      const { total } = sql(`SELECT count(*) AS total FROM "${name}" ${condition}`).get(...values) as { total: number }
+      const { total } = sql(`SELECT count(*) AS total FROM ${listed} ${condition}`).get(...values) as { total: number }
       return {
-        records: select({ ...listing, pageSize }, order ? `doc ->> '$.${order}', id` : 'id DESC'),
+        records: select({ ...listing, pageSize }, order ? `doc ->> '$.${order}', id` : 'id DESC', listed),
         total,
         pages: Math.ceil(total / pageSize),
       }

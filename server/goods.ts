@@ -93,7 +93,6 @@ function arrange(given: Record<string, unknown>, hmxAccountBookId: string): Mast
   if (fault) throw new Refusal(fault)
   const record = writtenGoods(read, [])
   const rows = record.goodsManyNorms
-  const [base] = rows
   const ids = rows.map(({ unit }) => unitId(hmxAccountBookId, unit))
   return {
     ...record,
@@ -102,8 +101,7 @@ function arrange(given: Record<string, unknown>, hmxAccountBookId: string): Mast
     goodsWarnings: withIds(read.goodsWarnings),
     initialInventoryInfos: withIds(record.initialInventoryInfos!),
     baseUnit: ids[0],
-    defaultUnit: rows.some(({ unit }) => unit === record.defaultUnit) ? record.defaultUnit : base.unit,
-    barCodes: rows.flatMap(({ barCode }) => barCode || []).join(' '),
+    barCodes: rows.map(({ barCode }) => ` ${barCode ?? ''} `).join(''),
   }
 }
 
@@ -114,7 +112,7 @@ const unique = [
 
 /** The goods of which a unit bears exactly this barcode. */
 export function withBarCode(hmxAccountBookId: string, barCode: string): KeptGoods[] {
-  const { records } = goods.page({ match: { hmxAccountBookId }, search: barCode, pageSize: 100 })
+  const { records } = goods.page({ match: { hmxAccountBookId }, search: ` ${barCode} `, pageSize: 100 })
   return (records as KeptGoods[]).filter((record) => record.goodsManyNorms.some((row) => row.barCode === barCode))
 }
 

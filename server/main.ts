@@ -6,7 +6,7 @@ import { createSample, ownerPhone } from './sample'
 import { settings } from './settings'
 
 openDatabase(settings.dataFolder)
-const samplePassword = createSample()
+const samplePassword = await createSample()
 
 const application = fileURLToPath(new URL('../app', import.meta.url))
 const howToSignIn = samplePassword

@@ -36,7 +36,7 @@ export interface MasterKind {
   /** Figures that the server works out itself. */
   figures?(record: Found): Record<string, unknown>
   /** What keeps a record from being removed. */
-  usedIn?(id: string): string | undefined
+  usedIn?(record: Found): string | undefined
 }
 
 /** The server's own fields, and texts that only travel beside their codes. */
@@ -46,6 +46,7 @@ export const written = (data: Call['data']) =>
   Object.fromEntries(Object.entries(data).filter(([field]) => !ownFields.test(field)))
 
 export const now = () => new Date().toLocaleString('sv')
+export const today = () => now().slice(0, 10)
 
 export function inBook<T extends Master>(
   records: { get(id: unknown): (T & Stored) | undefined },
@@ -127,7 +128,7 @@ export function masterRoutes(kind: MasterKind): Routes {
     const found = list(call.data.ids ?? call.data.id).map((id) => inBook(records, call, id))
     if (!found.length) throw new Refusal('请选择要删除的数据')
     for (const record of found) {
-      const use = kind.usedIn?.(record.id)
+      const use = kind.usedIn?.(record)
       if (use) throw new Refusal(`“${text(record[name])}”${use}，不能删除`)
       records.remove({ id: record.id })
     }

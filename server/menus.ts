@@ -35,6 +35,7 @@ export const menuGroups: Record<string, Record<string, string[]>> = {
   基本信息: {
     ...each(record, '商品信息', '往来单位', '员工信息', '仓库信息', '银行账户', '账户信息', '快递物流', '物流信息'),
     ...each(record, '颜色尺码', '客户物料编码'),
+    ...each(see, '序列号'),
     ...each(['view', 'enter', 'edit'], '期初库存', '期初应收应付', '期初账户余额', '期初开账/反开账'),
     ...each(['view', 'edit'], '打印设置'),
   },

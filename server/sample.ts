@@ -1,7 +1,10 @@
 import { randomBytes } from 'node:crypto'
 import { books, createBook } from './books'
 import { notices } from './notices'
+import { sampleAttributes } from './sample/attributes'
+import { sampleBarcodeLibrary } from './sample/barcodeLibrary'
 import { sampleCarriers } from './sample/carriers'
+import { sampleGoods } from './sample/goods'
 import { sampleMoneyAccounts } from './sample/moneyAccounts'
 import { samplePartners } from './sample/partners'
 import { sampleStaff } from './sample/staff'
@@ -20,7 +23,7 @@ function openBook(id: string, days: number, about: { address: string; phoneNumbe
 }
 
 /** Answers the password of the sample users, or nothing when there are users already. */
-export function createSample(): string | undefined {
+export async function createSample(): Promise<string | undefined> {
   if (users.first({})) return undefined
   const password = settings.samplePassword || randomBytes(6).toString('base64url')
 
@@ -37,6 +40,8 @@ export function createSample(): string | undefined {
   sampleCarriers(shop.id)
   sampleWarehouses(shop.id, owner.phone)
   sampleMoneyAccounts(shop.id)
+  await sampleGoods(shop.id, owner.phone, sampleAttributes(shop.id))
+  sampleBarcodeLibrary()
 
   const write = (msgCategory: 1 | 2, days: number, titile: string, msgAbstract: string, msgContent: string) =>
     notices.add({ msgCategory, userId: '', titile, msgAbstract, msgContent, sendTime: `${dateAgo(days)} 09:00:00` })

@@ -3,7 +3,7 @@ import type { Call } from './api'
 import { books, createBook, members, parameters } from './books'
 import { openDatabase, transaction } from './database'
 import { changeStatus, saveBill } from './bills/commands'
-import { goods } from './routes/goods'
+import { goods } from './goods'
 import { partners } from './routes/partners'
 import { users } from './users'
 

@@ -6,8 +6,9 @@ import { fromUnits, toUnits } from '../ledger/figures'
 import { balance } from '../ledger/postings'
 import { costOf, heldByOthers, inStock, missing } from '../ledger/stock'
 import { inBook } from '../masters'
-import { goods } from '../routes/goods'
+import { goods } from '../goods'
 import { partners } from '../routes/partners'
+import { checkSerialCount } from './serials'
 import { movesOfLines } from './trade'
 import type { StoredBill } from './store'
 
@@ -27,9 +28,10 @@ export function checkContent(bill: StoredBill, call: Call): void {
   if (!/^\d{4}-\d\d-\d\d/.test(bill.date)) throw new Refusal('请选择单据日期')
   if (!bill.lines.length) throw new Refusal('商品不能为空，请选择商品！')
   bill.lines.forEach((line, index) => {
-    inBook(goods, call, line.goodsId)
+    const record = inBook(goods, call, line.goodsId)
     if (!(line.number > 0)) throw new Refusal(`第${index + 1}个商品数量不能为0！`)
     if (!line.hmxStorehouseId) throw new Refusal(`第${index + 1}个商品没有选择仓库！`)
+    checkSerialCount(line, record)
   })
   inBook(partners, call, bill.hmxCompanyId)
   const paid = round(

@@ -3,12 +3,14 @@ import { Refusal, type Call } from '../api'
 import { may } from '../books'
 import { billKinds } from '../../src/common/bill/kinds'
 import { post, reverse } from '../ledger/postings'
+import { holdSerials, releaseSerials } from '../ledger/serials'
 import { hold, release } from '../ledger/stock'
 import { now } from '../masters'
 import { checkContent, checkCosts, checkCredit, checkPrices, checkStock, checkUsable, priced } from './checks'
 import { logStep } from './log'
+import { checkSerials, checkSerialsSince } from './serials'
 import { bills, nextNumber, withAmounts, type KeptBill, type StoredBill } from './store'
-import { movesOfLines, tradePosting } from './trade'
+import { movesOfLines, serialsOf, tradePosting } from './trade'
 
 /** Saving a bill and changing its status. Each runs in one transaction: all of it happens, or nothing. */
 
@@ -29,6 +31,17 @@ function numberLines(lines: Bill['lines'], orderNumber: string, stored?: StoredB
   const known = stored?.lines.map(({ id }) => id) ?? []
   let last = Math.max(0, ...known.map((id) => Number(id.split('-')[1])))
   return lines.map((line) => ({ ...line, id: known.includes(line.id) ? line.id : `${orderNumber}-${++last}` }))
+}
+
+/** What a saved bill is about to take is promised to no other. */
+function promise({ id, lines }: KeptBill): void {
+  hold(id, movesOfLines(lines))
+  holdSerials(id, lines.flatMap(serialsOf))
+}
+
+function withdraw({ id }: KeptBill): void {
+  release(id)
+  releaseSerials(id)
 }
 
 export function saveBill(call: Call, kind: number, sent: Bill, consent: Consent): KeptBill {
@@ -55,12 +68,13 @@ export function saveBill(call: Call, kind: number, sent: Bill, consent: Consent)
     lines: numberLines(sent.lines, own.orderNumber, stored).map(priced),
   })
   checkContent(bill, call)
+  checkSerials(bill.lines, stored?.id)
   checkPrices(bill, consent)
   checkCredit(bill, consent)
   checkUsable(bill, consent)
 
   const kept = stored ? bills.change(stored.id, bill) : bills.add(bill)
-  hold(kept.id, movesOfLines(kept.lines))
+  promise(kept)
   logStep(call, kept.id, stored ? '修改' : '新增')
   return kept
 }
@@ -68,6 +82,7 @@ export function saveBill(call: Call, kind: number, sent: Bill, consent: Consent)
 const posted = (bill: KeptBill) => ({ book: bill.hmxAccountBookId, kind: bill.kind, bill: bill.id, date: bill.date })
 
 function takeBack(bill: KeptBill, consent: Consent): void {
+  checkSerialsSince(bill.posting!)
   checkStock(bill, consent, true)
   reverse(posted(bill), bill.posting!)
 }
@@ -88,13 +103,14 @@ const commands: Record<number, Command> = {
     from: saved,
     to: audited,
     run(bill, consent) {
+      checkSerials(bill.lines, bill.id)
       checkStock(bill, consent)
       checkCosts(bill, consent)
-      release(bill.id)
+      withdraw(bill)
       return { posting: post(posted(bill), tradePosting(bill)) }
     },
   },
-  10: { right: 'cancel', name: '作废', from: saved, to: voided, run: (bill) => release(bill.id) },
+  10: { right: 'cancel', name: '作废', from: saved, to: voided, run: withdraw },
   15: {
     right: 'de-approval',
     name: '反审',
@@ -102,7 +118,7 @@ const commands: Record<number, Command> = {
     to: saved,
     run(bill, consent) {
       takeBack(bill, consent)
-      hold(bill.id, movesOfLines(bill.lines))
+      promise(bill)
       return { posting: undefined }
     },
   },

@@ -1,7 +1,9 @@
 import type { BillLine } from '../../src/common/bill/types'
+import { text } from '../api'
 import type { CellMove } from '../ledger/cells'
 import { toUnits } from '../ledger/figures'
 import type { Entry, Ledger, Posting } from '../ledger/postings'
+import type { SerialMove } from '../ledger/serials'
 import type { Move } from '../ledger/stock'
 import type { StoredBill } from './store'
 
@@ -41,6 +43,19 @@ const cellsOf = (line: BillLine): CellMove[] =>
     size: sizeId,
     number: toUnits(Number(number) * line.unitScale) * (line.side === 'out' ? -1 : 1),
   }))
+
+export function serialsOf({ side, goodsId, hmxStorehouseId, serialNumberList }: BillLine): SerialMove[] {
+  if (side === 'none') return []
+  const moves = serialNumberList.map((serial) => ({
+    goods: goodsId,
+    storehouse: hmxStorehouseId,
+    leaves: side === 'out',
+    first: text(serial.hmxSerialNumber1).trim(),
+    second: text(serial.hmxSerialNumber2).trim(),
+    remark: text(serial.hmxSerialNumberRemark),
+  }))
+  return moves.filter(({ first }) => first)
+}
 
 function moneyOf(bill: StoredBill): Entry[] {
   const { partner, money, carrier } = rules[bill.kind]
@@ -87,5 +102,6 @@ function moneyOf(bill: StoredBill): Entry[] {
 export const tradePosting = (bill: StoredBill): Posting => ({
   moves: movesOfLines(bill.lines),
   cells: bill.lines.flatMap(cellsOf),
+  serials: bill.lines.flatMap(serialsOf),
   entries: moneyOf(bill),
 })

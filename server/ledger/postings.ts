@@ -1,5 +1,6 @@
 import { db, layOut, sql } from '../database'
 import { moveCells, reverseCells, type CellMove } from './cells'
+import { moveSerials, reverseSerials, type SerialMove } from './serials'
 import { movesOf, moveStock, type Move } from './stock'
 
 /** What a bill does to the books when it is audited, and how all of it is taken back. */
@@ -34,6 +35,7 @@ export interface Entry {
 export interface Posting {
   moves: Move[]
   cells: CellMove[]
+  serials: SerialMove[]
   entries: Entry[]
 }
 
@@ -58,10 +60,14 @@ function enter(posting: number, book: string, entries: Entry[]): void {
 }
 
 /** Writes what the bill does; answers the number under which it can be taken back. */
-export function post(bill: PostedBill, { moves, cells, entries }: Posting): number {
+export function post(
+  bill: PostedBill,
+  { moves = [], cells = [], serials = [], entries = [] }: Partial<Posting>,
+): number {
   const posting = open(bill, null)
   moves.forEach((move) => moveStock(posting, move))
   moveCells(posting, cells)
+  moveSerials(posting, serials)
   enter(posting, bill.book, entries)
   return posting
 }
@@ -71,6 +77,7 @@ export function reverse(bill: PostedBill, posting: number): void {
   const opposite = open(bill, posting)
   movesOf(posting).forEach((move) => moveStock(opposite, { ...move, number: -move.number, value: -move.value }))
   reverseCells(posting, opposite)
+  reverseSerials(posting)
   const entries = sql('SELECT ledger, subject, reason, amount FROM entry WHERE posting = ?').all(posting) as Entry[]
   enter(
     opposite,
@@ -83,3 +90,7 @@ export const balance = (book: string, ledger: Ledger, subject: string): number =
   const sum = sql('SELECT coalesce(sum(amount), 0) AS sum FROM entry WHERE book = ? AND ledger = ? AND subject = ?')
   return (sum.get(book, ledger, subject) as { sum: number }).sum
 }
+
+/** Whether a bill has ever changed the balance. */
+export const hasEntries = (book: string, ledger: Ledger, subject: string): boolean =>
+  Boolean(sql('SELECT 1 FROM entry WHERE book = ? AND ledger = ? AND subject = ? LIMIT 1').get(book, ledger, subject))

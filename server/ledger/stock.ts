@@ -148,3 +148,7 @@ export function stockOf(goods: string, storehouse = ''): StockFigures {
     costPrice: row.number > 0 ? row.value / row.number : row.cost,
   }
 }
+
+/** Whether goods have ever come into the warehouse. */
+export const wasUsed = (storehouse: string): boolean =>
+  Boolean(sql('SELECT 1 FROM stock WHERE storehouse = ? LIMIT 1').get(storehouse))

@@ -5,22 +5,28 @@ import { paging, Refusal, Said, text, type Call, type Route, type Routes } from 
 import { billOf, changeStatus, saveBill } from '../bills/commands'
 import { steps } from '../bills/log'
 import { bills, type KeptBill } from '../bills/store'
-import { stockOf } from '../ledger/stock'
-import { goods } from './goods'
+import { goods, units } from '../goods'
+import { fromUnits } from '../ledger/figures'
+import { heldByOthers, inStock } from '../ledger/stock'
+import { formulas } from './formulas'
 import { partners } from './partners'
 
 /** Bills that buy and sell, under the paths of their entities. */
 
 const yes = (value: unknown) => text(value) === '1'
 
-/** A bill on its way to a page, with the names and stocks of today. */
+/** A bill on its way to a page, with the names and stocks of today. What it holds itself it can use. */
 function shown(bill: KeptBill) {
+  const others = heldByOthers(bill.id)
   const lines = bill.lines.map((line) => {
-    const record = goods.get(line.goodsId)
+    const { goodsId, hmxStorehouseId, goodsManyNorms } = line
+    const record = goods.get(goodsId)
     return {
       ...line,
-      goodsManyNorms: (record?.goodsManyNorms ?? line.goodsManyNorms) as typeof line.goodsManyNorms,
-      useNumber: stockOf(line.goodsId, line.hmxStorehouseId).useNumber,
+      goodsManyNorms: (record?.goodsManyNorms ?? goodsManyNorms) as typeof goodsManyNorms,
+      baseUnit_dictText: text(units.get(record?.baseUnit)?.unitName),
+      formulaList: line.formulaId ? (formulas.find({ hmxAccountBookId: bill.hmxAccountBookId, goodsId }) as []) : [],
+      useNumber: fromUnits(inStock(goodsId, hmxStorehouseId) - others(goodsId, hmxStorehouseId)),
     }
   })
   const hmxCompanyName = text(partners.get(bill.hmxCompanyId)?.companyName) || bill.hmxCompanyName

@@ -20,14 +20,20 @@ function freeName<K extends string>(
 ): string {
   const name = text(record[field]).trim()
   if (!name) throw new Refusal('名称不能为空')
-  if (neighbours.some((other) => other.id !== text(record.id) && other[field] === name)) throw new Refusal(`“${name}”已存在`)
+  if (neighbours.some((other) => other.id !== text(record.id) && other[field] === name))
+    throw new Refusal(`“${name}”已存在`)
   return name
 }
 
-/** Refuses to give up what a goods is described with. */
-function refuseUsed({ book }: Call, field: string, { id, attributeValue }: Stored & { attributeValue: string }): void {
-  const withColorSize = goods.find({ hmxAccountBookId: book.id, specialFunctionType: ['1', '1,2'] })
-  const user = withColorSize.find((record) => list(record[field]).includes(id))
+const withColorSize = ({ book }: Call) => goods.find({ hmxAccountBookId: book.id, specialFunctionType: ['1', '1,2'] })
+
+/** Refuses to give up what one of the goods is described with. */
+function refuseUsed(
+  described: ReturnType<typeof withColorSize>,
+  field: string,
+  { id, attributeValue }: Stored & { attributeValue: string },
+): void {
+  const user = described.find((record) => list(record[field]).includes(id))
   if (user) throw new Refusal(`“${attributeValue}”已被商品“${user.goodsName}”使用，不能删除`)
 }
 
@@ -75,9 +81,11 @@ function rename(call: Call) {
 }
 
 function remove(call: Call) {
+  const described = withColorSize(call)
   for (const id of list(call.data.id)) {
     const attribute = inBook(attributes, call, id)
-    refuseUsed(call, attribute.attributeType === '1' ? 'specialFunctionColorId' : 'specialFunctionSizeId', attribute)
+    const field = attribute.attributeType === '1' ? 'specialFunctionColorId' : 'specialFunctionSizeId'
+    refuseUsed(described, field, attribute)
     attributes.remove({ id })
   }
 }
@@ -133,11 +141,16 @@ function dictionary(type: string, name: string): Routes {
     }),
     [`DELETE ${dictionaryPath}/delete${name}`]: needs(menu, 'delete', (call) => {
       const word = inBook(words, call, call.data.id)
-      refuseUsed(call, `colorSize${name}`, word)
+      refuseUsed(withColorSize(call), `colorSize${name}`, word)
       words.remove({ id: word.id })
     }),
   }
 }
+
+const dictionaries: Routes = Object.assign(
+  {},
+  ...Object.entries(goodsDictionaries).map(([type, { name }]) => dictionary(type, name)),
+)
 
 export default {
   [`GET ${path}/listByGroup`]: listByGroup,
@@ -149,5 +162,5 @@ export default {
   [`POST ${groupPath}/add`]: needs(menu, 'enter', addGroup),
   [`POST ${groupPath}/edit`]: needs(menu, 'edit', renameGroup),
   [`DELETE ${groupPath}/delete`]: needs(menu, 'delete', removeGroup),
-  ...Object.assign({}, ...Object.entries(goodsDictionaries).map(([type, { name }]) => dictionary(type, name))),
+  ...dictionaries,
 } satisfies Routes

@@ -1,4 +1,7 @@
+import { accAdd } from '../../src/common/exact'
 import { collection } from '../collection'
+import { fromUnits } from '../ledger/figures'
+import { balance, hasEntries, type Ledger } from '../ledger/postings'
 import { alsoAs, masterRoutes, type Master, type MasterKind } from '../masters'
 
 /** The companies that carry goods, and collect money for the business. */
@@ -9,6 +12,8 @@ export const carriers = collection<Master>(
   ['expressName', 'expressAbbreviation', 'pinyinCode', 'expressAddress', 'userName'],
 )
 
+const ledgers: Ledger[] = ['carrierReceivable', 'carrierPayable']
+
 const kind: MasterKind = {
   title: '公司',
   menu: '物流信息',
@@ -18,10 +23,12 @@ const kind: MasterKind = {
   unique: [{ field: 'expressName', label: '公司名称', unless: 'allow_company_express_storehouse_name_repeat' }],
   filters: [],
   state: { field: 'expressStatus', on: '0', off: '1' },
-  figures: ({ startCollectPrice, startPayPrice }) => ({
-    allCollectPrice: startCollectPrice || '0',
-    allPayPrice: startPayPrice || '0',
-  }),
+  figures({ id, hmxAccountBookId, startCollectPrice, startPayPrice }) {
+    const [collected, paid] = ledgers.map((ledger) => fromUnits(balance(hmxAccountBookId, ledger, id)))
+    return { allCollectPrice: accAdd(startCollectPrice, collected), allPayPrice: accAdd(startPayPrice, paid) }
+  },
+  usedIn: ({ id, hmxAccountBookId }) =>
+    ledgers.some((ledger) => hasEntries(hmxAccountBookId, ledger, id)) ? '已有往来记录' : undefined,
 }
 
 const { path } = kind

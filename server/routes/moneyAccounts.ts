@@ -1,6 +1,7 @@
 import type { Call, Route, Said } from '../api'
 import { collection } from '../collection'
 import { dictionaryText } from '../dictionaries'
+import { hasEntries } from '../ledger/postings'
 import {
   alsoAs,
   categoryRoutes,
@@ -37,6 +38,7 @@ const kind: MasterKind = {
   },
   // Bills start with the default account, which a stopped one cannot be.
   figures: ({ status, defaultFlag }) => ({ defaultFlag: status === '0' ? Number(defaultFlag ?? 0) : 0 }),
+  usedIn: ({ id, hmxAccountBookId }) => (hasEntries(hmxAccountBookId, 'account', id) ? '已有收支记录' : undefined),
 }
 
 const types: CategoryKind = {

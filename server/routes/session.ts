@@ -81,5 +81,6 @@ export default {
     throw new Refusal('这台服务器没有网页版，无法扫码登录')
   }),
 
-  'POST /sys/common/upload': signedIn(({ file }) => new Said(keepPicture(file))),
+  'POST /sys/common/upload': signedIn(({ files }) => new Said(keepPicture(files?.[0]))),
+  'POST /sys/common/uploadFiles': signedIn(({ files }) => files?.map(keepPicture)),
 } satisfies Routes

@@ -38,13 +38,14 @@ const inOrder = <T extends { id: string; orderCode?: unknown }>(records: T[]) =>
   records.sort((a, b) => Number(!a.orderCode) - Number(!b.orderCode) || compare(text(a.orderCode), text(b.orderCode)))
 
 /** What everybody in the book may know of a colleague. The wire names staff by their user. */
-const colleague = ({ userId, realname, userDeptId = '', userPostId = '', isResign }: Member) => ({
+const colleague = ({ userId, realname, userDeptId = '', userPostId = '', isResign, isAllowLogin }: Member) => ({
   id: userId,
   realname,
   userDeptId,
   deptName: text(departments.get(userDeptId)?.deptName),
   postName: text(positions.get(userPostId)?.name),
   isResign,
+  isAllowLogin,
 })
 
 const whole = (member: Member) => ({

@@ -1,6 +1,7 @@
 import { needs, Refusal, Said, type Call } from '../api'
 import { books, isOn, roles } from '../books'
 import { collection, type Stored } from '../collection'
+import { wasUsed } from '../ledger/stock'
 import {
   alsoAs,
   categoryRoutes,
@@ -53,6 +54,7 @@ const kind: MasterKind = {
   state: { field: 'disableStatus', on: inUse, off: '2' },
   texts: { storehouseTypeId: (id) => warehouseTypes.get(id)?.storehouseTypeName as string },
   figures: (warehouse) => ({ isDefault: isDefault(warehouse) }),
+  usedIn: ({ id }) => (wasUsed(id) ? '已有出入库记录' : undefined),
 }
 
 const types: CategoryKind = {

@@ -11,7 +11,7 @@ const groups: [type: '1' | '2', name: string, values: string[]][] = [
 ]
 
 const vocabulary: Record<keyof typeof goodsDictionaries, string[]> = {
-  1: ['青禾自选', '匠心劳保'],
+  1: ['青禾自选', '厚土劳保'],
   2: ['纯棉', '涤棉', '丁腈', '牛皮'],
   3: ['春季', '秋冬季'],
   4: ['GB 20653-2020', 'GB 24541-2022'],
@@ -34,6 +34,8 @@ export function sampleAttributes(hmxAccountBookId: string): Map<string, string> 
     )
   }
   for (const [type, values] of Object.entries(vocabulary))
-    values.forEach((attributeValue) => ids.set(attributeValue, words.add({ hmxAccountBookId, type, attributeValue }).id))
+    values.forEach((attributeValue) =>
+      ids.set(attributeValue, words.add({ hmxAccountBookId, type, attributeValue }).id),
+    )
   return ids
 }

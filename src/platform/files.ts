@@ -4,28 +4,33 @@ import { showToast } from './dialogs'
 import { storage } from './storage'
 import { after, delays } from './timing'
 
-/** One picture from the album or the camera; nothing when the user chooses none. */
-export async function choosePicture(): Promise<File | undefined> {
+/** Pictures from the album or the camera, no more than asked for; none when the user leaves. */
+export async function choosePictures(most: number): Promise<File[]> {
   const input = document.createElement('input')
   input.type = 'file'
   input.accept = 'image/*'
+  input.multiple = most > 1
   input.hidden = true
   // Some phones forget an input that is not part of the document.
   document.body.append(input)
-  const file = await new Promise<File | undefined>((resolve) => {
-    input.onchange = () => resolve(input.files?.[0])
-    input.oncancel = () => resolve(undefined)
+  const files = await new Promise<File[]>((resolve) => {
+    input.onchange = () => resolve([...input.files!])
+    input.oncancel = () => resolve([])
     input.click()
   })
   input.remove()
-  if (!file || file.type.startsWith('image/')) return file
-  showToast('请选择图片文件')
+  const pictures = files.filter((file) => file.type.startsWith('image/'))
+  if (pictures.length < files.length) showToast('请选择图片文件')
+  else if (pictures.length > most) showToast(`最多还能选择${most}张图片`)
+  return pictures.slice(0, most)
 }
 
+export const choosePicture = async (): Promise<File | undefined> => (await choosePictures(1))[0]
+
 /** Resolves with the server's envelope, refusals included; rejects when there is none. */
-export async function uploadFile<T = unknown>(path: string, file: File): Promise<Reply<T>> {
+async function upload<T>(path: string, files: [name: string, file: File][]): Promise<Reply<T>> {
   const body = new FormData()
-  body.append('file', file)
+  files.forEach(([name, file]) => body.append(name, file))
   const response = await fetch(BASE_URL + path, {
     method: 'POST',
     body,
@@ -36,6 +41,15 @@ export async function uploadFile<T = unknown>(path: string, file: File): Promise
   if (response?.status === 200 && reply) return reply
   throw new RequestFailed(reply?.message || '上传失败，请检查网络后重试', response?.status, reply)
 }
+
+export const uploadFile = <T = unknown>(path: string, file: File) => upload<T>(path, [['file', file]])
+
+/** Each file travels under its own name, without the ending. */
+export const uploadFiles = <T = unknown>(path: string, files: File[]) =>
+  upload<T>(
+    path,
+    files.map((file) => [file.name.split('.')[0], file]),
+  )
 
 /** Keeps a picture among the phone's downloads. */
 export async function savePicture(address: string, name: string): Promise<void> {

@@ -52,6 +52,19 @@ export function usePage<P = Params>() {
 
     open: (target: string, params?: Params) => navigateTo(target, params),
 
+    /** Opens a page that answers with this event; nothing comes back when the user leaves it without an answer. */
+    ask: <Answer extends unknown[]>(target: string, params: Params, name: string) =>
+      new Promise<Answer | undefined>((resolve) => {
+        const finish = (given?: Answer) => {
+          stopListening()
+          stopWatching()
+          resolve(given)
+        }
+        const stopListening = events.on(name, (...given: never[]) => finish(given as unknown as Answer), page)
+        const stopWatching = watch(inFront, (shown) => shown && finish(), { flush: 'post' })
+        navigateTo(target, params)
+      }),
+
     /** Goes back from this page, and does nothing when the user has left it already. */
     back: (delta = 1) => {
       if (inFront.value) navigateBack(delta)

@@ -19,6 +19,10 @@ export const delays = {
   /** A second press of the back key within this time quits the application. */
   quitPress: 1000,
   banner: 1500,
+  /** How long the costs of a goods stay in sight. */
+  costPrices: 3000,
+  /** From the saving of a bill to the audit that follows it by itself. */
+  autoAudit: 1000,
   second: 1000,
   /** Two scans of a handset this close count as one. */
   scanGuard: 150,

@@ -1,4 +1,5 @@
 import type { GoodsUnit, SerialNumber } from '@/common/goods/types'
+import type { Formula } from '@/common/utils/formula'
 import type { ColorSizeRow } from '@/common/utils/goodsLine'
 
 /** A bill as the pages and the server hold it; `wire.ts` knows how each kind of bill names all this on its way. */
@@ -8,7 +9,15 @@ export const billStatus = { fresh: 66, saved: 0, audited: 5, voided: 10, reverse
 /** Goods come in, go out, or are only ordered. */
 export type Side = 'in' | 'out' | 'none'
 
-export interface BillLine {
+/** What the partner calls the goods. */
+export interface PartnerGoods {
+  outerGoodsName?: string
+  outerGoodsNumber?: string
+  outerGoodsSpecs?: string
+  outerGoodsUnit?: string
+}
+
+export interface BillLine extends PartnerGoods {
   id: string
   side: Side
   goodsId: string
@@ -26,8 +35,9 @@ export interface BillLine {
   unitScale: number
   goodsManyNorms: GoodsUnit[]
   hmxStorehouseId: string
-  /** The usable stock there, as last read. */
+  /** The usable stock there in basic units, as last read. */
   useNumber: number
+  baseUnit_dictText?: string
 
   salePrice: number
   discountRate: number
@@ -46,6 +56,10 @@ export interface BillLine {
 
   formulaId: string
   formulaName: string
+  /** As the user reads it. */
+  formula?: string
+  /** The formulas of the goods. */
+  formulaList?: Formula[]
   /** The line of another bill that this one carries out. */
   callDocumentId: string
   callDocumentType: string
@@ -76,10 +90,16 @@ export interface Logistics {
 }
 
 export interface ExtensionField {
+  id?: string
   fieldName: string
+  /** select, selectMultiple, input or datePicker. */
   fieldType: string
+  /** Several choices are joined by commas. */
   fieldValue: string
-  [setting: string]: unknown
+  visibility?: boolean
+  fieldOptionsFacade?: { option: string }[]
+  fieldOptions?: string
+  sort?: number
 }
 
 export interface Bill {

@@ -214,7 +214,9 @@ function lineFromWire(line: Wire, wire: TradeWire): BillLine {
     'callDocumentId',
     'callDocumentType',
   ]
-  const extensions = Object.keys(line).filter((key) => /^(extendField|orderInfoExtendField|extendValue)\d$/.test(key))
+  const further =
+    /^(extendField\d|orderInfoExtendField\d|extendValue\d|outerGoods\w+|baseUnit_dictText|formula|formulaList)$/
+  const extensions = Object.keys(line).filter((key) => further.test(key))
   return {
     ...Object.fromEntries(texts.map((key) => [key, text(line[key])])),
     ...Object.fromEntries(figures.map((key) => [key, number(line[key])])),
@@ -272,7 +274,7 @@ export function fromWire(type: number, body: Wire): Bill {
         }
       : null,
     lines: records(head[wire.lines]).map((line) => lineFromWire(line, wire)),
-    extendFields: records(body.extendFields) as Bill['extendFields'],
+    extendFields: records(body.extendFields) as unknown as Bill['extendFields'],
     remark: text(head.remark),
     postscript: text(head.postscript),
     attachments: text(head.attachment).split(',').filter(Boolean),

@@ -1,6 +1,6 @@
 import type { Column, ColumnGroup, Layouts } from './column'
 
-/** Settlements and replenishment, whose layouts the account book keeps as lists. */
+/** Settlements, replenishment and warehouses, whose layouts the account book keeps as lists. */
 
 type Row = [props: string, title: string, more?: Partial<Column>]
 
@@ -43,7 +43,21 @@ const settlement = (owed: string, paid: string) => [
 
 const collectionWidths: Record<string, string> = { startTime: '141px', settlementOrderNumber: '182px' }
 
+const warehouse: Row[] = [
+  ['storehouseName', '仓库名称', { isRequired: true }],
+  ['storehouseCode', '仓库编码'],
+  ['storehousePinyinCode', '拼音码'],
+  ['storehouseTypeId_dictText', '仓库类别'],
+  ['remark', '备注'],
+  ['storehouseExtendField1', '扩展属性一'],
+  ['storehouseExtendField2', '扩展属性二'],
+  ['storehouseExtendField3', '扩展属性三'],
+  ['storehouseExtendField4', '扩展属性四'],
+  ['storehouseExtendField5', '扩展属性五'],
+]
+
 export const lists: Layouts = {
+  仓库信息: () => warehouse.map(column),
   收款结算单: () =>
     settlement('应收', '收款').map((entry) =>
       entry.noCustom ? entry : { ...entry, cellWidth: collectionWidths[entry.props] ?? '139px' },

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { adjust, adjustable, faultOf, firstAdjustments, modes, type Adjustment } from './adjust'
-import type { Goods } from './types'
+import { baseUnit, furtherUnit } from './units'
 
 const goods = { id: 'g1', goodsName: '扳手', retailPrice: '12.30', presetPriceOne: 10, presetPriceTwo: '' }
 
@@ -18,11 +18,8 @@ test.each<[Omit<Adjustment, 'field'>, number | string]>([
 })
 
 test('what nobody touches keeps its figure, that of the basic unit', () => {
-  const [base, box] = [
-    { discountRatioOne: '80', discountRatioTwo: '95.5' },
-    { discountRatioOne: '70', discountRatioTwo: '70' },
-  ]
-  const record = { ...goods, goodsManyNorms: [base, box] } as Goods
+  const piece = { ...baseUnit(), discountRatioOne: '80', discountRatioTwo: '95.5' }
+  const record = { ...goods, goodsManyNorms: [piece, furtherUnit(baseUnit())] }
   const taken = adjustable(record, modes.discount)
   expect(adjust(taken, firstAdjustments(modes.discount))).toEqual({ discountRatioOne: 80, discountRatioTwo: 95.5 })
 })

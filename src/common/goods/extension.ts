@@ -1,71 +1,34 @@
 import type { Column } from '../columns/column'
 import type { Goods } from './types'
 
-/** The five fields that an account book names itself. */
+/** The five fields of a goods that each account book names itself. */
 
-type Row = [props: string, title: string, shown: boolean, more?: Partial<Column>]
+type ExtensionField = `extendField${number}`
+type Extensions = Pick<Goods, ExtensionField>
+export type ExtensionColumn = Column & { props: ExtensionField }
 
-const wide = { cellWidth: '150px' }
-const rows: Row[] = [
-  ['goodsNumber', '商品编码', true, { ...wide, noModify: true }],
-  ['barCode', '条形码', false, wide],
-  ['goodsName', '商品名称', true, { ...wide, isRequired: true }],
-  ['baseUnit_dictText', '基本单位', true, wide],
-  ['specs', '规格', true, wide],
-  ['number', '库存数量', false, wide],
-  ['useNumber', '可用数量', false, wide],
-  ['supUnit', '辅助单位', false, wide],
-  ['specss', '辅助单位规格', false, wide],
-  ['hmxGoodsTypeId_dictText', '商品类别', false, wide],
-  ['retailPrice', '零售价', true, wide],
-  ['presetPriceOne', '预设售价一', false, wide],
-  ['presetPriceTwo', '预设售价二', false, wide],
-  ['presetBidPrice', '预设进价', true, wide],
-  ['goodsNatureName', '商品性质', false, wide],
-  ['discountRatioOne', '预设折扣一', false, wide],
-  ['discountRatioTwo', '预设折扣二', false, wide],
-  ['pinyinCode', '拼音码', false, wide],
-  ['productionAddress', '产地', false],
-  ['costCalculation_dictText', '成本核算方法', false],
-  ['goodsRemark', '备注', false, wide],
-  ...['一', '二', '三', '四', '五'].map(
-    (number, index): Row => [`extendField${index + 1}`, `商品扩展属性${number}`, false, { cellWidth: '180px' }],
-  ),
-]
+export const extensionsOf = (layout: Column[]) =>
+  layout.filter((column): column is ExtensionColumn => column.props.startsWith('extendField'))
 
-/** What is known about goods, before the account book has set anything: the layout in which the fields get their names. */
-export const goodsLayout = (): Column[] =>
-  rows.map(([props, morenName, shown, more]) => ({
-    props,
-    morenName,
-    zidingyiName: '',
-    morenState: shown,
-    zidingyiState: shown,
-    noModify: false,
-    ...more,
-  }))
-
-export const extensionsOf = (layout: Column[]) => layout.filter(({ props }) => props.startsWith('extendField'))
 export const titleOf = ({ zidingyiName, morenName }: Column) => zidingyiName || morenName
 
+/** One text for a field of several goods. */
 export interface CommonText {
-  field: `extendField${number}`
+  field: ExtensionField
   title: string
   text: string
-  /** Before the user changed anything. */
+  /** What stood there before the user changed anything: the different texts of the goods, joined by commas. */
   first: string
 }
 
-/** Each field with the different texts that the goods have in it. */
-export const commonTexts = (layout: Column[], goods: Goods[]): CommonText[] =>
-  extensionsOf(layout).map((column) => {
-    const field = column.props as CommonText['field']
-    const text = [...new Set(goods.map((one) => one[field]).filter(Boolean))].join()
-    return { field, title: titleOf(column), text, first: text }
+export const commonTexts = (fields: ExtensionColumn[], goods: Extensions[]): CommonText[] =>
+  fields.map((column) => {
+    const text = [...new Set(goods.map((one) => one[column.props]).filter(Boolean))].join()
+    return { field: column.props, title: titleOf(column), text, first: text }
   })
 
-/** Goods that differ in a field keep their texts unless the user has typed another one. */
-export function textsToWrite(texts: CommonText[]): Pick<Goods, CommonText['field']> {
+/** Goods that differ in a field keep their own texts until the user types another one. */
+export function textsToWrite(texts: CommonText[]): Extensions {
   const written = texts.filter(({ text, first }) => text !== first || (text && !text.includes(',')))
   return Object.fromEntries(written.map(({ field, text }) => [field, text]))
 }

@@ -1,6 +1,6 @@
 import { setSysConfig } from '@/common/utils/session'
 import { beforeEach, expect, test } from 'vitest'
-import { changeUnit, countColorSizes, enterPrice, newLine, priceLine, takeTracked, typedQuantity } from './line'
+import { changeUnit, enterPrice, newLine, priceLine, takeTracked, typedQuantity } from './line'
 import type { Goods, GoodsUnit } from './types'
 
 const keepPlaces = (places: string) =>
@@ -83,21 +83,17 @@ test('a new line is counted and priced in the usual unit of the goods, until ano
 })
 
 test.each([
-  ['the unit of the tracked price', { price: { val: 9, unitAuxiliary: '个', valAuxiliary: 9.5 } }, false, inPieces, 9.5],
+  [
+    'the unit of the tracked price',
+    { price: { val: 9, unitAuxiliary: '个', valAuxiliary: 9.5 } },
+    false,
+    inPieces,
+    9.5,
+  ],
   ['the unit that the user chose', { price: { val: 9, unitAuxiliary: '个', valAuxiliary: 9.5 } }, true, inBoxes, 108],
   ['its own unit', { price: { val: 9, unitAuxiliary: '桶', valAuxiliary: 50 } }, false, inBoxes, 108],
   ['its own unit and price', { discountRate: '95' }, false, { ...inBoxes, discountRate: 95 }, 110],
 ])('with a tracked price a line takes %s', (_, tracked, unitChosen, counted, salePrice) => {
   const line = newLine(goods, given)
   expect({ ...line, ...takeTracked(line, tracked, unitChosen) }).toMatchObject({ ...counted, salePrice })
-})
-
-test('colours and sizes make up the quantity', () => {
-  const sizeList = [{ sizeId: 'S', number: 3 }, { sizeId: 'M', number: 0 }, { sizeId: 'L' }]
-  const answer = { goodsId: 'g1', totalNumber: 3, list: [{ colorId: 'red', sizeList }] }
-  expect(countColorSizes(terms(10), answer)).toMatchObject({
-    selectNumber: 3,
-    allPrice: 30,
-    attributeOrderInfoRequest: [{ goodsId: 'g1', colorId: 'red', sizeId: 'S', number: 3 }],
-  })
 })

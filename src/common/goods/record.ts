@@ -38,7 +38,9 @@ export function readGoods(sent: Goods): EditedGoods {
   return {
     ...blank,
     ...sent,
-    ...(Object.fromEntries(names.map((name) => [name, String(sent[name]) === 'true'])) as typeof switches),
+    ...(Object.fromEntries(
+      names.map((name) => [name, String(sent[name] ?? switches[name]) === 'true']),
+    ) as typeof switches),
     goodsManyNorms: [first, ...others],
     goodsWarnings: sent.goodsWarnings ?? blank.goodsWarnings,
     initialInventoryInfos: sent.initialInventoryInfos?.length
@@ -94,12 +96,14 @@ interface Unit {
 
 /** The record as the server keeps it. A stored goods names its basic unit by id, a new one by name. */
 export function writtenGoods(goods: EditedGoods, units: Unit[]): Goods {
-  const [{ unit, barCode, specs }] = goods.goodsManyNorms
+  const rows = goods.goodsManyNorms
+  const [{ unit, barCode, specs }] = rows
   const known = goods.id && units.find(({ unitName }) => unitName === unit)
   const colorSize = hasColorSize(goods)
   return {
     ...goods,
     baseUnit: known ? known.id : unit,
+    defaultUnit: rows.some((row) => row.unit === goods.defaultUnit) ? goods.defaultUnit : unit,
     barCode,
     specs,
     specialFunction: colorSize ? '1' : '0',
@@ -113,4 +117,22 @@ export function writtenGoods(goods: EditedGoods, units: Unit[]): Goods {
       zsNumber: inBasicUnits(row),
     })),
   }
+}
+
+/** What is known about a barcode without a goods: from the public library, or no more than the code. */
+export interface BarcodeData {
+  barcode?: string
+  name?: string
+  /** The specification. */
+  type?: string
+  price?: number | string
+  originplace?: string
+  pic?: string
+}
+
+export function takeBarcodeData(goods: EditedGoods, data: BarcodeData): void {
+  const { barcode, name = '', type = '', price, originplace = '', pic } = data
+  Object.assign(goods, { goodsName: name, productionAddress: originplace, ...(pic && { goodsImg: pic }) })
+  const retailPrice = typeof price === 'string' ? Number(price.replace(/[^\d.]/g, '')) : price
+  Object.assign(goods.goodsManyNorms[0], { barCode: barcode, specs: type, retailPrice })
 }

@@ -3,15 +3,15 @@ import type { Figure, OpeningStock, StockWarning } from './types'
 
 /** Between which limits a goods is kept in stock, and what there was of it at the start. */
 
-export const stockWarning = (hmxStorehouseName = '', limit = ''): StockWarning => ({
+export const stockWarning = (hmxStorehouseName = '', hmxStorehouseId = '', limit = ''): StockWarning => ({
   id: '',
-  hmxStorehouseId: '',
+  hmxStorehouseId,
   hmxStorehouseName,
   miniStock: limit,
   highStock: limit,
 })
 
-export const totalWarning = () => stockWarning('总仓库预警', '0')
+export const totalWarning = () => stockWarning('总仓库预警', '', '0')
 
 const sumOfWholes = (limits: Figure[]) =>
   limits.reduce<number>((sum, limit) => sum + (Math.trunc(delcommafy(limit)) || 0), 0)

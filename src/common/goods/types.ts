@@ -157,4 +157,6 @@ export interface SerialNumber {
   goodsId?: string
   hmxStorehouseId?: string
   hmxAccountBookId?: string
+  /** The saved bill that is about to take it out of the stock. */
+  orderNumber?: string
 }

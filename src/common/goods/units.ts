@@ -1,4 +1,4 @@
-import { accMul } from '../exact'
+import { accMul, delcommafy } from '../exact'
 import { unitPrices, type GoodsUnit } from './types'
 
 /** The units of a goods and what one of each costs. */
@@ -25,3 +25,6 @@ export function furtherUnit(base: GoodsUnit): GoodsUnit {
   derivePrices(row, base)
   return row
 }
+
+/** What the user typed as a figure; an empty field stays empty. */
+export const typedFigure = (typed: string) => (typed.trim() ? String(Math.abs(delcommafy(typed) || 0)) : '')

@@ -1,22 +1,33 @@
 import { getAction, postAction } from '@/common/http/interface'
 import { getDictItemsByCode } from '@/common/utils/util'
 import type { CategoryKind } from './categoryKind'
-import type { MasterRecord, RecordKind } from './kind'
+import type { RecordKind } from './kind'
+import { categoryOptions } from './options'
 
 const path = '/hmxBank/hmxBank'
-const typePath = '/hmxbanktype/hmxBankType'
 
 interface ChosenType {
   from?: string
   accountTypeId: string
 }
 
-async function loadTypes() {
-  const { result } = await getAction<MasterRecord[] | null>(`${typePath}/list`, {})
-  return (result ?? []).map(({ id, typeName }) => ({ value: id!, text: String(typeName) }))
-}
-
 const toMove = 'accountlistByMove'
+
+export const accountTypes: CategoryKind = {
+  title: '账户类别',
+  search: '请输入类别名称\\编码\\拼音码',
+  path: '/hmxbanktype/hmxBankType',
+  list: 'list',
+  edit: 'POST',
+  remove: 'GET',
+  fields: { parent: 'pid', name: 'typeName', code: 'typeCode', pinyin: 'pinYinCode', sort: 'indexCode' },
+  tapAnswers: true,
+  all: { id: '', name: '' },
+  answer: (from, accountTypeId, accountTypeName) => ({
+    event: 'selectType',
+    payload: { from, accountTypeId, accountTypeName },
+  }),
+}
 
 /** Cash and bank accounts. */
 export const moneyAccounts: RecordKind = {
@@ -34,7 +45,7 @@ export const moneyAccounts: RecordKind = {
       title: '基本信息',
       fields: [
         { key: 'bankName', label: '账户名称', required: true },
-        { key: 'bankType', label: '账户类别', required: true, options: loadTypes },
+        { key: 'bankType', label: '账户类别', required: true, options: categoryOptions(accountTypes) },
         { key: 'openBank', label: '开户银行' },
         { key: 'openMan', label: '开户名' },
         { key: 'account', label: '账号', control: 'digits' },
@@ -48,7 +59,7 @@ export const moneyAccounts: RecordKind = {
     action: 'list',
     search: '请输入账户名称\\拼音码',
     showStopped: 'showFlag',
-    filters: [{ key: 'bankType', label: '类别', options: loadTypes }],
+    filters: [{ key: 'bankType', label: '类别', options: categoryOptions(accountTypes) }],
     batch: {
       remove: (ids) => getAction(`${path}/deleteBatch`, { ids: ids.join() }),
       setStopped: (ids, stopped) =>
@@ -64,20 +75,4 @@ export const moneyAccounts: RecordKind = {
     },
     answer: ({ id, bankName }) => ({ event: 'selectAccount', payload: { bankId: id, bankName } }),
   },
-}
-
-export const accountTypes: CategoryKind = {
-  title: '账户类别',
-  search: '请输入类别名称\\编码\\拼音码',
-  path: typePath,
-  list: 'list',
-  edit: 'POST',
-  remove: 'GET',
-  fields: { parent: 'pid', name: 'typeName', code: 'typeCode', pinyin: 'pinYinCode', sort: 'indexCode' },
-  tapAnswers: true,
-  all: { id: '', name: '' },
-  answer: (from, accountTypeId, accountTypeName) => ({
-    event: 'selectType',
-    payload: { from, accountTypeId, accountTypeName },
-  }),
 }

@@ -1,6 +1,9 @@
+import { getAction } from '@/common/http/interface'
+import { showText } from '@/common/utils/toast'
 import { usePage } from '@/platform/page'
 import { shallowRef, type ShallowRef } from 'vue'
-import type { Option, Options } from './kind'
+import type { CategoryKind } from './categoryKind'
+import type { MasterRecord, Option, Options } from './kind'
 
 /** Options that stand at once, or are read again each time the page shows. */
 export function useOptions(options: Options): ShallowRef<Option[]> {
@@ -8,3 +11,12 @@ export function useOptions(options: Options): ShallowRef<Option[]> {
   if (!Array.isArray(options)) usePage().onShow(async () => (list.value = await options()))
   return list
 }
+
+/** All categories of one kind, those below others too. */
+export const categoryOptions =
+  ({ path, list, fields }: CategoryKind) =>
+  async (): Promise<Option[]> => {
+    const { success, message, result } = await getAction<MasterRecord[]>(`${path}/${list}`, {})
+    if (!success) showText(message)
+    return success ? result.map((record) => ({ value: record.id!, text: String(record[fields.name]) })) : []
+  }

@@ -1,7 +1,8 @@
 import { deleteAction, postAction } from '@/common/http/interface'
 import { getDictItemsByCode } from '@/common/utils/util'
+import { storage } from '@/platform/storage'
 import type { CategoryKind } from './categoryKind'
-import type { Field, Option, Picker, RecordKind } from './kind'
+import type { Field, MasterRecord, Option, Picker, RecordKind } from './kind'
 
 const natures: Option[] = [
   { value: '2', text: '客户' },
@@ -57,6 +58,12 @@ const extensions: Field[] = ['一', '二', '三', '四', '五'].map((number, ind
 }))
 
 /** Customers and suppliers. */
+/** Bills look up here whether a partner is still in use; one that is new since the last visit home is missing. */
+function keepKnown(partner: MasterRecord) {
+  const others = (storage.get<MasterRecord[]>('WLDW') ?? []).filter(({ id }) => id !== partner.id)
+  storage.set('WLDW', [...others, partner])
+}
+
 export const partners: RecordKind = {
   title: '往来单位',
   menu: '往来单位',
@@ -138,10 +145,11 @@ export const partners: RecordKind = {
           postAction('/hmxCompany/hmxCompany/batchEditCompanyType', { companyIds, companyTypeId }),
       },
     },
-    answer: ({ id, companyName, companyNumber }) => ({
-      event: 'selectCompany',
-      payload: { companyId: id, companyName, companyNumber },
-    }),
+    answer(partner) {
+      keepKnown(partner)
+      const { id, companyName, companyNumber } = partner
+      return { event: 'selectCompany', payload: { companyId: id, companyName, companyNumber } }
+    },
   },
 }
 

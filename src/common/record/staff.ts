@@ -47,7 +47,15 @@ export const departments: CategoryKind = {
   edit: 'PUT',
   remove: 'POST',
   fields: { parent: 'parentId', name: 'deptName', code: 'deptCode', pinyin: 'pinYinCode', sort: 'backup' },
-  labels: { called: '部门', heading: '所属部门', parent: '上级部门', name: '部门名称', code: '部门编码', sort: '备注' },
+  labels: {
+    called: '部门',
+    below: '部门',
+    heading: '所属部门',
+    parent: '上级部门',
+    name: '部门名称',
+    code: '部门编码',
+    sort: '备注',
+  },
   tapAnswers: true,
   all: { id: '', name: '部门' },
   answer(from = '', deptId, name) {

@@ -1,9 +1,9 @@
-import { deleteAction, getAction, postAction } from '@/common/http/interface'
+import { deleteAction, postAction } from '@/common/http/interface'
 import type { CategoryKind } from './categoryKind'
-import type { Field, MasterRecord, Picker, RecordKind } from './kind'
+import type { Field, Picker, RecordKind } from './kind'
+import { categoryOptions } from './options'
 
 const path = '/hmxStorehouse/hmxStorehouse'
-const typePath = '/hmxStorehouseType/hmxStorehouseType'
 
 interface ChosenType {
   wtId: string
@@ -16,15 +16,29 @@ const type: Picker = {
   take: ({ wtId, wtName }: ChosenType) => ({ storehouseTypeId: wtId, storehouseTypeId_dictText: wtName }),
 }
 
-async function loadTypes() {
-  const { result } = await getAction<MasterRecord[] | null>(`${typePath}/typeList`, {})
-  return (result ?? []).map(({ id, storehouseTypeName }) => ({ value: id!, text: String(storehouseTypeName) }))
-}
-
 const extensions: Field[] = ['一', '二', '三', '四', '五'].map((number, index) => ({
   key: `storehouseExtendField${index + 1}`,
   label: `扩展属性${number}`,
 }))
+
+export const warehouseTypes: CategoryKind = {
+  title: '仓库类别',
+  search: '请输入仓库名称\\编码\\拼音码',
+  path: '/hmxStorehouseType/hmxStorehouseType',
+  list: 'typeList',
+  edit: 'PUT',
+  remove: 'DELETE',
+  fields: {
+    parent: 'pid',
+    name: 'storehouseTypeName',
+    code: 'typeCode',
+    pinyin: 'pinyinCode',
+    sort: 'indexCode',
+  },
+  tapAnswers: false,
+  all: { id: '', name: '' },
+  answer: (_from, wtId, wtName) => ({ event: 'warehouse_type_select', payload: { wtId, wtName } }),
+}
 
 export const warehouses: RecordKind = {
   title: '仓库',
@@ -52,7 +66,7 @@ export const warehouses: RecordKind = {
     action: 'listByPole',
     search: '请输入仓库名称\\编码\\拼音码',
     showStopped: 'status',
-    filters: [{ key: 'storehouseTypeId', label: '类别', options: loadTypes }],
+    filters: [{ key: 'storehouseTypeId', label: '类别', options: categoryOptions(warehouseTypes) }],
     batch: {
       remove: (ids) => deleteAction(`${path}/deleteBatch`, { ids: ids.join() }),
       setStopped: (ids, stopped) =>
@@ -68,23 +82,4 @@ export const warehouses: RecordKind = {
       payload: { storehouseId: id, storehouseName },
     }),
   },
-}
-
-export const warehouseTypes: CategoryKind = {
-  title: '仓库类别',
-  search: '请输入仓库名称\\编码\\拼音码',
-  path: typePath,
-  list: 'typeList',
-  edit: 'PUT',
-  remove: 'DELETE',
-  fields: {
-    parent: 'pid',
-    name: 'storehouseTypeName',
-    code: 'typeCode',
-    pinyin: 'pinyinCode',
-    sort: 'indexCode',
-  },
-  tapAnswers: false,
-  all: { id: '', name: '' },
-  answer: (_from, wtId, wtName) => ({ event: 'warehouse_type_select', payload: { wtId, wtName } }),
 }

@@ -41,3 +41,20 @@ export async function compressImageH5(file: { path: string }, largest = 1024) {
   surface.drawImage(image, 0, 0, width, height)
   return { ...encodeWithin(largest, (quality) => canvas.toDataURL('image/jpeg', quality)), width, height }
 }
+
+const largestUpload = 200
+
+/** A large picture is made smaller for its way; one that cannot be read travels as it is. */
+export async function smallPicture(file: File): Promise<File> {
+  if (file.size <= largestUpload * 1024) return file
+  const path = URL.createObjectURL(file)
+  try {
+    const small = await compressImageH5({ path }, largestUpload)
+    const content = await (await fetch(small.path)).blob()
+    return new File([content], file.name, { type: content.type })
+  } catch {
+    return file
+  } finally {
+    URL.revokeObjectURL(path)
+  }
+}

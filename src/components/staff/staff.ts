@@ -1,3 +1,4 @@
+import type { Column } from '@/common/columns/column'
 import type { MasterRecord } from '@/common/record/kind'
 import { showText } from '@/common/utils/toast'
 import { handlePermissions } from '@/common/utils/util'
@@ -28,3 +29,25 @@ export function mayChangeStaff(right: keyof typeof refusals): boolean {
   if (!allowed) showText(refusals[right])
   return allowed
 }
+
+const details = {
+  realname: '姓名',
+  deptName: '所属部门',
+  phone: '手机',
+  password: '密码',
+  postName: '职务岗位',
+  roleName: '角色',
+  isResign: '员工状态',
+  isAllowLogin: '登录状态',
+  backup: '备注',
+}
+
+/** What the details of a staff member show until the user arranges them, and where the phone keeps his choice. */
+export const detailRows: Column[] = Object.entries(details).map(([props, morenName]) => ({
+  props,
+  morenName,
+  zidingyiName: '',
+  morenState: true,
+  zidingyiState: true,
+}))
+export const detailRowsKey = 'YuanGongLiePeiZhi'

@@ -1,0 +1,64 @@
+import type { BillLine } from '../../src/common/bill/types'
+import { accMul } from '../../src/common/exact'
+import { hasSerialNumbers } from '../../src/common/goods/record'
+import { Refusal, text } from '../api'
+import { goods } from '../goods'
+import { movedSince, presentSerial, type SerialMove } from '../ledger/serials'
+import type { Master } from '../masters'
+import { serialsOf } from './trade'
+
+/** Goods with serial numbers move by their numbers, one for each piece. */
+
+const codes = { taken: 720, repeated: 721 }
+
+const nameOf = (id: string) => goods.get(id)?.goodsName
+
+/** The pages show such a refusal as a list. */
+const refuseTaken = (moves: Pick<SerialMove, 'goods' | 'first' | 'second'>[]) => {
+  if (!moves.length) return
+  const list = moves.map((move) => ({
+    goodsName: nameOf(move.goods),
+    serialNumberName1: move.first,
+    serialNumberName2: move.second,
+  }))
+  throw new Refusal(JSON.stringify(list), codes.taken)
+}
+
+const refuseRepeated = (moves: SerialMove[], where: string) => {
+  if (!moves.length) return
+  const list = moves.map((move) => ({ errorMessage: `商品[${nameOf(move.goods)}]序列号1[${move.first}]${where}` }))
+  throw new Refusal(JSON.stringify(list), codes.repeated)
+}
+
+export function checkSerialCount(line: BillLine, record: Master): void {
+  const wanted = hasSerialNumbers({ specialFunctionType: text(record.specialFunctionType) })
+    ? accMul(line.number, line.unitScale)
+    : 0
+  if (line.side !== 'none' && serialsOf(line).length !== wanted)
+    throw new Refusal(`${record.goodsName}的序列号个数与数量不一致`)
+}
+
+/** What leaves must lie in its warehouse, promised to no other bill; what comes must not be there already. */
+export function checkSerials(lines: BillLine[], bill?: string): void {
+  const moves = lines.flatMap(serialsOf)
+  const leaving = new Set<string>()
+  const coming = new Set<string>()
+  const repeated = moves.filter(({ goods, first, leaves }) => {
+    const [known, key] = [leaves ? leaving : coming, `${goods}/${first}`]
+    return known.has(key) || !known.add(key)
+  })
+  refuseRepeated(repeated, '在单据中重复')
+
+  const isFree = ({ goods, storehouse, first }: SerialMove) => {
+    const present = presentSerial(goods, first)
+    return present?.storehouse === storehouse && [null, bill].includes(present.holder)
+  }
+  refuseTaken(moves.filter((move) => move.leaves && !isFree(move)))
+
+  const stays = ({ goods, first }: SerialMove) => !leaving.has(`${goods}/${first}`) && presentSerial(goods, first)
+  const doubled = moves.filter((move) => !move.leaves && stays(move))
+  refuseRepeated(doubled, '已在库存中')
+}
+
+/** Only the last bill that moved a number can be taken back. */
+export const checkSerialsSince = (posting: number) => refuseTaken(movedSince(posting))

@@ -1,0 +1,90 @@
+import type { SerialNumber } from '../../src/common/goods/types'
+import { db, layOut, sql } from '../database'
+
+/** Which serial numbers lie in each warehouse, and with which postings they came and left. */
+
+layOut(() =>
+  db.exec(`
+    CREATE TABLE IF NOT EXISTS serial (
+      id INTEGER PRIMARY KEY AUTOINCREMENT, goods TEXT NOT NULL, storehouse TEXT NOT NULL,
+      first TEXT NOT NULL, second TEXT NOT NULL, remark TEXT NOT NULL,
+      came INTEGER NOT NULL, gone INTEGER, holder TEXT
+    );
+    CREATE INDEX IF NOT EXISTS serial_number ON serial (goods, first);
+    CREATE INDEX IF NOT EXISTS serial_present ON serial (goods, storehouse, first) WHERE gone IS NULL;
+    CREATE INDEX IF NOT EXISTS serial_came ON serial (came);
+    CREATE INDEX IF NOT EXISTS serial_gone ON serial (gone);
+    CREATE INDEX IF NOT EXISTS serial_holder ON serial (holder)`),
+)
+
+export interface SerialMove {
+  goods: string
+  storehouse: string
+  leaves: boolean
+  first: string
+  second: string
+  remark: string
+}
+
+/** A number that lies in a warehouse. */
+export interface PresentSerial {
+  storehouse: string
+  /** The saved bill that is about to take it. */
+  holder: string | null
+}
+
+export const presentSerial = (goods: string, first: string) =>
+  sql('SELECT storehouse, holder FROM serial WHERE goods = ? AND first = ? AND gone IS NULL').get(goods, first) as
+    PresentSerial | undefined
+
+export function moveSerials(posting: number, moves: SerialMove[]): void {
+  const take = sql('UPDATE serial SET gone = ? WHERE goods = ? AND first = ? AND gone IS NULL')
+  const bring = sql('INSERT INTO serial (goods, storehouse, first, second, remark, came) VALUES (?, ?, ?, ?, ?, ?)')
+  // On its way to another warehouse, a number leaves before it comes.
+  moves.filter(({ leaves }) => leaves).forEach(({ goods, first }) => take.run(posting, goods, first))
+  moves
+    .filter(({ leaves }) => !leaves)
+    .forEach(({ goods, storehouse, first, second, remark }) =>
+      bring.run(goods, storehouse, first, second, remark, posting),
+    )
+}
+
+export function reverseSerials(posting: number): void {
+  sql('DELETE FROM serial WHERE came = ?').run(posting)
+  sql('UPDATE serial SET gone = NULL WHERE gone = ?').run(posting)
+}
+
+/** What a posting moved and others have moved since: it came and has left, or it left and has come again. */
+export const movedSince = (posting: number) =>
+  sql(
+    `SELECT goods, first, second FROM serial WHERE came = ? AND gone IS NOT NULL
+     UNION ALL
+     SELECT goods, first, second FROM serial AS taken WHERE gone = ? AND EXISTS (
+       SELECT 1 FROM serial WHERE goods = taken.goods AND first = taken.first AND id > taken.id AND came <> taken.gone)`,
+  ).all(posting, posting) as Pick<SerialMove, 'goods' | 'first' | 'second'>[]
+
+export function releaseSerials(bill: string): void {
+  sql('UPDATE serial SET holder = NULL WHERE holder = ?').run(bill)
+}
+
+/** A saved bill keeps the numbers that it is about to take from being promised twice. */
+export function holdSerials(bill: string, moves: SerialMove[]): void {
+  releaseSerials(bill)
+  const hold = sql('UPDATE serial SET holder = ? WHERE goods = ? AND first = ? AND gone IS NULL')
+  moves.filter(({ leaves }) => leaves).forEach(({ goods, first }) => hold.run(bill, goods, first))
+}
+
+export type KeptSerial = Required<Omit<SerialNumber, 'hmxAccountBookId' | 'orderNumber'>> &
+  Pick<PresentSerial, 'holder'>
+
+const fields = `CAST(id AS TEXT) AS id, goods AS goodsId, storehouse AS hmxStorehouseId,
+  first AS hmxSerialNumber1, second AS hmxSerialNumber2, remark AS hmxSerialNumberRemark, holder`
+
+export const serialsIn = (goods: string, storehouse: string) =>
+  sql(`SELECT ${fields} FROM serial WHERE goods = ? AND storehouse = ? AND gone IS NULL ORDER BY first`).all(
+    goods,
+    storehouse,
+  ) as KeptSerial[]
+
+export const serialWithId = (id: string) =>
+  sql(`SELECT ${fields} FROM serial WHERE id = ?`).get(id) as KeptSerial | undefined

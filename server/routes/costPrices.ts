@@ -1,0 +1,57 @@
+import { Refusal, text, type Call, type Routes } from '../api'
+import { may } from '../books'
+import { goods } from '../goods'
+import { post } from '../ledger/postings'
+import { costOf, setCost } from '../ledger/stock'
+import { inBook, today } from '../masters'
+import { warehouses } from './warehouses'
+
+/** What goods cost in a warehouse, asked and entered when a bill would move them without a cost. */
+
+const path = '/hmxStorehouseGoods/hmxStorehouseGoods'
+const costAdjustment = 13
+
+interface Entry {
+  hmxGoodsId: string
+  hmxStorehouseId: string
+  cosrPrice?: number | string
+  /** The cost is that of one unit of the line. */
+  unitScale?: number | string
+}
+
+function places(call: Call): Entry[] {
+  if (!Array.isArray(call.body)) throw new Refusal('请求内容无法识别')
+  return (call.body as Entry[]).map((entry) => ({
+    ...entry,
+    hmxGoodsId: inBook(goods, call, entry.hmxGoodsId).id,
+    hmxStorehouseId: inBook(warehouses, call, entry.hmxStorehouseId).id,
+  }))
+}
+
+/** Who may not see costs learns only whether there is one. */
+function knownCosts(call: Call) {
+  const hidden = !may(call.member, '查看商品成本价及经营数据', 'view')
+  return places(call).map(({ hmxGoodsId, hmxStorehouseId }) => {
+    const cost = costOf(hmxGoodsId, hmxStorehouseId)
+    return { hmxGoodsId, hmxStorehouseId, cosrPrice: cost > 0 && hidden ? '******' : cost }
+  })
+}
+
+function enterCosts(call: Call): void {
+  for (const { hmxGoodsId, hmxStorehouseId, cosrPrice, unitScale } of places(call)) {
+    const cost = Number(cosrPrice)
+    if (!(cost >= 0)) throw new Refusal('请输入成本价')
+    // A cost that is known is changed by bills alone.
+    if (!cost || costOf(hmxGoodsId, hmxStorehouseId) > 0) continue
+    const posting = post(
+      { book: call.book.id, kind: costAdjustment, bill: '', date: today() },
+      { moves: [], cells: [], entries: [] },
+    )
+    setCost(posting, hmxGoodsId, hmxStorehouseId, cost / (Number(text(unitScale)) || 1))
+  }
+}
+
+export default {
+  [`POST ${path}/getTheCostPriceOfTheProduct`]: knownCosts,
+  [`POST ${path}/setTheCostPriceOfTheProduct`]: enterCosts,
+} satisfies Routes

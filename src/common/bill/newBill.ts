@@ -1,0 +1,51 @@
+import { getTodayDate } from '@/common/utils/dateFormatter'
+import { hasSerials, reprice } from './lines'
+import { billStatus, type Bill, type BillLine } from './types'
+
+/** Bills that the server does not know yet. */
+
+export const newBill = (given: Partial<Bill> = {}): Bill => ({
+  id: '',
+  orderNumber: '',
+  status: billStatus.fresh,
+  execution: 0,
+  date: getTodayDate(),
+  dueDate: '',
+  isSupplement: false,
+  hmxCompanyId: '',
+  hmxCompanyName: '',
+  hmxStorehouseId: '',
+  hmxOutStorehouseId: '',
+  sysUserId: '',
+  sysUserName: '',
+  discountRate: 100,
+  rebate: 0,
+  paid: 0,
+  accounts: [],
+  logistics: null,
+  lines: [],
+  extendFields: [],
+  remark: '',
+  postscript: '',
+  attachments: [],
+  createName: '',
+  createOrderDate: '',
+  ...given,
+})
+
+const copy = <T>(value: T): T => JSON.parse(JSON.stringify(value))
+
+/** The line as one of another bill: nothing of its own past comes along, and a serial number leaves only once. */
+export function freshLine(line: BillLine, given: Partial<BillLine> = {}): BillLine {
+  const fresh = { ...copy(line), id: '', callDocumentId: '', callDocumentType: '', compulsory: false, ...given }
+  fresh.attributeOrderInfoRequest.forEach((cell) => (cell.id = ''))
+  if (hasSerials(line)) Object.assign(fresh, { number: 0, serialNumberList: [] })
+  reprice(fresh)
+  return fresh
+}
+
+export function copyOf(bill: Bill): Bill {
+  const { id, orderNumber, status, execution, date, createName, createOrderDate } = newBill()
+  const past = { id, orderNumber, status, execution, date, createName, createOrderDate }
+  return { ...copy(bill), ...past, lines: bill.lines.map((line) => freshLine(line)) }
+}

@@ -1,0 +1,26 @@
+/** The serial numbers of a refusal, one line each. Other programs of the account book write its list with full-width commas. */
+
+interface Conflict {
+  goodsName?: string
+  serialNumberName1?: string
+  serialNumberName2?: string
+  errorMessage?: string
+}
+
+function parse(message: string): Conflict[] | undefined {
+  try {
+    const list = JSON.parse(message.replaceAll('，', ',').trim())
+    return Array.isArray(list) ? list : undefined
+  } catch {
+    return undefined
+  }
+}
+
+const unreadable = '数据异常'
+
+export function serialConflicts(code: number, message: string): string[] {
+  const conflicts = parse(message) ?? [{ goodsName: unreadable, errorMessage: unreadable }]
+  return conflicts.map(({ goodsName = '', serialNumberName1 = '', serialNumberName2 = '', errorMessage = '' }) =>
+    code === 720 ? `商品[${goodsName}]序列号1[${serialNumberName1}],序列号2[${serialNumberName2}]` : errorMessage,
+  )
+}

@@ -1,0 +1,1 @@
+export { default } from './goods_list_manage.vue'
