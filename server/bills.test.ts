@@ -117,8 +117,8 @@ test('after thousands of bills every ledger equals the sum of the audited ones',
     const add = (key: string, amount: number) => sums.set(key, (sums.get(key) ?? 0) + toUnits(amount))
     for (const { kind, lines, hmxCompanyId, due, paid, accounts } of bills.find({
       hmxAccountBookId: id,
-      kind: [receipt, delivery],
-      status: billStatus.audited,
+      kinds: [receipt, delivery],
+      status: [billStatus.audited],
     })) {
       const sign = kind === receipt ? 1 : -1
       lines.forEach((one) => add(`${one.goodsId}/${one.hmxStorehouseId}`, sign * one.number * one.unitScale))

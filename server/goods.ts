@@ -144,4 +144,6 @@ export function changeGoods(stored: KeptGoods, given: Record<string, unknown>): 
 }
 
 /** From its first bill on, a goods stays, and is counted as it was. */
-export const markUsed = (ids: string[]) => ids.forEach((id) => goods.change(id, { doOrder: '1' }))
+export function markUsed(ids: string[]): void {
+  for (const id of new Set(ids)) if (goods.get(id)?.doOrder !== '1') goods.change(id, { doOrder: '1' })
+}

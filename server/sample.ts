@@ -1,8 +1,9 @@
 import { randomBytes } from 'node:crypto'
-import { books, createBook } from './books'
+import { books, createBook, membership } from './books'
 import { notices } from './notices'
 import { sampleAttributes } from './sample/attributes'
 import { sampleBarcodeLibrary } from './sample/barcodeLibrary'
+import { sampleBills } from './sample/bills'
 import { sampleCarriers } from './sample/carriers'
 import { sampleGoods } from './sample/goods'
 import { sampleMoneyAccounts } from './sample/moneyAccounts'
@@ -55,5 +56,8 @@ export async function createSample(): Promise<string | undefined> {
   )
   write(2, 2, '欢迎使用', '从首页中间的按钮开始开单', '点击屏幕下方中间的加号，可以直接开始采购或销售单据。')
   write(2, 1, '请及时备份数据', '数据保存在启动服务器的文件夹中', '请定期复制数据文件夹，以免电脑损坏时丢失账目。')
+
+  const [book, user] = [books.get(shop.id)!, users.get(owner.id)!]
+  sampleBills({ data: {}, body: undefined, token: '', user, book, member: membership(user.id, book.id)! })
   return password
 }

@@ -3,6 +3,7 @@ import { Refusal, type Call } from '../api'
 import { may } from '../books'
 import { billKinds } from '../../src/common/bill/kinds'
 import { post, reverse } from '../ledger/postings'
+import { dropTurnover, enterTurnover } from '../ledger/turnover'
 import { holdSerials, releaseSerials } from '../ledger/serials'
 import { hold, release } from '../ledger/stock'
 import { now } from '../masters'
@@ -12,7 +13,10 @@ import { checkSerials, checkSerialsSince } from './serials'
 import { bills, nextNumber, withAmounts, type KeptBill, type StoredBill } from './store'
 import { movesOfLines, serialsOf, tradePosting } from './trade'
 
-/** Saving a bill and changing its status. Each runs in one transaction: all of it happens, or nothing. */
+/**
+ * Saving a bill and changing its status, now or at a time that lies behind.
+ * Each runs in one transaction: all of it happens, or nothing.
+ */
 
 const { saved, audited, voided, reversed } = billStatus
 
@@ -44,16 +48,16 @@ function withdraw({ id }: KeptBill): void {
   releaseSerials(id)
 }
 
-export function saveBill(call: Call, kind: number, sent: Bill, consent: Consent): KeptBill {
+export function saveBill(call: Call, kind: number, sent: Bill, consent: Consent, time = now()): KeptBill {
   const stored = sent.id ? billOf(call, sent.id) : undefined
   need(call, kind, stored ? 'edit' : 'enter')
   if (stored && (stored.kind !== kind || stored.status !== saved)) throw new Refusal('当前单据状态不能修改')
 
   const { user, member, book } = call
   const own = stored ?? {
-    orderNumber: nextNumber(book.id, kind),
+    orderNumber: nextNumber(book.id, kind, time.slice(0, 10)),
     createName: member.realname || user.phone,
-    createOrderDate: now(),
+    createOrderDate: time,
     execution: 0,
   }
   const bill = withAmounts({
@@ -75,7 +79,7 @@ export function saveBill(call: Call, kind: number, sent: Bill, consent: Consent)
 
   const kept = stored ? bills.change(stored.id, bill) : bills.add(bill)
   promise(kept)
-  logStep(call, kept.id, stored ? '修改' : '新增')
+  logStep(call, kept.id, stored ? '修改' : '新增', time)
   return kept
 }
 
@@ -85,6 +89,7 @@ function takeBack(bill: KeptBill, consent: Consent): void {
   checkSerialsSince(bill.posting!)
   checkStock(bill, consent, true)
   reverse(posted(bill), bill.posting!)
+  dropTurnover(bill.id)
 }
 
 interface Command {
@@ -107,7 +112,9 @@ const commands: Record<number, Command> = {
       checkStock(bill, consent)
       checkCosts(bill, consent)
       withdraw(bill)
-      return { posting: post(posted(bill), tradePosting(bill)) }
+      const posting = post(posted(bill), tradePosting(bill))
+      enterTurnover(posting, bill)
+      return { posting }
     },
   },
   10: { right: 'cancel', name: '作废', from: saved, to: voided, run: withdraw },
@@ -125,13 +132,13 @@ const commands: Record<number, Command> = {
   20: { right: 'red-flush', name: '红冲', from: audited, to: reversed, run: takeBack },
 }
 
-export function changeStatus(call: Call, id: unknown, code: number, consent: Consent): KeptBill {
+export function changeStatus(call: Call, id: unknown, code: number, consent: Consent, time = now()): KeptBill {
   const bill = billOf(call, id)
   const command = commands[code]
   if (!command) throw new Refusal('没有这个操作')
   need(call, bill.kind, command.right)
   if (bill.status !== command.from) throw new Refusal(`当前单据状态不能${command.name}`)
   const changes = command.run(bill, consent)
-  logStep(call, bill.id, command.name)
+  logStep(call, bill.id, command.name, time)
   return bills.change(bill.id, { ...changes, status: command.to })
 }

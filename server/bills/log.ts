@@ -1,6 +1,5 @@
 import type { Call } from '../api'
 import { collection } from '../collection'
-import { now } from '../masters'
 
 /** Who did what with a bill, step by step. */
 
@@ -13,6 +12,6 @@ interface Step {
 
 export const steps = collection<Step>('bill_step', ['orderId'])
 
-export function logStep({ user, member }: Call, orderId: string, operationType: string): void {
-  steps.add({ orderId, operationType, createTime: now(), createName: member.realname || user.phone })
+export function logStep({ user, member }: Call, orderId: string, operationType: string, createTime: string): void {
+  steps.add({ orderId, operationType, createTime, createName: member.realname || user.phone })
 }

@@ -59,13 +59,12 @@ const save =
 
 function step({ data, book }: Call, kinds: number[]) {
   const kind = kinds.includes(Number(data.type)) ? Number(data.type) : kinds[0]
-  const newestFirst = text(data.orderFlag) !== '2'
+  const filter = { hmxAccountBookId: book.id, kinds: [kind] }
+  const { total } = bills.sums(filter)
   const { pageNo } = paging(data)
-  const match = { hmxAccountBookId: book.id, kind }
-  const { total } = bills.page({ match, pageSize: 1 })
-  const place = newestFirst ? pageNo : total - pageNo + 1
-  const { records } = place > 0 ? bills.page({ match, pageSize: 1, pageNo: place }) : { records: [] }
-  return { records: records.map(shown), total, pages: total, size: 1 }
+  const place = text(data.orderFlag) === '2' ? total - pageNo + 1 : pageNo
+  const { records } = place > 0 ? bills.page(filter, { pageNo: place, pageSize: 1 }) : { records: [] }
+  return { records: records.map(({ id }) => shown(bills.get(id)!)), total, pages: total, size: 1 }
 }
 
 function routesOf(path: string, kinds: number[]): Record<string, Route['answer']> {

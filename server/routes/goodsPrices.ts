@@ -49,7 +49,7 @@ function colorsAndSizes(call: Call) {
   }
 }
 
-/** Prices are tracked through the bills of a partner, of which there are none yet. */
+/** Where a tracked price comes from is a setting that no book can make yet: nothing is tracked. */
 const tracked = { 1: null, 2: null, 3: null, 4: null, 5: null }
 
 export default {

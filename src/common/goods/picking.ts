@@ -4,7 +4,7 @@ import { getAccountBookId } from '@/common/utils/session'
 import { showText } from '@/common/utils/toast'
 import { reactive, shallowRef, type Ref } from 'vue'
 import { changeUnit, countLine, newLine, takeTracked } from './line'
-import type { Goods, GoodsLine } from './types'
+import type { Goods, GoodsLine, StockFigures } from './types'
 
 /** What a bill says when it opens the goods picker. */
 export interface GoodsPickerParams {
@@ -71,12 +71,12 @@ export function usePickedLines(params: GoodsPickerParams, storehouseId: Ref<stri
 
   async function readStock(line: GoodsLine) {
     const { id: goodsId, hmxStorehouseId } = line
-    const { success, message, result } = await getAction<{ number: number }>(
+    const { success, message, result } = await getAction<Pick<StockFigures, 'number' | 'useNumber'>>(
       '/hmxStorehouseGoods/hmxStorehouseGoods/getNumberByGoodsIdAndStorehouseId',
       { goodsId, storehouseId: hmxStorehouseId },
     )
     if (!success) showText(message)
-    else if (line.hmxStorehouseId === hmxStorehouseId) line.number = result.number
+    else if (line.hmxStorehouseId === hmxStorehouseId) Object.assign(line, result)
   }
 
   /** A line of the goods that nobody has counted yet. */

@@ -1,0 +1,114 @@
+import type { BillLine, Side } from '../../src/common/bill/types'
+import { accMul, round } from '../../src/common/exact'
+import { hasSerialNumbers as hasSerials } from '../../src/common/goods/record'
+import type { UnitPrice } from '../../src/common/goods/types'
+import { text } from '../api'
+import type { KeptGoods } from '../goods'
+import { cellStock } from '../ledger/cells'
+import { fromUnits } from '../ledger/figures'
+import { serialsIn } from '../ledger/serials'
+import { stockOf } from '../ledger/stock'
+import { list } from '../masters'
+
+/** Goods lines as the pages would send them. */
+
+export interface Terms {
+  price: UnitPrice
+  discountRate: number
+  taxRate: number
+}
+
+const hasSerialNumbers = ({ specialFunctionType }: KeptGoods) =>
+  hasSerials({ specialFunctionType: text(specialFunctionType) })
+
+/** The quantity in basic units, and which pieces these are. */
+type Pieces = Pick<BillLine, 'number' | 'attributeOrderInfoRequest' | 'serialNumberList'>
+
+const cellsOf = ({ id: goodsId, specialFunctionColorId, specialFunctionSizeId }: KeptGoods) =>
+  list(specialFunctionColorId).flatMap((colorId) =>
+    list(specialFunctionSizeId).map((sizeId) => ({ goodsId, colorId, sizeId })),
+  )
+
+/** As much of every colour and size, or as many new serial numbers. */
+export function arriving(record: KeptGoods, number: number, date: string): Pieces {
+  const cells = cellsOf(record)
+  const each = Math.ceil(number / cells.length)
+  const start = `${record.goodsNumber}${date.replaceAll('-', '')}`
+  const serials = Array.from({ length: hasSerialNumbers(record) ? number : 0 }, (_, index) => ({
+    hmxSerialNumber1: start + String(index + 1).padStart(2, '0'),
+  }))
+  return {
+    number: cells.length ? each * cells.length : number,
+    attributeOrderInfoRequest: cells.map((cell) => ({ ...cell, number: each })),
+    serialNumberList: serials,
+  }
+}
+
+/** At most half of what is there; of one colour and size, or by the oldest serial numbers. */
+export function leaving(record: KeptGoods, wanted: number, place: string, choose: <T>(of: T[]) => T): Pieces {
+  const cell = choose(cellsOf(record))
+  const there = cell
+    ? fromUnits(cellStock(record.id, place, cell.colorId, cell.sizeId))
+    : stockOf(record.id, place).useNumber
+  const number = record.goodsNatureId === '2' ? wanted : Math.min(wanted, Math.floor(there / 2))
+  const free = hasSerialNumbers(record) ? serialsIn(record.id, place).filter(({ holder }) => !holder) : []
+  return {
+    number,
+    attributeOrderInfoRequest: cell ? [{ ...cell, number }] : [],
+    serialNumberList: free.slice(0, number),
+  }
+}
+
+function pricesOf({ discountRate, taxRate }: Terms, salePrice: number, number: number) {
+  const discountUnitPrice = round(accMul(salePrice, discountRate / 100), 2)
+  const taxUnitPrice = round(accMul(discountUnitPrice, 1 + taxRate / 100), 2)
+  return {
+    salePrice,
+    discountRate,
+    discountUnitPrice,
+    taxRate,
+    taxUnitPrice,
+    taxPrice: round(accMul(accMul(discountUnitPrice, taxRate / 100), number), 2),
+    allPrice: round(accMul(taxUnitPrice, number), 2),
+  }
+}
+
+/** Counted in the largest unit of which the pieces fill one. */
+export function lineOf(
+  record: KeptGoods,
+  side: Side,
+  place: string,
+  { number: pieces, ...which }: Pieces,
+  terms: Terms,
+): BillLine {
+  const { goodsManyNorms } = record
+  const unit = goodsManyNorms.filter(({ scale }) => Number(scale) <= pieces).at(-1)!
+  const unitScale = Number(unit.scale)
+  const number = Math.floor(pieces / unitScale)
+  return {
+    ...which,
+    ...pricesOf(terms, Number(unit[terms.price]), number),
+    id: '',
+    side,
+    goodsId: record.id,
+    goodsName: record.goodsName,
+    goodsNumber: text(record.goodsNumber),
+    goodsCode: text(unit.barCode),
+    goodsNatureId: text(record.goodsNatureId),
+    norms: text(unit.specs),
+    number,
+    unit: unit.unit,
+    unit_id: unit.id,
+    unitScale,
+    goodsManyNorms,
+    hmxStorehouseId: place,
+    useNumber: 0,
+    isGive: false,
+    remark: '',
+    specialFunctionType: text(record.specialFunctionType),
+    formulaId: '',
+    formulaName: '',
+    callDocumentId: '',
+    callDocumentType: '',
+  }
+}

@@ -1,0 +1,70 @@
+import { expect, test } from 'vitest'
+import { blankGoods, faultOf, readGoods, takeBarcodeData, writtenGoods } from './record'
+import { openingStock, stockWarning, warningTotals } from './stock'
+import type { EditedGoods, Goods } from './types'
+import { furtherUnit } from './units'
+
+const base = { ...blankGoods().goodsManyNorms[0], unit: '个', retailPrice: '2.35', discountRatioOne: '90' }
+const bulb = (more: Partial<EditedGoods> = {}): EditedGoods => ({
+  ...blankGoods(),
+  goodsName: '球泡',
+  goodsManyNorms: [base],
+  ...more,
+})
+const box = { ...furtherUnit(base), unit: '盒' }
+
+test('a further unit starts with the prices of the basic one', () => {
+  expect(furtherUnit(base)).toMatchObject({
+    retailPrice: 2.35,
+    presetBidPrice: 0,
+    discountRatioOne: '90',
+    discountRatioTwo: '100',
+  })
+})
+
+test('limits of all warehouses add up by their whole parts', () => {
+  const limits = ['5.8', '3', ''].map((miniStock) => ({ ...stockWarning(), miniStock }))
+  expect(warningTotals(limits)).toEqual({ miniStock: 8, highStock: 0 })
+})
+
+test.each<[string | undefined, Partial<EditedGoods>]>([
+  [undefined, {}],
+  ['商品名称不能为空', { goodsName: ' ' }],
+  ['基本单位不能为空', { goodsManyNorms: blankGoods().goodsManyNorms }],
+  ['开启颜色尺码后不支持多单位', { specialFunctionType: '1', goodsManyNorms: [base, box] }],
+  ['开启序列号后不支持多单位', { specialFunctionType: '2', multiPriceStatus: true }],
+  ['颜色尺码开启后请先选择颜色和尺码属性', { specialFunctionType: '1', specialFunctionColorId: '3' }],
+  [
+    undefined,
+    { specialFunctionType: '1', specialFunctionColorId: '3', specialFunctionSizeId: '4', multiPriceStatus: true },
+  ],
+  ['辅助单位的单位和换算比例不能为空！', { goodsManyNorms: [base, { ...box, unit: '' }] }],
+  ['辅助单位的单位和换算比例不能为空！', { goodsManyNorms: [base, { ...box, scale: '' }] }],
+  ['辅助单位的换算比例不能为0！', { goodsManyNorms: [base, { ...box, scale: '0' }] }],
+  ['分仓库预警的仓库名称不能为空！', { goodsWarnings: [stockWarning(), stockWarning()] }],
+  ['分仓库期初的仓库名称不能为空！', { initialInventoryInfos: [openingStock(), openingStock()] }],
+  ['分仓库期初的单位必须选择！', { initialInventoryInfos: [openingStock(), { ...openingStock(), storehouseId: '2' }] }],
+])('%s', (fault, changes) => expect(faultOf(bulb(changes))).toBe(fault))
+
+test('a stored goods names its basic unit by id, a new one by name', () => {
+  const units = [{ id: '7', unitName: '个' }]
+  expect(writtenGoods(bulb({ id: '1', defaultUnit: '箱' }), units)).toMatchObject({ baseUnit: '7', defaultUnit: '个' })
+  expect(writtenGoods(bulb(), units).baseUnit).toBe('个')
+})
+
+test('the switches of a goods arrive as texts', () => {
+  const sent = { ...bulb(), stockWarningStatus: 'false', multiPriceStatus: 'true' } as Goods
+  expect(readGoods(sent)).toMatchObject({ stockWarningStatus: false, multiPriceStatus: true })
+})
+
+test('a barcode brings what is known about it and empties the rest', () => {
+  const goods = bulb()
+  takeBarcodeData(goods, { barcode: '69', name: '胶带', type: '50mm', price: '￥12.50元' })
+  expect(goods).toMatchObject({
+    goodsName: '胶带',
+    productionAddress: '',
+    goodsManyNorms: [{ barCode: '69', specs: '50mm', retailPrice: 12.5 }],
+  })
+  takeBarcodeData(goods, { barcode: '70' })
+  expect(goods).toMatchObject({ goodsName: '', goodsManyNorms: [{ barCode: '70', specs: '', retailPrice: undefined }] })
+})

@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest'
+import { emptyRun, entryFault, entryOf, findRepeat, runFault, writeRun } from './entries'
+
+test.each([
+  ['', '', '请输入序列号1'],
+  ['A-1', '', '序列号1仅允许输入数字和字母'],
+  ['9'.repeat(40), '', undefined],
+  ['9'.repeat(41), '', '序列号1不能超过40位数'],
+  ['a1', 'ｂ2', '序列号2仅允许输入数字和字母'],
+  ['a1', '9'.repeat(41), '序列号2不能超过40位数'],
+])('the entry %s / %s', (first, second, fault) => {
+  expect(entryFault(entryOf(first, second))).toBe(fault)
+})
+
+test.each([
+  [[entryOf('A1')], undefined],
+  [[entryOf('a')], 'a'],
+  [[entryOf('b')], undefined],
+  [[entryOf('c', 'b')], 'b'],
+  [[entryOf('c'), entryOf('d'), entryOf('c')], 'c'],
+])('%j is repeated beside a / b', (added, repeat) => {
+  expect(findRepeat([entryOf('a', 'b'), entryOf('x')], added)).toBe(repeat)
+})
+
+const run = (startNum: string, endNum: string, more = {}) => ({ ...emptyRun(), startNum, endNum, ...more })
+
+test.each([
+  [run('1', '12'), emptyRun(), undefined],
+  [run('007', '12'), emptyRun(), '序列号1的开始号不能为空，且必须为正整数'],
+  [run('12', '9'), emptyRun(), '序列号1的结束号不能小于开始号'],
+  [run('1', '1000'), emptyRun(), '序列号1的开始号和结束号长度不能大于位数'],
+  [run('1', '12', { sum: '' }), emptyRun(), '序列号1的开始号和结束号长度不能大于位数'],
+  [run('1', '12', { sum: '11' }), emptyRun(), '序列号1的位数不能为空，且必须为1-10之间的正整数'],
+  [run('1', '2000', { sum: '4' }), emptyRun(), undefined],
+  [run('1', '2001', { sum: '4' }), emptyRun(), '批量新增最多2000个'],
+  [run('1', '3'), run('', '', { firstString: 'B' }), '序列号2的开始号不能为空，且必须为正整数'],
+  [run('1', '3'), run('1', '4'), '序列号2的数量不能大于序列号1'],
+])('the runs %j and %j', (first, second, fault) => {
+  expect(runFault(first, second)).toBe(fault)
+})
+
+test('a run is written out, with second numbers as far as they go', () => {
+  const written = writeRun(run('9', '11', { firstString: 'A', lastString: 'Z' }), run('5', '6', { sum: '1' }))
+  expect(written).toEqual([entryOf('A009Z', '5'), entryOf('A010Z', '6'), entryOf('A011Z')])
+  expect(writeRun(run('1', '1'), emptyRun())).toEqual([entryOf('001')])
+})
