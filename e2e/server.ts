@@ -14,7 +14,7 @@ export class Server {
   address = ''
   private process?: ChildProcess
 
-  private constructor(private readonly dataFolder: string) {}
+  private constructor(readonly dataFolder: string) {}
 
   static async create(): Promise<Server> {
     const server = new Server(await mkdtemp(join(tmpdir(), 'stockbook-')))
@@ -41,8 +41,8 @@ export class Server {
     })
   }
 
-  async stop(): Promise<void> {
-    if (this.process?.exitCode === null && this.process.kill()) await once(this.process, 'exit')
+  async stop(signal?: NodeJS.Signals): Promise<void> {
+    if (this.process?.exitCode === null && this.process.kill(signal)) await once(this.process, 'exit')
   }
 
   async remove(): Promise<void> {

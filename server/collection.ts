@@ -105,6 +105,13 @@ export function collection<T extends object>(name: string, indexes: string[], se
       }
     },
 
+    /** Only which records match, newest first: a list can be cut without reading what it does not show. */
+    ids({ match, search }: Pick<Listing<T>, 'match' | 'search'>): string[] {
+      const [condition, values] = where({ match, search })
+      const rows = sql(`SELECT id FROM ${listed} ${condition} ORDER BY id DESC`).all(...values) as { id: number }[]
+      return rows.map(({ id }) => String(id))
+    },
+
     add(doc: T): T & Stored {
       const { lastInsertRowid } = sql(`INSERT INTO "${name}" (doc) VALUES (?)`).run(
         JSON.stringify({ ...doc, id: undefined }),

@@ -19,7 +19,8 @@ export function openDatabase(folder?: string): void {
   db.pragma('journal_mode = WAL')
   db.pragma('synchronous = FULL')
   statements.clear()
-  layouts.forEach((create) => create())
+  // In one transaction: each on its own would wait for the disk.
+  transaction(() => layouts.forEach((create) => create()))
 }
 
 const statements = new Map<string, Database.Statement>()

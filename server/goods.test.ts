@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { copyGoods, readGoods } from '../src/common/goods/record'
 import type { Goods } from '../src/common/goods/types'
 import type { Call, Route } from './api'
+import { books } from './books'
 import { changeGoods, goods, markUsed, units, type KeptGoods } from './goods'
 import routes from './routes/goods'
 import { warehouses } from './routes/warehouses'
@@ -40,13 +41,14 @@ const gloves = () => {
       { hmxStorehouseId: main, hmxStorehouseName: '主仓', miniStock: '60', highStock: '600' },
     ],
     initialInventoryInfos: [
-      { storehouseId: main, number: 0, costPrice: 0, stockPrice: 0 },
-      { storehouseId: shop, number: '3', unit: '包', scale: 12, zsNumber: '999', costPrice: '20', stockPrice: '60.00' },
+      { storehouseId: main, number: '' },
+      { storehouseId: shop, number: 3, unit: '包', scale: 12, zsNumber: 999, costPrice: 20, stockPrice: 60 },
     ],
   }
 }
 
 test('a goods comes back as it was written, is changed, and copied as a new one', () => {
+  books.change(book, { opened: false })
   const given = gloves()
   const stored = read(add(given))
   expect(stored).toMatchObject({
@@ -55,13 +57,12 @@ test('a goods comes back as it was written, is changed, and copied as a new one'
     barCode: '2000000000015',
     specs: '均码',
     retailPrice: '2.35',
-    stockStatus: false,
-    initialInventoryInfos: [{ zsNumber: '0.00' }, { storehouseId_dictText: '门店', zsNumber: '36.00' }],
+    initialInventoryInfos: [{ storehouseId_dictText: '主仓' }, { storehouseId_dictText: '门店', zsNumber: 36 }],
   })
 
   const [pair, pack] = stored.goodsManyNorms
-  changeGoods(goods.get(stored.id) as KeptGoods, { ...stored, goodsManyNorms: [pair, { ...pack, scale: 10 }] })
-  expect(read(stored.id)).toEqual({ ...stored, goodsManyNorms: [pair, { ...pack, scale: 10 }] })
+  changeGoods(goods.get(stored.id) as KeptGoods, { ...stored, goodsManyNorms: [pair, { ...pack, retailPrice: 27 }] })
+  expect(read(stored.id)).toEqual({ ...stored, goodsManyNorms: [pair, { ...pack, retailPrice: 27 }] })
 
   const copy = copyGoods(stored)
   expect(() => add(copy)).toThrow('商品名称“劳保手套”已存在')

@@ -1,14 +1,17 @@
 import { randomUUID } from 'node:crypto'
+import { accMul } from '../src/common/exact'
 import { costMethod, natures, seasons, styles } from '../src/common/goods/choices'
 import { faultOf, readGoods, switches, writtenGoods } from '../src/common/goods/record'
-import { unitPrices, type Goods, type GoodsUnit, type OpeningStock, type StockWarning } from '../src/common/goods/types'
+import { openingStock } from '../src/common/goods/stock'
+import { unitPrices, type Goods, type GoodsUnit, type OpeningStock } from '../src/common/goods/types'
 import { Refusal, text } from './api'
 import { attributeTexts } from './attributes'
-import { isOn, may, type Member } from './books'
-import { collection, type Stored } from './collection'
+import { books, isOn, may, type Member } from './books'
+import { collection } from './collection'
 import { stockOf } from './ledger/stock'
 import { now, refuseTwins, withTexts, written, type Master } from './masters'
-import { warehouses } from './routes/warehouses'
+import { hasOpeningStock, openingLines, saveOpeningOfGoods } from './openingStock'
+import { defaultWarehouse, warehouses } from './routes/warehouses'
 
 /** Goods with their units and prices, stock limits and opening stock. */
 
@@ -28,13 +31,7 @@ export const goods = collection<Master>(
   ['goodsName', 'goodsNumber', 'pinyinCode', 'specs', 'barCodes'],
 )
 
-export type KeptGoods = Master &
-  Stored & {
-    goodsName: string
-    goodsManyNorms: GoodsUnit[]
-    goodsWarnings: StockWarning[]
-    initialInventoryInfos: OpeningStock[]
-  }
+export type KeptGoods = Master & Goods & Required<Pick<Goods, 'goodsWarnings'>>
 
 const costs = '查看商品成本价及经营数据'
 export const basePrices = [...unitPrices, 'discountRatioOne', 'discountRatioTwo'] as const
@@ -53,10 +50,35 @@ const texts = {
 
 const warehouseName = (id: string) => text(warehouses.get(id)?.storehouseName)
 
+const isOpened = ({ hmxAccountBookId }: Master) => Boolean(books.get(hmxAccountBookId)?.opened)
+
+/** A goods that bills or the opening stock have used stays, and is counted as it was. */
+export const isUsed = ({ id, doOrder }: KeptGoods) => doOrder === '1' || hasOpeningStock(id)
+
+/** The opening stock of the goods, that of the default warehouse first. */
+function openingRows({ id: goodsId, hmxAccountBookId }: KeptGoods): OpeningStock[] {
+  const usual = defaultWarehouse(hmxAccountBookId)?.id ?? ''
+  const rows = openingLines
+    .find({ goodsId })
+    .map(({ id, hmxStorehouseId, number, unit, scale, costPrice, stockPrice }) => ({
+      id,
+      goodsId,
+      storehouseId: hmxStorehouseId,
+      storehouseId_dictText: warehouseName(hmxStorehouseId),
+      ...{ number, unit, scale, costPrice, stockPrice },
+      zsNumber: accMul(number, scale),
+    }))
+  const first = rows.filter(({ storehouseId }) => storehouseId === usual)
+  const others = rows.filter((row) => !first.includes(row))
+  const none = { ...openingStock(), storehouseId: usual, storehouseId_dictText: warehouseName(usual) }
+  return [...(first.length ? first : [none]), ...others]
+}
+
 /** The goods as a page reads it, with its stock; costs stay hidden from those who may not see them. */
 export function shownGoods(record: KeptGoods, member: Member, storehouse = '') {
   const [base] = record.goodsManyNorms
   const stock = stockOf(record.id, storehouse)
+  const openings = openingRows(record)
   const figures = { ...stock, costPrice: may(member, costs, 'view') ? stock.costPrice : '******' }
   return {
     ...withTexts(record, texts),
@@ -68,10 +90,10 @@ export function shownGoods(record: KeptGoods, member: Member, storehouse = '') {
     goodsWarnings: record.goodsWarnings.map((row) =>
       row.hmxStorehouseId ? { ...row, hmxStorehouseName: warehouseName(row.hmxStorehouseId) } : row,
     ),
-    initialInventoryInfos: record.initialInventoryInfos.map((row) => ({
-      ...row,
-      storehouseId_dictText: warehouseName(row.storehouseId),
-    })),
+    initialInventoryInfos: openings,
+    stockStatus: String(!isOpened(record)),
+    multiStockStatus: String(openings.length > 1),
+    ...(isUsed(record) && { doOrder: '1' }),
   }
 }
 
@@ -99,7 +121,7 @@ function arrange(given: Record<string, unknown>, hmxAccountBookId: string): Mast
     hmxAccountBookId,
     goodsManyNorms: withIds(rows),
     goodsWarnings: withIds(read.goodsWarnings),
-    initialInventoryInfos: withIds(record.initialInventoryInfos!),
+    initialInventoryInfos: undefined,
     baseUnit: ids[0],
     barCodes: rows.map(({ barCode }) => ` ${barCode ?? ''} `).join(''),
   }
@@ -129,18 +151,33 @@ function checkUnique(record: Master, id?: string): void {
 const kept = (given: Record<string, unknown>) =>
   Object.fromEntries(Object.entries(written(given)).filter(([field]) => !notKept.includes(field)))
 
+/** Whoever opens the account book fixes its opening stock: from then on the pages only show it. */
+function keepOpenings(record: KeptGoods, sent: unknown): void {
+  if (isOpened(record)) return
+  const { hmxAccountBookId } = record
+  const rows = (Array.isArray(sent) ? (sent as OpeningStock[]) : openingRows(record)).map((row) => {
+    const storehouse = row.storehouseId ? warehouses.get(row.storehouseId) : defaultWarehouse(hmxAccountBookId)
+    if (Number(row.number) && storehouse?.hmxAccountBookId !== hmxAccountBookId)
+      throw new Refusal('分仓库期初的仓库名称不能为空！')
+    return { ...row, storehouseId: storehouse?.id ?? '' }
+  })
+  saveOpeningOfGoods(record, rows)
+}
+
 export function addGoods(given: Record<string, unknown>, book: string, createBy: string): string {
   const record = { ...arrange(kept(given), book), createBy, createTime: now() }
   checkUnique(record)
-  return goods.add(record).id
+  const added = goods.add(record)
+  keepOpenings(added as KeptGoods, given.initialInventoryInfos)
+  return added.id
 }
 
 export function changeGoods(stored: KeptGoods, given: Record<string, unknown>): void {
   const record = arrange({ ...stored, ...kept(given) }, stored.hmxAccountBookId)
-  if (stored.doOrder === '1' && record.specialFunctionType !== stored.specialFunctionType)
+  if (isUsed(stored) && record.specialFunctionType !== stored.specialFunctionType)
     throw new Refusal('商品已在单据中使用，不能更改序列号和颜色尺码')
   checkUnique(record, stored.id)
-  goods.change(stored.id, record)
+  keepOpenings(goods.change(stored.id, record) as KeptGoods, given.initialInventoryInfos)
 }
 
 /** From its first bill on, a goods stays, and is counted as it was. */

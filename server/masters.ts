@@ -40,7 +40,7 @@ export interface MasterKind {
 }
 
 /** The server's own fields, and texts that only travel beside their codes. */
-const ownFields = /^(id|accountBookId|abId|hmxAccountBookId|createBy|createTime)$|_dictText$/
+const ownFields = /^(id|accountBookId|abId|hmxAccountBookId|createBy|createTime|initialBalance)$|_dictText$/
 
 export const written = (data: Call['data']) =>
   Object.fromEntries(Object.entries(data).filter(([field]) => !ownFields.test(field)))

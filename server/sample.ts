@@ -1,12 +1,15 @@
 import { randomBytes } from 'node:crypto'
 import { books, createBook, membership } from './books'
+import { db } from './database'
 import { notices } from './notices'
+import { openBook } from './openings'
 import { sampleAttributes } from './sample/attributes'
 import { sampleBarcodeLibrary } from './sample/barcodeLibrary'
 import { sampleBills } from './sample/bills'
 import { sampleCarriers } from './sample/carriers'
 import { sampleGoods } from './sample/goods'
 import { sampleMoneyAccounts } from './sample/moneyAccounts'
+import { sampleOpenings } from './sample/openings'
 import { samplePartners } from './sample/partners'
 import { sampleStaff } from './sample/staff'
 import { sampleWarehouses } from './sample/warehouses'
@@ -19,21 +22,20 @@ export const ownerPhone = '13800000000'
 
 const dateAgo = (days: number) => new Date(Date.now() - days * 24 * 3600_000).toLocaleDateString('sv')
 
-function openBook(id: string, days: number, about: { address: string; phoneNumber: string }) {
-  books.change(id, { opened: true, openingWay: 2, enableDate: dateAgo(days), ...about })
-}
-
 /** Answers the password of the sample users, or nothing when there are users already. */
 export async function createSample(): Promise<string | undefined> {
   if (users.first({})) return undefined
+  // Whoever starts again after an interrupted start finds all of it, or still an empty folder.
+  db.exec('BEGIN')
   const password = settings.samplePassword || randomBytes(6).toString('base64url')
 
   const owner = users.add({ phone: ownerPhone, realname: '林晓青', password: hashPassword(password) })
 
   const shop = createBook('青禾五金批发', owner)
   const branch = createBook('青禾五金城南店', owner)
-  openBook(shop.id, 180, { address: '杭州市西湖区文三路18号', phoneNumber: '0571-88000018' })
-  openBook(branch.id, 60, { address: '杭州市滨江区江南大道66号', phoneNumber: '0571-88000066' })
+  books.change(shop.id, { address: '杭州市西湖区文三路18号', phoneNumber: '0571-88000018' })
+  books.change(branch.id, { address: '杭州市滨江区江南大道66号', phoneNumber: '0571-88000066' })
+  openBook(books.get(branch.id)!, 2, dateAgo(60))
   users.change(owner.id, { accountBookId: shop.id })
 
   sampleStaff(shop.id, owner)
@@ -42,6 +44,8 @@ export async function createSample(): Promise<string | undefined> {
   sampleWarehouses(shop.id, owner.phone)
   sampleMoneyAccounts(shop.id)
   await sampleGoods(shop.id, owner.phone, sampleAttributes(shop.id))
+  sampleOpenings(shop.id, `${dateAgo(180)} 08:30:00`)
+  openBook(books.get(shop.id)!, 1, dateAgo(180))
   sampleBarcodeLibrary()
 
   const write = (msgCategory: 1 | 2, days: number, titile: string, msgAbstract: string, msgContent: string) =>
@@ -59,5 +63,6 @@ export async function createSample(): Promise<string | undefined> {
 
   const [book, user] = [books.get(shop.id)!, users.get(owner.id)!]
   sampleBills({ data: {}, body: undefined, token: '', user, book, member: membership(user.id, book.id)! })
+  db.exec('COMMIT')
   return password
 }

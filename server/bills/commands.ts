@@ -3,6 +3,7 @@ import { Refusal, type Call } from '../api'
 import { may } from '../books'
 import { billKinds } from '../../src/common/bill/kinds'
 import { post, reverse } from '../ledger/postings'
+import { markUsed } from '../goods'
 import { dropTurnover, enterTurnover } from '../ledger/turnover'
 import { holdSerials, releaseSerials } from '../ledger/serials'
 import { hold, release } from '../ledger/stock'
@@ -79,6 +80,7 @@ export function saveBill(call: Call, kind: number, sent: Bill, consent: Consent,
 
   const kept = stored ? bills.change(stored.id, bill) : bills.add(bill)
   promise(kept)
+  markUsed(kept.lines.map(({ goodsId }) => goodsId))
   logStep(call, kept.id, stored ? '修改' : '新增', time)
   return kept
 }

@@ -38,14 +38,16 @@ export function checkSerialCount(line: BillLine, record: Master): void {
     throw new Refusal(`${record.goodsName}的序列号个数与数量不一致`)
 }
 
+const keyOf = ({ goods, first }: SerialMove) => `${goods}/${first}`
+
 /** What leaves must lie in its warehouse, promised to no other bill; what comes must not be there already. */
 export function checkSerials(lines: BillLine[], bill?: string): void {
   const moves = lines.flatMap(serialsOf)
   const leaving = new Set<string>()
   const coming = new Set<string>()
-  const repeated = moves.filter(({ goods, first, leaves }) => {
-    const [known, key] = [leaves ? leaving : coming, `${goods}/${first}`]
-    return known.has(key) || !known.add(key)
+  const repeated = moves.filter((move) => {
+    const known = move.leaves ? leaving : coming
+    return known.size === known.add(keyOf(move)).size
   })
   refuseRepeated(repeated, '在单据中重复')
 
@@ -55,7 +57,7 @@ export function checkSerials(lines: BillLine[], bill?: string): void {
   }
   refuseTaken(moves.filter((move) => move.leaves && !isFree(move)))
 
-  const stays = ({ goods, first }: SerialMove) => !leaving.has(`${goods}/${first}`) && presentSerial(goods, first)
+  const stays = (move: SerialMove) => !leaving.has(keyOf(move)) && presentSerial(move.goods, move.first)
   const doubled = moves.filter((move) => !move.leaves && stays(move))
   refuseRepeated(doubled, '已在库存中')
 }

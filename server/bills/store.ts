@@ -1,6 +1,7 @@
-import { billAmounts } from '../../src/common/bill/amounts'
+import { billAmounts, type BillAmounts } from '../../src/common/bill/amounts'
 import { billKinds } from '../../src/common/bill/kinds'
 import type { Bill } from '../../src/common/bill/types'
+import { summaryOf } from '../../src/common/bill/wire'
 import { db, layOut, sql } from '../database'
 import { toUnits } from '../ledger/figures'
 
@@ -12,7 +13,7 @@ export interface StoredBill extends Bill {
   total: number
   due: number
   owed: number
-  closingStatus: string
+  closingStatus: BillAmounts['closingStatus']
   /** What it did to the books, while it is audited. */
   posting?: number
 }
@@ -54,10 +55,8 @@ export function nextNumber(book: string, kind: number, date = new Date().toLocal
 const columns = 'book kind status execution closing date number partner storehouse handler total due search head lines'
 const names = columns.split(' ')
 
-const summaryOf = ({ lines }: Bill) => lines.map((line) => `[${line.goodsName},${line.number}${line.unit}]`).join(';')
-
 function written({ lines, ...bill }: StoredBill) {
-  const summary = summaryOf({ ...bill, lines })
+  const summary = summaryOf(lines)
   return [
     bill.hmxAccountBookId,
     bill.kind,

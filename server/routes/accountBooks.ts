@@ -1,5 +1,6 @@
 import { needs, Refusal, signedIn, text, type Call, type Routes } from '../api'
 import { books, booksOf, createBook, leaveBook, membership, parameters, permissionsOf, type Book } from '../books'
+import { discardOpening, enteredParts, openBook, takeOpeningBack } from '../openings'
 import { users } from '../users'
 
 /** Account books and their opening. */
@@ -69,22 +70,17 @@ export default {
   }),
   'GET /openAccount/openAccount': needs(canOpen, 'edit', ({ book, data }) => {
     const enableDate = text(data.enableDate)
-    if (book.opened) throw new Refusal('账套已经开账')
     if (!/^\d{4}-\d\d-\d\d$/.test(enableDate) || isNaN(Date.parse(enableDate))) throw new Refusal('请选择启用时间')
-    books.change(book.id, { opened: true, openingWay: openingWay(data.openAccountType), enableDate })
+    openBook(book, openingWay(data.openAccountType), enableDate)
   }),
-  'GET /openAccount/reverseAccountOpening': needs(canOpen, 'edit', ({ book }) => {
-    books.change(book.id, { opened: false, openingWay: undefined, enableDate: undefined })
-  }),
-  'GET /openAccount/reopenAccount': needs(canOpen, 'edit', ({ book }) => {
+  'GET /openAccount/reverseAccountOpening': needs(canOpen, 'edit', ({ book }) => takeOpeningBack(book)),
+  'GET /openAccount/reopenAccount': needs(canOpen, 'edit', ({ book, data }) => {
     if (book.opened) throw new Refusal('账套已经开账，请先反开账')
+    if (text(data.dataExistFlag) === '-1') discardOpening(book.id)
     books.change(book.id, { openingWay: undefined })
   }),
-  'GET /openAccount/getEnterDataMarkers': () =>
-    ['enter_opening_inventory', 'enter_opening_collection_and_pay', 'enter_opening_bank_balance'].map((code) => ({
-      code,
-      value: 0,
-    })),
+  'GET /openAccount/getEnterDataMarkers': ({ book }) =>
+    Object.entries(enteredParts(book.id)).map(([code, entered]) => ({ code, value: Number(entered) })),
 
   'GET /accountsCheckout/hmxFinalSettlementRecord/queryVDate': ({ book }) => ({ enableDate: book.enableDate ?? '' }),
 

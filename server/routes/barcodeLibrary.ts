@@ -20,7 +20,6 @@ export default {
   'GET /hmxGoods/hmxGoods/barcode2/query': ({ data }) => {
     const record = barcodeLibrary.first({ barCode: text(data.barCode) })
     if (!record) throw new Refusal('条码库中没有这个条码')
-    // A new goods takes its barcode from the second name.
-    return { ...record, barcode: record.barCode }
+    return record
   },
 } satisfies Routes

@@ -5,6 +5,7 @@ import {
   changeGoods,
   goods,
   goodsCategories,
+  isUsed,
   shownGoods,
   units,
   withBarCode,
@@ -57,8 +58,8 @@ function changeExtensions(call: Call) {
 
 function remove(call: Call) {
   for (const id of list(call.data.id)) {
-    const { goodsName, doOrder } = one(call, id)
-    if (doOrder === '1') throw new Refusal(`“${goodsName}”已在单据中使用，不能删除`)
+    const record = one(call, id)
+    if (isUsed(record)) throw new Refusal(`“${record.goodsName}”已在单据中使用，不能删除`)
     goods.remove({ id })
   }
   return new Said('删除成功')

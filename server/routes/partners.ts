@@ -1,14 +1,22 @@
-import { collection } from '../collection'
+import { accAdd } from '../../src/common/exact'
+import { Refusal, type Call, type Route, type Said } from '../api'
+import { members } from '../books'
+import { collection, type Stored } from '../collection'
 import { dictionaryText } from '../dictionaries'
+import { fromUnits, toUnits } from '../ledger/figures'
+import { postOpening } from '../ledger/openings'
+import { balance, hasEntries, type Entry, type Ledger } from '../ledger/postings'
 import {
   alsoAs,
   categoryRoutes,
   masterRoutes,
   moveRoute,
+  today,
   type CategoryKind,
   type Master,
   type MasterKind,
 } from '../masters'
+import { departments } from './staff'
 
 /** Customers and suppliers with their categories. */
 
@@ -34,6 +42,8 @@ export const partners = collection<Master>(
   ],
 )
 
+const ledgers: Ledger[] = ['receivable', 'payable']
+
 const kind: MasterKind = {
   title: '单位',
   menu: '往来单位',
@@ -50,13 +60,17 @@ const kind: MasterKind = {
   texts: {
     hmxCompanyNatureId: dictionaryText('company_nature'),
     hmxCompanyTypeId: (id) => partnerCategories.get(id)?.companyTypeName as string,
+    sysUserId: (id) => members.first({ userId: id })?.realname,
+    accountBookDeptId: (id) => departments.get(id)?.deptName as string,
     setPrice: dictionaryText('preset_selling_price'),
     setDiscountPrice: dictionaryText('preset_discount'),
   },
-  figures: ({ beginReceivable, beginPayable }) => ({
-    totalReceivable: beginReceivable ?? '0',
-    totalPayable: beginPayable ?? '0',
-  }),
+  figures({ id, hmxAccountBookId }) {
+    const [totalReceivable, totalPayable] = ledgers.map((ledger) => fromUnits(balance(hmxAccountBookId, ledger, id)))
+    return { totalReceivable, totalPayable }
+  },
+  usedIn: ({ id, hmxAccountBookId }) =>
+    ledgers.some((ledger) => hasEntries(hmxAccountBookId, ledger, id)) ? '已有往来记录' : undefined,
 }
 
 const categories: CategoryKind = {
@@ -69,9 +83,43 @@ const categories: CategoryKind = {
 }
 
 const { path } = kind
+const routes = masterRoutes(kind)
+const [add, edit] = [`POST ${path}/add`, `PUT ${path}/edit`].map((name) => routes[name] as Route)
+
+/** What a partner owed and was owed before the first bill. */
+export const openingDebts = ({ id, beginReceivable, beginPayable }: Master & Stored): Entry[] =>
+  [beginReceivable, beginPayable].map((amount, index) => ({
+    ledger: ledgers[index],
+    subject: id,
+    reason: 'bill',
+    amount: toUnits(accAdd(amount, 0)),
+  }))
+
+/** Who joins an account book that is open already brings his old debts along. */
+function addPartner(call: Call) {
+  const saved = add.answer(call) as Said
+  const entries = openingDebts(partners.get(saved.result)!)
+  if (call.book.opened && entries.some(({ amount }) => amount)) postOpening(call.book.id, today(), { entries })
+  return saved
+}
+
+function editPartner(call: Call) {
+  const before = partners.get(call.data.id)
+  const saved = edit.answer(call)
+  const debts = openingDebts(partners.get(call.data.id)!)
+  if (call.book.opened && openingDebts(before!).some(({ amount }, index) => amount !== debts[index].amount))
+    throw new Refusal('期初开单后不可修改，后期可以通过调整单修改')
+  return saved
+}
+
+const saving = {
+  ...routes,
+  [`POST ${path}/add`]: { ...add, answer: addPartner },
+  [`PUT ${path}/edit`]: { ...edit, answer: editPartner },
+}
 
 export default {
-  ...alsoAs(masterRoutes(kind), {
+  ...alsoAs(saving, {
     [`POST ${path}/appAdd`]: `POST ${path}/add`,
     [`POST ${path}/appAddQiChu`]: `POST ${path}/add`,
     [`PUT ${path}/editQiChu`]: `PUT ${path}/edit`,

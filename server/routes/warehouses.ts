@@ -2,6 +2,7 @@ import { needs, Refusal, Said, type Call } from '../api'
 import { books, isOn, roles } from '../books'
 import { collection, type Stored } from '../collection'
 import { wasUsed } from '../ledger/stock'
+import { holdsOpeningStock } from '../openingStock'
 import {
   alsoAs,
   categoryRoutes,
@@ -31,7 +32,7 @@ export const warehouses = collection<Master>(
 const inUse = '1'
 
 /** The chosen one while it is in use, else the oldest that is. */
-function defaultWarehouse(hmxAccountBookId: string) {
+export function defaultWarehouse(hmxAccountBookId: string) {
   const chosen = warehouses.get(books.get(hmxAccountBookId)?.defaultStorehouseId)
   return chosen?.disableStatus === inUse ? chosen : warehouses.first({ hmxAccountBookId, disableStatus: inUse })
 }
@@ -54,7 +55,7 @@ const kind: MasterKind = {
   state: { field: 'disableStatus', on: inUse, off: '2' },
   texts: { storehouseTypeId: (id) => warehouseTypes.get(id)?.storehouseTypeName as string },
   figures: (warehouse) => ({ isDefault: isDefault(warehouse) }),
-  usedIn: ({ id }) => (wasUsed(id) ? '已有出入库记录' : undefined),
+  usedIn: ({ id }) => (wasUsed(id) || holdsOpeningStock(id) ? '已有出入库记录' : undefined),
 }
 
 const types: CategoryKind = {

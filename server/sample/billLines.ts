@@ -86,8 +86,6 @@ export function lineOf(
   const unitScale = Number(unit.scale)
   const number = Math.floor(pieces / unitScale)
   return {
-    ...which,
-    ...pricesOf(terms, Number(unit[terms.price]), number),
     id: '',
     side,
     goodsId: record.id,
@@ -110,5 +108,7 @@ export function lineOf(
     formulaName: '',
     callDocumentId: '',
     callDocumentType: '',
+    ...which,
+    ...pricesOf(terms, Number(unit[terms.price]), number),
   }
 }

@@ -22,9 +22,10 @@ const receipt = 2
 const delivery = 6
 const days = 180
 
-/** The shelves that each supplier fills. */
+/** The shelves that each supplier fills, in the order of their visits. */
 const suppliers: Record<string, string[]> = {
-  永康利民工具厂: ['手动工具', '电动工具', '量具', '钻头磨具'],
+  永康利民工具厂: ['手动工具', '量具'],
+  温岭水泵制造厂: ['电动工具', '钻头磨具'],
   海宁紧固件厂: ['螺丝螺栓', '膨胀铆钉'],
   中山照明代理商行: ['光源', '灯具'],
   杭州管业代理处: ['管材管件'],
@@ -43,9 +44,9 @@ const trades: Record<string, string[]> = {
 
 /** What each category of customers pays, and how much it takes at most, in per cent of a full shelf. */
 const customers: Record<string, Terms & { most: number }> = {
-  零售门店: { price: 'presetPriceTwo', discountRate: 100, taxRate: 0, most: 4 },
-  工程装修: { price: 'retailPrice', discountRate: 95, taxRate: 13, most: 6 },
-  批发商: { price: 'presetPriceOne', discountRate: 100, taxRate: 0, most: 10 },
+  零售门店: { price: 'presetPriceTwo', discountRate: 100, taxRate: 0, most: 8 },
+  工程装修: { price: 'retailPrice', discountRate: 95, taxRate: 13, most: 12 },
+  批发商: { price: 'presetPriceOne', discountRate: 100, taxRate: 0, most: 20 },
 }
 
 const handlers: Record<number, string[]> = { [receipt]: ['何静'], [delivery]: ['陈立', '方敏'] }
@@ -74,12 +75,12 @@ function collected(accounts: (Master & Stored)[], due: number): AccountShare[] {
   return [shareOf(first, part), shareOf(second, accSubMoreParam([paid, part]))]
 }
 
-/** Suppliers get their money from the account that holds most, as far as it goes. */
+/** Suppliers get theirs from the account that holds most, as far as it goes. */
 function spent(accounts: (Master & Stored)[], due: number): AccountShare[] {
   const [{ account, holds }] = accounts
     .map((account) => ({ account, holds: fromUnits(balance(account.hmxAccountBookId, 'account', account.id)) }))
     .sort((a, b) => b.holds - a.holds)
-  const paid = Math.min(due, Math.floor(holds / 1000) * 1000)
+  const paid = Math.min(pick([due, due, Math.floor(due / 2000) * 1000, 0]), Math.floor(holds / 1000) * 1000)
   return paid > 0 ? [shareOf(account, paid)] : []
 }
 
@@ -162,18 +163,13 @@ const waresOf = (hmxAccountBookId: string): Ware[] =>
     full: Number(record.goodsWarnings[0].highStock),
   }))
 
-/** The lines with which a supplier fills what has run low in a warehouse. */
-function supplied(wares: Ware[], place: string, date: string): [string, BillLine[]] {
-  const low = wares.filter(({ record, full }) => fromUnits(inStock(record.id, place)) < full / 4)
-  if (!low.length) return ['', []]
-  const { shelf } = pick(low)
-  const [name, shelves] = Object.entries(suppliers).find(([, shelves]) => shelves.includes(shelf))!
+/** With what a supplier fills up a warehouse. */
+function supplied(wares: Ware[], place: string, date: string): BillLine[] {
   const terms: Terms = { price: 'presetBidPrice', discountRate: 96 + roll(5), taxRate: 0 }
-  const lines = low
-    .filter((ware) => shelves.includes(ware.shelf))
-    .slice(0, 20)
-    .map(({ record, full }) => lineOf(record, 'in', place, arriving(record, Math.ceil(full / 2), date), terms))
-  return [name, lines]
+  return wares
+    .filter(({ record, full }) => fromUnits(inStock(record.id, place)) < full / 3)
+    .slice(0, 30)
+    .map(({ record, full }) => lineOf(record, 'in', place, arriving(record, Math.ceil(full / 4), date), terms))
 }
 
 /** What a customer takes of the goods in a warehouse; the last one may be a gift. */
@@ -192,29 +188,31 @@ function sold(wares: Ware[], place: string, { most, ...terms }: (typeof customer
 export function sampleBills(call: Call): void {
   const hmxAccountBookId = call.book.id
   const wares = waresOf(hmxAccountBookId)
+  const on = (shelves?: string[]) => (shelves ? wares.filter(({ shelf }) => shelves.includes(shelf)) : wares)
   const buyers = partners.find({ hmxAccountBookId }).filter(({ hmxCompanyNatureId }) => hmxCompanyNatureId !== '1')
   const [main, ...others] = warehouses.find({ hmxAccountBookId }).map(({ id }) => id)
+  const place = () => (roll(6) ? main : pick(others))
+  const visits = Object.keys(suppliers)
 
   for (let day = 0; day <= days; day++) {
     const date = new Date(Date.now() - (days - day) * 24 * 3600_000).toLocaleDateString('sv')
-    const at = (hour: number) => {
-      const time = `${date} ${String(hour).padStart(2, '0')}:${10 + roll(50)}:${10 + roll(50)}`
-      return time < now() ? time : now()
+    const trade = (kind: number, hour: number, partner: Master & Stored, lines: BillLine[], waits = false) => {
+      const planned = `${date} ${String(hour).padStart(2, '0')}:${10 + roll(50)}:${10 + roll(50)}`
+      const time = planned < now() ? planned : now()
+      if (lines.length) finish(call, write(call, kind, partner, lines, time), time, waits)
     }
-    const place = () => (roll(6) ? main : pick(others))
 
-    if (day < 16 || day % 4 === 0) {
-      const [name, lines] = supplied(wares, place(), date)
-      const supplier = partners.first({ hmxAccountBookId, companyName: name })
-      if (supplier) finish(call, write(call, receipt, supplier, lines, at(9)), at(9), false)
+    if (day % 3 === 0) {
+      const companyName = visits.shift()!
+      visits.push(companyName)
+      const supplier = partners.first({ hmxAccountBookId, companyName })!
+      trade(receipt, 9, supplier, supplied(on(suppliers[companyName]), place(), date))
     }
     for (let hour = 10; hour < 18; hour += 2 + roll(5)) {
       const buyer = pick(buyers)
-      const shelves = trades[text(buyer.companyName)]
-      const offered = shelves ? wares.filter(({ shelf }) => shelves.includes(shelf)) : wares
       const category = text(partnerCategories.get(buyer.hmxCompanyTypeId)?.companyTypeName)
-      const lines = sold(offered, place(), customers[category])
-      if (lines.length) finish(call, write(call, delivery, buyer, lines, at(hour)), at(hour), day > days - 2 && !roll(2))
+      const lines = sold(on(trades[text(buyer.companyName)]), place(), customers[category])
+      trade(delivery, hour, buyer, lines, day > days - 4 && !roll(2))
     }
   }
 }

@@ -1,5 +1,5 @@
 import { accSubMoreParam } from '../exact'
-import { billAmounts } from './amounts'
+import { billAmounts, type BillAmounts } from './amounts'
 import { billKinds } from './kinds'
 import { tradeWires, type TradeWire } from './trade'
 import {
@@ -89,15 +89,18 @@ function lineToWire(line: BillLine, type: number, wire: TradeWire, consent: Cons
   }
 }
 
-export function toWire(type: number, bill: Bill, { accountBookId, consent = {} }: WireOptions): Wire {
-  const wire = tradeWires[type]
-  const { fields, money, carrier } = wire
-  const { total, due, owed, closingStatus } = billAmounts(bill)
-  const { logistics } = bill
-  const own = { hmxAccountBookId: accountBookId, orderType: String(type), settlementStatus: '0', orderId: bill.id }
-  const carried = logistics?.expressPayPrice ?? 0
+export const summaryOf = (lines: BillLine[]) =>
+  lines.map((line) => `[${line.goodsName},${line.number}${line.unit}]`).join(';')
 
-  const head = {
+/** The head, which is all that a list knows of a bill. */
+export function headToWire(
+  type: number,
+  bill: Omit<Bill, 'lines'>,
+  { total, due, owed, closingStatus }: Pick<BillAmounts, 'total' | 'due' | 'owed' | 'closingStatus'>,
+): Wire {
+  const { fields } = tradeWires[type]
+  const { logistics } = bill
+  return {
     id: bill.id,
     orderNumber: bill.orderNumber,
     [fields.type]: String(type),
@@ -112,7 +115,6 @@ export function toWire(type: number, bill: Bill, { accountBookId, consent = {} }
     receivablePrice: due,
     owePrice: owed,
     closingStatus,
-    hmxAccountBookId: accountBookId,
     hmxCompanyId: bill.hmxCompanyId,
     hmxCompanyName: bill.hmxCompanyName,
     hmxCompanyId_dictText: bill.hmxCompanyName,
@@ -126,13 +128,28 @@ export function toWire(type: number, bill: Bill, { accountBookId, consent = {} }
     hmxExpressId: logistics?.hmxExpressId ?? '',
     expressNumber: logistics?.expressNumber ?? '',
     expressPrice: logistics?.expressPrice ?? 0,
-    expressPayPrice: carried,
+    expressPayPrice: logistics?.expressPayPrice ?? 0,
     remark: bill.remark,
     postscript: bill.postscript,
     attachment: bill.attachments.join(),
     createName: bill.createName,
     createOrderDate: bill.createOrderDate,
-    summary: bill.lines.map((line) => `[${line.goodsName},${line.number}${line.unit}]`).join(';'),
+  }
+}
+
+export function toWire(type: number, bill: Bill, { accountBookId, consent = {} }: WireOptions): Wire {
+  const wire = tradeWires[type]
+  const { money, carrier } = wire
+  const amounts = billAmounts(bill)
+  const { due, closingStatus } = amounts
+  const { logistics } = bill
+  const own = { hmxAccountBookId: accountBookId, orderType: String(type), settlementStatus: '0', orderId: bill.id }
+  const carried = logistics?.expressPayPrice ?? 0
+
+  const head = {
+    ...headToWire(type, bill, amounts),
+    hmxAccountBookId: accountBookId,
+    summary: summaryOf(bill.lines),
     compulsoryCredit: consent.compulsoryCredit ? '1' : '0',
     negativeInventory: consent.negativeInventory ? '1' : '0',
     [wire.lines]: bill.lines.map((line) => lineToWire(line, type, wire, consent)),

@@ -25,13 +25,15 @@ export interface Column {
   morenSort?: number
   zidingyiSort?: number
   id?: string
+  sortable?: boolean | 'custom'
 }
 
 /** Columns under a common heading. */
 export interface ColumnGroup {
+  props?: string
   label: string
-  /** At least one of its columns is visible. */
-  show: boolean
+  /** At least one of its columns is visible; so it is where nothing is said. */
+  show?: boolean
   subset: Column[]
 }
 

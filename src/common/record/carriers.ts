@@ -13,6 +13,7 @@ export const carriers: RecordKind = {
   phone: 'expressPhone',
   isStopped: ({ expressStatus }) => expressStatus !== '0',
   saved: 'addExpress',
+  openings: ['startCollectPrice', 'startPayPrice'],
   pages: { editor: '/pages/express/express_info_add', view: '/pages/express/express_infos' },
   save: { add: ['POST', 'add'], edit: ['PUT', 'edit'] },
   cards: [

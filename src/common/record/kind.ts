@@ -75,6 +75,8 @@ export interface RecordKind {
   cards: Card[]
   /** Sent after a record was saved; lists below reload on it. */
   saved: string
+  /** Amounts from before the first bill. They are nobody else's: a copy starts without them. */
+  openings?: string[]
   pages: { editor: string; view: string }
   save: { add: readonly [Method, string]; edit: readonly [Method, string] }
   list: {

@@ -73,6 +73,7 @@ export const partners: RecordKind = {
   phone: 'companyPhone',
   isStopped: ({ status }) => status !== '0',
   saved: 'addCompany',
+  openings: ['beginReceivable', 'beginPayable'],
   pages: {
     editor: '/pages/wanglai_company/wanglai_company_info_add',
     view: '/pages/wanglai_company/wanglai_company_infos',

@@ -52,8 +52,12 @@ export async function addColumn(api: string): Promise<string | undefined> {
 export const editColumn = (api: string, columns: Column[], id?: string) =>
   putAction(`${path}/edit`, { api, id, fieldSetting: JSON.stringify(handleArrayToObject(columns, 'props')) })
 
-export const editColumn1 = (api: string, groups: ColumnGroup[], id?: string) =>
+export const editColumn1 = (api: string, groups: (Column | ColumnGroup)[], id?: string) =>
   putAction(`${path}/edit`, { api, id, fieldSetting: JSON.stringify(groups) })
+
+/** Stores a list of columns or groups as it stands. */
+export const keepColumns = (api: string, columns: (Column | ColumnGroup)[], id?: string) =>
+  id ? editColumn1(api, columns, id) : postAction(`${path}/add`, { api, fieldSetting: JSON.stringify(columns) })
 
 /**
  * The layout that a page works with; nothing when there is none to be had, and the page keeps what it shows.

@@ -1,0 +1,78 @@
+import { billKinds } from '../../src/common/bill/kinds'
+import { headToWire } from '../../src/common/bill/wire'
+import { getOrderStatusText } from '../../src/common/utils/status'
+import { paging, type Call } from '../api'
+import { may, members } from '../books'
+import type { BillHead } from '../bills/store'
+import type { Master } from '../masters'
+import { partners } from '../routes/partners'
+import { warehouses } from '../routes/warehouses'
+
+/** Bills and figures on their way into a list. */
+
+const costs = '查看商品成本价及经营数据'
+export const hidden = '******'
+
+/** Costs and what shows them by subtraction are hidden from those who may not see them. */
+export function withoutCosts<T extends object>(call: Call, rows: T[], fields: (keyof T)[]): T[] {
+  if (may(call.member, costs, 'view')) return rows
+  const masks = Object.fromEntries(fields.map((field) => [field, hidden]))
+  return rows.map((row) => ({ ...row, ...masks }))
+}
+
+/** One page of rows that are all at hand. */
+export function pageOf<T>(data: Call['data'], rows: T[]) {
+  const { pageNo, pageSize } = paging(data)
+  return {
+    records: rows.slice((pageNo - 1) * pageSize, pageNo * pageSize),
+    total: rows.length,
+    pages: Math.ceil(rows.length / pageSize),
+  }
+}
+
+/** Each record is read once for a whole list. */
+export function reader<T>(read: (id: string) => T) {
+  const known = new Map<string, T>()
+  return (id: string): T => {
+    if (!known.has(id)) known.set(id, read(id))
+    return known.get(id)!
+  }
+}
+
+const closingTexts: Record<string, string> = { 0: '未结销', 1: '部分结销', 2: '已结销' }
+const executionTexts = ['未完成', '已完成', '已终止']
+
+export const extensions = (record: Master | undefined, field: string) =>
+  Object.fromEntries([1, 2, 3, 4, 5].map((number) => [`${field}${number}`, record?.[`${field}${number}`] ?? '']))
+
+/** Makes the rows of a list of bills: what the head holds, with the texts of its codes. */
+export function rowsOfBills() {
+  const partner = reader((id) => partners.get(id))
+  const storehouse = reader((id) => warehouses.get(id))
+  const handler = reader((userId) => members.first({ userId })?.realname ?? '')
+  return ({ summary, kind, ...head }: BillHead) => {
+    const status = getOrderStatusText(head.status)
+    const place = storehouse(head.hmxStorehouseId)
+    const company = partner(head.hmxCompanyId)
+    const closing = head.status === 10 ? '已作废' : closingTexts[head.closingStatus]
+    return {
+      ...headToWire(kind, head, head),
+      createTime: head.date,
+      summary,
+      orderStatus_dictText: status,
+      buyOrderStatus_dictText: status,
+      status_dictText: executionTexts[head.execution],
+      orderType_dictText: billKinds[kind].name,
+      hmxCompanyId_dictText: company?.companyName ?? head.hmxCompanyName,
+      sysUserId_dictText: handler(head.sysUserId),
+      hmxStorehouseId_dictText: place?.storehouseName ?? '',
+      hmxOutStorehouseId_dictText: place?.storehouseName ?? '',
+      closingStatus_dictText: closing,
+      collectionState_dictText: head.closingStatus === '2' ? '已收款' : '未收款',
+      isReplacementOrder_dictText: head.isSupplement ? '是' : '否',
+      orderExtendFields: head.extendFields,
+      ...extensions(company, 'companyExtendField'),
+      ...extensions(place, 'storehouseExtendField'),
+    }
+  }
+}

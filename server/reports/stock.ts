@@ -1,0 +1,82 @@
+import { accMul, round } from '../../src/common/exact'
+import { isSet } from './filter'
+import { text, type Call } from '../api'
+import { goods, goodsCategories, units, type KeptGoods } from '../goods'
+import { sql } from '../database'
+import { fromUnits } from '../ledger/figures'
+import { withBelow } from '../masters'
+import { warehouses } from '../routes/warehouses'
+
+/** What lies in the warehouses now. */
+
+export interface Lying {
+  number: number
+  value: number
+}
+
+/** The stock of every goods, in one warehouse or in those that count. */
+export function lyingByGoods(storehouse: string, without: string[] = []): Map<string, Lying> {
+  const rows = sql(
+    `SELECT goods, sum(number) AS number, sum(value) AS value FROM stock
+     WHERE (? = '' OR storehouse = ?) AND storehouse NOT IN (${without.map(() => '?')}) GROUP BY goods`,
+  ).all(storehouse, storehouse, ...without) as (Lying & { goods: string })[]
+  return new Map(rows.map(({ goods: id, ...lying }) => [id, lying]))
+}
+
+export function goodsIn(call: Call, category: unknown, search: unknown, disabledStatus?: string): string[] {
+  const hmxAccountBookId = call.book.id
+  const below = text(category) ? { hmxGoodsTypeId: withBelow(goodsCategories, 'pid', text(category), hmxAccountBookId) } : {}
+  return goods.ids({ match: { hmxAccountBookId, ...below, ...(disabledStatus && { disabledStatus }) }, search: text(search) })
+}
+
+export const stoppedWarehouses = ({ book }: Call) =>
+  warehouses.find({ hmxAccountBookId: book.id, disableStatus: '2' }).map(({ id }) => id)
+
+/** So many of the largest unit, then of the next: "2箱6个". */
+export function inAllUnits(record: KeptGoods, number: number): string {
+  const sizes = record.goodsManyNorms.map(({ unit, scale }) => ({ unit, scale: Number(scale) || 1 }))
+  if (sizes.length < 2) return ''
+  let left = Math.abs(number)
+  const parts = sizes
+    .sort((one, other) => other.scale - one.scale)
+    .flatMap(({ unit, scale }) => {
+      const count = scale === 1 ? round(left, 4) : Math.floor(round(left / scale, 8))
+      left = round(left - count * scale, 4)
+      return count ? `${count}${unit}` : []
+    })
+  return (number < 0 ? '-' : '') + (parts.join('') || `0${sizes.at(-1)!.unit}`)
+}
+
+export function stockRow(id: string, lying: Lying = { number: 0, value: 0 }) {
+  const record = goods.get(id)! as KeptGoods
+  const [base] = record.goodsManyNorms
+  const opNumber = fromUnits(lying.number)
+  const stockPrice = opNumber ? round(fromUnits(lying.value), 2) : 0
+  const referencePrice = Number(base.presetPriceOne) || 0
+  const valuation = round(accMul(opNumber, referencePrice), 2)
+  return {
+    id,
+    goodsName: record.goodsName,
+    goodsNumber: record.goodsNumber,
+    goodsImg: record.goodsImg,
+    specs: base.specs,
+    barCode: base.barCode,
+    baseUnit_dictText: units.get(record.baseUnit)?.unitName,
+    hmxGoodsTypeId_dictText: goodsCategories.get(record.hmxGoodsTypeId)?.goodsTypeName,
+    retailPrice: base.retailPrice,
+    auxiliaryUnitNum: inAllUnits(record, opNumber),
+    goodsExtendFields: [1, 2, 3, 4, 5].map((sort) => ({ sort, fieldValue: record[`extendField${sort}`] ?? '' })),
+    opNumber,
+    costPrice: opNumber ? round(lying.value / lying.number, 4) : 0,
+    stockPrice,
+    referencePrice,
+    valuation,
+    difference: round(valuation - stockPrice, 2),
+  }
+}
+
+export const stockCosts = ['costPrice', 'stockPrice', 'difference'] as const
+
+/** "" lists everything, "0" leaves out what there is none of, "1" lists only that. */
+export const countsAs = (flag: unknown) => (number: number) =>
+  text(flag) === '' || (isSet(flag) ? number === 0 : number !== 0)

@@ -1,0 +1,60 @@
+import { billKinds } from '../../src/common/bill/kinds'
+import { tradeWires } from '../../src/common/bill/trade'
+import { paging, type Call, type Routes } from '../api'
+import { may } from '../books'
+import { bills, type BillFilter } from '../bills/store'
+import { fromUnits } from '../ledger/figures'
+import { billFilter, day, given, statuses } from '../reports/filter'
+import { rowsOfBills, withoutCosts } from '../reports/rows'
+
+/** The lists in which bills are found again, each with what all its bills come to. */
+
+const dateFields = ['outTime', 'putTime', 'createTime', 'orderTime']
+
+/** Collected means settled; what is asked for by neither name is open. */
+const closingOf = ({ collectionState, closingStatus }: Call['data']) =>
+  given({ collectionState }, 'collectionState') === '1' ? '2' : given({ closingStatus }, 'closingStatus')
+
+function filterOf(call: Call, types: number[]): BillFilter {
+  const { data, member } = call
+  const asked = Number(given(data, 'orderType', 'buyType'))
+  const kinds = (types.includes(asked) ? [asked] : types).filter((type) => may(member, billKinds[type].menu, 'view'))
+  const status = given(data, 'orderStatus', 'buyOrderStatus', 'orderState')
+  return {
+    ...billFilter(call, kinds, statuses(status, data.hideRedRushFlag, data.hideInvalidFlag)),
+    closing: closingOf(data),
+    from: day(data, ...dateFields.map((field) => `${field}_begin`)),
+    to: day(data, ...dateFields.map((field) => `${field}_end`)),
+  }
+}
+
+/** The prices of purchases are costs. */
+const amounts = ['allPrice', 'receivablePrice', 'owePrice', 'billAccount', 'payPrice', 'rebatePrice'] as const
+
+function listRoutes(path: string, types: number[]): Routes {
+  const isPurchase = types.includes(2)
+  const hide = <T extends object>(call: Call, rows: T[]) =>
+    isPurchase ? withoutCosts(call, rows, amounts as unknown as (keyof T)[]) : rows
+  const list = (call: Call) => {
+    const { records, ...counts } = bills.page(filterOf(call, types), paging(call.data))
+    return { ...counts, records: hide(call, records.map(rowsOfBills())) }
+  }
+  const total = (call: Call) => {
+    const { total: totalCount, due } = bills.sums(filterOf(call, types))
+    return hide(call, [{ totalCount, billAccount: fromUnits(due), allPrice: fromUnits(due) }])[0]
+  }
+  return {
+    [`GET ${path}/queryPageList`]: list,
+    [`GET ${path}/queryPageListTotal`]: total,
+    [`GET ${path}/list`]: list,
+    [`GET ${path}/listTotal`]: total,
+  }
+}
+
+const paths = new Map<string, number[]>()
+for (const type of Object.keys(tradeWires).map(Number)) {
+  const { path } = billKinds[type]
+  paths.set(path, [...(paths.get(path) ?? []), type])
+}
+
+export default Object.assign({}, ...[...paths].map(([path, types]) => listRoutes(path, types))) as Routes

@@ -1,0 +1,157 @@
+import { needs, paging, Refusal, text, type Call, type Routes } from '../api'
+import { may, members } from '../books'
+import { bills } from '../bills/store'
+import { goods, goodsCategories, type KeptGoods } from '../goods'
+import { fromUnits } from '../ledger/figures'
+import { profitOf, turnoverBy, type Turnover, type TurnoverKey } from '../ledger/turnover'
+import { list, withBelow } from '../masters'
+import { billFilter, day, given, isSet, partnersNamed, statuses } from '../reports/filter'
+import { extensions, pageOf, rowsOfBills, withoutCosts } from '../reports/rows'
+import { costFigures, salesFigures } from '../reports/sales'
+import { partnerCategories, partners } from './partners'
+import { departments } from './staff'
+
+/** What was sold: bill by bill, and summed up by customer, goods or handler. */
+
+const path = '/hmxSaleStorehouseOrder/hmxSaleStorehouseOrder'
+const sales = [6, 7, 8]
+
+const kindsOf = (value: unknown) => {
+  const asked = list(value).map(Number)
+  return asked.length ? sales.filter((kind) => asked.includes(kind)) : sales
+}
+
+function salesBills(call: Call) {
+  const { data, book } = call
+  const { orderTypeStr, orderStatusStr, isShowHcdj, isShowZfdj } = data
+  const status = statuses(text(orderStatusStr), isShowHcdj, isShowZfdj)
+  const filter = {
+    ...billFilter(call, kindsOf(orderTypeStr), status),
+    from: day(data, 'beginTime'),
+    to: day(data, 'endTime'),
+  }
+  const { records, ...counts } = bills.page(filter, paging(data))
+  const ids = records.map(({ id }) => id)
+  const sums = new Map(
+    turnoverBy(['bill'], { book: book.id, kinds: sales, bills: ids }).map((row) => [String(row.bill), row]),
+  )
+  const row = rowsOfBills()
+  const rows = records.map((head) => {
+    const sold = sums.get(head.id)
+    return {
+      ...row(head),
+      settlement: head.due,
+      settlementPrice: head.due - head.owed,
+      balance: head.owed,
+      status_dictText: row(head).closingStatus_dictText,
+      costPrice: sold ? fromUnits(sold.cost) : 0,
+      salesMargin: sold ? fromUnits(profitOf(sold)) : 0,
+    }
+  })
+  return { ...counts, records: withoutCosts(call, rows, ['costPrice', 'salesMargin']) }
+}
+
+/** In the order in which the pages number their views. */
+const views: Record<string, { menu: string; key: TurnoverKey; about(id: string, call: Call): object }> = {
+  1: {
+    menu: '销售统计(按客户)',
+    key: 'partner',
+    about(id) {
+      const partner = partners.get(id)
+      return {
+        companyName: partner?.companyName,
+        companyNumber: partner?.companyNumber,
+        realname: partner?.companyUserName,
+        phone: partner?.companyPhone,
+        ...extensions(partner, 'companyExtendField'),
+      }
+    },
+  },
+  2: {
+    menu: '销售统计(按商品)',
+    key: 'goods',
+    about(id) {
+      const record = goods.get(id) as KeptGoods | undefined
+      const { specs = '', barCode = '' } = record?.goodsManyNorms[0] ?? {}
+      const goodsExtendFields = [1, 2, 3, 4, 5].map((sort) => ({ sort, fieldValue: record?.[`extendField${sort}`] ?? '' }))
+      return {
+        goodsName: record?.goodsName,
+        goodsNumber: record?.goodsNumber,
+        defaultUnit: record?.defaultUnit,
+        specs,
+        barCode,
+        goodsExtendFields,
+      }
+    },
+  },
+  3: {
+    menu: '销售统计(按经手人)',
+    key: 'handler',
+    about(userId, { book }) {
+      const member = members.first({ hmxAccountBookId: book.id, userId })
+      const department = departments.get(member?.userDeptId)
+      return { personName: member?.realname, personNo: member?.phone, deptId_dictText: department?.deptName ?? '' }
+    },
+  },
+}
+
+const none: Turnover = { number: 0, list: 0, net: 0, tax: 0, gross: 0, rebate: 0, cost: 0, given: 0, giftPrice: 0 }
+
+/** The goods, or the partners, of a category and all below it. */
+function inCategory(call: Call, id: string, kind: 'goods' | 'partners'): string[] | undefined {
+  if (!id) return
+  const match = { hmxAccountBookId: call.book.id }
+  if (kind === 'goods') {
+    const hmxGoodsTypeId = withBelow(goodsCategories, 'pid', id, call.book.id)
+    return goods.find({ ...match, hmxGoodsTypeId }).map((record) => record.id)
+  }
+  const hmxCompanyTypeId = withBelow(partnerCategories, 'pid', id, call.book.id)
+  return partners.find({ ...match, hmxCompanyTypeId }).map((record) => record.id)
+}
+
+const both = (one?: string[], other?: string[]) => (one && other ? one.filter((id) => other.includes(id)) : (one ?? other))
+const only = (id: string) => (id ? [id] : undefined)
+
+function salesSums(call: Call) {
+  const { data, book } = call
+  const { menu, key, about } = views[text(data.countType)] ?? views[1]
+  if (!may(call.member, menu, 'view')) throw new Refusal('没有权限！')
+  const search = given(data, 'orderNumberParam', 'companyName')
+  const sums = turnoverBy([key], {
+    book: book.id,
+    kinds: kindsOf(data.countRange),
+    from: day(data, 'beginTime') || undefined,
+    to: day(data, 'endTime') || undefined,
+    goods: both(only(text(data.goodsId)), inCategory(call, text(data.goodsTypeId), 'goods')),
+    partners: both(only(text(data.companyId)), inCategory(call, text(data.companyTypeIds), 'partners')),
+    handler: text(data.userId) || undefined,
+    storehouse: text(data.storehouseId) || undefined,
+  })
+  const known = new Set(sums.map((row) => row[key]))
+  const named = search ? new Set(key === 'partner' ? partnersNamed(call, search) : idsNamed(call, key, search)) : undefined
+  const idle = isSet(data.showZero) ? allOf(call, key).filter((id) => !known.has(id)) : []
+  const rows = [...sums, ...idle.map((id) => ({ ...none, [key]: id }) as Turnover & Record<TurnoverKey, string>)]
+    .filter((row) => !named || named.has(row[key]))
+    .sort((one, other) => other.gross - one.gross)
+  const { records, ...counts } = pageOf(data, rows)
+  const shown = records.map((row) => ({ ...about(row[key], call), ...salesFigures(row) }))
+  return { ...counts, records: withoutCosts(call, shown, [...costFigures]) }
+}
+
+const allOf = ({ book }: Call, key: TurnoverKey): string[] => {
+  const match = { hmxAccountBookId: book.id }
+  if (key === 'partner') return partners.find(match).map(({ id }) => id)
+  if (key === 'goods') return goods.find(match).map(({ id }) => id)
+  return members.find(match).map(({ userId }) => userId)
+}
+
+function idsNamed({ book }: Call, key: TurnoverKey, search: string): string[] {
+  const match = { hmxAccountBookId: book.id }
+  if (key === 'goods') return goods.page({ match, search, pageSize: 100000 }).records.map(({ id }) => id)
+  return members.find(match).flatMap(({ userId, realname = '' }) => (realname.includes(search) ? userId : []))
+}
+
+export default {
+  [`POST ${path}/saleStorehouseCountList`]: needs('销售单汇总表', 'view', salesBills),
+  [`GET ${path}/saleStorehouseCount`]: salesSums,
+} satisfies Routes as Routes

@@ -1,0 +1,44 @@
+import {
+  getCurrentPeriodStartDate,
+  getMonthEndDate,
+  getMonthStartDate,
+  getTodayDate,
+  GetDateStr,
+  getWeekEndDate,
+  getWeekStartDate,
+  getYear,
+} from '@/common/utils/dateFormatter'
+import type { AccountBook } from '@/common/utils/session'
+import type { DateRange } from '@/common/utils/util'
+import { storage } from '@/platform/storage'
+
+/** The times that every report and list offers. What a week or a year is differs a little among them. */
+
+export const datePresets = ['今日', '本周', '本月', '本年', '去年', '当前账期', '自定义']
+export const thisMonth = 2
+export const ownDates = 6
+
+export interface DateRules {
+  week?: 'monday' | 'sunday'
+  /** This year goes on until its last day, not until today. */
+  wholeYear?: boolean
+  /** The accounting period, or all the time since the account book was opened. */
+  since?: 'period' | 'opening'
+}
+
+/** The dates of a preset, counted on the day of the call; own dates have none of their own. */
+export function presetRange(preset: number, { week = 'monday', wholeYear, since = 'period' }: DateRules = {}): DateRange {
+  const today = getTodayDate()
+  const weekday = new Date().getDay()
+  const opened = storage.get<AccountBook>('account_book_info')?.enableDate || today
+  const ranges = [
+    [today, today],
+    week === 'monday' ? [getWeekStartDate(), getWeekEndDate()] : [GetDateStr(weekday), GetDateStr(weekday - 6)],
+    [getMonthStartDate(), getMonthEndDate()],
+    [getYear('s'), wholeYear ? getYear('e') : today],
+    [getYear('s', -1), getYear('e', -1)],
+    [since === 'period' ? getCurrentPeriodStartDate() : opened, today],
+  ]
+  const [startDate, endDate] = ranges[preset]
+  return { startDate, endDate }
+}

@@ -1,0 +1,24 @@
+import { deleteAction } from '@/common/http/interface'
+import { openingFigures } from '@/common/opening/definition'
+import { partners } from '@/common/record/partners'
+
+export default openingFigures({
+  kind: partners,
+  title: '期初应收应付录入',
+  search: partners.list.search,
+  filters: partners.list.filters,
+  notes: ({ hmxCompanyNatureId_dictText, companyNumber }) => [
+    String(hmxCompanyNatureId_dictText ?? ''),
+    String(companyNumber ?? ''),
+  ],
+  figures: [
+    { key: 'beginReceivable', label: '期初应收款' },
+    { key: 'beginPayable', label: '期初应付款' },
+    { key: 'receivableQuota', label: '应收信用额度' },
+    { key: 'payableQuota', label: '应付信用额度' },
+  ],
+  entry: (partner) => partner,
+  save: 'enterOpeningCollectionAndPay',
+  remove: (id) => deleteAction('/hmxCompany/hmxCompany/delete', { id }),
+  nothingConfirmed: '请先选择需要修改的往来单位！',
+})
