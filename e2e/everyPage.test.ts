@@ -2,12 +2,20 @@ import { pages } from '@/pages'
 import { expect } from 'vitest'
 import { Phone, test } from './harness'
 
+/** What a page is opened with to work on, where the record in a row of a list does not do. */
+const line = { goodsId: '1', formulaId: '1' }
+const given: Record<string, Record<string, unknown>> = {
+  'pages/common/CostPriceInput': { list: [line] },
+  'pages/salesBills/components/customSetting': { params: line },
+  'pages/salesBills/components/formulaCustom': { params: line },
+}
+
 /** This many phones share the pages. */
 const phones = 4
 
 test('every page opens without an error in the console', { timeout: 180_000 }, async ({ server, browser }) => {
   const waiting = [...pages.keys()]
-  const faults: Record<string, string[]> = {}
+  const faults: [path: string, ...errors: string[]][] = []
 
   async function openPages(): Promise<void> {
     const phone = await Phone.start(browser, server.address)
@@ -15,20 +23,19 @@ test('every page opens without an error in the console', { timeout: 180_000 }, a
     const memory = await phone.page.evaluate(() => ({ ...localStorage }))
     for (let path = waiting.shift(); path; path = waiting.shift()) {
       try {
-        await phone.open(path)
-        await phone.settles()
+        await phone.open(path, given[path] ?? { item: {} })
+        const errors = await phone.takeErrors()
+        if (errors.length) faults.push([path, ...errors])
         // The sign-in page, for one, has forgotten the user.
         await phone.page.evaluate((memory) => void Object.assign(localStorage, memory), memory)
         await phone.open('pages/wode/wode')
       } catch (error) {
-        faults[path] = [String(error), ...phone.takeErrors()]
+        faults.push([path, String(error), ...(await phone.takeErrors())])
         return openPages()
       }
-      const errors = phone.takeErrors()
-      if (errors.length) faults[path] = errors
     }
   }
 
   await Promise.all(Array.from({ length: phones }, openPages))
-  expect(faults).toEqual({})
+  expect(faults).toEqual([])
 })

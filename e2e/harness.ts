@@ -86,13 +86,16 @@ export class Phone {
     this.page.waitForFunction((text) => messages.some((shown) => shown.includes(text)), message)
 
   /** Waits until nothing more is loaded. */
-  settles = async (): Promise<void> => {
+  async settles(): Promise<void> {
     const step = 25
     for (let time = 0; time < quiet; time = this.requests ? 0 : time + step) await this.page.waitForTimeout(step)
   }
 
   /** The errors in the console since the last call. What a test leaves there makes it fail. */
-  takeErrors = () => this.errors.splice(0)
+  async takeErrors(): Promise<string[]> {
+    await this.settles()
+    return this.errors.splice(0)
+  }
 }
 
 /** One server and one browser for each file, a new phone for each test. */
@@ -119,8 +122,9 @@ export const test = base
   .extend('phone', async ({ server, browser }, { onCleanup }) => {
     const phone = await Phone.start(browser, server.address)
     onCleanup(async () => {
+      const errors = await phone.takeErrors()
       await phone.page.context().close()
-      expect(phone.takeErrors()).toEqual([])
+      expect(errors).toEqual([])
     })
     return phone
   })

@@ -28,7 +28,7 @@ test('a session that has ended leads back to the sign-in page', async ({ phone }
   )
   await phone.page.reload()
   await phone.shows('pages/login/login')
-  expect(phone.takeErrors().join()).toContain('401')
+  expect((await phone.takeErrors()).join()).toContain('401')
   await phone.signIn()
 })
 
@@ -36,10 +36,11 @@ test('without the server the user reads why nothing happens, and goes on once it
   phone,
   server,
 }) => {
+  await phone.settles()
   await server.stop()
   await phone.enter(owner, samplePassword)
   await phone.hears('无法连接服务器，请检查网络')
-  expect(phone.takeErrors().join()).toContain('ERR_CONNECTION_REFUSED')
+  expect((await phone.takeErrors()).join()).toContain('ERR_CONNECTION_REFUSED')
   await server.start()
   await phone.enter(owner, samplePassword)
   await phone.shows('pages/home/home')

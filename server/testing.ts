@@ -17,8 +17,14 @@ export function createBusiness() {
   const call = { data: {}, body: undefined, token: '', user, book, member } satisfies Call
 
   const addGoods = (goodsName: string, more = {}) =>
-    goods.add({ hmxAccountBookId: id, goodsName, goodsNatureId: '1', disabledStatus: '1', goodsManyNorms: [], ...more })
-      .id
+    goods.add({
+      hmxAccountBookId: id,
+      goodsName,
+      goodsNatureId: '1',
+      disabledStatus: '1',
+      goodsManyNorms: [{ id: '1', unit: '个', scale: 1 }],
+      ...more,
+    }).id
   const addPartner = (companyName: string, more = {}) =>
     partners.add({ hmxAccountBookId: id, companyName, status: '0', ...more }).id
 

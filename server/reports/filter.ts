@@ -28,7 +28,9 @@ export function statuses(asked: string, hideReversed: unknown, hideVoided: unkno
 export function partnersNamed(call: Call, search: string): string[] {
   const sent = list(call.data.companyIdParam)
   if (sent.length || !search) return sent
-  return partners.page({ match: { hmxAccountBookId: call.book.id }, search, pageSize: 1000 }).records.map(({ id }) => id)
+  return partners
+    .page({ match: { hmxAccountBookId: call.book.id }, search, pageSize: 1000 })
+    .records.map(({ id }) => id)
 }
 
 /** Numbers are asked for with stars around the part that is known. */

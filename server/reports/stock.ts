@@ -25,8 +25,13 @@ export function lyingByGoods(storehouse: string, without: string[] = []): Map<st
 
 export function goodsIn(call: Call, category: unknown, search: unknown, disabledStatus?: string): string[] {
   const hmxAccountBookId = call.book.id
-  const below = text(category) ? { hmxGoodsTypeId: withBelow(goodsCategories, 'pid', text(category), hmxAccountBookId) } : {}
-  return goods.ids({ match: { hmxAccountBookId, ...below, ...(disabledStatus && { disabledStatus }) }, search: text(search) })
+  const below = text(category)
+    ? { hmxGoodsTypeId: withBelow(goodsCategories, 'pid', text(category), hmxAccountBookId) }
+    : {}
+  return goods.ids({
+    match: { hmxAccountBookId, ...below, ...(disabledStatus && { disabledStatus }) },
+    search: text(search),
+  })
 }
 
 export const stoppedWarehouses = ({ book }: Call) =>

@@ -1,5 +1,4 @@
 import { billKinds } from '../../src/common/bill/kinds'
-import { tradeWires } from '../../src/common/bill/trade'
 import { paging, type Call, type Routes } from '../api'
 import { may } from '../books'
 import { bills, type BillFilter } from '../bills/store'
@@ -48,13 +47,12 @@ function listRoutes(path: string, types: number[]): Routes {
     [`GET ${path}/queryPageListTotal`]: total,
     [`GET ${path}/list`]: list,
     [`GET ${path}/listTotal`]: total,
+    [`GET ${path}/queryRecords`]: list,
+    [`GET ${path}/queryRecordsTotal`]: total,
   }
 }
 
 const paths = new Map<string, number[]>()
-for (const type of Object.keys(tradeWires).map(Number)) {
-  const { path } = billKinds[type]
-  paths.set(path, [...(paths.get(path) ?? []), type])
-}
+for (const { path, type } of Object.values(billKinds)) paths.set(path, [...(paths.get(path) ?? []), type])
 
 export default Object.assign({}, ...[...paths].map(([path, types]) => listRoutes(path, types))) as Routes

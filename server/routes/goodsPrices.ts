@@ -1,10 +1,13 @@
+import { round } from '../../src/common/exact'
 import { needs, text, type Call, type Routes } from '../api'
 import { attributesOf, attributeTexts } from '../attributes'
+import { bills } from '../bills/store'
 import { may } from '../books'
 import { goods, units } from '../goods'
 import { cellStock } from '../ledger/cells'
 import { fromUnits } from '../ledger/figures'
 import { stockOf } from '../ledger/stock'
+import { lastBill } from '../ledger/turnover'
 import { inBook, list } from '../masters'
 import { warehouses } from './warehouses'
 
@@ -49,13 +52,28 @@ function colorsAndSizes(call: Call) {
   }
 }
 
-/** Where a tracked price comes from is a setting that no book can make yet: nothing is tracked. */
-const tracked = { 1: null, 2: null, 3: null, 4: null, 5: null }
+/** What the partner paid, or was paid, for the goods last. A unit that is not the basic one keeps its own price. */
+function lastTerms(call: Call, kinds: number[]) {
+  const { hmxGoodsId, hmxCompanyId } = call.data
+  const bill = bills.get(lastBill(text(hmxGoodsId), text(hmxCompanyId), kinds))
+  const line = bill?.hmxAccountBookId === call.book.id && bill.lines.find(({ goodsId }) => goodsId === text(hmxGoodsId))
+  if (!line) return [null, null]
+  const { salePrice, unitScale, unit, discountRate } = line
+  const own = unitScale === 1 ? {} : { unitAuxiliary: unit, valAuxiliary: salePrice }
+  return [{ val: round(salePrice / unitScale, 8), ...own }, { val: discountRate }]
+}
+
+/** Under the numbers of the settings: prices of sales and purchases, their discounts, and finished goods. */
+function tracked(call: Call) {
+  const [salesPrice, salesDiscount] = lastTerms(call, [6])
+  const [purchasePrice, purchaseDiscount] = lastTerms(call, [2])
+  return { 1: salesPrice, 2: purchasePrice, 3: salesDiscount, 4: purchaseDiscount, 5: null }
+}
 
 export default {
   'GET /hmxStorehouseGoods/hmxStorehouseGoods/getNumberByGoodsIdAndStorehouseId': numberIn,
   [`GET ${path}/getPriceById`]: needs(costs, 'view', costsIn),
   [`GET ${path}/queryAttributeGoodsById`]: colorsAndSizes,
   'GET /sys/permission/checkUserOtherPerms': ({ data, member }) => data.code === 'pcadb' && may(member, costs, 'view'),
-  'POST /hmxPriorityConfig/hmxPriorityConfig/getAppPriorityConfValById': () => tracked,
+  'POST /hmxPriorityConfig/hmxPriorityConfig/getAppPriorityConfValById': tracked,
 } satisfies Routes

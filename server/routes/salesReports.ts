@@ -52,10 +52,18 @@ function salesBills(call: Call) {
 }
 
 /** In the order in which the pages number their views. */
-const views: Record<string, { menu: string; key: TurnoverKey; about(id: string, call: Call): object }> = {
+interface View {
+  menu: string
+  key: TurnoverKey
+  about(id: string, call: Call): object
+  /** The category of a row, where the user asks for the sums of categories. */
+  category?(id: string): string
+}
+const views: Record<string, View> = {
   1: {
     menu: '销售统计(按客户)',
     key: 'partner',
+    category: (id) => text(partnerCategories.get(partners.get(id)?.hmxCompanyTypeId)?.companyTypeName),
     about(id) {
       const partner = partners.get(id)
       return {
@@ -70,10 +78,14 @@ const views: Record<string, { menu: string; key: TurnoverKey; about(id: string, 
   2: {
     menu: '销售统计(按商品)',
     key: 'goods',
+    category: (id) => text(goodsCategories.get(goods.get(id)?.hmxGoodsTypeId)?.goodsTypeName),
     about(id) {
       const record = goods.get(id) as KeptGoods | undefined
       const { specs = '', barCode = '' } = record?.goodsManyNorms[0] ?? {}
-      const goodsExtendFields = [1, 2, 3, 4, 5].map((sort) => ({ sort, fieldValue: record?.[`extendField${sort}`] ?? '' }))
+      const goodsExtendFields = [1, 2, 3, 4, 5].map((sort) => ({
+        sort,
+        fieldValue: record?.[`extendField${sort}`] ?? '',
+      }))
       return {
         goodsName: record?.goodsName,
         goodsNumber: record?.goodsNumber,
@@ -109,12 +121,13 @@ function inCategory(call: Call, id: string, kind: 'goods' | 'partners'): string[
   return partners.find({ ...match, hmxCompanyTypeId }).map((record) => record.id)
 }
 
-const both = (one?: string[], other?: string[]) => (one && other ? one.filter((id) => other.includes(id)) : (one ?? other))
+const both = (one?: string[], other?: string[]) =>
+  one && other ? one.filter((id) => other.includes(id)) : (one ?? other)
 const only = (id: string) => (id ? [id] : undefined)
 
 function salesSums(call: Call) {
   const { data, book } = call
-  const { menu, key, about } = views[text(data.countType)] ?? views[1]
+  const { menu, key, about, category } = views[text(data.countType)] ?? views[1]
   if (!may(call.member, menu, 'view')) throw new Refusal('没有权限！')
   const search = given(data, 'orderNumberParam', 'companyName')
   const sums = turnoverBy([key], {
@@ -128,14 +141,32 @@ function salesSums(call: Call) {
     storehouse: text(data.storehouseId) || undefined,
   })
   const known = new Set(sums.map((row) => row[key]))
-  const named = search ? new Set(key === 'partner' ? partnersNamed(call, search) : idsNamed(call, key, search)) : undefined
+  const wanted = search
+    ? new Set(key === 'partner' ? partnersNamed(call, search) : idsNamed(call, key, search))
+    : undefined
   const idle = isSet(data.showZero) ? allOf(call, key).filter((id) => !known.has(id)) : []
   const rows = [...sums, ...idle.map((id) => ({ ...none, [key]: id }) as Turnover & Record<TurnoverKey, string>)]
-    .filter((row) => !named || named.has(row[key]))
+    .filter((row) => !wanted || wanted.has(row[key]))
     .sort((one, other) => other.gross - one.gross)
-  const { records, ...counts } = pageOf(data, rows)
-  const shown = records.map((row) => ({ ...about(row[key], call), ...salesFigures(row) }))
+  const named =
+    category && isSet(data.showCompanyType) ? sumsOf(rows, (row) => category(row[key]) || '未分类') : undefined
+  const { records, ...counts } = pageOf<Turnover & { name?: string }>(data, named ?? rows)
+  const shown = records.map((row) => ({
+    ...(row.name ? { companyName: row.name } : about((row as Turnover & Record<TurnoverKey, string>)[key], call)),
+    ...salesFigures(row),
+  }))
   return { ...counts, records: withoutCosts(call, shown, [...costFigures]) }
+}
+
+function sumsOf<Row extends Turnover>(rows: Row[], nameOf: (row: Row) => string) {
+  const sums = new Map<string, Turnover & { name: string }>()
+  for (const row of rows) {
+    const name = nameOf(row)
+    const sum = sums.get(name) ?? { ...none, name }
+    for (const figure of Object.keys(none) as (keyof Turnover)[]) sum[figure] += row[figure]
+    sums.set(name, sum)
+  }
+  return [...sums.values()]
 }
 
 const allOf = ({ book }: Call, key: TurnoverKey): string[] => {

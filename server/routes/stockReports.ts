@@ -198,7 +198,14 @@ function addUp(sums: Sums, column: string, number: number, value: number) {
 
 function turnoverOf(id: string, storehouse: string, from: string, to: string): Sums {
   const sums: Sums = {}
-  for (const column of [...Object.values(inColumns), ...Object.values(outColumns), 'before', 'sumIn', 'sumOut', 'final'])
+  for (const column of [
+    ...Object.values(inColumns),
+    ...Object.values(outColumns),
+    'before',
+    'sumIn',
+    'sumOut',
+    'final',
+  ])
     addUp(sums, column, 0, 0)
   const start = before(id, storehouse, from)
   addUp(sums, 'before', start.number, start.value)

@@ -46,7 +46,8 @@ export function useGoodsEntry(editor: BillEditor, list: LineList, layout: BillLa
   }
 
   function keepWithinStock(line: BillLine) {
-    const most = limited() ? withinStock(line) : line.number
+    // Serial numbers are counted, not cut.
+    const most = limited() && !hasSerials(line) ? withinStock(line) : line.number
     if (most === line.number) return
     changeLine(line, { number: most })
     showTextTimeout('数量已超出库存数量，已重置为最大库存数量')
@@ -117,13 +118,13 @@ export function useGoodsEntry(editor: BillEditor, list: LineList, layout: BillLa
   async function setStorehouse(line: BillLine, storehouseId: string) {
     const emptied = hasSerials(line) ? { number: 0, serialNumberList: [] } : {}
     changeLine(line, { hmxStorehouseId: storehouseId, ...emptied })
-    const { success, message, result } = await getAction<{ number: number }>(
+    const { success, message, result } = await getAction<{ useNumber: number }>(
       '/hmxStorehouseGoods/hmxStorehouseGoods/getNumberByGoodsIdAndStorehouseId',
       { goodsId: line.goodsId, storehouseId },
     )
     if (!success) return showText(message)
     if (line.hmxStorehouseId !== storehouseId) return
-    line.useNumber = Number(result.number)
+    line.useNumber = Number(result.useNumber)
     keepWithinStock(line)
   }
 
@@ -136,6 +137,7 @@ export function useGoodsEntry(editor: BillEditor, list: LineList, layout: BillLa
       hmxStorehouseId,
       from: 'serial',
       serialNumberId: serialNumberList.map(({ id }) => id).join(),
+      orderNumber: bill.value.orderNumber,
     }
     const answer =
       list.serials === 'choose'

@@ -54,13 +54,16 @@ export interface OpeningBill {
 const asPrice = (value: unknown) => delcommafy(formatPrice(value))
 const asUnitPrice = (value: unknown) => delcommafy(formatUnitPrice(value))
 
+const inAssistUnit = ({ zsNumber, assistScale }: OpeningLine) =>
+  assistScale ? round(zsNumber / assistScale, 2) : undefined
+
 /** What follows from quantity, unit and cost. */
 export function recount(line: OpeningLine, changes: Partial<OpeningLine> = {}): void {
   Object.assign(line, changes)
   line.costPrice = asUnitPrice(line.costPrice)
   line.stockPrice = asPrice(accMul(line.costPrice, line.number))
   line.zsNumber = accMul(line.number, line.scale)
-  if (line.assistScale) line.assistNumber = round(line.zsNumber / line.assistScale, 2)
+  line.assistNumber = inAssistUnit(line)
 }
 
 /** The cost follows from the amount; without a quantity the amount says nothing. */
@@ -83,8 +86,11 @@ export function changeUnit(line: OpeningLine, unitId: string): void {
 
 export function changeAssistUnit(line: OpeningLine, assistUnit: string): void {
   const row = unitOf(line, assistUnit)
-  recount(line, { assistUnit, assistScale: row && Number(row.scale), assistNumber: undefined })
+  Object.assign(line, { assistUnit, assistScale: row && Number(row.scale) })
+  line.assistNumber = inAssistUnit(line)
 }
+
+export const setRemark = (line: OpeningLine, remark: string) => void (line.remark = remark)
 
 /** A line for goods as the picker and a scan hand them over; their price stands in until the cost is entered. */
 export function openingLine(goods: GoodsLine): OpeningLine {

@@ -7,14 +7,15 @@ import type { Format } from './figures'
  * a format, `off` for a column that is hidden at first, or a mark that is kept for other programs.
  */
 
-export interface DetailColumns {
-  /** Columns, or groups of them. */
-  list: Column[] | ColumnGroup[]
+export interface DetailColumns<T = Column | ColumnGroup> {
+  list: T[]
   formats: Record<string, Format>
 }
 
 const marks: Record<string, Partial<Column>> = {
   off: { morenState: false, zidingyiState: false },
+  /** Hidden by default in name only. */
+  shown: { morenState: false },
   sortable: { sortable: true },
   custom: { sortable: 'custom' },
   fixed: { noModify: true },
@@ -47,9 +48,9 @@ export const extensions = {
 
 const rowsOf = (text: string) =>
   text
-    .trim()
     .split('\n')
     .map((row) => row.trim().split(/\s+/))
+    .filter(([title]) => title)
 
 function markedColumn([title, props, ...given]: string[]): Column {
   const special = given.map((mark) => marks[mark] ?? (mark.endsWith('px') ? { cellWidth: mark } : {}))
@@ -64,7 +65,26 @@ const formatsOf = (text: string) =>
     }),
   )
 
-export const columns = (text: string, ...added: Column[][]): DetailColumns => ({
+export const columns = (text: string, ...added: Column[][]): DetailColumns<Column> => ({
   list: [...rowsOf(text).map(markedColumn), ...added.flat()],
   formats: formatsOf(text),
+})
+
+/** Columns that carry their places in a group; `own` are those of the user where they are not the same. */
+export function placed(text: string, own?: (number | undefined)[]): DetailColumns<Column> {
+  const { list, formats } = columns(text)
+  const place = (column: Column, index: number) => ({
+    ...column,
+    id: String(index + 1),
+    morenSort: index,
+    zidingyiSort: own ? own[index] : index,
+  })
+  return { list: list.map(place), formats }
+}
+
+type Group = Omit<ColumnGroup, 'subset'> & { columns: DetailColumns<Column> }
+
+export const groups = (...given: Group[]): DetailColumns<ColumnGroup> => ({
+  list: given.map(({ columns, ...group }) => ({ ...group, subset: columns.list })),
+  formats: Object.assign({}, ...given.map(({ columns }) => columns.formats)),
 })

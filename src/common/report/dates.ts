@@ -27,7 +27,10 @@ export interface DateRules {
 }
 
 /** The dates of a preset, counted on the day of the call; own dates have none of their own. */
-export function presetRange(preset: number, { week = 'monday', wholeYear, since = 'period' }: DateRules = {}): DateRange {
+export function presetRange(
+  preset: number,
+  { week = 'monday', wholeYear, since = 'period' }: DateRules = {},
+): DateRange {
   const today = getTodayDate()
   const weekday = new Date().getDay()
   const opened = storage.get<AccountBook>('account_book_info')?.enableDate || today

@@ -16,21 +16,27 @@ export interface Figure {
   format?: Format
 }
 
-/** What a report list has of its own. */
-export interface ReportDefinition {
-  title: string
+/** A list of the server and what narrows it. */
+export interface ListDefinition {
   request: { method: Method; path: string; fixed?: Data }
   /** The text goes out under each of the keys. */
   search?: { placeholder: string; keys: string[] }
   dates?: DateKeys
   filters: Filter[]
+  /** What the user leaves in the panel stays there. Of it these filters count from the next load on, the others with 查询. */
+  panelKeeps?: string[]
+  /** Asked with the same filters beside each first page. */
+  totals?: { path: string; figures: Figure[] }
+}
+
+/** What a report has of its own. */
+export interface ReportDefinition extends ListDefinition {
+  title: string
   card: {
     /** The first of these fields that is filled. */
     title: string[]
     figures: Figure[]
   }
-  /** Asked with the same filters beside each first page. */
-  totals?: { path: string; figures: Figure[] }
   /** The page of a single row. */
   row?: { page: string; params?: Params }
 }

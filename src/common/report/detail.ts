@@ -1,6 +1,4 @@
-import type { Column, ColumnGroup } from '@/common/columns/column'
-import { takeGoodsTitles } from '@/common/utils/setColumn'
-import type { usePage } from '@/platform/page'
+import { usePage } from '@/platform/page'
 import { defineComponent, h } from 'vue'
 import type { DetailColumns } from './columns'
 import type { ReportRow } from './definition'
@@ -13,14 +11,38 @@ export interface DetailDefinition {
   table: string
   heading?: string
   columns: DetailColumns
-  buttons?: {
-    text: string
-    quiet?: boolean
-    run(page: ReturnType<typeof usePage>, record: ReportRow): void
-  }[]
+  /** Where the record leads, and what can be done with it. */
+  buttons?(record: ReportRow, page: RecordPage): RecordButton[]
 }
 
-export const detailPage = (definition: DetailDefinition) => defineComponent(() => () => h(DetailPage, { definition }))
+export interface RecordButton {
+  text: string
+  quiet?: boolean
+  run(): void
+}
+
+export interface RecordParams {
+  item: ReportRow
+  /** The bill, where the record stands for one. */
+  id?: string
+  /** "transfer" where another bill looks for one to take over. */
+  from?: string
+}
+
+export type RecordPage = ReturnType<typeof usePage<RecordParams>>
+
+export const detailPage = (definition: DetailDefinition) =>
+  defineComponent(() => {
+    const { item } = usePage<RecordParams>().params
+    return () => h(DetailPage, { definition, record: item })
+  })
+
+/** For the rows of a report that sums up in several ways, each with its own columns. Reports name the way in two spellings. */
+export const detailViews = (views: DetailDefinition[]) =>
+  defineComponent(() => {
+    const { item, Index = 0, index = Index } = usePage<RecordParams & { Index?: number; index?: number }>().params
+    return () => h(DetailPage, { definition: views[index], record: item })
+  })
 
 /** The fields that an account book has added come as lists; a column shows one of them. */
 export function withExtensions(record: ReportRow): ReportRow {
@@ -46,14 +68,3 @@ const words: Record<string, (value: unknown) => string> = {
 
 export const detailText = (record: ReportRow, field: string, format?: Format): string =>
   words[field] ? words[field](record[field]) : shownFigure(record[field], format)
-
-/** Columns for the goods' own fields bear the titles that the user has given those fields. */
-export async function titledByGoods(list: (Column | ColumnGroup)[]) {
-  const own = list
-    .flatMap((entry) => ('subset' in entry ? entry.subset : entry))
-    .filter(({ props }) => props.startsWith('goodsExtendField'))
-  const fields = own.map((column) => ({ ...column, props: column.props.replace('goodsExtendField', 'extendField') }))
-  await takeGoodsTitles(fields)
-  own.forEach((column, index) => (column.zidingyiName = fields[index].zidingyiName))
-  return list
-}

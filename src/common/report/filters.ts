@@ -23,7 +23,7 @@ export type Filter = Place &
     | { control: 'choose'; options: Option[] | (() => Promise<Option[]>); start?: string }
     | { control: 'pick'; pick(page: ReturnType<typeof usePage>): Promise<Option | undefined> }
     | { control: 'type' }
-    | { control: 'tick'; start?: boolean }
+    | { control: 'tick'; start: () => boolean }
     /** Several kinds, of which one at least stays ticked. */
     | { control: 'kinds'; options: Option[] }
   )
@@ -128,13 +128,14 @@ export const billStatuses = (key: string, more: More = {}): Filter => ({
 
 export const typed = (key: string, label: string): Filter => ({ key, label, control: 'type' })
 
-export const tick = (key: string, label: string, start = false): Filter => ({
+export const tick = (key: string, label: string, start = () => false): Filter => ({
   key,
   label,
   control: 'tick',
   start,
   send: Boolean,
 })
+export const hide = (key: string, label: string) => tick(key, label, () => true)
 
 export const kinds = (key: string, options: Option[]): Filter => ({
   key,

@@ -1,6 +1,8 @@
 import { defineComponent, h } from 'vue'
-import type { ReportDefinition } from './definition'
+import type { ReportDefinition, ReportView } from './definition'
 import ReportList from './ReportList.vue'
+import ReportViews from './ReportViews.vue'
 
-/** The page of a report that needs nothing beyond its definition. */
+/** The page of a report that needs nothing beyond its definition, or those of its views. */
 export const reportList = (definition: ReportDefinition) => defineComponent(() => () => h(ReportList, { definition }))
+export const reportViews = (views: ReportView[]) => defineComponent(() => () => h(ReportViews, { views }))

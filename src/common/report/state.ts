@@ -20,7 +20,7 @@ export interface DateKeys {
 
 function startOf(filter: Filter): Option | undefined {
   if (filter.control === 'kinds') return { value: filter.options.map(({ value }) => value).join(), text: '' }
-  if (filter.control === 'tick') return filter.start ? { value: '1', text: '' } : undefined
+  if (filter.control === 'tick') return filter.start() ? { value: '1', text: '' } : undefined
   if (filter.control !== 'choose' || !filter.start || !Array.isArray(filter.options)) return undefined
   return filter.options.find(({ value }) => value === filter.start)
 }
@@ -31,6 +31,12 @@ export function firstChoices(filters: Filter[], dates?: DateKeys): Choices {
     return start ? [[filter.key, start] as const] : []
   })
   return { preset: thisMonth, ...presetRange(thisMonth, dates?.rules), chosen: Object.fromEntries(starts) }
+}
+
+/** With another choice for one filter; without an option the filter is open. */
+export function choose(choices: Choices, key: string, option?: Option): Choices {
+  const others = Object.entries(choices.chosen).filter(([other]) => other !== key)
+  return { ...choices, chosen: Object.fromEntries(option ? [...others, [key, option]] : others) }
 }
 
 /** The choices as the server is asked with them. */

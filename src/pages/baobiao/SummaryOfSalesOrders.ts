@@ -1,13 +1,4 @@
-import {
-  billStatuses,
-  handler,
-  kinds,
-  partner,
-  salesKinds,
-  tick,
-  typed,
-  warehouse,
-} from '@/common/report/filters'
+import { billStatuses, handler, hide, kinds, partner, salesKinds, typed, warehouse } from '@/common/report/filters'
 import { reportList } from '@/common/report/reportList'
 
 export default reportList({
@@ -22,8 +13,8 @@ export default reportList({
     typed('orderNumber', '单据编号'),
     billStatuses('orderStatusStr', { bar: true }),
     kinds('orderTypeStr', salesKinds),
-    tick('isShowHcdj', '隐藏红冲单据', true),
-    tick('isShowZfdj', '隐藏作废单据', true),
+    hide('isShowHcdj', '隐藏红冲单据'),
+    hide('isShowZfdj', '隐藏作废单据'),
   ],
   card: {
     title: ['hmxCompanyId_dictText'],

@@ -1,15 +1,18 @@
 import { deleteAction } from '@/common/http/interface'
 import { openingFigures } from '@/common/opening/definition'
 import { partners } from '@/common/record/partners'
+import { formatPrice } from '@/common/utils/numbers'
+
+const owed = (word: string, amount: unknown) => (Number(amount ?? 0) ? `${word} ${formatPrice(amount)}` : '')
 
 export default openingFigures({
   kind: partners,
   title: '期初应收应付录入',
   search: partners.list.search,
   filters: partners.list.filters,
-  notes: ({ hmxCompanyNatureId_dictText, companyNumber }) => [
-    String(hmxCompanyNatureId_dictText ?? ''),
-    String(companyNumber ?? ''),
+  notes: ({ hmxCompanyNatureId_dictText: nature, companyNumber, beginReceivable, beginPayable }) => [
+    [nature, companyNumber].filter(Boolean).join(' '),
+    [owed('应收', beginReceivable), owed('应付', beginPayable)].filter(Boolean).join('　'),
   ],
   figures: [
     { key: 'beginReceivable', label: '期初应收款' },

@@ -1,0 +1,73 @@
+import { billKinds } from '@/common/bill/kinds'
+import { billStatus } from '@/common/bill/types'
+import { toWire } from '@/common/bill/wire'
+import type { Goods } from '@/common/goods/types'
+import { openDatabase, sql, transaction } from '../../server/database'
+import { bill, line } from '../../server/testing'
+import { connect } from '../client'
+import { test as base } from '../harness'
+import { compare, median } from './row'
+
+const movements = 1_000_000
+const perBill = 4
+
+/** Years of bills, in which as much leaves as has come: the stock stays what it is. */
+function addMovements(): void {
+  const count = 'WITH RECURSIVE count(i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM count WHERE i + 1 < ?)'
+  const { last } = sql('SELECT max(id) AS last FROM posting').get() as { last: number }
+  const { book } = sql('SELECT book FROM posting WHERE id = ?').get(last) as { book: string }
+  const postings = movements / perBill
+  sql(
+    `${count} INSERT INTO posting (id, book, kind, bill, date, time)
+     SELECT ? + i, ?, 2, '', date('now', (i / (? / 1800) - 1800) || ' days'), '' FROM count`,
+  ).run(postings, last + 1, book, postings)
+  sql(
+    `${count} INSERT INTO movement (posting, line, goods, storehouse, number, value)
+     SELECT ? + i / ?, '', 1 + i / 2 % (SELECT count(*) FROM goods), 1 + i / 2 % 4, 1e6 - i % 2 * 2e6, 1e6 - i % 2 * 2e6
+     FROM count`,
+  ).run(movements, last + 1, perBill)
+}
+
+const test = base.extend('owner', { scope: 'file' }, async ({ server }) => {
+  openDatabase(server.dataFolder)
+  transaction(addMovements)
+  return connect(server)
+})
+
+const goodsList = '/hmxGoods/hmxGoods/listYouHua'
+const dayAgo = (days: number) => new Date(Date.now() - days * 24 * 3600_000).toLocaleDateString('sv')
+
+async function timeOf(work: () => Promise<unknown>): Promise<number> {
+  const start = performance.now()
+  await work()
+  return performance.now() - start
+}
+
+test('audit of a bill with 200 lines', async ({ owner, task }) => {
+  const { accountBookId, call } = owner
+  const receipt = 2
+  const { path } = billKinds[receipt]
+  const { records } = await call<{ records: Goods[] }>('GET', goodsList, { pageSize: 1000 })
+  const plain = records.filter(({ specialFunctionType }) => !specialFunctionType).slice(0, 200)
+  const lines = plain.map(({ id }) => line(id, 1, 2, { side: 'in', hmxStorehouseId: '1' }))
+  const sent = toWire(receipt, bill('1', lines), { accountBookId })
+  const figure = await median(15, async () => {
+    const { id } = (await call<{ buyOrderPage: { id: string } }>('POST', `${path}/add`, sent)).buyOrderPage
+    return timeOf(() => call('GET', `${path}/changeStatus`, { id, code: billStatus.audited }))
+  })
+  compare(task, figure, 50, 'ms')
+})
+
+const stock = '/hmxStorehouseGoods/hmxStorehouseGoods'
+const month = { startDate: dayAgo(30), finishDate: dayAgo(0) }
+const queries: [name: string, path: string, data: Record<string, unknown>][] = [
+  ['one goods', `${stock}/getNumberByGoodsIdAndStorehouseId`, { goodsId: '1' }],
+  ['list of goods', goodsList, { pageSize: 20 }],
+  ['list of the stock', `${stock}/storehouseGoods2`, { pageSize: 20 }],
+  ["a goods' month", `${stock}/storehouseChangeDetail`, { goodsId: '1', ...month }],
+  ['what came and went in a month', `${stock}/goodsOutSaleStore`, { pageSize: 20, ...month }],
+]
+
+test.for(queries)('stock over 1,000,000 movements: %s', async ([, path, data], { owner, task }) => {
+  compare(task, await median(15, () => timeOf(() => owner.call('GET', path, data))), 100, 'ms')
+})

@@ -1,0 +1,25 @@
+import { ownerPhone } from '../server/sample'
+import { samplePassword, type Server } from './server'
+
+/** The owner of the sample business, who speaks to the server without a browser. */
+export async function connect(server: Server) {
+  const headers: Record<string, string> = { 'Content-Type': 'application/json' }
+
+  async function call<T = string>(
+    method: 'GET' | 'POST',
+    path: string,
+    data: Record<string, unknown> = {},
+  ): Promise<T> {
+    const address = new URL(`${server.address}/api${path}`)
+    if (method === 'GET') address.search = String(new URLSearchParams(data as Record<string, string>))
+    const reply = await fetch(address, { method, headers, body: method === 'GET' ? undefined : JSON.stringify(data) })
+    const { success, message, result } = (await reply.json()) as { success: boolean; message: string; result: T }
+    if (!success) throw new Error(`${path}: ${message}`)
+    return result
+  }
+
+  const user = { username: ownerPhone, password: samplePassword }
+  const { token, accountBookId } = await call<Record<string, string>>('POST', '/sys/login', user)
+  Object.assign(headers, { 'X-Access-Token': token, 'AccountBook-Id': accountBookId })
+  return { accountBookId, call }
+}

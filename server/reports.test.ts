@@ -1,0 +1,114 @@
+import { expect, test } from 'vitest'
+import type { Routes } from './api'
+import home from './routes/home'
+import salesReports from './routes/salesReports'
+import billLists from './routes/billLists'
+import stockReports from './routes/stockReports'
+import { bill, createBusiness, line } from './testing'
+
+const routes: Routes = { ...home, ...salesReports, ...billLists, ...stockReports }
+const sales = '/hmxSaleStorehouseOrder/hmxSaleStorehouseOrder'
+const stock = '/hmxStorehouseGoods/hmxStorehouseGoods'
+const month = { startDate: '2026-05-01', finishDate: '2026-05-31', beginTime: '2026-05-01', endTime: '2026-05-31' }
+
+type Row = Record<string, number>
+interface List {
+  records: Row[]
+}
+
+/** A day with purchases, sales, a gift, a rebate, and bills that were taken back or never audited. */
+function day() {
+  const { addGoods, addPartner, save, command, call } = createBusiness()
+  const [nail, screw] = [addGoods('钉子'), addGoods('螺丝')]
+  const [maker, buyer, other] = [addPartner('厂家'), addPartner('客户'), addPartner('散客')]
+  const incoming = { side: 'in' } as const
+  const audit = (kind: number, ...given: Parameters<typeof bill>) => {
+    const { id } = save(kind, bill(...given), {})
+    return command(id, 5, {}).id
+  }
+  audit(2, maker, [line(nail, 100, 2, incoming), line(screw, 50, 4, incoming)])
+  audit(2, maker, [line(nail, 100, 3, incoming)], { date: '2026-04-30' })
+  audit(6, buyer, [line(nail, 10, 5), line(screw, 5, 8), line(nail, 1, 5, { isGive: true })], { rebate: 3 })
+  audit(6, other, [line(nail, 2, 6, { unitScale: 12 })])
+  command(audit(6, buyer, [line(screw, 20, 9)]), 20, {})
+  command(audit(6, buyer, [line(screw, 7, 9)]), 15, {})
+  const ask = <T = List>(name: string, data: object): T => {
+    const route = routes[name]
+    const answer = typeof route === 'function' ? route : route.answer
+    return answer({ ...call, data: { ...month, pageSize: 100, ...data } }) as T
+  }
+  return { nail, screw, buyer, ask, call }
+}
+
+const sum = (rows: Row[], field: string) => rows.reduce((total, row) => total + row[field], 0)
+
+test('every report tells the same of a day', () => {
+  const { nail, screw, ask } = day()
+
+  const byPartner = ask(`GET ${sales}/saleStorehouseCount`, { countType: 1 }).records
+  const byGoods = ask(`GET ${sales}/saleStorehouseCount`, { countType: 2 }).records
+  const byHandler = ask(`GET ${sales}/saleStorehouseCount`, { countType: 3 }).records
+  const summary = ask(`POST ${sales}/saleStorehouseCountList`, { orderStatusStr: '5' }).records
+  const statement = ask<Row>('POST /homePage/operationsStatement/getOperationsStatementNew2', {})
+  const counts = ask<Record<string, Row>>('GET /saleCount/saleCount/getSaleCountNew', {
+    startDateStr: month.startDate,
+    endDateStr: month.finishDate,
+  })
+
+  // 35 nails at 2.5 and 5 screws at 4 were sold for 102, less a rebate of 3.
+  for (const rows of [byPartner, byGoods, byHandler]) {
+    expect(sum(rows, 'taxPrice')).toBe(102)
+    expect(sum(rows, 'costPrice')).toBe(107.5)
+    expect(sum(rows, 'grossProfit')).toBe(-8.5)
+  }
+  expect(sum(summary, 'receivablePrice')).toBe(99)
+  expect(sum(summary, 'salesMargin')).toBe(-8.5)
+  expect(statement).toMatchObject({ sumRevenue: 99, sumCost: 107.5, salesGrossProfit: -8.5 })
+  expect(counts.saleroom.saleroomNum).toBe(99)
+  expect(counts.orders.saleroomNum).toBe(2)
+
+  const lying = ask(`GET ${stock}/storehouseGoods2`, {}).records as (Row & { id: unknown })[]
+  const moved = ask(`GET ${stock}/goodsOutSaleStore`, {}).records as (Row & { goodsId: unknown })[]
+  for (const [goodsId, left] of [
+    [nail, 165],
+    [screw, 45],
+  ] as const) {
+    const ledger = ask(`GET ${stock}/storehouseChangeDetail`, { goodsId, showFlag: '0' }).records
+    const ends = ask<Row>(`GET ${stock}/storehouseChangeDetailCount`, { goodsId })
+    const row = moved.find((one) => one.goodsId === goodsId)!
+    expect(lying.find(({ id }) => id === goodsId)!.opNumber).toBe(left)
+    expect(ledger.at(-1)!.opNumber).toBe(left)
+    expect(ends.finalNumber).toBe(left)
+    expect(row.finalNumber).toBe(left)
+    expect(row.beforeNumber + row.sumInNumber - row.sumOutNumber).toBe(left)
+    expect(row.saleOutNumber).toBe(sum(ledger, 'outNumber'))
+  }
+  expect(ask<Row>(`GET ${stock}/storehouseGoods2Total`, {}).stockPrice).toBe(sum(lying, 'stockPrice'))
+})
+
+test('bills are found by what is known of them, and a wanted status beats what is hidden', () => {
+  const { buyer, ask } = day()
+  const found = (data: object) => ask(`GET ${sales}/queryPageList`, { orderType: 6, ...data }).records.length
+  const hides = { hideRedRushFlag: 'true', hideInvalidFlag: 'true' }
+  expect(found({})).toBe(4)
+  expect(found(hides)).toBe(3)
+  expect(found({ ...hides, orderStatus: '20' })).toBe(1)
+  expect(found({ hmxCompanyId: buyer, orderStatus: '5' })).toBe(1)
+  expect(found({ outTime_begin: '2026-06-01' })).toBe(0)
+  expect(found({ orderNumber: '**', orderNumberParam: '散客' })).toBe(1)
+  expect(ask<Row>(`GET ${sales}/queryPageListTotal`, { orderType: 6, ...hides })).toMatchObject({ totalCount: 3 })
+})
+
+test('costs are hidden from those without the right, in every report', () => {
+  const { ask, call, nail } = day()
+  Object.assign(call.member, { isLeader: 0, userRoleId: '' })
+  const open = { countType: 1, goodsId: '' }
+  const answers = [
+    ask(`GET ${stock}/storehouseChangeDetail`, { goodsId: nail }).records[0],
+    ask('POST /homePage/operationsStatement/getOperationsStatementNew2', open),
+  ]
+  expect(answers).toMatchObject([
+    { costPrice: '******', sumCostPrice: '******', singlePrice: '******' },
+    { sumCost: '******', salesGrossProfit: '******' },
+  ])
+})

@@ -1,0 +1,8 @@
+import { billDetail } from '@/common/report/billDetail'
+import { debtChange } from '@/common/report/heads'
+
+export default billDetail({
+  type: 21,
+  table: '应收应付调整记录',
+  columns: debtChange(),
+})

@@ -1,0 +1,9 @@
+import { billDetail } from '@/common/report/billDetail'
+import { purchaseHead } from '@/common/report/heads'
+
+export default billDetail({
+  type: 2,
+  table: '采购入库记录',
+  columns: purchaseHead(''),
+  choosable: { status: 'buyOrderStatus' },
+})

@@ -1,0 +1,30 @@
+import { columns, extensions } from '@/common/report/columns'
+import { detailViews } from '@/common/report/detail'
+
+export default detailViews([
+  {
+    table: '销售优惠汇总表(按客户)',
+    heading: '详情',
+    columns: columns(
+      `
+      客户编号 companyNumber
+      客户名称 hmxCompanyId_dictText
+      含税金额 allPrice price
+      优惠金额 orderDiscountPrice price
+      优惠后金额 priceDifference price
+      优惠率(%) priceDifferencePercent`,
+      extensions.company(),
+    ),
+  },
+  {
+    table: '销售优惠汇总表(按经手人)',
+    heading: '详情',
+    columns: columns(`
+      经手人编号 personNo
+      经手人名称 sysUserId_dictText
+      含税金额 allPrice price
+      优惠金额 orderDiscountPrice price
+      优惠后金额 priceDifference price
+      优惠率(%) priceDifferencePercent`),
+  },
+])

@@ -1,0 +1,9 @@
+import { billDetail } from '@/common/report/billDetail'
+import { salesHead } from '@/common/report/heads'
+
+export default billDetail({
+  type: 6,
+  table: '销售出库记录',
+  columns: salesHead('应收金额 receivablePrice price', '收款状态 collectionState_dictText'),
+  choosable: { status: 'orderStatus' },
+})

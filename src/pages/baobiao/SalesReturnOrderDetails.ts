@@ -1,0 +1,9 @@
+import { billDetail } from '@/common/report/billDetail'
+import { salesHead } from '@/common/report/heads'
+
+export default billDetail({
+  type: 7,
+  table: '销售退货记录',
+  columns: salesHead('应付金额 receivablePrice price', '退款状态 closingStatus_dictText'),
+  choosable: { status: 'orderStatus' },
+})
