@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest'
 import { billStatus } from '../src/common/bill/types'
+import { roles } from './books'
 import { bills } from './bills/store'
 import { sql } from './database'
 import { fromUnits, toUnits } from './ledger/figures'
 import { balance } from './ledger/postings'
 import { stockOf } from './ledger/stock'
+import billRoutes from './routes/bills'
 import { bill, createBusiness, line } from './testing'
 
 const receipt = 2
@@ -29,14 +31,14 @@ test('auditing moves stock at moving average cost, debts and money; taking it ba
   expect(figures()).toEqual([{ number: 4, useNumber: 4, costPrice: 12.5 }, 0, 50, 0])
 
   const before = figures()
-  const accounts = [{ bankId: 'cash', bankName: '现金', price: 40 }]
+  const accounts = [{ bankId: 'cash', bankName: '现金', price: 20 }]
   const sale = save(
     delivery,
-    bill(buyer, [line(nail, 1, 30, { unitScale: 3 })], { rebate: 2.5, paid: 40, accounts }),
+    bill(buyer, [line(nail, 1, 30, { unitScale: 3 })], { rebate: 2.5, paid: 20, accounts }),
     {},
   ).id
   expect(() => command(sale, 5, {})).not.toThrow()
-  expect(figures()).toEqual([{ number: 1, useNumber: 1, costPrice: 12.5 }, -12.5, 50, 40])
+  expect(figures()).toEqual([{ number: 1, useNumber: 1, costPrice: 12.5 }, 7.5, 50, 20])
   expect(() => command(sale, 5, {})).toThrow('不能审核')
 
   command(sale, 15, {})
@@ -154,4 +156,31 @@ test('after thousands of bills every ledger equals the sum of the audited ones',
   }
   expect(refused).toBeGreaterThan(100)
   expect(refused).toBeLessThan(3000)
+})
+
+test('who may not see costs buys without reading or setting prices', () => {
+  const { addGoods, addPartner, save, command, call } = createBusiness()
+  const [nail, maker] = [addGoods('钉子'), addPartner('厂家')]
+  command(save(receipt, bill(maker, [line(nail, 10, 3, incoming)]), {}).id, 5, {})
+  const open = save(receipt, bill(maker, [line(nail, 2, 4, incoming)]), {})
+
+  const clerk = roles.add({
+    hmxAccountBookId: call.book.id,
+    roleName: '仓库',
+    permissions: { 采购入库: ['view', 'enter', 'edit'], 补录单据: ['view'] },
+  } as never)
+  Object.assign(call.member, { isLeader: 0, userRoleId: clerk.id })
+  const read = (billRoutes[`GET /hmxBuyOrder/hmxBuyOrder/getBuyOrderById`] as (call: object) => object)({
+    ...call,
+    data: { id: open.id },
+  })
+  expect(read).toMatchObject({ buyOrderPage: { allPrice: '******', hmxBuyOrderInfoList: [{ salePrice: '******' }] } })
+  const sent = {
+    ...open,
+    lines: [{ ...open.lines[0], number: 5, salePrice: 0, taxUnitPrice: 0 }, line(nail, 1, 999, incoming)],
+  }
+  expect(save(receipt, sent, {}).lines).toMatchObject([
+    { salePrice: 4, allPrice: 20 },
+    { salePrice: 3, allPrice: 3 },
+  ])
 })

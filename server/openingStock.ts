@@ -80,7 +80,7 @@ function worth(number: number, { costPrice, stockPrice }: Sent) {
 }
 
 /** Reads a line of a bill or of a goods. */
-export function readLine(goods: KeptGoods, hmxStorehouseId: string, sent: Sent): Line {
+function readLine(goods: KeptGoods, hmxStorehouseId: string, sent: Sent): Line {
   const { goodsName, goodsManyNorms: units } = goods
   const unit =
     units.find(({ id }) => id === sent.unitId) ?? units.find((row) => row.unit === (sent.unit || units[0].unit))
@@ -118,9 +118,10 @@ function refuseRepeated(goods: KeptGoods): void {
   const numbers = openingLines
     .find({ goodsId: goods.id })
     .flatMap(({ serials }) => serials.map(({ hmxSerialNumber1 }) => hmxSerialNumber1))
-  const repeated = new Set(numbers.filter((number, index) => numbers.indexOf(number) !== index))
-  if (!repeated.size) return
-  const list = [...repeated].map((number) => ({
+  const known = new Set<string>()
+  const repeated = numbers.filter((number) => known.has(number) || !known.add(number))
+  if (!repeated.length) return
+  const list = repeated.map((number) => ({
     errorMessage: `商品[${goods.goodsName}]序列号1[${number}]在期初库存中重复`,
   }))
   throw new Refusal(JSON.stringify(list), 721)

@@ -87,7 +87,7 @@ export const bill = (hmxCompanyId: string, lines: BillLine[], more: Partial<Bill
   execution: 0,
   date: '2026-05-01',
   dueDate: '',
-  isSupplement: false,
+  isSupplement: true,
   hmxCompanyId,
   hmxCompanyName: '',
   hmxStorehouseId: 'A',

@@ -1,7 +1,7 @@
 import { accMul, round } from '../../src/common/exact'
 import type { BillLine, Consent } from '../../src/common/bill/types'
 import { Refusal, type Call } from '../api'
-import { isOn } from '../books'
+import { isOn, may } from '../books'
 import { fromUnits, toUnits } from '../ledger/figures'
 import { balance } from '../ledger/postings'
 import { costOf, heldByOthers, inStock, missing } from '../ledger/stock'
@@ -39,6 +39,10 @@ export function checkContent(bill: StoredBill, call: Call): void {
     2,
   )
   if (paid !== round(bill.paid, 2)) throw new Refusal('账户金额与本次收付金额不一致')
+  const settled = round(bill.paid + (bill.logistics?.expressPayPrice ?? 0), 2)
+  if (bill.rebate > bill.total) throw new Refusal('整单优惠金额不能大于合计金额')
+  if (settled > bill.due) throw new Refusal('收付金额不能大于单据金额')
+  if (bill.isSupplement && !may(call.member, '补录单据', 'view')) throw new Refusal('没有补录单据的权限！')
   if (bill.isSupplement && call.book.enableDate && bill.date < call.book.enableDate) {
     throw new Refusal(`补单日期不能早于账套启用时间${call.book.enableDate}`)
   }

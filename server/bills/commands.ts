@@ -10,6 +10,7 @@ import { hold, release } from '../ledger/stock'
 import { now } from '../masters'
 import { checkContent, checkCosts, checkCredit, checkPrices, checkStock, checkUsable, priced } from './checks'
 import { logStep } from './log'
+import { hidesPrices, withKnownPrices } from './prices'
 import { checkSerials, checkSerialsSince } from './serials'
 import { bills, nextNumber, withAmounts, type KeptBill, type StoredBill } from './store'
 import { movesOfLines, serialsOf, tradePosting } from './trade'
@@ -61,8 +62,11 @@ export function saveBill(call: Call, kind: number, sent: Bill, consent: Consent,
     createOrderDate: time,
     execution: 0,
   }
+  const given = hidesPrices(call, kind) ? withKnownPrices(sent.lines, stored) : sent.lines
   const bill = withAmounts({
     ...sent,
+    // Only a bill that is written afterwards has a date of its own.
+    date: sent.isSupplement ? sent.date : (stored?.date ?? time.slice(0, 10)),
     orderNumber: own.orderNumber,
     createName: own.createName,
     createOrderDate: own.createOrderDate,
@@ -70,7 +74,7 @@ export function saveBill(call: Call, kind: number, sent: Bill, consent: Consent,
     status: saved,
     hmxAccountBookId: book.id,
     kind,
-    lines: numberLines(sent.lines, own.orderNumber, stored).map(priced),
+    lines: numberLines(given, own.orderNumber, stored).map(priced),
   })
   checkContent(bill, call)
   checkSerials(bill.lines, stored?.id)

@@ -10,12 +10,13 @@ import { warehouses } from '../routes/warehouses'
 
 /** Bills and figures on their way into a list. */
 
-const costs = '查看商品成本价及经营数据'
 export const hidden = '******'
+
+export const seesCosts = ({ member }: Call) => may(member, '查看商品成本价及经营数据', 'view')
 
 /** Costs and what shows them by subtraction are hidden from those who may not see them. */
 export function withoutCosts<T extends object>(call: Call, rows: T[], fields: (keyof T)[]): T[] {
-  if (may(call.member, costs, 'view')) return rows
+  if (seesCosts(call)) return rows
   const masks = Object.fromEntries(fields.map((field) => [field, hidden]))
   return rows.map((row) => ({ ...row, ...masks }))
 }
@@ -63,6 +64,7 @@ export function rowsOfBills() {
       buyOrderStatus_dictText: status,
       status_dictText: executionTexts[head.execution],
       orderType_dictText: billKinds[kind].name,
+      buyType_dictText: billKinds[kind].name,
       hmxCompanyId_dictText: company?.companyName ?? head.hmxCompanyName,
       sysUserId_dictText: handler(head.sysUserId),
       hmxStorehouseId_dictText: place?.storehouseName ?? '',

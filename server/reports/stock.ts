@@ -23,13 +23,16 @@ export function lyingByGoods(storehouse: string, without: string[] = []): Map<st
   return new Map(rows.map(({ goods: id, ...lying }) => [id, lying]))
 }
 
+/** Services lie nowhere. */
+const keptInStock = ['1', '3']
+
 export function goodsIn(call: Call, category: unknown, search: unknown, disabledStatus?: string): string[] {
   const hmxAccountBookId = call.book.id
   const below = text(category)
     ? { hmxGoodsTypeId: withBelow(goodsCategories, 'pid', text(category), hmxAccountBookId) }
     : {}
   return goods.ids({
-    match: { hmxAccountBookId, ...below, ...(disabledStatus && { disabledStatus }) },
+    match: { hmxAccountBookId, goodsNatureId: keptInStock, ...below, ...(disabledStatus && { disabledStatus }) },
     search: text(search),
   })
 }

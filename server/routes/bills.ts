@@ -2,8 +2,10 @@ import { billKinds } from '../../src/common/bill/kinds'
 import { tradeWires } from '../../src/common/bill/trade'
 import { fromWire, toWire } from '../../src/common/bill/wire'
 import { paging, Refusal, Said, text, type Call, type Route, type Routes } from '../api'
+import { may } from '../books'
 import { billOf, changeStatus, saveBill } from '../bills/commands'
 import { steps } from '../bills/log'
+import { hidesPrices, withoutPrices } from '../bills/prices'
 import { bills, type KeptBill } from '../bills/store'
 import { goods, units } from '../goods'
 import { fromUnits } from '../ledger/figures'
@@ -16,7 +18,8 @@ import { partners } from './partners'
 const yes = (value: unknown) => text(value) === '1'
 
 /** A bill on its way to a page, with the names and stocks of today. What it holds itself it can use. */
-function shown(bill: KeptBill) {
+function shown(call: Call, bill: KeptBill) {
+  if (!may(call.member, billKinds[bill.kind].menu, 'view')) throw new Refusal('没有权限！')
   const others = heldByOthers(bill.id)
   const lines = bill.lines.map((line) => {
     const { goodsId, hmxStorehouseId, goodsManyNorms } = line
@@ -30,7 +33,8 @@ function shown(bill: KeptBill) {
     }
   })
   const hmxCompanyName = text(partners.get(bill.hmxCompanyId)?.companyName) || bill.hmxCompanyName
-  return toWire(bill.kind, { ...bill, lines, hmxCompanyName }, { accountBookId: bill.hmxAccountBookId })
+  const wire = toWire(bill.kind, { ...bill, lines, hmxCompanyName }, { accountBookId: bill.hmxAccountBookId })
+  return hidesPrices(call, bill.kind) ? withoutPrices(bill.kind, wire) : wire
 }
 
 /** Which of the kinds that share a path the sent bill is. */
@@ -54,17 +58,18 @@ const save =
       compulsoryCredit: yes(head.compulsoryCredit),
       negativeInventory: yes(head.negativeInventory),
     }
-    return shown(saveBill(call, kind, sent, consent))
+    return shown(call, saveBill(call, kind, sent, consent))
   }
 
-function step({ data, book }: Call, kinds: number[]) {
+function step(call: Call, kinds: number[]) {
+  const { data, book } = call
   const kind = kinds.includes(Number(data.type)) ? Number(data.type) : kinds[0]
   const filter = { hmxAccountBookId: book.id, kinds: [kind] }
   const { total } = bills.sums(filter)
   const { pageNo } = paging(data)
   const place = text(data.orderFlag) === '2' ? total - pageNo + 1 : pageNo
   const { records } = place > 0 ? bills.page(filter, { pageNo: place, pageSize: 1 }) : { records: [] }
-  return { records: records.map(({ id }) => shown(bills.get(id)!)), total, pages: total, size: 1 }
+  return { records: records.map(({ id }) => shown(call, bills.get(id)!)), total, pages: total, size: 1 }
 }
 
 function routesOf(path: string, kinds: number[]): Record<string, Route['answer']> {
@@ -72,7 +77,7 @@ function routesOf(path: string, kinds: number[]): Record<string, Route['answer']
   return {
     [`POST ${path}/add`]: save(kinds),
     [`ANY ${path}/edit`]: save(kinds),
-    [`GET ${path}/${read}`]: (call) => shown(billOf(call, call.data.id)),
+    [`GET ${path}/${read}`]: (call) => shown(call, billOf(call, call.data.id)),
     [`GET ${path}/changeStatus`]: (call) => {
       const { id, code, negativeInventory, allowZeroCost } = call.data
       const consent = { negativeInventory: yes(negativeInventory), allowZeroCost: yes(allowZeroCost) }

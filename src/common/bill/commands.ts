@@ -20,6 +20,7 @@ interface Host {
   may: Ref<{ XinZeng: boolean; XiuGai: boolean; ShenHe: boolean; LuRu: boolean }>
   /** Neither its partner nor its warehouse is out of use. */
   usable: Ref<boolean>
+  pricesHidden: Ref<boolean>
   changed(): boolean
   load(record: unknown): void
   /** The bill on the page is now as the server has it. */
@@ -35,7 +36,7 @@ export function useBillCommands(definition: BillDefinition, host: Host) {
   const { kind, costChecked } = definition
   const { bill, may, usable } = host
   const page = usePage()
-  const checks = tradeChecks(definition)
+  const checks = tradeChecks(definition, () => !host.pricesHidden.value)
 
   const isNew = computed(() => bill.value.status === billStatus.fresh)
   const locked = computed(() => !isNew.value && bill.value.status !== billStatus.saved)

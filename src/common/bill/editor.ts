@@ -129,6 +129,7 @@ export function useBillEditor(definition: BillDefinition) {
     bill,
     may,
     usable,
+    pricesHidden,
     changed,
     load,
     settle,

@@ -37,7 +37,7 @@ export const detailPage = (definition: DetailDefinition) =>
     return () => h(DetailPage, { definition, record: item })
   })
 
-/** For the rows of a report that sums up in several ways, each with its own columns. Reports name the way in two spellings. */
+/** For the rows of a report that sums up in several ways, each with its own columns. Reports spell the key both ways. */
 export const detailViews = (views: DetailDefinition[]) =>
   defineComponent(() => {
     const { item, Index = 0, index = Index } = usePage<RecordParams & { Index?: number; index?: number }>().params
