@@ -1,6 +1,6 @@
 import { billStatus, type Bill, type Consent } from '../../src/common/bill/types'
 import { Refusal, type Call } from '../api'
-import { may } from '../books'
+import { books, may } from '../books'
 import { billKinds } from '../../src/common/bill/kinds'
 import { post, reverse } from '../ledger/postings'
 import { markUsed } from '../goods'
@@ -114,6 +114,7 @@ const commands: Record<number, Command> = {
     from: saved,
     to: audited,
     run(bill, consent) {
+      if (!books.get(bill.hmxAccountBookId)!.opened) throw new Refusal('账套还没有开账，不能审核单据')
       checkSerials(bill.lines, bill.id)
       checkStock(bill, consent)
       checkCosts(bill, consent)
