@@ -5,6 +5,11 @@ export default mergeConfig(
   application,
   defineConfig({
     publicDir: false,
-    build: { ssr: 'server/main.ts', outDir: 'dist/server', target: 'node20', rollupOptions: { output: { entryFileNames: 'main.js' } } },
+    build: {
+      ssr: 'server/main.ts',
+      outDir: 'dist/server',
+      target: 'node20',
+      rollupOptions: { output: { entryFileNames: 'main.js' } },
+    },
   }),
 )

@@ -5,6 +5,8 @@ import { Phone, test } from './harness'
 /** What a page is opened with to work on, where the record in a row of a list does not do. */
 const line = { goodsId: '1', formulaId: '1' }
 const given: Record<string, Record<string, unknown>> = {
+  'pages/baobiao/AgencyDateils': { type: 1 },
+  'pages/baobiao/BaoBiaoLiePeiZhi': { item: { api: '销售单汇总表', fieldSetting: [], preArr: [] } },
   'pages/common/CostPriceInput': { list: [line] },
   'pages/salesBills/components/customSetting': { params: line },
   'pages/salesBills/components/formulaCustom': { params: line },

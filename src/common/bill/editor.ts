@@ -89,8 +89,10 @@ export function useBillEditor(definition: BillDefinition) {
 
   /** A new bill that would be lost with what the user has entered. */
   const wouldLose = () => commands.isNew.value && changed()
+  /** A page that holds more than this bill asks in its own way. */
+  const guard = shallowRef<() => Promise<boolean>>()
   const mayLeave = async (title: string) =>
-    !wouldLose() || (await showModal({ title, content: '是否继续？', showCancel: true }))
+    guard.value ? guard.value() : !wouldLose() || (await showModal({ title, content: '是否继续？', showCancel: true }))
 
   function startAnew() {
     browsing = { direction: 0, pageNo: 0, total: 1 }
@@ -190,6 +192,7 @@ export function useBillEditor(definition: BillDefinition) {
 
   startAnew()
   getWarehouseDataForBill('hmxStorehouseId').then(() => {
+    setStorehouse(bill.value.hmxStorehouseId)
     // A default that came late is no change of the user's.
     if (commands.isNew.value && written({ ...bill.value, hmxStorehouseId: '' }) === stored) settle()
   })
@@ -205,6 +208,10 @@ export function useBillEditor(definition: BillDefinition) {
     usable,
     ...options,
     ...commands,
+    guard,
+    show,
+    blank,
+    getOrderDetailById,
     messages,
     more,
     dateFixed: computed(() => timeDisabled(bill.value)),
