@@ -131,5 +131,7 @@ export function leaveBook(book: Book & { id: string }, member: Member & { id: st
     members.remove({ id })
     if (users.get(userId)?.accountBookId === book.id) users.change(userId, { accountBookId: '' })
   }
-  if (member.isLeader === 1) books.remove({ id: book.id })
+  if (member.isLeader !== 1) return
+  books.remove({ id: book.id })
+  for (const records of [roles, parameters]) records.remove({ hmxAccountBookId: book.id })
 }

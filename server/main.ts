@@ -13,6 +13,12 @@ const howToSignIn = samplePassword
   ? `Sign in with ${ownerPhone} and the password ${samplePassword}`
   : 'Sign in as before. The code for a forgotten password is printed here.'
 
-serve({ fetch: createApp(application).fetch, port: settings.port, hostname: settings.host }, ({ port }) =>
+const { port, host: hostname } = settings
+const server = serve({ fetch: createApp(application).fetch, port, hostname }, ({ port }) =>
   console.log(`Stockbook runs at http://localhost:${port}\n${howToSignIn}`),
 )
+server.on('error', (error: NodeJS.ErrnoException) => {
+  const taken = error.code === 'EADDRINUSE'
+  console.error(taken ? `Port ${port} is taken. Another one is set with PORT, as in: PORT=8081 npm start` : error)
+  process.exit(1)
+})

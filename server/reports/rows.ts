@@ -1,3 +1,4 @@
+import { hiddenFigure } from '../../src/common/exact'
 import { billKinds } from '../../src/common/bill/kinds'
 import { headToWire } from '../../src/common/bill/wire'
 import { getOrderStatusText } from '../../src/common/utils/status'
@@ -10,14 +11,14 @@ import { warehouses } from '../routes/warehouses'
 
 /** Bills and figures on their way into a list. */
 
-export const hidden = '******'
+export { hiddenFigure as hidden }
 
 export const seesCosts = ({ member }: Call) => may(member, '查看商品成本价及经营数据', 'view')
 
 /** Costs and what shows them by subtraction are hidden from those who may not see them. */
 export function withoutCosts<T extends object>(call: Call, rows: T[], fields: (keyof T)[]): T[] {
   if (seesCosts(call)) return rows
-  const masks = Object.fromEntries(fields.map((field) => [field, hidden]))
+  const masks = Object.fromEntries(fields.map((field) => [field, hiddenFigure]))
   return rows.map((row) => ({ ...row, ...masks }))
 }
 

@@ -2,6 +2,9 @@ import { Decimal } from 'decimal.js'
 
 /** Adding, multiplying and rounding figures without an error. What is empty, hidden or no number counts as zero. */
 
+/** What a figure reads that its reader may not see. */
+export const hiddenFigure = '******'
+
 const Exact = Decimal.clone({ precision: 60, rounding: Decimal.ROUND_HALF_UP })
 
 function read(value: unknown): number | string {
@@ -53,7 +56,7 @@ export const accSubMoreParam = ([first, ...others]: unknown[]): number => accAdd
 export function delcommafy(value: unknown): number {
   if (typeof value === 'number') return value
   const text = String(value || '').trim()
-  return text === '' || text === '******' ? 0 : parseFloat(text.replaceAll(',', ''))
+  return text === '' || text === hiddenFigure ? 0 : parseFloat(text.replaceAll(',', ''))
 }
 
 export function fixed(value: unknown, places: number): string {

@@ -1,5 +1,5 @@
 import { BASE_URL } from '@/common/http/config'
-import { RequestFailed, type Reply } from '@/common/http/interface'
+import { checkSession, RequestFailed, type Reply } from '@/common/http/interface'
 import { showToast } from './dialogs'
 import { storage } from './storage'
 import { after, delays } from './timing'
@@ -39,6 +39,7 @@ async function upload<T>(path: string, files: [name: string, file: File][]): Pro
   }).catch(() => undefined)
   const reply = await response?.json().catch(() => undefined)
   if (response?.status === 200 && reply) return reply
+  if (response) checkSession(response.status, reply)
   throw new RequestFailed(reply?.message || '上传失败，请检查网络后重试', response?.status, reply)
 }
 

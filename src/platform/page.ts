@@ -1,7 +1,7 @@
-import { computed, inject, onMounted, onUnmounted, ref, watch, type InjectionKey, type Ref } from 'vue'
+import { computed, inject, onMounted, onUnmounted, watch, type InjectionKey, type Ref } from 'vue'
 import * as events from './events'
 import { navigateBack, navigateTo, openPages, topPage, type OpenPage, type Params } from './stack'
-import { after, delays } from './timing'
+import { after } from './timing'
 
 export const currentPage: InjectionKey<OpenPage> = Symbol('page')
 
@@ -73,11 +73,4 @@ export function usePage<P = Params>() {
     /** Runs later, unless the page is closed by then. */
     later: (delay: number, action: () => void) => after(delay, () => alive() && action()),
   }
-}
-
-/** True once the page has been in front for a while; heavy drawers wait for it. */
-export function usePageReady(): Ref<boolean> {
-  const ready = ref(false)
-  usePage().onShow(() => after(delays.pageReady, () => (ready.value = true)))
-  return ready
 }

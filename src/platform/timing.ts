@@ -2,8 +2,6 @@
 export const delays = {
   /** From the loading of a page to its first request. */
   pageRequest: 200,
-  /** From the showing of a page until its drawers and dialogs may be drawn. */
-  pageReady: 3500,
   /** Two taps this close on the same entry open one page. */
   doubleTap: 400,
   /** How long the loading mask outlives its reply. */

@@ -96,6 +96,13 @@ async function send(options: RequestOptions): Promise<Response> {
   }
 }
 
+/** A session that is over ends the request, and the user signs in again. */
+export function checkSession(status: number, body?: Partial<Reply>): void {
+  if (status !== 401 && !(status === 500 && body?.message === expired)) return
+  toSignIn()
+  throw new SignedOut(expired, status, body)
+}
+
 /** Resolves with the server's envelope, refusals included; rejects when there is none. */
 export async function request<T = unknown>(options: RequestOptions): Promise<Reply<T>> {
   if (options.showLoading) showLoading()
@@ -103,10 +110,7 @@ export async function request<T = unknown>(options: RequestOptions): Promise<Rep
     const response = await send(options)
     const text = await response.text().catch(() => '')
     const body = parse(text)
-    if (response.status === 401 || (response.status === 500 && body?.message === expired)) {
-      toSignIn()
-      throw new SignedOut(expired, response.status, body)
-    }
+    checkSession(response.status, body)
     if (response.status !== 200)
       throw new RequestFailed(body?.message || '服务器出错了，请稍后重试', response.status, body)
     if (!body) throw new RequestFailed('服务器的回复无法识别，请稍后重试', response.status, text)

@@ -3,6 +3,7 @@ import { parameterDefaults, type ParameterEntry, type Parameters } from '@/commo
 import { showToast } from '@/platform/dialogs'
 import { storage } from '@/platform/storage'
 import { delays } from '@/platform/timing'
+import { readDate } from './dateFormatter'
 
 /** Who is signed in, in which account book, and with which parameters. */
 
@@ -107,12 +108,10 @@ export function supplementPermissions(bill: BackDatedBill): boolean {
 export const timeDisabled = (bill: BackDatedBill) => !bill.isSupplement || Boolean(bill.orderNumber)
 export const timeDisabledFinance = (bill: BackDatedBill) => !bill.isReplacementOrder || Boolean(bill.orderNumber)
 
-const asTime = (text: string) => new Date((text.length === 10 ? `${text} 00:00:00` : text).replace(' ', 'T')).getTime()
-
 /** Why a back-dated bill may not carry this date; empty when it may. */
 export function getSupplementTime(billDate: string): string {
   const enableDate = storage.get<string>('account_enableDate') ?? ''
-  if (!(asTime(billDate) < asTime(enableDate))) return ''
+  if (!(readDate(billDate) < readDate(enableDate))) return ''
   const [year, month, day] = enableDate.slice(0, 10).split('-').map(Number)
   return `补单日期不能超过当前账期时间${year}年${month}月${day}日`
 }

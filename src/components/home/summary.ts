@@ -1,8 +1,9 @@
+import { hiddenFigure } from '@/common/exact'
 import { delcommafy, formatPrice } from '@/common/utils/numbers'
 
 /** An amount of the summary cards: short where it is large, and hidden where it came hidden. */
 export function formatCurrency(value: unknown): string {
-  if (value === '******') return value
+  if (value === hiddenFigure) return value
   const figure = delcommafy(value)
   if (Number.isNaN(figure)) return ''
   if (figure < 1e4) return formatPrice(figure)
