@@ -79,8 +79,9 @@ export class Phone {
     await this.shows(path)
   }
 
-  /** Waits until the page is in front. */
-  shows = (path: string) => this.page.locator(`[data-page="${path}"]:visible`).waitFor()
+  /** Waits until the page is in front and its code has been loaded. */
+  shows = (path: string) =>
+    this.page.locator(`[data-page="${path}"]:visible > *`).first().waitFor({ state: 'attached' })
 
   hears = (message: string) =>
     this.page.waitForFunction((text) => messages.some((shown) => shown.includes(text)), message)

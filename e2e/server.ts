@@ -7,6 +7,9 @@ import { fileURLToPath } from 'node:url'
 
 const program = fileURLToPath(new URL('../dist/server/main.js', import.meta.url))
 
+/** Ends the server when nobody holds its input any more, as after tests that were broken off. */
+const endWithTests = 'data:text/javascript,process.stdin.on("close", () => process.exit()).resume()'
+
 export const samplePassword = 'sample123'
 
 /** The built server with data of its own. It can be stopped and comes back at the same address. */
@@ -29,7 +32,10 @@ export class Server {
       DATA_FOLDER: this.dataFolder,
       SAMPLE_PASSWORD: samplePassword,
     }
-    this.process = spawn(process.execPath, [program], { env, stdio: ['ignore', 'pipe', 'inherit'] })
+    this.process = spawn(process.execPath, ['--import', endWithTests, program], {
+      env,
+      stdio: ['pipe', 'pipe', 'inherit'],
+    })
     this.address = await new Promise((resolve, reject) => {
       let output = ''
       this.process!.stdout!.on('data', (text) => {

@@ -26,7 +26,7 @@ test('a server killed at work has lost no confirmed bill and booked none by halv
   const nail = await call('POST', '/hmxGoods/hmxGoods/appAdd', { goodsName: '钉子', ...units })
 
   const lines = Array.from({ length: 20 }, (_, index) => line(nail, index + 1, 0.1, { side: 'in' }))
-  const sent = toWire(receipt, bill(maker, lines), { accountBookId })
+  const sent = toWire(receipt, bill(maker, lines, { isSupplement: false }), { accountBookId })
   const confirmed = new Map<string, number>()
   async function write(): Promise<never> {
     for (;;) {

@@ -24,8 +24,9 @@ export function compare(
   expect(figure, `${task.name} is far beyond its limit`).toBeLessThan(far * limit)
 }
 
-export async function median(times: number, measure: () => Promise<number>): Promise<number> {
+/** Whatever else the machine does can only add to a time: the best of several counts. */
+export async function best(times: number, measure: () => Promise<number>): Promise<number> {
   const figures: number[] = []
   while (figures.length < times) figures.push(await measure())
-  return figures.sort((a, b) => a - b)[Math.floor(times / 2)]
+  return Math.min(...figures)
 }

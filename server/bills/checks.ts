@@ -1,7 +1,7 @@
 import { accMul, round } from '../../src/common/exact'
 import type { BillLine, Consent } from '../../src/common/bill/types'
 import { Refusal, type Call } from '../api'
-import { isOn, may } from '../books'
+import { isOn, may, parameters } from '../books'
 import { fromUnits, toUnits } from '../ledger/figures'
 import { balance } from '../ledger/postings'
 import { costOf, heldByOthers, inStock, missing } from '../ledger/stock'
@@ -18,11 +18,11 @@ const codes = { belowCost: 303, overCredit: 101, shortStock: 48, shortStockOnRev
 
 const names = (ids: string[]) => ids.map((id) => goods.get(id)?.goodsName ?? id).join('、')
 
-/** The amount of a line is the server's own: gifts cost nothing. */
-export const priced = (line: BillLine): BillLine => ({
-  ...line,
-  allPrice: line.isGive ? 0 : round(accMul(line.taxUnitPrice, line.number), 2),
-})
+/** The amount of a line is the server's own, in cents or, where the account book counts so, in whole units of money. */
+export function priced(hmxAccountBookId: string): (line: BillLine) => BillLine {
+  const places = parameters.first({ hmxAccountBookId, code: 'price' })?.value === '0' ? 0 : 2
+  return (line) => ({ ...line, allPrice: line.isGive ? 0 : round(accMul(line.taxUnitPrice, line.number), places) })
+}
 
 export function checkContent(bill: StoredBill, call: Call): void {
   if (!/^\d{4}-\d\d-\d\d/.test(bill.date)) throw new Refusal('请选择单据日期')

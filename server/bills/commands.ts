@@ -74,7 +74,7 @@ export function saveBill(call: Call, kind: number, sent: Bill, consent: Consent,
     status: saved,
     hmxAccountBookId: book.id,
     kind,
-    lines: numberLines(given, own.orderNumber, stored).map(priced),
+    lines: numberLines(given, own.orderNumber, stored).map(priced(book.id)),
   })
   checkContent(bill, call)
   checkSerials(bill.lines, stored?.id)

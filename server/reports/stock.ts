@@ -1,10 +1,11 @@
-import { accMul, round } from '../../src/common/exact'
+import { accAddMoreParam, accMul, round } from '../../src/common/exact'
 import { isSet } from './filter'
 import { text, type Call } from '../api'
 import { goods, goodsCategories, units, type KeptGoods } from '../goods'
 import { sql } from '../database'
 import { fromUnits } from '../ledger/figures'
 import { withBelow } from '../masters'
+import { openingLines } from '../openingStock'
 import { warehouses } from '../routes/warehouses'
 
 /** What lies in the warehouses now. */
@@ -58,6 +59,7 @@ export function inAllUnits(record: KeptGoods, number: number): string {
 export function stockRow(id: string, lying: Lying = { number: 0, value: 0 }) {
   const record = goods.get(id)! as KeptGoods
   const [base] = record.goodsManyNorms
+  const opening = openingLines.find({ goodsId: id })
   const opNumber = fromUnits(lying.number)
   const stockPrice = opNumber ? round(fromUnits(lying.value), 2) : 0
   const referencePrice = Number(base.presetPriceOne) || 0
@@ -74,6 +76,8 @@ export function stockRow(id: string, lying: Lying = { number: 0, value: 0 }) {
     retailPrice: base.retailPrice,
     auxiliaryUnitNum: inAllUnits(record, opNumber),
     goodsExtendFields: [1, 2, 3, 4, 5].map((sort) => ({ sort, fieldValue: record[`extendField${sort}`] ?? '' })),
+    initStockNum: accAddMoreParam(opening.map(({ number, scale }) => accMul(number, scale))),
+    initStockPrice: accAddMoreParam(opening.map(({ stockPrice: amount }) => amount)),
     opNumber,
     costPrice: opNumber ? round(lying.value / lying.number, 4) : 0,
     stockPrice,
@@ -83,7 +87,7 @@ export function stockRow(id: string, lying: Lying = { number: 0, value: 0 }) {
   }
 }
 
-export const stockCosts = ['costPrice', 'stockPrice', 'difference'] as const
+export const stockCosts = ['costPrice', 'stockPrice', 'difference', 'initStockPrice'] as const
 
 /** "" lists everything, "0" leaves out what there is none of, "1" lists only that. */
 export const countsAs = (flag: unknown) => (number: number) =>

@@ -41,6 +41,7 @@ function byCategory(rows: ReturnType<typeof lyingGoods>) {
     opNumber: fromUnits(number),
     costPrice: number ? round(value / number, 4) : 0,
     stockPrice: round(fromUnits(value), 2),
+    initStockPrice: 0,
     difference: 0,
   }))
 }

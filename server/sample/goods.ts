@@ -36,6 +36,18 @@ const gloveSizes = ['M', 'L', 'XL']
 const clothingSizes = ['165', '170', '175', '180', '185']
 
 const catalogue: Record<string, Record<string, Shelf>> = {
+  服务: {
+    安装配送: {
+      code: 'FW',
+      origin: '',
+      goodsNatureId: '2',
+      lines: [
+        ['送货上门', '次', '市区 20|郊区 50'],
+        ['灯具安装', '套', '30'],
+        ['龙头更换', '次', '40'],
+      ],
+    },
+  },
   工具: {
     手动工具: {
       code: 'GJ',
@@ -300,18 +312,6 @@ const catalogue: Record<string, Record<string, Shelf>> = {
         ['三节抽屉滑轨', '副/箱15', '300mm 9|400mm 11|500mm 14'],
         ['橱柜拉手', '只/盒25', '96mm 3|128mm 3.8'],
         ['万向脚轮', '只/箱100', '1.5寸 2.4|2寸 3.6|3寸 7.5'],
-      ],
-    },
-  },
-  服务: {
-    安装配送: {
-      code: 'FW',
-      origin: '',
-      goodsNatureId: '2',
-      lines: [
-        ['送货上门', '次', '市区 20|郊区 50'],
-        ['灯具安装', '套', '30'],
-        ['龙头更换', '次', '40'],
       ],
     },
   },
