@@ -93,8 +93,8 @@ test('one keystroke in a line of a bill with 500 lines', async ({ slowPhone, ser
     await page.locator('article:visible').first().click()
     await page.getByRole('button', { name: '展开' }).click()
     const quantity = page.locator('[placeholder=请输入数量]:visible')
-    let digit = 0
-    return best(9, async () => {
+    let digit = 1
+    return best(8, async () => {
       await quantity.focus()
       const watch = await page.evaluateHandle(counted)
       await page.keyboard.press(String(++digit))

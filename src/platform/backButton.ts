@@ -1,7 +1,7 @@
 import { computed, watch } from 'vue'
 import { dismissDialog } from './dialogs'
 import { openPages, pressBack, topPage } from './stack'
-import { after, delays } from './timing'
+import { delays } from './timing'
 
 /** A page over the first one can be left; the first page itself only when it wants to hear of the press. */
 const wanted = computed(
@@ -9,23 +9,24 @@ const wanted = computed(
 )
 
 let depth = 0
-let moving = false
+/** Set while the browser is on its way back. */
+let underWay: ReturnType<typeof setTimeout> | undefined
 
 /** Brings the browser's history to the length that the open pages need. */
 function followPages(): void {
-  if (moving) return
+  if (underWay) return
   while (depth < wanted.value) history.pushState({ depth: ++depth }, '')
   if (depth > wanted.value) {
-    moving = true
     history.go(wanted.value - depth)
-    after(delays.historyStep, checkArrival)
+    // A framed document may have added steps of its own, which come first and are never reported.
+    // The time is the browser's and never shortened: a second step too early would leave the application.
+    underWay = setTimeout(arrive, delays.historyStep)
   }
 }
 
-/** A framed document may have added steps of its own, which come first and are never reported. */
-function checkArrival(): void {
-  if (!moving) return
-  moving = false
+function arrive(): void {
+  clearTimeout(underWay)
+  underWay = undefined
   depth = history.state?.depth ?? 0
   followPages()
 }
@@ -35,10 +36,10 @@ export function connectBackButton(): void {
   history.replaceState({ depth: 0 }, '')
   watch(wanted, followPages, { flush: 'post' })
   addEventListener('popstate', (event) => {
+    if (underWay) return arrive()
     const before = depth
     depth = event.state?.depth ?? 0
-    if (moving) moving = false
-    else if (depth < before && !dismissDialog()) pressBack()
+    if (depth < before && !dismissDialog()) pressBack()
     followPages()
   })
 }
