@@ -10,9 +10,10 @@ const width = 72
 const reporter = {
   onTestCaseResult(row) {
     const { figure, limit, unit, compared } = row.meta()
+    const mark = row.ok() ? (figure > limit ? '!' : ' ') : '✗'
     const shown = figure === undefined ? 'not measured' : `${figure.toFixed(1)} ${unit}  (limit ${limit} ${unit})`
     const note = compared ? `, ${compared}` : ''
-    console.log(`${row.ok() ? ' ' : '✗'} ${row.name.padEnd(width, ' .')} ${shown}${note}`)
+    console.log(`${mark} ${row.name.padEnd(width, ' .')} ${shown}${note}`)
     row.result().errors?.forEach(({ message }) => console.log(`    ${message}`))
   },
 }

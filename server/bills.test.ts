@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
-import { billStatus } from '../src/common/bill/types'
+import { billStatus, type BillLine } from '../src/common/bill/types'
 import { roles } from './books'
+import { refuseOutdated } from './bills/commands'
 import { bills } from './bills/store'
 import { sql } from './database'
 import { fromUnits, toUnits } from './ledger/figures'
@@ -17,11 +18,11 @@ test('auditing moves stock at moving average cost, debts and money; taking it ba
   const { id, addGoods, addPartner, save, command } = createBusiness()
   const [nail, maker, buyer] = [addGoods('钉子'), addPartner('厂家'), addPartner('客户')]
   const figures = () => [
-    stockOf(nail, 'A'),
+    stockOf(nail, '1'),
     ...(['receivable', 'payable'] as const).map((ledger) =>
       fromUnits(balance(id, ledger, ledger === 'payable' ? maker : buyer)),
     ),
-    fromUnits(balance(id, 'account', 'cash')),
+    fromUnits(balance(id, 'account', '1')),
   ]
   const buy = (number: number, price: number) =>
     command(save(receipt, bill(maker, [line(nail, number, price, incoming)]), {}).id, 5, {})
@@ -31,7 +32,7 @@ test('auditing moves stock at moving average cost, debts and money; taking it ba
   expect(figures()).toEqual([{ number: 4, useNumber: 4, costPrice: 12.5 }, 0, 50, 0])
 
   const before = figures()
-  const accounts = [{ bankId: 'cash', bankName: '现金', price: 20 }]
+  const accounts = [{ bankId: '1', bankName: '现金', price: 20 }]
   const sale = save(
     delivery,
     bill(buyer, [line(nail, 1, 30, { unitScale: 3 })], { rebate: 2.5, paid: 20, accounts }),
@@ -73,12 +74,85 @@ test('what the server refuses, and what lifts it', () => {
   expect(refusal(() => sell(1, 9, lenient))).toBe(303)
   expect(refusal(() => sell(1, 101, lenient))).toBe(101)
   expect(refusal(() => sell(1, 101, { ...lenient, compulsoryCredit: true }))).toBeUndefined()
+  // Each of two sales is within the limit, both together are not.
+  const [first, second] = [sell(1, 60, lenient), sell(1, 60, lenient)]
+  command(first.id, 5, lenient)
+  expect(refusal(() => command(second.id, 5, lenient))).toBe(101)
 
   const gift = save(receipt, bill(buyer, [line(addGoods('样品'), 1, 0, { ...incoming, isGive: true })]), {})
   command(gift.id, 5, {})
   const free = save(delivery, bill(buyer, [line(gift.lines[0].goodsId, 1, 5)]), lenient)
   expect(refusal(() => command(free.id, 5, {}))).toBe(50)
   expect(refusal(() => command(free.id, 5, { allowZeroCost: true }))).toBeUndefined()
+})
+
+test('a bill that is sent twice is one bill, and nobody overwrites or audits what he has not seen', () => {
+  const { id, addGoods, addPartner, save } = createBusiness()
+  const sent = bill(addPartner('厂家'), [line(addGoods('钉子'), 1, 3, incoming)], { draft: 'a' })
+  const first = save(receipt, sent, {})
+  const second = save(receipt, { ...sent, remark: '又发一次' }, {})
+  expect([second.id, second.orderNumber, second.revision]).toEqual([first.id, first.orderNumber, 2])
+  expect(bills.find({ hmxAccountBookId: id, kinds: [receipt] })).toHaveLength(1)
+
+  expect(() => save(receipt, first, {})).toThrow('已被修改')
+  expect(() => refuseOutdated(second, first.revision)).toThrow('已被修改')
+  const [one] = second.lines
+  const lines = [one, one, { ...one, id: '' }]
+  const ids = (of: BillLine[]) => of.map((each) => each.id.split('-')[1])
+  const third = save(receipt, { ...second, lines }, {})
+  expect(ids(third.lines)).toEqual(['2', '3', '4'])
+  expect(ids(save(receipt, { ...third, lines: [one, { ...one, id: '' }] }, {}).lines)).toEqual(['2', '5'])
+})
+
+const carried = (more: object) => ({
+  logistics: {
+    hmxExpressId: '',
+    expressNumber: '',
+    expressPrice: 0,
+    expressPayStatus: false,
+    accounts: [],
+    expressPayPrice: 0,
+    ...more,
+  },
+})
+const refusedBills: [what: string, lineMore: object, billMore: object, message: string][] = [
+  ['a warehouse that is not there', { hmxStorehouseId: '9' }, {}, '仓库已停用'],
+  ['an account that is not there', {}, { paid: 1, accounts: [{ bankId: '9', bankName: '', price: 1 }] }, '不存在'],
+  ['money without an account', {}, { paid: 1 }, '账户金额'],
+  ['a handler from elsewhere', {}, { sysUserId: '9' }, '经手人'],
+  ['a unit that the goods does not have', { unit_id: '9', unit: '桶' }, {}, '没有单位“桶”'],
+  ['prices that do not fit together', { taxUnitPrice: 5 }, {}, '不一致'],
+  ['a barcode as the price', { salePrice: 6.9e12, discountUnitPrice: 6.9e12, taxUnitPrice: 6.9e12 }, {}, '单价不正确'],
+  ['a negative discount', {}, { rebate: -1 }, '金额不正确'],
+  ['a day that does not exist', {}, { date: '2026-02-30' }, '日期'],
+  ['a day before the account book began', {}, { date: '2025-12-31' }, '启用时间'],
+  ['freight without a carrier', {}, carried({ expressPrice: 5 }), '物流公司'],
+]
+test.for(refusedBills)('a bill is refused with %s', ([, lineMore, billMore, message]) => {
+  const { addGoods, addPartner, save } = createBusiness()
+  const sent = bill(addPartner('厂家'), [line(addGoods('钉子'), 2, 3, { ...incoming, ...lineMore })], billMore)
+  expect(() => save(receipt, sent, {})).toThrow(message)
+})
+
+test('colours and sizes add up to the quantity and run short each on its own', () => {
+  const { addGoods, addPartner, save, command } = createBusiness()
+  const [shirt, partner] = [addGoods('衬衫', { specialFunctionType: '1' }), addPartner('单位')]
+  const shirts = (blue: number, red: number, more = {}) => {
+    const cells = Object.entries({ blue, red }).map(([colorId, number]) => ({
+      goodsId: shirt,
+      colorId,
+      sizeId: 'M',
+      number,
+    }))
+    return bill(partner, [line(shirt, blue + red, 10, { attributeOrderInfoRequest: cells, ...more })])
+  }
+  expect(() => save(receipt, shirts(2, 3, { ...incoming, number: 6 }), {})).toThrow('颜色尺码数量')
+  command(save(receipt, shirts(2, 3, incoming), {}).id, 5, {})
+  expect(() => save(delivery, shirts(3, 0), {})).toThrow('衬衫')
+  const { id } = command(save(delivery, shirts(1, 3), {}).id, 5, {})
+  expect(() => save(delivery, shirts(0, 1), {})).toThrow('衬衫')
+  command(id, 15, {})
+  expect(save(delivery, shirts(1, 0), {}).total).toBe(10)
 })
 
 /** Numbers that look random and are the same in every run. */
@@ -105,12 +179,12 @@ test('after thousands of bills every ledger equals the sum of the audited ones',
       line(pick(wares), (1 + roll(900)) / 100, (1 + roll(99999)) / 100, {
         side,
         unitScale: pick([1, 1, 12]),
-        hmxStorehouseId: pick(['A', 'B']),
+        hmxStorehouseId: pick(['1', '2']),
         isGive: roll(20) === 0,
       }),
     )
     const paid = roll(3) ? 0 : (1 + roll(99999)) / 100
-    const accounts = paid ? [{ bankId: pick(['cash', 'bank']), bankName: '', price: paid }] : []
+    const accounts = paid ? [{ bankId: pick(['1', '2']), bankName: '', price: paid }] : []
     known.push(save(kind, bill(pick(companies), lines, { rebate: roll(100) / 100, paid, accounts }), {}).id)
   }
 

@@ -1,3 +1,4 @@
+import { billKinds } from '../src/common/bill/kinds'
 import { parameterDefaults, type ParameterEntry } from '../src/common/parameters'
 import { collection } from './collection'
 import { allPermissions, type Permissions } from './menus'
@@ -107,6 +108,10 @@ export function permissionsOf(member: Member): Permissions {
 }
 
 export const may = (member: Member, menu: string, code: string) => Boolean(permissionsOf(member)[menu]?.includes(code))
+
+/** Some things belong to no single kind of bill. */
+export const mayInSomeBill = (member: Member, ...codes: string[]) =>
+  Object.values(billKinds).some(({ menu }) => codes.some((code) => may(member, menu, code)))
 
 /** Nobody hands on a right that he does not hold himself. */
 export function mayGive(member: Member, role: Role): boolean {

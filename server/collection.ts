@@ -64,8 +64,9 @@ export function collection<T extends object>(name: string, indexes: string[], se
     const conditions = Object.entries(match as Record<string, Value | Value[]>).map(([field, wanted]) => {
       if (field !== 'id' && !fields.has(field)) throw new Error(`${name} has no index of ${field}`)
       const given = [wanted].flat().map((value) => String(value ?? ''))
-      values.push(...given)
-      return `"${field}" IN (${given.map(() => '?')})`
+      values.push(given.length === 1 ? given[0] : JSON.stringify(given))
+      // However long a list is, the statement stays the same and is prepared once.
+      return `"${field}" ${given.length === 1 ? '= ?' : 'IN (SELECT value FROM json_each(?))'}`
     })
     if (search) {
       conditions.push(`instr("${searchColumn}", ?)`)

@@ -25,7 +25,7 @@ test('a server killed at work has lost no confirmed bill and booked none by halv
   const units = { goodsManyNorms: [{ unit: '盒', scale: 1 }] }
   const nail = await call('POST', '/hmxGoods/hmxGoods/appAdd', { goodsName: '钉子', ...units })
 
-  const lines = Array.from({ length: 20 }, (_, index) => line(nail, index + 1, 0.1, { side: 'in' }))
+  const lines = Array.from({ length: 20 }, (_, index) => line(nail, index + 1, 0.1, { side: 'in', unit: '盒' }))
   const sent = toWire(receipt, bill(maker, lines, { isSupplement: false }), { accountBookId })
   const confirmed = new Map<string, number>()
   async function write(): Promise<never> {
@@ -57,6 +57,6 @@ test('a server killed at work has lost no confirmed bill and booked none by halv
   const pieces = audited.flatMap(({ lines }) => lines).reduce((sum, { number }) => sum + toUnits(number), 0)
   const moved = sql('SELECT count(*) AS moves, sum(number) AS pieces FROM movement WHERE goods = ?').get(nail)
   expect(balance(accountBookId, 'payable', maker)).toBe(total)
-  expect(inStock(nail, 'A')).toBe(pieces)
+  expect(inStock(nail, '1')).toBe(pieces)
   expect(moved).toMatchObject({ moves: audited.length * lines.length, pieces })
 }, 20_000)

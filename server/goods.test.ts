@@ -11,7 +11,7 @@ import { createBusiness } from './testing'
 let call: Call
 let book: string
 beforeEach(() => {
-  const business = createBusiness()
+  const business = createBusiness({ places: [] })
   ;({ call, id: book } = business)
 })
 

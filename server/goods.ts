@@ -174,8 +174,13 @@ export function addGoods(given: Record<string, unknown>, book: string, createBy:
 
 export function changeGoods(stored: KeptGoods, given: Record<string, unknown>): void {
   const record = arrange({ ...stored, ...kept(given) }, stored.hmxAccountBookId)
-  if (isUsed(stored) && record.specialFunctionType !== stored.specialFunctionType)
-    throw new Refusal('商品已在单据中使用，不能更改序列号和颜色尺码')
+  if (isUsed(stored)) {
+    if (record.specialFunctionType !== stored.specialFunctionType)
+      throw new Refusal('商品已在单据中使用，不能更改序列号和颜色尺码')
+    const [basicUnit] = record.goodsManyNorms as GoodsUnit[]
+    if (record.goodsNatureId !== stored.goodsNatureId || basicUnit.id !== stored.goodsManyNorms[0].id)
+      throw new Refusal('商品已在单据中使用，不能更改商品性质和基本单位')
+  }
   checkUnique(record, stored.id)
   keepOpenings(goods.change(stored.id, record) as KeptGoods, given.initialInventoryInfos)
 }

@@ -10,7 +10,7 @@ let ids: Map<string, string>
 let headers: Record<string, string>
 
 beforeEach(() => {
-  const { id, call, addGoods } = createBusiness()
+  const { id, call, addGoods } = createBusiness({ places: [] })
   headers = { 'X-Access-Token': startSession(call.user.id), 'AccountBook-Id': id }
   ids = sampleAttributes(id)
   addGoods('工作服', {

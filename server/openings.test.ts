@@ -24,7 +24,7 @@ let drill: string
 let glove: string
 
 beforeEach(() => {
-  business = createBusiness()
+  business = createBusiness({ places: [] })
   const { id: hmxAccountBookId, addGoods, addPartner } = business
   books.change(hmxAccountBookId, { opened: false, openingWay: 1 })
   const open = (storehouseName: string) => warehouses.add({ hmxAccountBookId, storehouseName, disableStatus: '1' }).id
@@ -175,7 +175,11 @@ test('an open account book keeps its opening, and gives it back only without aud
   expect((await get(`hmxCompany/hmxCompany/queryById?id=${id}`)).result).toMatchObject({ totalReceivable: 30 })
 
   goods.change(nail, { goodsNatureId: '1' })
-  const sale = business.save(6, bill(buyer, [line(nail, 1, 5, { hmxStorehouseId: main })]), {})
+  const sale = business.save(
+    6,
+    bill(buyer, [line(nail, 1, 5, { hmxStorehouseId: main, unit: '个' })], { hmxStorehouseId: main }),
+    {},
+  )
   business.command(sale.id, 5, {})
   expect((await takeBack()).message).toBe('当前账套存在已审批的单据，系统无法反开账。')
   business.command(sale.id, 15, {})

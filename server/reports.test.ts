@@ -3,10 +3,12 @@ import type { Routes } from './api'
 import home from './routes/home'
 import salesReports from './routes/salesReports'
 import billLists from './routes/billLists'
+import stockLedger from './routes/stockLedger'
 import stockReports from './routes/stockReports'
+import stockTurnover from './routes/stockTurnover'
 import { bill, createBusiness, line } from './testing'
 
-const routes: Routes = { ...home, ...salesReports, ...billLists, ...stockReports }
+const routes: Routes = { ...home, ...salesReports, ...billLists, ...stockReports, ...stockLedger, ...stockTurnover }
 const sales = '/hmxSaleStorehouseOrder/hmxSaleStorehouseOrder'
 const stock = '/hmxStorehouseGoods/hmxStorehouseGoods'
 const month = { startDate: '2026-05-01', finishDate: '2026-05-31', beginTime: '2026-05-01', endTime: '2026-05-31' }

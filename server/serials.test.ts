@@ -27,7 +27,7 @@ const save = (side: 'in' | 'out', numbers: string[], more: Partial<BillLine> = {
   business.save(side === 'in' ? receipt : delivery, bill(partner, [numbered(numbers, { side, ...more })]), {})
 const audit = (side: 'in' | 'out', numbers: string[], more?: Partial<BillLine>) =>
   business.command(save(side, numbers, more).id, 5, {})
-const present = (storehouse = 'A') => serialsIn(drill, storehouse).map(({ hmxSerialNumber1 }) => hmxSerialNumber1)
+const present = (storehouse = '1') => serialsIn(drill, storehouse).map(({ hmxSerialNumber1 }) => hmxSerialNumber1)
 
 function refusal(action: () => unknown) {
   try {
@@ -42,7 +42,7 @@ const repeated = (number: string, where: string) => [721, { errorMessage: `商�
 
 test('numbers that do not fit the goods, the warehouse or each other are refused', () => {
   audit('in', ['S1', 'S2', 'S3'])
-  audit('in', ['S4'], { hmxStorehouseId: 'B' })
+  audit('in', ['S4'], { hmxStorehouseId: '2' })
   const sale = save('out', ['S2'])
 
   expect(refusal(() => save('in', ['S5', ' ']))).toBe('电钻的序列号个数与数量不一致')
@@ -61,14 +61,14 @@ test('a number returns, moves on, and is taken back by its last bill only', () =
   const bought = audit('in', ['S1', 'S2']).id
   const sold = audit('out', ['S1']).id
   expect(present()).toEqual(['S2'])
-  const returned = audit('in', ['S1'], { hmxStorehouseId: 'B' }).id
+  const returned = audit('in', ['S1'], { hmxStorehouseId: '2' }).id
 
   expect(refusal(() => business.command(bought, 15, {}))).toEqual(taken('S1'))
   expect(refusal(() => business.command(sold, 20, {}))).toEqual(taken('S1'))
-  const moved = [numbered(['S1'], { hmxStorehouseId: 'B' }), numbered(['S1'], { side: 'in' })]
+  const moved = [numbered(['S1'], { hmxStorehouseId: '2' }), numbered(['S1'], { side: 'in' })]
   const transfer = business.save(delivery, bill(partner, moved), {}).id
   business.command(transfer, 5, {})
-  expect([present(), present('B')]).toEqual([['S1', 'S2'], []])
+  expect([present(), present('2')]).toEqual([['S1', 'S2'], []])
 
   for (const id of [transfer, returned, sold]) business.command(id, 15, {})
   expect(present()).toEqual(['S1', 'S2'])
@@ -81,7 +81,7 @@ test('a page finds what lies in a warehouse, with the bill that is about to take
   const list = (data: object): SerialNumber[] =>
     serialNumbers['GET /hmxserialnumber/hmxSerialNumber/listSerailNumber']({
       ...business.call,
-      data: { goodsId: drill, hmxStorehouseId: 'A', ...data },
+      data: { goodsId: drill, hmxStorehouseId: '1', ...data },
     })
   const found = (data: object) => list(data).map(({ hmxSerialNumber1 }) => hmxSerialNumber1)
 
@@ -100,7 +100,7 @@ test('after many audits and reversals the numbers in stock are as many as the go
 
   for (let step = 1; step <= 3000; step++) {
     const numbers = Array.from({ length: 1 + roll(3) }, () => `S${roll(60)}`)
-    const place = { hmxStorehouseId: 'AB'[roll(2)] }
+    const place = { hmxStorehouseId: '12'[roll(2)] }
     try {
       if (roll(2)) known.push(save(roll(2) ? 'in' : 'out', numbers, place).id)
       else business.command(known[roll(known.length)], commands[roll(6)], { allowZeroCost: true })

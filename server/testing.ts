@@ -4,11 +4,13 @@ import { books, createBook, members, parameters } from './books'
 import { openDatabase, transaction } from './database'
 import { changeStatus, saveBill } from './bills/commands'
 import { goods } from './goods'
+import { moneyAccounts } from './routes/moneyAccounts'
 import { partners } from './routes/partners'
+import { warehouses } from './routes/warehouses'
 import { users } from './users'
 
-/** A small business in an empty database, for tests of what the server keeps. */
-export function createBusiness() {
+/** A small business in an empty database, for tests of what the server keeps. Its warehouses and accounts are 1 and 2. */
+export function createBusiness({ places = ['一仓', '二仓'] } = {}) {
   openDatabase()
   const user = users.add({ phone: '13900000000', realname: '测试', password: '' })
   const { id } = createBook('测试商行', user)
@@ -16,13 +18,18 @@ export function createBusiness() {
   const member = members.first({ userId: user.id })!
   const call = { data: {}, body: undefined, token: '', user, book, member } satisfies Call
 
+  for (const storehouseName of places) {
+    warehouses.add({ hmxAccountBookId: id, storehouseName, disableStatus: '1' })
+    moneyAccounts.add({ hmxAccountBookId: id, bankName: `${storehouseName}现金`, status: '0' })
+  }
+
   const addGoods = (goodsName: string, more = {}) =>
     goods.add({
       hmxAccountBookId: id,
       goodsName,
       goodsNatureId: '1',
       disabledStatus: '1',
-      goodsManyNorms: [{ id: '1', unit: '个', scale: 1 }],
+      goodsManyNorms: [1, 3, 12].map((scale) => ({ id: String(scale), unit: `${scale}个`, scale })),
       ...more,
     }).id
   const addPartner = (companyName: string, more = {}) =>
@@ -55,11 +62,11 @@ export const line = (goodsId: string, number: number, price: number, more: Parti
   goodsNatureId: '1',
   norms: '',
   number,
-  unit: '个',
-  unit_id: '1',
+  unit: '',
+  unit_id: String(more.unitScale ?? 1),
   unitScale: 1,
   goodsManyNorms: [],
-  hmxStorehouseId: 'A',
+  hmxStorehouseId: '1',
   useNumber: 0,
   salePrice: price,
   discountRate: 100,
@@ -82,6 +89,8 @@ export const line = (goodsId: string, number: number, price: number, more: Parti
 
 export const bill = (hmxCompanyId: string, lines: BillLine[], more: Partial<Bill> = {}): Bill => ({
   id: '',
+  draft: '',
+  revision: 0,
   orderNumber: '',
   status: 66,
   execution: 0,
@@ -90,7 +99,7 @@ export const bill = (hmxCompanyId: string, lines: BillLine[], more: Partial<Bill
   isSupplement: true,
   hmxCompanyId,
   hmxCompanyName: '',
-  hmxStorehouseId: 'A',
+  hmxStorehouseId: '1',
   hmxOutStorehouseId: '',
   sysUserId: '',
   sysUserName: '',

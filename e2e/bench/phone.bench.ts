@@ -82,7 +82,8 @@ test('one keystroke in a line of a bill with 500 lines', async ({ slowPhone, ser
   const { page } = slowPhone
   const { accountBookId, call } = await connect(server)
   const { records } = await call<{ records: Goods[] }>('GET', '/hmxGoods/hmxGoods/listYouHua', { goodsNatureId: 2 })
-  const service = line(records[0].id, 1, 1, { goodsNatureId: '2', hmxStorehouseId: '1' })
+  const [{ id, goodsManyNorms }] = records
+  const service = line(id, 1, 1, { unit: goodsManyNorms[0].unit, hmxStorehouseId: '1' })
   await slowPhone.signIn()
 
   async function timeWith(lines: number): Promise<number> {

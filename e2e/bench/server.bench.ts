@@ -11,21 +11,27 @@ import { compare, best } from './row'
 const movements = 1_000_000
 const perBill = 4
 
+interface Posting {
+  last: number
+  book: string
+}
+
 /** Years of bills, in which as much leaves as has come: the stock stays what it is. */
 function addMovements(): void {
   const count = 'WITH RECURSIVE count(i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM count WHERE i + 1 < ?)'
-  const { last } = sql('SELECT max(id) AS last FROM posting').get() as { last: number }
-  const { book } = sql('SELECT book FROM posting WHERE id = ?').get(last) as { book: string }
+  const { last, book } = sql('SELECT id AS last, book FROM posting ORDER BY id DESC LIMIT 1').get() as Posting
   const postings = movements / perBill
   sql(
     `${count} INSERT INTO posting (id, book, kind, bill, date, time)
-     SELECT ? + i, ?, 2, '', date('now', (i / (? / 1800) - 1800) || ' days'), '' FROM count`,
+     SELECT ? + i, ?, 2, '', date('now', (i * 1800 / ? - 1800) || ' days'), '' FROM count`,
   ).run(postings, last + 1, book, postings)
   sql(
-    `${count} INSERT INTO movement (posting, line, goods, storehouse, number, value)
-     SELECT ? + i / ?, '', 1 + i / 2 % (SELECT count(*) FROM goods), 1 + i / 2 % 4, 1e6 - i % 2 * 2e6, 1e6 - i % 2 * 2e6
-     FROM count`,
-  ).run(movements, last + 1, perBill)
+    `INSERT INTO movement (posting, date, kind, line, goods, storehouse, number, value)
+     WITH RECURSIVE place(i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM place WHERE i + 1 < ?)
+     SELECT id, date, kind, '', 1 + (id * ? + i) / 2 % (SELECT count(*) FROM goods), 1 + id % 4,
+       1e6 - i % 2 * 2e6, 1e6 - i % 2 * 2e6
+     FROM posting, place WHERE id > ?`,
+  ).run(perBill, perBill, last)
 }
 
 const test = base.extend('owner', { scope: 'file' }, async ({ server }) => {
@@ -49,7 +55,9 @@ test('audit of a bill with 200 lines', async ({ owner, task }) => {
   const { path } = billKinds[receipt]
   const { records } = await call<{ records: Goods[] }>('GET', goodsList, { pageSize: 1000 })
   const plain = records.filter(({ specialFunctionType }) => !specialFunctionType).slice(0, 200)
-  const lines = plain.map(({ id }) => line(id, 1, 2, { side: 'in', hmxStorehouseId: '1' }))
+  const lines = plain.map(({ id, goodsManyNorms: [{ unit }] }) =>
+    line(id, 1, 2, { side: 'in', unit, hmxStorehouseId: '1' }),
+  )
   const sent = toWire(receipt, bill('1', lines, { isSupplement: false }), { accountBookId })
   const figure = await best(15, async () => {
     const { id } = (await call<{ buyOrderPage: { id: string } }>('POST', `${path}/add`, sent)).buyOrderPage

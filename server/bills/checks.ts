@@ -1,86 +1,114 @@
-import { accMul, round } from '../../src/common/exact'
-import type { BillLine, Consent } from '../../src/common/bill/types'
+import { billKinds } from '../../src/common/bill/kinds'
+import type { AccountShare, Consent } from '../../src/common/bill/types'
+import { accAddMoreParam, round } from '../../src/common/exact'
 import { Refusal, type Call } from '../api'
-import { isOn, may, parameters } from '../books'
+import { isOn, may, members } from '../books'
+import { cellStock } from '../ledger/cells'
 import { fromUnits, toUnits } from '../ledger/figures'
 import { balance } from '../ledger/postings'
 import { costOf, heldByOthers, inStock, missing } from '../ledger/stock'
 import { inBook } from '../masters'
 import { goods } from '../goods'
+import { carriers } from '../routes/logistics'
+import { moneyAccounts } from '../routes/moneyAccounts'
 import { partners } from '../routes/partners'
-import { checkSerialCount } from './serials'
-import { movesOfLines } from './trade'
+import { warehousesOpenTo } from '../routes/warehouses'
+import { most } from './lines'
+import { cellsOfLine, movesOfLines } from './trade'
 import type { StoredBill } from './store'
 
 /** What keeps a bill from being saved or audited. Some of it the user may accept. */
 
 const codes = { belowCost: 303, overCredit: 101, shortStock: 48, shortStockOnReversal: 49, noCost: 50 }
 
-const names = (ids: string[]) => ids.map((id) => goods.get(id)?.goodsName ?? id).join('、')
+const names = (ids: string[]) => [...new Set(ids)].map((id) => goods.get(id)?.goodsName ?? id).join('、')
 
-/** The amount of a line is the server's own, in cents or, where the account book counts so, in whole units of money. */
-export function priced(hmxAccountBookId: string): (line: BillLine) => BillLine {
-  const places = parameters.first({ hmxAccountBookId, code: 'price' })?.value === '0' ? 0 : 2
-  return (line) => ({ ...line, allPrice: line.isGive ? 0 : round(accMul(line.taxUnitPrice, line.number), places) })
+const isDay = (date: string) =>
+  /^\d{4}-\d\d-\d\d$/.test(date) && new Date(`${date}T00:00:00Z`).toJSON()?.slice(0, 10) === date
+
+export function checkDate({ date, isSupplement }: StoredBill, { book, member }: Call): void {
+  if (!isDay(date)) throw new Refusal('请选择单据日期')
+  if (isSupplement && !may(member, '补录单据', 'view')) throw new Refusal('没有补录单据的权限！')
+  if (book.enableDate && date < book.enableDate)
+    throw new Refusal(`${isSupplement ? '补单' : '单据'}日期不能早于账套启用时间${book.enableDate}`)
 }
 
-export function checkContent(bill: StoredBill, call: Call): void {
-  if (!/^\d{4}-\d\d-\d\d/.test(bill.date)) throw new Refusal('请选择单据日期')
-  if (!bill.lines.length) throw new Refusal('商品不能为空，请选择商品！')
-  bill.lines.forEach((line, index) => {
-    const record = inBook(goods, call, line.goodsId)
-    if (!(line.number > 0)) throw new Refusal(`第${index + 1}个商品数量不能为0！`)
-    if (!line.hmxStorehouseId) throw new Refusal(`第${index + 1}个商品没有选择仓库！`)
-    checkSerialCount(line, record)
-  })
-  inBook(partners, call, bill.hmxCompanyId)
-  const paid = round(
-    bill.accounts.reduce((sum, account) => sum + account.price, 0),
-    2,
-  )
-  if (paid !== round(bill.paid, 2)) throw new Refusal('账户金额与本次收付金额不一致')
-  const settled = round(bill.paid + (bill.logistics?.expressPayPrice ?? 0), 2)
-  if (bill.rebate > bill.total) throw new Refusal('整单优惠金额不能大于合计金额')
-  if (settled > bill.due) throw new Refusal('收付金额不能大于单据金额')
-  if (bill.isSupplement && !may(call.member, '补录单据', 'view')) throw new Refusal('没有补录单据的权限！')
-  if (bill.isSupplement && call.book.enableDate && bill.date < call.book.enableDate) {
-    throw new Refusal(`补单日期不能早于账套启用时间${call.book.enableDate}`)
-  }
+/** A bill names only what its account book has and what the user may use. */
+export function checkParties(bill: StoredBill, call: Call): void {
+  const { hmxCompanyId, hmxStorehouseId, hmxOutStorehouseId, sysUserId, lines, logistics } = bill
+  if (inBook(partners, call, hmxCompanyId).status !== '0') throw new Refusal('往来单位已停用')
+  const open = warehousesOpenTo(call)
+  const named = [hmxStorehouseId, hmxOutStorehouseId, ...lines.map((line) => line.hmxStorehouseId)]
+  if (!hmxStorehouseId || lines.some((line) => !line.hmxStorehouseId)) throw new Refusal('请选择仓库！')
+  if (named.some((id) => id && !open.has(id))) throw new Refusal('仓库已停用，或没有使用它的权限')
+  if (sysUserId && !members.first({ hmxAccountBookId: call.book.id, userId: sysUserId }))
+    throw new Refusal('经手人不在账套中')
+  for (const { bankId } of [...bill.accounts, ...(logistics?.accounts ?? [])]) inBook(moneyAccounts, call, bankId)
+  if (logistics?.hmxExpressId) inBook(carriers, call, logistics.hmxExpressId)
 }
 
+const sumOf = (accounts: AccountShare[]) => accAddMoreParam(accounts.map(({ price }) => price))
+
+export function checkMoney({ accounts, paid, rebate, total, due, logistics }: StoredBill): void {
+  const { expressPrice = 0, expressPayPrice = 0, expressPayStatus, hmxExpressId } = logistics ?? {}
+  const amounts = [paid, rebate, expressPrice, expressPayPrice, ...accounts.map(({ price }) => price)]
+  if (!(total <= most) || !amounts.every((amount) => amount >= 0 && amount <= most)) throw new Refusal('金额不正确')
+  if (sumOf(accounts) !== paid) throw new Refusal('账户金额与本次收付金额不一致')
+  if (rebate > total) throw new Refusal('整单优惠金额不能大于合计金额')
+  if (round(paid + expressPayPrice, 2) > due) throw new Refusal('收付金额不能大于单据金额')
+  if (!hmxExpressId && (expressPrice || expressPayPrice)) throw new Refusal('请选择物流公司！')
+  if (expressPayStatus && sumOf(logistics!.accounts) !== expressPrice) throw new Refusal('运费账户金额与物流运费不一致')
+}
+
+/** What was taken off the whole bill lowers every price in it. */
 export function checkPrices(bill: StoredBill, consent: Consent): void {
   if (consent.compulsory || !isOn(bill.hmxAccountBookId, 'prompt_sales_lower_cost')) return
+  const kept = bill.total ? bill.due / bill.total : 1
   const below = bill.lines.filter(
-    (line) =>
-      line.side === 'out' &&
-      !line.isGive &&
-      line.discountUnitPrice < costOf(line.goodsId, line.hmxStorehouseId) * line.unitScale,
+    ({ side, isGive, discountUnitPrice, goodsId, hmxStorehouseId, unitScale }) =>
+      side === 'out' &&
+      !isGive &&
+      toUnits(discountUnitPrice * kept) < toUnits(costOf(goodsId, hmxStorehouseId) * unitScale),
   )
   if (below.length) throw new Refusal(names(below.map((line) => line.goodsId)), codes.belowCost)
 }
 
 export function checkCredit(bill: StoredBill, consent: Consent): void {
-  const book = bill.hmxAccountBookId
-  if (consent.compulsoryCredit || bill.owed <= 0 || !isOn(book, 'prompt_credit_limit')) return
-  const partner = partners.get(bill.hmxCompanyId)
+  const { hmxAccountBookId: book, hmxCompanyId, owed, kind } = bill
+  const accepted = consent.compulsoryCredit || bill.overCredit
+  if (accepted || owed <= 0 || billKinds[kind].trade !== 'sells' || !isOn(book, 'prompt_credit_limit')) return
+  const partner = partners.get(hmxCompanyId)
   const limit = Number(partner?.receivableQuota)
-  const owed = fromUnits(balance(book, 'receivable', bill.hmxCompanyId)) + bill.owed
-  if (limit && owed > limit) throw new Refusal(`${partner!.companyName}的欠款将超出信用额度${limit}`, codes.overCredit)
+  if (limit && fromUnits(balance(book, 'receivable', hmxCompanyId)) + owed > limit)
+    throw new Refusal(`${partner!.companyName}的欠款将超出信用额度${limit}`, codes.overCredit)
 }
 
 const mayRunShort = (bill: StoredBill, consent: Consent) =>
   Boolean(consent.negativeInventory) && isOn(bill.hmxAccountBookId, 'allow_negative_inventory')
 
+/** Colours and sizes run short each on its own. */
+function missingCells(bill: StoredBill, sign: 1 | -1): string[] {
+  const needs = new Map<string, { goods: string; left: number }>()
+  for (const { goods: id, storehouse, color, size, number } of bill.lines.flatMap(cellsOfLine)) {
+    const key = [id, storehouse, color, size].join('/')
+    const { left } = needs.get(key) ?? { left: cellStock(id, storehouse, color, size) }
+    needs.set(key, { goods: id, left: left + sign * number })
+  }
+  return [...needs.values()].filter(({ left }) => left < 0).map(({ goods: id }) => id)
+}
+
 /** A saved bill is held against what other saved bills have been promised. */
 export function checkUsable(bill: StoredBill, consent: Consent): void {
   const others = heldByOthers(bill.id)
-  const short = missing(movesOfLines(bill.lines), (id, storehouse) => inStock(id, storehouse) - others(id, storehouse))
+  const usable = (id: string, storehouse: string) => inStock(id, storehouse) - others(id, storehouse)
+  const short = [...missing(movesOfLines(bill.lines), usable), ...missingCells(bill, 1)]
   if (short.length && !mayRunShort(bill, consent)) throw new Refusal(names(short), codes.shortStock)
 }
 
 export function checkStock(bill: StoredBill, consent: Consent, reversing = false): void {
-  const moves = movesOfLines(bill.lines).map((move) => (reversing ? { ...move, number: -move.number } : move))
-  const short = missing(moves)
+  const sign = reversing ? -1 : 1
+  const moves = movesOfLines(bill.lines).map((move) => ({ ...move, number: sign * move.number }))
+  const short = [...missing(moves), ...missingCells(bill, sign)]
   if (!short.length || mayRunShort(bill, consent)) return
   throw new Refusal(names(short), reversing ? codes.shortStockOnReversal : codes.shortStock)
 }

@@ -1,14 +1,24 @@
-import { billStatus, type Bill, type Consent } from '../../src/common/bill/types'
+import { billKinds } from '../../src/common/bill/kinds'
+import { billStatus, type AccountShare, type Bill, type Consent } from '../../src/common/bill/types'
+import { round } from '../../src/common/exact'
 import { Refusal, type Call } from '../api'
 import { books, may } from '../books'
-import { billKinds } from '../../src/common/bill/kinds'
-import { post, reverse } from '../ledger/postings'
 import { markUsed } from '../goods'
-import { dropTurnover, enterTurnover } from '../ledger/turnover'
+import { post, reverse } from '../ledger/postings'
 import { holdSerials, releaseSerials } from '../ledger/serials'
 import { hold, release } from '../ledger/stock'
 import { now } from '../masters'
-import { checkContent, checkCosts, checkCredit, checkPrices, checkStock, checkUsable, priced } from './checks'
+import {
+  checkCosts,
+  checkCredit,
+  checkDate,
+  checkMoney,
+  checkParties,
+  checkPrices,
+  checkStock,
+  checkUsable,
+} from './checks'
+import { readLines } from './lines'
 import { logStep } from './log'
 import { hidesPrices, withKnownPrices } from './prices'
 import { checkSerials, checkSerialsSince } from './serials'
@@ -28,62 +38,92 @@ export function billOf(call: Call, id: unknown): KeptBill {
   return bill
 }
 
-function need(call: Call, kind: number, code: string): void {
+export function need(call: Call, kind: number, code: string): void {
   if (!may(call.member, billKinds[kind].menu, code)) throw new Refusal('没有权限！')
 }
 
-/** Lines keep the id by which other bills refer to them. */
-function numberLines(lines: Bill['lines'], orderNumber: string, stored?: StoredBill): Bill['lines'] {
-  const known = stored?.lines.map(({ id }) => id) ?? []
-  let last = Math.max(0, ...known.map((id) => Number(id.split('-')[1])))
-  return lines.map((line) => ({ ...line, id: known.includes(line.id) ? line.id : `${orderNumber}-${++last}` }))
+/** Nobody changes or audits a bill that he has not seen as it is now. Callers that know no revision take it as it is. */
+export function refuseOutdated(bill: KeptBill, revision: number): void {
+  if (revision && revision !== bill.revision) throw new Refusal('单据已被修改，请重新打开后再操作')
 }
 
+/** Lines keep the id by which other bills refer to them; a new line gets one that no line of the bill ever had. */
+function numbered(lines: Bill['lines'], orderNumber: string, stored?: StoredBill) {
+  const free = new Set(stored?.lines.map(({ id }) => id))
+  let lastLine = stored?.lastLine ?? 0
+  const named = lines.map((line) => ({ ...line, id: free.delete(line.id) ? line.id : `${orderNumber}-${++lastLine}` }))
+  return { lines: named, lastLine }
+}
+
+const cents = (amount: number) => round(amount, 2)
+const sharesInCents = (accounts: AccountShare[]) => accounts.map((share) => ({ ...share, price: cents(share.price) }))
+
+const moneyInCents = ({ rebate, paid, accounts, logistics }: Bill) => ({
+  rebate: cents(rebate),
+  paid: cents(paid),
+  accounts: sharesInCents(accounts),
+  logistics: logistics && {
+    ...logistics,
+    expressPrice: cents(logistics.expressPrice),
+    expressPayPrice: cents(logistics.expressPayPrice),
+    accounts: sharesInCents(logistics.accounts),
+  },
+})
+
 /** What a saved bill is about to take is promised to no other. */
-function promise({ id, lines }: KeptBill): void {
+function promiseGoods({ id, lines }: KeptBill): void {
   hold(id, movesOfLines(lines))
   holdSerials(id, lines.flatMap(serialsOf))
 }
 
-function withdraw({ id }: KeptBill): void {
+function releaseGoods({ id }: KeptBill): void {
   release(id)
   releaseSerials(id)
 }
 
 export function saveBill(call: Call, kind: number, sent: Bill, consent: Consent, time = now()): KeptBill {
-  const stored = sent.id ? billOf(call, sent.id) : undefined
-  need(call, kind, stored ? 'edit' : 'enter')
-  if (stored && (stored.kind !== kind || stored.status !== saved)) throw new Refusal('当前单据状态不能修改')
-
   const { user, member, book } = call
+  // The answer to a first request may have been lost on its way: the second one means the same bill.
+  const stored = sent.id ? billOf(call, sent.id) : bills.drafted(book.id, sent.draft)
+  need(call, kind, sent.id ? 'edit' : 'enter')
+  if (stored && (stored.kind !== kind || stored.status !== saved)) throw new Refusal('当前单据状态不能修改')
+  if (stored) refuseOutdated(stored, sent.revision)
+
   const own = stored ?? {
     orderNumber: nextNumber(book.id, kind, time.slice(0, 10)),
     createName: member.realname || user.phone,
     createOrderDate: time,
     execution: 0,
+    revision: 0,
   }
-  const given = hidesPrices(call, kind) ? withKnownPrices(sent.lines, stored) : sent.lines
+  const priced = hidesPrices(call, kind) ? withKnownPrices(sent.lines, stored) : sent.lines
   const bill = withAmounts({
     ...sent,
+    ...moneyInCents(sent),
+    ...numbered(readLines(call, priced), own.orderNumber, stored),
     // Only a bill that is written afterwards has a date of its own.
-    date: sent.isSupplement ? sent.date : (stored?.date ?? time.slice(0, 10)),
+    date: sent.isSupplement ? sent.date.slice(0, 10) : (stored?.date ?? time.slice(0, 10)),
     orderNumber: own.orderNumber,
     createName: own.createName,
     createOrderDate: own.createOrderDate,
     execution: own.execution,
+    revision: own.revision + 1,
     status: saved,
     hmxAccountBookId: book.id,
     kind,
-    lines: numberLines(given, own.orderNumber, stored).map(priced(book.id)),
+    overCredit: Boolean(consent.compulsoryCredit),
   })
-  checkContent(bill, call)
+  if (!bill.lines.length) throw new Refusal('商品不能为空，请选择商品！')
+  checkDate(bill, call)
+  checkParties(bill, call)
+  checkMoney(bill)
   checkSerials(bill.lines, stored?.id)
   checkPrices(bill, consent)
   checkCredit(bill, consent)
-  checkUsable(bill, consent)
+  checkUsable({ ...bill, id: stored?.id ?? '' }, consent)
 
   const kept = stored ? bills.change(stored.id, bill) : bills.add(bill)
-  promise(kept)
+  promiseGoods(kept)
   markUsed(kept.lines.map(({ goodsId }) => goodsId))
   logStep(call, kept.id, stored ? '修改' : '新增', time)
   return kept
@@ -95,7 +135,6 @@ function takeBack(bill: KeptBill, consent: Consent): void {
   checkSerialsSince(bill.posting!)
   checkStock(bill, consent, true)
   reverse(posted(bill), bill.posting!)
-  dropTurnover(bill.id)
 }
 
 interface Command {
@@ -103,7 +142,7 @@ interface Command {
   name: string
   from: number
   to: number
-  run(bill: KeptBill, consent: Consent): Partial<StoredBill> | void
+  run(bill: KeptBill, consent: Consent, call: Call): Partial<StoredBill> | void
 }
 
 /** By the code under which a page asks for it. */
@@ -113,18 +152,19 @@ const commands: Record<number, Command> = {
     name: '审核',
     from: saved,
     to: audited,
-    run(bill, consent) {
+    run(bill, consent, call) {
       if (!books.get(bill.hmxAccountBookId)!.opened) throw new Refusal('账套还没有开账，不能审核单据')
+      checkDate(bill, call)
+      checkParties(bill, call)
       checkSerials(bill.lines, bill.id)
+      checkCredit(bill, consent)
       checkStock(bill, consent)
       checkCosts(bill, consent)
-      withdraw(bill)
-      const posting = post(posted(bill), tradePosting(bill))
-      enterTurnover(posting, bill)
-      return { posting }
+      releaseGoods(bill)
+      return { posting: post(posted(bill), tradePosting(bill)) }
     },
   },
-  10: { right: 'cancel', name: '作废', from: saved, to: voided, run: withdraw },
+  10: { right: 'cancel', name: '作废', from: saved, to: voided, run: releaseGoods },
   15: {
     right: 'de-approval',
     name: '反审',
@@ -132,7 +172,7 @@ const commands: Record<number, Command> = {
     to: saved,
     run(bill, consent) {
       takeBack(bill, consent)
-      promise(bill)
+      promiseGoods(bill)
       return { posting: undefined }
     },
   },
@@ -145,7 +185,7 @@ export function changeStatus(call: Call, id: unknown, code: number, consent: Con
   if (!command) throw new Refusal('没有这个操作')
   need(call, bill.kind, command.right)
   if (bill.status !== command.from) throw new Refusal(`当前单据状态不能${command.name}`)
-  const changes = command.run(bill, consent)
+  const changes = command.run(bill, consent, call)
   logStep(call, bill.id, command.name, time)
   return bills.change(bill.id, { ...changes, status: command.to })
 }

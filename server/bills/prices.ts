@@ -1,4 +1,5 @@
-import { accMul, round } from '../../src/common/exact'
+import { round } from '../../src/common/exact'
+import { billKinds } from '../../src/common/bill/kinds'
 import { tradeWires } from '../../src/common/bill/trade'
 import type { BillLine } from '../../src/common/bill/types'
 import type { Call } from '../api'
@@ -8,7 +9,7 @@ import type { StoredBill } from './store'
 
 /** The prices of purchases are costs: who may not see costs can buy, but neither reads nor sets them. */
 
-export const hidesPrices = (call: Call, kind: number) => kind <= 4 && !seesCosts(call)
+export const hidesPrices = (call: Call, kind: number) => billKinds[kind].trade === 'buys' && !seesCosts(call)
 
 const ofLine = ['salePrice', 'goodsPrice', 'discountUnitPrice', 'taxUnitPrice', 'taxPrice', 'allPrice']
 const ofHead = ['allPrice', 'receivablePrice', 'owePrice']
@@ -17,30 +18,35 @@ const masked = (record: object, fields: string[]) => ({
   ...Object.fromEntries(fields.map((field) => [field, hidden])),
 })
 
+/** The results of formulas count with the prices, and so do the colours and sizes. */
+function withoutLinePrices(line: object) {
+  const { attributeOrderInfoRequest: cells, ...others } = line as { attributeOrderInfoRequest: object[] }
+  const results = Object.keys(others).filter((field) => /^extendValue\d$/.test(field))
+  return {
+    ...masked(others, [...ofLine, ...results]),
+    attributeOrderInfoRequest: cells.map((cell) => masked(cell, ['price'])),
+  }
+}
+
 export function withoutPrices(kind: number, wire: Record<string, unknown>) {
   const { head: key, lines } = tradeWires[kind]
   const head = wire[key] as Record<string, object[]>
-  const shown = head[lines].map((line) => masked(line, ofLine))
   return {
     ...wire,
-    [key]: { ...masked(head, ofHead), [lines]: shown },
+    [key]: { ...masked(head, ofHead), [lines]: head[lines].map(withoutLinePrices) },
     collectionPayPage: masked(wire.collectionPayPage as object, ['receivablePrice', 'balance']),
   }
 }
 
-function atPrice(line: BillLine, known: Pick<BillLine, 'salePrice' | 'discountRate' | 'taxRate'>): BillLine {
-  const discountUnitPrice = round(accMul(known.salePrice, known.discountRate) / 100, 2)
-  const taxUnitPrice = round(accMul(discountUnitPrice, 100 + known.taxRate) / 100, 2)
-  const taxPrice = round(accMul(accMul(discountUnitPrice, known.taxRate), line.number) / 100, 2)
-  return { ...line, ...known, discountUnitPrice, taxUnitPrice, taxPrice }
-}
-
-/** A line keeps its price; a new one takes over what the goods cost so far. */
+/** A line keeps its prices; a new one takes over what the goods cost so far. */
 export const withKnownPrices = (lines: BillLine[], stored?: StoredBill): BillLine[] =>
   lines.map((line) => {
     const former = stored?.lines.find(({ id, unit_id }) => id === line.id && unit_id === line.unit_id)
-    if (former)
-      return atPrice(line, { salePrice: former.salePrice, discountRate: former.discountRate, taxRate: former.taxRate })
+    if (former) {
+      const { salePrice, discountRate, discountUnitPrice, taxRate, taxUnitPrice } = former
+      return { ...line, salePrice, discountRate, discountUnitPrice, taxRate, taxUnitPrice }
+    }
     const cost = round(costOf(line.goodsId, line.hmxStorehouseId) * line.unitScale, 2)
-    return atPrice(line, { salePrice: cost, discountRate: 100, taxRate: 0 })
+    const terms = { discountRate: 100, taxRate: 0 }
+    return { ...line, ...terms, salePrice: cost, discountUnitPrice: cost, taxUnitPrice: cost }
   })

@@ -1,6 +1,6 @@
 import { billAmounts, type BillAmounts } from '../../src/common/bill/amounts'
 import { billKinds } from '../../src/common/bill/kinds'
-import type { Bill } from '../../src/common/bill/types'
+import { billStatus, type Bill } from '../../src/common/bill/types'
 import { summaryOf } from '../../src/common/bill/wire'
 import { db, layOut, sql } from '../database'
 import { toUnits } from '../ledger/figures'
@@ -14,6 +14,10 @@ export interface StoredBill extends Bill {
   due: number
   owed: number
   closingStatus: BillAmounts['closingStatus']
+  /** The number of the last line that the bill has given one; none is given twice. */
+  lastLine: number
+  /** Whoever saved it has accepted that the partner owes more than he should. */
+  overCredit: boolean
   /** What it did to the books, while it is audited. */
   posting?: number
 }
@@ -29,15 +33,18 @@ layOut(() =>
       book TEXT NOT NULL, kind INTEGER NOT NULL, status INTEGER NOT NULL, execution INTEGER NOT NULL,
       closing TEXT NOT NULL, date TEXT NOT NULL, number TEXT NOT NULL,
       partner TEXT NOT NULL, storehouse TEXT NOT NULL, handler TEXT NOT NULL,
-      total INTEGER NOT NULL, due INTEGER NOT NULL, search TEXT NOT NULL,
-      head TEXT NOT NULL, lines TEXT NOT NULL
+      total INTEGER NOT NULL, due INTEGER NOT NULL, owed INTEGER NOT NULL, search TEXT NOT NULL,
+      posting INTEGER, draft TEXT NOT NULL, head TEXT NOT NULL, lines TEXT NOT NULL
     );
     CREATE INDEX IF NOT EXISTS bill_list ON bill (
-      book, kind, date, status, execution, closing, partner, storehouse, handler, total, due
-    )`),
+      book, kind, date, status, execution, closing, partner, storehouse, handler, total, due, owed
+    );
+    CREATE UNIQUE INDEX IF NOT EXISTS bill_draft ON bill (book, draft) WHERE draft <> ''`),
 )
 
-export function withAmounts(bill: Bill & { hmxAccountBookId: string; kind: number }): StoredBill {
+type Unpriced = Omit<StoredBill, 'total' | 'due' | 'owed' | 'closingStatus'>
+
+export function withAmounts(bill: Unpriced): StoredBill {
   const { total, due, owed, closingStatus } = billAmounts(bill)
   return { ...bill, total, due, owed, closingStatus }
 }
@@ -52,8 +59,10 @@ export function nextNumber(book: string, kind: number, date = new Date().toLocal
   return start + String(last).padStart(3, '0')
 }
 
-const columns = 'book kind status execution closing date number partner storehouse handler total due search head lines'
-const names = columns.split(' ')
+const names =
+  'book kind status execution closing date number partner storehouse handler total due owed search posting draft head lines'.split(
+    ' ',
+  )
 
 function written({ lines, ...bill }: StoredBill) {
   const summary = summaryOf(lines)
@@ -70,7 +79,10 @@ function written({ lines, ...bill }: StoredBill) {
     bill.sysUserId,
     toUnits(bill.total),
     toUnits(bill.due),
+    toUnits(bill.owed),
     [bill.orderNumber, bill.hmxCompanyName, summary, bill.remark].join('\n').toLowerCase(),
+    bill.posting ?? null,
+    bill.draft,
     JSON.stringify({ ...bill, id: undefined, summary }),
     JSON.stringify(lines),
   ]
@@ -90,7 +102,7 @@ export interface BillFilter {
   kinds: number[]
   status?: number[]
   execution?: string
-  closing?: string
+  closing?: string[]
   from?: string
   to?: string
   partner?: string
@@ -104,24 +116,25 @@ export interface BillFilter {
 }
 
 function where(filter: BillFilter): [string, (string | number)[]] {
-  const conditions = ['book = ?', `kind IN (${filter.kinds.map(Number)})`]
-  const values: (string | number)[] = [filter.hmxAccountBookId]
+  const among = (column: string) => `${column} IN (SELECT value FROM json_each(?))`
+  const conditions = ['book = ?', among('kind')]
+  const values: (string | number)[] = [filter.hmxAccountBookId, JSON.stringify(filter.kinds)]
   const add = (condition: string, ...given: (string | number)[]) => {
     conditions.push(condition)
     values.push(...given)
   }
-  const { status = [], partners = [], from, to, number, search } = filter
-  if (status.length) add(`status IN (${status.map(Number)})`)
+  const { status = [], closing = [], partners = [], from, to, number, search } = filter
+  if (status.length) add(among('status'), JSON.stringify(status))
+  if (closing.length) add(among('closing'), JSON.stringify(closing))
   if (from) add('date >= ?', from)
   if (to) add('date <= ?', to)
-  for (const field of ['execution', 'closing', 'partner', 'storehouse', 'handler'] as const) {
+  for (const field of ['execution', 'partner', 'storehouse', 'handler'] as const) {
     const value = filter[field]
     if (value) add(`${field} = ?`, value)
   }
   if (number) add('instr(number, ?)', number.toUpperCase())
   if (search) {
-    const named = partners.length ? ` OR partner IN (${partners.map(() => '?')})` : ''
-    add(`(instr(search, ?)${named})`, search.toLowerCase(), ...partners)
+    add(`(instr(search, ?) OR ${among('partner')})`, search.toLowerCase(), JSON.stringify(partners))
   }
   return [conditions.join(' AND '), values]
 }
@@ -129,6 +142,13 @@ function where(filter: BillFilter): [string, (string | number)[]] {
 export const bills = {
   get(id: unknown): KeptBill | undefined {
     const row = sql('SELECT id, head, lines FROM bill WHERE id = ?').get(String(id ?? '')) as Row | undefined
+    return row && read(row)
+  },
+
+  /** The bill that the phone has sent under this name before. */
+  drafted(book: string, draft: string): KeptBill | undefined {
+    const found = sql("SELECT id, head, lines FROM bill WHERE book = ? AND draft = ? AND draft <> ''")
+    const row = found.get(book, draft) as Row | undefined
     return row && read(row)
   },
 
@@ -172,4 +192,10 @@ export const bills = {
        FROM bill WHERE ${condition}`,
     ).get(...values) as { total: number; amount: number; due: number }
   },
+}
+
+/** What a saved bill names has to stay until the bill is audited or voided. */
+export function isAwaited(id: string, hmxAccountBookId: string, named: (bill: KeptBill) => (string | undefined)[]) {
+  const kinds = Object.keys(billKinds).map(Number)
+  return bills.find({ hmxAccountBookId, kinds, status: [billStatus.saved] }).some((bill) => named(bill).includes(id))
 }

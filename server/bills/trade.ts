@@ -1,10 +1,13 @@
+import { billKinds } from '../../src/common/bill/kinds'
 import type { BillLine } from '../../src/common/bill/types'
+import { accMul } from '../../src/common/exact'
 import { text } from '../api'
 import type { CellMove } from '../ledger/cells'
-import { toUnits } from '../ledger/figures'
+import { share, toUnits } from '../ledger/figures'
 import type { Entry, Ledger, Posting } from '../ledger/postings'
 import type { SerialMove } from '../ledger/serials'
 import type { Move } from '../ledger/stock'
+import type { Sold } from '../ledger/turnover'
 import type { StoredBill } from './store'
 
 /** What bills that buy and sell do to the books. */
@@ -24,18 +27,51 @@ const rules: Record<number, TradeRule> = {
 
 const service = '2'
 
-/** What comes in is worth its price without the tax. */
-function moveOf(line: BillLine): Move {
-  const number = toUnits(line.number * line.unitScale)
-  const place = { line: line.id, goods: line.goodsId, storehouse: line.hmxStorehouseId }
-  if (line.side === 'out') return { ...place, number: -number }
-  return { ...place, number, value: line.isGive ? 0 : toUnits(line.discountUnitPrice * line.number) }
+export const movesOfLines = (lines: BillLine[]): Move[] =>
+  lines
+    .filter(({ side, goodsNatureId }) => side !== 'none' && goodsNatureId !== service)
+    .map(({ id, side, goodsId, hmxStorehouseId, number, unitScale }) => ({
+      line: id,
+      goods: goodsId,
+      storehouse: hmxStorehouseId,
+      number: toUnits(accMul(number, unitScale)) * (side === 'out' ? -1 : 1),
+    }))
+
+/** Divides what was taken off the bill among its lines, to the last cent. */
+function rebates({ lines, rebate, total }: StoredBill): number[] {
+  let [left, amount] = [toUnits(rebate), toUnits(total)]
+  return lines.map(({ allPrice }) => {
+    const own = toUnits(allPrice)
+    const part = amount ? share(left, own, amount) : 0
+    left -= part
+    amount -= own
+    return part
+  })
 }
 
-export const movesOfLines = (lines: BillLine[]): Move[] =>
-  lines.filter(({ side, goodsNatureId }) => side !== 'none' && goodsNatureId !== service).map(moveOf)
+/** What reports count of each line. What comes back counts below zero. */
+function soldOf(bill: StoredBill): Sold[] {
+  const parts = rebates(bill)
+  const counted = billKinds[bill.kind].trade === 'sells' ? 'out' : 'in'
+  return bill.lines.map((line, index) => {
+    const sign = line.side === counted ? 1 : -1
+    const number = sign * toUnits(accMul(line.number, line.unitScale))
+    const list = sign * toUnits(accMul(line.salePrice, line.number))
+    const [gross, tax] = [line.allPrice, line.taxPrice].map((amount) => sign * toUnits(amount))
+    const place = {
+      line: line.id,
+      goods: line.goodsId,
+      storehouse: line.hmxStorehouseId,
+      partner: bill.hmxCompanyId,
+      handler: bill.sysUserId,
+    }
+    const none = { number: 0, list: 0, net: 0, tax: 0, gross: 0, rebate: 0 }
+    if (line.isGive) return { ...place, ...none, given: number, giftPrice: list }
+    return { ...place, number, list, net: gross - tax, tax, gross, rebate: sign * parts[index], given: 0, giftPrice: 0 }
+  })
+}
 
-const cellsOf = (line: BillLine): CellMove[] =>
+export const cellsOfLine = (line: BillLine): CellMove[] =>
   line.attributeOrderInfoRequest.map(({ colorId, sizeId, number }) => ({
     goods: line.goodsId,
     storehouse: line.hmxStorehouseId,
@@ -99,9 +135,15 @@ function moneyOf(bill: StoredBill): Entry[] {
   return [...entries, ...freight]
 }
 
-export const tradePosting = (bill: StoredBill): Posting => ({
-  moves: movesOfLines(bill.lines),
-  cells: bill.lines.flatMap(cellsOf),
-  serials: bill.lines.flatMap(serialsOf),
-  entries: moneyOf(bill),
-})
+/** What comes in is worth what was paid for it, without the tax. */
+export function tradePosting(bill: StoredBill): Posting {
+  const turnover = soldOf(bill)
+  const paid = new Map(turnover.map(({ line, net, rebate }) => [line, Math.abs(net - rebate)]))
+  return {
+    moves: movesOfLines(bill.lines).map((move) => (move.number > 0 ? { ...move, value: paid.get(move.line) } : move)),
+    cells: bill.lines.flatMap(cellsOfLine),
+    serials: bill.lines.flatMap(serialsOf),
+    entries: moneyOf(bill),
+    turnover,
+  }
+}

@@ -1,7 +1,8 @@
 import { db, layOut, sql } from '../database'
 import { moveCells, reverseCells, type CellMove } from './cells'
 import { moveSerials, reverseSerials, type SerialMove } from './serials'
-import { movesOf, moveStock, type Move } from './stock'
+import { moveStock, reverseStock, type Move } from './stock'
+import { correctCosts, dropTurnover, enterTurnover, type Sold } from './turnover'
 
 /** What a bill does to the books when it is audited, and how all of it is taken back. */
 
@@ -37,6 +38,7 @@ export interface Posting {
   cells: CellMove[]
   serials: SerialMove[]
   entries: Entry[]
+  turnover: Sold[]
 }
 
 export interface PostedBill {
@@ -62,20 +64,24 @@ function enter(posting: number, book: string, entries: Entry[]): void {
 /** Writes what the bill does; answers the number under which it can be taken back. */
 export function post(
   bill: PostedBill,
-  { moves = [], cells = [], serials = [], entries = [] }: Partial<Posting>,
+  { moves = [], cells = [], serials = [], entries = [], turnover = [] }: Partial<Posting>,
 ): number {
   const posting = open(bill, null)
-  moves.forEach((move) => moveStock(posting, move))
+  const { date, kind } = bill
+  correctCosts(moves.flatMap((move) => moveStock({ posting, date, kind }, move)))
   moveCells(posting, cells)
   moveSerials(posting, serials)
   enter(posting, bill.book, entries)
+  enterTurnover(posting, bill, turnover)
   return posting
 }
 
 /** Writes the opposite of an earlier posting, to the last figure. */
 export function reverse(bill: PostedBill, posting: number): void {
   const opposite = open(bill, posting)
-  movesOf(posting).forEach((move) => moveStock(opposite, { ...move, number: -move.number, value: -move.value }))
+  const { date, kind } = bill
+  dropTurnover(posting)
+  correctCosts(reverseStock(posting, { posting: opposite, date, kind }))
   reverseCells(posting, opposite)
   reverseSerials(posting)
   const entries = sql('SELECT ledger, subject, reason, amount FROM entry WHERE posting = ?').all(posting) as Entry[]

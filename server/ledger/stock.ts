@@ -1,5 +1,6 @@
 import { db, layOut, sql } from '../database'
-import { fromUnits, share } from './figures'
+import { settle, type Lying, type Step } from './costing'
+import { fromUnits } from './figures'
 
 /** What lies in each warehouse, what it cost, and how it came there. */
 
@@ -11,11 +12,15 @@ layOut(() =>
       PRIMARY KEY (goods, storehouse)
     ) WITHOUT ROWID;
     CREATE TABLE IF NOT EXISTS movement (
-      id INTEGER PRIMARY KEY, posting INTEGER NOT NULL, line TEXT NOT NULL,
-      goods TEXT NOT NULL, storehouse TEXT NOT NULL, number INTEGER NOT NULL, value INTEGER NOT NULL
+      id INTEGER PRIMARY KEY, posting INTEGER NOT NULL, date TEXT NOT NULL, kind INTEGER NOT NULL,
+      line TEXT NOT NULL, goods TEXT NOT NULL, storehouse TEXT NOT NULL,
+      number INTEGER NOT NULL, value INTEGER NOT NULL, price REAL,
+      -- Nobody has taken it back, and it takes nothing back.
+      live INTEGER NOT NULL DEFAULT 1
     );
     CREATE INDEX IF NOT EXISTS movement_posting ON movement (posting);
-    CREATE INDEX IF NOT EXISTS movement_goods ON movement (goods, storehouse);
+    CREATE INDEX IF NOT EXISTS movement_place ON movement (goods, storehouse, live);
+    CREATE INDEX IF NOT EXISTS movement_date ON movement (goods, live, date, storehouse, kind, number, value);
     CREATE TABLE IF NOT EXISTS hold (
       bill TEXT NOT NULL, goods TEXT NOT NULL, storehouse TEXT NOT NULL, number INTEGER NOT NULL
     );
@@ -23,59 +28,118 @@ layOut(() =>
     CREATE INDEX IF NOT EXISTS hold_bill ON hold (bill)`),
 )
 
-/** Goods that come into a warehouse or leave it. The value of what leaves follows from the stock. */
-export interface Move {
-  line: string
+interface Place {
   goods: string
   storehouse: string
+}
+
+/** Goods that come into a warehouse with their value, or leave it; or the cost that a user gives those without one. */
+export interface Move extends Place {
+  line: string
   number: number
   value?: number
+  price?: number
 }
 
-interface Row {
-  number: number
-  value: number
-  /** Of one basic unit, also while nothing is there. */
-  cost: number
+/** What moves the goods: the entry in the books with its day. */
+export interface Cause {
+  posting: number
+  date: string
+  kind: number
 }
 
-const rowOf = (goods: string, storehouse: string): Row => {
+/** A movement whose cost has turned out to be another. */
+export interface Correction {
+  posting: number
+  kind: number
+  line: string
+  change: number
+}
+
+const lyingAt = ({ goods, storehouse }: Place): Lying => {
   const row = sql('SELECT number, value, cost FROM stock WHERE goods = ? AND storehouse = ?').get(goods, storehouse)
-  return (row as Row | undefined) ?? { number: 0, value: 0, cost: 0 }
+  return (row as Lying | undefined) ?? { number: 0, value: 0, cost: 0 }
 }
 
-/** What the goods that leave are worth: their part of what lies there, and the last cost for what does not. */
-function valueOf({ number, value, cost }: Row, leaving: number): number {
-  if (number <= 0) return Math.round(leaving * cost)
-  return leaving >= number ? value + Math.round((leaving - number) * cost) : share(value, leaving, number)
+function keep({ goods, storehouse }: Place, { number, value, cost }: Lying): void {
+  const write = sql('INSERT OR REPLACE INTO stock (goods, storehouse, number, value, cost) VALUES (?, ?, ?, ?, ?)')
+  write.run(goods, storehouse, number, value, cost)
 }
 
-export function moveStock(posting: number, { line, goods, storehouse, number, value }: Move): void {
-  const row = rowOf(goods, storehouse)
-  const moved = value ?? -valueOf(row, -number)
-  const after = { number: row.number + number, value: row.value + moved }
-  const cost = after.number > 0 && after.value >= 0 ? after.value / after.number : row.cost
-  sql('INSERT OR REPLACE INTO stock (goods, storehouse, number, value, cost) VALUES (?, ?, ?, ?, ?)').run(
-    goods,
-    storehouse,
-    after.number,
-    after.value,
-    cost,
+const columns = 'posting date kind line goods storehouse number value price live'.split(' ')
+
+function enter({ posting, date, kind }: Cause, { line, goods, storehouse }: Move, step: Step, live: 0 | 1): number {
+  const insert = sql(`INSERT INTO movement (${columns}) VALUES (${columns.map(() => '?')})`)
+  const { number, value, price } = step
+  const row = insert.run(posting, date, kind, line, goods, storehouse, number, value, price, live)
+  return Number(row.lastInsertRowid)
+}
+
+/**
+ * Works out anew what goods have cost since a movement. Goods that had left before they came are part of it:
+ * the way back leads to a time when none were owed.
+ */
+function rework(place: Place, first: number): Correction[] {
+  const movements = sql(
+    `SELECT id, posting, kind, line, number, value, price FROM movement
+     WHERE goods = ? AND storehouse = ? AND live = 1 ORDER BY id DESC`,
   )
-  sql('INSERT INTO movement (posting, line, goods, storehouse, number, value) VALUES (?, ?, ?, ?, ?, ?)').run(
-    posting,
-    line,
-    goods,
-    storehouse,
-    number,
-    moved,
-  )
+  type Row = Step & Omit<Correction, 'change'> & { id: number }
+  const start = lyingAt(place)
+  const rows: Row[] = []
+  for (const row of movements.iterate(place.goods, place.storehouse) as IterableIterator<Row>) {
+    if (row.id < first && start.number >= 0) break
+    rows.push(row)
+    start.number -= row.number
+    start.value -= row.value
+  }
+  rows.reverse()
+  if (start.number > 0) start.cost = start.value / start.number
+  const before = rows.map(({ value }) => value)
+  keep(place, settle(start, rows))
+  return rows.flatMap(({ id, posting, kind, line, value }, index) => {
+    const change = value - before[index]
+    if (!change) return []
+    sql('UPDATE movement SET value = ? WHERE id = ?').run(value, id)
+    return { posting, kind, line, change }
+  })
 }
 
-export const movesOf = (posting: number) =>
-  sql('SELECT line, goods, storehouse, number, value FROM movement WHERE posting = ? ORDER BY id').all(
-    posting,
-  ) as Required<Move>[]
+export function moveStock(cause: Cause, move: Move): Correction[] {
+  const lying = lyingAt(move)
+  const step = { number: move.number, value: move.value ?? 0, price: move.price ?? null }
+  if (lying.number >= 0 || step.number < 0) {
+    keep(move, settle(lying, [step]))
+    enter(cause, move, step, 1)
+    return []
+  }
+  const id = enter(cause, move, step, 1)
+  keep(move, { ...lying, number: lying.number + step.number, value: lying.value + step.value })
+  return rework(move, id)
+}
+
+/** Takes the movements of a posting back. What has left since costs what it would have cost without them. */
+export function reverseStock(posting: number, cause: Cause): Correction[] {
+  const moves = sql(
+    'SELECT id, line, goods, storehouse, number, value, price FROM movement WHERE posting = ? ORDER BY id DESC',
+  ).all(posting) as (Move & Step & { id: number })[]
+  const places = new Map<string, Place & { first: number }>()
+  for (const move of moves) {
+    const { id, goods, storehouse, number, value } = move
+    const { cost, ...lying } = lyingAt(move)
+    sql('UPDATE movement SET live = 0 WHERE id = ?').run(id)
+    enter(cause, move, { number: -number, value: -value, price: null }, 0)
+    keep(move, { number: lying.number - number, value: lying.value - value, cost })
+    places.set(`${goods}/${storehouse}`, { goods, storehouse, first: id })
+  }
+  return [...places.values()].flatMap((place) => rework(place, place.first))
+}
+
+/** What the movements of a posting were worth, by the lines of its bill. */
+export function valuesOf(posting: number): Map<string, number> {
+  const rows = sql('SELECT line, value FROM movement WHERE posting = ?').all(posting)
+  return new Map((rows as { line: string; value: number }[]).map(({ line, value }) => [line, value]))
+}
 
 /** The goods of which less lies in a warehouse than the moves take from it. */
 export function missing(moves: Pick<Move, 'goods' | 'storehouse' | 'number'>[], available = inStock): string[] {
@@ -91,7 +155,7 @@ export function missing(moves: Pick<Move, 'goods' | 'storehouse' | 'number'>[], 
   return [...new Set(short.map(({ goods }) => goods))]
 }
 
-export const inStock = (goods: string, storehouse: string) => rowOf(goods, storehouse).number
+export const inStock = (goods: string, storehouse: string) => lyingAt({ goods, storehouse }).number
 
 /** What saved bills are about to take, leaving out one of them. */
 export const heldByOthers = (bill: string) => (goods: string, storehouse: string) => {
@@ -118,14 +182,7 @@ export function hold(bill: string, moves: Move[]): void {
 }
 
 /** The cost of one basic unit, as it would leave the warehouse now. */
-export const costOf = (goods: string, storehouse: string) => rowOf(goods, storehouse).cost
-
-/** Gives goods without a cost the one that the user enters. */
-export function setCost(posting: number, goods: string, storehouse: string, cost: number): void {
-  const row = rowOf(goods, storehouse)
-  moveStock(posting, { line: '', goods, storehouse, number: 0, value: Math.round(row.number * cost) - row.value })
-  sql('UPDATE stock SET cost = ? WHERE goods = ? AND storehouse = ?').run(cost, goods, storehouse)
-}
+export const costOf = (goods: string, storehouse: string) => lyingAt({ goods, storehouse }).cost
 
 export interface StockFigures {
   number: number
@@ -141,7 +198,7 @@ export function stockOf(goods: string, storehouse = ''): StockFigures {
     `SELECT coalesce(sum(number), 0) AS number, coalesce(sum(value), 0) AS value, coalesce(max(cost), 0) AS cost,
        (SELECT coalesce(sum(number), 0) FROM hold WHERE ${place}) AS held
      FROM stock WHERE ${place}`,
-  ).get(goods, storehouse, storehouse, goods, storehouse, storehouse) as Row & { held: number }
+  ).get(goods, storehouse, storehouse, goods, storehouse, storehouse) as Lying & { held: number }
   return {
     number: fromUnits(row.number),
     useNumber: fromUnits(row.number - row.held),

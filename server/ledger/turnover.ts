@@ -1,8 +1,6 @@
-import type { BillLine } from '../../src/common/bill/types'
-import type { StoredBill } from '../bills/store'
+import { billKinds } from '../../src/common/bill/kinds'
 import { db, layOut, sql } from '../database'
-import { share, toUnits } from './figures'
-import { movesOf } from './stock'
+import { valuesOf, type Correction } from './stock'
 
 /**
  * What was bought and sold, line by line, of the bills that are audited now. Reports sum it up.
@@ -12,13 +10,14 @@ layOut(() =>
   db.exec(`
     CREATE TABLE IF NOT EXISTS turnover (
       book TEXT NOT NULL, date TEXT NOT NULL, kind INTEGER NOT NULL, bill INTEGER NOT NULL, line TEXT NOT NULL,
+      posting INTEGER NOT NULL,
       goods TEXT NOT NULL, storehouse TEXT NOT NULL, partner TEXT NOT NULL, handler TEXT NOT NULL,
       number INTEGER NOT NULL, list INTEGER NOT NULL, net INTEGER NOT NULL, tax INTEGER NOT NULL,
       gross INTEGER NOT NULL, rebate INTEGER NOT NULL, cost INTEGER NOT NULL,
       given INTEGER NOT NULL, giftPrice INTEGER NOT NULL,
       PRIMARY KEY (book, date, kind, bill, line)
     ) WITHOUT ROWID;
-    CREATE INDEX IF NOT EXISTS turnover_bill ON turnover (bill);
+    CREATE INDEX IF NOT EXISTS turnover_posting ON turnover (posting, line);
     CREATE INDEX IF NOT EXISTS turnover_goods ON turnover (goods, partner, kind, date, bill)`),
 )
 
@@ -40,64 +39,55 @@ export interface Turnover {
 }
 const figures = 'number list net tax gross rebate cost given giftPrice'.split(' ') as (keyof Turnover)[]
 
-function figuresOf(line: BillLine, rebate: number, cost: number): Turnover {
-  const number = toUnits(line.number * line.unitScale)
-  const [list, net] = [line.salePrice, line.discountUnitPrice].map((price) => toUnits(price * line.number))
-  const none = { number: 0, list: 0, net: 0, tax: 0, gross: 0 }
-  if (line.isGive) return { ...none, rebate, cost, given: number, giftPrice: list }
-  return {
-    number,
-    list,
-    net,
-    tax: toUnits(line.taxPrice),
-    gross: toUnits(line.allPrice),
-    rebate,
-    cost,
-    given: 0,
-    giftPrice: 0,
-  }
+export const noTurnover: Turnover = {
+  number: 0,
+  list: 0,
+  net: 0,
+  tax: 0,
+  gross: 0,
+  rebate: 0,
+  cost: 0,
+  given: 0,
+  giftPrice: 0,
 }
 
-/** Divides what was taken off the bill among its lines, to the last cent. */
-function rebates({ lines, rebate, total }: StoredBill): number[] {
-  let [left, amount] = [toUnits(rebate), toUnits(total)]
-  return lines.map(({ allPrice }) => {
-    const own = toUnits(allPrice)
-    const part = amount ? share(left, own, amount) : 0
-    left -= part
-    amount -= own
-    return part
-  })
+/** A line of a bill; what it cost follows from the stock. */
+export interface Sold extends Omit<Turnover, 'cost'> {
+  line: string
+  goods: string
+  storehouse: string
+  partner: string
+  handler: string
 }
 
 /** Sales count what leaves, purchases what comes in. */
-const sells = (kind: number) => kind >= 5 && kind <= 8
+const costIn = (kind: number, value: number) => (billKinds[kind]?.trade === 'sells' ? -value : value)
 
-export function enterTurnover(posting: number, bill: StoredBill & { id: string }): void {
-  const costs = new Map(movesOf(posting).map(({ line, value }) => [line, Math.abs(value)]))
-  const parts = rebates(bill)
-  const names = ['book', 'date', 'kind', 'bill', 'line', 'goods', 'storehouse', 'partner', 'handler', ...figures]
-  const insert = sql(`INSERT INTO turnover (${names}) VALUES (${names.map(() => '?')})`)
-  bill.lines.forEach((line, index) => {
-    const sign = sells(bill.kind) === (line.side === 'out') ? 1 : -1
-    const own = figuresOf(line, parts[index], costs.get(line.id) ?? 0)
-    insert.run(
-      bill.hmxAccountBookId,
-      bill.date,
-      bill.kind,
-      bill.id,
-      line.id,
-      line.goodsId,
-      line.hmxStorehouseId,
-      bill.hmxCompanyId,
-      bill.sysUserId,
-      ...figures.map((figure) => sign * own[figure]),
-    )
-  })
+const keys = 'book date kind bill line posting goods storehouse partner handler'.split(' ')
+
+export function enterTurnover(
+  posting: number,
+  { book, date, kind, bill }: { book: string; date: string; kind: number; bill: string },
+  lines: Sold[],
+): void {
+  if (!lines.length) return
+  const values = valuesOf(posting)
+  const columns = [...keys, ...figures]
+  const insert = sql(`INSERT INTO turnover (${columns}) VALUES (${columns.map(() => '?')})`)
+  for (const sold of lines) {
+    const value = values.get(sold.line) ?? 0
+    const row = { ...sold, book, date, kind, bill, posting, cost: costIn(kind, value) }
+    insert.run(...columns.map((column) => row[column as keyof typeof row]))
+  }
 }
 
-export function dropTurnover(bill: string): void {
-  sql('DELETE FROM turnover WHERE bill = ?').run(bill)
+export function dropTurnover(posting: number): void {
+  sql('DELETE FROM turnover WHERE posting = ?').run(posting)
+}
+
+export function correctCosts(corrections: Correction[]): void {
+  const correct = sql('UPDATE turnover SET cost = cost + ? WHERE posting = ? AND line = ?')
+  corrections.forEach(({ posting, kind, line, change }) => correct.run(costIn(kind, change), posting, line))
 }
 
 export interface TurnoverFilter {
@@ -124,9 +114,8 @@ function where({ book, kinds, from = '', to = '9999', ...filter }: TurnoverFilte
   }
   for (const [column, wanted] of Object.entries(lists)) {
     if (!wanted) continue
-    const given = [wanted].flat()
-    conditions.push(`${column} IN (${given.map(() => '?')})`)
-    values.push(...given)
+    conditions.push(`${column} IN (SELECT value FROM json_each(?))`)
+    values.push(JSON.stringify([wanted].flat()))
   }
   return [conditions.join(' AND '), values]
 }
@@ -144,13 +133,23 @@ export function turnoverBy<Key extends TurnoverKey>(
   return rows.all(...values) as (Turnover & Record<Key, string>)[]
 }
 
+/** How many bills and partners stand behind the turnover of a time, and what they came to. */
+export function countTurnover(filter: TurnoverFilter): { bills: number; partners: number; amount: number } {
+  const [condition, values] = where(filter)
+  const counts = sql(
+    `SELECT count(DISTINCT bill) AS bills, count(DISTINCT partner) AS partners,
+       coalesce(sum(gross - rebate), 0) AS amount FROM turnover WHERE ${condition}`,
+  )
+  return counts.get(...values) as { bills: number; partners: number; amount: number }
+}
+
 /** The one gross profit of every report. */
 export const profitOf = ({ net, rebate, cost }: Pick<Turnover, 'net' | 'rebate' | 'cost'>) => net - rebate - cost
 
-/** The bill in which the partner last bought or sold the goods. */
+/** The bill in which the partner last bought or sold the goods; a gift has no price. */
 export const lastBill = (goods: string, partner: string, kinds: number[]): string | undefined => {
   const last = sql(
-    `SELECT bill FROM turnover WHERE goods = ? AND partner = ? AND kind IN (${kinds.map(Number)})
+    `SELECT bill FROM turnover WHERE goods = ? AND partner = ? AND kind IN (${kinds.map(Number)}) AND number <> 0
      ORDER BY date DESC, bill DESC LIMIT 1`,
   ).get(goods, partner) as { bill: number } | undefined
   return last && String(last.bill)

@@ -1,4 +1,5 @@
 import { text, type Call } from '../api'
+import { billStatus } from '../../src/common/bill/types'
 import { partners } from '../routes/partners'
 import type { BillFilter } from '../bills/store'
 import { list } from '../masters'
@@ -14,13 +15,16 @@ export const given = (data: Data, ...names: string[]): string =>
 /** A day, with or without its time. */
 export const day = (data: Data, ...names: string[]) => given(data, ...names).slice(0, 10)
 
+/** The time of a report, open at an end that the request leaves out. */
+export const range = (data: Data) => [day(data, 'startDate') || '0', day(data, 'finishDate') || '9'] as const
+
 export const isSet = (value: unknown) => [true, 'true', '1', 1].includes(value as string)
 
 /** A single status is what the user asks for, even where such bills are hidden otherwise. */
 export function statuses(asked: string, hideReversed: unknown, hideVoided: unknown): number[] {
   const wanted = asked.split(',').filter(Boolean).map(Number)
   if (wanted.length === 1) return wanted
-  const all = wanted.length ? wanted : [0, 5, 10, 20]
+  const all = wanted.length ? wanted : Object.values(billStatus)
   return all.filter((status) => !(status === 20 && isSet(hideReversed)) && !(status === 10 && isSet(hideVoided)))
 }
 

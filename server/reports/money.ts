@@ -21,9 +21,9 @@ export function moneyMoved(book: string, { from, to }: Time): { received: number
 
 /** What is still owed on the audited bills of a time. */
 export function owedOn(book: string, kinds: number[], { from, to }: Time): number {
-  const bills = sql(
-    `SELECT coalesce(sum(head ->> '$.owed'), 0) AS owed FROM bill
+  const owed = sql(
+    `SELECT coalesce(sum(owed), 0) AS owed FROM bill
      WHERE book = ? AND kind IN (${kinds.map(Number)}) AND status = 5 AND date BETWEEN ? AND ?`,
   )
-  return Math.round((bills.get(book, from, to) as { owed: number }).owed * 1e6)
+  return (owed.get(book, from, to) as { owed: number }).owed
 }

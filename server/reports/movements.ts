@@ -1,44 +1,50 @@
 import { sql } from '../database'
 
-/** The stock movements of goods, by the day of the bill that moved them. */
+/** The stock movements of goods, by the day of the bill that moved them. What was taken back has moved nothing. */
 
-export interface Moved {
-  goods: string
-  kind: number
-  /** What came in, and what went out. */
-  side: 1 | -1
+const place = "(? = '' OR storehouse = ?)"
+const among = 'goods IN (SELECT value FROM json_each(?))'
+
+export interface Sum {
   number: number
   value: number
 }
 
-const place = "(? = '' OR m.storehouse = ?)"
-
-/** What lay there before a day. */
-export function before(goods: string, storehouse: string, day: string): { number: number; value: number } {
-  const sum = sql(
-    `SELECT coalesce(sum(m.number), 0) AS number, coalesce(sum(m.value), 0) AS value
-     FROM movement m JOIN posting p ON p.id = m.posting
-     WHERE m.goods = ? AND ${place} AND p.date < ?`,
-  )
-  return sum.get(goods, storehouse, storehouse, day) as { number: number; value: number }
+export interface Moved extends Sum {
+  goods: string
+  kind: number
+  /** What came in, and what went out. */
+  side: 1 | -1
+  /** After the time that is asked for. */
+  later: 0 | 1
 }
 
 /**
- * What each kind of bill moved in a time. A bill that was taken back has moved nothing:
- * its reversal counts on the side of the movement that it undoes.
+ * What each kind of bill has moved since a day. With what lies there now it tells what lay there
+ * at any time since, without reading the years before.
  */
-export function movedBy(goods: string, storehouse: string, from: string, to: string): Moved[] {
-  const sums = sql(
-    `SELECT m.goods, p.kind, CASE WHEN (m.number > 0) = (p.reverses IS NULL) THEN 1 ELSE -1 END AS side,
-       sum(m.number) AS number, sum(m.value) AS value
-     FROM movement m JOIN posting p ON p.id = m.posting
-     WHERE m.goods = ? AND ${place} AND p.date BETWEEN ? AND ? GROUP BY p.kind, side`,
-  )
-  return sums.all(goods, storehouse, storehouse, from, to) as Moved[]
+export const movedSince = (goods: string[], storehouse: string, from: string, to: string) =>
+  sql(
+    `SELECT goods, kind, date > ? AS later,
+       CASE WHEN number > 0 OR (number = 0 AND value > 0) THEN 1 ELSE -1 END AS side,
+       sum(number) AS number, sum(value) AS value
+     FROM movement WHERE ${among} AND live = 1 AND date >= ? AND ${place} GROUP BY goods, kind, later, side`,
+  ).all(to, JSON.stringify(goods), from, storehouse, storehouse) as Moved[]
+
+/** What lies there now, by goods. */
+export function lyingOf(goods: string[], storehouse: string): Map<string, Sum> {
+  const rows = sql(
+    `SELECT goods, sum(number) AS number, sum(value) AS value FROM stock WHERE ${among} AND ${place} GROUP BY goods`,
+  ).all(JSON.stringify(goods), storehouse, storehouse) as (Sum & { goods: string })[]
+  return new Map(rows.map((row) => [row.goods, row]))
 }
 
 export interface Movement {
   id: number
+  posting: number
+  date: string
+  time: string
+  kind: number
   bill: string
   line: string
   storehouse: string
@@ -46,14 +52,44 @@ export interface Movement {
   value: number
   /** It undoes the movement of an earlier posting. */
   reverses: number | null
-  posting: number
-  time: string
+  /** What has moved since the beginning of the time, this movement included. */
+  moved: number
 }
 
-/** Every movement of a goods in a time, in the order in which the bills were audited. */
-export const movementsOf = (goods: string, storehouse: string, from: string, to: string) =>
+export interface LedgerQuery {
+  goods: string
+  storehouse: string
+  from: string
+  to: string
+  /** Reversed bills stand in the ledger twice: as they were, and taken back. */
+  showReversed: boolean
+}
+
+const wanted = `FROM movement m WHERE goods = ? AND live IN (0, 1) AND date BETWEEN ? AND ? AND ${place} AND (
+  live = 1 OR (? AND EXISTS (
+    SELECT 1 FROM posting p JOIN bill b ON b.id = p.bill
+    WHERE p.id = m.posting AND b.status = 20 AND b.posting IN (p.id, p.reverses))))`
+
+const values = ({ goods, storehouse, from, to, showReversed }: LedgerQuery) => [
+  goods,
+  from,
+  to,
+  storehouse,
+  storehouse,
+  Number(showReversed),
+]
+
+/** One page of the movements, in the order in which the bills of a day were audited. */
+export const ledgerPage = (query: LedgerQuery, pageNo: number, pageSize: number) =>
   sql(
-    `SELECT m.id, p.bill, m.line, m.storehouse, m.number, m.value, p.reverses, p.id AS posting, p.time, p.date, p.kind
-     FROM movement m JOIN posting p ON p.id = m.posting
-     WHERE m.goods = ? AND ${place} AND p.date BETWEEN ? AND ? ORDER BY p.date, m.id`,
-  ).all(goods, storehouse, storehouse, from, to) as (Movement & { date: string; kind: number })[]
+    `SELECT row.*, m.line, p.time, p.bill, p.reverses FROM (
+       SELECT id, posting, date, kind, storehouse, number, value, sum(number) OVER (ORDER BY date, id) AS moved
+       ${wanted} ORDER BY date, id LIMIT ? OFFSET ?
+     ) AS row JOIN movement m ON m.id = row.id JOIN posting p ON p.id = row.posting ORDER BY row.date, row.id`,
+  ).all(...values(query), pageSize, (pageNo - 1) * pageSize) as Movement[]
+
+export const ledgerSums = (query: LedgerQuery) =>
+  sql(
+    `SELECT count(*) AS total, coalesce(sum(max(number, 0)), 0) AS came, coalesce(-sum(min(number, 0)), 0) AS went
+     ${wanted}`,
+  ).get(...values(query)) as { total: number; came: number; went: number }

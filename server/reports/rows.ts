@@ -32,6 +32,12 @@ export function pageOf<T>(data: Call['data'], rows: T[]) {
   }
 }
 
+/** Only the rows of the page are worked out. */
+export function rowsOfPage<T>(data: Call['data'], ids: string[], row: (id: string) => T) {
+  const { records, ...counts } = pageOf(data, ids)
+  return { ...counts, records: records.map(row) }
+}
+
 /** Each record is read once for a whole list. */
 export function reader<T>(read: (id: string) => T) {
   const known = new Map<string, T>()
@@ -46,6 +52,9 @@ const executionTexts = ['未完成', '已完成', '已终止']
 
 export const extensions = (record: Master | undefined, field: string) =>
   Object.fromEntries([1, 2, 3, 4, 5].map((number) => [`${field}${number}`, record?.[`${field}${number}`] ?? '']))
+
+export const goodsExtensions = (record: Master | undefined) =>
+  [1, 2, 3, 4, 5].map((sort) => ({ sort, fieldValue: record?.[`extendField${sort}`] ?? '' }))
 
 /** Makes the rows of a list of bills: what the head holds, with the texts of its codes. */
 export function rowsOfBills() {

@@ -4,6 +4,9 @@ import { profitOf, type Turnover } from '../ledger/turnover'
 
 /** How sales are written in every report, so that no two can differ. */
 
+/** Deliveries, returns and exchanges. */
+export const sales = [6, 7, 8]
+
 const amount = (units: number) => round(fromUnits(units), 2)
 const average = (units: number, number: number) => (number ? round(units / number, 4) : 0)
 

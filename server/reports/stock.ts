@@ -1,5 +1,6 @@
 import { accAddMoreParam, accMul, round } from '../../src/common/exact'
 import { isSet } from './filter'
+import { goodsExtensions } from './rows'
 import { text, type Call } from '../api'
 import { goods, goodsCategories, units, type KeptGoods } from '../goods'
 import { sql } from '../database'
@@ -15,13 +16,30 @@ export interface Lying {
   value: number
 }
 
+const everywhere = 'SELECT goods, sum(number) AS number, sum(value) AS value FROM stock'
+
 /** The stock of every goods, in one warehouse or in those that count. */
 export function lyingByGoods(storehouse: string, without: string[] = []): Map<string, Lying> {
-  const rows = sql(
-    `SELECT goods, sum(number) AS number, sum(value) AS value FROM stock
-     WHERE (? = '' OR storehouse = ?) AND storehouse NOT IN (${without.map(() => '?')}) GROUP BY goods`,
-  ).all(storehouse, storehouse, ...without) as (Lying & { goods: string })[]
-  return new Map(rows.map(({ goods: id, ...lying }) => [id, lying]))
+  const rows = storehouse
+    ? sql(`${everywhere} WHERE storehouse = ? GROUP BY goods`).all(storehouse)
+    : sql(`${everywhere} WHERE storehouse NOT IN (SELECT value FROM json_each(?)) GROUP BY goods`).all(
+        JSON.stringify(without),
+      )
+  return new Map((rows as (Lying & { goods: string })[]).map(({ goods: id, ...lying }) => [id, lying]))
+}
+
+export function lyingByWarehouse(goodsId: string): Map<string, Lying> {
+  const rows = sql('SELECT storehouse, number, value FROM stock WHERE goods = ?').all(goodsId)
+  return new Map((rows as (Lying & { storehouse: string })[]).map(({ storehouse, ...lying }) => [storehouse, lying]))
+}
+
+/** How many basic units the business has of all goods together. */
+export function lyingInBook(book: string): number {
+  const sum = sql(
+    `SELECT coalesce(sum(number), 0) AS number FROM stock
+     WHERE goods IN (SELECT CAST(id AS TEXT) FROM goods WHERE hmxAccountBookId = ?)`,
+  )
+  return (sum.get(book) as { number: number }).number
 }
 
 /** Services lie nowhere. */
@@ -75,7 +93,7 @@ export function stockRow(id: string, lying: Lying = { number: 0, value: 0 }) {
     hmxGoodsTypeId_dictText: goodsCategories.get(record.hmxGoodsTypeId)?.goodsTypeName,
     retailPrice: base.retailPrice,
     auxiliaryUnitNum: inAllUnits(record, opNumber),
-    goodsExtendFields: [1, 2, 3, 4, 5].map((sort) => ({ sort, fieldValue: record[`extendField${sort}`] ?? '' })),
+    goodsExtendFields: goodsExtensions(record),
     initStockNum: accAddMoreParam(opening.map(({ number, scale }) => accMul(number, scale))),
     initStockPrice: accAddMoreParam(opening.map(({ stockPrice: amount }) => amount)),
     opNumber,

@@ -1,5 +1,6 @@
 import { billKinds } from '../../src/common/bill/kinds'
-import { paging, type Call, type Routes } from '../api'
+import { billStatus } from '../../src/common/bill/types'
+import { paging, text, type Call, type Routes } from '../api'
 import { may } from '../books'
 import { bills, type BillFilter } from '../bills/store'
 import { fromUnits } from '../ledger/figures'
@@ -10,15 +11,20 @@ import { rowsOfBills, withoutCosts } from '../reports/rows'
 
 const dateFields = ['outTime', 'putTime', 'createTime', 'orderTime']
 
-/** Collected means settled; what is asked for by neither name is open. */
-const closingOf = ({ collectionState, closingStatus }: Call['data']) =>
-  given({ collectionState }, 'collectionState') === '1' ? '2' : given({ closingStatus }, 'closingStatus')
+/** Sales are collected or not, purchases settled, settled in part or open; 3 stands for the voided ones. */
+function closingOf({ collectionState, closingStatus }: Call['data']): string[] {
+  const collected = text(collectionState)
+  if (collected) return collected === '1' ? ['2'] : ['0', '1']
+  const asked = text(closingStatus)
+  return asked && asked !== '3' ? [asked] : []
+}
 
 function filterOf(call: Call, types: number[]): BillFilter {
   const { data, member } = call
   const asked = Number(given(data, 'orderType', 'buyType'))
   const kinds = (types.includes(asked) ? [asked] : types).filter((type) => may(member, billKinds[type].menu, 'view'))
-  const status = given(data, 'orderStatus', 'buyOrderStatus', 'orderState')
+  const asksVoided = text(data.closingStatus) === '3'
+  const status = asksVoided ? String(billStatus.voided) : given(data, 'orderStatus', 'buyOrderStatus', 'orderState')
   return {
     ...billFilter(call, kinds, statuses(status, data.hideRedRushFlag, data.hideInvalidFlag)),
     closing: closingOf(data),
@@ -31,7 +37,7 @@ function filterOf(call: Call, types: number[]): BillFilter {
 const amounts = ['allPrice', 'receivablePrice', 'owePrice', 'billAccount', 'payPrice', 'rebatePrice'] as const
 
 function listRoutes(path: string, types: number[]): Routes {
-  const isPurchase = types.includes(2)
+  const isPurchase = types.some((type) => billKinds[type].trade === 'buys')
   const hide = <T extends object>(call: Call, rows: T[]) =>
     isPurchase ? withoutCosts(call, rows, amounts as unknown as (keyof T)[]) : rows
   const list = (call: Call) => {

@@ -2,8 +2,7 @@ import { billKinds } from '../../src/common/bill/kinds'
 import { tradeWires } from '../../src/common/bill/trade'
 import { fromWire, toWire } from '../../src/common/bill/wire'
 import { paging, Refusal, Said, text, type Call, type Route, type Routes } from '../api'
-import { may } from '../books'
-import { billOf, changeStatus, saveBill } from '../bills/commands'
+import { billOf, changeStatus, need, refuseOutdated, saveBill } from '../bills/commands'
 import { steps } from '../bills/log'
 import { hidesPrices, withoutPrices } from '../bills/prices'
 import { bills, type KeptBill } from '../bills/store'
@@ -19,7 +18,7 @@ const yes = (value: unknown) => text(value) === '1'
 
 /** A bill on its way to a page, with the names and stocks of today. What it holds itself it can use. */
 function shown(call: Call, bill: KeptBill) {
-  if (!may(call.member, billKinds[bill.kind].menu, 'view')) throw new Refusal('没有权限！')
+  need(call, bill.kind, 'view')
   const others = heldByOthers(bill.id)
   const lines = bill.lines.map((line) => {
     const { goodsId, hmxStorehouseId, goodsManyNorms } = line
@@ -79,13 +78,20 @@ function routesOf(path: string, kinds: number[]): Record<string, Route['answer']
     [`ANY ${path}/edit`]: save(kinds),
     [`GET ${path}/${read}`]: (call) => shown(call, billOf(call, call.data.id)),
     [`GET ${path}/changeStatus`]: (call) => {
-      const { id, code, negativeInventory, allowZeroCost } = call.data
-      const consent = { negativeInventory: yes(negativeInventory), allowZeroCost: yes(allowZeroCost) }
+      const { id, code, revision, negativeInventory, allowZeroCost, compulsoryCredit } = call.data
+      refuseOutdated(billOf(call, id), Number(revision))
+      const consent = {
+        negativeInventory: yes(negativeInventory),
+        allowZeroCost: yes(allowZeroCost),
+        compulsoryCredit: yes(compulsoryCredit),
+      }
       changeStatus(call, id, Number(code), consent)
     },
     [`GET ${path}/preOrNextOrder`]: (call) => step(call, kinds),
     [`GET ${path}/addPostScript`]: (call) => {
-      bills.change(billOf(call, call.data.orderId).id, { postscript: text(call.data.postscript) })
+      const { id, kind } = billOf(call, call.data.orderId)
+      need(call, kind, 'edit')
+      bills.change(id, { postscript: text(call.data.postscript) })
       return new Said('附记修改成功！')
     },
   }
@@ -101,7 +107,8 @@ export default {
   ...Object.assign({}, ...[...paths].map(([path, kinds]) => routesOf(path, kinds))),
 
   'GET /hmxProcessingProcessLog/hmxProcessingProcessLog/queryList': (call) => {
-    const { id } = billOf(call, call.data.orderId)
+    const { id, kind } = billOf(call, call.data.orderId)
+    need(call, kind, 'view')
     return steps.find({ orderId: id })
   },
 } satisfies Routes as Routes

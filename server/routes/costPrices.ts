@@ -1,8 +1,9 @@
 import { Refusal, text, type Call, type Routes } from '../api'
-import { may } from '../books'
+import { may, mayInSomeBill } from '../books'
+import { most } from '../bills/lines'
 import { goods } from '../goods'
 import { post } from '../ledger/postings'
-import { costOf, setCost } from '../ledger/stock'
+import { costOf } from '../ledger/stock'
 import { inBook, today } from '../masters'
 import { warehouses } from './warehouses'
 
@@ -37,17 +38,16 @@ function knownCosts(call: Call) {
   })
 }
 
+/** Whoever audits a bill may tell what its goods cost. */
 function enterCosts(call: Call): void {
-  for (const { hmxGoodsId, hmxStorehouseId, cosrPrice, unitScale } of places(call)) {
-    const cost = Number(cosrPrice)
-    if (!(cost >= 0)) throw new Refusal('请输入成本价')
+  if (!mayInSomeBill(call.member, 'verify')) throw new Refusal('没有权限！')
+  for (const { hmxGoodsId: goods, hmxStorehouseId: storehouse, cosrPrice, unitScale } of places(call)) {
+    const cost = Number(cosrPrice) / (Number(text(unitScale)) || 1)
+    if (!(cost >= 0 && cost <= most)) throw new Refusal('请输入成本价')
     // A cost that is known is changed by bills alone.
-    if (!cost || costOf(hmxGoodsId, hmxStorehouseId) > 0) continue
-    const posting = post(
-      { book: call.book.id, kind: costAdjustment, bill: '', date: today() },
-      { moves: [], cells: [], entries: [] },
-    )
-    setCost(posting, hmxGoodsId, hmxStorehouseId, cost / (Number(text(unitScale)) || 1))
+    if (!cost || costOf(goods, storehouse) > 0) continue
+    const move = { line: '', goods, storehouse, number: 0, price: cost }
+    post({ book: call.book.id, kind: costAdjustment, bill: '', date: today() }, { moves: [move] })
   }
 }
 

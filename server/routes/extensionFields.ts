@@ -1,4 +1,4 @@
-import { Refusal, text, type Call, type Routes } from '../api'
+import { needs, Refusal, text, type Call, type Routes } from '../api'
 import { collection } from '../collection'
 
 /** The fields that an account book adds to the bills of a group. */
@@ -22,6 +22,8 @@ function list({ data, book }: Call) {
   const stored = fields.find({ hmxAccountBookId: book.id, orderType: text(data.orderType) || '1' })
   return stored.sort((one, other) => one.sort - other.sort)
 }
+
+const setting = '单据扩展属性'
 
 /** All fields of a group are written together; one that has a record keeps it. */
 function save(call: Call): void {
@@ -51,6 +53,6 @@ function save(call: Call): void {
 
 export default {
   [`GET ${path}/list`]: list,
-  [`POST ${path}/add`]: save,
-  [`POST ${path}/edit`]: save,
+  [`POST ${path}/add`]: needs(setting, 'edit', save),
+  [`POST ${path}/edit`]: needs(setting, 'edit', save),
 } satisfies Routes as Routes

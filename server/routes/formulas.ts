@@ -1,4 +1,5 @@
 import { Refusal, text, type Call, type Routes } from '../api'
+import { may, mayInSomeBill } from '../books'
 import { collection } from '../collection'
 import { goods } from '../goods'
 import { inBook, written, type Master } from '../masters'
@@ -23,21 +24,30 @@ function readable(formulaJson: unknown): string {
   throw new Refusal('公式内容无法识别')
 }
 
+/** Formulas are written where goods are entered. */
+const writes = (answer: (call: Call) => unknown) => (call: Call) => {
+  const { member } = call
+  if (!mayInSomeBill(member, 'enter', 'edit') && !may(member, '商品信息', 'edit')) throw new Refusal('没有权限！')
+  return answer(call)
+}
+
 export default {
   [`GET ${path}/list`]: ({ data, book }) => formulas.find({ hmxAccountBookId: book.id, goodsId: text(data.goodsId) }),
   [`GET ${path}/queryById`]: (call) => inBook(formulas, call, call.data.id),
-  [`POST ${path}/add`]: (call) =>
+  [`POST ${path}/add`]: writes((call) =>
     formulas.add({
       name: named(call.data),
       goodsId: inBook(goods, call, call.data.goodsId).id,
       hmxAccountBookId: call.book.id,
     }),
-  [`PUT ${path}/updateName`]: (call) =>
+  ),
+  [`PUT ${path}/updateName`]: writes((call) =>
     formulas.change(inBook(formulas, call, call.data.id).id, { name: named(call.data) }),
-  [`PUT ${path}/updateFormula`]: (call) => {
+  ),
+  [`PUT ${path}/updateFormula`]: writes((call) => {
     const { formula } = written(call.data)
     const formulaJson = readable(call.data.formulaJson)
     return formulas.change(inBook(formulas, call, call.data.id).id, { formula: text(formula), formulaJson })
-  },
-  [`DELETE ${path}/delete`]: (call) => formulas.remove({ id: inBook(formulas, call, call.data.id).id }),
+  }),
+  [`DELETE ${path}/delete`]: writes((call) => formulas.remove({ id: inBook(formulas, call, call.data.id).id })),
 } satisfies Routes as Routes

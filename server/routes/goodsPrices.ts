@@ -56,7 +56,9 @@ function colorsAndSizes(call: Call) {
 function lastTerms(call: Call, kinds: number[]) {
   const { hmxGoodsId, hmxCompanyId } = call.data
   const bill = bills.get(lastBill(text(hmxGoodsId), text(hmxCompanyId), kinds))
-  const line = bill?.hmxAccountBookId === call.book.id && bill.lines.find(({ goodsId }) => goodsId === text(hmxGoodsId))
+  const line =
+    bill?.hmxAccountBookId === call.book.id &&
+    bill.lines.find(({ goodsId, isGive }) => goodsId === text(hmxGoodsId) && !isGive)
   if (!line) return [null, null]
   const { salePrice, unitScale, unit, discountRate } = line
   const own = unitScale === 1 ? {} : { unitAuxiliary: unit, valAuxiliary: salePrice }
@@ -66,7 +68,7 @@ function lastTerms(call: Call, kinds: number[]) {
 /** Under the numbers of the settings: prices of sales and purchases, their discounts, and finished goods. */
 function tracked(call: Call) {
   const [salesPrice, salesDiscount] = lastTerms(call, [6])
-  const [purchasePrice, purchaseDiscount] = lastTerms(call, [2])
+  const [purchasePrice, purchaseDiscount] = may(call.member, costs, 'view') ? lastTerms(call, [2]) : [null, null]
   return { 1: salesPrice, 2: purchasePrice, 3: salesDiscount, 4: purchaseDiscount, 5: null }
 }
 

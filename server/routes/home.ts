@@ -1,17 +1,15 @@
 import { round } from '../../src/common/exact'
-import { needs, text, type Call, type Routes } from '../api'
+import { needs, type Call, type Routes } from '../api'
 import { fromUnits } from '../ledger/figures'
-import { profitOf, turnoverBy, type Turnover } from '../ledger/turnover'
+import { countTurnover, noTurnover, profitOf, turnoverBy, type Turnover } from '../ledger/turnover'
 import { day } from '../reports/filter'
 import { hidden, withoutCosts } from '../reports/rows'
 import { moneyMoved, owedOn } from '../reports/money'
-import { profitRate } from '../reports/sales'
-import { lyingByGoods } from '../reports/stock'
-import { goods } from '../goods'
+import { profitRate, sales } from '../reports/sales'
+import { lyingInBook } from '../reports/stock'
 
 /** How the business went in a time, on the cards of the home page. */
 
-const sales = [6, 7, 8]
 const cents = (units: number) => round(fromUnits(units), 2)
 const range = ({ data }: Call, from: string, to: string) => ({ from: day(data, from) || '0', to: day(data, to) || '9' })
 
@@ -19,12 +17,11 @@ const add = (sum: Turnover, row: Turnover) =>
   Object.fromEntries(
     Object.entries(sum).map(([key, value]) => [key, value + row[key as keyof Turnover]]),
   ) as unknown as Turnover
-const none: Turnover = { number: 0, list: 0, net: 0, tax: 0, gross: 0, rebate: 0, cost: 0, given: 0, giftPrice: 0 }
 
 function statement(call: Call) {
   const time = range(call, 'beginTime', 'endTime')
   const book = call.book.id
-  const sold = turnoverBy(['kind'], { book, kinds: sales, ...time }).reduce<Turnover>(add, none)
+  const sold = turnoverBy(['kind'], { book, kinds: sales, ...time }).reduce<Turnover>(add, noTurnover)
   const profit = cents(profitOf(sold))
   const { received, paid } = moneyMoved(book, time)
   const row = {
@@ -41,16 +38,15 @@ function statement(call: Call) {
 
 function saleCount(call: Call) {
   const time = range(call, 'startDateStr', 'endDateStr')
-  const rows = turnoverBy(['bill', 'partner'], { book: call.book.id, kinds: sales, ...time })
+  const book = call.book.id
+  const { bills, partners, amount } = countTurnover({ book, kinds: sales, ...time })
   const counted = (saleroomNum: number) => ({ saleroomNum })
-  const own = goods.ids({ match: { hmxAccountBookId: text(call.book.id) } })
-  const lying = lyingByGoods('')
   return {
-    saleroom: counted(cents(rows.reduce((sum, { gross, rebate }) => sum + gross - rebate, 0))),
-    orders: counted(new Set(rows.map(({ bill }) => bill)).size),
-    customers: counted(new Set(rows.map(({ partner }) => partner)).size),
-    collections: counted(cents(owedOn(call.book.id, sales, time))),
-    repertoryNum: fromUnits(own.reduce((sum, id) => sum + (lying.get(id)?.number ?? 0), 0)),
+    saleroom: counted(cents(amount)),
+    orders: counted(bills),
+    customers: counted(partners),
+    collections: counted(cents(owedOn(book, sales, time))),
+    repertoryNum: fromUnits(lyingInBook(book)),
   }
 }
 

@@ -1,4 +1,5 @@
 import { accAdd } from '../../src/common/exact'
+import { isAwaited } from '../bills/store'
 import { collection } from '../collection'
 import { fromUnits } from '../ledger/figures'
 import { balance, hasEntries, type Ledger } from '../ledger/postings'
@@ -28,7 +29,10 @@ const kind: MasterKind = {
     return { allCollectPrice: accAdd(startCollectPrice, collected), allPayPrice: accAdd(startPayPrice, paid) }
   },
   usedIn: ({ id, hmxAccountBookId }) =>
-    ledgers.some((ledger) => hasEntries(hmxAccountBookId, ledger, id)) ? '已有往来记录' : undefined,
+    ledgers.some((ledger) => hasEntries(hmxAccountBookId, ledger, id)) ||
+    isAwaited(id, hmxAccountBookId, ({ logistics }) => [logistics?.hmxExpressId])
+      ? '已有往来记录'
+      : undefined,
 }
 
 const { path } = kind

@@ -1,4 +1,5 @@
 import type { Call, Route, Said } from '../api'
+import { isAwaited } from '../bills/store'
 import { collection } from '../collection'
 import { dictionaryText } from '../dictionaries'
 import { hasEntries } from '../ledger/postings'
@@ -38,7 +39,13 @@ const kind: MasterKind = {
   },
   // Bills start with the default account, which a stopped one cannot be.
   figures: ({ status, defaultFlag }) => ({ defaultFlag: status === '0' ? Number(defaultFlag ?? 0) : 0 }),
-  usedIn: ({ id, hmxAccountBookId }) => (hasEntries(hmxAccountBookId, 'account', id) ? '已有收支记录' : undefined),
+  usedIn: ({ id, hmxAccountBookId }) =>
+    hasEntries(hmxAccountBookId, 'account', id) ||
+    isAwaited(id, hmxAccountBookId, ({ accounts, logistics }) =>
+      [...accounts, ...(logistics?.accounts ?? [])].map(({ bankId }) => bankId),
+    )
+      ? '已有收支记录'
+      : undefined,
 }
 
 const types: CategoryKind = {

@@ -1,5 +1,6 @@
 import { accAdd } from '../../src/common/exact'
 import { Refusal, type Call, type Route, type Said } from '../api'
+import { isAwaited } from '../bills/store'
 import { members } from '../books'
 import { collection, type Stored } from '../collection'
 import { dictionaryText } from '../dictionaries'
@@ -70,7 +71,10 @@ const kind: MasterKind = {
     return { totalReceivable, totalPayable }
   },
   usedIn: ({ id, hmxAccountBookId }) =>
-    ledgers.some((ledger) => hasEntries(hmxAccountBookId, ledger, id)) ? '已有往来记录' : undefined,
+    ledgers.some((ledger) => hasEntries(hmxAccountBookId, ledger, id)) ||
+    isAwaited(id, hmxAccountBookId, (bill) => [bill.hmxCompanyId])
+      ? '已有往来记录'
+      : undefined,
 }
 
 const categories: CategoryKind = {

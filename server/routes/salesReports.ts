@@ -3,18 +3,17 @@ import { may, members } from '../books'
 import { bills } from '../bills/store'
 import { goods, goodsCategories, type KeptGoods } from '../goods'
 import { fromUnits } from '../ledger/figures'
-import { profitOf, turnoverBy, type Turnover, type TurnoverKey } from '../ledger/turnover'
+import { noTurnover, profitOf, turnoverBy, type Turnover, type TurnoverKey } from '../ledger/turnover'
 import { list, withBelow } from '../masters'
 import { billFilter, day, given, isSet, partnersNamed, statuses } from '../reports/filter'
-import { extensions, pageOf, rowsOfBills, withoutCosts } from '../reports/rows'
-import { costFigures, salesFigures } from '../reports/sales'
+import { extensions, goodsExtensions, pageOf, rowsOfBills, withoutCosts } from '../reports/rows'
+import { costFigures, sales, salesFigures } from '../reports/sales'
 import { partnerCategories, partners } from './partners'
 import { departments } from './staff'
 
 /** What was sold: bill by bill, and summed up by customer, goods or handler. */
 
 const path = '/hmxSaleStorehouseOrder/hmxSaleStorehouseOrder'
-const sales = [6, 7, 8]
 
 const kindsOf = (value: unknown) => {
   const asked = list(value).map(Number)
@@ -82,17 +81,13 @@ const views: Record<string, View> = {
     about(id) {
       const record = goods.get(id) as KeptGoods | undefined
       const { specs = '', barCode = '' } = record?.goodsManyNorms[0] ?? {}
-      const goodsExtendFields = [1, 2, 3, 4, 5].map((sort) => ({
-        sort,
-        fieldValue: record?.[`extendField${sort}`] ?? '',
-      }))
       return {
         goodsName: record?.goodsName,
         goodsNumber: record?.goodsNumber,
         defaultUnit: record?.defaultUnit,
         specs,
         barCode,
-        goodsExtendFields,
+        goodsExtendFields: goodsExtensions(record),
       }
     },
   },
@@ -106,8 +101,6 @@ const views: Record<string, View> = {
     },
   },
 }
-
-const none: Turnover = { number: 0, list: 0, net: 0, tax: 0, gross: 0, rebate: 0, cost: 0, given: 0, giftPrice: 0 }
 
 /** The goods, or the partners, of a category and all below it. */
 function inCategory(call: Call, id: string, kind: 'goods' | 'partners'): string[] | undefined {
@@ -145,7 +138,7 @@ function salesSums(call: Call) {
     ? new Set(key === 'partner' ? partnersNamed(call, search) : idsNamed(call, key, search))
     : undefined
   const idle = isSet(data.showZero) ? allOf(call, key).filter((id) => !known.has(id)) : []
-  const rows = [...sums, ...idle.map((id) => ({ ...none, [key]: id }) as Turnover & Record<TurnoverKey, string>)]
+  const rows = [...sums, ...idle.map((id) => ({ ...noTurnover, [key]: id }) as Turnover & Record<TurnoverKey, string>)]
     .filter((row) => !wanted || wanted.has(row[key]))
     .sort((one, other) => other.gross - one.gross)
   const named =
@@ -162,8 +155,8 @@ function sumsOf<Row extends Turnover>(rows: Row[], nameOf: (row: Row) => string)
   const sums = new Map<string, Turnover & { name: string }>()
   for (const row of rows) {
     const name = nameOf(row)
-    const sum = sums.get(name) ?? { ...none, name }
-    for (const figure of Object.keys(none) as (keyof Turnover)[]) sum[figure] += row[figure]
+    const sum = sums.get(name) ?? { ...noTurnover, name }
+    for (const figure of Object.keys(noTurnover) as (keyof Turnover)[]) sum[figure] += row[figure]
     sums.set(name, sum)
   }
   return [...sums.values()]

@@ -1,4 +1,5 @@
 import { needs, Refusal, Said, type Call } from '../api'
+import { isAwaited, type KeptBill } from '../bills/store'
 import { books, isOn, roles } from '../books'
 import { collection, type Stored } from '../collection'
 import { wasUsed } from '../ledger/stock'
@@ -40,6 +41,12 @@ export function defaultWarehouse(hmxAccountBookId: string) {
 const isDefault = ({ id, hmxAccountBookId }: Master & Stored) =>
   defaultWarehouse(hmxAccountBookId)?.id === id ? '1' : '0'
 
+const warehousesOf = ({ hmxStorehouseId, hmxOutStorehouseId, lines }: KeptBill) => [
+  hmxStorehouseId,
+  hmxOutStorehouseId,
+  ...lines.map((line) => line.hmxStorehouseId),
+]
+
 const kind: MasterKind = {
   title: '仓库',
   menu: '仓库信息',
@@ -55,7 +62,10 @@ const kind: MasterKind = {
   state: { field: 'disableStatus', on: inUse, off: '2' },
   texts: { storehouseTypeId: (id) => warehouseTypes.get(id)?.storehouseTypeName as string },
   figures: (warehouse) => ({ isDefault: isDefault(warehouse) }),
-  usedIn: ({ id }) => (wasUsed(id) || holdsOpeningStock(id) ? '已有出入库记录' : undefined),
+  usedIn: ({ id, hmxAccountBookId }) =>
+    wasUsed(id) || holdsOpeningStock(id) || isAwaited(id, hmxAccountBookId, warehousesOf)
+      ? '已有出入库记录'
+      : undefined,
 }
 
 const types: CategoryKind = {
@@ -78,6 +88,9 @@ function withAccess({ book, member }: Call) {
     status: warehouse.disableStatus === inUse && (!named || named.includes(warehouse.id)),
   }))
 }
+
+export const warehousesOpenTo = (call: Call) =>
+  new Set(withAccess(call).flatMap(({ id, status }) => (status ? id : [])))
 
 const setDefault = needs(kind.menu, 'edit', (call) => {
   const { id, disableStatus } = inBook(warehouses, call, call.data.id)

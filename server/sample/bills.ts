@@ -112,6 +112,8 @@ function write(call: Call, kind: number, partner: Master & Stored, lines: BillLi
   const handler = roll(5) ? call.member : pick(staff)
   const bill = {
     id: '',
+    draft: '',
+    revision: 0,
     orderNumber: '',
     status: billStatus.fresh,
     execution: 0,

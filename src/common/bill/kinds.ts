@@ -12,6 +12,8 @@ export interface BillKind {
   more?: MoreFamily
   /** The group under which its extension fields are set; money bills have none. */
   group?: number
+  /** Goods are bought or sold, ordered ones included. */
+  trade?: 'buys' | 'sells'
   /** The server's path, without the action. */
   path: string
   /** Where it is edited. */
@@ -29,6 +31,7 @@ const kinds: BillKind[] = [
     layouts: ['采购订单列配置'],
     more: 'caigouOrder',
     group: 2,
+    trade: 'buys',
     path: '/hmxPurchaseOrder/hmxPurchaseOrder',
     page: '/pages/purchaseBills/purchaseOrder/purchaseOrder',
   },
@@ -40,6 +43,7 @@ const kinds: BillKind[] = [
     layouts: ['采购入库单'],
     more: 'orderTransactions',
     group: 2,
+    trade: 'buys',
     path: '/hmxBuyOrder/hmxBuyOrder',
     page: '/pages/purchaseBills/purchaseWarehousing/purchaseWarehousing',
   },
@@ -51,6 +55,7 @@ const kinds: BillKind[] = [
     layouts: ['采购退货单列配置'],
     more: 'orderTransactions',
     group: 2,
+    trade: 'buys',
     path: '/hmxBuyOrder/hmxBuyOrder',
     page: '/pages/purchaseBills/purchaseReturn/purchaseReturn',
   },
@@ -62,6 +67,7 @@ const kinds: BillKind[] = [
     layouts: ['采购换货换入明细', '采购换货换出明细'],
     more: 'orderTransactions',
     group: 2,
+    trade: 'buys',
     path: '/hmxBuyOrder/hmxBuyOrder',
     page: '/pages/purchaseBills/purchaseExchange/purchaseExchange',
   },
@@ -73,6 +79,7 @@ const kinds: BillKind[] = [
     layouts: ['销售订单'],
     more: 'xiaoshouOrder',
     group: 1,
+    trade: 'sells',
     path: '/hmxSaleOrder/hmxSaleOrder',
     page: '/pages/salesBills/salesOrder/salesOrder',
   },
@@ -84,6 +91,7 @@ const kinds: BillKind[] = [
     layouts: ['销售出库单列配置'],
     more: 'orderTransactions',
     group: 1,
+    trade: 'sells',
     path: '/hmxSaleStorehouseOrder/hmxSaleStorehouseOrder',
     page: '/pages/salesBills/salesDelivery/salesDelivery',
   },
@@ -95,6 +103,7 @@ const kinds: BillKind[] = [
     layouts: ['销售退货单列配置'],
     more: 'orderTransactions',
     group: 1,
+    trade: 'sells',
     path: '/hmxSaleStorehouseOrder/hmxSaleStorehouseOrder',
     page: '/pages/salesBills/salesReturn/salesReturn',
   },
@@ -106,6 +115,7 @@ const kinds: BillKind[] = [
     layouts: ['销售换货换入明细', '销售换货换出明细'],
     more: 'orderTransactions',
     group: 1,
+    trade: 'sells',
     path: '/hmxSaleStorehouseOrder/hmxSaleStorehouseOrder',
     page: '/pages/salesBills/salesExchange/salesExchange',
   },

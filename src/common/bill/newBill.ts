@@ -4,8 +4,12 @@ import { billStatus, type Bill, type BillLine } from './types'
 
 /** Bills that the server does not know yet. */
 
+const randomName = () => Array.from(crypto.getRandomValues(new Uint32Array(4)), (part) => part.toString(36)).join('')
+
 export const newBill = (given: Partial<Bill> = {}): Bill => ({
   id: '',
+  draft: randomName(),
+  revision: 0,
   orderNumber: '',
   status: billStatus.fresh,
   execution: 0,
@@ -45,7 +49,7 @@ export function freshLine(line: BillLine, given: Partial<BillLine> = {}): BillLi
 }
 
 export function copyOf(bill: Bill): Bill {
-  const { id, orderNumber, status, execution, date, createName, createOrderDate } = newBill()
-  const past = { id, orderNumber, status, execution, date, createName, createOrderDate }
+  const { id, draft, revision, orderNumber, status, execution, date, createName, createOrderDate } = newBill()
+  const past = { id, draft, revision, orderNumber, status, execution, date, createName, createOrderDate }
   return { ...copy(bill), ...past, lines: bill.lines.map((line) => freshLine(line)) }
 }

@@ -104,6 +104,10 @@ export interface ExtensionField {
 
 export interface Bill {
   id: string
+  /** Given to a new bill on the phone: however often it is sent, it is written once. */
+  draft: string
+  /** Counts how often the bill was saved; who has read an older one may not overwrite it. */
+  revision: number
   orderNumber: string
   status: number
   /** 1 carried out, 2 given up; for orders. */

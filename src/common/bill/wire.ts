@@ -102,6 +102,8 @@ export function headToWire(
   const { logistics } = bill
   return {
     id: bill.id,
+    draft: bill.draft,
+    revision: bill.revision,
     orderNumber: bill.orderNumber,
     [fields.type]: String(type),
     [fields.status]: String(bill.status === billStatus.fresh ? billStatus.saved : bill.status),
@@ -264,6 +266,8 @@ export function fromWire(type: number, body: Wire): Bill {
   const onTheWay = head.expressStatus === '0'
   return {
     id: text(head.id),
+    draft: text(head.draft),
+    revision: number(head.revision),
     orderNumber: text(head.orderNumber),
     status: number(head[fields.status]),
     execution: number(head.status),

@@ -1,0 +1,70 @@
+import { accAddMoreParam, accMul, round } from '../../src/common/exact'
+import { hasColorSize } from '../../src/common/goods/record'
+import type { GoodsUnit } from '../../src/common/goods/types'
+import type { BillLine } from '../../src/common/bill/types'
+import { Refusal, text, type Call } from '../api'
+import { parameters } from '../books'
+import { goods, type KeptGoods } from '../goods'
+import { inBook } from '../masters'
+import { checkSerialCount } from './serials'
+
+/** The lines of a bill as the server keeps them: in units that the goods have, at prices that fit together. */
+
+/** Larger figures are typing errors, a barcode in a price most of all. */
+export const most = 1e9
+
+const prices = ['salePrice', 'discountRate', 'discountUnitPrice', 'taxRate', 'taxUnitPrice'] as const
+
+/** A whole unit of money where the account book counts so, else a cent. */
+const placesOf = (hmxAccountBookId: string, code: 'price' | 'unit_price') =>
+  parameters.first({ hmxAccountBookId, code })?.value === '0' ? 0 : 2
+
+function unitOf(record: KeptGoods, { unit_id, unit }: BillLine): GoodsUnit {
+  const { goodsName, goodsManyNorms } = record
+  const known = goodsManyNorms.find(({ id }) => id === unit_id) ?? goodsManyNorms.find((row) => row.unit === unit)
+  if (!known) throw new Refusal(`${goodsName}没有单位“${unit}”`)
+  return known
+}
+
+/** A price may be typed on either side of the discount and of the tax; the others then follow by a rounded division. */
+function checkPrices(line: BillLine, step: number): void {
+  const { goodsName, salePrice, discountRate, discountUnitPrice, taxRate, taxUnitPrice } = line
+  if (!prices.every((price) => line[price] >= 0 && line[price] <= most)) throw new Refusal(`${goodsName}的单价不正确`)
+  const follows = (price: number, from: number, rate: number) =>
+    Math.abs(price - (from * rate) / 100) <= step * (1 + rate / 100)
+  if (!follows(discountUnitPrice, salePrice, discountRate) || !follows(taxUnitPrice, discountUnitPrice, 100 + taxRate))
+    throw new Refusal(`${goodsName}的单价与折扣、税率不一致`)
+}
+
+function checkCells({ goodsName, number, attributeOrderInfoRequest: cells }: BillLine, record: KeptGoods): void {
+  if (!hasColorSize(record)) return
+  const counted = accAddMoreParam(cells.map((cell) => cell.number))
+  if (counted !== number || cells.some((cell) => Number(cell.number) < 0))
+    throw new Refusal(`${goodsName}的颜色尺码数量与数量不一致`)
+}
+
+export function readLines(call: Call, lines: BillLine[]): BillLine[] {
+  const places = placesOf(call.book.id, 'price')
+  const step = 10 ** -placesOf(call.book.id, 'unit_price')
+  return lines.map((sent, index) => {
+    const record = inBook(goods, call, sent.goodsId) as KeptGoods
+    const { id, unit, scale } = unitOf(record, sent)
+    const line = {
+      ...sent,
+      goodsNatureId: record.goodsNatureId!,
+      specialFunctionType: text(record.specialFunctionType),
+      ...{ unit_id: id, unit, unitScale: Number(scale) },
+    }
+    const { number, unitScale, discountUnitPrice, taxRate, taxUnitPrice, isGive } = line
+    if (!(number > 0)) throw new Refusal(`第${index + 1}个商品数量不能为0！`)
+    if (!(accMul(number, unitScale) <= most)) throw new Refusal(`第${index + 1}个商品数量过大！`)
+    checkPrices(line, step)
+    checkCells(line, record)
+    checkSerialCount(line, record)
+    return {
+      ...line,
+      taxPrice: round(accMul(accMul(discountUnitPrice, taxRate), number) / 100, places),
+      allPrice: isGive ? 0 : round(accMul(taxUnitPrice, number), places),
+    }
+  })
+}
