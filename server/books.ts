@@ -109,6 +109,10 @@ export function permissionsOf(member: Member): Permissions {
 
 export const may = (member: Member, menu: string, code: string) => Boolean(permissionsOf(member)[menu]?.includes(code))
 
+/** The menu whose right shows what goods cost, and everything that tells it. */
+export const costData = '查看商品成本价及经营数据'
+export const seesCosts = (member: Member) => may(member, costData, 'view')
+
 /** Some things belong to no single kind of bill. */
 export const mayInSomeBill = (member: Member, ...codes: string[]) =>
   Object.values(billKinds).some(({ menu }) => codes.some((code) => may(member, menu, code)))

@@ -1,12 +1,12 @@
 import { randomUUID } from 'node:crypto'
-import { accMul } from '../src/common/exact'
+import { accMul, hiddenFigure } from '../src/common/exact'
 import { costMethod, natures, seasons, styles } from '../src/common/goods/choices'
 import { faultOf, readGoods, switches, writtenGoods } from '../src/common/goods/record'
 import { openingStock } from '../src/common/goods/stock'
 import { unitPrices, type Goods, type GoodsUnit, type OpeningStock } from '../src/common/goods/types'
 import { Refusal, text } from './api'
 import { attributeTexts } from './attributes'
-import { books, isOn, may, type Member } from './books'
+import { books, isOn, seesCosts, type Member } from './books'
 import { collection } from './collection'
 import { stockOf } from './ledger/stock'
 import { now, refuseTwins, withTexts, written, type Master } from './masters'
@@ -33,7 +33,6 @@ export const goods = collection<Master>(
 
 export type KeptGoods = Master & Goods & Required<Pick<Goods, 'goodsWarnings'>>
 
-const costs = '查看商品成本价及经营数据'
 export const basePrices = [...unitPrices, 'discountRatioOne', 'discountRatioTwo'] as const
 
 const textOf = (choices: { value: string; text: string }[]) => (code: string) =>
@@ -78,8 +77,11 @@ function openingRows({ id: goodsId, hmxAccountBookId }: KeptGoods): OpeningStock
 export function shownGoods(record: KeptGoods, member: Member, storehouse = '') {
   const [base] = record.goodsManyNorms
   const stock = stockOf(record.id, storehouse)
-  const openings = openingRows(record)
-  const figures = { ...stock, costPrice: may(member, costs, 'view') ? stock.costPrice : '******' }
+  const known = seesCosts(member)
+  const openings = openingRows(record).map((row) =>
+    known ? row : { ...row, costPrice: hiddenFigure, stockPrice: hiddenFigure },
+  )
+  const figures = { ...stock, costPrice: known ? stock.costPrice : hiddenFigure }
   return {
     ...withTexts(record, texts),
     ...attributeTexts(record),
@@ -159,7 +161,9 @@ function keepOpenings(record: KeptGoods, sent: unknown): void {
     const storehouse = row.storehouseId ? warehouses.get(row.storehouseId) : defaultWarehouse(hmxAccountBookId)
     if (Number(row.number) && storehouse?.hmxAccountBookId !== hmxAccountBookId)
       throw new Refusal('分仓库期初的仓库名称不能为空！')
-    return { ...row, storehouseId: storehouse?.id ?? '' }
+    // What was hidden from the user stays as it is.
+    const told = Object.entries(row).filter(([, value]) => value !== hiddenFigure)
+    return { ...Object.fromEntries(told), storehouseId: storehouse?.id ?? '' }
   })
   saveOpeningOfGoods(record, rows)
 }

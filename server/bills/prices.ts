@@ -4,12 +4,13 @@ import { tradeWires } from '../../src/common/bill/trade'
 import type { BillLine } from '../../src/common/bill/types'
 import type { Call } from '../api'
 import { costOf } from '../ledger/stock'
-import { hidden, seesCosts } from '../reports/rows'
+import { seesCosts } from '../books'
+import { hidden } from '../reports/rows'
 import type { StoredBill } from './store'
 
 /** The prices of purchases are costs: who may not see costs can buy, but neither reads nor sets them. */
 
-export const hidesPrices = (call: Call, kind: number) => billKinds[kind].trade === 'buys' && !seesCosts(call)
+export const hidesPrices = (call: Call, kind: number) => billKinds[kind].trade === 'buys' && !seesCosts(call.member)
 
 const ofLine = ['salePrice', 'goodsPrice', 'discountUnitPrice', 'taxUnitPrice', 'taxPrice', 'allPrice']
 const ofHead = ['allPrice', 'receivablePrice', 'owePrice']

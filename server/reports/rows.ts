@@ -3,7 +3,7 @@ import { billKinds } from '../../src/common/bill/kinds'
 import { headToWire } from '../../src/common/bill/wire'
 import { getOrderStatusText } from '../../src/common/utils/status'
 import { paging, type Call } from '../api'
-import { may, members } from '../books'
+import { members, seesCosts } from '../books'
 import type { BillHead } from '../bills/store'
 import type { Master } from '../masters'
 import { partners } from '../routes/partners'
@@ -13,11 +13,9 @@ import { warehouses } from '../routes/warehouses'
 
 export { hiddenFigure as hidden }
 
-export const seesCosts = ({ member }: Call) => may(member, '查看商品成本价及经营数据', 'view')
-
 /** Costs and what shows them by subtraction are hidden from those who may not see them. */
 export function withoutCosts<T extends object>(call: Call, rows: T[], fields: (keyof T)[]): T[] {
-  if (seesCosts(call)) return rows
+  if (seesCosts(call.member)) return rows
   const masks = Object.fromEntries(fields.map((field) => [field, hiddenFigure]))
   return rows.map((row) => ({ ...row, ...masks }))
 }

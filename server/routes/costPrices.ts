@@ -1,5 +1,6 @@
+import { hiddenFigure } from '../../src/common/exact'
 import { Refusal, text, type Call, type Routes } from '../api'
-import { may, mayInSomeBill } from '../books'
+import { mayInSomeBill, seesCosts } from '../books'
 import { most } from '../bills/lines'
 import { goods } from '../goods'
 import { post } from '../ledger/postings'
@@ -31,10 +32,10 @@ function places(call: Call): Entry[] {
 
 /** Who may not see costs learns only whether there is one. */
 function knownCosts(call: Call) {
-  const hidden = !may(call.member, '查看商品成本价及经营数据', 'view')
+  const hidden = !seesCosts(call.member)
   return places(call).map(({ hmxGoodsId, hmxStorehouseId }) => {
     const cost = costOf(hmxGoodsId, hmxStorehouseId)
-    return { hmxGoodsId, hmxStorehouseId, cosrPrice: cost > 0 && hidden ? '******' : cost }
+    return { hmxGoodsId, hmxStorehouseId, cosrPrice: cost > 0 && hidden ? hiddenFigure : cost }
   })
 }
 

@@ -2,7 +2,7 @@ import { round } from '../../src/common/exact'
 import { needs, text, type Call, type Routes } from '../api'
 import { attributesOf, attributeTexts } from '../attributes'
 import { bills } from '../bills/store'
-import { may } from '../books'
+import { costData, seesCosts } from '../books'
 import { goods, units } from '../goods'
 import { cellStock } from '../ledger/cells'
 import { fromUnits } from '../ledger/figures'
@@ -13,7 +13,6 @@ import { warehouses } from './warehouses'
 
 /** What a bill asks about a goods while it is picked: stock, cost, tracked prices, colours and sizes. */
 
-const costs = '查看商品成本价及经营数据'
 const path = '/hmxGoods/hmxGoods'
 
 function numberIn(call: Call) {
@@ -68,14 +67,14 @@ function lastTerms(call: Call, kinds: number[]) {
 /** Under the numbers of the settings: prices of sales and purchases, their discounts, and finished goods. */
 function tracked(call: Call) {
   const [salesPrice, salesDiscount] = lastTerms(call, [6])
-  const [purchasePrice, purchaseDiscount] = may(call.member, costs, 'view') ? lastTerms(call, [2]) : [null, null]
+  const [purchasePrice, purchaseDiscount] = seesCosts(call.member) ? lastTerms(call, [2]) : [null, null]
   return { 1: salesPrice, 2: purchasePrice, 3: salesDiscount, 4: purchaseDiscount, 5: null }
 }
 
 export default {
   'GET /hmxStorehouseGoods/hmxStorehouseGoods/getNumberByGoodsIdAndStorehouseId': numberIn,
-  [`GET ${path}/getPriceById`]: needs(costs, 'view', costsIn),
+  [`GET ${path}/getPriceById`]: needs(costData, 'view', costsIn),
   [`GET ${path}/queryAttributeGoodsById`]: colorsAndSizes,
-  'GET /sys/permission/checkUserOtherPerms': ({ data, member }) => data.code === 'pcadb' && may(member, costs, 'view'),
+  'GET /sys/permission/checkUserOtherPerms': ({ data, member }) => data.code === 'pcadb' && seesCosts(member),
   'POST /hmxPriorityConfig/hmxPriorityConfig/getAppPriorityConfValById': tracked,
 } satisfies Routes

@@ -2,7 +2,7 @@ import { billKinds } from '../../src/common/bill/kinds'
 import { round } from '../../src/common/exact'
 import { getOrderStatusText } from '../../src/common/utils/status'
 import { needs, paging, text, type Call, type Routes } from '../api'
-import { members } from '../books'
+import { members, seesCosts } from '../books'
 import { bills, type KeptBill } from '../bills/store'
 import { goods, units, type KeptGoods } from '../goods'
 import { fromUnits } from '../ledger/figures'
@@ -17,7 +17,7 @@ import {
   type Movement,
   type Sum,
 } from '../reports/movements'
-import { hidden, reader, seesCosts } from '../reports/rows'
+import { hidden, reader } from '../reports/rows'
 import { warehouses } from './warehouses'
 
 /** Every bill that moved a goods in a time, with what was left after it. */
@@ -99,7 +99,7 @@ function ledger(call: Call) {
   const billOf = reader((id) => bills.get(id))
   const records = ledgerPage(query, pageNo, pageSize).map((movement) => {
     const row = rowOf(record, movement, billOf(movement.bill), before + movement.moved)
-    return seesCosts(call) ? row : withoutCosts(row, movement.kind)
+    return seesCosts(call.member) ? row : withoutCosts(row, movement.kind)
   })
   return { records, total, pages: Math.ceil(total / pageSize) }
 }

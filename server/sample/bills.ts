@@ -98,6 +98,25 @@ function carriage(hmxAccountBookId: string, accounts: (Master & Stored)[], due: 
   }
 }
 
+/** What the bills of the sample leave open, or the server fills in. */
+const blank = {
+  id: '',
+  draft: '',
+  revision: 0,
+  orderNumber: '',
+  status: billStatus.fresh,
+  execution: 0,
+  dueDate: '',
+  isSupplement: false,
+  hmxOutStorehouseId: '',
+  extendFields: [],
+  remark: '',
+  postscript: '',
+  attachments: [],
+  createName: '',
+  createOrderDate: '',
+}
+
 function write(call: Call, kind: number, partner: Master & Stored, lines: BillLine[], time: string): string {
   const hmxAccountBookId = call.book.id
   const accounts = moneyAccounts.find({ hmxAccountBookId })
@@ -105,25 +124,17 @@ function write(call: Call, kind: number, partner: Master & Stored, lines: BillLi
   const rebate = roll(5) ? 0 : round(total % 10, 2)
   const due = accSubMoreParam([total, rebate])
   const logistics = kind === delivery && !roll(8) ? carriage(hmxAccountBookId, accounts, due) : null
-  const now = accSubMoreParam([due, logistics?.expressPayPrice])
-  const shares = kind === receipt ? spent(accounts, now) : collected(accounts, now)
+  const left = accSubMoreParam([due, logistics?.expressPayPrice])
+  const shares = kind === receipt ? spent(accounts, left) : collected(accounts, left)
 
   const staff = members.find({ hmxAccountBookId }).filter(({ realname }) => handlers[kind].includes(realname))
   const handler = roll(5) ? call.member : pick(staff)
   const bill = {
-    id: '',
-    draft: '',
-    revision: 0,
-    orderNumber: '',
-    status: billStatus.fresh,
-    execution: 0,
+    ...blank,
     date: time.slice(0, 10),
-    dueDate: '',
-    isSupplement: false,
     hmxCompanyId: partner.id,
     hmxCompanyName: text(partner.companyName),
     hmxStorehouseId: lines[0].hmxStorehouseId,
-    hmxOutStorehouseId: '',
     sysUserId: handler.userId,
     sysUserName: handler.realname,
     discountRate: lines[0].discountRate,
@@ -132,12 +143,6 @@ function write(call: Call, kind: number, partner: Master & Stored, lines: BillLi
     accounts: shares,
     logistics,
     lines,
-    extendFields: [],
-    remark: '',
-    postscript: '',
-    attachments: [],
-    createName: '',
-    createOrderDate: '',
   }
   return saveBill(call, kind, bill, {}, time).id
 }

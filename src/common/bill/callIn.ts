@@ -1,12 +1,21 @@
 import { getAction } from '@/common/http/interface'
 import { showText } from '@/common/utils/toast'
+import { seesCosts } from '@/common/utils/util'
 import { usePage } from '@/platform/page'
 import type { CallIn } from './definition'
 import type { BillEditor } from './editor'
 import { billKinds } from './kinds'
+import { changeLine } from './lines'
 import { freshLine } from './newBill'
 import { tradeWires } from './trade'
+import type { BillLine } from './types'
 import { fromWire } from './wire'
+
+/** What the goods were bought for is no price for who may not see it. */
+function takeRetailPrice(line: BillLine) {
+  const unit = line.goodsManyNorms.find(({ id }) => id === line.unit_id)
+  changeLine(line, { salePrice: Number(unit?.retailPrice) || 0, discountRate: 100 })
+}
 
 /** Takes the goods of another bill over into the one on the page. */
 export function useCallIn({ definition, bill, locked }: BillEditor) {
@@ -24,6 +33,7 @@ export function useCallIn({ definition, bill, locked }: BillEditor) {
     )
     if (code !== 200) return showText(message)
     const called = fromWire(source.type, result)
+    if (source.trade === 'buys' && !seesCosts()) called.lines.forEach(takeRetailPrice)
     const { hmxCompanyId, hmxCompanyName, hmxStorehouseId, sysUserId, orderNumber } = called
     Object.assign(bill.value, { hmxCompanyId, hmxCompanyName, hmxStorehouseId, sysUserId })
     bill.value.remark = `调${billName}${orderNumber};${bill.value.remark}`

@@ -41,6 +41,22 @@ export function useBillCommands(definition: BillDefinition, host: Host) {
   const isNew = computed(() => bill.value.status === billStatus.fresh)
   const locked = computed(() => !isNew.value && bill.value.status !== billStatus.saved)
   const mayAudit = computed(() => bill.value.status === billStatus.saved && may.value.ShenHe)
+  /** One thing at a time is done with the bill, however often the user taps. */
+  let running: Promise<unknown> | undefined
+  const alone =
+    <Args extends unknown[]>(work: (...args: Args) => Promise<unknown>) =>
+    async (...args: Args): Promise<void> => {
+      if (running) return
+      running = work(...args)
+      try {
+        await running
+      } finally {
+        running = undefined
+      }
+    }
+  /** Whoever adds to the bill waits until the server has it as it was. */
+  const whenSaved = async () => void (await running?.catch(() => undefined))
+
   /** What the user reads after a command has gone through. */
   const done = ref('')
 
@@ -79,7 +95,7 @@ export function useBillCommands(definition: BillDefinition, host: Host) {
     const { verify_order_after_document_saved, open_new_order_after_document_saved } = sysConfig()
     if (verify_order_after_document_saved && may.value.ShenHe) {
       // By then the page may show another bill.
-      page.later(delays.autoAudit, () => bill.value.id === id && onToExamine())
+      page.later(delays.autoAudit, () => bill.value.id === id && alone(onToExamine)())
     } else if (open_new_order_after_document_saved && may.value.LuRu) host.startAnew()
   }
 
@@ -129,15 +145,15 @@ export function useBillCommands(definition: BillDefinition, host: Host) {
   }
 
   async function updateOrder(code: number) {
-    const { id, lines } = bill.value
+    const { id, revision, lines } = bill.value
     const given = await findCosts(code)
     if (!given || bill.value.id !== id) return
     const name = commandNames[code]
     const refusals: Refusals = {
       ...serialRefusals,
       48: shortStock(`是否继续${name}?`, `无法进行${name}!`),
-      49: (goods) =>
-        accept({ negativeInventory: true }, { title: `商品${goods}`, content: `库存不足\n是否继续${name}?` }),
+      49: shortStock(`是否继续${name}?`, `无法进行${name}!`),
+      101: (message) => accept({ compulsoryCredit: true }, { title: message, content: '是否继续?' }),
       50: (message) => {
         const goodsId = message.split('，')[1]
         return askCosts(
@@ -148,12 +164,14 @@ export function useBillCommands(definition: BillDefinition, host: Host) {
     }
     const flag = (value?: boolean) => (value ? '1' : '0')
     const reply = await insist(
-      ({ negativeInventory, allowZeroCost }) =>
-        getAction(
-          `${kind.path}/changeStatus`,
-          { id, code, negativeInventory: flag(negativeInventory), allowZeroCost: flag(allowZeroCost) },
-          true,
-        ),
+      ({ negativeInventory, allowZeroCost, compulsoryCredit }) => {
+        const consent = {
+          negativeInventory: flag(negativeInventory),
+          allowZeroCost: flag(allowZeroCost),
+          compulsoryCredit: flag(compulsoryCredit),
+        }
+        return getAction(`${kind.path}/changeStatus`, { id, code, revision, ...consent }, true)
+      },
       refusals,
       given,
     )
@@ -174,5 +192,15 @@ export function useBillCommands(definition: BillDefinition, host: Host) {
     if (code === 200) host.settle()
   }
 
-  return { isNew, locked, mayAudit, done, confirmSave, onToExamine, updateOrder, updatePostScript }
+  return {
+    isNew,
+    locked,
+    mayAudit,
+    done,
+    whenSaved,
+    confirmSave: alone(confirmSave),
+    onToExamine: alone(onToExamine),
+    updateOrder: alone(updateOrder),
+    updatePostScript,
+  }
 }

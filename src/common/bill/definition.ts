@@ -48,8 +48,6 @@ export interface BillDefinition {
   callIn: CallIn[]
   /** The commands before which goods without a cost are looked for. */
   costChecked: number[]
-  /** The prices are what the goods cost the business: not everybody may see them. */
-  pricesAreCosts?: boolean
   /** Where the bill is shown before it is printed. */
   preview: string
 }

@@ -1,7 +1,7 @@
 import { getAction } from '@/common/http/interface'
 import { getUserInfoId, getUserInfoName, supplementPermissions, timeDisabled } from '@/common/utils/session'
 import { showText } from '@/common/utils/toast'
-import { handlePagePermissions, handlePermissions } from '@/common/utils/util'
+import { handlePermissions, seesCosts } from '@/common/utils/util'
 import { defaultWarehouse, useWarehouses } from '@/common/utils/warehouses'
 import { showModal } from '@/platform/dialogs'
 import { usePage } from '@/platform/page'
@@ -46,9 +46,8 @@ export function useBillEditor(definition: BillDefinition) {
   const { kind } = definition
   const page = usePage<{ id?: string }>()
   const may = computed(() => handlePermissions(kind.menu))
-  const pricesHidden = computed(
-    () => Boolean(definition.pricesAreCosts) && !handlePagePermissions('查看商品成本价及经营数据'),
-  )
+  /** The prices of purchases are what the goods cost the business. */
+  const pricesHidden = computed(() => kind.trade === 'buys' && !seesCosts())
 
   const bill = ref(newBill())
   const amounts = computed(() => billAmounts(bill.value))
@@ -87,8 +86,8 @@ export function useBillEditor(definition: BillDefinition) {
     return newBill({ hmxStorehouseId, sysUserId: getUserInfoId() ?? '', createName: getUserInfoName() })
   }
 
-  /** A new bill that would be lost with what the user has entered. */
-  const wouldLose = () => commands.isNew.value && changed()
+  /** What the user has entered and not saved would be lost. */
+  const wouldLose = () => !commands.locked.value && changed()
   /** A page that holds more than this bill asks in its own way. */
   const guard = shallowRef<() => Promise<boolean>>()
   const mayLeave = async (title: string) =>

@@ -1,4 +1,4 @@
-import { newLine } from '@/common/goods/line'
+import { newLine, priceLine } from '@/common/goods/line'
 import type { Goods, GoodsLine, SerialNumber } from '@/common/goods/types'
 import { getAction } from '@/common/http/interface'
 import { getFormulaText, type Formula } from '@/common/utils/formula'
@@ -12,12 +12,12 @@ import { computed, watch } from 'vue'
 import type { LineList } from './definition'
 import type { BillEditor } from './editor'
 import type { BillLayout } from './layout'
-import { changeLine, hasColors, hasSerials, lineOf, reprice, withinStock } from './lines'
+import { changeLine, hasColors, hasSerials, lineOf, withinStock } from './lines'
 import type { BillLine, PartnerGoods } from './types'
 
 /** How goods come into a list of a bill, and what the user does with a line that needs the server. */
 export function useGoodsEntry(editor: BillEditor, list: LineList, layout: BillLayout, hint: () => BarcodeHint) {
-  const { definition, bill, locked, nameOfStorehouse } = editor
+  const { definition, bill, locked, whenSaved, nameOfStorehouse } = editor
   const page = usePage()
   const lines = computed(() => bill.value.lines.filter(({ side }) => side === list.side))
   const limited = () => list.leaving && !sysConfig().allow_negative_inventory
@@ -46,8 +46,9 @@ export function useGoodsEntry(editor: BillEditor, list: LineList, layout: BillLa
   }
 
   function keepWithinStock(line: BillLine) {
-    // Serial numbers are counted, not cut.
-    const most = limited() && !hasSerials(line) ? withinStock(line) : line.number
+    // Serial numbers, colours and sizes are counted, not cut.
+    const counted = hasSerials(line) || hasColors(line)
+    const most = limited() && !counted ? withinStock(line) : line.number
     if (most === line.number) return
     changeLine(line, { number: most })
     showTextTimeout('数量已超出库存数量，已重置为最大库存数量')
@@ -72,17 +73,22 @@ export function useGoodsEntry(editor: BillEditor, list: LineList, layout: BillLa
 
   async function takeScanned(barCode: string) {
     if (locked.value || isEarly(true)) return
-    const goods = await scanByPda({ storehouseId: bill.value.hmxStorehouseId, barCode }, hint())
-    if (!goods) return
+    const { draft, hmxStorehouseId } = bill.value
+    const stillOpen = async () => {
+      await whenSaved()
+      return bill.value.draft === draft && !locked.value
+    }
+    const goods = await scanByPda({ storehouseId: hmxStorehouseId, barCode }, hint())
+    if (!goods || !(await stillOpen())) return
     const known = lines.value.find(({ goodsId }) => goodsId === goods.id)
-    if (!known) return addScanned(goods as unknown as Goods & { specialColorSize: boolean })
+    if (!known) return addScanned(goods as unknown as Goods & { specialColorSize: boolean }, stillOpen)
     if (hasColors(known) || hasSerials(known)) return
     const more = { ...known, number: known.number + 1 }
     if (limited() && withinStock(more) < more.number) return showText('已超出最大可用库存')
     changeLine(known, { number: more.number })
   }
 
-  async function addScanned(goods: Goods & { specialColorSize: boolean }) {
+  async function addScanned(goods: Goods & { specialColorSize: boolean }, stillOpen: () => Promise<boolean>) {
     const counted = !goods.specialFunctionType
     const line = newLine(goods, {
       selectNumber: counted ? 1 : 0,
@@ -91,10 +97,8 @@ export function useGoodsEntry(editor: BillEditor, list: LineList, layout: BillLa
     })
     if (!tracks()) return add([line])
     const { salePrice, discountRate } = await getAppPriorityValue(request(goods.id, line.unit, line.unitScale))
-    const terms = { salePrice: salePrice || line.salePrice, discountRate: Number(discountRate) }
-    const from = bill.value.lines.length
-    add([{ ...line, ...terms }])
-    bill.value.lines.slice(from).forEach((added) => reprice(added))
+    const terms = { salePrice: salePrice || line.salePrice, discountRate: Number(discountRate), taxRate: line.taxRate }
+    if (await stillOpen()) add([{ ...line, ...priceLine(terms, line.selectNumber) }])
   }
 
   async function scan() {

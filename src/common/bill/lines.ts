@@ -51,17 +51,24 @@ export function lineOf(goods: GoodsLine, side: Side, hmxStorehouseId: string): B
   return line
 }
 
-/** Takes the prices, as they follow from its terms unless others are given, and works the formula out again. */
-export function reprice(line: BillLine, prices: Partial<BillLine> = priceLine(line, line.number)): void {
-  Object.assign(line, prices)
+/** Takes the values as they are; what follows from the whole line is worked out again. */
+export function writeLine(line: BillLine, values: Partial<BillLine>): void {
+  Object.assign(line, values)
   if (line.isGive) line.allPrice = 0
   updateResultByFormula(line)
 }
 
-export const changeLine = (line: BillLine, changes: Partial<BillLine>) => reprice(Object.assign(line, changes))
+const terms = ['salePrice', 'discountRate', 'taxRate']
+
+/** Works the amounts out again. Unit prices stay as the user typed them until something changes that they follow from. */
+export function changeLine(line: BillLine, changes: Partial<BillLine>): void {
+  const changed = { ...line, ...changes }
+  const typed = terms.some((term) => term in changes) ? {} : line
+  writeLine(line, { ...changes, ...priceLine(changed, changed.number, typed) })
+}
 
 export const changePrice = (line: BillLine, field: PriceField, typed: string) =>
-  reprice(line, enterPrice(line, line.number, field, typed))
+  writeLine(line, enterPrice(line, line.number, field, typed))
 
 /** The quantity that the usable stock allows, in the unit of the line; services are never short. */
 export function withinStock(line: BillLine): number {

@@ -1,5 +1,5 @@
 import { getTodayDate } from '@/common/utils/dateFormatter'
-import { hasSerials, reprice } from './lines'
+import { changeLine, hasSerials } from './lines'
 import { billStatus, type Bill, type BillLine } from './types'
 
 /** Bills that the server does not know yet. */
@@ -43,8 +43,7 @@ const copy = <T>(value: T): T => JSON.parse(JSON.stringify(value))
 export function freshLine(line: BillLine, given: Partial<BillLine> = {}): BillLine {
   const fresh = { ...copy(line), id: '', callDocumentId: '', callDocumentType: '', compulsory: false, ...given }
   fresh.attributeOrderInfoRequest.forEach((cell) => (cell.id = ''))
-  if (hasSerials(line)) Object.assign(fresh, { number: 0, serialNumberList: [] })
-  reprice(fresh)
+  changeLine(fresh, hasSerials(line) ? { number: 0, serialNumberList: [] } : {})
   return fresh
 }
 

@@ -57,6 +57,9 @@ const menuNames: Record<string, string> = {
 export const handlePagePermissions = (menu: string) =>
   (storage.get<string[]>('menuPermissions') ?? []).includes(menuNames[menu] ?? menu)
 
+/** What goods cost, and what shows it: the prices of purchases, and profits. */
+export const seesCosts = () => handlePagePermissions('查看商品成本价及经营数据')
+
 const leadersOnly = ['系统重置', '系统恢复']
 
 /** Whether the user is offered an entry of the applications. The way to the other account books is open to everybody. */
