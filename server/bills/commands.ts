@@ -129,12 +129,25 @@ export function saveBill(call: Call, kind: number, sent: Bill, consent: Consent,
   return kept
 }
 
-const posted = (bill: KeptBill) => ({ book: bill.hmxAccountBookId, kind: bill.kind, bill: bill.id, date: bill.date })
+const posted = (bill: KeptBill, time: string) => ({
+  book: bill.hmxAccountBookId,
+  kind: bill.kind,
+  bill: bill.id,
+  date: bill.date,
+  time,
+})
 
-function takeBack(bill: KeptBill, consent: Consent): void {
+/** Who gives the command, what he accepts, and when it happens. */
+interface Order {
+  call: Call
+  consent: Consent
+  time: string
+}
+
+function takeBack(bill: KeptBill, { consent, time }: Order): void {
   checkSerialsSince(bill.posting!)
   checkStock(bill, consent, true)
-  reverse(posted(bill), bill.posting!)
+  reverse(posted(bill, time), bill.posting!)
 }
 
 interface Command {
@@ -142,7 +155,7 @@ interface Command {
   name: string
   from: number
   to: number
-  run(bill: KeptBill, consent: Consent, call: Call): Partial<StoredBill> | void
+  run(bill: KeptBill, order: Order): Partial<StoredBill> | void
 }
 
 /** By the code under which a page asks for it. */
@@ -152,7 +165,7 @@ const commands: Record<number, Command> = {
     name: '审核',
     from: saved,
     to: audited,
-    run(bill, consent, call) {
+    run(bill, { call, consent, time }) {
       if (!books.get(bill.hmxAccountBookId)!.opened) throw new Refusal('账套还没有开账，不能审核单据')
       checkDate(bill, call)
       checkParties(bill, call)
@@ -161,7 +174,7 @@ const commands: Record<number, Command> = {
       checkStock(bill, consent)
       checkCosts(bill, consent)
       releaseGoods(bill)
-      return { posting: post(posted(bill), tradePosting(bill)) }
+      return { posting: post(posted(bill, time), tradePosting(bill)) }
     },
   },
   10: { right: 'cancel', name: '作废', from: saved, to: voided, run: releaseGoods },
@@ -170,8 +183,8 @@ const commands: Record<number, Command> = {
     name: '反审',
     from: audited,
     to: saved,
-    run(bill, consent) {
-      takeBack(bill, consent)
+    run(bill, order) {
+      takeBack(bill, order)
       promiseGoods(bill)
       return { posting: undefined }
     },
@@ -185,7 +198,7 @@ export function changeStatus(call: Call, id: unknown, code: number, consent: Con
   if (!command) throw new Refusal('没有这个操作')
   need(call, bill.kind, command.right)
   if (bill.status !== command.from) throw new Refusal(`当前单据状态不能${command.name}`)
-  const changes = command.run(bill, consent, call)
+  const changes = command.run(bill, { call, consent, time })
   logStep(call, bill.id, command.name, time)
   return bills.change(bill.id, { ...changes, status: command.to })
 }

@@ -1,4 +1,5 @@
 import { db, layOut, sql } from '../database'
+import { now } from '../masters'
 import { moveCells, reverseCells, type CellMove } from './cells'
 import { moveSerials, reverseSerials, type SerialMove } from './serials'
 import { moveStock, reverseStock, type Move } from './stock'
@@ -46,10 +47,11 @@ export interface PostedBill {
   kind: number
   bill: string
   date: string
+  /** When it was audited, or taken back. */
+  time?: string
 }
 
-function open({ book, kind, bill, date }: PostedBill, reverses: number | null): number {
-  const time = new Date().toLocaleString('sv')
+function open({ book, kind, bill, date, time = now() }: PostedBill, reverses: number | null): number {
   const row = sql('INSERT INTO posting (book, kind, bill, date, time, reverses) VALUES (?, ?, ?, ?, ?, ?)')
   return Number(row.run(book, kind, bill, date, time, reverses).lastInsertRowid)
 }

@@ -77,20 +77,24 @@ const types: CategoryKind = {
   holds: { records: warehouses, field: 'storehouseTypeId' },
 }
 
-/** Every warehouse, with whether the user may work in it. */
-function withAccess({ book, member }: Call) {
+/** Those in use in which the user may work. */
+export function warehousesOpenTo({ book, member }: Call): Set<string> {
   const role = roles.get(member.userRoleId)
   const keptApart = isOn(book.id, 'enable_storehouse_permission_area') && role?.roleCode !== 'admin'
   const named = keptApart ? role?.storehouseIds : undefined
-  return warehouses.find({ hmxAccountBookId: book.id }).map((warehouse) => ({
-    ...warehouse,
-    isDefault: isDefault(warehouse),
-    status: warehouse.disableStatus === inUse && (!named || named.includes(warehouse.id)),
-  }))
+  const used = warehouses.ids({ match: { hmxAccountBookId: book.id, disableStatus: inUse } })
+  return new Set(used.filter((id) => !named || named.includes(id)))
 }
 
-export const warehousesOpenTo = (call: Call) =>
-  new Set(withAccess(call).flatMap(({ id, status }) => (status ? id : [])))
+/** Every warehouse, with whether the user may work in it. */
+function withAccess(call: Call) {
+  const open = warehousesOpenTo(call)
+  return warehouses.find({ hmxAccountBookId: call.book.id }).map((warehouse) => ({
+    ...warehouse,
+    isDefault: isDefault(warehouse),
+    status: open.has(warehouse.id),
+  }))
+}
 
 const setDefault = needs(kind.menu, 'edit', (call) => {
   const { id, disableStatus } = inBook(warehouses, call, call.data.id)

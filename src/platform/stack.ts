@@ -1,7 +1,7 @@
 import { firstPage, pages, type PageStyle } from '@/pages'
 import { computed, shallowReactive, shallowRef } from 'vue'
 import { showToast } from './dialogs'
-import { delays } from './timing'
+import { delays, drawn } from './timing'
 
 export type Params = Record<string, unknown>
 
@@ -25,14 +25,21 @@ export const topPage = computed(() => stack.value.at(-1))
 /** Every page that is alive, in a steady order so that none is moved in the document. */
 export const livePages = computed(() => [...restingTabs.value, ...stack.value].sort((a, b) => a.key - b.key))
 
+/** The page that was opened last is drawn: until then its own questions to the server wait. */
+let shown = Promise.resolve()
+export const pageShown = () => shown
+
 let lastKey = 0
-const create = (path: string, params: Params): OpenPage => ({
-  key: ++lastKey,
-  path,
-  params: JSON.parse(JSON.stringify(params)),
-  style: pages.get(path)!,
-  backHandlers: shallowReactive([]),
-})
+function create(path: string, params: Params): OpenPage {
+  shown = drawn()
+  return {
+    key: ++lastKey,
+    path,
+    params: JSON.parse(JSON.stringify(params)),
+    style: pages.get(path)!,
+    backHandlers: shallowReactive([]),
+  }
+}
 
 const decode = (text: string) => {
   try {

@@ -12,6 +12,8 @@ export const delays = {
   noticeToast: 2000,
   afterPicker: 500,
   splash: 2000,
+  /** How long a page may take to be drawn before it asks the server. */
+  drawing: 100,
   /** How long the browser may take to go back in its history. */
   historyStep: 500,
   /** A second press of the back key within this time quits the application. */
@@ -47,4 +49,10 @@ const pace = () => globalThis.delayPace ?? 1
 
 export const after = (delay: number, action: () => void) => setTimeout(action, delay * pace())
 export const every = (delay: number, action: () => void) => setInterval(action, delay * pace())
+/** Resolves when the browser has drawn what stands in the document; a hidden window draws nothing. */
+export const drawn = () =>
+  new Promise<void>((resolve) => {
+    globalThis.requestAnimationFrame?.(() => setTimeout(resolve))
+    after(delays.drawing, resolve)
+  })
 export const wait = (delay: number) => new Promise<void>((resolve) => after(delay, resolve))
