@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Routes } from './api'
+import { roles } from './books'
 import home from './routes/home'
 import salesReports from './routes/salesReports'
 import billLists from './routes/billLists'
@@ -103,7 +104,9 @@ test('bills are found by what is known of them, and a wanted status beats what i
 
 test('costs are hidden from those without the right, in every report', () => {
   const { ask, call, nail } = day()
-  Object.assign(call.member, { isLeader: 0, userRoleId: '' })
+  const permissions = { 库存查询: ['view'] }
+  const { id } = roles.add({ hmxAccountBookId: call.book.id, roleName: '仓管', roleCode: '', permissions })
+  Object.assign(call.member, { isLeader: 0, userRoleId: id })
   const open = { countType: 1, goodsId: '' }
   const answers = [
     ask(`GET ${stock}/storehouseChangeDetail`, { goodsId: nail }).records[0],

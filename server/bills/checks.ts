@@ -2,8 +2,8 @@ import { billKinds } from '../../src/common/bill/kinds'
 import type { AccountShare, Consent } from '../../src/common/bill/types'
 import { accAddMoreParam, round } from '../../src/common/exact'
 import { Refusal, type Call } from '../api'
-import { isOn, may, members } from '../books'
-import { cellStock } from '../ledger/cells'
+import { isOn, members } from '../books'
+import { cellStock, usableCells } from '../ledger/cells'
 import { fromUnits, toUnits } from '../ledger/figures'
 import { balance } from '../ledger/postings'
 import { costOf, heldByOthers, inStock, missing } from '../ledger/stock'
@@ -26,9 +26,12 @@ const names = (ids: string[]) => [...new Set(ids)].map((id) => goods.get(id)?.go
 const isDay = (date: string) =>
   /^\d{4}-\d\d-\d\d$/.test(date) && new Date(`${date}T00:00:00Z`).toJSON()?.slice(0, 10) === date
 
-export function checkDate({ date, isSupplement }: StoredBill, { book, member }: Call): void {
+/** Phones may be a day ahead of the server. */
+const tomorrow = () => new Date(Date.now() + 24 * 3600_000).toLocaleDateString('sv')
+
+export function checkDate({ date, isSupplement }: StoredBill, { book }: Call): void {
   if (!isDay(date)) throw new Refusal('请选择单据日期')
-  if (isSupplement && !may(member, '补录单据', 'view')) throw new Refusal('没有补录单据的权限！')
+  if (date > tomorrow()) throw new Refusal('单据日期不能晚于今天')
   if (book.enableDate && date < book.enableDate)
     throw new Refusal(`${isSupplement ? '补单' : '单据'}日期不能早于账套启用时间${book.enableDate}`)
 }
@@ -87,11 +90,11 @@ const mayRunShort = (bill: StoredBill, consent: Consent) =>
   Boolean(consent.negativeInventory) && isOn(bill.hmxAccountBookId, 'allow_negative_inventory')
 
 /** Colours and sizes run short each on its own. */
-function missingCells(bill: StoredBill, sign: 1 | -1): string[] {
+function missingCells(bill: StoredBill, sign: 1 | -1, available = cellStock): string[] {
   const needs = new Map<string, { goods: string; left: number }>()
   for (const { goods: id, storehouse, color, size, number } of bill.lines.flatMap(cellsOfLine)) {
     const key = [id, storehouse, color, size].join('/')
-    const { left } = needs.get(key) ?? { left: cellStock(id, storehouse, color, size) }
+    const { left } = needs.get(key) ?? { left: available(id, storehouse, color, size) }
     needs.set(key, { goods: id, left: left + sign * number })
   }
   return [...needs.values()].filter(({ left }) => left < 0).map(({ goods: id }) => id)
@@ -101,7 +104,7 @@ function missingCells(bill: StoredBill, sign: 1 | -1): string[] {
 export function checkUsable(bill: StoredBill, consent: Consent): void {
   const others = heldByOthers(bill.id)
   const usable = (id: string, storehouse: string) => inStock(id, storehouse) - others(id, storehouse)
-  const short = [...missing(movesOfLines(bill.lines), usable), ...missingCells(bill, 1)]
+  const short = [...missing(movesOfLines(bill.lines), usable), ...missingCells(bill, 1, usableCells(bill.id))]
   if (short.length && !mayRunShort(bill, consent)) throw new Refusal(names(short), codes.shortStock)
 }
 

@@ -4,6 +4,7 @@ import { round } from '../../src/common/exact'
 import { Refusal, type Call } from '../api'
 import { books, may } from '../books'
 import { markUsed } from '../goods'
+import { holdCells, releaseCells } from '../ledger/cells'
 import { post, reverse } from '../ledger/postings'
 import { holdSerials, releaseSerials } from '../ledger/serials'
 import { hold, release } from '../ledger/stock'
@@ -23,7 +24,7 @@ import { logStep } from './log'
 import { hidesPrices, withKnownPrices } from './prices'
 import { checkSerials, checkSerialsSince } from './serials'
 import { bills, nextNumber, withAmounts, type KeptBill, type StoredBill } from './store'
-import { movesOfLines, serialsOf, tradePosting } from './trade'
+import { cellsOfLine, movesOfLines, serialsOf, tradePosting } from './trade'
 
 /**
  * Saving a bill and changing its status, now or at a time that lies behind.
@@ -73,11 +74,13 @@ const moneyInCents = ({ rebate, paid, accounts, logistics }: Bill) => ({
 /** What a saved bill is about to take is promised to no other. */
 function promiseGoods({ id, lines }: KeptBill): void {
   hold(id, movesOfLines(lines))
+  holdCells(id, lines.flatMap(cellsOfLine))
   holdSerials(id, lines.flatMap(serialsOf))
 }
 
 function releaseGoods({ id }: KeptBill): void {
   release(id)
+  releaseCells(id)
   releaseSerials(id)
 }
 
@@ -88,6 +91,8 @@ export function saveBill(call: Call, kind: number, sent: Bill, consent: Consent,
   need(call, kind, sent.id ? 'edit' : 'enter')
   if (stored && (stored.kind !== kind || stored.status !== saved)) throw new Refusal('当前单据状态不能修改')
   if (stored) refuseOutdated(stored, sent.revision)
+  if (sent.isSupplement && !stored?.isSupplement && !may(member, '补录单据', 'view'))
+    throw new Refusal('没有补录单据的权限！')
 
   const own = stored ?? {
     orderNumber: nextNumber(book.id, kind, time.slice(0, 10)),

@@ -1,4 +1,4 @@
-import { round } from '../../src/common/exact'
+import { accMul, round } from '../../src/common/exact'
 import { billKinds } from '../../src/common/bill/kinds'
 import { tradeWires } from '../../src/common/bill/trade'
 import type { BillLine } from '../../src/common/bill/types'
@@ -19,10 +19,12 @@ const masked = (record: object, fields: string[]) => ({
   ...Object.fromEntries(fields.map((field) => [field, hidden])),
 })
 
+const isResult = (field: string) => /^extendValue\d$/.test(field)
+
 /** The results of formulas count with the prices, and so do the colours and sizes. */
 function withoutLinePrices(line: object) {
   const { attributeOrderInfoRequest: cells, ...others } = line as { attributeOrderInfoRequest: object[] }
-  const results = Object.keys(others).filter((field) => /^extendValue\d$/.test(field))
+  const results = Object.keys(others).filter(isResult)
   return {
     ...masked(others, [...ofLine, ...results]),
     attributeOrderInfoRequest: cells.map((cell) => masked(cell, ['price'])),
@@ -39,15 +41,23 @@ export function withoutPrices(kind: number, wire: Record<string, unknown>) {
   }
 }
 
-/** A line keeps its prices; a new one takes over what the goods cost so far. */
+type Terms = Pick<BillLine, 'salePrice' | 'discountRate' | 'taxRate'>
+
+function priced({ salePrice, discountRate, taxRate }: Terms) {
+  const discountUnitPrice = round(accMul(salePrice, discountRate) / 100, 2)
+  return { salePrice, discountUnitPrice, taxUnitPrice: round(accMul(discountUnitPrice, 100 + taxRate) / 100, 2) }
+}
+
+/** Discounts and taxes are entered by everybody; the price under them stays, or is what the goods cost so far. */
 export const withKnownPrices = (lines: BillLine[], stored?: StoredBill): BillLine[] =>
   lines.map((line) => {
+    const { discountRate, taxRate } = line
     const former = stored?.lines.find(({ id, unit_id }) => id === line.id && unit_id === line.unit_id)
-    if (former) {
-      const { salePrice, discountRate, discountUnitPrice, taxRate, taxUnitPrice } = former
-      return { ...line, salePrice, discountRate, discountUnitPrice, taxRate, taxUnitPrice }
+    const results = Object.fromEntries(Object.entries(former ?? {}).filter(([field]) => isResult(field)))
+    if (former?.discountRate === discountRate && former.taxRate === taxRate) {
+      const { salePrice, discountUnitPrice, taxUnitPrice } = former
+      return { ...line, ...results, salePrice, discountUnitPrice, taxUnitPrice }
     }
-    const cost = round(costOf(line.goodsId, line.hmxStorehouseId) * line.unitScale, 2)
-    const terms = { discountRate: 100, taxRate: 0 }
-    return { ...line, ...terms, salePrice: cost, discountUnitPrice: cost, taxUnitPrice: cost }
+    const cost = () => round(costOf(line.goodsId, line.hmxStorehouseId) * line.unitScale, 2)
+    return { ...line, ...results, ...priced({ salePrice: former?.salePrice ?? cost(), discountRate, taxRate }) }
   })

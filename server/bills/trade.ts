@@ -7,7 +7,7 @@ import { share, toUnits } from '../ledger/figures'
 import type { Entry, Ledger, Posting } from '../ledger/postings'
 import type { SerialMove } from '../ledger/serials'
 import type { Move } from '../ledger/stock'
-import type { Sold } from '../ledger/turnover'
+import { noTurnover, type Sold } from '../ledger/turnover'
 import type { StoredBill } from './store'
 
 /** What bills that buy and sell do to the books. */
@@ -37,9 +37,9 @@ export const movesOfLines = (lines: BillLine[]): Move[] =>
       number: toUnits(accMul(number, unitScale)) * (side === 'out' ? -1 : 1),
     }))
 
-/** Divides what was taken off the bill among its lines, to the last cent. */
-function rebates({ lines, rebate, total }: StoredBill): number[] {
-  let [left, amount] = [toUnits(rebate), toUnits(total)]
+/** Divides an amount of the whole bill among its lines, to the last cent. */
+function divide(whole: number, { lines, total }: StoredBill): number[] {
+  let [left, amount] = [toUnits(whole), toUnits(total)]
   return lines.map(({ allPrice }) => {
     const own = toUnits(allPrice)
     const part = amount ? share(left, own, amount) : 0
@@ -51,7 +51,8 @@ function rebates({ lines, rebate, total }: StoredBill): number[] {
 
 /** What reports count of each line. What comes back counts below zero. */
 function soldOf(bill: StoredBill): Sold[] {
-  const parts = rebates(bill)
+  const rebates = divide(bill.rebate, bill)
+  const freights = divide(bill.logistics?.expressPrice ?? 0, bill)
   const counted = billKinds[bill.kind].trade === 'sells' ? 'out' : 'in'
   return bill.lines.map((line, index) => {
     const sign = line.side === counted ? 1 : -1
@@ -65,9 +66,9 @@ function soldOf(bill: StoredBill): Sold[] {
       partner: bill.hmxCompanyId,
       handler: bill.sysUserId,
     }
-    const none = { number: 0, list: 0, net: 0, tax: 0, gross: 0, rebate: 0 }
-    if (line.isGive) return { ...place, ...none, given: number, giftPrice: list }
-    return { ...place, number, list, net: gross - tax, tax, gross, rebate: sign * parts[index], given: 0, giftPrice: 0 }
+    if (line.isGive) return { ...noTurnover, ...place, given: number, giftPrice: list }
+    const [rebate, freight] = [rebates, freights].map((parts) => sign * parts[index])
+    return { ...noTurnover, ...place, number, list, net: gross - tax, tax, gross, rebate, freight }
   })
 }
 

@@ -9,7 +9,13 @@ layOut(() =>
       goods TEXT NOT NULL, storehouse TEXT NOT NULL, color TEXT NOT NULL, size TEXT NOT NULL, number INTEGER NOT NULL
     );
     CREATE INDEX IF NOT EXISTS cell_posting ON cell (posting);
-    CREATE INDEX IF NOT EXISTS cell_goods ON cell (goods, storehouse, color, size, number)`),
+    CREATE INDEX IF NOT EXISTS cell_goods ON cell (goods, storehouse, color, size, number);
+    CREATE TABLE IF NOT EXISTS cell_hold (
+      bill TEXT NOT NULL, goods TEXT NOT NULL, storehouse TEXT NOT NULL, color TEXT NOT NULL, size TEXT NOT NULL,
+      number INTEGER NOT NULL
+    );
+    CREATE INDEX IF NOT EXISTS cell_hold_bill ON cell_hold (bill);
+    CREATE INDEX IF NOT EXISTS cell_hold_goods ON cell_hold (goods, storehouse, color, size)`),
 )
 
 export interface CellMove {
@@ -32,11 +38,30 @@ export function reverseCells(posting: number, opposite: number): void {
        SELECT ?, goods, storehouse, color, size, -number FROM cell WHERE posting = ?`).run(opposite, posting)
 }
 
+const place = "goods = ? AND (? = '' OR storehouse = ?) AND color = ? AND size = ?"
+
 /** How much of a colour and size lies in a warehouse, or in all together. */
 export function cellStock(goods: string, storehouse: string, color: string, size: string): number {
-  const sum = sql(
-    `SELECT coalesce(sum(number), 0) AS number FROM cell
-     WHERE goods = ? AND (? = '' OR storehouse = ?) AND color = ? AND size = ?`,
-  )
+  const sum = sql(`SELECT coalesce(sum(number), 0) AS number FROM cell WHERE ${place}`)
   return (sum.get(goods, storehouse, storehouse, color, size) as { number: number }).number
+}
+
+/** What is left of it when every saved bill but one has taken what it is about to take. */
+export function usableCells(bill: string) {
+  const held = sql(`SELECT coalesce(sum(number), 0) AS number FROM cell_hold WHERE ${place} AND bill <> ?`)
+  return (goods: string, storehouse: string, color: string, size: string): number =>
+    cellStock(goods, storehouse, color, size) -
+    (held.get(goods, storehouse, storehouse, color, size, bill) as { number: number }).number
+}
+
+export function releaseCells(bill: string): void {
+  sql('DELETE FROM cell_hold WHERE bill = ?').run(bill)
+}
+
+export function holdCells(bill: string, cells: CellMove[]): void {
+  releaseCells(bill)
+  const hold = sql('INSERT INTO cell_hold (bill, goods, storehouse, color, size, number) VALUES (?, ?, ?, ?, ?, ?)')
+  for (const { goods, storehouse, color, size, number } of cells) {
+    if (number < 0) hold.run(bill, goods, storehouse, color, size, -number)
+  }
 }

@@ -4,7 +4,7 @@ import { post, reverse, type PostedBill, type Posting } from './postings'
 /** What the books hold before their first bill. */
 
 /** Settlements know under this number what was owed at the start. */
-const opening = 17
+export const opening = 17
 
 export const postOpening = (book: string, date: string, figures: Partial<Posting>) =>
   post({ book, kind: opening, bill: '', date }, figures)

@@ -13,7 +13,7 @@ layOut(() =>
       posting INTEGER NOT NULL,
       goods TEXT NOT NULL, storehouse TEXT NOT NULL, partner TEXT NOT NULL, handler TEXT NOT NULL,
       number INTEGER NOT NULL, list INTEGER NOT NULL, net INTEGER NOT NULL, tax INTEGER NOT NULL,
-      gross INTEGER NOT NULL, rebate INTEGER NOT NULL, cost INTEGER NOT NULL,
+      gross INTEGER NOT NULL, rebate INTEGER NOT NULL, freight INTEGER NOT NULL, cost INTEGER NOT NULL,
       given INTEGER NOT NULL, giftPrice INTEGER NOT NULL,
       PRIMARY KEY (book, date, kind, bill, line)
     ) WITHOUT ROWID;
@@ -33,11 +33,13 @@ export interface Turnover {
   gross: number
   /** The line's part of what was taken off the whole bill. */
   rebate: number
+  /** The line's part of what the carrier takes. */
+  freight: number
   cost: number
   given: number
   giftPrice: number
 }
-const figures = 'number list net tax gross rebate cost given giftPrice'.split(' ') as (keyof Turnover)[]
+const figures = 'number list net tax gross rebate freight cost given giftPrice'.split(' ') as (keyof Turnover)[]
 
 export const noTurnover: Turnover = {
   number: 0,
@@ -46,6 +48,7 @@ export const noTurnover: Turnover = {
   tax: 0,
   gross: 0,
   rebate: 0,
+  freight: 0,
   cost: 0,
   given: 0,
   giftPrice: 0,

@@ -39,6 +39,18 @@ export function lyingOf(goods: string[], storehouse: string): Map<string, Sum> {
   return new Map(rows.map((row) => [row.goods, row]))
 }
 
+/** What the carriers took for purchases, up to the end of a time and within it. */
+export const purchaseFreight = (goods: string[], storehouse: string, from: string, to: string) =>
+  sql(
+    `SELECT goods, sum(CASE WHEN date < ? THEN freight ELSE 0 END) AS before,
+       sum(CASE WHEN date < ? THEN 0 ELSE freight END) AS within
+     FROM turnover WHERE ${among} AND kind IN (2, 3, 4) AND date <= ? AND ${place} AND freight <> 0 GROUP BY goods`,
+  ).all(from, from, JSON.stringify(goods), to, storehouse, storehouse) as {
+    goods: string
+    before: number
+    within: number
+  }[]
+
 export interface Movement {
   id: number
   posting: number

@@ -2,6 +2,7 @@ import { billKinds } from '../../src/common/bill/kinds'
 import { tradeWires } from '../../src/common/bill/trade'
 import { fromWire, toWire } from '../../src/common/bill/wire'
 import { paging, Refusal, Said, text, type Call, type Route, type Routes } from '../api'
+import { members } from '../books'
 import { billOf, changeStatus, need, refuseOutdated, saveBill } from '../bills/commands'
 import { steps } from '../bills/log'
 import { hidesPrices, withoutPrices } from '../bills/prices'
@@ -32,7 +33,12 @@ function shown(call: Call, bill: KeptBill) {
     }
   })
   const hmxCompanyName = text(partners.get(bill.hmxCompanyId)?.companyName) || bill.hmxCompanyName
-  const wire = toWire(bill.kind, { ...bill, lines, hmxCompanyName }, { accountBookId: bill.hmxAccountBookId })
+  const sysUserName = members.first({ hmxAccountBookId: call.book.id, userId: bill.sysUserId })?.realname ?? ''
+  const wire = toWire(
+    bill.kind,
+    { ...bill, lines, hmxCompanyName, sysUserName },
+    { accountBookId: bill.hmxAccountBookId },
+  )
   return hidesPrices(call, bill.kind) ? withoutPrices(bill.kind, wire) : wire
 }
 

@@ -4,7 +4,7 @@ import { attributesOf, attributeTexts } from '../attributes'
 import { bills } from '../bills/store'
 import { costData, seesCosts } from '../books'
 import { goods, units } from '../goods'
-import { cellStock } from '../ledger/cells'
+import { usableCells } from '../ledger/cells'
 import { fromUnits } from '../ledger/figures'
 import { stockOf } from '../ledger/stock'
 import { lastBill } from '../ledger/turnover'
@@ -29,6 +29,7 @@ function costsIn(call: Call) {
 /** Every colour in every size, with what lies of it in the warehouse. */
 function colorsAndSizes(call: Call) {
   const storehouse = text(call.data.storeId)
+  const usable = usableCells(text(call.data.orderId))
   const found = inBook(goods, call, call.data.id)
   const { specialFunctionColorStr, specialFunctionSizeStr } = attributeTexts(found)
   const sizes = attributesOf(found.specialFunctionSizeId)
@@ -45,7 +46,7 @@ function colorsAndSizes(call: Call) {
       sizeList: sizes.map((size) => ({
         sizeId: size.id,
         sizeName: size.attributeValue,
-        useNumber: fromUnits(cellStock(found.id, storehouse, color.id, size.id)),
+        useNumber: fromUnits(usable(found.id, storehouse, color.id, size.id)),
       })),
     })),
   }

@@ -1,9 +1,16 @@
 import { needs, paging, Refusal, text, type Call, type Routes } from '../api'
-import { may, members } from '../books'
+import { may, members, type Member } from '../books'
 import { bills } from '../bills/store'
 import { goods, goodsCategories, type KeptGoods } from '../goods'
 import { fromUnits } from '../ledger/figures'
-import { noTurnover, profitOf, turnoverBy, type Turnover, type TurnoverKey } from '../ledger/turnover'
+import {
+  noTurnover,
+  profitOf,
+  turnoverBy,
+  type Turnover,
+  type TurnoverFilter,
+  type TurnoverKey,
+} from '../ledger/turnover'
 import { list, withBelow } from '../masters'
 import { billFilter, day, given, isSet, partnersNamed, statuses } from '../reports/filter'
 import { extensions, goodsExtensions, pageOf, rowsOfBills, withoutCosts } from '../reports/rows'
@@ -14,6 +21,8 @@ import { departments } from './staff'
 /** What was sold: bill by bill, and summed up by customer, goods or handler. */
 
 const path = '/hmxSaleStorehouseOrder/hmxSaleStorehouseOrder'
+
+const supplier = '1'
 
 const kindsOf = (value: unknown) => {
   const asked = list(value).map(Number)
@@ -123,7 +132,7 @@ function salesSums(call: Call) {
   const { menu, key, about, category } = views[text(data.countType)] ?? views[1]
   if (!may(call.member, menu, 'view')) throw new Refusal('没有权限！')
   const search = given(data, 'orderNumberParam', 'companyName')
-  const sums = turnoverBy([key], {
+  const filter = {
     book: book.id,
     kinds: kindsOf(data.countRange),
     from: day(data, 'beginTime') || undefined,
@@ -132,12 +141,13 @@ function salesSums(call: Call) {
     partners: both(only(text(data.companyId)), inCategory(call, text(data.companyTypeIds), 'partners')),
     handler: text(data.userId) || undefined,
     storehouse: text(data.storehouseId) || undefined,
-  })
+  }
+  const sums = turnoverBy([key], filter)
   const known = new Set(sums.map((row) => row[key]))
   const wanted = search
     ? new Set(key === 'partner' ? partnersNamed(call, search) : idsNamed(call, key, search))
     : undefined
-  const idle = isSet(data.showZero) ? allOf(call, key).filter((id) => !known.has(id)) : []
+  const idle = isSet(data.showZero) ? allOf(call, key, filter).filter((id) => !known.has(id)) : []
   const rows = [...sums, ...idle.map((id) => ({ ...noTurnover, [key]: id }) as Turnover & Record<TurnoverKey, string>)]
     .filter((row) => !wanted || wanted.has(row[key]))
     .sort((one, other) => other.gross - one.gross)
@@ -145,7 +155,9 @@ function salesSums(call: Call) {
     category && isSet(data.showCompanyType) ? sumsOf(rows, (row) => category(row[key]) || '未分类') : undefined
   const { records, ...counts } = pageOf<Turnover & { name?: string }>(data, named ?? rows)
   const shown = records.map((row) => ({
-    ...(row.name ? { companyName: row.name } : about((row as Turnover & Record<TurnoverKey, string>)[key], call)),
+    ...(row.name
+      ? { companyName: row.name, goodsName: row.name }
+      : about((row as Turnover & Record<TurnoverKey, string>)[key], call)),
     ...salesFigures(row),
   }))
   return { ...counts, records: withoutCosts(call, shown, [...costFigures]) }
@@ -159,20 +171,25 @@ function sumsOf<Row extends Turnover>(rows: Row[], nameOf: (row: Row) => string)
     for (const figure of Object.keys(noTurnover) as (keyof Turnover)[]) sum[figure] += row[figure]
     sums.set(name, sum)
   }
-  return [...sums.values()]
+  return [...sums.values()].sort((one, other) => other.gross - one.gross)
 }
 
-const allOf = ({ book }: Call, key: TurnoverKey): string[] => {
+/** Everybody and everything that could have a row: suppliers alone buy nothing. */
+function allOf({ book }: Call, key: TurnoverKey, filter: Pick<TurnoverFilter, 'goods' | 'partners' | 'handler'>) {
   const match = { hmxAccountBookId: book.id }
-  if (key === 'partner') return partners.find(match).map(({ id }) => id)
-  if (key === 'goods') return goods.find(match).map(({ id }) => id)
-  return members.find(match).map(({ userId }) => userId)
+  if (key === 'goods') return filter.goods ?? goods.ids({ match })
+  if (key === 'handler') return filter.handler ? [filter.handler] : members.find(match).map(({ userId }) => userId)
+  const buyers = partners.find(match).filter(({ hmxCompanyNatureId }) => hmxCompanyNatureId !== supplier)
+  const wanted = filter.partners && new Set(filter.partners)
+  return buyers.map(({ id }) => id).filter((id) => !wanted || wanted.has(id))
 }
 
 function idsNamed({ book }: Call, key: TurnoverKey, search: string): string[] {
   const match = { hmxAccountBookId: book.id }
-  if (key === 'goods') return goods.page({ match, search, pageSize: 100000 }).records.map(({ id }) => id)
-  return members.find(match).flatMap(({ userId, realname = '' }) => (realname.includes(search) ? userId : []))
+  if (key === 'goods') return goods.ids({ match, search })
+  const isMeant = ({ realname, pinYinCode = '' }: Member) =>
+    realname.includes(search) || pinYinCode.toLowerCase().includes(search.toLowerCase())
+  return members.find(match).flatMap((member) => (isMeant(member) ? member.userId : []))
 }
 
 export default {

@@ -1,8 +1,8 @@
 import { billKinds } from '../../src/common/bill/kinds'
 import { round } from '../../src/common/exact'
 import { getOrderStatusText } from '../../src/common/utils/status'
-import { needs, paging, text, type Call, type Routes } from '../api'
-import { members, seesCosts } from '../books'
+import { paging, Refusal, text, type Call, type Routes } from '../api'
+import { may, members, seesCosts } from '../books'
 import { bills, type KeptBill } from '../bills/store'
 import { goods, units, type KeptGoods } from '../goods'
 import { fromUnits } from '../ledger/figures'
@@ -24,8 +24,12 @@ import { warehouses } from './warehouses'
 
 const path = '/hmxStorehouseGoods/hmxStorehouseGoods'
 
+/** Both reports that lead here. */
+const menus = ['库存查询', '商品进销存明细表']
+
 function queryOf(call: Call): LedgerQuery {
-  const { data } = call
+  const { data, member } = call
+  if (!menus.some((menu) => may(member, menu, 'view'))) throw new Refusal('没有权限！')
   const [from, to] = range(data)
   return {
     goods: inBook(goods, call, data.goodsId).id,
@@ -115,13 +119,11 @@ function ledgerTotal(call: Call) {
   }
 }
 
-const menu = '库存查询'
-
 export default {
-  [`GET ${path}/storehouseChangeDetail`]: needs(menu, 'view', ledger),
-  [`GET ${path}/storehouseChangeDetailCount`]: needs(menu, 'view', (call) => {
+  [`GET ${path}/storehouseChangeDetail`]: ledger,
+  [`GET ${path}/storehouseChangeDetailCount`]: (call) => {
     const { before, final } = endsOf(queryOf(call))
     return { preNumber: fromUnits(before), finalNumber: fromUnits(final) }
-  }),
-  [`GET ${path}/storehouseChangeDetailTotal`]: needs(menu, 'view', ledgerTotal),
+  },
+  [`GET ${path}/storehouseChangeDetailTotal`]: ledgerTotal,
 } satisfies Routes as Routes

@@ -38,7 +38,8 @@ function byCategory(rows: ReturnType<typeof lyingGoods>) {
     const sum = sums.get(category) ?? { number: 0, value: 0 }
     sums.set(category, { number: sum.number + lying.number, value: sum.value + lying.value })
   }
-  return [...sums].map(([id, { number, value }]) => ({
+  const largestFirst = [...sums].sort(([, one], [, other]) => other.value - one.value)
+  return largestFirst.map(([id, { number, value }]) => ({
     id: `category-${id}`,
     goodsName: text(goodsCategories.get(id)?.goodsTypeName) || '未分类',
     opNumber: fromUnits(number),
@@ -62,8 +63,9 @@ function stock(call: Call) {
 
 function stockTotal(call: Call) {
   const rows = lyingGoods(call)
+  const totalCount = isSet(call.data.groupByGoodsTypeFlag) ? byCategory(rows).length : rows.length
   const value = rows.reduce((sum, { lying }) => sum + (lying.number ? lying.value : 0), 0)
-  const total = { totalCount: rows.length, stockPrice: round(fromUnits(value), 2) }
+  const total = { totalCount, stockPrice: round(fromUnits(value), 2) }
   return withoutCosts(call, [total], ['stockPrice'])[0]
 }
 

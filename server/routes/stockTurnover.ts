@@ -3,7 +3,8 @@ import { needs, text, type Call, type Routes } from '../api'
 import { goods, goodsCategories, units, type KeptGoods } from '../goods'
 import { fromUnits } from '../ledger/figures'
 import { isSet, range } from '../reports/filter'
-import { lyingOf, movedSince } from '../reports/movements'
+import { opening } from '../ledger/openings'
+import { lyingOf, movedSince, purchaseFreight } from '../reports/movements'
 import { goodsExtensions, pageOf, reader, withoutCosts } from '../reports/rows'
 import { goodsIn } from '../reports/stock'
 
@@ -32,8 +33,12 @@ const columns = [...Object.values(inColumns), ...Object.values(outColumns), 'bef
 
 type Sums = Record<string, number>
 
+const freights = ['beforeTransportFee', 'transportFee', 'finalTransportFee']
+
 const none = () =>
-  Object.fromEntries(columns.flatMap((name) => [`${name}Number`, `${name}Account`]).map((key) => [key, 0]))
+  Object.fromEntries(
+    [...columns.flatMap((name) => [`${name}Number`, `${name}Account`]), ...freights].map((key) => [key, 0]),
+  )
 
 function addUp(sums: Sums, column: string, number: number, value: number) {
   sums[`${column}Number`] += number
@@ -52,6 +57,8 @@ function sumUp(call: Call, ids: string[], keyOf: (id: string) => string): Map<st
   }
   for (const { goods: id, kind, side, later, number, value } of movedSince(ids, storehouse, from, to)) {
     const row = sums.get(keyOf(id))!
+    // What the account book began with lay there before anything came or went.
+    if (kind === opening && !later) continue
     addUp(row, 'before', -number, -value)
     if (later) {
       addUp(row, 'final', -number, -value)
@@ -60,6 +67,12 @@ function sumUp(call: Call, ids: string[], keyOf: (id: string) => string): Map<st
     const column = (side > 0 ? inColumns : outColumns)[kind]
     if (column) addUp(row, column, side * number, side * value)
     addUp(row, side > 0 ? 'sumIn' : 'sumOut', side * number, side * value)
+  }
+  for (const { goods: id, before, within } of purchaseFreight(ids, storehouse, from, to)) {
+    const row = sums.get(keyOf(id))!
+    row.beforeTransportFee += before
+    row.transportFee += within
+    row.finalTransportFee += before + within
   }
   return sums
 }
@@ -77,9 +90,6 @@ function aboutGoods(id: string) {
     norms: base.specs,
     unit: units.get(record.baseUnit)?.unitName,
     goodsExtendFields: goodsExtensions(record),
-    beforeTransportFee: 0,
-    transportFee: 0,
-    finalTransportFee: 0,
   }
 }
 
@@ -88,12 +98,7 @@ const categoryName = (id: string) => text(goodsCategories.get(id)?.goodsTypeName
 function purchaseSalesStock(call: Call) {
   const { data } = call
   const ids = goodsIn(call, data.goodsTypeId, data.keywords)
-  const amounts = [
-    ...columns.map((name) => `${name}Account`),
-    'beforeTransportFee',
-    'transportFee',
-    'finalTransportFee',
-  ]
+  const amounts = [...columns.map((name) => `${name}Account`), ...freights]
   const hide = (rows: Record<string, unknown>[]) => withoutCosts(call, rows, amounts)
   if (isSet(data.groupByGoodsTypeFlag)) {
     const categories = [

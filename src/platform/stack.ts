@@ -25,13 +25,17 @@ export const topPage = computed(() => stack.value.at(-1))
 /** Every page that is alive, in a steady order so that none is moved in the document. */
 export const livePages = computed(() => [...restingTabs.value, ...stack.value].sort((a, b) => a.key - b.key))
 
-/** The page that was opened last is drawn: until then its own questions to the server wait. */
-let shown = Promise.resolve()
-export const pageShown = () => shown
+/** While a page is being drawn, its own questions to the server wait. */
+let drawing: Promise<void> | undefined
+export const pageDrawing = () => drawing
+function draw() {
+  const current = drawn().then(() => void (drawing === current && (drawing = undefined)))
+  drawing = current
+}
 
 let lastKey = 0
 function create(path: string, params: Params): OpenPage {
-  shown = drawn()
+  draw()
   return {
     key: ++lastKey,
     path,

@@ -21,6 +21,8 @@ export const delays = {
   banner: 1500,
   /** How long the costs of a goods stay in sight. */
   costPrices: 3000,
+  /** From the last key in a search box to the search. */
+  search: 1000,
   /** From the saving of a bill to the audit that follows it by itself. */
   autoAudit: 1000,
   second: 1000,

@@ -1,4 +1,6 @@
 import { getAction } from '@/common/http/interface'
+import { loadPartners } from '@/common/record/partners'
+import { getTodayDate } from '@/common/utils/dateFormatter'
 import { getUserInfoId, getUserInfoName, supplementPermissions, timeDisabled } from '@/common/utils/session'
 import { showText } from '@/common/utils/toast'
 import { handlePermissions, seesCosts } from '@/common/utils/util'
@@ -51,7 +53,7 @@ export function useBillEditor(definition: BillDefinition) {
 
   const bill = ref(newBill())
   const amounts = computed(() => billAmounts(bill.value))
-  const { ckOptions: storehouses, getWarehouseDataForBill, hasInOutCompany: usable } = useWarehouses(bill)
+  const { ckOptions: storehouses, getWarehouseDataForBill, hasCompany, hasInOutCompany: usable } = useWarehouses(bill)
   const options = useBillOptions()
 
   let stored = ''
@@ -79,7 +81,11 @@ export function useBillEditor(definition: BillDefinition) {
     settle()
     if (!next.extendFields.length) loadExtensionFields()
   }
-  const load = (record: unknown) => show(fromWire(kind.type, record as Record<string, unknown>))
+  function load(record: unknown) {
+    show(fromWire(kind.type, record as Record<string, unknown>))
+    // Somebody else may have added the partner since this phone has read them.
+    if (!hasCompany.value) loadPartners()
+  }
 
   function blank() {
     const hmxStorehouseId = defaultWarehouse(storehouses.value)?.id ?? ''
@@ -97,7 +103,13 @@ export function useBillEditor(definition: BillDefinition) {
     browsing = { direction: 0, pageNo: 0, total: 1 }
     show(blank())
   }
-  const onNewOrder = async () => (await mayLeave('当前单据还未保存，')) && startAnew()
+  const unsaved = '当前单据还未保存，'
+  const onNewOrder = async () => (await mayLeave(unsaved)) && startAnew()
+  page.onBack(() => {
+    if (!wouldLose()) return false
+    mayLeave(unsaved).then((leaves) => leaves && page.back())
+    return true
+  })
 
   async function getOrderDetailById(id: string) {
     const { code, message, result } = await getAction(`${kind.path}/${tradeWires[kind.type].read}`, { id }, true)
@@ -155,8 +167,11 @@ export function useBillEditor(definition: BillDefinition) {
     if (answer) Object.assign(bill.value, { hmxCompanyId: answer[0].companyId, hmxCompanyName: answer[0].companyName })
   }
 
+  /** Only a bill that is written afterwards has a date of its own. */
   function supplementChange() {
-    if (!locked.value && supplementPermissions(bill.value)) bill.value.isSupplement = !bill.value.isSupplement
+    if (locked.value || !supplementPermissions(bill.value)) return
+    const isSupplement = !bill.value.isSupplement
+    Object.assign(bill.value, { isSupplement, ...(!isSupplement && { date: getTodayDate() }) })
   }
 
   /** The discount of the bill is that of every line. */

@@ -1,5 +1,5 @@
 import { newLine, priceLine } from '@/common/goods/line'
-import type { Goods, GoodsLine, SerialNumber } from '@/common/goods/types'
+import type { Goods, GoodsLine, GoodsUnit, SerialNumber } from '@/common/goods/types'
 import { getAction } from '@/common/http/interface'
 import { getFormulaText, type Formula } from '@/common/utils/formula'
 import { getAppPriorityValue } from '@/common/utils/priceTracking'
@@ -80,21 +80,32 @@ export function useGoodsEntry(editor: BillEditor, list: LineList, layout: BillLa
     }
     const goods = await scanByPda({ storehouseId: hmxStorehouseId, barCode }, hint())
     if (!goods || !(await stillOpen())) return
-    const known = lines.value.find(({ goodsId }) => goodsId === goods.id)
-    if (!known) return addScanned(goods as unknown as Goods & { specialColorSize: boolean }, stillOpen)
+    const record = goods as unknown as Goods & { specialColorSize: boolean }
+    // The code on a case is that of the case, not of what is in it.
+    const unit = record.goodsManyNorms.find((row) => row.barCode === barCode)
+    const known = lines.value.find(({ goodsId, unit_id }) => goodsId === goods.id && (!unit || unit_id === unit.id))
+    if (!known) return addScanned(record, stillOpen, unit)
     if (hasColors(known) || hasSerials(known)) return
     const more = { ...known, number: known.number + 1 }
     if (limited() && withinStock(more) < more.number) return showText('已超出最大可用库存')
     changeLine(known, { number: more.number })
   }
 
-  async function addScanned(goods: Goods & { specialColorSize: boolean }, stillOpen: () => Promise<boolean>) {
+  async function addScanned(
+    goods: Goods & { specialColorSize: boolean },
+    stillOpen: () => Promise<boolean>,
+    unit?: GoodsUnit,
+  ) {
     const counted = !goods.specialFunctionType
-    const line = newLine(goods, {
-      selectNumber: counted ? 1 : 0,
-      hmxStorehouseId: bill.value.hmxStorehouseId,
-      specialColorSize: goods.specialColorSize,
-    })
+    const line = newLine(
+      goods,
+      {
+        selectNumber: counted ? 1 : 0,
+        hmxStorehouseId: bill.value.hmxStorehouseId,
+        specialColorSize: goods.specialColorSize,
+      },
+      unit,
+    )
     if (!tracks()) return add([line])
     const { salePrice, discountRate } = await getAppPriorityValue(request(goods.id, line.unit, line.unitScale))
     const terms = { salePrice: salePrice || line.salePrice, discountRate: Number(discountRate), taxRate: line.taxRate }

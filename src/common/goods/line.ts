@@ -82,13 +82,12 @@ export const changeUnit = (line: GoodsLine, unit: GoodsUnit) => ({
   ...priceLine({ ...line, salePrice: asUnitPrice(unit.retailPrice) }, line.selectNumber),
 })
 
-/** A line for the goods, in the unit that bills count it in at first. */
+/** A line for the goods, in the unit that bills count it in at first unless another is meant. */
 export function newLine(
   goods: Goods,
   given: Pick<GoodsLine, 'selectNumber' | 'hmxStorehouseId' | 'specialColorSize'>,
+  unit = goods.goodsManyNorms.find((row) => row.unit === goods.defaultUnit) ?? goods.goodsManyNorms[0],
 ): GoodsLine {
-  const units = goods.goodsManyNorms
-  const unit = units.find((row) => row.unit === goods.defaultUnit) ?? units[0]
   const terms = { salePrice: asUnitPrice(unit.retailPrice), discountRate: 100, taxRate: 0 }
   return {
     ...goods,

@@ -1,5 +1,5 @@
 import { hideLoading, showLoading } from '@/platform/dialogs'
-import { pageShown, reLaunch, topPage } from '@/platform/stack'
+import { pageDrawing, reLaunch, topPage } from '@/platform/stack'
 import { storage } from '@/platform/storage'
 import { after, delays } from '@/platform/timing'
 import { BASE_URL, url_whiteList } from './config'
@@ -83,7 +83,8 @@ async function send(options: RequestOptions): Promise<Response> {
   const json = dataType === 'json'
   const query = method === 'GET' && data ? `?${asForm(data)}` : ''
   const body = method === 'GET' || !data ? undefined : json ? JSON.stringify(data) : asForm(data)
-  await pageShown()
+  const drawing = pageDrawing()
+  if (drawing) await drawing
   try {
     return await fetch(baseUrl + url + query, {
       method,

@@ -1,4 +1,4 @@
-import { deleteAction, postAction } from '@/common/http/interface'
+import { deleteAction, getAction, postAction } from '@/common/http/interface'
 import { getDictItemsByCode } from '@/common/utils/util'
 import { storage } from '@/platform/storage'
 import type { CategoryKind } from './categoryKind'
@@ -178,4 +178,10 @@ export const partnerCategories: CategoryKind = {
     }
     return { event: events[from] ?? from, payload: { from, companyTypeId, companyTypeName } }
   },
+}
+
+/** The list by which bills know whether a partner is in use. */
+export async function loadPartners(): Promise<void> {
+  const { success, result } = await getAction<MasterRecord[] | null>('/hmxCompany/hmxCompany/listNoPage', {})
+  if (success) storage.set('WLDW', result ?? [])
 }

@@ -2,9 +2,11 @@ import { billKinds } from '@/common/bill/kinds'
 import type { ListDefinition, ReportRow } from './definition'
 import {
   billStatuses,
+  goodsByName,
   goodsCategory,
   handler,
   hide,
+  moneyAccount,
   partner,
   typed,
   warehouse,
@@ -72,7 +74,7 @@ interface Trade {
 
 function tradeTab({ type, label, detail, fields: [date, storehouse, status], state, states }: Trade): DocumentTab {
   const { path } = billKinds[type]
-  const buys = type <= 4
+  const buys = billKinds[type].trade === 'buys'
   return {
     label,
     type,
@@ -224,6 +226,9 @@ export const domains: Record<number, Domain> = {
             ['1', '同价调拨'],
             ['2', '变价调拨'],
           ]),
+          goodsByName('goodsName'),
+          goodsCategory('goodsTypeId'),
+          handler('sysUserId'),
         ],
         figures: [
           { label: '调拨数量', field: 'sumNumber', format: 'number' },
@@ -245,6 +250,7 @@ export const domains: Record<number, Domain> = {
         kindFrom: 'billType',
         search: '请输入资金账号\\经手人\\关键字搜索',
         filters: [
+          moneyAccount('accountId', { bar: true }),
           handler('sysUserId', { bar: true }),
           choose('billType', '调整项目', [
             ['19', '资金增加'],

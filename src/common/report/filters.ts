@@ -48,6 +48,16 @@ export const warehouse = (key: string, more: More = {}): Filter => ({
   ...more,
 })
 
+const moneyAccounts = () => listFrom('/hmxBank/hmxBank/listNoPage', 'bankName')
+
+export const moneyAccount = (key: string, more: More = {}): Filter => ({
+  key,
+  label: '资金账户',
+  control: 'choose',
+  options: moneyAccounts,
+  ...more,
+})
+
 export const handler = (key: string, more: More = {}): Filter => ({
   key,
   label: '经手人',
@@ -96,6 +106,18 @@ export const goods = (key: string, more: More & { only?: object } = {}): Filter 
       return given && { value: given[0].id, text: given[0].goodsName }
     },
     ...place,
+  }
+}
+
+/** Where the server looks for the goods by its name. */
+export const goodsByName = (key: string): Filter => {
+  const filter = goods(key) as Extract<Filter, { control: 'pick' }>
+  return {
+    ...filter,
+    async pick(page) {
+      const picked = await filter.pick(page)
+      return picked && { value: picked.text, text: picked.text }
+    },
   }
 }
 
