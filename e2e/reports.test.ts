@@ -1,0 +1,49 @@
+import { expect } from 'vitest'
+import { test, type Phone } from './harness'
+
+const titles = async ({ page }: Phone) => new Set(await page.locator('h3:visible').allInnerTexts())
+
+test('what is chosen on another page narrows the list, and goes again with the mark beside it', async ({ phone }) => {
+  await phone.signIn()
+  const { page } = phone
+  await phone.open('pages/baobiao/SummaryOfSalesOrders')
+  await page.getByText('本月', { exact: true }).first().click()
+  await page.getByText('本年', { exact: true }).click()
+  await phone.settles()
+  expect((await titles(phone)).size).toBeGreaterThan(1)
+
+  const panel = page.locator('.panel:visible')
+  await page.getByLabel('更多筛选').click()
+  await panel.getByText('请选择').click()
+  await page.getByPlaceholder('请输入单位名称').fill('老街')
+  await page.keyboard.press('Enter')
+  await page.getByText('老街水暖店', { exact: true }).last().click()
+  await panel.getByRole('button', { name: '查询', exact: true }).click()
+  await phone.settles()
+  expect(await titles(phone)).toEqual(new Set(['老街水暖店']))
+
+  await page.getByLabel('更多筛选').click()
+  await panel.getByLabel('清除').click()
+  await panel.getByRole('button', { name: '查询', exact: true }).click()
+  await phone.settles()
+  expect((await titles(phone)).size).toBeGreaterThan(1)
+})
+
+test('a list that was not loaded shows nothing old, and is asked for again from its beginning', async ({ phone }) => {
+  await phone.signIn()
+  const { page } = phone
+  await phone.open('pages/baobiao/ReportClassification/WarehouseInventoryQuery/WarehouseInventoryQuery')
+  await phone.settles()
+  const rows = page.locator('button.stock:visible')
+  expect(await rows.count()).toBeGreaterThan(1)
+
+  await page.route('**/storehouseGoods2*', (route) => route.abort())
+  await page.getByPlaceholder('请输入商品名称').fill('圆钉 75mm')
+  await page.getByText('点此重试').waitFor()
+  expect(await rows.count()).toBe(0)
+  await phone.takeErrors()
+  await page.unroute('**/storehouseGoods2*')
+  await page.getByText('点此重试').click()
+  await phone.settles()
+  expect(await rows.allInnerTexts()).toEqual([expect.stringContaining('圆钉 75mm')])
+})
