@@ -280,7 +280,7 @@ export const domains: Record<number, Domain> = {
 const firstOf = (row: ReportRow, fields: string[]) => fields.map((field) => row[field]).find(Boolean)
 
 /** What a row shows, whatever its kind calls it. */
-export const summaryOf = (row: ReportRow) => ({
+export const summaryOfRow = (row: ReportRow) => ({
   date: firstOf(row, ['createOrderDate', 'createTime', 'commitTime']),
   title: firstOf(row, ['companyId_dictText', 'hmxCompanyId_dictText', 'goodsName', 'billType_dictText']),
   number: firstOf(row, ['billNumber', 'orderNumber']),
