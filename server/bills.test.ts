@@ -94,7 +94,7 @@ test('a bill that is sent twice is one bill, and nobody overwrites or audits wha
   expect([second.id, second.orderNumber, second.revision]).toEqual([first.id, first.orderNumber, 2])
   expect(bills.find({ hmxAccountBookId: id, kinds: [receipt] })).toHaveLength(1)
 
-  expect(() => save(receipt, first, {})).toThrow('已被修改')
+  expect(() => save(receipt, { ...first, draft: 'b' }, {})).toThrow('已被修改')
   expect(() => refuseOutdated(second, first.revision)).toThrow('已被修改')
   const [one] = second.lines
   const lines = [one, one, { ...one, id: '' }]

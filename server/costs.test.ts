@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { Call } from './api'
 import { sql } from './database'
 import { fromUnits } from './ledger/figures'
+import { workOutCosts, type Step } from './ledger/costing'
 import { stockOf } from './ledger/stock'
 import costPrices from './routes/costPrices'
 import { bill, createBusiness, line } from './testing'
@@ -64,7 +65,10 @@ test('what a receipt has cost wrongly is put right in all that was sold since', 
   sell(4)
   expect(costs()).toEqual([5050, 2020])
   takeBack(wrong)
-  expect([costs()[0], left()[0]]).toEqual([100, -4])
+  expect([costs(), left()]).toEqual([
+    [100, 40],
+    [-4, 10, -40],
+  ])
   buy(10, 12)
   expect([costs(), left()]).toEqual([
     [100, 48],
@@ -85,4 +89,35 @@ test('a cost that the user enters counts for what lies there and for what was so
   expect(left()).toEqual([2, 6, 12])
   enterCost(9)
   expect(left()).toEqual([2, 6, 12])
+})
+
+/** Numbers that look random and are the same in every run. */
+const dice = (seed: number) => (sides: number) => (seed = (seed * 48271) % 2147483647) % sides
+
+test.for([1, 2, 3, 4, 5, 6])('whatever happens, goods cost what a count from the beginning finds: %s', (seed) => {
+  const { buy, sell, takeBack, audit, enterCost } = shop()
+  const roll = dice(seed)
+  const known: string[] = []
+  const any = () => known[roll(known.length)]
+  const steps = [
+    () => known.push(buy(1 + roll(9), 1 + roll(50), { isGive: !roll(8) })),
+    () => known.push(sell(1 + roll(9))),
+    () => takeBack(any()),
+    () => audit(any()),
+    () => enterCost(1 + roll(20)),
+  ]
+  for (let step = 0; step < 300; step++) {
+    try {
+      steps[roll(steps.length)]()
+    } catch (error) {
+      // A bill that is there already, or none yet.
+      expect(String(error)).toMatch('单据')
+      continue
+    }
+    const rows = sql('SELECT number, value, price FROM movement WHERE live = 1 ORDER BY id').all() as Step[]
+    const counted = rows.map((row) => ({ ...row, value: row.number > 0 ? row.value : 0 }))
+    const { number, value } = workOutCosts({ number: 0, value: 0, cost: 0 }, counted)
+    expect(rows.map((row) => row.value)).toEqual(counted.map((row) => row.value + 0))
+    expect(sql('SELECT number, value FROM stock').get()).toMatchObject({ number, value })
+  }
 })

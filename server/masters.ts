@@ -15,7 +15,7 @@ type Records = ReturnType<typeof collection<Master>>
 type Found = Master & Stored
 
 /** The texts that stand beside coded fields. */
-export type Texts = Record<string, (value: string) => string | undefined>
+export type Texts = Record<string, (value: string, record: Master) => string | undefined>
 
 export interface MasterKind {
   /** As the user knows it. */
@@ -61,7 +61,7 @@ export function inBook<T extends Master>(
 export const withTexts = (record: Found, texts: Texts = {}) => ({
   ...record,
   ...Object.fromEntries(
-    Object.entries(texts).map(([field, read]) => [`${field}_dictText`, read(text(record[field])) ?? '']),
+    Object.entries(texts).map(([field, read]) => [`${field}_dictText`, read(text(record[field]), record) ?? '']),
   ),
 })
 

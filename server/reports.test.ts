@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import type { Routes } from './api'
+import { round } from '../src/common/exact'
+import type { Call, Routes } from './api'
 import { roles } from './books'
 import home from './routes/home'
 import salesReports from './routes/salesReports'
@@ -19,6 +20,14 @@ interface List {
   records: Row[]
 }
 
+const asker =
+  (call: Call) =>
+  <T = List>(name: string, data: object): T => {
+    const route = routes[name]
+    const answer = typeof route === 'function' ? route : route.answer
+    return answer({ ...call, data: { ...month, pageSize: 100, ...data } }) as T
+  }
+
 /** A day with purchases, sales, a gift, a rebate, and bills that were taken back or never audited. */
 function day() {
   const { addGoods, addPartner, save, command, call } = createBusiness()
@@ -35,12 +44,7 @@ function day() {
   audit(6, other, [line(nail, 2, 6, { unitScale: 12 })])
   command(audit(6, buyer, [line(screw, 20, 9)]), 20, {})
   command(audit(6, buyer, [line(screw, 7, 9)]), 15, {})
-  const ask = <T = List>(name: string, data: object): T => {
-    const route = routes[name]
-    const answer = typeof route === 'function' ? route : route.answer
-    return answer({ ...call, data: { ...month, pageSize: 100, ...data } }) as T
-  }
-  return { nail, screw, buyer, ask, call }
+  return { nail, screw, buyer, ask: asker(call), call }
 }
 
 const sum = (rows: Row[], field: string) => rows.reduce((total, row) => total + row[field], 0)
@@ -87,6 +91,81 @@ test('every report tells the same of a day', () => {
     expect(row.saleOutNumber).toBe(sum(ledger, 'outNumber'))
   }
   expect(ask<Row>(`GET ${stock}/storehouseGoods2Total`, {}).stockPrice).toBe(sum(lying, 'stockPrice'))
+})
+
+/** Months of trade with taxes, discounts, rebates, gifts, several units, short stock and bills that are taken back. */
+function history(seed: number) {
+  const { addGoods, addPartner, setParameter, save, command, call } = createBusiness()
+  setParameter('allow_negative_inventory', '1')
+  const roll = (sides: number) => (seed = (seed * 48271) % 2147483647) % sides
+  const pick = <T>(list: T[]) => list[roll(list.length)]
+  const [wares, partners] = [
+    ['钉子', '螺丝', '垫片'].map((name) => addGoods(name)),
+    ['甲', '乙'].map((name) => addPartner(name)),
+  ]
+  const consent = { negativeInventory: true, allowZeroCost: true }
+  const cents = (amount: number) => round(amount, 2)
+  const known: string[] = []
+  for (let step = 0; step < 120; step++) {
+    const kind = pick([2, 6])
+    const lines = Array.from({ length: 1 + roll(3) }, () => {
+      const [discountRate, taxRate] = [pick([100, 90, 33]), pick([0, 6, 13])]
+      const salePrice = (100 + roll(9999)) / 100
+      const discountUnitPrice = cents((salePrice * discountRate) / 100)
+      const taxUnitPrice = cents((discountUnitPrice * (100 + taxRate)) / 100)
+      const prices = { discountRate, discountUnitPrice, taxRate, taxUnitPrice }
+      const more = { unitScale: pick([1, 3, 12]), isGive: !roll(8), hmxStorehouseId: pick(['1', '2']) }
+      return line(pick(wares), (100 + roll(999)) / 100, salePrice, {
+        side: kind === 2 ? 'in' : 'out',
+        ...prices,
+        ...more,
+      })
+    })
+    const date = pick(['2026-04-03', '2026-05-01', '2026-05-17', '2026-06-09'])
+    const given = lines.every(({ isGive }) => isGive)
+    const { id } = save(kind, bill(pick(partners), lines, { date, rebate: given ? 0 : roll(30) / 100 }), consent)
+    known.push(command(id, 5, consent).id)
+    if (!roll(3)) command(known.splice(roll(known.length), 1)[0], pick([15, 20]), consent)
+  }
+  return asker(call)
+}
+
+test.for([1, 2, 3])('every report tells the same to the cent, whatever has happened: %s', (seed) => {
+  const ask = history(seed)
+  const total = (rows: Row[], field: string) => round(sum(rows, field), 2)
+  const counts = [1, 2, 3].map((countType) => ask(`GET ${sales}/saleStorehouseCount`, { countType }).records)
+  const figures = [
+    'saleNum',
+    'salePrice',
+    'discountAmount',
+    'taxPrice',
+    'taxAmount',
+    'costPrice',
+    'giftPrice',
+    'grossProfit',
+  ]
+  const [byPartner, byGoods, byHandler] = counts.map((rows) => figures.map((figure) => total(rows, figure)))
+  expect(byGoods).toEqual(byPartner)
+  expect(byHandler).toEqual(byPartner)
+
+  const [rows] = counts
+  const bills = ask(`POST ${sales}/saleStorehouseCountList`, { orderStatusStr: '5' }).records
+  const statement = ask<Row>('POST /homePage/operationsStatement/getOperationsStatementNew2', {})
+  expect(total(bills, 'salesMargin')).toBe(total(rows, 'grossProfit'))
+  expect(total(bills, 'receivablePrice')).toBe(round(total(rows, 'taxPrice') - total(rows, 'discountAmount'), 2))
+  expect(statement.salesGrossProfit).toBe(total(rows, 'grossProfit'))
+  expect(round(statement.sumRevenue - statement.sumCost, 2)).toBe(statement.salesGrossProfit)
+
+  const moved = ask(`GET ${stock}/goodsOutSaleStore`, {}).records
+  expect(total(moved, 'saleOutAccount')).toBe(total(rows, 'costPrice'))
+  for (const row of moved) {
+    expect(round(row.beforeAccount + row.sumInAccount - row.sumOutAccount, 2)).toBe(row.finalAccount)
+    const ledger = ask(`GET ${stock}/storehouseChangeDetail`, { goodsId: row.goodsId }).records
+    expect(ledger.at(-1)!.opNumber).toBe(row.finalNumber)
+  }
+  const [now] = ask(`GET ${stock}/storehouseGoods2`, {}).records.slice(-1)
+  const whole = ask(`GET ${stock}/goodsOutSaleStore`, { finishDate: '2026-12-31' }).records.at(-1)!
+  expect([now.opNumber, now.stockPrice]).toEqual([whole.finalNumber, whole.finalAccount])
 })
 
 test('bills are found by what is known of them, and a wanted status beats what is hidden', () => {

@@ -12,7 +12,7 @@ import { goods } from '../goods'
 import { carriers } from '../routes/logistics'
 import { moneyAccounts } from '../routes/moneyAccounts'
 import { partners } from '../routes/partners'
-import { warehousesOpenTo } from '../routes/warehouses'
+import { warehousesOf, warehousesOpenTo, workplaceOf } from '../routes/warehouses'
 import { most } from './lines'
 import { cellsOfLine, movesOfLines } from './trade'
 import type { StoredBill } from './store'
@@ -36,14 +36,20 @@ export function checkDate({ date, isSupplement }: StoredBill, { book }: Call): v
     throw new Refusal(`${isSupplement ? '补单' : '单据'}日期不能早于账套启用时间${book.enableDate}`)
 }
 
+/** Who is kept to some warehouses does nothing with the bills of others. */
+export function refuseOtherWarehouses(bill: StoredBill, call: Call): void {
+  const { storehouseIds } = workplaceOf(call)
+  if (storehouseIds && warehousesOf(bill).some((id) => id && !storehouseIds.includes(id)))
+    throw new Refusal('没有使用此仓库的权限')
+}
+
 /** A bill names only what its account book has and what the user may use. */
 export function checkParties(bill: StoredBill, call: Call): void {
-  const { hmxCompanyId, hmxStorehouseId, hmxOutStorehouseId, sysUserId, lines, logistics } = bill
+  const { hmxCompanyId, hmxStorehouseId, sysUserId, lines, logistics } = bill
   if (inBook(partners, call, hmxCompanyId).status !== '0') throw new Refusal('往来单位已停用')
-  const open = warehousesOpenTo(call)
-  const named = [hmxStorehouseId, hmxOutStorehouseId, ...lines.map((line) => line.hmxStorehouseId)]
   if (!hmxStorehouseId || lines.some((line) => !line.hmxStorehouseId)) throw new Refusal('请选择仓库！')
-  if (named.some((id) => id && !open.has(id))) throw new Refusal('仓库已停用，或没有使用它的权限')
+  const open = warehousesOpenTo(call)
+  if (warehousesOf(bill).some((id) => id && !open.has(id))) throw new Refusal('仓库已停用，或没有使用它的权限')
   if (sysUserId && !members.first({ hmxAccountBookId: call.book.id, userId: sysUserId }))
     throw new Refusal('经手人不在账套中')
   for (const { bankId } of [...bill.accounts, ...(logistics?.accounts ?? [])]) inBook(moneyAccounts, call, bankId)
@@ -78,8 +84,8 @@ export function checkPrices(bill: StoredBill, consent: Consent): void {
 
 export function checkCredit(bill: StoredBill, consent: Consent): void {
   const { hmxAccountBookId: book, hmxCompanyId, owed, kind } = bill
-  const accepted = consent.compulsoryCredit || bill.overCredit
-  if (accepted || owed <= 0 || billKinds[kind].trade !== 'sells' || !isOn(book, 'prompt_credit_limit')) return
+  if (consent.compulsoryCredit || owed <= 0 || billKinds[kind].trade !== 'sells' || !isOn(book, 'prompt_credit_limit'))
+    return
   const partner = partners.get(hmxCompanyId)
   const limit = Number(partner?.receivableQuota)
   if (limit && fromUnits(balance(book, 'receivable', hmxCompanyId)) + owed > limit)
@@ -91,13 +97,13 @@ const mayRunShort = (bill: StoredBill, consent: Consent) =>
 
 /** Colours and sizes run short each on its own. */
 function missingCells(bill: StoredBill, sign: 1 | -1, available = cellStock): string[] {
-  const needs = new Map<string, { goods: string; left: number }>()
+  const needs = new Map<string, { goods: string; taken: number; left: number }>()
   for (const { goods: id, storehouse, color, size, number } of bill.lines.flatMap(cellsOfLine)) {
     const key = [id, storehouse, color, size].join('/')
-    const { left } = needs.get(key) ?? { left: available(id, storehouse, color, size) }
-    needs.set(key, { goods: id, left: left + sign * number })
+    const { taken, left } = needs.get(key) ?? { taken: 0, left: available(id, storehouse, color, size) }
+    needs.set(key, { goods: id, taken: taken - sign * number, left: left + sign * number })
   }
-  return [...needs.values()].filter(({ left }) => left < 0).map(({ goods: id }) => id)
+  return [...needs.values()].filter(({ taken, left }) => taken > 0 && left < 0).map(({ goods: id }) => id)
 }
 
 /** A saved bill is held against what other saved bills have been promised. */

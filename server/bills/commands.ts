@@ -18,6 +18,7 @@ import {
   checkPrices,
   checkStock,
   checkUsable,
+  refuseOtherWarehouses,
 } from './checks'
 import { readLines } from './lines'
 import { logStep } from './log'
@@ -43,9 +44,13 @@ export function need(call: Call, kind: number, code: string): void {
   if (!may(call.member, billKinds[kind].menu, code)) throw new Refusal('没有权限！')
 }
 
-/** Nobody changes or audits a bill that he has not seen as it is now. Callers that know no revision take it as it is. */
-export function refuseOutdated(bill: KeptBill, revision: number): void {
-  if (revision && revision !== bill.revision) throw new Refusal('单据已被修改，请重新打开后再操作')
+/**
+ * Nobody changes or audits a bill that he has not seen as it is now. Callers that know no revision take it as it is,
+ * and a phone may have missed the answer to its own last change.
+ */
+export function refuseOutdated(bill: KeptBill, revision: number, draft = ''): void {
+  if (revision && revision !== bill.revision && !(draft && draft === bill.draft))
+    throw new Refusal('单据已被修改，请重新打开后再操作')
 }
 
 /** Lines keep the id by which other bills refer to them; a new line gets one that no line of the bill ever had. */
@@ -84,13 +89,20 @@ function releaseGoods({ id }: KeptBill): void {
   releaseSerials(id)
 }
 
+/** Only a bill that is written afterwards has a date of its own; one from before the books were opened gets a new one. */
+function dateOf(sent: Bill, stored: StoredBill | undefined, { book }: Call, time: string): string {
+  if (sent.isSupplement) return sent.date.slice(0, 10)
+  return stored && stored.date >= (book.enableDate ?? '') ? stored.date : time.slice(0, 10)
+}
+
 export function saveBill(call: Call, kind: number, sent: Bill, consent: Consent, time = now()): KeptBill {
   const { user, member, book } = call
   // The answer to a first request may have been lost on its way: the second one means the same bill.
   const stored = sent.id ? billOf(call, sent.id) : bills.drafted(book.id, sent.draft)
   need(call, kind, sent.id ? 'edit' : 'enter')
   if (stored && (stored.kind !== kind || stored.status !== saved)) throw new Refusal('当前单据状态不能修改')
-  if (stored) refuseOutdated(stored, sent.revision)
+  if (stored) refuseOutdated(stored, sent.revision, sent.draft)
+  if (stored) refuseOtherWarehouses(stored, call)
   if (sent.isSupplement && !stored?.isSupplement && !may(member, '补录单据', 'view'))
     throw new Refusal('没有补录单据的权限！')
 
@@ -101,13 +113,14 @@ export function saveBill(call: Call, kind: number, sent: Bill, consent: Consent,
     execution: 0,
     revision: 0,
   }
-  const priced = hidesPrices(call, kind) ? withKnownPrices(sent.lines, stored) : sent.lines
+  const pricesHidden = hidesPrices(call, kind)
+  const priced = pricesHidden ? withKnownPrices(sent.lines, stored) : sent.lines
   const bill = withAmounts({
     ...sent,
     ...moneyInCents(sent),
-    ...numbered(readLines(call, priced), own.orderNumber, stored),
-    // Only a bill that is written afterwards has a date of its own.
-    date: sent.isSupplement ? sent.date.slice(0, 10) : (stored?.date ?? time.slice(0, 10)),
+    ...(stored && pricesHidden && { rebate: stored.rebate, paid: stored.paid, accounts: stored.accounts }),
+    ...numbered(readLines(call, priced, stored?.lines), own.orderNumber, stored),
+    date: dateOf(sent, stored, call, time),
     orderNumber: own.orderNumber,
     createName: own.createName,
     createOrderDate: own.createOrderDate,
@@ -116,7 +129,6 @@ export function saveBill(call: Call, kind: number, sent: Bill, consent: Consent,
     status: saved,
     hmxAccountBookId: book.id,
     kind,
-    overCredit: Boolean(consent.compulsoryCredit),
   })
   if (!bill.lines.length) throw new Refusal('商品不能为空，请选择商品！')
   checkDate(bill, call)
@@ -202,6 +214,7 @@ export function changeStatus(call: Call, id: unknown, code: number, consent: Con
   const command = commands[code]
   if (!command) throw new Refusal('没有这个操作')
   need(call, bill.kind, command.right)
+  refuseOtherWarehouses(bill, call)
   if (bill.status !== command.from) throw new Refusal(`当前单据状态不能${command.name}`)
   const changes = command.run(bill, { call, consent, time })
   logStep(call, bill.id, command.name, time)

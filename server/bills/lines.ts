@@ -27,7 +27,7 @@ function unitOf(record: KeptGoods, { unit_id, unit }: BillLine): GoodsUnit {
 }
 
 /** A price may be typed on either side of the discount and of the tax; the others then follow by a rounded division. */
-function checkPrices(line: BillLine, step: number): void {
+function checkTerms(line: BillLine, step: number): void {
   const { goodsName, salePrice, discountRate, discountUnitPrice, taxRate, taxUnitPrice } = line
   if (!prices.every((price) => line[price] >= 0 && line[price] <= most)) throw new Refusal(`${goodsName}的单价不正确`)
   const follows = (price: number, from: number, rate: number) =>
@@ -43,22 +43,26 @@ function checkCells({ goodsName, number, attributeOrderInfoRequest: cells }: Bil
     throw new Refusal(`${goodsName}的颜色尺码数量与数量不一致`)
 }
 
-export function readLines(call: Call, lines: BillLine[]): BillLine[] {
+/** What was counted in a unit stays as much, whatever the unit holds today. */
+const scaleOf = ({ id, unit_id }: BillLine, { scale }: GoodsUnit, stored: BillLine[]) =>
+  stored.find((former) => former.id === id && former.unit_id === unit_id)?.unitScale ?? Number(scale)
+
+export function readLines(call: Call, lines: BillLine[], stored: BillLine[] = []): BillLine[] {
   const places = placesOf(call.book.id, 'price')
   const step = 10 ** -placesOf(call.book.id, 'unit_price')
   return lines.map((sent, index) => {
     const record = inBook(goods, call, sent.goodsId) as KeptGoods
-    const { id, unit, scale } = unitOf(record, sent)
+    const unit = unitOf(record, sent)
     const line = {
       ...sent,
       goodsNatureId: record.goodsNatureId!,
       specialFunctionType: text(record.specialFunctionType),
-      ...{ unit_id: id, unit, unitScale: Number(scale) },
+      ...{ unit_id: unit.id, unit: unit.unit, unitScale: scaleOf(sent, unit, stored) },
     }
     const { number, unitScale, discountUnitPrice, taxRate, taxUnitPrice, isGive } = line
     if (!(number > 0)) throw new Refusal(`第${index + 1}个商品数量不能为0！`)
     if (!(accMul(number, unitScale) <= most)) throw new Refusal(`第${index + 1}个商品数量过大！`)
-    checkPrices(line, step)
+    checkTerms(line, step)
     checkCells(line, record)
     checkSerialCount(line, record)
     return {

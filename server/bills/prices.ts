@@ -13,7 +13,7 @@ import type { StoredBill } from './store'
 export const hidesPrices = (call: Call, kind: number) => billKinds[kind].trade === 'buys' && !seesCosts(call.member)
 
 const ofLine = ['salePrice', 'goodsPrice', 'discountUnitPrice', 'taxUnitPrice', 'taxPrice', 'allPrice']
-const ofHead = ['allPrice', 'receivablePrice', 'owePrice']
+const ofHead = ['allPrice', 'receivablePrice', 'owePrice', 'payPrice', 'rebatePrice']
 const masked = (record: object, fields: string[]) => ({
   ...record,
   ...Object.fromEntries(fields.map((field) => [field, hidden])),
@@ -31,13 +31,19 @@ function withoutLinePrices(line: object) {
   }
 }
 
+/** What was paid tells what was owed. */
+const withoutPayment = (payment: { hmxCollectionPayInfoList: object[] }) => ({
+  ...masked(payment, ['receivablePrice', 'balance', 'price']),
+  hmxCollectionPayInfoList: payment.hmxCollectionPayInfoList.map((share) => masked(share, ['price'])),
+})
+
 export function withoutPrices(kind: number, wire: Record<string, unknown>) {
   const { head: key, lines } = tradeWires[kind]
   const head = wire[key] as Record<string, object[]>
   return {
     ...wire,
     [key]: { ...masked(head, ofHead), [lines]: head[lines].map(withoutLinePrices) },
-    collectionPayPage: masked(wire.collectionPayPage as object, ['receivablePrice', 'balance']),
+    collectionPayPage: withoutPayment(wire.collectionPayPage as { hmxCollectionPayInfoList: object[] }),
   }
 }
 

@@ -3,7 +3,7 @@ import { accMul } from '../../src/common/exact'
 import { hasSerialNumbers } from '../../src/common/goods/record'
 import { Refusal, text } from '../api'
 import { goods } from '../goods'
-import { movedSince, presentSerial, type SerialMove } from '../ledger/serials'
+import { movedAgain, presentSerial, type SerialMove } from '../ledger/serials'
 import type { Master } from '../masters'
 import { serialsOf } from './trade'
 
@@ -63,4 +63,4 @@ export function checkSerials(lines: BillLine[], bill?: string): void {
 }
 
 /** Only the last bill that moved a number can be taken back. */
-export const checkSerialsSince = (posting: number) => refuseTaken(movedSince(posting))
+export const checkSerialsSince = (posting: number) => refuseTaken(movedAgain(posting))

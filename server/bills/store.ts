@@ -16,8 +16,6 @@ export interface StoredBill extends Bill {
   closingStatus: BillAmounts['closingStatus']
   /** The number of the last line that the bill has given one; none is given twice. */
   lastLine: number
-  /** Whoever saved it has accepted that the partner owes more than he should. */
-  overCredit: boolean
   /** What it did to the books, while it is audited. */
   posting?: number
 }
@@ -117,8 +115,10 @@ export interface BillFilter {
 
 function where(filter: BillFilter): [string, (string | number)[]] {
   const among = (column: string) => `${column} IN (SELECT value FROM json_each(?))`
-  const conditions = ['book = ?', among('kind')]
-  const values: (string | number)[] = [filter.hmxAccountBookId, JSON.stringify(filter.kinds)]
+  // A list of one kind comes in its order from the index.
+  const { kinds } = filter
+  const conditions = ['book = ?', kinds.length === 1 ? 'kind = ?' : among('kind')]
+  const values: (string | number)[] = [filter.hmxAccountBookId, kinds.length === 1 ? kinds[0] : JSON.stringify(kinds)]
   const add = (condition: string, ...given: (string | number)[]) => {
     conditions.push(condition)
     values.push(...given)

@@ -1,13 +1,13 @@
 import { billKinds } from '../../src/common/bill/kinds'
 import type { BillLine } from '../../src/common/bill/types'
-import { accMul } from '../../src/common/exact'
+import { accMul, round } from '../../src/common/exact'
 import { text } from '../api'
 import type { CellMove } from '../ledger/cells'
-import { share, toUnits } from '../ledger/figures'
+import { centsOf, toUnits } from '../ledger/figures'
 import type { Entry, Ledger, Posting } from '../ledger/postings'
 import type { SerialMove } from '../ledger/serials'
 import type { Move } from '../ledger/stock'
-import { noTurnover, type Sold } from '../ledger/turnover'
+import { noTurnover, type TurnoverLine } from '../ledger/turnover'
 import type { StoredBill } from './store'
 
 /** What bills that buy and sell do to the books. */
@@ -42,7 +42,7 @@ function divide(whole: number, { lines, total }: StoredBill): number[] {
   let [left, amount] = [toUnits(whole), toUnits(total)]
   return lines.map(({ allPrice }) => {
     const own = toUnits(allPrice)
-    const part = amount ? share(left, own, amount) : 0
+    const part = amount ? centsOf(left, own, amount) : 0
     left -= part
     amount -= own
     return part
@@ -50,14 +50,14 @@ function divide(whole: number, { lines, total }: StoredBill): number[] {
 }
 
 /** What reports count of each line. What comes back counts below zero. */
-function soldOf(bill: StoredBill): Sold[] {
+function soldOf(bill: StoredBill): TurnoverLine[] {
   const rebates = divide(bill.rebate, bill)
   const freights = divide(bill.logistics?.expressPrice ?? 0, bill)
   const counted = billKinds[bill.kind].trade === 'sells' ? 'out' : 'in'
   return bill.lines.map((line, index) => {
     const sign = line.side === counted ? 1 : -1
     const number = sign * toUnits(accMul(line.number, line.unitScale))
-    const list = sign * toUnits(accMul(line.salePrice, line.number))
+    const list = sign * toUnits(round(accMul(line.salePrice, line.number), 2))
     const [gross, tax] = [line.allPrice, line.taxPrice].map((amount) => sign * toUnits(amount))
     const place = {
       line: line.id,
@@ -68,12 +68,15 @@ function soldOf(bill: StoredBill): Sold[] {
     }
     if (line.isGive) return { ...noTurnover, ...place, given: number, giftPrice: list }
     const [rebate, freight] = [rebates, freights].map((parts) => sign * parts[index])
-    return { ...noTurnover, ...place, number, list, net: gross - tax, tax, gross, rebate, freight }
+    const net = gross - tax
+    // A rebate lowers the tax along with the price.
+    const worth = gross ? net - centsOf(rebate, net, gross) : 0
+    return { ...noTurnover, ...place, number, list, net, tax, gross, rebate, worth, freight }
   })
 }
 
 export const cellsOfLine = (line: BillLine): CellMove[] =>
-  line.attributeOrderInfoRequest.map(({ colorId, sizeId, number }) => ({
+  (line.side === 'none' ? [] : line.attributeOrderInfoRequest).map(({ colorId, sizeId, number }) => ({
     goods: line.goodsId,
     storehouse: line.hmxStorehouseId,
     color: colorId,
@@ -139,7 +142,7 @@ function moneyOf(bill: StoredBill): Entry[] {
 /** What comes in is worth what was paid for it, without the tax. */
 export function tradePosting(bill: StoredBill): Posting {
   const turnover = soldOf(bill)
-  const paid = new Map(turnover.map(({ line, net, rebate }) => [line, Math.abs(net - rebate)]))
+  const paid = new Map(turnover.map(({ line, worth }) => [line, Math.abs(worth)]))
   return {
     moves: movesOfLines(bill.lines).map((move) => (move.number > 0 ? { ...move, value: paid.get(move.line) } : move)),
     cells: bill.lines.flatMap(cellsOfLine),

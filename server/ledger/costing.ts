@@ -1,8 +1,9 @@
-import { share } from './figures'
+import { cents, centsOf } from './figures'
 
 /**
  * Moving average cost: goods that leave take their part of the value that lies there.
  * What leaves before it has come is worth the last known cost, until the goods arrive and tell their own.
+ * Every value is one of whole cents, so that sums of any kind agree.
  */
 
 export interface Lying {
@@ -26,10 +27,10 @@ interface Owing {
   cost: number
 }
 
-const worth = ({ number, cost }: Owing) => Math.round(number * cost)
+const worth = ({ number, cost }: Owing) => cents(number * cost)
 
 /** Works through the movements, writes their values into them and answers what lies there afterwards. */
-export function settle({ number, value, cost }: Lying, steps: Step[]): Lying {
+export function workOutCosts({ number, value, cost }: Lying, steps: Step[]): Lying {
   let owed: Owing[] = []
   const recount = (owing: Owing, known: number, change: Partial<Owing>) => {
     const before = worth(owing)
@@ -41,7 +42,7 @@ export function settle({ number, value, cost }: Lying, steps: Step[]): Lying {
   function leave(step: Step) {
     const present = Math.min(-step.number, Math.max(number, 0))
     const owing = { step, number: -step.number - present, cost }
-    step.value = -(present ? share(value, present, number) : 0) - worth(owing)
+    step.value = -(present ? centsOf(value, present, number) : 0) - worth(owing)
     if (owing.number) owed.push(owing)
   }
 
@@ -49,7 +50,7 @@ export function settle({ number, value, cost }: Lying, steps: Step[]): Lying {
     let [left, leftValue] = [step.number, step.value]
     for (const owing of owed) {
       const taken = Math.min(owing.number, left)
-      const takenValue = taken ? share(leftValue, taken, left) : 0
+      const takenValue = taken ? centsOf(leftValue, taken, left) : 0
       recount(owing, takenValue, { number: owing.number - taken })
       left -= taken
       leftValue -= takenValue
@@ -58,7 +59,7 @@ export function settle({ number, value, cost }: Lying, steps: Step[]): Lying {
   }
 
   function tellCost(step: Step, price: number) {
-    step.value = number > 0 ? Math.round(number * price) - value : 0
+    step.value = number > 0 ? cents(number * price) - value : 0
     owed.forEach((owing) => recount(owing, 0, { cost: price }))
     cost = price
   }

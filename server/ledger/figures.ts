@@ -10,3 +10,8 @@ export function share(a: number, b: number, c: number): number {
   const half = (divisor < 0n ? -divisor : divisor) / 2n
   return Number((product + (product < 0n === divisor < 0n ? half : -half)) / divisor)
 }
+
+const cent = unit / 100
+export const cents = (units: number): number => Math.round(units / cent) * cent
+/** The same of an amount in whole cents, which its parts are as well. */
+export const centsOf = (amount: number, b: number, c: number): number => share(Math.round(amount / cent), b, c) * cent

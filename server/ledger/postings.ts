@@ -3,7 +3,7 @@ import { now } from '../masters'
 import { moveCells, reverseCells, type CellMove } from './cells'
 import { moveSerials, reverseSerials, type SerialMove } from './serials'
 import { moveStock, reverseStock, type Move } from './stock'
-import { correctCosts, dropTurnover, enterTurnover, type Sold } from './turnover'
+import { correctCosts, dropTurnover, enterTurnover, type TurnoverLine } from './turnover'
 
 /** What a bill does to the books when it is audited, and how all of it is taken back. */
 
@@ -39,7 +39,7 @@ export interface Posting {
   cells: CellMove[]
   serials: SerialMove[]
   entries: Entry[]
-  turnover: Sold[]
+  turnover: TurnoverLine[]
 }
 
 export interface PostedBill {
@@ -102,3 +102,20 @@ export const balance = (book: string, ledger: Ledger, subject: string): number =
 /** Whether a bill has ever changed the balance. */
 export const hasEntries = (book: string, ledger: Ledger, subject: string): boolean =>
   Boolean(sql('SELECT 1 FROM entry WHERE book = ? AND ledger = ? AND subject = ? LIMIT 1').get(book, ledger, subject))
+
+/** What the books hold before their first bill. Settlements know under this number what was owed at the start. */
+export const opening = 17
+
+export const postOpening = (book: string, date: string, figures: Partial<Posting>) =>
+  post({ book, kind: opening, bill: '', date }, figures)
+
+/** Takes back, the last one first, all that no bill has done: openings, and the costs that their goods were given later. */
+export function reverseOpenings(book: string): void {
+  const standing = sql(
+    `SELECT id, book, kind, bill, date FROM posting
+     WHERE book = ? AND bill = '' AND reverses IS NULL
+       AND id NOT IN (SELECT reverses FROM posting WHERE book = ? AND reverses IS NOT NULL)
+     ORDER BY id DESC`,
+  ).all(book, book) as (PostedBill & { id: number })[]
+  for (const { id, ...posted } of standing) reverse(posted, id)
+}

@@ -8,13 +8,16 @@ layOut(() =>
     CREATE TABLE IF NOT EXISTS serial (
       id INTEGER PRIMARY KEY AUTOINCREMENT, goods TEXT NOT NULL, storehouse TEXT NOT NULL,
       first TEXT NOT NULL, second TEXT NOT NULL, remark TEXT NOT NULL,
-      came INTEGER NOT NULL, gone INTEGER, holder TEXT
+      came INTEGER NOT NULL, gone INTEGER
     );
     CREATE INDEX IF NOT EXISTS serial_number ON serial (goods, first);
     CREATE INDEX IF NOT EXISTS serial_present ON serial (goods, storehouse, first) WHERE gone IS NULL;
     CREATE INDEX IF NOT EXISTS serial_came ON serial (came);
     CREATE INDEX IF NOT EXISTS serial_gone ON serial (gone);
-    CREATE INDEX IF NOT EXISTS serial_holder ON serial (holder)`),
+    CREATE TABLE IF NOT EXISTS serial_hold (
+      goods TEXT NOT NULL, first TEXT NOT NULL, bill TEXT NOT NULL, PRIMARY KEY (goods, first)
+    ) WITHOUT ROWID;
+    CREATE INDEX IF NOT EXISTS serial_hold_bill ON serial_hold (bill)`),
 )
 
 export interface SerialMove {
@@ -33,8 +36,10 @@ export interface PresentSerial {
   holder: string | null
 }
 
+const holder = '(SELECT bill FROM serial_hold h WHERE h.goods = serial.goods AND h.first = serial.first) AS holder'
+
 export const presentSerial = (goods: string, first: string) =>
-  sql('SELECT storehouse, holder FROM serial WHERE goods = ? AND first = ? AND gone IS NULL').get(goods, first) as
+  sql(`SELECT storehouse, ${holder} FROM serial WHERE goods = ? AND first = ? AND gone IS NULL`).get(goods, first) as
     PresentSerial | undefined
 
 export function moveSerials(posting: number, moves: SerialMove[]): void {
@@ -55,7 +60,7 @@ export function reverseSerials(posting: number): void {
 }
 
 /** What a posting moved and others have moved since: it came and has left, or it left and has come again. */
-export const movedSince = (posting: number) =>
+export const movedAgain = (posting: number) =>
   sql(
     `SELECT goods, first, second FROM serial WHERE came = ? AND gone IS NOT NULL
      UNION ALL
@@ -64,13 +69,13 @@ export const movedSince = (posting: number) =>
   ).all(posting, posting) as Pick<SerialMove, 'goods' | 'first' | 'second'>[]
 
 export function releaseSerials(bill: string): void {
-  sql('UPDATE serial SET holder = NULL WHERE holder = ?').run(bill)
+  sql('DELETE FROM serial_hold WHERE bill = ?').run(bill)
 }
 
 /** A saved bill keeps the numbers that it is about to take from being promised twice. */
 export function holdSerials(bill: string, moves: SerialMove[]): void {
   releaseSerials(bill)
-  const hold = sql('UPDATE serial SET holder = ? WHERE goods = ? AND first = ? AND gone IS NULL')
+  const hold = sql('INSERT OR REPLACE INTO serial_hold (bill, goods, first) VALUES (?, ?, ?)')
   moves.filter(({ leaves }) => leaves).forEach(({ goods, first }) => hold.run(bill, goods, first))
 }
 
@@ -78,7 +83,7 @@ export type KeptSerial = Required<Omit<SerialNumber, 'hmxAccountBookId' | 'order
   Pick<PresentSerial, 'holder'>
 
 const fields = `CAST(id AS TEXT) AS id, goods AS goodsId, storehouse AS hmxStorehouseId,
-  first AS hmxSerialNumber1, second AS hmxSerialNumber2, remark AS hmxSerialNumberRemark, holder`
+  first AS hmxSerialNumber1, second AS hmxSerialNumber2, remark AS hmxSerialNumberRemark, ${holder}`
 
 export const serialsIn = (goods: string, storehouse: string) =>
   sql(`SELECT ${fields} FROM serial WHERE goods = ? AND storehouse = ? AND gone IS NULL ORDER BY first`).all(

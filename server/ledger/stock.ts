@@ -1,5 +1,5 @@
 import { db, layOut, sql } from '../database'
-import { settle, type Lying, type Step } from './costing'
+import { workOutCosts, type Lying, type Step } from './costing'
 import { fromUnits } from './figures'
 
 /** What lies in each warehouse, what it cost, and how it came there. */
@@ -75,20 +75,33 @@ function enter({ posting, date, kind }: Cause, { line, goods, storehouse }: Move
   return Number(row.lastInsertRowid)
 }
 
+type Row = Step & Omit<Correction, 'change'> & { id: number }
+
+/** The movements from the last one on. They come in pages: a statement that is left half-way keeps the database busy. */
+function* backwards({ goods, storehouse }: Place): Generator<Row> {
+  const size = 100
+  const page = sql(
+    `SELECT id, posting, kind, line, number, value, price FROM movement
+     WHERE goods = ? AND storehouse = ? AND live = 1 AND id < ? ORDER BY id DESC LIMIT ${size}`,
+  )
+  let rows: Row[]
+  let before = Number.MAX_SAFE_INTEGER
+  do {
+    rows = page.all(goods, storehouse, before) as Row[]
+    yield* rows
+    before = rows.at(-1)?.id ?? 0
+  } while (rows.length === size)
+}
+
 /**
- * Works out anew what goods have cost since a movement. Goods that had left before they came are part of it:
- * the way back leads to a time when none were owed.
+ * Works out anew what goods have cost since a movement. Goods that had left before they came are part of it, and
+ * so is what they cost last: the way back leads to a time when some lay there.
  */
 function rework(place: Place, first: number): Correction[] {
-  const movements = sql(
-    `SELECT id, posting, kind, line, number, value, price FROM movement
-     WHERE goods = ? AND storehouse = ? AND live = 1 ORDER BY id DESC`,
-  )
-  type Row = Step & Omit<Correction, 'change'> & { id: number }
-  const start = lyingAt(place)
+  const start = { ...lyingAt(place), cost: 0 }
   const rows: Row[] = []
-  for (const row of movements.iterate(place.goods, place.storehouse) as IterableIterator<Row>) {
-    if (row.id < first && start.number >= 0) break
+  for (const row of backwards(place)) {
+    if (row.id < first && start.number > 0) break
     rows.push(row)
     start.number -= row.number
     start.value -= row.value
@@ -96,7 +109,7 @@ function rework(place: Place, first: number): Correction[] {
   rows.reverse()
   if (start.number > 0) start.cost = start.value / start.number
   const before = rows.map(({ value }) => value)
-  keep(place, settle(start, rows))
+  keep(place, workOutCosts(start, rows))
   return rows.flatMap(({ id, posting, kind, line, value }, index) => {
     const change = value - before[index]
     if (!change) return []
@@ -109,7 +122,7 @@ export function moveStock(cause: Cause, move: Move): Correction[] {
   const lying = lyingAt(move)
   const step = { number: move.number, value: move.value ?? 0, price: move.price ?? null }
   if (lying.number >= 0 || step.number < 0) {
-    keep(move, settle(lying, [step]))
+    keep(move, workOutCosts(lying, [step]))
     enter(cause, move, step, 1)
     return []
   }

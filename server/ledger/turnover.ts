@@ -13,7 +13,7 @@ layOut(() =>
       posting INTEGER NOT NULL,
       goods TEXT NOT NULL, storehouse TEXT NOT NULL, partner TEXT NOT NULL, handler TEXT NOT NULL,
       number INTEGER NOT NULL, list INTEGER NOT NULL, net INTEGER NOT NULL, tax INTEGER NOT NULL,
-      gross INTEGER NOT NULL, rebate INTEGER NOT NULL, freight INTEGER NOT NULL, cost INTEGER NOT NULL,
+      gross INTEGER NOT NULL, rebate INTEGER NOT NULL, worth INTEGER NOT NULL, freight INTEGER NOT NULL, cost INTEGER NOT NULL,
       given INTEGER NOT NULL, giftPrice INTEGER NOT NULL,
       PRIMARY KEY (book, date, kind, bill, line)
     ) WITHOUT ROWID;
@@ -33,13 +33,15 @@ export interface Turnover {
   gross: number
   /** The line's part of what was taken off the whole bill. */
   rebate: number
+  /** What is left of it after the rebate, without the tax. */
+  worth: number
   /** The line's part of what the carrier takes. */
   freight: number
   cost: number
   given: number
   giftPrice: number
 }
-const figures = 'number list net tax gross rebate freight cost given giftPrice'.split(' ') as (keyof Turnover)[]
+const figures = 'number list net tax gross rebate worth freight cost given giftPrice'.split(' ') as (keyof Turnover)[]
 
 export const noTurnover: Turnover = {
   number: 0,
@@ -48,6 +50,7 @@ export const noTurnover: Turnover = {
   tax: 0,
   gross: 0,
   rebate: 0,
+  worth: 0,
   freight: 0,
   cost: 0,
   given: 0,
@@ -55,7 +58,7 @@ export const noTurnover: Turnover = {
 }
 
 /** A line of a bill; what it cost follows from the stock. */
-export interface Sold extends Omit<Turnover, 'cost'> {
+export interface TurnoverLine extends Omit<Turnover, 'cost'> {
   line: string
   goods: string
   storehouse: string
@@ -71,15 +74,15 @@ const keys = 'book date kind bill line posting goods storehouse partner handler'
 export function enterTurnover(
   posting: number,
   { book, date, kind, bill }: { book: string; date: string; kind: number; bill: string },
-  lines: Sold[],
+  lines: TurnoverLine[],
 ): void {
   if (!lines.length) return
   const values = valuesOf(posting)
   const columns = [...keys, ...figures]
   const insert = sql(`INSERT INTO turnover (${columns}) VALUES (${columns.map(() => '?')})`)
-  for (const sold of lines) {
-    const value = values.get(sold.line) ?? 0
-    const row = { ...sold, book, date, kind, bill, posting, cost: costIn(kind, value) }
+  for (const line of lines) {
+    const value = values.get(line.line) ?? 0
+    const row = { ...line, book, date, kind, bill, posting, cost: costIn(kind, value) }
     insert.run(...columns.map((column) => row[column as keyof typeof row]))
   }
 }
@@ -147,7 +150,7 @@ export function countTurnover(filter: TurnoverFilter): { bills: number; partners
 }
 
 /** The one gross profit of every report. */
-export const profitOf = ({ net, rebate, cost }: Pick<Turnover, 'net' | 'rebate' | 'cost'>) => net - rebate - cost
+export const profitOf = ({ worth, cost }: Pick<Turnover, 'worth' | 'cost'>) => worth - cost
 
 /** The bill in which the partner last bought or sold the goods; a gift has no price. */
 export const lastBill = (goods: string, partner: string, kinds: number[]): string | undefined => {

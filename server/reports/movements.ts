@@ -23,7 +23,7 @@ export interface Moved extends Sum {
  * What each kind of bill has moved since a day. With what lies there now it tells what lay there
  * at any time since, without reading the years before.
  */
-export const movedSince = (goods: string[], storehouse: string, from: string, to: string) =>
+export const movementsSince = (goods: string[], storehouse: string, from: string, to: string) =>
   sql(
     `SELECT goods, kind, date > ? AS later,
        CASE WHEN number > 0 OR (number = 0 AND value > 0) THEN 1 ELSE -1 END AS side,
@@ -40,12 +40,12 @@ export function lyingOf(goods: string[], storehouse: string): Map<string, Sum> {
 }
 
 /** What the carriers took for purchases, up to the end of a time and within it. */
-export const purchaseFreight = (goods: string[], storehouse: string, from: string, to: string) =>
+export const purchaseFreight = (book: string, goods: string[], storehouse: string, from: string, to: string) =>
   sql(
     `SELECT goods, sum(CASE WHEN date < ? THEN freight ELSE 0 END) AS before,
        sum(CASE WHEN date < ? THEN 0 ELSE freight END) AS within
-     FROM turnover WHERE ${among} AND kind IN (2, 3, 4) AND date <= ? AND ${place} AND freight <> 0 GROUP BY goods`,
-  ).all(from, from, JSON.stringify(goods), to, storehouse, storehouse) as {
+     FROM turnover WHERE book = ? AND date <= ? AND kind IN (2, 3, 4) AND ${among} AND ${place} AND freight <> 0 GROUP BY goods`,
+  ).all(from, from, book, to, JSON.stringify(goods), storehouse, storehouse) as {
     goods: string
     before: number
     within: number

@@ -55,10 +55,10 @@ export const goodsExtensions = (record: Master | undefined) =>
   [1, 2, 3, 4, 5].map((sort) => ({ sort, fieldValue: record?.[`extendField${sort}`] ?? '' }))
 
 /** Makes the rows of a list of bills: what the head holds, with the texts of its codes. */
-export function rowsOfBills() {
+export function rowsOfBills(hmxAccountBookId: string) {
   const partner = reader((id) => partners.get(id))
   const storehouse = reader((id) => warehouses.get(id))
-  const handler = reader((userId) => members.first({ userId })?.realname ?? '')
+  const handler = reader((userId) => members.first({ hmxAccountBookId, userId })?.realname ?? '')
   return ({ summary, kind, ...head }: BillHead) => {
     const status = getOrderStatusText(head.status)
     const place = storehouse(head.hmxStorehouseId)

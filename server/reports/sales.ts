@@ -12,8 +12,7 @@ const average = (units: number, number: number) => (number ? round(units / numbe
 
 /** In per cent of what the goods brought in without the tax. */
 export const profitRate = (sums: Turnover) => {
-  const earned = sums.net - sums.rebate
-  return earned ? round((profitOf(sums) / earned) * 100, 2) : 0
+  return sums.worth ? round((profitOf(sums) / sums.worth) * 100, 2) : 0
 }
 
 export const salesFigures = (sums: Turnover) => ({

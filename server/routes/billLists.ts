@@ -42,7 +42,7 @@ function listRoutes(path: string, types: number[]): Routes {
     isPurchase ? withoutCosts(call, rows, amounts as unknown as (keyof T)[]) : rows
   const list = (call: Call) => {
     const { records, ...counts } = bills.page(filterOf(call, types), paging(call.data))
-    return { ...counts, records: hide(call, records.map(rowsOfBills())) }
+    return { ...counts, records: hide(call, records.map(rowsOfBills(call.book.id))) }
   }
   const total = (call: Call) => {
     const { total: totalCount, due } = bills.sums(filterOf(call, types))

@@ -36,7 +36,7 @@ function shown(call: Call, bill: KeptBill) {
   const sysUserName = members.first({ hmxAccountBookId: call.book.id, userId: bill.sysUserId })?.realname ?? ''
   const wire = toWire(
     bill.kind,
-    { ...bill, lines, hmxCompanyName, sysUserName },
+    { ...bill, lines, hmxCompanyName, sysUserName, draft: '' },
     { accountBookId: bill.hmxAccountBookId },
   )
   return hidesPrices(call, bill.kind) ? withoutPrices(bill.kind, wire) : wire
@@ -95,10 +95,10 @@ function routesOf(path: string, kinds: number[]): Record<string, Route['answer']
     },
     [`GET ${path}/preOrNextOrder`]: (call) => step(call, kinds),
     [`GET ${path}/addPostScript`]: (call) => {
-      const { id, kind } = billOf(call, call.data.orderId)
+      const { id, kind, revision } = billOf(call, call.data.orderId)
       need(call, kind, 'edit')
-      bills.change(id, { postscript: text(call.data.postscript) })
-      return new Said('附记修改成功！')
+      const changed = bills.change(id, { postscript: text(call.data.postscript), revision: revision + 1 })
+      return new Said('附记修改成功！', changed.revision)
     },
   }
 }

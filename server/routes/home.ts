@@ -25,7 +25,7 @@ function statement(call: Call) {
   const profit = cents(profitOf(sold))
   const { received, paid } = moneyMoved(book, time)
   const row = {
-    sumRevenue: cents(sold.net - sold.rebate),
+    sumRevenue: cents(sold.worth),
     sumCost: cents(sold.cost) as number | typeof hidden,
     pureProfit: profit,
     salesGrossProfit: profit,
@@ -54,5 +54,6 @@ export default {
   'POST /homePage/operationsStatement/getOperationsStatementNew2': needs('经营报表', 'view', statement),
   'GET /saleCount/saleCount/getSaleCountNew': needs('销售状况', 'view', saleCount),
 
+  // No business has a shop on the net here yet.
   'GET /hmxRequestForm/hmxRequestForm/getRequestForm': () => [],
 } satisfies Routes as Routes

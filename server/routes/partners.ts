@@ -5,8 +5,7 @@ import { members } from '../books'
 import { collection, type Stored } from '../collection'
 import { dictionaryText } from '../dictionaries'
 import { fromUnits, toUnits } from '../ledger/figures'
-import { postOpening } from '../ledger/openings'
-import { balance, hasEntries, type Entry, type Ledger } from '../ledger/postings'
+import { balance, hasEntries, postOpening, type Entry, type Ledger } from '../ledger/postings'
 import {
   alsoAs,
   categoryRoutes,
@@ -61,7 +60,7 @@ const kind: MasterKind = {
   texts: {
     hmxCompanyNatureId: dictionaryText('company_nature'),
     hmxCompanyTypeId: (id) => partnerCategories.get(id)?.companyTypeName as string,
-    sysUserId: (id) => members.first({ userId: id })?.realname,
+    sysUserId: (userId, { hmxAccountBookId }) => members.first({ hmxAccountBookId, userId })?.realname,
     accountBookDeptId: (id) => departments.get(id)?.deptName as string,
     setPrice: dictionaryText('preset_selling_price'),
     setDiscountPrice: dictionaryText('preset_discount'),

@@ -1,3 +1,4 @@
+import { round } from '../../src/common/exact'
 import { needs, paging, Refusal, text, type Call, type Routes } from '../api'
 import { may, members, type Member } from '../books'
 import { bills } from '../bills/store'
@@ -43,13 +44,13 @@ function salesBills(call: Call) {
   const sums = new Map(
     turnoverBy(['bill'], { book: book.id, kinds: sales, bills: ids }).map((row) => [String(row.bill), row]),
   )
-  const row = rowsOfBills()
+  const row = rowsOfBills(book.id)
   const rows = records.map((head) => {
     const sold = sums.get(head.id)
     return {
       ...row(head),
       settlement: head.due,
-      settlementPrice: head.due - head.owed,
+      settlementPrice: round(head.due - head.owed, 2),
       balance: head.owed,
       status_dictText: row(head).closingStatus_dictText,
       costPrice: sold ? fromUnits(sold.cost) : 0,

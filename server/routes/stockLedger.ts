@@ -12,7 +12,7 @@ import {
   ledgerPage,
   ledgerSums,
   lyingOf,
-  movedSince,
+  movementsSince,
   type LedgerQuery,
   type Movement,
   type Sum,
@@ -44,7 +44,7 @@ const numberOf = (sums: Sum[]) => sums.reduce((sum, { number }) => sum + number,
 
 /** What lay there before the time and at its end. */
 function endsOf({ goods: id, storehouse, from, to }: LedgerQuery) {
-  const moved = movedSince([id], storehouse, from, to)
+  const moved = movementsSince([id], storehouse, from, to)
   const now = lyingOf([id], storehouse).get(id)?.number ?? 0
   return { before: now - numberOf(moved), final: now - numberOf(moved.filter(({ later }) => later)) }
 }
@@ -82,7 +82,9 @@ function rowOf(record: KeptGoods, movement: Movement, bill: KeptBill | undefined
     sumCostPrice: worth,
     billStatus_dictText: bill ? getOrderStatusText(bill.status) : '',
     remark: line?.remark ?? '',
-    sysUserId_dictText: bill ? members.first({ userId: bill.sysUserId })?.realname : '',
+    sysUserId_dictText: bill
+      ? members.first({ hmxAccountBookId: bill.hmxAccountBookId, userId: bill.sysUserId })?.realname
+      : '',
   }
 }
 

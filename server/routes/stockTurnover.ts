@@ -3,8 +3,8 @@ import { needs, text, type Call, type Routes } from '../api'
 import { goods, goodsCategories, units, type KeptGoods } from '../goods'
 import { fromUnits } from '../ledger/figures'
 import { isSet, range } from '../reports/filter'
-import { opening } from '../ledger/openings'
-import { lyingOf, movedSince, purchaseFreight } from '../reports/movements'
+import { opening } from '../ledger/postings'
+import { lyingOf, movementsSince, purchaseFreight } from '../reports/movements'
 import { goodsExtensions, pageOf, reader, withoutCosts } from '../reports/rows'
 import { goodsIn } from '../reports/stock'
 
@@ -55,7 +55,7 @@ function sumUp(call: Call, ids: string[], keyOf: (id: string) => string): Map<st
     addUp(row, 'before', number, value)
     addUp(row, 'final', number, value)
   }
-  for (const { goods: id, kind, side, later, number, value } of movedSince(ids, storehouse, from, to)) {
+  for (const { goods: id, kind, side, later, number, value } of movementsSince(ids, storehouse, from, to)) {
     const row = sums.get(keyOf(id))!
     // What the account book began with lay there before anything came or went.
     if (kind === opening && !later) continue
@@ -68,7 +68,7 @@ function sumUp(call: Call, ids: string[], keyOf: (id: string) => string): Map<st
     if (column) addUp(row, column, side * number, side * value)
     addUp(row, side > 0 ? 'sumIn' : 'sumOut', side * number, side * value)
   }
-  for (const { goods: id, before, within } of purchaseFreight(ids, storehouse, from, to)) {
+  for (const { goods: id, before, within } of purchaseFreight(call.book.id, ids, storehouse, from, to)) {
     const row = sums.get(keyOf(id))!
     row.beforeTransportFee += before
     row.transportFee += within

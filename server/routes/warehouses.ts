@@ -1,6 +1,6 @@
 import { needs, Refusal, Said, type Call } from '../api'
-import { isAwaited, type KeptBill } from '../bills/store'
-import { books, isOn, roles } from '../books'
+import { isAwaited, type StoredBill } from '../bills/store'
+import { books, isOn, roles, type Role } from '../books'
 import { collection, type Stored } from '../collection'
 import { wasUsed } from '../ledger/stock'
 import { holdsOpeningStock } from '../openingStock'
@@ -41,7 +41,7 @@ export function defaultWarehouse(hmxAccountBookId: string) {
 const isDefault = ({ id, hmxAccountBookId }: Master & Stored) =>
   defaultWarehouse(hmxAccountBookId)?.id === id ? '1' : '0'
 
-const warehousesOf = ({ hmxStorehouseId, hmxOutStorehouseId, lines }: KeptBill) => [
+export const warehousesOf = ({ hmxStorehouseId, hmxOutStorehouseId, lines }: StoredBill) => [
   hmxStorehouseId,
   hmxOutStorehouseId,
   ...lines.map((line) => line.hmxStorehouseId),
@@ -77,13 +77,18 @@ const types: CategoryKind = {
   holds: { records: warehouses, field: 'storehouseTypeId' },
 }
 
-/** Those in use in which the user may work. */
-export function warehousesOpenTo({ book, member }: Call): Set<string> {
+/** The warehouses to which the user is kept; none named means everywhere. */
+export function workplaceOf({ book, member }: Call): Pick<Role, 'storehouseIds'> {
   const role = roles.get(member.userRoleId)
   const keptApart = isOn(book.id, 'enable_storehouse_permission_area') && role?.roleCode !== 'admin'
-  const named = keptApart ? role?.storehouseIds : undefined
-  const used = warehouses.ids({ match: { hmxAccountBookId: book.id, disableStatus: inUse } })
-  return new Set(used.filter((id) => !named || named.includes(id)))
+  return keptApart ? { storehouseIds: role?.storehouseIds } : {}
+}
+
+/** Those in use in which the user may work. */
+export function warehousesOpenTo(call: Call): Set<string> {
+  const { storehouseIds } = workplaceOf(call)
+  const used = warehouses.ids({ match: { hmxAccountBookId: call.book.id, disableStatus: inUse } })
+  return new Set(used.filter((id) => !storehouseIds || storehouseIds.includes(id)))
 }
 
 /** Every warehouse, with whether the user may work in it. */

@@ -22,7 +22,7 @@ interface Host {
   usable: Ref<boolean>
   pricesHidden: Ref<boolean>
   changed(): boolean
-  load(record: unknown): void
+  load(record: unknown, draft?: string): void
   /** The bill on the page is now as the server has it. */
   settle(): void
   startAnew(): void
@@ -73,7 +73,7 @@ export function useBillCommands(definition: BillDefinition, host: Host) {
 
   async function confirmSave() {
     if (locked.value || !usable.value || !(isNew.value || mayAudit.value)) return
-    const { id } = bill.value
+    const { id, draft } = bill.value
     if (id && !may.value.XiuGai) return showText('没有修改权限！')
     if (!may.value.XinZeng) return showText('没有新增权限！')
     const refusal = firstRefusal(checks, bill.value)
@@ -86,7 +86,7 @@ export function useBillCommands(definition: BillDefinition, host: Host) {
     }, saveRefusals)
     if (!reply) return
     showText(id ? '修改成功！' : '新增成功！')
-    host.load(reply.result)
+    host.load(reply.result, draft)
     goOnAfterSave()
   }
 
@@ -131,6 +131,7 @@ export function useBillCommands(definition: BillDefinition, host: Host) {
     const { success, message, result } = await postAction<{ hmxGoodsId: string; cosrPrice: number | string }[]>(
       costs,
       places,
+      true,
     )
     if (!success) return showText(message)
     // A hidden cost is a cost.
@@ -148,6 +149,7 @@ export function useBillCommands(definition: BillDefinition, host: Host) {
     const { id, revision, lines } = bill.value
     const given = await findCosts(code)
     if (!given || bill.value.id !== id) return
+    if (code === billStatus.audited && host.changed()) return showText('请先保存！')
     const name = commandNames[code]
     const refusals: Refusals = {
       ...serialRefusals,
@@ -187,9 +189,11 @@ export function useBillCommands(definition: BillDefinition, host: Host) {
   async function updatePostScript() {
     if (!locked.value) return
     const { id: orderId, postscript } = bill.value
-    const { code, message } = await getAction(`${kind.path}/addPostScript`, { orderId, postscript })
+    const { code, message, result } = await getAction<number>(`${kind.path}/addPostScript`, { orderId, postscript })
     showText(code === 200 ? '附记修改成功！' : message)
-    if (code === 200) host.settle()
+    if (code !== 200 || bill.value.id !== orderId) return
+    bill.value.revision = result
+    host.settle()
   }
 
   return {

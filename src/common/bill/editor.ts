@@ -81,8 +81,9 @@ export function useBillEditor(definition: BillDefinition) {
     settle()
     if (!next.extendFields.length) loadExtensionFields()
   }
-  function load(record: unknown) {
-    show(fromWire(kind.type, record as Record<string, unknown>))
+  /** The work on the bill has the phone's own name, which outlives its saving. */
+  function load(record: unknown, draft = newBill().draft) {
+    show({ ...fromWire(kind.type, record as Record<string, unknown>), draft })
     // Somebody else may have added the partner since this phone has read them.
     if (!hasCompany.value) loadPartners()
   }
