@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest'
-import type { Call } from './api'
+import type { Call, Route } from './api'
 import { addMember, books, createBook } from './books'
 import { openDatabase } from './database'
 import routes from './routes/accountBooks'
+import { moneyAccounts } from './routes/moneyAccounts'
+import { defaultWarehouse } from './routes/warehouses'
 import { users } from './users'
 
 const edit = routes['PUT /accountbookinfo/hmxAccountBook/edit']
@@ -21,4 +23,13 @@ test('only the holder changes an account book, and not what its opening has fixe
   expect(() => save(holder, { companyName: '南店' })).toThrow('公司名称已存在')
   save(holder, { fax: '1', avatar: '', enableDate: '2000-01-01', opened: true })
   expect(books.get(book.id)).toEqual({ ...book, fax: '1', avatar: '' })
+})
+
+test('a new account book has a warehouse and a place for money, so that its first bill can be written', () => {
+  openDatabase()
+  const user = users.add({ phone: '1', realname: '1', password: '' })
+  const add = routes['POST /accountbookinfo/hmxAccountBook/add'] as Route
+  const { id } = add.answer({ user, data: { companyName: '青禾' } } as unknown as Call) as { id: string }
+  expect(defaultWarehouse(id)?.storehouseName).toBe('默认仓库')
+  expect(moneyAccounts.first({ hmxAccountBookId: id, defaultFlag: 1 })?.bankName).toBe('现金')
 })

@@ -61,8 +61,10 @@ test('a goods comes back as it was written, is changed, and copied as a new one'
   })
 
   const [pair, pack] = stored.goodsManyNorms
-  changeGoods(goods.get(stored.id) as KeptGoods, { ...stored, goodsManyNorms: [pair, { ...pack, retailPrice: 27 }] })
-  expect(read(stored.id)).toEqual({ ...stored, goodsManyNorms: [pair, { ...pack, retailPrice: 27 }] })
+  const dearer = { ...stored, goodsManyNorms: [pair, { ...pack, retailPrice: 27 }] }
+  changeGoods(goods.get(stored.id) as KeptGoods, dearer)
+  expect(read(stored.id)).toEqual({ ...dearer, revision: 1 })
+  expect(() => changeGoods(goods.get(stored.id) as KeptGoods, { ...stored })).toThrow('已被他人修改')
 
   const copy = copyGoods(stored)
   expect(() => add(copy)).toThrow('商品名称“劳保手套”已存在')

@@ -9,7 +9,7 @@ import { attributeTexts } from './attributes'
 import { books, isOn, seesCosts, type Member } from './books'
 import { collection } from './collection'
 import { stockOf } from './ledger/stock'
-import { now, refuseTwins, withTexts, written, type Master } from './masters'
+import { now, refuseOutdated, refuseTwins, revised, withTexts, written, type Master } from './masters'
 import { hasOpeningStock, openingLines, saveOpeningOfGoods } from './openingStock'
 import { defaultWarehouse, warehouses } from './routes/warehouses'
 
@@ -177,6 +177,7 @@ export function addGoods(given: Record<string, unknown>, book: string, createBy:
 }
 
 export function changeGoods(stored: KeptGoods, given: Record<string, unknown>): void {
+  refuseOutdated(stored, given)
   const record = arrange({ ...stored, ...kept(given) }, stored.hmxAccountBookId)
   if (isUsed(stored)) {
     if (record.specialFunctionType !== stored.specialFunctionType)
@@ -186,7 +187,7 @@ export function changeGoods(stored: KeptGoods, given: Record<string, unknown>): 
       throw new Refusal('商品已在单据中使用，不能更改商品性质和基本单位')
   }
   checkUnique(record, stored.id)
-  keepOpenings(goods.change(stored.id, record) as KeptGoods, given.initialInventoryInfos)
+  keepOpenings(goods.change(stored.id, revised(stored, record)) as KeptGoods, given.initialInventoryInfos)
 }
 
 /** From its first bill on, a goods stays, and is counted as it was. */

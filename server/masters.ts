@@ -1,3 +1,4 @@
+import { round } from '../src/common/exact'
 import { needs, paging, Refusal, Said, text, type Call, type Routes } from './api'
 import { isOn } from './books'
 import type { collection, Match, Stored } from './collection'
@@ -33,6 +34,8 @@ export interface MasterKind {
   /** The field that says whether a record is in use, with its two values. */
   state: { field: string; on: string; off: string }
   texts?: Texts
+  /** The fields that hold money, with their names. */
+  amounts?: Record<string, string>
   /** Figures that the server works out itself. */
   figures?(record: Found): Record<string, unknown>
   /** What keeps a record from being removed. */
@@ -40,10 +43,30 @@ export interface MasterKind {
 }
 
 /** The server's own fields, and texts that only travel beside their codes. */
-const ownFields = /^(id|accountBookId|abId|hmxAccountBookId|createBy|createTime|initialBalance)$|_dictText$/
+const ownFields = /^(id|revision|accountBookId|abId|hmxAccountBookId|createBy|createTime|initialBalance)$|_dictText$/
 
 export const written = (data: Call['data']) =>
   Object.fromEntries(Object.entries(data).filter(([field]) => !ownFields.test(field)))
+
+/** Reads money as the user writes it, in cents. */
+function withAmounts(data: Record<string, unknown>, amounts: Record<string, string> = {}) {
+  const read = Object.entries(amounts).map(([field, label]) => {
+    const amount = Number(text(data[field]).replaceAll(',', ''))
+    if (Number.isNaN(amount)) throw new Refusal(`${label}不是数字`)
+    return [field, text(data[field]) && String(round(amount, 2))]
+  })
+  return { ...data, ...Object.fromEntries(read.filter(([field]) => field in data)) }
+}
+
+/** Changes a record that pages send back as a whole: whoever has not seen this change can write it no more. */
+export const revised = ({ revision }: Master, changes: Record<string, unknown>) => ({
+  ...changes,
+  revision: Number(revision ?? 0) + 1,
+})
+
+export function refuseOutdated({ revision = 0 }: Master, sent: Record<string, unknown>): void {
+  if ('revision' in sent && Number(sent.revision) !== revision) throw new Refusal('已被他人修改，请重新打开后再修改')
+}
 
 export const now = () => new Date().toLocaleString('sv')
 export const today = () => now().slice(0, 10)
@@ -58,7 +81,9 @@ export function inBook<T extends Master>(
   return record
 }
 
+/** A record as a page reads it. */
 export const withTexts = (record: Found, texts: Texts = {}) => ({
+  revision: 0,
   ...record,
   ...Object.fromEntries(
     Object.entries(texts).map(([field, read]) => [`${field}_dictText`, read(text(record[field]), record) ?? '']),
@@ -112,16 +137,18 @@ export function masterRoutes(kind: MasterKind): Routes {
   }
 
   const add = needs(menu, 'enter', ({ data, book, user }) => {
-    const record = { [state.field]: state.on, ...written(data), createBy: user.phone, createTime: now() }
+    const given = withAmounts(written(data), kind.amounts)
+    const record = { [state.field]: state.on, ...given, createBy: user.phone, createTime: now() }
     check(record, book.id)
     return new Said('保存成功', records.add({ ...record, hmxAccountBookId: book.id }).id)
   })
 
   const edit = needs(menu, 'edit', (call) => {
-    const { id } = inBook(records, call, call.data.id)
-    check(call.data, call.book.id, id)
-    records.change(id, written(call.data))
-    return new Said('保存成功', id)
+    const stored = inBook(records, call, call.data.id)
+    refuseOutdated(stored, call.data)
+    check(call.data, call.book.id, stored.id)
+    records.change(stored.id, revised(stored, withAmounts(written(call.data), kind.amounts)))
+    return new Said('保存成功', stored.id)
   })
 
   const remove = needs(menu, 'delete', (call) => {
@@ -140,7 +167,7 @@ export function masterRoutes(kind: MasterKind): Routes {
     const wanted = text(data.disabledStatus ?? data.status)
     if (wanted !== state.on && wanted !== state.off) throw new Refusal('状态不正确')
     const found = list(data.ids ?? data.id).map((id) => inBook(records, call, id))
-    found.forEach(({ id }) => records.change(id, { [state.field]: wanted }))
+    found.forEach((record) => records.change(record.id, revised(record, { [state.field]: wanted })))
     const message = wanted === state.on ? '启用成功' : '停用成功'
     return new Said(message, message)
   })

@@ -1,5 +1,6 @@
 import { needs, Refusal, signedIn, text, type Call, type Routes } from '../api'
-import { books, booksOf, createBook, leaveBook, membership, parameters, permissionsOf, type Book } from '../books'
+import { books, booksOf, leaveBook, membership, parameters, permissionsOf, type Book } from '../books'
+import { createUsableBook } from '../newBook'
 import { discardOpening, enteredParts, openBook, takeOpeningBack } from '../openings'
 import { users } from '../users'
 
@@ -44,7 +45,7 @@ export default {
   [`GET ${account}/getAccountBookByUserId/:userId`]: signedIn(({ user }) => booksOf(user.id)),
   [`GET ${account}/queryById`]: signedIn((call) => namedBook(call).book),
   [`POST ${account}/companyNameExists`]: signedIn(({ data }) => !nameTaken(text(data.companyName).trim())),
-  [`POST ${account}/add`]: signedIn(({ user, data }) => createBook(freeName(data.companyName), user)),
+  [`POST ${account}/add`]: signedIn(({ user, data }) => createUsableBook(freeName(data.companyName), user)),
 
   [`PUT ${account}/edit`]: signedIn((call) => {
     const { member, book } = namedBook(call)

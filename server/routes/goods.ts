@@ -11,7 +11,7 @@ import {
   withBarCode,
   type KeptGoods,
 } from '../goods'
-import { categoryRoutes, inBook, list, moveRoute, withBelow } from '../masters'
+import { categoryRoutes, inBook, list, moveRoute, revised, withBelow } from '../masters'
 
 /** Goods, their units and their categories. */
 
@@ -37,13 +37,13 @@ const entries = (value: unknown) => (Array.isArray(value) ? value : []) as Recor
 
 function changePrices(call: Call) {
   for (const entry of entries(call.data.goodsManyNorms)) {
-    const { id, goodsManyNorms } = one(call, entry.goodsId)
+    const record = one(call, entry.goodsId)
     const prices = Object.fromEntries(
       basePrices.filter((price) => price in entry).map((price) => [price, entry[price]]),
     )
     if (!Object.values(prices).every((price) => Number(price) >= 0)) throw new Refusal('价格和折扣不能小于0')
-    const [base, ...others] = goodsManyNorms
-    goods.change(id, { goodsManyNorms: [{ ...base, ...prices }, ...others] })
+    const [base, ...others] = record.goodsManyNorms
+    goods.change(record.id, revised(record, { goodsManyNorms: [{ ...base, ...prices }, ...others] }))
   }
   return new Said('修改成功')
 }
@@ -51,7 +51,8 @@ function changePrices(call: Call) {
 function changeExtensions(call: Call) {
   for (const { id, ...fields } of entries(call.data.extendFields)) {
     const extensions = Object.entries(fields).filter(([field]) => /^extendField[1-5]$/.test(field))
-    goods.change(one(call, id).id, Object.fromEntries(extensions))
+    const record = one(call, id)
+    goods.change(record.id, revised(record, Object.fromEntries(extensions)))
   }
   return new Said('修改成功')
 }

@@ -24,6 +24,7 @@ const kind: MasterKind = {
   unique: [{ field: 'expressName', label: '公司名称', unless: 'allow_company_express_storehouse_name_repeat' }],
   filters: [],
   state: { field: 'expressStatus', on: '0', off: '1' },
+  amounts: { startCollectPrice: '期初应收款', startPayPrice: '期初应付款' },
   figures({ id, hmxAccountBookId, startCollectPrice, startPayPrice }) {
     const [collected, paid] = ledgers.map((ledger) => fromUnits(balance(hmxAccountBookId, ledger, id)))
     return { allCollectPrice: accAdd(startCollectPrice, collected), allPayPrice: accAdd(startPayPrice, paid) }

@@ -1,4 +1,4 @@
-import { accMul, fixed } from '../../src/common/exact'
+import { accMul, fixed, round } from '../../src/common/exact'
 import { billStatus } from '../../src/common/bill/types'
 import { needs, paging, Refusal, Said, text, type Call, type Routes } from '../api'
 import { goods, units, type KeptGoods } from '../goods'
@@ -117,7 +117,7 @@ function enterFigures(
     for (const [field, label] of Object.entries(figures).filter(([field]) => field in sent)) {
       const figure = Number(text(sent[field]).replaceAll(',', ''))
       if (Number.isNaN(figure)) throw new Refusal(`“${text(record[name])}”的${label}不是数字`)
-      records.change(record.id, { [field]: figure })
+      records.change(record.id, { [field]: round(figure, 2) })
     }
   }
   return new Said('保存成功')

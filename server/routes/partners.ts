@@ -57,6 +57,12 @@ const kind: MasterKind = {
   filters: ['hmxCompanyNatureId'],
   category: { field: 'hmxCompanyTypeId', records: partnerCategories, parent: 'pid' },
   state: { field: 'status', on: '0', off: '1' },
+  amounts: {
+    beginReceivable: '期初应收款',
+    beginPayable: '期初应付款',
+    receivableQuota: '应收信用额',
+    payableQuota: '应付信用额',
+  },
   texts: {
     hmxCompanyNatureId: dictionaryText('company_nature'),
     hmxCompanyTypeId: (id) => partnerCategories.get(id)?.companyTypeName as string,

@@ -7,8 +7,11 @@ export const hiddenFigure = '******'
 
 const Exact = Decimal.clone({ precision: 60, rounding: Decimal.ROUND_HALF_UP })
 
+/** Keyboards for Chinese write figures and points of their own. */
+const halfWidth = (text: string) => (/[^ -~]/.test(text) ? text.normalize('NFKC').replaceAll('。', '.') : text)
+
 function read(value: unknown): number | string {
-  const figure = typeof value === 'string' ? value.replaceAll(',', '').trim() : Number(value)
+  const figure = typeof value === 'string' ? halfWidth(value).replaceAll(',', '').trim() : Number(value)
   return Number.isNaN(Number(figure)) ? 0 : figure || 0
 }
 
@@ -55,7 +58,7 @@ export const accSubMoreParam = ([first, ...others]: unknown[]): number => accAdd
 /** The number that a shown or typed value begins with; NaN when it begins with none. */
 export function delcommafy(value: unknown): number {
   if (typeof value === 'number') return value
-  const text = String(value || '').trim()
+  const text = halfWidth(String(value || '').trim())
   return text === '' || text === hiddenFigure ? 0 : parseFloat(text.replaceAll(',', ''))
 }
 

@@ -26,5 +26,8 @@ export function furtherUnit(base: GoodsUnit): GoodsUnit {
   return row
 }
 
-/** What the user typed as a figure; an empty field stays empty. */
-export const typedFigure = (typed: string) => (typed.trim() ? String(Math.abs(delcommafy(typed) || 0)) : '')
+/** What the user typed as a figure. What is none leaves the field empty, where it is seen to be missing. */
+export function typedFigure(typed: string): string {
+  const figure = typed.trim() ? delcommafy(typed) : NaN
+  return Number.isNaN(figure) ? '' : String(Math.abs(figure))
+}

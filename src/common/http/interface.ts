@@ -1,4 +1,4 @@
-import { hideLoading, showLoading } from '@/platform/dialogs'
+import { hideLoading, showLoading, showToast } from '@/platform/dialogs'
 import { pageDrawing, reLaunch, topPage } from '@/platform/stack'
 import { storage } from '@/platform/storage'
 import { after, delays } from '@/platform/timing'
@@ -52,7 +52,9 @@ const signInPage = 'pages/login/login'
 const expired = 'Token失效，请重新登录'
 
 function toSignIn(): void {
-  if (topPage.value?.path !== signInPage) reLaunch(signInPage)
+  if (topPage.value?.path === signInPage) return
+  reLaunch(signInPage)
+  showToast('登录已过期，请重新登录')
 }
 
 /** The account book in use goes with every record that names none; the caller's own record stays as it is. */
