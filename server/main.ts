@@ -1,11 +1,20 @@
 import { serve } from '@hono/node-server'
 import { fileURLToPath } from 'node:url'
 import { createApp } from './app'
-import { openDatabase } from './database'
+import { ForeignData, openDatabase } from './database'
 import { createSample, ownerPhone } from './sample'
 import { settings } from './settings'
 
-openDatabase(settings.dataFolder)
+try {
+  openDatabase(settings.dataFolder)
+} catch (error) {
+  if (!(error instanceof ForeignData)) throw error
+  console.error(
+    `The data in "${settings.dataFolder}" comes from another version of Stockbook, which this one cannot read.\n` +
+      'It stays as it is. Start with another folder, as in: DATA_FOLDER=data2 npm start',
+  )
+  process.exit(1)
+}
 const samplePassword = await createSample()
 
 const application = fileURLToPath(new URL('../app', import.meta.url))

@@ -1,4 +1,4 @@
-import { defineAsyncComponent, h, type Component } from 'vue'
+import { defineAsyncComponent, h, inject, type Component, type InjectionKey } from 'vue'
 import PageNotice from './components/PageNotice.vue'
 
 /** Each page is a file at its own path, loaded when it is first opened. */
@@ -10,7 +10,10 @@ const files = import.meta.glob<{ default: Component }>([
 
 const NotBuilt = () => h(PageNotice, { text: '这个页面还没有做好。' })
 const NotLoaded = () =>
-  h(PageNotice, { text: '页面没有加载出来，请检查网络。', action: '重新加载', onAction: () => location.reload() })
+  h(PageNotice, { text: '页面没有加载出来，请检查网络。', action: '重新加载', onAction: inject(buildPage) })
+
+/** Builds the page anew, and loads its code if that is still missing. */
+export const buildPage: InjectionKey<() => void> = Symbol('build')
 
 const loaded = new Map<string, Component>()
 

@@ -1,7 +1,7 @@
 import { firstPage, pages, type PageStyle } from '@/pages'
 import { computed, shallowReactive, shallowRef } from 'vue'
 import { showToast } from './dialogs'
-import { delays, drawn } from './timing'
+import { after, delays, drawn } from './timing'
 
 export type Params = Record<string, unknown>
 
@@ -82,9 +82,14 @@ export function navigateTo(target: string, params: Params = {}): void {
   stack.value = [...stack.value, create(found.path, found.params)]
 }
 
+/** Set for a moment after a page was closed. */
+export let justClosed = false
+
 /** Closes the given number of pages; the lowest one stays. */
 export function navigateBack(delta = 1): void {
   lastOpened.target = ''
+  justClosed = true
+  after(delays.secondTap, () => (justClosed = false))
   stack.value = stack.value.slice(0, Math.max(1, stack.value.length - delta))
 }
 

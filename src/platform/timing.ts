@@ -4,9 +4,13 @@ export const delays = {
   pageRequest: 200,
   /** Two taps this close on the same entry open one page. */
   doubleTap: 400,
+  /** The second of two taps that closed a page is not meant for the page below. */
+  secondTap: 250,
   /** How long the loading mask outlives its reply. */
   maskEnd: 100,
   requestTimeout: 60_000,
+  /** From a failed request to the next try. */
+  askAgain: 2000,
   toast: 1000,
   longToast: 1500,
   noticeToast: 2000,

@@ -23,6 +23,8 @@ interface Host {
   pricesHidden: Ref<boolean>
   changed(): boolean
   load(record: unknown, draft?: string): void
+  /** Reads the bill again where its status has changed. */
+  showAsItIs(): Promise<void>
   /** The bill on the page is now as the server has it. */
   settle(): void
   startAnew(): void
@@ -177,7 +179,8 @@ export function useBillCommands(definition: BillDefinition, host: Host) {
       refusals,
       given,
     )
-    if (!reply || bill.value.id !== id) return
+    if (bill.value.id !== id) return
+    if (!reply) return host.showAsItIs()
     bill.value.status = code === 15 ? billStatus.saved : code
     host.settle()
     done.value = getMessageByChangeOrderStatus(code)

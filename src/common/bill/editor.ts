@@ -1,4 +1,4 @@
-import { getAction } from '@/common/http/interface'
+import { getAction, SignedOut } from '@/common/http/interface'
 import { loadPartners } from '@/common/record/partners'
 import { getTodayDate } from '@/common/utils/dateFormatter'
 import { getUserInfoId, getUserInfoName, supplementPermissions, timeDisabled } from '@/common/utils/session'
@@ -112,10 +112,26 @@ export function useBillEditor(definition: BillDefinition) {
     return true
   })
 
-  async function getOrderDetailById(id: string) {
-    const { code, message, result } = await getAction(`${kind.path}/${tradeWires[kind.type].read}`, { id }, true)
-    if (code === 200) load(result)
-    else showText(message)
+  const read = (id: string) => getAction(`${kind.path}/${tradeWires[kind.type].read}`, { id }, true)
+
+  /** A bill that did not come is asked for again: an empty one in its place would be written twice. */
+  async function getOrderDetailById(id: string): Promise<void> {
+    const reply = await read(id).catch((error: Error) => {
+      if (error instanceof SignedOut) throw error
+      return { code: 0, message: error.message, result: null }
+    })
+    if (reply.code === 200) return load(reply.result)
+    const question = { title: '单据没有加载出来', content: reply.message, confirmText: '重试', showCancel: true }
+    if (await showModal(question)) return getOrderDetailById(id)
+    page.back()
+  }
+
+  /** What the server refuses may have happened already, when its answer was lost. */
+  async function showAsItIs() {
+    const { id, status, draft } = bill.value
+    const { code, result } = await read(id)
+    if (code !== 200 || bill.value.id !== id) return
+    if (fromWire(kind.type, result as Record<string, unknown>).status !== status) load(result, draft)
   }
 
   /** A walk through all bills of the kind begins at the end that its first step looks for. */
@@ -146,6 +162,7 @@ export function useBillEditor(definition: BillDefinition) {
     pricesHidden,
     changed,
     load,
+    showAsItIs,
     settle,
     startAnew,
     showMessages: (code, message) => void (messages.value = { code, message }),

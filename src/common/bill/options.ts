@@ -1,4 +1,5 @@
 import { getAction } from '@/common/http/interface'
+import { patiently } from '@/common/http/patient'
 import { showText } from '@/common/utils/toast'
 import { shallowRef } from 'vue'
 
@@ -22,7 +23,7 @@ interface Carrier {
 function useList<T>(path: string) {
   const list = shallowRef<T[]>([])
   const load = async () => {
-    const { code, message, result } = await getAction<T[] | null>(path, {})
+    const { code, message, result } = await patiently(() => getAction<T[] | null>(path, {}))
     if (code === 200) list.value = result ?? []
     else showText(message)
   }

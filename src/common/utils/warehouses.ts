@@ -1,4 +1,5 @@
 import { getAction } from '@/common/http/interface'
+import { patiently } from '@/common/http/patient'
 import { storage } from '@/platform/storage'
 import { computed, shallowRef, toValue, type MaybeRefOrGetter } from 'vue'
 import { showText } from './toast'
@@ -64,9 +65,8 @@ export function useWarehouses(billData: MaybeRefOrGetter<BillParties>) {
   async function load(offered: (option: WarehouseOption) => boolean, fields: WarehouseField[]) {
     const request = ++lastRequest
     const before = { ...toValue(billData) }
-    const { code, message, result } = await getAction<Warehouse[] | null>(
-      '/hmxStorehouse/hmxStorehouse/queryListByPole',
-      {},
+    const { code, message, result } = await patiently(() =>
+      getAction<Warehouse[] | null>('/hmxStorehouse/hmxStorehouse/queryListByPole', {}),
     )
     if (request !== lastRequest) return
     if (code !== 200) showText(message)
