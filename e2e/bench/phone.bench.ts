@@ -59,7 +59,8 @@ test('from a tap to an opened page whose code is loaded', async ({ slowPhone, ta
     await slowPhone.settles()
     await page.goBack()
     await slowPhone.shows('pages/home/home')
-    await slowPhone.settles()
+    // The page below takes no tap at once.
+    await page.waitForTimeout(300)
     return time
   })
   compare(task, figure, 100, 'ms')
