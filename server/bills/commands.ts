@@ -95,14 +95,32 @@ function dateOf(sent: Bill, stored: StoredBill | undefined, { book }: Call, time
   return stored && stored.date >= (book.enableDate ?? '') ? stored.date : time.slice(0, 10)
 }
 
+/** The bill that is to be changed, as far as the user may; none for a new one. */
+function storedFor(call: Call, kind: number, sent: Bill): KeptBill | undefined {
+  need(call, kind, sent.id ? 'edit' : 'enter')
+  // The answer to a first request may have been lost on its way: the second one means the same bill.
+  const stored = sent.id ? billOf(call, sent.id) : bills.drafted(call.book.id, sent.draft)
+  if (!stored) return
+  if (stored.kind !== kind || stored.status !== saved) throw new Refusal('当前单据状态不能修改')
+  refuseOutdated(stored, sent.revision, sent.draft)
+  refuseOtherWarehouses(stored, call)
+  return stored
+}
+
+function check(bill: StoredBill & { id: string }, call: Call, consent: Consent): void {
+  if (!bill.lines.length) throw new Refusal('商品不能为空，请选择商品！')
+  checkDate(bill, call)
+  checkParties(bill, call)
+  checkMoney(bill)
+  checkSerials(bill.lines, bill.id)
+  checkPrices(bill, consent)
+  checkCredit(bill, consent)
+  checkUsable(bill, consent)
+}
+
 export function saveBill(call: Call, kind: number, sent: Bill, consent: Consent, time = now()): KeptBill {
   const { user, member, book } = call
-  // The answer to a first request may have been lost on its way: the second one means the same bill.
-  const stored = sent.id ? billOf(call, sent.id) : bills.drafted(book.id, sent.draft)
-  need(call, kind, sent.id ? 'edit' : 'enter')
-  if (stored && (stored.kind !== kind || stored.status !== saved)) throw new Refusal('当前单据状态不能修改')
-  if (stored) refuseOutdated(stored, sent.revision, sent.draft)
-  if (stored) refuseOtherWarehouses(stored, call)
+  const stored = storedFor(call, kind, sent)
   if (sent.isSupplement && !stored?.isSupplement && !may(member, '补录单据', 'view'))
     throw new Refusal('没有补录单据的权限！')
 
@@ -130,14 +148,7 @@ export function saveBill(call: Call, kind: number, sent: Bill, consent: Consent,
     hmxAccountBookId: book.id,
     kind,
   })
-  if (!bill.lines.length) throw new Refusal('商品不能为空，请选择商品！')
-  checkDate(bill, call)
-  checkParties(bill, call)
-  checkMoney(bill)
-  checkSerials(bill.lines, stored?.id)
-  checkPrices(bill, consent)
-  checkCredit(bill, consent)
-  checkUsable({ ...bill, id: stored?.id ?? '' }, consent)
+  check({ ...bill, id: stored?.id ?? '' }, call, consent)
 
   const kept = stored ? bills.change(stored.id, bill) : bills.add(bill)
   promiseGoods(kept)

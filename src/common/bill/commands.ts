@@ -140,7 +140,7 @@ export function useBillCommands(definition: BillDefinition, host: Host) {
     const free = result
       .filter(({ cosrPrice }) => !cosrPrice || Number(cosrPrice) <= 0)
       .map(({ hmxGoodsId }) => hmxGoodsId)
-    if (!free.length) return { allowZeroCost: true }
+    if (!free.length) return {}
     return askCosts(
       goods.filter(({ goodsId }) => free.includes(goodsId)),
       code,
