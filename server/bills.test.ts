@@ -226,7 +226,7 @@ test('after thousands of bills every ledger equals the sum of the audited ones',
     } catch {
       refused++
     }
-    if (step % 500 === 0) check()
+    if (step % 100 === 0) check()
   }
   expect(refused).toBeGreaterThan(100)
   expect(refused).toBeLessThan(3000)
