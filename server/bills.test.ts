@@ -121,7 +121,7 @@ const refusedBills: [what: string, lineMore: object, billMore: object, message: 
   ['money without an account', {}, { paid: 1 }, '账户金额'],
   ['a handler from elsewhere', {}, { sysUserId: '9' }, '经手人'],
   ['a unit that the goods does not have', { unit_id: '9', unit: '桶' }, {}, '没有单位“桶”'],
-  ['prices that do not fit together', { taxUnitPrice: 5 }, {}, '不一致'],
+  ['prices that do not fit together', { taxUnitPrice: 5.5 }, {}, '不一致'],
   ['a barcode as the price', { salePrice: 6.9e12, discountUnitPrice: 6.9e12, taxUnitPrice: 6.9e12 }, {}, '单价不正确'],
   ['a negative discount', {}, { rebate: -1 }, '金额不正确'],
   ['a day that does not exist', {}, { date: '2026-02-30' }, '日期'],

@@ -62,9 +62,12 @@ test('a goods comes back as it was written, is changed, and copied as a new one'
 
   const [pair, pack] = stored.goodsManyNorms
   const dearer = { ...stored, goodsManyNorms: [pair, { ...pack, retailPrice: 27 }] }
-  changeGoods(goods.get(stored.id) as KeptGoods, dearer)
+  const save = (given: object) => changeGoods(goods.get(stored.id) as KeptGoods, { ...given })
+  save({ ...dearer, draft: 'a' })
   expect(read(stored.id)).toEqual({ ...dearer, revision: 1 })
-  expect(() => changeGoods(goods.get(stored.id) as KeptGoods, { ...stored })).toThrow('已被他人修改')
+  expect(() => save(stored)).toThrow('已被他人修改')
+  // The page that has missed the answer to its own change may send it again.
+  expect(() => save({ ...dearer, draft: 'a' })).not.toThrow()
 
   const copy = copyGoods(stored)
   expect(() => add(copy)).toThrow('商品名称“劳保手套”已存在')

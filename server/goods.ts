@@ -187,7 +187,7 @@ export function changeGoods(stored: KeptGoods, given: Record<string, unknown>): 
       throw new Refusal('商品已在单据中使用，不能更改商品性质和基本单位')
   }
   checkUnique(record, stored.id)
-  keepOpenings(goods.change(stored.id, revised(stored, record)) as KeptGoods, given.initialInventoryInfos)
+  keepOpenings(goods.change(stored.id, revised(stored, record, given)) as KeptGoods, given.initialInventoryInfos)
 }
 
 /** From its first bill on, a goods stays, and is counted as it was. */

@@ -43,7 +43,8 @@ export interface MasterKind {
 }
 
 /** The server's own fields, and texts that only travel beside their codes. */
-const ownFields = /^(id|revision|accountBookId|abId|hmxAccountBookId|createBy|createTime|initialBalance)$|_dictText$/
+const ownFields =
+  /^(id|revision|draft|accountBookId|abId|hmxAccountBookId|createBy|createTime|initialBalance)$|_dictText$/
 
 export const written = (data: Call['data']) =>
   Object.fromEntries(Object.entries(data).filter(([field]) => !ownFields.test(field)))
@@ -59,13 +60,21 @@ function withAmounts(data: Record<string, unknown>, amounts: Record<string, stri
 }
 
 /** Changes a record that pages send back as a whole: whoever has not seen this change can write it no more. */
-export const revised = ({ revision }: Master, changes: Record<string, unknown>) => ({
+export const revised = (
+  { revision }: Master,
+  changes: Record<string, unknown>,
+  sent: Record<string, unknown> = {},
+) => ({
   ...changes,
+  draft: text(sent.draft),
   revision: Number(revision ?? 0) + 1,
 })
 
-export function refuseOutdated({ revision = 0 }: Master, sent: Record<string, unknown>): void {
-  if ('revision' in sent && Number(sent.revision) !== revision) throw new Refusal('已被他人修改，请重新打开后再修改')
+/** A page that has missed the answer to its own last change may send it again. */
+export function refuseOutdated({ revision = 0, draft }: Master, sent: Record<string, unknown>): void {
+  const isOwn = Boolean(draft) && draft === sent.draft
+  if ('revision' in sent && Number(sent.revision) !== revision && !isOwn)
+    throw new Refusal('已被他人修改，请重新打开后再修改')
 }
 
 export const now = () => new Date().toLocaleString('sv')
@@ -85,6 +94,7 @@ export function inBook<T extends Master>(
 export const withTexts = (record: Found, texts: Texts = {}) => ({
   revision: 0,
   ...record,
+  draft: undefined,
   ...Object.fromEntries(
     Object.entries(texts).map(([field, read]) => [`${field}_dictText`, read(text(record[field]), record) ?? '']),
   ),
@@ -147,7 +157,7 @@ export function masterRoutes(kind: MasterKind): Routes {
     const stored = inBook(records, call, call.data.id)
     refuseOutdated(stored, call.data)
     check(call.data, call.book.id, stored.id)
-    records.change(stored.id, revised(stored, withAmounts(written(call.data), kind.amounts)))
+    records.change(stored.id, revised(stored, withAmounts(written(call.data), kind.amounts), call.data))
     return new Said('保存成功', stored.id)
   })
 

@@ -30,8 +30,9 @@ function unitOf(record: KeptGoods, { unit_id, unit }: BillLine): GoodsUnit {
 function checkTerms(line: BillLine, step: number): void {
   const { goodsName, salePrice, discountRate, discountUnitPrice, taxRate, taxUnitPrice } = line
   if (!prices.every((price) => line[price] >= 0 && line[price] <= most)) throw new Refusal(`${goodsName}的单价不正确`)
+  // A whole price may stem from a time when the account book knew no others.
   const follows = (price: number, from: number, rate: number) =>
-    Math.abs(price - (from * rate) / 100) <= step * (1 + rate / 100)
+    Math.abs(price - (from * rate) / 100) <= (Number.isInteger(price) ? 1 : step) * (1 + rate / 100)
   if (!follows(discountUnitPrice, salePrice, discountRate) || !follows(taxUnitPrice, discountUnitPrice, 100 + taxRate))
     throw new Refusal(`${goodsName}的单价与折扣、税率不一致`)
 }

@@ -148,6 +148,7 @@ export function useBillCommands(definition: BillDefinition, host: Host) {
   }
 
   async function updateOrder(code: number) {
+    await noting
     const { id, revision, lines } = bill.value
     const given = await findCosts(code)
     if (!given || bill.value.id !== id) return
@@ -188,8 +189,10 @@ export function useBillCommands(definition: BillDefinition, host: Host) {
     if (startsAnew && may.value.LuRu) host.startAnew()
   }
 
-  /** The postscript of a locked bill is stored at once. */
-  async function updatePostScript() {
+  /** The postscript of a locked bill is stored at once; other commands wait for it. */
+  let noting: Promise<unknown> | undefined
+  const updatePostScript = () => (noting = storePostScript().finally(() => (noting = undefined)))
+  async function storePostScript() {
     if (!locked.value) return
     const { id: orderId, postscript } = bill.value
     const { code, message, result } = await getAction<number>(`${kind.path}/addPostScript`, { orderId, postscript })

@@ -6,8 +6,9 @@ import { showText } from '@/common/utils/toast'
 import { handlePermissions, seesCosts } from '@/common/utils/util'
 import { defaultWarehouse, useWarehouses } from '@/common/utils/warehouses'
 import { showModal } from '@/platform/dialogs'
+import { randomName } from '@/platform/names'
 import { usePage } from '@/platform/page'
-import { computed, inject, provide, ref, shallowRef, type InjectionKey } from 'vue'
+import { computed, inject, provide, ref, shallowRef, watch, type InjectionKey } from 'vue'
 import { billAmounts } from './amounts'
 import { useBillCommands } from './commands'
 import type { BillDefinition } from './definition'
@@ -82,11 +83,14 @@ export function useBillEditor(definition: BillDefinition) {
     if (!next.extendFields.length) loadExtensionFields()
   }
   /** The work on the bill has the phone's own name, which outlives its saving. */
-  function load(record: unknown, draft = newBill().draft) {
+  function load(record: unknown, draft = randomName()) {
     show({ ...fromWire(kind.type, record as Record<string, unknown>), draft })
-    // Somebody else may have added the partner since this phone has read them.
-    if (!hasCompany.value) loadPartners()
   }
+  // Somebody else may have added the partner since this phone has read them.
+  watch(
+    () => bill.value.hmxCompanyId,
+    () => void (hasCompany.value || loadPartners()),
+  )
 
   function blank() {
     const hmxStorehouseId = defaultWarehouse(storehouses.value)?.id ?? ''
@@ -128,10 +132,11 @@ export function useBillEditor(definition: BillDefinition) {
 
   /** What the server refuses may have happened already, when its answer was lost. */
   async function showAsItIs() {
-    const { id, status, draft } = bill.value
+    const { id, status, revision, draft } = bill.value
     const { code, result } = await read(id)
     if (code !== 200 || bill.value.id !== id) return
-    if (fromWire(kind.type, result as Record<string, unknown>).status !== status) load(result, draft)
+    const now = fromWire(kind.type, result as Record<string, unknown>)
+    if (now.status !== status || (now.revision !== revision && !changed())) load(result, draft)
   }
 
   /** A walk through all bills of the kind begins at the end that its first step looks for. */

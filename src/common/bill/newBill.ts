@@ -1,10 +1,9 @@
 import { getTodayDate } from '@/common/utils/dateFormatter'
+import { randomName } from '@/platform/names'
 import { changeLine, hasSerials } from './lines'
 import { billStatus, type Bill, type BillLine } from './types'
 
 /** Bills that the server does not know yet. */
-
-const randomName = () => Array.from(crypto.getRandomValues(new Uint32Array(4)), (part) => part.toString(36)).join('')
 
 export const newBill = (given: Partial<Bill> = {}): Bill => ({
   id: '',

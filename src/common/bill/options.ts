@@ -1,5 +1,5 @@
 import { getAction } from '@/common/http/interface'
-import { patiently } from '@/common/http/patient'
+import { usePatience } from '@/common/http/patient'
 import { showText } from '@/common/utils/toast'
 import { shallowRef } from 'vue'
 
@@ -22,6 +22,7 @@ interface Carrier {
 /** A refused list stays as it was. */
 function useList<T>(path: string) {
   const list = shallowRef<T[]>([])
+  const patiently = usePatience()
   const load = async () => {
     const { code, message, result } = await patiently(() => getAction<T[] | null>(path, {}))
     if (code === 200) list.value = result ?? []

@@ -1,5 +1,5 @@
 import { getAction } from '@/common/http/interface'
-import { patiently } from '@/common/http/patient'
+import { usePatience } from '@/common/http/patient'
 import { storage } from '@/platform/storage'
 import { computed, shallowRef, toValue, type MaybeRefOrGetter } from 'vue'
 import { showText } from './toast'
@@ -60,6 +60,7 @@ export const hasOutStorehouse = (bill: BillParties, options: WarehouseOption[]):
 /** The warehouses for the bill on a page, and the checks that let it be saved and audited. */
 export function useWarehouses(billData: MaybeRefOrGetter<BillParties>) {
   const ckOptions = shallowRef<WarehouseOption[]>([])
+  const patiently = usePatience()
   let lastRequest = 0
 
   async function load(offered: (option: WarehouseOption) => boolean, fields: WarehouseField[]) {
