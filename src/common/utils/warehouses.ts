@@ -37,9 +37,12 @@ export const warehouseOptions = (warehouses: Warehouse[]): WarehouseOption[] =>
     disable: !warehouse.status,
   }))
 
-/** Where several are marked, the last one counts. */
-export const defaultWarehouse = (options: WarehouseOption[]): WarehouseOption | undefined =>
-  options.filter(({ isDefault, disable }) => Number(isDefault) === 1 && !disable).at(-1)
+/** Where several are marked, the last one counts; whoever may work in a single one has no other. */
+export function defaultWarehouse(options: WarehouseOption[]): WarehouseOption | undefined {
+  const open = options.filter(({ disable }) => !disable)
+  const marked = open.filter(({ isDefault }) => Number(isDefault) === 1).at(-1)
+  return marked ?? (open.length === 1 ? open[0] : undefined)
+}
 
 const withId = <T extends { id: string }>(list: T[], id: Id) => list.find((entry) => String(entry.id) === String(id))
 
