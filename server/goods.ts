@@ -16,6 +16,7 @@ import { defaultWarehouse, warehouses } from './routes/warehouses'
 /** Goods with their units and prices, stock limits and opening stock. */
 
 export const goodsCategories = collection<Master>('goods_category', ['hmxAccountBookId'])
+export const categoryName = (id: string) => text(goodsCategories.get(id)?.goodsTypeName) || '未分类'
 export const units = collection<Master>('unit', ['hmxAccountBookId,unitName'])
 
 export const goods = collection<Master>(

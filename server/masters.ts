@@ -70,11 +70,22 @@ export const revised = (
   revision: Number(revision ?? 0) + 1,
 })
 
-/** A page that has missed the answer to its own last change may send it again. */
-export function refuseOutdated({ revision = 0, draft }: Master, sent: Record<string, unknown>): void {
-  const isOwn = Boolean(draft) && draft === sent.draft
-  if ('revision' in sent && Number(sent.revision) !== revision && !isOwn)
-    throw new Refusal('已被他人修改，请重新打开后再修改')
+interface Version {
+  revision?: unknown
+  draft?: unknown
+}
+
+/**
+ * Whether somebody else has changed what a page has read. Callers that know no revision take it as it is,
+ * and a page that has missed the answer to its own last change may send it again.
+ */
+export const isOutdated = (stored: Version, sent: Version): boolean =>
+  sent.revision !== undefined &&
+  Number(sent.revision) !== Number(stored.revision ?? 0) &&
+  !(sent.draft && sent.draft === stored.draft)
+
+export function refuseOutdated({ revision, draft }: Master, sent: Record<string, unknown>): void {
+  if (isOutdated({ revision, draft }, sent)) throw new Refusal('已被他人修改，请重新打开后再修改')
 }
 
 export const now = () => new Date().toLocaleString('sv')

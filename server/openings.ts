@@ -1,4 +1,3 @@
-import { billKinds } from '../src/common/bill/kinds'
 import { billStatus } from '../src/common/bill/types'
 import { Refusal } from './api'
 import { bills } from './bills/store'
@@ -35,8 +34,7 @@ const { audited, terminated, completed } = billStatus
 
 export function takeOpeningBack({ id, opened }: KeptBook): void {
   if (!opened) throw new Refusal('账套还没有开账')
-  const approved = { hmxAccountBookId: id, kinds: Object.keys(billKinds).map(Number) }
-  if (bills.sums({ ...approved, status: [audited, terminated, completed] }).total)
+  if (bills.sums({ hmxAccountBookId: id, status: [audited, terminated, completed] }).total)
     throw new Refusal('当前账套存在已审批的单据，系统无法反开账。')
   reverseOpenings(id)
   books.change(id, { opened: false, openingWay: undefined, enableDate: undefined })

@@ -1,3 +1,4 @@
+import { blankBill } from '../src/common/bill/blank'
 import type { Bill, BillLine } from '../src/common/bill/types'
 import type { Call } from './api'
 import { books, createBook, members, parameters } from './books'
@@ -88,32 +89,11 @@ export const line = (goodsId: string, number: number, price: number, more: Parti
 })
 
 export const bill = (hmxCompanyId: string, lines: BillLine[], more: Partial<Bill> = {}): Bill => ({
-  id: '',
-  draft: '',
-  revision: 0,
-  orderNumber: '',
-  status: 66,
-  execution: 0,
+  ...blankBill(),
   date: '2026-05-01',
-  dueDate: '',
   isSupplement: true,
   hmxCompanyId,
-  hmxCompanyName: '',
   hmxStorehouseId: '1',
-  hmxOutStorehouseId: '',
-  sysUserId: '',
-  sysUserName: '',
-  discountRate: 100,
-  rebate: 0,
-  paid: 0,
-  accounts: [],
-  logistics: null,
   lines,
-  extendFields: [],
-  remark: '',
-  postscript: '',
-  attachments: [],
-  createName: '',
-  createOrderDate: '',
   ...more,
 })

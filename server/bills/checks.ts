@@ -6,7 +6,7 @@ import { isOn, members } from '../books'
 import { cellStock, usableCells } from '../ledger/cells'
 import { fromUnits, toUnits } from '../ledger/figures'
 import { balance } from '../ledger/postings'
-import { costOf, heldByOthers, inStock, missing } from '../ledger/stock'
+import { costOf, inStock, missing, usableStock } from '../ledger/stock'
 import { inBook } from '../masters'
 import { goods } from '../goods'
 import { carriers } from '../routes/logistics'
@@ -95,29 +95,32 @@ export function checkCredit(bill: StoredBill, consent: Consent): void {
 const mayRunShort = (bill: StoredBill, consent: Consent) =>
   Boolean(consent.negativeInventory) && isOn(bill.hmxAccountBookId, 'allow_negative_inventory')
 
-/** Colours and sizes run short each on its own. */
-function missingCells(bill: StoredBill, sign: 1 | -1, available = cellStock): string[] {
-  const needs = new Map<string, { goods: string; taken: number; left: number }>()
-  for (const { goods: id, storehouse, color, size, number } of bill.lines.flatMap(cellsOfLine)) {
-    const key = [id, storehouse, color, size].join('/')
-    const { taken, left } = needs.get(key) ?? { taken: 0, left: available(id, storehouse, color, size) }
-    needs.set(key, { goods: id, taken: taken - sign * number, left: left + sign * number })
-  }
-  return [...needs.values()].filter(({ taken, left }) => taken > 0 && left < 0).map(({ goods: id }) => id)
+/** Goods run short in each warehouse on their own, and so does every colour and size. */
+function missingFrom(bill: StoredBill, stock: typeof inStock, cells: typeof cellStock, sign = 1): string[] {
+  const turned = <M extends { number: number }>(moves: M[]) =>
+    moves.map((move) => ({ ...move, number: sign * move.number }))
+  return [
+    ...missing(
+      turned(movesOfLines(bill.lines)),
+      ({ goods: id, storehouse }) => `${id}/${storehouse}`,
+      ({ goods: id, storehouse }) => stock(id, storehouse),
+    ),
+    ...missing(
+      turned(bill.lines.flatMap(cellsOfLine)),
+      ({ goods: id, storehouse, color, size }) => [id, storehouse, color, size].join('/'),
+      ({ goods: id, storehouse, color, size }) => cells(id, storehouse, color, size),
+    ),
+  ]
 }
 
 /** A saved bill is held against what other saved bills have been promised. */
 export function checkUsable(bill: StoredBill, consent: Consent): void {
-  const others = heldByOthers(bill.id)
-  const usable = (id: string, storehouse: string) => inStock(id, storehouse) - others(id, storehouse)
-  const short = [...missing(movesOfLines(bill.lines), usable), ...missingCells(bill, 1, usableCells(bill.id))]
+  const short = missingFrom(bill, usableStock(bill.id), usableCells(bill.id))
   if (short.length && !mayRunShort(bill, consent)) throw new Refusal(names(short), codes.shortStock)
 }
 
 export function checkStock(bill: StoredBill, consent: Consent, reversing = false): void {
-  const sign = reversing ? -1 : 1
-  const moves = movesOfLines(bill.lines).map((move) => ({ ...move, number: sign * move.number }))
-  const short = [...missing(moves), ...missingCells(bill, sign)]
+  const short = missingFrom(bill, inStock, cellStock, reversing ? -1 : 1)
   if (!short.length || mayRunShort(bill, consent)) return
   throw new Refusal(names(short), reversing ? codes.shortStockOnReversal : codes.shortStock)
 }

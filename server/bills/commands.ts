@@ -8,7 +8,7 @@ import { holdCells, releaseCells } from '../ledger/cells'
 import { post, reverse } from '../ledger/postings'
 import { holdSerials, releaseSerials } from '../ledger/serials'
 import { hold, release } from '../ledger/stock'
-import { now } from '../masters'
+import { isOutdated, now } from '../masters'
 import {
   checkCosts,
   checkCredit,
@@ -44,12 +44,9 @@ export function need(call: Call, kind: number, code: string): void {
   if (!may(call.member, billKinds[kind].menu, code)) throw new Refusal('没有权限！')
 }
 
-/**
- * Nobody changes or audits a bill that he has not seen as it is now. Callers that know no revision take it as it is,
- * and a phone may have missed the answer to its own last change.
- */
+/** Nobody changes or audits a bill that he has not seen as it is now. */
 export function refuseOutdated(bill: KeptBill, revision: number, draft = ''): void {
-  if (revision && revision !== bill.revision && !(draft && draft === bill.draft))
+  if (isOutdated(bill, { revision: revision || undefined, draft }))
     throw new Refusal('单据已被修改，请重新打开后再操作')
 }
 

@@ -1,11 +1,10 @@
-import { accMul, round } from '../../src/common/exact'
+import { accMul, hiddenFigure, round } from '../../src/common/exact'
 import { billKinds } from '../../src/common/bill/kinds'
 import { tradeWires } from '../../src/common/bill/trade'
 import type { BillLine } from '../../src/common/bill/types'
 import type { Call } from '../api'
 import { costOf } from '../ledger/stock'
 import { seesCosts } from '../books'
-import { hidden } from '../reports/rows'
 import type { StoredBill } from './store'
 
 /** The prices of purchases are costs: who may not see costs can buy, but neither reads nor sets them. */
@@ -16,7 +15,7 @@ const ofLine = ['salePrice', 'goodsPrice', 'discountUnitPrice', 'taxUnitPrice', 
 const ofHead = ['allPrice', 'receivablePrice', 'owePrice', 'payPrice', 'rebatePrice']
 const masked = (record: object, fields: string[]) => ({
   ...record,
-  ...Object.fromEntries(fields.map((field) => [field, hidden])),
+  ...Object.fromEntries(fields.map((field) => [field, hiddenFigure])),
 })
 
 const isResult = (field: string) => /^extendValue\d$/.test(field)

@@ -97,7 +97,8 @@ const read = (row: Row): KeptBill => ({ ...readHead(row), lines: JSON.parse(row.
 /** What a list is narrowed by. Whatever is missing or empty leaves the list as it is. */
 export interface BillFilter {
   hmxAccountBookId: string
-  kinds: number[]
+  /** Every kind, unless some are named. */
+  kinds?: number[]
   status?: number[]
   execution?: string
   closing?: string[]
@@ -115,14 +116,16 @@ export interface BillFilter {
 
 function where(filter: BillFilter): [string, (string | number)[]] {
   const among = (column: string) => `${column} IN (SELECT value FROM json_each(?))`
-  // A list of one kind comes in its order from the index.
-  const { kinds } = filter
-  const conditions = ['book = ?', kinds.length === 1 ? 'kind = ?' : among('kind')]
-  const values: (string | number)[] = [filter.hmxAccountBookId, kinds.length === 1 ? kinds[0] : JSON.stringify(kinds)]
+  const conditions = ['book = ?']
+  const values: (string | number)[] = [filter.hmxAccountBookId]
   const add = (condition: string, ...given: (string | number)[]) => {
     conditions.push(condition)
     values.push(...given)
   }
+  const { kinds } = filter
+  // A list of one kind comes in its order from the index.
+  if (kinds?.length === 1) add('kind = ?', kinds[0])
+  else if (kinds) add(among('kind'), JSON.stringify(kinds))
   const { status = [], closing = [], partners = [], from, to, number, search } = filter
   if (status.length) add(among('status'), JSON.stringify(status))
   if (closing.length) add(among('closing'), JSON.stringify(closing))
@@ -196,6 +199,5 @@ export const bills = {
 
 /** What a saved bill names has to stay until the bill is audited or voided. */
 export function isAwaited(id: string, hmxAccountBookId: string, named: (bill: KeptBill) => (string | undefined)[]) {
-  const kinds = Object.keys(billKinds).map(Number)
-  return bills.find({ hmxAccountBookId, kinds, status: [billStatus.saved] }).some((bill) => named(bill).includes(id))
+  return bills.find({ hmxAccountBookId, status: [billStatus.saved] }).some((bill) => named(bill).includes(id))
 }

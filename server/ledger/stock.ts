@@ -154,26 +154,27 @@ export function valuesOf(posting: number): Map<string, number> {
   return new Map((rows as { line: string; value: number }[]).map(({ line, value }) => [line, value]))
 }
 
-/** The goods of which less lies in a warehouse than the moves take from it. */
-export function missing(moves: Pick<Move, 'goods' | 'storehouse' | 'number'>[], available = inStock): string[] {
-  const needs = new Map<string, { goods: string; storehouse: string; number: number }>()
-  for (const { goods, storehouse, number } of moves) {
-    const key = `${goods}/${storehouse}`
-    const known = needs.get(key)?.number ?? 0
-    needs.set(key, { goods, storehouse, number: known - number })
+/** The goods of which less is there than the moves take, counted apart by the key. */
+export function missing<M extends { goods: string; number: number }>(
+  moves: M[],
+  keyOf: (move: M) => string,
+  available: (move: M) => number,
+): string[] {
+  const needs = new Map<string, { move: M; taken: number }>()
+  for (const move of moves) {
+    const key = keyOf(move)
+    needs.set(key, { move, taken: (needs.get(key)?.taken ?? 0) - move.number })
   }
-  const short = [...needs.values()].filter(
-    (need) => need.number > 0 && need.number > available(need.goods, need.storehouse),
-  )
-  return [...new Set(short.map(({ goods }) => goods))]
+  const short = [...needs.values()].filter(({ move, taken }) => taken > 0 && taken > available(move))
+  return short.map(({ move }) => move.goods)
 }
 
 export const inStock = (goods: string, storehouse: string) => lyingAt({ goods, storehouse }).number
 
-/** What saved bills are about to take, leaving out one of them. */
-export const heldByOthers = (bill: string) => (goods: string, storehouse: string) => {
+/** What is left when every saved bill but one has taken what it is about to take. */
+export const usableStock = (bill: string) => (goods: string, storehouse: string) => {
   const held = sql('SELECT coalesce(sum(number), 0) AS held FROM hold WHERE goods = ? AND storehouse = ? AND bill <> ?')
-  return (held.get(goods, storehouse, bill) as { held: number }).held
+  return inStock(goods, storehouse) - (held.get(goods, storehouse, bill) as { held: number }).held
 }
 
 export function release(bill: string): void {

@@ -139,6 +139,13 @@ export function turnoverBy<Key extends TurnoverKey>(
   return rows.all(...values) as (Turnover & Record<Key, string>)[]
 }
 
+/** What all of a time comes to. */
+export function totalTurnover(filter: TurnoverFilter): Turnover {
+  const [condition, values] = where(filter)
+  const sums = figures.map((figure) => `coalesce(sum(${figure}), 0) AS ${figure}`)
+  return sql(`SELECT ${sums} FROM turnover WHERE ${condition}`).get(...values) as Turnover
+}
+
 /** How many bills and partners stand behind the turnover of a time, and what they came to. */
 export function countTurnover(filter: TurnoverFilter): { bills: number; partners: number; amount: number } {
   const [condition, values] = where(filter)

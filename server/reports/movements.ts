@@ -31,14 +31,6 @@ export const movementsSince = (goods: string[], storehouse: string, from: string
      FROM movement WHERE ${among} AND live = 1 AND date >= ? AND ${place} GROUP BY goods, kind, later, side`,
   ).all(to, JSON.stringify(goods), from, storehouse, storehouse) as Moved[]
 
-/** What lies there now, by goods. */
-export function lyingOf(goods: string[], storehouse: string): Map<string, Sum> {
-  const rows = sql(
-    `SELECT goods, sum(number) AS number, sum(value) AS value FROM stock WHERE ${among} AND ${place} GROUP BY goods`,
-  ).all(JSON.stringify(goods), storehouse, storehouse) as (Sum & { goods: string })[]
-  return new Map(rows.map((row) => [row.goods, row]))
-}
-
 /** What the carriers took for purchases, up to the end of a time and within it. */
 export const purchaseFreight = (book: string, goods: string[], storehouse: string, from: string, to: string) =>
   sql(

@@ -11,8 +11,6 @@ import { warehouses } from '../routes/warehouses'
 
 /** Bills and figures on their way into a list. */
 
-export { hiddenFigure as hidden }
-
 /** Costs and what shows them by subtraction are hidden from those who may not see them. */
 export function withoutCosts<T extends object>(call: Call, rows: T[], fields: (keyof T)[]): T[] {
   if (seesCosts(call.member)) return rows

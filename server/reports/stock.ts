@@ -18,6 +18,17 @@ export interface Lying {
 
 const everywhere = 'SELECT goods, sum(number) AS number, sum(value) AS value FROM stock'
 
+const byGoods = (rows: unknown[]): Map<string, Lying> =>
+  new Map((rows as (Lying & { goods: string })[]).map(({ goods: id, ...lying }) => [id, lying]))
+
+/** The stock of some goods, in one warehouse or in all. */
+export const lyingOf = (ids: string[], storehouse: string) =>
+  byGoods(
+    sql(
+      `${everywhere} WHERE goods IN (SELECT value FROM json_each(?)) AND (? = '' OR storehouse = ?) GROUP BY goods`,
+    ).all(JSON.stringify(ids), storehouse, storehouse),
+  )
+
 /** The stock of every goods, in one warehouse or in those that count. */
 export function lyingByGoods(storehouse: string, without: string[] = []): Map<string, Lying> {
   const rows = storehouse
@@ -25,7 +36,7 @@ export function lyingByGoods(storehouse: string, without: string[] = []): Map<st
     : sql(`${everywhere} WHERE storehouse NOT IN (SELECT value FROM json_each(?)) GROUP BY goods`).all(
         JSON.stringify(without),
       )
-  return new Map((rows as (Lying & { goods: string })[]).map(({ goods: id, ...lying }) => [id, lying]))
+  return byGoods(rows)
 }
 
 export function lyingByWarehouse(goodsId: string): Map<string, Lying> {

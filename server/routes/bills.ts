@@ -9,7 +9,7 @@ import { hidesPrices, withoutPrices } from '../bills/prices'
 import { bills, type KeptBill } from '../bills/store'
 import { goods, units } from '../goods'
 import { fromUnits } from '../ledger/figures'
-import { heldByOthers, inStock } from '../ledger/stock'
+import { usableStock } from '../ledger/stock'
 import { formulas } from './formulas'
 import { partners } from './partners'
 
@@ -20,7 +20,7 @@ const yes = (value: unknown) => text(value) === '1'
 /** A bill on its way to a page, with the names and stocks of today. What it holds itself it can use. */
 function shown(call: Call, bill: KeptBill) {
   need(call, bill.kind, 'view')
-  const others = heldByOthers(bill.id)
+  const usable = usableStock(bill.id)
   const lines = bill.lines.map((line) => {
     const { goodsId, hmxStorehouseId, goodsManyNorms } = line
     const record = goods.get(goodsId)
@@ -29,7 +29,7 @@ function shown(call: Call, bill: KeptBill) {
       goodsManyNorms: (record?.goodsManyNorms ?? goodsManyNorms) as typeof goodsManyNorms,
       baseUnit_dictText: text(units.get(record?.baseUnit)?.unitName),
       formulaList: line.formulaId ? (formulas.find({ hmxAccountBookId: bill.hmxAccountBookId, goodsId }) as []) : [],
-      useNumber: fromUnits(inStock(goodsId, hmxStorehouseId) - others(goodsId, hmxStorehouseId)),
+      useNumber: fromUnits(usable(goodsId, hmxStorehouseId)),
     }
   })
   const hmxCompanyName = text(partners.get(bill.hmxCompanyId)?.companyName) || bill.hmxCompanyName

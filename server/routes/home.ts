@@ -1,9 +1,9 @@
-import { round } from '../../src/common/exact'
+import { hiddenFigure, round } from '../../src/common/exact'
 import { needs, type Call, type Routes } from '../api'
 import { fromUnits } from '../ledger/figures'
-import { countTurnover, noTurnover, profitOf, turnoverBy, type Turnover } from '../ledger/turnover'
+import { countTurnover, profitOf, totalTurnover } from '../ledger/turnover'
 import { day } from '../reports/filter'
-import { hidden, withoutCosts } from '../reports/rows'
+import { withoutCosts } from '../reports/rows'
 import { moneyMoved, owedOn } from '../reports/money'
 import { profitRate, sales } from '../reports/sales'
 import { lyingInBook } from '../reports/stock'
@@ -13,20 +13,15 @@ import { lyingInBook } from '../reports/stock'
 const cents = (units: number) => round(fromUnits(units), 2)
 const range = ({ data }: Call, from: string, to: string) => ({ from: day(data, from) || '0', to: day(data, to) || '9' })
 
-const add = (sum: Turnover, row: Turnover) =>
-  Object.fromEntries(
-    Object.entries(sum).map(([key, value]) => [key, value + row[key as keyof Turnover]]),
-  ) as unknown as Turnover
-
 function statement(call: Call) {
   const time = range(call, 'beginTime', 'endTime')
   const book = call.book.id
-  const sold = turnoverBy(['kind'], { book, kinds: sales, ...time }).reduce<Turnover>(add, noTurnover)
+  const sold = totalTurnover({ book, kinds: sales, ...time })
   const profit = cents(profitOf(sold))
   const { received, paid } = moneyMoved(book, time)
   const row = {
     sumRevenue: cents(sold.worth),
-    sumCost: cents(sold.cost) as number | typeof hidden,
+    sumCost: cents(sold.cost) as number | typeof hiddenFigure,
     pureProfit: profit,
     salesGrossProfit: profit,
     grossProfitMargin: profitRate(sold),

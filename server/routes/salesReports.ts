@@ -47,12 +47,13 @@ function salesBills(call: Call) {
   const row = rowsOfBills(book.id)
   const rows = records.map((head) => {
     const sold = sums.get(head.id)
+    const shown = row(head)
     return {
-      ...row(head),
+      ...shown,
       settlement: head.due,
       settlementPrice: round(head.due - head.owed, 2),
       balance: head.owed,
-      status_dictText: row(head).closingStatus_dictText,
+      status_dictText: shown.closingStatus_dictText,
       costPrice: sold ? fromUnits(sold.cost) : 0,
       salesMargin: sold ? fromUnits(profitOf(sold)) : 0,
     }
@@ -118,10 +119,10 @@ function inCategory(call: Call, id: string, kind: 'goods' | 'partners'): string[
   const match = { hmxAccountBookId: call.book.id }
   if (kind === 'goods') {
     const hmxGoodsTypeId = withBelow(goodsCategories, 'pid', id, call.book.id)
-    return goods.find({ ...match, hmxGoodsTypeId }).map((record) => record.id)
+    return goods.ids({ match: { ...match, hmxGoodsTypeId } })
   }
   const hmxCompanyTypeId = withBelow(partnerCategories, 'pid', id, call.book.id)
-  return partners.find({ ...match, hmxCompanyTypeId }).map((record) => record.id)
+  return partners.ids({ match: { ...match, hmxCompanyTypeId } })
 }
 
 const both = (one?: string[], other?: string[]) =>

@@ -1,5 +1,5 @@
 import { billKinds } from '../../src/common/bill/kinds'
-import { round } from '../../src/common/exact'
+import { hiddenFigure, round } from '../../src/common/exact'
 import { getOrderStatusText } from '../../src/common/utils/status'
 import { paging, Refusal, text, type Call, type Routes } from '../api'
 import { may, members, seesCosts } from '../books'
@@ -8,16 +8,9 @@ import { goods, units, type KeptGoods } from '../goods'
 import { fromUnits } from '../ledger/figures'
 import { inBook } from '../masters'
 import { range } from '../reports/filter'
-import {
-  ledgerPage,
-  ledgerSums,
-  lyingOf,
-  movementsSince,
-  type LedgerQuery,
-  type Movement,
-  type Sum,
-} from '../reports/movements'
-import { hidden, reader } from '../reports/rows'
+import { ledgerPage, ledgerSums, movementsSince, type LedgerQuery, type Movement, type Sum } from '../reports/movements'
+import { reader } from '../reports/rows'
+import { lyingOf } from '../reports/stock'
 import { warehouses } from './warehouses'
 
 /** Every bill that moved a goods in a time, with what was left after it. */
@@ -91,9 +84,9 @@ function rowOf(record: KeptGoods, movement: Movement, bill: KeptBill | undefined
 /** The prices at which goods were bought are costs, too. */
 const withoutCosts = (row: ReturnType<typeof rowOf>, kind: number) => ({
   ...row,
-  ...(billKinds[kind]?.trade !== 'sells' && { singlePrice: hidden, sumPrice: hidden }),
-  costPrice: hidden,
-  sumCostPrice: hidden,
+  ...(billKinds[kind]?.trade !== 'sells' && { singlePrice: hiddenFigure, sumPrice: hiddenFigure }),
+  costPrice: hiddenFigure,
+  sumCostPrice: hiddenFigure,
 })
 
 function ledger(call: Call) {

@@ -1,6 +1,6 @@
 import { round } from '../../src/common/exact'
 import { needs, text, type Call, type Routes } from '../api'
-import { goods, goodsCategories } from '../goods'
+import { categoryName, goods } from '../goods'
 import { fromUnits } from '../ledger/figures'
 import { inBook } from '../masters'
 import { isSet } from '../reports/filter'
@@ -41,7 +41,7 @@ function byCategory(rows: ReturnType<typeof lyingGoods>) {
   const largestFirst = [...sums].sort(([, one], [, other]) => other.value - one.value)
   return largestFirst.map(([id, { number, value }]) => ({
     id: `category-${id}`,
-    goodsName: text(goodsCategories.get(id)?.goodsTypeName) || '未分类',
+    goodsName: categoryName(id),
     opNumber: fromUnits(number),
     costPrice: number ? round(value / number, 4) : 0,
     stockPrice: round(fromUnits(value), 2),

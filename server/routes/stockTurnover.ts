@@ -1,12 +1,12 @@
 import { round } from '../../src/common/exact'
 import { needs, text, type Call, type Routes } from '../api'
-import { goods, goodsCategories, units, type KeptGoods } from '../goods'
+import { categoryName, goods, units, type KeptGoods } from '../goods'
 import { fromUnits } from '../ledger/figures'
 import { isSet, range } from '../reports/filter'
 import { opening } from '../ledger/postings'
-import { lyingOf, movementsSince, purchaseFreight } from '../reports/movements'
+import { movementsSince, purchaseFreight } from '../reports/movements'
 import { goodsExtensions, pageOf, reader, withoutCosts } from '../reports/rows'
-import { goodsIn } from '../reports/stock'
+import { goodsIn, lyingOf } from '../reports/stock'
 
 /** What came and went of each goods in a time, by the kinds of bills that moved it. */
 
@@ -92,8 +92,6 @@ function aboutGoods(id: string) {
     goodsExtendFields: goodsExtensions(record),
   }
 }
-
-const categoryName = (id: string) => text(goodsCategories.get(id)?.goodsTypeName) || '未分类'
 
 function purchaseSalesStock(call: Call) {
   const { data } = call

@@ -1,4 +1,5 @@
 import { billAmounts } from '../../src/common/bill/amounts'
+import { blankBill } from '../../src/common/bill/blank'
 import { billStatus, type AccountShare, type BillLine, type Logistics } from '../../src/common/bill/types'
 import { accAddMoreParam, accSubMoreParam, round } from '../../src/common/exact'
 import { text, type Call } from '../api'
@@ -98,25 +99,6 @@ function carriage(hmxAccountBookId: string, accounts: (Master & Stored)[], due: 
   }
 }
 
-/** What the bills of the sample leave open, or the server fills in. */
-const blank = {
-  id: '',
-  draft: '',
-  revision: 0,
-  orderNumber: '',
-  status: billStatus.fresh,
-  execution: 0,
-  dueDate: '',
-  isSupplement: false,
-  hmxOutStorehouseId: '',
-  extendFields: [],
-  remark: '',
-  postscript: '',
-  attachments: [],
-  createName: '',
-  createOrderDate: '',
-}
-
 function write(call: Call, kind: number, partner: Master & Stored, lines: BillLine[], time: string): string {
   const hmxAccountBookId = call.book.id
   const accounts = moneyAccounts.find({ hmxAccountBookId })
@@ -130,7 +112,7 @@ function write(call: Call, kind: number, partner: Master & Stored, lines: BillLi
   const staff = members.find({ hmxAccountBookId }).filter(({ realname }) => handlers[kind].includes(realname))
   const handler = roll(5) ? call.member : pick(staff)
   const bill = {
-    ...blank,
+    ...blankBill(),
     date: time.slice(0, 10),
     hmxCompanyId: partner.id,
     hmxCompanyName: text(partner.companyName),

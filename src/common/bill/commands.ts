@@ -62,14 +62,14 @@ export function useBillCommands(definition: BillDefinition, host: Host) {
   /** What the user reads after a command has gone through. */
   const done = ref('')
 
-  const serialRefusals: Refusals = {
+  const commonRefusals: Refusals = {
+    101: (message) => accept({ compulsoryCredit: true }, { title: message, content: '是否继续?' }),
     720: (message) => host.showMessages(720, message),
     721: (message) => host.showMessages(721, message),
   }
   const saveRefusals: Refusals = {
-    ...serialRefusals,
+    ...commonRefusals,
     303: () => accept({ compulsory: true }, { title: '有商品销售单价低于成本价', content: '是否继续?' }),
-    101: (message) => accept({ compulsoryCredit: true }, { title: message, content: '是否继续?' }),
     48: shortStock('是否继续保存?', '无法进行保存!'),
   }
 
@@ -154,11 +154,11 @@ export function useBillCommands(definition: BillDefinition, host: Host) {
     if (!given || bill.value.id !== id) return
     if (code === billStatus.audited && host.changed()) return showText('请先保存！')
     const name = commandNames[code]
+    const short = shortStock(`是否继续${name}?`, `无法进行${name}!`)
     const refusals: Refusals = {
-      ...serialRefusals,
-      48: shortStock(`是否继续${name}?`, `无法进行${name}!`),
-      49: shortStock(`是否继续${name}?`, `无法进行${name}!`),
-      101: (message) => accept({ compulsoryCredit: true }, { title: message, content: '是否继续?' }),
+      ...commonRefusals,
+      48: short,
+      49: short,
       50: (message) => {
         const goodsId = message.split('，')[1]
         return askCosts(

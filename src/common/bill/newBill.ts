@@ -1,38 +1,15 @@
 import { getTodayDate } from '@/common/utils/dateFormatter'
 import { randomName } from '@/platform/names'
+import { blankBill } from './blank'
 import { changeLine, hasSerials } from './lines'
-import { billStatus, type Bill, type BillLine } from './types'
+import type { Bill, BillLine } from './types'
 
 /** Bills that the server does not know yet. */
 
 export const newBill = (given: Partial<Bill> = {}): Bill => ({
-  id: '',
+  ...blankBill(),
   draft: randomName(),
-  revision: 0,
-  orderNumber: '',
-  status: billStatus.fresh,
-  execution: 0,
   date: getTodayDate(),
-  dueDate: '',
-  isSupplement: false,
-  hmxCompanyId: '',
-  hmxCompanyName: '',
-  hmxStorehouseId: '',
-  hmxOutStorehouseId: '',
-  sysUserId: '',
-  sysUserName: '',
-  discountRate: 100,
-  rebate: 0,
-  paid: 0,
-  accounts: [],
-  logistics: null,
-  lines: [],
-  extendFields: [],
-  remark: '',
-  postscript: '',
-  attachments: [],
-  createName: '',
-  createOrderDate: '',
   ...given,
 })
 

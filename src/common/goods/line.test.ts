@@ -1,6 +1,7 @@
+import { typedQuantity } from '@/common/utils/numbers'
 import { setSysConfig } from '@/common/utils/session'
 import { beforeEach, expect, test } from 'vitest'
-import { changeUnit, enterPrice, newLine, priceLine, takeTracked, typedQuantity } from './line'
+import { changeUnit, enterPrice, newLine, priceLine, takeTracked } from './line'
 import type { Goods, GoodsUnit } from './types'
 
 const keepPlaces = (places: string) =>

@@ -1,5 +1,5 @@
 import { getUpdateSpecialColorSize } from '@/common/utils/goodsLine'
-import { accAdd, accMul, delcommafy, formatNumber, formatPrice, formatUnitPrice } from '@/common/utils/numbers'
+import { accAdd, accMul, delcommafy, formatPrice, formatUnitPrice, typedNumber } from '@/common/utils/numbers'
 import { getTracingPrice, type Tracked } from '@/common/utils/priceTracking'
 import type { Figure, Goods, GoodsLine, GoodsUnit, SerialNumber } from './types'
 
@@ -11,9 +11,6 @@ export type PriceField = keyof Terms | 'discountUnitPrice' | 'taxUnitPrice'
 
 const asUnitPrice = (value: unknown) => delcommafy(formatUnitPrice(value))
 const asPrice = (value: unknown) => delcommafy(formatPrice(value))
-const typedFigure = (value: unknown) => Math.abs(delcommafy(value) || 0)
-
-export const typedQuantity = (value: unknown) => delcommafy(formatNumber(typedFigure(value)))
 
 const percentOf = (value: unknown, rate: unknown) => accMul(accMul(value, rate), 0.01)
 const wholeFrom = (part: number, rate: number) => accMul(part, 100) / rate
@@ -39,7 +36,7 @@ export function priceLine(
 
 /** What follows from a price, a discount or a tax that the user has typed; the prices before it are worked out backwards. */
 export function enterPrice(line: Terms, quantity: Figure, field: PriceField, value: unknown): Partial<Prices> {
-  const figure = typedFigure(value)
+  const figure = typedNumber(value)
   if (field === 'discountRate' || field === 'taxRate') return priceLine({ ...line, [field]: figure }, quantity)
   const price = asUnitPrice(figure)
   if (field === 'salePrice') return priceLine({ ...line, salePrice: price }, quantity)

@@ -27,6 +27,11 @@ export function formatPrice(value: unknown): string {
 
 export const formatNumber = (value: unknown): string => valueFixed(value, shownPlaces(getToFixedListData().number))
 
+/** What the user has typed as a figure; a sign, or what is no figure, counts for nothing. */
+export const typedNumber = (typed: unknown): number => Math.abs(delcommafy(typed) || 0)
+export const typedQuantity = (typed: unknown): number => delcommafy(formatNumber(typedNumber(typed)))
+export const typedAmount = (typed: unknown): number => delcommafy(formatPrice(typedNumber(typed)))
+
 /** Two places whatever the account book keeps, rounded as the number is held in memory. */
 export const formatFour = (value: unknown): string => (delcommafy(value) || 0).toFixed(2)
 
