@@ -1,6 +1,7 @@
 import prettier from 'eslint-config-prettier'
 import vue from 'eslint-plugin-vue'
 import ts from 'typescript-eslint'
+import house from './scripts/house.mjs'
 
 export default ts.config(
   { ignores: ['dist', 'data', 'node_modules'] },
@@ -18,5 +19,8 @@ export default ts.config(
     },
   },
   { files: ['server/**', 'scripts/**'], rules: { 'no-console': 'off' } },
+  { files: ['{rules,src,server}/**'], plugins: { house }, rules: { 'house/imports': 'error' } },
+  { files: ['server/**'], rules: { 'house/imports': 'warn' } },
+  { files: ['rules/**'], rules: { 'no-restricted-imports': ['error', 'vue', 'vant', 'libsql'] } },
   prettier,
 )

@@ -1,20 +1,20 @@
 /// <reference types="vitest/config" />
 import { VantResolver } from '@vant/auto-import-resolver'
 import vue from '@vitejs/plugin-vue'
-import { fileURLToPath } from 'node:url'
 import components from 'unplugin-vue-components/vite'
 import { defineConfig } from 'vite'
+import { alias } from './scripts/alias.mjs'
 
 export default defineConfig({
   plugins: [vue(), components({ dirs: [], dts: false, resolvers: [VantResolver()] })],
-  resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
+  resolve: { alias },
   build: { outDir: 'dist/app', target: 'es2022' },
   server: { proxy: { '/api': `http://localhost:${process.env.PORT ?? 8080}` } },
   test: {
     projects: [
       {
         extends: true,
-        test: { name: 'code', include: ['{src,server}/**/*.test.ts'], setupFiles: ['./src/testing/browser.ts'] },
+        test: { name: 'code', include: ['{rules,src,server}/**/*.test.ts'], setupFiles: ['./src/testing/browser.ts'] },
       },
       {
         extends: true,

@@ -1,4 +1,4 @@
-import { ownerPhone } from '../server/sample'
+import { ownerPhone } from '../server/sample/sample'
 import { samplePassword, type Server } from './server'
 
 /** The owner of the sample business, who speaks to the server without a browser. */

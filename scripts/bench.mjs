@@ -1,4 +1,4 @@
-import { fileURLToPath } from 'node:url'
+import { alias } from './alias.mjs'
 import { build, install } from './steps.mjs'
 
 /** Prints how fast the application and its server are, each figure with its limit. The rows stand in e2e/bench. */
@@ -30,6 +30,6 @@ const vitest = await startVitest(
     testTimeout: 120_000,
     reporters: [reporter],
   },
-  { resolve: { alias: { '@': fileURLToPath(new URL('../src', import.meta.url)) } } },
+  { resolve: { alias } },
 )
 await vitest.close()

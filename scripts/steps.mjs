@@ -28,6 +28,7 @@ export function install() {
 }
 
 const sources = [
+  'rules',
   'src',
   'server',
   'public',

@@ -2,14 +2,14 @@ import { serveStatic } from '@hono/node-server/serve-static'
 import { Hono, type Context } from 'hono'
 import { bodyLimit } from 'hono/body-limit'
 import { compress } from 'hono/compress'
-import { Refusal, Said, type Call, type Route, type Routes } from './api'
-import { books, may, membership } from './books'
-import { transaction } from './database'
-import { filesFolder } from './files'
-import { sessionUser } from './users'
+import { Refusal, Said, type Call, type Route, type Routes } from './core/api'
+import { books, may, membership } from './access/books'
+import { transaction } from './core/database'
+import { filesFolder } from './core/files'
+import { sessionUser } from './access/users'
 
-/** Each file in these folders answers the requests that it names. */
-const files = import.meta.glob<{ default: Routes }>(['./routes/*.ts', '!**/*.test.ts'], { eager: true })
+/** Each of these files answers the requests that it names. */
+const files = import.meta.glob<{ default: Routes }>('./**/*.routes.ts', { eager: true })
 
 const envelope = (success: boolean, code: number, message: string, result: unknown = null) => ({
   success,

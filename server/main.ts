@@ -1,9 +1,9 @@
 import { serve } from '@hono/node-server'
 import { fileURLToPath } from 'node:url'
 import { createApp } from './app'
-import { ForeignData, openDatabase } from './database'
-import { createSample, ownerPhone } from './sample'
-import { settings } from './settings'
+import { ForeignData, openDatabase } from './core/database'
+import { createSample, ownerPhone } from './sample/sample'
+import { settings } from './core/settings'
 
 try {
   openDatabase(settings.dataFolder)

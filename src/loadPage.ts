@@ -2,11 +2,7 @@ import { defineAsyncComponent, h, inject, type Component, type InjectionKey } fr
 import PageNotice from './components/PageNotice.vue'
 
 /** Each page is a file at its own path, loaded when it is first opened. */
-const files = import.meta.glob<{ default: Component }>([
-  './pages/**/*.{vue,ts}',
-  './components/{share,print-manager,barcode-hint}/*.vue',
-  '!**/*.test.ts',
-])
+const files = import.meta.glob<{ default: Component }>(['./pages/**/*.{vue,ts}', '!**/*.test.ts'])
 
 const NotBuilt = () => h(PageNotice, { text: '这个页面还没有做好。' })
 const NotLoaded = () =>
@@ -18,7 +14,8 @@ export const buildPage: InjectionKey<() => void> = Symbol('build')
 const loaded = new Map<string, Component>()
 
 export function pageComponent(path: string): Component {
-  const load = files[`./${path}.vue`] ?? files[`./${path}.ts`]
+  const file = path.startsWith('pages/') ? `./${path}` : `./pages/${path}`
+  const load = files[`${file}.vue`] ?? files[`${file}.ts`]
   if (!load) return NotBuilt
   const component = loaded.get(path) ?? defineAsyncComponent({ loader: load, errorComponent: NotLoaded, delay: 0 })
   loaded.set(path, component)

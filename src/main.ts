@@ -1,11 +1,11 @@
 import { createApp } from 'vue'
 import App from './App.vue'
 import { connectBackButton } from './platform/backButton'
-import { navigateTo, reLaunch } from './platform/stack'
+import { knowPages, navigateTo, reLaunch } from './platform/stack'
 import { storage } from './platform/storage'
 import { reportErrors } from './errors'
 import { comeToFront, launch } from './launch'
-import { firstPage } from './pages'
+import { firstPage, pages } from './pages'
 import './theme.css'
 
 declare global {
@@ -14,6 +14,7 @@ declare global {
 }
 if (globalThis.delayPace) globalThis.openPage = navigateTo
 
+knowPages(pages)
 const app = createApp(App)
 reportErrors(app)
 connectBackButton()

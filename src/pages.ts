@@ -1,18 +1,4 @@
-/** How the window of a page looks; most pages set nothing of it. */
-export interface PageStyle {
-  title: string
-  /** One of the four pages of the tab bar: switched to, never pushed. */
-  tab?: boolean
-  /** The plain bar with the title, in place of a header of the page's own. */
-  systemBar?: boolean
-  /** White text in the status bar, on a coloured header. */
-  whiteText?: boolean
-  barColor?: string
-  /** Pulling the page down reloads it. */
-  pullDown?: boolean
-  /** How near the end, in pixels, a list asks for more. */
-  bottomDistance?: number
-}
+import type { PageStyle } from './platform/stack'
 
 /** Each folder with its pages: a title, and the style where it differs. The first page is the one that opens at start. */
 const folders: Record<string, Record<string, string | [title: string, style: Omit<PageStyle, 'title'>]>> = {

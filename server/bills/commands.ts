@@ -1,14 +1,14 @@
-import { billKinds } from '../../src/common/bill/kinds'
-import { billStatus, type AccountShare, type Bill, type Consent } from '../../src/common/bill/types'
-import { round } from '../../src/common/exact'
-import { Refusal, type Call } from '../api'
-import { books, may } from '../books'
-import { markUsed } from '../goods'
+import { billKinds } from '@rules/bill/kinds'
+import { billStatus, type AccountShare, type Bill, type Consent } from '@rules/bill/types'
+import { round } from '@rules/exact'
+import { Refusal, type Call } from '../core/api'
+import { books, may } from '../access/books'
+import { markUsed } from '../records/goods'
 import { holdCells, releaseCells } from '../ledger/cells'
 import { post, reverse } from '../ledger/postings'
 import { holdSerials, releaseSerials } from '../ledger/serials'
 import { hold, release } from '../ledger/stock'
-import { isOutdated, now } from '../masters'
+import { isOutdated, now } from '../records/masters'
 import {
   checkCosts,
   checkCredit,

@@ -1,5 +1,5 @@
-import type { Call } from '../api'
-import { collection } from '../collection'
+import type { Call } from '../core/api'
+import { collection } from '../core/collection'
 
 /** Who did what with a bill, step by step. */
 

@@ -1,10 +1,10 @@
-import { accMul, hiddenFigure, round } from '../../src/common/exact'
-import { billKinds } from '../../src/common/bill/kinds'
-import { tradeWires } from '../../src/common/bill/trade'
-import type { BillLine } from '../../src/common/bill/types'
-import type { Call } from '../api'
+import { accMul, hiddenFigure, round } from '@rules/exact'
+import { billKinds } from '@rules/bill/kinds'
+import { tradeWires } from '@rules/bill/trade'
+import type { BillLine } from '@rules/bill/types'
+import type { Call } from '../core/api'
 import { costOf } from '../ledger/stock'
-import { seesCosts } from '../books'
+import { seesCosts } from '../access/books'
 import type { StoredBill } from './store'
 
 /** The prices of purchases are costs: who may not see costs can buy, but neither reads nor sets them. */

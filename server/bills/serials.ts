@@ -1,10 +1,10 @@
-import type { BillLine } from '../../src/common/bill/types'
-import { accMul } from '../../src/common/exact'
-import { hasSerialNumbers } from '../../src/common/goods/record'
-import { Refusal, text } from '../api'
-import { goods } from '../goods'
+import type { BillLine } from '@rules/bill/types'
+import { accMul } from '@rules/exact'
+import { hasSerialNumbers } from '@rules/goods/record'
+import { Refusal, text } from '../core/api'
+import { goods } from '../records/goods'
 import { movedAgain, presentSerial, type SerialMove } from '../ledger/serials'
-import type { Master } from '../masters'
+import type { Master } from '../records/masters'
 import { serialsOf } from './trade'
 
 /** Goods with serial numbers move by their numbers, one for each piece. */

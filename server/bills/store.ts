@@ -1,8 +1,8 @@
-import { billAmounts, type BillAmounts } from '../../src/common/bill/amounts'
-import { billKinds } from '../../src/common/bill/kinds'
-import { billStatus, type Bill } from '../../src/common/bill/types'
-import { summaryOf } from '../../src/common/bill/wire'
-import { db, layOut, sql } from '../database'
+import { billAmounts, type BillAmounts } from '@rules/bill/amounts'
+import { billKinds } from '@rules/bill/kinds'
+import { billStatus, type Bill } from '@rules/bill/types'
+import { summaryOf } from '@rules/bill/wire'
+import { db, layOut, sql } from '../core/database'
 import { toUnits } from '../ledger/figures'
 
 /** Bills of every kind, with what the server works out from them. The lines lie apart: a list reads heads only. */

@@ -1,4 +1,4 @@
-import { db, layOut, sql } from '../database'
+import { db, layOut, sql } from '../core/database'
 
 /** The stock of goods by colour and size. */
 

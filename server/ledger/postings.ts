@@ -1,5 +1,5 @@
-import { db, layOut, sql } from '../database'
-import { now } from '../masters'
+import { db, layOut, sql } from '../core/database'
+import { now } from '../records/masters'
 import { moveCells, reverseCells, type CellMove } from './cells'
 import { moveSerials, reverseSerials, type SerialMove } from './serials'
 import { moveStock, reverseStock, type Move } from './stock'

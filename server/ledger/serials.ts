@@ -1,5 +1,5 @@
-import type { SerialNumber } from '../../src/common/goods/types'
-import { db, layOut, sql } from '../database'
+import type { SerialNumber } from '@rules/goods/types'
+import { db, layOut, sql } from '../core/database'
 
 /** Which serial numbers lie in each warehouse, and with which postings they came and left. */
 

@@ -1,4 +1,4 @@
-import { db, layOut, sql } from '../database'
+import { db, layOut, sql } from '../core/database'
 import { workOutCosts, type Lying, type Step } from './costing'
 import { fromUnits } from './figures'
 

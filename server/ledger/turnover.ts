@@ -1,5 +1,5 @@
-import { billKinds } from '../../src/common/bill/kinds'
-import { db, layOut, sql } from '../database'
+import { billKinds } from '@rules/bill/kinds'
+import { db, layOut, sql } from '../core/database'
 import { valuesOf, type Correction } from './stock'
 
 /**

@@ -1,8 +1,8 @@
-import { text, type Call } from '../api'
-import { billStatus } from '../../src/common/bill/types'
-import { partners } from '../routes/partners'
+import { text, type Call } from '../core/api'
+import { billStatus } from '@rules/bill/types'
+import { partners } from '../records/partners.routes'
 import type { BillFilter } from '../bills/store'
-import { list } from '../masters'
+import { list } from '../records/masters'
 
 /** How the pages ask for bills: each list has its own names for the same things. */
 

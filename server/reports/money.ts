@@ -1,4 +1,4 @@
-import { sql } from '../database'
+import { sql } from '../core/database'
 
 /** Money in a time, in units of the ledger. */
 

@@ -1,4 +1,4 @@
-import { sql } from '../database'
+import { sql } from '../core/database'
 
 /** The stock movements of goods, by the day of the bill that moved them. What was taken back has moved nothing. */
 

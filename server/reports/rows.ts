@@ -1,13 +1,13 @@
-import { hiddenFigure } from '../../src/common/exact'
-import { billKinds } from '../../src/common/bill/kinds'
-import { headToWire } from '../../src/common/bill/wire'
-import { getOrderStatusText } from '../../src/common/utils/status'
-import { paging, type Call } from '../api'
-import { members, seesCosts } from '../books'
+import { hiddenFigure } from '@rules/exact'
+import { billKinds } from '@rules/bill/kinds'
+import { headToWire } from '@rules/bill/wire'
+import { getOrderStatusText } from '@rules/bill/status'
+import { paging, type Call } from '../core/api'
+import { members, seesCosts } from '../access/books'
 import type { BillHead } from '../bills/store'
-import type { Master } from '../masters'
-import { partners } from '../routes/partners'
-import { warehouses } from '../routes/warehouses'
+import type { Master } from '../records/masters'
+import { partners } from '../records/partners.routes'
+import { warehouses } from '../records/warehouses.routes'
 
 /** Bills and figures on their way into a list. */
 

@@ -1,4 +1,4 @@
-import { round } from '../../src/common/exact'
+import { round } from '@rules/exact'
 import { fromUnits } from '../ledger/figures'
 import { profitOf, type Turnover } from '../ledger/turnover'
 

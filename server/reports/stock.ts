@@ -1,13 +1,13 @@
-import { accAddMoreParam, accMul, round } from '../../src/common/exact'
+import { accAddMoreParam, accMul, round } from '@rules/exact'
 import { isSet } from './filter'
 import { goodsExtensions } from './rows'
-import { text, type Call } from '../api'
-import { goods, goodsCategories, units, type KeptGoods } from '../goods'
-import { sql } from '../database'
+import { text, type Call } from '../core/api'
+import { goods, goodsCategories, units, type KeptGoods } from '../records/goods'
+import { sql } from '../core/database'
 import { fromUnits } from '../ledger/figures'
-import { withBelow } from '../masters'
-import { openingLines } from '../openingStock'
-import { warehouses } from '../routes/warehouses'
+import { withBelow } from '../records/masters'
+import { openingLines } from '../records/openingStock'
+import { warehouses } from '../records/warehouses.routes'
 
 /** What lies in the warehouses now. */
 

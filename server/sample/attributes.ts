@@ -1,5 +1,5 @@
-import { goodsDictionaries } from '../../src/common/goods/dictionaries'
-import { attributeGroups, attributes, words } from '../attributes'
+import { goodsDictionaries } from '@rules/goods/dictionaries'
+import { attributeGroups, attributes, words } from '../records/attributes'
 
 /** Colours and sizes in their groups, by their type. */
 const groups: [type: '1' | '2', name: string, values: string[]][] = [

@@ -1,14 +1,14 @@
-import type { BillLine, Side } from '../../src/common/bill/types'
-import { accMul, round } from '../../src/common/exact'
-import { hasSerialNumbers as hasSerials } from '../../src/common/goods/record'
-import type { UnitPrice } from '../../src/common/goods/types'
-import { text } from '../api'
-import type { KeptGoods } from '../goods'
+import type { BillLine, Side } from '@rules/bill/types'
+import { accMul, round } from '@rules/exact'
+import { hasSerialNumbers as hasSerials } from '@rules/goods/record'
+import type { UnitPrice } from '@rules/goods/types'
+import { text } from '../core/api'
+import type { KeptGoods } from '../records/goods'
 import { cellStock } from '../ledger/cells'
 import { fromUnits } from '../ledger/figures'
 import { serialsIn } from '../ledger/serials'
 import { stockOf } from '../ledger/stock'
-import { list } from '../masters'
+import { list } from '../records/masters'
 
 /** Goods lines as the pages would send them. */
 

@@ -1,13 +1,13 @@
-import { accMul, round } from '../../src/common/exact'
-import { stockWarning, totalWarning } from '../../src/common/goods/stock'
-import type { GoodsUnit } from '../../src/common/goods/types'
-import { baseUnit, derivePrices, furtherUnit } from '../../src/common/goods/units'
-import { getJp } from '../../src/platform/pinyin'
-import type { Stored } from '../collection'
-import { transaction } from '../database'
-import { addGoods, goodsCategories } from '../goods'
-import type { Master } from '../masters'
-import { warehouses } from '../routes/warehouses'
+import { accMul, round } from '@rules/exact'
+import { stockWarning, totalWarning } from '@rules/goods/stock'
+import type { GoodsUnit } from '@rules/goods/types'
+import { baseUnit, derivePrices, furtherUnit } from '@rules/goods/units'
+import { getJp } from '@rules/pinyin'
+import type { Stored } from '../core/collection'
+import { transaction } from '../core/database'
+import { addGoods, goodsCategories } from '../records/goods'
+import type { Master } from '../records/masters'
+import { warehouses } from '../records/warehouses.routes'
 
 /** What a hardware wholesaler sells. */
 

@@ -1,10 +1,10 @@
-import { hasColorSize, hasSerialNumbers } from '../../src/common/goods/record'
-import { goods, type KeptGoods } from '../goods'
-import { list } from '../masters'
-import { saveOpeningBill } from '../openingStock'
-import { moneyAccounts } from '../routes/moneyAccounts'
-import { partners } from '../routes/partners'
-import { warehouses } from '../routes/warehouses'
+import { hasColorSize, hasSerialNumbers } from '@rules/goods/record'
+import { goods, type KeptGoods } from '../records/goods'
+import { list } from '../records/masters'
+import { saveOpeningBill } from '../records/openingStock'
+import { moneyAccounts } from '../records/moneyAccounts.routes'
+import { partners } from '../records/partners.routes'
+import { warehouses } from '../records/warehouses.routes'
 
 /** What the business had when it began to keep its books here. */
 

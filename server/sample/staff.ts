@@ -1,7 +1,7 @@
-import { addMember, members, roles } from '../books'
-import { allPermissions, menuGroups, type Permissions } from '../menus'
-import { departments, positions } from '../routes/staff'
-import { users, type User } from '../users'
+import { addMember, members, roles } from '../access/books'
+import { allPermissions, menuGroups, type Permissions } from '../access/menus'
+import { departments, positions } from '../access/staff.routes'
+import { users, type User } from '../access/users'
 
 /** Whole groups of menus but for the figures of the owner, and single menus in which nothing can be deleted. */
 const rights = (groups: string[], menus: string[] = []): Permissions =>

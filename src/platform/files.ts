@@ -1,7 +1,4 @@
-import { BASE_URL } from '@/common/http/config'
-import { checkSession, RequestFailed, type Reply } from '@/common/http/interface'
 import { showToast } from './dialogs'
-import { storage } from './storage'
 import { after, delays } from './timing'
 
 /** Pictures from the album or the camera, no more than asked for; none when the user leaves. */
@@ -27,35 +24,10 @@ export async function choosePictures(most: number): Promise<File[]> {
 
 export const choosePicture = async (): Promise<File | undefined> => (await choosePictures(1))[0]
 
-/** Resolves with the server's envelope, refusals included; rejects when there is none. */
-async function upload<T>(path: string, files: [name: string, file: File][]): Promise<Reply<T>> {
-  const body = new FormData()
-  files.forEach(([name, file]) => body.append(name, file))
-  const response = await fetch(BASE_URL + path, {
-    method: 'POST',
-    body,
-    headers: { 'X-Access-Token': storage.get<string>('userToken') ?? '' },
-    signal: AbortSignal.timeout(delays.requestTimeout),
-  }).catch(() => undefined)
-  const reply = await response?.json().catch(() => undefined)
-  if (response?.status === 200 && reply) return reply
-  if (response) checkSession(response.status, reply)
-  throw new RequestFailed(reply?.message || '上传失败，请检查网络后重试', response?.status, reply)
-}
-
-export const uploadFile = <T = unknown>(path: string, file: File) => upload<T>(path, [['file', file]])
-
-/** Each file travels under its own name, without the ending. */
-export const uploadFiles = <T = unknown>(path: string, files: File[]) =>
-  upload<T>(
-    path,
-    files.map((file) => [file.name.split('.')[0], file]),
-  )
-
 /** Keeps a picture among the phone's downloads. */
 export async function savePicture(address: string, name: string): Promise<void> {
   const response = await fetch(address).catch(() => undefined)
-  if (!response?.ok) throw new RequestFailed('图片保存失败，请长按图片保存', response?.status)
+  if (!response?.ok) return showToast('图片保存失败，请长按图片保存')
   const link = document.createElement('a')
   link.href = URL.createObjectURL(await response.blob())
   link.download = name

@@ -9,7 +9,7 @@ import { after, delays } from './timing'
 
 /** Covers the screen until a code is scanned, chosen or typed; nothing when the user leaves. */
 export async function scanWithCamera(): Promise<string | undefined> {
-  const { default: CameraScanner } = await withLoading(import('@/components/CameraScanner.vue'))
+  const { default: CameraScanner } = await withLoading(import('./CameraScanner.vue'))
   const place = document.querySelector('#app')!.appendChild(document.createElement('div'))
   return new Promise((resolve) => {
     const layer = createApp(CameraScanner, {

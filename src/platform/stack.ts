@@ -1,9 +1,29 @@
-import { firstPage, pages, type PageStyle } from '@/pages'
 import { computed, shallowReactive, shallowRef } from 'vue'
 import { showToast } from './dialogs'
 import { after, delays, drawn } from './timing'
 
 export type Params = Record<string, unknown>
+
+/** How the window of a page looks; most pages set nothing of it. */
+export interface PageStyle {
+  title: string
+  /** One of the four pages of the tab bar: switched to, never pushed. */
+  tab?: boolean
+  /** The plain bar with the title, in place of a header of the page's own. */
+  systemBar?: boolean
+  /** White text in the status bar, on a coloured header. */
+  whiteText?: boolean
+  barColor?: string
+  /** Pulling the page down reloads it. */
+  pullDown?: boolean
+  /** How near the end, in pixels, a list asks for more. */
+  bottomDistance?: number
+}
+
+let pages = new Map<string, PageStyle>()
+
+/** Tells the stack which pages there are. */
+export const knowPages = (all: typeof pages) => void (pages = all)
 
 /** A page that the user has opened. The same path may be open twice. */
 export interface OpenPage {
@@ -63,7 +83,7 @@ export function readTarget(target: string, from: string): { path: string; params
 }
 
 function find(target: string, params: Params) {
-  const found = readTarget(target, topPage.value?.path ?? firstPage)
+  const found = readTarget(target, topPage.value?.path ?? '')
   if (pages.has(found.path)) return { path: found.path, params: { ...found.params, ...params } }
   console.error(`There is no page ${found.path}`)
   showToast('页面不存在')

@@ -1,4 +1,6 @@
 /** The little of a browser that plain modules touch, for tests that run without one. */
+import { pages } from '@/pages'
+import { knowPages } from '@/platform/stack'
 import { beforeEach } from 'vitest'
 
 class MemoryStorage {
@@ -13,6 +15,8 @@ class MemoryStorage {
     delete this[key]
   }
 }
+
+knowPages(pages)
 
 beforeEach(() => {
   globalThis.localStorage = new MemoryStorage() as unknown as Storage

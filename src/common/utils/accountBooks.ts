@@ -1,5 +1,5 @@
 import { getAction, postAction } from '@/common/http/interface'
-import type { ParameterEntry } from '@/common/parameters'
+import type { ParameterEntry } from '@rules/parameters'
 import { showLoading, hideLoading, showToast } from '@/platform/dialogs'
 import { rebuildPages, reLaunch } from '@/platform/stack'
 import { storage } from '@/platform/storage'

@@ -1,13 +1,7 @@
+import type { Formula } from '@rules/goods/types'
 import { accAdd, accSub } from './numbers'
 
 /** Formulas of a goods that work out extra columns of its bill lines. */
-
-export interface Formula {
-  id: number | string
-  name?: string
-  /** The keys that the user pressed, as a JSON list. */
-  formulaJson?: string
-}
 
 interface Token {
   text: number | string

@@ -1,7 +1,7 @@
-import { delcommafy, fixed } from '../exact'
+import { delcommafy, fixed } from '@rules/exact'
 import { getToFixedListData } from './session'
 
-export { accAdd, accAddMoreParam, accMul, accSub, accSubMoreParam, delcommafy } from '../exact'
+export { accAdd, accAddMoreParam, accMul, accSub, accSubMoreParam, delcommafy } from '@rules/exact'
 
 /** Writing figures as the account book wants them. */
 

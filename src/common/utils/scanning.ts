@@ -1,7 +1,7 @@
 import { getAction } from '@/common/http/interface'
 import { showToast } from '@/platform/dialogs'
 import { scanWithCamera } from '@/platform/scanner'
-import type { UnitRow } from './goodsLine'
+import type { UnitRow } from '@rules/goods/goodsLine'
 
 /** From a barcode to its goods. */
 

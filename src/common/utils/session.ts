@@ -1,5 +1,5 @@
 import { getAction } from '@/common/http/interface'
-import { parameterDefaults, type ParameterEntry, type Parameters } from '@/common/parameters'
+import { parameterDefaults, type ParameterEntry, type Parameters } from '@rules/parameters'
 import { showToast } from '@/platform/dialogs'
 import { storage } from '@/platform/storage'
 import { delays } from '@/platform/timing'

@@ -1,5 +1,5 @@
-import { billDetail } from '@/common/report/billDetail'
-import { debtChange } from '@/common/report/heads'
+import { billDetail } from '@/features/report/billDetail'
+import { debtChange } from '@/features/report/heads'
 
 export default billDetail({
   type: 23,

@@ -1,5 +1,5 @@
-import { billDetail } from '@/common/report/billDetail'
-import { purchaseHead } from '@/common/report/heads'
+import { billDetail } from '@/features/report/billDetail'
+import { purchaseHead } from '@/features/report/heads'
 
 export default billDetail({
   type: 4,

@@ -1,5 +1,5 @@
-import { billDetail } from '@/common/report/billDetail'
-import { salesHead } from '@/common/report/heads'
+import { billDetail } from '@/features/report/billDetail'
+import { salesHead } from '@/features/report/heads'
 
 export default billDetail({
   type: 6,

@@ -1,5 +1,5 @@
-import { columns, extensions } from '@/common/report/columns'
-import { billDetail } from '@/common/report/billDetail'
+import { columns, extensions } from '@/features/report/columns'
+import { billDetail } from '@/features/report/billDetail'
 
 const { order, company } = extensions
 

@@ -1,5 +1,5 @@
-import { billStatuses, handler, hide, kinds, partner, salesKinds, typed, warehouse } from '@/common/report/filters'
-import { reportList } from '@/common/report/reportList'
+import { billStatuses, handler, hide, kinds, partner, salesKinds, typed, warehouse } from '@/features/report/filters'
+import { reportList } from '@/features/report/reportList'
 
 export default reportList({
   title: '销售单汇总表',

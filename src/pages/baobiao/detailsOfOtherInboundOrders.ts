@@ -1,5 +1,5 @@
-import { billDetail } from '@/common/report/billDetail'
-import { otherHead } from '@/common/report/heads'
+import { billDetail } from '@/features/report/billDetail'
+import { otherHead } from '@/features/report/heads'
 
 export default billDetail({
   type: 25,

@@ -1,4 +1,4 @@
-import { recordList } from '@/common/record/pages'
-import { carriers } from '@/common/record/carriers'
+import { recordList } from '@/features/record/pages'
+import { carriers } from '@/features/record/carriers'
 
 export default recordList(carriers)

@@ -1,4 +1,4 @@
-import { recordEditor } from '@/common/record/pages'
-import { carriers } from '@/common/record/carriers'
+import { recordEditor } from '@/features/record/pages'
+import { carriers } from '@/features/record/carriers'
 
 export default recordEditor(carriers)

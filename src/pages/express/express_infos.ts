@@ -1,4 +1,4 @@
-import { recordView } from '@/common/record/pages'
-import { carriers } from '@/common/record/carriers'
+import { recordView } from '@/features/record/pages'
+import { carriers } from '@/features/record/carriers'
 
 export default recordView(carriers)

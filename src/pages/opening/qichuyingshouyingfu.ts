@@ -1,6 +1,6 @@
 import { deleteAction } from '@/common/http/interface'
-import { openingFigures } from '@/common/opening/definition'
-import { partners } from '@/common/record/partners'
+import { openingFigures } from '@/features/opening/definition'
+import { partners } from '@/features/record/partners'
 import { formatPrice } from '@/common/utils/numbers'
 
 const owed = (word: string, amount: unknown) => (Number(amount ?? 0) ? `${word} ${formatPrice(amount)}` : '')

@@ -1,7 +1,7 @@
-import { fixed } from '@/common/exact'
+import { fixed } from '@rules/exact'
 import { getAction } from '@/common/http/interface'
-import { openingFigures } from '@/common/opening/definition'
-import { moneyAccounts } from '@/common/record/moneyAccounts'
+import { openingFigures } from '@/features/opening/definition'
+import { moneyAccounts } from '@/features/record/moneyAccounts'
 import { formatPrice } from '@/common/utils/numbers'
 import { getAccountBookId } from '@/common/utils/session'
 

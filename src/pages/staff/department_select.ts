@@ -1,4 +1,4 @@
-import { categoryTree } from '@/common/record/pages'
-import { departments } from '@/common/record/staff'
+import { categoryTree } from '@/features/record/pages'
+import { departments } from '@/features/record/staff'
 
 export default categoryTree(departments)

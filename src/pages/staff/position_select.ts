@@ -1,4 +1,4 @@
-import { shortList } from '@/common/record/pages'
-import { positions } from '@/common/record/staff'
+import { shortList } from '@/features/record/pages'
+import { positions } from '@/features/record/staff'
 
 export default shortList(positions)

@@ -1,4 +1,4 @@
-import { recordList } from '@/common/record/pages'
-import { partners } from '@/common/record/partners'
+import { recordList } from '@/features/record/pages'
+import { partners } from '@/features/record/partners'
 
 export default recordList(partners)

@@ -1,4 +1,4 @@
-import { recordView } from '@/common/record/pages'
-import { partners } from '@/common/record/partners'
+import { recordView } from '@/features/record/pages'
+import { partners } from '@/features/record/partners'
 
 export default recordView(partners)

@@ -1,4 +1,4 @@
-import { categoryTree } from '@/common/record/pages'
-import { partnerCategories } from '@/common/record/partners'
+import { categoryTree } from '@/features/record/pages'
+import { partnerCategories } from '@/features/record/partners'
 
 export default categoryTree(partnerCategories)

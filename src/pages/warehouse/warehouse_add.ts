@@ -1,4 +1,4 @@
-import { recordEditor } from '@/common/record/pages'
-import { warehouses } from '@/common/record/warehouses'
+import { recordEditor } from '@/features/record/pages'
+import { warehouses } from '@/features/record/warehouses'
 
 export default recordEditor(warehouses)

@@ -1,4 +1,4 @@
-import { categoryTree } from '@/common/record/pages'
-import { warehouseTypes } from '@/common/record/warehouses'
+import { categoryTree } from '@/features/record/pages'
+import { warehouseTypes } from '@/features/record/warehouses'
 
 export default categoryTree(warehouseTypes)

@@ -1,4 +1,4 @@
-import { recordEditor } from '@/common/record/pages'
-import { moneyAccounts } from '@/common/record/moneyAccounts'
+import { recordEditor } from '@/features/record/pages'
+import { moneyAccounts } from '@/features/record/moneyAccounts'
 
 export default recordEditor(moneyAccounts)

@@ -1,4 +1,4 @@
-import { recordView } from '@/common/record/pages'
-import { moneyAccounts } from '@/common/record/moneyAccounts'
+import { recordView } from '@/features/record/pages'
+import { moneyAccounts } from '@/features/record/moneyAccounts'
 
 export default recordView(moneyAccounts)

@@ -1,4 +1,4 @@
-import { recordList } from '@/common/record/pages'
-import { moneyAccounts } from '@/common/record/moneyAccounts'
+import { recordList } from '@/features/record/pages'
+import { moneyAccounts } from '@/features/record/moneyAccounts'
 
 export default recordList(moneyAccounts)

@@ -1,4 +1,4 @@
-import { categoryTree } from '@/common/record/pages'
-import { accountTypes } from '@/common/record/moneyAccounts'
+import { categoryTree } from '@/features/record/pages'
+import { accountTypes } from '@/features/record/moneyAccounts'
 
 export default categoryTree(accountTypes)

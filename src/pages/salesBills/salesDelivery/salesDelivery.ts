@@ -1,5 +1,5 @@
-import { billKinds } from '@/common/bill/kinds'
-import { tradeBill } from '@/common/bill/tradeBill'
+import { billKinds } from '@rules/bill/kinds'
+import { tradeBill } from '@/features/bill/tradeBill'
 
 export default tradeBill({
   kind: billKinds[6],

@@ -1,6 +1,6 @@
-import { toBillDetail } from '@/common/bill/open'
-import { columns, extensions } from '@/common/report/columns'
-import { detailPage } from '@/common/report/detail'
+import { toBillDetail } from '@/features/bill/open'
+import { columns, extensions } from '@/features/report/columns'
+import { detailPage } from '@/features/report/detail'
 
 const { goods, order, line, company, storehouse } = extensions
 

@@ -1,5 +1,5 @@
-import { columns, extensions } from '@/common/report/columns'
-import { detailPage } from '@/common/report/detail'
+import { columns, extensions } from '@/features/report/columns'
+import { detailPage } from '@/features/report/detail'
 
 const { goods, order, line, company, storehouse } = extensions
 

@@ -1,5 +1,5 @@
-import { columns, extensions, groups } from '@/common/report/columns'
-import { detailViews } from '@/common/report/detail'
+import { columns, extensions, groups } from '@/features/report/columns'
+import { detailViews } from '@/features/report/detail'
 
 const figures = `
   订货数量 allNumber number sortable

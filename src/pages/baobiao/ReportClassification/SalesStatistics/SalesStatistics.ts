@@ -1,4 +1,4 @@
-import type { ReportView } from '@/common/report/definition'
+import type { ReportView } from '@/features/report/definition'
 import {
   goods,
   goodsCategory,
@@ -10,8 +10,8 @@ import {
   tick,
   warehouse,
   type Filter,
-} from '@/common/report/filters'
-import { reportViews } from '@/common/report/reportList'
+} from '@/features/report/filters'
+import { reportViews } from '@/features/report/reportList'
 import { sysConfig } from '@/common/utils/session'
 
 const customer = (more = {}) => partner('companyId', { label: '客户', ...more })

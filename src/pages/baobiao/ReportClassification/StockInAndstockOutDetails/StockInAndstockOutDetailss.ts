@@ -1,7 +1,7 @@
-import { billKinds } from '@/common/bill/kinds'
-import { toBillDetail } from '@/common/bill/open'
-import { columns, extensions } from '@/common/report/columns'
-import { detailPage } from '@/common/report/detail'
+import { billKinds } from '@rules/bill/kinds'
+import { toBillDetail } from '@/features/bill/open'
+import { columns, extensions } from '@/features/report/columns'
+import { detailPage } from '@/features/report/detail'
 
 const { goods, order, line, company, storehouse } = extensions
 

@@ -1,5 +1,5 @@
-import { columns, extensions } from '@/common/report/columns'
-import { detailViews } from '@/common/report/detail'
+import { columns, extensions } from '@/features/report/columns'
+import { detailViews } from '@/features/report/detail'
 
 export default detailViews([
   {

@@ -1,5 +1,5 @@
-import { columns } from '@/common/report/columns'
-import { detailPage } from '@/common/report/detail'
+import { columns } from '@/features/report/columns'
+import { detailPage } from '@/features/report/detail'
 
 export default detailPage({
   table: '库存变动明细',

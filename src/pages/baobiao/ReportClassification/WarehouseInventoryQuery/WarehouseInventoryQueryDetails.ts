@@ -1,5 +1,5 @@
-import { columns, extensions, groups, placed } from '@/common/report/columns'
-import { detailPage } from '@/common/report/detail'
+import { columns, extensions, groups, placed } from '@/features/report/columns'
+import { detailPage } from '@/features/report/detail'
 
 const folder = '/pages/baobiao/ReportClassification/WarehouseInventoryQuery'
 

@@ -1,0 +1,170 @@
+import type { ColorSizeRow, UnitRow } from './goodsLine'
+
+/** Goods as they travel between the pages and the server. */
+
+/** A figure as the server sends it or as the user typed it; a hidden cost reads "******". */
+export type Figure = number | string
+
+export const unitPrices = ['retailPrice', 'presetPriceOne', 'presetPriceTwo', 'presetBidPrice'] as const
+export type UnitPrice = (typeof unitPrices)[number]
+
+/** A unit of a goods with its prices. The basic unit, in which stock is counted, stands first and has the scale 1. */
+export interface GoodsUnit extends UnitRow, Partial<Record<UnitPrice, Figure>> {
+  goodsId?: string
+  unitType: '基本单位' | '辅助单位'
+  isDefault: '0' | '1'
+  barCode?: string
+  specs?: string
+  /** In per cent of the price. */
+  discountRatioOne?: Figure
+  discountRatioTwo?: Figure
+}
+
+/** The stock between which a goods should stay: first of all warehouses together, then of single ones. */
+export interface StockWarning {
+  id?: string
+  hmxGoodsId?: string
+  hmxStorehouseId: string
+  hmxStorehouseName: string
+  miniStock: Figure
+  highStock: Figure
+}
+
+/** What lay in a warehouse when the account book was opened. */
+export interface OpeningStock {
+  id?: string
+  goodsId?: string
+  storehouseId: string
+  storehouseId_dictText: string
+  number: Figure
+  unit?: string
+  scale?: Figure
+  /** The quantity in basic units. */
+  zsNumber?: Figure
+  costPrice: Figure
+  stockPrice: Figure
+}
+
+export interface StockFigures {
+  /** What lies in the warehouse. */
+  number: number
+  /** What of it no open bill has taken. */
+  useNumber: number
+  costPrice: Figure
+}
+
+/** Which parts of a goods are in use; the server writes them as texts. */
+type Switch =
+  | 'priceStatus'
+  | 'multiPriceStatus'
+  | 'stockWarningStatus'
+  | 'multiStockWarningStatus'
+  | 'stockStatus'
+  | 'multiStockStatus'
+
+export interface Goods extends Partial<StockFigures>, Partial<Record<Switch, boolean | 'true' | 'false'>> {
+  /** Empty until the goods is stored. */
+  id: string
+  goodsName: string
+  goodsNumber?: string
+  pinyinCode?: string
+  productionAddress?: string
+  /** 1 goods, 2 service or labour, 3 goods without cost. */
+  goodsNatureId?: string
+  hmxGoodsTypeId?: string
+  costCalculation?: string
+  /** 1 in use, 2 stopped. */
+  disabledStatus?: string
+  /** The addresses of the pictures, joined by commas. */
+  goodsImg?: string
+  /** The id of the basic unit; its name stands in `baseUnit_dictText`. */
+  baseUnit?: string
+  /** The name of the unit in which bills count the goods at first. */
+  defaultUnit?: string
+  barCode?: string
+  specs?: string
+  retailPrice?: Figure
+  goodsRemark?: string
+  goodsManyNorms: GoodsUnit[]
+  goodsWarnings?: StockWarning[]
+  initialInventoryInfos?: OpeningStock[]
+  /** The stock of the warehouse that was asked for, or of all together. */
+  goodsInventoryVos?: StockFigures[]
+
+  /** 1 colours and sizes, 2 serial numbers. */
+  specialFunctionType?: string
+  specialFunctionTypeColorSize?: boolean
+  specialFunctionSerialNumber?: boolean
+  /** 1 with colours and sizes, else 0. */
+  specialFunction?: string
+  specialFunctionColorId?: string
+  specialFunctionColorStr?: string
+  specialFunctionSizeId?: string
+  specialFunctionSizeStr?: string
+  colorSizeBrand?: string
+  colorSizeMaterial?: string
+  colorSizeWaveRange?: string
+  colorSizeStandard?: string
+  colorSizeSafety?: string
+  colorSizeRank?: string
+  colorSizeSeason?: string
+  colorSizeStyle?: string
+  colorSizeLaunchDate?: string
+  /** 1 once a bill has used the goods. */
+  doOrder?: string
+
+  [extension: `extendField${number}`]: string | undefined
+  /** The text of a coded field. */
+  [text: `${string}_dictText`]: string | undefined
+}
+
+/** A goods on the page of its editor. */
+export type EditedGoods = Goods &
+  Record<Switch, boolean> & { goodsWarnings: StockWarning[]; initialInventoryInfos: OpeningStock[] }
+
+/** A goods with quantity and prices, as the goods picker hands it to a bill. */
+export interface GoodsLine extends Goods {
+  /** In the line's unit. */
+  selectNumber: number
+  hmxStorehouseId: string
+  unit: string
+  unit_id: string
+  unitScale: Figure
+  norms: string
+  goodsCode: string
+  salePrice: number
+  /** In per cent, 100 without a discount. */
+  discountRate: number
+  /** In per cent. */
+  taxRate: number
+  discountUnitPrice: number
+  taxUnitPrice: number
+  taxPrice: number
+  /** With the tax. */
+  allPrice: number
+  /** The goods is entered by colour and size. */
+  specialColorSize: boolean
+  attributeOrderInfoRequest?: ColorSizeRow[]
+  serialNumberList?: SerialNumber[]
+}
+
+export interface SerialNumber {
+  /** Missing on numbers that are new to the stock. */
+  id?: string
+  hmxSerialNumber1?: string
+  hmxSerialNumber2?: string
+  hmxSerialNumberRemark?: string
+  goodsId?: string
+  hmxStorehouseId?: string
+  hmxAccountBookId?: string
+  /** The saved bill that is about to take it out of the stock. */
+  orderNumber?: string
+}
+
+/** Works out an extra column of the goods' bill lines. */
+export interface Formula {
+  id: number | string
+  name?: string
+  /** The keys that the user pressed, as a JSON list. */
+  formulaJson?: string
+}

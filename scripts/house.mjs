@@ -1,0 +1,84 @@
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { dirname, join, relative } from 'node:path'
+import { fileURLToPath } from 'node:url'
+
+/** The linter's rule on imports: they point down, and none leads back to where it began. */
+
+const root = fileURLToPath(new URL('..', import.meta.url))
+
+/** From the top down. The files that lie in `src` and `server` themselves stand above all folders. */
+const floors = {
+  src: ['', 'pages', 'features', 'components', 'common', 'platform'],
+  server: ['', 'sample', 'reports', 'services', 'bills', 'records', 'ledger', 'access', 'core'],
+}
+
+const isTest = (file) => /\.test\.ts$|(^|\/)testing(\/|\.ts$)/.test(file)
+const isRoutes = (file) => file.endsWith('.routes.ts')
+const featureOf = (file) => /^src\/features\/[^/]+/.exec(file)?.[0]
+
+function floorOf(file) {
+  const [side, folder, inside] = file.split('/')
+  return floors[side].indexOf(inside ? folder : '')
+}
+
+function resolve(from, name) {
+  const path = name.startsWith('.') ? join(dirname(from), name) : name.replace(/^@\//, 'src/').replace(/^@/, '')
+  return [`${path}.ts`, path].find((file) => /\.(ts|vue)$/.test(file) && existsSync(join(root, file)))
+}
+
+function whyNot(from, to) {
+  const [side, other] = [from, to].map((file) => file.split('/')[0])
+  if (isRoutes(to)) return 'Requests are found by their name: what others need belongs in the file of its subject.'
+  if (other === 'rules') return undefined
+  if (side !== other) return `${side} imports nothing of ${other}.`
+  if (floorOf(to) < 0) return `${dirname(to)} is no folder of the house.`
+  if (!isRoutes(from) && floorOf(to) < floorOf(from)) return `${to} lies above this file: imports point down.`
+}
+
+function readGraphs() {
+  const [files, features] = [new Map(), new Map()]
+  const join = (graph, from, to) => from && to && from !== to && graph.set(from, [...(graph.get(from) ?? []), to])
+  const all = ['rules', 'src', 'server'].flatMap((side) =>
+    readdirSync(root + side, { recursive: true }).map((name) => `${side}/${name}`),
+  )
+  for (const file of all.filter((name) => /\.(ts|vue)$/.test(name) && !isTest(name))) {
+    const imports = readFileSync(root + file, 'utf8').matchAll(/^(?:import|export) (type )?[^'=]*? from '(.+)'/gm)
+    for (const [, typeOnly, name] of imports) {
+      const target = resolve(file, name)
+      if (!typeOnly) join(files, file, target)
+      join(features, featureOf(file), target && featureOf(target))
+    }
+  }
+  return { files, features }
+}
+
+function road(graph, from, to, seen = new Set()) {
+  if (from === to) return [to]
+  if (seen.has(from)) return undefined
+  seen.add(from)
+  for (const next of graph.get(from) ?? []) {
+    const rest = road(graph, next, to, seen)
+    if (rest) return [from, ...rest]
+  }
+}
+
+let graphs
+function circle(from, to) {
+  graphs ??= readGraphs()
+  const back = (graph, start, end) => graph.get(start)?.includes(end) && road(graph, end, start)
+  const found = back(graphs.files, from, to) || back(graphs.features, featureOf(from), featureOf(to))
+  return found && `This import closes a circle: ${found.join(' → ')}`
+}
+
+function create(context) {
+  const from = relative(root, context.filename)
+  function check({ source }) {
+    const to = typeof source?.value === 'string' && resolve(from, source.value)
+    const message = to && (whyNot(from, to) || circle(from, to))
+    if (message) context.report({ node: source, message })
+  }
+  if (isTest(from)) return {}
+  return { ImportDeclaration: check, ImportExpression: check, ExportNamedDeclaration: check }
+}
+
+export default { rules: { imports: { create } } }

@@ -1,0 +1,120 @@
+import { beforeEach, expect, test } from 'vitest'
+import { createApp } from '../app'
+import { addMember, createBook, members, roles } from './books'
+import { openDatabase } from '../core/database'
+import type { Permissions } from './menus'
+import { hashPassword, isPassword, startSession, users } from './users'
+
+const app = createApp('')
+const password = hashPassword('secret1')
+const signUp = (phone: string) => users.add({ phone, realname: phone, password })
+
+/** A book with its holder, a manager who looks after staff and roles, and a salesperson; a stranger has another one. */
+function openShop() {
+  openDatabase()
+  const [holder, manager, seller, stranger] = [0, 1, 2, 3].map((end) => signUp(`1380000000${end}`))
+  const { id: hmxAccountBookId } = createBook('青禾', holder)
+  createBook('别家', stranger)
+  const role = (roleName: string, permissions: Permissions) =>
+    roles.add({ hmxAccountBookId, roleName, roleCode: '', permissions }).id
+  const looking = { 销售订单: ['view'] }
+  const managing = { ...looking, 员工信息: ['view', 'enter', 'edit', 'delete'], 权限设置: ['view', 'edit'] }
+  const sells = role('业务员', { 销售订单: ['view', 'enter'] })
+  addMember(hmxAccountBookId, manager, { userRoleId: role('人事', managing) })
+  addMember(hmxAccountBookId, seller, { userRoleId: sells })
+  return {
+    hmxAccountBookId,
+    users: { holder, manager, seller, stranger },
+    roles: { admin: roles.first({ roleCode: 'admin' })!.id, sells, looks: role('查看', looking) },
+  }
+}
+
+type Shop = ReturnType<typeof openShop>
+type Person = keyof Shop['users']
+let shop: Shop
+beforeEach(() => void (shop = openShop()))
+
+/** Answers the server's message. */
+async function send(who: Person, call: string, data: object): Promise<string> {
+  const [method, path] = call.split(' ')
+  const headers = { 'X-Access-Token': startSession(shop.users[who].id), 'AccountBook-Id': shop.hmxAccountBookId }
+  const reply = await app.request(`/api${path}`, { method, headers, body: JSON.stringify(data) })
+  return (await reply.json()).message
+}
+
+const addStaff = 'POST /dept/hmxAccountBookDept/addAccountBookUser'
+const editStaff = 'POST /dept/hmxAccountBookDept/editAccountBookUser'
+const setLogin = 'POST /dept/hmxAccountBookDept/editAccountBookUserStatus'
+const removeStaff = 'POST /dept/hmxAccountBookDept/delAccountBookUser'
+const newcomer = { realname: '新人', phone: '13900000000', password: 'secret2' }
+
+const noRight = '没有权限！'
+const forHolder = '账套持有人的角色和状态不能更改'
+const beyond = (role: string) => `角色“${role}”的权限超出了您自己的权限`
+
+test.each<[who: Person, call: string, data: (shop: Shop) => object, answer: string]>([
+  ['seller', addStaff, () => newcomer, noRight],
+  ['seller', editStaff, ({ users }) => ({ id: users.seller.id, realname: '我' }), noRight],
+  ['seller', setLogin, ({ users }) => ({ hmxSysUserId: users.manager.id, isAllowLogin: 0 }), noRight],
+  ['seller', removeStaff, ({ users }) => ({ id: users.manager.id }), noRight],
+  [
+    'seller',
+    'POST /dept/hmxAccountBookDept/batchEditUserDept',
+    ({ users }) => ({ userIds: [users.seller.id] }),
+    noRight,
+  ],
+  ['seller', 'POST /dept/hmxAccountBookDept/add', () => ({ deptName: '新部门' }), noRight],
+  ['seller', 'POST /post/hmxAccountBookPost/addPost', () => ({ name: '新岗位' }), noRight],
+  ['seller', 'POST /role/hmxAccountBookRole/add', () => ({ roleName: '新角色' }), noRight],
+  ['stranger', addStaff, () => newcomer, '您不在该账套中，请重新选择账套'],
+
+  ['manager', addStaff, ({ roles }) => ({ ...newcomer, userRoleId: roles.looks }), '新增成功'],
+  ['manager', addStaff, ({ roles }) => ({ ...newcomer, userRoleId: roles.sells }), beyond('业务员')],
+  [
+    'manager',
+    editStaff,
+    ({ users, roles }) => ({ id: users.manager.id, realname: '我', userRoleId: roles.admin }),
+    beyond('管理员'),
+  ],
+  [
+    'manager',
+    editStaff,
+    ({ users, roles }) => ({ id: users.seller.id, realname: '他', userRoleId: roles.sells }),
+    '保存成功',
+  ],
+  ['manager', editStaff, ({ users }) => ({ id: users.stranger.id, realname: '他' }), '该员工不存在或已删除'],
+  [
+    'manager',
+    'PUT /role/hmxAccountBookRole/edit',
+    ({ roles }) => ({ id: roles.sells, roleName: '新' }),
+    beyond('业务员'),
+  ],
+  ['manager', 'POST /role/hmxAccountBookRole/delete', ({ roles }) => ({ id: roles.looks }), '删除成功'],
+
+  ['manager', editStaff, ({ users }) => ({ id: users.holder.id, realname: '他', isResign: '1' }), forHolder],
+  [
+    'manager',
+    editStaff,
+    ({ users, roles }) => ({ id: users.holder.id, realname: '他', userRoleId: roles.looks }),
+    forHolder,
+  ],
+  ['manager', setLogin, ({ users }) => ({ hmxSysUserId: users.holder.id, isAllowLogin: 0 }), forHolder],
+  ['holder', removeStaff, ({ users }) => ({ id: `${users.seller.id},${users.holder.id}` }), '不能删除账套持有人'],
+  [
+    'holder',
+    'POST /role/hmxAccountBookRole/delete',
+    ({ roles }) => ({ id: roles.admin }),
+    '有员工正在使用这个角色，不能删除',
+  ],
+])('%s: %s', async (who, call, data, answer) => {
+  const before = members.find({})
+  expect(await send(who, call, data(shop))).toBe(answer)
+  if (!answer.endsWith('成功')) expect(members.find({})).toEqual(before)
+})
+
+test('whoever has signed up already joins the book with his own account', async () => {
+  const { id, phone } = shop.users.stranger
+  await send('manager', addStaff, { ...newcomer, phone })
+  expect(members.first({ hmxAccountBookId: shop.hmxAccountBookId, userId: id })).toMatchObject({ realname: '新人' })
+  expect(isPassword(users.get(id)!, 'secret1')).toBe(true)
+})

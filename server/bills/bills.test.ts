@@ -1,0 +1,260 @@
+import { expect, test } from 'vitest'
+import { billStatus, type BillLine } from '@rules/bill/types'
+import { roles } from '../access/books'
+import { refuseOutdated } from './commands'
+import { bills } from './store'
+import { sql } from '../core/database'
+import { fromUnits, toUnits } from '../ledger/figures'
+import { balance } from '../ledger/postings'
+import { stockOf } from '../ledger/stock'
+import billRoutes from './bills.routes'
+import { bill, createBusiness, line } from '../testing'
+
+const receipt = 2
+const delivery = 6
+const incoming = { side: 'in' } as const
+
+test('auditing moves stock at moving average cost, debts and money; taking it back restores every figure', () => {
+  const { id, addGoods, addPartner, save, command } = createBusiness()
+  const [nail, maker, buyer] = [addGoods('钉子'), addPartner('厂家'), addPartner('客户')]
+  const figures = () => [
+    stockOf(nail, '1'),
+    ...(['receivable', 'payable'] as const).map((ledger) =>
+      fromUnits(balance(id, ledger, ledger === 'payable' ? maker : buyer)),
+    ),
+    fromUnits(balance(id, 'account', '1')),
+  ]
+  const buy = (number: number, price: number) =>
+    command(save(receipt, bill(maker, [line(nail, number, price, incoming)]), {}).id, 5, {})
+
+  buy(3, 10)
+  buy(1, 20)
+  expect(figures()).toEqual([{ number: 4, useNumber: 4, costPrice: 12.5 }, 0, 50, 0])
+
+  const before = figures()
+  const accounts = [{ bankId: '1', bankName: '现金', price: 20 }]
+  const sale = save(
+    delivery,
+    bill(buyer, [line(nail, 1, 30, { unitScale: 3 })], { rebate: 2.5, paid: 20, accounts }),
+    {},
+  ).id
+  expect(() => command(sale, 5, {})).not.toThrow()
+  expect(figures()).toEqual([{ number: 1, useNumber: 1, costPrice: 12.5 }, 7.5, 50, 20])
+  expect(() => command(sale, 5, {})).toThrow('不能审核')
+
+  command(sale, 15, {})
+  expect(figures()).toEqual([{ ...(before[0] as object), useNumber: 1 }, ...before.slice(1)])
+  command(sale, 10, {})
+  expect(figures()).toEqual(before)
+})
+
+test('what the server refuses, and what lifts it', () => {
+  const { addGoods, addPartner, setParameter, save, command } = createBusiness()
+  const [nail, buyer] = [addGoods('钉子'), addPartner('客户', { receivableQuota: '100' })]
+  const refusal = (action: () => unknown) => {
+    try {
+      action()
+    } catch (error) {
+      return (error as { code: number }).code
+    }
+  }
+  const stocked = save(receipt, bill(buyer, [line(nail, 5, 10, incoming)]), {}).id
+  command(stocked, 5, {})
+
+  const sell = (number: number, price: number, consent = {}) =>
+    save(delivery, bill(buyer, [line(nail, number, price)]), consent)
+  expect(refusal(() => sell(6, 20))).toBe(48)
+  expect(refusal(() => sell(6, 20, { negativeInventory: true }))).toBe(48)
+  setParameter('allow_negative_inventory', '1')
+  expect(refusal(() => sell(6, 20, { negativeInventory: true }))).toBeUndefined()
+
+  setParameter('prompt_sales_lower_cost', '1')
+  setParameter('prompt_credit_limit', '1')
+  const lenient = { negativeInventory: true }
+  expect(refusal(() => sell(1, 9, lenient))).toBe(303)
+  expect(refusal(() => sell(1, 101, lenient))).toBe(101)
+  expect(refusal(() => sell(1, 101, { ...lenient, compulsoryCredit: true }))).toBeUndefined()
+  // Each of two sales is within the limit, both together are not.
+  const [first, second] = [sell(1, 60, lenient), sell(1, 60, lenient)]
+  command(first.id, 5, lenient)
+  expect(refusal(() => command(second.id, 5, lenient))).toBe(101)
+
+  const gift = save(receipt, bill(buyer, [line(addGoods('样品'), 1, 0, { ...incoming, isGive: true })]), {})
+  command(gift.id, 5, {})
+  const free = save(delivery, bill(buyer, [line(gift.lines[0].goodsId, 1, 5)]), lenient)
+  expect(refusal(() => command(free.id, 5, {}))).toBe(50)
+  expect(refusal(() => command(free.id, 5, { allowZeroCost: true }))).toBeUndefined()
+})
+
+test('a bill that is sent twice is one bill, and nobody overwrites or audits what he has not seen', () => {
+  const { id, addGoods, addPartner, save } = createBusiness()
+  const sent = bill(addPartner('厂家'), [line(addGoods('钉子'), 1, 3, incoming)], { draft: 'a' })
+  const first = save(receipt, sent, {})
+  const second = save(receipt, { ...sent, remark: '又发一次' }, {})
+  expect([second.id, second.orderNumber, second.revision]).toEqual([first.id, first.orderNumber, 2])
+  expect(bills.find({ hmxAccountBookId: id, kinds: [receipt] })).toHaveLength(1)
+
+  expect(() => save(receipt, { ...first, draft: 'b' }, {})).toThrow('已被修改')
+  expect(() => refuseOutdated(second, first.revision)).toThrow('已被修改')
+  const [one] = second.lines
+  const lines = [one, one, { ...one, id: '' }]
+  const ids = (of: BillLine[]) => of.map((each) => each.id.split('-')[1])
+  const third = save(receipt, { ...second, lines }, {})
+  expect(ids(third.lines)).toEqual(['2', '3', '4'])
+  expect(ids(save(receipt, { ...third, lines: [one, { ...one, id: '' }] }, {}).lines)).toEqual(['2', '5'])
+})
+
+const carried = (more: object) => ({
+  logistics: {
+    hmxExpressId: '',
+    expressNumber: '',
+    expressPrice: 0,
+    expressPayStatus: false,
+    accounts: [],
+    expressPayPrice: 0,
+    ...more,
+  },
+})
+const refusedBills: [what: string, lineMore: object, billMore: object, message: string][] = [
+  ['a warehouse that is not there', { hmxStorehouseId: '9' }, {}, '仓库已停用'],
+  ['an account that is not there', {}, { paid: 1, accounts: [{ bankId: '9', bankName: '', price: 1 }] }, '不存在'],
+  ['money without an account', {}, { paid: 1 }, '账户金额'],
+  ['a handler from elsewhere', {}, { sysUserId: '9' }, '经手人'],
+  ['a unit that the goods does not have', { unit_id: '9', unit: '桶' }, {}, '没有单位“桶”'],
+  ['prices that do not fit together', { taxUnitPrice: 5.5 }, {}, '不一致'],
+  ['a barcode as the price', { salePrice: 6.9e12, discountUnitPrice: 6.9e12, taxUnitPrice: 6.9e12 }, {}, '单价不正确'],
+  ['a negative discount', {}, { rebate: -1 }, '金额不正确'],
+  ['a day that does not exist', {}, { date: '2026-02-30' }, '日期'],
+  ['a day before the account book began', {}, { date: '2025-12-31' }, '启用时间'],
+  ['freight without a carrier', {}, carried({ expressPrice: 5 }), '物流公司'],
+]
+test.for(refusedBills)('a bill is refused with %s', ([, lineMore, billMore, message]) => {
+  const { addGoods, addPartner, save } = createBusiness()
+  const sent = bill(addPartner('厂家'), [line(addGoods('钉子'), 2, 3, { ...incoming, ...lineMore })], billMore)
+  expect(() => save(receipt, sent, {})).toThrow(message)
+})
+
+test('colours and sizes add up to the quantity and run short each on its own', () => {
+  const { addGoods, addPartner, save, command } = createBusiness()
+  const [shirt, partner] = [addGoods('衬衫', { specialFunctionType: '1' }), addPartner('单位')]
+  const shirts = (blue: number, red: number, more = {}) => {
+    const cells = Object.entries({ blue, red }).map(([colorId, number]) => ({
+      goodsId: shirt,
+      colorId,
+      sizeId: 'M',
+      number,
+    }))
+    return bill(partner, [line(shirt, blue + red, 10, { attributeOrderInfoRequest: cells, ...more })])
+  }
+  expect(() => save(receipt, shirts(2, 3, { ...incoming, number: 6 }), {})).toThrow('颜色尺码数量')
+  command(save(receipt, shirts(2, 3, incoming), {}).id, 5, {})
+  expect(() => save(delivery, shirts(3, 0), {})).toThrow('衬衫')
+  const { id } = command(save(delivery, shirts(1, 3), {}).id, 5, {})
+  expect(() => save(delivery, shirts(0, 1), {})).toThrow('衬衫')
+  command(id, 15, {})
+  expect(save(delivery, shirts(1, 0), {}).total).toBe(10)
+})
+
+/** Numbers that look random and are the same in every run. */
+function dice(seed: number) {
+  return (sides: number) => {
+    seed = (seed * 1103515245 + 12345) % 2147483648
+    return Math.floor((seed / 2147483648) * sides)
+  }
+}
+
+test('after thousands of bills every ledger equals the sum of the audited ones', () => {
+  const { id, addGoods, addPartner, save, command } = createBusiness()
+  const roll = dice(7)
+  const pick = <T>(list: T[]) => list[roll(list.length)]
+  const wares = Array.from({ length: 12 }, (_, index) => addGoods(`商品${index}`))
+  const companies = Array.from({ length: 6 }, (_, index) => addPartner(`单位${index}`))
+  const known: string[] = []
+  let refused = 0
+
+  const randomBill = () => {
+    const kind = roll(5) < 2 ? receipt : delivery
+    const side = kind === receipt ? ('in' as const) : ('out' as const)
+    const lines = Array.from({ length: 1 + roll(4) }, () =>
+      line(pick(wares), (1 + roll(900)) / 100, (1 + roll(99999)) / 100, {
+        side,
+        unitScale: pick([1, 1, 12]),
+        hmxStorehouseId: pick(['1', '2']),
+        isGive: roll(20) === 0,
+      }),
+    )
+    const paid = roll(3) ? 0 : (1 + roll(99999)) / 100
+    const accounts = paid ? [{ bankId: pick(['1', '2']), bankName: '', price: paid }] : []
+    known.push(save(kind, bill(pick(companies), lines, { rebate: roll(100) / 100, paid, accounts }), {}).id)
+  }
+
+  const check = () => {
+    const sums = new Map<string, number>()
+    const add = (key: string, amount: number) => sums.set(key, (sums.get(key) ?? 0) + toUnits(amount))
+    for (const { kind, lines, hmxCompanyId, due, paid, accounts } of bills.find({
+      hmxAccountBookId: id,
+      kinds: [receipt, delivery],
+      status: [billStatus.audited],
+    })) {
+      const sign = kind === receipt ? 1 : -1
+      lines.forEach((one) => add(`${one.goodsId}/${one.hmxStorehouseId}`, sign * one.number * one.unitScale))
+      add(`${kind === receipt ? 'payable' : 'receivable'}/${hmxCompanyId}`, due)
+      add(`${kind === receipt ? 'payable' : 'receivable'}/${hmxCompanyId}`, -paid)
+      accounts.forEach((account) => add(`account/${account.bankId}`, -sign * account.price))
+    }
+    const kept = [
+      ...(sql("SELECT goods || '/' || storehouse AS key, number AS sum FROM stock").all() as {
+        key: string
+        sum: number
+      }[]),
+      ...(sql("SELECT ledger || '/' || subject AS key, sum(amount) AS sum FROM entry GROUP BY 1").all() as {
+        key: string
+        sum: number
+      }[]),
+    ]
+    const differing = kept.filter(({ key, sum }) => sum !== (sums.get(key) ?? 0))
+    expect(differing).toEqual([])
+    const worth = sql(`SELECT s.goods FROM stock s WHERE value <>
+      (SELECT sum(value) FROM movement m WHERE m.goods = s.goods AND m.storehouse = s.storehouse)`)
+    expect(worth.all()).toEqual([])
+  }
+
+  for (let step = 1; step <= 4000; step++) {
+    try {
+      if (roll(2) || !known.length) randomBill()
+      else command(pick(known), pick([5, 5, 5, 10, 15, 20]), { allowZeroCost: true })
+    } catch {
+      refused++
+    }
+    if (step % 100 === 0) check()
+  }
+  expect(refused).toBeGreaterThan(100)
+  expect(refused).toBeLessThan(3000)
+})
+
+test('who may not see costs buys without reading or setting prices', () => {
+  const { addGoods, addPartner, save, command, call } = createBusiness()
+  const [nail, maker] = [addGoods('钉子'), addPartner('厂家')]
+  command(save(receipt, bill(maker, [line(nail, 10, 3, incoming)]), {}).id, 5, {})
+  const open = save(receipt, bill(maker, [line(nail, 2, 4, incoming)]), {})
+
+  const clerk = roles.add({
+    hmxAccountBookId: call.book.id,
+    roleName: '仓库',
+    permissions: { 采购入库: ['view', 'enter', 'edit'], 补录单据: ['view'] },
+  } as never)
+  Object.assign(call.member, { isLeader: 0, userRoleId: clerk.id })
+  const read = (billRoutes[`GET /hmxBuyOrder/hmxBuyOrder/getBuyOrderById`] as (call: object) => object)({
+    ...call,
+    data: { id: open.id },
+  })
+  expect(read).toMatchObject({ buyOrderPage: { allPrice: '******', hmxBuyOrderInfoList: [{ salePrice: '******' }] } })
+  const sent = {
+    ...open,
+    lines: [{ ...open.lines[0], number: 5, salePrice: 0, taxUnitPrice: 0 }, line(nail, 1, 999, incoming)],
+  }
+  expect(save(receipt, sent, {}).lines).toMatchObject([
+    { salePrice: 4, allPrice: 20 },
+    { salePrice: 3, allPrice: 3 },
+  ])
+})

@@ -1,0 +1,33 @@
+import type { SerialNumber } from '@rules/goods/types'
+import { text, type Call, type Routes } from '../core/api'
+import { bills } from './store'
+import { goods } from '../records/goods'
+import { serialsIn, serialWithId, type KeptSerial } from '../ledger/serials'
+import { inBook, list } from '../records/masters'
+
+/** The serial numbers of goods in stock, from which those that leave are chosen. */
+
+const path = '/hmxserialnumber/hmxSerialNumber'
+
+const shown = ({ holder, ...serial }: KeptSerial): SerialNumber =>
+  holder ? { ...serial, orderNumber: bills.get(holder)?.orderNumber } : serial
+
+function inStock(call: Call): SerialNumber[] {
+  const { data } = call
+  const { id } = inBook(goods, call, data.goodsId)
+  const [keywords, from, to] = [data.keywords, data.startSerial, data.endSerial].map((value) => text(value).trim())
+  const holds = (part: string) => part.toLowerCase().includes(keywords.toLowerCase())
+  return serialsIn(id, text(data.hmxStorehouseId))
+    .filter(({ hmxSerialNumber1: first, hmxSerialNumber2: second }) => holds(first) || holds(second))
+    .filter(({ hmxSerialNumber1: first }) => first >= from && (!to || first <= to))
+    .map(shown)
+}
+
+export default {
+  [`GET ${path}/listSerailNumber`]: inStock,
+  [`GET ${path}/listByIds`]: ({ data, book }) =>
+    list(data.ids)
+      .flatMap((id) => serialWithId(id) ?? [])
+      .filter(({ goodsId }) => goods.get(goodsId)?.hmxAccountBookId === book.id)
+      .map(shown),
+} satisfies Routes

@@ -1,0 +1,122 @@
+import { beforeEach, expect, test } from 'vitest'
+import type { BillLine } from '@rules/bill/types'
+import type { SerialNumber } from '@rules/goods/types'
+import type { Refusal } from '../core/api'
+import { sql } from '../core/database'
+import { serialsIn } from '../ledger/serials'
+import serialNumbers from './serialNumbers.routes'
+import { bill, createBusiness, line } from '../testing'
+
+const [receipt, delivery] = [2, 6]
+let business: ReturnType<typeof createBusiness>
+let drill: string
+let partner: string
+
+beforeEach(() => {
+  business = createBusiness()
+  drill = business.addGoods('电钻', { specialFunctionType: '2' })
+  partner = business.addPartner('单位')
+})
+
+const numbered = (numbers: string[], more: Partial<BillLine> = {}) =>
+  line(drill, numbers.length, 10, {
+    serialNumberList: numbers.map((hmxSerialNumber1) => ({ hmxSerialNumber1 })),
+    ...more,
+  })
+const save = (side: 'in' | 'out', numbers: string[], more: Partial<BillLine> = {}) =>
+  business.save(side === 'in' ? receipt : delivery, bill(partner, [numbered(numbers, { side, ...more })]), {})
+const audit = (side: 'in' | 'out', numbers: string[], more?: Partial<BillLine>) =>
+  business.command(save(side, numbers, more).id, 5, {})
+const present = (storehouse = '1') => serialsIn(drill, storehouse).map(({ hmxSerialNumber1 }) => hmxSerialNumber1)
+
+function refusal(action: () => unknown) {
+  try {
+    action()
+  } catch (error) {
+    const { code, message } = error as Refusal
+    return code === 500 ? message : [code, ...JSON.parse(message)]
+  }
+}
+const taken = (number: string) => [720, { goodsName: '电钻', serialNumberName1: number, serialNumberName2: '' }]
+const repeated = (number: string, where: string) => [721, { errorMessage: `商品[电钻]序列号1[${number}]${where}` }]
+
+test('numbers that do not fit the goods, the warehouse or each other are refused', () => {
+  audit('in', ['S1', 'S2', 'S3'])
+  audit('in', ['S4'], { hmxStorehouseId: '2' })
+  const sale = save('out', ['S2'])
+
+  expect(refusal(() => save('in', ['S5', ' ']))).toBe('电钻的序列号个数与数量不一致')
+  expect(refusal(() => save('out', ['S1'], { number: 2 }))).toBe('电钻的序列号个数与数量不一致')
+  expect(refusal(() => save('in', ['S5'], { goodsId: business.addGoods('钉子') }))).toMatch('钉子的序列号')
+  expect(refusal(() => save('in', ['S5', 'S5']))).toEqual(repeated('S5', '在单据中重复'))
+  expect(refusal(() => save('in', ['S4']))).toEqual(repeated('S4', '已在库存中'))
+  expect(refusal(() => save('out', ['S4']))).toEqual(taken('S4'))
+  expect(refusal(() => save('out', ['S2', 'S1']))).toEqual(taken('S2'))
+
+  business.command(sale.id, 10, {})
+  expect(refusal(() => save('out', ['S2', 'S1']))).toBeUndefined()
+})
+
+test('a number returns, moves on, and is taken back by its last bill only', () => {
+  const bought = audit('in', ['S1', 'S2']).id
+  const sold = audit('out', ['S1']).id
+  expect(present()).toEqual(['S2'])
+  const returned = audit('in', ['S1'], { hmxStorehouseId: '2' }).id
+
+  expect(refusal(() => business.command(bought, 15, {}))).toEqual(taken('S1'))
+  expect(refusal(() => business.command(sold, 20, {}))).toEqual(taken('S1'))
+  const moved = [numbered(['S1'], { hmxStorehouseId: '2' }), numbered(['S1'], { side: 'in' })]
+  const transfer = business.save(delivery, bill(partner, moved), {}).id
+  business.command(transfer, 5, {})
+  expect([present(), present('2')]).toEqual([['S1', 'S2'], []])
+
+  for (const id of [transfer, returned, sold]) business.command(id, 15, {})
+  expect(present()).toEqual(['S1', 'S2'])
+  expect(refusal(() => save('out', ['S1']))).toEqual(taken('S1'))
+})
+
+test('a page finds what lies in a warehouse, with the bill that is about to take it', () => {
+  audit('in', ['a10', 'A11', 'B12'])
+  const { orderNumber } = save('out', ['A11'])
+  const list = (data: object): SerialNumber[] =>
+    serialNumbers['GET /hmxserialnumber/hmxSerialNumber/listSerailNumber']({
+      ...business.call,
+      data: { goodsId: drill, hmxStorehouseId: '1', ...data },
+    })
+  const found = (data: object) => list(data).map(({ hmxSerialNumber1 }) => hmxSerialNumber1)
+
+  expect(found({})).toEqual(['A11', 'B12', 'a10'])
+  expect(found({ keywords: 'A1' })).toEqual(['A11', 'a10'])
+  expect(found({ startSerial: 'A12', endSerial: 'B12' })).toEqual(['B12'])
+  expect(list({}).map((serial) => serial.orderNumber)).toEqual([orderNumber, undefined, undefined])
+})
+
+test('after many audits and reversals the numbers in stock are as many as the goods', () => {
+  let seed = 11
+  const roll = (sides: number) => (seed = (seed * 48271) % 2147483647) % sides
+  const known: string[] = []
+  const commands = [5, 5, 5, 10, 15, 20]
+  const results = { done: 0, refused: 0 }
+
+  for (let step = 1; step <= 3000; step++) {
+    const numbers = Array.from({ length: 1 + roll(3) }, () => `S${roll(60)}`)
+    const place = { hmxStorehouseId: '12'[roll(2)] }
+    try {
+      if (roll(2)) known.push(save(roll(2) ? 'in' : 'out', numbers, place).id)
+      else business.command(known[roll(known.length)], commands[roll(6)], { allowZeroCost: true })
+      results.done++
+    } catch (error) {
+      expect((error as Refusal).code).toBeTypeOf('number')
+      results.refused++
+    }
+    if (step % 100) continue
+    const stock = sql('SELECT storehouse, number / 1000000 AS number FROM stock WHERE number <> 0 ORDER BY 1').all()
+    const counted = sql(
+      'SELECT storehouse, count(*) AS number FROM serial WHERE gone IS NULL GROUP BY storehouse ORDER BY 1',
+    ).all()
+    expect(counted).toEqual(stock)
+    const doubled = sql('SELECT first FROM serial WHERE gone IS NULL GROUP BY first HAVING count(*) > 1').all()
+    expect(doubled).toEqual([])
+  }
+  expect(Math.min(results.done, results.refused)).toBeGreaterThan(300)
+})

@@ -1,0 +1,16 @@
+import { billKinds } from '@rules/bill/kinds'
+
+/** The lists of coded values that a phone takes along when its user signs in. */
+
+const entries = (texts: Record<string, string>) => Object.entries(texts).map(([value, text]) => ({ text, value }))
+
+export const dictionaries = {
+  document_type: Object.entries(billKinds).map(([value, { name }]) => ({ text: name, value })),
+  company_nature: entries({ 1: '供应商', 2: '客户', 3: '客户/供应商' }),
+  preset_selling_price: entries({ 1: '零售价', 2: '批发价', 3: '会员价' }),
+  preset_discount: entries({ 100: '不打折', 95: '95折', 90: '9折', 85: '85折', 80: '8折' }),
+  currency_type: entries({ 1: '人民币', 2: '美元', 3: '欧元', 4: '港币' }),
+}
+
+export const dictionaryText = (code: keyof typeof dictionaries) => (wanted: string) =>
+  dictionaries[code].find(({ value }) => value === wanted)?.text

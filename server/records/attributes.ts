@@ -1,0 +1,50 @@
+import { goodsDictionaries } from '@rules/goods/dictionaries'
+import { collection } from '../core/collection'
+import { list, type Master } from './masters'
+
+/** Colours and sizes in their groups, and the words of the dictionaries that describe goods which have them. */
+
+export interface Attribute extends Master {
+  /** 1 colour, 2 size. */
+  attributeType: string
+  /** Empty while the attribute lies in no group. */
+  attributeGroupId: string
+  attributeValue: string
+  /** The place within the group. */
+  sort: number
+}
+
+export interface AttributeGroup extends Master {
+  groupType: string
+  groupName: string
+}
+
+export interface Word extends Master {
+  /** The dictionary to which it belongs. */
+  type: string
+  attributeValue: string
+}
+
+export const attributes = collection<Attribute>('attribute', ['hmxAccountBookId,attributeType,attributeGroupId'])
+export const attributeGroups = collection<AttributeGroup>('attribute_group', ['hmxAccountBookId,groupType'])
+export const words = collection<Word>('goods_word', ['hmxAccountBookId,type'])
+
+/** The colours or sizes of a goods, which keeps their ids joined by commas. */
+export const attributesOf = (ids: unknown) => list(ids).flatMap((id) => attributes.get(id) ?? [])
+
+const names = (ids: unknown) =>
+  attributesOf(ids)
+    .map(({ attributeValue }) => attributeValue)
+    .join('|')
+
+/** The colours, sizes and words of a goods as they are called now. */
+export function attributeTexts(goods: Master): Record<string, string> {
+  const { specialFunctionColorId, specialFunctionSizeId } = goods
+  if (!specialFunctionColorId && !specialFunctionSizeId) return {}
+  const fields = Object.values(goodsDictionaries).map(({ name }) => `colorSize${name}`)
+  return {
+    specialFunctionColorStr: names(specialFunctionColorId),
+    specialFunctionSizeStr: names(specialFunctionSizeId),
+    ...Object.fromEntries(fields.map((field) => [`${field}_dictText`, words.get(goods[field])?.attributeValue ?? ''])),
+  }
+}

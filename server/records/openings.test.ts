@@ -1,0 +1,200 @@
+import { beforeEach, expect, test } from 'vitest'
+import { createApp } from '../app'
+import { books } from '../access/books'
+import { sql } from '../core/database'
+import { goods } from './goods'
+import { cellStock } from '../ledger/cells'
+import { fromUnits } from '../ledger/figures'
+import { balance } from '../ledger/postings'
+import { serialsIn } from '../ledger/serials'
+import { stockOf } from '../ledger/stock'
+import { moneyAccounts } from './moneyAccounts.routes'
+import { warehouses } from './warehouses.routes'
+import { bill, createBusiness, line } from '../testing'
+import { startSession } from '../access/users'
+
+const app = createApp('')
+let business: ReturnType<typeof createBusiness>
+let main: string
+let shop: string
+let cash: string
+let buyer: string
+let nail: string
+let drill: string
+let glove: string
+
+beforeEach(() => {
+  business = createBusiness({ places: [] })
+  const { id: hmxAccountBookId, addGoods, addPartner } = business
+  books.change(hmxAccountBookId, { opened: false, openingWay: 1 })
+  const open = (storehouseName: string) => warehouses.add({ hmxAccountBookId, storehouseName, disableStatus: '1' }).id
+  ;[main, shop] = [open('主仓'), open('门店')]
+  cash = moneyAccounts.add({ hmxAccountBookId, bankName: '现金', status: '0' }).id
+  buyer = addPartner('客户')
+  const units = { goodsManyNorms: [unit('个', 1), unit('盒', 12)], goodsWarnings: [] }
+  ;[nail, drill, glove] = ['', '2', '1'].map((specialFunctionType, index) =>
+    addGoods(['钉子', '电钻', '手套'][index], { ...units, specialFunctionType }),
+  )
+})
+const unit = (name: string, scale: number) => ({ id: name, unit: name, scale, unitType: '基本单位' })
+
+interface Reply {
+  code: number
+  message: string
+  result: Record<string, never>
+}
+
+async function send(method: string, path: string, body?: object): Promise<Reply> {
+  const headers = { 'X-Access-Token': startSession(business.call.user.id), 'AccountBook-Id': business.id }
+  const reply = await app.request(`/api/${path}`, { method, headers, body: body && JSON.stringify(body) })
+  return reply.json()
+}
+const get = (path: string) => send('GET', path)
+
+const openBooks = () => get('openAccount/openAccount?openAccountType=1&enableDate=2026-01-01')
+const takeBack = () => get('openAccount/reverseAccountOpening')
+const enterStock = (hmxStorehouseId: string, ...lines: object[]) =>
+  send('POST', 'openAccount/enterOpeningInventory', { hmxStorehouseId, hmxInitialInventoryInfoList: lines })
+const numbered = (...numbers: string[]) => ({
+  goodsId: drill,
+  number: numbers.length,
+  costPrice: 150,
+  serialNumberList: numbers.map((hmxSerialNumber1) => ({ hmxSerialNumber1 })),
+})
+const enterDebts = (figures: object) =>
+  send('POST', 'openAccount/enterOpeningCollectionAndPay', [{ id: buyer, ...figures }])
+
+async function enterAll() {
+  const colored = { colorId: 'red', sizeId: 'L', number: 3 }
+  await enterStock(
+    main,
+    { goodsId: nail, unitId: '盒', number: 2, costPrice: 3.33, stockPrice: 10 },
+    numbered('S1', 'S2'),
+    { goodsId: glove, number: 3, costPrice: 4, attributeOrderInfoRequest: [colored] },
+  )
+  await enterDebts({ beginReceivable: '1,200.50', beginPayable: 80, companyName: '不变' })
+  await send('POST', 'openAccount/enterOpeningBankBalance', [{ id: cash, initialBalance: '500.2500' }])
+}
+
+/** Every ledger: stock with its worth, debts and money, pieces by colour and by number. */
+const figures = () => ({
+  stock: [nail, drill, glove].map((id) => [stockOf(id, main).number, stockOf(id, main).costPrice]),
+  balances: (['receivable', 'payable'] as const)
+    .map((ledger) => fromUnits(balance(business.id, ledger, buyer)))
+    .concat(fromUnits(balance(business.id, 'account', cash))),
+  cells: fromUnits(cellStock(glove, main, 'red', 'L')),
+  serials: serialsIn(drill, main).map(({ hmxSerialNumber1 }) => hmxSerialNumber1),
+})
+
+test('opening figures are true from the opening on, until it is taken back', async () => {
+  await enterAll()
+  await enterStock(shop, { goodsId: nail, number: 5, costPrice: 0 })
+  expect(figures().balances).toEqual([0, 0, 0])
+
+  await openBooks()
+  const opened = {
+    stock: [
+      [24, 10 / 24],
+      [2, 150],
+      [3, 4],
+    ],
+    balances: [1200.5, 80, 500.25],
+    cells: 3,
+    serials: ['S1', 'S2'],
+  }
+  expect(figures()).toEqual(opened)
+
+  // The cost that a bill asks for later is a part of the opening.
+  const free = { hmxGoodsId: nail, hmxStorehouseId: shop, cosrPrice: 7 }
+  await send('POST', 'hmxStorehouseGoods/hmxStorehouseGoods/setTheCostPriceOfTheProduct', [free])
+  expect(stockOf(nail, shop).costPrice).toBe(7)
+  expect((await takeBack()).code).toBe(200)
+  expect(figures()).toMatchObject({ balances: [0, 0, 0], cells: 0, serials: [] })
+  expect(sql('SELECT goods FROM stock WHERE number <> 0 OR value <> 0').all()).toEqual([])
+
+  await enterDebts({ beginPayable: 90 })
+  await openBooks()
+  expect(figures()).toEqual({ ...opened, balances: [1200.5, 90, 500.25] })
+})
+
+test('a goods and the bill of its warehouse show the same opening stock', async () => {
+  const { id } = (await enterStock(main, { goodsId: nail, number: 2, costPrice: 5, remark: '靠墙' })).result
+  const read = async () => (await get(`hmxGoods/hmxGoods/queryById?id=${nail}`)).result
+  const record = await read()
+  const [first] = record.initialInventoryInfos as object[]
+  expect(first).toMatchObject({ storehouseId: main, number: 2, costPrice: 5, stockPrice: 10 })
+
+  const rows = [
+    { ...first, number: '3', unit: '盒', stockPrice: '' },
+    { storehouseId: shop, number: 1, unit: '个', costPrice: 6 },
+  ]
+  await send('PUT', 'hmxGoods/hmxGoods/appEdit', { ...record, initialInventoryInfos: rows })
+  const { infoList } = (await get(`hmxInitialInventory/hmxInitialInventory/queryById?id=${id}`)).result
+  expect(infoList).toMatchObject([{ goodsName: '钉子', number: 3, zsNumber: 36, stockPrice: 15, remark: '靠墙' }])
+  const list = (await get('hmxInitialInventory/hmxInitialInventory/getByPage')).result.records as object[]
+  expect(list).toMatchObject([{ hmxStorehouseId_dictText: '门店' }, { hmxStorehouseId_dictText: '主仓' }])
+
+  await send('PUT', 'hmxGoods/hmxGoods/appEdit', { ...(await read()), initialInventoryInfos: [] })
+  expect((await get('hmxInitialInventory/hmxInitialInventory/getByPage')).result.records).toEqual([])
+})
+
+test('opening data that does not fit is refused', async () => {
+  const { code, message } = await enterStock(main, numbered('S1', 'S1'))
+  expect([code, JSON.parse(message)]).toEqual([721, [{ errorMessage: '商品[电钻]序列号1[S1]在期初库存中重复' }]])
+  const refusals: [Promise<Reply>, string][] = [
+    [enterStock(main), '商品不能为空'],
+    [enterStock(main, { ...numbered('S1'), number: 2 }), '按序列号录入'],
+    [enterStock(main, { goodsId: glove, number: 2 }), '按颜色尺码录入'],
+    [enterStock(main, { goodsId: nail, number: 0 }), '数量不能为0'],
+    [enterDebts({ beginReceivable: '一千' }), '“客户”的期初应收款不是数字'],
+  ]
+  for (const [reply, reason] of refusals) expect((await reply).message).toContain(reason)
+  expect((await get('openAccount/getEnterDataMarkers')).result).toMatchObject([
+    { value: 0 },
+    { value: 0 },
+    { value: 0 },
+  ])
+
+  await enterStock(main, numbered('S1'))
+  expect((await enterStock(main, numbered('S2'))).message).toBe('一个仓库只能有一个期初库存单')
+  expect((await enterStock(shop, numbered('S1'))).code).toBe(721)
+})
+
+test('an open account book keeps its opening, and gives it back only without audited bills', async () => {
+  await enterAll()
+  await openBooks()
+  expect((await openBooks()).message).toBe('账套已经开账')
+  expect((await enterStock(shop, { goodsId: nail, number: 1 })).message).toContain('不能修改')
+  expect((await enterDebts({ beginPayable: 1 })).message).toContain('不能修改')
+  const partner = { id: buyer, companyName: '客户', beginReceivable: 1200.5, beginPayable: 80 }
+  const save = (changes: object) => send('PUT', 'hmxCompany/hmxCompany/edit', { ...partner, ...changes })
+  expect((await save({ beginPayable: 81 })).message).toContain('期初开单后不可修改')
+  expect((await save({ address: '文三路' })).code).toBe(200)
+  expect((await send('DELETE', 'hmxCompany/hmxCompany/delete', { id: buyer })).message).toContain('已有往来记录')
+  const { result: id } = await send('POST', 'hmxCompany/hmxCompany/add', { companyName: '新客户', beginReceivable: 30 })
+  expect((await get(`hmxCompany/hmxCompany/queryById?id=${id}`)).result).toMatchObject({ totalReceivable: 30 })
+
+  goods.change(nail, { goodsNatureId: '1' })
+  const sale = business.save(
+    6,
+    bill(buyer, [line(nail, 1, 5, { hmxStorehouseId: main, unit: '个' })], { hmxStorehouseId: main }),
+    {},
+  )
+  business.command(sale.id, 5, {})
+  expect((await takeBack()).message).toBe('当前账套存在已审批的单据，系统无法反开账。')
+  business.command(sale.id, 15, {})
+  expect((await takeBack()).code).toBe(200)
+
+  await get('openAccount/reopenAccount?dataExistFlag=1')
+  expect((await get('openAccount/getEnterDataMarkers')).result).toMatchObject([
+    { value: 1 },
+    { value: 1 },
+    { value: 1 },
+  ])
+  await get('openAccount/reopenAccount?dataExistFlag=-1')
+  expect((await get('openAccount/getEnterDataMarkers')).result).toMatchObject([
+    { value: 0 },
+    { value: 0 },
+    { value: 0 },
+  ])
+})

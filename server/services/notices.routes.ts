@@ -1,0 +1,58 @@
+import { open, paging, signedIn, text, type Call, type Routes } from '../core/api'
+import { collection } from '../core/collection'
+import { notices, readMarks } from './notices'
+
+const messagesOf = (userId: string) => ({ msgCategory: 2, userId: ['', userId] }) as const
+
+const isRead = (userId: string, noticeId: string) => Boolean(readMarks.first({ userId, noticeId }))
+
+function markRead(userId: string, noticeId: string): void {
+  if (!isRead(userId, noticeId)) readMarks.add({ userId, noticeId })
+}
+
+const search = ({ data }: Call) => text(data.keywords).trim()
+
+interface Advert {
+  showType: number
+  picture: string
+  showTime: number
+  skipType?: number
+  skipLink?: string
+  skipPicture?: string
+}
+
+const adverts = collection<Advert>('advert', [])
+
+interface AppUpdate {
+  platform: number
+  versionNumber: number
+  updateContent: string
+  isForcedUpdate: number
+  updateLink: string
+}
+
+const updates = collection<AppUpdate>('app_update', [])
+
+export default {
+  'GET /sys/annountCement/getAccountBeyond': signedIn(({ user, data }) => {
+    const unread = notices.find(messagesOf(user.id)).filter((notice) => !isRead(user.id, notice.id))
+    const { pageSize } = paging(data)
+    return { records: unread.reverse().slice(0, pageSize), total: unread.length }
+  }),
+  'GET /sys/annountCement/getAccountBeyondList': signedIn((call) => {
+    const { user, data } = call
+    const page = notices.page({ match: messagesOf(user.id), search: search(call), ...paging(data) })
+    const records = page.records.map((notice) => ({ ...notice, readFlag: Number(isRead(user.id, notice.id)) }))
+    return { ...page, records }
+  }),
+  'GET /sys/annountCement/toReadAccountBeyond': signedIn(({ user, data }) => markRead(user.id, text(data.id))),
+  'GET /sys/annountCement/allToRead': signedIn(({ user }) =>
+    notices.find(messagesOf(user.id)).forEach((notice) => markRead(user.id, notice.id)),
+  ),
+  'GET /sys/annountCement/getNotice': signedIn((call) =>
+    notices.page({ match: { msgCategory: 1 }, search: search(call), ...paging(call.data) }),
+  ),
+
+  'GET /credentialFreeAdvertising/list': open(() => adverts.page({})),
+  'GET /hmxappupdates/hmxAppUpdates/list': open(() => updates.page({})),
+} satisfies Routes

@@ -1,0 +1,17 @@
+import { collection } from '../core/collection'
+
+/** Product news, and messages to the users. */
+
+export interface Notice {
+  /** 1 news, 2 message. */
+  msgCategory: 1 | 2
+  /** Whom the message is for; everybody when empty. */
+  userId: string
+  titile: string
+  msgAbstract: string
+  msgContent: string
+  sendTime: string
+}
+
+export const notices = collection<Notice>('notice', ['msgCategory,userId'], ['titile', 'msgAbstract', 'msgContent'])
+export const readMarks = collection<{ noticeId: string; userId: string }>('notice_read', ['userId,noticeId'])

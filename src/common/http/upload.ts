@@ -1,0 +1,29 @@
+import { storage } from '@/platform/storage'
+import { delays } from '@/platform/timing'
+import { BASE_URL } from './config'
+import { checkSession, RequestFailed, type Reply } from './interface'
+
+/** Resolves with the server's envelope, refusals included; rejects when there is none. */
+async function upload<T>(path: string, files: [name: string, file: File][]): Promise<Reply<T>> {
+  const body = new FormData()
+  files.forEach(([name, file]) => body.append(name, file))
+  const response = await fetch(BASE_URL + path, {
+    method: 'POST',
+    body,
+    headers: { 'X-Access-Token': storage.get<string>('userToken') ?? '' },
+    signal: AbortSignal.timeout(delays.requestTimeout),
+  }).catch(() => undefined)
+  const reply = await response?.json().catch(() => undefined)
+  if (response?.status === 200 && reply) return reply
+  if (response) checkSession(response.status, reply)
+  throw new RequestFailed(reply?.message || '上传失败，请检查网络后重试', response?.status, reply)
+}
+
+export const uploadFile = <T = unknown>(path: string, file: File) => upload<T>(path, [['file', file]])
+
+/** Each file travels under its own name, without the ending. */
+export const uploadFiles = <T = unknown>(path: string, files: File[]) =>
+  upload<T>(
+    path,
+    files.map((file) => [file.name.split('.')[0], file]),
+  )

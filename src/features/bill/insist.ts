@@ -1,0 +1,45 @@
+import type { Reply } from '@/common/http/interface'
+import { sysConfig } from '@/common/utils/session'
+import { showText } from '@/common/utils/toast'
+import { showModal, type Modal } from '@/platform/dialogs'
+import type { Consent } from '@rules/bill/types'
+
+/** What a refusal leads to: a question, a notice, or something that the page lets the user do. */
+export type Answer = Partial<Consent> | undefined | void
+export type Refusals = Record<number, (message: string) => Promise<Answer> | Answer>
+
+/** Asks whether the user accepts it all the same. */
+export async function accept(consent: Partial<Consent>, question: Modal): Promise<Answer> {
+  return (await showModal({ ...question, showCancel: true })) ? consent : undefined
+}
+
+/** Short stock can be accepted where the account book allows it; else the user only learns of it. */
+export function shortStock(next: string, refusal: string) {
+  return (goods: string) => {
+    const title = `商品${goods}`
+    if (sysConfig().allow_negative_inventory)
+      return accept({ negativeInventory: true }, { title, content: `库存不足\n${next}` })
+    return void showModal({ title, content: `库存不足, 并且不允许负库存\n${refusal}` })
+  }
+}
+
+/**
+ * Sends the request until the server takes it or the user does not insist any more.
+ * What he accepts counts for this one request and is forgotten with it.
+ */
+export async function insist<T>(
+  send: (consent: Consent) => Promise<Reply<T>>,
+  refusals: Refusals,
+  given: Consent = {},
+): Promise<Reply<T> | undefined> {
+  let consent: Consent = { allowZeroCost: sysConfig().allow_zero_cost, ...given }
+  for (;;) {
+    const reply = await send(consent)
+    if (reply.code === 200) return reply
+    const refused = refusals[reply.code]
+    if (!refused) return void showText(reply.message)
+    const accepted = await refused(reply.message)
+    if (!accepted) return
+    consent = { ...consent, ...accepted }
+  }
+}

@@ -1,0 +1,79 @@
+import { enterPrice, priceLine, type PriceField } from '@/features/goods/line'
+import type { GoodsLine } from '@rules/goods/types'
+import { accMul, formatNumber } from '@/common/utils/numbers'
+import { updateResultByFormula } from '@/common/utils/formula'
+import type { BillLine, Side } from '@rules/bill/types'
+
+/** How the lines of a bill change. Every function changes the line that it is given. */
+
+export const hasColors = ({ specialFunctionType }: BillLine) => specialFunctionType.includes('1')
+export const hasSerials = ({ specialFunctionType }: BillLine) => specialFunctionType.includes('2')
+
+/** A line for goods with their quantity and prices, as the picker and a scan hand them over. */
+export function lineOf(goods: GoodsLine, side: Side, hmxStorehouseId: string): BillLine {
+  const { number, unit, unit_id, unitScale, norms, goodsCode, ...record } = { ...goods, number: goods.selectNumber }
+  const extensions = Object.entries(record).filter(([key]) => /^(extendField|orderInfoExtendField)\d$/.test(key))
+  const line: BillLine = {
+    ...Object.fromEntries(extensions),
+    id: '',
+    side,
+    goodsId: goods.id,
+    goodsName: goods.goodsName,
+    goodsNumber: goods.goodsNumber ?? '',
+    goodsCode,
+    goodsNatureId: goods.goodsNatureId ?? '1',
+    norms,
+    number,
+    unit,
+    unit_id,
+    unitScale: Number(unitScale) || 1,
+    goodsManyNorms: goods.goodsManyNorms,
+    hmxStorehouseId: goods.hmxStorehouseId || hmxStorehouseId,
+    useNumber: goods.useNumber ?? 0,
+    baseUnit_dictText: goods.baseUnit_dictText,
+    salePrice: goods.salePrice,
+    discountRate: goods.discountRate,
+    discountUnitPrice: goods.discountUnitPrice,
+    taxRate: goods.taxRate,
+    taxUnitPrice: goods.taxUnitPrice,
+    taxPrice: goods.taxPrice,
+    allPrice: goods.allPrice,
+    isGive: false,
+    remark: goods.goodsRemark ?? '',
+    specialFunctionType: goods.specialFunctionType ?? '',
+    attributeOrderInfoRequest: goods.attributeOrderInfoRequest ?? [],
+    serialNumberList: goods.serialNumberList ?? [],
+    formulaId: '',
+    formulaName: '',
+    callDocumentId: '',
+    callDocumentType: '',
+  }
+  return line
+}
+
+/** Takes the values as they are; what follows from the whole line is worked out again. */
+export function writeLine(line: BillLine, values: Partial<BillLine>): void {
+  Object.assign(line, values)
+  if (line.isGive) line.allPrice = 0
+  updateResultByFormula(line)
+}
+
+const terms = ['salePrice', 'discountRate', 'taxRate']
+
+/** Works the amounts out again. Unit prices stay as the user typed them until something changes that they follow from. */
+export function changeLine(line: BillLine, changes: Partial<BillLine>): void {
+  const changed = { ...line, ...changes }
+  const typed = terms.some((term) => term in changes) ? {} : line
+  writeLine(line, { ...changes, ...priceLine(changed, changed.number, typed) })
+}
+
+export const changePrice = (line: BillLine, field: PriceField, typed: string) =>
+  writeLine(line, enterPrice(line, line.number, field, typed))
+
+/** The quantity that the usable stock allows, in the unit of the line; services are never short. */
+export function withinStock(line: BillLine): number {
+  const { goodsNatureId, number, unitScale, useNumber } = line
+  if (goodsNatureId !== '1' || accMul(number, unitScale) <= useNumber) return number
+  const most = Math.floor((Math.max(useNumber, 0) / unitScale) * 100 + 1e-6) / 100
+  return Number(formatNumber(most))
+}

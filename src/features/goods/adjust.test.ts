@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest'
+import { adjust, adjustable, faultOf, firstAdjustments, modes, type Adjustment } from './adjust'
+import { baseUnit, furtherUnit } from '@rules/goods/units'
+
+const goods = { id: 'g1', goodsName: '扳手', retailPrice: '12.30', presetPriceOne: 10, presetPriceTwo: '' }
+
+test.each<[Omit<Adjustment, 'field'>, number | string]>([
+  [{ base: 'present', operator: '+', value: 0 }, 12.3],
+  [{ base: 'present', operator: '-', value: 1 }, '11.30'],
+  [{ base: 'present', operator: '×', value: 0 }, 0],
+  [{ base: 'present', operator: '×', value: '1.1' }, 13.53],
+  [{ base: 'presetPriceOne', operator: '÷', value: 3 }, '3.3333'],
+  [{ base: 'presetPriceOne', operator: '÷', value: 0 }, 10],
+  [{ base: 'presetPriceTwo', operator: '÷', value: 3 }, 0],
+  [{ base: 'presetBidPrice', operator: '+', value: 5 }, 5],
+])('%j makes the price %j', (rule, price) => {
+  expect(adjust(goods, [{ field: 'retailPrice', ...rule }])).toEqual({ retailPrice: price })
+})
+
+test('what nobody touches keeps its figure, that of the basic unit', () => {
+  const piece = { ...baseUnit(), discountRatioOne: '80', discountRatioTwo: '95.5' }
+  const record = { ...goods, goodsManyNorms: [piece, furtherUnit(baseUnit())] }
+  const taken = adjustable(record, modes.discount)
+  expect(adjust(taken, firstAdjustments(modes.discount))).toEqual({ discountRatioOne: 80, discountRatioTwo: 95.5 })
+})
+
+test('a figure that no goods can have is named', () => {
+  expect(faultOf({ discountRatioOne: 100, discountRatioTwo: 120 }, modes.discount)).toBe('预设折扣二调整后不能大于100!')
+  expect(faultOf({ retailPrice: 120, presetPriceOne: '-0.01' }, modes.price)).toBe('预设售价一调整后不能小于0!')
+  expect(faultOf({ retailPrice: 120 }, modes.price)).toBeUndefined()
+})

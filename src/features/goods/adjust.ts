@@ -1,0 +1,72 @@
+import { Decimal } from 'decimal.js'
+import { accAdd, accMul, accSub } from '@rules/exact'
+import type { Figure, Goods } from '@rules/goods/types'
+
+/** Changes the prices or the discounts of many goods by one rule each. */
+
+const prices = {
+  retailPrice: '零售价',
+  presetPriceOne: '预设售价一',
+  presetPriceTwo: '预设售价二',
+  presetBidPrice: '预设进价',
+}
+const discounts = { discountRatioOne: '预设折扣一', discountRatioTwo: '预设折扣二' }
+
+type Field = keyof typeof prices | keyof typeof discounts
+type Figures = Partial<Record<Field, Figure>>
+
+export type AdjustedGoods = Pick<Goods, 'id' | 'goodsName'> & Figures
+
+interface Mode {
+  title: string
+  present: string
+  titles: Partial<Record<Field, string>>
+  highest: number
+}
+
+export const modes = {
+  price: { title: '批量调价', present: '当前价', titles: prices, highest: Infinity },
+  discount: { title: '批量调折扣', present: '当前折扣', titles: discounts, highest: 100 },
+} satisfies Record<string, Mode>
+
+const fieldsOf = ({ titles }: Mode) => Object.keys(titles) as Field[]
+
+const divide = (base: Figure, by: Figure) =>
+  Number(base) && Number(by) ? new Decimal(base).div(by).toFixed(4) : base || 0
+
+const operations = { '+': accAdd, '-': accSub, '×': accMul, '÷': divide }
+export type Operator = keyof typeof operations
+export const operators = Object.keys(operations) as Operator[]
+
+export interface Adjustment {
+  field: Field
+  /** Where the rule starts: at the figure itself, or at another one of the same goods. */
+  base: 'present' | Field
+  operator: Operator
+  value: Figure
+}
+
+export const firstAdjustments = (mode: Mode): Adjustment[] =>
+  fieldsOf(mode).map((field) => ({ field, base: 'present', operator: '+', value: 0 }))
+
+/** What a batch needs of a goods: the figures of its basic unit. */
+export function adjustable({ id, goodsName, goodsManyNorms: [unit] }: Goods, mode: Mode): AdjustedGoods {
+  return { id, goodsName, ...Object.fromEntries(fieldsOf(mode).map((field) => [field, unit[field]])) }
+}
+
+export function adjust(goods: AdjustedGoods, adjustments: Adjustment[]): Figures {
+  const figures = adjustments.map(({ field, base, operator, value }) => {
+    const before = goods[base === 'present' ? field : base] ?? 0
+    return [field, operations[operator](before, value)]
+  })
+  return Object.fromEntries(figures)
+}
+
+/** What is wrong with the new figures of a goods. */
+export function faultOf(figures: Figures, mode: Mode): string | undefined {
+  for (const field of fieldsOf(mode)) {
+    const figure = Number(figures[field])
+    if (figure < 0) return `${mode.titles[field]}调整后不能小于0!`
+    if (figure > mode.highest) return `${mode.titles[field]}调整后不能大于${mode.highest}!`
+  }
+}

@@ -1,0 +1,100 @@
+import { typedQuantity } from '@/common/utils/numbers'
+import { setSysConfig } from '@/common/utils/session'
+import { beforeEach, expect, test } from 'vitest'
+import { changeUnit, enterPrice, newLine, priceLine, takeTracked } from './line'
+import type { Goods, GoodsUnit } from '@rules/goods/types'
+
+const keepPlaces = (places: string) =>
+  setSysConfig([
+    { code: 'unit_price', value: places },
+    { code: 'price', value: places },
+    { code: 'num', value: places },
+    { code: 'separator', value: '1' },
+  ])
+beforeEach(() => keepPlaces('0.00'))
+
+const terms = (salePrice: number, discountRate = 100, taxRate = 0) => ({ salePrice, discountRate, taxRate })
+
+test.each([
+  [terms(10, 90, 13), 2, { discountUnitPrice: 9, taxUnitPrice: 10.17, taxPrice: 2.34, allPrice: 20.34 }],
+  [terms(100, 90, 13), 3, { discountUnitPrice: 90, taxUnitPrice: 101.7, taxPrice: 35.1, allPrice: 305.1 }],
+  // Halves go up, where binary fractions would lose a cent.
+  [terms(1.15, 90), 3, { discountUnitPrice: 1.04, allPrice: 3.12 }],
+  [terms(1.005), '0.5', { discountUnitPrice: 1.01, allPrice: 0.51 }],
+  [terms(12345.67), 1000, { allPrice: 12345670 }],
+])('%o for %s pieces', (given, quantity, prices) => {
+  expect(priceLine(given, quantity)).toMatchObject(prices)
+})
+
+test('prices follow the decimals of the account book', () => {
+  keepPlaces('0')
+  expect(priceLine(terms(9.6, 90), 3)).toMatchObject({ discountUnitPrice: 9, allPrice: 27 })
+  expect(typedQuantity('-2.5')).toBe(3)
+  keepPlaces('0.0000')
+  expect(priceLine(terms(1.2345), 1)).toMatchObject({ discountUnitPrice: 1.23 })
+})
+
+test.each([
+  [terms(20, 90), 'discountUnitPrice', '9', { salePrice: 10, discountUnitPrice: 9, taxUnitPrice: 9, allPrice: 18 }],
+  [terms(20, 100, 13), 'taxUnitPrice', '113', { salePrice: 100, discountUnitPrice: 100, allPrice: 226 }],
+  // 9.99 less the tax does not lead back to 9.99, and still it is what the user wants to be paid.
+  [terms(20, 90, 13), 'taxUnitPrice', '9.99', { salePrice: 9.82, taxUnitPrice: 9.99, allPrice: 19.98 }],
+  [terms(20, 0), 'discountUnitPrice', '9', { salePrice: 9, discountRate: 100, discountUnitPrice: 9 }],
+  [terms(20), 'salePrice', '-1,234.565', { salePrice: 1234.57, allPrice: 2469.14 }],
+  [terms(20, 100, 13), 'taxRate', '0', { taxUnitPrice: 20, taxPrice: 0, allPrice: 40 }],
+  [terms(20), 'discountRate', '87.5', { discountUnitPrice: 17.5 }],
+  [terms(20), 'salePrice', 'abc', { salePrice: 0, allPrice: 0 }],
+] as const)('%o with %s typed as %s, for 2 pieces', (given, field, value, prices) => {
+  expect(enterPrice(given, 2, field, value)).toMatchObject(prices)
+})
+
+test('an empty price from the end of the chain changes nothing', () => {
+  expect(enterPrice(terms(20), 2, 'taxUnitPrice', '')).toEqual({})
+  expect(enterPrice(terms(20), 2, 'discountUnitPrice', '0')).toEqual({})
+})
+
+const unit = (id: string, name: string, scale: number, retailPrice: number): GoodsUnit => ({
+  id,
+  unit: name,
+  scale,
+  retailPrice,
+  specs: `${scale}`,
+  barCode: `69${id}`,
+  unitType: id === '1' ? '基本单位' : '辅助单位',
+  isDefault: id === '1' ? '1' : '0',
+})
+const [piece, box] = [unit('1', '个', 1, 10), unit('2', '箱', 12, 110)]
+const goods: Goods = {
+  id: 'g1',
+  goodsName: '六角螺栓',
+  defaultUnit: '箱',
+  retailPrice: 10,
+  goodsManyNorms: [piece, box],
+  goodsInventoryVos: [{ number: 24, useNumber: 12, costPrice: 8 }],
+}
+const given = { selectNumber: 2, hmxStorehouseId: 'w1', specialColorSize: false }
+const inBoxes = { unit: '箱', unit_id: '2', unitScale: 12, norms: '12', goodsCode: '692' }
+const inPieces = { unit: '个', unit_id: '1', unitScale: 1, norms: '1', goodsCode: '691' }
+
+test('a new line is counted and priced in the usual unit of the goods, until another is chosen', () => {
+  const line = newLine(goods, given)
+  expect(line).toMatchObject({ ...inBoxes, id: 'g1', number: 24, salePrice: 110, allPrice: 220, discountRate: 100 })
+  expect(changeUnit(line, piece)).toMatchObject({ ...inPieces, salePrice: 10, allPrice: 20 })
+  expect(newLine({ ...goods, defaultUnit: '套' }, given)).toMatchObject({ ...inPieces, salePrice: 10 })
+})
+
+test.each([
+  [
+    'the unit of the tracked price',
+    { price: { val: 9, unitAuxiliary: '个', valAuxiliary: 9.5 } },
+    false,
+    inPieces,
+    9.5,
+  ],
+  ['the unit that the user chose', { price: { val: 9, unitAuxiliary: '个', valAuxiliary: 9.5 } }, true, inBoxes, 108],
+  ['its own unit', { price: { val: 9, unitAuxiliary: '桶', valAuxiliary: 50 } }, false, inBoxes, 108],
+  ['its own unit and price', { discountRate: '95' }, false, { ...inBoxes, discountRate: 95 }, 110],
+])('with a tracked price a line takes %s', (_, tracked, unitChosen, counted, salePrice) => {
+  const line = newLine(goods, given)
+  expect({ ...line, ...takeTracked(line, tracked, unitChosen) }).toMatchObject({ ...counted, salePrice })
+})

@@ -1,0 +1,109 @@
+import { getUpdateSpecialColorSize } from '@rules/goods/goodsLine'
+import { accAdd, accMul, delcommafy, formatPrice, formatUnitPrice, typedNumber } from '@/common/utils/numbers'
+import { getTracingPrice, type Tracked } from '@/common/utils/priceTracking'
+import type { Figure, Goods, GoodsLine, GoodsUnit, SerialNumber } from '@rules/goods/types'
+
+/** The rules of a goods line. Each function answers what changes in the line. */
+
+type Terms = Pick<GoodsLine, 'salePrice' | 'discountRate' | 'taxRate'>
+type Prices = Terms & Pick<GoodsLine, 'discountUnitPrice' | 'taxUnitPrice' | 'taxPrice' | 'allPrice'>
+export type PriceField = keyof Terms | 'discountUnitPrice' | 'taxUnitPrice'
+
+const asUnitPrice = (value: unknown) => delcommafy(formatUnitPrice(value))
+const asPrice = (value: unknown) => delcommafy(formatPrice(value))
+
+const percentOf = (value: unknown, rate: unknown) => accMul(accMul(value, rate), 0.01)
+const wholeFrom = (part: number, rate: number) => accMul(part, 100) / rate
+
+/** From the unit price over discount and tax to the amount. A price that the user has just typed stays as it is. */
+export function priceLine(
+  { salePrice, discountRate, taxRate }: Terms,
+  quantity: Figure,
+  typed: Partial<Prices> = {},
+): Prices {
+  const discountUnitPrice = typed.discountUnitPrice ?? asUnitPrice(percentOf(salePrice, discountRate))
+  const taxUnitPrice = typed.taxUnitPrice ?? asUnitPrice(percentOf(discountUnitPrice, accAdd(100, taxRate)))
+  return {
+    salePrice,
+    discountRate,
+    taxRate,
+    discountUnitPrice,
+    taxUnitPrice,
+    taxPrice: asPrice(percentOf(accMul(discountUnitPrice, taxRate), quantity)),
+    allPrice: asPrice(accMul(taxUnitPrice, quantity)),
+  }
+}
+
+/** What follows from a price, a discount or a tax that the user has typed; the prices before it are worked out backwards. */
+export function enterPrice(line: Terms, quantity: Figure, field: PriceField, value: unknown): Partial<Prices> {
+  const figure = typedNumber(value)
+  if (field === 'discountRate' || field === 'taxRate') return priceLine({ ...line, [field]: figure }, quantity)
+  const price = asUnitPrice(figure)
+  if (field === 'salePrice') return priceLine({ ...line, salePrice: price }, quantity)
+  if (!price) return {}
+  // From a price given away no way leads back to the price before the discount: the typed one ends the discount.
+  const discountRate = line.discountRate || 100
+  const beforeTax = field === 'taxUnitPrice' ? asUnitPrice(wholeFrom(price, accAdd(100, line.taxRate))) : price
+  const salePrice = asUnitPrice(wholeFrom(beforeTax, discountRate))
+  return priceLine({ ...line, salePrice, discountRate }, quantity, { [field]: price })
+}
+
+export const countLine = (line: Terms, selectNumber: number) => ({ selectNumber, ...priceLine(line, selectNumber) })
+
+/** The answer of the colour and size dialog. */
+export const countColorSizes = (
+  line: Terms,
+  answer: Parameters<typeof getUpdateSpecialColorSize>[0] & { totalNumber: number },
+) => ({
+  ...countLine(line, answer.totalNumber),
+  attributeOrderInfoRequest: getUpdateSpecialColorSize(answer),
+})
+
+export const countSerialNumbers = (line: Terms, serialNumberList: SerialNumber[]) => ({
+  ...countLine(line, serialNumberList.length),
+  serialNumberList,
+})
+
+const inUnit = ({ id, unit, scale, specs = '', barCode = '' }: GoodsUnit) => ({
+  unit_id: id,
+  unit,
+  unitScale: scale,
+  norms: specs,
+  specs,
+  goodsCode: barCode,
+})
+
+/** Counts the line in another unit, at that unit's own price. */
+export const changeUnit = (line: GoodsLine, unit: GoodsUnit) => ({
+  ...inUnit(unit),
+  ...priceLine({ ...line, salePrice: asUnitPrice(unit.retailPrice) }, line.selectNumber),
+})
+
+/** A line for the goods, in the unit that bills count it in at first unless another is meant. */
+export function newLine(
+  goods: Goods,
+  given: Pick<GoodsLine, 'selectNumber' | 'hmxStorehouseId' | 'specialColorSize'>,
+  unit = goods.goodsManyNorms.find((row) => row.unit === goods.defaultUnit) ?? goods.goodsManyNorms[0],
+): GoodsLine {
+  const terms = { salePrice: asUnitPrice(unit.retailPrice), discountRate: 100, taxRate: 0 }
+  return {
+    ...goods,
+    ...goods.goodsInventoryVos?.[0],
+    ...given,
+    ...inUnit(unit),
+    ...priceLine(terms, given.selectNumber),
+  }
+}
+
+/** Takes the tracked price and discount. While nobody has chosen a unit, that of the tracked price is taken too. */
+export function takeTracked(line: GoodsLine, { price, discountRate }: Tracked, unitChosen: boolean) {
+  const trackedUnit = unitChosen ? undefined : line.goodsManyNorms.find(({ unit }) => unit === price?.unitAuxiliary)
+  const unit = trackedUnit ? inUnit(trackedUnit) : {}
+  const { unit: name, unitScale } = { ...line, ...unit }
+  const terms = {
+    salePrice: price ? getTracingPrice(name, unitScale, price) : line.salePrice,
+    discountRate: discountRate === undefined ? line.discountRate : delcommafy(discountRate),
+    taxRate: line.taxRate,
+  }
+  return { ...unit, ...priceLine(terms, line.selectNumber) }
+}

@@ -1,0 +1,61 @@
+import { setSysConfig } from '@/common/utils/session'
+import { expect, test, vi } from 'vitest'
+import { ref } from 'vue'
+import { usePickedLines } from './picking'
+import type { Goods } from '@rules/goods/types'
+
+const goods: Goods = {
+  id: 'g1',
+  goodsName: '水管',
+  defaultUnit: '米',
+  goodsManyNorms: [
+    { id: '1', unit: '米', scale: 1, retailPrice: 5, unitType: '基本单位', isDefault: '1' },
+    { id: '2', unit: '卷', scale: 100, retailPrice: 450, unitType: '辅助单位', isDefault: '0' },
+  ],
+  goodsInventoryVos: [{ number: 900, useNumber: 900, costPrice: 3 }],
+}
+
+/** A server that answers when it is told to, in any order. */
+function slowServer() {
+  const waiting: { asked: string; answer: (result: unknown) => Promise<void> }[] = []
+  vi.stubGlobal('fetch', (url: string, { body }: { body?: string }) => {
+    return new Promise<Response>((resolve) =>
+      waiting.push({
+        asked: url + (body ?? ''),
+        answer: async (result) => {
+          resolve(Response.json({ success: true, code: 200, message: '', result }))
+          await new Promise((done) => setTimeout(done))
+        },
+      }),
+    )
+  })
+  return (text: string) => waiting.find(({ asked }) => asked.includes(text))!.answer
+}
+
+test('an answer that comes late changes nothing that the user has chosen since', async () => {
+  setSysConfig([{ code: 'enable_price_tracking', value: '1' }])
+  const answerTo = slowServer()
+  const { start, chooseUnit, changeWarehouse } = usePickedLines({ bid: 'sales', sid: 'w1', cid: 'c1' }, ref(''))
+  const line = start(goods)
+  chooseUnit(line, '2')
+  changeWarehouse(line, 'w2')
+
+  await answerTo('"unit":"卷"')({ 1: { val: 4 } })
+  expect(line).toMatchObject({ unit: '卷', salePrice: 400 })
+  await answerTo('"bid":"sales"')({ 1: { val: 4.5 } })
+  expect(line).toMatchObject({ unit: '卷', salePrice: 400 })
+
+  await answerTo('storehouseId=w2')({ number: 20, useNumber: 15 })
+  await answerTo('storehouseId=w1')({ number: 10, useNumber: 10 })
+  expect(line).toMatchObject({ number: 20, useNumber: 15 })
+})
+
+test('a line counted down to nothing leaves the cart', () => {
+  const { cart, start, keep } = usePickedLines({}, ref(''))
+  const line = Object.assign(start(goods), { selectNumber: 2 })
+  keep(line)
+  keep(Object.assign({ ...line }, { selectNumber: 3 }))
+  expect(cart.value.map(({ selectNumber }) => selectNumber)).toEqual([3])
+  keep({ ...line, selectNumber: 0 })
+  expect(cart.value).toEqual([])
+})

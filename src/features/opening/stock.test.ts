@@ -1,0 +1,97 @@
+import type { GoodsLine, GoodsUnit } from '@rules/goods/types'
+import { setSysConfig } from '@/common/utils/session'
+import { beforeEach, expect, test } from 'vitest'
+import {
+  changeAssistUnit,
+  changeUnit,
+  enterAmount,
+  newOpeningBill,
+  openingFault,
+  openingLine,
+  openingTotal,
+  readOpeningBill,
+  recount,
+  writtenOpeningBill,
+  type OpeningLine,
+} from './stock'
+
+const unit = (id: string, scale: number) => ({ id, unit: id, scale, specs: `每${id}`, barCode: '' }) as GoodsUnit
+const screws = (selectNumber: number, salePrice: number) =>
+  openingLine({
+    id: '1',
+    goodsName: '螺丝',
+    goodsManyNorms: [unit('个', 1), unit('袋', 6), unit('盒', 12)],
+    unit: '个',
+    unit_id: '个',
+    unitScale: '1',
+    selectNumber,
+    salePrice,
+  } as GoodsLine)
+
+beforeEach(() => setSysConfig())
+
+test.each<[string, (line: OpeningLine) => void, Partial<OpeningLine>]>([
+  ['quantity', (line) => recount(line, { number: 5 }), { stockPrice: 10, zsNumber: 5 }],
+  ['cost', (line) => recount(line, { costPrice: 1.115 }), { costPrice: 1.12, stockPrice: 3.36 }],
+  ['amount', (line) => enterAmount(line, 100), { costPrice: 33.33, stockPrice: 100, number: 3 }],
+  [
+    'larger unit',
+    (line) => changeUnit(line, '盒'),
+    { number: 3, costPrice: 24, stockPrice: 72, zsNumber: 36, norms: '每盒' },
+  ],
+  ['unknown unit', (line) => changeUnit(line, '箱'), { unitId: '个', costPrice: 2 }],
+  [
+    'second unit',
+    (line) => {
+      changeUnit(line, '盒')
+      changeAssistUnit(line, '袋')
+    },
+    { assistNumber: 6 },
+  ],
+])('an opening line follows its %s', (_, change, expected) => {
+  const line = screws(3, 2)
+  change(line)
+  expect(line).toMatchObject(expected)
+})
+
+test('an amount says nothing about the cost of nothing', () => {
+  const line = screws(0, 2)
+  enterAmount(line, 100)
+  expect(line).toMatchObject({ costPrice: 2, stockPrice: 0 })
+})
+
+test('a bill is refused until it has a warehouse and quantities', () => {
+  const bill = newOpeningBill()
+  expect(openingFault(bill)).toBe('仓库不能为空，请选择！')
+  bill.hmxStorehouseId = '7'
+  expect(openingFault(bill)).toBe('商品不能为空，请选择商品！')
+  bill.lines = [screws(0, 2)]
+  expect(openingFault(bill)).toBe('[螺丝]数量不能为0，请输入！')
+  recount(bill.lines[0], { number: 1 })
+  expect(openingFault(bill)).toBeUndefined()
+})
+
+test('a bill travels with its total, its summary and its cells', () => {
+  const cells = [{ goodsId: '1', colorId: '红', sizeId: 'L', number: 2 }]
+  const lines = [{ ...screws(617, 2), attributeOrderInfoRequest: cells }, screws(10, 1)]
+  const bill = { ...newOpeningBill(), hmxStorehouseId: '7', putTime: '2024-03-05', lines }
+  expect(openingTotal(bill)).toBe(1244)
+  const sent = writtenOpeningBill(bill, '9')
+  expect(sent).toMatchObject({
+    putTime: expect.stringMatching(/^2024-03-05 \d\d:\d\d:\d\d$/),
+    isReplacementOrder: 1,
+    allPrice: '1244.00',
+    summary: '[螺丝,617.00个];[螺丝,10.00个]',
+    hmxInitialInventoryInfoList: [
+      { hmxStorehouseId: '7', attributeOrderInfoRequest: [{ orderType: '-1', inNumber: 2, inStoreId: '7', price: 2 }] },
+      {},
+    ],
+  })
+
+  const { number, colorId, sizeId } = cells[0]
+  const attributeGoodsResponse = [{ id: '1', attributeList: [{ colorId, sizeList: [{ sizeId, number }] }] }]
+  const stored = { ...bill, id: '3', isReplacementOrder: 0, infoList: [{ ...lines[0], attributeGoodsResponse }] }
+  const read = readOpeningBill(stored)
+  expect(read).toMatchObject({ isSupplement: true, lines: [{ attributeOrderInfoRequest: cells }] })
+  expect(writtenOpeningBill(read, '9').putTime).toBe('2024-03-05')
+})

@@ -1,0 +1,186 @@
+import type { GoodsLine, GoodsUnit, SerialNumber } from '@rules/goods/types'
+import { getAttributeOrderInfoRequest, type ColorSizeRow } from '@rules/goods/goodsLine'
+import { accAddMoreParam, accMul, delcommafy, formatNumber, formatPrice, formatUnitPrice } from '@/common/utils/numbers'
+import { getUserInfoName } from '@/common/utils/session'
+import { getCurrentMonthToday, getTimeHMS } from '@/common/utils/util'
+import { round } from '@rules/exact'
+
+/** What a warehouse holds when the account book is opened. */
+
+export interface OpeningLine {
+  id?: string
+  goodsId: string
+  goodsName: string
+  goodsNumber: string
+  goodsCode: string
+  norms: string
+  goodsTypeId?: string
+  specialFunctionType: string
+  goodsManyNorms: GoodsUnit[]
+  unitId: string
+  unit: string
+  /** How many basic units the line's unit holds. */
+  scale: number
+  number: number
+  /** In basic units. */
+  zsNumber: number
+  /** Of one of the line's units. */
+  costPrice: number
+  stockPrice: number
+  assistUnit?: string
+  assistScale?: number
+  assistNumber?: number
+  remark: string
+  attributeOrderInfoRequest: ColorSizeRow[]
+  serialNumberList: SerialNumber[]
+}
+
+export interface OpeningBill {
+  id: string
+  orderNumber: string
+  /** -1 until it is saved, then as every bill. */
+  status: number
+  putTime: string
+  /** Back-dated. */
+  isSupplement: boolean
+  hmxStorehouseId: string
+  hmxStorehouseId_dictText: string
+  remark: string
+  postscript: string
+  createName: string
+  lines: OpeningLine[]
+}
+
+const asPrice = (value: unknown) => delcommafy(formatPrice(value))
+const asUnitPrice = (value: unknown) => delcommafy(formatUnitPrice(value))
+
+const inAssistUnit = ({ zsNumber, assistScale }: OpeningLine) =>
+  assistScale ? round(zsNumber / assistScale, 2) : undefined
+
+/** What follows from quantity, unit and cost. */
+export function recount(line: OpeningLine, changes: Partial<OpeningLine> = {}): void {
+  Object.assign(line, changes)
+  line.costPrice = asUnitPrice(line.costPrice)
+  line.stockPrice = asPrice(accMul(line.costPrice, line.number))
+  line.zsNumber = accMul(line.number, line.scale)
+  line.assistNumber = inAssistUnit(line)
+}
+
+/** The cost follows from the amount; without a quantity the amount says nothing. */
+export function enterAmount(line: OpeningLine, typed: unknown): void {
+  if (!line.number) return recount(line)
+  const stockPrice = asPrice(typed)
+  Object.assign(line, { stockPrice, costPrice: asUnitPrice(stockPrice / line.number) })
+}
+
+const unitOf = (line: OpeningLine, id: string) => line.goodsManyNorms.find((row) => row.id === id)
+
+/** The same number in another unit, which costs as much more as it holds. */
+export function changeUnit(line: OpeningLine, unitId: string): void {
+  const row = unitOf(line, unitId)
+  if (!row) return
+  const scale = Number(row.scale)
+  const costPrice = round((line.costPrice / line.scale) * scale, 2)
+  recount(line, { unitId, unit: row.unit, scale, costPrice, norms: row.specs ?? '', goodsCode: row.barCode ?? '' })
+}
+
+export function changeAssistUnit(line: OpeningLine, assistUnit: string): void {
+  const row = unitOf(line, assistUnit)
+  Object.assign(line, { assistUnit, assistScale: row && Number(row.scale) })
+  line.assistNumber = inAssistUnit(line)
+}
+
+export const setRemark = (line: OpeningLine, remark: string) => void (line.remark = remark)
+
+/** A line for goods as the picker and a scan hand them over; their price stands in until the cost is entered. */
+export function openingLine(goods: GoodsLine): OpeningLine {
+  const line = {
+    goodsId: goods.id,
+    goodsName: goods.goodsName,
+    goodsNumber: goods.goodsNumber ?? '',
+    goodsCode: goods.goodsCode,
+    norms: goods.norms,
+    goodsTypeId: goods.hmxGoodsTypeId,
+    specialFunctionType: goods.specialFunctionType ?? '',
+    goodsManyNorms: goods.goodsManyNorms,
+    unitId: goods.unit_id,
+    unit: goods.unit,
+    scale: Number(goods.unitScale) || 1,
+    number: goods.selectNumber,
+    zsNumber: 0,
+    costPrice: goods.salePrice,
+    stockPrice: 0,
+    remark: goods.goodsRemark ?? '',
+    attributeOrderInfoRequest: goods.attributeOrderInfoRequest ?? [],
+    serialNumberList: goods.serialNumberList ?? [],
+  }
+  recount(line)
+  return line
+}
+
+export const newOpeningBill = (): OpeningBill => ({
+  id: '',
+  orderNumber: '',
+  status: -1,
+  putTime: getCurrentMonthToday(),
+  isSupplement: false,
+  hmxStorehouseId: '',
+  hmxStorehouseId_dictText: '',
+  remark: '',
+  postscript: '',
+  createName: getUserInfoName(),
+  lines: [],
+})
+
+export const openingTotal = ({ lines }: OpeningBill) => accAddMoreParam(lines.map(({ stockPrice }) => stockPrice))
+
+/** What keeps the bill from being saved. */
+export function openingFault({ hmxStorehouseId, lines }: OpeningBill): string | undefined {
+  if (!hmxStorehouseId) return '仓库不能为空，请选择！'
+  const wrong = lines.find(({ number }) => !(number > 0))
+  if (wrong) return `[${wrong.goodsName}]数量不能为${wrong.number < 0 ? '负' : '0'}，请输入！`
+  if (!lines.length) return '商品不能为空，请选择商品！'
+}
+
+type SentLine = Omit<OpeningLine, 'attributeOrderInfoRequest'> & {
+  attributeGoodsResponse?: Parameters<typeof getAttributeOrderInfoRequest>[0]
+}
+export type SentBill = Omit<OpeningBill, 'lines' | 'isSupplement'> & {
+  isReplacementOrder: number | string
+  infoList?: SentLine[]
+}
+
+export const readOpeningBill = ({ infoList = [], isReplacementOrder, ...head }: SentBill): OpeningBill => ({
+  ...newOpeningBill(),
+  ...head,
+  isSupplement: Number(isReplacementOrder) === 0,
+  lines: infoList.map(({ attributeGoodsResponse, ...line }) => ({
+    ...line,
+    attributeOrderInfoRequest: getAttributeOrderInfoRequest(attributeGoodsResponse),
+  })),
+})
+
+export function writtenOpeningBill({ lines, isSupplement, status, ...head }: OpeningBill, accountBookId: string) {
+  const { id: mainId, hmxStorehouseId } = head
+  return {
+    ...head,
+    putTime: mainId ? head.putTime : `${head.putTime} ${getTimeHMS()}`,
+    billOrderStatus: String(status),
+    isReplacementOrder: Number(!isSupplement),
+    allPrice: openingTotal({ ...head, lines, isSupplement, status }).toFixed(2),
+    summary: lines.map(({ goodsName, number, unit }) => `[${goodsName},${formatNumber(number)}${unit}]`).join(';'),
+    hmxInitialInventoryInfoList: lines.map((line) => ({
+      ...line,
+      hmxStorehouseId,
+      attributeOrderInfoRequest: line.attributeOrderInfoRequest.map((cell) => ({
+        ...cell,
+        orderType: '-1',
+        mainId,
+        price: line.costPrice,
+        accountBookId,
+        inStoreId: hmxStorehouseId,
+        inNumber: cell.number,
+      })),
+    })),
+  }
+}

@@ -1,0 +1,45 @@
+import { billKinds } from '@rules/bill/kinds'
+import { toBillDetail } from '@/features/bill/open'
+import { billStatus } from '@rules/bill/types'
+import { showText } from '@/common/utils/toast'
+import type { ReportRow } from './definition'
+import { detailPage, type DetailDefinition } from './detail'
+
+interface BillDetail extends Omit<DetailDefinition, 'buttons'> {
+  type: number
+  /** Another bill may take this one over; these fields tell how it stands. */
+  choosable?: StateFields
+}
+
+interface StateFields {
+  status: string
+  /** Of an order, which must still be open. */
+  execution?: string
+}
+
+function refusal(record: ReportRow, { status, execution }: StateFields) {
+  if (Number(record[status]) !== billStatus.audited) return '状态为‘已审核’的单据才可以选择！'
+  if (execution && String(record[execution]) !== '0') return '执行状态为‘未完成’的单据才可以选择！'
+}
+
+/** Shows the head of a bill and leads to the bill, or hands it to the one that looks for a bill to take over. */
+export const billDetail = ({ type, choosable, ...definition }: BillDetail) =>
+  detailPage({
+    ...definition,
+    buttons(record, page) {
+      const { id, from } = page.params
+      if (!choosable || from !== 'transfer') return [{ text: '查看单据', run: () => toBillDetail(type, id) }]
+      return [
+        // Between this page and the bill that asked lies the list of bills.
+        { text: '关闭', quiet: true, run: () => page.back(2) },
+        {
+          text: '选择单据',
+          run() {
+            const refused = refusal(record, choosable)
+            if (refused) return showText(refused)
+            page.back(page.answer('transferBill', { billId: id, billName: billKinds[type].name }))
+          },
+        },
+      ]
+    },
+  })

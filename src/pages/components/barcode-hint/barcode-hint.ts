@@ -1,0 +1,1 @@
+export { default } from '@/features/goods/barcode-hint.vue'
