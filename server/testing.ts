@@ -1,5 +1,5 @@
-import { blankBill } from '@rules/bill/blank'
-import type { Bill, BillLine } from '@rules/bill/types'
+import { blankTradeBill } from '@rules/bill/blank'
+import type { TradeBill, BillLine } from '@rules/bill/types'
 import type { Call } from './core/api'
 import { books, createBook, members, parameters } from './access/books'
 import { openDatabase, transaction } from './core/database'
@@ -88,8 +88,8 @@ export const line = (goodsId: string, number: number, price: number, more: Parti
   ...more,
 })
 
-export const bill = (hmxCompanyId: string, lines: BillLine[], more: Partial<Bill> = {}): Bill => ({
-  ...blankBill(),
+export const bill = (hmxCompanyId: string, lines: BillLine[], more: Partial<TradeBill> = {}): TradeBill => ({
+  ...blankTradeBill(),
   date: '2026-05-01',
   isSupplement: true,
   hmxCompanyId,

@@ -1,8 +1,10 @@
 import { accAdd, accAddMoreParam, accSubMoreParam } from '../exact'
-import type { Bill } from './types'
+import type { BillKind } from './kinds'
+import type { BillLine, Progress, TradeBill } from './types'
 
+/** All of them fall below 0 in an exchange in which more goes back than is taken. */
 export interface BillAmounts {
-  /** What the lines come to. */
+  /** What the lines come to, less those that an exchange sets off. */
   total: number
   /** Less the rebate. */
   due: number
@@ -13,16 +15,19 @@ export interface BillAmounts {
   closingStatus: '0' | '1' | '2'
 }
 
-export function billAmounts({
-  lines,
-  rebate,
-  paid,
-  logistics,
-}: Pick<Bill, 'lines' | 'rebate' | 'paid' | 'logistics'>): BillAmounts {
-  const total = accAddMoreParam(lines.map((line) => line.allPrice))
+export function billAmounts(
+  { lines, rebate, paid, logistics }: Pick<TradeBill, 'lines' | 'rebate' | 'paid' | 'logistics'>,
+  { returned }: Pick<BillKind, 'returned'> = {},
+): BillAmounts {
+  const total = accAddMoreParam(lines.map(({ side, allPrice }) => (side === returned ? -allPrice : allPrice)))
   const due = accSubMoreParam([total, rebate])
   const settled = accAdd(paid, logistics?.expressPayPrice)
   const owed = accSubMoreParam([due, settled])
-  const closingStatus = !due || !owed ? '2' : settled > 0 && settled < due ? '1' : '0'
+  const share = settled / due
+  const closingStatus = !due || !owed ? '2' : share > 0 && share < 1 ? '1' : '0'
   return { total, due, settled, owed, closingStatus }
 }
+
+/** What is still to come of an ordered line, in its unit. */
+export const openQuantity = ({ number, executed, terminated }: Pick<BillLine, 'number'> & Progress): number =>
+  Math.max(0, accSubMoreParam([number, executed, terminated]))

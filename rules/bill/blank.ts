@@ -1,32 +1,37 @@
-import { billStatus, type Bill } from './types'
+import { billStatus, execution, type Bill, type TradeBill } from './types'
 
-/** A bill in which nothing has been entered, on the phone and on the server. */
+/** Bills in which nothing has been entered, on the phone and on the server. */
+
 export const blankBill = (): Bill => ({
   id: '',
   draft: '',
   revision: 0,
   orderNumber: '',
   status: billStatus.fresh,
-  execution: 0,
   date: '',
-  dueDate: '',
   isSupplement: false,
-  hmxCompanyId: '',
-  hmxCompanyName: '',
-  hmxStorehouseId: '',
-  hmxOutStorehouseId: '',
   sysUserId: '',
   sysUserName: '',
-  discountRate: 100,
-  rebate: 0,
-  paid: 0,
-  accounts: [],
-  logistics: null,
-  lines: [],
   extendFields: [],
   remark: '',
   postscript: '',
   attachments: [],
   createName: '',
   createOrderDate: '',
+})
+
+export const blankTradeBill = (): TradeBill => ({
+  ...blankBill(),
+  hmxCompanyId: '',
+  hmxCompanyName: '',
+  hmxStorehouseId: '',
+  hmxOutStorehouseId: '',
+  lines: [],
+  paid: 0,
+  accounts: [],
+  execution: execution.open,
+  dueDate: '',
+  discountRate: 100,
+  rebate: 0,
+  logistics: null,
 })

@@ -1,3 +1,5 @@
+import type { Side } from './types'
+
 /** How one kind of bill is called in each place. */
 export interface BillKind {
   type: number
@@ -14,6 +16,8 @@ export interface BillKind {
   group?: number
   /** Goods are bought or sold, ordered ones included. */
   trade?: 'buys' | 'sells'
+  /** In an exchange: the goods that go back, and are set off against the others. */
+  returned?: Side
   /** The server's path, without the action. */
   path: string
   /** Where it is edited. */
@@ -68,6 +72,7 @@ const kinds: BillKind[] = [
     more: 'orderTransactions',
     group: 2,
     trade: 'buys',
+    returned: 'out',
     path: '/hmxBuyOrder/hmxBuyOrder',
     page: '/pages/purchaseBills/purchaseExchange/purchaseExchange',
   },
@@ -116,6 +121,7 @@ const kinds: BillKind[] = [
     more: 'orderTransactions',
     group: 1,
     trade: 'sells',
+    returned: 'in',
     path: '/hmxSaleStorehouseOrder/hmxSaleStorehouseOrder',
     page: '/pages/salesBills/salesExchange/salesExchange',
   },

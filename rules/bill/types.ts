@@ -1,7 +1,7 @@
 import type { Formula, GoodsUnit, SerialNumber } from '../goods/types'
 import type { ColorSizeRow } from '../goods/goodsLine'
 
-/** A bill as the pages and the server hold it; `wire.ts` knows how each kind of bill names all this on its way. */
+/** A bill as the pages and the server hold it, put together from what it has. Each side maps it to the wire on its own. */
 
 export const billStatus = { fresh: 66, saved: 0, audited: 5, voided: 10, reversed: 20, terminated: 25, completed: 30 }
 
@@ -16,7 +16,15 @@ export interface PartnerGoods {
   outerGoodsUnit?: string
 }
 
-export interface BillLine extends PartnerGoods {
+/** How far a line of an order has come, in the line's unit. The server works it out. */
+export interface Progress {
+  /** By the audited bills that call the line. */
+  executed?: number
+  /** What was open when the order was terminated. */
+  terminated?: number
+}
+
+export interface BillLine extends PartnerGoods, Progress {
   id: string
   side: Side
   goodsId: string
@@ -47,6 +55,8 @@ export interface BillLine extends PartnerGoods {
   allPrice: number
   isGive: boolean
   remark: string
+  /** When an ordered line is to be delivered. */
+  dueDate?: string
 
   /** Holds 1 for colours and sizes, 2 for serial numbers. */
   specialFunctionType: string
@@ -101,6 +111,7 @@ export interface ExtensionField {
   sort?: number
 }
 
+/** What every bill has. */
 export interface Bill {
   id: string
   /** Given to a new bill on the phone: however often it is sent, it is written once. */
@@ -109,34 +120,54 @@ export interface Bill {
   revision: number
   orderNumber: string
   status: number
-  /** 1 carried out, 2 given up; for orders. */
-  execution: number
   date: string
-  /** When an order is to be delivered. */
-  dueDate: string
+  /** Written afterwards, with a date of its own. */
   isSupplement: boolean
-  hmxCompanyId: string
-  hmxCompanyName: string
-  /** Where the goods come in, or go out from. */
-  hmxStorehouseId: string
-  /** Where goods go out from when others come in with the same bill. */
-  hmxOutStorehouseId: string
   sysUserId: string
   sysUserName: string
-  /** In per cent, for every line. */
-  discountRate: number
-  rebate: number
-  /** Paid or collected with the bill. */
-  paid: number
-  accounts: AccountShare[]
-  logistics: Logistics | null
-  lines: BillLine[]
   extendFields: ExtensionField[]
   remark: string
   postscript: string
   attachments: string[]
   createName: string
   createOrderDate: string
+}
+
+export interface WithPartner {
+  hmxCompanyId: string
+  hmxCompanyName: string
+}
+
+export interface WithGoods<Line = BillLine> {
+  /** Where the goods come in, or go out from. */
+  hmxStorehouseId: string
+  /** Where goods go out from when others come in with the same bill. */
+  hmxOutStorehouseId: string
+  lines: Line[]
+}
+
+export interface WithMoney {
+  /** Paid or collected with the bill; of an order, the deposit. Below 0 only where an exchange owes the other way. */
+  paid: number
+  /** They add up to what is paid, and have its sign. */
+  accounts: AccountShare[]
+}
+
+export const execution = { open: 0, completed: 1, terminated: 2 }
+
+/** An order or a plan, which other bills carry out. */
+export interface WithExecution {
+  execution: number
+  /** When it is to be delivered. */
+  dueDate: string
+}
+
+/** A bill that buys or sells goods, or orders them. */
+export interface TradeBill extends Bill, WithPartner, WithGoods, WithMoney, WithExecution {
+  /** In per cent, for every line. */
+  discountRate: number
+  rebate: number
+  logistics: Logistics | null
 }
 
 /** What the user accepts for one command of one bill. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { newBill } from '@/features/bill/newBill'
-import type { Bill, BillLine } from './types'
+import type { TradeBill, BillLine } from './types'
 import { fromWire, toWire } from './wire'
 
 const line: BillLine = {
@@ -36,7 +36,7 @@ const line: BillLine = {
   callDocumentId: '',
   callDocumentType: '',
 }
-const sold: Partial<Bill> = {
+const sold: Partial<TradeBill> = {
   hmxCompanyId: '9',
   hmxCompanyName: '客户甲',
   hmxStorehouseId: '4',

@@ -5,7 +5,7 @@ import { tradeWires, type TradeWire } from './trade'
 import {
   billStatus,
   type AccountShare,
-  type Bill,
+  type TradeBill,
   type BillLine,
   type Consent,
   type Logistics,
@@ -38,7 +38,7 @@ const share = ({ bankId, bankName, price }: AccountShare, more: Wire) => ({
   ...more,
 })
 
-function logisticsToWire(bill: Bill, logistics: Logistics, wire: TradeWire, own: Wire): Wire {
+function logisticsToWire(bill: TradeBill, logistics: Logistics, wire: TradeWire, own: Wire): Wire {
   const { hmxExpressId, expressNumber, expressPrice, expressPayStatus, expressPayPrice, accounts } = logistics
   const detail = {
     ...own,
@@ -95,7 +95,7 @@ export const summaryOf = (lines: BillLine[]) =>
 /** The head, which is all that a list knows of a bill. */
 export function headToWire(
   type: number,
-  bill: Omit<Bill, 'lines'>,
+  bill: Omit<TradeBill, 'lines'>,
   { total, due, owed, closingStatus }: Pick<BillAmounts, 'total' | 'due' | 'owed' | 'closingStatus'>,
 ): Wire {
   const { fields } = tradeWires[type]
@@ -139,7 +139,7 @@ export function headToWire(
   }
 }
 
-export function toWire(type: number, bill: Bill, { accountBookId, consent = {} }: WireOptions): Wire {
+export function toWire(type: number, bill: TradeBill, { accountBookId, consent = {} }: WireOptions): Wire {
   const wire = tradeWires[type]
   const { money, carrier } = wire
   const amounts = billAmounts(bill)
@@ -259,7 +259,7 @@ const shares = (page: unknown): AccountShare[] =>
       price: Math.abs(number(price)),
     }))
 
-export function fromWire(type: number, body: Wire): Bill {
+export function fromWire(type: number, body: Wire): TradeBill {
   const wire = tradeWires[type]
   const { fields } = wire
   const head = record(body[wire.head])
@@ -295,7 +295,7 @@ export function fromWire(type: number, body: Wire): Bill {
         }
       : null,
     lines: records(head[wire.lines]).map((line) => lineFromWire(line, wire)),
-    extendFields: records(body.extendFields) as unknown as Bill['extendFields'],
+    extendFields: records(body.extendFields) as unknown as TradeBill['extendFields'],
     remark: text(head.remark),
     postscript: text(head.postscript),
     attachments: text(head.attachment).split(',').filter(Boolean),

@@ -1,5 +1,5 @@
 import { billKinds } from '@rules/bill/kinds'
-import { billStatus, type AccountShare, type Bill, type Consent } from '@rules/bill/types'
+import { billStatus, type AccountShare, type TradeBill, type Consent } from '@rules/bill/types'
 import { round } from '@rules/exact'
 import { Refusal, type Call } from '../core/api'
 import { books, may } from '../access/books'
@@ -51,7 +51,7 @@ export function refuseOutdated(bill: KeptBill, revision: number, draft = ''): vo
 }
 
 /** Lines keep the id by which other bills refer to them; a new line gets one that no line of the bill ever had. */
-function numbered(lines: Bill['lines'], orderNumber: string, stored?: StoredBill) {
+function numbered(lines: TradeBill['lines'], orderNumber: string, stored?: StoredBill) {
   const free = new Set(stored?.lines.map(({ id }) => id))
   let lastLine = stored?.lastLine ?? 0
   const named = lines.map((line) => ({ ...line, id: free.delete(line.id) ? line.id : `${orderNumber}-${++lastLine}` }))
@@ -61,7 +61,7 @@ function numbered(lines: Bill['lines'], orderNumber: string, stored?: StoredBill
 const cents = (amount: number) => round(amount, 2)
 const sharesInCents = (accounts: AccountShare[]) => accounts.map((share) => ({ ...share, price: cents(share.price) }))
 
-const moneyInCents = ({ rebate, paid, accounts, logistics }: Bill) => ({
+const moneyInCents = ({ rebate, paid, accounts, logistics }: TradeBill) => ({
   rebate: cents(rebate),
   paid: cents(paid),
   accounts: sharesInCents(accounts),
@@ -87,13 +87,13 @@ function releaseGoods({ id }: KeptBill): void {
 }
 
 /** Only a bill that is written afterwards has a date of its own; one from before the books were opened gets a new one. */
-function dateOf(sent: Bill, stored: StoredBill | undefined, { book }: Call, time: string): string {
+function dateOf(sent: TradeBill, stored: StoredBill | undefined, { book }: Call, time: string): string {
   if (sent.isSupplement) return sent.date.slice(0, 10)
   return stored && stored.date >= (book.enableDate ?? '') ? stored.date : time.slice(0, 10)
 }
 
 /** The bill that is to be changed, as far as the user may; none for a new one. */
-function storedFor(call: Call, kind: number, sent: Bill): KeptBill | undefined {
+function storedFor(call: Call, kind: number, sent: TradeBill): KeptBill | undefined {
   need(call, kind, sent.id ? 'edit' : 'enter')
   // The answer to a first request may have been lost on its way: the second one means the same bill.
   const stored = sent.id ? billOf(call, sent.id) : bills.drafted(call.book.id, sent.draft)
@@ -115,7 +115,7 @@ function check(bill: StoredBill & { id: string }, call: Call, consent: Consent):
   checkUsable(bill, consent)
 }
 
-export function saveBill(call: Call, kind: number, sent: Bill, consent: Consent, time = now()): KeptBill {
+export function saveBill(call: Call, kind: number, sent: TradeBill, consent: Consent, time = now()): KeptBill {
   const { user, member, book } = call
   const stored = storedFor(call, kind, sent)
   if (sent.isSupplement && !stored?.isSupplement && !may(member, '补录单据', 'view'))

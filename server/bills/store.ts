@@ -1,13 +1,13 @@
 import { billAmounts, type BillAmounts } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
-import { billStatus, type Bill } from '@rules/bill/types'
+import { billStatus, type TradeBill } from '@rules/bill/types'
 import { summaryOf } from '@rules/bill/wire'
 import { db, layOut, sql } from '../core/database'
 import { toUnits } from '../ledger/figures'
 
 /** Bills of every kind, with what the server works out from them. The lines lie apart: a list reads heads only. */
 
-export interface StoredBill extends Bill {
+export interface StoredBill extends TradeBill {
   hmxAccountBookId: string
   kind: number
   total: number

@@ -1,5 +1,5 @@
 import { billAmounts } from '@rules/bill/amounts'
-import { blankBill } from '@rules/bill/blank'
+import { blankTradeBill } from '@rules/bill/blank'
 import { billStatus, type AccountShare, type BillLine, type Logistics } from '@rules/bill/types'
 import { accAddMoreParam, accSubMoreParam, round } from '@rules/exact'
 import { text, type Call } from '../core/api'
@@ -112,7 +112,7 @@ function write(call: Call, kind: number, partner: Master & Stored, lines: BillLi
   const staff = members.find({ hmxAccountBookId }).filter(({ realname }) => handlers[kind].includes(realname))
   const handler = roll(5) ? call.member : pick(staff)
   const bill = {
-    ...blankBill(),
+    ...blankTradeBill(),
     date: time.slice(0, 10),
     hmxCompanyId: partner.id,
     hmxCompanyName: text(partner.companyName),

@@ -1,9 +1,9 @@
 import { getSupplementTime } from '@/common/utils/session'
 import { billAmounts } from '@rules/bill/amounts'
 import type { BillDefinition, Check } from './definition'
-import type { Bill } from '@rules/bill/types'
+import type { TradeBill } from '@rules/bill/types'
 
-const noCarrier = (amount = 0, logistics: Bill['logistics']) => amount > 0 && !logistics?.hmxExpressId
+const noCarrier = (amount = 0, logistics: TradeBill['logistics']) => amount > 0 && !logistics?.hmxExpressId
 
 /**
  * What keeps a bill that buys or sells from being saved, in the order in which the user is told.

@@ -10,13 +10,13 @@ import { firstRefusal, tradeChecks } from './checks'
 import type { BillDefinition } from './definition'
 import { accept, insist, shortStock, type Answer, type Refusals } from './insist'
 import { tradeWires } from '@rules/bill/trade'
-import { billStatus, type Bill, type BillLine } from '@rules/bill/types'
+import { billStatus, type TradeBill, type BillLine } from '@rules/bill/types'
 import { toWire } from '@rules/bill/wire'
 
 /** Saving a bill, and what can be done with a saved one. */
 
 interface Host {
-  bill: Ref<Bill>
+  bill: Ref<TradeBill>
   may: Ref<{ XinZeng: boolean; XiuGai: boolean; ShenHe: boolean; LuRu: boolean }>
   /** Neither its partner nor its warehouse is out of use. */
   usable: Ref<boolean>

@@ -1,6 +1,6 @@
 import type { Params } from '@/platform/stack'
 import type { BillKind } from '@rules/bill/kinds'
-import type { Bill, Side } from '@rules/bill/types'
+import type { TradeBill, Side } from '@rules/bill/types'
 
 /** A list of goods lines. Most bills have one; an exchange has one for each direction. */
 export interface LineList {
@@ -53,4 +53,4 @@ export interface BillDefinition {
 }
 
 /** Why the bill cannot be saved as it stands. */
-export type Check = (bill: Bill) => string | false | undefined
+export type Check = (bill: TradeBill) => string | false | undefined

@@ -17,7 +17,7 @@ import { changeMoreOperation, type MoreItem } from './more'
 import { copyOf, newBill } from './newBill'
 import { useBillOptions } from './options'
 import { tradeWires } from '@rules/bill/trade'
-import type { Bill, ExtensionField } from '@rules/bill/types'
+import type { TradeBill, ExtensionField } from '@rules/bill/types'
 import { fromWire } from '@rules/bill/wire'
 
 /** The bill on a page. The blocks of the page read it and change it; they find the editor by `useBill`. */
@@ -38,7 +38,7 @@ const toldByServer = new Set([
   'outerGoodsUnit',
 ])
 
-const written = (bill: Bill) =>
+const written = (bill: TradeBill) =>
   JSON.stringify(bill, (field, value) => {
     if (toldByServer.has(field)) return undefined
     if (field !== 'extendFields') return value
@@ -77,7 +77,7 @@ export function useBillEditor(definition: BillDefinition) {
     if (untouched) settle()
   }
 
-  function show(next: Bill) {
+  function show(next: TradeBill) {
     bill.value = next
     settle()
     if (!next.extendFields.length) loadExtensionFields()

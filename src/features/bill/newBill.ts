@@ -1,13 +1,13 @@
 import { getTodayDate } from '@/common/utils/dateFormatter'
 import { randomName } from '@/platform/names'
-import { blankBill } from '@rules/bill/blank'
+import { blankTradeBill } from '@rules/bill/blank'
 import { changeLine, hasSerials } from './lines'
-import type { Bill, BillLine } from '@rules/bill/types'
+import type { TradeBill, BillLine } from '@rules/bill/types'
 
 /** Bills that the server does not know yet. */
 
-export const newBill = (given: Partial<Bill> = {}): Bill => ({
-  ...blankBill(),
+export const newBill = (given: Partial<TradeBill> = {}): TradeBill => ({
+  ...blankTradeBill(),
   draft: randomName(),
   date: getTodayDate(),
   ...given,
@@ -23,7 +23,7 @@ export function freshLine(line: BillLine, given: Partial<BillLine> = {}): BillLi
   return fresh
 }
 
-export function copyOf(bill: Bill): Bill {
+export function copyOf(bill: TradeBill): TradeBill {
   const { id, draft, revision, orderNumber, status, execution, date, createName, createOrderDate } = newBill()
   const past = { id, draft, revision, orderNumber, status, execution, date, createName, createOrderDate }
   return { ...copy(bill), ...past, lines: bill.lines.map((line) => freshLine(line)) }

@@ -5,7 +5,7 @@ import type { BillDefinition } from './definition'
 import { changeLine, changePrice, withinStock } from './lines'
 import { changeMoreOperation } from './more'
 import { copyOf, newBill } from './newBill'
-import type { Bill, BillLine } from '@rules/bill/types'
+import type { TradeBill, BillLine } from '@rules/bill/types'
 
 const line = (more: Partial<BillLine> = {}) =>
   ({
@@ -62,7 +62,7 @@ const checks = tradeChecks({ partner: '客户', storehouse: '出货仓库', mone
 const good = { hmxCompanyId: '1', hmxStorehouseId: '1', lines: [line({ allPrice: 80 })] }
 const logistics = { hmxExpressId: '', expressNumber: '', expressPayStatus: false, accounts: [] }
 
-test.each<[Partial<Bill>, string]>([
+test.each<[Partial<TradeBill>, string]>([
   [{}, ''],
   [{ hmxCompanyId: '' }, '客户不能为空，请选择！'],
   [{ hmxStorehouseId: '' }, '出货仓库不能为空，请选择！'],
