@@ -5,6 +5,8 @@ import { sysConfig } from './session'
 
 /** The price and the discount that a partner got before, by the priorities of the account book. */
 
+export type TrackedBid = 'sales' | 'purchase' | 'cprkd'
+
 export type PriceTrackingRequest = {
   hmxAccountBookId: string
   hmxCompanyId?: string
@@ -13,8 +15,10 @@ export type PriceTrackingRequest = {
   unit?: string
   /** How many basic units the line's unit holds. */
   unitScale?: number | string
+  /** The same, from the goods picker, which leaves the conversion to the server. */
+  unitRate?: number | string
   /** Finished goods received from production are "cprkd". */
-  bid: 'sales' | 'purchase' | 'cprkd'
+  bid: TrackedBid
 }
 
 /** A price counts for one basic unit; one further unit may have a price of its own. */
@@ -22,6 +26,8 @@ export interface TrackedEntry {
   val?: number | string | null
   unitAuxiliary?: string | null
   valAuxiliary?: number | string | null
+  /** `val` counts for the line's unit already: that of finished goods, and one that was asked for with `unitRate`. */
+  converted?: boolean
 }
 
 type TrackedEntries = Record<number, TrackedEntry | null | undefined>
@@ -46,11 +52,11 @@ export function getTracingPrice(
   entry: TrackedEntry,
 ): number {
   const ownPrice = unit && unit === entry.unitAuxiliary ? delcommafy(entry.valAuxiliary) : 0
-  return delcommafy(formatUnitPrice(ownPrice || accMul(entry.val, unitScale || 1)))
+  return delcommafy(formatUnitPrice(ownPrice || accMul(entry.val, entry.converted ? 1 : unitScale || 1)))
 }
 
 /** A line that waits for its price must come to be even when the server has none to give. */
-async function askEntries(request: PriceTrackingRequest): Promise<TrackedEntries> {
+async function askEntries(request: Omit<PriceTrackingRequest, 'bid'>): Promise<TrackedEntries> {
   try {
     const { code, message, result } = await postAction<TrackedEntries | null>(
       '/hmxPriorityConfig/hmxPriorityConfig/getAppPriorityConfValById',
@@ -65,28 +71,28 @@ async function askEntries(request: PriceTrackingRequest): Promise<TrackedEntries
   return {}
 }
 
-const entryKeys: Record<PriceTrackingRequest['bid'], { price: number; discount?: number }> = {
+const entryKeys: Record<TrackedBid, { price: number; discount?: number }> = {
   sales: { price: 1, discount: 3 },
   purchase: { price: 2, discount: 4 },
   cprkd: { price: 5 },
 }
 
-export async function getTracked(request: PriceTrackingRequest): Promise<Tracked> {
+export async function getTracked(bid: TrackedBid, request: Omit<PriceTrackingRequest, 'bid'>): Promise<Tracked> {
   const { enable_price_tracking, enable_discount_tracking } = sysConfig()
   if (!enable_price_tracking && !enable_discount_tracking) return {}
   const entries = await askEntries(request)
-  const keys = entryKeys[request.bid]
+  const keys = entryKeys[bid]
   const valued = (key = 0) => (delcommafy(entries[key]?.val) ? entries[key]! : undefined)
+  const price = enable_price_tracking ? valued(keys.price) : undefined
   return {
-    price: enable_price_tracking ? valued(keys.price) : undefined,
+    price:
+      price && (bid === 'cprkd' ? { val: price.val, converted: true } : { ...price, converted: !!request.unitRate }),
     discountRate: enable_discount_tracking ? (valued(keys.discount)?.val ?? undefined) : undefined,
   }
 }
 
 export async function getAppPriorityValue(request: PriceTrackingRequest): Promise<TrackedPrice> {
-  const { price, discountRate = 100 } = await getTracked(request)
   const { bid, unit, unitScale } = request
-  // Finished goods have one price, whatever they are counted in.
-  const scale = bid === 'cprkd' ? 1 : unitScale
-  return { salePrice: price ? getTracingPrice(unit, scale, price) : 0, discountRate }
+  const { price, discountRate = 100 } = await getTracked(bid, request)
+  return { salePrice: price ? getTracingPrice(unit, unitScale, price) : 0, discountRate }
 }

@@ -1,6 +1,7 @@
 import { getUpdateSpecialColorSize } from '@rules/goods/goodsLine'
 import { accAdd, accMul, delcommafy, formatPrice, formatUnitPrice, typedNumber } from '@/common/utils/numbers'
 import { getTracingPrice, type Tracked } from '@/common/utils/priceTracking'
+import { baseUnit } from '@rules/goods/units'
 import type { Figure, Goods, GoodsLine, GoodsUnit, SerialNumber } from '@rules/goods/types'
 
 /** The rules of a goods line. Each function answers what changes in the line. */
@@ -64,13 +65,13 @@ export const countSerialNumbers = (line: Terms, serialNumberList: SerialNumber[]
   serialNumberList,
 })
 
-const inUnit = ({ id, unit, scale, specs = '', barCode = '' }: GoodsUnit) => ({
+const inUnit = ({ id, unit, scale, specs, barCode }: GoodsUnit) => ({
   unit_id: id,
   unit,
   unitScale: scale,
-  norms: specs,
-  specs,
-  goodsCode: barCode,
+  norms: specs ?? '',
+  specs: specs ?? '',
+  goodsCode: barCode ?? '',
 })
 
 /** Counts the line in another unit, at that unit's own price. */
@@ -79,17 +80,25 @@ export const changeUnit = (line: GoodsLine, unit: GoodsUnit) => ({
   ...priceLine({ ...line, salePrice: asUnitPrice(unit.retailPrice) }, line.selectNumber),
 })
 
+/** A goods that comes without rows of units is counted in its basic unit. */
+function unitsOf({ goodsManyNorms, baseUnit_dictText = '', retailPrice, specs, barCode }: Goods): GoodsUnit[] {
+  return goodsManyNorms?.length
+    ? goodsManyNorms
+    : [{ ...baseUnit(), unit: baseUnit_dictText, retailPrice, specs, barCode }]
+}
+
 /** A line for the goods, in the unit that bills count it in at first unless another is meant. */
 export function newLine(
   goods: Goods,
   given: Pick<GoodsLine, 'selectNumber' | 'hmxStorehouseId' | 'specialColorSize'>,
-  unit = goods.goodsManyNorms.find((row) => row.unit === goods.defaultUnit) ?? goods.goodsManyNorms[0],
+  unit = unitsOf(goods).find((row) => row.unit === goods.defaultUnit) ?? unitsOf(goods)[0],
 ): GoodsLine {
   const terms = { salePrice: asUnitPrice(unit.retailPrice), discountRate: 100, taxRate: 0 }
   return {
     ...goods,
     ...goods.goodsInventoryVos?.[0],
     ...given,
+    goodsManyNorms: unitsOf(goods),
     ...inUnit(unit),
     ...priceLine(terms, given.selectNumber),
   }

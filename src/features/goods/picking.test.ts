@@ -40,9 +40,9 @@ test('an answer that comes late changes nothing that the user has chosen since',
   chooseUnit(line, '2')
   changeWarehouse(line, 'w2')
 
-  await answerTo('"unit":"卷"')({ 1: { val: 4 } })
+  await answerTo('"unit":"卷","unitRate":100')({ 1: { val: 400 } })
   expect(line).toMatchObject({ unit: '卷', salePrice: 400 })
-  await answerTo('"bid":"sales"')({ 1: { val: 4.5 } })
+  await answerTo('"unit":"","unitRate":""')({ 1: { val: 4.5 } })
   expect(line).toMatchObject({ unit: '卷', salePrice: 400 })
 
   await answerTo('storehouseId=w2')({ number: 20, useNumber: 15 })

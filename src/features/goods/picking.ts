@@ -55,15 +55,14 @@ export function usePickedLines(params: GoodsPickerParams, storehouseId: Ref<stri
   const cart = shallowRef<GoodsLine[]>([])
 
   async function track(line: GoodsLine, unitChosen: boolean) {
-    if (!trackedBid) return
+    if (!trackedBid || (unitChosen && trackedBid === 'cprkd')) return
     const { id, unit, unitScale, salePrice } = line
-    const tracked = await getTracked({
-      bid: trackedBid,
+    const tracked = await getTracked(trackedBid, {
       hmxAccountBookId: getAccountBookId(),
       hmxCompanyId: cid,
       hmxGoodsId: id,
       hmxStorehouseId: ownStorehouse,
-      ...(unitChosen && { unit, unitScale }),
+      ...(unitChosen ? { unit, unitRate: unitScale } : { unit: '', unitRate: '' }),
     })
     // What the user has chosen in the meantime stays.
     if (line.unit === unit && line.salePrice === salePrice) Object.assign(line, takeTracked(line, tracked, unitChosen))

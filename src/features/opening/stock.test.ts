@@ -4,6 +4,7 @@ import { beforeEach, expect, test } from 'vitest'
 import {
   changeAssistUnit,
   changeUnit,
+  countScanned,
   enterAmount,
   newOpeningBill,
   openingFault,
@@ -15,7 +16,8 @@ import {
   type OpeningLine,
 } from './stock'
 
-const unit = (id: string, scale: number) => ({ id, unit: id, scale, specs: `每${id}`, barCode: '' }) as GoodsUnit
+const unit = (id: string, scale: number) =>
+  ({ id, unit: id, scale, unitType: scale === 1 ? '基本单位' : '辅助单位', specs: `每${id}`, barCode: '' }) as GoodsUnit
 const screws = (selectNumber: number, salePrice: number) =>
   openingLine({
     id: '1',
@@ -38,6 +40,15 @@ test.each<[string, (line: OpeningLine) => void, Partial<OpeningLine>]>([
     'larger unit',
     (line) => changeUnit(line, '盒'),
     { number: 3, costPrice: 24, stockPrice: 72, zsNumber: 36, norms: '每盒' },
+  ],
+  ['scanned box', (line) => countScanned(line, unit('盒', 12)), { unit: '个', number: 15, stockPrice: 30 }],
+  [
+    'piece scanned beside boxes',
+    (line) => {
+      changeUnit(line, '盒')
+      countScanned(line, unit('个', 1))
+    },
+    { unit: '个', number: 37, costPrice: 2, stockPrice: 74 },
   ],
   ['unknown unit', (line) => changeUnit(line, '箱'), { unitId: '个', costPrice: 2 }],
   [

@@ -1,8 +1,17 @@
 import type { GoodsLine, GoodsUnit, SerialNumber } from '@rules/goods/types'
 import { getAttributeOrderInfoRequest, type ColorSizeRow } from '@rules/goods/goodsLine'
-import { accAddMoreParam, accMul, delcommafy, formatNumber, formatPrice, formatUnitPrice } from '@/common/utils/numbers'
+import {
+  accAdd,
+  accAddMoreParam,
+  accMul,
+  delcommafy,
+  formatFour,
+  formatNumber,
+  formatPrice,
+  formatUnitPrice,
+} from '@/common/utils/numbers'
 import { getUserInfoName } from '@/common/utils/session'
-import { getCurrentMonthToday, getTimeHMS } from '@/common/utils/util'
+import { getBasicUnitId, getCurrentMonthToday, getTimeHMS } from '@/common/utils/util'
 import { round } from '@rules/exact'
 
 /** What a warehouse holds when the account book is opened. */
@@ -17,6 +26,7 @@ export interface OpeningLine {
   goodsTypeId?: string
   specialFunctionType: string
   goodsManyNorms: GoodsUnit[]
+  basicUnit: string
   unitId: string
   unit: string
   /** How many basic units the line's unit holds. */
@@ -84,6 +94,14 @@ export function changeUnit(line: OpeningLine, unitId: string): void {
   recount(line, { unitId, unit: row.unit, scale, costPrice, norms: row.specs ?? '', goodsCode: row.barCode ?? '' })
 }
 
+/** One more of the scanned unit. A line whose own unit is too large for that goes over to basic units. */
+export function countScanned(line: OpeningLine, scanned?: GoodsUnit): void {
+  const held = scanned ? Number(scanned.scale) : line.scale
+  const zsNumber = accAdd(line.zsNumber, held)
+  if (held % line.scale) changeUnit(line, getBasicUnitId(line.goodsManyNorms))
+  recount(line, { number: round(zsNumber / line.scale, 4) })
+}
+
 export function changeAssistUnit(line: OpeningLine, assistUnit: string): void {
   const row = unitOf(line, assistUnit)
   Object.assign(line, { assistUnit, assistScale: row && Number(row.scale) })
@@ -103,10 +121,13 @@ export function openingLine(goods: GoodsLine): OpeningLine {
     goodsTypeId: goods.hmxGoodsTypeId,
     specialFunctionType: goods.specialFunctionType ?? '',
     goodsManyNorms: goods.goodsManyNorms,
+    basicUnit: getBasicUnitId(goods.goodsManyNorms),
     unitId: goods.unit_id,
     unit: goods.unit,
     scale: Number(goods.unitScale) || 1,
     number: goods.selectNumber,
+    arrivalNumber: 0,
+    notArrivalNumber: formatFour(goods.selectNumber),
     zsNumber: 0,
     costPrice: goods.salePrice,
     stockPrice: 0,
@@ -147,17 +168,29 @@ type SentLine = Omit<OpeningLine, 'attributeOrderInfoRequest'> & {
 }
 export type SentBill = Omit<OpeningBill, 'lines' | 'isSupplement'> & {
   isReplacementOrder: number | string
-  infoList?: SentLine[]
+  infoList?: SentLine[] | null
 }
 
-export const readOpeningBill = ({ infoList = [], isReplacementOrder, ...head }: SentBill): OpeningBill => ({
+const readLine = ({ attributeGoodsResponse, ...line }: SentLine): OpeningLine => ({
+  ...line,
+  goodsManyNorms: line.goodsManyNorms ?? [],
+  scale: Number(line.scale) || 1,
+  number: Number(line.number),
+  zsNumber: accMul(line.number, line.scale || 1),
+  attributeOrderInfoRequest: getAttributeOrderInfoRequest(attributeGoodsResponse),
+})
+
+/** Gives a line that came without them the units of its goods. */
+export function takeUnits(line: OpeningLine, goodsManyNorms: GoodsUnit[]): void {
+  const own = goodsManyNorms.find(({ unit }) => unit === line.unit)
+  Object.assign(line, { goodsManyNorms }, own && { unitId: own.id, scale: Number(own.scale) })
+}
+
+export const readOpeningBill = ({ infoList, isReplacementOrder, ...head }: SentBill): OpeningBill => ({
   ...newOpeningBill(),
   ...head,
   isSupplement: Number(isReplacementOrder) === 0,
-  lines: infoList.map(({ attributeGoodsResponse, ...line }) => ({
-    ...line,
-    attributeOrderInfoRequest: getAttributeOrderInfoRequest(attributeGoodsResponse),
-  })),
+  lines: (infoList ?? []).map(readLine),
 })
 
 export function writtenOpeningBill({ lines, isSupplement, status, ...head }: OpeningBill, accountBookId: string) {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { emptyRun, entryFault, entryOf, findRepeat, runFault, writeRun } from './entries'
+import { entriesOf, emptyRun, entryFault, entryOf, findRepeat, runFault, writeRun } from './entries'
 
 test.each([
   ['', '', '请输入序列号1'],
@@ -43,4 +43,11 @@ test('a run is written out, with second numbers as far as they go', () => {
   const written = writeRun(run('9', '11', { firstString: 'A', lastString: 'Z' }), run('5', '6', { sum: '1' }))
   expect(written).toEqual([entryOf('A009Z', '5'), entryOf('A010Z', '6'), entryOf('A011Z')])
   expect(writeRun(run('1', '1'), emptyRun())).toEqual([entryOf('001')])
+})
+
+test('a line brings its numbers as a list, or else as text', () => {
+  const serialNumberJson = '[{"id":"7","hmxSerialNumber1":"A1","hmxSerialNumber2":null,"goodsId":"g1"}]'
+  expect(entriesOf({ serialNumberList: null, serialNumberJson })).toEqual([{ ...entryOf('A1'), goodsId: 'g1' }])
+  expect(entriesOf({ serialNumberList: [], serialNumberJson })).toEqual([])
+  expect(entriesOf({})).toEqual([])
 })

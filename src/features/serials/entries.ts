@@ -14,6 +14,27 @@ export const entryOf = (first = '', second = '', remark = ''): SerialEntry => ({
   hmxSerialNumberRemark: remark,
 })
 
+/** The line of a bill, or the goods of a picker, whose id is then the goods' own. */
+export interface NumberedLine {
+  id?: string
+  goodsId?: string
+  goodsName?: string
+  hmxStorehouseId?: string
+  storehouseName?: string
+  serialNumberList?: SerialNumber[] | null
+  /** The same list as text, on lines that a server has sent. */
+  serialNumberJson?: string | null
+}
+
+export function entriesOf({ serialNumberList, serialNumberJson }: NumberedLine): SerialEntry[] {
+  const serials: SerialNumber[] | null = serialNumberList ?? JSON.parse(serialNumberJson || '[]')
+  return (serials ?? []).map(({ goodsId, hmxStorehouseId, ...serial }) => ({
+    ...entryOf(serial.hmxSerialNumber1 ?? '', serial.hmxSerialNumber2 ?? '', serial.hmxSerialNumberRemark ?? ''),
+    goodsId,
+    hmxStorehouseId,
+  }))
+}
+
 /** The first number that the others have already, or that stands twice among the new ones. */
 export function findRepeat(others: SerialEntry[], added: SerialEntry[]): string | undefined {
   for (const field of numberFields) {
