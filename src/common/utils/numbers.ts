@@ -1,4 +1,4 @@
-import { delcommafy, fixed } from '@rules/exact'
+import { delcommafy, fixed, hiddenFigure } from '@rules/exact'
 import { getToFixedListData } from './session'
 
 export { accAdd, accAddMoreParam, accMul, accSub, accSubMoreParam, delcommafy } from '@rules/exact'
@@ -24,6 +24,10 @@ export function formatPrice(value: unknown): string {
   const { allPrice, formatAllPrice } = getToFixedListData()
   return valueFixed(value, shownPlaces(allPrice), formatAllPrice)
 }
+
+/** An amount with its sign. A figure that is hidden has none. */
+export const yuan = (value: unknown, format: (value: unknown) => string = formatPrice): string =>
+  value === hiddenFigure ? hiddenFigure : `￥${format(value ?? 0)}`
 
 export const formatNumber = (value: unknown): string => valueFixed(value, shownPlaces(getToFixedListData().number))
 

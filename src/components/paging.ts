@@ -1,0 +1,15 @@
+/** What servers answer when they are asked for a page: one that may tell how many there are, or the whole list. */
+export type Listed<T> = { records?: T[] | null; pages?: number; total?: number; size?: number } | T[] | null | undefined
+
+/** The rows of an answer, and whether they are the last after the pages that came before. */
+export function pageOf<T>(result: Listed<T>, before: T[][]): { rows: T[]; last: boolean } {
+  if (Array.isArray(result)) return { rows: result, last: true }
+  const { pages, total, size = before[0]?.length ?? 0 } = result ?? {}
+  const rows = result?.records ?? []
+  if (!rows.length) return { rows, last: true }
+  if (pages) return { rows, last: before.length + 1 >= pages }
+  if (total) return { rows, last: before.flat().length + rows.length >= total }
+  // A server that does not page sends the same rows again.
+  if (JSON.stringify(rows) === JSON.stringify(before.at(-1))) return { rows: [], last: true }
+  return { rows, last: rows.length < size }
+}
