@@ -3,8 +3,7 @@ import { Hono, type Context } from 'hono'
 import { bodyLimit } from 'hono/body-limit'
 import { compress } from 'hono/compress'
 import { Refusal, Said, type Call, type Route, type Routes } from './core/api'
-import { books, may, membership } from './access/books'
-import { transaction } from './core/database'
+import { currentBook, may, membership, workFor } from './access/books'
 import { filesFolder } from './core/files'
 import { sessionUser } from './access/users'
 
@@ -43,31 +42,33 @@ async function readBody(context: Context): Promise<Pick<Call, 'data' | 'files'> 
   return { data: { ...query, ...(Array.isArray(body) ? {} : (body as object)) }, body }
 }
 
-/** The user comes from the token, the account book from the request, and the one must belong to the other. */
-function admit(
-  context: Context,
-  { access, right }: Route,
-  data: Call['data'],
-): Pick<Call, 'token' | 'user' | 'book' | 'member'> {
-  const token = context.req.header('X-Access-Token') ?? ''
-  const user = sessionUser(token)
-  if (access !== 'open' && !user) throw new NoSession()
-  const admitted = { token, user } as Call
-  if (access !== 'book') return admitted
-
+/** The request names the account book, and the user must belong to it. */
+function memberFor(context: Context, { user, data }: Call) {
   const bookId = data.accountBookId || data.abId || data.hmxAccountBookId || context.req.header('AccountBook-Id')
-  const member = membership(user!.id, bookId)
+  const member = membership(user.id, bookId)
   if (!member) throw new Refusal('您不在该账套中，请重新选择账套')
-  if (right && !may(member, ...right)) throw new Refusal('没有权限！')
-  return { ...admitted, member, book: books.get(bookId)! }
+  return member
+}
+
+function answer(context: Context, route: Route, call: Call) {
+  const { access, right } = route
+  if (access === 'book') call.member = memberFor(context, call)
+  return workFor(call, () => {
+    if (access === 'book') call.book = currentBook()
+    if (right && !(Array.isArray(right) ? may(call.member, ...right) : right(call))) throw new Refusal('没有权限！')
+    return route.answer(call)
+  })
 }
 
 async function handle(context: Context, route: Route) {
   try {
-    const { data, body, files } = await readBody(context)
-    Object.assign(data, context.req.param())
-    const result = transaction(() => route.answer({ ...admit(context, route, data), data, body, files }))
-    return context.json(done(result))
+    const token = context.req.header('X-Access-Token') ?? ''
+    const user = sessionUser(token)
+    if (route.access !== 'open' && !user) throw new NoSession()
+    const sent = await readBody(context)
+    Object.assign(sent.data, context.req.param())
+    const result = await answer(context, route, { ...sent, token, user } as Call)
+    return result instanceof Response ? result : context.json(done(result))
   } catch (error) {
     if (error instanceof NoSession) return context.json(envelope(false, 401, 'Token失效，请重新登录'), 401)
     if (error instanceof Refusal) return context.json(envelope(false, error.code, error.message))

@@ -5,7 +5,7 @@ import { billKinds } from '@rules/bill/kinds'
 import { billStatus } from '@rules/bill/types'
 import { toWire } from '@rules/bill/wire'
 import { bills } from './bills/store'
-import { openDatabase, sql } from './core/database'
+import { enterBook, openDatabase, sql } from './core/database'
 import { toUnits } from './ledger/figures'
 import { balance } from './ledger/postings'
 import { inStock } from './ledger/stock'
@@ -47,6 +47,7 @@ test('a server killed at work has lost no confirmed bill and booked none by halv
   }
 
   openDatabase(server.dataFolder)
+  enterBook(accountBookId)
   expect(confirmed.size).toBeGreaterThan(crashes)
   const lost = [...confirmed].filter(([id, status]) => ![status, billStatus.audited].includes(bills.get(id)!.status))
   expect(lost).toEqual([])

@@ -1,7 +1,8 @@
 import { serve } from '@hono/node-server'
 import { fileURLToPath } from 'node:url'
 import { createApp } from './app'
-import { ForeignData, openDatabase } from './core/database'
+import { openDatabase } from './core/database'
+import { ForeignData } from './core/versions'
 import { createSample, ownerPhone } from './sample/sample'
 import { settings } from './core/settings'
 

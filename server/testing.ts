@@ -1,23 +1,75 @@
 import { blankTradeBill } from '@rules/bill/blank'
 import type { TradeBill, BillLine } from '@rules/bill/types'
-import type { Call } from './core/api'
-import { books, createBook, members, parameters } from './access/books'
-import { openDatabase, transaction } from './core/database'
+import { addMember, changeBookState, createBook, members, parameters, roles } from './access/books'
+import type { Permissions } from './access/menus'
+import { startSession, users, type User } from './access/users'
+import { createApp } from './app'
 import { changeStatus, saveBill } from './bills/commands'
+import { Refusal, type Call } from './core/api'
+import type { Stored } from './core/collection'
+import { enterBook, openDatabase, transaction } from './core/database'
 import { goods } from './records/goods'
-import { moneyAccounts } from './records/moneyAccounts.routes'
-import { partners } from './records/partners.routes'
-import { warehouses } from './records/warehouses.routes'
-import { users } from './access/users'
+import { moneyAccounts } from './records/moneyAccounts'
+import { partners } from './records/partners'
+import { warehouses } from './records/warehouses'
 
-/** A small business in an empty database, for tests of what the server keeps. Its warehouses and accounts are 1 and 2. */
+const app = createApp('')
+
+// eslint-disable-next-line @typescript-eslint/no-explicit-any -- A test says itself what it expects of a reply.
+type Result = any
+
+interface Reply {
+  success: boolean
+  code: number
+  message: string
+  result: Result
+}
+
+/** A phone on which the user is signed in; without a user, nobody is. Requests are named as in "GET /sys/logout". */
+export function phoneOf(user?: Stored, bookId = '') {
+  const headers = { 'X-Access-Token': user ? startSession(user.id) : '', 'AccountBook-Id': bookId }
+
+  /** The whole reply, whatever it says. */
+  async function send(request: string, data: object = {}): Promise<Reply> {
+    const [method, path] = request.split(' ')
+    const named = Object.entries(data).filter(([, value]) => value !== undefined)
+    const query = method === 'GET' && named.length ? `?${new URLSearchParams(named)}` : ''
+    const body = method === 'GET' ? undefined : JSON.stringify(data)
+    return (await app.request(`/api${path}${query}`, { method, headers, body })).json()
+  }
+
+  /** The result; a refusal is thrown. */
+  async function ask(request: string, data?: object): Promise<Result> {
+    const { success, code, message, result } = await send(request, data)
+    if (!success) throw new Refusal(message, code)
+    return result
+  }
+
+  return { send, ask }
+}
+
+export const signUp = (more: Partial<User> = {}) =>
+  users.add({ phone: String(13900000000 + users.find().length), realname: '测试', password: '', ...more })
+
+/**
+ * A small business in an empty database; the test works in its account book, and `ask` and `send` are its owner's.
+ * Its warehouses and accounts are 1 and 2.
+ */
 export function createBusiness({ places = ['一仓', '二仓'] } = {}) {
   openDatabase()
-  const user = users.add({ phone: '13900000000', realname: '测试', password: '' })
+  const user = signUp()
   const { id } = createBook('测试商行', user)
-  const book = books.change(id, { opened: true, enableDate: '2026-01-01' })
+  enterBook(id)
+  const book = changeBookState({ opened: true, enableDate: '2026-01-01' })
   const member = members.first({ userId: user.id })!
   const call = { data: {}, body: undefined, token: '', user, book, member } satisfies Call
+
+  /** A further member with these rights, or without a role, and his phone. */
+  function hire(permissions?: Permissions, more: { storehouseIds?: string[] } = {}) {
+    const user = signUp({ realname: '员工' })
+    const role = permissions && roles.add({ roleName: '职员', roleCode: '', permissions, ...more })
+    return { user, member: addMember(user, { userRoleId: role?.id ?? '' }), ...phoneOf(user, id) }
+  }
 
   for (const storehouseName of places) {
     warehouses.add({ hmxAccountBookId: id, storehouseName, disableStatus: '1' })
@@ -37,12 +89,14 @@ export function createBusiness({ places = ['一仓', '二仓'] } = {}) {
     partners.add({ hmxAccountBookId: id, companyName, status: '0', ...more }).id
 
   function setParameter(code: string, value: string) {
-    parameters.change(parameters.first({ hmxAccountBookId: id, code })!.id, { value })
+    parameters.change(parameters.first({ code })!.id, { value })
   }
 
   return {
     id,
     call,
+    ...phoneOf(user, id),
+    hire,
     addGoods,
     addPartner,
     setParameter,

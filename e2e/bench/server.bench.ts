@@ -2,7 +2,7 @@ import { billKinds } from '@rules/bill/kinds'
 import { billStatus } from '@rules/bill/types'
 import { toWire } from '@rules/bill/wire'
 import type { Goods } from '@rules/goods/types'
-import { openDatabase, sql, transaction } from '../../server/core/database'
+import { enterBook, openDatabase, sql, transaction } from '../../server/core/database'
 import { bill, line } from '../../server/testing'
 import { connect } from '../client'
 import { test as base } from '../harness'
@@ -35,9 +35,11 @@ function addMovements(): void {
 }
 
 const test = base.extend('owner', { scope: 'file' }, async ({ server }) => {
+  const owner = await connect(server)
   openDatabase(server.dataFolder)
+  enterBook(owner.accountBookId)
   transaction(addMovements)
-  return connect(server)
+  return owner
 })
 
 const goodsList = '/hmxGoods/hmxGoods/listYouHua'

@@ -1,8 +1,20 @@
 import { needs, Refusal, signedIn, text, type Call, type Routes } from '../core/api'
-import { books, booksOf, leaveBook, membership, parameters, permissionsOf, type Book } from './books'
+import {
+  books,
+  booksOf,
+  changeBookState,
+  currentBook,
+  leaveBook,
+  membership,
+  parameters,
+  permissionsOf,
+  type Book,
+  type Company,
+} from './books'
 import { createUsableBook } from '../records/newBook'
 import { discardOpening, enteredParts, openBook, takeOpeningBack } from '../records/openings'
 import { users } from './users'
+import { withinBook } from '../core/database'
 
 /** Account books and their opening. */
 
@@ -25,13 +37,13 @@ const editable = [
   'accountNumber',
   'accountName',
   'fax',
-] as const satisfies (keyof Book)[]
+] as const satisfies (keyof Company)[]
 
 /** The book that the record itself names, which need not be the one in use. */
 function namedBook({ user, data }: Call) {
   const member = membership(user.id, data.id)
   if (!member) throw new Refusal('您不在该账套中')
-  return { member, book: books.get(data.id)! }
+  return { member, book: withinBook(member.hmxAccountBookId, currentBook) }
 }
 
 const openingState = ({ opened, openingWay }: Book) => (opened ? 3 : openingWay === 1 ? 1 : 0)
@@ -67,7 +79,7 @@ export default {
   'GET /openAccount/getOpenAccountType': ({ book }) => ({ value: openingState(book) }),
   'GET /openAccount/setOpenAccountType': needs(canOpen, 'edit', ({ book, data }) => {
     if (book.opened) throw new Refusal('账套已经开账')
-    books.change(book.id, { openingWay: openingWay(data.openAccountType) })
+    changeBookState({ openingWay: openingWay(data.openAccountType) })
   }),
   'GET /openAccount/openAccount': needs(canOpen, 'edit', ({ book, data }) => {
     const enableDate = text(data.enableDate)
@@ -78,14 +90,14 @@ export default {
   'GET /openAccount/reopenAccount': needs(canOpen, 'edit', ({ book, data }) => {
     if (book.opened) throw new Refusal('账套已经开账，请先反开账')
     if (text(data.dataExistFlag) === '-1') discardOpening(book.id)
-    books.change(book.id, { openingWay: undefined })
+    changeBookState({ openingWay: undefined })
   }),
   'GET /openAccount/getEnterDataMarkers': ({ book }) =>
     Object.entries(enteredParts(book.id)).map(([code, entered]) => ({ code, value: Number(entered) })),
 
   'GET /accountsCheckout/hmxFinalSettlementRecord/queryVDate': ({ book }) => ({ enableDate: book.enableDate ?? '' }),
 
-  'GET /sysConfig/systemConfig/queryByHmxAccountBookId': ({ book }) => ({
-    sysConfigList: parameters.find({ hmxAccountBookId: book.id }),
+  'GET /sysConfig/systemConfig/queryByHmxAccountBookId': () => ({
+    sysConfigList: parameters.find(),
   }),
 } satisfies Routes

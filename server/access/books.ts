@@ -1,20 +1,29 @@
 import { billKinds } from '@rules/bill/kinds'
 import { parameterDefaults, type ParameterEntry } from '@rules/parameters'
-import { collection } from '../core/collection'
+import { text, type Call } from '../core/api'
+import { collection, ofCurrentBook, sharedCollection, type Stored } from '../core/collection'
+import { createBookData, currentBookId, transaction, withinBook } from '../core/database'
+import { today } from '../core/time'
 import { allPermissions, type Permissions } from './menus'
 import { users, type User } from './users'
 
 /** Account books with the people who work in them, their roles and their parameters. */
 
-export interface Book {
+declare module '../core/api' {
+  interface Call {
+    token: string
+    user: User & Stored
+    /** The account book that the request is about; the user belongs to it. */
+    book: Book
+    member: Member & Stored
+  }
+}
+
+/** Whose books they are. */
+export interface Company {
   companyName: string
   currencyType: string
   registerDate: string
-  /** 1 enters opening data first, 2 opens at once; none while the way is not chosen. */
-  openingWay?: 1 | 2
-  opened?: boolean
-  enableDate?: string
-  defaultStorehouseId?: string
   avatar?: string
   taxpayerIdentificationNumber?: string
   phoneNumber?: string
@@ -24,6 +33,17 @@ export interface Book {
   accountName?: string
   fax?: string
 }
+
+/** How far a book has come. It lies with the figures, and changes with them or not at all. */
+interface BookState {
+  /** 1 enters opening data first, 2 opens at once; none while the way is not chosen. */
+  openingWay?: 1 | 2
+  opened?: boolean
+  enableDate?: string
+  defaultStorehouseId?: string
+}
+
+export type Book = Company & BookState & Stored
 
 export interface Member {
   hmxAccountBookId: string
@@ -56,54 +76,74 @@ export interface Role {
   storehouseIds?: string[]
 }
 
-export const books = collection<Book>('book', ['companyName'])
-export const members = collection<Member>('member', [
+export const books = sharedCollection<Company>('book', ['companyName'])
+const allMembers = sharedCollection<Member>('member', [
   'hmxAccountBookId,userId',
   'userId',
   'userDeptId',
   'userPostId',
   'userRoleId',
 ])
-export const roles = collection<Role>('role', ['hmxAccountBookId,roleCode'])
-export const parameters = collection<ParameterEntry & { hmxAccountBookId: string }>('parameter', [
-  'hmxAccountBookId,code',
-])
+const allRoles = sharedCollection<Role>('role', ['hmxAccountBookId,roleCode'])
 
-const today = () => new Date().toLocaleDateString('sv')
+export const members = ofCurrentBook(allMembers)
+export const roles = ofCurrentBook(allRoles)
+export const parameters = collection<ParameterEntry>('parameter', ['code'])
+const states = collection<BookState>('book_state')
 
-export function createBook(companyName: string, holder: User & { id: string }) {
+/** The members as bills and records name them: by the id of their user. */
+export const staff = {
+  get(userId: string) {
+    const member = members.first({ userId })
+    return member && { ...member, id: member.userId }
+  },
+}
+
+export const currentBook = (): Book => ({ ...states.first(), ...books.get(currentBookId())! })
+
+/** Runs work in the book of a call and in one transaction. An answer starts in both, and is in neither after an `await`. */
+export const workFor = <T>({ member }: Partial<Call>, work: () => T): T =>
+  withinBook(member?.hmxAccountBookId, () => transaction(work))
+
+export function changeBookState(changes: BookState): Book {
+  states.change((states.first() ?? states.add({})).id, changes)
+  return currentBook()
+}
+
+export function createBook(companyName: string, holder: User & Stored) {
   const book = books.add({ companyName, currencyType: '1', registerDate: today() })
-  const hmxAccountBookId = book.id
-  const admin = roles.add({ hmxAccountBookId, roleName: '管理员', roleCode: 'admin', permissions: {} })
-  addMember(book.id, holder, { isLeader: 1, userRoleId: admin.id })
-  for (const [code, value] of Object.entries(parameterDefaults)) {
-    const stored = typeof value === 'boolean' ? String(Number(value)) : String(value)
-    parameters.add({ hmxAccountBookId, code, value: stored, options: '' })
-  }
+  createBookData(book.id)
+  withinBook(book.id, () => {
+    const admin = roles.add({ roleName: '管理员', roleCode: 'admin', permissions: {} })
+    addMember(holder, { isLeader: 1, userRoleId: admin.id })
+    for (const [code, value] of Object.entries(parameterDefaults)) {
+      const stored = typeof value === 'boolean' ? String(Number(value)) : String(value)
+      parameters.add({ code, value: stored, options: '' })
+    }
+  })
   return book
 }
 
-export function addMember(hmxAccountBookId: string, user: User & { id: string }, more: Partial<Member>) {
-  const { id: userId, realname, phone } = user
+export function addMember({ id: userId, realname, phone }: User & Stored, more: Partial<Member> = {}) {
   const usual = { isLeader: 0, isAllowLogin: 1, isResign: 0, userRoleId: '' }
-  return members.add({ ...usual, hmxAccountBookId, userId, realname, phone, ...more })
+  return members.add({ ...usual, userId, realname, phone, ...more })
 }
 
 /** The membership with which the user may work in the book. */
-export function membership(userId: string, hmxAccountBookId: unknown) {
-  const member = members.first({ hmxAccountBookId: String(hmxAccountBookId ?? ''), userId })
+export function membership(userId: string, bookId: unknown) {
+  const member = allMembers.first({ hmxAccountBookId: text(bookId), userId })
   return member?.isAllowLogin === 1 && member.isResign !== 1 ? member : undefined
 }
 
 /** The books that the user may enter, each with what the user is in it. */
 export const booksOf = (userId: string) =>
-  members.find({ userId }).flatMap(({ hmxAccountBookId, isLeader }) => {
+  allMembers.find({ userId }).flatMap(({ hmxAccountBookId, isLeader }) => {
     const member = membership(userId, hmxAccountBookId)
-    return member ? [{ ...books.get(hmxAccountBookId)!, isLeader, isAllowLogin: 1 }] : []
+    return member ? [{ ...withinBook(hmxAccountBookId, currentBook), isLeader, isAllowLogin: 1 }] : []
   })
 
 export function permissionsOf(member: Member): Permissions {
-  const role = roles.get(member.userRoleId)
+  const role = allRoles.get(member.userRoleId)
   return role?.roleCode === 'admin' ? allPermissions : (role?.permissions ?? {})
 }
 
@@ -129,9 +169,10 @@ export function mayGive(member: Member, role: Role): boolean {
   return role.roleCode !== 'admin' && within && Boolean(inWarehouses)
 }
 
+export const parameter = (code: string) => text(parameters.first({ code })?.value)
+
 /** Whether a switch among the parameters of the book is on. */
-export const isOn = (hmxAccountBookId: string, code: string) =>
-  Number(parameters.first({ hmxAccountBookId, code })?.value) === 1
+export const isOn = (code: string) => Number(parameter(code)) === 1
 
 /** Leaves the book; the holder takes it along, and whoever had it in use has to choose another. */
 export function leaveBook(book: Book & { id: string }, member: Member & { id: string }): void {
@@ -142,5 +183,5 @@ export function leaveBook(book: Book & { id: string }, member: Member & { id: st
   }
   if (member.isLeader !== 1) return
   books.remove({ id: book.id })
-  for (const records of [roles, parameters]) records.remove({ hmxAccountBookId: book.id })
+  roles.remove({})
 }

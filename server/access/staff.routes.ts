@@ -1,13 +1,10 @@
-import { needs, paging, Refusal, Said, text, type Call, type Routes } from '../core/api'
+import { list, needs, paging, Refusal, Said, text, type Call, type Routes } from '../core/api'
 import { addMember, leaveBook, may, mayGive, members, roles, type Member } from './books'
-import { collection } from '../core/collection'
-import { alsoAs, categoryRoutes, inBook, list, withBelow, type CategoryKind, type Master } from '../records/masters'
+import { departments, positions } from './staff'
+import { alsoAs, categoryRoutes, inBook, withBelow, type CategoryKind } from '../records/masters'
 import { hashPassword, users } from './users'
 
 /** The staff of an account book are its members, with their departments, positions and roles. */
-
-export const departments = collection<Master>('department', ['hmxAccountBookId'])
-export const positions = collection<Master>('position', ['hmxAccountBookId'])
 
 const menu = '员工信息'
 
@@ -57,7 +54,7 @@ const whole = (member: Member) => ({
 
 function find({ book, member, data }: Call) {
   const department = text(data.deptId)
-  const within = department && withBelow(departments, 'parentId', department, book.id)
+  const within = department && withBelow(departments, 'parentId', department)
   const wanted = text(data.queryParam).trim().toLowerCase()
   const found = members.find({ hmxAccountBookId: book.id }).filter((staff) => {
     const { realname, pinYinCode, phone, userDeptId, deptName, postName, isResign } = whole(staff)
@@ -131,7 +128,7 @@ function addStaff(call: Call) {
   if (!known && (password.trim().length < 6 || password.length > 16)) throw new Refusal('登录密码应为6-16位')
   const newUser = () =>
     users.add({ phone, realname: given.realname!, password: hashPassword(password), accountBookId: book.id })
-  addMember(book.id, known ?? newUser(), given)
+  addMember(known ?? newUser(), given)
   return new Said(known ? '已加入账套，该员工用原来的密码登录' : '新增成功')
 }
 
@@ -212,7 +209,7 @@ export default {
         backup,
       })),
   [`POST ${role}/add`]: needs(...setsRights, (call) => {
-    roles.add({ ...enteredRole(call), hmxAccountBookId: call.book.id, roleCode: '', permissions: {} })
+    roles.add({ ...enteredRole(call), roleCode: '', permissions: {} })
     return new Said('保存成功')
   }),
   [`PUT ${role}/edit`]: needs(...setsRights, (call) => {

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { createApp } from '../app'
 import { addMember, createBook, members, roles } from './books'
-import { openDatabase } from '../core/database'
+import { enterBook, openDatabase } from '../core/database'
 import type { Permissions } from './menus'
 import { hashPassword, isPassword, startSession, users } from './users'
 
@@ -15,13 +15,13 @@ function openShop() {
   const [holder, manager, seller, stranger] = [0, 1, 2, 3].map((end) => signUp(`1380000000${end}`))
   const { id: hmxAccountBookId } = createBook('青禾', holder)
   createBook('别家', stranger)
-  const role = (roleName: string, permissions: Permissions) =>
-    roles.add({ hmxAccountBookId, roleName, roleCode: '', permissions }).id
+  enterBook(hmxAccountBookId)
+  const role = (roleName: string, permissions: Permissions) => roles.add({ roleName, roleCode: '', permissions }).id
   const looking = { 销售订单: ['view'] }
   const managing = { ...looking, 员工信息: ['view', 'enter', 'edit', 'delete'], 权限设置: ['view', 'edit'] }
   const sells = role('业务员', { 销售订单: ['view', 'enter'] })
-  addMember(hmxAccountBookId, manager, { userRoleId: role('人事', managing) })
-  addMember(hmxAccountBookId, seller, { userRoleId: sells })
+  addMember(manager, { userRoleId: role('人事', managing) })
+  addMember(seller, { userRoleId: sells })
   return {
     hmxAccountBookId,
     users: { holder, manager, seller, stranger },

@@ -1,5 +1,5 @@
 import { createHash, randomBytes, scryptSync, timingSafeEqual } from 'node:crypto'
-import { collection } from '../core/collection'
+import { sharedCollection } from '../core/collection'
 
 export interface User {
   phone: string
@@ -17,8 +17,8 @@ interface Session {
   expires: number
 }
 
-export const users = collection<User>('user', ['phone'])
-const sessions = collection<Session>('session', ['token', 'userId'])
+export const users = sharedCollection<User>('user', ['phone'])
+const sessions = sharedCollection<Session>('session', ['token', 'userId'])
 
 const sessionLength = 30 * 24 * 3600_000
 

@@ -10,8 +10,8 @@ import { bills, type KeptBill } from './store'
 import { goods, units } from '../records/goods'
 import { fromUnits } from '../ledger/figures'
 import { usableStock } from '../ledger/stock'
-import { formulas } from '../records/formulas.routes'
-import { partners } from '../records/partners.routes'
+import { formulas } from '../records/formulas'
+import { partners } from '../records/partners'
 
 /** Bills that buy and sell, under the paths of their entities. */
 
@@ -28,7 +28,7 @@ function shown(call: Call, bill: KeptBill) {
       ...line,
       goodsManyNorms: (record?.goodsManyNorms ?? goodsManyNorms) as typeof goodsManyNorms,
       baseUnit_dictText: text(units.get(record?.baseUnit)?.unitName),
-      formulaList: line.formulaId ? (formulas.find({ hmxAccountBookId: bill.hmxAccountBookId, goodsId }) as []) : [],
+      formulaList: line.formulaId ? (formulas.find({ goodsId }) as []) : [],
       useNumber: fromUnits(usable(goodsId, hmxStorehouseId)),
     }
   })

@@ -9,13 +9,13 @@ import { balance } from '../ledger/postings'
 import { costOf, inStock, missing, usableStock } from '../ledger/stock'
 import { inBook } from '../records/masters'
 import { goods } from '../records/goods'
-import { carriers } from '../records/logistics.routes'
-import { moneyAccounts } from '../records/moneyAccounts.routes'
-import { partners } from '../records/partners.routes'
-import { warehousesOf, warehousesOpenTo, workplaceOf } from '../records/warehouses.routes'
+import { carriers } from '../records/carriers'
+import { moneyAccounts } from '../records/moneyAccounts'
+import { partners } from '../records/partners'
+import { warehousesOpenTo, workplaceOf } from '../records/warehouses'
 import { most } from './lines'
 import { cellsOfLine, movesOfLines } from './trade'
-import type { StoredBill } from './store'
+import { warehousesOf, type StoredBill } from './store'
 
 /** What keeps a bill from being saved or audited. Some of it the user may accept. */
 
@@ -71,7 +71,7 @@ export function checkMoney({ accounts, paid, rebate, total, due, logistics }: St
 
 /** What was taken off the whole bill lowers every price in it. */
 export function checkPrices(bill: StoredBill, consent: Consent): void {
-  if (consent.compulsory || !isOn(bill.hmxAccountBookId, 'prompt_sales_lower_cost')) return
+  if (consent.compulsory || !isOn('prompt_sales_lower_cost')) return
   const kept = bill.total ? bill.due / bill.total : 1
   const below = bill.lines.filter(
     ({ side, isGive, discountUnitPrice, goodsId, hmxStorehouseId, unitScale }) =>
@@ -84,16 +84,14 @@ export function checkPrices(bill: StoredBill, consent: Consent): void {
 
 export function checkCredit(bill: StoredBill, consent: Consent): void {
   const { hmxAccountBookId: book, hmxCompanyId, owed, kind } = bill
-  if (consent.compulsoryCredit || owed <= 0 || billKinds[kind].trade !== 'sells' || !isOn(book, 'prompt_credit_limit'))
-    return
+  if (consent.compulsoryCredit || owed <= 0 || billKinds[kind].trade !== 'sells' || !isOn('prompt_credit_limit')) return
   const partner = partners.get(hmxCompanyId)
   const limit = Number(partner?.receivableQuota)
   if (limit && fromUnits(balance(book, 'receivable', hmxCompanyId)) + owed > limit)
     throw new Refusal(`${partner!.companyName}的欠款将超出信用额度${limit}`, codes.overCredit)
 }
 
-const mayRunShort = (bill: StoredBill, consent: Consent) =>
-  Boolean(consent.negativeInventory) && isOn(bill.hmxAccountBookId, 'allow_negative_inventory')
+const mayRunShort = (consent: Consent) => Boolean(consent.negativeInventory) && isOn('allow_negative_inventory')
 
 /** Goods run short in each warehouse on their own, and so does every colour and size. */
 function missingFrom(bill: StoredBill, stock: typeof inStock, cells: typeof cellStock, sign = 1): string[] {
@@ -116,17 +114,17 @@ function missingFrom(bill: StoredBill, stock: typeof inStock, cells: typeof cell
 /** A saved bill is held against what other saved bills have been promised. */
 export function checkUsable(bill: StoredBill, consent: Consent): void {
   const short = missingFrom(bill, usableStock(bill.id), usableCells(bill.id))
-  if (short.length && !mayRunShort(bill, consent)) throw new Refusal(names(short), codes.shortStock)
+  if (short.length && !mayRunShort(consent)) throw new Refusal(names(short), codes.shortStock)
 }
 
 export function checkStock(bill: StoredBill, consent: Consent, reversing = false): void {
   const short = missingFrom(bill, inStock, cellStock, reversing ? -1 : 1)
-  if (!short.length || mayRunShort(bill, consent)) return
+  if (!short.length || mayRunShort(consent)) return
   throw new Refusal(names(short), reversing ? codes.shortStockOnReversal : codes.shortStock)
 }
 
 export function checkCosts(bill: StoredBill, consent: Consent): void {
-  if (consent.allowZeroCost || isOn(bill.hmxAccountBookId, 'allow_zero_cost')) return
+  if (consent.allowZeroCost || isOn('allow_zero_cost')) return
   const free = bill.lines.find(
     ({ side, goodsNatureId, goodsId, hmxStorehouseId }) =>
       side === 'out' && goodsNatureId === '1' && toUnits(costOf(goodsId, hmxStorehouseId)) <= 0,

@@ -2,13 +2,14 @@ import { billKinds } from '@rules/bill/kinds'
 import { billStatus, type AccountShare, type TradeBill, type Consent } from '@rules/bill/types'
 import { round } from '@rules/exact'
 import { Refusal, type Call } from '../core/api'
-import { books, may } from '../access/books'
+import { currentBook, may } from '../access/books'
 import { markUsed } from '../records/goods'
 import { holdCells, releaseCells } from '../ledger/cells'
 import { post, reverse } from '../ledger/postings'
 import { holdSerials, releaseSerials } from '../ledger/serials'
 import { hold, release } from '../ledger/stock'
-import { isOutdated, now } from '../records/masters'
+import { isOutdated } from '../records/masters'
+import { now } from '../core/time'
 import {
   checkCosts,
   checkCredit,
@@ -191,7 +192,7 @@ const commands: Record<number, Command> = {
     from: saved,
     to: audited,
     run(bill, { call, consent, time }) {
-      if (!books.get(bill.hmxAccountBookId)!.opened) throw new Refusal('账套还没有开账，不能审核单据')
+      if (!currentBook().opened) throw new Refusal('账套还没有开账，不能审核单据')
       checkDate(bill, call)
       checkParties(bill, call)
       checkSerials(bill.lines, bill.id)

@@ -5,8 +5,9 @@ import { most } from './lines'
 import { goods } from '../records/goods'
 import { post } from '../ledger/postings'
 import { costOf } from '../ledger/stock'
-import { inBook, today } from '../records/masters'
-import { warehouses } from '../records/warehouses.routes'
+import { inBook } from '../records/masters'
+import { today } from '../core/time'
+import { warehouses } from '../records/warehouses'
 
 /** What goods cost in a warehouse, asked and entered when a bill would move them without a cost. */
 

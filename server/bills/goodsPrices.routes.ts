@@ -1,5 +1,5 @@
 import { round } from '@rules/exact'
-import { needs, text, type Call, type Routes } from '../core/api'
+import { list, needs, text, type Call, type Routes } from '../core/api'
 import { attributesOf, attributeTexts } from '../records/attributes'
 import { bills } from './store'
 import { costData, seesCosts } from '../access/books'
@@ -8,8 +8,8 @@ import { usableCells } from '../ledger/cells'
 import { fromUnits } from '../ledger/figures'
 import { stockOf } from '../ledger/stock'
 import { lastBill } from '../ledger/turnover'
-import { inBook, list } from '../records/masters'
-import { warehouses } from '../records/warehouses.routes'
+import { inBook } from '../records/masters'
+import { warehouses } from '../records/warehouses'
 
 /** What a bill asks about a goods while it is picked: stock, cost, tracked prices, colours and sizes. */
 

@@ -3,7 +3,7 @@ import { hasColorSize } from '@rules/goods/record'
 import type { GoodsUnit } from '@rules/goods/types'
 import type { BillLine } from '@rules/bill/types'
 import { Refusal, text, type Call } from '../core/api'
-import { parameters } from '../access/books'
+import { parameter } from '../access/books'
 import { goods, type KeptGoods } from '../records/goods'
 import { inBook } from '../records/masters'
 import { checkSerialCount } from './serials'
@@ -16,8 +16,7 @@ export const most = 1e9
 const prices = ['salePrice', 'discountRate', 'discountUnitPrice', 'taxRate', 'taxUnitPrice'] as const
 
 /** A whole unit of money where the account book counts so, else a cent. */
-const placesOf = (hmxAccountBookId: string, code: 'price' | 'unit_price') =>
-  parameters.first({ hmxAccountBookId, code })?.value === '0' ? 0 : 2
+const placesOf = (code: 'price' | 'unit_price') => (parameter(code) === '0' ? 0 : 2)
 
 function unitOf(record: KeptGoods, { unit_id, unit }: BillLine): GoodsUnit {
   const { goodsName, goodsManyNorms } = record
@@ -49,8 +48,8 @@ const scaleOf = ({ id, unit_id }: BillLine, { scale }: GoodsUnit, stored: BillLi
   stored.find((former) => former.id === id && former.unit_id === unit_id)?.unitScale ?? Number(scale)
 
 export function readLines(call: Call, lines: BillLine[], stored: BillLine[] = []): BillLine[] {
-  const places = placesOf(call.book.id, 'price')
-  const step = 10 ** -placesOf(call.book.id, 'unit_price')
+  const places = placesOf('price')
+  const step = 10 ** -placesOf('unit_price')
   return lines.map((sent, index) => {
     const record = inBook(goods, call, sent.goodsId) as KeptGoods
     const unit = unitOf(record, sent)

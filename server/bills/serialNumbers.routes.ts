@@ -1,9 +1,9 @@
 import type { SerialNumber } from '@rules/goods/types'
-import { text, type Call, type Routes } from '../core/api'
+import { list, text, type Call, type Routes } from '../core/api'
 import { bills } from './store'
 import { goods } from '../records/goods'
 import { serialsIn, serialWithId, type KeptSerial } from '../ledger/serials'
-import { inBook, list } from '../records/masters'
+import { inBook } from '../records/masters'
 
 /** The serial numbers of goods in stock, from which those that leave are chosen. */
 

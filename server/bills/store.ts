@@ -2,7 +2,7 @@ import { billAmounts, type BillAmounts } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
 import { billStatus, type TradeBill } from '@rules/bill/types'
 import { summaryOf } from '@rules/bill/wire'
-import { db, layOut, sql } from '../core/database'
+import { layOut, sql } from '../core/database'
 import { toUnits } from '../ledger/figures'
 
 /** Bills of every kind, with what the server works out from them. The lines lie apart: a list reads heads only. */
@@ -23,8 +23,7 @@ export interface StoredBill extends TradeBill {
 export type KeptBill = StoredBill & { id: string }
 export type BillHead = Omit<KeptBill, 'lines'> & { summary: string }
 
-layOut(() =>
-  db.exec(`
+layOut(`
     CREATE TABLE IF NOT EXISTS counter (name TEXT PRIMARY KEY, last INTEGER NOT NULL) WITHOUT ROWID;
     CREATE TABLE IF NOT EXISTS bill (
       id INTEGER PRIMARY KEY AUTOINCREMENT,
@@ -37,8 +36,7 @@ layOut(() =>
     CREATE INDEX IF NOT EXISTS bill_list ON bill (
       book, kind, date, status, execution, closing, partner, storehouse, handler, total, due, owed
     );
-    CREATE UNIQUE INDEX IF NOT EXISTS bill_draft ON bill (book, draft) WHERE draft <> ''`),
-)
+    CREATE UNIQUE INDEX IF NOT EXISTS bill_draft ON bill (book, draft) WHERE draft <> ''`)
 
 type Unpriced = Omit<StoredBill, 'total' | 'due' | 'owed' | 'closingStatus'>
 
@@ -196,6 +194,12 @@ export const bills = {
     ).get(...values) as { total: number; amount: number; due: number }
   },
 }
+
+export const warehousesOf = ({ hmxStorehouseId, hmxOutStorehouseId, lines }: StoredBill) => [
+  hmxStorehouseId,
+  hmxOutStorehouseId,
+  ...lines.map((line) => line.hmxStorehouseId),
+]
 
 /** What a saved bill names has to stay until the bill is audited or voided. */
 export function isAwaited(id: string, hmxAccountBookId: string, named: (bill: KeptBill) => (string | undefined)[]) {

@@ -1,7 +1,4 @@
-import type { User } from '../access/users'
-import type { Book, Member } from '../access/books'
-
-/** What a request brings and who sent it. */
+/** What a request brings. Who sent it is added where users are known. */
 export interface Call {
   /** The query, the form or the JSON record; empty when the body is a list. */
   data: Record<string, unknown>
@@ -9,32 +6,31 @@ export interface Call {
   body: unknown
   /** The contents of uploaded files. */
   files?: Buffer[]
-  token: string
-  user: User & { id: string }
-  /** The account book that the request is about; the user belongs to it. */
-  book: Book & { id: string }
-  member: Member & { id: string }
 }
 
-type Answer = (call: Call) => unknown
+/** The result, or a promise of it. A `Response` goes out as it is, without the envelope. */
+export type Answer = (call: Call) => unknown
 
 /** Who may call: anybody, a signed-in user, or a member of the account book with a right in it. */
 export interface Route {
   access: 'open' | 'user' | 'book'
-  right?: [menu: string, code: string]
+  right?: [menu: string, code: string] | ((call: Call) => boolean)
   answer: Answer
 }
 
-/** Method (or ANY) and path, as in "GET /sys/logout", with what answers them. A plain function asks for a member of the book. */
+/** Method (or ANY) and path, as in "GET /sys/logout", with what answers them. */
 export type Routes = Record<string, Answer | Route>
 
 export const open = (answer: Answer): Route => ({ access: 'open', answer })
 export const signedIn = (answer: Answer): Route => ({ access: 'user', answer })
+export const anyMember = (answer: Answer): Route => ({ access: 'book', answer })
 export const needs = (menu: string, code: string, answer: Answer): Route => ({
   access: 'book',
   right: [menu, code],
   answer,
 })
+/** For a right that is not one operation of one menu. */
+export const allowedIf = (right: (call: Call) => boolean, answer: Answer): Route => ({ access: 'book', right, answer })
 
 /** The request is understood and not carried out; the user reads why. */
 export class Refusal extends Error {
@@ -54,13 +50,30 @@ export class Said {
   ) {}
 }
 
-/** A text of the request, empty when it is missing or no text. */
+/** A value as text, empty when it is missing or no text. */
 export function text(value: unknown): string {
   return typeof value === 'string' ? value : typeof value === 'number' ? String(value) : ''
 }
 
+/** The values of a field that brings several, as a list or joined by commas. */
+export const list = (value: unknown) =>
+  (Array.isArray(value) ? value.map(text) : text(value).split(',')).filter(Boolean)
+
+const largestPage = 1000
+const lastPage = 1e6
+
+const counted = (value: unknown, usual: number, most: number) =>
+  Math.min(Math.max(1, Math.trunc(Number(text(value))) || usual), most)
+
 /** The paging of a list request. */
-export const paging = ({ pageNo, pageSize }: Record<string, unknown>) => ({
-  pageNo: Math.max(1, Math.trunc(Number(pageNo)) || 1),
-  pageSize: Math.max(1, Math.trunc(Number(pageSize)) || 10),
+export const paging = ({ pageNo, pageSize }: Call['data']) => ({
+  pageNo: counted(pageNo, 1, lastPage),
+  pageSize: counted(pageSize, 10, largestPage),
 })
+
+/** The page of a whole list that a request asks for. */
+export function pageOf<T>(all: T[], data: Call['data']) {
+  const { pageNo, pageSize } = paging(data)
+  const records = all.slice((pageNo - 1) * pageSize, pageNo * pageSize)
+  return { records, total: all.length, pages: Math.ceil(all.length / pageSize) }
+}

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { collection } from './collection'
+import { sharedCollection } from './collection'
 import { openDatabase } from './database'
 
 interface Pen {
@@ -10,7 +10,7 @@ interface Pen {
 
 test('records are kept, found by indexed fields, searched, paged, changed and removed', () => {
   openDatabase()
-  const pens = collection<Pen>('pen', ['color', 'owner,color'], ['color', 'owner'])
+  const pens = sharedCollection<Pen>('pen', ['color', 'owner,color'], ['color', 'owner'])
   const colors = ['Red', 'blue', 'blue', 'it\'s "50%" & green']
   const [red, , blue, green] = colors.map((color, price) => pens.add({ color, price, owner: '7' }))
 

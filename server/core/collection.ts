@@ -1,4 +1,6 @@
-import { db, layOut, sql } from './database'
+import { text } from './api'
+import { currentBookId, layOutWith, sharedSql, sql as bookSql } from './database'
+import type { Scope } from './versions'
 
 /** What every kept record has. */
 export interface Stored {
@@ -23,16 +25,17 @@ export interface Listing<T> {
  * Records of one kind, kept as documents. Each entry of `indexes` names the fields, joined by commas,
  * that are matched together; only such fields can be matched. The `searched` fields are found by a part of them.
  */
-export function collection<T extends object>(name: string, indexes: string[], searched: (keyof T & string)[] = []) {
+function documents<T extends object>(scope: Scope, name: string, indexes: string[], searched: (keyof T & string)[]) {
+  const sql = scope === 'book' ? bookSql : sharedSql
   const fields = new Set(indexes.flatMap((index) => index.split(',')))
   const searchColumn = searched.join('+')
   // Whatever a list is narrowed by lies in one index, so that it reads no document that it does not show.
-  const listColumns = [...new Set([indexes[0], searchColumn, ...fields].join().split(','))]
+  const listColumns = [...new Set([indexes[0], searchColumn, ...fields].join().split(','))].filter(Boolean)
   const listIndex = `"${name}:${listColumns.join()}"`
   const table = `"${name}"`
   const listed = searchColumn ? `${table} INDEXED BY ${listIndex}` : table
 
-  layOut(() => {
+  layOutWith(scope, (db) => {
     db.exec(`CREATE TABLE IF NOT EXISTS "${name}" (id INTEGER PRIMARY KEY AUTOINCREMENT, doc TEXT NOT NULL)`)
     const known = new Set((db.pragma(`table_xinfo("${name}")`) as { name: string }[]).map((column) => column.name))
     for (const field of fields) {
@@ -88,11 +91,11 @@ export function collection<T extends object>(name: string, indexes: string[], se
   }
 
   const records = {
-    get: (id: unknown) => read(sql(`SELECT id, doc FROM "${name}" WHERE id = ?`).get(String(id ?? ''))),
+    get: (id: unknown) => read(sql(`SELECT id, doc FROM "${name}" WHERE id = ?`).get(text(id))),
 
     /** All that match, oldest first. */
-    find: (match: Match<T>) => select({ match }, 'id'),
-    first: (match: Match<T>) => select({ match, pageSize: 1 }, 'id').at(0),
+    find: (match: Match<T> = {}) => select({ match }, 'id'),
+    first: (match: Match<T> = {}) => select({ match, pageSize: 1 }, 'id').at(0),
 
     /** One page of a list, newest first unless a field sets the order. */
     page(listing: Listing<T>) {
@@ -134,4 +137,35 @@ export function collection<T extends object>(name: string, indexes: string[], se
     },
   }
   return records
+}
+
+export type Collection<T extends object> = ReturnType<typeof documents<T>>
+
+/** Records of the current account book. */
+export const collection = <T extends object>(
+  name: string,
+  indexes: string[] = [],
+  searched: (keyof T & string)[] = [],
+) => documents<T>('book', name, indexes, searched)
+
+/** Records that belong to no account book. */
+export const sharedCollection = <T extends object>(
+  name: string,
+  indexes: string[] = [],
+  searched: (keyof T & string)[] = [],
+) => documents<T>('shared', name, indexes, searched)
+
+/** Of shared records that each name their account book, those of the current one: no others can be reached this way. */
+export function ofCurrentBook<T extends { hmxAccountBookId: string }>(all: Collection<T>) {
+  const here = <Fields extends object>(fields: Fields) => ({ ...fields, hmxAccountBookId: currentBookId() })
+  const first = (match: Match<T> = {}) => all.first(here(match))
+  const get = (id: unknown) => first({ id: text(id) } as Match<T>)
+  return {
+    get,
+    first,
+    find: (match: Match<T> = {}) => all.find(here(match)),
+    add: (doc: Omit<T, 'hmxAccountBookId'>) => all.add(here(doc) as T),
+    change: (id: string, changes: Partial<T>) => all.change(get(id)!.id, here(changes)),
+    remove: (match: Match<T>) => all.remove(here(match)),
+  }
 }

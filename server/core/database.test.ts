@@ -1,23 +1,57 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { existsSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { db, ForeignData, openDatabase } from './database'
-import '../bills/store'
-import '../ledger/postings'
+import { collection, sharedCollection } from './collection'
+import { createBookData, openDatabase, sql, transaction, withinBook } from './database'
+import { ForeignData, upgrades } from './versions'
 
-test('data with other tables is refused, and opened again as it was', ({ onTestFinished }) => {
+const pens = collection<{ color: string }>('pen')
+const shops = sharedCollection<{ name: string }>('shop')
+
+function openBooks(folder?: string): void {
+  openDatabase(folder)
+  createBookData('1')
+  createBookData('2')
+}
+
+test('work reaches the book that it was let into, and none after it has waited', async () => {
+  openBooks()
+  withinBook('1', () => pens.add({ color: 'red' }))
+  expect(withinBook('2', () => pens.get('1'))).toBeUndefined()
+  const late = withinBook('1', () => Promise.resolve().then(() => pens.find()))
+  await expect(late).rejects.toThrow('No account book')
+})
+
+test('failed work leaves nothing in any database, and its statement serves again', () => {
+  openBooks()
+  const sum = (figure: string) => sql('SELECT abs(CAST(? AS INTEGER)) AS sum').get(figure)
+  withinBook('1', () => {
+    const work = () => [pens.add({ color: 'red' }), shops.add({ name: 'A' }), sum('-9223372036854775808')]
+    expect(() => transaction(work)).toThrow('overflow')
+    expect([pens.find(), shops.find()]).toEqual([[], []])
+    expect(sum('-1')).toMatchObject({ sum: 1 })
+  })
+})
+
+test('older data is copied and brought up to date, newer data is refused and left alone', ({ onTestFinished }) => {
   const folder = mkdtempSync(join(tmpdir(), 'stockbook-'))
+  const known = upgrades.shared
   onTestFinished(() => {
+    upgrades.shared = known
     openDatabase()
     rmSync(folder, { recursive: true })
   })
+  openBooks(folder)
+  shops.add({ name: 'a' })
+  const later = [...known, "UPDATE shop SET doc = json_set(doc, '$.name', (doc ->> 'name') || 'b')"]
+
+  upgrades.shared = later
   openDatabase(folder)
+  expect(existsSync(join(folder, `stockbook.db.version-${known.length + 1}`))).toBe(true)
+  upgrades.shared = known
+  expect(() => openDatabase(folder)).toThrow(ForeignData)
+  upgrades.shared = later
   openDatabase(folder)
-  db.exec('ALTER TABLE turnover DROP COLUMN worth')
-  expect(() => openDatabase(folder)).toThrow(ForeignData)
-  db.exec('ALTER TABLE turnover ADD COLUMN worth INTEGER NOT NULL DEFAULT 0')
-  expect(() => openDatabase(folder)).not.toThrow()
-  db.exec('DROP INDEX bill_draft; ALTER TABLE bill DROP COLUMN draft')
-  expect(() => openDatabase(folder)).toThrow(ForeignData)
+  expect(shops.find()).toMatchObject([{ name: 'ab' }])
 })

@@ -1,69 +1,137 @@
 import Database from 'libsql'
-import { existsSync, mkdirSync } from 'node:fs'
+import { existsSync, mkdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
+import { Refusal } from './api'
+import { bringUpToDate, type Scope } from './versions'
 
-export let db: Database.Database
+/**
+ * Each account book is a database of its own; what belongs to no book lies in one more, the shared one.
+ * Work is let into one book, and statements reach only that one.
+ */
 
-/** Called with each database that is opened, to lay out its tables. */
-const layouts: (() => void)[] = []
-
-/** Lays out tables now, if the database is open, and in every database that is opened later. */
-export function layOut(create: () => void): void {
-  layouts.push(create)
-  if (db) create()
+interface Connection {
+  database: Database.Database
+  statements: Map<string, Database.Statement>
 }
 
-function open(file: string): void {
-  db = new Database(file)
-  db.pragma('journal_mode = WAL')
-  db.pragma('synchronous = FULL')
-  statements.clear()
-  // In one transaction: each on its own would wait for the disk.
-  transaction(() => layouts.forEach((create) => create()))
+type Layout = (database: Database.Database) => void
+
+const layouts: Record<Scope, Layout[]> = { shared: [], book: [] }
+const openBooks = new Map<string, Connection>()
+
+/** Without a folder, everything is kept in memory. */
+let folder: string | undefined
+let shared: Connection | undefined
+let entered: string | undefined
+/** The databases that the running transaction has touched. */
+let touched: Set<Connection> | undefined
+
+/** Lays out tables in every database of the scope, those that are open already among them. */
+export function layOutWith(scope: Scope, layout: Layout): void {
+  layouts[scope].push(layout)
+  for (const connection of scope === 'book' ? openBooks.values() : [shared]) if (connection) layout(connection.database)
 }
 
-function columns(): string[] {
-  const all = sql(
-    `SELECT t.name || '.' || c.name AS name FROM sqlite_master t, pragma_table_xinfo(t.name) c WHERE t.type = 'table'`,
-  ).all() as { name: string }[]
-  return all.map(({ name }) => name)
+/** The tables and indexes of every account book, as CREATE … IF NOT EXISTS. */
+export const layOut = (statements: string) => layOutWith('book', (database) => database.exec(statements))
+
+function connect(scope: Scope, file = ':memory:'): Connection {
+  const database = new Database(file)
+  bringUpToDate(database, scope, file, () => layouts[scope].forEach((layout) => layout(database)))
+  database.pragma('journal_mode = WAL')
+  database.pragma('synchronous = FULL')
+  return { database, statements: new Map() }
 }
 
-/** The data was written with other tables than this version works with. */
-export class ForeignData extends Error {}
+export function openDatabase(dataFolder?: string): void {
+  for (const connection of [shared, ...openBooks.values()]) connection?.database.close()
+  openBooks.clear()
+  shared = entered = undefined
+  folder = dataFolder
+  if (folder) mkdirSync(folder, { recursive: true })
+  shared = connect('shared', folder && join(folder, 'stockbook.db'))
+}
 
-function openFile(file: string): void {
-  const known = existsSync(file)
-  if (!known) return open(file)
-  open(':memory:')
-  const needed = columns()
-  try {
-    open(file)
-    const there = new Set(columns())
-    if (needed.every((column) => there.has(column))) return
-  } catch (error) {
-    // An index over a column that is not there.
-    if (!String(error).includes('no such column')) throw error
+const bookFolder = (id: string) => join(folder!, 'books', id)
+const bookFile = (id: string) => join(bookFolder(id), 'book.db')
+
+export function removeBookData(id: string): void {
+  openBooks.get(id)?.database.close()
+  openBooks.delete(id)
+  if (folder) rmSync(bookFolder(id), { recursive: true, force: true })
+}
+
+export function createBookData(id: string): void {
+  // A crash may have left the data of a book that never came to be.
+  removeBookData(id)
+  if (folder) mkdirSync(bookFolder(id), { recursive: true })
+  openBooks.set(id, connect('book', folder && bookFile(id)))
+}
+
+export function currentBookId(): string {
+  if (!entered) throw new Error('No account book has been entered')
+  return entered
+}
+
+function currentBook(): Connection {
+  const id = currentBookId()
+  if (!openBooks.has(id)) {
+    if (!folder || !existsSync(bookFile(id))) throw new Refusal('账套不存在或已删除')
+    openBooks.set(id, connect('book', bookFile(id)))
   }
-  throw new ForeignData()
+  return openBooks.get(id)!
 }
 
-export function openDatabase(folder?: string): void {
-  if (!folder) return open(':memory:')
-  mkdirSync(folder, { recursive: true })
-  openFile(join(folder, 'stockbook.db'))
+/** For a program that works in one book from here on, as a test does. */
+export function enterBook(id: string): void {
+  entered = id
 }
 
-const statements = new Map<string, Database.Statement>()
-
-/** A statement is prepared once. */
-export function sql(text: string): Database.Statement {
-  const known = statements.get(text) ?? db.prepare(text)
-  statements.set(text, known)
-  return known
+/** The book is left when the work returns: what runs after an `await` is in no book. */
+export function withinBook<T>(id: string | undefined, work: () => T): T {
+  const before = entered
+  entered = id
+  try {
+    return work()
+  } finally {
+    entered = before
+  }
 }
 
-/** All of the work is kept, or nothing of it. Inside another transaction it is part of that one. */
+function prepared(connection: Connection, text: string): Database.Statement {
+  const { database, statements } = connection
+  if (touched && !touched.has(connection)) {
+    database.exec('BEGIN')
+    touched.add(connection)
+  }
+  if (!statements.has(text)) statements.set(text, database.prepare(text))
+  return statements.get(text)!
+}
+
+/** A statement over the current account book; it is prepared once. */
+export const sql = (text: string) => prepared(currentBook(), text)
+export const sharedSql = (text: string) => prepared(shared!, text)
+
+/**
+ * All of the work is kept, or nothing of it. Inside another transaction it is part of that one.
+ * Books are kept before the shared database, which therefore never names what is not there.
+ */
 export function transaction<T>(work: () => T): T {
-  return db.inTransaction ? work() : db.transaction(work)()
+  if (touched) return work()
+  const connections = (touched = new Set<Connection>())
+  try {
+    const result = work()
+    if (connections.delete(shared!)) connections.add(shared!)
+    connections.forEach(({ database }) => database.exec('COMMIT'))
+    return result
+  } catch (error) {
+    for (const { database, statements } of connections) {
+      if (database.inTransaction) database.exec('ROLLBACK')
+      // A statement that has failed would fail again, whatever it is asked.
+      if (!(error instanceof Refusal)) statements.clear()
+    }
+    throw error
+  } finally {
+    touched = undefined
+  }
 }

@@ -1,9 +1,8 @@
-import { db, layOut, sql } from '../core/database'
+import { layOut, sql } from '../core/database'
 
 /** The stock of goods by colour and size. */
 
-layOut(() =>
-  db.exec(`
+layOut(`
     CREATE TABLE IF NOT EXISTS cell (
       id INTEGER PRIMARY KEY, posting INTEGER NOT NULL,
       goods TEXT NOT NULL, storehouse TEXT NOT NULL, color TEXT NOT NULL, size TEXT NOT NULL, number INTEGER NOT NULL
@@ -15,8 +14,7 @@ layOut(() =>
       number INTEGER NOT NULL
     );
     CREATE INDEX IF NOT EXISTS cell_hold_bill ON cell_hold (bill);
-    CREATE INDEX IF NOT EXISTS cell_hold_goods ON cell_hold (goods, storehouse, color, size)`),
-)
+    CREATE INDEX IF NOT EXISTS cell_hold_goods ON cell_hold (goods, storehouse, color, size)`)
 
 export interface CellMove {
   goods: string

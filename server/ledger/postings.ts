@@ -1,5 +1,5 @@
-import { db, layOut, sql } from '../core/database'
-import { now } from '../records/masters'
+import { layOut, sql } from '../core/database'
+import { now } from '../core/time'
 import { moveCells, reverseCells, type CellMove } from './cells'
 import { moveSerials, reverseSerials, type SerialMove } from './serials'
 import { moveStock, reverseStock, type Move } from './stock'
@@ -7,8 +7,7 @@ import { correctCosts, dropTurnover, enterTurnover, type TurnoverLine } from './
 
 /** What a bill does to the books when it is audited, and how all of it is taken back. */
 
-layOut(() =>
-  db.exec(`
+layOut(`
     CREATE TABLE IF NOT EXISTS posting (
       id INTEGER PRIMARY KEY, book TEXT NOT NULL, kind INTEGER NOT NULL, bill TEXT NOT NULL,
       date TEXT NOT NULL, time TEXT NOT NULL, reverses INTEGER
@@ -20,8 +19,7 @@ layOut(() =>
       ledger TEXT NOT NULL, subject TEXT NOT NULL, reason TEXT NOT NULL, amount INTEGER NOT NULL
     );
     CREATE INDEX IF NOT EXISTS entry_posting ON entry (posting);
-    CREATE INDEX IF NOT EXISTS entry_subject ON entry (book, ledger, subject, amount)`),
-)
+    CREATE INDEX IF NOT EXISTS entry_subject ON entry (book, ledger, subject, amount)`)
 
 /** What partners owe and are owed, what accounts hold, and the same with carriers. */
 export type Ledger = 'receivable' | 'payable' | 'account' | 'carrierReceivable' | 'carrierPayable'

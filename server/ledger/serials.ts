@@ -1,10 +1,9 @@
 import type { SerialNumber } from '@rules/goods/types'
-import { db, layOut, sql } from '../core/database'
+import { layOut, sql } from '../core/database'
 
 /** Which serial numbers lie in each warehouse, and with which postings they came and left. */
 
-layOut(() =>
-  db.exec(`
+layOut(`
     CREATE TABLE IF NOT EXISTS serial (
       id INTEGER PRIMARY KEY AUTOINCREMENT, goods TEXT NOT NULL, storehouse TEXT NOT NULL,
       first TEXT NOT NULL, second TEXT NOT NULL, remark TEXT NOT NULL,
@@ -17,8 +16,7 @@ layOut(() =>
     CREATE TABLE IF NOT EXISTS serial_hold (
       goods TEXT NOT NULL, first TEXT NOT NULL, bill TEXT NOT NULL, PRIMARY KEY (goods, first)
     ) WITHOUT ROWID;
-    CREATE INDEX IF NOT EXISTS serial_hold_bill ON serial_hold (bill)`),
-)
+    CREATE INDEX IF NOT EXISTS serial_hold_bill ON serial_hold (bill)`)
 
 export interface SerialMove {
   goods: string

@@ -1,11 +1,10 @@
-import { db, layOut, sql } from '../core/database'
+import { layOut, sql } from '../core/database'
 import { workOutCosts, type Lying, type Step } from './costing'
 import { fromUnits } from './figures'
 
 /** What lies in each warehouse, what it cost, and how it came there. */
 
-layOut(() =>
-  db.exec(`
+layOut(`
     CREATE TABLE IF NOT EXISTS stock (
       goods TEXT NOT NULL, storehouse TEXT NOT NULL,
       number INTEGER NOT NULL, value INTEGER NOT NULL, cost REAL NOT NULL,
@@ -25,8 +24,7 @@ layOut(() =>
       bill TEXT NOT NULL, goods TEXT NOT NULL, storehouse TEXT NOT NULL, number INTEGER NOT NULL
     );
     CREATE INDEX IF NOT EXISTS hold_goods ON hold (goods, storehouse, number);
-    CREATE INDEX IF NOT EXISTS hold_bill ON hold (bill)`),
-)
+    CREATE INDEX IF NOT EXISTS hold_bill ON hold (bill)`)
 
 interface Place {
   goods: string

@@ -1,13 +1,12 @@
 import { billKinds } from '@rules/bill/kinds'
-import { db, layOut, sql } from '../core/database'
+import { layOut, sql } from '../core/database'
 import { valuesOf, type Correction } from './stock'
 
 /**
  * What was bought and sold, line by line, of the bills that are audited now. Reports sum it up.
  * What comes back counts below zero. The key keeps the lines of a time together.
  */
-layOut(() =>
-  db.exec(`
+layOut(`
     CREATE TABLE IF NOT EXISTS turnover (
       book TEXT NOT NULL, date TEXT NOT NULL, kind INTEGER NOT NULL, bill INTEGER NOT NULL, line TEXT NOT NULL,
       posting INTEGER NOT NULL,
@@ -18,8 +17,7 @@ layOut(() =>
       PRIMARY KEY (book, date, kind, bill, line)
     ) WITHOUT ROWID;
     CREATE INDEX IF NOT EXISTS turnover_posting ON turnover (posting, line);
-    CREATE INDEX IF NOT EXISTS turnover_goods ON turnover (goods, partner, kind, date, bill)`),
-)
+    CREATE INDEX IF NOT EXISTS turnover_goods ON turnover (goods, partner, kind, date, bill)`)
 
 /** In basic units and, for the amounts, in millionths. */
 export interface Turnover {

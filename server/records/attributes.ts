@@ -1,6 +1,7 @@
 import { goodsDictionaries } from '@rules/goods/dictionaries'
 import { collection } from '../core/collection'
-import { list, type Master } from './masters'
+import { type Master } from './masters'
+import { list } from '../core/api'
 
 /** Colours and sizes in their groups, and the words of the dictionaries that describe goods which have them. */
 

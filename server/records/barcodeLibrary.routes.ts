@@ -1,20 +1,5 @@
 import { Refusal, text, type Routes } from '../core/api'
-import { collection } from '../core/collection'
-
-/** What a barcode stands for in every shop, kept for all account books of this server. */
-
-interface LibraryRecord {
-  barCode: string
-  name: string
-  /** The specification. */
-  type?: string
-  price?: string
-  originplace?: string
-  /** The address of a picture. */
-  pic?: string
-}
-
-export const barcodeLibrary = collection<LibraryRecord>('barcode_library', ['barCode'])
+import { barcodeLibrary } from './barcodeLibrary'
 
 export default {
   'GET /hmxGoods/hmxGoods/barcode2/query': ({ data }) => {

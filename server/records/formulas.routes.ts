@@ -1,53 +1,37 @@
-import { Refusal, text, type Call, type Routes } from '../core/api'
 import { may, mayInSomeBill } from '../access/books'
-import { collection } from '../core/collection'
+import { allowedIf, anyMember, Refusal, type Call, type Routes } from '../core/api'
+import { field, read, type Field } from '../core/input'
+import { formulas } from './formulas'
 import { goods } from './goods'
-import { inBook, written, type Master } from './masters'
 
-/** The calculation formulas of goods. */
-
-export const formulas = collection<Master>('formula', ['hmxAccountBookId,goodsId'])
 const path = '/hmxGoodsExtendFormula/hmxGoodsExtendFormula'
 
-function named({ name }: Call['data']): string {
-  if (!text(name).trim()) throw new Refusal('请输入公式名称')
-  return text(name).trim()
-}
-
 /** What the pages will work with when they read the formula again. */
-function readable(formulaJson: unknown): string {
+const steps: Field<string> = (sent) => {
+  const written = field.text('公式内容', 20_000)(sent)
   try {
-    if (Array.isArray(JSON.parse(text(formulaJson)))) return text(formulaJson)
+    if (Array.isArray(JSON.parse(written))) return written
   } catch {
     // Told below.
   }
   throw new Refusal('公式内容无法识别')
 }
 
+const named = { name: field.required(field.text('公式名称'), '请输入公式名称') }
+const ofGoods = { goodsId: field.required(field.id('商品', goods), '请选择商品') }
+const content = { formula: field.text('公式', 2000), formulaJson: steps }
+const formula = field.found('公式', formulas)
+
 /** Formulas are written where goods are entered. */
-const writes = (answer: (call: Call) => unknown) => (call: Call) => {
-  const { member } = call
-  if (!mayInSomeBill(member, 'enter', 'edit') && !may(member, '商品信息', 'edit')) throw new Refusal('没有权限！')
-  return answer(call)
-}
+const writes = ({ member }: Call) => mayInSomeBill(member, 'enter', 'edit') || may(member, '商品信息', 'edit')
 
 export default {
-  [`GET ${path}/list`]: ({ data, book }) => formulas.find({ hmxAccountBookId: book.id, goodsId: text(data.goodsId) }),
-  [`GET ${path}/queryById`]: (call) => inBook(formulas, call, call.data.id),
-  [`POST ${path}/add`]: writes((call) =>
-    formulas.add({
-      name: named(call.data),
-      goodsId: inBook(goods, call, call.data.goodsId).id,
-      hmxAccountBookId: call.book.id,
-    }),
+  [`GET ${path}/list`]: anyMember(({ data }) => formulas.find(read(ofGoods, data))),
+  [`GET ${path}/queryById`]: anyMember(({ data }) => formula(data.id)),
+  [`POST ${path}/add`]: allowedIf(writes, ({ data }) => formulas.add(read({ ...named, ...ofGoods }, data))),
+  [`PUT ${path}/updateName`]: allowedIf(writes, ({ data }) => formulas.change(formula(data.id).id, read(named, data))),
+  [`PUT ${path}/updateFormula`]: allowedIf(writes, ({ data }) =>
+    formulas.change(formula(data.id).id, read(content, data)),
   ),
-  [`PUT ${path}/updateName`]: writes((call) =>
-    formulas.change(inBook(formulas, call, call.data.id).id, { name: named(call.data) }),
-  ),
-  [`PUT ${path}/updateFormula`]: writes((call) => {
-    const { formula } = written(call.data)
-    const formulaJson = readable(call.data.formulaJson)
-    return formulas.change(inBook(formulas, call, call.data.id).id, { formula: text(formula), formulaJson })
-  }),
-  [`DELETE ${path}/delete`]: writes((call) => formulas.remove({ id: inBook(formulas, call, call.data.id).id })),
-} satisfies Routes as Routes
+  [`DELETE ${path}/delete`]: allowedIf(writes, ({ data }) => formulas.remove({ id: formula(data.id).id })),
+} satisfies Routes

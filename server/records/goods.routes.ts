@@ -1,4 +1,4 @@
-import { needs, paging, Refusal, Said, text, type Call, type Routes } from '../core/api'
+import { list, needs, paging, Refusal, Said, text, type Call, type Routes } from '../core/api'
 import {
   addGoods,
   basePrices,
@@ -11,7 +11,7 @@ import {
   withBarCode,
   type KeptGoods,
 } from './goods'
-import { categoryRoutes, inBook, list, moveRoute, revised, withBelow } from './masters'
+import { categoryRoutes, inBook, moveRoute, revised, withBelow } from './masters'
 
 /** Goods, their units and their categories. */
 
@@ -25,7 +25,7 @@ function match({ data, book }: Call) {
   return {
     hmxAccountBookId: book.id,
     ...(text(data.status) === '2' ? {} : { disabledStatus: '1' }),
-    ...(category && category !== '0' ? { hmxGoodsTypeId: withBelow(goodsCategories, 'pid', category, book.id) } : {}),
+    ...(category && category !== '0' ? { hmxGoodsTypeId: withBelow(goodsCategories, 'pid', category) } : {}),
     ...(data.goodsNatureId ? { goodsNatureId: text(data.goodsNatureId) } : {}),
     ...(text(data.onlySerialNumbers) === '1' ? { specialFunctionType: '2' } : {}),
     ...(text(data.specialFunctionType) === '1' ? { specialFunctionType: '1' } : {}),

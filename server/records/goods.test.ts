@@ -2,10 +2,10 @@ import { beforeEach, expect, test } from 'vitest'
 import { copyGoods, readGoods } from '@rules/goods/record'
 import type { Goods } from '@rules/goods/types'
 import type { Call, Route } from '../core/api'
-import { books } from '../access/books'
+import { changeBookState } from '../access/books'
 import { changeGoods, goods, markUsed, units, type KeptGoods } from './goods'
 import routes from './goods.routes'
-import { warehouses } from './warehouses.routes'
+import { warehouses } from './warehouses'
 import { createBusiness } from '../testing'
 
 let call: Call
@@ -48,7 +48,7 @@ const gloves = () => {
 }
 
 test('a goods comes back as it was written, is changed, and copied as a new one', () => {
-  books.change(book, { opened: false })
+  changeBookState({ opened: false })
   const given = gloves()
   const stored = read(add(given))
   expect(stored).toMatchObject({

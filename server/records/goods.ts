@@ -6,12 +6,13 @@ import { openingStock } from '@rules/goods/stock'
 import { unitPrices, type Goods, type GoodsUnit, type OpeningStock } from '@rules/goods/types'
 import { Refusal, text } from '../core/api'
 import { attributeTexts } from './attributes'
-import { books, isOn, seesCosts, type Member } from '../access/books'
+import { currentBook, isOn, seesCosts, type Member } from '../access/books'
 import { collection } from '../core/collection'
 import { stockOf } from '../ledger/stock'
-import { now, refuseOutdated, refuseTwins, revised, withTexts, written, type Master } from './masters'
+import { refuseOutdated, refuseTwins, revised, withTexts, written, type Master } from './masters'
+import { now } from '../core/time'
 import { hasOpeningStock, openingLines, saveOpeningOfGoods } from './openingStock'
-import { defaultWarehouse, warehouses } from './warehouses.routes'
+import { defaultWarehouse, warehouses } from './warehouses'
 
 /** Goods with their units and prices, stock limits and opening stock. */
 
@@ -50,14 +51,14 @@ const texts = {
 
 const warehouseName = (id: string) => text(warehouses.get(id)?.storehouseName)
 
-const isOpened = ({ hmxAccountBookId }: Master) => Boolean(books.get(hmxAccountBookId)?.opened)
+const isOpened = () => Boolean(currentBook().opened)
 
 /** A goods that bills or the opening stock have used stays, and is counted as it was. */
 export const isUsed = ({ id, doOrder }: KeptGoods) => doOrder === '1' || hasOpeningStock(id)
 
 /** The opening stock of the goods, that of the default warehouse first. */
-function openingRows({ id: goodsId, hmxAccountBookId }: KeptGoods): OpeningStock[] {
-  const usual = defaultWarehouse(hmxAccountBookId)?.id ?? ''
+function openingRows({ id: goodsId }: KeptGoods): OpeningStock[] {
+  const usual = defaultWarehouse()?.id ?? ''
   const rows = openingLines
     .find({ goodsId })
     .map(({ id, hmxStorehouseId, number, unit, scale, costPrice, stockPrice }) => ({
@@ -94,7 +95,7 @@ export function shownGoods(record: KeptGoods, member: Member, storehouse = '') {
       row.hmxStorehouseId ? { ...row, hmxStorehouseName: warehouseName(row.hmxStorehouseId) } : row,
     ),
     initialInventoryInfos: openings,
-    stockStatus: String(!isOpened(record)),
+    stockStatus: String(!isOpened()),
     multiStockStatus: String(openings.length > 1),
     ...(isUsed(record) && { doOrder: '1' }),
   }
@@ -144,7 +145,7 @@ export function withBarCode(hmxAccountBookId: string, barCode: string): KeptGood
 function checkUnique(record: Master, id?: string): void {
   const book = record.hmxAccountBookId
   refuseTwins(goods, unique, record, id)
-  if (isOn(book, 'allow_goods_bar_code_repeat')) return
+  if (isOn('allow_goods_bar_code_repeat')) return
   const barCodes = (record.goodsManyNorms as GoodsUnit[]).flatMap((row) => row.barCode || [])
   const double = barCodes.find((code, index) => barCodes.indexOf(code) !== index)
   const taken = double ?? barCodes.find((code) => withBarCode(book, code).some((other) => other.id !== id))
@@ -156,10 +157,10 @@ const kept = (given: Record<string, unknown>) =>
 
 /** Whoever opens the account book fixes its opening stock: from then on the pages only show it. */
 function keepOpenings(record: KeptGoods, sent: unknown): void {
-  if (isOpened(record)) return
+  if (isOpened()) return
   const { hmxAccountBookId } = record
   const rows = (Array.isArray(sent) ? (sent as OpeningStock[]) : openingRows(record)).map((row) => {
-    const storehouse = row.storehouseId ? warehouses.get(row.storehouseId) : defaultWarehouse(hmxAccountBookId)
+    const storehouse = row.storehouseId ? warehouses.get(row.storehouseId) : defaultWarehouse()
     if (Number(row.number) && storehouse?.hmxAccountBookId !== hmxAccountBookId)
       throw new Refusal('分仓库期初的仓库名称不能为空！')
     // What was hidden from the user stays as it is.

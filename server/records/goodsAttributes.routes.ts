@@ -1,9 +1,9 @@
 import { goodsDictionaries } from '@rules/goods/dictionaries'
-import { needs, Refusal, Said, text, type Call, type Routes } from '../core/api'
+import { list, needs, Refusal, Said, text, type Call, type Routes } from '../core/api'
 import { attributeGroups, attributes, words, type Attribute } from './attributes'
 import type { Stored } from '../core/collection'
 import { goods } from './goods'
-import { inBook, list } from './masters'
+import { inBook } from './masters'
 
 /** Colours and sizes with their groups, and the dictionaries of the goods that have them. */
 

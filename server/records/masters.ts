@@ -1,5 +1,6 @@
 import { round } from '@rules/exact'
-import { needs, paging, Refusal, Said, text, type Call, type Routes } from '../core/api'
+import { list, needs, paging, Refusal, Said, text, type Call, type Routes } from '../core/api'
+import { now } from '../core/time'
 import { isOn } from '../access/books'
 import type { collection, Match, Stored } from '../core/collection'
 
@@ -88,9 +89,6 @@ export function refuseOutdated({ revision, draft }: Master, sent: Record<string,
   if (isOutdated({ revision, draft }, sent)) throw new Refusal('已被他人修改，请重新打开后再修改')
 }
 
-export const now = () => new Date().toLocaleString('sv')
-export const today = () => now().slice(0, 10)
-
 export function inBook<T extends Master>(
   records: { get(id: unknown): (T & Stored) | undefined },
   { book }: Call,
@@ -111,13 +109,9 @@ export const withTexts = (record: Found, texts: Texts = {}) => ({
   ),
 })
 
-/** The values of a field that brings several, as a list or joined by commas. */
-export const list = (value: unknown) =>
-  (Array.isArray(value) ? value.map(text) : text(value).split(',')).filter(Boolean)
-
 /** The category with all that lie below it. */
-export function withBelow(records: Records, parent: string, id: string, book: string): string[] {
-  const all = records.find({ hmxAccountBookId: book })
+export function withBelow(records: Records, parent: string, id: string): string[] {
+  const all = records.find()
   const below = (from: string): string[] => [
     from,
     ...all.filter((record) => text(record[parent]) === from).flatMap((record) => below(record.id)),
@@ -130,7 +124,7 @@ export function refuseTwins(records: Records, unique: MasterKind['unique'], reco
   const { hmxAccountBookId } = record
   for (const { field, label, unless } of unique) {
     const value = text(record[field])
-    if (!value || isOn(hmxAccountBookId, unless)) continue
+    if (!value || isOn(unless)) continue
     const twins = records.find({ hmxAccountBookId, [field]: value }).filter((other) => other.id !== id)
     if (twins.length) throw new Refusal(`${label}“${value}”已存在`)
   }
@@ -149,9 +143,7 @@ export function masterRoutes(kind: MasterKind): Routes {
     const wanted = kind.filters.filter((field) => data[field]).map((field) => [field, text(data[field])])
     const chosen = category && text(data[category.field])
     const inCategory =
-      chosen && chosen !== '0'
-        ? { [category.field]: withBelow(category.records, category.parent, chosen, book.id) }
-        : {}
+      chosen && chosen !== '0' ? { [category.field]: withBelow(category.records, category.parent, chosen) } : {}
     const withStopped = text(data.status ?? data.showFlag) === '1'
     const inUse = withStopped ? {} : { [state.field]: state.on }
     return { hmxAccountBookId: book.id, ...Object.fromEntries(wanted), ...inCategory, ...inUse }
@@ -241,13 +233,12 @@ export function categoryRoutes(kind: CategoryKind): Routes {
   const all = ({ book }: Call) => records.find({ hmxAccountBookId: book.id })
 
   function check(call: Call, id?: string) {
-    const { data, book } = call
+    const { data } = call
     if (!text(data[name]).trim()) throw new Refusal(`请输入${title}名称`)
     const above = text(data[parent])
     if (!above || above === '0') return
     inBook(records, call, above)
-    if (id && withBelow(records, parent, id, book.id).includes(above))
-      throw new Refusal(`上级${title}不能是自己或自己的下级`)
+    if (id && withBelow(records, parent, id).includes(above)) throw new Refusal(`上级${title}不能是自己或自己的下级`)
   }
 
   return {

@@ -1,27 +1,9 @@
 import type { Call, Route, Said } from '../core/api'
 import { isAwaited } from '../bills/store'
-import { collection } from '../core/collection'
 import { dictionaryText } from '../core/dictionaries'
 import { hasEntries } from '../ledger/postings'
-import {
-  alsoAs,
-  categoryRoutes,
-  masterRoutes,
-  moveRoute,
-  type CategoryKind,
-  type Master,
-  type MasterKind,
-} from './masters'
-
-/** The cash and bank accounts of a business with their types. */
-
-export const accountTypes = collection<Master>('money_account_type', ['hmxAccountBookId'])
-
-export const moneyAccounts = collection<Master>(
-  'money_account',
-  ['hmxAccountBookId,status', 'hmxAccountBookId,defaultFlag', 'bankType'],
-  ['bankName', 'helpCode'],
-)
+import { alsoAs, categoryRoutes, masterRoutes, moveRoute, type CategoryKind, type MasterKind } from './masters'
+import { accountTypes, moneyAccounts } from './moneyAccounts'
 
 const kind: MasterKind = {
   title: '账户',

@@ -6,7 +6,7 @@ import { collection, type Stored } from '../core/collection'
 import type { KeptGoods } from './goods'
 import { toUnits } from '../ledger/figures'
 import type { Posting } from '../ledger/postings'
-import { now } from './masters'
+import { now } from '../core/time'
 
 /**
  * What lies in the warehouses when an account book is opened. Each warehouse has a bill with its goods,

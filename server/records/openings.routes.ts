@@ -2,11 +2,12 @@ import { accMul, fixed, round } from '@rules/exact'
 import { billStatus } from '@rules/bill/types'
 import { needs, paging, Refusal, Said, text, type Call, type Routes } from '../core/api'
 import { goods, units, type KeptGoods } from './goods'
-import { inBook, now } from './masters'
+import { inBook } from './masters'
+import { now } from '../core/time'
 import { openingBills, openingLines, saveOpeningBill, type OpeningLine } from './openingStock'
-import { moneyAccounts } from './moneyAccounts.routes'
-import { partners } from './partners.routes'
-import { warehouses } from './warehouses.routes'
+import { moneyAccounts } from './moneyAccounts'
+import { partners } from './partners'
+import { warehouses } from './warehouses'
 
 /** Entering what an account book starts with: stock, debts and balances. */
 

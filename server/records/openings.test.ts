@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { createApp } from '../app'
-import { books } from '../access/books'
+import { changeBookState } from '../access/books'
 import { sql } from '../core/database'
 import { goods } from './goods'
 import { cellStock } from '../ledger/cells'
@@ -8,8 +8,8 @@ import { fromUnits } from '../ledger/figures'
 import { balance } from '../ledger/postings'
 import { serialsIn } from '../ledger/serials'
 import { stockOf } from '../ledger/stock'
-import { moneyAccounts } from './moneyAccounts.routes'
-import { warehouses } from './warehouses.routes'
+import { moneyAccounts } from './moneyAccounts'
+import { warehouses } from './warehouses'
 import { bill, createBusiness, line } from '../testing'
 import { startSession } from '../access/users'
 
@@ -26,7 +26,7 @@ let glove: string
 beforeEach(() => {
   business = createBusiness({ places: [] })
   const { id: hmxAccountBookId, addGoods, addPartner } = business
-  books.change(hmxAccountBookId, { opened: false, openingWay: 1 })
+  changeBookState({ opened: false, openingWay: 1 })
   const open = (storehouseName: string) => warehouses.add({ hmxAccountBookId, storehouseName, disableStatus: '1' }).id
   ;[main, shop] = [open('主仓'), open('门店')]
   cash = moneyAccounts.add({ hmxAccountBookId, bankName: '现金', status: '0' }).id

@@ -1,18 +1,16 @@
 import { billStatus } from '@rules/bill/types'
 import { Refusal } from '../core/api'
 import { bills } from '../bills/store'
-import { books, type Book } from '../access/books'
+import { changeBookState, type Book } from '../access/books'
 import type { Stored } from '../core/collection'
 import { toUnits } from '../ledger/figures'
 import { postOpening, reverseOpenings, type Entry } from '../ledger/postings'
 import type { Master } from './masters'
 import { discardOpeningStock, openingBills, openingStockFigures } from './openingStock'
-import { moneyAccounts } from './moneyAccounts.routes'
-import { openingDebts, partners } from './partners.routes'
+import { moneyAccounts } from './moneyAccounts'
+import { openingDebts, partners } from './partners'
 
 /** What was entered before the first bill becomes true when the account book is opened. */
-
-type KeptBook = Book & Stored
 
 const openingBalance = ({ id, initialBalance }: Master & Stored): Entry => ({
   ledger: 'account',
@@ -24,20 +22,20 @@ const openingBalance = ({ id, initialBalance }: Master & Stored): Entry => ({
 const debtsOf = (hmxAccountBookId: string) => partners.find({ hmxAccountBookId }).flatMap(openingDebts)
 const balancesOf = (hmxAccountBookId: string) => moneyAccounts.find({ hmxAccountBookId }).map(openingBalance)
 
-export function openBook({ id, opened }: KeptBook, openingWay: Book['openingWay'], enableDate: string): KeptBook {
+export function openBook({ id, opened }: Book, openingWay: Book['openingWay'], enableDate: string): Book {
   if (opened) throw new Refusal('账套已经开账')
   postOpening(id, enableDate, { ...openingStockFigures(id), entries: [...debtsOf(id), ...balancesOf(id)] })
-  return books.change(id, { opened: true, openingWay, enableDate })
+  return changeBookState({ opened: true, openingWay, enableDate })
 }
 
 const { audited, terminated, completed } = billStatus
 
-export function takeOpeningBack({ id, opened }: KeptBook): void {
+export function takeOpeningBack({ id, opened }: Book): void {
   if (!opened) throw new Refusal('账套还没有开账')
   if (bills.sums({ hmxAccountBookId: id, status: [audited, terminated, completed] }).total)
     throw new Refusal('当前账套存在已审批的单据，系统无法反开账。')
   reverseOpenings(id)
-  books.change(id, { opened: false, openingWay: undefined, enableDate: undefined })
+  changeBookState({ opened: false, openingWay: undefined, enableDate: undefined })
 }
 
 const isEntered = ({ amount }: Entry) => amount !== 0

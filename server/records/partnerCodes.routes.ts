@@ -1,10 +1,5 @@
-import { text, type Routes } from '../core/api'
-import { collection } from '../core/collection'
-import { list, type Master } from './masters'
-
-/** What partners call the goods of the business. */
-
-export const partnerCodes = collection<Master>('partner_code', ['hmxAccountBookId,companyId,goodsId'])
+import { list, text, type Routes } from '../core/api'
+import { partnerCodes } from './partnerCodes'
 
 export default {
   'GET /hmxCustomerMaterialCode/hmxCustomerMaterialCode/getCustomerMaterialCodeByGroup': ({ data, book }) =>

@@ -1,48 +1,13 @@
-import { accAdd } from '@rules/exact'
 import { Refusal, type Call, type Route, type Said } from '../core/api'
 import { isAwaited } from '../bills/store'
 import { members } from '../access/books'
-import { collection, type Stored } from '../core/collection'
 import { dictionaryText } from '../core/dictionaries'
-import { fromUnits, toUnits } from '../ledger/figures'
-import { balance, hasEntries, postOpening, type Entry, type Ledger } from '../ledger/postings'
-import {
-  alsoAs,
-  categoryRoutes,
-  masterRoutes,
-  moveRoute,
-  today,
-  type CategoryKind,
-  type Master,
-  type MasterKind,
-} from './masters'
-import { departments } from '../access/staff.routes'
-
-/** Customers and suppliers with their categories. */
-
-export const partnerCategories = collection<Master>('partner_category', ['hmxAccountBookId'])
-
-export const partners = collection<Master>(
-  'partner',
-  [
-    'hmxAccountBookId,status',
-    'hmxAccountBookId,companyName',
-    'hmxAccountBookId,companyNumber',
-    'hmxCompanyNatureId',
-    'hmxCompanyTypeId',
-  ],
-  [
-    'companyName',
-    'companyPinyinCode',
-    'companyNumber',
-    'companyUserName',
-    'companyPhone',
-    'companyLandline',
-    'address',
-  ],
-)
-
-const ledgers: Ledger[] = ['receivable', 'payable']
+import { fromUnits } from '../ledger/figures'
+import { balance, hasEntries, postOpening } from '../ledger/postings'
+import { alsoAs, categoryRoutes, masterRoutes, moveRoute, type CategoryKind, type MasterKind } from './masters'
+import { departments } from '../access/staff'
+import { ledgers, openingDebts, partnerCategories, partners } from './partners'
+import { today } from '../core/time'
 
 const kind: MasterKind = {
   title: '单位',
@@ -94,15 +59,6 @@ const categories: CategoryKind = {
 const { path } = kind
 const routes = masterRoutes(kind)
 const [add, edit] = [`POST ${path}/add`, `PUT ${path}/edit`].map((name) => routes[name] as Route)
-
-/** What a partner owed and was owed before the first bill. */
-export const openingDebts = ({ id, beginReceivable, beginPayable }: Master & Stored): Entry[] =>
-  [beginReceivable, beginPayable].map((amount, index) => ({
-    ledger: ledgers[index],
-    subject: id,
-    reason: 'bill',
-    amount: toUnits(accAdd(amount, 0)),
-  }))
 
 /** Who joins an account book that is open already brings his old debts along. */
 function addPartner(call: Call) {

@@ -1,51 +1,13 @@
 import { needs, Refusal, Said, type Call } from '../core/api'
-import { isAwaited, type StoredBill } from '../bills/store'
-import { books, isOn, roles, type Role } from '../access/books'
-import { collection, type Stored } from '../core/collection'
+import { isAwaited, warehousesOf } from '../bills/store'
+import { changeBookState } from '../access/books'
+import { type Stored } from '../core/collection'
 import { wasUsed } from '../ledger/stock'
 import { holdsOpeningStock } from './openingStock'
-import {
-  alsoAs,
-  categoryRoutes,
-  inBook,
-  masterRoutes,
-  moveRoute,
-  type CategoryKind,
-  type Master,
-  type MasterKind,
-} from './masters'
+import { alsoAs, categoryRoutes, inBook, masterRoutes, moveRoute, type CategoryKind, type MasterKind } from './masters'
+import { defaultWarehouse, inUse, warehouses, warehousesOpenTo, warehouseTypes } from './warehouses'
 
-/** Warehouses with their types, the default one among them, and who may work in which. */
-
-export const warehouseTypes = collection<Master>('warehouse_type', ['hmxAccountBookId'])
-
-export const warehouses = collection<Master>(
-  'warehouse',
-  [
-    'hmxAccountBookId,disableStatus',
-    'hmxAccountBookId,storehouseName',
-    'hmxAccountBookId,storehouseCode',
-    'storehouseTypeId',
-  ],
-  ['storehouseName', 'storehouseCode', 'storehousePinyinCode'],
-)
-
-const inUse = '1'
-
-/** The chosen one while it is in use, else the oldest that is. */
-export function defaultWarehouse(hmxAccountBookId: string) {
-  const chosen = warehouses.get(books.get(hmxAccountBookId)?.defaultStorehouseId)
-  return chosen?.disableStatus === inUse ? chosen : warehouses.first({ hmxAccountBookId, disableStatus: inUse })
-}
-
-const isDefault = ({ id, hmxAccountBookId }: Master & Stored) =>
-  defaultWarehouse(hmxAccountBookId)?.id === id ? '1' : '0'
-
-export const warehousesOf = ({ hmxStorehouseId, hmxOutStorehouseId, lines }: StoredBill) => [
-  hmxStorehouseId,
-  hmxOutStorehouseId,
-  ...lines.map((line) => line.hmxStorehouseId),
-]
+const isDefault = ({ id }: Stored) => (defaultWarehouse()?.id === id ? '1' : '0')
 
 const kind: MasterKind = {
   title: '仓库',
@@ -77,20 +39,6 @@ const types: CategoryKind = {
   holds: { records: warehouses, field: 'storehouseTypeId' },
 }
 
-/** The warehouses to which the user is kept; none named means everywhere. */
-export function workplaceOf({ book, member }: Call): Pick<Role, 'storehouseIds'> {
-  const role = roles.get(member.userRoleId)
-  const keptApart = isOn(book.id, 'enable_storehouse_permission_area') && role?.roleCode !== 'admin'
-  return keptApart ? { storehouseIds: role?.storehouseIds } : {}
-}
-
-/** Those in use in which the user may work. */
-export function warehousesOpenTo(call: Call): Set<string> {
-  const { storehouseIds } = workplaceOf(call)
-  const used = warehouses.ids({ match: { hmxAccountBookId: call.book.id, disableStatus: inUse } })
-  return new Set(used.filter((id) => !storehouseIds || storehouseIds.includes(id)))
-}
-
 /** Every warehouse, with whether the user may work in it. */
 function withAccess(call: Call) {
   const open = warehousesOpenTo(call)
@@ -104,7 +52,7 @@ function withAccess(call: Call) {
 const setDefault = needs(kind.menu, 'edit', (call) => {
   const { id, disableStatus } = inBook(warehouses, call, call.data.id)
   if (disableStatus !== inUse) throw new Refusal('停用的仓库不能设为默认仓库')
-  books.change(call.book.id, { defaultStorehouseId: id })
+  changeBookState({ defaultStorehouseId: id })
   return new Said('设置成功')
 })
 
@@ -116,7 +64,7 @@ export default {
     [`POST ${path}/updateStorehouseStatus`]: `ANY ${path}/setState`,
   }),
   [`GET ${path}/queryListByPole`]: withAccess,
-  [`GET ${path}/getAccountBookDefaultStorehouse`]: ({ book }: Call) => defaultWarehouse(book.id),
+  [`GET ${path}/getAccountBookDefaultStorehouse`]: defaultWarehouse,
   [`GET ${path}/setDefault`]: setDefault,
   [`POST ${path}/batchEditStorehouseType`]: moveRoute(kind, 'storehouseIds', 'storehouseTypeId'),
   ...alsoAs(categoryRoutes(types), { [`GET ${types.path}/typeList`]: `GET ${types.path}/list` }),

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { createApp } from '../app'
 import { addMember, createBook, parameters, roles } from '../access/books'
-import { openDatabase } from '../core/database'
+import { enterBook, openDatabase } from '../core/database'
 import { moveStock } from '../ledger/stock'
 import { startSession, users } from '../access/users'
 
@@ -34,6 +34,7 @@ beforeEach(() => {
   const holder = users.add({ phone: '13800000000', realname: '林', password: '' })
   owner = holder.id
   book = createBook('青禾', holder).id
+  enterBook(book)
 })
 
 test('one warehouse in use is always the default one', async () => {
@@ -77,14 +78,14 @@ test('a role may work in the warehouses that it names, while the book keeps them
   const sales = { hmxAccountBookId: book, roleName: '业务员', roleCode: 'sales', permissions: {} }
   const join = (phone: string, storehouseIds?: string[]) => {
     const user = users.add({ phone, realname: phone, password: '' })
-    addMember(book, user, { userRoleId: roles.add({ ...sales, storehouseIds }).id })
+    addMember(user, { userRoleId: roles.add({ ...sales, storehouseIds }).id })
     return user.id
   }
   const [narrowed, free] = [join('1', [main, old]), join('2')]
   const open = async (userId: string) => names((await listed(userId)).filter(({ status }) => status))
 
   expect(await open(narrowed)).toBe('主仓,分仓')
-  const keepApart = parameters.first({ hmxAccountBookId: book, code: 'enable_storehouse_permission_area' })!
+  const keepApart = parameters.first({ code: 'enable_storehouse_permission_area' })!
   parameters.change(keepApart.id, { value: '1' })
   expect([await open(narrowed), await open(free), await open(owner)]).toEqual(['主仓', '主仓,分仓', '主仓,分仓'])
 })

@@ -1,8 +1,7 @@
-import { text, type Call } from '../core/api'
+import { list, text, type Call } from '../core/api'
 import { billStatus } from '@rules/bill/types'
-import { partners } from '../records/partners.routes'
+import { partners } from '../records/partners'
 import type { BillFilter } from '../bills/store'
-import { list } from '../records/masters'
 
 /** How the pages ask for bills: each list has its own names for the same things. */
 

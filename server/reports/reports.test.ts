@@ -184,7 +184,7 @@ test('bills are found by what is known of them, and a wanted status beats what i
 test('costs are hidden from those without the right, in every report', () => {
   const { ask, call, nail } = day()
   const permissions = { 库存查询: ['view'] }
-  const { id } = roles.add({ hmxAccountBookId: call.book.id, roleName: '仓管', roleCode: '', permissions })
+  const { id } = roles.add({ roleName: '仓管', roleCode: '', permissions })
   Object.assign(call.member, { isLeader: 0, userRoleId: id })
   const open = { countType: 1, goodsId: '' }
   const answers = [

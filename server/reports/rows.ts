@@ -6,8 +6,8 @@ import { paging, type Call } from '../core/api'
 import { members, seesCosts } from '../access/books'
 import type { BillHead } from '../bills/store'
 import type { Master } from '../records/masters'
-import { partners } from '../records/partners.routes'
-import { warehouses } from '../records/warehouses.routes'
+import { partners } from '../records/partners'
+import { warehouses } from '../records/warehouses'
 
 /** Bills and figures on their way into a list. */
 

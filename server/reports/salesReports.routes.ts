@@ -1,5 +1,5 @@
 import { round } from '@rules/exact'
-import { needs, paging, Refusal, text, type Call, type Routes } from '../core/api'
+import { list, needs, paging, Refusal, text, type Call, type Routes } from '../core/api'
 import { may, members, type Member } from '../access/books'
 import { bills } from '../bills/store'
 import { goods, goodsCategories, type KeptGoods } from '../records/goods'
@@ -12,12 +12,12 @@ import {
   type TurnoverFilter,
   type TurnoverKey,
 } from '../ledger/turnover'
-import { list, withBelow } from '../records/masters'
+import { withBelow } from '../records/masters'
 import { billFilter, day, given, isSet, partnersNamed, statuses } from './filter'
 import { extensions, goodsExtensions, pageOf, rowsOfBills, withoutCosts } from './rows'
 import { costFigures, sales, salesFigures } from './sales'
-import { partnerCategories, partners } from '../records/partners.routes'
-import { departments } from '../access/staff.routes'
+import { partnerCategories, partners } from '../records/partners'
+import { departments } from '../access/staff'
 
 /** What was sold: bill by bill, and summed up by customer, goods or handler. */
 
@@ -118,10 +118,10 @@ function inCategory(call: Call, id: string, kind: 'goods' | 'partners'): string[
   if (!id) return
   const match = { hmxAccountBookId: call.book.id }
   if (kind === 'goods') {
-    const hmxGoodsTypeId = withBelow(goodsCategories, 'pid', id, call.book.id)
+    const hmxGoodsTypeId = withBelow(goodsCategories, 'pid', id)
     return goods.ids({ match: { ...match, hmxGoodsTypeId } })
   }
-  const hmxCompanyTypeId = withBelow(partnerCategories, 'pid', id, call.book.id)
+  const hmxCompanyTypeId = withBelow(partnerCategories, 'pid', id)
   return partners.ids({ match: { ...match, hmxCompanyTypeId } })
 }
 

@@ -7,7 +7,7 @@ import { sql } from '../core/database'
 import { fromUnits } from '../ledger/figures'
 import { withBelow } from '../records/masters'
 import { openingLines } from '../records/openingStock'
-import { warehouses } from '../records/warehouses.routes'
+import { warehouses } from '../records/warehouses'
 
 /** What lies in the warehouses now. */
 

@@ -11,7 +11,7 @@ import { range } from './filter'
 import { ledgerPage, ledgerSums, movementsSince, type LedgerQuery, type Movement, type Sum } from './movements'
 import { reader } from './rows'
 import { lyingOf } from './stock'
-import { warehouses } from '../records/warehouses.routes'
+import { warehouses } from '../records/warehouses'
 
 /** Every bill that moved a goods in a time, with what was left after it. */
 

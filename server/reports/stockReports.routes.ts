@@ -6,7 +6,7 @@ import { inBook } from '../records/masters'
 import { isSet } from './filter'
 import { pageOf, rowsOfPage, withoutCosts } from './rows'
 import { countsAs, goodsIn, lyingByGoods, lyingByWarehouse, stockCosts, stockRow, stoppedWarehouses } from './stock'
-import { warehouses } from '../records/warehouses.routes'
+import { warehouses } from '../records/warehouses'
 
 /** What lies in the warehouses now. */
 

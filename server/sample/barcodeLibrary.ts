@@ -1,4 +1,4 @@
-import { barcodeLibrary } from '../records/barcodeLibrary.routes'
+import { barcodeLibrary } from '../records/barcodeLibrary'
 
 const known: [barCode: string, name: string, type: string, price: string, originplace: string][] = [
   ['6900000100014', '羊角锤', '0.5kg 木柄', '￥26.00元', '浙江省永康市'],

@@ -2,13 +2,12 @@ import type { BillLine, Side } from '@rules/bill/types'
 import { accMul, round } from '@rules/exact'
 import { hasSerialNumbers as hasSerials } from '@rules/goods/record'
 import type { UnitPrice } from '@rules/goods/types'
-import { text } from '../core/api'
+import { list, text } from '../core/api'
 import type { KeptGoods } from '../records/goods'
 import { cellStock } from '../ledger/cells'
 import { fromUnits } from '../ledger/figures'
 import { serialsIn } from '../ledger/serials'
 import { stockOf } from '../ledger/stock'
-import { list } from '../records/masters'
 
 /** Goods lines as the pages would send them. */
 

@@ -1,4 +1,4 @@
-import { carriers } from '../records/logistics.routes'
+import { carriers } from '../records/carriers'
 
 const companies: [name: string, short: string, contact: string, address: string][] = [
   ['钱江专线货运部', '钱江货运', '范建军', '杭州市拱墅区石祥路货运市场12号'],

@@ -4,10 +4,9 @@ import type { GoodsUnit } from '@rules/goods/types'
 import { baseUnit, derivePrices, furtherUnit } from '@rules/goods/units'
 import { getJp } from '@rules/pinyin'
 import type { Stored } from '../core/collection'
-import { transaction } from '../core/database'
 import { addGoods, goodsCategories } from '../records/goods'
 import type { Master } from '../records/masters'
-import { warehouses } from '../records/warehouses.routes'
+import { warehouses } from '../records/warehouses'
 
 /** What a hardware wholesaler sells. */
 
@@ -370,8 +369,19 @@ const kindsOf = (lines: Line[]) =>
     }),
   )
 
+/** The initials by which each goods is found, by its name. */
+export async function goodsInitials(): Promise<Map<string, string>> {
+  const kinds = Object.values(catalogue).flatMap((below) => Object.values(below).flatMap(({ lines }) => kindsOf(lines)))
+  return new Map(await Promise.all(kinds.map(async ({ goodsName }) => [goodsName, await getJp(goodsName)] as const)))
+}
+
 /** Needs the warehouses; the attributes are known by their names. */
-export async function sampleGoods(hmxAccountBookId: string, createBy: string, attributes: Map<string, string>) {
+export function sampleGoods(
+  hmxAccountBookId: string,
+  createBy: string,
+  attributes: Map<string, string>,
+  initials: Map<string, string>,
+) {
   const main = warehouses.first({ hmxAccountBookId })!
   const shelves = Object.entries(catalogue).flatMap(([top, below]) => {
     const pid = goodsCategories.add({ hmxAccountBookId, pid: '0', goodsTypeName: top }).id
@@ -391,12 +401,13 @@ export async function sampleGoods(hmxAccountBookId: string, createBy: string, at
       ...(look && described(look, attributes)),
     })),
   )
-  const codes = await Promise.all(records.map(({ goodsName }) => getJp(goodsName)))
-  transaction(() =>
-    records.forEach(({ units, specs, cost, ...record }, index) => {
-      const goodsManyNorms = unitRows(units, specs, cost, index + 1)
-      const multiPriceStatus = goodsManyNorms.length > 1
-      addGoods({ ...record, goodsManyNorms, multiPriceStatus, pinyinCode: codes[index] }, hmxAccountBookId, createBy)
-    }),
-  )
+  records.forEach(({ units, specs, cost, ...record }, index) => {
+    const goodsManyNorms = unitRows(units, specs, cost, index + 1)
+    const multiPriceStatus = goodsManyNorms.length > 1
+    addGoods(
+      { ...record, goodsManyNorms, multiPriceStatus, pinyinCode: initials.get(record.goodsName) },
+      hmxAccountBookId,
+      createBy,
+    )
+  })
 }

@@ -1,4 +1,4 @@
-import { accountTypes, moneyAccounts } from '../records/moneyAccounts.routes'
+import { accountTypes, moneyAccounts } from '../records/moneyAccounts'
 
 /** Each type with its accounts. */
 const sample: Record<string, { bankName: string; openBank?: string; openMan?: string; account?: string }[]> = {

@@ -1,10 +1,10 @@
 import { hasColorSize, hasSerialNumbers } from '@rules/goods/record'
 import { goods, type KeptGoods } from '../records/goods'
-import { list } from '../records/masters'
+import { list } from '../core/api'
 import { saveOpeningBill } from '../records/openingStock'
-import { moneyAccounts } from '../records/moneyAccounts.routes'
-import { partners } from '../records/partners.routes'
-import { warehouses } from '../records/warehouses.routes'
+import { moneyAccounts } from '../records/moneyAccounts'
+import { partners } from '../records/partners'
+import { warehouses } from '../records/warehouses'
 
 /** What the business had when it began to keep its books here. */
 

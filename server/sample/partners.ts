@@ -1,4 +1,4 @@
-import { partnerCategories, partners } from '../records/partners.routes'
+import { partnerCategories, partners } from '../records/partners'
 
 const categories: Record<string, string[]> = {
   客户: ['零售门店', '工程装修', '批发商'],

@@ -1,20 +1,21 @@
 import { randomBytes } from 'node:crypto'
-import { books, createBook, membership } from '../access/books'
-import { db } from '../core/database'
+import { books, createBook, currentBook, membership } from '../access/books'
+import { transaction, withinBook } from '../core/database'
 import { notices } from '../services/notices'
 import { openBook } from '../records/openings'
 import { sampleAttributes } from './attributes'
 import { sampleBarcodeLibrary } from './barcodeLibrary'
 import { sampleBills } from './bills'
 import { sampleCarriers } from './carriers'
-import { sampleGoods } from './goods'
+import { goodsInitials, sampleGoods } from './goods'
 import { sampleMoneyAccounts } from './moneyAccounts'
 import { sampleOpenings } from './openings'
 import { samplePartners } from './partners'
 import { sampleStaff } from './staff'
 import { sampleWarehouses } from './warehouses'
 import { settings } from '../core/settings'
-import { hashPassword, users } from '../access/users'
+import { hashPassword, users, type User } from '../access/users'
+import type { Stored } from '../core/collection'
 
 /** A business to look around in, for whoever starts with an empty data folder. */
 
@@ -25,29 +26,41 @@ const dateAgo = (days: number) => new Date(Date.now() - days * 24 * 3600_000).to
 /** Answers the password of the sample users, or nothing when there are users already. */
 export async function createSample(): Promise<string | undefined> {
   if (users.first({})) return undefined
-  // Whoever starts again after an interrupted start finds all of it, or still an empty folder.
-  db.exec('BEGIN')
   const password = settings.samplePassword || randomBytes(6).toString('base64url')
+  const initials = await goodsInitials()
+  // Whoever starts again after an interrupted start finds all of it, or no user and so an empty folder.
+  transaction(() => createBusiness(password, initials))
+  return password
+}
 
+function createBusiness(password: string, initials: Map<string, string>): void {
   const owner = users.add({ phone: ownerPhone, realname: '林晓青', password: hashPassword(password) })
 
   const shop = createBook('青禾五金批发', owner)
   const branch = createBook('青禾五金城南店', owner)
   books.change(shop.id, { address: '杭州市西湖区文三路18号', phoneNumber: '0571-88000018' })
   books.change(branch.id, { address: '杭州市滨江区江南大道66号', phoneNumber: '0571-88000066' })
-  openBook(books.get(branch.id)!, 2, dateAgo(60))
+  withinBook(branch.id, () => openBook(currentBook(), 2, dateAgo(60)))
   users.change(owner.id, { accountBookId: shop.id })
+  withinBook(shop.id, () => fillShop(users.get(owner.id)!, initials))
+  sampleBarcodeLibrary()
+  sampleNotices()
+}
 
+function fillShop(owner: User & Stored, initials: Map<string, string>): void {
+  const shop = currentBook()
   sampleStaff(shop.id, owner)
   samplePartners(shop.id)
   sampleCarriers(shop.id)
   sampleWarehouses(shop.id, owner.phone)
   sampleMoneyAccounts(shop.id)
-  await sampleGoods(shop.id, owner.phone, sampleAttributes(shop.id))
+  sampleGoods(shop.id, owner.phone, sampleAttributes(shop.id), initials)
   sampleOpenings(shop.id, `${dateAgo(180)} 08:30:00`)
-  openBook(books.get(shop.id)!, 1, dateAgo(180))
-  sampleBarcodeLibrary()
+  const book = openBook(shop, 1, dateAgo(180))
+  sampleBills({ data: {}, body: undefined, token: '', user: owner, book, member: membership(owner.id, book.id)! })
+}
 
+function sampleNotices(): void {
   const write = (msgCategory: 1 | 2, days: number, titile: string, msgAbstract: string, msgContent: string) =>
     notices.add({ msgCategory, userId: '', titile, msgAbstract, msgContent, sendTime: `${dateAgo(days)} 09:00:00` })
   write(1, 20, '首页应用可以自己排列', '把常用的功能放到首页', '<p>在<b>我的应用</b>里点“管理”，最多可选 12 个。</p>')
@@ -60,9 +73,4 @@ export async function createSample(): Promise<string | undefined> {
   )
   write(2, 2, '欢迎使用', '从首页中间的按钮开始开单', '点击屏幕下方中间的加号，可以直接开始采购或销售单据。')
   write(2, 1, '请及时备份数据', '数据保存在启动服务器的文件夹中', '请定期复制数据文件夹，以免电脑损坏时丢失账目。')
-
-  const [book, user] = [books.get(shop.id)!, users.get(owner.id)!]
-  sampleBills({ data: {}, body: undefined, token: '', user, book, member: membership(user.id, book.id)! })
-  db.exec('COMMIT')
-  return password
 }

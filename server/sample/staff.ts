@@ -1,6 +1,6 @@
 import { addMember, members, roles } from '../access/books'
 import { allPermissions, menuGroups, type Permissions } from '../access/menus'
-import { departments, positions } from '../access/staff.routes'
+import { departments, positions } from '../access/staff'
 import { users, type User } from '../access/users'
 
 /** Whole groups of menus but for the figures of the owner, and single menus in which nothing can be deleted. */
@@ -50,7 +50,7 @@ export function sampleStaff(hmxAccountBookId: string, owner: User & { id: string
     Object.entries(duties).map(([name, permissions], index) => [
       name,
       {
-        userRoleId: roles.add({ hmxAccountBookId, roleName: name, roleCode: '', permissions }).id,
+        userRoleId: roles.add({ roleName: name, roleCode: '', permissions }).id,
         userPostId: positions.add({ hmxAccountBookId, name, orderCode: String(index + 2) }).id,
       },
     ]),
@@ -58,6 +58,6 @@ export function sampleStaff(hmxAccountBookId: string, owner: User & { id: string
   staff.forEach(([realname, pinYinCode, duty, department], index) => {
     const phone = String(Number(owner.phone) + index + 1)
     const user = users.add({ phone, realname, password: owner.password, accountBookId: hmxAccountBookId })
-    addMember(hmxAccountBookId, user, { ...places.get(duty), pinYinCode, userDeptId: ids.get(department) })
+    addMember(user, { ...places.get(duty), pinYinCode, userDeptId: ids.get(department) })
   })
 }

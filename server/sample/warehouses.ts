@@ -1,4 +1,4 @@
-import { warehouses, warehouseTypes } from '../records/warehouses.routes'
+import { warehouses, warehouseTypes } from '../records/warehouses'
 
 /** Name, code, type and remark. The first one is the default warehouse. */
 const sample: [name: string, code: string, type: string, remark: string][] = [

@@ -1,5 +1,5 @@
 import { open, paging, signedIn, text, type Call, type Routes } from '../core/api'
-import { collection } from '../core/collection'
+import { sharedCollection } from '../core/collection'
 import { notices, readMarks } from './notices'
 
 const messagesOf = (userId: string) => ({ msgCategory: 2, userId: ['', userId] }) as const
@@ -21,7 +21,7 @@ interface Advert {
   skipPicture?: string
 }
 
-const adverts = collection<Advert>('advert', [])
+const adverts = sharedCollection<Advert>('advert', [])
 
 interface AppUpdate {
   platform: number
@@ -31,7 +31,7 @@ interface AppUpdate {
   updateLink: string
 }
 
-const updates = collection<AppUpdate>('app_update', [])
+const updates = sharedCollection<AppUpdate>('app_update', [])
 
 export default {
   'GET /sys/annountCement/getAccountBeyond': signedIn(({ user, data }) => {

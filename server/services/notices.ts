@@ -1,4 +1,4 @@
-import { collection } from '../core/collection'
+import { sharedCollection } from '../core/collection'
 
 /** Product news, and messages to the users. */
 
@@ -13,5 +13,9 @@ export interface Notice {
   sendTime: string
 }
 
-export const notices = collection<Notice>('notice', ['msgCategory,userId'], ['titile', 'msgAbstract', 'msgContent'])
-export const readMarks = collection<{ noticeId: string; userId: string }>('notice_read', ['userId,noticeId'])
+export const notices = sharedCollection<Notice>(
+  'notice',
+  ['msgCategory,userId'],
+  ['titile', 'msgAbstract', 'msgContent'],
+)
+export const readMarks = sharedCollection<{ noticeId: string; userId: string }>('notice_read', ['userId,noticeId'])

@@ -1,17 +1,9 @@
 import { accAdd } from '@rules/exact'
 import { isAwaited } from '../bills/store'
-import { collection } from '../core/collection'
 import { fromUnits } from '../ledger/figures'
 import { balance, hasEntries, type Ledger } from '../ledger/postings'
-import { alsoAs, masterRoutes, type Master, type MasterKind } from './masters'
-
-/** The companies that carry goods, and collect money for the business. */
-
-export const carriers = collection<Master>(
-  'carrier',
-  ['hmxAccountBookId,expressStatus', 'hmxAccountBookId,expressName'],
-  ['expressName', 'expressAbbreviation', 'pinyinCode', 'expressAddress', 'userName'],
-)
+import { alsoAs, masterRoutes, type MasterKind } from './masters'
+import { carriers } from './carriers'
 
 const ledgers: Ledger[] = ['carrierReceivable', 'carrierPayable']
 

@@ -1,0 +1,168 @@
+import { hiddenFigure, round } from '@rules/exact'
+import { Refusal } from './api'
+import type { Stored } from './collection'
+
+/**
+ * Nothing is stored as it came. A description names the fields of a request with what each must be:
+ * a wrong type is refused by its label, an unknown field is dropped, an id becomes that of the record found.
+ */
+
+export type Field<T> = (sent: unknown) => T
+export type Description = Record<string, Field<unknown>>
+export type Read<D extends Description> = { [Name in keyof D]: ReturnType<D[Name]> }
+
+/** Larger figures are typing errors, a barcode in a price most of all. */
+export const largestFigure = 1e9
+const longestText = 500
+const longestList = 5000
+
+const isMissing = (sent: unknown) => sent == null || sent === ''
+const isRecord = (sent: unknown): sent is Record<string, unknown> =>
+  typeof sent === 'object' && sent !== null && !Array.isArray(sent)
+
+function refuse(label: string, fault = '不正确'): never {
+  throw new Refusal(label + fault)
+}
+
+/** Every described field; one that was not sent is empty: '', 0, false or []. */
+export function read<D extends Description>(description: D, sent: Record<string, unknown>): Read<D> {
+  const values: Record<string, unknown> = {}
+  for (const name in description) values[name] = description[name](sent[name])
+  return values as Read<D>
+}
+
+/** Only the described fields that were sent, for a change that leaves the others as they are. */
+export function readSent<D extends Description>(description: D, sent: Record<string, unknown>): Partial<Read<D>> {
+  const named = Object.entries(description).filter(([name]) => sent[name] !== undefined)
+  return read(Object.fromEntries(named), sent) as Partial<Read<D>>
+}
+
+/** Without the blanks around it. */
+const text =
+  (label: string, most = longestText): Field<string> =>
+  (sent) => {
+    if (isMissing(sent)) return ''
+    if (typeof sent !== 'string' && typeof sent !== 'number') refuse(label)
+    const value = String(sent).trim()
+    return value.length > most ? refuse(label, `不能超过${most}个字`) : value
+  }
+
+interface Bounds {
+  least?: number
+  most?: number
+  /** It is rounded to so many decimal places. */
+  places?: number
+}
+
+/** Not below zero unless the bounds say so. A figure that was hidden from the user counts as not sent. */
+const figure =
+  (label: string, { least = 0, most = largestFigure, places }: Bounds = {}): Field<number> =>
+  (sent) => {
+    if (isMissing(sent) || sent === hiddenFigure) return 0
+    const value = typeof sent === 'string' ? Number(sent.replaceAll(',', '')) : sent
+    if (typeof value !== 'number' || Number.isNaN(value)) refuse(label, '不是数字')
+    if (value < least) refuse(label, `不能小于${least}`)
+    if (value > most) refuse(label, `不能大于${most}`)
+    return places === undefined ? value : round(value, places)
+  }
+
+/** In whole cents, of either sign. */
+const money = (label: string) => figure(label, { least: -largestFigure, places: 2 })
+
+const isDay = (day: string) => new Date(`${day}T00:00:00Z`).toJSON()?.slice(0, 10) === day
+
+/** A day, with or without its time. */
+const time =
+  (label: string): Field<string> =>
+  (sent) => {
+    const value = text(label)(sent)
+    const [, day] = /^(\d{4}-\d\d-\d\d)(?: \d\d:\d\d(?::\d\d)?)?$/.exec(value) ?? []
+    return !value || (day && isDay(day)) ? value : refuse(label)
+  }
+
+/** A time that comes with it is dropped. */
+const day =
+  (label: string): Field<string> =>
+  (sent) =>
+    time(label)(sent).slice(0, 10)
+
+const flag =
+  (label: string): Field<boolean> =>
+  (sent) => {
+    const value = typeof sent === 'boolean' ? String(sent) : text(label)(sent)
+    if (!['', '0', '1', 'false', 'true'].includes(value)) refuse(label)
+    return value === '1' || value === 'true'
+  }
+
+/** One of the codes, whether it comes as text or as a number. Without a usual one it must be sent. */
+const oneOf =
+  <const Code extends string | number, const Usual extends string | number = never>(
+    label: string,
+    codes: readonly Code[],
+    usual?: Usual,
+  ): Field<Code | NoInfer<Usual>> =>
+  (sent) => {
+    const value = text(label)(sent)
+    return (value ? codes.find((code) => String(code) === value) : usual) ?? refuse(label)
+  }
+
+interface Findable<T> {
+  get(id: string): T | undefined
+}
+
+/** The record whose id is sent. */
+const found =
+  <T>(label: string, records: Findable<T>): Field<T> =>
+  (sent) => {
+    const id = text(label)(sent)
+    if (!id) throw new Refusal(`请选择${label}`)
+    return records.get(id) ?? refuse(label, '不存在或已删除')
+  }
+
+/** The id of a record that exists; empty when none is named, for which pages also send "0". */
+const id =
+  (label: string, records: Findable<Stored>): Field<string> =>
+  (sent) =>
+    isMissing(sent) || sent === '0' || sent === 0 ? '' : found(label, records)(sent).id
+
+/** Plain values may also come joined by commas. */
+const list =
+  <T>(label: string, entry: Field<T>, most = longestList): Field<T[]> =>
+  (sent) => {
+    if (isMissing(sent)) return []
+    const entries = Array.isArray(sent) ? sent : text(label, Infinity)(sent).split(',').filter(Boolean)
+    return entries.length > most ? refuse(label, `不能超过${most}项`) : entries.map((one) => entry(one))
+  }
+
+const record =
+  <D extends Description>(label: string, description: D): Field<Read<D>> =>
+  (sent) => {
+    const fields = isMissing(sent) ? {} : sent
+    return isRecord(fields) ? read(description, fields) : refuse(label)
+  }
+
+/** A record of which only what was sent is read. */
+const changes =
+  <D extends Description>(label: string, description: D): Field<Partial<Read<D>>> =>
+  (sent) =>
+    isRecord(sent) ? readSent(description, sent) : refuse(label)
+
+/** Tells what was not sent from an empty value. */
+const optional =
+  <T>(described: Field<T>): Field<T | undefined> =>
+  (sent) =>
+    isMissing(sent) || sent === hiddenFigure ? undefined : described(sent)
+
+/** Refuses an empty text, a zero and a list without entries. */
+const required =
+  <T>(described: Field<T>, message: string): Field<T> =>
+  (sent) => {
+    const value = described(sent)
+    if (!value || (Array.isArray(value) && !value.length)) throw new Refusal(message)
+    return value
+  }
+
+export const field = {
+  ...{ text, figure, money, day, time, flag, oneOf },
+  ...{ id, found, list, record, changes, optional, required },
+}
