@@ -58,9 +58,7 @@ const keptInStock = ['1', '3']
 
 export function goodsIn(call: Call, category: unknown, search: unknown, disabledStatus?: string): string[] {
   const hmxAccountBookId = call.book.id
-  const below = text(category)
-    ? { hmxGoodsTypeId: withBelow(goodsCategories, 'pid', text(category), hmxAccountBookId) }
-    : {}
+  const below = text(category) ? { hmxGoodsTypeId: withBelow(goodsCategories, 'pid', text(category)) } : {}
   return goods.ids({
     match: { hmxAccountBookId, goodsNatureId: keptInStock, ...below, ...(disabledStatus && { disabledStatus }) },
     search: text(search),
