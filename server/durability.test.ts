@@ -7,7 +7,7 @@ import { toWire } from '@rules/bill/wire'
 import { bills } from './bills/store'
 import { enterBook, openDatabase, sql } from './core/database'
 import { toUnits } from './ledger/figures'
-import { balance } from './ledger/postings'
+import { balance } from './ledger/entries'
 import { inStock } from './ledger/stock'
 import { bill, line } from './testing'
 
@@ -57,7 +57,7 @@ test('a server killed at work has lost no confirmed bill and booked none by halv
   const total = audited.reduce((sum, { due }) => sum + toUnits(due), 0)
   const pieces = audited.flatMap(({ lines }) => lines).reduce((sum, { number }) => sum + toUnits(number), 0)
   const moved = sql('SELECT count(*) AS moves, sum(number) AS pieces FROM movement WHERE goods = ?').get(nail)
-  expect(balance(accountBookId, 'payable', maker)).toBe(total)
+  expect(balance('payable', maker)).toBe(total)
   expect(inStock(nail, '1')).toBe(pieces)
   expect(moved).toMatchObject({ moves: audited.length * lines.length, pieces })
 }, 20_000)

@@ -5,7 +5,7 @@ import { refuseOutdated } from './commands'
 import { bills } from './store'
 import { sql } from '../core/database'
 import { fromUnits, toUnits } from '../ledger/figures'
-import { balance } from '../ledger/postings'
+import { balance } from '../ledger/entries'
 import { stockOf } from '../ledger/stock'
 import billRoutes from './bills.routes'
 import { bill, createBusiness, line } from '../testing'
@@ -15,14 +15,14 @@ const delivery = 6
 const incoming = { side: 'in' } as const
 
 test('auditing moves stock at moving average cost, debts and money; taking it back restores every figure', () => {
-  const { id, addGoods, addPartner, save, command } = createBusiness()
+  const { addGoods, addPartner, save, command } = createBusiness()
   const [nail, maker, buyer] = [addGoods('钉子'), addPartner('厂家'), addPartner('客户')]
   const figures = () => [
     stockOf(nail, '1'),
     ...(['receivable', 'payable'] as const).map((ledger) =>
-      fromUnits(balance(id, ledger, ledger === 'payable' ? maker : buyer)),
+      fromUnits(balance(ledger, ledger === 'payable' ? maker : buyer)),
     ),
-    fromUnits(balance(id, 'account', '1')),
+    fromUnits(balance('account', '1')),
   ]
   const buy = (number: number, price: number) =>
     command(save(receipt, bill(maker, [line(nail, number, price, incoming)]), {}).id, 5, {})
@@ -98,7 +98,7 @@ test('a bill that is sent twice is one bill, and nobody overwrites or audits wha
   expect(() => refuseOutdated(second, first.revision)).toThrow('已被修改')
   const [one] = second.lines
   const lines = [one, one, { ...one, id: '' }]
-  const ids = (of: BillLine[]) => of.map((each) => each.id.split('-')[1])
+  const ids = (of: BillLine[]) => of.map((each) => each.id)
   const third = save(receipt, { ...second, lines }, {})
   expect(ids(third.lines)).toEqual(['2', '3', '4'])
   expect(ids(save(receipt, { ...third, lines: [one, { ...one, id: '' }] }, {}).lines)).toEqual(['2', '5'])
@@ -207,7 +207,7 @@ test('after thousands of bills every ledger equals the sum of the audited ones',
         key: string
         sum: number
       }[]),
-      ...(sql("SELECT ledger || '/' || subject AS key, sum(amount) AS sum FROM entry GROUP BY 1").all() as {
+      ...(sql("SELECT ledger || '/' || subject AS key, sum(amount) AS sum FROM entry WHERE ledger <> 'tax' GROUP BY 1").all() as {
         key: string
         sum: number
       }[]),

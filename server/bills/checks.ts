@@ -3,10 +3,10 @@ import type { AccountShare, Consent } from '@rules/bill/types'
 import { accAddMoreParam, round } from '@rules/exact'
 import { Refusal, type Call } from '../core/api'
 import { isOn, members } from '../access/books'
-import { cellStock, usableCells } from '../ledger/cells'
 import { fromUnits, toUnits } from '../ledger/figures'
-import { balance } from '../ledger/postings'
-import { costOf, inStock, missing, usableStock } from '../ledger/stock'
+import { balance } from '../ledger/entries'
+import { shortInStock, shortOfUsable } from '../ledger/shortage'
+import { costOf } from '../ledger/stock'
 import { inBook } from '../records/masters'
 import { goods } from '../records/goods'
 import { carriers } from '../records/carriers'
@@ -14,12 +14,12 @@ import { moneyAccounts } from '../records/moneyAccounts'
 import { partners } from '../records/partners'
 import { warehousesOpenTo, workplaceOf } from '../records/warehouses'
 import { most } from './lines'
-import { cellsOfLine, movesOfLines } from './trade'
+import { tradePosting } from './tradePosting'
 import { warehousesOf, type StoredBill } from './store'
 
 /** What keeps a bill from being saved or audited. Some of it the user may accept. */
 
-const codes = { belowCost: 303, overCredit: 101, shortStock: 48, shortStockOnReversal: 49, noCost: 50 }
+const codes = { belowCost: 303, overCredit: 101, shortStock: 48, noCost: 50 }
 
 const names = (ids: string[]) => [...new Set(ids)].map((id) => goods.get(id)?.goodsName ?? id).join('、')
 
@@ -83,44 +83,26 @@ export function checkPrices(bill: StoredBill, consent: Consent): void {
 }
 
 export function checkCredit(bill: StoredBill, consent: Consent): void {
-  const { hmxAccountBookId: book, hmxCompanyId, owed, kind } = bill
+  const { hmxCompanyId, owed, kind } = bill
   if (consent.compulsoryCredit || owed <= 0 || billKinds[kind].trade !== 'sells' || !isOn('prompt_credit_limit')) return
   const partner = partners.get(hmxCompanyId)
   const limit = Number(partner?.receivableQuota)
-  if (limit && fromUnits(balance(book, 'receivable', hmxCompanyId)) + owed > limit)
+  if (limit && fromUnits(balance('receivable', hmxCompanyId)) + owed > limit)
     throw new Refusal(`${partner!.companyName}的欠款将超出信用额度${limit}`, codes.overCredit)
 }
 
 const mayRunShort = (consent: Consent) => Boolean(consent.negativeInventory) && isOn('allow_negative_inventory')
 
-/** Goods run short in each warehouse on their own, and so does every colour and size. */
-function missingFrom(bill: StoredBill, stock: typeof inStock, cells: typeof cellStock, sign = 1): string[] {
-  const turned = <M extends { number: number }>(moves: M[]) =>
-    moves.map((move) => ({ ...move, number: sign * move.number }))
-  return [
-    ...missing(
-      turned(movesOfLines(bill.lines)),
-      ({ goods: id, storehouse }) => `${id}/${storehouse}`,
-      ({ goods: id, storehouse }) => stock(id, storehouse),
-    ),
-    ...missing(
-      turned(bill.lines.flatMap(cellsOfLine)),
-      ({ goods: id, storehouse, color, size }) => [id, storehouse, color, size].join('/'),
-      ({ goods: id, storehouse, color, size }) => cells(id, storehouse, color, size),
-    ),
-  ]
-}
-
 /** A saved bill is held against what other saved bills have been promised. */
 export function checkUsable(bill: StoredBill, consent: Consent): void {
-  const short = missingFrom(bill, usableStock(bill.id), usableCells(bill.id))
+  const short = shortOfUsable(bill.id, tradePosting(bill, []))
   if (short.length && !mayRunShort(consent)) throw new Refusal(names(short), codes.shortStock)
 }
 
-export function checkStock(bill: StoredBill, consent: Consent, reversing = false): void {
-  const short = missingFrom(bill, inStock, cellStock, reversing ? -1 : 1)
+export function checkStock(bill: StoredBill, consent: Consent): void {
+  const short = shortInStock(tradePosting(bill, []))
   if (!short.length || mayRunShort(consent)) return
-  throw new Refusal(names(short), reversing ? codes.shortStockOnReversal : codes.shortStock)
+  throw new Refusal(names(short), codes.shortStock)
 }
 
 export function checkCosts(bill: StoredBill, consent: Consent): void {

@@ -2,12 +2,11 @@ import { billKinds } from '@rules/bill/kinds'
 import { billStatus, type AccountShare, type TradeBill, type Consent } from '@rules/bill/types'
 import { round } from '@rules/exact'
 import { Refusal, type Call } from '../core/api'
-import { currentBook, may } from '../access/books'
-import { markUsed } from '../records/goods'
-import { holdCells, releaseCells } from '../ledger/cells'
-import { post, reverse } from '../ledger/postings'
-import { holdSerials, releaseSerials } from '../ledger/serials'
-import { hold, release } from '../ledger/stock'
+import { currentBook, isOn, may } from '../access/books'
+import { goods, markUsed } from '../records/goods'
+import { guardTakingBack } from '../ledger/guard'
+import { erase, post, reverse } from '../ledger/postings'
+import { promise, release } from '../ledger/shortage'
 import { isOutdated } from '../records/masters'
 import { now } from '../core/time'
 import {
@@ -24,9 +23,9 @@ import {
 import { readLines } from './lines'
 import { logStep } from './log'
 import { hidesPrices, withKnownPrices } from './prices'
-import { checkSerials, checkSerialsSince } from './serials'
+import { checkSerials } from './serials'
 import { bills, nextNumber, withAmounts, type KeptBill, type StoredBill } from './store'
-import { cellsOfLine, movesOfLines, serialsOf, tradePosting } from './trade'
+import { tradePosting } from './tradePosting'
 
 /**
  * Saving a bill and changing its status, now or at a time that lies behind.
@@ -52,10 +51,10 @@ export function refuseOutdated(bill: KeptBill, revision: number, draft = ''): vo
 }
 
 /** Lines keep the id by which other bills refer to them; a new line gets one that no line of the bill ever had. */
-function numbered(lines: TradeBill['lines'], orderNumber: string, stored?: StoredBill) {
+function numbered(lines: TradeBill['lines'], stored?: StoredBill) {
   const free = new Set(stored?.lines.map(({ id }) => id))
   let lastLine = stored?.lastLine ?? 0
-  const named = lines.map((line) => ({ ...line, id: free.delete(line.id) ? line.id : `${orderNumber}-${++lastLine}` }))
+  const named = lines.map((line) => ({ ...line, id: free.delete(line.id) ? line.id : String(++lastLine) }))
   return { lines: named, lastLine }
 }
 
@@ -74,18 +73,8 @@ const moneyInCents = ({ rebate, paid, accounts, logistics }: TradeBill) => ({
   },
 })
 
-/** What a saved bill is about to take is promised to no other. */
-function promiseGoods({ id, lines }: KeptBill): void {
-  hold(id, movesOfLines(lines))
-  holdCells(id, lines.flatMap(cellsOfLine))
-  holdSerials(id, lines.flatMap(serialsOf))
-}
-
-function releaseGoods({ id }: KeptBill): void {
-  release(id)
-  releaseCells(id)
-  releaseSerials(id)
-}
+const promiseGoods = (bill: KeptBill) => promise(bill.id, tradePosting(bill, []))
+const releaseGoods = ({ id }: KeptBill) => release(id)
 
 /** Only a bill that is written afterwards has a date of its own; one from before the books were opened gets a new one. */
 function dateOf(sent: TradeBill, stored: StoredBill | undefined, { book }: Call, time: string): string {
@@ -135,7 +124,7 @@ export function saveBill(call: Call, kind: number, sent: TradeBill, consent: Con
     ...sent,
     ...moneyInCents(sent),
     ...(stored && pricesHidden && { rebate: stored.rebate, paid: stored.paid, accounts: stored.accounts }),
-    ...numbered(readLines(call, priced, stored?.lines), own.orderNumber, stored),
+    ...numbered(readLines(call, priced, stored?.lines), stored),
     date: dateOf(sent, stored, call, time),
     orderNumber: own.orderNumber,
     createName: own.createName,
@@ -156,7 +145,9 @@ export function saveBill(call: Call, kind: number, sent: TradeBill, consent: Con
 }
 
 const posted = (bill: KeptBill, time: string) => ({
-  book: bill.hmxAccountBookId,
+  number: bill.orderNumber,
+  partner: bill.hmxCompanyId,
+  handler: bill.sysUserId,
   kind: bill.kind,
   bill: bill.id,
   date: bill.date,
@@ -170,10 +161,10 @@ interface Order {
   time: string
 }
 
-function takeBack(bill: KeptBill, { consent, time }: Order): void {
-  checkSerialsSince(bill.posting!)
-  checkStock(bill, consent, true)
-  reverse(posted(bill, time), bill.posting!)
+function guard(bill: KeptBill, { negativeInventory }: Consent): number {
+  const negative = !isOn('allow_negative_inventory') ? 'forbidden' : negativeInventory ? 'accepted' : 'asks'
+  guardTakingBack(bill.posting!, { nameOf: (id) => String(goods.get(id)?.goodsName), negative })
+  return bill.posting!
 }
 
 interface Command {
@@ -200,7 +191,7 @@ const commands: Record<number, Command> = {
       checkStock(bill, consent)
       checkCosts(bill, consent)
       releaseGoods(bill)
-      return { posting: post(posted(bill, time), tradePosting(bill)) }
+      return { posting: post(posted(bill, time), tradePosting(bill, [])) }
     },
   },
   10: { right: 'cancel', name: '作废', from: saved, to: voided, run: releaseGoods },
@@ -210,12 +201,12 @@ const commands: Record<number, Command> = {
     from: audited,
     to: saved,
     run(bill, order) {
-      takeBack(bill, order)
+      erase(guard(bill, order.consent))
       promiseGoods(bill)
       return { posting: undefined }
     },
   },
-  20: { right: 'red-flush', name: '红冲', from: audited, to: reversed, run: takeBack },
+  20: { right: 'red-flush', name: '红冲', from: audited, to: reversed, run: (bill, { consent, time }) => reverse(guard(bill, consent), time) },
 }
 
 export function changeStatus(call: Call, id: unknown, code: number, consent: Consent, time = now()): KeptBill {

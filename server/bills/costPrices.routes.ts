@@ -3,7 +3,8 @@ import { Refusal, text, type Call, type Routes } from '../core/api'
 import { mayInSomeBill, seesCosts } from '../access/books'
 import { most } from './lines'
 import { goods } from '../records/goods'
-import { post } from '../ledger/postings'
+import { accounts } from '../ledger/entries'
+import { postWithoutBill } from '../ledger/postings'
 import { costOf } from '../ledger/stock'
 import { inBook } from '../records/masters'
 import { today } from '../core/time'
@@ -48,8 +49,8 @@ function enterCosts(call: Call): void {
     if (!(cost >= 0 && cost <= most)) throw new Refusal('请输入成本价')
     // A cost that is known is changed by bills alone.
     if (!cost || costOf(goods, storehouse) > 0) continue
-    const move = { line: '', goods, storehouse, number: 0, price: cost }
-    post({ book: call.book.id, kind: costAdjustment, bill: '', date: today() }, { moves: [move] })
+    const move = { line: '', goods, storehouse, number: 0, price: cost, against: accounts.adjustment }
+    postWithoutBill(costAdjustment, today(), { moves: [move] })
   }
 }
 

@@ -114,10 +114,16 @@ test.for([1, 2, 3, 4, 5, 6])('whatever happens, goods cost what a count from the
       expect(String(error)).toMatch('单据')
       continue
     }
-    const rows = sql('SELECT number, value, price FROM movement WHERE live = 1 ORDER BY id').all() as Step[]
-    const counted = rows.map((row) => ({ ...row, value: row.number > 0 ? row.value : 0 }))
-    const { number, value } = workOutCosts({ number: 0, value: 0, cost: 0 }, counted)
-    expect(rows.map((row) => row.value)).toEqual(counted.map((row) => row.value + 0))
-    expect(sql('SELECT number, value FROM stock').get()).toMatchObject({ number, value })
+    const rows = sql(
+      'SELECT id, storehouse, number, value, rule, CAST(basis AS REAL) AS basis FROM movement WHERE live ORDER BY id',
+    ).all() as Step[]
+    const counted = rows.map((row) => ({ ...row }))
+    const lying = workOutCosts(new Map(), counted, () => expect.unreachable()).get('1')
+    expect(rows.map((row) => row.value)).toEqual(counted.map((row) => row.value))
+    expect(sql('SELECT number, value, cost FROM stock').get()).toMatchObject({
+      number: lying?.number ?? 0,
+      value: lying?.value ?? 0,
+      cost: lying?.cost ?? 0,
+    })
   }
 })

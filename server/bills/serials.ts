@@ -3,9 +3,9 @@ import { accMul } from '@rules/exact'
 import { hasSerialNumbers } from '@rules/goods/record'
 import { Refusal, text } from '../core/api'
 import { goods } from '../records/goods'
-import { movedAgain, presentSerial, type SerialMove } from '../ledger/serials'
+import { presentSerial, type SerialMove } from '../ledger/serials'
 import type { Master } from '../records/masters'
-import { serialsOf } from './trade'
+import { goodsMoved } from './moves'
 
 /** Goods with serial numbers move by their numbers, one for each piece. */
 
@@ -34,7 +34,7 @@ export function checkSerialCount(line: BillLine, record: Master): void {
   const wanted = hasSerialNumbers({ specialFunctionType: text(record.specialFunctionType) })
     ? accMul(line.number, line.unitScale)
     : 0
-  if (line.side !== 'none' && serialsOf(line).length !== wanted)
+  if (line.side !== 'none' && line.serialNumberList.filter((serial) => text(serial.hmxSerialNumber1).trim()).length !== wanted)
     throw new Refusal(`${record.goodsName}的序列号个数与数量不一致`)
 }
 
@@ -42,7 +42,7 @@ const keyOf = ({ goods, first }: SerialMove) => `${goods}/${first}`
 
 /** What leaves must lie in its warehouse, promised to no other bill; what comes must not be there already. */
 export function checkSerials(lines: BillLine[], bill?: string): void {
-  const moves = lines.flatMap(serialsOf)
+  const moves = goodsMoved(lines, () => ({})).serials
   const leaving = new Set<string>()
   const coming = new Set<string>()
   const repeated = moves.filter((move) => {
@@ -61,6 +61,3 @@ export function checkSerials(lines: BillLine[], bill?: string): void {
   const doubled = moves.filter((move) => !move.leaves && stays(move))
   refuseRepeated(doubled, '已在库存中')
 }
-
-/** Only the last bill that moved a number can be taken back. */
-export const checkSerialsSince = (posting: number) => refuseTaken(movedAgain(posting))

@@ -1,40 +1,39 @@
 import { layOut, sql } from '../core/database'
+import { insert, type Cause } from './rows'
+import type { Quantity } from './stock'
 
 /** The stock of goods by colour and size. */
 
 layOut(`
-    CREATE TABLE IF NOT EXISTS cell (
-      id INTEGER PRIMARY KEY, posting INTEGER NOT NULL,
-      goods TEXT NOT NULL, storehouse TEXT NOT NULL, color TEXT NOT NULL, size TEXT NOT NULL, number INTEGER NOT NULL
-    );
-    CREATE INDEX IF NOT EXISTS cell_posting ON cell (posting);
-    CREATE INDEX IF NOT EXISTS cell_goods ON cell (goods, storehouse, color, size, number);
-    CREATE TABLE IF NOT EXISTS cell_hold (
-      bill TEXT NOT NULL, goods TEXT NOT NULL, storehouse TEXT NOT NULL, color TEXT NOT NULL, size TEXT NOT NULL,
-      number INTEGER NOT NULL
-    );
-    CREATE INDEX IF NOT EXISTS cell_hold_bill ON cell_hold (bill);
-    CREATE INDEX IF NOT EXISTS cell_hold_goods ON cell_hold (goods, storehouse, color, size)`)
+  CREATE TABLE IF NOT EXISTS cell (
+    id INTEGER PRIMARY KEY, posting INTEGER NOT NULL, kind INTEGER NOT NULL,
+    bill INTEGER NOT NULL, line INTEGER NOT NULL, date TEXT NOT NULL,
+    goods TEXT NOT NULL, storehouse TEXT NOT NULL, color TEXT NOT NULL, size TEXT NOT NULL, number INTEGER NOT NULL
+  );
+  CREATE INDEX IF NOT EXISTS cell_posting ON cell (posting);
+  CREATE INDEX IF NOT EXISTS cell_goods ON cell (goods, storehouse, color, size, number);
+  CREATE TABLE IF NOT EXISTS cell_hold (
+    bill TEXT NOT NULL, goods TEXT NOT NULL, storehouse TEXT NOT NULL, color TEXT NOT NULL, size TEXT NOT NULL,
+    number INTEGER NOT NULL
+  );
+  CREATE INDEX IF NOT EXISTS cell_hold_bill ON cell_hold (bill);
+  CREATE INDEX IF NOT EXISTS cell_hold_goods ON cell_hold (goods, storehouse, color, size)`)
 
-export interface CellMove {
-  goods: string
-  storehouse: string
+export interface CellMove extends Quantity {
+  line: string
   color: string
   size: string
-  number: number
 }
 
-export function moveCells(posting: number, cells: CellMove[]): void {
-  const insert = sql('INSERT INTO cell (posting, goods, storehouse, color, size, number) VALUES (?, ?, ?, ?, ?, ?)')
-  cells.forEach(({ goods, storehouse, color, size, number }) =>
-    insert.run(posting, goods, storehouse, color, size, number),
-  )
+export function moveCells({ posting, kind, bill, date }: Cause, cells: CellMove[]): void {
+  for (const { line, goods, storehouse, color, size, number } of cells)
+    insert('cell', { posting, kind, bill: Number(bill), line, date, goods, storehouse, color, size, number })
 }
 
-export function reverseCells(posting: number, opposite: number): void {
-  sql(`INSERT INTO cell (posting, goods, storehouse, color, size, number)
-       SELECT ?, goods, storehouse, color, size, -number FROM cell WHERE posting = ?`).run(opposite, posting)
-}
+export const cellsOf = (posting: number) =>
+  sql('SELECT CAST(line AS TEXT) AS line, goods, storehouse, color, size, number FROM cell WHERE posting = ?').all(
+    posting,
+  ) as CellMove[]
 
 const place = "goods = ? AND (? = '' OR storehouse = ?) AND color = ? AND size = ?"
 

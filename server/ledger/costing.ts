@@ -1,7 +1,7 @@
 import { cents, centsOf } from './figures'
 
 /**
- * Moving average cost: goods that leave take their part of the value that lies there.
+ * Moving average cost of one goods in all its warehouses: what leaves takes its part of the value that lies there.
  * What leaves before it has come is worth the last known cost, until the goods arrive and tell their own.
  * Every value is one of whole cents, so that sums of any kind agree.
  */
@@ -13,12 +13,20 @@ export interface Lying {
   cost: number
 }
 
-/** A movement. What comes in brings its value; what leaves is given one here. */
 export interface Step {
+  id: number
+  storehouse: string
   number: number
   value: number
-  /** Nothing moves: the user has told what goods without a cost are worth. */
-  price: number | null
+  /**
+   * Where the value comes from. It is typed on the bill, the average of the warehouse, or what the same goods were
+   * worth when they left with an earlier step; or nothing moves, and what lies there gets a new price.
+   */
+  rule: 'typed' | 'average' | 'source' | 'price'
+  /** The id of that earlier step, or that price. */
+  basis: number
+  /** The last known cost, when the step leaves nothing in its warehouse that could tell it. */
+  cost: number | null
 }
 
 interface Owing {
@@ -27,50 +35,86 @@ interface Owing {
   cost: number
 }
 
+interface Shelf extends Lying {
+  /** What has left before it came, the oldest first. */
+  owed: Owing[]
+}
+
 const worth = ({ number, cost }: Owing) => cents(number * cost)
 
-/** Works through the movements, writes their values into them and answers what lies there afterwards. */
-export function workOutCosts({ number, value, cost }: Lying, steps: Step[]): Lying {
-  let owed: Owing[] = []
-  const recount = (owing: Owing, known: number, change: Partial<Owing>) => {
-    const before = worth(owing)
-    const correction = before - known - worth(Object.assign(owing, change))
-    owing.step.value += correction
-    value += correction
-  }
+function recount(shelf: Shelf, owing: Owing, known: number, change: Partial<Owing>): void {
+  const before = worth(owing)
+  const correction = before - known - worth(Object.assign(owing, change))
+  owing.step.value += correction
+  shelf.value += correction
+}
 
-  function leave(step: Step) {
-    const present = Math.min(-step.number, Math.max(number, 0))
-    const owing = { step, number: -step.number - present, cost }
-    step.value = -(present ? centsOf(value, present, number) : 0) - worth(owing)
-    if (owing.number) owed.push(owing)
-  }
+function leave(shelf: Shelf, step: Step): void {
+  const present = Math.min(-step.number, Math.max(shelf.number, 0))
+  const owing = { step, number: -step.number - present, cost: shelf.cost }
+  step.value = 0 - (present ? centsOf(shelf.value, present, shelf.number) : 0) - worth(owing)
+  if (owing.number) shelf.owed.push(owing)
+}
 
-  function arrive(step: Step) {
-    let [left, leftValue] = [step.number, step.value]
-    for (const owing of owed) {
-      const taken = Math.min(owing.number, left)
-      const takenValue = taken ? centsOf(leftValue, taken, left) : 0
-      recount(owing, takenValue, { number: owing.number - taken })
-      left -= taken
-      leftValue -= takenValue
-    }
-    owed = owed.filter((owing) => owing.number)
+function arrive(shelf: Shelf, step: Step): void {
+  let [left, leftValue] = [step.number, step.value]
+  while (left && shelf.owed.length) {
+    const [owing] = shelf.owed
+    const taken = Math.min(owing.number, left)
+    const takenValue = centsOf(leftValue, taken, left)
+    recount(shelf, owing, takenValue, { number: owing.number - taken })
+    if (!owing.number) shelf.owed.shift()
+    left -= taken
+    leftValue -= takenValue
   }
+}
 
-  function tellCost(step: Step, price: number) {
-    step.value = number > 0 ? cents(number * price) - value : 0
-    owed.forEach((owing) => recount(owing, 0, { cost: price }))
-    cost = price
-  }
+function reprice(shelf: Shelf, step: Step): void {
+  const cost = step.basis
+  step.value = shelf.number > 0 ? cents(shelf.number * cost) - shelf.value : 0
+  shelf.owed.forEach((owing) => recount(shelf, owing, 0, { cost }))
+  shelf.cost = cost
+}
+
+/** A warehouse that knows no cost goes by those that hold some. */
+function averageOf(number: number, shelf: Shelf, all: Shelf[]): number {
+  if (shelf.cost > 0 && shelf.number <= 0) return cents(number * shelf.cost)
+  const holding = shelf.cost > 0 ? [shelf] : all.filter((other) => other.number > 0)
+  const sum = (field: 'number' | 'value') => holding.reduce((total, other) => total + other[field], 0)
+  return holding.length ? centsOf(sum('value'), number, sum('number')) : 0
+}
+
+/**
+ * Works through the steps once, writes their values into them, and answers what lies in the warehouses afterwards.
+ * `earlier` finds a source that lies before the first step.
+ */
+export function workOutCosts(
+  start: Map<string, Lying>,
+  steps: Step[],
+  earlier: (id: number) => Pick<Step, 'number' | 'value'>,
+): Map<string, Lying> {
+  const shelves = new Map([...start].map(([storehouse, lying]): [string, Shelf] => [storehouse, { ...lying, owed: [] }]))
+  const passed = new Map<number, Step>()
 
   for (const step of steps) {
-    if (step.price !== null) tellCost(step, step.price)
-    else if (step.number < 0) leave(step)
-    else arrive(step)
-    number += step.number
-    value += step.value
-    if (number > 0) cost = value / number
+    const shelf = shelves.get(step.storehouse) ?? { number: 0, value: 0, cost: 0, owed: [] }
+    shelves.set(step.storehouse, shelf)
+    if (step.rule === 'source') {
+      const source = passed.get(step.basis) ?? earlier(step.basis)
+      step.value = centsOf(source.value, step.number, source.number)
+    } else if (step.rule === 'average' && step.number > 0) {
+      step.value = averageOf(step.number, shelf, [...shelves.values()])
+    }
+
+    if (step.rule === 'price') reprice(shelf, step)
+    else if (step.number < 0) leave(shelf, step)
+    else arrive(shelf, step)
+
+    shelf.number += step.number
+    shelf.value += step.value
+    if (shelf.number > 0) shelf.cost = shelf.value / shelf.number
+    step.cost = shelf.number > 0 ? null : shelf.cost
+    passed.set(step.id, step)
   }
-  return { number, value, cost }
+  return shelves
 }

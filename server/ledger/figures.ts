@@ -12,6 +12,17 @@ export function share(a: number, b: number, c: number): number {
 }
 
 const cent = unit / 100
-export const cents = (units: number): number => Math.round(units / cent) * cent
+export const cents = (units: number): number => Math.sign(units) * Math.round(Math.abs(units) / cent) * cent + 0
 /** The same of an amount in whole cents, which its parts are as well. */
 export const centsOf = (amount: number, b: number, c: number): number => share(Math.round(amount / cent), b, c) * cent
+
+/** Divides an amount by weights, to the last cent: each takes its share of what is left. */
+export function divide(whole: number, weights: number[]): number[] {
+  let [left, weightLeft] = [whole, weights.reduce((sum, weight) => sum + weight, 0)]
+  return weights.map((weight) => {
+    const part = weightLeft ? centsOf(left, weight, weightLeft) : 0
+    left -= part
+    weightLeft -= weight
+    return part
+  })
+}

@@ -1,119 +1,146 @@
+import { Refusal } from '../core/api'
 import { layOut, sql } from '../core/database'
-import { now } from '../core/time'
-import { moveCells, reverseCells, type CellMove } from './cells'
+import { now, today } from '../core/time'
+import { moveCells, type CellMove } from './cells'
+import { accounts, balancedBy, enter, entriesOf, followInEntries, postedWithoutBill, weightOf, type Entry } from './entries'
+import { changeRest, isOpeningSettled } from './items'
+import { enterLinks, type Link } from './links'
+import { movementsOf, moveStock, withdrawMovements, type Move } from './movements'
+import { figure, insert, type Cause } from './rows'
 import { moveSerials, reverseSerials, type SerialMove } from './serials'
-import { moveStock, reverseStock, type Move } from './stock'
-import { correctCosts, dropTurnover, enterTurnover, type TurnoverLine } from './turnover'
+import { dropTurnover, enterTurnover, followInTurnover, profitOn, type TurnoverLine } from './turnover'
 
 /** What a bill does to the books when it is audited, and how all of it is taken back. */
 
 layOut(`
-    CREATE TABLE IF NOT EXISTS posting (
-      id INTEGER PRIMARY KEY, book TEXT NOT NULL, kind INTEGER NOT NULL, bill TEXT NOT NULL,
-      date TEXT NOT NULL, time TEXT NOT NULL, reverses INTEGER
-    );
-    CREATE INDEX IF NOT EXISTS posting_bill ON posting (bill);
-    CREATE INDEX IF NOT EXISTS posting_date ON posting (book, date);
-    CREATE TABLE IF NOT EXISTS entry (
-      id INTEGER PRIMARY KEY, posting INTEGER NOT NULL, book TEXT NOT NULL,
-      ledger TEXT NOT NULL, subject TEXT NOT NULL, reason TEXT NOT NULL, amount INTEGER NOT NULL
-    );
-    CREATE INDEX IF NOT EXISTS entry_posting ON entry (posting);
-    CREATE INDEX IF NOT EXISTS entry_subject ON entry (book, ledger, subject, amount)`)
-
-/** What partners owe and are owed, what accounts hold, and the same with carriers. */
-export type Ledger = 'receivable' | 'payable' | 'account' | 'carrierReceivable' | 'carrierPayable'
-
-export interface Entry {
-  ledger: Ledger
-  subject: string
-  /** Why the balance changes: the bill itself, or money that moved with it. */
-  reason: 'bill' | 'money' | 'carrier' | 'freight'
-  amount: number
-}
+  CREATE TABLE IF NOT EXISTS posting (
+    id INTEGER PRIMARY KEY AUTOINCREMENT, kind INTEGER NOT NULL, bill INTEGER NOT NULL,
+    number TEXT NOT NULL DEFAULT '', date TEXT NOT NULL, time TEXT NOT NULL,
+    partner TEXT NOT NULL DEFAULT '', handler TEXT NOT NULL DEFAULT '',
+    reverses INTEGER, live INTEGER NOT NULL DEFAULT 1
+  );
+  CREATE INDEX IF NOT EXISTS posting_bill ON posting (bill)`)
 
 export interface Posting {
-  moves: Move[]
-  cells: CellMove[]
-  serials: SerialMove[]
-  entries: Entry[]
-  turnover: TurnoverLine[]
+  moves?: Move[]
+  cells?: CellMove[]
+  serials?: SerialMove[]
+  entries?: Entry[]
+  turnover?: TurnoverLine[]
+  links?: Link[]
 }
 
-export interface PostedBill {
-  book: string
-  kind: number
-  bill: string
-  date: string
-  /** When it was audited, or taken back. */
-  time?: string
+export interface PostedBill extends Omit<Cause, 'posting'> {
+  number: string
+  /** When it was audited. */
+  time: string
 }
 
-function open({ book, kind, bill, date, time = now() }: PostedBill, reverses: number | null): number {
-  const row = sql('INSERT INTO posting (book, kind, bill, date, time, reverses) VALUES (?, ?, ?, ?, ?, ?)')
-  return Number(row.run(book, kind, bill, date, time, reverses).lastInsertRowid)
+/** A changed value changes its other side, in the posting and on the day of its movement. */
+function followValues(movements: number[]): void {
+  if (!movements.length) return
+  const ids = JSON.stringify(movements)
+  followInTurnover(ids)
+  followInEntries(ids)
 }
 
-function enter(posting: number, book: string, entries: Entry[]): void {
-  const insert = sql('INSERT INTO entry (posting, book, ledger, subject, reason, amount) VALUES (?, ?, ?, ?, ?, ?)')
-  for (const { ledger, subject, reason, amount } of entries) {
-    if (amount) insert.run(posting, book, ledger, subject, reason, amount)
+function moveGoods(cause: Cause, moves: Move[]): void {
+  const otherSides = new Map<string, number>()
+  function otherSideOf({ against }: Move): number | null {
+    if (!against) return null
+    const key = `${against.ledger}/${against.subject}`
+    if (!otherSides.has(key)) otherSides.set(key, enter(cause, { ...against, reason: 'bill', amount: 0 }))
+    return otherSides.get(key)!
   }
+  followValues(moves.flatMap((move) => moveStock(cause, move, otherSideOf(move))))
 }
 
-/** Writes what the bill does; answers the number under which it can be taken back. */
-export function post(
-  bill: PostedBill,
-  { moves = [], cells = [], serials = [], entries = [], turnover = [] }: Partial<Posting>,
-): number {
-  const posting = open(bill, null)
-  const { date, kind } = bill
-  correctCosts(moves.flatMap((move) => moveStock({ posting, date, kind }, move)))
-  moveCells(posting, cells)
-  moveSerials(posting, serials)
-  enter(posting, bill.book, entries)
-  enterTurnover(posting, bill, turnover)
-  return posting
+function refuseUnbalanced(cause: Cause): void {
+  const stock = movementsOf(cause.posting).reduce((sum, { value }) => sum + value, 0)
+  if (stock + weightOf(entriesOf(cause.posting)) !== profitOn(cause)) throw new Refusal('单据的金额不平衡，不能记账')
 }
 
-/** Writes the opposite of an earlier posting, to the last figure. */
-export function reverse(bill: PostedBill, posting: number): void {
-  const opposite = open(bill, posting)
-  const { date, kind } = bill
+/** Writes what a bill does. It runs inside a transaction, which a refusal ends. */
+export function post(bill: PostedBill, figures: Posting): number {
+  const { moves = [], cells = [], serials = [], entries = [], turnover = [], links = [] } = figures
+  const { number, time, ...shared } = bill
+  const cause = { ...shared, posting: insert('posting', { ...shared, bill: Number(bill.bill), number, time }) }
+  enterTurnover(cause, turnover)
+  moveGoods(cause, moves)
+  moveCells(cause, cells)
+  moveSerials(cause.posting, serials)
+  entries.filter(({ amount }) => amount).forEach((entry) => enter(cause, entry))
+  enterLinks(cause, links)
+  refuseUnbalanced(cause)
+  return cause.posting
+}
+
+/** That of an audited bill; 0 for any other. */
+export const postingOf = (bill: string): number => figure('SELECT id FROM posting WHERE bill = ? AND live', bill)
+
+function withdraw(posting: number): void {
   dropTurnover(posting)
-  correctCosts(reverseStock(posting, { posting: opposite, date, kind }))
-  reverseCells(posting, opposite)
+  followValues(withdrawMovements(posting))
   reverseSerials(posting)
-  const entries = sql('SELECT ledger, subject, reason, amount FROM entry WHERE posting = ?').all(posting) as Entry[]
-  enter(
-    opposite,
-    bill.book,
-    entries.map((entry) => ({ ...entry, amount: -entry.amount })),
-  )
+  for (const { item, amount } of entriesOf(posting)) if (item) changeRest(item, -amount)
+  for (const table of ['cell', 'link']) sql(`DELETE FROM ${table} WHERE posting = ?`).run(posting)
 }
 
-export const balance = (book: string, ledger: Ledger, subject: string): number => {
-  const sum = sql('SELECT coalesce(sum(amount), 0) AS sum FROM entry WHERE book = ? AND ledger = ? AND subject = ?')
-  return (sum.get(book, ledger, subject) as { sum: number }).sum
+/** Takes a posting back as if it had never been written. */
+export function erase(posting: number): void {
+  withdraw(posting)
+  for (const table of ['movement', 'entry', 'item']) sql(`DELETE FROM ${table} WHERE posting = ?`).run(posting)
+  sql('DELETE FROM posting WHERE id = ?').run(posting)
 }
 
-/** Whether a bill has ever changed the balance. */
-export const hasEntries = (book: string, ledger: Ledger, subject: string): boolean =>
-  Boolean(sql('SELECT 1 FROM entry WHERE book = ? AND ledger = ? AND subject = ? LIMIT 1').get(book, ledger, subject))
+/** Takes a posting back, and leaves it in the books beside its opposite. Neither is live, and they cancel. */
+export function reverse(posting: number, time: string): void {
+  withdraw(posting)
+  for (const table of ['entry', 'item']) sql(`UPDATE ${table} SET live = 0 WHERE posting = ?`).run(posting)
+  sql('UPDATE posting SET live = 0 WHERE id = ?').run(posting)
+
+  const head = 'kind, bill, number, date, partner, handler, live'
+  const opposite = sql(`INSERT INTO posting (${head}, time, reverses) SELECT ${head}, ?, id FROM posting WHERE id = ?`)
+  const id = Number(opposite.run(time, posting).lastInsertRowid)
+  const turn = (table: string, same: string, figures: string[]) =>
+    sql(
+      `INSERT INTO ${table} (posting, ${same}, ${figures})
+       SELECT ?, ${same}, ${figures.map((column) => `-${column}`)} FROM ${table} WHERE posting = ? ORDER BY id`,
+    ).run(id, posting)
+  turn('movement', 'kind, bill, line, date, goods, storehouse, live', ['number', 'value'])
+  turn('entry', 'kind, bill, date, partner, handler, ledger, subject, reason, item, live', ['amount'])
+}
 
 /** What the books hold before their first bill. Settlements know under this number what was owed at the start. */
 export const opening = 17
 
-export const postOpening = (book: string, date: string, figures: Partial<Posting>) =>
-  post({ book, kind: opening, bill: '', date }, figures)
+/** For what the user sets outside of any bill. */
+export const postWithoutBill = (kind: number, date: string, figures: Posting) =>
+  post({ kind, date, time: now(), bill: '', number: '', partner: '', handler: '' }, figures)
+
+export const postOpening = (date: string, { moves = [], entries = [], ...pieces }: Posting) =>
+  postWithoutBill(opening, date, {
+    ...pieces,
+    moves: moves.map((move) => ({ ...move, against: accounts.opening })),
+    entries: balancedBy(accounts.opening, entries),
+  })
+
+/**
+ * Makes the opening of a record what these entries say, in a book that is open already: of a record that joins it,
+ * or of one whose figure was wrong. What has been settled stays as it is.
+ */
+export function restateOpening(wanted: Entry[]): void {
+  const entries = wanted
+    .map((entry) => ({ ...entry, amount: entry.amount - postedWithoutBill(entry) }))
+    .filter(({ amount }) => amount)
+  if (entries.some(isOpeningSettled)) throw new Refusal('期初金额已有结算，不能修改')
+  if (entries.length) postOpening(today(), { entries })
+}
+
+export const hasAuditedBills = () => Boolean(figure('SELECT 1 FROM posting WHERE bill > 0 AND live'))
 
 /** Takes back, the last one first, all that no bill has done: openings, and the costs that their goods were given later. */
-export function reverseOpenings(book: string): void {
-  const standing = sql(
-    `SELECT id, book, kind, bill, date FROM posting
-     WHERE book = ? AND bill = '' AND reverses IS NULL
-       AND id NOT IN (SELECT reverses FROM posting WHERE book = ? AND reverses IS NOT NULL)
-     ORDER BY id DESC`,
-  ).all(book, book) as (PostedBill & { id: number })[]
-  for (const { id, ...posted } of standing) reverse(posted, id)
+export function eraseOpenings(): void {
+  const standing = sql('SELECT id FROM posting WHERE bill = 0 ORDER BY id DESC').all() as { id: number }[]
+  standing.forEach(({ id }) => erase(id))
 }

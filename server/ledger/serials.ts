@@ -4,19 +4,19 @@ import { layOut, sql } from '../core/database'
 /** Which serial numbers lie in each warehouse, and with which postings they came and left. */
 
 layOut(`
-    CREATE TABLE IF NOT EXISTS serial (
-      id INTEGER PRIMARY KEY AUTOINCREMENT, goods TEXT NOT NULL, storehouse TEXT NOT NULL,
-      first TEXT NOT NULL, second TEXT NOT NULL, remark TEXT NOT NULL,
-      came INTEGER NOT NULL, gone INTEGER
-    );
-    CREATE INDEX IF NOT EXISTS serial_number ON serial (goods, first);
-    CREATE INDEX IF NOT EXISTS serial_present ON serial (goods, storehouse, first) WHERE gone IS NULL;
-    CREATE INDEX IF NOT EXISTS serial_came ON serial (came);
-    CREATE INDEX IF NOT EXISTS serial_gone ON serial (gone);
-    CREATE TABLE IF NOT EXISTS serial_hold (
-      goods TEXT NOT NULL, first TEXT NOT NULL, bill TEXT NOT NULL, PRIMARY KEY (goods, first)
-    ) WITHOUT ROWID;
-    CREATE INDEX IF NOT EXISTS serial_hold_bill ON serial_hold (bill)`)
+  CREATE TABLE IF NOT EXISTS serial (
+    id INTEGER PRIMARY KEY AUTOINCREMENT, goods TEXT NOT NULL, storehouse TEXT NOT NULL,
+    first TEXT NOT NULL, second TEXT NOT NULL, remark TEXT NOT NULL,
+    came INTEGER NOT NULL, gone INTEGER
+  );
+  CREATE INDEX IF NOT EXISTS serial_number ON serial (goods, first);
+  CREATE INDEX IF NOT EXISTS serial_present ON serial (goods, storehouse, first) WHERE gone IS NULL;
+  CREATE INDEX IF NOT EXISTS serial_came ON serial (came);
+  CREATE INDEX IF NOT EXISTS serial_gone ON serial (gone);
+  CREATE TABLE IF NOT EXISTS serial_hold (
+    goods TEXT NOT NULL, first TEXT NOT NULL, bill TEXT NOT NULL, PRIMARY KEY (goods, first)
+  ) WITHOUT ROWID;
+  CREATE INDEX IF NOT EXISTS serial_hold_bill ON serial_hold (bill)`)
 
 export interface SerialMove {
   goods: string

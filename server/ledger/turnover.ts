@@ -1,23 +1,21 @@
 import { billKinds } from '@rules/bill/kinds'
 import { layOut, sql } from '../core/database'
-import { valuesOf, type Correction } from './stock'
+import { figure, insert, type Cause } from './rows'
 
 /**
  * What was bought and sold, line by line, of the bills that are audited now. Reports sum it up.
  * What comes back counts below zero. The key keeps the lines of a time together.
  */
 layOut(`
-    CREATE TABLE IF NOT EXISTS turnover (
-      book TEXT NOT NULL, date TEXT NOT NULL, kind INTEGER NOT NULL, bill INTEGER NOT NULL, line TEXT NOT NULL,
-      posting INTEGER NOT NULL,
-      goods TEXT NOT NULL, storehouse TEXT NOT NULL, partner TEXT NOT NULL, handler TEXT NOT NULL,
-      number INTEGER NOT NULL, list INTEGER NOT NULL, net INTEGER NOT NULL, tax INTEGER NOT NULL,
-      gross INTEGER NOT NULL, rebate INTEGER NOT NULL, worth INTEGER NOT NULL, freight INTEGER NOT NULL, cost INTEGER NOT NULL,
-      given INTEGER NOT NULL, giftPrice INTEGER NOT NULL,
-      PRIMARY KEY (book, date, kind, bill, line)
-    ) WITHOUT ROWID;
-    CREATE INDEX IF NOT EXISTS turnover_posting ON turnover (posting, line);
-    CREATE INDEX IF NOT EXISTS turnover_goods ON turnover (goods, partner, kind, date, bill)`)
+  CREATE TABLE IF NOT EXISTS turnover (
+    date TEXT NOT NULL, kind INTEGER NOT NULL, bill INTEGER NOT NULL, line INTEGER NOT NULL,
+    goods TEXT NOT NULL, storehouse TEXT NOT NULL, partner TEXT NOT NULL, handler TEXT NOT NULL,
+    number INTEGER NOT NULL, list INTEGER NOT NULL, net INTEGER NOT NULL, tax INTEGER NOT NULL,
+    gross INTEGER NOT NULL, rebate INTEGER NOT NULL, worth INTEGER NOT NULL, freight INTEGER NOT NULL, cost INTEGER NOT NULL,
+    given INTEGER NOT NULL, giftPrice INTEGER NOT NULL,
+    PRIMARY KEY (date, kind, bill, line)
+  ) WITHOUT ROWID;
+  CREATE INDEX IF NOT EXISTS turnover_goods ON turnover (goods, partner, kind, date, bill)`)
 
 /** In basic units and, for the amounts, in millionths. */
 export interface Turnover {
@@ -60,42 +58,34 @@ export interface TurnoverLine extends Omit<Turnover, 'cost'> {
   line: string
   goods: string
   storehouse: string
-  partner: string
-  handler: string
 }
 
-/** Sales count what leaves, purchases what comes in. */
-const costIn = (kind: number, value: number) => (billKinds[kind]?.trade === 'sells' ? -value : value)
+const sales = Object.values(billKinds).flatMap(({ type, trade }) => (trade === 'sells' ? type : []))
 
-const keys = 'book date kind bill line posting goods storehouse partner handler'.split(' ')
-
-export function enterTurnover(
-  posting: number,
-  { book, date, kind, bill }: { book: string; date: string; kind: number; bill: string },
-  lines: TurnoverLine[],
-): void {
-  if (!lines.length) return
-  const values = valuesOf(posting)
-  const columns = [...keys, ...figures]
-  const insert = sql(`INSERT INTO turnover (${columns}) VALUES (${columns.map(() => '?')})`)
-  for (const line of lines) {
-    const value = values.get(line.line) ?? 0
-    const row = { ...line, book, date, kind, bill, posting, cost: costIn(kind, value) }
-    insert.run(...columns.map((column) => row[column as keyof typeof row]))
-  }
+export function enterTurnover({ date, kind, bill, partner, handler }: Cause, lines: TurnoverLine[]): void {
+  lines.forEach((line) => insert('turnover', { ...line, date, kind, bill, partner, handler, cost: 0 }))
 }
 
 export function dropTurnover(posting: number): void {
-  sql('DELETE FROM turnover WHERE posting = ?').run(posting)
+  sql('DELETE FROM turnover WHERE (date, kind, bill) = (SELECT date, kind, bill FROM posting WHERE id = ?)').run(posting)
 }
 
-export function correctCosts(corrections: Correction[]): void {
-  const correct = sql('UPDATE turnover SET cost = cost + ? WHERE posting = ? AND line = ?')
-  corrections.forEach(({ posting, kind, line, change }) => correct.run(costIn(kind, change), posting, line))
+/** Gives the lines of these movements, a JSON list of ids, their cost. Sales count what leaves, purchases what comes. */
+export function followInTurnover(movements: string): void {
+  sql(
+    `UPDATE turnover SET cost = iif(m.kind IN (${sales}), -m.value, m.value)
+     FROM json_each(?) AS moved CROSS JOIN movement AS m ON m.id = moved.value
+     WHERE (turnover.date, turnover.kind, turnover.bill, turnover.line) = (m.date, m.kind, m.bill, m.line)`,
+  ).run(movements)
 }
+
+/** What a bill has earned by selling. */
+export const profitOn = ({ date, kind, bill }: Cause): number =>
+  sales.includes(kind)
+    ? figure('SELECT sum(worth - cost) FROM turnover WHERE date = ? AND kind = ? AND bill = ?', date, kind, bill)
+    : 0
 
 export interface TurnoverFilter {
-  book: string
   kinds: number[]
   from?: string
   to?: string
@@ -106,9 +96,9 @@ export interface TurnoverFilter {
   bills?: string[]
 }
 
-function where({ book, kinds, from = '', to = '9999', ...filter }: TurnoverFilter): [string, string[]] {
-  const conditions = ['book = ?', 'date BETWEEN ? AND ?', `kind IN (${kinds.map(Number)})`]
-  const values = [book, from, to]
+function where({ kinds, from = '', to = '9999', ...filter }: TurnoverFilter): [string, string[]] {
+  const conditions = ['date BETWEEN ? AND ?', `kind IN (${kinds.map(Number)})`]
+  const values = [from, to]
   const lists = {
     goods: filter.goods,
     partner: filter.partners,
@@ -132,7 +122,7 @@ export function turnoverBy<Key extends TurnoverKey>(
   filter: TurnoverFilter,
 ): (Turnover & Record<Key, string>)[] {
   const [condition, values] = where(filter)
-  const sums = figures.map((figure) => `sum(${figure}) AS ${figure}`)
+  const sums = figures.map((name) => `sum(${name}) AS ${name}`)
   const rows = sql(`SELECT ${[...keys, ...sums]} FROM turnover WHERE ${condition} GROUP BY ${keys}`)
   return rows.all(...values) as (Turnover & Record<Key, string>)[]
 }
@@ -140,7 +130,7 @@ export function turnoverBy<Key extends TurnoverKey>(
 /** What all of a time comes to. */
 export function totalTurnover(filter: TurnoverFilter): Turnover {
   const [condition, values] = where(filter)
-  const sums = figures.map((figure) => `coalesce(sum(${figure}), 0) AS ${figure}`)
+  const sums = figures.map((name) => `coalesce(sum(${name}), 0) AS ${name}`)
   return sql(`SELECT ${sums} FROM turnover WHERE ${condition}`).get(...values) as Turnover
 }
 

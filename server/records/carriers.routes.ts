@@ -1,11 +1,10 @@
-import { accAdd } from '@rules/exact'
+import type { Call, Route, Said } from '../core/api'
 import { isAwaited } from '../bills/store'
 import { fromUnits } from '../ledger/figures'
-import { balance, hasEntries, type Ledger } from '../ledger/postings'
+import { balance, hasEntries } from '../ledger/entries'
+import { restateOpening } from '../ledger/postings'
 import { alsoAs, masterRoutes, type MasterKind } from './masters'
-import { carriers } from './carriers'
-
-const ledgers: Ledger[] = ['carrierReceivable', 'carrierPayable']
+import { carrierLedgers as ledgers, carrierOpenings, carriers } from './carriers'
 
 const kind: MasterKind = {
   title: '公司',
@@ -17,12 +16,12 @@ const kind: MasterKind = {
   filters: [],
   state: { field: 'expressStatus', on: '0', off: '1' },
   amounts: { startCollectPrice: '期初应收款', startPayPrice: '期初应付款' },
-  figures({ id, hmxAccountBookId, startCollectPrice, startPayPrice }) {
-    const [collected, paid] = ledgers.map((ledger) => fromUnits(balance(hmxAccountBookId, ledger, id)))
-    return { allCollectPrice: accAdd(startCollectPrice, collected), allPayPrice: accAdd(startPayPrice, paid) }
+  figures({ id }) {
+    const [allCollectPrice, allPayPrice] = ledgers.map((ledger) => fromUnits(balance(ledger, id)))
+    return { allCollectPrice, allPayPrice }
   },
   usedIn: ({ id, hmxAccountBookId }) =>
-    ledgers.some((ledger) => hasEntries(hmxAccountBookId, ledger, id)) ||
+    ledgers.some((ledger) => hasEntries(ledger, id)) ||
     isAwaited(id, hmxAccountBookId, ({ logistics }) => [logistics?.hmxExpressId])
       ? '已有往来记录'
       : undefined,
@@ -30,4 +29,16 @@ const kind: MasterKind = {
 
 const { path } = kind
 
-export default alsoAs(masterRoutes(kind), { [`GET ${path}/enableOrDisableBatch`]: `ANY ${path}/setState` })
+const routes = masterRoutes(kind)
+
+for (const name of [`POST ${path}/add`, `PUT ${path}/edit`]) {
+  const route = routes[name] as Route
+  const answer = (call: Call) => {
+    const saved = route.answer(call) as Said
+    if (call.book.opened) restateOpening(carrierOpenings(carriers.get(saved.result)!))
+    return saved
+  }
+  routes[name] = { ...route, answer }
+}
+
+export default alsoAs(routes, { [`GET ${path}/enableOrDisableBatch`]: `ANY ${path}/setState` })

@@ -1,7 +1,7 @@
 import type { Call, Route, Said } from '../core/api'
 import { isAwaited } from '../bills/store'
 import { dictionaryText } from '../core/dictionaries'
-import { hasEntries } from '../ledger/postings'
+import { hasEntries } from '../ledger/entries'
 import { alsoAs, categoryRoutes, masterRoutes, moveRoute, type CategoryKind, type MasterKind } from './masters'
 import { accountTypes, moneyAccounts } from './moneyAccounts'
 
@@ -22,7 +22,7 @@ const kind: MasterKind = {
   // Bills start with the default account, which a stopped one cannot be.
   figures: ({ status, defaultFlag }) => ({ defaultFlag: status === '0' ? Number(defaultFlag ?? 0) : 0 }),
   usedIn: ({ id, hmxAccountBookId }) =>
-    hasEntries(hmxAccountBookId, 'account', id) ||
+    hasEntries('account', id) ||
     isAwaited(id, hmxAccountBookId, ({ accounts, logistics }) =>
       [...accounts, ...(logistics?.accounts ?? [])].map(({ bankId }) => bankId),
     )

@@ -197,6 +197,7 @@ export function openingStockFigures(hmxAccountBookId: string): Pick<Posting, 'mo
     cells: lines.flatMap((line) =>
       line.cells.map(({ colorId, sizeId, number }) => ({
         ...placeOf(line),
+        line: line.id,
         color: colorId,
         size: sizeId,
         number: toUnits(accMul(number, line.scale)),

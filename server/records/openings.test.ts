@@ -5,7 +5,7 @@ import { sql } from '../core/database'
 import { goods } from './goods'
 import { cellStock } from '../ledger/cells'
 import { fromUnits } from '../ledger/figures'
-import { balance } from '../ledger/postings'
+import { balance } from '../ledger/entries'
 import { serialsIn } from '../ledger/serials'
 import { stockOf } from '../ledger/stock'
 import { moneyAccounts } from './moneyAccounts'
@@ -80,8 +80,8 @@ async function enterAll() {
 const figures = () => ({
   stock: [nail, drill, glove].map((id) => [stockOf(id, main).number, stockOf(id, main).costPrice]),
   balances: (['receivable', 'payable'] as const)
-    .map((ledger) => fromUnits(balance(business.id, ledger, buyer)))
-    .concat(fromUnits(balance(business.id, 'account', cash))),
+    .map((ledger) => fromUnits(balance(ledger, buyer)))
+    .concat(fromUnits(balance('account', cash))),
   cells: fromUnits(cellStock(glove, main, 'red', 'L')),
   serials: serialsIn(drill, main).map(({ hmxSerialNumber1 }) => hmxSerialNumber1),
 })

@@ -1,10 +1,10 @@
-import { billStatus } from '@rules/bill/types'
 import { Refusal } from '../core/api'
-import { bills } from '../bills/store'
 import { changeBookState, type Book } from '../access/books'
 import type { Stored } from '../core/collection'
 import { toUnits } from '../ledger/figures'
-import { postOpening, reverseOpenings, type Entry } from '../ledger/postings'
+import { type Entry } from '../ledger/entries'
+import { eraseOpenings, hasAuditedBills, postOpening } from '../ledger/postings'
+import { carrierOpenings, carriers } from './carriers'
 import type { Master } from './masters'
 import { discardOpeningStock, openingBills, openingStockFigures } from './openingStock'
 import { moneyAccounts } from './moneyAccounts'
@@ -24,17 +24,16 @@ const balancesOf = (hmxAccountBookId: string) => moneyAccounts.find({ hmxAccount
 
 export function openBook({ id, opened }: Book, openingWay: Book['openingWay'], enableDate: string): Book {
   if (opened) throw new Refusal('账套已经开账')
-  postOpening(id, enableDate, { ...openingStockFigures(id), entries: [...debtsOf(id), ...balancesOf(id)] })
+  const entries = [...debtsOf(id), ...balancesOf(id), ...carriers.find().flatMap(carrierOpenings)]
+  postOpening(enableDate, { ...openingStockFigures(id), entries })
   return changeBookState({ opened: true, openingWay, enableDate })
 }
 
-const { audited, terminated, completed } = billStatus
-
-export function takeOpeningBack({ id, opened }: Book): void {
+export function takeOpeningBack({ opened }: Book): void {
   if (!opened) throw new Refusal('账套还没有开账')
-  if (bills.sums({ hmxAccountBookId: id, status: [audited, terminated, completed] }).total)
+  if (hasAuditedBills())
     throw new Refusal('当前账套存在已审批的单据，系统无法反开账。')
-  reverseOpenings(id)
+  eraseOpenings()
   changeBookState({ opened: false, openingWay: undefined, enableDate: undefined })
 }
 

@@ -3,7 +3,8 @@ import { isAwaited } from '../bills/store'
 import { members } from '../access/books'
 import { dictionaryText } from '../core/dictionaries'
 import { fromUnits } from '../ledger/figures'
-import { balance, hasEntries, postOpening } from '../ledger/postings'
+import { balance, hasEntries } from '../ledger/entries'
+import { postOpening } from '../ledger/postings'
 import { alsoAs, categoryRoutes, masterRoutes, moveRoute, type CategoryKind, type MasterKind } from './masters'
 import { departments } from '../access/staff'
 import { ledgers, openingDebts, partnerCategories, partners } from './partners'
@@ -36,12 +37,12 @@ const kind: MasterKind = {
     setPrice: dictionaryText('preset_selling_price'),
     setDiscountPrice: dictionaryText('preset_discount'),
   },
-  figures({ id, hmxAccountBookId }) {
-    const [totalReceivable, totalPayable] = ledgers.map((ledger) => fromUnits(balance(hmxAccountBookId, ledger, id)))
+  figures({ id }) {
+    const [totalReceivable, totalPayable] = ledgers.map((ledger) => fromUnits(balance(ledger, id)))
     return { totalReceivable, totalPayable }
   },
   usedIn: ({ id, hmxAccountBookId }) =>
-    ledgers.some((ledger) => hasEntries(hmxAccountBookId, ledger, id)) ||
+    ledgers.some((ledger) => hasEntries(ledger, id)) ||
     isAwaited(id, hmxAccountBookId, (bill) => [bill.hmxCompanyId])
       ? '已有往来记录'
       : undefined,
@@ -64,7 +65,7 @@ const [add, edit] = [`POST ${path}/add`, `PUT ${path}/edit`].map((name) => route
 function addPartner(call: Call) {
   const saved = add.answer(call) as Said
   const entries = openingDebts(partners.get(saved.result)!)
-  if (call.book.opened && entries.some(({ amount }) => amount)) postOpening(call.book.id, today(), { entries })
+  if (call.book.opened && entries.some(({ amount }) => amount)) postOpening(today(), { entries })
   return saved
 }
 

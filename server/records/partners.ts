@@ -1,7 +1,7 @@
 import { accAdd } from '@rules/exact'
 import { collection, type Stored } from '../core/collection'
 import { toUnits } from '../ledger/figures'
-import type { Entry, Ledger } from '../ledger/postings'
+import type { Entry, Ledger } from '../ledger/entries'
 import type { Master } from './masters'
 
 /** Customers and suppliers with their categories. */

@@ -15,10 +15,9 @@ const range = ({ data }: Call, from: string, to: string) => ({ from: day(data, f
 
 function statement(call: Call) {
   const time = range(call, 'beginTime', 'endTime')
-  const book = call.book.id
-  const sold = totalTurnover({ book, kinds: sales, ...time })
+  const sold = totalTurnover({ kinds: sales, ...time })
   const profit = cents(profitOf(sold))
-  const { received, paid } = moneyMoved(book, time)
+  const { received, paid } = moneyMoved(time)
   const row = {
     sumRevenue: cents(sold.worth),
     sumCost: cents(sold.cost) as number | typeof hiddenFigure,
@@ -34,7 +33,7 @@ function statement(call: Call) {
 function saleCount(call: Call) {
   const time = range(call, 'startDateStr', 'endDateStr')
   const book = call.book.id
-  const { bills, partners, amount } = countTurnover({ book, kinds: sales, ...time })
+  const { bills, partners, amount } = countTurnover({ kinds: sales, ...time })
   const counted = (saleroomNum: number) => ({ saleroomNum })
   return {
     saleroom: counted(cents(amount)),

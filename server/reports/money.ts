@@ -8,15 +8,14 @@ interface Time {
 }
 
 /** What came into the accounts with bills, and what left them. */
-export function moneyMoved(book: string, { from, to }: Time): { received: number; paid: number } {
+export function moneyMoved({ from, to }: Time): { received: number; paid: number } {
   const sums = sql(
     `SELECT coalesce(sum(max(amount, 0)), 0) AS received, coalesce(-sum(min(amount, 0)), 0) AS paid FROM (
-       SELECT sum(e.amount) AS amount FROM entry e JOIN posting p ON p.id = e.posting
-       WHERE p.book = ? AND p.date BETWEEN ? AND ? AND e.ledger = 'account' AND p.kind > 0 AND p.bill <> ''
-       GROUP BY p.bill, e.subject, e.reason
+       SELECT amount FROM entry
+       WHERE ledger = 'account' AND date BETWEEN ? AND ? AND live AND reason NOT IN ('bill', 'transfer')
      )`,
   )
-  return sums.get(book, from, to) as { received: number; paid: number }
+  return sums.get(from, to) as { received: number; paid: number }
 }
 
 /** What is still owed on the audited bills of a time. */

@@ -32,12 +32,12 @@ export const movementsSince = (goods: string[], storehouse: string, from: string
   ).all(to, JSON.stringify(goods), from, storehouse, storehouse) as Moved[]
 
 /** What the carriers took for purchases, up to the end of a time and within it. */
-export const purchaseFreight = (book: string, goods: string[], storehouse: string, from: string, to: string) =>
+export const purchaseFreight = (goods: string[], storehouse: string, from: string, to: string) =>
   sql(
     `SELECT goods, sum(CASE WHEN date < ? THEN freight ELSE 0 END) AS before,
        sum(CASE WHEN date < ? THEN 0 ELSE freight END) AS within
-     FROM turnover WHERE book = ? AND date <= ? AND kind IN (2, 3, 4) AND ${among} AND ${place} AND freight <> 0 GROUP BY goods`,
-  ).all(from, from, book, to, JSON.stringify(goods), storehouse, storehouse) as {
+     FROM turnover WHERE date <= ? AND kind IN (2, 3, 4) AND ${among} AND ${place} AND freight <> 0 GROUP BY goods`,
+  ).all(from, from, to, JSON.stringify(goods), storehouse, storehouse) as {
     goods: string
     before: number
     within: number
@@ -70,9 +70,7 @@ export interface LedgerQuery {
 }
 
 const wanted = `FROM movement m WHERE goods = ? AND live IN (0, 1) AND date BETWEEN ? AND ? AND ${place} AND (
-  live = 1 OR (? AND EXISTS (
-    SELECT 1 FROM posting p JOIN bill b ON b.id = p.bill
-    WHERE p.id = m.posting AND b.status = 20 AND b.posting IN (p.id, p.reverses))))`
+  live = 1 OR ?)`
 
 const values = ({ goods, storehouse, from, to, showReversed }: LedgerQuery) => [
   goods,
@@ -86,7 +84,7 @@ const values = ({ goods, storehouse, from, to, showReversed }: LedgerQuery) => [
 /** One page of the movements, in the order in which the bills of a day were audited. */
 export const ledgerPage = (query: LedgerQuery, pageNo: number, pageSize: number) =>
   sql(
-    `SELECT row.*, m.line, p.time, p.bill, p.reverses FROM (
+    `SELECT row.*, CAST(m.line AS TEXT) AS line, p.time, iif(p.bill, CAST(p.bill AS TEXT), '') AS bill, p.reverses FROM (
        SELECT id, posting, date, kind, storehouse, number, value, sum(number) OVER (ORDER BY date, id) AS moved
        ${wanted} ORDER BY date, id LIMIT ? OFFSET ?
      ) AS row JOIN movement m ON m.id = row.id JOIN posting p ON p.id = row.posting ORDER BY row.date, row.id`,

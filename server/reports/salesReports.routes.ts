@@ -42,7 +42,7 @@ function salesBills(call: Call) {
   const { records, ...counts } = bills.page(filter, paging(data))
   const ids = records.map(({ id }) => id)
   const sums = new Map(
-    turnoverBy(['bill'], { book: book.id, kinds: sales, bills: ids }).map((row) => [String(row.bill), row]),
+    turnoverBy(['bill'], { kinds: sales, bills: ids }).map((row) => [String(row.bill), row]),
   )
   const row = rowsOfBills(book.id)
   const rows = records.map((head) => {
@@ -130,12 +130,11 @@ const both = (one?: string[], other?: string[]) =>
 const only = (id: string) => (id ? [id] : undefined)
 
 function salesSums(call: Call) {
-  const { data, book } = call
+  const { data } = call
   const { menu, key, about, category } = views[text(data.countType)] ?? views[1]
   if (!may(call.member, menu, 'view')) throw new Refusal('没有权限！')
   const search = given(data, 'orderNumberParam', 'companyName')
   const filter = {
-    book: book.id,
     kinds: kindsOf(data.countRange),
     from: day(data, 'beginTime') || undefined,
     to: day(data, 'endTime') || undefined,

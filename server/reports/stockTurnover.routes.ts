@@ -68,7 +68,7 @@ function sumUp(call: Call, ids: string[], keyOf: (id: string) => string): Map<st
     if (column) addUp(row, column, side * number, side * value)
     addUp(row, side > 0 ? 'sumIn' : 'sumOut', side * number, side * value)
   }
-  for (const { goods: id, before, within } of purchaseFreight(call.book.id, ids, storehouse, from, to)) {
+  for (const { goods: id, before, within } of purchaseFreight(ids, storehouse, from, to)) {
     const row = sums.get(keyOf(id))!
     row.beforeTransportFee += before
     row.transportFee += within

@@ -8,7 +8,7 @@ import { members } from '../access/books'
 import type { Stored } from '../core/collection'
 import { goods, goodsCategories, type KeptGoods } from '../records/goods'
 import { fromUnits } from '../ledger/figures'
-import { balance } from '../ledger/postings'
+import { balance } from '../ledger/entries'
 import { inStock } from '../ledger/stock'
 import { type Master } from '../records/masters'
 import { now } from '../core/time'
@@ -80,7 +80,7 @@ function collected(accounts: (Master & Stored)[], due: number): AccountShare[] {
 /** Suppliers get theirs from the account that holds most, as far as it goes. */
 function spent(accounts: (Master & Stored)[], due: number): AccountShare[] {
   const [{ account, holds }] = accounts
-    .map((account) => ({ account, holds: fromUnits(balance(account.hmxAccountBookId, 'account', account.id)) }))
+    .map((account) => ({ account, holds: fromUnits(balance('account', account.id)) }))
     .sort((a, b) => b.holds - a.holds)
   const paid = Math.min(pick([due, due, Math.floor(due / 2000) * 1000, 0]), Math.floor(holds / 1000) * 1000)
   return paid > 0 ? [shareOf(account, paid)] : []

@@ -1,0 +1,70 @@
+import type { BillLine } from '@rules/bill/types'
+import { accMul } from '@rules/exact'
+import { text } from '../core/api'
+import type { CellMove } from '../ledger/cells'
+import { toUnits } from '../ledger/figures'
+import type { Move } from '../ledger/movements'
+import type { Posting } from '../ledger/postings'
+import type { SerialMove } from '../ledger/serials'
+
+/** How the goods of a bill's lines come and leave: as quantities, by colour and size, and by serial number. */
+
+export type MovingLine = Pick<
+  BillLine,
+  | 'id'
+  | 'side'
+  | 'goodsId'
+  | 'goodsNatureId'
+  | 'hmxStorehouseId'
+  | 'number'
+  | 'unitScale'
+  | 'attributeOrderInfoRequest'
+  | 'serialNumberList'
+>
+
+const service = '2'
+
+export const movesStock = ({ side, goodsNatureId }: MovingLine) => side !== 'none' && goodsNatureId !== service
+
+/** The quantity as the ledgers count it. */
+export const basicUnits = ({ number, unitScale }: Pick<BillLine, 'number' | 'unitScale'>) =>
+  toUnits(accMul(number, unitScale))
+
+const placeOf = ({ goodsId, hmxStorehouseId }: MovingLine) => ({ goods: goodsId, storehouse: hmxStorehouseId })
+const signOf = ({ side }: MovingLine) => (side === 'out' ? -1 : 1)
+
+const cellsOf = (line: MovingLine): CellMove[] =>
+  line.attributeOrderInfoRequest.map(({ colorId, sizeId, number }) => ({
+    ...placeOf(line),
+    line: line.id,
+    color: colorId,
+    size: sizeId,
+    number: signOf(line) * basicUnits({ number: Number(number), unitScale: line.unitScale }),
+  }))
+
+const serialsOf = (line: MovingLine): SerialMove[] =>
+  line.serialNumberList.map((serial) => ({
+    ...placeOf(line),
+    leaves: line.side === 'out',
+    first: text(serial.hmxSerialNumber1),
+    second: text(serial.hmxSerialNumber2),
+    remark: text(serial.hmxSerialNumberRemark),
+  }))
+
+/** In the order of the lines. `valued` says of each what it is worth and what takes the other side, where it must. */
+export function goodsMoved<Line extends MovingLine>(
+  lines: Line[],
+  valued: (line: Line) => Partial<Move>,
+): Required<Pick<Posting, 'moves' | 'cells' | 'serials'>> {
+  const moving = lines.filter(movesStock)
+  return {
+    moves: moving.map((line) => ({
+      ...placeOf(line),
+      line: line.id,
+      number: signOf(line) * basicUnits(line),
+      ...valued(line),
+    })),
+    cells: moving.flatMap(cellsOf),
+    serials: moving.flatMap(serialsOf),
+  }
+}

@@ -1,0 +1,122 @@
+import { billAmounts } from '@rules/bill/amounts'
+import { billKinds } from '@rules/bill/kinds'
+import type { AccountShare, Logistics, TradeBill } from '@rules/bill/types'
+import { accMul, round } from '@rules/exact'
+import { accounts, type Account, type Entry } from '../ledger/entries'
+import { centsOf, divide, toUnits } from '../ledger/figures'
+import { carrierItems } from '../ledger/items'
+import type { Link } from '../ledger/links'
+import type { Move } from '../ledger/movements'
+import type { Posting } from '../ledger/postings'
+import { noTurnover, type TurnoverLine } from '../ledger/turnover'
+import { basicUnits, goodsMoved, movesStock } from './moves'
+
+/** What bills that buy and sell do to the books. */
+
+type Trade = TradeBill & { kind: number }
+
+const returns = [3, 7]
+const sells = ({ kind }: Trade) => billKinds[kind].trade === 'sells'
+
+/** Whether what is due raises the partner's debt, or ours; a return lowers it. */
+export const debtSign = ({ kind }: Trade) => (returns.includes(kind) ? -1 : 1)
+
+export const debtAccount = (bill: Trade): Account => ({
+  ledger: sells(bill) ? 'receivable' : 'payable',
+  subject: bill.hmxCompanyId,
+})
+
+/** Whether what is paid with the bill comes in, or goes out. */
+const cashSign = (bill: Trade) => (sells(bill) ? 1 : -1) * debtSign(bill)
+
+export const accountEntries = (shares: AccountShare[], sign: number, reason: Entry['reason'] = 'money'): Entry[] =>
+  shares.map(({ bankId, price }) => ({ ledger: 'account', subject: bankId, reason, amount: sign * toUnits(price) }))
+
+/** What reports count of each line. What comes back counts below zero. */
+function turnoverOf(bill: Trade): TurnoverLine[] {
+  const { returned } = billKinds[bill.kind]
+  const weights = bill.lines.map(({ side, allPrice }) => (side === returned ? 0 : toUnits(allPrice)))
+  const rebates = divide(toUnits(bill.rebate), weights)
+  const freights = divide(toUnits(bill.logistics?.expressPrice ?? 0), weights)
+  return bill.lines.map((line, index) => {
+    const sign = line.side === (sells(bill) ? 'out' : 'in') ? 1 : -1
+    const number = sign * basicUnits(line)
+    const list = sign * toUnits(round(accMul(line.salePrice, line.number), 2))
+    const place = { line: line.id, goods: line.goodsId, storehouse: line.hmxStorehouseId }
+    if (line.isGive) return { ...noTurnover, ...place, given: number, giftPrice: list }
+    const [gross, tax] = [line.allPrice, line.taxPrice].map((amount) => sign * toUnits(amount))
+    const [rebate, freight] = [rebates, freights].map((parts) => sign * parts[index])
+    const net = gross - tax
+    // A rebate lowers the tax along with the price.
+    const worth = gross ? net - centsOf(rebate, net, gross) : 0
+    return { ...noTurnover, ...place, number, list, net, tax, gross, rebate, worth, freight }
+  })
+}
+
+/** Freight is an expense, never a part of what the goods cost. */
+function freightEntries({ hmxExpressId, expressPrice, expressPayStatus, accounts: shares }: Logistics): Entry[] {
+  const amount = toUnits(expressPrice)
+  const owed = { ledger: 'carrierPayable', subject: hmxExpressId, item: { type: carrierItems.freight } } as const
+  const booked: Entry[] = [
+    { ...accounts.freight, reason: 'bill', amount },
+    { ...owed, reason: 'bill', amount },
+  ]
+  if (!expressPayStatus) return booked
+  return [...booked, { ...owed, reason: 'money', amount: -amount }, ...accountEntries(shares, -1, 'freight')]
+}
+
+/** What the carrier collects or pays is no longer the partner's matter, but the carrier's. */
+function carrierEntries(bill: Trade, logistics: Logistics): Entry[] {
+  const amount = toUnits(logistics.expressPayPrice)
+  const ledger = cashSign(bill) > 0 ? 'carrierReceivable' : 'carrierPayable'
+  return [
+    { ...debtAccount(bill), reason: 'carrier', amount: -debtSign(bill) * amount },
+    { ledger, subject: logistics.hmxExpressId, reason: 'bill', amount },
+    ...freightEntries(logistics),
+  ]
+}
+
+/** What is paid with the bill. Where nothing is booked, as with an order, it stays as a deposit. */
+export const paymentEntries = (bill: Trade): Entry[] => [
+  { ...debtAccount(bill), reason: 'money', amount: -debtSign(bill) * toUnits(bill.paid) },
+  ...accountEntries(bill.accounts, cashSign(bill)),
+]
+
+const worthOf = (lines: TurnoverLine[]) => lines.reduce((sum, { worth }) => sum + worth, 0)
+
+/** What comes back from a customer is worth what it cost when it left. */
+function sold(bill: Trade, links: Link[]): Posting {
+  const sources = new Map(links.map(({ line, sourceBill, sourceLine }) => [line, { bill: sourceBill, line: sourceLine }]))
+  return goodsMoved(bill.lines, (line) => ({ source: sources.get(line.id) }))
+}
+
+/** What is bought is worth what it costs without the tax; whatever of the price is not in the stock is a difference. */
+function bought(bill: Trade, turnover: TurnoverLine[]): Posting {
+  const stocked = new Set(bill.lines.filter((line) => line.side === 'in' && movesStock(line)).map(({ id }) => id))
+  const worths = new Map(turnover.map(({ line, worth }) => [line, worth]))
+  const valued = ({ id }: { id: string }): Partial<Move> =>
+    stocked.has(id) ? { value: worths.get(id) } : { against: accounts.costDifference }
+  const difference = worthOf(turnover.filter(({ line }) => !stocked.has(line)))
+  return {
+    ...goodsMoved(bill.lines, valued),
+    entries: [{ ...accounts.costDifference, reason: 'bill', amount: difference }],
+  }
+}
+
+export function tradePosting(bill: Trade, links: Link[]): Posting {
+  const turnover = turnoverOf(bill)
+  const due = debtSign(bill) * toUnits(billAmounts(bill, billKinds[bill.kind]).due)
+  const { entries = [], ...goods } = sells(bill) ? sold(bill, links) : bought(bill, turnover)
+  return {
+    ...goods,
+    turnover,
+    links,
+    entries: [
+      ...entries,
+      { ...debtAccount(bill), reason: 'bill', amount: due },
+      { ...accounts.tax, reason: 'bill', amount: (sells(bill) ? 1 : -1) * (due - worthOf(turnover)) },
+      ...paymentEntries(bill),
+      ...(bill.logistics ? carrierEntries(bill, bill.logistics) : []),
+    ],
+  }
+}

@@ -1,0 +1,112 @@
+import { layOut, sql } from '../core/database'
+import { figure, insert, type Cause } from './rows'
+import { changeRest, itemFor, type ItemName } from './items'
+
+/** Everything that is counted in money alone. Each ledger grows with what is above 0. */
+
+layOut(`
+  CREATE TABLE IF NOT EXISTS entry (
+    id INTEGER PRIMARY KEY, posting INTEGER NOT NULL, kind INTEGER NOT NULL, bill INTEGER NOT NULL,
+    date TEXT NOT NULL, partner TEXT NOT NULL, handler TEXT NOT NULL,
+    ledger TEXT NOT NULL, subject TEXT NOT NULL, reason TEXT NOT NULL, item INTEGER, amount INTEGER NOT NULL,
+    live INTEGER NOT NULL DEFAULT 1
+  );
+  CREATE INDEX IF NOT EXISTS entry_posting ON entry (posting);
+  CREATE INDEX IF NOT EXISTS entry_item ON entry (item) WHERE item IS NOT NULL;
+  CREATE INDEX IF NOT EXISTS entry_date ON entry (ledger, date);
+  CREATE INDEX IF NOT EXISTS entry_subject ON entry (
+    ledger, subject, date, live, reason, kind, partner, handler, amount
+  )`)
+
+/** The side of the books on which each ledger stands: with the goods, or against them. */
+const sides = {
+  account: 1,
+  receivable: 1,
+  carrierReceivable: 1,
+  production: 1,
+  expense: 1,
+  payable: -1,
+  carrierPayable: -1,
+  tax: -1,
+  capital: -1,
+  income: -1,
+}
+
+export type Ledger = keyof typeof sides
+
+const debts: Ledger[] = ['receivable', 'payable', 'carrierReceivable', 'carrierPayable']
+
+/** A ledger and, in it, a partner, a carrier, a money account, or what the money is for. */
+export interface Account {
+  ledger: Ledger
+  subject: string
+}
+
+/** Those that every book has. */
+export const accounts = {
+  overflow: { ledger: 'income', subject: 'overflow' },
+  discountReceived: { ledger: 'income', subject: 'discountReceived' },
+  loss: { ledger: 'expense', subject: 'loss' },
+  discountGiven: { ledger: 'expense', subject: 'discountGiven' },
+  freight: { ledger: 'expense', subject: 'freight' },
+  fee: { ledger: 'expense', subject: 'fee' },
+  costDifference: { ledger: 'expense', subject: 'costDifference' },
+  opening: { ledger: 'capital', subject: 'opening' },
+  adjustment: { ledger: 'capital', subject: 'adjustment' },
+  production: { ledger: 'production', subject: '' },
+  tax: { ledger: 'tax', subject: '' },
+} satisfies Record<string, Account>
+
+export interface Entry extends Account {
+  /**
+   * `bill` books a debt, and any other reason settles one. On a money account it is what was set by hand,
+   * and `transfer` what only went from one account to another.
+   */
+  reason: 'bill' | 'money' | 'carrier' | 'freight' | 'fee' | 'transfer'
+  amount: number
+  /** The debt of a partner or carrier that is meant, unless it is the bill's own of the usual type. */
+  item?: ItemName
+}
+
+/** What entries add to the side of the goods. */
+export const weightOf = (entries: Pick<Entry, 'ledger' | 'amount'>[]) =>
+  entries.reduce((sum, { ledger, amount }) => sum + sides[ledger] * amount, 0)
+
+/** The entries, and one more that takes their other side. */
+export const balancedBy = (account: Account, entries: Entry[]): Entry[] => [
+  ...entries,
+  { ...account, reason: 'bill', amount: -sides[account.ledger] * weightOf(entries) },
+]
+
+export function enter(cause: Cause, entry: Entry): number {
+  const { ledger, subject, reason, amount } = entry
+  const item = debts.includes(ledger) ? itemFor(cause, entry) : null
+  if (item) changeRest(item, amount, reason === 'bill' ? amount : 0)
+  return insert('entry', { ...cause, bill: Number(cause.bill), ledger, subject, reason, item, amount })
+}
+
+export const entriesOf = (posting: number) =>
+  sql('SELECT ledger, item, amount FROM entry WHERE posting = ?').all(posting) as (Pick<Entry, 'ledger' | 'amount'> & {
+    item: number | null
+  })[]
+
+const againstGoods = Object.keys(sides).flatMap((ledger) => (sides[ledger as Ledger] < 0 ? `'${ledger}'` : []))
+
+/** Brings up to date the entries that take the other side of these movements, a JSON list of ids. */
+export function followInEntries(movements: string): void {
+  sql(
+    `UPDATE entry SET amount = iif(ledger IN (${againstGoods}), 1, -1) *
+       (SELECT sum(value) FROM movement WHERE movement.posting = entry.posting AND movement.entry = entry.id)
+     WHERE id IN (SELECT entry FROM json_each(?) AS moved CROSS JOIN movement ON movement.id = moved.value)`,
+  ).run(movements)
+}
+
+export const balance = (ledger: Ledger, subject: string): number =>
+  figure('SELECT sum(amount) FROM entry WHERE ledger = ? AND subject = ?', ledger, subject)
+
+/** Whether the balance has ever been changed. */
+export const hasEntries = (ledger: Ledger, subject: string): boolean =>
+  Boolean(figure('SELECT 1 FROM entry WHERE ledger = ? AND subject = ?', ledger, subject))
+
+export const postedWithoutBill = ({ ledger, subject }: Account): number =>
+  figure('SELECT sum(amount) FROM entry WHERE ledger = ? AND subject = ? AND bill = 0', ledger, subject)

@@ -1,0 +1,53 @@
+import { Refusal } from '../core/api'
+import { cellsOf } from './cells'
+import { invoiceOf } from './invoiced'
+import { settlementOf } from './items'
+import { callerOf } from './links'
+import { movementsOf } from './movements'
+import { movedAgain, type SerialMove } from './serials'
+import { shortInStock } from './shortage'
+
+/** What stands in the way of taking a posting back. Nothing cascades: the user takes back what came later first. */
+
+const serialsTaken = 720
+const goodsGone = 49
+
+/** Each finds the number of a bill in the way, and says what it has done. */
+const obstacles: [find: (posting: number) => string | undefined, says: (number: string) => string][] = [
+  [settlementOf, (number) => `单据已被${number}核销，请先红冲该结算单`],
+  [callerOf, (number) => `单据已被${number}调用，请先反审或红冲该单据`],
+  [invoiceOf, (number) => `单据已开发票${number}，请先作废该发票`],
+]
+
+export interface Leeway {
+  nameOf(goods: string): string
+  /** Whether the book allows stock below 0, and whether the user has accepted it. */
+  negative: 'forbidden' | 'asks' | 'accepted'
+}
+
+/** The pages show such a refusal as a list. */
+export function refuseTaken(moves: Pick<SerialMove, 'goods' | 'first' | 'second'>[], nameOf: Leeway['nameOf']): void {
+  if (!moves.length) return
+  const list = moves.map(({ goods, first, second }) => ({
+    goodsName: nameOf(goods),
+    serialNumberName1: first,
+    serialNumberName2: second,
+  }))
+  throw new Refusal(JSON.stringify(list), serialsTaken)
+}
+
+const turned = <M extends { number: number }>(moves: M[]) => moves.map((move) => ({ ...move, number: -move.number }))
+
+export function guardTakingBack(posting: number, { nameOf, negative }: Leeway): void {
+  for (const [find, says] of obstacles) {
+    const number = find(posting)
+    if (number !== undefined) throw new Refusal(says(number))
+  }
+  refuseTaken(movedAgain(posting), nameOf)
+
+  const gone = shortInStock({ moves: turned(movementsOf(posting)), cells: turned(cellsOf(posting)) })
+  if (!gone.length || negative === 'accepted') return
+  const names = gone.map(nameOf).join('、')
+  // Pages answer the code with a question, which only a book with negative stock may ask.
+  throw negative === 'asks' ? new Refusal(names, goodsGone) : new Refusal(`商品${names}库存不足，并且不允许负库存`)
+}

@@ -1,0 +1,30 @@
+import { layOut, sql } from '../core/database'
+import { billNumber, figure, insert } from './rows'
+
+/** What the invoices that are not void cover of bills and their lines. They post nothing. */
+
+layOut(`
+  CREATE TABLE IF NOT EXISTS invoiced (
+    invoice INTEGER NOT NULL, number TEXT NOT NULL, bill INTEGER NOT NULL, line INTEGER, amount INTEGER NOT NULL
+  );
+  CREATE INDEX IF NOT EXISTS invoiced_invoice ON invoiced (invoice);
+  CREATE INDEX IF NOT EXISTS invoiced_bill ON invoiced (bill, line, amount)`)
+
+export interface Invoiced {
+  bill: string
+  /** None where the bill is invoiced as a whole. */
+  line?: string
+  amount: number
+}
+
+/** Replaces what the invoice covered before; a void one covers nothing. */
+export function enterInvoiced(invoice: string, number: string, parts: Invoiced[]): void {
+  sql('DELETE FROM invoiced WHERE invoice = ?').run(invoice)
+  parts.forEach(({ bill, line, amount }) => insert('invoiced', { invoice, number, bill, line: line ?? null, amount }))
+}
+
+export const invoicedOf = (bill: string, line = ''): number =>
+  figure("SELECT sum(amount) FROM invoiced WHERE bill = ? AND (? = '' OR line = ?)", bill, line, line)
+
+export const invoiceOf = (posting: number) =>
+  billNumber('SELECT invoiced.number FROM posting JOIN invoiced USING (bill) WHERE posting.id = ?', posting)

@@ -1,0 +1,110 @@
+import { Refusal } from '../core/api'
+import { layOut, sql } from '../core/database'
+import { billNumber, figure, insert, type Cause } from './rows'
+
+/**
+ * The single debts of partners and carriers. An item's rest is the sum of its entries: below 0 for what came back,
+ * and for deposits and prepayments, which are settled before anything is booked.
+ */
+
+layOut(`
+  CREATE TABLE IF NOT EXISTS item (
+    id INTEGER PRIMARY KEY AUTOINCREMENT, posting INTEGER NOT NULL, kind INTEGER NOT NULL, bill INTEGER NOT NULL,
+    date TEXT NOT NULL, handler TEXT NOT NULL, ledger TEXT NOT NULL, subject TEXT NOT NULL, type INTEGER NOT NULL,
+    amount INTEGER NOT NULL DEFAULT 0, rest INTEGER NOT NULL DEFAULT 0, live INTEGER NOT NULL DEFAULT 1
+  );
+  CREATE INDEX IF NOT EXISTS item_posting ON item (posting);
+  CREATE INDEX IF NOT EXISTS item_bill ON item (bill, subject);
+  CREATE INDEX IF NOT EXISTS item_open ON item (ledger, subject, date) WHERE rest <> 0`)
+
+/** The types of a carrier's items; that of a partner's is the kind of its bill. */
+export const carrierItems = { collects: 32, pays: 33, freight: 34 }
+
+export interface ItemName {
+  /** The bill whose debt is written off, empty for an opening; left out for the posting's own. */
+  bill?: string
+  type: number
+}
+
+export interface Item {
+  id: number
+  kind: number
+  bill: string
+  /** Of the bill. */
+  number: string
+  date: string
+  handler: string
+  type: number
+  /** What was booked. */
+  amount: number
+  rest: number
+}
+
+const items = `SELECT item.id, item.kind, iif(item.bill, CAST(item.bill AS TEXT), '') AS bill, posting.number,
+  item.date, item.handler, type, amount, rest FROM item JOIN posting ON posting.id = item.posting`
+
+export const findItem = (ledger: string, subject: string, { bill, type }: Required<ItemName>) =>
+  sql(`${items} WHERE item.bill = ? AND subject = ? AND ledger = ? AND type = ? AND item.live`).get(
+    Number(bill),
+    subject,
+    ledger,
+    type,
+  ) as Item | undefined
+
+/** Oldest first. */
+export const openItems = (ledger: string, subject: string) =>
+  sql(`${items} WHERE ledger = ? AND subject = ? AND rest <> 0 ORDER BY item.date, item.id`).all(
+    ledger,
+    subject,
+  ) as Item[]
+
+const usualTypes: Record<string, number> = { carrierReceivable: carrierItems.collects, carrierPayable: carrierItems.pays }
+
+function writtenOff(item: Item | undefined, amount: number): number {
+  if (!item) throw new Refusal('核销的单据不存在或未审核')
+  const name = item.number ? `单据${item.number}` : '期初'
+  if (!item.rest) throw new Refusal(`${name}已结清，不能再核销`)
+  if (Math.sign(amount) === Math.sign(item.rest) || Math.abs(amount) > Math.abs(item.rest))
+    throw new Refusal(`${name}的本次核销金额超出了未结金额`)
+  return item.id
+}
+
+/** The item that an entry means. The posting's own is opened with its first entry; another's is never taken past 0. */
+export function itemFor(
+  { posting, kind, bill, date, handler }: Cause,
+  { ledger, subject, amount, item }: { ledger: string; subject: string; amount: number; item?: ItemName },
+): number {
+  const type = item?.type ?? usualTypes[ledger] ?? kind
+  const found = findItem(ledger, subject, { bill: item?.bill ?? bill, type })
+  if (item?.bill !== undefined) return writtenOff(found, amount)
+  return found?.id ?? insert('item', { posting, kind, bill: Number(bill), date, handler, ledger, subject, type })
+}
+
+export function changeRest(item: number, change: number, booked = 0): void {
+  sql('UPDATE item SET rest = rest + ?, amount = amount + ? WHERE id = ?').run(change, booked, item)
+}
+
+/** What was booked for the partner of an audited bill, and what is left of it. */
+export const debtOf = (bill: string) =>
+  sql("SELECT amount, rest FROM item WHERE bill = ? AND ledger IN ('receivable', 'payable') AND live").get(bill) as
+    Pick<Item, 'amount' | 'rest'> | undefined
+
+/** The other bills whose debts a posting writes off. */
+export function billsSettledBy(posting: number): string[] {
+  const rows = sql(
+    `SELECT DISTINCT item.bill FROM entry JOIN item ON item.id = entry.item
+     WHERE entry.posting = ? AND item.posting <> entry.posting AND item.bill`,
+  ).all(posting) as { bill: number }[]
+  return rows.map(({ bill }) => String(bill))
+}
+
+export const isOpeningSettled = ({ ledger, subject }: { ledger: string; subject: string }): boolean =>
+  Boolean(figure('SELECT 1 FROM item WHERE bill = 0 AND subject = ? AND ledger = ? AND rest <> amount', subject, ledger))
+
+/** A bill that has written off one of the posting's items. */
+export const settlementOf = (posting: number) =>
+  billNumber(
+    `SELECT posting.number FROM item JOIN entry ON entry.item = item.id JOIN posting ON posting.id = entry.posting
+     WHERE item.posting = ? AND entry.posting <> item.posting AND entry.live`,
+    posting,
+  )

@@ -1,0 +1,47 @@
+import { layOut, sql } from '../core/database'
+import { billNumber, figure, insert, type Cause } from './rows'
+
+/** What the lines of audited bills call of the lines of others. */
+
+layOut(`
+  CREATE TABLE IF NOT EXISTS link (
+    posting INTEGER NOT NULL, kind INTEGER NOT NULL, bill INTEGER NOT NULL, line INTEGER NOT NULL,
+    sourceBill INTEGER NOT NULL, sourceLine INTEGER NOT NULL, number INTEGER NOT NULL
+  );
+  CREATE INDEX IF NOT EXISTS link_posting ON link (posting);
+  CREATE INDEX IF NOT EXISTS link_source ON link (sourceBill, sourceLine)`)
+
+export interface Link {
+  line: string
+  sourceBill: string
+  sourceLine: string
+  /** In basic units. */
+  number: number
+}
+
+export function enterLinks({ posting, kind, bill }: Cause, links: Link[]): void {
+  links.forEach((link) => insert('link', { posting, kind, bill, ...link }))
+}
+
+/** How much of a line the audited bills of one kind have called. */
+export const calledOf = (sourceBill: string, sourceLine: string, kind: number): number =>
+  figure('SELECT sum(number) FROM link WHERE sourceBill = ? AND sourceLine = ? AND kind = ?', sourceBill, sourceLine, kind)
+
+export function billsCalledBy(posting: number): string[] {
+  const rows = sql('SELECT DISTINCT sourceBill FROM link WHERE posting = ?').all(posting)
+  return (rows as { sourceBill: number }[]).map(({ sourceBill }) => String(sourceBill))
+}
+
+/** What the audited bills of one kind have called of a bill, in the order of their audits. */
+export const callsOf = (sourceBill: string, kind: number) =>
+  sql(
+    `SELECT CAST(bill AS TEXT) AS bill, CAST(sourceLine AS TEXT) AS sourceLine, number FROM link
+     WHERE sourceBill = ? AND kind = ? ORDER BY posting`,
+  ).all(sourceBill, kind) as { bill: string; sourceLine: string; number: number }[]
+
+export const callerOf = (posting: number) =>
+  billNumber(
+    `SELECT caller.number FROM posting JOIN link ON sourceBill = posting.bill
+     JOIN posting AS caller ON caller.id = link.posting WHERE posting.id = ?`,
+    posting,
+  )
