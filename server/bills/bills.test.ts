@@ -207,7 +207,9 @@ test('after thousands of bills every ledger equals the sum of the audited ones',
         key: string
         sum: number
       }[]),
-      ...(sql("SELECT ledger || '/' || subject AS key, sum(amount) AS sum FROM entry WHERE ledger <> 'tax' GROUP BY 1").all() as {
+      ...(sql(
+        "SELECT ledger || '/' || subject AS key, sum(amount) AS sum FROM entry WHERE ledger <> 'tax' GROUP BY 1",
+      ).all() as {
         key: string
         sum: number
       }[]),

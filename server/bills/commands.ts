@@ -206,7 +206,13 @@ const commands: Record<number, Command> = {
       return { posting: undefined }
     },
   },
-  20: { right: 'red-flush', name: '红冲', from: audited, to: reversed, run: (bill, { consent, time }) => reverse(guard(bill, consent), time) },
+  20: {
+    right: 'red-flush',
+    name: '红冲',
+    from: audited,
+    to: reversed,
+    run: (bill, { consent, time }) => reverse(guard(bill, consent), time),
+  },
 }
 
 export function changeStatus(call: Call, id: unknown, code: number, consent: Consent, time = now()): KeptBill {

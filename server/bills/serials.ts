@@ -34,7 +34,10 @@ export function checkSerialCount(line: BillLine, record: Master): void {
   const wanted = hasSerialNumbers({ specialFunctionType: text(record.specialFunctionType) })
     ? accMul(line.number, line.unitScale)
     : 0
-  if (line.side !== 'none' && line.serialNumberList.filter((serial) => text(serial.hmxSerialNumber1).trim()).length !== wanted)
+  if (
+    line.side !== 'none' &&
+    line.serialNumberList.filter((serial) => text(serial.hmxSerialNumber1).trim()).length !== wanted
+  )
     throw new Refusal(`${record.goodsName}的序列号个数与数量不一致`)
 }
 

@@ -86,7 +86,9 @@ const worthOf = (lines: TurnoverLine[]) => lines.reduce((sum, { worth }) => sum 
 
 /** What comes back from a customer is worth what it cost when it left. */
 function sold(bill: Trade, links: Link[]): Posting {
-  const sources = new Map(links.map(({ line, sourceBill, sourceLine }) => [line, { bill: sourceBill, line: sourceLine }]))
+  const sources = new Map(
+    links.map(({ line, sourceBill, sourceLine }) => [line, { bill: sourceBill, line: sourceLine }]),
+  )
   return goodsMoved(bill.lines, (line) => ({ source: sources.get(line.id) }))
 }
 

@@ -93,7 +93,9 @@ export function workOutCosts(
   steps: Step[],
   earlier: (id: number) => Pick<Step, 'number' | 'value'>,
 ): Map<string, Lying> {
-  const shelves = new Map([...start].map(([storehouse, lying]): [string, Shelf] => [storehouse, { ...lying, owed: [] }]))
+  const shelves = new Map(
+    [...start].map(([storehouse, lying]): [string, Shelf] => [storehouse, { ...lying, owed: [] }]),
+  )
   const passed = new Map<number, Step>()
 
   for (const step of steps) {

@@ -58,7 +58,10 @@ export const openItems = (ledger: string, subject: string) =>
     subject,
   ) as Item[]
 
-const usualTypes: Record<string, number> = { carrierReceivable: carrierItems.collects, carrierPayable: carrierItems.pays }
+const usualTypes: Record<string, number> = {
+  carrierReceivable: carrierItems.collects,
+  carrierPayable: carrierItems.pays,
+}
 
 function writtenOff(item: Item | undefined, amount: number): number {
   if (!item) throw new Refusal('核销的单据不存在或未审核')
@@ -99,7 +102,9 @@ export function billsSettledBy(posting: number): string[] {
 }
 
 export const isOpeningSettled = ({ ledger, subject }: { ledger: string; subject: string }): boolean =>
-  Boolean(figure('SELECT 1 FROM item WHERE bill = 0 AND subject = ? AND ledger = ? AND rest <> amount', subject, ledger))
+  Boolean(
+    figure('SELECT 1 FROM item WHERE bill = 0 AND subject = ? AND ledger = ? AND rest <> amount', subject, ledger),
+  )
 
 /** A bill that has written off one of the posting's items. */
 export const settlementOf = (posting: number) =>

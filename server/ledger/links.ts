@@ -25,7 +25,12 @@ export function enterLinks({ posting, kind, bill }: Cause, links: Link[]): void 
 
 /** How much of a line the audited bills of one kind have called. */
 export const calledOf = (sourceBill: string, sourceLine: string, kind: number): number =>
-  figure('SELECT sum(number) FROM link WHERE sourceBill = ? AND sourceLine = ? AND kind = ?', sourceBill, sourceLine, kind)
+  figure(
+    'SELECT sum(number) FROM link WHERE sourceBill = ? AND sourceLine = ? AND kind = ?',
+    sourceBill,
+    sourceLine,
+    kind,
+  )
 
 export function billsCalledBy(posting: number): string[] {
   const rows = sql('SELECT DISTINCT sourceBill FROM link WHERE posting = ?').all(posting)

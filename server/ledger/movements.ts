@@ -122,7 +122,9 @@ function rewind(goods: string, first: number, changed: string[]): [start: Map<st
   }
   for (const storehouse of touched) {
     const lying = start.get(storehouse)!
-    lying.cost = lying.number ? lying.value / lying.number : lastKnownCost(goods, storehouse, before.at(-1)?.id ?? first)
+    lying.cost = lying.number
+      ? lying.value / lying.number
+      : lastKnownCost(goods, storehouse, before.at(-1)?.id ?? first)
   }
   return [start, [...before.reverse(), ...since]]
 }
@@ -132,7 +134,9 @@ function replay(goods: string, first: number, changed: string[]): number[] {
   const [start, steps] = rewind(goods, first, changed)
   const before = steps.map(({ value, cost }) => ({ value, cost }))
   workOutCosts(start, steps, movementWithId).forEach((lying, storehouse) => keepStock(goods, storehouse, lying))
-  const differing = steps.filter(({ value, cost }, index) => value !== before[index].value || cost !== before[index].cost)
+  const differing = steps.filter(
+    ({ value, cost }, index) => value !== before[index].value || cost !== before[index].cost,
+  )
   sql(
     `UPDATE movement SET value = step.value ->> 1, cost = step.value ->> 2
      FROM json_each(?) AS step WHERE movement.id = step.value ->> 0`,

@@ -2,7 +2,16 @@ import { Refusal } from '../core/api'
 import { layOut, sql } from '../core/database'
 import { now, today } from '../core/time'
 import { moveCells, type CellMove } from './cells'
-import { accounts, balancedBy, enter, entriesOf, followInEntries, postedWithoutBill, weightOf, type Entry } from './entries'
+import {
+  accounts,
+  balancedBy,
+  enter,
+  entriesOf,
+  followInEntries,
+  postedWithoutBill,
+  weightOf,
+  type Entry,
+} from './entries'
 import { changeRest, isOpeningSettled } from './items'
 import { enterLinks, type Link } from './links'
 import { movementsOf, moveStock, withdrawMovements, type Move } from './movements'

@@ -67,7 +67,9 @@ export function enterTurnover({ date, kind, bill, partner, handler }: Cause, lin
 }
 
 export function dropTurnover(posting: number): void {
-  sql('DELETE FROM turnover WHERE (date, kind, bill) = (SELECT date, kind, bill FROM posting WHERE id = ?)').run(posting)
+  sql('DELETE FROM turnover WHERE (date, kind, bill) = (SELECT date, kind, bill FROM posting WHERE id = ?)').run(
+    posting,
+  )
 }
 
 /** Gives the lines of these movements, a JSON list of ids, their cost. Sales count what leaves, purchases what comes. */

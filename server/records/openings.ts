@@ -31,8 +31,7 @@ export function openBook({ id, opened }: Book, openingWay: Book['openingWay'], e
 
 export function takeOpeningBack({ opened }: Book): void {
   if (!opened) throw new Refusal('账套还没有开账')
-  if (hasAuditedBills())
-    throw new Refusal('当前账套存在已审批的单据，系统无法反开账。')
+  if (hasAuditedBills()) throw new Refusal('当前账套存在已审批的单据，系统无法反开账。')
   eraseOpenings()
   changeBookState({ opened: false, openingWay: undefined, enableDate: undefined })
 }

@@ -42,8 +42,7 @@ const kind: MasterKind = {
     return { totalReceivable, totalPayable }
   },
   usedIn: ({ id, hmxAccountBookId }) =>
-    ledgers.some((ledger) => hasEntries(ledger, id)) ||
-    isAwaited(id, hmxAccountBookId, (bill) => [bill.hmxCompanyId])
+    ledgers.some((ledger) => hasEntries(ledger, id)) || isAwaited(id, hmxAccountBookId, (bill) => [bill.hmxCompanyId])
       ? '已有往来记录'
       : undefined,
 }

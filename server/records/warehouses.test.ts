@@ -64,8 +64,7 @@ test('one warehouse in use is always the default one', async () => {
 
 test('a warehouse that has held goods is not removed', async () => {
   const [main, unused] = [await add('主仓'), await add('分仓')]
-  postOpening('2026-01-01', { moves: [{ line: '', goods: '1', storehouse: main, number: 1, value: 0 }] }
-  )
+  postOpening('2026-01-01', { moves: [{ line: '', goods: '1', storehouse: main, number: 1, value: 0 }] })
   const { success, message } = await send(owner, 'DELETE deleteBatch', { ids: `${unused},${main}` })
   expect([success, message, names(await listed())]).toEqual([false, '“主仓”已有出入库记录，不能删除', '主仓,分仓'])
 })

@@ -41,9 +41,7 @@ function salesBills(call: Call) {
   }
   const { records, ...counts } = bills.page(filter, paging(data))
   const ids = records.map(({ id }) => id)
-  const sums = new Map(
-    turnoverBy(['bill'], { kinds: sales, bills: ids }).map((row) => [String(row.bill), row]),
-  )
+  const sums = new Map(turnoverBy(['bill'], { kinds: sales, bills: ids }).map((row) => [String(row.bill), row]))
   const row = rowsOfBills(book.id)
   const rows = records.map((head) => {
     const sold = sums.get(head.id)
