@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { connect } from '../e2e/client'
 import { Server } from '../e2e/server'
 import { billKinds } from '@rules/bill/kinds'
@@ -15,7 +15,7 @@ const receipt = 2
 const { path } = billKinds[receipt]
 const crashes = 3
 const writers = 4
-const writingTime = 250
+const billsBetweenCrashes = 8
 
 test('a server killed at work has lost no confirmed bill and booked none by halves', async ({ onTestFinished }) => {
   const server = await Server.create()
@@ -39,7 +39,8 @@ test('a server killed at work has lost no confirmed bill and booked none by halv
 
   for (let crash = 0; crash < crashes; crash++) {
     const ends = Array.from({ length: writers }, () => write().catch((error: unknown) => error))
-    await new Promise((resolve) => setTimeout(resolve, writingTime))
+    const enough = confirmed.size + billsBetweenCrashes
+    await vi.waitUntil(() => confirmed.size >= enough, { timeout: 10_000, interval: 7 })
     await server.stop('SIGKILL')
     // Nothing but the lost connection has ended them.
     for (const end of await Promise.all(ends)) expect(end).toBeInstanceOf(TypeError)
@@ -60,4 +61,4 @@ test('a server killed at work has lost no confirmed bill and booked none by halv
   expect(balance('payable', maker)).toBe(total)
   expect(inStock(nail, '1')).toBe(pieces)
   expect(moved).toMatchObject({ moves: audited.length * lines.length, pieces })
-}, 20_000)
+}, 60_000)
