@@ -1,7 +1,10 @@
 import { alias } from './alias.mjs'
 import { build, install } from './steps.mjs'
 
-/** Prints how fast the application and its server are, each figure with its limit. The rows stand in e2e/bench. */
+/**
+ * Prints how fast the application and its server are, each median with its limit, and ends with an error when a row
+ * could not be measured. The rows stand in e2e/bench; a word after the command chooses among their files.
+ */
 
 install()
 build()
@@ -10,18 +13,25 @@ const width = 72
 const reporter = {
   onTestCaseResult(row) {
     const { figure, limit, unit, compared } = row.meta()
-    const mark = row.ok() ? (figure > limit ? '!' : ' ') : '✗'
+    const measured = row.ok() && figure !== undefined
+    if (!measured) process.exitCode = 1
+    const mark = measured ? (figure > limit ? '!' : ' ') : '✗'
     const shown = figure === undefined ? 'not measured' : `${figure.toFixed(1)} ${unit}  (limit ${limit} ${unit})`
     const note = compared ? `, ${compared}` : ''
     console.log(`${mark} ${row.name.padEnd(width, ' .')} ${shown}${note}`)
     row.result().errors?.forEach(({ message }) => console.log(`    ${message}`))
+  },
+  onTestRunEnd(files, errors) {
+    const faults = [...files.flatMap((file) => file.errors()), ...errors]
+    faults.forEach(({ message }) => console.log(`✗ ${message}`))
+    if (faults.length) process.exitCode = 1
   },
 }
 
 const { startVitest } = await import('vitest/node')
 const vitest = await startVitest(
   'test',
-  [],
+  process.argv.slice(2),
   {
     config: false,
     include: ['e2e/bench/*.bench.ts'],

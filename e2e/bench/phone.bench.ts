@@ -1,10 +1,11 @@
+import { delays } from '@/platform/timing'
 import { billKinds } from '@rules/bill/kinds'
 import { toWire } from '@rules/bill/wire'
 import type { Goods } from '@rules/goods/types'
 import { bill, line } from '../../server/testing'
 import { connect } from '../client'
 import { test as base } from '../harness'
-import { compare, best } from './row'
+import { compare, median } from './row'
 
 /** An old phone: its processor is four times slower, and every delay has its full length. */
 const slowness = 4
@@ -50,7 +51,7 @@ test('from a tap to an opened page whose code is loaded', async ({ slowPhone, ta
   const { page } = slowPhone
   await slowPhone.signIn()
   await slowPhone.settles()
-  const figure = await best(9, async () => {
+  const figure = await median(9, async () => {
     const { x, y } = (await page.getByRole('button', { name: '销售出库' }).boundingBox())!
     const watch = await page.evaluateHandle(drawn, salesDelivery)
     // A click on the button would first look for it again, on the slow processor.
@@ -95,11 +96,13 @@ test('one keystroke in a line of a bill with 500 lines', async ({ slowPhone, ser
     await page.locator('article:visible').first().click()
     await page.getByRole('button', { name: '展开' }).click()
     const quantity = page.locator('[placeholder=请输入数量]:visible')
-    let digit = 1
-    return best(8, async () => {
+    let digit = 0
+    return median(9, async () => {
       await quantity.focus()
       const watch = await page.evaluateHandle(counted)
-      await page.keyboard.press(String(++digit))
+      await page.keyboard.press(String(2 + (digit++ % 8)))
+      // A hand is slower than a scanner, for which keys without a pause would be taken.
+      await page.waitForTimeout(2 * delays.scannerKey)
       await page.keyboard.press('Enter')
       return watch.evaluate(({ time }) => time)
     })

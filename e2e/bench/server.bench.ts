@@ -6,7 +6,7 @@ import { enterBook, openDatabase, sql, transaction } from '../../server/core/dat
 import { bill, line } from '../../server/testing'
 import { connect } from '../client'
 import { test as base } from '../harness'
-import { compare, best } from './row'
+import { compare, median } from './row'
 
 const movements = 1_000_000
 const perBill = 4
@@ -61,7 +61,7 @@ test('audit of a bill with 200 lines', async ({ owner, task }) => {
     line(id, 1, 2, { side: 'in', unit, hmxStorehouseId: '1' }),
   )
   const sent = toWire(receipt, bill('1', lines, { isSupplement: false }), { accountBookId })
-  const figure = await best(15, async () => {
+  const figure = await median(15, async () => {
     const { id } = (await call<{ buyOrderPage: { id: string } }>('POST', `${path}/add`, sent)).buyOrderPage
     return timeOf(() => call('GET', `${path}/changeStatus`, { id, code: billStatus.audited }))
   })
@@ -79,5 +79,5 @@ const queries: [name: string, path: string, data: Record<string, unknown>][] = [
 ]
 
 test.for(queries)('stock over 1,000,000 movements: %s', async ([, path, data], { owner, task }) => {
-  compare(task, await best(15, () => timeOf(() => owner.call('GET', path, data))), 100, 'ms')
+  compare(task, await median(15, () => timeOf(() => owner.call('GET', path, data))), 100, 'ms')
 })

@@ -27,10 +27,11 @@ export const choosePicture = async (): Promise<File | undefined> => (await choos
 /** Keeps a picture among the phone's downloads. */
 export async function savePicture(address: string, name: string): Promise<void> {
   const response = await fetch(address).catch(() => undefined)
-  if (!response?.ok) return showToast('图片保存失败，请长按图片保存')
+  if (!response?.ok) return showToast('图片保存失败')
   const link = document.createElement('a')
   link.href = URL.createObjectURL(await response.blob())
   link.download = name
   link.click()
+  showToast('保存成功', delays.longToast, 'success')
   after(delays.fileSaving, () => URL.revokeObjectURL(link.href))
 }

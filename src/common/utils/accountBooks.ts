@@ -3,6 +3,7 @@ import type { ParameterEntry } from '@rules/parameters'
 import { showLoading, hideLoading, showToast } from '@/platform/dialogs'
 import { rebuildPages, reLaunch } from '@/platform/stack'
 import { storage } from '@/platform/storage'
+import { syncAccountPeriodCache } from './dateFormatter'
 import { getAccountBookId, setAccountBookId, setOpenAccountType, setSysConfig, type AccountBook } from './session'
 
 /** Entering, switching and leaving account books. */
@@ -85,11 +86,25 @@ export async function switchAccountBook(id: string): Promise<boolean> {
     keepPermissions(result)
     storage.remove('WLDW')
     await Promise.all([setAccountBookId(id), getIsLeader(), loadParameters()])
+    forgetBookBefore(id)
     rebuildPages()
     return true
   } finally {
     hideLoading()
   }
+}
+
+/** What the phone knows of the book in use is read by pages that are built before home is shown again. */
+function forgetBookBefore(id: string): void {
+  const book = storage.get<AccountBook>('account_book')
+  for (const key of ['account_book_info', 'account_book_name', 'current_account_period_start']) storage.remove(key)
+  if (book?.id === id) keepBookInUse(book)
+}
+
+export function keepBookInUse(book: AccountBook): Promise<void> {
+  storage.set('account_book_name', book.companyName)
+  storage.set('account_book_info', book)
+  return syncAccountPeriodCache()
 }
 
 /** The token of a user without a book becomes the token of the session. */

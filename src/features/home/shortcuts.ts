@@ -6,21 +6,34 @@ import { storage } from '@/platform/storage'
 /** The shortcuts that the user keeps on the home page, by their titles, one list for each account book. */
 
 const path = '/fieldshowsetting/hmxAccountBookFieldShowSetting'
-const api = () => `${getAccountBookId()}-${storage.get('userId')}-app`
+const key = () => `${getAccountBookId()}-${storage.get('userId')}-app`
 
 interface ShortcutRecord {
   id: string
   fieldSetting: string
 }
 
-/** Nothing when the list could not be read; a user without a list gets the first one. */
-export async function loadShortcuts(): Promise<string[] | undefined> {
-  const reply = await getAction<ShortcutRecord | null>(`${path}/getByApiAndAccountBookId`, { api: api() })
-  if (!reply.success) return undefined
-  if (reply.result) return JSON.parse(reply.result.fieldSetting || '[]')
-  await postAction(`${path}/add`, { api: api(), fieldSetting: JSON.stringify(firstShortcuts) })
-  return firstShortcuts
+export interface Shortcuts {
+  /** Tells whose list it is, and in which book. */
+  api: string
+  updateId?: string
+  defaultList: string[]
 }
 
-export const saveShortcuts = (titles: string[]) =>
-  putAction(`${path}/edit`, { api: api(), fieldSetting: JSON.stringify(titles) })
+export const isOfBookInUse = (shortcuts: Shortcuts) => shortcuts.api === key()
+
+/** Nothing when the list could not be read; a user without a list gets the first one. */
+export async function loadShortcuts(): Promise<Shortcuts | undefined> {
+  const api = key()
+  const { success, result } = await getAction<ShortcutRecord | null>(`${path}/getByApiAndAccountBookId`, { api })
+  if (!success) return undefined
+  if (result) return { api, updateId: result.id, defaultList: JSON.parse(result.fieldSetting || '[]') }
+  const added = await postAction<ShortcutRecord | null>(`${path}/add`, {
+    api,
+    fieldSetting: JSON.stringify(firstShortcuts),
+  })
+  return { api, updateId: added.result?.id, defaultList: firstShortcuts }
+}
+
+export const saveShortcuts = ({ api, updateId, defaultList }: Shortcuts) =>
+  putAction(`${path}/edit`, { api, id: updateId, fieldSetting: JSON.stringify(defaultList) })

@@ -1,10 +1,10 @@
 import { hiddenFigure } from '@rules/exact'
-import { delcommafy, formatPrice } from '@/common/utils/numbers'
+import { delcommafy, formatPrice, yuan } from '@/common/utils/numbers'
 
 /** An amount of the summary cards: short where it is large, and hidden where it came hidden. */
 export function formatCurrency(value: unknown): string {
   if (value === hiddenFigure) return value
-  const figure = delcommafy(value)
+  const figure = delcommafy(value || 0)
   if (Number.isNaN(figure)) return ''
   if (figure < 1e4) return formatPrice(figure)
   return figure < 1e8 ? `${formatPrice(figure / 1e4)}万` : `${formatPrice(figure / 1e8)}亿`
@@ -12,7 +12,7 @@ export function formatCurrency(value: unknown): string {
 
 export interface Figure {
   label: string
-  text: string
+  value: string
 }
 
 export interface Statement {
@@ -39,19 +39,19 @@ export interface SaleCount {
 
 /** The figures of the business statement; `period` is the word before those that belong to it. */
 export const statementFigures = (period: string, statement: Statement): Figure[] => [
-  { label: `${period}收入`, text: `¥${formatCurrency(statement.sumRevenue)}` },
-  { label: `${period}支出`, text: `¥${formatCurrency(statement.sumCost)}` },
-  { label: `${period}利润`, text: `¥${formatCurrency(statement.pureProfit)}` },
-  { label: '销售毛利', text: formatCurrency(statement.salesGrossProfit) },
-  { label: '毛利率', text: `${statement.grossProfitMargin ?? 0}%` },
-  { label: '收款金额', text: formatCurrency(statement.settlementAmount) },
-  { label: '付款金额', text: formatCurrency(statement.paymentAmount) },
+  { label: `${period}收入`, value: yuan(statement.sumRevenue, formatCurrency) },
+  { label: `${period}支出`, value: yuan(statement.sumCost, formatCurrency) },
+  { label: `${period}利润`, value: yuan(statement.pureProfit, formatCurrency) },
+  { label: '销售毛利', value: formatCurrency(statement.salesGrossProfit) },
+  { label: '毛利率', value: `${statement.grossProfitMargin ?? 0}%` },
+  { label: '收款金额', value: formatCurrency(statement.settlementAmount) },
+  { label: '付款金额', value: formatCurrency(statement.paymentAmount) },
 ]
 
 export const saleFigures = (period: string, count: SaleCount): Figure[] => [
-  { label: `${period}销售额`, text: `¥${formatCurrency(count.saleroom?.saleroomNum)}` },
-  { label: `${period}单子总数`, text: String(count.orders?.saleroomNum ?? 0) },
-  { label: `${period}客户总数`, text: String(count.customers?.saleroomNum ?? 0) },
-  { label: `${period}应收款额`, text: `¥${formatCurrency(count.collections?.saleroomNum)}` },
-  { label: '当前库存数量', text: String(count.repertoryNum ?? 0) },
+  { label: `${period}销售额`, value: yuan(count.saleroom?.saleroomNum, formatCurrency) },
+  { label: `${period}单子总数`, value: String(count.orders?.saleroomNum ?? 0) },
+  { label: `${period}客户总数`, value: String(count.customers?.saleroomNum ?? 0) },
+  { label: `${period}应收款额`, value: yuan(count.collections?.saleroomNum, formatCurrency) },
+  { label: '当前库存数量', value: String(count.repertoryNum ?? 0) },
 ]

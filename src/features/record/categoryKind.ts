@@ -13,7 +13,9 @@ export interface CategoryKind {
   labels?: Partial<Record<'called' | 'below' | 'heading' | 'parent' | 'name' | 'code' | 'sort', string>>
   /** A tap answers at once, and categories are changed only while they are managed. Else 确定 answers. */
   tapAnswers: boolean
-  /** What "全部" answers. */
-  all: { id: string; name: string }
+  /** A search shows the categories above those that it finds. */
+  findsWithAncestors?: boolean
+  /** What "全部" answers; without it the user has to choose a category. */
+  all?: { id: string; name: string }
   answer(from: string | undefined, id: string, name: string): { event: string; payload: object }
 }

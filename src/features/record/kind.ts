@@ -1,15 +1,11 @@
 import type { Data, Method, Reply } from '@/common/http/interface'
+import type { Option } from '@/components/option'
 import type { Params } from '@/platform/stack'
 
 /** A master record as the server sends it; coded fields bring their text as `field_dictText`. */
 export interface MasterRecord {
   id?: string
   [field: string]: unknown
-}
-
-export interface Option {
-  value: string
-  text: string
 }
 
 /** The options themselves, or how to get them from the server. */
@@ -28,8 +24,8 @@ export interface Field {
   key: string
   label: string
   required?: boolean
-  /** A line of text unless something else is named. A switch writes 1 or 0. */
-  control?: 'area' | 'digits' | 'decimal' | 'region' | 'switch'
+  /** A line of text unless something else is named. A switch writes 1 or 0; `numeric` only asks for that keyboard. */
+  control?: 'area' | 'numeric' | 'digits' | 'decimal' | 'region' | 'switch'
   options?: Options
   picker?: Picker
   maxLength?: number
@@ -75,9 +71,10 @@ export interface RecordKind {
   cards: Card[]
   /** Sent after a record was saved; lists below reload on it. */
   saved: string
-  /** Amounts from before the first bill. They are nobody else's: a copy starts without them. */
-  openings?: string[]
-  pages: { editor: string; view: string }
+  /** What a copy does not take from its source, such as amounts from before the first bill. */
+  notCopied?: MasterRecord
+  /** The editor is told which record it shall load under `id`, unless another key is named. */
+  pages: { editor: string; view: string; editorKey?: string }
   save: { add: readonly [Method, string]; edit: readonly [Method, string] }
   list: {
     action: string
@@ -86,10 +83,17 @@ export interface RecordKind {
     showStopped: string
     filters: Filter[]
     batch: BatchCalls
+    /** Hears of every page of records that has come. */
+    loaded?(records: MasterRecord[]): void
     /** What a picked record answers to the page that asked. */
-    answer(record: MasterRecord): { event: string; payload: Data }
+    answer(record: MasterRecord, from?: string): { event: string; payload: Data }
   }
 }
 
 /** A filled field shows the text that the server sent beside its code. */
 export const shownText = (record: MasterRecord, key: string) => String(record[`${key}_dictText`] ?? record[key] ?? '')
+
+export const regionText = ({ provinceName, cityName, countyName }: MasterRecord) =>
+  [provinceName, cityName, countyName].filter(Boolean).join('/')
+
+export const editorKey = ({ pages }: RecordKind) => pages.editorKey ?? 'id'

@@ -48,7 +48,7 @@ export const moneyAccounts: RecordKind = {
         { key: 'bankType', label: '账户类别', required: true, options: categoryOptions(accountTypes) },
         { key: 'openBank', label: '开户银行' },
         { key: 'openMan', label: '开户名' },
-        { key: 'account', label: '账号', control: 'digits' },
+        { key: 'account', label: '账号', control: 'numeric' },
         { key: 'helpCode', label: '拼音码' },
         { key: 'moneyType', label: '币种', options: () => getDictItemsByCode('currency_type') },
         { key: 'defaultFlag', label: '默认账户', control: 'switch' },

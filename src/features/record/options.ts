@@ -1,9 +1,10 @@
 import { getAction } from '@/common/http/interface'
 import { showText } from '@/common/utils/toast'
+import type { Option } from '@/components/option'
 import { usePage } from '@/platform/page'
 import { shallowRef, type ShallowRef } from 'vue'
 import type { CategoryKind } from './categoryKind'
-import type { MasterRecord, Option, Options } from './kind'
+import type { MasterRecord, Options } from './kind'
 
 /** Options that stand at once, or are read again each time the page shows. */
 export function useOptions(options: Options): ShallowRef<Option[]> {

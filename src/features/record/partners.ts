@@ -1,8 +1,11 @@
 import { deleteAction, getAction, postAction } from '@/common/http/interface'
 import { getDictItemsByCode } from '@/common/utils/util'
+import type { Option } from '@/components/option'
+import { openPages } from '@/platform/stack'
 import { storage } from '@/platform/storage'
 import type { CategoryKind } from './categoryKind'
-import type { Field, MasterRecord, Option, Picker, RecordKind } from './kind'
+import type { Field, MasterRecord, Picker, RecordKind } from './kind'
+import { partnerEvent } from './partnerEvent'
 
 const natures: Option[] = [
   { value: '2', text: '客户' },
@@ -57,13 +60,13 @@ const extensions: Field[] = ['一', '二', '三', '四', '五'].map((number, ind
   label: `扩展属性${number}`,
 }))
 
-/** Customers and suppliers. */
 /** Bills look up here whether a partner is still in use; one that is new since the last visit home is missing. */
-function keepKnown(partner: MasterRecord) {
-  const others = (storage.get<MasterRecord[]>('WLDW') ?? []).filter(({ id }) => id !== partner.id)
-  storage.set('WLDW', [...others, partner])
+function keepKnown(loaded: MasterRecord[]) {
+  const known = [...(storage.get<MasterRecord[]>('WLDW') ?? []), ...loaded]
+  storage.set('WLDW', [...new Map(known.map((partner) => [partner.id, partner])).values()])
 }
 
+/** Customers and suppliers. */
 export const partners: RecordKind = {
   title: '往来单位',
   menu: '往来单位',
@@ -73,10 +76,11 @@ export const partners: RecordKind = {
   phone: 'companyPhone',
   isStopped: ({ status }) => status !== '0',
   saved: 'addCompany',
-  openings: ['beginReceivable', 'beginPayable'],
+  notCopied: { beginReceivable: '0', beginPayable: '0', totalReceivable: '0', totalPayable: '0', status: '0' },
   pages: {
     editor: '/pages/wanglai_company/wanglai_company_info_add',
     view: '/pages/wanglai_company/wanglai_company_infos',
+    editorKey: 'companyId',
   },
   save: { add: ['POST', 'appAdd'], edit: ['PUT', 'edit'] },
   cards: [
@@ -89,10 +93,10 @@ export const partners: RecordKind = {
         { key: 'hmxCompanyTypeId', label: '单位类别', picker: category('selectCompanyTypeByAdd', 'companyadd') },
         { key: 'companyNumber', label: '单位编码' },
         { key: 'countyCode', label: '行政区划', control: 'region' },
-        { key: 'address', label: '详细地址', control: 'area', maxLength: 100 },
+        { key: 'address', label: '详细地址', control: 'area' },
         { key: 'companyUserName', label: '联系人' },
         { key: 'companyLandline', label: '联系电话' },
-        { key: 'companyPhone', label: '手机', control: 'digits', maxLength: 11 },
+        { key: 'companyPhone', label: '手机', control: 'numeric', maxLength: 11 },
         { key: 'sysUserId', label: '所属业务', picker: salesman },
         { key: 'accountBookDeptId', label: '所属部门', picker: department },
         { key: 'setPrice', label: '预设售价', options: dictionary('preset_selling_price') },
@@ -104,11 +108,11 @@ export const partners: RecordKind = {
       switch: 'companyInvoiceStatus',
       fields: [
         { key: 'depositBank', label: '开户银行' },
-        { key: 'bankCard', label: '银行账号', control: 'digits' },
+        { key: 'bankCard', label: '银行账号', control: 'numeric' },
         { key: 'bankName', label: '银行账户' },
         { key: 'taxNumber', label: '企业税号' },
         { key: 'invoiceAddress', label: '开票地址' },
-        { key: 'bankPhone', label: '电话', control: 'digits' },
+        { key: 'bankPhone', label: '电话', control: 'numeric' },
       ],
     },
     {
@@ -146,11 +150,11 @@ export const partners: RecordKind = {
           postAction('/hmxCompany/hmxCompany/batchEditCompanyType', { companyIds, companyTypeId }),
       },
     },
-    answer(partner) {
-      keepKnown(partner)
-      const { id, companyName, companyNumber } = partner
-      return { event: 'selectCompany', payload: { companyId: id, companyName, companyNumber } }
-    },
+    loaded: keepKnown,
+    answer: ({ id: companyId, companyName, companyNumber }, from) =>
+      from
+        ? { event: from, payload: { companyId, companyName } }
+        : { event: partnerEvent(openPages.value.at(-2)?.path), payload: { companyId, companyName, companyNumber } },
   },
 }
 

@@ -27,3 +27,12 @@ export function searchGoodsType(list: MasterRecord[], text: string, keys: string
     ),
   )
 }
+
+/** The found categories and all above them, in the order of the list. */
+export function withAncestors(found: MasterRecord[], list: MasterRecord[], parentKey: string): MasterRecord[] {
+  const parents = new Map(list.map((record) => [String(record.id), String(record[parentKey])]))
+  const kept = new Set(found.map(({ id }) => String(id)))
+  // A set also visits what is added to it on the way.
+  for (const id of kept) kept.add(parents.get(id) ?? id)
+  return list.filter(({ id }) => kept.has(String(id)))
+}

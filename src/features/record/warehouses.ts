@@ -36,7 +36,7 @@ export const warehouseTypes: CategoryKind = {
     sort: 'indexCode',
   },
   tapAnswers: false,
-  all: { id: '', name: '' },
+  findsWithAncestors: true,
   answer: (_from, wtId, wtName) => ({ event: 'warehouse_type_select', payload: { wtId, wtName } }),
 }
 

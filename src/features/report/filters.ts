@@ -1,5 +1,5 @@
 import { getAction } from '@/common/http/interface'
-import type { Option } from '@/features/record/kind'
+import type { Option } from '@/components/option'
 import type { usePage } from '@/platform/page'
 
 /** What reports and document lists are narrowed by. */

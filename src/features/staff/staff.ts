@@ -8,6 +8,7 @@ export interface Staff extends MasterRecord {
   id: string
   realname: string
   phone: string
+  password?: string
   userDeptId: string
   deptName: string
   postName: string
