@@ -1,5 +1,5 @@
 import type { Column, ColumnGroup } from '@/common/columns/column'
-import type { Format } from './figures'
+import { formatAmong, wordsOfLines, type Format } from './figures'
 
 /**
  * The columns with which a page shows one record. They are stored for the account book, so that order, number
@@ -20,7 +20,6 @@ const marks: Record<string, Partial<Column>> = {
   custom: { sortable: 'custom' },
   fixed: { noModify: true },
 }
-const formats = ['price', 'unitPrice', 'number']
 
 const numbered = (props: string, owner: string): Column[] =>
   ['一', '二', '三', '四', '五'].map((number, index) => ({
@@ -46,11 +45,8 @@ export const extensions = {
   storehouse: () => numbered('storehouseExtendField', '仓库'),
 }
 
-const rowsOf = (text: string) =>
-  text
-    .split('\n')
-    .map((row) => row.trim().split(/\s+/))
-    .filter(([title]) => title)
+/** Those of a bill's line, of its goods, its bill, its partner and its warehouse, in the order that all pages keep. */
+export const allExtensions = () => Object.values(extensions).flatMap((columns) => columns())
 
 function markedColumn([title, props, ...given]: string[]): Column {
   const special = given.map((mark) => marks[mark] ?? (mark.endsWith('px') ? { cellWidth: mark } : {}))
@@ -59,14 +55,14 @@ function markedColumn([title, props, ...given]: string[]): Column {
 
 const formatsOf = (text: string) =>
   Object.fromEntries(
-    rowsOf(text).flatMap(([, props, ...given]) => {
-      const format = given.find((mark) => formats.includes(mark))
-      return format ? [[props, format as Format]] : []
+    wordsOfLines(text).flatMap(([, props, ...given]) => {
+      const format = formatAmong(given)
+      return format ? [[props, format]] : []
     }),
   )
 
 export const columns = (text: string, ...added: Column[][]): DetailColumns<Column> => ({
-  list: [...rowsOf(text).map(markedColumn), ...added.flat()],
+  list: [...wordsOfLines(text).map(markedColumn), ...added.flat()],
   formats: formatsOf(text),
 })
 

@@ -9,14 +9,16 @@ import {
   getYear,
 } from '@/common/utils/dateFormatter'
 import type { AccountBook } from '@/common/utils/session'
-import type { DateRange } from '@/common/utils/util'
 import { storage } from '@/platform/storage'
+import type { Choice } from './filter'
 
 /** The times that every report and list offers. What a week or a year is differs a little among them. */
 
-export const datePresets = ['今日', '本周', '本月', '本年', '去年', '当前账期', '自定义']
+const datePresets = ['今日', '本周', '本月', '本年', '去年', '当前账期', '自定义']
 export const thisMonth = 2
-export const ownDates = 6
+const ownDates = 6
+
+export const presetOptions = datePresets.map((text, preset) => ({ value: String(preset), text }))
 
 export interface DateRules {
   week?: 'monday' | 'sunday'
@@ -26,11 +28,8 @@ export interface DateRules {
   since?: 'period' | 'opening'
 }
 
-/** The dates of a preset, counted on the day of the call; own dates have none of their own. */
-export function presetRange(
-  preset: number,
-  { week = 'monday', wholeYear, since = 'period' }: DateRules = {},
-): DateRange {
+/** A preset with its dates, counted on the day of the call; own dates have none of their own. */
+export function presetChoice(preset: number, { week = 'monday', wholeYear, since = 'period' }: DateRules = {}): Choice {
   const today = getTodayDate()
   const weekday = new Date().getDay()
   const opened = storage.get<AccountBook>('account_book_info')?.enableDate || today
@@ -43,5 +42,13 @@ export function presetRange(
     [since === 'period' ? getCurrentPeriodStartDate() : opened, today],
   ]
   const [startDate, endDate] = ranges[preset]
-  return { startDate, endDate }
+  return { value: String(preset), text: datePresets[preset], range: { startDate, endDate } }
 }
+
+/** A time after the user has chosen another preset. Own dates begin as those that stood there. */
+export const withPreset = (choice: Choice, preset: number, rules?: DateRules): Choice => ({
+  ...choice,
+  ...(preset === ownDates ? { value: String(preset), text: datePresets[preset] } : presetChoice(preset, rules)),
+})
+
+export const hasOwnDates = (choice?: Choice) => choice?.value === String(ownDates) && !choice.off

@@ -1,8 +1,7 @@
-import type { Data, Method } from '@/common/http/interface'
+import type { Method } from '@/common/http/interface'
 import type { Params } from '@/platform/stack'
-import type { Format } from './figures'
-import type { Filter } from './filters'
-import type { DateKeys } from './state'
+import type { Figure } from './figures'
+import type { Choices, Filter, Query } from './filter'
 
 /** A row of a report as the server sends it. */
 export interface ReportRow {
@@ -10,40 +9,70 @@ export interface ReportRow {
   [field: string]: unknown
 }
 
-export interface Figure {
-  label: string
-  field: string
-  format?: Format
+export interface Search {
+  placeholder: string
+  /** The text goes out under each of the keys. */
+  keys: string[]
+  /** What else the request carries for a text. */
+  also?(text: string): Query
+  /** Beside its button, a pause in typing starts the search, or leaving the box. */
+  on?: 'pause' | 'blur'
 }
 
-/** A list of the server and what narrows it. */
+export interface Totals {
+  /** For the bar at the foot; a page that shows its totals elsewhere names none. */
+  figures?: Figure[]
+  /** Asked beside every page of rows, in the same way. */
+  path?: string
+  /** What that request carries, where it is not all that the rows are asked with. */
+  query?(query: Query): Query
+  /** Without a path the totals stand in the reply with the rows. */
+  read?(result: { records: ReportRow[] } & ReportRow): ReportRow | undefined
+}
+
+/** A list of the server and what narrows it. A filter may stand both in the bar and in the panel. */
 export interface ListDefinition {
-  request: { method: Method; path: string; fixed?: Data }
-  /** The text goes out under each of the keys. */
-  search?: { placeholder: string; keys: string[] }
-  dates?: DateKeys
-  filters: Filter[]
-  /** What the user leaves in the panel stays there. Of it these filters count from the next load on, the others with 查询. */
-  panelKeeps?: string[]
-  /** Asked with the same filters beside each first page. */
-  totals?: { path: string; figures: Figure[] }
+  request: { method: Method; path: string; fixed?: Query | (() => Query) }
+  search?: Search
+  /** Above the list, where a choice counts at once. */
+  bar?: Filter[]
+  /** In the panel, where choices count with 查询. */
+  panel?: Filter[]
+  /** What is left in a closed panel stays chosen, though only its direct filters count before the next 查询. */
+  panelKeeps?: boolean
+  /** The rows of a page as they are shown, where some are changed or left out. */
+  prepare?(rows: ReportRow[], choices: Choices): ReportRow[]
+  totals?: Totals
+}
+
+export interface CardDefinition {
+  /** The first of these fields that is filled. */
+  title: string[]
+  /** The field whose text stands beside the title as a status. */
+  state?: string
+  figures: Figure[]
 }
 
 /** What a report has of its own. */
 export interface ReportDefinition extends ListDefinition {
-  title: string
-  card: {
-    /** The first of these fields that is filled. */
-    title: string[]
-    figures: Figure[]
-  }
-  /** The page of a single row. */
-  row?: { page: string; params?: Params }
+  /** Where it is not the title of the page. */
+  title?: string
+  card: CardDefinition
+  /** The page of a single row, which is handed the row as `item`. */
+  row?: { page: string; params?(record: ReportRow, query: Query): Params }
 }
 
-/** One of several ways in which a report sums up. The user sees those whose menu he may open. */
+/** One of several ways in which a report sums up. */
 export interface ReportView extends ReportDefinition {
-  menu: string
+  title: string
   /** Under which the report tab opens this view. */
-  id: number
+  id?: number
+  /** The view is offered only to those who may open this menu. */
+  menu?: string
 }
+
+export const reportFolder = '/pages/baobiao/ReportClassification'
+
+/** What most lists of bills are searched by. */
+export const billSearch = '请输入单据编号\\往来单位名称\\关键字\\拼音码'
+export const goodsSearch = '请输入商品名称\\条码\\编码\\规格\\拼音码'

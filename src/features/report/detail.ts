@@ -1,23 +1,39 @@
+import type { Column } from '@/common/columns/column'
+import { getAction } from '@/common/http/interface'
+import { showToastNoIcon } from '@/common/utils/util'
+import type { Action } from '@/components/ActionBar.vue'
+import { toBillDetail } from '@/features/bill/open'
 import { usePage } from '@/platform/page'
-import { defineComponent, h } from 'vue'
+import { defineComponent, h, shallowRef } from 'vue'
 import type { DetailColumns } from './columns'
-import type { ReportRow } from './definition'
+import type { CardDefinition, ReportRow } from './definition'
 import DetailPage from './DetailPage.vue'
 
 /** A page that shows one record. */
 export interface DetailDefinition {
-  /** Under which the arrangement of the columns is kept. */
-  table: string
+  /** Under which the arrangement of the columns is kept; without one the columns are fixed. */
+  table?: string
   heading?: string
   columns: DetailColumns
+  /** The record, where it is not the row that the page was handed. */
+  read?(params: RecordParams): ReportRow | Promise<ReportRow | undefined>
+  /** A line of the page where it is not the usual one; nothing leaves it out. */
+  fact?(usual: Fact, column: Column, record: ReportRow): Fact | undefined
+  /** The record's lines under its fields. */
+  lists?(record: ReportRow): LineList[]
   /** Where the record leads, and what can be done with it. */
-  buttons?(record: ReportRow, page: RecordPage): RecordButton[]
+  buttons?(record: ReportRow, page: RecordPage): Action[]
 }
 
-export interface RecordButton {
+export interface Fact {
+  label: string
   text: string
-  quiet?: boolean
-  run(): void
+}
+
+export interface LineList {
+  title: string
+  lines: ReportRow[]
+  card: CardDefinition
 }
 
 export interface RecordParams {
@@ -26,19 +42,41 @@ export interface RecordParams {
   id?: string
   /** "transfer" where another bill looks for one to take over. */
   from?: string
+  [more: string]: unknown
 }
 
 export type RecordPage = ReturnType<typeof usePage<RecordParams>>
 
-export const detailPage = (definition: DetailDefinition) =>
+export const closeButton = (page: RecordPage, text = '关闭'): Action => ({
+  text,
+  tone: 'quiet',
+  run: () => page.back(),
+})
+
+export const billButton = (type: unknown, id: unknown): Action => ({
+  text: '查看单据',
+  run: () => toBillDetail(type, id),
+})
+
+/** A record of the server by its id; without one the user has been told why. */
+export async function fetchRecord(path: string, id?: string): Promise<ReportRow | undefined> {
+  const { success, code, message, result } = await getAction<ReportRow | null>(path, { id })
+  if (success ?? code === 200) return result ?? {}
+  showToastNoIcon(message || '获取数据失败')
+}
+
+/** A page whose columns depend on what it was opened with is given a way to choose them. */
+export const detailPage = (given: DetailDefinition | ((params: RecordParams) => DetailDefinition)) =>
   defineComponent(() => {
-    const { item } = usePage<RecordParams>().params
-    return () => h(DetailPage, { definition, record: item })
+    const { params } = usePage<RecordParams>()
+    const definition = typeof given === 'function' ? given(params) : given
+    const record = shallowRef<ReportRow>({})
+    const read = definition.read ? definition.read(params) : params.item
+    if (read instanceof Promise) read.then((found) => (record.value = found ?? {}))
+    else record.value = read ?? {}
+    return () => h(DetailPage, { definition, record: record.value })
   })
 
 /** For the rows of a report that sums up in several ways, each with its own columns. Reports spell the key both ways. */
 export const detailViews = (views: DetailDefinition[]) =>
-  defineComponent(() => {
-    const { item, Index = 0, index = Index } = usePage<RecordParams & { Index?: number; index?: number }>().params
-    return () => h(DetailPage, { definition: views[index], record: item })
-  })
+  detailPage(({ Index = 0, index = Index }) => views[Number(index)])

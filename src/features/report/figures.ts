@@ -1,11 +1,51 @@
 import { hiddenFigure } from '@rules/exact'
-import { formatNumber, formatPrice, formatUnitPrice } from '@/common/utils/numbers'
+import { formatNumber, formatPrice, formatUnitPrice, yuan } from '@/common/utils/numbers'
 
 /** How reports write what the server sends. */
 
-export type Format = 'price' | 'unitPrice' | 'number'
+const formats = {
+  price: formatPrice,
+  unitPrice: formatUnitPrice,
+  number: formatNumber,
+  percent: (value: unknown) => `${value || 0}%`,
+}
 
-const formats = { price: formatPrice, unitPrice: formatUnitPrice, number: formatNumber }
+export type Format = keyof typeof formats
+
+export const formatAmong = (marks: string[]) => marks.find((mark): mark is Format => mark in formats)
 
 export const shownFigure = (value: unknown, format?: Format): string =>
   value === hiddenFigure || !format ? String(value ?? '') : formats[format](value)
+
+/** A field of a row with its label, on a card or in the totals. */
+export interface Figure {
+  label: string
+  field: string
+  format?: Format
+  /** The one figure of a card that counts most. */
+  lead?: boolean
+  /** In place of the field in its format. */
+  text?(row: Record<string, unknown>): string
+}
+
+export const wordsOfLines = (text: string): string[][] =>
+  text
+    .split('\n')
+    .map((line) => line.trim().split(/\s+/))
+    .filter(([first]) => first)
+
+/** Each line names a label and a field, and may add a format and `lead`. */
+export const figures = (text: string, ...added: Figure[]): Figure[] => [
+  ...wordsOfLines(text).map(([label, field, ...marks]) => ({
+    label,
+    field,
+    format: formatAmong(marks),
+    lead: marks.includes('lead'),
+  })),
+  ...added,
+]
+
+export function figureText({ field, format, text }: Figure, row: Record<string, unknown>): string {
+  if (text) return text(row)
+  return format === 'price' || format === 'unitPrice' ? yuan(row[field], formats[format]) : shownFigure(row[field], format)
+}

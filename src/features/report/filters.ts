@@ -1,174 +1,151 @@
-import { getAction } from '@/common/http/interface'
-import type { Option } from '@/components/option'
-import type { usePage } from '@/platform/page'
+import { sysConfig } from '@/common/utils/session'
+import type { DateRange } from '@/common/utils/util'
+import { billKinds } from '@rules/bill/kinds'
+import { presetChoice, thisMonth, type DateRules } from './dates'
+import { ticked, type Choice, type ChooseFilter, type Filter, type Options, type Picker, type Query } from './filter'
+import * as sources from './sources'
 
-/** What reports and document lists are narrowed by. */
+/** The filters of reports and document lists. Each is given the key under which the request carries it. */
 
-export type { Option }
+const plain = (key: string) => (choice?: Choice) => ({ [key]: choice?.value ?? '' })
 
-interface Place {
-  /** In the request. */
-  key: string
-  label: string
-  /** Above the list, where a choice counts at once. */
-  bar?: boolean
-  /** Not in the panel "更多筛选". */
-  barOnly?: boolean
-  /** What goes into the request in place of the chosen value. */
-  send?(value: string): unknown
+/** The same filter with another value in the request; the empty text stands for no choice. */
+export const sending = <F extends Filter>(filter: F, send: (value: string) => unknown): F => ({
+  ...filter,
+  fields: (choice) => ({ [filter.key]: send(choice?.value ?? '') }),
+})
+
+/** The same filter with further keys in the request. */
+export const also = <F extends Filter>(filter: F, more: (choice?: Choice) => Query): F => ({
+  ...filter,
+  fields: (choice) => ({ ...filter.fields(choice), ...more(choice) }),
+})
+
+interface Period extends DateRules {
+  /** The days travel with their first and last second. */
+  withTime?: boolean
 }
 
-export type Filter = Place &
-  (
-    | { control: 'choose'; options: Option[] | (() => Promise<Option[]>); start?: string }
-    | { control: 'pick'; pick(page: ReturnType<typeof usePage>): Promise<Option | undefined> }
-    | { control: 'type' }
-    | { control: 'tick'; start: () => boolean }
-    /** Several kinds, of which one at least stays ticked. */
-    | { control: 'kinds'; options: Option[] }
-  )
-
-type More = Partial<Pick<Place, 'label' | 'bar' | 'barOnly' | 'send'>>
-
-async function listFrom(path: string, name: string, isOffered = (_record: Record<string, unknown>) => true) {
-  const { success, result } = await getAction<Record<string, unknown>[] | null>(path, {})
-  const records = success ? (result ?? []) : []
-  return records.filter(isOffered).map((record) => ({ value: String(record.id), text: String(record[name]) }))
-}
-
-const warehouses = () =>
-  listFrom('/hmxStorehouse/hmxStorehouse/queryListByPole', 'storehouseName', ({ status }) => Boolean(status))
-const handlers = () => listFrom('/dept/hmxAccountBookDept/getAllDeptUsers', 'realname')
-
-export const warehouse = (key: string, more: More = {}): Filter => ({
-  key,
-  label: '仓库',
-  control: 'choose',
-  options: warehouses,
-  ...more,
-})
-
-const moneyAccounts = () => listFrom('/hmxBank/hmxBank/listNoPage', 'bankName')
-
-export const moneyAccount = (key: string, more: More = {}): Filter => ({
-  key,
-  label: '资金账户',
-  control: 'choose',
-  options: moneyAccounts,
-  ...more,
-})
-
-export const handler = (key: string, more: More = {}): Filter => ({
-  key,
-  label: '经手人',
-  control: 'choose',
-  options: handlers,
-  ...more,
-})
-
-const answer = 'filter'
-const ask = <Answer>(page: ReturnType<typeof usePage>, path: string, params = {}) =>
-  page.ask<[Answer]>(path, { ...params, isSelect: 'true', from: answer }, answer)
-
-export const partner = (key: string, more: More = {}): Filter => ({
-  key,
-  label: '往来单位',
-  control: 'pick',
-  async pick(page) {
-    const given = await ask<{ companyId: string; companyName: string }>(page, '/pages/wanglai_company/wanglai_company')
-    return given && { value: given[0].companyId, text: given[0].companyName }
-  },
-  ...more,
-})
-
-export const partnerCategory = (key: string, more: More = {}): Filter => ({
-  key,
-  label: '往来单位类别',
-  control: 'pick',
-  async pick(page) {
-    const path = '/pages/wanglai_company/wanglai_company_type'
-    const given = await ask<{ companyTypeId: string; companyTypeName: string }>(page, path)
-    if (!given) return
-    const [{ companyTypeId, companyTypeName }] = given
-    return Number(companyTypeId) ? { value: companyTypeId, text: companyTypeName } : { value: '', text: '全部' }
-  },
-  ...more,
-})
-
-export const goods = (key: string, more: More & { only?: object } = {}): Filter => {
-  const { only, ...place } = more
+export function period(from: string, to: string, { withTime, ...rules }: Period = {}): Filter {
+  const bounds = ({ startDate, endDate }: DateRange) =>
+    withTime ? { [from]: `${startDate} 00:00:00`, [to]: `${endDate} 23:59:59` } : { [from]: startDate, [to]: endDate }
   return {
+    key: from,
+    label: '查询日期',
+    control: 'period',
+    rules,
+    start: () => presetChoice(thisMonth, rules),
+    fields: (choice) => bounds(choice!.range!),
+  }
+}
+
+/** A second time, such as that of the delivery, which counts only when the user switches it on. */
+export function duePeriod(from: string, to: string, label: string, rules: DateRules = { wholeYear: true }): Filter {
+  const { start, fields } = period(from, to, rules)
+  return {
+    key: from,
+    label,
+    control: 'period',
+    rules,
+    optional: true,
+    direct: true,
+    start: () => ({ ...start!()!, off: true }),
+    fields: (choice) => (choice?.off ? { [from]: '', [to]: '' } : fields(choice)),
+  }
+}
+
+const chooser =
+  (name: string, options: Options, pick?: Picker) =>
+  (key: string, label = name): ChooseFilter => ({
     key,
-    label: '商品名称',
-    control: 'pick',
-    async pick(page) {
-      const given = await ask<{ id: string; goodsName: string }>(page, '/pages/goods_info/goods_list_select', only)
-      return given && { value: given[0].id, text: given[0].goodsName }
-    },
-    ...place,
-  }
-}
+    label,
+    control: 'choose',
+    options,
+    pick,
+    all: '全部',
+    fields: plain(key),
+  })
 
-/** Where the server looks for the goods by its name. */
-export const goodsByName = (key: string): Filter => {
-  const filter = goods(key) as Extract<Filter, { control: 'pick' }>
-  return {
-    ...filter,
-    async pick(page) {
-      const picked = await filter.pick(page)
-      return picked && { value: picked.text, text: picked.text }
-    },
-  }
-}
-
-export const goodsCategory = (key: string, more: More = {}): Filter => ({
-  key,
-  label: '商品类别',
-  control: 'pick',
-  async pick(page) {
-    const given = await ask<{ goodsTypeId: string; goodsTypeName: string }>(page, '/pages/goods_info/goods_type')
-    return given && { value: given[0].goodsTypeId, text: given[0].goodsTypeId ? given[0].goodsTypeName : '' }
-  },
-  ...more,
+export const oneOf = (key: string, label: string, options: [value: string, text: string][], all = '全部') => ({
+  ...chooser(
+    label,
+    options.map(([value, text]) => ({ value, text })),
+  )(key),
+  all,
 })
 
-const statuses = [
-  { value: '5', text: '已审核' },
-  { value: '0', text: '未审核' },
-  { value: '10', text: '已作废' },
-  { value: '20', text: '已红冲' },
-]
+export const warehouse = chooser('仓库', sources.warehouses)
+export const handler = chooser('经手人', sources.handlers)
+export const department = chooser('部门', sources.departments)
+export const moneyAccount = chooser('资金账户', sources.moneyAccounts)
+export const carrier = chooser('物流公司', sources.carriers)
+export const partner = chooser('往来单位', sources.partners, sources.pickPartner)
+export const partnerCategory = chooser('往来单位类别', sources.partnerCategories, sources.pickPartnerCategory)
+/** A partner category that is sent together with all below it. */
+export const partnerBranch = chooser('往来单位类别', sources.partnerBranches, sources.pickPartnerBranch)
+export const goodsCategory = chooser('商品类别', sources.goodsCategories, sources.pickGoodsCategory)
+export const inboundType = chooser('入库类型', sources.otherTypes(1), sources.pickOtherType('25'))
+export const outboundType = chooser('出库类型', sources.otherTypes(2), sources.pickOtherType('26'))
 
-export const billStatuses = (key: string, more: More = {}): Filter => ({
-  key,
-  label: '单据状态',
-  control: 'choose',
-  options: statuses,
-  send: (value) => value || '5,0,10,20',
-  ...more,
-})
+const goodsChooser = (only?: object) => chooser('商品名称', sources.firstGoods(only), sources.pickGoods(only))
+export const goods = goodsChooser()
+export const serialGoods = goodsChooser({ onlySerialNumbers: '1' })
+export const colorSizeGoods = goodsChooser({ specialFunctionType: '1' })
 
-export const typed = (key: string, label: string): Filter => ({ key, label, control: 'type' })
+/** Beside its id the request carries what the filter shows. */
+export const withName = (filter: ChooseFilter, key: string, none = filter.label) =>
+  also(filter, (choice) => ({ [key]: choice?.value ? choice.text : none }))
 
-export const tick = (key: string, label: string, start = () => false): Filter => ({
-  key,
-  label,
-  control: 'tick',
-  start,
-  send: Boolean,
-})
-export const hide = (key: string, label: string) => tick(key, label, () => true)
+export const billStatus = (key: string) =>
+  oneOf(key, '单据状态', [
+    ['5', '已审核'],
+    ['0', '未审核'],
+    ['10', '已作废'],
+    ['20', '已红冲'],
+  ])
 
-export const kinds = (key: string, options: Option[]): Filter => ({
+/** Without a choice the request names every status. */
+export const billStatuses = (key: string) => sending(billStatus(key), (value) => value || '5,0,10,20')
+
+export const execution = (key: string) =>
+  oneOf(key, '执行状态', [
+    ['0', '未完成'],
+    ['1', '已完成'],
+    ['2', '已终止'],
+  ])
+
+const kindsOf = (types: number[]) => types.map((type) => ({ value: String(type), text: billKinds[type].name }))
+
+/** One of the kinds of bills that move money. */
+export const billType = chooser('单据类型', kindsOf([1, 2, 3, 4, 5, 6, 7, 8, 14, 15, 19, 20, 27, 28, 29, 30, 31, 35]))
+
+export const kinds = (key: string, types: number[]): Filter => ({
   key,
   label: '统计范围',
   control: 'kinds',
-  options,
-  bar: true,
+  options: kindsOf(types),
+  start: () => ({ value: types.join(), text: '' }),
+  fields: plain(key),
 })
 
-export const salesKinds: Option[] = [
-  { value: '6', text: '销售出库单' },
-  { value: '7', text: '销售退货单' },
-  { value: '8', text: '销售换货单' },
-]
+export const typed = (key: string, label = '单据编号'): Filter => ({
+  key,
+  label,
+  control: 'type',
+  direct: true,
+  fields: plain(key),
+})
+
+export const tick = (key: string, label: string, starts = () => false): Filter => ({
+  key,
+  label,
+  control: 'tick',
+  direct: true,
+  start: () => (starts() ? ticked : undefined),
+  fields: (choice) => ({ [key]: Boolean(choice) }),
+})
+
+export const hideReversed = (key: string, starts = true) => tick(key, '隐藏红冲单据', () => starts)
+export const hideVoided = (key: string, starts = true) => tick(key, '隐藏作废单据', () => starts)
+export const showZero = () => tick('showZero', '显示数量为0的记录', () => sysConfig().show_zero_record)
+export const byCategory = (key: string, of: string) => tick(key, `显示${of}类别的统计结果`)

@@ -1,5 +1,5 @@
-import { billDetail } from '@/features/report/billDetail'
-import { fundChange } from '@/features/report/heads'
+import { billDetail } from '@/features/documents/billDetail'
+import { fundChange } from '@/features/documents/heads'
 
 export default billDetail({
   type: 19,

@@ -1,5 +1,5 @@
-import { billDetail } from '@/features/report/billDetail'
-import { purchaseHead } from '@/features/report/heads'
+import { billDetail } from '@/features/documents/billDetail'
+import { purchaseHead } from '@/features/documents/heads'
 
 export default billDetail({
   type: 4,

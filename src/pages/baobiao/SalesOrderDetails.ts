@@ -1,5 +1,5 @@
 import { columns, extensions } from '@/features/report/columns'
-import { billDetail } from '@/features/report/billDetail'
+import { billDetail } from '@/features/documents/billDetail'
 
 const { order, company } = extensions
 

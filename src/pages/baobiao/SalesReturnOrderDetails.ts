@@ -1,5 +1,5 @@
-import { billDetail } from '@/features/report/billDetail'
-import { salesHead } from '@/features/report/heads'
+import { billDetail } from '@/features/documents/billDetail'
+import { salesHead } from '@/features/documents/heads'
 
 export default billDetail({
   type: 7,

@@ -1,5 +1,5 @@
-import { billDetail } from '@/features/report/billDetail'
-import { otherHead } from '@/features/report/heads'
+import { billDetail } from '@/features/documents/billDetail'
+import { otherHead } from '@/features/documents/heads'
 
 export default billDetail({
   type: 25,

@@ -1,8 +1,5 @@
-import { toBillDetail } from '@/features/bill/open'
-import { columns, extensions } from '@/features/report/columns'
-import { detailPage } from '@/features/report/detail'
-
-const { goods, order, line, company, storehouse } = extensions
+import { allExtensions, columns } from '@/features/report/columns'
+import { billButton, closeButton, detailPage } from '@/features/report/detail'
 
 export default detailPage({
   table: '商品序列号跟踪查询',
@@ -28,14 +25,10 @@ export default detailPage({
     单据备注 orderRemark
     明细备注 orderInfoRemark
     往来单位 hmxCompanyId_dictText`,
-    goods(),
-    order(),
-    line(),
-    company(),
-    storehouse(),
+    allExtensions(),
   ),
   buttons: ({ orderType, orderId }, page) => [
-    { text: '关闭', quiet: true, run: () => page.back() },
-    { text: '查看单据', run: () => toBillDetail(orderType, orderId) },
+    closeButton(page),
+    billButton(orderType, orderId),
   ],
 })

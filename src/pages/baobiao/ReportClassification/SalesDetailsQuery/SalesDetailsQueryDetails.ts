@@ -1,7 +1,5 @@
-import { columns, extensions } from '@/features/report/columns'
+import { allExtensions, columns } from '@/features/report/columns'
 import { detailPage } from '@/features/report/detail'
-
-const { goods, order, line, company, storehouse } = extensions
 
 export default detailPage({
   table: '销售明细查询',
@@ -43,10 +41,6 @@ export default detailPage({
     外部商品编码 outerGoodsNumber
     外部商品规格 outerGoodsSpecs
     外部单位 outerGoodsUnit`,
-    goods(),
-    order(),
-    line(),
-    company(),
-    storehouse(),
+    allExtensions(),
   ),
 })

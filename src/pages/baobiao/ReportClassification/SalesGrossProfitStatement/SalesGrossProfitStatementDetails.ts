@@ -1,7 +1,5 @@
-import { columns, extensions } from '@/features/report/columns'
+import { allExtensions, columns } from '@/features/report/columns'
 import { detailPage } from '@/features/report/detail'
-
-const { goods, order, line, company, storehouse } = extensions
 
 export default detailPage({
   table: '销售毛利明细',
@@ -37,10 +35,6 @@ export default detailPage({
     制单日期 createOrderDate
     备注 remark
     附记 postscript`,
-    goods(),
-    order(),
-    line(),
-    company(),
-    storehouse(),
+    allExtensions(),
   ),
 })

@@ -1,9 +1,6 @@
 import { billKinds } from '@rules/bill/kinds'
-import { toBillDetail } from '@/features/bill/open'
-import { columns, extensions } from '@/features/report/columns'
-import { detailPage } from '@/features/report/detail'
-
-const { goods, order, line, company, storehouse } = extensions
+import { allExtensions, columns } from '@/features/report/columns'
+import { billButton, closeButton, detailPage } from '@/features/report/detail'
 
 export default detailPage({
   table: '出入库明细查询',
@@ -32,17 +29,10 @@ export default detailPage({
     经手人 sysUserId_dictText 100px
     单价 price unitPrice sortable 100px
     税额 taxAmount price 100px`,
-    goods(),
-    order(),
-    line(),
-    company(),
-    storehouse(),
+    allExtensions(),
   ),
   buttons: ({ orderType_dictText, orderId }, page) => [
-    { text: '关闭', quiet: true, run: () => page.back() },
-    {
-      text: '查看单据',
-      run: () => toBillDetail(Object.values(billKinds).find(({ name }) => name === orderType_dictText)?.type, orderId),
-    },
+    closeButton(page),
+    billButton(Object.values(billKinds).find(({ name }) => name === orderType_dictText)?.type, orderId),
   ],
 })

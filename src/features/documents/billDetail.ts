@@ -2,8 +2,8 @@ import { billKinds } from '@rules/bill/kinds'
 import { toBillDetail } from '@/features/bill/open'
 import { billStatus } from '@rules/bill/types'
 import { showText } from '@/common/utils/toast'
-import type { ReportRow } from './definition'
-import { detailPage, type DetailDefinition } from './detail'
+import type { ReportRow } from '@/features/report/definition'
+import { detailPage, type DetailDefinition } from '@/features/report/detail'
 
 interface BillDetail extends Omit<DetailDefinition, 'buttons'> {
   type: number

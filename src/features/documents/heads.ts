@@ -1,4 +1,4 @@
-import { columns, extensions } from './columns'
+import { columns, extensions } from '@/features/report/columns'
 
 /** What is shown of the heads of bills, where several kinds show the same. */
 

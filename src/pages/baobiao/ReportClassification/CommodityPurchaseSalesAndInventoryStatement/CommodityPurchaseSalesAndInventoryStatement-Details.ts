@@ -1,17 +1,13 @@
-<script setup lang="ts">
-import { columns, extensions, groups, placed } from '@/features/report/columns'
-import type { DetailDefinition, RecordParams } from '@/features/report/detail'
-import DetailPage from '@/features/report/DetailPage.vue'
 import { showText } from '@/common/utils/toast'
-import { usePage } from '@/platform/page'
+import { columns, extensions, groups, placed } from '@/features/report/columns'
+import { reportFolder } from '@/features/report/definition'
+import { closeButton, detailPage } from '@/features/report/detail'
 
 /** What came and went of a goods, or of all goods of a category. */
-const { item } = usePage<RecordParams>().params
-const record = { goodsId_dictText: item.goodsName_dictText, ...item }
-
-const definition: DetailDefinition = {
+export default detailPage({
   table: '商品进销存表',
   heading: '详情',
+  read: ({ item }) => ({ goodsId_dictText: item.goodsName_dictText, ...item }),
   columns: groups(
     {
       props: 'spxx',
@@ -85,21 +81,16 @@ const definition: DetailDefinition = {
     { props: 'kzsx', label: '扩展属性', columns: columns('', extensions.goods()) },
   ),
   buttons: ({ goodsId, goodsId_dictText }, page) => [
-    { text: '关闭', quiet: true, run: () => page.back() },
+    closeButton(page),
     {
       text: '查看库存变动明细',
       run() {
         if (!goodsId) return showText('商品类别结果不能查看明细！')
-        page.open('/pages/baobiao/ReportClassification/WarehouseInventoryQuery/InventoryChangeDetails', {
+        page.open(`${reportFolder}/WarehouseInventoryQuery/InventoryChangeDetails`, {
           id: goodsId,
           goodsId_dictText,
         })
       },
     },
   ],
-}
-</script>
-
-<template>
-  <DetailPage :definition="definition" :record="record" />
-</template>
+})

@@ -1,5 +1,5 @@
 import { billKinds } from '@rules/bill/kinds'
-import type { ListDefinition, ReportRow } from './definition'
+import type { ListDefinition, ReportRow } from '@/features/report/definition'
 import {
   billStatuses,
   goodsByName,
@@ -12,7 +12,7 @@ import {
   warehouse,
   type Filter,
   type Option,
-} from './filters'
+} from '@/features/report/filters'
 
 /** Where bills are found again: one list for each kind, under the tabs of a domain. */
 

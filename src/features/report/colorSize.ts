@@ -1,0 +1,56 @@
+import { formatUnitPrice, yuan } from '@/common/utils/numbers'
+import { defineComponent, h } from 'vue'
+import ColorSizeDetails from './ColorSizeDetails.vue'
+import { columns, type DetailColumns } from './columns'
+import { reportFolder, type CardDefinition } from './definition'
+import { shownFigure } from './figures'
+import { colorSizeGoods, period } from './filters'
+import { reportList } from './reportList'
+
+/** Reports on goods that are kept by colour and size. They leave a figure blank that is 0. */
+
+const path = '/hmxGoods/colorSize'
+
+export const colorSizeCard = (priceLabel: string): CardDefinition => ({
+  title: ['goodsName'],
+  figures: [
+    { label: '总数量', field: 'total', lead: true, text: ({ total }) => (total ? shownFigure(total, 'number') : '') },
+    { label: '颜色', field: 'colorName' },
+    {
+      label: priceLabel,
+      field: 'price',
+      text: ({ price, unit }) => (price ? yuan(price, formatUnitPrice) : '') + (unit ? `/${unit}` : ''),
+    },
+  ],
+})
+
+export const colorSizeColumns = (priceLabel: string) =>
+  columns(`
+    商品名称 goodsName fixed
+    颜色 colorName fixed
+    商品编码 goodsNumber
+    商品规格 specs
+    ${priceLabel} price unitPrice
+    单位 unit
+    总数 total number`)
+
+/** What was sold or bought in a time. */
+export const colorSizeTrade = (trade: 'sale' | 'buy', page: string, priceLabel: string) =>
+  reportList({
+    request: { method: 'GET', path: `${path}/${trade}StatByColorSizeGoods` },
+    search: { placeholder: '请输入商品名称\\商品名称\\关键字搜索', keys: ['fuzzyQueryParam'] },
+    bar: [period('beginTime', 'endTime'), colorSizeGoods('goodsId')],
+    card: colorSizeCard(priceLabel),
+    totals: {
+      path: `${path}/${trade}CountTotalByColorSizeGoods`,
+      figures: [{ label: '合计数量', field: 'totalNumber', format: 'number' }],
+    },
+    row: {
+      page: `${reportFolder}/${page}/${page}Details`,
+      params: ({ goodsId }, { beginTime, endTime }) => ({ goodsId, beginTime, endTime, type: undefined }),
+    },
+  })
+
+/** The page of one goods, colour by colour; `action` is asked for the colours with all that the page was opened with. */
+export const colorSizeDetails = (table: string, action: string, shown: DetailColumns) =>
+  defineComponent(() => () => h(ColorSizeDetails, { table, path: `${path}/${action}`, columns: shown }))

@@ -1,0 +1,13 @@
+import type { Action } from '@/components/ActionBar.vue'
+import { showModal } from '@/platform/dialogs'
+import { reportFolder, type ReportRow } from './definition'
+import type { RecordPage } from './detail'
+
+/** Leads from a purchase order that is still open to the receipt that is made from it. */
+export const receiptButton = (item: ReportRow, page: RecordPage): Action => ({
+  text: '生成采购单',
+  run: () =>
+    item.status_dictText === '未完成'
+      ? page.open(`${reportFolder}/PurchaseOrderExecution/PurchaseOrderCreate`, { item })
+      : showModal({ content: '请先选择执行状态为\n未完成的订单！', confirmText: '确认', cancelText: '取消' }),
+})

@@ -1,0 +1,105 @@
+import { getAction, type Page } from '@/common/http/interface'
+import { storage } from '@/platform/storage'
+import type { Option, Picker } from './filter'
+
+/** Where filters get their choices: from lists of the server, and from the pages on which records are picked. */
+
+interface Listed {
+  id: string
+  [field: string]: unknown
+}
+
+async function read(path: string, query = {}): Promise<Listed[] | undefined> {
+  const { success, code, result } = await getAction<Listed[] | Page<Listed> | null>(path, query)
+  if (success || code === 200) return Array.isArray(result) ? result : (result?.records ?? [])
+}
+
+const named = (records: Listed[] = [], name: string): Option[] =>
+  records.map((record) => ({ value: String(record.id), text: String(record[name] ?? '') }))
+
+const listed = (path: string, name: string, query?: object) => async () => named(await read(path, query), name)
+
+export const handlers = listed('/dept/hmxAccountBookDept/getAllDeptUsers', 'realname')
+export const departments = listed('/dept/hmxAccountBookDept/getDeptByAbId', 'deptName')
+export const moneyAccounts = listed('/hmxBank/hmxBank/listNoPage', 'bankName')
+export const carriers = listed('/hmxExpress/hmxExpress/listNoPage', 'expressName')
+export const goodsCategories = listed('/hmxGoodsType/hmxGoodsType/typeList', 'goodsTypeName')
+
+export const firstGoods = (only?: object) =>
+  listed('/hmxGoods/hmxGoods/listYouHua', 'goodsName', { pageNo: 1, pageSize: 20, ...only })
+
+export const otherTypes = (type: 1 | 2) => listed('/hmxotherordertype/hmxOtherOrderType/list', 'description', { type })
+
+export async function warehouses() {
+  const all = await read('/hmxStorehouse/hmxStorehouse/queryListByPole')
+  return named(
+    all?.filter(({ status }) => status),
+    'storehouseName',
+  )
+}
+
+export async function partners() {
+  const all = await read('/hmxCompany/hmxCompany/listNoPage')
+  if (all) storage.set('WLDW', all)
+  return named(all, 'companyName')
+}
+
+/** The ids of the known partners that bear a text in their names; nothing when there are none. */
+export function partnersNamed(text: string): string | undefined {
+  const known = text ? named(storage.get<Listed[]>('WLDW'), 'companyName') : []
+  return known.flatMap((partner) => (partner.text.includes(text) ? partner.value : [])).join() || undefined
+}
+
+const partnerTree = '/hmxCompanyType/hmxCompanyType/childList'
+export const partnerCategories = listed(partnerTree, 'companyTypeName')
+
+/** Each category stands for its own id and for those of all below it. */
+export async function partnerBranches(): Promise<Option[]> {
+  const all = (await read(partnerTree)) ?? []
+  const branch = (id: string): string[] => [
+    id,
+    ...all.filter(({ pid }) => String(pid) === id).flatMap((child) => branch(String(child.id))),
+  ]
+  return named(all, 'companyTypeName').map(({ value, text }) => ({ value: branch(value).join(), text }))
+}
+
+const event = 'filter'
+
+/** An answer without an id chooses everything. */
+const picker =
+  (path: string, [id, name]: string[], params = {}): Picker =>
+  async (page) => {
+    const [answer] = (await page.ask<[Record<string, unknown>]>(path, { ...params, from: event }, event)) ?? []
+    if (!answer) return
+    const value = String(answer[id] ?? '')
+    return value && value !== '0' ? { value, text: String(answer[name]) } : { value: '', text: '全部' }
+  }
+
+export const pickPartner = picker('/pages/wanglai_company/wanglai_company', ['companyId', 'companyName'], {
+  isSelect: 'true',
+})
+export const pickPartnerCategory = picker('/pages/wanglai_company/wanglai_company_type', [
+  'companyTypeId',
+  'companyTypeName',
+])
+export const pickGoodsCategory = picker('/pages/goods_info/goods_type', ['goodsTypeId', 'goodsTypeName'])
+
+export const pickGoods = (only?: object) =>
+  picker('/pages/goods_info/goods_list_select', ['id', 'goodsName'], { isSelect: 'true', ...only })
+
+export const pickPartnerBranch: Picker = async (page) => {
+  const picked = await pickPartnerCategory(page)
+  if (!picked?.value) return picked
+  return (await partnerBranches()).find(({ value }) => value.split(',')[0] === picked.value) ?? picked
+}
+
+/** That page answers twice, once in the words of each side, and either answer names the type. */
+export const pickOtherType =
+  (buyType: '25' | '26'): Picker =>
+  async (page) => {
+    const [answer] =
+      (await page.ask<[Record<string, string>]>('/pages/stockManage/otherInType', { buyType, from: event }, event)) ??
+      []
+    const text = answer?.rkTypeName ?? answer?.ckTypeName
+    if (text) return { value: String(answer!.rkTypeId ?? answer!.ckTypeId), text }
+  }

@@ -1,0 +1,82 @@
+import { httpAction, type Reply } from '@/common/http/interface'
+import { latestOnly } from '@/common/http/latest'
+import type { Listed } from '@/components/paging'
+import { computed, shallowRef } from 'vue'
+import type { ListDefinition, ReportRow } from './definition'
+import { directChoices, firstChoices, queryOf, type Choices, type Query } from './filter'
+
+/** What a list is narrowed by, and its pages and totals as the server answers them. */
+export function useList(definition: () => ListDefinition, pageSize: () => number) {
+  const filters = computed(() => [...(definition().bar ?? []), ...(definition().panel ?? [])])
+  const first = firstChoices(filters.value)
+  const shown = shallowRef(first)
+  /** Only after a panel was left it differs from what is shown. */
+  const counting = shallowRef(first)
+  const searched = shallowRef('')
+  const sums = shallowRef<ReportRow>()
+
+  /** All pages of a list are asked for as its first one was. */
+  const query = shallowRef<Query>({})
+  let chosen = first
+  let size = pageSize()
+
+  function begin() {
+    const { request, search } = definition()
+    const text = searched.value
+    const asking = {
+      ...(typeof request.fixed === 'function' ? request.fixed() : request.fixed),
+      ...queryOf(filters.value, counting.value),
+      ...Object.fromEntries((search?.keys ?? []).map((key) => [key, text])),
+      ...search?.also?.(text),
+    }
+    // Totals that answered another question would stand under the new rows.
+    if (JSON.stringify(asking) !== JSON.stringify(query.value)) sums.value = undefined
+    query.value = asking
+    chosen = counting.value
+    size = pageSize()
+  }
+
+  const newest = latestOnly()
+  async function loadTotals(asking: Query) {
+    const { request, totals } = definition()
+    if (!totals?.path) return
+    const reply = await newest(httpAction<ReportRow | null>(request.method, totals.path, totals.query?.(asking) ?? asking))
+    if (reply?.success) sums.value = reply.result ?? {}
+  }
+
+  async function load(pageNo: number): Promise<Reply<Listed<ReportRow>>> {
+    if (pageNo === 1) begin()
+    const { request, totals, prepare } = definition()
+    const [asked, choices] = [query.value, chosen]
+    const asking = { ...asked, pageNo, pageSize: size }
+    loadTotals(asking)
+    const reply = await httpAction<Listed<ReportRow>>(request.method, request.path, asking)
+    const page = Array.isArray(reply.result) ? { records: reply.result, pages: pageNo } : reply.result
+    const records = page?.records ?? []
+    if (totals?.read && pageNo === 1 && asked === query.value) sums.value = totals.read({ ...page, records }) ?? {}
+    const result = { size, ...page, records: prepare?.(records, choices) ?? records }
+    return { ...reply, success: reply.success ?? reply.code === 200, result }
+  }
+
+  return {
+    shown,
+    searched,
+    sums,
+    query,
+    load,
+    apply: (choices: Choices) => void (shown.value = counting.value = choices),
+
+    leavePanel(left: Choices) {
+      const direct = directChoices(filters.value, left)
+      shown.value = definition().panelKeeps ? left : { ...shown.value, ...direct }
+      counting.value = { ...counting.value, ...direct }
+    },
+
+    /** The panel narrows the list in a way that the bar does not show. */
+    narrowed: computed(() => {
+      const { bar = [], panel = [] } = definition()
+      const hidden = panel.filter(({ key }) => !bar.some((filter) => filter.key === key))
+      return JSON.stringify(queryOf(hidden, counting.value)) !== JSON.stringify(queryOf(hidden, first))
+    }),
+  }
+}

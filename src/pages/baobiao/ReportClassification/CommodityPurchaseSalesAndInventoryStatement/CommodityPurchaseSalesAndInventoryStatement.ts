@@ -1,0 +1,29 @@
+import { goodsSearch, reportFolder } from '@/features/report/definition'
+import { figures } from '@/features/report/figures'
+import { byCategory, period, warehouse } from '@/features/report/filters'
+import { reportList } from '@/features/report/reportList'
+
+const dates = period('startDate', 'finishDate', { withTime: true, week: 'sunday' })
+const [category, store] = [{ ...goodsCategory('goodsTypeId'), direct: true }, warehouse('storehouseId')]
+const byCategories = { ...sending(byCategory('groupByGoodsTypeFlag', '商品'), (on) => (on ? '1' : '0')), direct: false }
+
+export default reportList({
+  title: '商品进销存表',
+  request: { method: 'GET', path: '/hmxStorehouseGoods/hmxStorehouseGoods/goodsOutSaleStore' },
+  search: { placeholder: goodsSearch, keys: ['keywords'], on: 'pause' },
+  bar: [dates, category, store],
+  panel: [dates, store, category, byCategories],
+  panelKeeps: true,
+  card: {
+    title: ['goodsId_dictText', 'goodsName_dictText'],
+    figures: figures(`
+      期末数量 finalNumber number lead
+      此前数量 beforeNumber number
+      采购数量 sumInNumber number
+      出库数量 sumOutNumber number`),
+  },
+  row: {
+    page: `${reportFolder}/CommodityPurchaseSalesAndInventoryStatement/CommodityPurchaseSalesAndInventoryStatement-Details`,
+    params: ({ goodsId }) => ({ isGroupByGoodsType: goodsId ? undefined : 'true' }),
+  },
+})

@@ -1,0 +1,3 @@
+import { orderStatisticsDetails, purchaseWords } from '@/features/report/orderStatistics'
+
+export default orderStatisticsDetails(purchaseWords)
