@@ -1,9 +1,10 @@
 import { expect } from 'vitest'
 import { test, type Phone } from './harness'
 
-const titles = async ({ page }: Phone) => new Set(await page.locator('h3:visible').allInnerTexts())
+const titles = async ({ page }: Phone) =>
+  new Set((await page.locator('.list-row .name:visible').allInnerTexts()).map((name) => name.trim()))
 
-test('what is chosen on another page narrows the list, and goes again with the mark beside it', async ({ phone }) => {
+test('what is chosen on another page narrows the list, until everything is chosen again', async ({ phone }) => {
   await phone.signIn()
   const { page } = phone
   await phone.open('pages/baobiao/SummaryOfSalesOrders')
@@ -13,8 +14,8 @@ test('what is chosen on another page narrows the list, and goes again with the m
   expect((await titles(phone)).size).toBeGreaterThan(1)
 
   const panel = page.locator('.panel:visible')
-  await page.getByLabel('更多筛选').click()
-  await panel.getByText('请选择').click()
+  await page.getByRole('button', { name: '更多筛选' }).click()
+  await panel.getByLabel('查找客户').click()
   await page.getByPlaceholder('请输入单位名称').fill('老街')
   await page.keyboard.press('Enter')
   await page.getByText('老街水暖店', { exact: true }).last().click()
@@ -22,8 +23,9 @@ test('what is chosen on another page narrows the list, and goes again with the m
   await phone.settles()
   expect(await titles(phone)).toEqual(new Set(['老街水暖店']))
 
-  await page.getByLabel('更多筛选').click()
-  await panel.getByLabel('清除').click()
+  await page.getByRole('button', { name: '更多筛选' }).click()
+  await panel.getByRole('button', { name: /^客户/ }).click()
+  await page.getByRole('button', { name: '全部', exact: true }).click()
   await panel.getByRole('button', { name: '查询', exact: true }).click()
   await phone.settles()
   expect((await titles(phone)).size).toBeGreaterThan(1)
@@ -34,7 +36,7 @@ test('a list that was not loaded shows nothing old, and is asked for again from 
   const { page } = phone
   await phone.open('pages/baobiao/ReportClassification/WarehouseInventoryQuery/WarehouseInventoryQuery')
   await phone.settles()
-  const rows = page.locator('button.stock:visible')
+  const rows = page.locator('.list-row:visible')
   expect(await rows.count()).toBeGreaterThan(1)
 
   await page.route('**/storehouseGoods2*', (route) => route.abort())

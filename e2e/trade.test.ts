@@ -45,7 +45,7 @@ async function stockOf(phone: Phone, name: string): Promise<number> {
   await phone.page.getByPlaceholder('请输入商品名称').last().fill(name)
   await phone.page.keyboard.press('Enter')
   await phone.settles()
-  return parseFloat(await phone.page.locator('button.stock:visible', { hasText: name }).locator('b').innerText())
+  return parseFloat(await phone.page.locator('.list-row:visible', { hasText: name }).locator('b').innerText())
 }
 
 test('what is bought lies in the warehouse, and what is sold is gone from it and owed', async ({ phone }) => {

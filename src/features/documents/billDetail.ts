@@ -1,9 +1,8 @@
 import { billKinds } from '@rules/bill/kinds'
-import { toBillDetail } from '@/features/bill/open'
 import { billStatus } from '@rules/bill/types'
 import { showText } from '@/common/utils/toast'
 import type { ReportRow } from '@/features/report/definition'
-import { detailPage, type DetailDefinition } from '@/features/report/detail'
+import { billButton, detailPage, type DetailDefinition } from '@/features/report/detail'
 
 interface BillDetail extends Omit<DetailDefinition, 'buttons'> {
   type: number
@@ -28,10 +27,10 @@ export const billDetail = ({ type, choosable, ...definition }: BillDetail) =>
     ...definition,
     buttons(record, page) {
       const { id, from } = page.params
-      if (!choosable || from !== 'transfer') return [{ text: '查看单据', run: () => toBillDetail(type, id) }]
+      if (!choosable || from !== 'transfer') return [billButton(type, id)]
       return [
         // Between this page and the bill that asked lies the list of bills.
-        { text: '关闭', quiet: true, run: () => page.back(2) },
+        { text: '关闭', tone: 'quiet', run: () => page.back(2) },
         {
           text: '选择单据',
           run() {

@@ -1,18 +1,26 @@
-import { billKinds } from '@rules/bill/kinds'
-import type { ListDefinition, ReportRow } from '@/features/report/definition'
+import { yuan } from '@/common/utils/numbers'
+import { billSearch, type ListDefinition, type ReportRow } from '@/features/report/definition'
+import { figures, type Figure } from '@/features/report/figures'
+import type { Filter } from '@/features/report/filter'
 import {
-  billStatuses,
-  goodsByName,
+  billStatus,
+  execution,
+  goods,
   goodsCategory,
   handler,
-  hide,
+  hideReversed,
+  hideVoided,
   moneyAccount,
+  oneOf,
   partner,
+  period,
+  sending,
   typed,
   warehouse,
-  type Filter,
-  type Option,
+  withName,
 } from '@/features/report/filters'
+import { partnersNamed } from '@/features/report/sources'
+import { billKinds } from '@rules/bill/kinds'
 
 /** Where bills are found again: one list for each kind, under the tabs of a domain. */
 
@@ -38,29 +46,35 @@ export interface Domain {
   tabs: (DocumentTab | PlainTab)[]
 }
 
-const choose = (key: string, label: string, options: [value: string, text: string][]): Filter => ({
-  key,
-  label,
-  control: 'choose',
-  options: options.map(([value, text]): Option => ({ value, text })),
-  bar: true,
+const firstOf = (row: ReportRow, fields: string[]) =>
+  fields.map((field) => row[field]).find((value) => value != null && value !== '')
+
+const amounts = ['billAccount', 'allPrice', 'orderAllPrice', 'purchaseOrderPrice', 'changeMoney', 'feeMoney']
+
+/** What a row shows, whatever its kind calls it. */
+export const summaryOfRow = (row: ReportRow) => ({
+  date: firstOf(row, ['createOrderDate', 'createTime', 'commitTime']),
+  title: firstOf(row, ['companyId_dictText', 'hmxCompanyId_dictText', 'goodsName', 'billType_dictText']),
+  number: firstOf(row, ['billNumber', 'orderNumber']),
+  amount: firstOf(row, amounts),
 })
 
-const execution = (key: string) =>
-  choose(key, '执行状态', [
-    ['0', '未完成'],
-    ['1', '已完成'],
-    ['2', '已终止'],
-  ])
-const collection = choose('collectionState', '收款状态', [
+const count: Figure = { label: '共', field: 'totalCount', text: ({ totalCount }) => `${totalCount ?? 0}笔` }
+const amount: Figure = {
+  label: '',
+  field: 'billAccount',
+  text: (sums) => yuan(['purchaseOrderPrice', ...amounts, 'sumPrice'].map((field) => sums[field]).find(Boolean)),
+}
+
+const collection = oneOf('collectionState', '收款状态', [
   ['1', '已收款'],
   ['0', '未收款'],
 ])
 const closing = (label: string, more: [string, string][] = []) =>
-  choose('closingStatus', label, [['2', '已结销'], ['0', '未结销'], ['1', '部分结销'], ...more])
+  oneOf('closingStatus', label, [['2', '已结销'], ['0', '未结销'], ['1', '部分结销'], ...more])
 
 /** A part of the number is enough. */
-const number: Filter = { ...typed('orderNumber', '单据编号'), send: (value) => `*${value}*` }
+const number: Filter = { ...sending(typed('orderNumber'), (value) => `*${value}*`), direct: false }
 
 interface Trade {
   type: number
@@ -72,38 +86,43 @@ interface Trade {
   states: string[]
 }
 
+/** Orders have paths of their own, so that no kind need be named. */
+const kindOf = (type: number) =>
+  [2, 3, 4].includes(type) ? { orderType: '', buyType: type } : { orderType: [6, 7, 8].includes(type) ? type : '' }
+
+/** A purchase counts with what is to be paid for it. */
+const withAmountDue = (rows: ReportRow[]) => rows.map((row) => ({ ...row, billAccount: row.receivablePrice }))
+
 function tradeTab({ type, label, detail, fields: [date, storehouse, status], state, states }: Trade): DocumentTab {
-  const { path } = billKinds[type]
-  const buys = billKinds[type].trade === 'buys'
+  const { path, trade } = billKinds[type]
+  const dates = period(`${date}_begin`, `${date}_end`, { week: 'sunday' })
+  const standing = [billStatus(status), ...(state ? [state] : [])]
   return {
     label,
     type,
     detail: `/pages/baobiao/${detail}`,
     states,
     shares: type === 6,
-    request: { method: 'GET', path: `${path}/queryPageList`, fixed: buys ? { buyType: type } : { orderType: type } },
+    request: { method: 'GET', path: `${path}/queryPageList`, fixed: kindOf(type) },
     search: {
-      placeholder: '请输入单据编号\\往来单位名称\\关键字\\拼音码',
+      placeholder: billSearch,
       keys: ['orderNumberParam'],
+      also: (text) => ({ companyIdParam: partnersNamed(text) }),
+      on: 'pause',
     },
-    dates: { keys: [`${date}_begin`, `${date}_end`], rules: { week: 'sunday' } },
-    filters: [
-      partner('hmxCompanyId', { label: buys ? '供应商' : '客户' }),
+    bar: [dates, ...standing],
+    panel: [
+      dates,
+      partner('hmxCompanyId', trade === 'buys' ? '供应商' : '客户'),
       warehouse(storehouse),
       handler('sysUserId'),
       number,
-      { ...billStatuses(status, { bar: true }), send: String },
-      ...(state ? [state] : []),
-      hide('hideRedRushFlag', '隐藏红冲单据'),
-      hide('hideInvalidFlag', '隐藏作废单据'),
+      ...standing,
+      hideReversed('hideRedRushFlag'),
+      hideVoided('hideInvalidFlag'),
     ],
-    totals: {
-      path: `${path}/queryPageListTotal`,
-      figures: [
-        { label: '单据', field: 'totalCount' },
-        { label: '', field: 'billAccount', format: 'price' },
-      ],
-    },
+    prepare: 'buyType' in kindOf(type) ? withAmountDue : undefined,
+    totals: { path: `${path}/queryPageListTotal`, figures: [count, amount] },
   }
 }
 
@@ -113,35 +132,33 @@ const bought = ['closingStatus_dictText', 'buyOrderStatus_dictText']
 const outgoing: Trade['fields'] = ['outTime', 'hmxOutStorehouseId', 'orderStatus']
 const incoming: Trade['fields'] = ['putTime', 'hmxStorehouseId', 'buyOrderStatus']
 
-interface Records {
-  type: number
-  label: string
-  filters: Filter[]
+interface Records extends Pick<DocumentTab, 'type' | 'label' | 'bar' | 'panel' | 'kindFrom'> {
   search: string
-  kindFrom?: string
-  figures?: NonNullable<ListDefinition['totals']>['figures']
+  sums?: Figure[]
 }
 
-function recordsTab({ type, label, filters, search, kindFrom, figures = [] }: Records): DocumentTab {
-  const { path } = billKinds[type]
-  return {
-    label,
-    type,
-    kindFrom,
-    states: ['billStatus_dictText'],
-    request: { method: 'GET', path: `${path}/queryRecords`, fixed: { billTypeId: type } },
-    search: { placeholder: search, keys: ['keywords'] },
-    dates: { keys: ['startDate', 'finishDate'], withTime: true, rules: { week: 'sunday' } },
-    filters,
-    totals: { path: `${path}/queryRecordsTotal`, figures: [{ label: '单据', field: 'totalCount' }, ...figures] },
-  }
-}
+const recordsTab = ({ search, sums = [], ...tab }: Records): DocumentTab => ({
+  ...tab,
+  states: ['billStatus_dictText'],
+  request: { method: 'GET', path: `${billKinds[tab.type].path}/queryRecords`, fixed: { billTypeId: tab.type } },
+  search: { placeholder: search, keys: ['keywords'], on: 'pause' },
+  totals: { path: `${billKinds[tab.type].path}/queryRecordsTotal`, figures: [count, ...sums] },
+})
 
+const days = period('startDate', 'finishDate', { withTime: true, week: 'sunday' })
 const goodsSearch = '请输入商品名称\\商品编码\\关键字\\拼音码'
-const losses = [
-  goodsCategory('goodsTypeId', { bar: true }),
-  warehouse('storehouseId', { bar: true }),
-  handler('sysUserId', { bar: true }),
+const losses = {
+  search: goodsSearch,
+  bar: [days, { ...goodsCategory('goodsTypeId'), pick: undefined }, warehouse('storehouseId'), handler('sysUserId')],
+  sums: [amount],
+}
+const transfers = [
+  warehouse('cStorehouseId', '调出仓库'),
+  warehouse('rStorehouseId', '调入仓库'),
+  oneOf('commitType', '调拨类型', [
+    ['1', '同价调拨'],
+    ['2', '变价调拨'],
+  ]),
 ]
 
 export const domains: Record<number, Domain> = {
@@ -219,24 +236,20 @@ export const domains: Record<number, Domain> = {
         type: 12,
         label: '调拨记录',
         search: goodsSearch,
-        filters: [
-          warehouse('cStorehouseId', { label: '调出仓库', bar: true }),
-          warehouse('rStorehouseId', { label: '调入仓库', bar: true }),
-          choose('commitType', '调拨类型', [
-            ['1', '同价调拨'],
-            ['2', '变价调拨'],
-          ]),
-          goodsByName('goodsName'),
+        bar: [days, ...transfers],
+        panel: [
+          days,
+          withName(goods('goodsId'), 'goodsName', ''),
           goodsCategory('goodsTypeId'),
           handler('sysUserId'),
+          ...transfers,
         ],
-        figures: [
-          { label: '调拨数量', field: 'sumNumber', format: 'number' },
-          { label: '调拨金额', field: 'sumPrice', format: 'price' },
-        ],
+        sums: figures(`
+          调拨数量 sumNumber number
+          调拨金额 sumPrice price`),
       }),
-      recordsTab({ type: 10, label: '报损记录', search: goodsSearch, filters: losses }),
-      recordsTab({ type: 11, label: '报溢记录', search: goodsSearch, filters: losses }),
+      recordsTab({ type: 10, label: '报损记录', ...losses }),
+      recordsTab({ type: 11, label: '报溢记录', ...losses }),
       { type: 36, label: '拆装记录' },
       { type: 41, label: '序列调整' },
     ],
@@ -249,10 +262,11 @@ export const domains: Record<number, Domain> = {
         label: '资金调整',
         kindFrom: 'billType',
         search: '请输入资金账号\\经手人\\关键字搜索',
-        filters: [
-          moneyAccount('accountId', { bar: true }),
-          handler('sysUserId', { bar: true }),
-          choose('billType', '调整项目', [
+        bar: [
+          days,
+          moneyAccount('accountId'),
+          handler('sysUserId'),
+          oneOf('billType', '调整项目', [
             ['19', '资金增加'],
             ['20', '资金减少'],
           ]),
@@ -263,9 +277,10 @@ export const domains: Record<number, Domain> = {
         label: '收付款调整',
         kindFrom: 'orderType',
         search: '请输入往来单位\\经手人关键字搜索',
-        filters: [
-          partner('companyId', { label: '选择往来单位', bar: true }),
-          choose('orderType', '调整项目', [
+        bar: [
+          partner('companyId', '选择往来单位'),
+          days,
+          oneOf('orderType', '调整项目', [
             ['21', '应收款增加'],
             ['22', '应收款减少'],
             ['23', '应付款增加'],
@@ -276,15 +291,3 @@ export const domains: Record<number, Domain> = {
     ],
   },
 }
-
-const firstOf = (row: ReportRow, fields: string[]) => fields.map((field) => row[field]).find(Boolean)
-
-/** What a row shows, whatever its kind calls it. */
-export const summaryOfRow = (row: ReportRow) => ({
-  date: firstOf(row, ['createOrderDate', 'createTime', 'commitTime']),
-  title: firstOf(row, ['companyId_dictText', 'hmxCompanyId_dictText', 'goodsName', 'billType_dictText']),
-  number: firstOf(row, ['billNumber', 'orderNumber']),
-  amount: ['billAccount', 'allPrice', 'orderAllPrice', 'purchaseOrderPrice', 'changeMoney', 'feeMoney']
-    .map((field) => row[field])
-    .find((value) => value !== undefined && value !== ''),
-})

@@ -24,6 +24,8 @@ export interface Figure {
   format?: Format
   /** The one figure of a card that counts most. */
   lead?: boolean
+  /** A text that needs no line of its own. */
+  short?: boolean
   /** In place of the field in its format. */
   text?(row: Record<string, unknown>): string
 }
@@ -34,18 +36,21 @@ export const wordsOfLines = (text: string): string[][] =>
     .map((line) => line.trim().split(/\s+/))
     .filter(([first]) => first)
 
-/** Each line names a label and a field, and may add a format and `lead`. */
+/** Each line names a label and a field, and may add a format, `lead` and `short`. */
 export const figures = (text: string, ...added: Figure[]): Figure[] => [
   ...wordsOfLines(text).map(([label, field, ...marks]) => ({
     label,
     field,
     format: formatAmong(marks),
     lead: marks.includes('lead'),
+    short: marks.includes('short'),
   })),
   ...added,
 ]
 
 export function figureText({ field, format, text }: Figure, row: Record<string, unknown>): string {
   if (text) return text(row)
-  return format === 'price' || format === 'unitPrice' ? yuan(row[field], formats[format]) : shownFigure(row[field], format)
+  return format === 'price' || format === 'unitPrice'
+    ? yuan(row[field], formats[format])
+    : shownFigure(row[field], format)
 }

@@ -15,7 +15,13 @@ export interface OrderWords {
   open: string
 }
 
-export const salesWords: OrderWords = { trade: '销售', partner: '客户', verb: '发', done: 'deliver', open: 'notDeliver' }
+export const salesWords: OrderWords = {
+  trade: '销售',
+  partner: '客户',
+  verb: '发',
+  done: 'deliver',
+  open: 'notDeliver',
+}
 export const purchaseWords: OrderWords = {
   trade: '采购',
   partner: '供应商',

@@ -40,7 +40,9 @@ export function useList(definition: () => ListDefinition, pageSize: () => number
   async function loadTotals(asking: Query) {
     const { request, totals } = definition()
     if (!totals?.path) return
-    const reply = await newest(httpAction<ReportRow | null>(request.method, totals.path, totals.query?.(asking) ?? asking))
+    const reply = await newest(
+      httpAction<ReportRow | null>(request.method, totals.path, totals.query?.(asking) ?? asking),
+    )
     if (reply?.success) sums.value = reply.result ?? {}
   }
 

@@ -1,15 +1,39 @@
 import { billSearch } from '@/features/report/definition'
 import { figures } from '@/features/report/figures'
-import { billStatuses, handler, hideReversed, hideVoided, kinds, partner, period, typed, warehouse } from '@/features/report/filters'
+import {
+  billStatuses,
+  handler,
+  hideReversed,
+  hideVoided,
+  kinds,
+  partner,
+  period,
+  typed,
+  warehouse,
+} from '@/features/report/filters'
 import { reportList } from '@/features/report/reportList'
 
-const [dates, status, range] = [period('beginTime', 'endTime'), billStatuses('orderStatusStr'), kinds('orderTypeStr', [6, 7, 8])]
+const [dates, status, range] = [
+  period('beginTime', 'endTime'),
+  billStatuses('orderStatusStr'),
+  kinds('orderTypeStr', [6, 7, 8]),
+]
 
 export default reportList({
   request: { method: 'POST', path: '/hmxSaleStorehouseOrder/hmxSaleStorehouseOrder/saleStorehouseCountList' },
   search: { placeholder: billSearch, keys: ['fuzzyQueryParam'], on: 'blur' },
   bar: [dates, status, range],
-  panel: [dates, partner('hmxCompanyId', '客户'), warehouse('hmxOutStorehouseId'), handler('sysUserId'), typed('orderNumber'), status, range, hideReversed('isShowHcdj'), hideVoided('isShowZfdj')],
+  panel: [
+    dates,
+    partner('hmxCompanyId', '客户'),
+    warehouse('hmxOutStorehouseId'),
+    handler('sysUserId'),
+    typed('orderNumber'),
+    status,
+    range,
+    hideReversed('isShowHcdj'),
+    hideVoided('isShowZfdj'),
+  ],
   card: {
     title: ['hmxCompanyId_dictText'],
     figures: figures(`

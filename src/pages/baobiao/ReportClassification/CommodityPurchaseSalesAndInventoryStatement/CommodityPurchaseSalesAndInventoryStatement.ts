@@ -1,6 +1,6 @@
 import { goodsSearch, reportFolder } from '@/features/report/definition'
 import { figures } from '@/features/report/figures'
-import { byCategory, period, warehouse } from '@/features/report/filters'
+import { byCategory, goodsCategory, period, sending, warehouse } from '@/features/report/filters'
 import { reportList } from '@/features/report/reportList'
 
 const dates = period('startDate', 'finishDate', { withTime: true, week: 'sunday' })

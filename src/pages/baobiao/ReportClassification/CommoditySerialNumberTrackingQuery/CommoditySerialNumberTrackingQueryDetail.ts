@@ -27,8 +27,5 @@ export default detailPage({
     往来单位 hmxCompanyId_dictText`,
     allExtensions(),
   ),
-  buttons: ({ orderType, orderId }, page) => [
-    closeButton(page),
-    billButton(orderType, orderId),
-  ],
+  buttons: ({ orderType, orderId }, page) => [closeButton(page), billButton(orderType, orderId)],
 })

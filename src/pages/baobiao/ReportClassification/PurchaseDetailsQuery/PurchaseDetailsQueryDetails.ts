@@ -4,7 +4,8 @@ import { detailPage } from '@/features/report/detail'
 export default detailPage({
   table: '采购明细查询',
   heading: '详情',
-  columns: columns(`
+  columns: columns(
+    `
     单据日期 putTime custom
     单据类型 buyType_dictText custom
     单据编号 orderNumber custom
@@ -40,5 +41,7 @@ export default detailPage({
     外部商品名称 outerGoodsName
     外部商品编码 outerGoodsNumber
     外部商品规格 outerGoodsSpecs
-    外部单位 outerGoodsUnit`, allExtensions()),
+    外部单位 outerGoodsUnit`,
+    allExtensions(),
+  ),
 })

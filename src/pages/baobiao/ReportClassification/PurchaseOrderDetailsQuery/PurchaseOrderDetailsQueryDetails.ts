@@ -1,11 +1,12 @@
 import { receiptButton } from '@/features/report/receiptButton'
 import { allExtensions, columns } from '@/features/report/columns'
-import { detailPage } from '@/features/report/detail'
+import { billButton, detailPage } from '@/features/report/detail'
 
 export default detailPage({
   table: '采购订单明细查询',
   heading: '详情',
-  columns: columns(`
+  columns: columns(
+    `
     执行状态 status_dictText
     单据状态 purchaseOrderStatus_dictText
     单据日期 createOrderDate sortable
@@ -41,6 +42,8 @@ export default detailPage({
     外部商品名称 outerGoodsName
     外部商品编码 outerGoodsNumber
     外部商品规格 outerGoodsSpecs
-    外部单位 outerGoodsUnit`, allExtensions()),
+    外部单位 outerGoodsUnit`,
+    allExtensions(),
+  ),
   buttons: (item, page) => [{ ...billButton(1, item.id), tone: 'quiet' }, receiptButton(item, page)],
 })

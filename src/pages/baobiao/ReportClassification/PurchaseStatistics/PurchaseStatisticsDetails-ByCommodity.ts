@@ -4,7 +4,8 @@ import { detailPage } from '@/features/report/detail'
 export default detailPage({
   table: '采购统计(按商品)',
   heading: '详情',
-  columns: columns(`
+  columns: columns(
+    `
     商品编码 goodsNumber custom
     商品条形码 barCode
     商品名称 goodsName
@@ -19,5 +20,7 @@ export default detailPage({
     含税金额 taxPrice price custom
     税额 taxAmount price
     赠品数量 giftNumber number
-    赠品金额 giftPrice price`, extensions.goods()),
+    赠品金额 giftPrice price`,
+    extensions.goods(),
+  ),
 })

@@ -4,7 +4,8 @@ import { detailPage } from '@/features/report/detail'
 export default detailPage({
   table: '采购统计(按供应商)',
   heading: '详情',
-  columns: columns(`
+  columns: columns(
+    `
     往来单位编号 companyNumber custom
     往来单位名称 companyName
     采购数量 allNumber number custom
@@ -19,5 +20,7 @@ export default detailPage({
     赠品数量 giftNumber number
     赠品金额 giftPrice price
     联系人 realname
-    联系电话 phone`, extensions.company()),
+    联系电话 phone`,
+    extensions.company(),
+  ),
 })

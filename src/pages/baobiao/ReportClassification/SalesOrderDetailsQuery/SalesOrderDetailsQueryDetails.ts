@@ -6,7 +6,8 @@ export default detailPage({
   table: '销售订单明细查询',
   heading: '详情',
   read: ({ item }) => ({ ...item, performState: item.performState_dictText, orderType: item.orderType_dictText }),
-  columns: columns(`
+  columns: columns(
+    `
     单据日期 createOrderDate custom
     执行状态 performState custom
     单据类型 orderType_dictText custom
@@ -42,12 +43,24 @@ export default detailPage({
     外部商品名称 outerGoodsName
     外部商品编码 outerGoodsNumber
     外部商品规格 outerGoodsSpecs
-    外部单位 outerGoodsUnit`, allExtensions()),
+    外部单位 outerGoodsUnit`,
+    allExtensions(),
+  ),
   buttons({ id, saleOrderInfoId, notDeliverAmount, performState_dictText, orderStatus_dictText }, page) {
     const deliver = () =>
-      page.open(billKinds[6].page, { billId: id, notDeliverAmount, billSaleOrderInfoId: saleOrderInfoId, billName: '销售订单', billPage: 'SalesOrderDetailsQueryDetails', triggerFrom: 'SalesOrders' })
+      page.open(billKinds[6].page, {
+        billId: id,
+        notDeliverAmount,
+        billSaleOrderInfoId: saleOrderInfoId,
+        billName: '销售订单',
+        billPage: 'SalesOrderDetailsQueryDetails',
+        triggerFrom: 'SalesOrders',
+      })
     return performState_dictText === '未完成' && orderStatus_dictText === '已审核'
-      ? [{ ...billButton(5, id), tone: 'quiet' }, { text: '生成销售单', run: deliver }]
+      ? [
+          { ...billButton(5, id), tone: 'quiet' },
+          { text: '生成销售单', run: deliver },
+        ]
       : [billButton(5, id), closeButton(page, '取消')]
   },
 })

@@ -1,6 +1,18 @@
 import { reportFolder, type ReportView } from '@/features/report/definition'
 import { figures } from '@/features/report/figures'
-import { byCategory, goods, goodsCategory, handler, kinds, partner, partnerCategory, period, showZero, warehouse, withName } from '@/features/report/filters'
+import {
+  byCategory,
+  goods,
+  goodsCategory,
+  handler,
+  kinds,
+  partner,
+  partnerCategory,
+  period,
+  showZero,
+  warehouse,
+  withName,
+} from '@/features/report/filters'
 import { reportViews } from '@/features/report/reportList'
 
 const [dates, range] = [period('beginTime', 'endTime'), kinds('countRange', [6, 7, 8])]
@@ -8,13 +20,25 @@ const [customer, category] = [partner('companyId', '客户'), goodsCategory('goo
 const [article, store, seller] = [withName(goods('goodsId'), 'goodsName'), warehouse('storehouseId'), handler('userId')]
 
 /** Every view sends every key, those of the filters that it lacks without a choice. */
-const unchosen = { companyId: '', goodsTypeId: '', goodsId: '', goodsName: '商品名称', companyTypeIds: '', userId: '', showCompanyType: false }
+const unchosen = {
+  companyId: '',
+  goodsTypeId: '',
+  goodsId: '',
+  goodsName: '商品名称',
+  companyTypeIds: '',
+  userId: '',
+  showCompanyType: false,
+}
 
 const view = (id: number, by: string, countType: number, page: string): ReportView => ({
   id,
   title: `销售统计（按${by}）`,
   menu: `销售统计(按${by})`,
-  request: { method: 'GET', path: '/hmxSaleStorehouseOrder/hmxSaleStorehouseOrder/saleStorehouseCount', fixed: { ...unchosen, countType } },
+  request: {
+    method: 'GET',
+    path: '/hmxSaleStorehouseOrder/hmxSaleStorehouseOrder/saleStorehouseCount',
+    fixed: { ...unchosen, countType },
+  },
   search: { placeholder: '请输入往来单位名称\\商品名称\\关键字\\拼音码', keys: ['orderNumberParam', 'companyName'] },
   card: {
     title: ['companyName', 'goodsName', 'personName'],
@@ -24,14 +48,27 @@ const view = (id: number, by: string, countType: number, page: string): ReportVi
       含税金额 taxPrice price
       销售毛利 grossProfit price`),
   },
-  row: { page: `${reportFolder}/SalesStatistics/SalesStatisticsDetails-${page}`, params: () => ({ Index: countType - 1 }) },
+  row: {
+    page: `${reportFolder}/SalesStatistics/SalesStatisticsDetails-${page}`,
+    params: () => ({ Index: countType - 1 }),
+  },
 })
 
 export default reportViews([
   {
     ...view(13, '客户', 1, 'ByCustomer'),
     bar: [dates, partnerCategory('companyTypeIds'), range],
-    panel: [dates, article, category, store, seller, partner('companyId'), range, byCategory('showCompanyType', '往来单位'), showZero()],
+    panel: [
+      dates,
+      article,
+      category,
+      store,
+      seller,
+      partner('companyId'),
+      range,
+      byCategory('showCompanyType', '往来单位'),
+      showZero(),
+    ],
   },
   {
     ...view(11, '商品', 2, 'ByCommodity'),

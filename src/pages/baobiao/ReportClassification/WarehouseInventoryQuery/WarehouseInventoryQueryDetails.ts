@@ -1,7 +1,8 @@
 import { columns, extensions, groups, placed } from '@/features/report/columns'
+import { reportFolder } from '@/features/report/definition'
 import { detailPage } from '@/features/report/detail'
 
-const folder = '/pages/baobiao/ReportClassification/WarehouseInventoryQuery'
+const folder = `${reportFolder}/WarehouseInventoryQuery`
 
 export default detailPage({
   table: '库存查询',
@@ -58,12 +59,12 @@ export default detailPage({
     { props: 'kzsx', label: '扩展属性', columns: columns('', extensions.goods()) },
   ),
   buttons: (item, page) => [
-    { text: '库存分布', quiet: true, run: () => page.open(`${folder}/InventoryDistributionQuery`, { item }) },
     {
-      text: '分仓库存',
-      quiet: true,
-      run: () => page.open(`${folder}/SeparateWarehouseInventoryQuery`, { item }),
+      text: '库存分布',
+      tone: 'quiet',
+      run: () => page.open(`${folder}/InventoryDistributionQuery`, { item, index: page.params.index }),
     },
+    { text: '分仓库存', tone: 'quiet', run: () => page.open(`${folder}/SeparateWarehouseInventoryQuery`, { item }) },
     {
       text: '库存变动明细',
       run: () => page.open(`${folder}/InventoryChangeDetails`, { id: item.id, goodsId_dictText: item.goodsName }),

@@ -1,0 +1,83 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { storage } from '@/platform/storage'
+import { presetChoice, withPreset } from './dates'
+import type { ListDefinition } from './definition'
+import { firstChoices, queryOf, ticked, type Choice, type Filter } from './filter'
+import { billStatuses, duePeriod, goods, hideReversed, kinds, period, typed, warehouse, withName } from './filters'
+import { partnersNamed } from './sources'
+import { formatAuxiliaryNum } from './stockCard'
+import { useList } from './useList'
+
+const sent = vi.hoisted(() => [] as { path: string; query: Record<string, unknown> }[])
+vi.mock('@/common/http/interface', () => ({
+  httpAction: async (_method: string, path: string, query: Record<string, unknown>) => {
+    sent.push({ path, query })
+    return { code: 200, result: path === '/sum' ? { total: 3 } : [{ id: '1' }] }
+  },
+}))
+
+// A Wednesday.
+beforeEach(() => void vi.useFakeTimers({ now: new Date(2026, 2, 11) }))
+afterEach(() => void vi.useRealTimers())
+
+const due = duePeriod('from', 'to', '发货日期')
+const chosen = { value: '7', text: '钉子' }
+
+test.for<[Filter, (() => Choice) | undefined, object]>([
+  [period('a', 'b'), undefined, { a: '2026-03-01', b: '2026-03-31' }],
+  [period('a', 'b', { withTime: true }), () => presetChoice(0), { a: '2026-03-11 00:00:00', b: '2026-03-11 23:59:59' }],
+  [period('a', 'b'), () => presetChoice(1), { a: '2026-03-09', b: '2026-03-15' }],
+  [period('a', 'b'), () => presetChoice(1, { week: 'sunday' }), { a: '2026-03-08', b: '2026-03-14' }],
+  [period('a', 'b'), () => withPreset(presetChoice(4), 6), { a: '2025-01-01', b: '2025-12-31' }],
+  [due, undefined, { from: '', to: '' }],
+  [due, () => presetChoice(3, { wholeYear: true }), { from: '2026-01-01', to: '2026-12-31' }],
+  [billStatuses('status'), undefined, { status: '5,0,10,20' }],
+  [kinds('types', [6, 7]), undefined, { types: '6,7' }],
+  [hideReversed('hide'), undefined, { hide: true }],
+  [withName(goods('id'), 'name'), undefined, { id: '', name: '商品名称' }],
+  [withName(goods('id'), 'name'), () => chosen, { id: '7', name: '钉子' }],
+])('a filter puts its start or its choice into the request: %#', ([filter, choice, query]) => {
+  expect(queryOf([filter], choice ? { [filter.key]: choice() } : firstChoices([filter]))).toEqual(query)
+})
+
+const list = (more: Partial<ListDefinition> = {}) => {
+  const panel = [warehouse('store'), typed('number'), hideReversed('hide', false)]
+  const definition: ListDefinition = { request: { method: 'GET', path: '/rows' }, panel, ...more }
+  return useList(
+    () => definition,
+    () => 10,
+  )
+}
+const left = { store: chosen, number: { value: 'XS', text: '' }, hide: ticked }
+
+test('of a panel that is closed only the direct filters count, and only from the next first page on', async () => {
+  const { load, leavePanel, shown } = list()
+  await load(1)
+  leavePanel(left)
+  await load(2)
+  expect(sent.at(-1)!.query).toEqual({ store: '', number: '', hide: false, pageNo: 2, pageSize: 10 })
+  await load(1)
+  expect(sent.at(-1)!.query).toMatchObject({ store: '', number: 'XS', hide: true })
+  expect(shown.value.store).toBeUndefined()
+})
+
+test('a plain list is one page, and totals are asked with the same filters', async () => {
+  const { load, apply, sums } = list({ totals: { path: '/sum' } })
+  apply(left)
+  expect(await load(1)).toMatchObject({ success: true, result: { records: [{ id: '1' }], pages: 1 } })
+  await vi.runAllTimersAsync()
+  expect(sent.at(-2)).toEqual({ path: '/sum', query: sent.at(-1)!.query })
+  expect(sums.value).toEqual({ total: 3 })
+})
+
+test('a search names the known partners that bear its text, or none at all', () => {
+  storage.set('WLDW', [
+    { id: '1', companyName: '老街水暖' },
+    { id: '2', companyName: '新街五金' },
+  ])
+  expect(['街', '五金', '码头', ''].map(partnersNamed)).toEqual(['1,2', '2', undefined, undefined])
+})
+
+test('quantities in several units lose their needless zeros', () => {
+  expect(['2.500箱3.000个', '10.', null].map(formatAuxiliaryNum)).toEqual(['2.5箱3个', '10', ''])
+})

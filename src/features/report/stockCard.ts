@@ -1,0 +1,49 @@
+import { hiddenFigure } from '@rules/exact'
+import type { CardDefinition, ReportRow } from './definition'
+import type { Figure } from './figures'
+
+/** A goods with what lies of it. */
+
+/** "2.500箱3.000个" becomes "2.5箱3个". */
+export const formatAuxiliaryNum = (text: unknown): string =>
+  String(text ?? '').replace(/-?\d+(\.\d*)?/g, (number) => String(parseFloat(number)))
+
+export const worthNothingWhenGone = (row: ReportRow): ReportRow =>
+  row.opNumber != null && Number(row.opNumber) === 0 ? { ...row, stockPrice: 0, difference: 0 } : row
+
+export const withoutCosts = (row: ReportRow): ReportRow => ({
+  ...row,
+  costPrice: hiddenFigure,
+  stockPrice: hiddenFigure,
+  difference: hiddenFigure,
+})
+
+export const inBaseUnit = (label: string, field: string): Figure => ({
+  label,
+  field,
+  lead: true,
+  text: (row) => `${row[field] ?? ''}${row.baseUnit_dictText ?? ''}`,
+})
+
+const about: Figure[] = [
+  inBaseUnit('库存', 'opNumber'),
+  { label: '规格', field: 'specs', short: true },
+  { label: '编码', field: 'goodsNumber', short: true },
+  { label: '条码', field: 'barCode' },
+]
+
+/** Above its warehouses, with one of its fields as its amount. */
+export const goodsCard = (amount: string): CardDefinition => ({
+  title: ['goodsName'],
+  figures: [...about, { label: '金额', field: amount, format: 'price' }],
+})
+
+export const stockCard: CardDefinition = {
+  title: ['goodsName'],
+  figures: [
+    ...about,
+    { label: '成本价', field: 'costPrice', format: 'price' },
+    { label: '金额', field: 'stockPrice', format: 'price' },
+    { label: '辅助单位数量', field: 'auxiliaryUnitNum', text: (row) => formatAuxiliaryNum(row.auxiliaryUnitNum) },
+  ],
+}

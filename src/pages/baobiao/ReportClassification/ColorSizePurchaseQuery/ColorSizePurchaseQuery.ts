@@ -1,3 +1,0 @@
-import { colorSizeTrade } from '@/features/report/colorSize'
-
-export default colorSizeTrade('buy', 'ColorSizePurchaseQuery', '采购价格')

@@ -1,3 +1,0 @@
-import { colorSizeTrade } from '@/features/report/colorSize'
-
-export default colorSizeTrade('sale', 'ColorSizeSalesQuery', '零售价格')
