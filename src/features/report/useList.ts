@@ -5,6 +5,9 @@ import { computed, shallowRef } from 'vue'
 import type { ListDefinition, ReportRow } from './definition'
 import { directChoices, firstChoices, queryOf, type Choices, type Query } from './filter'
 
+/** Some replies tell it in a word, others only by their code. */
+const succeeded = ({ success, code }: Reply) => success ?? code === 200
+
 /** What a list is narrowed by, and its pages and totals as the server answers them. */
 export function useList(definition: () => ListDefinition, pageSize: () => number) {
   const filters = computed(() => [...(definition().bar ?? []), ...(definition().panel ?? [])])
@@ -43,7 +46,7 @@ export function useList(definition: () => ListDefinition, pageSize: () => number
     const reply = await newest(
       httpAction<ReportRow | null>(request.method, totals.path, totals.query?.(asking) ?? asking),
     )
-    if (reply?.success) sums.value = reply.result ?? {}
+    if (reply && succeeded(reply)) sums.value = reply.result ?? {}
   }
 
   async function load(pageNo: number): Promise<Reply<Listed<ReportRow>>> {
@@ -57,7 +60,7 @@ export function useList(definition: () => ListDefinition, pageSize: () => number
     const records = page?.records ?? []
     if (totals?.read && pageNo === 1 && asked === query.value) sums.value = totals.read({ ...page, records }) ?? {}
     const result = { size, ...page, records: prepare?.(records, choices) ?? records }
-    return { ...reply, success: reply.success ?? reply.code === 200, result }
+    return { ...reply, success: succeeded(reply), result }
   }
 
   return {
