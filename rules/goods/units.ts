@@ -26,6 +26,9 @@ export function furtherUnit(base: GoodsUnit): GoodsUnit {
   return row
 }
 
+/** The units that have a name, to be chosen by it. */
+export const unitOptions = (rows: GoodsUnit[]) => rows.flatMap(({ unit }) => (unit ? { value: unit, text: unit } : []))
+
 /** What the user typed as a figure. What is none leaves the field empty, where it is seen to be missing. */
 export function typedFigure(typed: string): string {
   const figure = typed.trim() ? delcommafy(typed) : NaN

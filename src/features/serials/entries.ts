@@ -3,7 +3,7 @@ import type { SerialNumber } from '@rules/goods/types'
 /** Serial numbers as the user writes them down, one by one or as a run. */
 
 const numberFields = ['hmxSerialNumber1', 'hmxSerialNumber2'] as const
-export type NumberField = (typeof numberFields)[number]
+type NumberField = (typeof numberFields)[number]
 export const numberTabs = numberFields.map((field, index) => ({ tab: `序列号${index + 1}`, field }))
 
 export type SerialEntry = SerialNumber & Record<NumberField | 'hmxSerialNumberRemark', string>

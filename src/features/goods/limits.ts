@@ -1,0 +1,48 @@
+import { delcommafy } from '@rules/exact'
+import type { Figure, Goods } from '@rules/goods/types'
+
+/** Between which limits a goods is kept, in one warehouse or in all together. In basic units. */
+export interface LimitRow {
+  goodsId: string
+  goodsName: string
+  hmxStorehouseName?: string
+  highStock?: Figure | null
+  miniStock?: Figure | null
+  baseUnit_dictText?: string
+}
+
+/** The limits as they are typed; an empty id stands for all warehouses together. */
+export interface TypedLimits {
+  storehouseId: string
+  storehouseName: string
+  highStock: string
+  miniStock: string
+}
+
+export const allWarehouses = '全部仓库'
+
+export function limitsFault({
+  highStock,
+  miniStock,
+}: Pick<TypedLimits, 'highStock' | 'miniStock'>): string | undefined {
+  const [most, least] = [delcommafy(highStock), delcommafy(miniStock)]
+  if (!most && !least) return '必须设置库存上限或者下限！请重新设置！'
+  if (least > most) return '库存上限数量必须大于等于下限数量！请重新设置！'
+}
+
+export const writtenLimits = (goodsIds: string[], typed: TypedLimits, accountBookId: string) =>
+  goodsIds.map((hmxGoodsId) => ({
+    hmxGoodsId,
+    hmxStorehouseId: typed.storehouseId,
+    hmxStorehouseName: typed.storehouseName,
+    hmxAccountBookId: accountBookId,
+    accountBookId,
+    highStock: typed.highStock || undefined,
+    miniStock: typed.miniStock || undefined,
+  }))
+
+export function limitRowOf(goods: Goods, storehouseId: string, hmxStorehouseName = allWarehouses): LimitRow {
+  const { id: goodsId, goodsName, baseUnit_dictText, goodsWarnings } = goods
+  const { highStock, miniStock } = goodsWarnings?.find((row) => (row.hmxStorehouseId ?? '') === storehouseId) ?? {}
+  return { goodsId, goodsName, baseUnit_dictText, hmxStorehouseName, highStock, miniStock }
+}
