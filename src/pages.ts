@@ -6,7 +6,7 @@ const folders: Record<string, Record<string, string | [title: string, style: Omi
     home: ['首页', { tab: true, whiteText: true }],
     yingyong: '应用',
     promoteShare: '',
-    visitStatist: ['访问统计', { systemBar: true, whiteText: true, pullDown: true, barColor: '#006cd4' }],
+    visitStatist: ['访问统计', { systemBar: true, whiteText: true, pullDown: true, barColor: '#0090FF' }],
   },
   'pages/login': {
     login: ['登录', { whiteText: true }],

@@ -1,0 +1,125 @@
+import { expect } from 'vitest'
+import { test, type Phone } from './harness'
+
+const button = ({ page }: Phone, name: string | RegExp) => page.getByRole('button', { name, exact: true }).last()
+const field = ({ page }: Phone, label: string) => page.getByRole('textbox', { name: label })
+
+async function sentWith(phone: Phone, action: string, tap: string) {
+  const request = phone.page.waitForRequest(`**/${action}*`)
+  await button(phone, tap).click()
+  return (await request).postDataJSON()
+}
+
+test('the copy of a stopped partner is in use, and is saved as it was typed', async ({ phone }) => {
+  const { page } = phone
+  await phone.signIn()
+  const source = {
+    id: '1',
+    companyName: '老店',
+    status: '1',
+    companyInvoiceStatus: 'true',
+    companyRAndPStatus: 'false',
+  }
+  await page.route('**/hmxCompany/queryById*', (route) =>
+    route.fulfill({ json: { success: true, code: 200, message: '', result: source } }),
+  )
+  await phone.open('pages/wanglai_company/wanglai_company_info_add', { isCopy: true, companyId: '1' })
+  await field(phone, '银行账号').fill('6222 0001-X')
+  expect(await field(phone, '收款期限').count()).toBe(0)
+  await page.getByRole('switch', { name: '应收应付' }).click()
+  await field(phone, '收款期限').pressSequentially('3a0b')
+  expect(await field(phone, '收款期限').inputValue()).toBe('30')
+  await button(phone, /^单位性质/).click()
+  await button(phone, '供应商').click()
+
+  expect(await sentWith(phone, 'appAdd', '保存')).toMatchObject({
+    id: '',
+    status: '0',
+    hmxCompanyNatureId: '1',
+    bankCard: '6222 0001-X',
+    receivableTime: '30',
+  })
+  await phone.shows('pages/home/home')
+})
+
+test('a list keeps its rows when a page is refused, and no tick when it starts anew', async ({ phone }) => {
+  const { page } = phone
+  await phone.signIn()
+  let refusing = true
+  await page.route('**/hmxExpress/list?*', (route) => {
+    const pageNo = Number(new URL(route.request().url()).searchParams.get('pageNo'))
+    const records = [{ id: String(pageNo), expressName: `物流${pageNo}`, expressStatus: '0' }]
+    const success = pageNo === 1 || !refusing
+    return route.fulfill({ json: { success, message: '稍后再试', result: success ? { records, total: 2 } : null } })
+  })
+  await phone.open('pages/express/express')
+  await page.getByText('点此重试').waitFor()
+  await button(phone, '管理').click()
+  await button(phone, '物流1').click()
+  refusing = false
+  await page.getByText('点此重试').click()
+  await button(phone, '物流2').waitFor()
+  expect(await button(phone, '物流1').getAttribute('aria-pressed')).toBe('true')
+
+  const { x, y } = (await button(phone, '物流1').boundingBox())!
+  const tools = await page.context().newCDPSession(page)
+  await tools.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x: x + 99, y: y + 9 }] })
+  for (const pulled of [40, 120, 200])
+    await tools.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: [{ x: x + 99, y: y + pulled }] })
+  await tools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  await phone.settles()
+  await button(phone, '删除').click()
+  await phone.hears('请至少选择一条数据！')
+})
+
+test('after a switch of books nothing of the book before is shown or saved', async ({ phone }) => {
+  const { page } = phone
+  await phone.signIn()
+  await phone.settles()
+  await button(phone, '全部').click()
+  await button(phone, '管理').click()
+  await page.getByRole('button', { name: '销售订单' }).first().click()
+  const before = await sentWith(phone, 'edit', '完成')
+  expect(before.fieldSetting).not.toContain('销售订单')
+
+  await button(phone, '管理').waitFor()
+  await button(phone, '账套管理').click()
+  await button(phone, /^青禾五金城南店/).click()
+  await button(phone, '使用').click()
+  await button(phone, '确认').click()
+  await phone.shows('pages/home/yingyong')
+  await phone.settles()
+  expect(await page.evaluate(() => localStorage.getItem('account_book_info'))).toContain('青禾五金城南店')
+  await button(phone, '管理').click()
+  const after = await sentWith(phone, 'edit', '完成')
+  expect(after.api).not.toBe(before.api)
+  expect(after.fieldSetting).toContain('销售订单')
+})
+
+test('a book that is not opened can be left for another', async ({ phone }) => {
+  await phone.signIn()
+  await phone.open('pages/account_manage/account_manage')
+  await button(phone, '新增').click()
+  await field(phone, '公司名称').fill('新开的店')
+  await button(phone, '保存').click()
+
+  async function use(book: RegExp) {
+    await phone.shows('pages/account_manage/account_manage')
+    await phone.settles()
+    await button(phone, book).click()
+    await button(phone, '使用').click()
+    await button(phone, '确认').click()
+  }
+  await use(/^新开的店/)
+  await button(phone, '切换').click()
+  await button(phone, '切换账套').click()
+  await use(/^青禾五金批发/)
+  await phone.shows('pages/home/home')
+})
+
+test("the controls of the component kit wear the theme's colours", async ({ phone }) => {
+  await phone.signIn()
+  await phone.open('pages/staff/staff_info_add')
+  const drawn = await phone.page.getByRole('switch').evaluate((control) => getComputedStyle(control).backgroundColor)
+  expect(drawn).toBe('rgb(0, 144, 255)')
+})
