@@ -117,6 +117,19 @@ test('a book that is not opened can be left for another', async ({ phone }) => {
   await phone.shows('pages/home/home')
 })
 
+test('a reload asks before it drops what was typed into a record, and only then', async ({ phone }) => {
+  const asks = () => phone.page.evaluate(() => !dispatchEvent(new Event('beforeunload', { cancelable: true })))
+  await phone.signIn()
+  await phone.open('pages/warehouse/warehouse_edit', { id: '1' })
+  await phone.settles()
+  expect(await asks()).toBe(false)
+  await field(phone, '备注').fill('二楼')
+  expect(await asks()).toBe(true)
+  await button(phone, '保存').click()
+  await phone.shows('pages/home/home')
+  expect(await asks()).toBe(false)
+})
+
 test("the controls of the component kit wear the theme's colours", async ({ phone }) => {
   await phone.signIn()
   await phone.open('pages/staff/staff_info_add')

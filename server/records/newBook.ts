@@ -9,7 +9,13 @@ export function createUsableBook(companyName: string, holder: User & { id: strin
   const book = createBook(companyName, holder)
   const hmxAccountBookId = book.id
   withinBook(book.id, () => {
-    warehouses.add({ hmxAccountBookId, storehouseName: '默认仓库', storehouseCode: 'CK01', disableStatus: '1' })
+    warehouses.add({
+      hmxAccountBookId,
+      storehouseName: '默认仓库',
+      storehouseCode: 'CK01',
+      disableStatus: '1',
+      createBy: holder.phone,
+    })
     const [cash] = ['现金', '银行账户', '网络收款'].map((typeName) =>
       accountTypes.add({ hmxAccountBookId, typeName, pid: '0' }),
     )
