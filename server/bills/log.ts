@@ -12,6 +12,8 @@ interface Step {
 
 export const steps = collection<Step>('bill_step', ['orderId'])
 
-export function logStep({ user, member }: Call, orderId: string, operationType: string, createTime: string): void {
-  steps.add({ orderId, operationType, createTime, createName: member.realname || user.phone })
+export const nameOfUser = ({ user, member }: Call) => member.realname || user.phone
+
+export function logStep(call: Call, orderId: string, operationType: string, createTime: string): void {
+  steps.add({ orderId, operationType, createTime, createName: nameOfUser(call) })
 }

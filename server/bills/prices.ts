@@ -1,68 +1,123 @@
-import { accMul, hiddenFigure, round } from '@rules/exact'
-import { billKinds } from '@rules/bill/kinds'
-import { tradeWires } from '@rules/bill/trade'
-import type { BillLine } from '@rules/bill/types'
-import type { Call } from '../core/api'
+import type { BillLine, Side } from '@rules/bill/types'
+import { accMul, round } from '@rules/exact'
+import { parameter } from '../access/books'
+import { Refusal, type Call } from '../core/api'
+import { field, largestFigure, read } from '../core/input'
 import { costOf } from '../ledger/stock'
-import { seesCosts } from '../access/books'
-import type { StoredBill } from './store'
+import { formulas } from '../records/formulas'
+import { fiveOf, formerLines, goodsFacts, goodsLineWriter, identified, readGoodsLine } from './goodsLines'
+import { yesAsZero, zeroIsYes, type Mask, type Sent } from './head'
+import { bills, lineRowWithId, type AnyBill, type LineFacts } from './store'
 
-/** The prices of purchases are costs: who may not see costs can buy, but neither reads nor sets them. */
+/** Goods lines with a price, a discount and a tax. */
 
-export const hidesPrices = (call: Call, kind: number) => billKinds[kind].trade === 'buys' && !seesCosts(call.member)
-
-const ofLine = ['salePrice', 'goodsPrice', 'discountUnitPrice', 'taxUnitPrice', 'taxPrice', 'allPrice']
-const ofHead = ['allPrice', 'receivablePrice', 'owePrice', 'payPrice', 'rebatePrice']
-const masked = (record: object, fields: string[]) => ({
-  ...record,
-  ...Object.fromEntries(fields.map((field) => [field, hiddenFigure])),
-})
-
-const isResult = (field: string) => /^extendValue\d$/.test(field)
-
-/** The results of formulas count with the prices, and so do the colours and sizes. */
-function withoutLinePrices(line: object) {
-  const { attributeOrderInfoRequest: cells, ...others } = line as { attributeOrderInfoRequest: object[] }
-  const results = Object.keys(others).filter(isResult)
-  return {
-    ...masked(others, [...ofLine, ...results]),
-    attributeOrderInfoRequest: cells.map((cell) => masked(cell, ['price'])),
-  }
+const priceFields = {
+  discountUnitPrice: field.figure('折扣单价'),
+  taxRate: field.figure('税率'),
+  taxUnitPrice: field.figure('含税单价'),
+  compulsory: field.flag('低于成本确认'),
+  formulaId: field.text('计算公式'),
+  formulaName: field.text('计算公式名称'),
+  formula: field.optional(field.text('计算公式')),
+  outerGoodsName: field.optional(field.text('客户商品名称')),
+  outerGoodsNumber: field.optional(field.text('客户商品编码')),
+  outerGoodsSpecs: field.optional(field.text('客户商品规格')),
+  outerGoodsUnit: field.optional(field.text('客户商品单位')),
+  ...fiveOf('extendValue', field.text('计算结果')),
 }
 
-/** What was paid tells what was owed. */
-const withoutPayment = (payment: { hmxCollectionPayInfoList: object[] }) => ({
-  ...masked(payment, ['receivablePrice', 'balance', 'price']),
-  hmxCollectionPayInfoList: payment.hmxCollectionPayInfoList.map((share) => masked(share, ['price'])),
+export const readPricedLine = (sent: Sent, side: Side): BillLine => ({
+  ...readGoodsLine(sent, side),
+  ...read(priceFields, sent),
+  ...{ goodsManyNorms: [], useNumber: 0, taxPrice: 0, allPrice: 0 },
+  salePrice: field.figure('单价')(sent.goodsPrice ?? sent.salePrice),
+  discountRate: field.optional(field.figure('折扣率'))(sent.discountRate) ?? 100,
+  // Purchase orders send the one, receipts the other, and what a page does not set comes back as it was read.
+  isGive: zeroIsYes(sent.isGive ?? sent.isGift),
 })
 
-export function withoutPrices(kind: number, wire: Record<string, unknown>) {
-  const { head: key, lines } = tradeWires[kind]
-  const head = wire[key] as Record<string, object[]>
-  return {
-    ...wire,
-    [key]: { ...masked(head, ofHead), [lines]: head[lines].map(withoutLinePrices) },
-    collectionPayPage: withoutPayment(wire.collectionPayPage as { hmxCollectionPayInfoList: object[] }),
-  }
+const prices = ['salePrice', 'discountRate', 'discountUnitPrice', 'taxRate', 'taxUnitPrice'] as const
+
+/** A whole unit of money where the account book counts so, else a cent. */
+const placesOf = (code: 'price' | 'unit_price') => (parameter(code) === '0' ? 0 : 2)
+
+/** A price may be typed on either side of the discount and of the tax; the others then follow by a rounded division. */
+function checkTerms(line: BillLine, step: number): void {
+  const { goodsName, salePrice, discountRate, discountUnitPrice, taxRate, taxUnitPrice } = line
+  if (!prices.every((price) => line[price] >= 0 && line[price] <= largestFigure))
+    throw new Refusal(`${goodsName}的单价不正确`)
+  // A whole price may stem from a time when the account book knew no others.
+  const follows = (price: number, from: number, rate: number) =>
+    Math.abs(price - (from * rate) / 100) <= (Number.isInteger(price) ? 1 : step) * (1 + rate / 100)
+  if (!follows(discountUnitPrice, salePrice, discountRate) || !follows(taxUnitPrice, discountUnitPrice, 100 + taxRate))
+    throw new Refusal(`${goodsName}的单价与折扣、税率不一致`)
 }
 
-type Terms = Pick<BillLine, 'salePrice' | 'discountRate' | 'taxRate'>
+const isResult = (name: string) => /^extendValue\d$/.test(name)
+const resultsOf = (line: object) => Object.entries(line).filter(([name]) => isResult(name))
 
-function priced({ salePrice, discountRate, taxRate }: Terms) {
+function calledLine({ callDocumentId, goodsId }: BillLine): BillLine | undefined {
+  const row = lineRowWithId(callDocumentId)
+  const source = row?.goods === goodsId ? bills.get<AnyBill & { lines: BillLine[] }>(row.bill) : undefined
+  return source?.lines.find((line: BillLine) => line.id === row!.id && 'salePrice' in line) as BillLine | undefined
+}
+
+/** Discounts and taxes are entered by everybody. The price under them stays, is that of the called line, or the cost. */
+function withKnownPrice(line: BillLine, former?: BillLine): BillLine {
+  const { goodsId, hmxStorehouseId, unitScale, discountRate, taxRate } = line
+  const known = former?.goodsId === goodsId ? former : calledLine(line)
+  const results = Object.fromEntries(resultsOf(known ?? {}))
+  if (known?.unitScale === unitScale && known.discountRate === discountRate && known.taxRate === taxRate) {
+    const { salePrice, discountUnitPrice, taxUnitPrice } = known
+    return { ...line, ...results, salePrice, discountUnitPrice, taxUnitPrice }
+  }
+  const salePrice = round((known ? known.salePrice / known.unitScale : costOf(goodsId, hmxStorehouseId)) * unitScale, 2)
   const discountUnitPrice = round(accMul(salePrice, discountRate) / 100, 2)
-  return { salePrice, discountUnitPrice, taxUnitPrice: round(accMul(discountUnitPrice, 100 + taxRate) / 100, 2) }
+  const taxUnitPrice = round(accMul(discountUnitPrice, 100 + taxRate) / 100, 2)
+  return { ...line, ...results, salePrice, discountUnitPrice, taxUnitPrice }
 }
 
-/** Discounts and taxes are entered by everybody; the price under them stays, or is what the goods cost so far. */
-export const withKnownPrices = (lines: BillLine[], stored?: StoredBill): BillLine[] =>
-  lines.map((line) => {
-    const { discountRate, taxRate } = line
-    const former = stored?.lines.find(({ id, unit_id }) => id === line.id && unit_id === line.unit_id)
-    const results = Object.fromEntries(Object.entries(former ?? {}).filter(([field]) => isResult(field)))
-    if (former?.discountRate === discountRate && former.taxRate === taxRate) {
-      const { salePrice, discountUnitPrice, taxUnitPrice } = former
-      return { ...line, ...results, salePrice, discountUnitPrice, taxUnitPrice }
+/** The lines with their amounts. Where prices are hidden from the user, he sets none either. */
+export function pricedLines(lines: BillLine[], stored: { lines: BillLine[] } | undefined, hidden: boolean): BillLine[] {
+  const [places, step] = [placesOf('price'), 10 ** -placesOf('unit_price')]
+  const formerOf = formerLines(stored)
+  return lines.map((sent) => {
+    const named = identified(sent, formerOf(sent))
+    const line = hidden ? withKnownPrice(named, formerOf(sent)) : named
+    const { number, discountUnitPrice, taxRate, taxUnitPrice, isGive } = line
+    checkTerms(line, step)
+    const [tax, amount] = [accMul(accMul(discountUnitPrice, taxRate), number) / 100, accMul(taxUnitPrice, number)]
+    if (Math.max(amount, line.salePrice * number) > largestFigure) throw new Refusal(`${line.goodsName}的金额过大！`)
+    return {
+      ...line,
+      ...{ goodsManyNorms: [], compulsory: undefined },
+      taxPrice: round(tax, places),
+      allPrice: isGive ? 0 : round(amount, places),
     }
-    const cost = () => round(costOf(line.goodsId, line.hmxStorehouseId) * line.unitScale, 2)
-    return { ...line, ...results, ...priced({ salePrice: former?.salePrice ?? cost(), discountRate, taxRate }) }
   })
+}
+
+export const pricedFacts = (line: BillLine): LineFacts => ({
+  ...goodsFacts(line),
+  list: round(accMul(line.salePrice, line.number), 2),
+  tax: line.isGive ? 0 : line.taxPrice,
+  amount: line.allPrice,
+  gift: line.isGive,
+})
+
+/** The results of formulas count with the prices. */
+export function pricedLineWriter(bill: string, call: Call, mask: Mask) {
+  const shownGoods = goodsLineWriter(bill, call)
+  return (line: BillLine) => {
+    const { salePrice, discountUnitPrice, taxUnitPrice, taxPrice, allPrice } = line
+    const figures = Object.entries({ salePrice, goodsPrice: salePrice, discountUnitPrice, taxUnitPrice, taxPrice, allPrice })
+    return {
+      ...shownGoods(line),
+      ...Object.fromEntries([...figures, ...resultsOf(line)].map(([name, figure]) => [name, mask(figure)])),
+      isGive: yesAsZero(line.isGive),
+      isGift: yesAsZero(line.isGive),
+      compulsory: '0',
+      formulaList: formulas.find({ goodsId: line.goodsId }),
+    }
+  }
+}

@@ -1,100 +1,157 @@
-import { billAmounts, type BillAmounts } from '@rules/bill/amounts'
+import type { BillAmounts } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
-import { billStatus, type TradeBill } from '@rules/bill/types'
-import { summaryOf } from '@rules/bill/wire'
+import type { Bill, Side } from '@rules/bill/types'
 import { layOut, sql } from '../core/database'
+import type { Entry } from '../ledger/entries'
 import { toUnits } from '../ledger/figures'
+import { figure, insert } from '../ledger/rows'
 
-/** Bills of every kind, with what the server works out from them. The lines lie apart: a list reads heads only. */
-
-export interface StoredBill extends TradeBill {
-  hmxAccountBookId: string
-  kind: number
-  total: number
-  due: number
-  owed: number
-  closingStatus: BillAmounts['closingStatus']
-  /** The number of the last line that the bill has given one; none is given twice. */
-  lastLine: number
-  /** What it did to the books, while it is audited. */
-  posting?: number
-}
-
-export type KeptBill = StoredBill & { id: string }
-export type BillHead = Omit<KeptBill, 'lines'> & { summary: string }
+/**
+ * Bills of every kind. Each is kept as a document; what lists and reports ask of it stands in narrow tables beside,
+ * in units of the ledger.
+ */
 
 layOut(`
-    CREATE TABLE IF NOT EXISTS counter (name TEXT PRIMARY KEY, last INTEGER NOT NULL) WITHOUT ROWID;
-    CREATE TABLE IF NOT EXISTS bill (
-      id INTEGER PRIMARY KEY AUTOINCREMENT,
-      book TEXT NOT NULL, kind INTEGER NOT NULL, status INTEGER NOT NULL, execution INTEGER NOT NULL,
-      closing TEXT NOT NULL, date TEXT NOT NULL, number TEXT NOT NULL,
-      partner TEXT NOT NULL, storehouse TEXT NOT NULL, handler TEXT NOT NULL,
-      total INTEGER NOT NULL, due INTEGER NOT NULL, owed INTEGER NOT NULL, search TEXT NOT NULL,
-      posting INTEGER, draft TEXT NOT NULL, head TEXT NOT NULL, lines TEXT NOT NULL
-    );
-    CREATE INDEX IF NOT EXISTS bill_list ON bill (
-      book, kind, date, status, execution, closing, partner, storehouse, handler, total, due, owed
-    );
-    CREATE UNIQUE INDEX IF NOT EXISTS bill_draft ON bill (book, draft) WHERE draft <> ''`)
+  CREATE TABLE IF NOT EXISTS counter (name TEXT PRIMARY KEY, last INTEGER NOT NULL) WITHOUT ROWID;
+  CREATE TABLE IF NOT EXISTS bill (
+    id INTEGER PRIMARY KEY, kind INTEGER NOT NULL, number TEXT NOT NULL,
+    status INTEGER NOT NULL, execution INTEGER NOT NULL, closing TEXT NOT NULL,
+    date TEXT NOT NULL, time TEXT NOT NULL, dueDate TEXT NOT NULL, finished TEXT NOT NULL,
+    partner TEXT NOT NULL, carrier TEXT NOT NULL, storehouse TEXT NOT NULL, outStorehouse TEXT NOT NULL,
+    handler TEXT NOT NULL, department TEXT NOT NULL, category TEXT NOT NULL,
+    total INTEGER NOT NULL, rebate INTEGER NOT NULL, due INTEGER NOT NULL, paid INTEGER NOT NULL, owed INTEGER NOT NULL,
+    search TEXT NOT NULL, draft TEXT NOT NULL
+  );
+  CREATE INDEX IF NOT EXISTS bill_list ON bill (
+    kind, date, status, execution, closing, partner, storehouse, outStorehouse, handler, total, due, owed
+  );
+  CREATE INDEX IF NOT EXISTS bill_kind ON bill (kind);
+  CREATE INDEX IF NOT EXISTS bill_draft ON bill (draft) WHERE draft <> '';
+  CREATE TABLE IF NOT EXISTS bill_head (id INTEGER PRIMARY KEY, doc TEXT NOT NULL);
+  CREATE TABLE IF NOT EXISTS bill_lines (id INTEGER PRIMARY KEY, doc TEXT NOT NULL);
+  CREATE TABLE IF NOT EXISTS line (
+    kind INTEGER NOT NULL, date TEXT NOT NULL, bill INTEGER NOT NULL, id INTEGER NOT NULL,
+    status INTEGER NOT NULL, execution INTEGER NOT NULL, partner TEXT NOT NULL, handler TEXT NOT NULL,
+    side TEXT NOT NULL, goods TEXT NOT NULL, storehouse TEXT NOT NULL, subject TEXT NOT NULL,
+    number INTEGER NOT NULL, list INTEGER NOT NULL, tax INTEGER NOT NULL, amount INTEGER NOT NULL,
+    gift INTEGER NOT NULL, source INTEGER NOT NULL, executed INTEGER NOT NULL DEFAULT 0,
+    PRIMARY KEY (kind, date, bill, id)
+  ) WITHOUT ROWID;
+  CREATE INDEX IF NOT EXISTS line_id ON line (id);
+  CREATE INDEX IF NOT EXISTS line_goods ON line (goods);
+  CREATE TABLE IF NOT EXISTS payment (bill INTEGER NOT NULL, account TEXT NOT NULL, amount INTEGER NOT NULL);
+  CREATE INDEX IF NOT EXISTS payment_bill ON payment (bill);
+  CREATE INDEX IF NOT EXISTS payment_account ON payment (account)`)
 
-type Unpriced = Omit<StoredBill, 'total' | 'due' | 'owed' | 'closingStatus'>
+/** The lines are whatever a family lists: goods, amounts, or debts that are written off. */
+export type AnyBill = Bill & { lines: { id: string }[] }
 
-export function withAmounts(bill: Unpriced): StoredBill {
-  const { total, due, owed, closingStatus } = billAmounts(bill)
-  return { ...bill, total, due, owed, closingStatus }
+/** In yuan, and in basic units; never below 0 for the side alone. */
+export interface LineFacts {
+  id: string
+  side?: Side
+  goods?: string
+  storehouse?: string
+  /** What a line without goods is about: a cost name, an account. */
+  subject?: string
+  number?: number
+  /** At the price before the discount. */
+  list?: number
+  tax?: number
+  amount?: number
+  gift?: boolean
+  /** The line that it calls. */
+  source?: string
+}
+
+export interface Facts {
+  partner?: string
+  carrier?: string
+  storehouse?: string
+  /** Where goods leave when others come in. */
+  outStorehouse?: string
+  department?: string
+  /** A further type within the kind, as of a settlement or a transfer. */
+  category?: string
+  dueDate?: string
+  total: number
+  rebate?: number
+  /** The total, unless it is given. */
+  due?: number
+  paid?: number
+  /** What the bill leaves open with its partner. Write-offs lower it later. */
+  owed?: number
+  summary: string
+  lines: LineFacts[]
+}
+
+/** What the server keeps of every bill besides what was entered. */
+export interface State extends Pick<BillAmounts, 'total' | 'due' | 'owed' | 'closingStatus'> {
+  kind: number
+  summary: string
+  execution: number
+  /** The day on which it was completed or terminated. */
+  finished: string
+  /** It stays completed, whatever has been carried out. */
+  completedByHand?: boolean
+  /** Who saved it has accepted that it goes beyond the credit limit. */
+  creditAccepted?: boolean
+  auditName?: string
+  auditTime?: string
+}
+
+export type Kept<B extends AnyBill = AnyBill> = B & State
+export type Head<B extends AnyBill = AnyBill> = Omit<B, 'lines'> & Bill & State
+
+/** Takes the next numbers of a counter, and answers the last of them. */
+export function count(name: string, by = 1): number {
+  const next = sql(
+    'INSERT INTO counter (name, last) VALUES (?, ?) ON CONFLICT (name) DO UPDATE SET last = last + ? RETURNING last',
+  )
+  return (next.get(name, by, by) as { last: number }).last
 }
 
 /** Numbers run by kind and day: XSCKD20260131001. */
-export function nextNumber(book: string, kind: number, date = new Date().toLocaleDateString('sv')): string {
+export function nextNumber(kind: number, date: string): string {
   const start = billKinds[kind].abbr.toUpperCase() + date.replaceAll('-', '')
-  const { last } = sql(
-    `INSERT INTO counter (name, last) VALUES (?, 1)
-     ON CONFLICT (name) DO UPDATE SET last = last + 1 RETURNING last`,
-  ).get(`${book}:${start}`) as { last: number }
-  return start + String(last).padStart(3, '0')
+  return start + String(count(start)).padStart(3, '0')
 }
 
-const names =
-  'book kind status execution closing date number partner storehouse handler total due owed search posting draft head lines'.split(
-    ' ',
-  )
+const ofBill = '(line.kind, line.date, line.bill) = (SELECT kind, date, id FROM bill WHERE id = ?)'
 
-function written({ lines, ...bill }: StoredBill) {
-  const summary = summaryOf(lines)
-  return [
-    bill.hmxAccountBookId,
-    bill.kind,
-    bill.status,
-    bill.execution,
-    bill.closingStatus,
-    bill.date,
-    bill.orderNumber,
-    bill.hmxCompanyId,
-    bill.hmxStorehouseId,
-    bill.sysUserId,
-    toUnits(bill.total),
-    toUnits(bill.due),
-    toUnits(bill.owed),
-    [bill.orderNumber, bill.hmxCompanyName, summary, bill.remark].join('\n').toLowerCase(),
-    bill.posting ?? null,
-    bill.draft,
-    JSON.stringify({ ...bill, id: undefined, summary }),
-    JSON.stringify(lines),
-  ]
+function writeLines({ id: bill, kind, date, status, execution, sysUserId: handler }: Kept, facts: Facts): void {
+  const head = { kind, date, bill, status, execution, partner: facts.partner ?? '', handler }
+  for (const line of facts.lines) {
+    const { id, side = 'none', goods = '', storehouse = '', subject = '', gift, source } = line
+    const [number, list, tax, amount] = [line.number, line.list, line.tax, line.amount].map((one) => toUnits(one ?? 0))
+    const marks = { gift: gift ? 1 : 0, source: Number(source) || 0 }
+    insert('line', { ...head, id, side, goods, storehouse, subject, number, list, tax, amount, ...marks })
+  }
 }
 
-interface Row {
-  id: number
-  head: string
-  lines: string
+function writeRow(bill: Kept, facts: Facts): void {
+  const { id, kind, orderNumber, status, execution, closingStatus, date, finished, summary, remark, draft } = bill
+  const { partner = '', carrier = '', storehouse = '', outStorehouse = '', department = '', category = '' } = facts
+  const amounts = [bill.total, facts.rebate, bill.due, facts.paid, bill.owed]
+  const [total, rebate, due, paid, owed] = amounts.map((amount) => toUnits(amount ?? 0))
+  insert('bill', {
+    ...{ id, kind, number: orderNumber, status, execution, closing: closingStatus, draft },
+    ...{ date, time: bill.createOrderDate, dueDate: facts.dueDate ?? '', finished },
+    ...{ partner, carrier, storehouse, outStorehouse, handler: bill.sysUserId, department, category },
+    ...{ total, rebate, due, paid, owed, search: [orderNumber, summary, remark].join('\n').toLowerCase() },
+  })
 }
-const readHead = ({ id, head }: Row): BillHead => ({ ...JSON.parse(head), id: String(id) })
-const read = (row: Row): KeptBill => ({ ...readHead(row), lines: JSON.parse(row.lines) })
+
+const keepDocument = (table: string, id: string, doc: object) =>
+  sql(`INSERT OR REPLACE INTO ${table} (id, doc) VALUES (?, ?)`).run(id, JSON.stringify(doc))
+
+function documentIn(table: string, id: unknown) {
+  const row = sql(`SELECT doc FROM ${table} WHERE id = ?`).get(String(id ?? '')) as { doc: string } | undefined
+  return row && JSON.parse(row.doc)
+}
 
 /** What a list is narrowed by. Whatever is missing or empty leaves the list as it is. */
 export interface BillFilter {
-  hmxAccountBookId: string
   /** Every kind, unless some are named. */
   kinds?: number[]
   status?: number[]
@@ -103,6 +160,7 @@ export interface BillFilter {
   from?: string
   to?: string
   partner?: string
+  /** Either of its two. */
   storehouse?: string
   handler?: string
   /** A part of the number. */
@@ -114,75 +172,87 @@ export interface BillFilter {
 
 function where(filter: BillFilter): [string, (string | number)[]] {
   const among = (column: string) => `${column} IN (SELECT value FROM json_each(?))`
-  const conditions = ['book = ?']
-  const values: (string | number)[] = [filter.hmxAccountBookId]
+  const conditions = ['1']
+  const values: (string | number)[] = []
   const add = (condition: string, ...given: (string | number)[]) => {
     conditions.push(condition)
     values.push(...given)
   }
-  const { kinds } = filter
+  const { kinds, status = [], closing = [], partners = [], from, to, storehouse, number, search } = filter
   // A list of one kind comes in its order from the index.
   if (kinds?.length === 1) add('kind = ?', kinds[0])
   else if (kinds) add(among('kind'), JSON.stringify(kinds))
-  const { status = [], closing = [], partners = [], from, to, number, search } = filter
   if (status.length) add(among('status'), JSON.stringify(status))
   if (closing.length) add(among('closing'), JSON.stringify(closing))
   if (from) add('date >= ?', from)
   if (to) add('date <= ?', to)
-  for (const field of ['execution', 'partner', 'storehouse', 'handler'] as const) {
+  if (storehouse) add('? IN (storehouse, outStorehouse)', storehouse)
+  for (const field of ['execution', 'partner', 'handler'] as const) {
     const value = filter[field]
     if (value) add(`${field} = ?`, value)
   }
   if (number) add('instr(number, ?)', number.toUpperCase())
-  if (search) {
-    add(`(instr(search, ?) OR ${among('partner')})`, search.toLowerCase(), JSON.stringify(partners))
-  }
+  if (search) add(`(instr(search, ?) OR ${among('partner')})`, search.toLowerCase(), JSON.stringify(partners))
   return [conditions.join(' AND '), values]
 }
 
+const idsOf = (rows: unknown[]) => (rows as { id: number }[]).map(({ id }) => id)
+
 export const bills = {
-  get(id: unknown): KeptBill | undefined {
-    const row = sql('SELECT id, head, lines FROM bill WHERE id = ?').get(String(id ?? '')) as Row | undefined
-    return row && read(row)
+  head: <B extends AnyBill = AnyBill>(id: unknown): Head<B> | undefined => documentIn('bill_head', id),
+
+  get<B extends AnyBill = AnyBill>(id: unknown): Kept<B> | undefined {
+    const head = documentIn('bill_head', id)
+    return head && { ...head, lines: documentIn('bill_lines', id) }
   },
 
   /** The bill that the phone has sent under this name before. */
-  drafted(book: string, draft: string): KeptBill | undefined {
-    const found = sql("SELECT id, head, lines FROM bill WHERE book = ? AND draft = ? AND draft <> ''")
-    const row = found.get(book, draft) as Row | undefined
-    return row && read(row)
+  drafted: (kind: number, draft: string): Kept | undefined =>
+    bills.get(figure("SELECT id FROM bill INDEXED BY bill_draft WHERE draft = ? AND draft <> '' AND kind = ?", draft, kind)),
+
+  /** The bill of a kind that stands at a place, counted from 0 in the order in which they were written. */
+  at: (kind: number, place: number): Kept | undefined =>
+    bills.get(figure('SELECT id FROM bill WHERE kind = ? ORDER BY id LIMIT 1 OFFSET ?', kind, place)),
+
+  /** Writes a saved bill, in the place of what was kept under its id. */
+  put(bill: Kept, facts: Facts, entries: Entry[]): void {
+    const { lines, ...head } = bill
+    sql(`DELETE FROM line WHERE ${ofBill}`).run(bill.id)
+    sql('DELETE FROM payment WHERE bill = ?').run(bill.id)
+    sql('DELETE FROM bill WHERE id = ?').run(bill.id)
+    writeRow(bill, facts)
+    writeLines(bill, facts)
+    for (const { ledger, subject, amount } of entries)
+      if (ledger === 'account') insert('payment', { bill: bill.id, account: subject, amount })
+    keepDocument('bill_head', bill.id, head)
+    keepDocument('bill_lines', bill.id, lines)
   },
 
-  add(bill: StoredBill): KeptBill {
-    const insert = sql(`INSERT INTO bill (${names}) VALUES (${names.map(() => '?')})`)
-    return { ...bill, id: String(insert.run(...written(bill)).lastInsertRowid) }
-  },
-
-  /** Changes the named fields and leaves the others. */
-  change(id: string, changes: Partial<StoredBill>): KeptBill {
-    const changed = { ...bills.get(id)!, ...changes, id }
-    sql(`UPDATE bill SET ${names.map((name) => `${name} = ?`)} WHERE id = ?`).run(...written(changed), id)
-    return changed
+  /** Changes the state of a bill, or whatever else of its head no list asks for. */
+  change<B extends AnyBill = AnyBill>(id: string, changes: Partial<Head<B>>): void {
+    const before = bills.head(id)!
+    const head: Head = { ...before, ...changes }
+    const { status, execution, closingStatus, finished, owed } = head
+    keepDocument('bill_head', id, head)
+    const row = sql('UPDATE bill SET status = ?, execution = ?, closing = ?, finished = ?, owed = ? WHERE id = ?')
+    row.run(status, execution, closingStatus, finished, toUnits(owed), id)
+    if (status !== before.status || execution !== before.execution)
+      sql(`UPDATE line SET status = ?, execution = ? WHERE ${ofBill}`).run(status, execution, id)
   },
 
   /** Whole bills, oldest first. */
-  find(filter: BillFilter): KeptBill[] {
+  find<B extends AnyBill = AnyBill>(filter: BillFilter): Kept<B>[] {
     const [condition, values] = where(filter)
-    const rows = sql(`SELECT id, head, lines FROM bill WHERE ${condition} ORDER BY id`).all(...values)
-    return (rows as Row[]).map(read)
+    return idsOf(sql(`SELECT id FROM bill WHERE ${condition} ORDER BY id`).all(values)).map((id) => bills.get<B>(id)!)
   },
 
   /** The heads of a list, newest first. */
-  page(filter: BillFilter, { pageNo, pageSize }: { pageNo: number; pageSize: number }) {
+  page<B extends AnyBill = AnyBill>(filter: BillFilter, { pageNo, pageSize }: { pageNo: number; pageSize: number }) {
     const [condition, values] = where(filter)
     const { total } = bills.sums(filter)
-    const found = `SELECT id FROM bill WHERE ${condition} ORDER BY date DESC, id DESC LIMIT ? OFFSET ?`
-    const rows = sql(`SELECT id, head FROM bill WHERE id IN (${found}) ORDER BY date DESC, id DESC`)
-    return {
-      records: (rows.all(...values, pageSize, (pageNo - 1) * pageSize) as Row[]).map(readHead),
-      total,
-      pages: Math.ceil(total / pageSize),
-    }
+    const found = sql(`SELECT id FROM bill WHERE ${condition} ORDER BY date DESC, id DESC LIMIT ? OFFSET ?`)
+    const ids = idsOf(found.all(...values, pageSize, (pageNo - 1) * pageSize))
+    return { records: ids.map((id) => bills.head<B>(id)!), total, pages: Math.ceil(total / pageSize) }
   },
 
   /** How many bills a list holds, and what they come to, in units of the ledger. */
@@ -191,17 +261,38 @@ export const bills = {
     return sql(
       `SELECT count(*) AS total, coalesce(sum(total), 0) AS amount, coalesce(sum(due), 0) AS due
        FROM bill WHERE ${condition}`,
-    ).get(...values) as { total: number; amount: number; due: number }
+    ).get(values) as { total: number; amount: number; due: number }
   },
 }
 
-export const warehousesOf = ({ hmxStorehouseId, hmxOutStorehouseId, lines }: StoredBill) => [
-  hmxStorehouseId,
-  hmxOutStorehouseId,
-  ...lines.map((line) => line.hmxStorehouseId),
-]
-
-/** What a saved bill names has to stay until the bill is audited or voided. */
-export function isAwaited(id: string, hmxAccountBookId: string, named: (bill: KeptBill) => (string | undefined)[]) {
-  return bills.find({ hmxAccountBookId, status: [billStatus.saved] }).some((bill) => named(bill).includes(id))
+/** In units of the ledger. */
+export interface LineRow {
+  id: string
+  bill: string
+  kind: number
+  side: Side
+  goods: string
+  number: number
+  executed: number
 }
+
+const lineRows = `SELECT CAST(id AS TEXT) AS id, CAST(bill AS TEXT) AS bill, kind, side, goods, number, executed FROM line`
+
+export const lineRowWithId = (id: string) => sql(`${lineRows} WHERE line.id = ?`).get(id) as LineRow | undefined
+export const lineRowsOf = (bill: string) =>
+  sql(`${lineRows} WHERE ${ofBill}`).all(bill) as LineRow[]
+
+export function setExecuted(line: string, executed: number): void {
+  sql('UPDATE line SET executed = ? WHERE id = ?').run(executed, line)
+}
+
+const mentions = {
+  partner: 'SELECT 1 FROM bill WHERE partner = ?',
+  carrier: 'SELECT 1 FROM bill WHERE carrier = ?',
+  account: 'SELECT 1 FROM payment WHERE account = ?',
+  warehouse: `SELECT 1 FROM (SELECT storehouse FROM line UNION ALL SELECT storehouse FROM bill
+    UNION ALL SELECT outStorehouse FROM bill) WHERE storehouse = ?`,
+}
+
+/** What a bill names has to stay. */
+export const isNamed = (what: keyof typeof mentions, id: string) => Boolean(figure(mentions[what], id))

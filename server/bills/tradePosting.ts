@@ -1,6 +1,6 @@
 import { billAmounts } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
-import type { AccountShare, Logistics, TradeBill } from '@rules/bill/types'
+import type { Logistics, TradeBill } from '@rules/bill/types'
 import { accMul, round } from '@rules/exact'
 import { accounts, type Account, type Entry } from '../ledger/entries'
 import { centsOf, divide, toUnits } from '../ledger/figures'
@@ -9,17 +9,19 @@ import type { Link } from '../ledger/links'
 import type { Move } from '../ledger/movements'
 import type { Posting } from '../ledger/postings'
 import { noTurnover, type TurnoverLine } from '../ledger/turnover'
+import { accountEntries } from './money'
 import { basicUnits, goodsMoved, movesStock } from './moves'
 
 /** What bills that buy and sell do to the books. */
 
 type Trade = TradeBill & { kind: number }
+type TradeHead = Omit<Trade, 'lines'>
 
 const returns = [3, 7]
-const sells = ({ kind }: Trade) => billKinds[kind].trade === 'sells'
+const sells = ({ kind }: TradeHead) => billKinds[kind].trade !== 'buys'
 
 /** Whether what is due raises the partner's debt, or ours; a return lowers it. */
-export const debtSign = ({ kind }: Trade) => (returns.includes(kind) ? -1 : 1)
+export const debtSign = ({ kind }: TradeHead) => (returns.includes(kind) ? -1 : 1)
 
 export const debtAccount = (bill: Trade): Account => ({
   ledger: sells(bill) ? 'receivable' : 'payable',
@@ -27,10 +29,7 @@ export const debtAccount = (bill: Trade): Account => ({
 })
 
 /** Whether what is paid with the bill comes in, or goes out. */
-const cashSign = (bill: Trade) => (sells(bill) ? 1 : -1) * debtSign(bill)
-
-export const accountEntries = (shares: AccountShare[], sign: number, reason: Entry['reason'] = 'money'): Entry[] =>
-  shares.map(({ bankId, price }) => ({ ledger: 'account', subject: bankId, reason, amount: sign * toUnits(price) }))
+export const cashSign = (bill: TradeHead) => (sells(bill) ? 1 : -1) * debtSign(bill)
 
 /** What reports count of each line. What comes back counts below zero. */
 function turnoverOf(bill: Trade): TurnoverLine[] {

@@ -153,3 +153,6 @@ export function eraseOpenings(): void {
   const standing = sql('SELECT id FROM posting WHERE bill = 0 ORDER BY id DESC').all() as { id: number }[]
   standing.forEach(({ id }) => erase(id))
 }
+
+/** What the lines of an audited bill have moved, with the values that the books give it now. */
+export const bookedMoves = (bill: string) => movementsOf(postingOf(bill))

@@ -1,0 +1,81 @@
+import { paging, Refusal, Said, text, type Call } from '../core/api'
+import { field, read } from '../core/input'
+import { now } from '../core/time'
+import { billFor, need, refuseOutdated } from './access'
+import { carryOut, executionCommands, redReverse, statusCommands, unaudit, type Command } from './commands'
+import { familyOf, type Action } from './family'
+import { saveBill } from './saving'
+import { bills, type AnyBill, type Kept } from './store'
+
+/** The requests that bills have in common. Each family lists them under the names that its pages use. */
+
+export const shown = (bill: Kept, call: Call) => familyOf(bill.kind).write(bill, call)
+
+const idIn = ({ data }: Call, name = 'id') => field.text('单据')(data[name])
+
+export const load: Action = (call, kinds) => shown(billFor(call, 'view', idIn(call), kinds), call)
+
+function kindSent({ data }: Call, kinds: number[]): number {
+  const isMeant = (kind: number) => text(familyOf(kind).typeSent?.(data, kind)) === String(kind)
+  const kind = kinds.length === 1 ? kinds[0] : kinds.find(isMeant)
+  if (!kind) throw new Refusal('单据类型不正确')
+  return kind
+}
+
+export const save: Action = (call, kinds) => {
+  const kind = kindSent(call, kinds)
+  const { bill, consent } = familyOf(kind).read(call.data, kind)
+  return shown(saveBill(call, kind, bill, consent), call)
+}
+
+const oldestFirst = '2'
+
+/** One bill a page, in the order in which they were written. Pages name the type each in their own way. */
+export const browse: Action = (call, kinds) => {
+  const { type, orderType, billType, billOrderType, orderFlag } = call.data
+  const asked = [type, orderType, billType, billOrderType].map((value) => Number(text(value)))
+  const kind = asked.find((value) => kinds.includes(value)) ?? kinds[0]
+  need(call, kind, 'view')
+  const { total } = bills.sums({ kinds: [kind] })
+  const { pageNo } = paging(call.data)
+  const bill = pageNo <= total && bills.at(kind, text(orderFlag) === oldestFirst ? pageNo - 1 : total - pageNo)
+  return { records: bill ? [shown(bill, call)] : [], total, pages: total, size: 1 }
+}
+
+export const postscript: Action = (call, kinds) => {
+  const { id, revision } = billFor(call, 'edit', idIn(call, 'orderId') || idIn(call), kinds)
+  bills.change(id, { postscript: field.text('附记')(call.data.postscript), revision: revision + 1 })
+  return new Said('附记修改成功！', revision + 1)
+}
+
+const consentFields = {
+  negativeInventory: field.flag('负库存确认'),
+  allowZeroCost: field.flag('零成本确认'),
+  compulsoryCredit: field.flag('信用额度确认'),
+}
+
+function give<B extends AnyBill>(command: Command<B>, call: Call, kinds: number[]): Kept<B> {
+  const bill = billFor<B>(call, command.right, idIn(call), kinds)
+  refuseOutdated(bill, field.figure('单据版本')(call.data.revision))
+  return carryOut(command, bill, { call, consent: read(consentFields, call.data), time: now() })
+}
+
+/** One command under a name of its own; the bill is the answer. */
+export const commanding =
+  <B extends AnyBill>(command: Command<B>): Action =>
+  (call, kinds) =>
+    shown(give(command, call, kinds), call)
+
+/** The command whose code stands in the request, of those that the family offers. */
+export const byCode =
+  (commands: Record<number, Command>, name = 'code'): Action =>
+  (call, kinds) => {
+    const code = field.oneOf('操作', Object.keys(commands))(call.data[name])
+    give(commands[Number(code)], call, kinds)
+  }
+
+export const changeStatusByCode = byCode(statusCommands)
+export const stopOrder = byCode(executionCommands)
+
+export const reverseByFlag: Action = (call, kinds) =>
+  commanding(field.flag('操作')(call.data.operationFlag) ? unaudit : redReverse)(call, kinds)

@@ -1,0 +1,6 @@
+import type { Family } from './family'
+
+const files = import.meta.glob<{ default: Family }>(['./families/*.ts', '!**/*.test.ts'], { eager: true })
+
+/** Importing this makes every family known. */
+export const families = Object.values(files).map((file) => file.default)

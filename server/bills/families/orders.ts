@@ -1,0 +1,62 @@
+import { browse, changeStatusByCode, load, postscript, save, stopOrder } from '../actions'
+import { defineFamily } from '../family'
+import { trading } from '../trade'
+import { paymentEntries } from '../tradePosting'
+import type { Trade, TradeNames } from '../tradeWire'
+
+/** Orders move no goods and book no debt; only their deposit is posted. */
+
+const both = { date: 'orderTime', storehouse: 'hmxStorehouseId', due: 'purchaseOrderPrice', paid: 'depositPrice' }
+
+export const orderKinds: Record<number, { executedBy: number; load: string; names: TradeNames }> = {
+  1: {
+    executedBy: 2,
+    load: 'getPurchaseOrderById',
+    names: {
+      ...both,
+      head: 'purchaseOrderPage',
+      lines: 'hmxPurchaseOrderInfoList',
+      status: 'purchaseOrderStatus',
+      execution: 'status',
+      discountRate: 'discountRate',
+      rebate: 'rebatePrice',
+      total: 'allPrice',
+      owed: 'owePrice',
+      order: { dueDate: 'arrivalTime', executed: 'arrivalNumber', open: 'notArrivalNumber' },
+    },
+  },
+  5: {
+    executedBy: 6,
+    load: 'getOrderById',
+    names: {
+      ...both,
+      head: 'saleOrderPage',
+      lines: 'hmxSaleOrderInfoList',
+      status: 'orderState',
+      execution: 'performState',
+      backDated: 'isSupplement',
+      creator: 'createUserName',
+      discountRate: 'orderRebate',
+      rebate: 'orderDiscountPrice',
+      total: 'orderAllPrice',
+      owed: 'arrearsPrice',
+      order: { dueDate: 'deliverTime', executed: 'deliverNumber', open: 'notDeliverNumber' },
+    },
+  },
+}
+
+export default defineFamily<Trade>({
+  kinds: [1, 5],
+  ...trading((kind) => orderKinds[kind].names),
+  posting: (order) => ({ entries: paymentEntries(order) }),
+  executedBy: (kind) => orderKinds[kind].executedBy,
+  actions: (kind) => ({
+    'POST add': save,
+    'POST edit': save,
+    [`GET ${orderKinds[kind].load}`]: load,
+    'GET changeStatus': changeStatusByCode,
+    'GET stopOrder': stopOrder,
+    'GET preOrNextOrder': browse,
+    'GET addPostScript': postscript,
+  }),
+})

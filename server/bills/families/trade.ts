@@ -1,0 +1,64 @@
+import { billKinds } from '@rules/bill/kinds'
+import { browse, changeStatusByCode, load, postscript, save } from '../actions'
+import { linksOf } from '../calls'
+import { defineFamily } from '../family'
+import { checkTradeCredit, trading } from '../trade'
+import { tradePosting } from '../tradePosting'
+import type { Trade, TradeNames } from '../tradeWire'
+
+/** Receipts and deliveries, with their returns and exchanges. */
+
+const amounts = { execution: 'status', total: 'allPrice', due: 'receivablePrice', owed: 'owePrice' }
+
+export const purchaseNames: TradeNames = {
+  ...amounts,
+  head: 'buyOrderPage',
+  lines: 'hmxBuyOrderInfoList',
+  type: 'buyType',
+  status: 'buyOrderStatus',
+  date: 'putTime',
+  storehouse: 'hmxStorehouseId',
+  discountRate: 'discountRate',
+  rebate: 'rebatePrice',
+  paid: 'payPrice',
+  side: 'status',
+}
+
+export const saleNames: TradeNames = {
+  ...amounts,
+  head: 'saleStorehouseOrderPage',
+  lines: 'hmxSaleStorehouseOrderInfoList',
+  type: 'orderType',
+  status: 'orderStatus',
+  date: 'outTime',
+  storehouse: 'hmxOutStorehouseId',
+  discountRate: 'orderRebate',
+  rebate: 'orderDiscountPrice',
+  paid: 'collectionPrice',
+  side: 'saleOrderType',
+}
+
+const twoWarehouses = { storehouse: 'hmxStorehouseId', outStorehouse: 'hmxOutStorehouseId' }
+
+function namesOf(kind: number): TradeNames {
+  const { trade, returned } = billKinds[kind]
+  return { ...(trade === 'buys' ? purchaseNames : saleNames), ...(returned && twoWarehouses) }
+}
+
+/** The kind of bill whose lines each kind carries out, or takes back. */
+const sources: Record<number, number> = { 2: 1, 6: 5, 7: 6 }
+
+export default defineFamily<Trade>({
+  kinds: [2, 3, 4, 6, 7, 8],
+  ...trading(namesOf),
+  checkAudit: checkTradeCredit,
+  posting: (bill) => tradePosting(bill, linksOf(bill.lines, sources[bill.kind])),
+  actions: () => ({
+    'POST add': save,
+    'PUT edit': save,
+    'GET getBuyOrderById': load,
+    'GET changeStatus': changeStatusByCode,
+    'GET preOrNextOrder': browse,
+    'GET addPostScript': postscript,
+  }),
+})

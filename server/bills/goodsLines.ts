@@ -1,0 +1,192 @@
+import type { BillLine, Side } from '@rules/bill/types'
+import { accAddMoreParam, accMul } from '@rules/exact'
+import { hasColorSize, hasSerialNumbers } from '@rules/goods/record'
+import type { SerialNumber } from '@rules/goods/types'
+import { seesCosts } from '../access/books'
+import { list, Refusal, text, type Call } from '../core/api'
+import { field, largestFigure, read, type Field } from '../core/input'
+import { usableCells } from '../ledger/cells'
+import { fromUnits } from '../ledger/figures'
+import { serialWithId } from '../ledger/serials'
+import { costOf, usableStock } from '../ledger/stock'
+import { attributes } from '../records/attributes'
+import { goods, units, type KeptGoods } from '../records/goods'
+import { warehouses } from '../records/warehouses'
+import { coded, masking, warehouseName, type Sent } from './head'
+import type { MovingLine } from './moves'
+import type { LineFacts } from './store'
+
+/** What every line with goods has, whatever it says of prices: on its way from a page, in the store, and back. */
+
+export type GoodsLine = MovingLine &
+  Pick<
+    BillLine,
+    | 'goodsName'
+    | 'goodsNumber'
+    | 'goodsCode'
+    | 'norms'
+    | 'unit'
+    | 'unit_id'
+    | 'remark'
+    | 'specialFunctionType'
+    | 'callDocumentId'
+    | 'callDocumentType'
+  >
+
+/** Five further columns under one name. */
+export const fiveOf = <T>(name: string, described: Field<T>) =>
+  Object.fromEntries([1, 2, 3, 4, 5].map((number) => [name + number, field.optional(described)]))
+
+const cellFields = { colorId: field.text('颜色'), sizeId: field.text('尺码'), number: field.figure('颜色尺码数量') }
+
+const serialFields = {
+  id: field.optional(field.text('序列号')),
+  hmxSerialNumber1: field.text('序列号'),
+  hmxSerialNumber2: field.text('序列号'),
+  hmxSerialNumberRemark: field.text('序列号备注'),
+}
+
+const lineFields = {
+  id: field.text('商品行'),
+  goodsId: field.text('商品'),
+  number: field.figure('数量', { places: 6 }),
+  unit: field.text('单位'),
+  hmxStorehouseId: field.id('仓库', warehouses),
+  remark: field.text('商品备注'),
+  callDocumentId: field.text('调用的单据'),
+  callDocumentType: field.text('调用的单据类型'),
+  ...fiveOf('extendField', field.text('商品扩展属性')),
+  ...fiveOf('orderInfoExtendField', field.text('明细扩展属性')),
+}
+
+/** Numbers that come are entered, and those that leave are chosen by their ids. */
+function serialsSent({ serialNumberList, serialNumberId }: Sent, side: Side): SerialNumber[] {
+  const entered = field.list('序列号', field.record('序列号', serialFields))(serialNumberList)
+  if (side !== 'out') return entered.map((serial) => ({ ...serial, id: undefined }))
+  const chosen = field.list('序列号', field.text('序列号'))(serialNumberId)
+  const withId = (id: string) => serialWithId(id) ?? entered.find((serial) => serial.id === id) ?? {}
+  return chosen.length ? chosen.map((id) => read(serialFields, withId(id))) : entered
+}
+
+/** What is left empty here, `identified` takes from the goods. */
+export function readGoodsLine(sent: Sent, side: Side): GoodsLine {
+  const line = read(lineFields, sent)
+  const cells = field.list('颜色尺码', field.record('颜色尺码', cellFields))(sent.attributeOrderInfoRequest)
+  return {
+    ...line,
+    ...{ goodsName: '', goodsNumber: '', goodsCode: '', norms: '', goodsNatureId: '', specialFunctionType: '' },
+    side,
+    unit_id: field.text('单位')(sent.unit_id || sent.unitId),
+    unitScale: 1,
+    attributeOrderInfoRequest: cells.map((cell) => ({ ...cell, goodsId: line.goodsId })),
+    serialNumberList: serialsSent(sent, side),
+  }
+}
+
+function unitOf({ goodsName, goodsManyNorms }: KeptGoods, { unit_id, unit }: GoodsLine) {
+  const known = goodsManyNorms.find(({ id }) => id === unit_id) ?? goodsManyNorms.find((row) => row.unit === unit)
+  if (!known) throw new Refusal(`${goodsName}没有单位“${unit}”`)
+  return known
+}
+
+function cellsOf(record: KeptGoods, { number, attributeOrderInfoRequest }: GoodsLine) {
+  if (!hasColorSize(record)) return []
+  const cells = attributeOrderInfoRequest.filter((cell) => Number(cell.number))
+  const [colors, sizes] = [list(record.specialFunctionColorId), list(record.specialFunctionSizeId)]
+  if (cells.some(({ colorId, sizeId }) => !colors.includes(colorId) || !sizes.includes(sizeId)))
+    throw new Refusal(`${record.goodsName}没有所选的颜色或尺码`)
+  if (accAddMoreParam(cells.map((cell) => cell.number)) !== number)
+    throw new Refusal(`${record.goodsName}的颜色尺码数量与数量不一致`)
+  return cells.map((cell) => ({ ...cell, goodsId: record.id }))
+}
+
+function serialsOf(record: KeptGoods, { side, serialNumberList }: GoodsLine, pieces: number) {
+  if (side === 'none') return []
+  const serials = serialNumberList.filter(({ hmxSerialNumber1 }) => text(hmxSerialNumber1).trim())
+  if (serials.length !== (hasSerialNumbers(record) ? pieces : 0))
+    throw new Refusal(`${record.goodsName}的序列号个数与数量不一致`)
+  return serials
+}
+
+/** The line with the names and the unit that its goods has. What was counted in a unit stays as much as it was then. */
+export function identified<Line extends GoodsLine>(line: Line, former?: GoodsLine): Line {
+  const record = field.found('商品', goods)(line.goodsId) as KeptGoods
+  const unit = unitOf(record, line)
+  const unitScale = former?.goodsId === record.id && former.unit_id === unit.id ? former.unitScale : Number(unit.scale)
+  const pieces = accMul(line.number, unitScale)
+  if (pieces > largestFigure) throw new Refusal(`${record.goodsName}的数量过大！`)
+  return {
+    ...line,
+    ...{ goodsId: record.id, goodsName: record.goodsName, goodsNumber: text(record.goodsNumber) },
+    ...{ goodsNatureId: text(record.goodsNatureId), specialFunctionType: text(record.specialFunctionType) },
+    ...{ unit_id: unit.id, unit: unit.unit, unitScale, goodsCode: text(unit.barCode), norms: text(unit.specs) },
+    attributeOrderInfoRequest: cellsOf(record, line),
+    serialNumberList: serialsOf(record, line, pieces),
+  }
+}
+
+/** Finds what a line was before this save. */
+export function formerLines<Line extends { id: string }>(stored?: { lines: Line[] }) {
+  const lines = new Map(stored?.lines.map((line) => [line.id, line]))
+  return ({ id }: { id: string }) => lines.get(id)
+}
+
+export function checkGoodsLines(lines: GoodsLine[]): void {
+  if (!lines.length) throw new Refusal('商品不能为空，请选择商品！')
+  const empty = lines.findIndex(({ number }) => !(number > 0))
+  if (empty >= 0) throw new Refusal(`第${empty + 1}个商品数量不能为0！`)
+  if (lines.some((line) => !line.hmxStorehouseId)) throw new Refusal('请选择仓库！')
+}
+
+export const summaryOf = (lines: GoodsLine[]) =>
+  lines.map((line) => `[${line.goodsName},${line.number}${line.unit}]`).join(';')
+
+export const goodsFacts = (line: GoodsLine): LineFacts => ({
+  id: line.id,
+  side: line.side,
+  goods: line.goodsId,
+  storehouse: line.hmxStorehouseId,
+  number: accMul(line.number, line.unitScale),
+  source: line.callDocumentId,
+})
+
+const attributeName = (id: string) => text(attributes.get(id)?.attributeValue)
+
+/** Each colour and size with what can be used of it, as a list and as the goods with its colours and their sizes. */
+function shownCells({ id: line, goodsId, hmxStorehouseId, attributeOrderInfoRequest }: GoodsLine, bill: string) {
+  const usable = usableCells(bill)
+  const cells = attributeOrderInfoRequest.map(({ colorId, sizeId, number }) => ({
+    ...{ id: `${line}-${colorId}-${sizeId}`, goodsId, colorId, sizeId, sizeName: attributeName(sizeId), number },
+    useNumber: fromUnits(usable(goodsId, hmxStorehouseId, colorId, sizeId)),
+  }))
+  const attributeList = [...new Set(cells.map(({ colorId }) => colorId))].map((colorId) => ({
+    colorId,
+    colorName: attributeName(colorId),
+    sizeList: cells.filter((cell) => cell.colorId === colorId),
+  }))
+  return { attributeOrderInfoRequest: cells, attributeGoodsResponse: cells.length ? [{ id: goodsId, attributeList }] : [] }
+}
+
+/** Shows the lines of a bill with the names, units and stock of today. What the bill holds itself it can use. */
+export function goodsLineWriter(bill: string, { member }: Call) {
+  const usable = usableStock(bill)
+  const cost = masking(!seesCosts(member))
+  return <Line extends GoodsLine>(line: Line) => {
+    const { goodsId, hmxStorehouseId, serialNumberList } = line
+    const record = goods.get(goodsId) as KeptGoods
+    const { goodsName, goodsNumber, goodsImg, goodsManyNorms, defaultUnit, baseUnit = '' } = record
+    const chosen = serialNumberList.flatMap(({ id }) => id ?? [])
+    return {
+      ...line,
+      side: undefined,
+      ...{ goodsName, goodsNumber, goodsImg, goodsManyNorms, defaultUnit },
+      ...coded('goodsId', goodsId, goodsName),
+      ...coded('baseUnit', baseUnit, text(units.get(baseUnit)?.unitName)),
+      ...coded('hmxStorehouseId', hmxStorehouseId, warehouseName(hmxStorehouseId)),
+      ...shownCells(line, bill),
+      serialNumberId: chosen.length === serialNumberList.length ? chosen.join() : '',
+      useNumber: fromUnits(usable(goodsId, hmxStorehouseId)),
+      costPrice: cost(costOf(goodsId, hmxStorehouseId)),
+    }
+  }
+}

@@ -1,0 +1,98 @@
+import { billKinds } from '@rules/bill/kinds'
+import { getOrderStatusText } from '@rules/bill/status'
+import type { Bill, Consent, ExtensionField } from '@rules/bill/types'
+import { hiddenFigure } from '@rules/exact'
+import { staff } from '../access/books'
+import { text } from '../core/api'
+import { field, read, type Field } from '../core/input'
+import { partners } from '../records/partners'
+import { warehouses } from '../records/warehouses'
+import type { Head } from './store'
+
+/** What the head of every bill has, on its way from a page and back. */
+
+export type Sent = Record<string, unknown>
+
+/** A record of a request whose fields are read one by one. */
+export const part = (sent: unknown): Sent => (typeof sent === 'object' && sent ? (sent as Sent) : {})
+
+/** Many flags say yes with 0. */
+export const zeroIsYes: Field<boolean> = (sent) => sent === true || text(sent) === '0'
+export const yesAsZero = (flag: boolean) => (flag ? '0' : '1')
+
+/** Shows a figure, unless it is to be hidden. */
+export const masking = (hidden: boolean) => (figure: unknown) => (hidden ? hiddenFigure : figure)
+export type Mask = ReturnType<typeof masking>
+
+const longText = 5000
+
+const extensionFields: Field<ExtensionField[]> = field.list(
+  '扩展属性',
+  field.record('扩展属性', {
+    id: field.text('扩展属性'),
+    fieldName: field.text('扩展属性名称'),
+    fieldType: field.text('扩展属性类型'),
+    fieldValue: (sent) => field.text('扩展属性的值')(Array.isArray(sent) ? sent.map(text).join() : sent),
+    visibility: field.optional(field.flag('扩展属性的显示')),
+    fieldOptions: field.optional(field.text('扩展属性的选项', longText)),
+    fieldOptionsFacade: field.optional(field.list('选项', field.record('选项', { option: field.text('选项') }), 200)),
+    sort: field.optional(field.figure('扩展属性的顺序')),
+  }),
+  20,
+)
+
+const headFields = {
+  id: field.text('单据'),
+  draft: field.text('单据'),
+  revision: field.figure('单据版本'),
+  sysUserId: field.id('经手人', staff),
+  remark: field.text('备注', longText),
+  postscript: field.text('附记'),
+}
+
+const consentFields = { negativeInventory: field.flag('负库存确认'), compulsoryCredit: field.flag('信用额度确认') }
+
+export interface HeadNames {
+  date: string
+  status: string
+  /** `isReplacementOrder`, `createName` and `orderNumber` where none is named. */
+  backDated?: string
+  creator?: string
+  number?: string
+}
+
+/** The extension fields travel at the top of the body, which may be the head itself. */
+export function readHead(head: Sent, body: Sent, { date, backDated = 'isReplacementOrder' }: HeadNames): Partial<Bill> {
+  return {
+    ...read(headFields, head),
+    date: field.day('单据日期')(head[date]),
+    isSupplement: zeroIsYes(head[backDated]),
+    attachments: field.list('附件', field.text('附件'), 50)(head.attachment),
+    extendFields: extensionFields(body.extendFields),
+  }
+}
+
+export const readConsent = (head: Sent): Consent => read(consentFields, head)
+
+export const partnerName = (id: string) => text(partners.get(id)?.companyName)
+export const warehouseName = (id: string) => text(warehouses.get(id)?.storehouseName)
+
+/** A code or an id, and beside it what it stands for. */
+export const coded = (name: string, value: unknown, words: string) => ({ [name]: value, [`${name}_dictText`]: words })
+
+export function shownHead(head: Head, names: HeadNames) {
+  const { date, status, backDated = 'isReplacementOrder', creator = 'createName', number = 'orderNumber' } = names
+  const { id, revision, summary, remark, postscript, createOrderDate, sysUserId, isSupplement, auditName, auditTime } = head
+  return {
+    ...{ id, revision, summary, remark, postscript, createOrderDate, auditName, auditTime },
+    [number]: head.orderNumber,
+    [date]: head.date,
+    [creator]: head.createName,
+    createTime: createOrderDate,
+    attachment: head.attachments.join(),
+    orderType_dictText: billKinds[head.kind].name,
+    ...coded(status, String(head.status), getOrderStatusText(head.status)),
+    ...coded(backDated, yesAsZero(isSupplement), isSupplement ? '是' : '否'),
+    ...coded('sysUserId', sysUserId, staff.get(sysUserId)?.realname ?? ''),
+  }
+}

@@ -1,0 +1,44 @@
+import type { AccountShare } from '@rules/bill/types'
+import { accAddMoreParam } from '@rules/exact'
+import { Refusal, text } from '../core/api'
+import { field } from '../core/input'
+import type { Entry } from '../ledger/entries'
+import { toUnits } from '../ledger/figures'
+import { moneyAccounts } from '../records/moneyAccounts'
+import { coded, part, type Mask } from './head'
+
+/** The accounts through which the money of a bill goes. */
+
+export type Share = AccountShare & { remark?: string }
+
+export const accountName = (id: string) => text(moneyAccounts.get(id)?.bankName)
+
+const shareFields = {
+  bankId: field.id('账户', moneyAccounts),
+  price: field.money('账户金额'),
+  remark: field.optional(field.text('账户备注')),
+}
+
+/** The rows of a money part that hold an amount, with the sign that they were sent with. */
+export function readShares(moneyPart: unknown): Share[] {
+  const rows = field.list('账户', field.record('账户', shareFields), 100)(part(moneyPart).hmxCollectionPayInfoList)
+  const shares = rows.filter(({ price }) => price)
+  if (shares.some(({ bankId }) => !bankId)) throw new Refusal('请选择账户')
+  return shares.map((share) => ({ ...share, bankName: accountName(share.bankId) }))
+}
+
+export const sumOfShares = (shares: AccountShare[]) => accAddMoreParam(shares.map(({ price }) => price))
+
+export const accountEntries = (shares: AccountShare[], sign: number, reason: Entry['reason'] = 'money'): Entry[] =>
+  shares.map(({ bankId, price }) => ({ ledger: 'account', subject: bankId, reason, amount: sign * toUnits(price) }))
+
+/** The rows of a money part. Its records are parts of the bill here, and have their ids from it. */
+export const shownShares = (shares: Share[], record: { id: string; orderId: string }, mask: Mask = (price) => price) =>
+  shares.map(({ bankId, price, remark }, index) => ({
+    ...record,
+    id: `${record.id}-${index + 1}`,
+    ...coded('bankId', bankId, accountName(bankId)),
+    bankName: accountName(bankId),
+    price: mask(price),
+    remark,
+  }))

@@ -1,0 +1,105 @@
+import type { BillAmounts } from '@rules/bill/amounts'
+import { blankBill } from '@rules/bill/blank'
+import { billStatus, execution, type Consent } from '@rules/bill/types'
+import { may } from '../access/books'
+import { Refusal, type Call } from '../core/api'
+import { now } from '../core/time'
+import { promise, shortOfUsable } from '../ledger/shortage'
+import { markUsed } from '../records/goods'
+import { billFor, need, refuseOutdated } from './access'
+import { checkDate, checkParties, refuseShort } from './checks'
+import { familyOf, type Entered, type Occasion } from './family'
+import { logStep, nameOfUser } from './log'
+import { checkSerials } from './serials'
+import { bills, count, nextNumber, type AnyBill, type Facts, type Kept } from './store'
+
+/** Saving a bill of any kind, now or at a time that lies behind. It runs in a transaction, which a refusal ends. */
+
+/** Lines keep the id by which other bills refer to them; a new line gets one that no line ever had. */
+function numbered<Line extends { id: string }>(lines: Line[], stored?: Kept): Line[] {
+  const free = new Set(stored?.lines.map(({ id }) => id))
+  const isKept = lines.map(({ id }) => free.delete(id))
+  const needed = isKept.filter((kept) => !kept).length
+  let last = count('line', needed) - needed
+  return lines.map((line, index) => (isKept[index] ? line : { ...line, id: String(++last) }))
+}
+
+/** Only a bill that is written afterwards has a date of its own; one from before the books were opened gets a new one. */
+function dateOf(sent: AnyBill, stored: Kept | undefined, { call, time }: Occasion): string {
+  if (sent.isSupplement) return sent.date.slice(0, 10)
+  return stored && stored.date >= (call.book.enableDate ?? '') ? stored.date : time.slice(0, 10)
+}
+
+function ownOf(kind: number, stored: Kept | undefined, { call, time }: Occasion) {
+  return {
+    kind,
+    id: stored?.id ?? String(count('bill')),
+    orderNumber: stored?.orderNumber ?? nextNumber(kind, time.slice(0, 10)),
+    createName: stored?.createName ?? nameOfUser(call),
+    createOrderDate: stored?.createOrderDate ?? time,
+    revision: (stored?.revision ?? 0) + 1,
+    status: billStatus.saved,
+    execution: stored?.execution ?? execution.open,
+    finished: stored?.finished ?? '',
+  }
+}
+
+export function closingOf(due: number, owed: number): BillAmounts['closingStatus'] {
+  if (!due || !owed) return '2'
+  return owed / due > 0 && owed / due < 1 ? '1' : '0'
+}
+
+function amountsOf({ total, due = total, owed = 0, summary }: Facts) {
+  return { total, due, owed, summary, closingStatus: closingOf(due, owed) }
+}
+
+/** Asks for no right: for the bills that another bill brings about. */
+export function writeBill<B extends AnyBill>(kind: number, entered: Entered<B>, occasion: Occasion, stored?: Kept) {
+  const { call, consent, time } = occasion
+  const family = familyOf(kind)
+  const sent = { ...blankBill(), ...entered } as unknown as AnyBill
+  const own = { ...ownOf(kind, stored, occasion), date: dateOf(sent, stored, occasion) }
+  const given = { ...sent, ...own, lines: numbered(sent.lines, stored) }
+  const worked = { ...(family.workOut?.(given, { call, stored }) ?? given), ...own }
+  const facts = family.facts(worked)
+  const bill: Kept = { ...worked, ...amountsOf(facts), creditAccepted: consent.compulsoryCredit }
+
+  checkDate(bill, call)
+  family.checkSave?.(bill, occasion)
+  const posting = family.posting(bill)
+  const { entries = [], serials = [] } = posting
+  checkParties(bill, facts, entries, call)
+  checkSerials(serials, bill.id)
+  refuseShort(shortOfUsable(bill.id, posting), consent)
+
+  bills.put(bill, facts, entries)
+  promise(bill.id, posting)
+  markUsed(facts.lines.flatMap(({ goods }) => goods ?? []))
+  logStep(call, bill.id, stored ? '修改' : '新增', time)
+  return bill as Kept<B>
+}
+
+/** The bill that is to be changed, as far as the user may; none for a new one. */
+function storedFor(call: Call, kind: number, { id, draft = '', revision = 0 }: Partial<AnyBill>): Kept | undefined {
+  if (!id) need(call, kind, 'enter')
+  // The answer to a first request may have been lost on its way: the second one means the same bill.
+  const meant = id || bills.drafted(kind, draft)?.id
+  if (!meant) return
+  const stored = billFor(call, id ? 'edit' : 'enter', meant, [kind])
+  if (stored.status !== billStatus.saved) throw new Refusal('当前单据状态不能修改')
+  refuseOutdated(stored, revision, draft)
+  return stored
+}
+
+export function saveBill<B extends AnyBill>(
+  call: Call,
+  kind: number,
+  sent: Entered<B>,
+  consent: Consent = {},
+  time = now(),
+): Kept<B> {
+  const stored = storedFor(call, kind, sent)
+  if (sent.isSupplement && !stored?.isSupplement && !may(call.member, '补录单据', 'view'))
+    throw new Refusal('没有补录单据的权限！')
+  return writeBill<B>(kind, sent, { call, consent, time }, stored)
+}

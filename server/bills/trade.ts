@@ -1,0 +1,125 @@
+import { billAmounts } from '@rules/bill/amounts'
+import { billKinds } from '@rules/bill/kinds'
+import type { Logistics } from '@rules/bill/types'
+import { accAdd } from '@rules/exact'
+import { isOn } from '../access/books'
+import { Refusal, type Call } from '../core/api'
+import { largestFigure } from '../core/input'
+import { toUnits } from '../ledger/figures'
+import { costOf } from '../ledger/stock'
+import { checkCredit, goodsNames } from './checks'
+import type { Family, Occasion } from './family'
+import { checkGoodsLines, summaryOf } from './goodsLines'
+import { part, partnerName } from './head'
+import { sumOfShares } from './money'
+import { pricedFacts, pricedLines } from './prices'
+import type { Facts, Kept } from './store'
+import { debtAccount, debtSign } from './tradePosting'
+import { hidesPrices, readTrade, writeTrade, writeTradeHead, type Trade, type TradeNames } from './tradeWire'
+
+/** What all bills have in common that name a partner, goods at prices, and money that is paid with them. */
+
+const belowCost = 303
+
+/**
+ * Who may not see the prices enters no money either: whether an amount is accepted would tell what is due.
+ * What others have entered stays.
+ */
+function hiddenMoney({ rebate, paid, logistics }: Trade, stored?: Trade): Partial<Trade> {
+  if (rebate || paid || logistics?.expressPayPrice) throw new Refusal('没有查看成本价的权限，不能填写优惠和收付金额')
+  return {
+    rebate: stored?.rebate ?? 0,
+    paid: stored?.paid ?? 0,
+    accounts: stored?.accounts ?? [],
+    logistics: logistics && { ...logistics, expressPayPrice: stored?.logistics?.expressPayPrice ?? 0 },
+  }
+}
+
+function workOut(bill: Trade & { kind: number }, { call, stored }: { call: Call; stored?: Trade }): Trade {
+  const hidden = hidesPrices(call, bill.kind)
+  return {
+    ...bill,
+    ...(hidden && hiddenMoney(bill, stored)),
+    hmxCompanyName: partnerName(bill.hmxCompanyId),
+    lines: pricedLines(bill.lines, stored, hidden),
+  }
+}
+
+function facts(bill: Trade & { kind: number }): Facts {
+  const { total, due, owed } = billAmounts(bill, billKinds[bill.kind])
+  return {
+    ...{ total, due, owed, rebate: bill.rebate, paid: bill.paid, dueDate: bill.dueDate },
+    partner: bill.hmxCompanyId,
+    carrier: bill.logistics?.hmxExpressId,
+    storehouse: bill.hmxStorehouseId,
+    outStorehouse: bill.hmxOutStorehouseId,
+    summary: summaryOf(bill.lines),
+    lines: bill.lines.map(pricedFacts),
+  }
+}
+
+function checkHead({ kind, hmxCompanyId, hmxStorehouseId, hmxOutStorehouseId, lines }: Kept<Trade>): void {
+  const { returned } = billKinds[kind]
+  if (!hmxCompanyId) throw new Refusal('请选择往来单位')
+  if (!hmxStorehouseId || (returned && !hmxOutStorehouseId)) throw new Refusal('请选择仓库！')
+  if (returned && new Set(lines.map(({ side }) => side)).size < 2) throw new Refusal('请选择换入、换出商品')
+}
+
+function checkLogistics({ hmxExpressId, expressPrice, expressPayPrice, expressPayStatus, accounts }: Logistics): void {
+  if (expressPrice < 0 || expressPayPrice < 0) throw new Refusal('物流金额不正确')
+  if (!hmxExpressId && (expressPrice || expressPayPrice)) throw new Refusal('请选择物流公司！')
+  if (expressPayStatus && sumOfShares(accounts) !== expressPrice) throw new Refusal('运费账户金额与物流运费不一致')
+}
+
+/** What is paid lies between nothing and what is due; only an even exchange sets it no bound. */
+function checkMoney({ kind, accounts, paid, rebate, total, due, logistics }: Kept<Trade>): void {
+  const { returned } = billKinds[kind]
+  if (Math.abs(total) > largestFigure || rebate < 0 || (paid < 0 && !returned)) throw new Refusal('金额不正确')
+  if (sumOfShares(accounts) !== paid) throw new Refusal('账户金额与本次收付金额不一致')
+  if (rebate && due < 0) throw new Refusal('整单优惠金额不能大于合计金额')
+  if (logistics) checkLogistics(logistics)
+  const settled = accAdd(paid, logistics?.expressPayPrice)
+  if (returned && !due) return
+  if (settled > Math.max(due, 0)) throw new Refusal('收付金额不能大于单据金额')
+  if (settled < Math.min(due, 0)) throw new Refusal('退回的金额不能超过单据的差额')
+}
+
+/** What was taken off the whole bill lowers every price in it. */
+function checkPrices({ kind, lines, rebate }: Kept<Trade>, { consent }: Occasion): void {
+  if (billKinds[kind].trade === 'buys' || consent.compulsory || !isOn('prompt_sales_lower_cost')) return
+  const sold = lines.filter(({ side, isGive }) => side !== 'in' && !isGive)
+  const total = sold.reduce((sum, { allPrice }) => sum + allPrice, 0)
+  const kept = total ? 1 - rebate / total : 1
+  const below = sold.filter(
+    ({ discountUnitPrice, goodsId, hmxStorehouseId, unitScale }) =>
+      toUnits(discountUnitPrice * kept) < toUnits(costOf(goodsId, hmxStorehouseId) * unitScale),
+  )
+  if (below.length) throw new Refusal(goodsNames(below.map((line) => line.goodsId)), belowCost)
+}
+
+/** Whom the prices are hidden from is not asked: the limit would tell them. */
+export function checkTradeCredit(bill: Kept<Trade>, { call, consent }: Occasion): void {
+  const accepted = consent.compulsoryCredit || bill.creditAccepted || hidesPrices(call, bill.kind)
+  checkCredit(debtAccount(bill), debtSign(bill) * bill.owed, accepted)
+}
+
+/** All of a family but its kinds, its actions and what it posts. */
+export const trading = (namesOf: (kind: number) => TradeNames) =>
+  ({
+    typeSent(data, kind) {
+      const { head, type = '' } = namesOf(kind)
+      return part(data[head])[type]
+    },
+    read: (data, kind) => readTrade(data, kind, namesOf(kind)),
+    workOut,
+    facts,
+    checkSave(bill, occasion) {
+      checkHead(bill)
+      checkGoodsLines(bill.lines)
+      checkMoney(bill)
+      checkPrices(bill, occasion)
+      checkTradeCredit(bill, occasion)
+    },
+    writeHead: (head, call) => writeTradeHead(head, call, namesOf(head.kind)),
+    write: (bill, call) => writeTrade(bill, call, namesOf(bill.kind)),
+  }) satisfies Partial<Family<Trade>>

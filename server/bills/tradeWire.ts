@@ -1,0 +1,225 @@
+import { openQuantity } from '@rules/bill/amounts'
+import { billKinds } from '@rules/bill/kinds'
+import type { BillLine, Logistics, Side, TradeBill } from '@rules/bill/types'
+import { accAddMoreParam, accSubMoreParam } from '@rules/exact'
+import { seesCosts } from '../access/books'
+import { Refusal, text, type Call } from '../core/api'
+import { field, read } from '../core/input'
+import { carrierItems } from '../ledger/items'
+import { carriers } from '../records/carriers'
+import { partners } from '../records/partners'
+import { warehouses } from '../records/warehouses'
+import { progressIn } from './calls'
+import type { Entered } from './family'
+import { coded, masking, part, partnerName, readConsent, readHead, shownHead, warehouseName } from './head'
+import { yesAsZero, zeroIsYes, type HeadNames, type Mask, type Sent } from './head'
+import { accountName, readShares, shownShares } from './money'
+import { pricedLineWriter, readPricedLine } from './prices'
+import type { Head, Kept } from './store'
+import { cashSign } from './tradePosting'
+
+/** How bills that buy, sell and order goods are read from a request and written into a reply. */
+
+/** What a kind of bill calls things. */
+export interface TradeNames extends HeadNames {
+  /** The key of the head, and in it the key of the lines. */
+  head: string
+  lines: string
+  /** Where kinds share a path. */
+  type?: string
+  execution: string
+  /** That of the bill's only warehouse, or of the one into which goods come. */
+  storehouse: string
+  /** Of an exchange. */
+  outStorehouse?: string
+  discountRate: string
+  rebate: string
+  total: string
+  due: string
+  paid: string
+  owed: string
+  /** The field in which a line says "1" for coming in and "2" for going out. */
+  side?: string
+  /** Of an order: when it is due, in the head and in the lines, and how far a line has come. */
+  order?: { dueDate: string; executed: string; open: string }
+}
+
+/** A page only carries these two along. */
+export type Trade = TradeBill & { invoiceType?: string; callType?: string }
+
+const incoming = [2, 7]
+
+/** The prices of purchases are costs: who may not see costs can buy, but neither reads nor sets them. */
+export const hidesPrices = ({ member }: Call, kind: number) => billKinds[kind].trade === 'buys' && !seesCosts(member)
+
+function sideOf(line: Sent, kind: number, { side }: TradeNames): Side {
+  if (!side) return 'none'
+  if (!billKinds[kind].returned) return incoming.includes(kind) ? 'in' : 'out'
+  return field.oneOf('换货方向', ['1', '2'])(line[side]) === '1' ? 'in' : 'out'
+}
+
+/** Pages send the rows of a deposit below 0, and those of a refund either way. The head tells which way money goes. */
+const sharesOf = (moneyPart: unknown, sign = 1) =>
+  readShares(moneyPart).map((share) => ({ ...share, price: sign * Math.abs(share.price) }))
+
+const logisticsFields = {
+  hmxExpressId: field.id('物流公司', carriers),
+  expressNumber: field.text('物流单号'),
+  expressPrice: field.money('物流运费'),
+  expressPayPrice: field.money('物流代收代付金额'),
+}
+
+const readLogistics = (head: Sent, body: Sent): Logistics => ({
+  ...read(logisticsFields, head),
+  expressPayStatus: text(head.expressPayStatus) === '1',
+  accounts: sharesOf(part(body.hmxExpressDetailVo).collectionPayPage),
+})
+
+const headFields = {
+  hmxCompanyId: field.id('往来单位', partners),
+  invoiceType: field.optional(field.text('发票类型')),
+  callType: field.optional(field.text('调用的单据类型')),
+}
+
+export function readTrade(body: Sent, kind: number, names: TradeNames) {
+  const head = part(body[names.head])
+  const { order, outStorehouse } = names
+  const warehouse = field.id('仓库', warehouses)
+  const hmxStorehouseId = warehouse(head[names.storehouse])
+  const hmxOutStorehouseId = outStorehouse ? warehouse(head[outStorehouse]) : ''
+  const dueDate = (record: Sent) => (order ? field.day('交货日期')(record[order.dueDate]) : '')
+
+  function readLine(sent: Sent): BillLine {
+    const line = readPricedLine(sent, sideOf(sent, kind, names))
+    const usual = (line.side === 'out' && hmxOutStorehouseId) || hmxStorehouseId
+    return { ...line, hmxStorehouseId: line.hmxStorehouseId || usual, dueDate: dueDate(sent) || undefined }
+  }
+  if (!Array.isArray(head[names.lines])) throw new Refusal('商品不能为空，请选择商品！')
+  const lines = field.list('商品', (sent) => readLine(part(sent)))(head[names.lines])
+  const paid = field.money('本次收付金额')(head[names.paid])
+  const bill: Entered<Trade> = {
+    ...readHead(head, body, names),
+    ...read(headFields, head),
+    ...{ hmxCompanyName: '', hmxStorehouseId, hmxOutStorehouseId, dueDate: dueDate(head), lines, paid },
+    discountRate: field.optional(field.figure('整单折扣'))(head[names.discountRate]) ?? 100,
+    rebate: field.money('整单优惠')(head[names.rebate]),
+    accounts: sharesOf(body.collectionPayPage, paid < 0 ? -1 : 1),
+    logistics: !order && !outStorehouse && zeroIsYes(head.expressStatus) ? readLogistics(head, body) : null,
+  }
+  return { bill, consent: { ...readConsent(head), compulsory: lines.some((line) => line.compulsory) } }
+}
+
+const executionTexts = ['未完成', '已完成', '已终止']
+const closingTexts = ['未结销', '部分结销', '已结销']
+
+function logisticsInHead(logistics: Logistics | null, mask: Mask) {
+  const { hmxExpressId = '', expressNumber = '', expressPrice = 0, expressPayPrice = 0 } = logistics ?? {}
+  return {
+    ...coded('hmxExpressId', hmxExpressId, text(carriers.get(hmxExpressId)?.expressName)),
+    ...{ expressNumber, expressPrice, expressPayPrice: mask(expressPayPrice) },
+    expressStatus: yesAsZero(Boolean(logistics)),
+    expressPayStatus: logistics?.expressPayStatus ? '1' : '2',
+  }
+}
+
+export function writeTradeHead(head: Head<Trade>, call: Call, names: TradeNames) {
+  const { kind, hmxCompanyId, hmxStorehouseId, hmxOutStorehouseId, closingStatus, invoiceType, callType } = head
+  const mask = masking(hidesPrices(call, kind))
+  const amounts = (['rebate', 'total', 'due', 'paid', 'owed'] as const).map((name) => [names[name], mask(head[name])])
+  return {
+    ...shownHead(head, names),
+    ...Object.fromEntries(amounts),
+    ...{ hmxAccountBookId: call.book.id, invoiceType, callType, [names.discountRate]: head.discountRate },
+    ...coded('hmxCompanyId', hmxCompanyId, partnerName(hmxCompanyId)),
+    ...coded(names.storehouse, hmxStorehouseId, warehouseName(hmxStorehouseId)),
+    ...(names.outStorehouse && coded(names.outStorehouse, hmxOutStorehouseId, warehouseName(hmxOutStorehouseId))),
+    ...(names.type && coded(names.type, String(kind), billKinds[kind].name)),
+    ...coded(names.execution, head.execution, executionTexts[head.execution]),
+    ...coded('closingStatus', closingStatus, closingTexts[Number(closingStatus)]),
+    bankName: head.accounts.map(({ bankId }) => accountName(bankId)).join(';'),
+    ...(names.order
+      ? { [names.order.dueDate]: head.dueDate, finishTime: head.finished, finishDate: head.finished }
+      : logisticsInHead(head.logistics, mask)),
+  }
+}
+
+export function writeTradeLines(bill: Kept<Trade>, call: Call, { side, order }: TradeNames) {
+  const shownLine = pricedLineWriter(bill.id, call, masking(hidesPrices(call, bill.kind)))
+  const progressOf = order && progressIn(bill)
+  return bill.lines.map(({ dueDate, ...line }) => {
+    const shown = { ...shownLine(line), hmxAccountBookId: call.book.id, ...(side && { [side]: line.side === 'in' ? '1' : '2' }) }
+    if (!progressOf) return shown
+    const progress = progressOf(line)
+    return {
+      ...shown,
+      [order.dueDate]: dueDate,
+      [order.executed]: progress.executed,
+      [order.open]: openQuantity({ ...line, ...progress }),
+      terminationQuantity: progress.terminated,
+    }
+  })
+}
+
+const recordOf = ({ id }: Head<Trade>, name: string) => ({ id: `${id}-${name}`, orderId: id })
+
+/** A deposit stands below 0 in its rows and in the balance. */
+function writeMoney(bill: Head<Trade>, { order }: TradeNames, mask: Mask) {
+  const { kind, hmxCompanyId, due, paid, accounts, logistics, closingStatus } = bill
+  const record = { ...recordOf(bill, 'money'), companyId: hmxCompanyId, payType: billKinds[kind].trade === 'buys' ? 2 : 1 }
+  const rows = accounts.map((share) => ({ ...share, price: order ? -share.price : share.price }))
+  return {
+    ...record,
+    ...{ orderType: String(kind), companyType: '2', status: closingStatus },
+    price: mask(order ? 0 : paid),
+    receivablePrice: mask(order ? -paid : due),
+    balance: mask(order ? -paid : accSubMoreParam([due, logistics?.expressPayPrice])),
+    hmxCollectionPayInfoList: shownShares(rows, record, mask),
+  }
+}
+
+function writeLogistics(bill: Head<Trade>, mask: Mask) {
+  if (!bill.logistics) return { hmxExpressDetailVo: null, expressCollectionPayPage: null }
+  const { hmxExpressId, expressNumber, expressPrice, expressPayStatus, expressPayPrice, accounts } = bill.logistics
+  const collects = cashSign(bill) > 0
+  const price = mask(expressPayPrice)
+  const freight = { hmxExpressId, expressNumber, expressPrice, receivablePrice: expressPrice, isPay: expressPayStatus ? '1' : '2' }
+  const freightRecord = { ...recordOf(bill, 'freight'), companyId: hmxExpressId }
+  const hmxExpressDetail = {
+    ...recordOf(bill, 'logistics'),
+    ...freight,
+    ...{ orderType: String(bill.kind), price, [collects ? 'collectionPrice' : 'payPrice']: price },
+    bankId: accounts.map(({ bankId }) => bankId).join(),
+  }
+  const collectionPayPage = {
+    ...freightRecord,
+    ...freight,
+    orderType: String(carrierItems.freight),
+    balance: expressPayStatus ? 0 : expressPrice,
+    settlementPrice: expressPayStatus ? expressPrice : 0,
+    hmxCollectionPayInfoList: shownShares(accounts, freightRecord),
+  }
+  const carried = {
+    ...recordOf(bill, 'carrier'),
+    ...{ companyId: hmxExpressId, price, receivablePrice: price, balance: price },
+    orderType: String(collects ? carrierItems.collects : carrierItems.pays),
+  }
+  return {
+    hmxExpressDetailVo: { hmxExpressDetail, collectionPayPage: expressPrice ? collectionPayPage : null },
+    expressCollectionPayPage: expressPayPrice ? carried : null,
+  }
+}
+
+export function writeTrade(bill: Kept<Trade>, call: Call, names: TradeNames) {
+  const mask = masking(hidesPrices(call, bill.kind))
+  const sumOf = (side: Side) => mask(accAddMoreParam(bill.lines.map((line) => (line.side === side ? line.allPrice : 0))))
+  return {
+    [names.head]: {
+      ...writeTradeHead(bill, call, names),
+      ...(names.outStorehouse && { InAllPrice: sumOf('in'), OutAllPrice: sumOf('out') }),
+      [names.lines]: writeTradeLines(bill, call, names),
+    },
+    collectionPayPage: writeMoney(bill, names, mask),
+    ...(!names.order && writeLogistics(bill, mask)),
+    extendFields: bill.extendFields,
+  }
+}
