@@ -2,14 +2,13 @@ import { expect, test, vi } from 'vitest'
 import { connect } from '../e2e/client'
 import { Server } from '../e2e/server'
 import { billKinds } from '@rules/bill/kinds'
-import { billStatus } from '@rules/bill/types'
-import { toWire } from '@rules/bill/wire'
+import { billStatus, type TradeBill } from '@rules/bill/types'
 import { bills } from './bills/store'
 import { enterBook, openDatabase, sql } from './core/database'
 import { toUnits } from './ledger/figures'
 import { balance } from './ledger/entries'
 import { inStock } from './ledger/stock'
-import { bill, line } from './testing'
+import { line, receiptRequest } from './testing'
 
 const receipt = 2
 const { path } = billKinds[receipt]
@@ -26,7 +25,7 @@ test('a server killed at work has lost no confirmed bill and booked none by halv
   const nail = await call('POST', '/hmxGoods/hmxGoods/appAdd', { goodsName: '钉子', ...units })
 
   const lines = Array.from({ length: 20 }, (_, index) => line(nail, index + 1, 0.1, { side: 'in', unit: '盒' }))
-  const sent = toWire(receipt, bill(maker, lines, { isSupplement: false }), { accountBookId })
+  const sent = receiptRequest(maker, lines)
   const confirmed = new Map<string, number>()
   async function write(): Promise<never> {
     for (;;) {
@@ -54,7 +53,7 @@ test('a server killed at work has lost no confirmed bill and booked none by halv
   expect(lost).toEqual([])
 
   const status = [billStatus.audited]
-  const audited = bills.find({ hmxAccountBookId: accountBookId, kinds: [receipt], status, partner: maker })
+  const audited = bills.find<TradeBill>({ kinds: [receipt], status, partner: maker })
   const total = audited.reduce((sum, { due }) => sum + toUnits(due), 0)
   const pieces = audited.flatMap(({ lines }) => lines).reduce((sum, { number }) => sum + toUnits(number), 0)
   const moved = sql('SELECT count(*) AS moves, sum(number) AS pieces FROM movement WHERE goods = ?').get(nail)

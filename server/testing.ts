@@ -1,10 +1,13 @@
 import { blankTradeBill } from '@rules/bill/blank'
-import type { TradeBill, BillLine } from '@rules/bill/types'
+import type { BillLine, Consent, TradeBill } from '@rules/bill/types'
 import { addMember, changeBookState, createBook, members, parameters, roles } from './access/books'
 import type { Permissions } from './access/menus'
 import { startSession, users, type User } from './access/users'
 import { createApp } from './app'
-import { changeStatus, saveBill } from './bills/commands'
+import { changeStatus } from './bills/commands'
+import type { Entered } from './bills/family'
+import { saveBill } from './bills/saving'
+import type { AnyBill } from './bills/store'
 import { Refusal, type Call } from './core/api'
 import type { Stored } from './core/collection'
 import { enterBook, openDatabase, transaction } from './core/database'
@@ -100,10 +103,11 @@ export function createBusiness({ places = ['一仓', '二仓'] } = {}) {
     addGoods,
     addPartner,
     setParameter,
-    save: (...given: Parameters<typeof saveBill> extends [unknown, ...infer Rest] ? Rest : never) =>
-      transaction(() => saveBill(call, ...given)),
-    command: (...given: Parameters<typeof changeStatus> extends [unknown, ...infer Rest] ? Rest : never) =>
-      transaction(() => changeStatus(call, ...given)),
+    save: <B extends AnyBill = TradeBill>(kind: number, sent: Entered<NoInfer<B>>, consent?: Consent) =>
+      transaction(() => saveBill<B>(call, kind, sent, consent)),
+    /** By its code: 5 audit, 10 void, 15 un-audit, 20 red-reverse, 1 complete, 2 terminate. */
+    command: (billId: string, code: number, consent?: Consent) =>
+      transaction(() => changeStatus(call, billId, code, consent)),
   }
 }
 
@@ -150,4 +154,17 @@ export const bill = (hmxCompanyId: string, lines: BillLine[], more: Partial<Trad
   hmxStorehouseId: '1',
   lines,
   ...more,
+})
+
+const sentLines = (lines: BillLine[]) => lines.map((one) => ({ ...one, goodsPrice: one.salePrice }))
+
+/** The least that a page sends to save a receipt or a delivery of today. */
+export const receiptRequest = (hmxCompanyId: string, lines: BillLine[]) => ({
+  buyOrderPage: { buyType: '2', hmxCompanyId, hmxStorehouseId: '1', hmxBuyOrderInfoList: sentLines(lines) },
+})
+export const deliveryRequest = (hmxCompanyId: string, lines: BillLine[]) => ({
+  saleStorehouseOrderPage: {
+    ...{ orderType: '6', hmxCompanyId, hmxOutStorehouseId: '1' },
+    hmxSaleStorehouseOrderInfoList: sentLines(lines),
+  },
 })

@@ -1,9 +1,8 @@
 import { billKinds } from '@rules/bill/kinds'
 import { billStatus } from '@rules/bill/types'
-import { toWire } from '@rules/bill/wire'
 import type { Goods } from '@rules/goods/types'
 import { enterBook, openDatabase, sql, transaction } from '../../server/core/database'
-import { bill, line } from '../../server/testing'
+import { line, receiptRequest } from '../../server/testing'
 import { connect } from '../client'
 import { test as base } from '../harness'
 import { compare, median } from './row'
@@ -52,7 +51,7 @@ async function timeOf(work: () => Promise<unknown>): Promise<number> {
 }
 
 test('audit of a bill with 200 lines', async ({ owner, task }) => {
-  const { accountBookId, call } = owner
+  const { call } = owner
   const receipt = 2
   const { path } = billKinds[receipt]
   const { records } = await call<{ records: Goods[] }>('GET', goodsList, { pageSize: 1000 })
@@ -60,7 +59,7 @@ test('audit of a bill with 200 lines', async ({ owner, task }) => {
   const lines = plain.map(({ id, goodsManyNorms: [{ unit }] }) =>
     line(id, 1, 2, { side: 'in', unit, hmxStorehouseId: '1' }),
   )
-  const sent = toWire(receipt, bill('1', lines, { isSupplement: false }), { accountBookId })
+  const sent = receiptRequest('1', lines)
   const figure = await median(15, async () => {
     const { id } = (await call<{ buyOrderPage: { id: string } }>('POST', `${path}/add`, sent)).buyOrderPage
     return timeOf(() => call('GET', `${path}/changeStatus`, { id, code: billStatus.audited }))

@@ -1,13 +1,11 @@
 import { expect, test } from 'vitest'
-import { billStatus, type BillLine } from '@rules/bill/types'
-import { roles } from '../access/books'
-import { refuseOutdated } from './commands'
+import { billStatus, type BillLine, type TradeBill } from '@rules/bill/types'
+import { refuseOutdated } from './access'
 import { bills } from './store'
 import { sql } from '../core/database'
 import { fromUnits, toUnits } from '../ledger/figures'
 import { balance } from '../ledger/entries'
 import { stockOf } from '../ledger/stock'
-import billRoutes from './bills.routes'
 import { bill, createBusiness, line } from '../testing'
 
 const receipt = 2
@@ -87,12 +85,12 @@ test('what the server refuses, and what lifts it', () => {
 })
 
 test('a bill that is sent twice is one bill, and nobody overwrites or audits what he has not seen', () => {
-  const { id, addGoods, addPartner, save } = createBusiness()
+  const { addGoods, addPartner, save } = createBusiness()
   const sent = bill(addPartner('厂家'), [line(addGoods('钉子'), 1, 3, incoming)], { draft: 'a' })
   const first = save(receipt, sent, {})
   const second = save(receipt, { ...sent, remark: '又发一次' }, {})
   expect([second.id, second.orderNumber, second.revision]).toEqual([first.id, first.orderNumber, 2])
-  expect(bills.find({ hmxAccountBookId: id, kinds: [receipt] })).toHaveLength(1)
+  expect(bills.find({ kinds: [receipt] })).toHaveLength(1)
 
   expect(() => save(receipt, { ...first, draft: 'b' }, {})).toThrow('已被修改')
   expect(() => refuseOutdated(second, first.revision)).toThrow('已被修改')
@@ -136,7 +134,7 @@ test.for(refusedBills)('a bill is refused with %s', ([, lineMore, billMore, mess
 
 test('colours and sizes add up to the quantity and run short each on its own', () => {
   const { addGoods, addPartner, save, command } = createBusiness()
-  const [shirt, partner] = [addGoods('衬衫', { specialFunctionType: '1' }), addPartner('单位')]
+  const [shirt, partner] = [addGoods('衬衫', { specialFunctionType: '1', specialFunctionColorId: 'blue,red', specialFunctionSizeId: 'M' }), addPartner('单位')]
   const shirts = (blue: number, red: number, more = {}) => {
     const cells = Object.entries({ blue, red }).map(([colorId, number]) => ({
       goodsId: shirt,
@@ -164,7 +162,7 @@ function dice(seed: number) {
 }
 
 test('after thousands of bills every ledger equals the sum of the audited ones', () => {
-  const { id, addGoods, addPartner, save, command } = createBusiness()
+  const { addGoods, addPartner, save, command } = createBusiness()
   const roll = dice(7)
   const pick = <T>(list: T[]) => list[roll(list.length)]
   const wares = Array.from({ length: 12 }, (_, index) => addGoods(`商品${index}`))
@@ -191,8 +189,7 @@ test('after thousands of bills every ledger equals the sum of the audited ones',
   const check = () => {
     const sums = new Map<string, number>()
     const add = (key: string, amount: number) => sums.set(key, (sums.get(key) ?? 0) + toUnits(amount))
-    for (const { kind, lines, hmxCompanyId, due, paid, accounts } of bills.find({
-      hmxAccountBookId: id,
+    for (const { kind, lines, hmxCompanyId, due, paid, accounts } of bills.find<TradeBill>({
       kinds: [receipt, delivery],
       status: [billStatus.audited],
     })) {
@@ -234,29 +231,30 @@ test('after thousands of bills every ledger equals the sum of the audited ones',
   expect(refused).toBeLessThan(3000)
 })
 
-test('who may not see costs buys without reading or setting prices', () => {
-  const { addGoods, addPartner, save, command, call } = createBusiness()
+test('who may not see costs buys without reading, setting or guessing prices', async () => {
+  const { addGoods, addPartner, save, command, hire } = createBusiness()
   const [nail, maker] = [addGoods('钉子'), addPartner('厂家')]
-  command(save(receipt, bill(maker, [line(nail, 10, 3, incoming)]), {}).id, 5, {})
-  const open = save(receipt, bill(maker, [line(nail, 2, 4, incoming)]), {})
+  command(save(receipt, bill(maker, [line(nail, 10, 3, incoming)])).id, 5)
+  const accounts = [{ bankId: '1', bankName: '', price: 7.77 }]
+  const open = save(receipt, bill(maker, [line(nail, 2, 4.44, incoming)], { paid: 7.77, accounts }))
+  const order = command(save(1, bill(maker, [line(nail, 5, 6, { side: 'none' })])).id, 5)
 
-  const clerk = roles.add({
-    hmxAccountBookId: call.book.id,
-    roleName: '仓库',
-    permissions: { 采购入库: ['view', 'enter', 'edit'], 补录单据: ['view'] },
-  } as never)
-  Object.assign(call.member, { isLeader: 0, userRoleId: clerk.id })
-  const read = (billRoutes[`GET /hmxBuyOrder/hmxBuyOrder/getBuyOrderById`] as (call: object) => object)({
-    ...call,
-    data: { id: open.id },
-  })
+  const clerk = hire({ 采购入库: ['view', 'enter', 'edit'], 补录单据: ['view'] })
+  const path = '/hmxBuyOrder/hmxBuyOrder'
+  const read = await clerk.ask(`GET ${path}/getBuyOrderById`, { id: open.id })
   expect(read).toMatchObject({ buyOrderPage: { allPrice: '******', hmxBuyOrderInfoList: [{ salePrice: '******' }] } })
-  const sent = {
-    ...open,
-    lines: [{ ...open.lines[0], number: 5, salePrice: 0, taxUnitPrice: 0 }, line(nail, 1, 999, incoming)],
-  }
-  expect(save(receipt, sent, {}).lines).toMatchObject([
-    { salePrice: 4, allPrice: 20 },
-    { salePrice: 3, allPrice: 3 },
-  ])
+  expect(JSON.stringify(read)).not.toMatch(/4\.44|8\.88|7\.77|1\.11/)
+
+  const [known] = read.buyOrderPage.hmxBuyOrderInfoList
+  const called = line(nail, 1, 999, { callDocumentId: order.lines[0].id })
+  const hmxBuyOrderInfoList = [{ ...known, number: 5 }, line(nail, 1, 999), called]
+  const edit = (more: object) =>
+    clerk.send(`PUT ${path}/edit`, { ...read, buyOrderPage: { ...read.buyOrderPage, hmxBuyOrderInfoList, ...more } })
+  const [tooLittle, tooMuch] = [await edit({ rebatePrice: 0.01 }), await edit({ rebatePrice: 1e6 })]
+  expect([tooLittle.success, tooLittle]).toEqual([false, tooMuch])
+  await edit({})
+  expect(bills.get(open.id)).toMatchObject({
+    paid: 7.77,
+    lines: [{ salePrice: 4.44, allPrice: 22.2 }, { salePrice: 3 }, { salePrice: 6 }],
+  })
 })

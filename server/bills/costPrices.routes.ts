@@ -1,13 +1,12 @@
 import { hiddenFigure } from '@rules/exact'
-import { Refusal, text, type Call, type Routes } from '../core/api'
 import { mayInSomeBill, seesCosts } from '../access/books'
-import { most } from './lines'
-import { goods } from '../records/goods'
+import { allowedIf, anyMember, type Call, type Routes } from '../core/api'
+import { field } from '../core/input'
+import { today } from '../core/time'
 import { accounts } from '../ledger/entries'
 import { postWithoutBill } from '../ledger/postings'
 import { costOf } from '../ledger/stock'
-import { inBook } from '../records/masters'
-import { today } from '../core/time'
+import { goods } from '../records/goods'
 import { warehouses } from '../records/warehouses'
 
 /** What goods cost in a warehouse, asked and entered when a bill would move them without a cost. */
@@ -15,46 +14,37 @@ import { warehouses } from '../records/warehouses'
 const path = '/hmxStorehouseGoods/hmxStorehouseGoods'
 const costAdjustment = 13
 
-interface Entry {
-  hmxGoodsId: string
-  hmxStorehouseId: string
-  cosrPrice?: number | string
-  /** The cost is that of one unit of the line. */
-  unitScale?: number | string
+const place = {
+  hmxGoodsId: field.required(field.id('商品', goods), '请选择商品'),
+  hmxStorehouseId: field.required(field.id('仓库', warehouses), '请选择仓库'),
 }
 
-function places(call: Call): Entry[] {
-  if (!Array.isArray(call.body)) throw new Refusal('请求内容无法识别')
-  return (call.body as Entry[]).map((entry) => ({
-    ...entry,
-    hmxGoodsId: inBook(goods, call, entry.hmxGoodsId).id,
-    hmxStorehouseId: inBook(warehouses, call, entry.hmxStorehouseId).id,
-  }))
-}
+/** The cost is that of one unit of the line. */
+const entered = { ...place, cosrPrice: field.figure('成本价'), unitScale: field.figure('单位比例', { places: 6 }) }
 
 /** Who may not see costs learns only whether there is one. */
-function knownCosts(call: Call) {
-  const hidden = !seesCosts(call.member)
-  return places(call).map(({ hmxGoodsId, hmxStorehouseId }) => {
-    const cost = costOf(hmxGoodsId, hmxStorehouseId)
-    return { hmxGoodsId, hmxStorehouseId, cosrPrice: cost > 0 && hidden ? hiddenFigure : cost }
+function knownCosts({ member, body }: Call) {
+  const hidden = !seesCosts(member)
+  const places = field.list('商品', field.record('商品', place))(body)
+  return places.map((asked) => {
+    const cost = costOf(asked.hmxGoodsId, asked.hmxStorehouseId)
+    return { ...asked, cosrPrice: cost > 0 && hidden ? hiddenFigure : cost }
   })
 }
 
-/** Whoever audits a bill may tell what its goods cost. */
-function enterCosts(call: Call): void {
-  if (!mayInSomeBill(call.member, 'verify')) throw new Refusal('没有权限！')
-  for (const { hmxGoodsId: goods, hmxStorehouseId: storehouse, cosrPrice, unitScale } of places(call)) {
-    const cost = Number(cosrPrice) / (Number(text(unitScale)) || 1)
-    if (!(cost >= 0 && cost <= most)) throw new Refusal('请输入成本价')
+function enterCosts({ body }: Call): void {
+  const costs = field.list('商品', field.record('商品', entered))(body)
+  for (const { hmxGoodsId: goods, hmxStorehouseId: storehouse, cosrPrice, unitScale } of costs) {
+    const price = cosrPrice / (unitScale || 1)
     // A cost that is known is changed by bills alone.
-    if (!cost || costOf(goods, storehouse) > 0) continue
-    const move = { line: '', goods, storehouse, number: 0, price: cost, against: accounts.adjustment }
+    if (!price || costOf(goods, storehouse) > 0) continue
+    const move = { line: '', goods, storehouse, number: 0, price, against: accounts.adjustment }
     postWithoutBill(costAdjustment, today(), { moves: [move] })
   }
 }
 
 export default {
-  [`POST ${path}/getTheCostPriceOfTheProduct`]: knownCosts,
-  [`POST ${path}/setTheCostPriceOfTheProduct`]: enterCosts,
+  [`POST ${path}/getTheCostPriceOfTheProduct`]: anyMember(knownCosts),
+  // Whoever audits a bill may tell what its goods cost.
+  [`POST ${path}/setTheCostPriceOfTheProduct`]: allowedIf(({ member }) => mayInSomeBill(member, 'verify'), enterCosts),
 } satisfies Routes

@@ -26,7 +26,7 @@ function shop() {
     takeBack: (id: string) => command(id, 15, consent),
     audit: (id: string) => command(id, 5, consent),
     enterCost: (cosrPrice: number) =>
-      costPrices['POST /hmxStorehouseGoods/hmxStorehouseGoods/setTheCostPriceOfTheProduct']({
+      costPrices['POST /hmxStorehouseGoods/hmxStorehouseGoods/setTheCostPriceOfTheProduct'].answer({
         ...call,
         body: [{ hmxGoodsId: nail, hmxStorehouseId: '1', cosrPrice }],
       } as Call),

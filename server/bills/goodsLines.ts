@@ -171,7 +171,7 @@ function shownCells({ id: line, goodsId, hmxStorehouseId, attributeOrderInfoRequ
 export function goodsLineWriter(bill: string, { member }: Call) {
   const usable = usableStock(bill)
   const cost = masking(!seesCosts(member))
-  return <Line extends GoodsLine>(line: Line) => {
+  return (line: GoodsLine) => {
     const { goodsId, hmxStorehouseId, serialNumberList } = line
     const record = goods.get(goodsId) as KeptGoods
     const { goodsName, goodsNumber, goodsImg, goodsManyNorms, defaultUnit, baseUnit = '' } = record

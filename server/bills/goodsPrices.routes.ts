@@ -1,3 +1,4 @@
+import type { TradeBill } from '@rules/bill/types'
 import { round } from '@rules/exact'
 import { list, needs, text, type Call, type Routes } from '../core/api'
 import { attributesOf, attributeTexts } from '../records/attributes'
@@ -15,9 +16,10 @@ import { warehouses } from '../records/warehouses'
 
 const path = '/hmxGoods/hmxGoods'
 
+/** For a bill, the stock is what can be used. */
 function numberIn(call: Call) {
-  const { number, useNumber } = stockOf(inBook(goods, call, call.data.goodsId).id, text(call.data.storehouseId))
-  return { number, useNumber }
+  const { useNumber } = stockOf(inBook(goods, call, call.data.goodsId).id, text(call.data.storehouseId))
+  return { number: useNumber, useNumber }
 }
 
 function costsIn(call: Call) {
@@ -55,10 +57,8 @@ function colorsAndSizes(call: Call) {
 /** What the partner paid, or was paid, for the goods last. A unit that is not the basic one keeps its own price. */
 function lastTerms(call: Call, kinds: number[]) {
   const { hmxGoodsId, hmxCompanyId } = call.data
-  const bill = bills.get(lastBill(text(hmxGoodsId), text(hmxCompanyId), kinds))
-  const line =
-    bill?.hmxAccountBookId === call.book.id &&
-    bill.lines.find(({ goodsId, isGive }) => goodsId === text(hmxGoodsId) && !isGive)
+  const bill = bills.get<TradeBill>(lastBill(text(hmxGoodsId), text(hmxCompanyId), kinds))
+  const line = bill?.lines.find(({ goodsId, isGive }) => goodsId === text(hmxGoodsId) && !isGive)
   if (!line) return [null, null]
   const { salePrice, unitScale, unit, discountRate } = line
   const own = unitScale === 1 ? {} : { unitAuxiliary: unit, valAuxiliary: salePrice }

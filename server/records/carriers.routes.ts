@@ -1,5 +1,5 @@
 import type { Call, Route, Said } from '../core/api'
-import { isAwaited } from '../bills/store'
+import { isNamed } from '../bills/store'
 import { fromUnits } from '../ledger/figures'
 import { balance, hasEntries } from '../ledger/entries'
 import { restateOpening } from '../ledger/postings'
@@ -20,9 +20,9 @@ const kind: MasterKind = {
     const [allCollectPrice, allPayPrice] = ledgers.map((ledger) => fromUnits(balance(ledger, id)))
     return { allCollectPrice, allPayPrice }
   },
-  usedIn: ({ id, hmxAccountBookId }) =>
+  usedIn: ({ id }) =>
     ledgers.some((ledger) => hasEntries(ledger, id)) ||
-    isAwaited(id, hmxAccountBookId, ({ logistics }) => [logistics?.hmxExpressId])
+    isNamed('carrier', id)
       ? '已有往来记录'
       : undefined,
 }

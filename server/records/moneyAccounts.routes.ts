@@ -1,5 +1,5 @@
 import type { Call, Route, Said } from '../core/api'
-import { isAwaited } from '../bills/store'
+import { isNamed } from '../bills/store'
 import { dictionaryText } from '../core/dictionaries'
 import { hasEntries } from '../ledger/entries'
 import { alsoAs, categoryRoutes, masterRoutes, moveRoute, type CategoryKind, type MasterKind } from './masters'
@@ -21,11 +21,9 @@ const kind: MasterKind = {
   },
   // Bills start with the default account, which a stopped one cannot be.
   figures: ({ status, defaultFlag }) => ({ defaultFlag: status === '0' ? Number(defaultFlag ?? 0) : 0 }),
-  usedIn: ({ id, hmxAccountBookId }) =>
+  usedIn: ({ id }) =>
     hasEntries('account', id) ||
-    isAwaited(id, hmxAccountBookId, ({ accounts, logistics }) =>
-      [...accounts, ...(logistics?.accounts ?? [])].map(({ bankId }) => bankId),
-    )
+    isNamed('account', id)
       ? '已有收支记录'
       : undefined,
 }

@@ -1,5 +1,5 @@
 import { Refusal, type Call, type Route, type Said } from '../core/api'
-import { isAwaited } from '../bills/store'
+import { isNamed } from '../bills/store'
 import { members } from '../access/books'
 import { dictionaryText } from '../core/dictionaries'
 import { fromUnits } from '../ledger/figures'
@@ -41,8 +41,8 @@ const kind: MasterKind = {
     const [totalReceivable, totalPayable] = ledgers.map((ledger) => fromUnits(balance(ledger, id)))
     return { totalReceivable, totalPayable }
   },
-  usedIn: ({ id, hmxAccountBookId }) =>
-    ledgers.some((ledger) => hasEntries(ledger, id)) || isAwaited(id, hmxAccountBookId, (bill) => [bill.hmxCompanyId])
+  usedIn: ({ id }) =>
+    ledgers.some((ledger) => hasEntries(ledger, id)) || isNamed('partner', id)
       ? '已有往来记录'
       : undefined,
 }

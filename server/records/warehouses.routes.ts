@@ -1,5 +1,5 @@
 import { needs, Refusal, Said, type Call } from '../core/api'
-import { isAwaited, warehousesOf } from '../bills/store'
+import { isNamed } from '../bills/store'
 import { changeBookState } from '../access/books'
 import { type Stored } from '../core/collection'
 import { wasUsed } from '../ledger/stock'
@@ -24,8 +24,8 @@ const kind: MasterKind = {
   state: { field: 'disableStatus', on: inUse, off: '2' },
   texts: { storehouseTypeId: (id) => warehouseTypes.get(id)?.storehouseTypeName as string },
   figures: (warehouse) => ({ isDefault: isDefault(warehouse) }),
-  usedIn: ({ id, hmxAccountBookId }) =>
-    wasUsed(id) || holdsOpeningStock(id) || isAwaited(id, hmxAccountBookId, warehousesOf)
+  usedIn: ({ id }) =>
+    wasUsed(id) || holdsOpeningStock(id) || isNamed('warehouse', id)
       ? '已有出入库记录'
       : undefined,
 }

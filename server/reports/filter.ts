@@ -40,10 +40,9 @@ export function partnersNamed(call: Call, search: string): string[] {
 export const partOfNumber = (data: Data) => given(data, 'orderNumber', 'billNumber').replaceAll('*', '')
 
 export function billFilter(call: Call, kinds: number[], status: number[]): BillFilter {
-  const { data, book } = call
+  const { data } = call
   const search = given(data, 'fuzzyQueryParam', 'orderNumberParam', 'keywords')
   return {
-    hmxAccountBookId: book.id,
     kinds,
     status,
     search,

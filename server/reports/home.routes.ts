@@ -39,7 +39,7 @@ function saleCount(call: Call) {
     saleroom: counted(cents(amount)),
     orders: counted(bills),
     customers: counted(partners),
-    collections: counted(cents(owedOn(book, sales, time))),
+    collections: counted(cents(owedOn(sales, time))),
     repertoryNum: fromUnits(lyingInBook(book)),
   }
 }

@@ -19,10 +19,10 @@ export function moneyMoved({ from, to }: Time): { received: number; paid: number
 }
 
 /** What is still owed on the audited bills of a time. */
-export function owedOn(book: string, kinds: number[], { from, to }: Time): number {
+export function owedOn(kinds: number[], { from, to }: Time): number {
   const owed = sql(
     `SELECT coalesce(sum(owed), 0) AS owed FROM bill
-     WHERE book = ? AND kind IN (${kinds.map(Number)}) AND status = 5 AND date BETWEEN ? AND ?`,
+     WHERE kind IN (${kinds.map(Number)}) AND status = 5 AND date BETWEEN ? AND ?`,
   )
-  return (owed.get(book, from, to) as { owed: number }).owed
+  return (owed.get(from, to) as { owed: number }).owed
 }

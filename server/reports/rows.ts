@@ -1,10 +1,11 @@
 import { hiddenFigure } from '@rules/exact'
 import { billKinds } from '@rules/bill/kinds'
+import type { TradeBill } from '@rules/bill/types'
 import { headToWire } from '@rules/bill/wire'
 import { getOrderStatusText } from '@rules/bill/status'
 import { paging, type Call } from '../core/api'
 import { members, seesCosts } from '../access/books'
-import type { BillHead } from '../bills/store'
+import type { Head } from '../bills/store'
 import type { Master } from '../records/masters'
 import { partners } from '../records/partners'
 import { warehouses } from '../records/warehouses'
@@ -57,7 +58,8 @@ export function rowsOfBills(hmxAccountBookId: string) {
   const partner = reader((id) => partners.get(id))
   const storehouse = reader((id) => warehouses.get(id))
   const handler = reader((userId) => members.first({ hmxAccountBookId, userId })?.realname ?? '')
-  return ({ summary, kind, ...head }: BillHead) => {
+  return (given: Head) => {
+    const { summary, kind, ...head } = given as Head<TradeBill>
     const status = getOrderStatusText(head.status)
     const place = storehouse(head.hmxStorehouseId)
     const company = partner(head.hmxCompanyId)

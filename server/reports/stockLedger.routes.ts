@@ -3,7 +3,8 @@ import { hiddenFigure, round } from '@rules/exact'
 import { getOrderStatusText } from '@rules/bill/status'
 import { paging, Refusal, text, type Call, type Routes } from '../core/api'
 import { may, members, seesCosts } from '../access/books'
-import { bills, type KeptBill } from '../bills/store'
+import type { TradeBill } from '@rules/bill/types'
+import { bills, type Kept } from '../bills/store'
 import { goods, units, type KeptGoods } from '../records/goods'
 import { fromUnits } from '../ledger/figures'
 import { inBook } from '../records/masters'
@@ -42,7 +43,7 @@ function endsOf({ goods: id, storehouse, from, to }: LedgerQuery) {
   return { before: now - numberOf(moved), final: now - numberOf(moved.filter(({ later }) => later)) }
 }
 
-function rowOf(record: KeptGoods, movement: Movement, bill: KeptBill | undefined, left: number) {
+function rowOf(record: KeptGoods, movement: Movement, bill: Kept<TradeBill> | undefined, left: number) {
   const line = bill?.lines.find(({ id }) => id === movement.line)
   const [base] = record.goodsManyNorms
   const baseUnit = units.get(record.baseUnit)?.unitName
@@ -76,7 +77,7 @@ function rowOf(record: KeptGoods, movement: Movement, bill: KeptBill | undefined
     billStatus_dictText: bill ? getOrderStatusText(bill.status) : '',
     remark: line?.remark ?? '',
     sysUserId_dictText: bill
-      ? members.first({ hmxAccountBookId: bill.hmxAccountBookId, userId: bill.sysUserId })?.realname
+      ? members.first({ userId: bill.sysUserId })?.realname
       : '',
   }
 }
@@ -95,7 +96,7 @@ function ledger(call: Call) {
   const { pageNo, pageSize } = paging(call.data)
   const { total } = ledgerSums(query)
   const { before } = endsOf(query)
-  const billOf = reader((id) => bills.get(id))
+  const billOf = reader((id) => bills.get<TradeBill>(id))
   const records = ledgerPage(query, pageNo, pageSize).map((movement) => {
     const row = rowOf(record, movement, billOf(movement.bill), before + movement.moved)
     return seesCosts(call.member) ? row : withoutCosts(row, movement.kind)

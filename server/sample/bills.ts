@@ -1,9 +1,11 @@
 import { billAmounts } from '@rules/bill/amounts'
 import { blankTradeBill } from '@rules/bill/blank'
-import { billStatus, type AccountShare, type BillLine, type Logistics } from '@rules/bill/types'
+import { billStatus, type AccountShare, type BillLine, type Logistics, type TradeBill } from '@rules/bill/types'
 import { accAddMoreParam, accSubMoreParam, round } from '@rules/exact'
 import { text, type Call } from '../core/api'
-import { changeStatus, saveBill } from '../bills/commands'
+import { changeStatus } from '../bills/commands'
+import '../bills/families'
+import { saveBill } from '../bills/saving'
 import { members } from '../access/books'
 import type { Stored } from '../core/collection'
 import { goods, goodsCategories, type KeptGoods } from '../records/goods'
@@ -127,7 +129,7 @@ function write(call: Call, kind: number, partner: Master & Stored, lines: BillLi
     logistics,
     lines,
   }
-  return saveBill(call, kind, bill, {}, time).id
+  return saveBill<TradeBill>(call, kind, bill, {}, time).id
 }
 
 /** Most bills are audited at once; a few are voided or taken back, and the last ones still wait. */
