@@ -13,7 +13,12 @@ export function need(call: Call, kind: number, right: string): void {
 }
 
 /** The bill with which the user may do this; it must be of one of the kinds, where some are named. */
-export function billFor<B extends AnyBill = AnyBill>(call: Call, right: string, id: unknown, kinds?: number[]): Kept<B> {
+export function billFor<B extends AnyBill = AnyBill>(
+  call: Call,
+  right: string,
+  id: unknown,
+  kinds?: number[],
+): Kept<B> {
   const bill = bills.get<B>(id)
   if (!bill || (kinds && !kinds.includes(bill.kind))) throw new Refusal('单据不存在或已删除')
   need(call, bill.kind, right)
@@ -23,5 +28,6 @@ export function billFor<B extends AnyBill = AnyBill>(call: Call, right: string, 
 
 /** Nobody changes or audits a bill that he has not seen as it is now. */
 export function refuseOutdated(bill: Kept, revision: number, draft = ''): void {
-  if (isOutdated(bill, { revision: revision || undefined, draft })) throw new Refusal('单据已被修改，请重新打开后再操作')
+  if (isOutdated(bill, { revision: revision || undefined, draft }))
+    throw new Refusal('单据已被修改，请重新打开后再操作')
 }

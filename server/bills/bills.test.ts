@@ -134,7 +134,10 @@ test.for(refusedBills)('a bill is refused with %s', ([, lineMore, billMore, mess
 
 test('colours and sizes add up to the quantity and run short each on its own', () => {
   const { addGoods, addPartner, save, command } = createBusiness()
-  const [shirt, partner] = [addGoods('衬衫', { specialFunctionType: '1', specialFunctionColorId: 'blue,red', specialFunctionSizeId: 'M' }), addPartner('单位')]
+  const [shirt, partner] = [
+    addGoods('衬衫', { specialFunctionType: '1', specialFunctionColorId: 'blue,red', specialFunctionSizeId: 'M' }),
+    addPartner('单位'),
+  ]
   const shirts = (blue: number, red: number, more = {}) => {
     const cells = Object.entries({ blue, red }).map(([colorId, number]) => ({
       goodsId: shirt,

@@ -43,7 +43,8 @@ export function refuseOtherWarehouses(facts: Facts, call: Call): void {
 
 /** A bill names only what its account book has and what the user may use. */
 export function checkParties({ sysUserId }: Head, facts: Facts, entries: Entry[], call: Call): void {
-  if (facts.partner && field.found('往来单位', partners)(facts.partner).status !== '0') throw new Refusal('往来单位已停用')
+  if (facts.partner && field.found('往来单位', partners)(facts.partner).status !== '0')
+    throw new Refusal('往来单位已停用')
   const open = warehousesOpenTo(call)
   if (warehousesOf(facts).some((id) => !open.has(id))) throw new Refusal('仓库已停用，或没有使用它的权限')
   if (sysUserId && !staff.get(sysUserId)) throw new Refusal('经手人不在账套中')

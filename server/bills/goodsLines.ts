@@ -164,7 +164,10 @@ function shownCells({ id: line, goodsId, hmxStorehouseId, attributeOrderInfoRequ
     colorName: attributeName(colorId),
     sizeList: cells.filter((cell) => cell.colorId === colorId),
   }))
-  return { attributeOrderInfoRequest: cells, attributeGoodsResponse: cells.length ? [{ id: goodsId, attributeList }] : [] }
+  return {
+    attributeOrderInfoRequest: cells,
+    attributeGoodsResponse: cells.length ? [{ id: goodsId, attributeList }] : [],
+  }
 }
 
 /** Shows the lines of a bill with the names, units and stock of today. What the bill holds itself it can use. */

@@ -82,7 +82,8 @@ export const coded = (name: string, value: unknown, words: string) => ({ [name]:
 
 export function shownHead(head: Head, names: HeadNames) {
   const { date, status, backDated = 'isReplacementOrder', creator = 'createName', number = 'orderNumber' } = names
-  const { id, revision, summary, remark, postscript, createOrderDate, sysUserId, isSupplement, auditName, auditTime } = head
+  const { id, revision, summary, remark, postscript, createOrderDate, sysUserId, isSupplement, auditName, auditTime } =
+    head
   return {
     ...{ id, revision, summary, remark, postscript, createOrderDate, auditName, auditTime },
     [number]: head.orderNumber,

@@ -110,7 +110,14 @@ export function pricedLineWriter(bill: string, call: Call, mask: Mask) {
   const shownGoods = goodsLineWriter(bill, call)
   return (line: BillLine) => {
     const { salePrice, discountUnitPrice, taxUnitPrice, taxPrice, allPrice } = line
-    const figures = Object.entries({ salePrice, goodsPrice: salePrice, discountUnitPrice, taxUnitPrice, taxPrice, allPrice })
+    const figures = Object.entries({
+      salePrice,
+      goodsPrice: salePrice,
+      discountUnitPrice,
+      taxUnitPrice,
+      taxPrice,
+      allPrice,
+    })
     return {
       ...shownGoods(line),
       ...Object.fromEntries([...figures, ...resultsOf(line)].map(([name, figure]) => [name, mask(figure)])),

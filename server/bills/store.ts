@@ -208,7 +208,9 @@ export const bills = {
 
   /** The bill that the phone has sent under this name before. */
   drafted: (kind: number, draft: string): Kept | undefined =>
-    bills.get(figure("SELECT id FROM bill INDEXED BY bill_draft WHERE draft = ? AND draft <> '' AND kind = ?", draft, kind)),
+    bills.get(
+      figure("SELECT id FROM bill INDEXED BY bill_draft WHERE draft = ? AND draft <> '' AND kind = ?", draft, kind),
+    ),
 
   /** The bill of a kind that stands at a place, counted from 0 in the order in which they were written. */
   at: (kind: number, place: number): Kept | undefined =>
@@ -279,8 +281,7 @@ export interface LineRow {
 const lineRows = `SELECT CAST(id AS TEXT) AS id, CAST(bill AS TEXT) AS bill, kind, side, goods, number, executed FROM line`
 
 export const lineRowWithId = (id: string) => sql(`${lineRows} WHERE line.id = ?`).get(id) as LineRow | undefined
-export const lineRowsOf = (bill: string) =>
-  sql(`${lineRows} WHERE ${ofBill}`).all(bill) as LineRow[]
+export const lineRowsOf = (bill: string) => sql(`${lineRows} WHERE ${ofBill}`).all(bill) as LineRow[]
 
 export function setExecuted(line: string, executed: number): void {
   sql('UPDATE line SET executed = ? WHERE id = ?').run(executed, line)

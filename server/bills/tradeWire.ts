@@ -147,7 +147,11 @@ export function writeTradeLines(bill: Kept<Trade>, call: Call, { side, order }: 
   const shownLine = pricedLineWriter(bill.id, call, masking(hidesPrices(call, bill.kind)))
   const progressOf = order && progressIn(bill)
   return bill.lines.map(({ dueDate, ...line }) => {
-    const shown = { ...shownLine(line), hmxAccountBookId: call.book.id, ...(side && { [side]: line.side === 'in' ? '1' : '2' }) }
+    const shown = {
+      ...shownLine(line),
+      hmxAccountBookId: call.book.id,
+      ...(side && { [side]: line.side === 'in' ? '1' : '2' }),
+    }
     if (!progressOf) return shown
     const progress = progressOf(line)
     return {
@@ -165,7 +169,11 @@ const recordOf = ({ id }: Head<Trade>, name: string) => ({ id: `${id}-${name}`, 
 /** A deposit stands below 0 in its rows and in the balance. */
 function writeMoney(bill: Head<Trade>, { order }: TradeNames, mask: Mask) {
   const { kind, hmxCompanyId, due, paid, accounts, logistics, closingStatus } = bill
-  const record = { ...recordOf(bill, 'money'), companyId: hmxCompanyId, payType: billKinds[kind].trade === 'buys' ? 2 : 1 }
+  const record = {
+    ...recordOf(bill, 'money'),
+    companyId: hmxCompanyId,
+    payType: billKinds[kind].trade === 'buys' ? 2 : 1,
+  }
   const rows = accounts.map((share) => ({ ...share, price: order ? -share.price : share.price }))
   return {
     ...record,
@@ -182,7 +190,13 @@ function writeLogistics(bill: Head<Trade>, mask: Mask) {
   const { hmxExpressId, expressNumber, expressPrice, expressPayStatus, expressPayPrice, accounts } = bill.logistics
   const collects = cashSign(bill) > 0
   const price = mask(expressPayPrice)
-  const freight = { hmxExpressId, expressNumber, expressPrice, receivablePrice: expressPrice, isPay: expressPayStatus ? '1' : '2' }
+  const freight = {
+    hmxExpressId,
+    expressNumber,
+    expressPrice,
+    receivablePrice: expressPrice,
+    isPay: expressPayStatus ? '1' : '2',
+  }
   const freightRecord = { ...recordOf(bill, 'freight'), companyId: hmxExpressId }
   const hmxExpressDetail = {
     ...recordOf(bill, 'logistics'),
@@ -211,7 +225,8 @@ function writeLogistics(bill: Head<Trade>, mask: Mask) {
 
 export function writeTrade(bill: Kept<Trade>, call: Call, names: TradeNames) {
   const mask = masking(hidesPrices(call, bill.kind))
-  const sumOf = (side: Side) => mask(accAddMoreParam(bill.lines.map((line) => (line.side === side ? line.allPrice : 0))))
+  const sumOf = (side: Side) =>
+    mask(accAddMoreParam(bill.lines.map((line) => (line.side === side ? line.allPrice : 0))))
   return {
     [names.head]: {
       ...writeTradeHead(bill, call, names),

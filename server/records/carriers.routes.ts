@@ -21,10 +21,7 @@ const kind: MasterKind = {
     return { allCollectPrice, allPayPrice }
   },
   usedIn: ({ id }) =>
-    ledgers.some((ledger) => hasEntries(ledger, id)) ||
-    isNamed('carrier', id)
-      ? '已有往来记录'
-      : undefined,
+    ledgers.some((ledger) => hasEntries(ledger, id)) || isNamed('carrier', id) ? '已有往来记录' : undefined,
 }
 
 const { path } = kind

@@ -21,11 +21,7 @@ const kind: MasterKind = {
   },
   // Bills start with the default account, which a stopped one cannot be.
   figures: ({ status, defaultFlag }) => ({ defaultFlag: status === '0' ? Number(defaultFlag ?? 0) : 0 }),
-  usedIn: ({ id }) =>
-    hasEntries('account', id) ||
-    isNamed('account', id)
-      ? '已有收支记录'
-      : undefined,
+  usedIn: ({ id }) => (hasEntries('account', id) || isNamed('account', id) ? '已有收支记录' : undefined),
 }
 
 const types: CategoryKind = {

@@ -42,9 +42,7 @@ const kind: MasterKind = {
     return { totalReceivable, totalPayable }
   },
   usedIn: ({ id }) =>
-    ledgers.some((ledger) => hasEntries(ledger, id)) || isNamed('partner', id)
-      ? '已有往来记录'
-      : undefined,
+    ledgers.some((ledger) => hasEntries(ledger, id)) || isNamed('partner', id) ? '已有往来记录' : undefined,
 }
 
 const categories: CategoryKind = {

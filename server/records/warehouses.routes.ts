@@ -24,10 +24,7 @@ const kind: MasterKind = {
   state: { field: 'disableStatus', on: inUse, off: '2' },
   texts: { storehouseTypeId: (id) => warehouseTypes.get(id)?.storehouseTypeName as string },
   figures: (warehouse) => ({ isDefault: isDefault(warehouse) }),
-  usedIn: ({ id }) =>
-    wasUsed(id) || holdsOpeningStock(id) || isNamed('warehouse', id)
-      ? '已有出入库记录'
-      : undefined,
+  usedIn: ({ id }) => (wasUsed(id) || holdsOpeningStock(id) || isNamed('warehouse', id) ? '已有出入库记录' : undefined),
 }
 
 const types: CategoryKind = {

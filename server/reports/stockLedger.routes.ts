@@ -76,9 +76,7 @@ function rowOf(record: KeptGoods, movement: Movement, bill: Kept<TradeBill> | un
     sumCostPrice: worth,
     billStatus_dictText: bill ? getOrderStatusText(bill.status) : '',
     remark: line?.remark ?? '',
-    sysUserId_dictText: bill
-      ? members.first({ userId: bill.sysUserId })?.realname
-      : '',
+    sysUserId_dictText: bill ? members.first({ userId: bill.sysUserId })?.realname : '',
   }
 }
 
