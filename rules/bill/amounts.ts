@@ -23,8 +23,7 @@ export function billAmounts(
   const due = accSubMoreParam([total, rebate])
   const settled = accAdd(paid, logistics?.expressPayPrice)
   const owed = accSubMoreParam([due, settled])
-  const share = settled / due
-  const closingStatus = !due || !owed ? '2' : share > 0 && share < 1 ? '1' : '0'
+  const closingStatus = !due || !owed ? '2' : settled > 0 && settled < due ? '1' : '0'
   return { total, due, settled, owed, closingStatus }
 }
 

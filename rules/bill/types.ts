@@ -8,6 +8,11 @@ export const billStatus = { fresh: 66, saved: 0, audited: 5, voided: 10, reverse
 /** Goods come in, go out, or are only ordered. */
 export type Side = 'in' | 'out' | 'none'
 
+/** What a reply brought and the phone does not know. It goes back with the next save, and into no other bill. */
+export interface Kept {
+  kept?: Record<string, unknown>
+}
+
 /** What the partner calls the goods. */
 export interface PartnerGoods {
   outerGoodsName?: string
@@ -24,7 +29,7 @@ export interface Progress {
   terminated?: number
 }
 
-export interface BillLine extends PartnerGoods, Progress {
+export interface BillLine extends PartnerGoods, Progress, Kept {
   id: string
   side: Side
   goodsId: string
@@ -44,7 +49,10 @@ export interface BillLine extends PartnerGoods, Progress {
   hmxStorehouseId: string
   /** The usable stock there in basic units, as last read. */
   useNumber: number
+  baseUnit?: string
   baseUnit_dictText?: string
+  /** What one basic unit cost when the goods was taken into the bill. */
+  costPrice?: number
 
   salePrice: number
   discountRate: number
@@ -81,13 +89,13 @@ export interface BillLine extends PartnerGoods, Progress {
 }
 
 /** A part of the money and the account that it goes through. */
-export interface AccountShare {
+export interface AccountShare extends Kept {
   bankId: string
   bankName: string
   price: number
 }
 
-export interface Logistics {
+export interface Logistics extends Kept {
   hmxExpressId: string
   expressNumber: string
   /** The freight, whether it is paid, and from which accounts. */
@@ -112,7 +120,7 @@ export interface ExtensionField {
 }
 
 /** What every bill has. */
-export interface Bill {
+export interface Bill extends Kept {
   id: string
   /** Given to a new bill on the phone: however often it is sent, it is written once. */
   draft: string
@@ -144,6 +152,8 @@ export interface WithGoods<Line = BillLine> {
   /** Where goods go out from when others come in with the same bill. */
   hmxOutStorehouseId: string
   lines: Line[]
+  /** The kind of the bill that was called in last. */
+  callType?: string
 }
 
 export interface WithMoney {

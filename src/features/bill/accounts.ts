@@ -1,8 +1,17 @@
 import { accAddMoreParam } from '@/common/utils/numbers'
-import type { usePage } from '@/platform/page'
+import { usePage } from '@/platform/page'
 import type { AccountShare } from '@rules/bill/types'
+import { computed } from 'vue'
+import { useRecords } from './options'
+import { figure, keep, record, records, text, type Wire } from './wire'
 
-/** Money that is split over several accounts. */
+/** Money, and the accounts that it goes through. */
+
+interface Account {
+  id: string
+  bankName: string
+  defaultFlag?: boolean | number | string
+}
 
 interface Answer {
   type: 'bill' | 'express'
@@ -10,17 +19,52 @@ interface Answer {
 }
 
 export const sumOfShares = (shares: AccountShare[]) => accAddMoreParam(shares.map(({ price }) => price))
+export const namesOfShares = (shares: AccountShare[], between = ';') =>
+  shares.map(({ bankName }) => bankName).join(between)
 
-/** Lets the user split an amount; nothing comes back when he leaves without confirming. */
-export async function askAccounts(
-  page: ReturnType<typeof usePage>,
-  params: AccountShare[],
-  type: Answer['type'],
-): Promise<AccountShare[] | undefined> {
-  const answer = await page.ask<[Answer]>(
-    '/pages/purchaseBills/public/moreAccountPay',
-    { params, type },
-    'accountUseCount',
-  )
-  return answer?.[0].list.map(({ id, bankName, price }) => ({ bankId: id, bankName, price: Number(price) }))
+/** The rows of a money record that carry an amount, all with the given sign. */
+export const readShares = (money: unknown, sign = 1): AccountShare[] =>
+  records(record(money).hmxCollectionPayInfoList)
+    .filter(({ price }) => figure(price))
+    .map((row) => ({
+      bankId: text(row.bankId),
+      bankName: text(row.bankName ?? row.bankId_dictText),
+      price: sign * Math.abs(figure(row.price)),
+      kept: keep(row),
+    }))
+
+export const writeShare = ({ kept, ...share }: AccountShare, more: Wire): Wire => ({
+  ...kept,
+  ...share,
+  isBegin: 1,
+  ...more,
+})
+
+const isDefault = ({ defaultFlag }: Account) => [true, 1, '1', 'true'].includes(defaultFlag ?? false)
+
+export function useAccounts() {
+  const page = usePage()
+  const list = useRecords<Account>('/hmxBank/hmxBank/listNoPage')
+  const usual = () => list.value.filter(isDefault).at(-1) ?? list.value[0]
+
+  return {
+    options: computed(() => list.value.map(({ id, bankName }) => ({ value: id, text: bankName }))),
+    usual,
+
+    /** Money that nobody has given a place goes through the usual account. */
+    throughUsual(price: number): AccountShare[] {
+      const account = usual() as Account | undefined
+      return account ? [{ bankId: account.id, bankName: account.bankName, price }] : []
+    },
+
+    /** Lets the user split an amount; nothing comes back when he leaves without confirming. */
+    async split(shares: AccountShare[], type: Answer['type']): Promise<AccountShare[] | undefined> {
+      const params = shares.map(({ bankId, bankName, price }) => ({ bankId, bankName, price }))
+      const split = '/pages/purchaseBills/public/moreAccountPay'
+      const answer = await page.ask<[Answer]>(split, { params, type }, 'accountUseCount')
+      return answer?.[0].list.map(({ id, bankName, price }) => ({ bankId: id, bankName, price: Number(price) }))
+    },
+  }
 }
+
+export type Accounts = ReturnType<typeof useAccounts>

@@ -1,49 +1,100 @@
 import { getAction } from '@/common/http/interface'
 import { showText } from '@/common/utils/toast'
-import { seesCosts } from '@/common/utils/util'
+import { getBillTypeByText } from '@/common/utils/util'
 import { usePage } from '@/platform/page'
-import type { CallIn } from './definition'
+import type { Params } from '@/platform/stack'
+import type { BillKind } from '@rules/bill/kinds'
+import type { Bill, WithGoods } from '@rules/bill/types'
 import type { BillEditor } from './editor'
-import { billKinds } from '@rules/bill/kinds'
-import { changeLine } from './lines'
-import { freshLine } from './newBill'
-import { tradeWires } from '@rules/bill/trade'
-import type { BillLine } from '@rules/bill/types'
-import { fromWire } from '@rules/bill/wire'
+import type { Wire } from './wire'
 
-/** What the goods were bought for is no price for who may not see it. */
-function takeRetailPrice(line: BillLine) {
-  const unit = line.goodsManyNorms.find(({ id }) => id === line.unit_id)
-  changeLine(line, { salePrice: Number(unit?.retailPrice) || 0, discountRate: 100 })
+/** Taking the lines of another bill over into the one on the page. The user learns how it has ended, however it has. */
+
+type Line = { callDocumentType: string }
+type CallingBill = Bill & WithGoods<Line>
+
+export interface Called<B extends CallingBill> {
+  /** The remark tells of it; without a number it does not. */
+  orderNumber?: string
+  head: Partial<B>
+  lines: B['lines']
 }
 
-/** Takes the goods of another bill over into the one on the page. */
-export function useCallIn({ definition, bill, locked }: BillEditor) {
+/** A kind of bill that can be called in. */
+export interface Source<B extends CallingBill> {
+  kind: BillKind
+  /** Where the user chooses one. */
+  picker: [page: string, params: Params]
+  /** The action that reads one, where the picker answers with no more than its id. */
+  read?: string
+  /** What of it goes into the bill on the page. */
+  bring(source: Wire, bill: B): Called<B>
+}
+
+const domains = ['销售单据', '采购单据', '库存单据']
+
+/** The document query, opened on a domain (1 sales, 2 purchases, 3 stock) and one of its tabs. */
+export const inDocuments = (type: 1 | 2 | 3, curIndex: number): [string, Params] => [
+  '/pages/baobiao/AgencyDateils',
+  { type, curIndex, from: 'transfer', title: domains[type - 1] },
+]
+
+/** `took` hears of the lines that one choice has added. */
+export function useCallIn<B extends CallingBill>(
+  editor: BillEditor<B>,
+  sources: Source<B>[],
+  took?: (lines: B['lines']) => void,
+) {
+  const { bill, locked } = editor
   const page = usePage()
-  const { callIn, lists } = definition
+  const refuse = () => showText('当前状态不支持调单操作！')
+  let [asked] = sources
 
-  page.on('transferBill', async ({ billId, billName }: { billId: string; billName: string }) => {
-    const source = callIn.map(({ type }) => billKinds[type]).find(({ name }) => name === billName)
-    const wire = source && tradeWires[source.type]
-    if (!wire || locked.value) return
-    const { code, message, result } = await getAction<Record<string, unknown>>(
-      `${source.path}/${wire.read}`,
-      { id: billId },
-      true,
-    )
-    if (code !== 200) return showText(message)
-    const called = fromWire(source.type, result)
-    if (source.trade === 'buys' && !seesCosts()) called.lines.forEach(takeRetailPrice)
-    const { hmxCompanyId, hmxCompanyName, hmxStorehouseId, sysUserId, orderNumber } = called
-    Object.assign(bill.value, { hmxCompanyId, hmxCompanyName, hmxStorehouseId, sysUserId })
-    bill.value.remark = `调${billName}${orderNumber};${bill.value.remark}`
-    const [{ side }] = lists
-    const link = (id: string) => ({ side, callDocumentId: id, callDocumentType: String(source.type) })
-    bill.value.lines.push(...called.lines.map((line) => freshLine(line, link(line.id))))
-  })
+  function take({ name }: BillKind, bills: Called<B>[]) {
+    if (locked.value) return refuse()
+    const filled = bills.filter(({ lines }) => lines.length)
+    if (!filled.length) return showText(`该${name}没有可调用的明细`)
+    const callType = String(getBillTypeByText(name))
+    const before = bill.value.lines.length
+    for (const { orderNumber, head, lines } of filled) {
+      Object.assign(bill.value, head, { callType })
+      if (orderNumber) bill.value.remark = `调${name}${orderNumber};${bill.value.remark}`
+      bill.value.lines.push(...lines.map((line) => ({ ...line, callDocumentType: callType })))
+    }
+    took?.(bill.value.lines.slice(before))
+  }
 
-  return ({ query }: CallIn) => {
-    if (locked.value) return showText('当前状态不支持调单操作！')
-    page.open('/pages/baobiao/AgencyDateils', { from: 'transfer', ...query })
+  async function read({ kind, read }: Source<B>, id: string): Promise<Wire | undefined> {
+    const { success, message, result } = await getAction<Wire | null>(`${kind.path}/${read}`, { id }, true)
+    if (success && result) return result
+    showText(success ? `该${kind.name}不存在` : message)
+  }
+
+  /** One picker answers with the bills themselves, the other with what to read. */
+  async function transferBill(answer: Wire[] | { billId: string; billName: string }) {
+    const bring = (source: Source<B>, chosen: Wire[]) =>
+      take(
+        source.kind,
+        chosen.map((one) => source.bring(one, bill.value)),
+      )
+    if (Array.isArray(answer)) return bring(asked, answer)
+    const source = sources.find(({ kind }) => kind.name === answer.billName)
+    if (!source) return showText(`${editor.definition.kind.name}不能调用${answer.billName}`)
+    const found = await read(source, answer.billId)
+    if (found) bring(source, [found])
+  }
+  if (sources.length) page.on('transferBill', transferBill)
+
+  return {
+    transferOptions: sources.map(({ kind }, index) => ({ id: String(index), text: `调用${kind.name}` })),
+    read,
+    take,
+    transferBillChange({ id }: { id: string }) {
+      if (locked.value) return refuse()
+      asked = sources[Number(id)]
+      page.open(...asked.picker)
+    },
   }
 }
+
+export type CallIn = Pick<ReturnType<typeof useCallIn>, 'transferOptions' | 'transferBillChange'>

@@ -1,56 +1,95 @@
+import type { Permissions } from '@/common/utils/util'
+import type { Modal } from '@/platform/dialogs'
 import type { Params } from '@/platform/stack'
 import type { BillKind } from '@rules/bill/kinds'
-import type { TradeBill, Side } from '@rules/bill/types'
+import type { Bill, Consent } from '@rules/bill/types'
+import type { Answer, Refusals } from './insist'
+import type { Wire } from './wire'
 
-/** A list of goods lines. Most bills have one; an exchange has one for each direction. */
-export interface LineList {
-  side: Side
-  title: string
-  /** The key of its column layout. */
-  layout: string
-  /** Serial numbers are chosen from the warehouse, or come in with the goods. */
-  serials?: 'choose' | 'enter'
-  /** Goods leave a warehouse: one must be chosen first, and no more leaves than can be used. */
-  leaving?: boolean
-  /** What the goods picker is told beside the partner, the warehouse and the discount. */
-  picker: Params
+/** A check answers so when it has asked the user, and he does not go on. */
+export const declined = Symbol('declined')
+type Verdict = string | typeof declined | false | undefined
+
+/** Why the bill cannot go to the server as it stands. */
+export type Check<B = Bill> = (bill: B, may: Permissions) => Verdict | Promise<Verdict>
+
+/** Something that the server does with a saved bill. */
+export interface Command<B = Bill> {
+  /** What the parts of an editor know it by: 5 audit, 10 void, 15 un-audit, 20 red-reverse. */
+  code: number
+  name: string
+  right: keyof Permissions
+  checks?: Check<B>[]
+  question?: Modal
+  /** The action under the path of the kind, and what it is told beside the bill's id. */
+  request(consent: Consent): [action: string, params?: Params]
+  done: string
+  /** What has changed once it has gone through; without this, the reply is the whole bill. */
+  becomes?: Partial<B>
 }
 
-/** Another bill whose lines can be taken over. */
-export interface CallIn {
-  text: string
-  /** The kind of the other bill. */
-  type: number
-  /** Where the document query finds it. */
-  query: { type: number; curIndex: number; title: string }
+/** The actions under the path of the kind. */
+export interface BillRequests {
+  read: string
+  edit: 'POST' | 'PUT'
+  browse: [action: string, params?: Params]
+  /** Stores the postscript of a locked bill, whose id goes under the key. */
+  postscript?: [action: string, key: string]
 }
 
-/** The words of the money part, and of the refusals that speak about it. */
-export interface MoneyWords {
-  accounts: string
-  paid: string
-  due: string
-  owed: string
-  carried: string
-  /** As the refusals name the money paid now, and the amount of the bill. */
-  paidName: string
-  dueName: string
+export const billWords = {
+  added: '新增成功！',
+  edited: '修改成功！',
+  saveFirst: '请先保存！',
+  first: '已经是第一条了',
+  last: '已经是最后一条了',
+  copy: '确定要复制当前单据吗？',
 }
 
-/** What a bill that buys or sells has of its own; the editor does the rest. */
-export interface BillDefinition {
-  kind: BillKind
-  partner: string
-  storehouse: string
-  bid: 'sales' | 'purchase'
-  lists: LineList[]
-  money: MoneyWords
-  callIn: CallIn[]
-  /** The commands before which goods without a cost are looked for. */
-  costChecked: number[]
-  /** Where the bill is shown before it is printed. */
-  preview: string
+/** A saved bill as printing and sharing take it. */
+export interface BillPapers {
+  /** The name of its print template. */
+  billType: string
+  /** 1 goods with prices, 2 stock and adjustments, 3 settlements. */
+  api: '1' | '2' | '3'
+  /** The head under the server's names, with its lines. */
+  billData: Wire
+  /** Where it is shown before a receipt printer prints it. */
+  preview: { page: string; params: Params }
+  /** What the partner is asked to pay when the bill is shared with him. */
+  orderMoney?: number
 }
 
-/** Why the bill cannot be saved as it stands. */
-export type Check = (bill: TradeBill) => string | false | undefined
+/** What a kind of bill tells the editor that every bill has. */
+export interface BillDefinition<B extends Bill = Bill> {
+  kind: Pick<BillKind, 'name' | 'menu' | 'path'> & Partial<BillKind>
+  /** What a new bill has beyond what every bill has. */
+  blank(): Omit<B, keyof Bill> & Partial<Pick<Bill, 'date'>>
+  /** What a copy does not take as it is, beyond what no bill's copy does. */
+  copy?(bill: B): Partial<B>
+  read(reply: Wire): B
+  /** `stored` is the bill as the server has it, for a request that tells what has changed. */
+  write(bill: B, consent: Consent, stored: () => B): Wire
+  requests: BillRequests
+  /** Before a save, in the order in which the user is told. */
+  checks: Check<B>[]
+  commands: Partial<Record<'audit' | 'cancel' | 'unaudit' | 'reverse', Command<B>>>
+  words?: Partial<typeof billWords>
+  papers?(bill: B): BillPapers
+}
+
+/** How a part that not every bill has takes a hand in the work of the editor. */
+export interface EditorPart {
+  /** Nothing that the part has put into the bill is out of use. */
+  usable?(): boolean
+  /** Fields that the part fills in by itself: they are no change of the user's. */
+  told?: string[]
+  /** Before a command goes out: what the user accepts for it, or nothing when it shall not go. */
+  before?(command: Pick<Command, 'code' | 'name'>): Promise<Answer> | Answer
+  /** What it makes of the server's refusals; of a save, when there is no command. Later parts come first. */
+  refusals?(command?: Pick<Command, 'code' | 'name'>): Refusals
+  saved?(id: string): void
+  done?(command: Pick<Command, 'code' | 'name'>): void
+  /** Asks in its own way before the bill is left; nothing leaves the question to the editor. */
+  mayLeave?(): Promise<boolean> | undefined
+}

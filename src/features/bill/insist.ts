@@ -1,5 +1,4 @@
 import type { Reply } from '@/common/http/interface'
-import { sysConfig } from '@/common/utils/session'
 import { showText } from '@/common/utils/toast'
 import { showModal, type Modal } from '@/platform/dialogs'
 import type { Consent } from '@rules/bill/types'
@@ -13,16 +12,6 @@ export async function accept(consent: Partial<Consent>, question: Modal): Promis
   return (await showModal({ ...question, showCancel: true })) ? consent : undefined
 }
 
-/** Short stock can be accepted where the account book allows it; else the user only learns of it. */
-export function shortStock(next: string, refusal: string) {
-  return (goods: string) => {
-    const title = `商品${goods}`
-    if (sysConfig().allow_negative_inventory)
-      return accept({ negativeInventory: true }, { title, content: `库存不足\n${next}` })
-    return void showModal({ title, content: `库存不足, 并且不允许负库存\n${refusal}` })
-  }
-}
-
 /**
  * Sends the request until the server takes it or the user does not insist any more.
  * What he accepts counts for this one request and is forgotten with it.
@@ -32,7 +21,7 @@ export async function insist<T>(
   refusals: Refusals,
   given: Consent = {},
 ): Promise<Reply<T> | undefined> {
-  let consent: Consent = { allowZeroCost: sysConfig().allow_zero_cost, ...given }
+  let consent = given
   for (;;) {
     const reply = await send(consent)
     if (reply.code === 200) return reply

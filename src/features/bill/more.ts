@@ -1,7 +1,7 @@
 import { handlePermissions, type Permissions } from '@/common/utils/util'
 import type { MoreFamily } from '@rules/bill/kinds'
 
-/** What the menu "更多" of a bill offers. The pages carry it out. */
+/** What the menu "更多" of a bill offers, family by family. */
 
 export interface MoreItem {
   id: number
@@ -86,7 +86,8 @@ const families: Record<MoreFamily, Family> = {
 const feeBills = ['一般费用单', '其他收入单']
 /** Their goods are not scanned against the bill. */
 const notCompared = ['销售换货', '采购换货', '生产领料', '生产退料']
-const alwaysOffered = ['上一单', '下一单']
+/** What is left of a menu while the bill names a partner or a warehouse that is out of use. */
+export const whileOutOfUse = ['上一单', '下一单']
 
 export function changeMoreOperation(
   name: MoreFamily,
@@ -103,7 +104,7 @@ export function changeMoreOperation(
     .filter(([id]) => !(family === trade && id === 8 && notCompared.includes(menu)))
     .map(([id, given]) => {
       const text = given ?? names[id]
-      const blocked = !canOperate && !alwaysOffered.includes(text)
+      const blocked = !canOperate && !whileOutOfUse.includes(text)
       return { id, name: text, text, disable: blocked || outOfReach.includes(id) }
     })
 }

@@ -1,19 +1,23 @@
 import type { Column } from '@/common/columns/column'
 import { loadColumns, takeGoodsTitles } from '@/common/utils/setColumn'
-import { computed, shallowRef } from 'vue'
+import { computed, shallowRef, toValue, watch, type MaybeRefOrGetter } from 'vue'
 
 /** Which fields the lines of a list show, and under which titles. */
-export function useLayout(api: string) {
+export function useLayout(key: MaybeRefOrGetter<string>) {
+  const api = computed(() => toValue(key))
   const columns = shallowRef<Column[]>([])
   const updateId = shallowRef<string>()
 
   async function reload() {
-    const layout = await loadColumns(api)
+    const asked = api.value
+    const layout = await loadColumns(asked)
     if (!layout) return
     await takeGoodsTitles(layout.columnData)
+    if (asked !== api.value) return
     columns.value = layout.columnData
     updateId.value = layout.updateId
   }
+  watch(api, reload, { immediate: true })
 
   const shown = computed(
     () => new Set(columns.value.filter((column) => column.zidingyiState).map(({ props }) => props)),

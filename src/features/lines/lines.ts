@@ -1,6 +1,7 @@
+import { unkept } from '@/features/bill/held'
 import { enterPrice, priceLine, type PriceField } from '@/features/goods/line'
-import type { GoodsLine } from '@rules/goods/types'
-import { accMul, formatNumber } from '@/common/utils/numbers'
+import type { Formula, GoodsLine, GoodsUnit } from '@rules/goods/types'
+import { accMul, accSubMoreParam, delcommafy, formatNumber } from '@/common/utils/numbers'
 import { updateResultByFormula } from '@/common/utils/formula'
 import type { BillLine, Side } from '@rules/bill/types'
 
@@ -10,7 +11,7 @@ export const hasColors = ({ specialFunctionType }: BillLine) => specialFunctionT
 export const hasSerials = ({ specialFunctionType }: BillLine) => specialFunctionType.includes('2')
 
 /** A line for goods with their quantity and prices, as the picker and a scan hand them over. */
-export function lineOf(goods: GoodsLine, side: Side, hmxStorehouseId: string): BillLine {
+export function lineOf(goods: GoodsLine & { formulaList?: Formula[] }, side: Side, hmxStorehouseId: string): BillLine {
   const { number, unit, unit_id, unitScale, norms, goodsCode, ...record } = { ...goods, number: goods.selectNumber }
   const extensions = Object.entries(record).filter(([key]) => /^(extendField|orderInfoExtendField)\d$/.test(key))
   const line: BillLine = {
@@ -27,9 +28,11 @@ export function lineOf(goods: GoodsLine, side: Side, hmxStorehouseId: string): B
     unit,
     unit_id,
     unitScale: Number(unitScale) || 1,
-    goodsManyNorms: goods.goodsManyNorms,
+    goodsManyNorms: goods.goodsManyNorms ?? [],
     hmxStorehouseId: goods.hmxStorehouseId || hmxStorehouseId,
-    useNumber: goods.useNumber ?? 0,
+    useNumber: delcommafy(goods.useNumber ?? goods.number) || 0,
+    costPrice: delcommafy(goods.costPrice) || 0,
+    baseUnit: goods.baseUnit,
     baseUnit_dictText: goods.baseUnit_dictText,
     salePrice: goods.salePrice,
     discountRate: goods.discountRate,
@@ -45,6 +48,7 @@ export function lineOf(goods: GoodsLine, side: Side, hmxStorehouseId: string): B
     serialNumberList: goods.serialNumberList ?? [],
     formulaId: '',
     formulaName: '',
+    formulaList: goods.formulaList ?? [],
     callDocumentId: '',
     callDocumentType: '',
   }
@@ -52,7 +56,7 @@ export function lineOf(goods: GoodsLine, side: Side, hmxStorehouseId: string): B
 }
 
 /** Takes the values as they are; what follows from the whole line is worked out again. */
-export function writeLine(line: BillLine, values: Partial<BillLine>): void {
+export function writeLine<Line extends BillLine>(line: Line, values: Partial<Line>): void {
   Object.assign(line, values)
   if (line.isGive) line.allPrice = 0
   updateResultByFormula(line)
@@ -61,14 +65,14 @@ export function writeLine(line: BillLine, values: Partial<BillLine>): void {
 const terms = ['salePrice', 'discountRate', 'taxRate']
 
 /** Works the amounts out again. Unit prices stay as the user typed them until something changes that they follow from. */
-export function changeLine(line: BillLine, changes: Partial<BillLine>): void {
+export function changeLine<Line extends BillLine>(line: Line, changes: Partial<Line>): void {
   const changed = { ...line, ...changes }
   const typed = terms.some((term) => term in changes) ? {} : line
   writeLine(line, { ...changes, ...priceLine(changed, changed.number, typed) })
 }
 
 export const changePrice = (line: BillLine, field: PriceField, typed: string) =>
-  writeLine(line, enterPrice(line, line.number, field, typed))
+  writeLine<BillLine>(line, enterPrice(line, line.number, field, typed))
 
 /** The quantity that the usable stock allows, in the unit of the line; services are never short. */
 export function withinStock(line: BillLine): number {
@@ -76,4 +80,31 @@ export function withinStock(line: BillLine): number {
   if (goodsNatureId !== '1' || accMul(number, unitScale) <= useNumber) return number
   const most = Math.floor((Math.max(useNumber, 0) / unitScale) * 100 + 1e-6) / 100
   return Number(formatNumber(most))
+}
+
+/** What is said of one of the line's units, said of one of the other. */
+export const rescaled = (price: number, { unitScale }: BillLine, { scale }: GoodsUnit) =>
+  accMul(price, Number(scale) || 1) / unitScale
+
+/** Colours and sizes for a quantity that may be a part of theirs: the first ones stay whole. */
+function cellsFor(quantity: number, cells: BillLine['attributeOrderInfoRequest']) {
+  let rest = quantity
+  return cells.flatMap((cell) => {
+    const number = Math.min(Number(cell.number) || 0, rest)
+    rest = accSubMoreParam([rest, number])
+    return number > 0 ? { ...cell, id: '', number } : []
+  })
+}
+
+/**
+ * The line as one of another bill, in a list that takes serial numbers or not:
+ * nothing of its own past comes along, and a serial number moves only once.
+ */
+export function freshLine<Line extends BillLine>(line: Line, takesSerials: boolean, given: Partial<Line> = {}): Line {
+  const past = { id: '', callDocumentId: '', callDocumentType: '', executed: 0, terminated: 0, serialNumberList: [] }
+  const fresh = { ...unkept(line), ...past, ...given }
+  if (takesSerials && hasSerials(fresh)) fresh.number = 0
+  fresh.attributeOrderInfoRequest = cellsFor(fresh.number, fresh.attributeOrderInfoRequest)
+  changeLine(fresh, {})
+  return fresh
 }

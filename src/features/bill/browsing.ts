@@ -1,0 +1,32 @@
+import { getAction } from '@/common/http/interface'
+import { showText } from '@/common/utils/toast'
+import type { BillRequests, billWords } from './definition'
+import { records, type Wire } from './wire'
+
+const start = { orderFlag: 0, pageNo: 0, total: 1 }
+
+/** A walk through all bills of a kind. It begins at the end that its first step looks for. */
+export function walkThrough(path: string, [action, params]: BillRequests['browse'], words: typeof billWords) {
+  let place = start
+
+  /** The previous (1) or the next (2) bill; where there is none, the user has been told. */
+  async function step(direction: 1 | 2): Promise<Wire | undefined> {
+    const orderFlag = place.orderFlag || direction
+    const onwards = direction === orderFlag
+    const atEnd = () => void showText(direction === 1 ? words.first : words.last)
+    if (place.pageNo === (onwards ? place.total : 1)) return atEnd()
+    const pageNo = place.pageNo + (onwards ? 1 : -1)
+    const { code, message, result } = await getAction<{ records?: Wire[]; total?: number; pages?: number } | null>(
+      `${path}/${action}`,
+      { ...params, orderFlag, pageSize: 1, pageNo },
+      true,
+    )
+    if (code !== 200) return void showText(message)
+    const [found] = records(result?.records)
+    if (!found) return atEnd()
+    place = { orderFlag, pageNo, total: result!.total || result!.pages || 1 }
+    return found
+  }
+
+  return { step, end: () => void (place = start) }
+}

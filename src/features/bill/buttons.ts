@@ -1,0 +1,56 @@
+import { showText } from '@/common/utils/toast'
+import { CircleCheckBig, FilePlus2, Save, Share2 } from '@lucide/vue'
+import type { Bill } from '@rules/bill/types'
+import type { Component } from 'vue'
+import type { BillEditor } from './editor'
+
+/** A button in the foot of a bill. */
+export interface BillButton {
+  text: string
+  icon: Component
+  offered(): boolean
+  /** It is what the user will most likely do next. */
+  next?(): boolean
+  run(): unknown
+}
+
+export function billButtons<B extends Bill>(editor: BillEditor<B>) {
+  const { isNew, locked, may, mayAudit, usable } = editor
+  return {
+    anew: {
+      text: '新增',
+      icon: FilePlus2,
+      offered: () => true,
+      next: () => locked.value && may.value.XinZeng,
+      run: editor.onNewOrder,
+    },
+    save: {
+      text: '保存',
+      icon: Save,
+      offered: () => !locked.value && usable.value,
+      next: () => isNew.value,
+      run: editor.confirmSave,
+    },
+    /** A saved bill is saved again only by those who may audit it. */
+    saveForAudit: {
+      text: '保存',
+      icon: Save,
+      offered: () => (isNew.value || mayAudit.value) && usable.value,
+      next: () => isNew.value,
+      run: editor.confirmSave,
+    },
+    audit: {
+      text: editor.definition.commands.audit?.name ?? '',
+      icon: CircleCheckBig,
+      offered: () => mayAudit.value && usable.value,
+      next: () => true,
+      run: editor.onToExamine,
+    },
+    share: {
+      text: '分享',
+      icon: Share2,
+      offered: () => !isNew.value && usable.value,
+      run: () => (may.value.FenXiang ? editor.output.value?.share() : showText('没有分享权限！')),
+    },
+  } satisfies Record<string, BillButton>
+}

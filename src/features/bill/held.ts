@@ -1,0 +1,85 @@
+import { getTodayDate } from '@/common/utils/dateFormatter'
+import { getUserInfoId, getUserInfoName } from '@/common/utils/session'
+import { randomName } from '@/platform/names'
+import { blankBill } from '@rules/bill/blank'
+import { billStatus, type Bill, type ExtensionField } from '@rules/bill/types'
+import { computed, ref, toRaw, type Ref } from 'vue'
+import type { BillDefinition } from './definition'
+
+/** A family may date its bills in its own way. */
+export const newBill = ({ date }: Partial<Bill> = {}): Bill => ({
+  ...blankBill(),
+  draft: randomName(),
+  date: date || getTodayDate(),
+  sysUserId: getUserInfoId() ?? '',
+  createName: getUserInfoName(),
+})
+
+/** The same for another bill: without what the server has told about this one. */
+export const unkept = <T>(value: T): T =>
+  JSON.parse(JSON.stringify(value, (field, held) => (field === 'kept' ? undefined : held)))
+
+/** A copy is a new bill: nothing of the past of its source comes along. */
+export function copyOf<B extends Bill>(bill: B, { copy }: Pick<BillDefinition<B>, 'copy'>): B {
+  const { id, draft, revision, orderNumber, status, date, createName, createOrderDate } = newBill()
+  const source = unkept(bill)
+  const extendFields = source.extendFields.map((field) => ({ ...field, id: undefined }))
+  const anew = { id, draft, revision, orderNumber, status, date, createName, createOrderDate, extendFields }
+  return { ...source, ...anew, ...copy?.(source) }
+}
+
+const entered = (fields: ExtensionField[]) =>
+  fields.filter(({ fieldValue }) => fieldValue).map(({ fieldName, fieldValue }) => [fieldName, fieldValue])
+
+/** The bill that a page holds, and whether the user has changed it. What is `told` does not count for that. */
+export function useHeldBill<B extends Bill>(definition: BillDefinition<B>, told: () => string[]) {
+  let presets: Partial<B> = {}
+  function blank() {
+    const own = definition.blank()
+    return { ...own, ...newBill(own), ...presets } as B
+  }
+  const bill = ref(blank()) as Ref<B>
+
+  let stored = ''
+  const settle = () => void (stored = JSON.stringify(toRaw(bill.value)))
+  settle()
+
+  function changed(): boolean {
+    const ignored = new Set(['kept', ...told()])
+    const written = (held: B) =>
+      JSON.stringify(held, (field, value) => {
+        if (!ignored.has(field)) return field === 'extendFields' ? entered(value) : value
+      })
+    return written(toRaw(bill.value)) !== written(JSON.parse(stored))
+  }
+
+  /** Changes the bill in a way that is not the user's. */
+  function quietly(change: (bill: B) => void) {
+    const untouched = !changed()
+    change(bill.value)
+    if (untouched) settle()
+  }
+
+  const isNew = computed(() => bill.value.status === billStatus.fresh)
+
+  return {
+    bill,
+    isNew,
+    locked: computed(() => !isNew.value && bill.value.status !== billStatus.saved),
+    blank,
+    changed,
+    quietly,
+    /** The bill on the page is now as the server has it. */
+    settle,
+    stored: (): B => JSON.parse(stored),
+
+    /** What new bills start with from now on; the one on the page takes it where nothing is entered yet. */
+    preset(values: Partial<B>) {
+      presets = { ...presets, ...values }
+      const missing = Object.entries(values).filter(([field]) => !bill.value[field as keyof B])
+      if (isNew.value) quietly((held) => Object.assign(held, Object.fromEntries(missing)))
+    },
+  }
+}
+
+export type HeldBill<B extends Bill> = ReturnType<typeof useHeldBill<B>>

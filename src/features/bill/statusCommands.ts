@@ -1,0 +1,91 @@
+import { getMessageByChangeOrderStatus } from '@rules/bill/status'
+import { billStatus, execution, type Bill, type Consent, type WithExecution } from '@rules/bill/types'
+import { notTerminated } from './checks'
+import type { Command } from './definition'
+import { yesIsOne } from './wire'
+
+/** The two ways in which the server is told to change the status of a bill. */
+
+type Flag = keyof Consent
+
+export const sure = (content: string, title = '操作确认') => ({ title, content, showCancel: true })
+
+/** The named flags go with every request, others only once the user has accepted what they stand for. */
+export function consentFlags(consent: Consent, named: Flag[] = []) {
+  const accepted = (Object.keys(consent) as Flag[]).filter((flag) => consent[flag])
+  return Object.fromEntries([...named, ...accepted].map((flag) => [flag, yesIsOne(consent[flag])]))
+}
+
+const audit = { code: 5, name: '审核', right: 'ShenHe' } as const
+const cancel = { code: 10, name: '作废', right: 'ZuoFei', question: sure('确定要作废当前单据吗？') } as const
+const unaudit = { code: 15, name: '反审', right: 'FanShen', question: sure('确定要反审当前的单据吗？') } as const
+const reverse = { code: 20, name: '红冲', right: 'HongChong', question: sure('确定要红冲当前单据吗？') } as const
+
+interface Flags {
+  flags?: Flag[]
+  unauditFlags?: Flag[]
+}
+
+/** One action takes a code, and answers with no more than whether it has gone through. */
+export function commandsByCode({ flags, unauditFlags, key = 'code' }: Flags & { key?: string } = {}) {
+  const by = <Given extends { code: number }>(command: Given, status: number, named?: Flag[]) => ({
+    ...command,
+    request: (consent: Consent): ReturnType<Command['request']> => [
+      'changeStatus',
+      { [key]: command.code, ...consentFlags(consent, named) },
+    ],
+    done: getMessageByChangeOrderStatus(command.code),
+    becomes: { status },
+  })
+  const withDebts = sure('注：对应的应付款记录将会被自动红冲', '确定要红冲当前单据吗？')
+  return {
+    audit: by({ ...audit, checks: [notTerminated] }, billStatus.audited, flags),
+    cancel: by(cancel, billStatus.voided, flags),
+    unaudit: by(unaudit, billStatus.saved, unauditFlags),
+    reverse: by({ ...reverse, question: withDebts }, billStatus.reversed, flags),
+  } satisfies Record<string, Command>
+}
+
+/** Each command has an action of its own, and is answered with the whole bill. */
+export function commandsByAction({ flags, unauditFlags }: Flags = {}) {
+  const by = <Given extends { name: string }>(command: Given, action: string, named?: Flag[], params = {}) => ({
+    ...command,
+    request: (consent: Consent): ReturnType<Command['request']> => [
+      action,
+      { ...params, ...consentFlags(consent, named) },
+    ],
+    done: `${command.name}成功！`,
+  })
+  return {
+    audit: by({ ...audit, question: sure('确定要审核当前的单据吗？') }, 'audit', flags),
+    cancel: by(cancel, 'cancel'),
+    unaudit: { ...by(unaudit, 'reverse', unauditFlags, { operationFlag: 1 }), becomes: { status: billStatus.saved } },
+    reverse: by(reverse, 'reverse', flags, { operationFlag: 0 }),
+  } satisfies Record<string, Command>
+}
+
+function stop(code: number, name: string, right: Command['right']): Command<Bill & WithExecution> {
+  return {
+    code,
+    name,
+    right,
+    question: sure(`确定要${name}当前的单据吗?`),
+    request: () => ['stopOrder', { code }],
+    done: getMessageByChangeOrderStatus(code),
+    becomes: { execution: code },
+  }
+}
+
+export const terminate = stop(execution.terminated, '终止', 'ZhongZhi')
+export const complete = stop(execution.completed, '完成', 'WanCheng')
+
+const stopped: Record<number, number> = {
+  [execution.terminated]: billStatus.terminated,
+  [execution.completed]: billStatus.completed,
+}
+
+/** Where a bill stands for the user: an order that has ended says how, unless it has been taken back since. */
+export function standing({ status, execution: ended = 0 }: Bill & Partial<WithExecution>): number {
+  const takenBack = status === billStatus.voided || status === billStatus.reversed
+  return takenBack ? status : (stopped[ended] ?? status)
+}

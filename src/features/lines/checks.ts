@@ -1,0 +1,30 @@
+import { sysConfig } from '@/common/utils/session'
+import { showText } from '@/common/utils/toast'
+import type { Check } from '@/features/bill/definition'
+import type { BillLine, Side, WithPartner } from '@rules/bill/types'
+import type { GoodsBill } from './definition'
+
+export const hasGoods: Check<GoodsBill> = ({ lines }) => !lines.length && '商品不能为空，请选择商品！'
+
+/** `say` words the refusal for the place of the first line without a quantity, among those of the side. */
+export const counted =
+  (say = (place: number) => `第${place}个商品数量不能为0！`, side?: Side): Check<GoodsBill> =>
+  ({ lines }) => {
+    const empty = lines.filter((line) => !side || line.side === side).findIndex(({ number }) => !(number > 0))
+    return empty >= 0 && say(empty + 1)
+  }
+
+export const tracks = () => sysConfig().enable_price_tracking || sysConfig().enable_discount_tracking
+
+/** A tracked price is that of a partner. */
+export const partnerFirst = ({ hmxCompanyId }: WithPartner, partner: string) =>
+  tracks() && !hmxCompanyId && `价格跟踪或折扣跟踪模式下请先选择${partner}！`
+
+/** The new lines whose goods the list does not hold yet, unless the account book allows a goods twice. */
+export function onlyOnce<Line extends BillLine>(added: Line[], held: BillLine[]): Line[] {
+  if (sysConfig().allow_multi_line_entry_goods_info) return added
+  const seen = new Set(held.map(({ goodsId }) => goodsId))
+  const others = added.filter(({ goodsId }) => !seen.has(goodsId) && seen.add(goodsId))
+  if (others.length < added.length) showText('不能重复选择商品！')
+  return others
+}

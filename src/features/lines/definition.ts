@@ -1,0 +1,37 @@
+import type { PriceTrackingRequest } from '@/common/utils/priceTracking'
+import type { Params } from '@/platform/stack'
+import type { Bill, BillLine, Side, WithGoods } from '@rules/bill/types'
+import type { GoodsLine, GoodsUnit } from '@rules/goods/types'
+import type { MaybeRefOrGetter } from 'vue'
+
+/** A line holds the price that its bill speaks of in `salePrice`, be it a cost; a family may add figures of its own. */
+export type GoodsBill = Bill & WithGoods<BillLine>
+
+export type StorehouseField = 'hmxStorehouseId' | 'hmxOutStorehouseId'
+
+/** How goods come into a list. */
+export type Road = 'picker' | 'camera' | 'handset'
+
+/** A list of goods lines. Most bills have one; where there are two, the side of a line says to which it belongs. */
+export interface LineList<B extends GoodsBill = GoodsBill> {
+  side: Side
+  title: string
+  /** The key of its column layout. */
+  layout: MaybeRefOrGetter<string>
+  /** The warehouse of the bill that its lines take. */
+  storehouse: StorehouseField
+  /** Serial numbers are chosen from the warehouse, or come in with the goods. */
+  serials?: 'choose' | 'enter'
+  /** No more is taken than can be used, unless the account book allows it. */
+  limited?: boolean
+  /** What the goods picker is told. */
+  picker(bill: B): Params
+  /** Why no goods can be taken yet. */
+  early?(bill: B, road: Road): string | false | undefined
+  /** Makes the new lines its own; it may leave some out, and says why. Each has its goods at the same place. */
+  complete?(lines: BillLine[], goods: GoodsLine[], bill: B): B['lines'] | Promise<B['lines']>
+  /** What changes with the unit; without this, the line takes the unit's retail price. */
+  inUnit?(line: B['lines'][number], unit: GoodsUnit): Partial<B['lines'][number]>
+  /** Whose prices the account book may track for it. */
+  tracked?: PriceTrackingRequest['bid']
+}

@@ -1,0 +1,48 @@
+import { getAction } from '@/common/http/interface'
+import { getFormulaText } from '@/common/utils/formula'
+import { showText } from '@/common/utils/toast'
+import { usePage } from '@/platform/page'
+import type { Side } from '@rules/bill/types'
+import type { Formula } from '@rules/goods/types'
+import type { GoodsEntry } from './entry'
+import { changeLine } from './lines'
+
+type List = Pick<GoodsEntry, 'side' | 'lines' | 'layout'>
+
+interface Changed {
+  formulaId: string
+  formulaName: string
+  goodsId: string
+}
+
+/** The calculation formulas of a bill's lines. */
+export function useFormulas(lists: List[]) {
+  const page = usePage()
+  const all = () => lists.flatMap(({ lines }) => lines.value)
+
+  /** Every line of the goods in the list counts with the formula, whose text may have changed. */
+  async function updateFormulaList({ id, name, goodsId }: { id: string; name: string; goodsId: string }, list: List) {
+    const { success, message, result } = await getAction<Formula[] | null>(
+      '/hmxGoodsExtendFormula/hmxGoodsExtendFormula/list',
+      { goodsId },
+    )
+    if (!success) return showText(message)
+    const formulaList = result ?? []
+    const formula = getFormulaText(id, { formulaList }, list.layout.columns.value)
+    for (const line of all().filter((one) => one.goodsId === goodsId))
+      changeLine(line, { formulaList, ...(line.side === list.side && { formulaId: id, formulaName: name, formula }) })
+  }
+
+  function deleteFormula(id: string) {
+    const using = all().filter(({ formulaId }) => formulaId === id)
+    using.forEach((line) => changeLine(line, { formulaId: '', formulaName: '', formula: '' }))
+  }
+
+  page.on('updateFormula', async ({ formulaId: id, formulaName: name, goodsId }: Changed, side?: Side) => {
+    await Promise.all(lists.map(({ layout }) => layout.reload()))
+    updateFormulaList({ id, name, goodsId }, lists.find((list) => list.side === side) ?? lists[0])
+  })
+  page.on('deleteFormula', deleteFormula)
+
+  return { updateFormulaList, deleteFormula }
+}

@@ -1,0 +1,69 @@
+import type { BillEditor } from '@/features/bill/editor'
+import { usePage } from '@/platform/page'
+import type { BillLine, Side } from '@rules/bill/types'
+import type { GoodsLine } from '@rules/goods/types'
+import { computed, inject, provide, ref, shallowRef } from 'vue'
+import type { GoodsBill, LineList, StorehouseField } from './definition'
+import { useGoodsEntry, type GoodsEntry } from './entry'
+import { useFormulas } from './formulas'
+import { goodsRefusals, useCostCheck, type CostChecked } from './refusals'
+import { useStorehouses } from './storehouses'
+
+/** What a bill with goods has: its warehouses and its lists of lines. Their blocks find it by `useBillGoods`. */
+
+export interface GoodsDefinition<B extends GoodsBill> {
+  /** The first one takes the scans of a handset until the user names another. */
+  lists: LineList<B>[]
+  /** The warehouses that a new bill takes by itself. */
+  usual?: StorehouseField[]
+  /** Without it no cost is asked for, not even when the server misses one. */
+  costChecked?: CostChecked
+  /** The user may not see the prices of the lines. */
+  pricesHidden?(): boolean
+}
+
+const key = Symbol('goods')
+export type BillGoods<B extends GoodsBill = GoodsBill> = ReturnType<typeof useGoods<B>>
+export const useBillGoods = () => inject<BillGoods>(key)!
+
+export function useGoods<B extends GoodsBill>(editor: BillEditor<B>, definition: GoodsDefinition<B>) {
+  const { usual = [], costChecked, pricesHidden = () => false } = definition
+  const page = usePage()
+  const storehouses = useStorehouses(editor, definition.lists, usual)
+  const lists = definition.lists.map((list) => useGoodsEntry(editor, list, storehouses))
+  const listOf = (side?: string) => lists.find((list) => list.side === side)
+
+  /** Set by the block of the first list. */
+  const conflicts = shallowRef<{ open(code: number, message: string): void } | null>()
+  editor.join({ told: ['useNumber', 'goodsManyNorms', 'formulaList', 'formula'] })
+  editor.join(goodsRefusals((code, message) => conflicts.value?.open(code, message)))
+  if (costChecked) editor.join(useCostCheck(() => editor.bill.value.lines, costChecked))
+
+  let picking = lists[0]
+  function goToChooseGoods(list: Pick<GoodsEntry, 'side'>) {
+    picking = listOf(list.side)!
+    if (picking.mayTake('picker')) page.open('/pages/goods_info/goods_select', picking.pickerParams())
+  }
+  page.on('billSelectGoods', (goods: GoodsLine[], from?: string) => (listOf(from) ?? picking).handleGoods(goods))
+
+  const pdaGoodsType = ref<Side>(lists[0].side)
+  page.on('scanCodeByPda', ({ code }: { code: string }) => {
+    const list = listOf(pdaGoodsType.value)!
+    if (list.mayTake('handset')) list.handlePDAGoods(code)
+  })
+
+  const goods = {
+    lists,
+    storehouses,
+    conflicts,
+    pdaGoodsType,
+    pricesHidden: computed(pricesHidden),
+    /** Of all lists together one line is chosen, and only that one can be open. */
+    chosen: shallowRef<BillLine>(),
+    unfolded: ref(false),
+    goToChooseGoods,
+    ...useFormulas(lists),
+  }
+  provide(key, goods)
+  return goods
+}

@@ -1,0 +1,13 @@
+import type { BillLine } from '@rules/bill/types'
+import { inject, type InjectionKey } from 'vue'
+import type { GoodsEntry } from './entry'
+
+/** The list that the card of a line lies in, with the dialogs that its block holds. */
+export interface ListOfLine extends GoodsEntry {
+  showColors(line: BillLine): void
+  showSerials(line: BillLine): void
+  showFormulas(line: BillLine): void
+}
+
+export const listKey: InjectionKey<ListOfLine> = Symbol('list')
+export const useList = () => inject(listKey)!

@@ -1,0 +1,76 @@
+import { postAction } from '@/common/http/interface'
+import { getAccountBookId, sysConfig } from '@/common/utils/session'
+import { showText } from '@/common/utils/toast'
+import type { Command, EditorPart } from '@/features/bill/definition'
+import { accept, type Answer, type Refusals } from '@/features/bill/insist'
+import { showModal } from '@/platform/dialogs'
+import { usePage } from '@/platform/page'
+import type { BillLine, Side } from '@rules/bill/types'
+import { delcommafy, hiddenFigure } from '@rules/exact'
+
+/** What the server holds against the goods of a bill, and what the user can do about it. */
+
+/** Short stock can be accepted where the account book allows it; else the user only learns of it. */
+const shortStock = (doing: string) => (goods: string) => {
+  const title = `商品${goods}`
+  if (sysConfig().allow_negative_inventory)
+    return accept({ negativeInventory: true }, { title, content: `库存不足\n是否继续${doing}?` })
+  return void showModal({ title, content: `库存不足, 并且不允许负库存\n无法进行${doing}!` })
+}
+
+export const goodsRefusals = (tellConflicts: (code: number, message: string) => void): EditorPart => ({
+  refusals: (command): Refusals => ({
+    48: shortStock(command?.name ?? '保存'),
+    49: shortStock(command?.name ?? '保存'),
+    303: () => accept({ compulsory: true }, { title: '有商品销售单价低于成本价', content: '是否继续?' }),
+    720: (message) => tellConflicts(720, message),
+    721: (message) => tellConflicts(721, message),
+  }),
+})
+
+/** For the code of a command, the side whose goods must have a cost before it goes out. */
+export type CostChecked = Record<number, Side>
+
+interface Cost {
+  hmxGoodsId: string
+  cosrPrice?: number | string | null
+}
+
+export function useCostCheck(lines: () => BillLine[], checked: CostChecked): EditorPart {
+  const page = usePage()
+  const inBook = () => ({ hmxAccountBookId: getAccountBookId() })
+
+  /** The user gives goods without a cost one, or lets them go without. */
+  async function askCosts(without: BillLine[], state: number): Promise<Answer> {
+    const list = without.map((line) => ({ ...line, ...inBook(), kept: undefined }))
+    const input = '/pages/common/CostPriceInput'
+    const answer = await page.ask<[unknown, number, boolean]>(input, { list, state }, 'costPriceConfirm')
+    return answer && { allowZeroCost: answer[2] }
+  }
+
+  async function checkCostPriceZero({ code }: Pick<Command, 'code'>): Promise<Answer> {
+    if (sysConfig().allow_zero_cost) return { allowZeroCost: true }
+    const goods = lines().filter(({ side, goodsNatureId }) => side === checked[code] && goodsNatureId === '1')
+    if (!goods.length) return {}
+    const { success, message, result } = await postAction<Cost[] | null>(
+      '/hmxStorehouseGoods/hmxStorehouseGoods/getTheCostPriceOfTheProduct',
+      goods.map(({ goodsId, hmxStorehouseId }) => ({ ...inBook(), hmxGoodsId: goodsId, hmxStorehouseId })),
+      true,
+    )
+    if (!success) return showText(message)
+    const costs = result ?? []
+    // Whether a hidden cost is one, only the server can say.
+    if (costs.some(({ cosrPrice }) => cosrPrice === hiddenFigure)) return {}
+    const free = costs.filter(({ cosrPrice }) => !(delcommafy(cosrPrice) > 0)).map(({ hmxGoodsId }) => hmxGoodsId)
+    const without = goods.filter(({ goodsId }) => free.includes(goodsId))
+    return without.length ? askCosts(without, code) : { allowZeroCost: true }
+  }
+
+  const withoutCost = (code: number) => (message: string) => {
+    const named = lines().filter(({ goodsId }) => goodsId === message.split('，')[1])
+    const without = code in checked ? named.filter(({ side }) => side === checked[code]) : named
+    return without.length ? askCosts(without, code) : showText(message)
+  }
+
+  return { before: checkCostPriceZero, refusals: (command): Refusals => (command ? { 50: withoutCost(command.code) } : {}) }
+}

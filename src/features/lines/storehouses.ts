@@ -1,0 +1,33 @@
+import { defaultWarehouse, useWarehouses } from '@/common/utils/warehouses'
+import type { BillEditor } from '@/features/bill/editor'
+import { watch } from 'vue'
+import type { GoodsBill, LineList, StorehouseField } from './definition'
+
+/** The warehouses of a bill. The `usual` fields of a new bill take the default one. */
+export function useStorehouses<B extends GoodsBill>(
+  { bill, locked, join, preset }: BillEditor<B>,
+  lists: LineList<B>[],
+  usual: StorehouseField[],
+) {
+  const { ckOptions: options, getWarehouseDataForBill, hasInOutStore } = useWarehouses(() => bill.value)
+  join({ usable: () => hasInOutStore.value })
+
+  getWarehouseDataForBill().then(() => {
+    const id = defaultWarehouse(options.value)?.id
+    if (id) preset(Object.fromEntries(usual.map((field) => [field, id])) as Partial<B>)
+  })
+
+  // Lines that were taken before the warehouse was known.
+  for (const { side, storehouse } of lists)
+    watch(
+      () => bill.value[storehouse],
+      (id) => {
+        const placeless = bill.value.lines.filter((line) => line.side === side && !line.hmxStorehouseId)
+        if (!locked.value) placeless.forEach((line) => (line.hmxStorehouseId = id))
+      },
+    )
+
+  return { options, nameOf: (id: string) => options.value.find(({ value }) => value === id)?.text ?? '' }
+}
+
+export type Storehouses = ReturnType<typeof useStorehouses>

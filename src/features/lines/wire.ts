@@ -1,0 +1,123 @@
+import { getFormulaText } from '@/common/utils/formula'
+import { formatNumber } from '@/common/utils/numbers'
+import { getAccountBookId } from '@/common/utils/session'
+import { figure, isYes, keep, records, text, type Wire } from '@/features/bill/wire'
+import { priceLine } from '@/features/goods/line'
+import type { BillLine, Side } from '@rules/bill/types'
+import { getAttributeOrderInfoRequest, getUnitId, type ColorSizeRow } from '@rules/goods/goodsLine'
+import type { Formula, GoodsUnit, SerialNumber } from '@rules/goods/types'
+
+/** A goods line in a reply and in a request. A family that names a field otherwise renames it around these. */
+
+const further = /^(extendField\d|orderInfoExtendField\d|extendValue\d|outerGoods\w+|baseUnit|baseUnit_dictText)$/
+
+/** Numbers of which the reply gives no more than the ids are read when somebody looks at them. */
+function readSerials({ serialNumberList, serialNumberJson, serialNumberId }: Wire): SerialNumber[] {
+  const listed = records<SerialNumber>(serialNumberList)
+  if (listed.length) return listed
+  if (serialNumberJson) return records(JSON.parse(text(serialNumberJson)))
+  const ids = text(serialNumberId).split(',').filter(Boolean)
+  return ids.map((id) => ({ id }))
+}
+
+const readCells = ({ attributeGoodsResponse, attributeOrderInfoRequest }: Wire): ColorSizeRow[] =>
+  attributeGoodsResponse
+    ? getAttributeOrderInfoRequest(records(attributeGoodsResponse))
+    : records(attributeOrderInfoRequest)
+
+function readFormula(line: Wire) {
+  const formulaId = text(line.formulaId)
+  const formulaList = records<Formula>(line.formulaList)
+  const formulaName = text(formulaList.find(({ id }) => text(id) === formulaId)?.name ?? line.formulaName)
+  return { formulaId, formulaList, formulaName, formula: getFormulaText(formulaId, { formulaList }, []) }
+}
+
+/** What the reply does not tell is worked out from the unit price. */
+function readPrices(line: Wire) {
+  const terms = {
+    salePrice: figure(line.salePrice ?? line.goodsPrice),
+    discountRate: figure(line.discountRate ?? 100),
+    taxRate: figure(line.taxRate),
+  }
+  const fields = ['discountUnitPrice', 'taxUnitPrice', 'taxPrice', 'allPrice'].filter((field) => line[field] != null)
+  const told = Object.fromEntries(fields.map((field) => [field, figure(line[field])]))
+  return { ...priceLine(terms, figure(line.number), told), ...told }
+}
+
+export function readLine(line: Wire, side: Side): BillLine {
+  const goodsManyNorms = records<GoodsUnit>(line.goodsManyNorms)
+  const unit = text(line.unit ?? line.defaultUnit)
+  const unitScale = figure(line.unitScale ?? line.scale) || 1
+  return {
+    ...Object.fromEntries(Object.entries(line).filter(([field, value]) => further.test(field) && value != null)),
+    ...readPrices(line),
+    ...readFormula(line),
+    id: text(line.id),
+    side,
+    goodsId: text(line.goodsId),
+    goodsName: text(line.goodsName || line.goodsId_dictText),
+    goodsNumber: text(line.goodsNumber),
+    goodsCode: text(line.goodsCode),
+    goodsNatureId: text(line.goodsNatureId ?? 1),
+    norms: text(line.norms),
+    number: figure(line.number),
+    unit,
+    unit_id: getUnitId({ unit, unitScale, goodsManyNorms }),
+    unitScale,
+    goodsManyNorms,
+    hmxStorehouseId: text(line.hmxStorehouseId),
+    useNumber: figure(line.useNumber),
+    costPrice: figure(line.costPrice),
+    isGive: isYes(line.isGive ?? line.isGift),
+    remark: text(line.remark),
+    specialFunctionType: text(line.specialFunctionType),
+    attributeOrderInfoRequest: readCells(line),
+    serialNumberList: readSerials(line),
+    callDocumentId: text(line.callDocumentId),
+    callDocumentType: text(line.callDocumentType),
+    kept: keep(line, 'goodsManyNorms', 'formulaList', 'serialNumberList', 'serialNumberJson'),
+  }
+}
+
+/** What the colours and sizes of a line say about their bill. */
+export interface CellMarks {
+  orderType: string
+  mainId: string
+  side: 'in' | 'out'
+}
+
+/** All but the serial numbers. */
+export function writeGoodsLine(line: BillLine, { orderType, mainId, side }: CellMarks): Wire {
+  const accountBookId = getAccountBookId()
+  const own = ['kept', 'side', 'executed', 'terminated', 'dueDate', 'serialNumberList', 'compulsory']
+  return {
+    inventoryNumber: line.useNumber,
+    ...line.kept,
+    ...keep({ ...line }, ...own),
+    hmxAccountBookId: accountBookId,
+    goodsPrice: line.salePrice,
+    specialColorSize: line.specialFunctionType.includes('1'),
+    attributeOrderInfoRequest: line.attributeOrderInfoRequest.map((cell) => ({
+      ...cell,
+      orderType,
+      mainId,
+      accountBookId,
+      price: line.taxUnitPrice,
+      [`${side}StoreId`]: line.hmxStorehouseId,
+      [`${side}Number`]: cell.number,
+    })),
+  }
+}
+
+export function writeSerials({ serialNumberList, goodsId, hmxStorehouseId }: BillLine): Wire {
+  const stamp = { goodsId, hmxStorehouseId, hmxAccountBookId: getAccountBookId() }
+  return {
+    serialNumberId: serialNumberList.flatMap(({ id }) => id || []).join(),
+    serialNumberList: serialNumberList.filter(isRead).map((serial) => ({ ...serial, ...stamp })),
+  }
+}
+
+export const isRead = (serial: SerialNumber) => Object.keys(serial).some((field) => field !== 'id')
+
+export const summaryOf = (lines: BillLine[]) =>
+  lines.map(({ goodsName, number, unit }) => `[${goodsName},${formatNumber(number)}${unit}]`).join(';')

@@ -1,0 +1,70 @@
+import { seesCosts } from '@/common/utils/util'
+import type { Check } from '@/features/bill/definition'
+import { counted, hasGoods } from '@/features/lines/checks'
+import { billAmounts, type BillAmounts } from '@rules/bill/amounts'
+import type { BillKind } from '@rules/bill/kinds'
+import type { TradeBill } from '@rules/bill/types'
+
+/** What keeps a bill that buys or sells from being saved. */
+
+type TradeCheck = Check<TradeBill>
+
+/** The prices of purchases are what the goods cost the business. */
+export const hidesPrices = ({ trade }: BillKind) => trade === 'buys' && !seesCosts()
+
+/** Amounts that are hidden from the user are the server's to check. */
+const withAmounts =
+  (kind: BillKind, check: (bill: TradeBill, amounts: BillAmounts) => string | false): TradeCheck =>
+  (bill) =>
+    !hidesPrices(kind) && check(bill, billAmounts(bill, kind))
+
+const hasAccount =
+  (refusal: string): TradeCheck =>
+  ({ paid, accounts }) =>
+    paid !== 0 && !accounts.length && refusal
+
+const rebateTooLarge = '整单优惠金额不能大于合计金额'
+
+/** The refusals call what is paid now and what is due by the given names. */
+export const moneyChecks = (kind: BillKind, paid: string, due: string): TradeCheck[] => [
+  withAmounts(kind, ({ rebate }, { total }) => rebate > total && rebateTooLarge),
+  withAmounts(kind, (bill, amounts) => bill.paid > amounts.due && `${paid}不能大于${due}`),
+  hasAccount(`${paid}不为0时账户信息不能为空`),
+]
+
+export const depositChecks = (kind: BillKind) => moneyChecks(kind, '预付定金', '应付金额')
+export const paysFromAccount = hasAccount('请选择付款账户！')
+
+export const goodsChecks = [hasGoods, counted()]
+
+export function carrierChecks(
+  kind: BillKind,
+  words: { unnamed: string; carried: string; paid: string; due: string },
+): TradeCheck[] {
+  const { unnamed, carried, paid, due } = words
+  const needsCarrier =
+    (amount: 'expressPrice' | 'expressPayPrice', name: string): TradeCheck =>
+    ({ logistics }) =>
+      Boolean(logistics?.[amount]) && !logistics?.hmxExpressId && `${name}不为0，请选择物流公司！`
+  return [
+    needsCarrier('expressPrice', '物流运费'),
+    needsCarrier('expressPayPrice', unnamed),
+    withAmounts(kind, (bill, amounts) => (bill.logistics?.expressPayPrice ?? 0) > amounts.due && `${carried}不能大于${due}`),
+    withAmounts(kind, (_bill, amounts) => amounts.settled > amounts.due && `${carried}和${paid}不能大于${due}`),
+  ]
+}
+
+/** The difference of an exchange may be owed either way; money follows it, and no further. */
+export const differenceChecks = (kind: BillKind, paid: string, due: string): TradeCheck[] => [
+  withAmounts(kind, ({ rebate }, amounts) => rebate > 0 && amounts.due < 0 && rebateTooLarge),
+  withAmounts(kind, ({ rebate }, amounts) => rebate < 0 && amounts.due > 0 && '整单优惠金额不能小于合计金额'),
+  withAmounts(kind, (bill, amounts) => amounts.due !== 0 && bill.paid > Math.max(amounts.due, 0) && `${paid}不能大于${due}`),
+  withAmounts(kind, (bill, amounts) => amounts.due < 0 && bill.paid < amounts.due && `${paid}不能小于${due}`),
+  hasAccount(`${paid}金额不为0时账户信息不能为空`),
+]
+
+export const exchangeChecks = (ending: string): TradeCheck[] => [
+  ({ lines }) => new Set(lines.map(({ side }) => side)).size < 2 && '请选择换入、换出商品',
+  counted((place) => `第${place}个换入商品数量不能为0${ending}`, 'in'),
+  counted((place) => `第${place}个换出商品数量不能为0${ending}`, 'out'),
+]

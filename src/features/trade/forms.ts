@@ -1,0 +1,147 @@
+import { getAccountBookId } from '@/common/utils/session'
+import { readShares, writeShare } from '@/features/bill/accounts'
+import { figure, keep, record, text, yesIsZero, type Wire } from '@/features/bill/wire'
+import type { Logistics, Side, TradeBill } from '@rules/bill/types'
+import { accAddMoreParam, accSubMoreParam } from '@rules/exact'
+
+/** What the request of an order, of an exchange and of a bill with a carrier has of its own. */
+
+export type Form = (
+  bill: TradeBill,
+  given: { orderType: string; due: number },
+) => { head?: Wire; money: Wire; body?: Wire; /** Of the amounts on the accounts. */ sign?: -1 }
+
+/** A deposit is no payment of the bill: it travels as a debt below 0. */
+export const ordered: Form = ({ paid }) => ({
+  money: { isDeposit: 0, price: 0, receivablePrice: -paid, balance: -paid },
+  sign: -1,
+})
+
+const noCarrier = { expressStatus: '1', expressPayStatus: '2' }
+
+export const exchanged =
+  ({ isDeposit, allPrice }: { isDeposit: 0 | 1; allPrice(due: number): number }): Form =>
+  ({ lines, paid }, { due }) => {
+    const sum = (of: Side) => accAddMoreParam(lines.filter(({ side }) => side === of).map((line) => line.allPrice))
+    return {
+      head: { ...noCarrier, InAllPrice: sum('in'), OutAllPrice: sum('out'), allPrice: allPrice(due) },
+      money: { isDeposit, price: paid, receivablePrice: due, balance: due },
+      body: { expressDetailList: [], expressCollectionPayPage: null },
+    }
+  }
+
+interface Carriage {
+  isDeposit: 0 | 1
+  /** The record of what the carrier collects (32) or pays (33), and the name of that amount in the logistics record. */
+  carrier: { orderType: '32' | '33'; payType: 1 | 2; amount: string }
+  freightPayType: 1 | 2
+}
+
+export const noLogistics = (): Logistics => ({
+  hmxExpressId: '',
+  expressNumber: '',
+  expressPrice: 0,
+  expressPayStatus: false,
+  accounts: [],
+  expressPayPrice: 0,
+})
+
+export function readLogistics(head: Wire, reply: Wire): Logistics | null {
+  const { hmxExpressDetail, collectionPayPage } = record(reply.hmxExpressDetailVo)
+  if (text(head.expressStatus ?? (hmxExpressDetail ? '0' : '1')) === '1') return null
+  const told = { ...record(hmxExpressDetail), ...head }
+  return {
+    hmxExpressId: text(told.hmxExpressId),
+    expressNumber: text(told.expressNumber),
+    expressPrice: figure(told.expressPrice),
+    expressPayStatus: text(told.expressPayStatus) === '1',
+    accounts: readShares(collectionPayPage),
+    expressPayPrice: figure(told.expressPayPrice),
+    kept: keep({ hmxExpressDetail, collectionPayPage, hmxExpressDetailId: record(reply.expressCollectionPayPage).id }),
+  }
+}
+
+function writeFreight(bill: TradeBill, logistics: Logistics, orderType: string, { carrier, freightPayType }: Carriage) {
+  const { hmxExpressId, expressNumber, expressPrice, expressPayStatus: paid, expressPayPrice, accounts } = logistics
+  const kept = logistics.kept ?? {}
+  const common = {
+    hmxAccountBookId: getAccountBookId(),
+    orderId: bill.id,
+    companyId: bill.hmxCompanyId,
+    hmxExpressId,
+    expressNumber,
+    expressType: '2',
+    receivablePrice: expressPrice,
+    isPay: paid ? '1' : '2',
+  }
+  const hmxExpressDetail = {
+    ...record(kept.hmxExpressDetail),
+    ...common,
+    expressPrice,
+    [carrier.amount]: expressPayPrice,
+    price: expressPayPrice,
+    bankId: accounts.map(({ bankId }) => bankId).join(),
+    payType: 2,
+    status: paid ? '2' : '0',
+    companyType: '1',
+    orderType,
+    settlementStatus: '0',
+  }
+  if (!expressPrice) return { hmxExpressDetail }
+  const { id, orderId } = record(kept.collectionPayPage)
+  const collectionPayPage = {
+    ...hmxExpressDetail,
+    id: text(id),
+    orderId: text(orderId),
+    orderType: '34',
+    companyId: hmxExpressId,
+    balance: paid ? 0 : expressPrice,
+    settlementPrice: paid ? expressPrice : 0,
+    hmxCollectionPayInfoList: accounts.map((share) =>
+      writeShare(share, { ...common, companyType: 1, expressPrice: share.price, payType: freightPayType }),
+    ),
+  }
+  return { hmxExpressDetail, collectionPayPage }
+}
+
+const writeCarried = (id: string, { hmxExpressId, expressPayPrice: price }: Logistics, { carrier }: Carriage) => ({
+  id,
+  hmxAccountBookId: getAccountBookId(),
+  companyId: hmxExpressId,
+  companyType: 1,
+  orderType: carrier.orderType,
+  payType: carrier.payType,
+  isBegin: 1,
+  isDeposit: 1,
+  price,
+  receivablePrice: price,
+  balance: price,
+  status: 0,
+  settlementStatus: '0',
+})
+
+export const carried =
+  (carriage: Carriage): Form =>
+  (bill, { orderType, due }) => {
+    const logistics = bill.logistics ?? noLogistics()
+    const { hmxExpressId, expressNumber, expressPrice, expressPayPrice } = logistics
+    const hmxExpressDetailId = text(logistics.kept?.hmxExpressDetailId)
+    const hasRecord = hmxExpressDetailId || expressPayPrice > 0
+    return {
+      head: {
+        expressStatus: yesIsZero(Boolean(bill.logistics)),
+        expressPayStatus: logistics.expressPayStatus ? '1' : '2',
+        ...{ hmxExpressId, expressNumber, expressPrice, expressPayPrice, hmxExpressDetailId },
+      },
+      money: {
+        isDeposit: carriage.isDeposit,
+        price: bill.paid,
+        receivablePrice: due,
+        balance: accSubMoreParam([due, expressPayPrice]),
+      },
+      body: {
+        expressCollectionPayPage: hasRecord ? writeCarried(hmxExpressDetailId, logistics, carriage) : null,
+        ...(bill.logistics && { hmxExpressDetailVo: writeFreight(bill, logistics, orderType, carriage) }),
+      },
+    }
+  }

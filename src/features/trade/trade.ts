@@ -1,0 +1,86 @@
+import { useAccounts } from '@/features/bill/accounts'
+import { useCallIn } from '@/features/bill/callIn'
+import { chosen, firstChecks } from '@/features/bill/checks'
+import type { BillDefinition } from '@/features/bill/definition'
+import { useBillEditor } from '@/features/bill/editor'
+import { usePartner } from '@/features/bill/partner'
+import { commandsByCode } from '@/features/bill/statusCommands'
+import { useGoods } from '@/features/lines/goods'
+import { freshLine } from '@/features/lines/lines'
+import { usePartnerGoods } from '@/features/lines/partnerGoods'
+import { billAmounts } from '@rules/bill/amounts'
+import { blankTradeBill } from '@rules/bill/blank'
+import { execution, type TradeBill } from '@rules/bill/types'
+import { hiddenFigure } from '@rules/exact'
+import { computed, inject, provide } from 'vue'
+import { hidesPrices } from './checks'
+import { partnerOf, type TradeDefinition } from './definition'
+import { tradePapers } from './papers'
+import { sourcesOf } from './sources'
+import { readTrade, writeTrade } from './wire'
+import { tradeWires } from './wires'
+
+/** The editor of a bill that buys or sells: what every bill has, with a partner, goods and money. */
+
+/** A bill that moves goods tells with every command what the user has accepted of their stock and their costs. */
+function commandsOf({ costChecked }: TradeDefinition) {
+  if (!costChecked) return commandsByCode()
+  const unauditFlags = 15 in costChecked ? (['allowZeroCost'] as const) : []
+  return commandsByCode({ flags: ['negativeInventory', 'allowZeroCost'], unauditFlags: [...unauditFlags] })
+}
+
+export function asBill(definition: TradeDefinition): BillDefinition<TradeBill> {
+  const { kind, storehouses, lists, dueDate } = definition
+  const { read, edit } = tradeWires[kind.type]
+  const takesSerials = lists.some(({ serials }) => serials)
+  return {
+    kind,
+    blank: blankTradeBill,
+    copy: ({ lines }) => ({
+      lines: lines.map((line) => freshLine(line, takesSerials)),
+      execution: execution.open,
+      callType: undefined,
+    }),
+    read: (reply) => readTrade(kind.type, reply),
+    write: (bill, consent) => writeTrade(kind.type, bill, consent),
+    requests: {
+      read,
+      edit,
+      // Orders have a path of their own; the others share theirs.
+      browse: ['preOrNextOrder', dueDate ? {} : { type: String(kind.type) }],
+      postscript: ['addPostScript', 'orderId'],
+    },
+    checks: [
+      ...firstChecks,
+      chosen('hmxCompanyId', partnerOf(kind)),
+      ...storehouses.map(({ field, title }) => chosen(field, title)),
+      ...definition.checks,
+    ],
+    commands: commandsOf(definition),
+    papers: (bill) => tradePapers(definition, bill),
+  }
+}
+
+const key = Symbol('trade')
+export const useTrade = () => inject<ReturnType<typeof useTradeEditor>>(key)!
+
+export function useTradeEditor(definition: TradeDefinition) {
+  const { kind, storehouses, lists, costChecked } = definition
+  const editor = useBillEditor(asBill(definition))
+  usePartner(editor)
+  usePartnerGoods(editor)
+  const usual = storehouses.length === 1 ? [storehouses[0].field] : []
+  const goods = useGoods(editor, { lists, usual, costChecked, pricesHidden: () => hidesPrices(kind) })
+  const amounts = computed(() => billAmounts(editor.bill.value, kind))
+  const trade = {
+    definition,
+    editor,
+    goods,
+    amounts,
+    amount: { title: definition.money.due, value: () => (goods.pricesHidden.value ? hiddenFigure : amounts.value.due) },
+    accounts: useAccounts(),
+    callIn: useCallIn(editor, sourcesOf(definition)),
+  }
+  provide(key, trade)
+  return trade
+}

@@ -1,0 +1,114 @@
+import { getAccountBookId } from '@/common/utils/session'
+import { getBillTypeByText } from '@/common/utils/util'
+import { namesOfShares, readShares, writeShare } from '@/features/bill/accounts'
+import { figure, keep, readHead, record, records, text, writeHead, yesIsOne, type Wire } from '@/features/bill/wire'
+import { readLine, summaryOf, writeGoodsLine } from '@/features/lines/wire'
+import { billAmounts } from '@rules/bill/amounts'
+import { billKinds } from '@rules/bill/kinds'
+import type { BillLine, Consent, TradeBill } from '@rules/bill/types'
+import { accSubMoreParam } from '@rules/exact'
+import { readLogistics } from './forms'
+import { tradeWires } from './wires'
+
+/** A bill that buys or sells, read from a reply and written into a request. */
+
+const dayIn = (given: Wire, field?: string) => (field ? text(given[field]).slice(0, 10) : '')
+
+export function readTradeLine(type: number, given: Wire): BillLine {
+  const { line: wire, names } = tradeWires[type]
+  const line = readLine(...wire.read(given))
+  const executed = figure(given[wire.executed])
+  const open = given[wire.open]
+  const terminated = open == null ? 0 : accSubMoreParam([line.number, executed, open])
+  return { ...line, executed, terminated, dueDate: dayIn(given, names.dueDate) }
+}
+
+export function readTrade(type: number, reply: Wire): TradeBill {
+  const wire = tradeWires[type]
+  const { names } = wire
+  const head = record(reply[wire.head])
+  const paid = figure(head[names.paid])
+  return {
+    ...readHead(head, names, reply.extendFields),
+    date: dayIn(head, names.date),
+    execution: figure(head[names.execution]),
+    dueDate: dayIn(head, names.dueDate),
+    hmxCompanyId: text(head.hmxCompanyId),
+    hmxCompanyName: text(head.hmxCompanyId_dictText ?? head.hmxCompanyName),
+    hmxStorehouseId: text(head[names.storehouse]),
+    hmxOutStorehouseId: names.outStorehouse ? text(head[names.outStorehouse]) : '',
+    discountRate: figure(head[names.discountRate] ?? 100),
+    rebate: figure(head[names.rebate]),
+    paid,
+    accounts: readShares(reply.collectionPayPage, paid < 0 ? -1 : 1),
+    logistics: readLogistics(head, reply),
+    lines: records(head[wire.lines]).map((line) => readTradeLine(type, line)),
+    kept: keep({ head: keep(head, wire.lines), money: reply.collectionPayPage }),
+  }
+}
+
+/** What comes in stands before what goes out. */
+const inOrder = (lines: BillLine[]) => [
+  ...lines.filter(({ side }) => side === 'in'),
+  ...lines.filter(({ side }) => side !== 'in'),
+]
+
+export function writeTradeLines(type: number, mainId: string, lines: BillLine[], consent: Consent = {}): Wire[] {
+  const { cells, write } = tradeWires[type].line
+  return lines.map((line) => ({
+    ...writeGoodsLine(line, { orderType: String(type), mainId, side: cells ?? (line.side === 'in' ? 'in' : 'out') }),
+    ...write(line, consent),
+  }))
+}
+
+export function writeTrade(type: number, bill: TradeBill, consent: Consent = {}): Wire {
+  const wire = tradeWires[type]
+  const { names, payType } = wire
+  const kind = billKinds[type]
+  const orderType = String(type)
+  const { total, due, owed, closingStatus } = billAmounts(bill, kind)
+  const { sign = 1, ...own } = wire.form(bill, { orderType, due })
+  const lines = inOrder(bill.lines)
+  const party = { hmxAccountBookId: getAccountBookId(), companyId: bill.hmxCompanyId, payType }
+
+  const head = {
+    ...record(bill.kept?.head),
+    ...wire.marks,
+    ...writeHead(bill, names),
+    ...Object.fromEntries(wire.flags.map((flag) => [flag, yesIsOne(consent[flag])])),
+    ...(names.dueDate && { [names.dueDate]: bill.dueDate || undefined }),
+    ...(names.outStorehouse && { [names.outStorehouse]: bill.hmxOutStorehouseId }),
+    ...(bill.callType && { callType: bill.callType }),
+    [names.execution]: bill.execution,
+    [names.storehouse]: bill.hmxStorehouseId,
+    [names.discountRate]: bill.discountRate,
+    [names.rebate]: bill.rebate,
+    [names.paid]: bill.paid,
+    [names.total]: total,
+    [names.due]: due,
+    [names.owed]: owed,
+    closingStatus,
+    hmxCompanyId: bill.hmxCompanyId,
+    hmxCompanyName: bill.hmxCompanyName,
+    bankName: namesOfShares(bill.accounts),
+    summary: summaryOf(lines),
+    [wire.lines]: writeTradeLines(type, bill.id, lines, consent),
+    ...own.head,
+  }
+  const collectionPayPage = {
+    ...record(bill.kept?.money),
+    ...party,
+    ...own.money,
+    isBegin: 1,
+    orderType,
+    companyType: '2',
+    settlementStatus: '0',
+    status: closingStatus,
+    documentsName: kind.name,
+    documentsType: getBillTypeByText(kind.name),
+    hmxCollectionPayInfoList: bill.accounts.map((share) =>
+      writeShare(share, { ...party, companyType: 2, price: sign * share.price }),
+    ),
+  }
+  return { [wire.head]: head, collectionPayPage, ...own.body, extendFields: bill.extendFields }
+}

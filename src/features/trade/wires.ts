@@ -1,0 +1,190 @@
+import type { BillRequests } from '@/features/bill/definition'
+import { text, yesIsOne, yesIsZero, type HeadNames, type Wire } from '@/features/bill/wire'
+import { writeSerials } from '@/features/lines/wire'
+import { openQuantity } from '@rules/bill/amounts'
+import type { BillLine, Consent, Side } from '@rules/bill/types'
+import { carried, exchanged, ordered, type Form } from './forms'
+
+/** How each kind of bill that buys or sells names things on its way to the server and back. */
+
+interface Names extends HeadNames {
+  execution: string
+  dueDate?: string
+  storehouse: string
+  outStorehouse?: string
+  discountRate: string
+  rebate: string
+  paid: string
+  total: string
+  due: string
+  owed: string
+}
+
+interface LineWire {
+  /** A line of a reply under the names that every goods line has, with its side. */
+  read(line: Wire): [Wire, Side]
+  /** What a line of a request has beyond that. */
+  write(line: BillLine, consent: Consent): Wire
+  /** Where colours and sizes are said to go, if not where their line goes. */
+  cells?: 'in' | 'out'
+  executed: string
+  open: string
+}
+
+export interface TradeWire extends Pick<BillRequests, 'read' | 'edit'> {
+  /** The key of the head, and in it the key of the lines. */
+  head: string
+  lines: string
+  names: Names
+  line: LineWire
+  /** What every head of the kind says, and what it tells of the user's consent. */
+  marks: Wire
+  flags: (keyof Consent)[]
+  /** 1 the money is said to come in, 2 to go out. */
+  payType: 1 | 2
+  form: Form
+}
+
+const direction = (side: Side) => (side === 'in' ? '1' : '2')
+/** On a bill with one direction every line has it, whatever its mark. */
+const sideBy = (mark: unknown, only?: Side): Side => only ?? (text(mark) === '1' ? 'in' : 'out')
+
+const soldLine = ({ isGive }: BillLine, { compulsory }: Consent) => ({
+  isGive: yesIsZero(isGive),
+  isGift: yesIsZero(isGive),
+  compulsory: yesIsOne(compulsory),
+})
+const delivered = { executed: 'deliverNumber', open: 'notDeliverNumber' }
+const arrived = { executed: 'arrivalNumber', open: 'notArrivalNumber' }
+
+const progress = (line: BillLine, { executed, open }: typeof delivered, dueDate: string) => ({
+  [executed]: line.executed ?? 0,
+  [open]: openQuantity(line),
+  [dueDate]: line.dueDate || undefined,
+})
+
+const salesFigures = { discountRate: 'orderRebate', rebate: 'orderDiscountPrice' }
+const purchaseFigures = { discountRate: 'discountRate', rebate: 'rebatePrice' }
+const amounts = { execution: 'status', total: 'allPrice', due: 'receivablePrice', owed: 'owePrice' }
+const twoStorehouses = { storehouse: 'hmxStorehouseId', outStorehouse: 'hmxOutStorehouseId' }
+
+const sales = (type: number, form: Form, only?: Side): TradeWire => ({
+  head: 'saleStorehouseOrderPage',
+  lines: 'hmxSaleStorehouseOrderInfoList',
+  read: 'getBuyOrderById',
+  edit: 'PUT',
+  names: {
+    ...salesFigures,
+    ...amounts,
+    ...(only ? { storehouse: 'hmxOutStorehouseId' } : twoStorehouses),
+    status: 'orderStatus',
+    date: 'outTime',
+    paid: 'collectionPrice',
+  },
+  line: {
+    ...delivered,
+    read: (line) => [line, sideBy(line.saleOrderType, only)],
+    write: (line, consent) => ({
+      ...soldLine(line, consent),
+      ...writeSerials(line),
+      saleOrderType: direction(line.side),
+    }),
+  },
+  marks: { orderType: String(type), invoiceType: '0', orderStatus_dictText: '待审核' },
+  flags: ['compulsoryCredit', 'negativeInventory'],
+  payType: 1,
+  form,
+})
+
+const atGoodsPrice = (line: Wire) => ({ ...line, salePrice: line.goodsPrice ?? line.salePrice })
+
+const purchases = (type: number, form: Form, only?: Side): TradeWire => ({
+  head: 'buyOrderPage',
+  lines: 'hmxBuyOrderInfoList',
+  read: 'getBuyOrderById',
+  edit: 'PUT',
+  names: {
+    ...purchaseFigures,
+    ...amounts,
+    ...(only ? { storehouse: 'hmxStorehouseId' } : twoStorehouses),
+    status: 'buyOrderStatus',
+    date: 'putTime',
+    paid: 'payPrice',
+  },
+  line: {
+    ...arrived,
+    read: (line) => [{ ...atGoodsPrice(line), isGive: line.isGift ?? line.isGive }, sideBy(line.status, only)],
+    write: (line) => ({
+      ...writeSerials(line),
+      isGift: yesIsZero(line.isGive),
+      compulsory: line.kept?.compulsory ?? '0',
+      status: direction(line.side),
+    }),
+  },
+  marks: { buyType: String(type), invoiceType: '0' },
+  flags: ['compulsoryCredit', 'negativeInventory'],
+  payType: 2,
+  form,
+})
+
+const orderNames = { date: 'orderTime', storehouse: 'hmxStorehouseId', paid: 'depositPrice', due: 'purchaseOrderPrice' }
+
+const salesOrder: TradeWire = {
+  head: 'saleOrderPage',
+  lines: 'hmxSaleOrderInfoList',
+  read: 'getOrderById',
+  edit: 'POST',
+  names: {
+    ...salesFigures,
+    ...orderNames,
+    status: 'orderState',
+    execution: 'performState',
+    backDated: 'isSupplement',
+    creator: 'createUserName',
+    dueDate: 'deliverTime',
+    total: 'orderAllPrice',
+    owed: 'arrearsPrice',
+  },
+  line: {
+    ...delivered,
+    cells: 'out',
+    read: (line) => [line, 'none'],
+    write: (line, consent) => ({ ...soldLine(line, consent), ...progress(line, delivered, 'deliverTime') }),
+  },
+  marks: { type: 1 },
+  flags: ['compulsoryCredit', 'negativeInventory'],
+  payType: 1,
+  form: ordered,
+}
+
+const purchaseOrder: TradeWire = {
+  head: 'purchaseOrderPage',
+  lines: 'hmxPurchaseOrderInfoList',
+  read: 'getPurchaseOrderById',
+  edit: 'POST',
+  names: { ...purchaseFigures, ...amounts, ...orderNames, status: 'purchaseOrderStatus', dueDate: 'arrivalTime' },
+  line: {
+    ...arrived,
+    cells: 'in',
+    read: (line) => [atGoodsPrice(line), 'none'],
+    write: (line) => ({ isGive: yesIsZero(line.isGive), ...progress(line, arrived, 'arrivalTime') }),
+  },
+  marks: { type: 1 },
+  flags: ['compulsoryCredit'],
+  payType: 2,
+  form: ordered,
+}
+
+const collects = { orderType: '32', payType: 1, amount: 'collectionPrice' } as const
+const pays = { orderType: '33', payType: 2, amount: 'payPrice' } as const
+
+export const tradeWires: Record<number, TradeWire> = {
+  1: purchaseOrder,
+  2: purchases(2, carried({ isDeposit: 0, carrier: pays, freightPayType: 2 }), 'in'),
+  3: purchases(3, carried({ isDeposit: 0, carrier: collects, freightPayType: 1 }), 'out'),
+  4: purchases(4, exchanged({ isDeposit: 0, allPrice: () => 0 })),
+  5: salesOrder,
+  6: sales(6, carried({ isDeposit: 1, carrier: collects, freightPayType: 2 }), 'out'),
+  7: sales(7, carried({ isDeposit: 1, carrier: pays, freightPayType: 2 }), 'in'),
+  8: sales(8, exchanged({ isDeposit: 1, allPrice: (due) => due })),
+}

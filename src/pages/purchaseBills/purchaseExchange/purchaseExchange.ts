@@ -1,0 +1,20 @@
+import { differenceChecks, exchangeChecks } from '@/features/trade/checks'
+import { exchangedGoods } from '@/features/trade/lists'
+import { tradeBill } from '@/features/trade/tradeBill'
+import { billKinds } from '@rules/bill/kinds'
+
+const kind = billKinds[4]
+const goods = exchangedGoods(kind)
+
+export default tradeBill({
+  kind,
+  storehouses: [
+    { field: 'hmxOutStorehouseId', title: '换出仓库' },
+    { field: 'hmxStorehouseId', title: '换入仓库' },
+  ],
+  lists: [goods.out, goods.in],
+  money: { accounts: '付款账户', paid: '本次付款', due: '换货差额', owed: '本次欠款' },
+  checks: [...exchangeChecks('，请修改！'), ...differenceChecks(kind, '本次付款', '应付金额')],
+  costChecked: { 5: 'out', 15: 'in', 20: 'in' },
+  asksToPay: true,
+})

@@ -1,0 +1,19 @@
+import { hasGoods } from '@/features/lines/checks'
+import { depositChecks, paysFromAccount } from '@/features/trade/checks'
+import { orderedGoods } from '@/features/trade/lists'
+import ReplenishedBill from '@/features/trade/ReplenishedBill.vue'
+import { tradeBill } from '@/features/trade/tradeBill'
+import { billKinds } from '@rules/bill/kinds'
+
+const kind = billKinds[1]
+
+export default tradeBill({
+  kind,
+  storehouses: [{ field: 'hmxStorehouseId', title: '入货仓库' }],
+  lists: [orderedGoods(kind)],
+  dueDate: '到货日期',
+  money: { accounts: '付款账户', paid: '预付定金', due: '单据金额', owed: '本次欠款' },
+  checks: [hasGoods, paysFromAccount, ...depositChecks(kind)],
+  callIn: { types: [2, 5, 6] },
+  executionView: '/pages/purchaseBills/purchaseOrder/ViewPurchchaseOrder',
+}, ReplenishedBill)

@@ -1,0 +1,22 @@
+import { carrierChecks, depositChecks, goodsChecks } from '@/features/trade/checks'
+import { incomingGoods } from '@/features/trade/lists'
+import ReplenishedBill from '@/features/trade/ReplenishedBill.vue'
+import { whatIsOpenOrAll } from '@/features/trade/sources'
+import { tradeBill } from '@/features/trade/tradeBill'
+import { billKinds } from '@rules/bill/kinds'
+
+const kind = billKinds[2]
+
+export default tradeBill({
+  kind,
+  storehouses: [{ field: 'hmxStorehouseId', title: '入货仓库' }],
+  lists: [incomingGoods(kind, { btype: 'cgrkd' })],
+  money: { accounts: '付款账户', paid: '本次付款', due: '单据金额', owed: '本次欠款', carried: '物流代付' },
+  checks: [
+    ...goodsChecks,
+    ...depositChecks(kind),
+    ...carrierChecks(kind, { unnamed: '代收金额', carried: '物流代付金额', paid: '本次付款金额', due: '应付金额' }),
+  ],
+  costChecked: { 15: 'in', 20: 'in' },
+  callIn: { types: [1, 2, 6], take: whatIsOpenOrAll },
+}, ReplenishedBill)

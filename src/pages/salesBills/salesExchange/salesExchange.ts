@@ -1,0 +1,20 @@
+import { differenceChecks, exchangeChecks } from '@/features/trade/checks'
+import { exchangedGoods } from '@/features/trade/lists'
+import { tradeBill } from '@/features/trade/tradeBill'
+import { billKinds } from '@rules/bill/kinds'
+
+const kind = billKinds[8]
+const goods = exchangedGoods(kind)
+
+export default tradeBill({
+  kind,
+  storehouses: [
+    { field: 'hmxStorehouseId', title: '换入仓库' },
+    { field: 'hmxOutStorehouseId', title: '换出仓库' },
+  ],
+  lists: [goods.in, goods.out],
+  money: { accounts: '收款账户', paid: '本次收款', due: '应收金额', owed: '累计欠款' },
+  checks: [...differenceChecks(kind, '本次收款', '应收金额'), ...exchangeChecks('！')],
+  costChecked: { 5: 'out', 15: 'in', 20: 'in' },
+  asksToPay: true,
+})

@@ -1,0 +1,18 @@
+import { hasGoods } from '@/features/lines/checks'
+import { depositChecks } from '@/features/trade/checks'
+import { orderedGoods } from '@/features/trade/lists'
+import { tradeBill } from '@/features/trade/tradeBill'
+import { billKinds } from '@rules/bill/kinds'
+
+const kind = billKinds[5]
+
+export default tradeBill({
+  kind,
+  storehouses: [{ field: 'hmxStorehouseId', title: '出货仓库' }],
+  lists: [orderedGoods(kind)],
+  dueDate: '发货日期',
+  money: { accounts: '收款账户', paid: '预收定金', due: '单据金额', owed: '本次欠款' },
+  checks: [hasGoods, ...depositChecks(kind)],
+  callIn: { types: [1, 2, 6], take: ({ side, executed }) => (side === 'none' ? { executed } : {}) },
+  executionView: '/pages/baobiao/ReportClassification/SalesOrderExecution/ViewSalesOrderExecution',
+})

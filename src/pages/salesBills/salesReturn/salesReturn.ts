@@ -1,0 +1,21 @@
+import { carrierChecks, goodsChecks, moneyChecks } from '@/features/trade/checks'
+import { incomingGoods } from '@/features/trade/lists'
+import { whatIsOpenOrAll } from '@/features/trade/sources'
+import { tradeBill } from '@/features/trade/tradeBill'
+import { billKinds } from '@rules/bill/kinds'
+
+const kind = billKinds[7]
+
+export default tradeBill({
+  kind,
+  storehouses: [{ field: 'hmxStorehouseId', title: '退货仓库' }],
+  lists: [incomingGoods(kind)],
+  money: { accounts: '退款账户', paid: '本次退款', due: '应退金额', owed: '本次欠款', carried: '物流代付' },
+  checks: [
+    ...goodsChecks,
+    ...moneyChecks(kind, '本次退款金额', '应退金额'),
+    ...carrierChecks(kind, { unnamed: '代付金额', carried: '物流代付金额', paid: '本次退款金额', due: '应退金额' }),
+  ],
+  costChecked: { 15: 'in', 20: 'in' },
+  callIn: { types: [6], take: whatIsOpenOrAll },
+})
