@@ -14,7 +14,12 @@ export default defineConfig({
     projects: [
       {
         extends: true,
-        test: { name: 'code', include: ['{rules,src,server}/**/*.test.ts'], setupFiles: ['./src/testing/browser.ts'] },
+        test: {
+          name: 'code',
+          include: ['{rules,src,server}/**/*.test.ts'],
+          setupFiles: ['./src/testing/browser.ts'],
+          server: { deps: { inline: ['vant'] } },
+        },
       },
       {
         extends: true,

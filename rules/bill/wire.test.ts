@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
-import { newBill } from '@/features/bill/newBill'
+import { blankTradeBill } from './blank'
 import type { TradeBill, BillLine } from './types'
 import { fromWire, toWire } from './wire'
+
+const newBill = (given: Partial<TradeBill>) => ({ ...blankTradeBill(), ...given })
 
 const line: BillLine = {
   id: '',

@@ -50,7 +50,9 @@ export function useEntries<B extends Bill>(editor: BillEditor<B>) {
     next: always('下一单', () => editor.switchoverBill(2)),
     print: onceSaved('打印', () => editor.output.value?.print()),
     share: onceSaved('分享', () => editor.output.value?.share()),
-    extension: always('单据扩展属性', () => page.open('/pages/documentExtension/docExtAttr', { orderType: kind.group })),
+    extension: always('单据扩展属性', () =>
+      page.open('/pages/documentExtension/docExtAttr', { orderType: kind.group }),
+    ),
   } satisfies Record<string, MenuEntry>
 }
 

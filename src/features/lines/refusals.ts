@@ -72,5 +72,8 @@ export function useCostCheck(lines: () => BillLine[], checked: CostChecked): Edi
     return without.length ? askCosts(without, code) : showText(message)
   }
 
-  return { before: checkCostPriceZero, refusals: (command): Refusals => (command ? { 50: withoutCost(command.code) } : {}) }
+  return {
+    before: checkCostPriceZero,
+    refusals: (command): Refusals => (command ? { 50: withoutCost(command.code) } : {}),
+  }
 }

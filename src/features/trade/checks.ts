@@ -49,7 +49,10 @@ export function carrierChecks(
   return [
     needsCarrier('expressPrice', '物流运费'),
     needsCarrier('expressPayPrice', unnamed),
-    withAmounts(kind, (bill, amounts) => (bill.logistics?.expressPayPrice ?? 0) > amounts.due && `${carried}不能大于${due}`),
+    withAmounts(
+      kind,
+      (bill, amounts) => (bill.logistics?.expressPayPrice ?? 0) > amounts.due && `${carried}不能大于${due}`,
+    ),
     withAmounts(kind, (_bill, amounts) => amounts.settled > amounts.due && `${carried}和${paid}不能大于${due}`),
   ]
 }
@@ -58,7 +61,10 @@ export function carrierChecks(
 export const differenceChecks = (kind: BillKind, paid: string, due: string): TradeCheck[] => [
   withAmounts(kind, ({ rebate }, amounts) => rebate > 0 && amounts.due < 0 && rebateTooLarge),
   withAmounts(kind, ({ rebate }, amounts) => rebate < 0 && amounts.due > 0 && '整单优惠金额不能小于合计金额'),
-  withAmounts(kind, (bill, amounts) => amounts.due !== 0 && bill.paid > Math.max(amounts.due, 0) && `${paid}不能大于${due}`),
+  withAmounts(
+    kind,
+    (bill, amounts) => amounts.due !== 0 && bill.paid > Math.max(amounts.due, 0) && `${paid}不能大于${due}`,
+  ),
   withAmounts(kind, (bill, amounts) => amounts.due < 0 && bill.paid < amounts.due && `${paid}不能小于${due}`),
   hasAccount(`${paid}金额不为0时账户信息不能为空`),
 ]

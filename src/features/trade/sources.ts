@@ -31,7 +31,10 @@ interface Read {
 }
 
 function readTradeSource(type: number, reply: Wire): Read {
-  const { orderNumber, lines, hmxCompanyId, hmxCompanyName, hmxStorehouseId, sysUserId, sysUserName } = readTrade(type, reply)
+  const { orderNumber, lines, hmxCompanyId, hmxCompanyName, hmxStorehouseId, sysUserId, sysUserName } = readTrade(
+    type,
+    reply,
+  )
   return { orderNumber, lines, head: { hmxCompanyId, hmxCompanyName, hmxStorehouseId, sysUserId, sysUserName } }
 }
 

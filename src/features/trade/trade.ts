@@ -33,6 +33,8 @@ export function asBill(definition: TradeDefinition): BillDefinition<TradeBill> {
   const { kind, storehouses, lists, dueDate } = definition
   const { read, edit } = tradeWires[kind.type]
   const takesSerials = lists.some(({ serials }) => serials)
+  const receiving = storehouses.filter(({ field }) => field === 'hmxStorehouseId')
+  const issuing = storehouses.filter(({ field }) => field !== 'hmxStorehouseId')
   return {
     kind,
     blank: blankTradeBill,
@@ -53,7 +55,7 @@ export function asBill(definition: TradeDefinition): BillDefinition<TradeBill> {
     checks: [
       ...firstChecks,
       chosen('hmxCompanyId', partnerOf(kind)),
-      ...storehouses.map(({ field, title }) => chosen(field, title)),
+      ...[...receiving, ...issuing].map(({ field, title }) => chosen(field, title)),
       ...definition.checks,
     ],
     commands: commandsOf(definition),

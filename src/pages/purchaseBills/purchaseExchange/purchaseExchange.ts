@@ -1,4 +1,5 @@
 import { differenceChecks, exchangeChecks } from '@/features/trade/checks'
+import type { TradeDefinition } from '@/features/trade/definition'
 import { exchangedGoods } from '@/features/trade/lists'
 import { tradeBill } from '@/features/trade/tradeBill'
 import { billKinds } from '@rules/bill/kinds'
@@ -6,7 +7,7 @@ import { billKinds } from '@rules/bill/kinds'
 const kind = billKinds[4]
 const goods = exchangedGoods(kind)
 
-export default tradeBill({
+export const definition: TradeDefinition = {
   kind,
   storehouses: [
     { field: 'hmxOutStorehouseId', title: '换出仓库' },
@@ -17,4 +18,6 @@ export default tradeBill({
   checks: [...exchangeChecks('，请修改！'), ...differenceChecks(kind, '本次付款', '应付金额')],
   costChecked: { 5: 'out', 15: 'in', 20: 'in' },
   asksToPay: true,
-})
+}
+
+export default tradeBill(definition)

@@ -1,5 +1,6 @@
 import { hasGoods } from '@/features/lines/checks'
 import { depositChecks, paysFromAccount } from '@/features/trade/checks'
+import type { TradeDefinition } from '@/features/trade/definition'
 import { orderedGoods } from '@/features/trade/lists'
 import ReplenishedBill from '@/features/trade/ReplenishedBill.vue'
 import { tradeBill } from '@/features/trade/tradeBill'
@@ -7,7 +8,7 @@ import { billKinds } from '@rules/bill/kinds'
 
 const kind = billKinds[1]
 
-export default tradeBill({
+export const definition: TradeDefinition = {
   kind,
   storehouses: [{ field: 'hmxStorehouseId', title: '入货仓库' }],
   lists: [orderedGoods(kind)],
@@ -16,4 +17,6 @@ export default tradeBill({
   checks: [hasGoods, paysFromAccount, ...depositChecks(kind)],
   callIn: { types: [2, 5, 6] },
   executionView: '/pages/purchaseBills/purchaseOrder/ViewPurchchaseOrder',
-}, ReplenishedBill)
+}
+
+export default tradeBill(definition, ReplenishedBill)

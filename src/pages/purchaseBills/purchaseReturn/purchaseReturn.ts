@@ -1,4 +1,5 @@
 import { carrierChecks, goodsChecks, moneyChecks } from '@/features/trade/checks'
+import type { TradeDefinition } from '@/features/trade/definition'
 import { outgoingGoods } from '@/features/trade/lists'
 import { whatIsOpenOrAll } from '@/features/trade/sources'
 import { tradeBill } from '@/features/trade/tradeBill'
@@ -6,7 +7,7 @@ import { billKinds } from '@rules/bill/kinds'
 
 const kind = billKinds[3]
 
-export default tradeBill({
+export const definition: TradeDefinition = {
   kind,
   storehouses: [{ field: 'hmxStorehouseId', title: '退货仓库' }],
   lists: [outgoingGoods(kind)],
@@ -19,4 +20,6 @@ export default tradeBill({
   costChecked: { 5: 'out' },
   callIn: { types: [1, 2], take: whatIsOpenOrAll },
   asksToPay: true,
-})
+}
+
+export default tradeBill(definition)

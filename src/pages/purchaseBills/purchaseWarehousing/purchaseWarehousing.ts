@@ -1,4 +1,5 @@
 import { carrierChecks, depositChecks, goodsChecks } from '@/features/trade/checks'
+import type { TradeDefinition } from '@/features/trade/definition'
 import { incomingGoods } from '@/features/trade/lists'
 import ReplenishedBill from '@/features/trade/ReplenishedBill.vue'
 import { whatIsOpenOrAll } from '@/features/trade/sources'
@@ -7,7 +8,7 @@ import { billKinds } from '@rules/bill/kinds'
 
 const kind = billKinds[2]
 
-export default tradeBill({
+export const definition: TradeDefinition = {
   kind,
   storehouses: [{ field: 'hmxStorehouseId', title: '入货仓库' }],
   lists: [incomingGoods(kind, { btype: 'cgrkd' })],
@@ -19,4 +20,6 @@ export default tradeBill({
   ],
   costChecked: { 15: 'in', 20: 'in' },
   callIn: { types: [1, 2, 6], take: whatIsOpenOrAll },
-}, ReplenishedBill)
+}
+
+export default tradeBill(definition, ReplenishedBill)

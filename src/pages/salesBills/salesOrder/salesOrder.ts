@@ -1,12 +1,13 @@
 import { hasGoods } from '@/features/lines/checks'
 import { depositChecks } from '@/features/trade/checks'
+import type { TradeDefinition } from '@/features/trade/definition'
 import { orderedGoods } from '@/features/trade/lists'
 import { tradeBill } from '@/features/trade/tradeBill'
 import { billKinds } from '@rules/bill/kinds'
 
 const kind = billKinds[5]
 
-export default tradeBill({
+export const definition: TradeDefinition = {
   kind,
   storehouses: [{ field: 'hmxStorehouseId', title: '出货仓库' }],
   lists: [orderedGoods(kind)],
@@ -15,4 +16,6 @@ export default tradeBill({
   checks: [hasGoods, ...depositChecks(kind)],
   callIn: { types: [1, 2, 6], take: ({ side, executed }) => (side === 'none' ? { executed } : {}) },
   executionView: '/pages/baobiao/ReportClassification/SalesOrderExecution/ViewSalesOrderExecution',
-})
+}
+
+export default tradeBill(definition)

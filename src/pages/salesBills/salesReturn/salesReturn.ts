@@ -1,4 +1,5 @@
 import { carrierChecks, goodsChecks, moneyChecks } from '@/features/trade/checks'
+import type { TradeDefinition } from '@/features/trade/definition'
 import { incomingGoods } from '@/features/trade/lists'
 import { whatIsOpenOrAll } from '@/features/trade/sources'
 import { tradeBill } from '@/features/trade/tradeBill'
@@ -6,7 +7,7 @@ import { billKinds } from '@rules/bill/kinds'
 
 const kind = billKinds[7]
 
-export default tradeBill({
+export const definition: TradeDefinition = {
   kind,
   storehouses: [{ field: 'hmxStorehouseId', title: '退货仓库' }],
   lists: [incomingGoods(kind)],
@@ -18,4 +19,6 @@ export default tradeBill({
   ],
   costChecked: { 15: 'in', 20: 'in' },
   callIn: { types: [6], take: whatIsOpenOrAll },
-})
+}
+
+export default tradeBill(definition)

@@ -1,15 +1,14 @@
-<script setup lang="ts">
 import { carrierChecks, goodsChecks, moneyChecks } from '@/features/trade/checks'
+import DeliveryBill from '@/features/trade/DeliveryBill.vue'
 import type { TradeDefinition } from '@/features/trade/definition'
-import GeneratedDelivery from '@/features/trade/GeneratedDelivery.vue'
 import { outgoingGoods } from '@/features/trade/lists'
 import { whatIsOpen } from '@/features/trade/sources'
-import TradeBill from '@/features/trade/TradeBill.vue'
-import { usePage } from '@/platform/page'
+import { tradeBill } from '@/features/trade/tradeBill'
 import { billKinds } from '@rules/bill/kinds'
 
 const kind = billKinds[6]
-const definition: TradeDefinition = {
+
+export const definition: TradeDefinition = {
   kind,
   storehouses: [{ field: 'hmxStorehouseId', title: '出货仓库' }],
   lists: [outgoingGoods(kind)],
@@ -25,16 +24,4 @@ const definition: TradeDefinition = {
   ownGoodsFields: true,
 }
 
-/** The pages that have a delivery generated from an order, and how each names its open lines. */
-const generating: Record<string, string> = {
-  SalesOrderDetailsQueryDetails: 'querySaleOrderDetailByIds',
-  SalesOrderExecutionDetails: 'querySaleOrderDetailByOrderIds',
-}
-const { triggerFrom, billPage = '' } = usePage<{ triggerFrom?: string; billPage?: string }>().params
-const openLines = triggerFrom === 'SalesOrders' && generating[billPage]
-</script>
-
-<template>
-  <GeneratedDelivery v-if="openLines" :definition="definition" :open-lines="openLines" />
-  <TradeBill v-else :definition="definition" />
-</template>
+export default tradeBill(definition, DeliveryBill)

@@ -1,0 +1,104 @@
+import { firstRefusal } from '@/features/bill/checks'
+import { copyOf, newBill } from '@/features/bill/held'
+import type { Wire } from '@/features/bill/wire'
+import { readLine } from '@/features/lines/wire'
+import type { TradeDefinition } from '@/features/trade/definition'
+import { noLogistics } from '@/features/trade/forms'
+import { sourcesOf } from '@/features/trade/sources'
+import { asBill } from '@/features/trade/trade'
+import type { Permissions } from '@/common/utils/util'
+import { storage } from '@/platform/storage'
+import { blankTradeBill } from '@rules/bill/blank'
+import type { Logistics, Side, TradeBill } from '@rules/bill/types'
+import { beforeEach, expect, test } from 'vitest'
+import { definition as purchaseExchange } from './purchaseBills/purchaseExchange/purchaseExchange'
+import { definition as purchaseOrder } from './purchaseBills/purchaseOrder/purchaseOrder'
+import { definition as receipt } from './purchaseBills/purchaseWarehousing/purchaseWarehousing'
+import { definition as delivery } from './salesBills/salesDelivery/salesDelivery'
+import { definition as salesExchange } from './salesBills/salesExchange/salesExchange'
+import { definition as salesOrder } from './salesBills/salesOrder/salesOrder'
+import { definition as salesReturn } from './salesBills/salesReturn/salesReturn'
+
+beforeEach(() => storage.set('menuPermissions', ['查看商品成本价及经营数据']))
+
+const line = (salePrice: number, side: Side = 'out', more: Wire = {}) =>
+  readLine({ id: 'x', number: 1, salePrice, ...more }, side)
+const bill = (given: Partial<TradeBill>): TradeBill => ({
+  ...blankTradeBill(),
+  ...newBill(),
+  hmxCompanyId: '1',
+  hmxStorehouseId: '1',
+  hmxOutStorehouseId: '2',
+  lines: [line(80)],
+  ...given,
+})
+const paying = (paid: number) => ({ paid, accounts: [{ bankId: '1', bankName: '现金', price: paid }] })
+const carried = (given: Partial<Logistics>) => ({ logistics: { ...noLogistics(), ...given } })
+const exchanging = (comesIn: number, goesOut: number) => ({ lines: [line(comesIn, 'in'), line(goesOut)] })
+
+test.each<[TradeDefinition, Partial<TradeBill>, string?]>([
+  [delivery, {}],
+  [delivery, { hmxCompanyId: '' }, '客户不能为空，请选择！'],
+  [delivery, { hmxStorehouseId: '' }, '出货仓库不能为空，请选择！'],
+  [delivery, { lines: [] }, '商品不能为空，请选择商品！'],
+  [delivery, { lines: [line(1), line(1, 'out', { number: 0 })] }, '第2个商品数量不能为0！'],
+  [delivery, { rebate: 81 }, '整单优惠金额不能大于合计金额'],
+  [delivery, { rebate: 10, paid: 75 }, '本次收款金额不能大于应付金额'],
+  [delivery, { paid: 50 }, '本次收款金额不为0时账户信息不能为空'],
+  [delivery, carried({ expressPrice: 5 }), '物流运费不为0，请选择物流公司！'],
+  [delivery, carried({ expressPayPrice: 5 }), '代收金额不为0，请选择物流公司！'],
+  [delivery, carried({ hmxExpressId: '1', expressPayPrice: 81 }), '物流代收金额不能大于应收金额'],
+  [
+    delivery,
+    { ...paying(50), ...carried({ hmxExpressId: '1', expressPayPrice: 31 }) },
+    '物流代收金额和本次收款金额不能大于应收金额',
+  ],
+  [salesOrder, paying(81), '预付定金不能大于应付金额'],
+  [purchaseOrder, { paid: 30 }, '请选择付款账户！'],
+  [salesExchange, {}, '请选择换入、换出商品'],
+  [salesExchange, { ...exchanging(300, 200), ...paying(-100) }],
+  [salesExchange, { ...exchanging(300, 200), ...paying(50) }, '本次收款不能大于应收金额'],
+  [salesExchange, { ...exchanging(300, 200), ...paying(-150) }, '本次收款不能小于应收金额'],
+  [salesExchange, { ...exchanging(80, 100), rebate: 30 }, '整单优惠金额不能大于合计金额'],
+  [salesExchange, { ...exchanging(80, 100), rebate: 20, ...paying(30) }],
+  [purchaseExchange, { hmxStorehouseId: '', hmxOutStorehouseId: '' }, '换入仓库不能为空，请选择！'],
+  [purchaseExchange, { ...exchanging(300, 200), ...paying(120) }, '本次付款不能大于应付金额'],
+])('what a bill may not be saved with (%#)', async (definition, given, refusal) => {
+  const may = { XinZeng: true } as Permissions
+  expect(await firstRefusal(asBill(definition).checks, bill(given), may)).toBe(refusal)
+})
+
+test('a copy takes nothing of the past of its bill along', () => {
+  const serials = line(5, 'out', { specialFunctionType: '2', serialNumberId: '7', callDocumentId: '9' })
+  const colors = line(5, 'out', { specialFunctionType: '1', attributeOrderInfoRequest: [{ id: '4', number: 1 }] })
+  const past = { id: '8', orderNumber: 'A1', status: 5, date: '2020-01-01', kept: { money: { id: 'old' } } }
+  const audited = bill({ ...past, lines: [serials, colors], ...carried({ kept: { hmxExpressDetailId: 'old' } }) })
+  const copy = copyOf(audited, asBill(delivery))
+  expect(copy).toMatchObject({ id: '', orderNumber: '', status: 66, date: newBill().date })
+  expect(copy.lines).toMatchObject([
+    { id: '', number: 0, serialNumberList: [], callDocumentId: '' },
+    { id: '', number: 1, attributeOrderInfoRequest: [{ id: '', number: 1 }] },
+  ])
+  expect(JSON.stringify(asBill(delivery).write(copy, {}, () => copy))).not.toContain('old')
+  expect(audited.lines[1].attributeOrderInfoRequest[0].id).toBe('4')
+})
+
+const sold = (line: Wire) => ({ saleOrderPage: { hmxSaleOrderInfoList: [line] } })
+const bought = (line: Wire) => ({ purchaseOrderPage: { hmxPurchaseOrderInfoList: [line] } })
+const delivered = (line: Wire) => ({ saleStorehouseOrderPage: { hmxSaleStorehouseOrderInfoList: [line] } })
+const moved = (line: Wire) => ({ allotOrderInfoList: [line] })
+
+test.each<[string, TradeDefinition, number, (line: Wire) => Wire, Wire, object]>([
+  ['what is open', delivery, 5, sold, { notDeliverNumber: 2 }, { number: 2, allPrice: 10, side: 'out' }],
+  ['nothing once all is delivered', delivery, 5, sold, { notDeliverNumber: 0 }, { number: 0 }],
+  ['no serial number', delivery, 5, sold, { specialFunctionType: '2' }, { number: 0 }],
+  ['the price of a transfer', delivery, 12, moved, { allotPrice: 7, scale: 6 }, { allPrice: 70, unitScale: 6 }],
+  ['all once all has arrived', receipt, 1, bought, { notArrivalNumber: 0 }, { number: 10, side: 'in' }],
+  ['all that was delivered', salesReturn, 6, delivered, { isGift: '0' }, { number: 10, allPrice: 0 }],
+  ['what has arrived', salesOrder, 1, bought, { arrivalNumber: 4, notArrivalNumber: 6 }, { number: 10, executed: 4 }],
+  ['goods with serial numbers', purchaseOrder, 5, sold, { specialFunctionType: '2' }, { number: 10, executed: 0 }],
+])('a called line brings %s', (_case, definition, type, reply, given, brought) => {
+  const source = sourcesOf(definition).find(({ kind }) => kind.type === type)!
+  const { lines } = source.bring(reply({ id: 'source', number: 10, goodsPrice: 5, ...given }), bill({}))
+  expect(lines).toMatchObject([{ id: '', callDocumentId: 'source', ...brought }])
+})
