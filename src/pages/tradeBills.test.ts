@@ -22,7 +22,19 @@ import { definition as salesReturn } from './salesBills/salesReturn/salesReturn'
 beforeEach(() => storage.set('menuPermissions', ['查看商品成本价及经营数据']))
 
 const line = (salePrice: number, side: Side = 'out', more: Wire = {}) =>
-  readLine({ id: 'x', number: 1, salePrice, ...more }, side)
+  readLine(
+    {
+      id: 'x',
+      number: 1,
+      salePrice,
+      discountUnitPrice: salePrice,
+      taxUnitPrice: salePrice,
+      taxPrice: 0,
+      allPrice: salePrice,
+      ...more,
+    },
+    side,
+  )
 const bill = (given: Partial<TradeBill>): TradeBill => ({
   ...blankTradeBill(),
   ...newBill(),

@@ -32,6 +32,9 @@ function readFormula(line: Wire) {
   return { formulaId, formulaList, formulaName, formula: getFormulaText(formulaId, { formulaList }, []) }
 }
 
+const workedOut = ['discountUnitPrice', 'taxUnitPrice', 'taxPrice', 'allPrice'] as const
+type WorkedOut = (typeof workedOut)[number]
+
 /** What the reply does not tell is worked out from the unit price. */
 function readPrices(line: Wire) {
   const terms = {
@@ -39,9 +42,11 @@ function readPrices(line: Wire) {
     discountRate: figure(line.discountRate ?? 100),
     taxRate: figure(line.taxRate),
   }
-  const fields = ['discountUnitPrice', 'taxUnitPrice', 'taxPrice', 'allPrice'].filter((field) => line[field] != null)
-  const told = Object.fromEntries(fields.map((field) => [field, figure(line[field])]))
-  return { ...priceLine(terms, figure(line.number), told), ...told }
+  const given = workedOut.filter((field) => line[field] != null)
+  const told = Object.fromEntries(given.map((field) => [field, figure(line[field])])) as Record<WorkedOut, number>
+  return given.length < workedOut.length
+    ? { ...priceLine(terms, figure(line.number), told), ...told }
+    : { ...terms, ...told }
 }
 
 export function readLine(line: Wire, side: Side): BillLine {
