@@ -9,6 +9,7 @@ export const parameterDefaults = {
   show_shorehouse_num: false,
   show_available_num: false,
   enable_storehouse_permission_area: false,
+  enable_auto_save_czd_template: false,
   generate_order_number_on_save_or_verify: false,
   allow_storehouse_alarm: false,
   allow_order_overdue_alarm: false,
@@ -42,9 +43,13 @@ export const parameterDefaults = {
   sales_status: true,
   business_statement: true,
   separator: false,
+  store: '',
 }
 
-export type Parameters = typeof parameterDefaults & { enable_auto_save_czd_template?: boolean }
+/** How many decimal places a kind of figure may be given. */
+export const decimalPatterns = ['0', '0.00', '0.0000', '0.00000000', '0.000000000000']
+
+export type Parameters = typeof parameterDefaults
 
 /** A parameter as the server lists it. */
 export interface ParameterEntry {

@@ -1,14 +1,25 @@
+import type { HttpBindings } from '@hono/node-server'
 import { serveStatic } from '@hono/node-server/serve-static'
-import { Hono, type Context } from 'hono'
-import { bodyLimit } from 'hono/body-limit'
+import { Hono, type Context, type MiddlewareHandler } from 'hono'
 import { compress } from 'hono/compress'
-import { Refusal, Said, type Call, type Route, type Routes } from './core/api'
-import { currentBook, may, membership, workFor } from './access/books'
-import { filesFolder } from './core/files'
+import { currentBook, membership } from './access/books'
+import { demand } from './access/operations'
 import { sessionUser } from './access/users'
+import { workFor } from './access/work'
+import { Refusal, Said, type Call, type Route, type Routes } from './core/api'
+import { filesFolder } from './core/files'
+import { readRequest } from './requests'
 
 /** Each of these files answers the requests that it names. */
 const files = import.meta.glob<{ default: Routes }>('./**/*.routes.ts', { eager: true })
+
+export const routes = Object.values(files).flatMap((file) =>
+  Object.entries(file.default).map(([name, given]) => {
+    const [method, path] = name.split(' ')
+    const route: Route = typeof given === 'function' ? { access: 'book', answer: given } : given
+    return { methods: method === 'ANY' ? ['POST', 'GET', 'PUT', 'DELETE'] : [method], path, route }
+  }),
+)
 
 const envelope = (success: boolean, code: number, message: string, result: unknown = null) => ({
   success,
@@ -21,26 +32,6 @@ const done = (result: unknown) =>
   result instanceof Said
     ? envelope(true, 200, result.message, result.result)
     : envelope(true, 200, '操作成功', result ?? null)
-
-class NoSession extends Error {}
-
-async function readBody(context: Context): Promise<Pick<Call, 'data' | 'files'> & { body?: unknown }> {
-  const query = context.req.query()
-  if (context.req.method === 'GET') return { data: query }
-  const type = context.req.header('Content-Type') ?? ''
-  if (type.includes('form')) {
-    const sent = [...(await context.req.formData())]
-    const files = sent.flatMap(([, value]) => (value instanceof File ? value.arrayBuffer() : []))
-    return {
-      data: { ...query, ...Object.fromEntries(sent.filter(([, value]) => typeof value === 'string')) },
-      files: (await Promise.all(files)).map((content) => Buffer.from(content)),
-    }
-  }
-  const body: unknown = await context.req.json().catch(() => {
-    throw new Refusal('请求内容无法识别')
-  })
-  return { data: { ...query, ...(Array.isArray(body) ? {} : (body as object)) }, body }
-}
 
 /** The request names the account book, and the user must belong to it. */
 function memberFor(context: Context, { user, data }: Call) {
@@ -55,40 +46,52 @@ function answer(context: Context, route: Route, call: Call) {
   if (access === 'book') call.member = memberFor(context, call)
   return workFor(call, () => {
     if (access === 'book') call.book = currentBook()
-    if (right && !(Array.isArray(right) ? may(call.member, ...right) : right(call))) throw new Refusal('没有权限！')
+    if (Array.isArray(right)) demand(call, ...right)
+    else if (right && !right(call)) throw new Refusal('没有权限！')
     return route.answer(call)
   })
 }
 
-async function handle(context: Context, route: Route) {
+async function handle(context: Context<{ Bindings?: HttpBindings }>, route: Route) {
   try {
     const token = context.req.header('X-Access-Token') ?? ''
     const user = sessionUser(token)
-    if (route.access !== 'open' && !user) throw new NoSession()
-    const sent = await readBody(context)
-    Object.assign(sent.data, context.req.param())
-    const result = await answer(context, route, { ...sent, token, user } as Call)
+    if (route.access !== 'open' && !user) return context.json(envelope(false, 401, 'Token失效，请重新登录'), 401)
+    const address = context.env?.incoming?.socket.remoteAddress?.replace('::ffff:', '')
+    const call = { ...(await readRequest(context, route)), token, user, address } as Call
+    const result = await answer(context, route, call)
     return result instanceof Response ? result : context.json(done(result))
   } catch (error) {
-    if (error instanceof NoSession) return context.json(envelope(false, 401, 'Token失效，请重新登录'), 401)
     if (error instanceof Refusal) return context.json(envelope(false, error.code, error.message))
     console.error(error)
     return context.json(envelope(false, 500, '服务器出错了，请稍后重试'))
   }
 }
 
+/** Built files and uploaded pictures never change under their names. */
+function caching({ req: { path }, res }: Context): string {
+  if (res.ok && /^\/(assets|api\/files)\//.test(path)) return 'max-age=31536000, immutable'
+  return path.startsWith('/api/') ? 'no-store' : 'no-cache'
+}
+
+/** An answer that sets one of these headers itself keeps its own. */
+const withHeaders: MiddlewareHandler = async (context, next) => {
+  await next()
+  const headers = {
+    'Content-Security-Policy':
+      "script-src 'self' blob: 'wasm-unsafe-eval'; object-src 'none'; base-uri 'none'; frame-ancestors 'self'",
+    'X-Content-Type-Options': 'nosniff',
+    'Referrer-Policy': 'no-referrer',
+    'Cache-Control': caching(context),
+  }
+  for (const [name, value] of Object.entries(headers)) if (!context.res.headers.has(name)) context.header(name, value)
+}
+
 export function createApp(folder: string): Hono {
   const app = new Hono()
-  app.use(compress())
-  app.use('/api/*', bodyLimit({ maxSize: 20 * 2 ** 20 }))
-  for (const { default: routes } of Object.values(files)) {
-    for (const [name, given] of Object.entries(routes)) {
-      const [method, path] = name.split(' ')
-      const route: Route = typeof given === 'function' ? { access: 'book', answer: given } : given
-      const methods = method === 'ANY' ? ['GET', 'POST', 'PUT', 'DELETE'] : [method]
-      app.on(methods, `/api${path}`, (context) => handle(context, route))
-    }
-  }
+  app.use(compress(), withHeaders)
+  for (const { methods, path, route } of routes)
+    app.on(methods, `/api${path}`, (context) => handle(context as Context, route))
   app.get(
     '/api/files/*',
     serveStatic({ root: filesFolder(), rewriteRequestPath: (path) => path.replace('/api/files', '') }),

@@ -1,5 +1,6 @@
 import { serve } from '@hono/node-server'
 import { fileURLToPath } from 'node:url'
+import { finishDeletions } from './access/books'
 import { createApp } from './app'
 import { openDatabase } from './core/database'
 import { ForeignData } from './core/versions'
@@ -16,6 +17,7 @@ try {
   )
   process.exit(1)
 }
+finishDeletions()
 const samplePassword = await createSample()
 
 const application = fileURLToPath(new URL('../app', import.meta.url))

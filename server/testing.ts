@@ -1,6 +1,6 @@
 import { blankTradeBill } from '@rules/bill/blank'
 import type { BillLine, Consent, TradeBill } from '@rules/bill/types'
-import { addMember, changeBookState, createBook, members, parameters, roles } from './access/books'
+import { addMember, changeBookState, createBook, members, roles, setParameter } from './access/books'
 import type { Permissions } from './access/menus'
 import { startSession, users, type User } from './access/users'
 import { createApp } from './app'
@@ -58,8 +58,8 @@ export const signUp = (more: Partial<User> = {}) =>
  * A small business in an empty database; the test works in its account book, and `ask` and `send` are its owner's.
  * Its warehouses and accounts are 1 and 2.
  */
-export function createBusiness({ places = ['一仓', '二仓'] } = {}) {
-  openDatabase()
+export function createBusiness({ places = ['一仓', '二仓'], folder = '' } = {}) {
+  openDatabase(folder || undefined)
   const user = signUp()
   const { id } = createBook('测试商行', user)
   enterBook(id)
@@ -75,25 +75,19 @@ export function createBusiness({ places = ['一仓', '二仓'] } = {}) {
   }
 
   for (const storehouseName of places) {
-    warehouses.add({ hmxAccountBookId: id, storehouseName, disableStatus: '1' })
-    moneyAccounts.add({ hmxAccountBookId: id, bankName: `${storehouseName}现金`, status: '0' })
+    warehouses.add({ storehouseName, disableStatus: '1' })
+    moneyAccounts.add({ bankName: `${storehouseName}现金`, status: '0' })
   }
 
   const addGoods = (goodsName: string, more = {}) =>
     goods.add({
-      hmxAccountBookId: id,
       goodsName,
       goodsNatureId: '1',
       disabledStatus: '1',
       goodsManyNorms: [1, 3, 12].map((scale) => ({ id: String(scale), unit: `${scale}个`, scale })),
       ...more,
     }).id
-  const addPartner = (companyName: string, more = {}) =>
-    partners.add({ hmxAccountBookId: id, companyName, status: '0', ...more }).id
-
-  function setParameter(code: string, value: string) {
-    parameters.change(parameters.first({ code })!.id, { value })
-  }
+  const addPartner = (companyName: string, more = {}) => partners.add({ companyName, status: '0', ...more }).id
 
   return {
     id,

@@ -1,49 +1,77 @@
-import { needs, Refusal, signedIn, text, type Call, type Routes } from '../core/api'
+import { anyMember, needs, Refusal, signedIn, text, type Call, type Routes } from '../core/api'
+import { withinBook } from '../core/database'
+import { field, readSent } from '../core/input'
+import { textFields } from '../records/masters'
+import { furnishBook } from '../records/newBook'
+import { discardOpening, enteredParts, openBook, takeOpeningBack } from '../records/openings'
 import {
+  belongsToSomeBook,
   books,
   booksOf,
   changeBookState,
+  createBook,
   currentBook,
   leaveBook,
   membership,
-  parameters,
   permissionsOf,
   type Book,
-  type Company,
 } from './books'
-import { createUsableBook } from '../records/newBook'
-import { discardOpening, enteredParts, openBook, takeOpeningBack } from '../records/openings'
-import { users } from './users'
-import { withinBook } from '../core/database'
+import { noteOperation } from './operations'
+import { removeUser, users } from './users'
 
 /** Account books and their opening. */
 
 const nameTaken = (companyName: string, except?: string) =>
   books.find({ companyName }).some((book) => book.id !== except)
 
-function freeName(value: unknown, except?: string): string {
-  const name = text(value).trim()
-  if (!name) throw new Refusal('请输入公司名称')
+function freeName(sent: unknown, except?: string): string {
+  const name = field.required(field.text('公司名称'), '请输入公司名称')(sent)
   if (nameTaken(name, except)) throw new Refusal('公司名称已存在')
   return name
 }
 
-const editable = [
-  'avatar',
-  'taxpayerIdentificationNumber',
-  'phoneNumber',
-  'address',
-  'bankOfDeposit',
-  'accountNumber',
-  'accountName',
-  'fax',
-] as const satisfies (keyof Company)[]
+const companyFields = {
+  ...textFields({ avatar: '图标', taxpayerIdentificationNumber: '纳税人识别号', phoneNumber: '电话', fax: '传真' }),
+  ...textFields({ address: '地址', bankOfDeposit: '开户银行', accountNumber: '账号', accountName: '账户名称' }),
+}
 
-/** The book that the record itself names, which need not be the one in use. */
-function namedBook({ user, data }: Call) {
+/** In the book that the record itself names, which need not be the one in use. */
+function memberOfNamed({ user, data }: Call) {
   const member = membership(user.id, data.id)
   if (!member) throw new Refusal('您不在该账套中')
-  return { member, book: withinBook(member.hmxAccountBookId, currentBook) }
+  return member
+}
+
+function add(call: Call) {
+  const { user, data } = call
+  if (user.madeIn) throw new Refusal('请先通过“忘记密码”验证手机号，再创建自己的账套')
+  const book = createBook(freeName(data.companyName), user)
+  withinBook(book.id, () => furnishBook(user.phone))
+  call.member = membership(user.id, book.id)!
+  noteOperation(call, { object: '账套', type: '新增', subject: book.companyName })
+  return book
+}
+
+function edit(call: Call): void {
+  const { isLeader, hmxAccountBookId: id } = (call.member = memberOfNamed(call))
+  if (isLeader !== 1) throw new Refusal('账套持有人才能修改!')
+  const companyName = freeName(call.data.companyName, id)
+  books.change(id, { ...readSent(companyFields, call.data), companyName })
+  noteOperation(call, { object: '账套', subject: companyName })
+}
+
+/** Who gives up his account with it, and works in no other book, leaves nothing behind. */
+function exit(call: Call): void {
+  const { user, member, data } = call
+  leaveBook(member)
+  if (text(data.isAllowLogin) === '0' && !belongsToSomeBook(user.id)) removeUser(user.id)
+  noteOperation(call, { object: '账套', type: '退出' })
+}
+
+function use(call: Call) {
+  users.change(call.user.id, { accountBookId: call.book.id })
+  noteOperation(call, { object: '账套', type: '进入' })
+  return permissionsOf(call.member)
 }
 
 const openingState = ({ opened, openingWay }: Book) => (opened ? 3 : openingWay === 1 ? 1 : 0)
@@ -55,49 +83,41 @@ const canOpen = '期初开账/反开账'
 
 export default {
   [`GET ${account}/getAccountBookByUserId/:userId`]: signedIn(({ user }) => booksOf(user.id)),
-  [`GET ${account}/queryById`]: signedIn((call) => namedBook(call).book),
+  [`GET ${account}/queryById`]: signedIn((call) => withinBook(memberOfNamed(call).hmxAccountBookId, currentBook)),
   [`POST ${account}/companyNameExists`]: signedIn(({ data }) => !nameTaken(text(data.companyName).trim())),
-  [`POST ${account}/add`]: signedIn(({ user, data }) => createUsableBook(freeName(data.companyName), user)),
+  [`POST ${account}/add`]: signedIn(add),
+  [`PUT ${account}/edit`]: signedIn(edit),
+  [`POST ${account}/exitAccountBook`]: anyMember(exit),
 
-  [`PUT ${account}/edit`]: signedIn((call) => {
-    const { member, book } = namedBook(call)
-    if (member.isLeader !== 1) throw new Refusal('账套持有人才能修改!')
-    const changes = editable.filter((field) => field in call.data).map((field) => [field, text(call.data[field])])
-    books.change(book.id, { ...Object.fromEntries(changes), companyName: freeName(call.data.companyName, book.id) })
-  }),
+  [`GET ${using}/getByUserId/:userId`]: signedIn(({ user }) => ({
+    accountBookId: membership(user.id, user.accountBookId)?.hmxAccountBookId ?? '',
+  })),
+  [`GET ${using}/getUserPerms`]: anyMember(({ member }) => permissionsOf(member)),
+  [`GET ${using}/getUserIsLeader`]: anyMember(({ member }) => member.isLeader),
+  [`POST ${using}/updateByUserId`]: anyMember(use),
 
-  [`POST ${account}/exitAccountBook`]: ({ book, member }) => leaveBook(book, member),
-
-  [`GET ${using}/getByUserId/:userId`]: signedIn(({ user }) => ({ accountBookId: user.accountBookId ?? '' })),
-  [`GET ${using}/getUserPerms`]: ({ member }) => permissionsOf(member),
-  [`GET ${using}/getUserIsLeader`]: ({ member }) => member.isLeader,
-  [`POST ${using}/updateByUserId`]: ({ user, book, member }) => {
-    users.change(user.id, { accountBookId: book.id })
-    return permissionsOf(member)
-  },
-
-  'GET /openAccount/getOpenAccountType': ({ book }) => ({ value: openingState(book) }),
+  'GET /openAccount/getOpenAccountType': anyMember(({ book }) => ({ value: openingState(book) })),
   'GET /openAccount/setOpenAccountType': needs(canOpen, 'edit', ({ book, data }) => {
     if (book.opened) throw new Refusal('账套已经开账')
     changeBookState({ openingWay: openingWay(data.openAccountType) })
   }),
-  'GET /openAccount/openAccount': needs(canOpen, 'edit', ({ book, data }) => {
-    const enableDate = text(data.enableDate)
-    if (!/^\d{4}-\d\d-\d\d$/.test(enableDate) || isNaN(Date.parse(enableDate))) throw new Refusal('请选择启用时间')
+  'GET /openAccount/openAccount': needs(canOpen, 'edit', (call) => {
+    const { book, data } = call
+    const enableDate = field.required(field.day('启用时间'), '请选择启用时间')(data.enableDate)
     openBook(book, openingWay(data.openAccountType), enableDate)
+    noteOperation(call, { object: '账套', type: '启用', subject: enableDate })
   }),
   'GET /openAccount/reverseAccountOpening': needs(canOpen, 'edit', ({ book }) => takeOpeningBack(book)),
   'GET /openAccount/reopenAccount': needs(canOpen, 'edit', ({ book, data }) => {
     if (book.opened) throw new Refusal('账套已经开账，请先反开账')
-    if (text(data.dataExistFlag) === '-1') discardOpening(book.id)
+    if (text(data.dataExistFlag) === '-1') discardOpening()
     changeBookState({ openingWay: undefined })
   }),
-  'GET /openAccount/getEnterDataMarkers': ({ book }) =>
-    Object.entries(enteredParts(book.id)).map(([code, entered]) => ({ code, value: Number(entered) })),
+  'GET /openAccount/getEnterDataMarkers': anyMember(() =>
+    Object.entries(enteredParts()).map(([code, entered]) => ({ code, value: Number(entered) })),
+  ),
 
-  'GET /accountsCheckout/hmxFinalSettlementRecord/queryVDate': ({ book }) => ({ enableDate: book.enableDate ?? '' }),
-
-  'GET /sysConfig/systemConfig/queryByHmxAccountBookId': () => ({
-    sysConfigList: parameters.find(),
-  }),
+  'GET /accountsCheckout/hmxFinalSettlementRecord/queryVDate': anyMember(({ book }) => ({
+    enableDate: book.enableDate ?? '',
+  })),
 } satisfies Routes

@@ -1,11 +1,13 @@
 import { billKinds } from '@rules/bill/kinds'
 import { parameterDefaults, type ParameterEntry } from '@rules/parameters'
-import { text, type Call } from '../core/api'
+import { Refusal, text } from '../core/api'
 import { collection, ofCurrentBook, sharedCollection, type Stored } from '../core/collection'
-import { createBookData, currentBookId, transaction, withinBook } from '../core/database'
+import { afterCommit, createBookData, currentBookId, removeBookData, withinBook } from '../core/database'
+import { removePictures } from '../core/files'
+import { keepThroughReset } from '../core/reset'
 import { today } from '../core/time'
 import { allPermissions, type Permissions } from './menus'
-import { users, type User } from './users'
+import { removeUser, users, type User } from './users'
 
 /** Account books with the people who work in them, their roles and their parameters. */
 
@@ -41,6 +43,8 @@ interface BookState {
   opened?: boolean
   enableDate?: string
   defaultStorehouseId?: string
+  /** The file that holds what the last reset has removed. */
+  copyBeforeReset?: string
 }
 
 export type Book = Company & BookState & Stored
@@ -88,8 +92,11 @@ const allRoles = sharedCollection<Role>('role', ['hmxAccountBookId,roleCode'])
 
 export const members = ofCurrentBook(allMembers)
 export const roles = ofCurrentBook(allRoles)
-export const parameters = collection<ParameterEntry>('parameter', ['code'])
+const parameters = collection<ParameterEntry>('parameter', ['code'])
+keepThroughReset('parameter')
 const states = collection<BookState>('book_state')
+/** Deleted books whose files are still to be removed. */
+const deletions = sharedCollection<{ bookId: string }>('deletion')
 
 /** The members as bills and records name them: by the id of their user. */
 export const staff = {
@@ -100,10 +107,6 @@ export const staff = {
 }
 
 export const currentBook = (): Book => ({ ...states.first(), ...books.get(currentBookId())! })
-
-/** Runs work in the book of a call and in one transaction. An answer starts in both, and is in neither after an `await`. */
-export const workFor = <T>({ member }: Partial<Call>, work: () => T): T =>
-  withinBook(member?.hmxAccountBookId, () => transaction(work))
 
 export function changeBookState(changes: BookState): Book {
   states.change((states.first() ?? states.add({})).id, changes)
@@ -116,10 +119,6 @@ export function createBook(companyName: string, holder: User & Stored) {
   withinBook(book.id, () => {
     const admin = roles.add({ roleName: '管理员', roleCode: 'admin', permissions: {} })
     addMember(holder, { isLeader: 1, userRoleId: admin.id })
-    for (const [code, value] of Object.entries(parameterDefaults)) {
-      const stored = typeof value === 'boolean' ? String(Number(value)) : String(value)
-      parameters.add({ code, value: stored, options: '' })
-    }
   })
   return book
 }
@@ -132,7 +131,9 @@ export function addMember({ id: userId, realname, phone }: User & Stored, more: 
 /** The membership with which the user may work in the book. */
 export function membership(userId: string, bookId: unknown) {
   const member = allMembers.first({ hmxAccountBookId: text(bookId), userId })
-  return member?.isAllowLogin === 1 && member.isResign !== 1 ? member : undefined
+  const { madeIn } = users.get(userId) ?? {}
+  const proved = !madeIn || madeIn === member?.hmxAccountBookId
+  return member?.isAllowLogin === 1 && member.isResign !== 1 && proved ? member : undefined
 }
 
 /** The books that the user may enter, each with what the user is in it. */
@@ -142,10 +143,11 @@ export const booksOf = (userId: string) =>
     return member ? [{ ...withinBook(hmxAccountBookId, currentBook), isLeader, isAllowLogin: 1 }] : []
   })
 
-export function permissionsOf(member: Member): Permissions {
-  const role = allRoles.get(member.userRoleId)
-  return role?.roleCode === 'admin' ? allPermissions : (role?.permissions ?? {})
-}
+export const grantedBy = (role?: Role): Permissions =>
+  role?.roleCode === 'admin' ? allPermissions : (role?.permissions ?? {})
+
+export const permissionsOf = (member: Member) => grantedBy(allRoles.get(member.userRoleId))
+export const isAdministrator = (member: Member) => allRoles.get(member.userRoleId)?.roleCode === 'admin'
 
 export const may = (member: Member, menu: string, code: string) => Boolean(permissionsOf(member)[menu]?.includes(code))
 
@@ -169,19 +171,54 @@ export function mayGive(member: Member, role: Role): boolean {
   return role.roleCode !== 'admin' && within && Boolean(inWarehouses)
 }
 
-export const parameter = (code: string) => text(parameters.first({ code })?.value)
+export function refuseBeyond(member: Member, role: Role): void {
+  if (!mayGive(member, role)) throw new Refusal(`角色“${role.roleName}”的权限超出了您自己的权限`)
+}
+
+/** As the book has set it, or as it holds until then. */
+export function parameterEntry(code: string): Required<ParameterEntry> {
+  const usual = parameterDefaults[code as keyof typeof parameterDefaults]
+  const { value = String(typeof usual === 'boolean' ? Number(usual) : usual), options = '' } =
+    parameters.first({ code }) ?? {}
+  return { code, value, options }
+}
+
+export function setParameter(code: string, value: string, options = ''): void {
+  parameters.remove({ code })
+  parameters.add({ code, value, options })
+}
+
+export const parameter = (code: string) => text(parameterEntry(code).value)
 
 /** Whether a switch among the parameters of the book is on. */
 export const isOn = (code: string) => Number(parameter(code)) === 1
 
-/** Leaves the book; the holder takes it along, and whoever had it in use has to choose another. */
-export function leaveBook(book: Book & { id: string }, member: Member & { id: string }): void {
-  const leaving = member.isLeader === 1 ? members.find({ hmxAccountBookId: book.id }) : [member]
-  for (const { id, userId } of leaving) {
-    members.remove({ id })
-    if (users.get(userId)?.accountBookId === book.id) users.change(userId, { accountBookId: '' })
+export const belongsToSomeBook = (userId: string) => Boolean(allMembers.first({ userId }))
+
+/** Whoever had the book in use has to choose another. An account that only this book has vouched for ends with it. */
+function dismiss({ id, userId, hmxAccountBookId }: Member & Stored): void {
+  members.remove({ id })
+  const user = users.get(userId)
+  if (user?.madeIn && !belongsToSomeBook(userId)) removeUser(userId)
+  else if (user?.accountBookId === hmxAccountBookId) users.change(userId, { accountBookId: '' })
+}
+
+/** Runs at every start as well, in case a crash has come between a deletion and this. */
+export function finishDeletions(): void {
+  for (const { id, bookId } of deletions.find()) {
+    removeBookData(bookId)
+    removePictures(bookId)
+    deletions.remove({ id })
   }
-  if (member.isLeader !== 1) return
-  books.remove({ id: book.id })
+}
+
+/** The holder takes the book along, with all that it holds. */
+export function leaveBook(member: Member & Stored): void {
+  if (member.isLeader !== 1) return dismiss(member)
+  const bookId = currentBookId()
+  members.find().forEach(dismiss)
   roles.remove({})
+  books.remove({ id: bookId })
+  deletions.add({ bookId })
+  afterCommit(finishDeletions)
 }

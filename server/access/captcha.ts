@@ -1,28 +1,32 @@
 import { randomInt } from 'node:crypto'
+import { Refusal } from '../core/api'
+import { drawDigits } from './captchaPicture'
 
-/** A few letters in a picture, tied to the key with which the page asked for it. */
+/** A few digits in a picture, tied to the key with which the page asked for it. */
 
-const letters = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789'
-const drawn = new Map<string, string>()
-const mostKept = 1000
-
-export function drawCaptcha(key: string): string {
-  const text = Array.from({ length: 4 }, () => letters[randomInt(letters.length)]).join('')
-  drawn.set(key, text)
-  if (drawn.size > mostKept) drawn.delete(drawn.keys().next().value!)
-  const marks = [...text].map(
-    (letter, place) =>
-      `<text x="${14 + place * 24}" y="${26 + randomInt(8)}" transform="rotate(${randomInt(30) - 15} ${14 + place * 24} 24)">${letter}</text>`,
-  )
-  const lines = Array.from(
-    { length: 4 },
-    () => `M${randomInt(110)} ${randomInt(40)}L${randomInt(110)} ${randomInt(40)}`,
-  )
-  const picture = `<svg xmlns="http://www.w3.org/2000/svg" width="110" height="40" font-family="monospace" font-size="24" font-weight="bold" fill="#0077e6"><rect width="110" height="40" fill="#e6f4ff"/>${marks.join('')}<path d="${lines.join('')}" stroke="#5b9" fill="none"/></svg>`
-  return `data:image/svg+xml;base64,${Buffer.from(picture).toString('base64')}`
+interface Captcha {
+  digits: string
+  expires: number
+  /** What it was first answered for. */
+  purpose?: string
 }
 
-export function isCaptcha(key: string, answer: string): boolean {
-  const right = drawn.get(key)
-  return Boolean(right) && right === answer.trim().toUpperCase()
+const drawn = new Map<string, Captcha>()
+const mostKept = 1000
+const lifetime = 10 * 60_000
+
+export function drawCaptcha(key: string): Promise<string> {
+  const digits = String(randomInt(10_000)).padStart(4, '0')
+  drawn.set(key, { digits, expires: Date.now() + lifetime })
+  if (drawn.size > mostKept) drawn.delete(drawn.keys().next().value!)
+  return drawDigits(digits)
+}
+
+/** A picture is guessed at once only, and serves one purpose: a page sends it again when a code has not arrived. */
+export function useCaptcha(key: string, answer: string, purpose: string): void {
+  const captcha = drawn.get(key)
+  if (captcha?.digits !== answer || captcha.expires < Date.now() || (captcha.purpose ??= purpose) !== purpose) {
+    drawn.delete(key)
+    throw new Refusal('图形验证码错误')
+  }
 }

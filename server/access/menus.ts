@@ -41,7 +41,7 @@ export const menuGroups: Record<string, Record<string, string[]>> = {
   },
   系统设置: {
     ...each(['view', 'edit'], '系统配置', '账套管理', '权限设置', '价格优先级设置', '单据扩展属性', '分享设置'),
-    ...each(see, '系统重置', '系统恢复', '操作日志', '补录单据', '查看商品成本价及经营数据'),
+    ...each(see, '系统重置', '系统恢复', '操作日志'),
   },
   销售报表: each(
     report,
@@ -99,6 +99,31 @@ export const menuGroups: Record<string, Record<string, string[]>> = {
   ),
 }
 
+/** Rights that belong to no menu. */
+export const otherRights = ['补录单据', '查看商品成本价及经营数据']
+
 export type Permissions = Record<string, string[]>
 
-export const allPermissions: Permissions = Object.assign({}, ...Object.values(menuGroups))
+export const allPermissions: Permissions = Object.assign(each(see, ...otherRights), ...Object.values(menuGroups))
+
+export const groupOf = (menu: string) => Object.keys(menuGroups).find((group) => menu in menuGroups[group])
+
+export const operationNames: Record<string, string> = {
+  view: '查看',
+  enter: '新增',
+  edit: '修改',
+  delete: '删除',
+  cancel: '作废',
+  verify: '审核',
+  'de-approval': '反审',
+  'red-flush': '红冲',
+  stop: '终止',
+  complete: '完成',
+  'pre-verify': '预盘',
+  profitloss: '盈亏处理',
+  'final-confirm': '盘点确认',
+  print: '打印',
+  share: '分享',
+  import: '导入',
+  export: '导出',
+}

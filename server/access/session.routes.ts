@@ -1,32 +1,37 @@
-import { open, Refusal, Said, signedIn, text, type Routes } from '../core/api'
-import { membership, permissionsOf } from './books'
-import { drawCaptcha, isCaptcha } from './captcha'
+import { open, Refusal, Said, signedIn, text, type Call, type Routes } from '../core/api'
 import { dictionaries } from '../core/dictionaries'
 import { keepPicture } from '../core/files'
+import { field, read } from '../core/input'
 import { sendCode, useCode } from '../core/outbox'
-import { endSession, hashPassword, isPassword, setPassword, startSession, users } from './users'
+import { membership, permissionsOf } from './books'
+import { drawCaptcha, useCaptcha } from './captcha'
+import { noteOperation } from './operations'
+import {
+  endSession,
+  hashPassword,
+  isPassword,
+  newPassword,
+  phoneNumber,
+  setPassword,
+  startSession,
+  users,
+} from './users'
+import { workFor } from './work'
 
 /** Signing up, in and out, and the password. */
 
-function phoneNumber(value: unknown): string {
-  const phone = text(value)
-  if (!/^1\d{10}$/.test(phone)) throw new Refusal('请输入正确的手机号')
-  return phone
-}
+const account = '/accountbookinfo/hmxAccountBook'
+const purposes = { 1: 'register', 2: 'reset' } as const
 
-function newPassword(value: unknown): string {
-  const password = text(value)
-  if (!password.trim() || password.length < 6 || password.length > 16) throw new Refusal('登录密码应为6-16位')
-  return password
-}
-
-const purposes: Record<string, string> = { 1: 'register', 2: 'reset' }
-
-export default {
-  'POST /sys/login': open(({ data }) => {
-    const user = users.first({ phone: text(data.username) })
-    if (!user || !isPassword(user, text(data.password))) throw new Refusal('手机号或密码输入错误')
-    const { id, phone, realname, accountBookId } = user
+async function signIn(call: Call) {
+  const user = users.first({ phone: text(call.data.username) })
+  if (!user || !(await isPassword(user, text(call.data.password)))) throw new Refusal('手机号或密码输入错误')
+  call.user = user
+  noteOperation(call, { object: '账号', type: '登录' })
+  return workFor(call, () => {
+    const { id, phone, realname, accountBookId, password } = users.get(user.id) ?? {}
+    // It may have been changed while it was compared.
+    if (!id || password !== user.password) throw new Refusal('手机号或密码输入错误')
     const member = membership(id, accountBookId)
     return {
       token: startSession(id),
@@ -36,51 +41,72 @@ export default {
       sampleFlag: 0,
       accountBookId: member ? accountBookId : '',
     }
-  }),
+  })
+}
 
+/** An account that others have made for a number does not keep its holder from signing up. */
+function refuseUnfit(purpose: 'register' | 'reset', phone: string): void {
+  const known = users.first({ phone })
+  if (purpose === 'register' && known && !known.madeIn) throw new Refusal('该手机号已注册，请直接登录')
+  if (purpose === 'reset' && !known) throw new Refusal('该手机号尚未注册')
+}
+
+const codeRequest = {
+  mobile: phoneNumber,
+  smsMode: field.oneOf('验证码用途', [1, 2]),
+  checkKey: field.text('图形验证码'),
+  captcha: field.text('图形验证码'),
+}
+
+function askForCode({ data }: Call): void {
+  const { mobile, smsMode, checkKey, captcha } = read(codeRequest, data)
+  const purpose = purposes[smsMode]
+  useCaptcha(checkKey, captcha, `${purpose}:${mobile}`)
+  refuseUnfit(purpose, mobile)
+  sendCode(purpose, mobile)
+}
+
+const proof = { phone: phoneNumber, password: newPassword, smsCode: field.text('短信验证码') }
+
+/** Whoever proves a number with a code holds its account from then on, and he alone. */
+async function takeAccount(purpose: 'register' | 'reset', call: Call): Promise<void> {
+  const { phone, password, smsCode } = read(proof, call.data)
+  useCode(purpose, phone, smsCode)
+  const hash = await hashPassword(password)
+  workFor(call, () => {
+    refuseUnfit(purpose, phone)
+    const { id } = users.first({ phone }) ?? users.add({ phone, realname: phone, password: hash })
+    setPassword(id, hash)
+    call.user = users.change(id, { madeIn: undefined })
+    noteOperation(call, { object: '登录密码' })
+  })
+}
+
+async function changePassword(call: Call): Promise<void> {
+  const { user, data } = call
+  if (!(await isPassword(user, text(data.oldPassword)))) throw new Refusal('旧密码不正确')
+  const hash = await hashPassword(newPassword(data.password))
+  noteOperation(call, { object: '登录密码' })
+  workFor(call, () => setPassword(user.id, hash))
+}
+
+export default {
+  'POST /sys/login': open(signIn),
   'GET /sys/logout': signedIn(({ token }) => endSession(token)),
+  'GET /sys/randomImage/:key': open(({ data }) => drawCaptcha(field.text('图形验证码', 40)(data.key))),
+  'POST /sys/smsMessageNew': open(askForCode),
 
-  'GET /sys/randomImage/:key': open(({ data }) => drawCaptcha(text(data.key))),
-
-  'POST /sys/smsMessageNew': open(({ data }) => {
-    const phone = phoneNumber(data.mobile)
-    const purpose = purposes[text(data.smsMode)]
-    if (!purpose || !isCaptcha(text(data.checkKey), text(data.captcha))) throw new Refusal('图形验证码错误')
-    const known = Boolean(users.first({ phone }))
-    if (purpose === 'register' && known) throw new Refusal('该手机号已注册，请直接登录')
-    if (purpose === 'reset' && !known) throw new Refusal('该手机号尚未注册')
-    sendCode(purpose, phone)
-  }),
-
-  'POST /accountbookinfo/hmxAccountBook/register': open(({ data }) => {
-    const phone = phoneNumber(data.phone)
-    const password = hashPassword(newPassword(data.password))
-    useCode('register', phone, text(data.smsCode))
-    if (users.first({ phone })) throw new Refusal('该手机号已注册，请直接登录')
-    users.add({ phone, realname: phone, password })
-    return '注册成功'
-  }),
-
-  'POST /accountbookinfo/hmxAccountBook/changePwdByCode': open(({ data }) => {
-    const phone = phoneNumber(data.phone)
-    const password = newPassword(data.password)
-    useCode('reset', phone, text(data.smsCode))
-    const user = users.first({ phone })
-    if (!user) throw new Refusal('该手机号尚未注册')
-    setPassword(user.id, password)
-  }),
-
-  'POST /accountbookinfo/hmxAccountBook/changePwd': signedIn(({ user, data }) => {
-    if (!isPassword(user, text(data.oldPassword))) throw new Refusal('旧密码不正确')
-    setPassword(user.id, newPassword(data.password))
-  }),
-
-  'POST /accountbookinfo/hmxAccountBook/checkPwd': signedIn(({ user, data }) => isPassword(user, text(data.pwd))),
+  [`POST ${account}/register`]: open((call) => takeAccount('register', call).then(() => '注册成功')),
+  [`POST ${account}/changePwdByCode`]: open((call) => takeAccount('reset', call)),
+  [`POST ${account}/changePwd`]: signedIn(changePassword),
+  [`POST ${account}/checkPwd`]: signedIn(({ user, data }) => isPassword(user, text(data.pwd))),
 
   'POST /sys/scanCodeLogin': signedIn(() => {
     throw new Refusal('这台服务器没有网页版，无法扫码登录')
   }),
 
-  'POST /sys/common/upload': signedIn(({ files }) => new Said(keepPicture(files?.[0]))),
-  'POST /sys/common/uploadFiles': signedIn(({ files }) => files?.map(keepPicture)),
+  'POST /sys/common/upload': signedIn(({ files, user }) => new Said(keepPicture(files?.[0], user.accountBookId))),
+  'POST /sys/common/uploadFiles': signedIn(({ files, user }) =>
+    files?.map((file) => keepPicture(file, user.accountBookId)),
+  ),
 } satisfies Routes

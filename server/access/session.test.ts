@@ -1,45 +1,99 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { Call, Route } from '../core/api'
-import { openDatabase } from '../core/database'
-import routes from './session.routes'
-import { sessionUser } from './users'
+import { createBusiness, phoneOf, signUp } from '../testing'
+import { createBook } from './books'
+import { sessionUser, users } from './users'
 
-const call = (path: string, data: Call['data']) =>
-  ((routes as Record<string, Route>)[`POST ${path}`].answer as (call: Partial<Call>) => unknown)({ data })
+// In place of the eyes of a user.
+vi.mock('./captchaPicture', () => ({ drawDigits: (digits: string) => digits }))
 
-const register = '/accountbookinfo/hmxAccountBook/register'
-const reset = '/accountbookinfo/hmxAccountBook/changePwdByCode'
-const phone = '13900000000'
-const signIn = (password: string) => call('/sys/login', { username: phone, password }) as { token: string }
+const account = '/accountbookinfo/hmxAccountBook'
+const { ask } = phoneOf()
+let shop: ReturnType<typeof createBusiness>
+let phone = '13700000000'
 
-/** Reads the picture as a user would, and the code where the server prints it. */
-function askForCode(smsMode: number): string {
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  shop = createBusiness()
+  phone = String(Number(phone) + 1)
+  return () => vi.useRealTimers()
+})
+
+const signIn = (password: string) => ask('POST /sys/login', { username: phone, password })
+const register = (password: string, smsCode: string, number = phone) =>
+  ask(`POST ${account}/register`, { phone: number, password, smsCode })
+const reset = (password: string, smsCode: string) =>
+  ask(`POST ${account}/changePwdByCode`, { phone, password, smsCode })
+const readPicture = () => ask('GET /sys/randomImage/1')
+const sendCode = (smsMode: number, captcha: string, mobile = phone) =>
+  ask('POST /sys/smsMessageNew', { mobile, smsMode, captcha, checkKey: 1 })
+
+/** Reads the code where the server prints it. */
+async function askForCode(smsMode: number): Promise<string> {
   const print = vi.spyOn(console, 'log').mockReturnValue()
-  const picture = (routes['GET /sys/randomImage/:key'].answer as (call: object) => unknown)({ data: { key: '1' } })
-  const drawing = Buffer.from(String(picture).split(',')[1], 'base64').toString()
-  const captcha = [...drawing.matchAll(/>(\w)</g)].map(([, letter]) => letter).join('')
-  call('/sys/smsMessageNew', { mobile: phone, smsMode, captcha, checkKey: 1 })
+  vi.advanceTimersByTime(61_000)
+  await sendCode(smsMode, await readPicture())
   return String(print.mock.lastCall).slice(-6)
 }
 
-beforeEach(() => openDatabase())
-
-test('a code proves the number once, and only for what it was asked for', () => {
-  expect(() => call('/sys/smsMessageNew', { mobile: phone, smsMode: 1, captcha: 'no', checkKey: 1 })).toThrow('图形')
-  const smsCode = askForCode(1)
-  expect(() => call(reset, { phone, password: 'secret1', smsCode })).toThrow('短信验证码错误')
-  expect(() => call(register, { phone: '13900000001', password: 'secret1', smsCode })).toThrow('短信验证码错误')
-  call(register, { phone, password: 'secret1', smsCode })
-  expect(() => call(register, { phone, password: 'secret2', smsCode })).toThrow('短信验证码错误')
-  signIn('secret1')
+test('a code proves the number once, and only for what it was asked for', async () => {
+  const smsCode = await askForCode(1)
+  await expect(reset('secret1', smsCode)).rejects.toThrow('短信验证码错误')
+  await expect(register('secret1', smsCode, '13600000001')).rejects.toThrow('短信验证码错误')
+  await register('secret1', smsCode)
+  await expect(register('secret2', smsCode)).rejects.toThrow('短信验证码错误')
+  await signIn('secret1')
 })
 
-test('a new password ends what was signed in with the old one', () => {
-  call(register, { phone, password: 'secret1', smsCode: askForCode(1) })
-  const { token } = signIn('secret1')
+test('a picture is guessed at once, and serves one number', async () => {
+  vi.spyOn(console, 'log').mockReturnValue()
+  const missed = await readPicture()
+  await expect(sendCode(1, 'no')).rejects.toThrow('图形验证码错误')
+  await expect(sendCode(1, missed)).rejects.toThrow('图形验证码错误')
+  const captcha = await readPicture()
+  await sendCode(1, captcha)
+  vi.advanceTimersByTime(61_000)
+  await sendCode(1, captcha)
+  await expect(sendCode(1, captcha, '13600000002')).rejects.toThrow('图形验证码错误')
+})
+
+test('a number gets ten codes a day', async () => {
+  for (let count = 0; count < 10; count++) await askForCode(1)
+  await expect(askForCode(1)).rejects.toThrow('次数已用完')
+  vi.advanceTimersByTime(24 * 3600_000)
+  await askForCode(1)
+})
+
+test('a new password ends what was signed in with the old one', async () => {
+  await register('secret1', await askForCode(1))
+  const { token } = await signIn('secret1')
   expect(sessionUser(token)).toMatchObject({ phone })
-  call(reset, { phone, password: 'secret2', smsCode: askForCode(2) })
+  await reset('secret2', await askForCode(2))
   expect(sessionUser(token)).toBeUndefined()
-  expect(() => signIn('secret1')).toThrow('密码输入错误')
-  signIn('secret2')
+  await expect(signIn('secret1')).rejects.toThrow('密码输入错误')
+  await signIn('secret2')
+})
+
+test('after ten wrong passwords, even at the same moment, the right one has to wait', async () => {
+  await register('secret1', await askForCode(1))
+  const guesses = Array.from({ length: 10 }, () => signIn('guess').catch(String))
+  await expect(signIn('secret1')).rejects.toThrow('次数过多')
+  await Promise.all(guesses)
+  vi.advanceTimersByTime(15 * 60_000)
+  await signIn('secret1')
+})
+
+test('an account that others have made opens only their book until a code has proved the number', async () => {
+  const employer = signUp()
+  const other = createBook('别家', employer)
+  for (const { ask } of [shop, phoneOf(employer, other.id)])
+    await ask('POST /dept/hmxAccountBookDept/addAccountBookUser', { realname: '新人', phone, password: 'known1' })
+  const books = () => phoneOf(users.first({ phone })).ask(`GET ${account}/getAccountBookByUserId/0`)
+  expect(await books()).toMatchObject([{ id: shop.id }])
+  await expect(phoneOf(users.first({ phone }), other.id).ask('GET /hmxUnit/hmxUnit/list')).rejects.toThrow(
+    '不在该账套中',
+  )
+
+  await register('secret1', await askForCode(1))
+  await expect(signIn('known1')).rejects.toThrow('密码输入错误')
+  expect(await books()).toHaveLength(2)
 })

@@ -1,32 +1,41 @@
-import { Refusal, text, type Call, type Routes } from '../core/api'
+import { anyMember, Refusal, text, type Call, type Routes } from '../core/api'
 import { collection } from '../core/collection'
+import { field, read } from '../core/input'
+import { keepThroughReset } from '../core/reset'
+import { permissionsOf } from './books'
+import { noteOperation } from './operations'
 
 /** What a book or a user has set for a screen: column layouts, home shortcuts and the like, one record for each key. */
 
-interface FieldShow {
-  hmxAccountBookId: string
-  api: string
-  /** JSON text. */
-  fieldSetting: string
+const fields = { api: field.text('设置名称', 100), fieldSetting: field.text('设置内容', 200_000) }
+
+const settings = collection<{ api: string; fieldSetting: string }>('field_show', ['api'])
+keepThroughReset('field_show')
+
+/** A user's own setting bears his id in its key; what the whole book shares is left to those who have work in it. */
+function mayKeep({ book, user, member }: Call, api: string): boolean {
+  const [, owner] = new RegExp(`^${book.id}-(\\d+)-`).exec(api) ?? []
+  return owner ? owner === user.id : Object.keys(permissionsOf(member)).length > 0
 }
 
-const settings = collection<FieldShow>('field_show', ['hmxAccountBookId,api'])
-
-function keep({ book, data }: Call): string {
-  const [api, fieldSetting] = [text(data.api), text(data.fieldSetting)]
-  const named = data.id ? settings.get(data.id) : undefined
-  if (named && named.hmxAccountBookId !== book.id) throw new Refusal('没有权限！')
-  const known = named ?? settings.first({ hmxAccountBookId: book.id, api })
-  if (known) return settings.change(known.id, { fieldSetting }).id
+const keep = anyMember((call) => {
+  const { api: sentKey, fieldSetting } = read(fields, call.data)
+  const known = settings.get(call.data.id) ?? settings.first({ api: sentKey })
+  const api = known?.api ?? sentKey
   if (!api) throw new Refusal('缺少设置名称')
-  return settings.add({ hmxAccountBookId: book.id, api, fieldSetting }).id
-}
+  if (!mayKeep(call, api)) throw new Refusal('没有权限！')
+  noteOperation(call, {
+    object: '显示设置',
+    type: known ? '修改' : '新增',
+    subject: api.endsWith('-app') ? '首页应用' : api,
+  })
+  return (known ? settings.change(known.id, { fieldSetting }) : settings.add({ api, fieldSetting })).id
+})
 
 const path = '/fieldshowsetting/hmxAccountBookFieldShowSetting'
 
 export default {
-  [`GET ${path}/getByApiAndAccountBookId`]: ({ book, data }) =>
-    settings.first({ hmxAccountBookId: book.id, api: text(data.api) }),
+  [`GET ${path}/getByApiAndAccountBookId`]: anyMember(({ data }) => settings.first({ api: text(data.api) })),
   [`POST ${path}/add`]: keep,
   [`PUT ${path}/edit`]: keep,
 } satisfies Routes

@@ -1,10 +1,14 @@
-import { list, needs, paging, Refusal, Said, text, type Call, type Routes } from '../core/api'
-import { addMember, leaveBook, may, mayGive, members, roles, type Member } from './books'
-import { departments, positions } from './staff'
-import { alsoAs, categoryRoutes, inBook, withBelow, type CategoryKind } from '../records/masters'
-import { hashPassword, users } from './users'
+import { anyMember, needs, pageOf, Refusal, Said, text, type Call, type Routes } from '../core/api'
+import { field, readSent } from '../core/input'
+import { categoryRoutes, withBelow, type CategoryKind } from '../records/categories'
+import { alsoAs, textFields } from '../records/masters'
+import { addMember, isAdministrator, leaveBook, may, members, refuseBeyond, roles, type Member } from './books'
+import { noteOperation } from './operations'
+import { departments, inOrder, positions } from './staff'
+import { hashPassword, newPassword, phoneNumber, users } from './users'
+import { workFor } from './work'
 
-/** The staff of an account book are its members, with their departments, positions and roles. */
+/** The staff of an account book are its members, with their departments and positions. */
 
 const menu = '员工信息'
 
@@ -15,7 +19,8 @@ const departmentKind: CategoryKind = {
   records: departments,
   parent: 'parentId',
   name: 'deptName',
-  holds: { records: members, field: 'userDeptId' },
+  fields: textFields({ deptCode: '部门编码', pinYinCode: '拼音码', backup: '备注' }),
+  holds: (userDeptId) => members.first({ userDeptId }),
 }
 
 const positionKind: CategoryKind = {
@@ -25,14 +30,9 @@ const positionKind: CategoryKind = {
   records: positions,
   parent: 'parentId',
   name: 'name',
-  holds: { records: members, field: 'userPostId' },
+  fields: textFields({ orderCode: '排序码', pinYinCode: '拼音码', backup: '备注' }),
+  holds: (userPostId) => members.first({ userPostId }),
 }
-
-const { compare } = new Intl.Collator('zh', { numeric: true })
-
-/** By the sort code that the user gave them; those without one come last. */
-const inOrder = <T extends { id: string; orderCode?: unknown }>(records: T[]) =>
-  records.sort((a, b) => Number(!a.orderCode) - Number(!b.orderCode) || compare(text(a.orderCode), text(b.orderCode)))
 
 /** What everybody in the book may know of a colleague. The wire names staff by their user. */
 const colleague = ({ userId, realname, userDeptId = '', userPostId = '', isResign, isAllowLogin }: Member) => ({
@@ -52,11 +52,11 @@ const whole = (member: Member) => ({
   roleNameGroup: roles.get(member.userRoleId)?.roleName ?? '',
 })
 
-function find({ book, member, data }: Call) {
+function find({ member, data }: Call) {
   const department = text(data.deptId)
   const within = department && withBelow(departments, 'parentId', department)
   const wanted = text(data.queryParam).trim().toLowerCase()
-  const found = members.find({ hmxAccountBookId: book.id }).filter((staff) => {
+  const found = members.find().filter((staff) => {
     const { realname, pinYinCode, phone, userDeptId, deptName, postName, isResign } = whole(staff)
     return (
       !(data.userStatus === 'false' && isResign) &&
@@ -64,126 +64,108 @@ function find({ book, member, data }: Call) {
       [realname, pinYinCode, phone, deptName, postName].join('\n').toLowerCase().includes(wanted)
     )
   })
-  const { pageNo, pageSize } = paging(data)
-  return {
-    records: found.slice((pageNo - 1) * pageSize, pageNo * pageSize).map(may(member, menu, 'view') ? whole : colleague),
-    total: found.length,
-    pages: Math.ceil(found.length / pageSize),
-  }
+  return pageOf(found.map(may(member, menu, 'view') ? whole : colleague), data)
 }
 
-function staffMember({ book }: Call, userId: unknown) {
-  const member = members.first({ hmxAccountBookId: book.id, userId: text(userId) })
-  if (!member) throw new Refusal('该员工不存在或已删除')
-  return member
-}
+const staffMember = field.found('该员工', { get: (userId) => members.first({ userId }) })
 
 function chosenStaff(call: Call, ids: unknown) {
-  const chosen = list(ids).map((id) => staffMember(call, id))
-  if (!chosen.length) throw new Refusal('请先选择员工')
+  const chosen = field.required(field.list('员工', staffMember), '请先选择员工')(ids)
+  noteOperation(call, { subject: chosen.map(({ realname }) => realname).join('、') })
   return chosen
 }
 
-function roleToGive({ book, member }: Call, id: unknown) {
-  const role = roles.get(id)
-  if (role?.hmxAccountBookId !== book.id) throw new Refusal('这个角色不存在或已删除')
-  if (!mayGive(member, role)) throw new Refusal(`角色“${role.roleName}”的权限超出了您自己的权限`)
-  return role
+const staffFields = {
+  ...textFields({ realname: '姓名', pinYinCode: '拼音码', telephone: '联系电话', avatar: '头像', backup: '备注' }),
+  userDeptId: field.id('部门', departments),
+  userPostId: field.id('职务岗位', positions),
+  userRoleId: field.id('角色', roles),
+  isResign: field.bit('在职状态'),
+  isAllowLogin: field.bit('允许登录'),
 }
-
-const texts = ['realname', 'pinYinCode', 'userDeptId', 'userPostId', 'userRoleId', 'telephone', 'avatar', 'backup']
-const switches = ['isResign', 'isAllowLogin']
 
 /** What the request enters of a staff member, changed or new. */
 function entered(call: Call, before?: Member): Partial<Member> {
-  const { data } = call
-  const given: Partial<Member> = Object.fromEntries([
-    ...texts.filter((field) => field in data).map((field) => [field, text(data[field]).trim()]),
-    ...switches.filter((field) => field in data).map((field) => [field, Number(Number(data[field]) === 1)]),
-  ])
+  const given = readSent(staffFields, call.data)
   if (!given.realname) throw new Refusal('请输入姓名')
-  if (given.userDeptId) inBook(departments, call, given.userDeptId)
-  if (given.userPostId) inBook(positions, call, given.userPostId)
-  if (given.userRoleId && given.userRoleId !== before?.userRoleId) roleToGive(call, given.userRoleId)
+  if (given.userRoleId && given.userRoleId !== before?.userRoleId)
+    refuseBeyond(call.member, roles.get(given.userRoleId)!)
+  noteOperation(call, { subject: given.realname })
   return given
 }
 
-/** The holder cannot be shut out of his own book. */
-function refuseForHolder(member: Member, changes: Partial<Member>): void {
+function refuseForAdministrator({ member: acting }: Call, member: Member): void {
+  if (isAdministrator(member) && !isAdministrator(acting))
+    throw new Refusal('只有管理员能停用、删除管理员或更改他的角色')
+}
+
+/** The holder cannot be shut out of his own book, and an administrator only by another. */
+function change(call: Call, member: Call['member'], changes: Partial<Member>): void {
   const guarded = ['userRoleId', 'isResign', 'isAllowLogin'] as const
-  if (member.isLeader === 1 && guarded.some((field) => field in changes && changes[field] !== member[field]))
-    throw new Refusal('账套持有人的角色和状态不能更改')
+  if (guarded.some((name) => name in changes && changes[name] !== member[name])) {
+    if (member.isLeader === 1) throw new Refusal('账套持有人的角色和状态不能更改')
+    refuseForAdministrator(call, member)
+  }
+  members.change(member.id, changes)
 }
 
-/** Whoever has signed up already joins with his account, and keeps his password. */
-function addStaff(call: Call) {
+/** Whoever has an account already joins with it, and keeps his password. */
+async function addStaff(call: Call) {
   const { book, data } = call
+  const phone = phoneNumber(data.phone)
   const given = entered(call)
-  const phone = text(data.phone)
-  if (!/^1\d{10}$/.test(phone)) throw new Refusal('请输入正确的手机号')
-  const known = users.first({ phone })
-  if (known && members.first({ hmxAccountBookId: book.id, userId: known.id }))
-    throw new Refusal('这个手机号已经是本账套的员工')
-  const password = text(data.password)
-  if (!known && (password.trim().length < 6 || password.length > 16)) throw new Refusal('登录密码应为6-16位')
-  const newUser = () =>
-    users.add({ phone, realname: given.realname!, password: hashPassword(password), accountBookId: book.id })
-  addMember(known ?? newUser(), given)
-  return new Said(known ? '已加入账套，该员工用原来的密码登录' : '新增成功')
-}
-
-const roleTexts = ['roleName', 'orderCode', 'pinYinCode', 'backup'] as const
-
-function enteredRole({ data }: Call) {
-  const [roleName, orderCode, pinYinCode, backup] = roleTexts.map((field) => text(data[field]).trim())
-  if (!roleName) throw new Refusal('请输入角色名称！')
-  return { roleName, orderCode, pinYinCode, backup }
+  const password = users.first({ phone }) ? '' : await hashPassword(newPassword(data.password))
+  return workFor(call, () => {
+    const known = users.first({ phone })
+    if (known && members.first({ userId: known.id })) throw new Refusal('这个手机号已经是本账套的员工')
+    const made = { phone, realname: given.realname!, password, accountBookId: book.id, madeIn: book.id }
+    addMember(known ?? users.add(made), given)
+    if (!known) return new Said('新增成功')
+    const unproved = known.madeIn && known.madeIn !== book.id
+    return new Said(`已加入账套，该员工${unproved ? '需先用短信验证码重设密码' : '用原来的密码登录'}`)
+  })
 }
 
 const { path } = departmentKind
 const post = positionKind.path
-const role = '/role/hmxAccountBookRole'
-const setsRights = ['权限设置', 'edit'] as const
 
 export default {
-  [`GET ${path}/getDeptUsers`]: find,
-  [`GET ${path}/getAllDeptUsers`]: ({ book }) =>
+  [`GET ${path}/getDeptUsers`]: anyMember(find),
+  [`GET ${path}/getAllDeptUsers`]: anyMember(() =>
     members
-      .find({ hmxAccountBookId: book.id })
+      .find()
       .sort((a, b) => a.isResign - b.isResign)
       .map(colleague),
-  [`GET ${path}/getDeptUserByUserId`]: ({ book, member }) => ({
+  ),
+  [`GET ${path}/getDeptUserByUserId`]: anyMember(({ book, member }) => ({
     ...whole(member),
     accountBookId: book.id,
     companyName: book.companyName,
-  }),
+  })),
 
   [`POST ${path}/addAccountBookUser`]: needs(menu, 'enter', addStaff),
   [`POST ${path}/editAccountBookUser`]: needs(menu, 'edit', (call) => {
-    const member = staffMember(call, call.data.id)
-    const changes = entered(call, member)
-    refuseForHolder(member, changes)
-    members.change(member.id, changes)
+    const member = staffMember(call.data.id)
+    change(call, member, entered(call, member))
     return new Said('保存成功')
   }),
   [`POST ${path}/editAccountBookUserStatus`]: needs(menu, 'edit', (call) => {
-    const isAllowLogin = Number(Number(call.data.isAllowLogin) === 1)
-    for (const member of chosenStaff(call, call.data.hmxSysUserId)) {
-      refuseForHolder(member, { isAllowLogin })
-      members.change(member.id, { isAllowLogin })
-    }
-    return new Said(isAllowLogin ? '启用成功' : '停用成功')
+    const isAllowLogin = staffFields.isAllowLogin(call.data.isAllowLogin)
+    chosenStaff(call, call.data.hmxSysUserId).forEach((member) => change(call, member, { isAllowLogin }))
+    const type = isAllowLogin ? '启用' : '停用'
+    noteOperation(call, { type })
+    return new Said(`${type}成功`)
   }),
   [`POST ${path}/batchEditUserDept`]: needs(menu, 'edit', (call) => {
-    const userDeptId = text(call.data.deptId)
-    if (userDeptId) inBook(departments, call, userDeptId)
-    chosenStaff(call, call.data.userIds).forEach(({ id }) => members.change(id, { userDeptId }))
+    const userDeptId = staffFields.userDeptId(call.data.deptId)
+    chosenStaff(call, call.data.userIds).forEach((member) => change(call, member, { userDeptId }))
     return new Said('移动成功')
   }),
   [`POST ${path}/delAccountBookUser`]: needs(menu, 'delete', (call) => {
     for (const member of chosenStaff(call, call.data.id)) {
       if (member.isLeader === 1) throw new Refusal('不能删除账套持有人')
-      leaveBook(call.book, member)
+      refuseForAdministrator(call, member)
+      leaveBook(member)
     }
     return new Said('删除成功')
   }),
@@ -195,31 +177,5 @@ export default {
     [`POST ${post}/editPost`]: `ANY ${post}/edit`,
     [`POST ${post}/delPost`]: `ANY ${post}/delete`,
   }),
-  [`GET ${post}/getByAccountBookId`]: ({ book }) => inOrder(positions.find({ hmxAccountBookId: book.id })),
-
-  [`GET ${role}/list`]: ({ book, member }) =>
-    inOrder(roles.find({ hmxAccountBookId: book.id }))
-      .filter((known) => mayGive(member, known))
-      .map(({ id, roleCode, roleName, orderCode, pinYinCode, backup }) => ({
-        id,
-        roleCode,
-        roleName,
-        orderCode,
-        pinYinCode,
-        backup,
-      })),
-  [`POST ${role}/add`]: needs(...setsRights, (call) => {
-    roles.add({ ...enteredRole(call), roleCode: '', permissions: {} })
-    return new Said('保存成功')
-  }),
-  [`PUT ${role}/edit`]: needs(...setsRights, (call) => {
-    roles.change(roleToGive(call, call.data.id).id, enteredRole(call))
-    return new Said('保存成功')
-  }),
-  [`POST ${role}/delete`]: needs(...setsRights, (call) => {
-    const { id } = roleToGive(call, call.data.id)
-    if (members.first({ userRoleId: id })) throw new Refusal('有员工正在使用这个角色，不能删除')
-    roles.remove({ id })
-    return new Said('删除成功')
-  }),
+  [`GET ${post}/getByAccountBookId`]: anyMember(() => inOrder(positions.find())),
 } satisfies Routes

@@ -1,18 +1,17 @@
 import { beforeEach, expect, test } from 'vitest'
-import { createApp } from '../app'
 import { addMember, createBook, members, roles } from './books'
 import { enterBook, openDatabase } from '../core/database'
 import type { Permissions } from './menus'
-import { hashPassword, isPassword, startSession, users } from './users'
+import { hashPassword, isPassword, users } from './users'
+import { phoneOf } from '../testing'
 
-const app = createApp('')
-const password = hashPassword('secret1')
+const password = await hashPassword('secret1')
 const signUp = (phone: string) => users.add({ phone, realname: phone, password })
 
 /** A book with its holder, a manager who looks after staff and roles, and a salesperson; a stranger has another one. */
 function openShop() {
   openDatabase()
-  const [holder, manager, seller, stranger] = [0, 1, 2, 3].map((end) => signUp(`1380000000${end}`))
+  const [holder, manager, seller, stranger, deputy] = [0, 1, 2, 3, 4].map((end) => signUp(`1380000000${end}`))
   const { id: hmxAccountBookId } = createBook('青禾', holder)
   createBook('别家', stranger)
   enterBook(hmxAccountBookId)
@@ -22,10 +21,12 @@ function openShop() {
   const sells = role('业务员', { 销售订单: ['view', 'enter'] })
   addMember(manager, { userRoleId: role('人事', managing) })
   addMember(seller, { userRoleId: sells })
+  const admin = roles.first({ roleCode: 'admin' })!.id
+  addMember(deputy, { userRoleId: admin })
   return {
     hmxAccountBookId,
-    users: { holder, manager, seller, stranger },
-    roles: { admin: roles.first({ roleCode: 'admin' })!.id, sells, looks: role('查看', looking) },
+    users: { holder, manager, seller, stranger, deputy },
+    roles: { admin, sells, looks: role('查看', looking) },
   }
 }
 
@@ -35,12 +36,8 @@ let shop: Shop
 beforeEach(() => void (shop = openShop()))
 
 /** Answers the server's message. */
-async function send(who: Person, call: string, data: object): Promise<string> {
-  const [method, path] = call.split(' ')
-  const headers = { 'X-Access-Token': startSession(shop.users[who].id), 'AccountBook-Id': shop.hmxAccountBookId }
-  const reply = await app.request(`/api${path}`, { method, headers, body: JSON.stringify(data) })
-  return (await reply.json()).message
-}
+const send = async (who: Person, call: string, data: object) =>
+  (await phoneOf(shop.users[who], shop.hmxAccountBookId).send(call, data)).message
 
 const addStaff = 'POST /dept/hmxAccountBookDept/addAccountBookUser'
 const editStaff = 'POST /dept/hmxAccountBookDept/editAccountBookUser'
@@ -50,6 +47,7 @@ const newcomer = { realname: '新人', phone: '13900000000', password: 'secret2'
 
 const noRight = '没有权限！'
 const forHolder = '账套持有人的角色和状态不能更改'
+const forAdministrator = '只有管理员能停用、删除管理员或更改他的角色'
 const beyond = (role: string) => `角色“${role}”的权限超出了您自己的权限`
 
 test.each<[who: Person, call: string, data: (shop: Shop) => object, answer: string]>([
@@ -99,6 +97,9 @@ test.each<[who: Person, call: string, data: (shop: Shop) => object, answer: stri
     forHolder,
   ],
   ['manager', setLogin, ({ users }) => ({ hmxSysUserId: users.holder.id, isAllowLogin: 0 }), forHolder],
+  ['manager', removeStaff, ({ users }) => ({ id: users.deputy.id }), forAdministrator],
+  ['manager', setLogin, ({ users }) => ({ hmxSysUserId: users.deputy.id, isAllowLogin: 0 }), forAdministrator],
+  ['holder', removeStaff, ({ users }) => ({ id: users.deputy.id }), '删除成功'],
   ['holder', removeStaff, ({ users }) => ({ id: `${users.seller.id},${users.holder.id}` }), '不能删除账套持有人'],
   [
     'holder',
@@ -115,6 +116,14 @@ test.each<[who: Person, call: string, data: (shop: Shop) => object, answer: stri
 test('whoever has signed up already joins the book with his own account', async () => {
   const { id, phone } = shop.users.stranger
   await send('manager', addStaff, { ...newcomer, phone })
-  expect(members.first({ hmxAccountBookId: shop.hmxAccountBookId, userId: id })).toMatchObject({ realname: '新人' })
-  expect(isPassword(users.get(id)!, 'secret1')).toBe(true)
+  expect(members.first({ userId: id })).toMatchObject({ realname: '新人' })
+  expect(await isPassword(users.get(id)!, 'secret1')).toBe(true)
+})
+
+test('a stopped member has no book in use any more, for which his phone signs him out', async () => {
+  const { id } = users.change(shop.users.seller.id, { accountBookId: shop.hmxAccountBookId })
+  const inUse = () => phoneOf({ id }).ask(`GET /accountbookusing/hmxAccountBookUserUsing/getByUserId/${id}`)
+  expect(await inUse()).toEqual({ accountBookId: shop.hmxAccountBookId })
+  await send('manager', setLogin, { hmxSysUserId: id, isAllowLogin: 0 })
+  expect(await inUse()).toEqual({ accountBookId: '' })
 })

@@ -1,11 +1,15 @@
+import { text } from '../core/api'
 import { collection } from '../core/collection'
+import { keepThroughReset } from '../core/reset'
 
 /** Where the staff of an account book work, and as what. */
 
-interface Unit {
-  hmxAccountBookId: string
-  [field: string]: unknown
-}
+export const departments = collection<Record<string, unknown>>('department')
+export const positions = collection<Record<string, unknown>>('position')
+keepThroughReset('department', 'position')
 
-export const departments = collection<Unit>('department', ['hmxAccountBookId'])
-export const positions = collection<Unit>('position', ['hmxAccountBookId'])
+const { compare } = new Intl.Collator('zh', { numeric: true })
+
+/** By the sort code that the user gave them; those without one come last. */
+export const inOrder = <T extends { id: string; orderCode?: unknown }>(records: T[]) =>
+  records.sort((a, b) => Number(!a.orderCode) - Number(!b.orderCode) || compare(text(a.orderCode), text(b.orderCode)))

@@ -1,5 +1,9 @@
-import { createHash, randomBytes, scryptSync, timingSafeEqual } from 'node:crypto'
+import { createHash, randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
+import { promisify } from 'node:util'
+import { Refusal } from '../core/api'
 import { sharedCollection } from '../core/collection'
+import { field, type Field } from '../core/input'
+import { allowance } from '../core/limits'
 
 export interface User {
   phone: string
@@ -8,6 +12,8 @@ export interface User {
   password: string
   /** The account book in use; empty until one is chosen. */
   accountBookId?: string
+  /** The book whose staff made the account. Until a code has proved the number, the account opens no other. */
+  madeIn?: string
 }
 
 interface Session {
@@ -22,14 +28,33 @@ const sessions = sharedCollection<Session>('session', ['token', 'userId'])
 
 const sessionLength = 30 * 24 * 3600_000
 
-export function hashPassword(password: string): string {
-  const salt = randomBytes(16)
-  return `${salt.toString('hex')}:${scryptSync(password, salt, 32).toString('hex')}`
+export const phoneNumber: Field<string> = (sent) => {
+  const phone = field.text('手机号')(sent)
+  if (!/^1\d{10}$/.test(phone)) throw new Refusal('请输入正确的手机号')
+  return phone
 }
 
-export function isPassword(user: User, password: string): boolean {
+export const newPassword: Field<string> = (sent) => {
+  if (typeof sent !== 'string' || !/^.{6,16}$/.test(sent) || !sent.trim()) throw new Refusal('登录密码应为6-16位')
+  return sent
+}
+
+/** Slow on purpose, and therefore beside the requests of others. */
+const hashed = (password: string, salt: Buffer) => promisify(scrypt)(password, salt, 32) as Promise<Buffer>
+
+export async function hashPassword(password: string): Promise<string> {
+  const salt = randomBytes(16)
+  return `${salt.toString('hex')}:${(await hashed(password, salt)).toString('hex')}`
+}
+
+const guesses = allowance(10, 15 * 60_000)
+
+export async function isPassword(user: User, password: string): Promise<boolean> {
+  if (!guesses.take(user.phone)) throw new Refusal('密码错误次数过多，请15分钟后再试，或用短信验证码重设密码')
   const [salt, hash] = user.password.split(':').map((part) => Buffer.from(part, 'hex'))
-  return timingSafeEqual(scryptSync(password, salt, 32), hash)
+  const right = hash !== undefined && timingSafeEqual(await hashed(password, salt), hash)
+  if (right) guesses.renew(user.phone)
+  return right
 }
 
 const hashToken = (token: string) => createHash('sha256').update(token).digest('hex')
@@ -48,7 +73,12 @@ export function sessionUser(token: string) {
 export const endSession = (token: string) => sessions.remove({ token: hashToken(token) })
 
 /** After a new password, every phone has to sign in again. */
-export function setPassword(userId: string, password: string): void {
-  users.change(userId, { password: hashPassword(password) })
+export function setPassword(userId: string, hash: string): void {
+  guesses.renew(users.change(userId, { password: hash }).phone)
   sessions.remove({ userId })
+}
+
+export function removeUser(id: string): void {
+  sessions.remove({ userId: id })
+  users.remove({ id })
 }

@@ -6,6 +6,8 @@ export interface Call {
   body: unknown
   /** The contents of uploaded files. */
   files?: Buffer[]
+  /** Of the machine that sent it. */
+  address?: string
 }
 
 /** The result, or a promise of it. A `Response` goes out as it is, without the envelope. */
@@ -15,6 +17,8 @@ export type Answer = (call: Call) => unknown
 export interface Route {
   access: 'open' | 'user' | 'book'
   right?: [menu: string, code: string] | ((call: Call) => boolean)
+  /** In bytes, for a route that takes more than others of its kind. */
+  largestBody?: number
   answer: Answer
 }
 

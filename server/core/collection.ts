@@ -13,6 +13,8 @@ export type Match<T> = { [K in keyof (T & Stored)]?: Value | readonly Value[] }
 
 export interface Listing<T> {
   match?: Match<T>
+  /** An indexed field with the first and the last text that it may hold. */
+  between?: [field: keyof T & string, from: string, to: string]
   /** A text that must stand in one of the searched fields. */
   search?: string
   /** Newest first unless a field is named. */
@@ -62,15 +64,22 @@ function documents<T extends object>(scope: Scope, name: string, indexes: string
     return doc ? { ...JSON.parse(doc), id: String(id) } : undefined
   }
 
-  function where({ match = {}, search }: Pick<Listing<T>, 'match' | 'search'>): [string, string[]] {
+  function where({ match = {}, search, between }: Listing<T>): [string, string[]] {
     const values: string[] = []
-    const conditions = Object.entries(match as Record<string, Value | Value[]>).map(([field, wanted]) => {
-      if (field !== 'id' && !fields.has(field)) throw new Error(`${name} has no index of ${field}`)
-      const given = [wanted].flat().map((value) => String(value ?? ''))
-      values.push(given.length === 1 ? given[0] : JSON.stringify(given))
-      // However long a list is, the statement stays the same and is prepared once.
-      return `"${field}" ${given.length === 1 ? '= ?' : 'IN (SELECT value FROM json_each(?))'}`
-    })
+    const conditions = Object.entries(match as Record<string, Value | Value[]>)
+      .filter(([field]) => scope === 'shared' || field !== 'hmxAccountBookId')
+      .map(([field, wanted]) => {
+        if (field !== 'id' && !fields.has(field)) throw new Error(`${name} has no index of ${field}`)
+        const given = [wanted].flat().map((value) => String(value ?? ''))
+        values.push(given.length === 1 ? given[0] : JSON.stringify(given))
+        // However long a list is, the statement stays the same and is prepared once.
+        return `"${field}" ${given.length === 1 ? '= ?' : 'IN (SELECT value FROM json_each(?))'}`
+      })
+    if (between) {
+      const [field, from, to] = between
+      conditions.push(`"${field}" BETWEEN ? AND ?`)
+      values.push(from, to)
+    }
     if (search) {
       conditions.push(`instr("${searchColumn}", ?)`)
       values.push(search.toLowerCase())
@@ -79,11 +88,11 @@ function documents<T extends object>(scope: Scope, name: string, indexes: string
   }
 
   function select(
-    { match, search, pageNo = 1, pageSize = -1 }: Listing<T>,
+    { pageNo = 1, pageSize = -1, ...narrowed }: Listing<T>,
     sorting: string,
     from = table,
   ): (T & Stored)[] {
-    const [condition, values] = where({ match, search })
+    const [condition, values] = where(narrowed)
     const found = `SELECT id FROM ${from} ${condition} ORDER BY ${sorting} LIMIT ? OFFSET ?`
     return sql(`SELECT id, doc FROM "${name}" WHERE id IN (${found}) ORDER BY ${sorting}`)
       .all(...values, pageSize, (pageNo - 1) * Math.max(pageSize, 0))
@@ -115,6 +124,10 @@ function documents<T extends object>(scope: Scope, name: string, indexes: string
       const rows = sql(`SELECT id FROM ${listed} ${condition} ORDER BY id DESC`).all(...values) as { id: number }[]
       return rows.map(({ id }) => String(id))
     },
+
+    /** Each text that an indexed field holds in some record. */
+    valuesOf: (field: keyof T & string) =>
+      (sql(`SELECT DISTINCT "${field}" AS value FROM ${table}`).all() as { value: string }[]).map(({ value }) => value),
 
     add(doc: T): T & Stored {
       const { lastInsertRowid } = sql(`INSERT INTO "${name}" (doc) VALUES (?)`).run(

@@ -1,5 +1,6 @@
 import Database from 'libsql'
-import { existsSync, mkdirSync, rmSync } from 'node:fs'
+import { closeSync, existsSync, fsyncSync, mkdirSync, openSync, renameSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { Refusal } from './api'
 import { bringUpToDate, type Scope } from './versions'
@@ -23,8 +24,9 @@ const openBooks = new Map<string, Connection>()
 let folder: string | undefined
 let shared: Connection | undefined
 let entered: string | undefined
-/** The databases that the running transaction has touched. */
-let touched: Set<Connection> | undefined
+/** The databases that the running transaction has touched, each with the rows that had been written before. */
+let touched: Map<Connection, number> | undefined
+let followUps: (() => void)[] = []
 
 /** Lays out tables in every database of the scope, those that are open already among them. */
 export function layOutWith(scope: Scope, layout: Layout): void {
@@ -52,6 +54,10 @@ export function openDatabase(dataFolder?: string): void {
   shared = connect('shared', folder && join(folder, 'stockbook.db'))
 }
 
+/** Where the files of a server without a data folder go. */
+const scratchFolder = join(tmpdir(), 'stockbook')
+export const dataFolder = () => folder ?? scratchFolder
+
 const bookFolder = (id: string) => join(folder!, 'books', id)
 const bookFile = (id: string) => join(bookFolder(id), 'book.db')
 
@@ -62,8 +68,9 @@ export function removeBookData(id: string): void {
 }
 
 export function createBookData(id: string): void {
-  // A crash may have left the data of a book that never came to be.
-  removeBookData(id)
+  openBooks.get(id)?.database.close()
+  // What lies there is of a book that never came to be, or of one that the shared database has forgotten.
+  if (folder && existsSync(bookFolder(id))) renameSync(bookFolder(id), `${bookFolder(id)}-unknown-${Date.now()}`)
   if (folder) mkdirSync(bookFolder(id), { recursive: true })
   openBooks.set(id, connect('book', folder && bookFile(id)))
 }
@@ -98,11 +105,20 @@ export function withinBook<T>(id: string | undefined, work: () => T): T {
   }
 }
 
+const rowsWritten = (connection: Connection) =>
+  (prepared(connection, 'SELECT total_changes() AS count').get() as { count: number }).count
+
+/** Whether the running transaction has changed anything. */
+export const hasWritten = () => [...touched!].some(([connection, before]) => rowsWritten(connection) > before)
+
+/** For what cannot be taken back: it happens once the running transaction is kept. */
+export const afterCommit = (work: () => void) => void followUps.push(work)
+
 function prepared(connection: Connection, text: string): Database.Statement {
   const { database, statements } = connection
   if (touched && !touched.has(connection)) {
     database.exec('BEGIN')
-    touched.add(connection)
+    touched.set(connection, 0).set(connection, rowsWritten(connection))
   }
   if (!statements.has(text)) statements.set(text, database.prepare(text))
   return statements.get(text)!
@@ -118,14 +134,16 @@ export const sharedSql = (text: string) => prepared(shared!, text)
  */
 export function transaction<T>(work: () => T): T {
   if (touched) return work()
-  const connections = (touched = new Set<Connection>())
+  const connections = (touched = new Map<Connection, number>())
   try {
     const result = work()
-    if (connections.delete(shared!)) connections.add(shared!)
-    connections.forEach(({ database }) => database.exec('COMMIT'))
+    const books = [...connections.keys()].filter((connection) => connection !== shared)
+    for (const { database } of connections.has(shared!) ? [...books, shared!] : books) database.exec('COMMIT')
+    touched = undefined
+    followUps.forEach((followUp) => followUp())
     return result
   } catch (error) {
-    for (const { database, statements } of connections) {
+    for (const { database, statements } of connections.keys()) {
       if (database.inTransaction) database.exec('ROLLBACK')
       // A statement that has failed would fail again, whatever it is asked.
       if (!(error instanceof Refusal)) statements.clear()
@@ -133,5 +151,32 @@ export function transaction<T>(work: () => T): T {
     throw error
   } finally {
     touched = undefined
+    followUps = []
   }
+}
+
+/** Copies the current book, as it was last kept, into a file beside it, and answers the name of the file. */
+export function copyBook(purpose: string): string {
+  if (!folder) throw new Refusal('这台服务器的数据不在文件中，无法备份')
+  const [id, name] = [currentBookId(), `${purpose}-${Date.now()}.db`]
+  const copy = join(bookFolder(id), name)
+  const reader = new Database(bookFile(id))
+  reader.prepare('VACUUM INTO ?').run(copy)
+  reader.close()
+  const written = openSync(copy, 'r+')
+  fsyncSync(written)
+  closeSync(written)
+  return name
+}
+
+/** Lets statements over the current book read one of its copies, which is brought up to date first. */
+export function withCopy(name: string, work: (schema: string) => void): void {
+  const file = join(bookFolder(currentBookId()), name)
+  if (!existsSync(file)) throw new Refusal('备份文件已不存在')
+  connect('book', file).database.close()
+  const { database } = currentBook()
+  const schema = `copy${Date.now()}`
+  database.prepare(`ATTACH ? AS ${schema}`).run(file)
+  afterCommit(() => database.exec(`DETACH ${schema}`))
+  work(schema)
 }

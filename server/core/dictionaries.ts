@@ -1,4 +1,5 @@
 import { billKinds } from '@rules/bill/kinds'
+import { field } from './input'
 
 /** The lists of coded values that a phone takes along when its user signs in. */
 
@@ -11,6 +12,14 @@ export const dictionaries = {
   preset_discount: entries({ 100: '不打折', 95: '95折', 90: '9折', 85: '85折', 80: '8折' }),
   currency_type: entries({ 1: '人民币', 2: '美元', 3: '欧元', 4: '港币' }),
 }
+
+/** One of the values of a dictionary, or none. */
+export const dictionaryField = (label: string, code: keyof typeof dictionaries) =>
+  field.oneOf(
+    label,
+    dictionaries[code].map(({ value }) => value),
+    '',
+  )
 
 export const dictionaryText = (code: keyof typeof dictionaries) => (wanted: string) =>
   dictionaries[code].find(({ value }) => value === wanted)?.text

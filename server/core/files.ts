@@ -1,13 +1,13 @@
 import { randomBytes } from 'node:crypto'
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { Refusal } from './api'
-import { settings } from './settings'
+import { dataFolder } from './database'
 
-/** Uploaded pictures lie in the data folder under names of our own. */
+/** Uploaded pictures lie in the data folder under names of our own, apart for each account book. */
 
-export function filesFolder(): string {
-  const folder = join(settings.dataFolder, 'files')
+export function filesFolder(bookId = ''): string {
+  const folder = join(dataFolder(), 'files', bookId)
   mkdirSync(folder, { recursive: true })
   return folder
 }
@@ -20,11 +20,13 @@ const kinds: [extension: string, start: RegExp][] = [
 ]
 
 /** Answers the address of the kept picture. */
-export function keepPicture(content: Buffer | undefined): string {
+export function keepPicture(content: Buffer | undefined, bookId = ''): string {
   const start = content?.toString('latin1', 0, 12) ?? ''
   const kind = kinds.find(([, pattern]) => pattern.test(start))
   if (!content || !kind) throw new Refusal('请上传图片文件')
   const name = `${randomBytes(16).toString('hex')}.${kind[0]}`
-  writeFileSync(join(filesFolder(), name), content)
-  return `/api/files/${name}`
+  writeFileSync(join(filesFolder(bookId), name), content)
+  return ['/api/files', bookId, name].filter(Boolean).join('/')
 }
+
+export const removePictures = (bookId: string) => rmSync(filesFolder(bookId), { recursive: true })

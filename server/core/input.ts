@@ -94,6 +94,12 @@ const flag =
     return value === '1' || value === 'true'
   }
 
+/** A flag that is kept as 1 or 0. */
+const bit =
+  (label: string): Field<number> =>
+  (sent) =>
+    Number(flag(label)(sent))
+
 /** One of the codes, whether it comes as text or as a number. Without a usual one it must be sent. */
 const oneOf =
   <const Code extends string | number, const Usual extends string | number = never>(
@@ -163,6 +169,6 @@ const required =
   }
 
 export const field = {
-  ...{ text, figure, money, day, time, flag, oneOf },
+  ...{ text, figure, money, day, time, flag, bit, oneOf },
   ...{ id, found, list, record, changes, optional, required },
 }

@@ -1,5 +1,6 @@
 import { randomInt } from 'node:crypto'
 import { Refusal } from './api'
+import { allowance } from './limits'
 
 /** Codes that would go out by SMS are printed instead. Each proves one number, for one purpose, for a short while. */
 
@@ -13,10 +14,12 @@ const sent = new Map<string, SentCode>()
 const lifetime = 5 * 60_000
 const mostTries = 5
 const pause = 60_000
+const daily = allowance(10, 24 * 3600_000)
 
 export function sendCode(purpose: string, phone: string): void {
   const last = sent.get(`${purpose}:${phone}`)
   if (last && last.expires - lifetime + pause > Date.now()) throw new Refusal('请稍后再获取验证码')
+  if (!daily.take(phone)) throw new Refusal('今天获取验证码的次数已用完，请明天再试')
   const code = String(randomInt(1_000_000)).padStart(6, '0')
   sent.set(`${purpose}:${phone}`, { code, expires: Date.now() + lifetime, tries: 0 })
   console.log(`SMS code for ${phone}: ${code}`)

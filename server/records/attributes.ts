@@ -5,7 +5,7 @@ import { list } from '../core/api'
 
 /** Colours and sizes in their groups, and the words of the dictionaries that describe goods which have them. */
 
-export interface Attribute extends Master {
+export interface Attribute {
   /** 1 colour, 2 size. */
   attributeType: string
   /** Empty while the attribute lies in no group. */
@@ -13,25 +13,35 @@ export interface Attribute extends Master {
   attributeValue: string
   /** The place within the group. */
   sort: number
+  /** Deleted: old bills still name it, new ones are not offered it. */
+  hidden?: boolean
 }
 
-export interface AttributeGroup extends Master {
+export interface AttributeGroup {
   groupType: string
   groupName: string
 }
 
-export interface Word extends Master {
+export interface Word {
   /** The dictionary to which it belongs. */
   type: string
   attributeValue: string
 }
 
-export const attributes = collection<Attribute>('attribute', ['hmxAccountBookId,attributeType,attributeGroupId'])
-export const attributeGroups = collection<AttributeGroup>('attribute_group', ['hmxAccountBookId,groupType'])
-export const words = collection<Word>('goods_word', ['hmxAccountBookId,type'])
+export const attributes = collection<Attribute>('attribute', ['attributeType,attributeGroupId'])
+export const attributeGroups = collection<AttributeGroup>('attribute_group', ['groupType'])
+export const words = collection<Word>('goods_word', ['type'])
 
 /** The colours or sizes of a goods, which keeps their ids joined by commas. */
-export const attributesOf = (ids: unknown) => list(ids).flatMap((id) => attributes.get(id) ?? [])
+export const attributesOf = (ids: unknown) =>
+  list(ids)
+    .flatMap((id) => attributes.get(id) ?? [])
+    .filter(({ hidden }) => !hidden)
+
+const ids = (joined: unknown) =>
+  attributesOf(joined)
+    .map(({ id }) => id)
+    .join()
 
 const names = (ids: unknown) =>
   attributesOf(ids)
@@ -44,6 +54,8 @@ export function attributeTexts(goods: Master): Record<string, string> {
   if (!specialFunctionColorId && !specialFunctionSizeId) return {}
   const fields = Object.values(goodsDictionaries).map(({ name }) => `colorSize${name}`)
   return {
+    specialFunctionColorId: ids(specialFunctionColorId),
+    specialFunctionSizeId: ids(specialFunctionSizeId),
     specialFunctionColorStr: names(specialFunctionColorId),
     specialFunctionSizeStr: names(specialFunctionSizeId),
     ...Object.fromEntries(fields.map((field) => [`${field}_dictText`, words.get(goods[field])?.attributeValue ?? ''])),

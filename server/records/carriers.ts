@@ -1,24 +1,34 @@
-import { accAdd } from '@rules/exact'
 import { collection, type Stored } from '../core/collection'
+import { field } from '../core/input'
 import type { Entry, Ledger } from '../ledger/entries'
 import { toUnits } from '../ledger/figures'
-import type { Master } from './masters'
+import { textFields, type Described } from './masters'
 
 /** The companies that carry goods, and collect money for the business. */
 
-export const carriers = collection<Master>(
+export const carrierFields = {
+  ...textFields({ expressName: '公司名称', expressAbbreviation: '公司简称', pinyinCode: '拼音编码' }),
+  ...textFields({ expressAddress: '地址', userName: '联系人', expressLandline: '联系电话', expressPhone: '手机' }),
+  ...textFields({ bankName: '开户银行', bankNumber: '账号', remark: '备注' }),
+  startCollectPrice: field.money('期初应收款'),
+  startPayPrice: field.money('期初应付款'),
+}
+
+export type Carrier = Described<typeof carrierFields, 'expressName'>
+
+export const carriers = collection<Carrier>(
   'carrier',
-  ['hmxAccountBookId,expressStatus', 'hmxAccountBookId,expressName'],
+  ['expressStatus', 'expressName'],
   ['expressName', 'expressAbbreviation', 'pinyinCode', 'expressAddress', 'userName'],
 )
 
 export const carrierLedgers: Ledger[] = ['carrierReceivable', 'carrierPayable']
 
 /** What a carrier owed and was owed before the first bill. */
-export const carrierOpenings = ({ id, startCollectPrice, startPayPrice }: Master & Stored): Entry[] =>
+export const carrierOpenings = ({ id, startCollectPrice = 0, startPayPrice = 0 }: Carrier & Stored): Entry[] =>
   [startCollectPrice, startPayPrice].map((amount, index) => ({
     ledger: carrierLedgers[index],
     subject: id,
     reason: 'bill',
-    amount: toUnits(accAdd(amount, 0)),
+    amount: toUnits(amount),
   }))

@@ -1,116 +1,104 @@
-import { list, needs, paging, Refusal, Said, text, type Call, type Routes } from '../core/api'
-import {
-  addGoods,
-  basePrices,
-  changeGoods,
-  goods,
-  goodsCategories,
-  isUsed,
-  shownGoods,
-  units,
-  withBarCode,
-  type KeptGoods,
-} from './goods'
-import { categoryRoutes, inBook, moveRoute, revised, withBelow } from './masters'
+import { noteOperation } from '../access/operations'
+import { anyMember, needs, paging, Refusal, Said, text, type Call, type Routes } from '../core/api'
+import { field, type Field } from '../core/input'
+import { categoryRoutes, inCategory, type CategoryKind } from './categories'
+import { goods, goodsCategories, isUsed, shownGoods, units, withBarCode, type KeptGoods } from './goods'
+import { goodsExtensions, priceFields } from './goodsInput'
+import { addGoods, changeGoods } from './goodsSaving'
+import { alsoAs, chosen, moveRoute, revised, stateRoute, textFields } from './masters'
 
 /** Goods, their units and their categories. */
 
 const menu = '商品信息'
 const path = '/hmxGoods/hmxGoods'
 
-const one = (call: Call, id: unknown) => inBook(goods, call, id) as KeptGoods
-
-function match({ data, book }: Call) {
-  const category = text(data.hmxGoodsTypeId)
-  return {
-    hmxAccountBookId: book.id,
-    ...(text(data.status) === '2' ? {} : { disabledStatus: '1' }),
-    ...(category && category !== '0' ? { hmxGoodsTypeId: withBelow(goodsCategories, 'pid', category) } : {}),
-    ...(data.goodsNatureId ? { goodsNatureId: text(data.goodsNatureId) } : {}),
-    ...(text(data.onlySerialNumbers) === '1' ? { specialFunctionType: '2' } : {}),
-    ...(text(data.specialFunctionType) === '1' ? { specialFunctionType: '1' } : {}),
-  }
+const kind = {
+  title: '商品',
+  menu,
+  records: goods,
+  name: 'goodsName',
+  category: { field: 'hmxGoodsTypeId', records: goodsCategories },
+  state: { field: 'disabledStatus', on: '1', off: '2' },
 }
 
-/** The records of a batch, each with the fields that it changes. */
-const entries = (value: unknown) => (Array.isArray(value) ? value : []) as Record<string, unknown>[]
+const one = field.found('商品', goods) as Field<KeptGoods>
 
-function changePrices(call: Call) {
-  for (const entry of entries(call.data.goodsManyNorms)) {
-    const record = one(call, entry.goodsId)
-    const prices = Object.fromEntries(
-      basePrices.filter((price) => price in entry).map((price) => [price, entry[price]]),
-    )
-    if (!Object.values(prices).every((price) => Number(price) >= 0)) throw new Refusal('价格和折扣不能小于0')
+const match = (data: Call['data']) => ({
+  ...(text(data.status) === '2' ? {} : { disabledStatus: '1' }),
+  ...inCategory(kind.category, data.hmxGoodsTypeId),
+  ...(data.goodsNatureId ? { goodsNatureId: text(data.goodsNatureId) } : {}),
+  ...(text(data.onlySerialNumbers) === '1' ? { specialFunctionType: '2' } : {}),
+  ...(text(data.specialFunctionType) === '1' ? { specialFunctionType: '1' } : {}),
+})
+
+function listed({ data, member }: Call) {
+  const page = goods.page({ match: match(data), search: text(data.queryParam).trim(), ...paging(data) })
+  const storehouse = text(data.storehouseId)
+  return { ...page, records: page.records.map((record) => shownGoods(record as KeptGoods, member, storehouse)) }
+}
+
+function saved(call: Call, { id, goodsName }: KeptGoods) {
+  noteOperation(call, { subject: goodsName })
+  return new Said('保存成功', id)
+}
+
+const newPrices = field.list('价格', field.changes('价格', { goodsId: field.text('商品'), ...priceFields }))
+
+function changePrices({ data }: Call) {
+  for (const { goodsId, ...prices } of newPrices(data.goodsManyNorms)) {
+    const record = one(goodsId)
     const [base, ...others] = record.goodsManyNorms
     goods.change(record.id, revised(record, { goodsManyNorms: [{ ...base, ...prices }, ...others] }))
   }
   return new Said('修改成功')
 }
 
-function changeExtensions(call: Call) {
-  for (const { id, ...fields } of entries(call.data.extendFields)) {
-    const extensions = Object.entries(fields).filter(([field]) => /^extendField[1-5]$/.test(field))
-    const record = one(call, id)
-    goods.change(record.id, revised(record, Object.fromEntries(extensions)))
+const newExtensions = field.list('扩展属性', field.changes('扩展属性', { id: field.text('商品'), ...goodsExtensions }))
+
+function changeExtensions({ data }: Call) {
+  for (const { id, ...extensions } of newExtensions(data.extendFields)) {
+    const record = one(id)
+    goods.change(record.id, revised(record, extensions))
   }
   return new Said('修改成功')
 }
 
 function remove(call: Call) {
-  for (const id of list(call.data.id)) {
-    const record = one(call, id)
+  for (const record of chosen(call, kind, call.data.id) as KeptGoods[]) {
     if (isUsed(record)) throw new Refusal(`“${record.goodsName}”已在单据中使用，不能删除`)
-    goods.remove({ id })
+    goods.remove({ id: record.id })
   }
   return new Said('删除成功')
 }
 
-const category = { field: 'hmxGoodsTypeId', records: goodsCategories, parent: 'pid' }
-const categories = {
+const categories: CategoryKind = {
   menu,
   path: '/hmxGoodsType/hmxGoodsType',
   records: goodsCategories,
   parent: 'pid',
   name: 'goodsTypeName',
-  holds: { records: goods, field: 'hmxGoodsTypeId' },
+  fields: textFields({ typeCode: '类别编码', pinYinCode: '拼音码', indexCode: '排序码' }),
+  holds: (hmxGoodsTypeId) => goods.first({ hmxGoodsTypeId }),
 }
 
 export default {
-  [`GET ${path}/listYouHua`]: (call) => {
-    const { data, member } = call
-    const page = goods.page({ match: match(call), search: text(data.queryParam).trim(), ...paging(data) })
-    const storehouse = text(data.storehouseId)
-    return { ...page, records: page.records.map((record) => shownGoods(record as KeptGoods, member, storehouse)) }
-  },
-  [`GET ${path}/queryById`]: (call) => shownGoods(one(call, call.data.id), call.member),
-  [`GET ${path}/queryByBarCode`]: ({ data, book, member }) => {
-    const [found] = withBarCode(book.id, text(data.barCode))
+  [`GET ${path}/listYouHua`]: anyMember(listed),
+  [`GET ${path}/queryById`]: anyMember(({ data, member }) => shownGoods(one(data.id), member)),
+  [`GET ${path}/queryByBarCode`]: anyMember(({ data, member }) => {
+    const [found] = withBarCode(text(data.barCode))
     return found ? shownGoods(found, member, text(data.storehouseId)) : '没有找到该条形码的商品'
-  },
-  [`GET ${path}/getManyNormsById`]: (call) => one(call, call.data.goodsId).goodsManyNorms,
+  }),
+  [`GET ${path}/getManyNormsById`]: anyMember(({ data }) => one(data.goodsId).goodsManyNorms),
 
-  [`POST ${path}/appAdd`]: needs(menu, 'enter', ({ data, book, user }) => {
-    return new Said('保存成功', addGoods(data, book.id, user.phone))
-  }),
-  [`PUT ${path}/appEdit`]: needs(menu, 'edit', (call) => {
-    const stored = one(call, call.data.id)
-    changeGoods(stored, call.data)
-    return new Said('保存成功', stored.id)
-  }),
+  [`POST ${path}/appAdd`]: needs(menu, 'enter', (call) => saved(call, addGoods(call))),
+  [`PUT ${path}/appEdit`]: needs(menu, 'edit', (call) => saved(call, changeGoods(one(call.data.id), call))),
   [`ANY ${path}/delete`]: needs(menu, 'delete', remove),
-  [`POST ${path}/updateGoodsStatus`]: needs(menu, 'edit', (call) => {
-    const disabledStatus = text(call.data.disabledStatus) === '1' ? '1' : '2'
-    list(call.data.id).forEach((id) => goods.change(one(call, id).id, { disabledStatus }))
-    const message = disabledStatus === '1' ? '启用成功' : '停用成功'
-    return new Said(message, message)
-  }),
-  [`POST ${path}/batchEditGoodsType`]: moveRoute({ menu, records: goods, category }, 'goodsIds', 'goodsTypeId'),
+  [`POST ${path}/updateGoodsStatus`]: stateRoute(kind),
+  [`POST ${path}/batchEditGoodsType`]: moveRoute(kind, 'goodsIds', 'goodsTypeId'),
   [`POST ${path}/updatePriceInfoById`]: needs(menu, 'edit', changePrices),
   [`POST ${path}/batchUpdateExtendField`]: needs(menu, 'edit', changeExtensions),
 
-  'GET /hmxUnit/hmxUnit/list': ({ book }) => units.find({ hmxAccountBookId: book.id }),
+  'GET /hmxUnit/hmxUnit/list': anyMember(() => units.find()),
 
-  ...categoryRoutes(categories),
-  [`GET ${categories.path}/typeList`]: ({ book }) => goodsCategories.find({ hmxAccountBookId: book.id }),
+  ...alsoAs(categoryRoutes(categories), { [`GET ${categories.path}/typeList`]: `GET ${categories.path}/list` }),
 } satisfies Routes

@@ -1,44 +1,32 @@
 import { beforeEach, expect, test } from 'vitest'
 import { copyGoods, readGoods } from '@rules/goods/record'
-import type { Goods } from '@rules/goods/types'
-import type { Call, Route } from '../core/api'
 import { changeBookState } from '../access/books'
-import { changeGoods, goods, markUsed, units, type KeptGoods } from './goods'
-import routes from './goods.routes'
-import { warehouses } from './warehouses'
 import { createBusiness } from '../testing'
+import { markUsed, units } from './goods'
 
-let call: Call
-let book: string
-beforeEach(() => {
-  const business = createBusiness({ places: [] })
-  ;({ call, id: book } = business)
-})
+let ask: ReturnType<typeof createBusiness>['ask']
+beforeEach(() => void ({ ask } = createBusiness({ places: ['主仓', '门店'] })))
 
-const answer = (name: keyof typeof routes, data: object) => {
-  const route = routes[name] as Route | Route['answer']
-  return (typeof route === 'function' ? route : route.answer)({ ...call, data: data as Call['data'] })
-}
-const add = (given: object) => (answer('POST /hmxGoods/hmxGoods/appAdd', given) as { result: string }).result
-const read = (id: string) => readGoods(answer('GET /hmxGoods/hmxGoods/queryById', { id }) as Goods)
+const path = '/hmxGoods/hmxGoods'
+const add = (given: object): Promise<string> => ask(`POST ${path}/appAdd`, given)
+const save = (given: object) => ask(`PUT ${path}/appEdit`, given)
+const read = async (id: string) => readGoods(await ask(`GET ${path}/queryById`, { id }))
 
 const unit = (name: string, scale: number, more = {}) => ({ unit: name, scale, ...more })
 const gloves = () => {
-  const [main, shop] = ['主仓', '门店'].map(
-    (storehouseName) => warehouses.add({ hmxAccountBookId: book, storehouseName, disableStatus: '1' }).id,
-  )
+  const [main, shop] = ['1', '2']
   return {
     goodsName: '劳保手套',
     defaultUnit: '包',
     multiPriceStatus: true,
     extendField2: '加厚',
     goodsManyNorms: [
-      unit('双', 1, { unitType: '基本单位', barCode: '2000000000015', specs: '均码', retailPrice: '2.35' }),
-      unit('包', 12, { unitType: '辅助单位', barCode: '2000000000022', retailPrice: 28.2, discountRatioOne: '95' }),
+      unit('双', 1, { unitType: '基本单位', barCode: '2000000000015', specs: '均码', retailPrice: 2.35 }),
+      unit('包', 12, { unitType: '辅助单位', barCode: '2000000000022', retailPrice: 28.2, discountRatioOne: 95 }),
     ],
     goodsWarnings: [
       { hmxStorehouseId: '', hmxStorehouseName: '总仓库预警', miniStock: 60, highStock: 600 },
-      { hmxStorehouseId: main, hmxStorehouseName: '主仓', miniStock: '60', highStock: '600' },
+      { hmxStorehouseId: main, hmxStorehouseName: '主仓', miniStock: 60, highStock: 600 },
     ],
     initialInventoryInfos: [
       { storehouseId: main, number: '' },
@@ -47,69 +35,78 @@ const gloves = () => {
   }
 }
 
-test('a goods comes back as it was written, is changed, and copied as a new one', () => {
+test('a goods comes back as it was written, is changed, and copied as a new one', async () => {
   changeBookState({ opened: false })
   const given = gloves()
-  const stored = read(add(given))
+  const stored = await read(await add(given))
   expect(stored).toMatchObject({
     ...given,
     baseUnit_dictText: '双',
     barCode: '2000000000015',
     specs: '均码',
-    retailPrice: '2.35',
+    retailPrice: 2.35,
     initialInventoryInfos: [{ storehouseId_dictText: '主仓' }, { storehouseId_dictText: '门店', zsNumber: 36 }],
   })
 
   const [pair, pack] = stored.goodsManyNorms
   const dearer = { ...stored, goodsManyNorms: [pair, { ...pack, retailPrice: 27 }] }
-  const save = (given: object) => changeGoods(goods.get(stored.id) as KeptGoods, { ...given })
-  save({ ...dearer, draft: 'a' })
-  expect(read(stored.id)).toEqual({ ...dearer, revision: 1 })
-  expect(() => save(stored)).toThrow('已被他人修改')
+  await save({ ...dearer, draft: 'a' })
+  expect(await read(stored.id)).toEqual({ ...dearer, revision: 1 })
+  await expect(save(stored)).rejects.toThrow('已被他人修改')
   // The page that has missed the answer to its own change may send it again.
-  expect(() => save({ ...dearer, draft: 'a' })).not.toThrow()
+  await save({ ...dearer, draft: 'a' })
 
   const copy = copyGoods(stored)
-  expect(() => add(copy)).toThrow('商品名称“劳保手套”已存在')
+  await expect(add(copy)).rejects.toThrow('商品名称“劳保手套”已存在')
   const codes = copy.goodsManyNorms.map((row) => ({ ...row, barCode: '' }))
-  const copied = read(add({ ...copy, goodsName: '劳保手套（厚）', goodsManyNorms: codes }))
+  const copied = await read(await add({ ...copy, goodsName: '劳保手套（厚）', goodsManyNorms: codes }))
   expect(copied.goodsManyNorms[0].id).not.toBe(pair.id)
   expect(copied.baseUnit).toBe(stored.baseUnit)
-  expect(units.find({ hmxAccountBookId: book }).map(({ unitName }) => unitName)).toEqual(['双', '包'])
+  expect(units.find().map(({ unitName }) => unitName)).toEqual(['双', '包'])
 })
 
-test('a barcode belongs to one goods, whichever of its units bears it', () => {
-  const id = add(gloves())
-  const found = (barCode: string) => answer('GET /hmxGoods/hmxGoods/queryByBarCode', { barCode })
-  expect(found('2000000000022')).toMatchObject({ id })
-  expect(found('200000000002')).toBeTypeOf('string')
+test('a barcode belongs to one goods, whichever of its units bears it', async () => {
+  const id = await add(gloves())
+  const found = (barCode: string) => ask(`GET ${path}/queryByBarCode`, { barCode })
+  expect(await found('2000000000022')).toMatchObject({ id })
+  expect(await found('200000000002')).toBeTypeOf('string')
   const other = { goodsName: '电笔', goodsManyNorms: [unit('支', 1, { barCode: '2000000000022' })] }
-  expect(() => add(other)).toThrow('条形码“2000000000022”已存在')
+  await expect(add(other)).rejects.toThrow('条形码“2000000000022”已存在')
 })
 
-test('a goods that a bill has used stays as it is counted', () => {
-  const id = add({ goodsName: '电钻', specialFunctionType: '2', goodsManyNorms: [unit('台', 1)] })
+test('a goods that a bill has used stays as it is counted', async () => {
+  const id = await add({ goodsName: '电钻', specialFunctionType: '2', goodsManyNorms: [unit('台', 1)] })
   markUsed([id])
-  const stored = goods.get(id) as KeptGoods
-  expect(() => answer('ANY /hmxGoods/hmxGoods/delete', { id })).toThrow('“电钻”已在单据中使用，不能删除')
-  expect(() => changeGoods(stored, { specialFunctionType: '' })).toThrow('不能更改序列号')
-  changeGoods(stored, { goodsRemark: '保修一年', doOrder: '0' })
-  expect(read(id)).toMatchObject({ goodsRemark: '保修一年', doOrder: '1' })
-  expect(read(add({ ...copyGoods(read(id)), goodsName: '电钻二代' })).doOrder).toBeUndefined()
+  const [basic] = (await read(id)).goodsManyNorms
+  await expect(ask(`DELETE ${path}/delete`, { id })).rejects.toThrow('“电钻”已在单据中使用，不能删除')
+  await expect(save({ id, specialFunctionType: '' })).rejects.toThrow('不能更改序列号')
+  await expect(save({ id, goodsManyNorms: [{ ...basic, unit: '吨' }] })).rejects.toThrow('基本单位')
+  await save({ id, goodsRemark: '保修一年', doOrder: '0' })
+  expect(await read(id)).toMatchObject({ goodsRemark: '保修一年', doOrder: '1' })
+  expect((await read(await add({ ...copyGoods(await read(id)), goodsName: '电钻二代' }))).doOrder).toBeUndefined()
 })
 
-test('prices of several goods change in one step, or of none', () => {
-  const ids = ['锤子', '扳手'].map((goodsName) =>
-    add({ goodsName, goodsManyNorms: [unit('把', 1, { retailPrice: 30, presetBidPrice: 18 })] }),
-  )
+test('prices of several goods change in one step, or of none', async () => {
+  const goodsManyNorms = [unit('把', 1, { retailPrice: 30, presetBidPrice: 18 })]
+  const ids = [await add({ goodsName: '锤子', goodsManyNorms }), await add({ goodsName: '扳手', goodsManyNorms })]
   const change = (prices: number[]) =>
-    answer('POST /hmxGoods/hmxGoods/updatePriceInfoById', {
+    ask(`POST ${path}/updatePriceInfoById`, {
       goodsManyNorms: prices.map((retailPrice, index) => ({ goodsId: ids[index], retailPrice })),
     })
-  change([32, 33])
-  expect(ids.map((id) => read(id).goodsManyNorms[0])).toMatchObject([
-    { retailPrice: 32, presetBidPrice: 18 },
-    { retailPrice: 33 },
-  ])
-  expect(() => change([-1, 30])).toThrow('不能小于0')
+  await change([32, 33])
+  await expect(change([30, -1])).rejects.toThrow('不能小于0')
+  expect(await Promise.all(ids.map(read))).toMatchObject([{ retailPrice: 32, presetBidPrice: 18 }, { retailPrice: 33 }])
+})
+
+test.each<[object, string]>([
+  [{ initialInventoryInfos: [{ storehouseId: '9', number: '1,000' }] }, '期初仓库不存在或已删除'],
+  [{ initialInventoryInfos: [{ number: 9e12 }] }, '期初数量不能大于'],
+  [{ initialInventoryInfos: [{ number: 9e8, unit: '包' }] }, '期初数量或金额过大'],
+  [{ hmxGoodsTypeId: '9' }, '商品类别不存在或已删除'],
+  [{ goodsNumber: { a: 1 } }, '商品编码不正确'],
+  [{ goodsManyNorms: [unit('个', 1, { retailPrice: '很贵' })] }, '零售价不是数字'],
+])('a goods with %j is refused', async (fields, refusal) => {
+  changeBookState({ opened: false })
+  await expect(add({ ...gloves(), ...fields })).rejects.toThrow(refusal)
+  expect(await ask(`GET ${path}/listYouHua`)).toMatchObject({ total: 0 })
 })

@@ -1,35 +1,27 @@
-import { randomUUID } from 'node:crypto'
 import { accMul, hiddenFigure } from '@rules/exact'
 import { costMethod, natures, seasons, styles } from '@rules/goods/choices'
-import { faultOf, readGoods, switches, writtenGoods } from '@rules/goods/record'
-import { openingStock } from '@rules/goods/stock'
-import { unitPrices, type Goods, type GoodsUnit, type OpeningStock } from '@rules/goods/types'
-import { Refusal, text } from '../core/api'
-import { attributeTexts } from './attributes'
-import { currentBook, isOn, seesCosts, type Member } from '../access/books'
+import { switches } from '@rules/goods/record'
+import { openingStock, totalWarning } from '@rules/goods/stock'
+import { unitPrices, type Goods, type OpeningStock } from '@rules/goods/types'
+import { currentBook, seesCosts, type Member } from '../access/books'
+import { text } from '../core/api'
 import { collection } from '../core/collection'
 import { stockOf } from '../ledger/stock'
-import { refuseOutdated, refuseTwins, revised, withTexts, written, type Master } from './masters'
-import { now } from '../core/time'
-import { hasOpeningStock, openingLines, saveOpeningOfGoods } from './openingStock'
+import { attributeTexts } from './attributes'
+import { withTexts, type Master } from './masters'
+import { hasOpeningStock, openingLines } from './openingStock'
+import { isInUse } from './uses'
 import { defaultWarehouse, warehouses } from './warehouses'
 
 /** Goods with their units and prices, stock limits and opening stock. */
 
-export const goodsCategories = collection<Master>('goods_category', ['hmxAccountBookId'])
+export const goodsCategories = collection<Master>('goods_category')
 export const categoryName = (id: string) => text(goodsCategories.get(id)?.goodsTypeName) || '未分类'
-export const units = collection<Master>('unit', ['hmxAccountBookId,unitName'])
+export const units = collection<Master>('unit', ['unitName'])
 
 export const goods = collection<Master>(
   'goods',
-  [
-    'hmxAccountBookId,disabledStatus',
-    'hmxAccountBookId,goodsName',
-    'hmxAccountBookId,goodsNumber',
-    'hmxGoodsTypeId',
-    'goodsNatureId',
-    'specialFunctionType',
-  ],
+  ['disabledStatus', 'goodsName', 'goodsNumber', 'hmxGoodsTypeId', 'goodsNatureId', 'specialFunctionType'],
   ['goodsName', 'goodsNumber', 'pinyinCode', 'specs', 'barCodes'],
 )
 
@@ -51,13 +43,11 @@ const texts = {
 
 const warehouseName = (id: string) => text(warehouses.get(id)?.storehouseName)
 
-const isOpened = () => Boolean(currentBook().opened)
-
 /** A goods that bills or the opening stock have used stays, and is counted as it was. */
-export const isUsed = ({ id, doOrder }: KeptGoods) => doOrder === '1' || hasOpeningStock(id)
+export const isUsed = ({ id, doOrder }: KeptGoods) => doOrder === '1' || hasOpeningStock(id) || isInUse('goods', id)
 
 /** The opening stock of the goods, that of the default warehouse first. */
-function openingRows({ id: goodsId }: KeptGoods): OpeningStock[] {
+export function openingRows({ id: goodsId }: KeptGoods): OpeningStock[] {
   const usual = defaultWarehouse()?.id ?? ''
   const rows = openingLines
     .find({ goodsId })
@@ -91,105 +81,21 @@ export function shownGoods(record: KeptGoods, member: Member, storehouse = '') {
     ...Object.fromEntries(basePrices.map((price) => [price, base[price]])),
     ...figures,
     goodsInventoryVos: [figures],
-    goodsWarnings: record.goodsWarnings.map((row) =>
-      row.hmxStorehouseId ? { ...row, hmxStorehouseName: warehouseName(row.hmxStorehouseId) } : row,
-    ),
+    goodsWarnings: record.goodsWarnings.map((row) => ({
+      ...row,
+      hmxStorehouseName: warehouseName(row.hmxStorehouseId) || totalWarning().hmxStorehouseName,
+    })),
     initialInventoryInfos: openings,
-    stockStatus: String(!isOpened()),
+    stockStatus: String(!currentBook().opened),
     multiStockStatus: String(openings.length > 1),
     ...(isUsed(record) && { doOrder: '1' }),
   }
 }
 
-/** What only the server writes, or a page only shows. */
-const notKept: string[] = ['doOrder', 'number', 'useNumber', 'costPrice', 'goodsInventoryVos', ...basePrices]
-
-function unitId(hmxAccountBookId: string, unitName: string): string {
-  const known = units.first({ hmxAccountBookId, unitName })
-  return (known ?? units.add({ hmxAccountBookId, unitName })).id
-}
-
-/** Bills name rows by their ids, which are therefore never given twice. */
-const withIds = <T extends { id?: string }>(rows: T[]) => rows.map((row) => ({ ...row, id: row.id || randomUUID() }))
-
-/** Checks the goods and puts it into the form in which it is kept and found. */
-function arrange(given: Record<string, unknown>, hmxAccountBookId: string): Master {
-  const read = readGoods(given as unknown as Goods)
-  const fault = faultOf(read)
-  if (fault) throw new Refusal(fault)
-  const record = writtenGoods(read, [])
-  const rows = record.goodsManyNorms
-  const ids = rows.map(({ unit }) => unitId(hmxAccountBookId, unit))
-  return {
-    ...record,
-    hmxAccountBookId,
-    goodsManyNorms: withIds(rows),
-    goodsWarnings: withIds(read.goodsWarnings),
-    initialInventoryInfos: undefined,
-    baseUnit: ids[0],
-    barCodes: rows.map(({ barCode }) => ` ${barCode ?? ''} `).join(''),
-  }
-}
-
-const unique = [
-  { field: 'goodsName', label: '商品名称', unless: 'allow_goods_name_repeat' },
-  { field: 'goodsNumber', label: '商品编码', unless: 'allow_goods_number_repeat' },
-]
-
 /** The goods of which a unit bears exactly this barcode. */
-export function withBarCode(hmxAccountBookId: string, barCode: string): KeptGoods[] {
-  const { records } = goods.page({ match: { hmxAccountBookId }, search: ` ${barCode} `, pageSize: 100 })
+export function withBarCode(barCode: string): KeptGoods[] {
+  const { records } = goods.page({ search: ` ${barCode} `, pageSize: 100 })
   return (records as KeptGoods[]).filter((record) => record.goodsManyNorms.some((row) => row.barCode === barCode))
-}
-
-function checkUnique(record: Master, id?: string): void {
-  const book = record.hmxAccountBookId
-  refuseTwins(goods, unique, record, id)
-  if (isOn('allow_goods_bar_code_repeat')) return
-  const barCodes = (record.goodsManyNorms as GoodsUnit[]).flatMap((row) => row.barCode || [])
-  const double = barCodes.find((code, index) => barCodes.indexOf(code) !== index)
-  const taken = double ?? barCodes.find((code) => withBarCode(book, code).some((other) => other.id !== id))
-  if (taken) throw new Refusal(`条形码“${taken}”已存在`)
-}
-
-const kept = (given: Record<string, unknown>) =>
-  Object.fromEntries(Object.entries(written(given)).filter(([field]) => !notKept.includes(field)))
-
-/** Whoever opens the account book fixes its opening stock: from then on the pages only show it. */
-function keepOpenings(record: KeptGoods, sent: unknown): void {
-  if (isOpened()) return
-  const { hmxAccountBookId } = record
-  const rows = (Array.isArray(sent) ? (sent as OpeningStock[]) : openingRows(record)).map((row) => {
-    const storehouse = row.storehouseId ? warehouses.get(row.storehouseId) : defaultWarehouse()
-    if (Number(row.number) && storehouse?.hmxAccountBookId !== hmxAccountBookId)
-      throw new Refusal('分仓库期初的仓库名称不能为空！')
-    // What was hidden from the user stays as it is.
-    const told = Object.entries(row).filter(([, value]) => value !== hiddenFigure)
-    return { ...Object.fromEntries(told), storehouseId: storehouse?.id ?? '' }
-  })
-  saveOpeningOfGoods(record, rows)
-}
-
-export function addGoods(given: Record<string, unknown>, book: string, createBy: string): string {
-  const record = { ...arrange(kept(given), book), createBy, createTime: now() }
-  checkUnique(record)
-  const added = goods.add(record)
-  keepOpenings(added as KeptGoods, given.initialInventoryInfos)
-  return added.id
-}
-
-export function changeGoods(stored: KeptGoods, given: Record<string, unknown>): void {
-  refuseOutdated(stored, given)
-  const record = arrange({ ...stored, ...kept(given) }, stored.hmxAccountBookId)
-  if (isUsed(stored)) {
-    if (record.specialFunctionType !== stored.specialFunctionType)
-      throw new Refusal('商品已在单据中使用，不能更改序列号和颜色尺码')
-    const [basicUnit] = record.goodsManyNorms as GoodsUnit[]
-    if (record.goodsNatureId !== stored.goodsNatureId || basicUnit.id !== stored.goodsManyNorms[0].id)
-      throw new Refusal('商品已在单据中使用，不能更改商品性质和基本单位')
-  }
-  checkUnique(record, stored.id)
-  keepOpenings(goods.change(stored.id, revised(stored, record, given)) as KeptGoods, given.initialInventoryInfos)
 }
 
 /** From its first bill on, a goods stays, and is counted as it was. */

@@ -1,9 +1,9 @@
 import { goodsDictionaries } from '@rules/goods/dictionaries'
-import { list, needs, Refusal, Said, text, type Call, type Routes } from '../core/api'
-import { attributeGroups, attributes, words, type Attribute } from './attributes'
+import { anyMember, list, needs, Refusal, Said, text, type Call, type Routes } from '../core/api'
 import type { Stored } from '../core/collection'
+import { field } from '../core/input'
+import { attributeGroups, attributes, words, type Attribute } from './attributes'
 import { goods } from './goods'
-import { inBook } from './masters'
 
 /** Colours and sizes with their groups, and the dictionaries of the goods that have them. */
 
@@ -12,155 +12,130 @@ const path = '/hmxGoods/attribute'
 const groupPath = '/hmxGoods/attributeGroup'
 const dictionaryPath = '/hmxGoods/colorSize'
 
+const typeOf = field.oneOf('属性类型', ['1', '2'])
+const attribute = field.found('属性', attributes)
+const several = field.list('属性', attribute)
+const group = field.found('分组', attributeGroups)
+
 /** The name of a new or changed record, which none of its neighbours may bear. */
-function freeName<K extends string>(
-  record: Record<string, unknown>,
-  field: K,
-  neighbours: (Stored & Record<K, string>)[],
-): string {
-  const name = text(record[field]).trim()
-  if (!name) throw new Refusal('名称不能为空')
-  if (neighbours.some((other) => other.id !== text(record.id) && other[field] === name))
-    throw new Refusal(`“${name}”已存在`)
+function freeName<K extends string>(sent: unknown, key: K, neighbours: (Stored & Record<K, string>)[], own?: string) {
+  const name = field.required(field.text('名称'), '名称不能为空')(sent)
+  if (neighbours.some((other) => other.id !== own && other[key] === name)) throw new Refusal(`“${name}”已存在`)
   return name
 }
 
-const withColorSize = ({ book }: Call) => goods.find({ hmxAccountBookId: book.id, specialFunctionType: ['1', '1,2'] })
+const withColorSize = () => goods.find({ specialFunctionType: ['1', '1,2'] })
 
-/** Refuses to give up what one of the goods is described with. */
-function refuseUsed(
-  described: ReturnType<typeof withColorSize>,
-  field: string,
-  { id, attributeValue }: Stored & { attributeValue: string },
-): void {
-  const user = described.find((record) => list(record[field]).includes(id))
-  if (user) throw new Refusal(`“${attributeValue}”已被商品“${user.goodsName}”使用，不能删除`)
-}
+type Group = Pick<Attribute, 'attributeType' | 'attributeGroupId'>
 
-type Group = Pick<Attribute, 'hmxAccountBookId' | 'attributeType' | 'attributeGroupId'>
-
-const membersOf = ({ hmxAccountBookId, attributeType, attributeGroupId }: Group) =>
-  attributes.find({ hmxAccountBookId, attributeType, attributeGroupId }).sort((one, other) => one.sort - other.sort)
+const membersOf = ({ attributeType, attributeGroupId }: Group) =>
+  attributes
+    .find({ attributeType, attributeGroupId })
+    .filter(({ hidden }) => !hidden)
+    .sort((one, other) => one.sort - other.sort)
 
 /** A place in the group, behind its other members. */
 const placeIn = (group: Group) => ({ ...group, sort: (membersOf(group).at(-1)?.sort ?? -1) + 1 })
 
 /** The group that a request names; both "-1" and nothing stand for what lies in none. */
-function wantedGroup(call: Call, attributeType: string): Group {
-  const wanted = text(call.data.attributeGroupId)
-  const attributeGroupId = wanted === '-1' ? '' : wanted
-  if (attributeGroupId && inBook(attributeGroups, call, attributeGroupId).groupType !== attributeType)
-    throw new Refusal('分组与属性的类型不一致')
-  return { hmxAccountBookId: call.book.id, attributeType, attributeGroupId }
+function wantedGroup({ attributeGroupId: sent }: Call['data'], attributeType: string): Group {
+  const found = text(sent) === '-1' ? undefined : field.optional(group)(sent)
+  if (found && found.groupType !== attributeType) throw new Refusal('分组与属性的类型不一致')
+  return { attributeType, attributeGroupId: found?.id ?? '' }
 }
 
-function listByGroup({ data, book }: Call) {
-  const [hmxAccountBookId, attributeType] = [book.id, text(data.attributeType)]
-  const groups = attributeGroups.find({ hmxAccountBookId, groupType: attributeType })
+function listByGroup({ data }: Call) {
+  const attributeType = text(data.attributeType)
+  const groups = attributeGroups.find({ groupType: attributeType })
   return [...groups, { id: undefined, groupName: '未分组' }].map(({ id, groupName }) => ({
     groupId: id,
     groupName,
-    children: membersOf({ hmxAccountBookId, attributeType, attributeGroupId: id ?? '' }).map((member) => ({
+    children: membersOf({ attributeType, attributeGroupId: id ?? '' }).map((member) => ({
       id: member.id,
       text: member.attributeValue,
     })),
   }))
 }
 
-function add(call: Call) {
-  const attributeType = text(call.data.attributeType)
-  if (!['1', '2'].includes(attributeType)) throw new Refusal('属性类型不正确')
-  const group = wantedGroup(call, attributeType)
-  const attributeValue = freeName(call.data, 'attributeValue', membersOf(group))
+function add({ data }: Call) {
+  const group = wantedGroup(data, typeOf(data.attributeType))
+  const attributeValue = freeName(data.attributeValue, 'attributeValue', membersOf(group))
   return attributes.add({ ...placeIn(group), attributeValue }).id
 }
 
-function rename(call: Call) {
-  const stored = inBook(attributes, call, call.data.id)
-  attributes.change(stored.id, { attributeValue: freeName(call.data, 'attributeValue', membersOf(stored)) })
+function rename({ data }: Call) {
+  const { id, ...stored } = attribute(data.id)
+  attributes.change(id, { attributeValue: freeName(data.attributeValue, 'attributeValue', membersOf(stored), id) })
 }
 
-function remove(call: Call) {
-  const described = withColorSize(call)
-  for (const id of list(call.data.id)) {
-    const attribute = inBook(attributes, call, id)
-    const field = attribute.attributeType === '1' ? 'specialFunctionColorId' : 'specialFunctionSizeId'
-    refuseUsed(described, field, attribute)
-    attributes.remove({ id })
-  }
-}
+/** Bills may name it, even where no goods carries it any more. */
+const hide = ({ data }: Call) => several(data.id).forEach(({ id }) => attributes.change(id, { hidden: true }))
 
-function sort(call: Call) {
-  const places = (Array.isArray(call.body) ? call.body : []) as { id: unknown; sort: unknown }[]
-  places.forEach((place) => attributes.change(inBook(attributes, call, place.id).id, { sort: Number(place.sort) || 0 }))
-}
+const places = field.list('顺序', field.record('顺序', { id: attribute, sort: field.figure('顺序') }))
+const putInOrder = ({ body }: Call) => places(body).forEach(({ id: { id }, sort }) => attributes.change(id, { sort }))
 
-function move(call: Call) {
-  for (const id of list(call.data.id)) {
-    const attribute = inBook(attributes, call, id)
-    const group = wantedGroup(call, attribute.attributeType)
-    if (attribute.attributeGroupId === group.attributeGroupId) continue
-    freeName({ ...attribute }, 'attributeValue', membersOf(group))
+function move({ data }: Call) {
+  for (const { id, attributeType, attributeGroupId, attributeValue } of several(data.id)) {
+    const group = wantedGroup(data, attributeType)
+    if (attributeGroupId === group.attributeGroupId) continue
+    freeName(attributeValue, 'attributeValue', membersOf(group))
     attributes.change(id, placeIn(group))
   }
 }
 
-const groupsOf = ({ book }: Call, groupType: string) => attributeGroups.find({ hmxAccountBookId: book.id, groupType })
-
-function addGroup(call: Call) {
-  const groupType = text(call.data.groupType)
-  const groupName = freeName(call.data, 'groupName', groupsOf(call, groupType))
-  return attributeGroups.add({ hmxAccountBookId: call.book.id, groupType, groupName }).id
+function addGroup({ data }: Call) {
+  const groupType = typeOf(data.groupType)
+  const groupName = freeName(data.groupName, 'groupName', attributeGroups.find({ groupType }))
+  return attributeGroups.add({ groupType, groupName }).id
 }
 
-function renameGroup(call: Call) {
-  const { id, groupType } = inBook(attributeGroups, call, call.data.id)
-  attributeGroups.change(id, { groupName: freeName(call.data, 'groupName', groupsOf(call, groupType)) })
+function renameGroup({ data }: Call) {
+  const { id, groupType } = group(data.id)
+  attributeGroups.change(id, {
+    groupName: freeName(data.groupName, 'groupName', attributeGroups.find({ groupType }), id),
+  })
 }
 
-function removeGroup(call: Call) {
-  const { id, hmxAccountBookId, groupType } = inBook(attributeGroups, call, call.data.id)
-  const group = { hmxAccountBookId, attributeType: groupType, attributeGroupId: id }
-  membersOf(group).forEach((member) => attributes.change(member.id, placeIn({ ...group, attributeGroupId: '' })))
+function removeGroup({ data }: Call) {
+  const { id, groupType: attributeType } = group(data.id)
+  for (const member of membersOf({ attributeType, attributeGroupId: id }))
+    attributes.change(member.id, placeIn({ attributeType, attributeGroupId: '' }))
   attributeGroups.remove({ id })
   return '删除成功，其中的属性已移到未分组'
 }
 
-function dictionary(type: string, name: string): Routes {
-  const all = ({ book }: Call) => words.find({ hmxAccountBookId: book.id, type })
+function dictionary([type, { name, title }]: [string, { name: string; title: string }]): Routes {
+  const all = () => words.find({ type })
+  const word = field.found(title, { get: (id) => all().find((known) => known.id === id) })
   return {
-    [`GET ${dictionaryPath}/list${name}`]: all,
-    [`POST ${dictionaryPath}/add${name}`]: needs(menu, 'enter', (call) => {
-      const attributeValue = freeName(call.data, 'attributeValue', all(call))
-      return new Said('保存成功', words.add({ hmxAccountBookId: call.book.id, type, attributeValue }).id)
+    [`GET ${dictionaryPath}/list${name}`]: anyMember(all),
+    [`POST ${dictionaryPath}/add${name}`]: needs(menu, 'enter', ({ data }) => {
+      const attributeValue = freeName(data.attributeValue, 'attributeValue', all())
+      return new Said('保存成功', words.add({ type, attributeValue }).id)
     }),
-    [`PUT ${dictionaryPath}/edit${name}`]: needs(menu, 'edit', (call) => {
-      const { id } = inBook(words, call, call.data.id)
-      words.change(id, { attributeValue: freeName(call.data, 'attributeValue', all(call)) })
+    [`PUT ${dictionaryPath}/edit${name}`]: needs(menu, 'edit', ({ data }) => {
+      const { id } = word(data.id)
+      words.change(id, { attributeValue: freeName(data.attributeValue, 'attributeValue', all(), id) })
       return new Said('保存成功')
     }),
-    [`DELETE ${dictionaryPath}/delete${name}`]: needs(menu, 'delete', (call) => {
-      const word = inBook(words, call, call.data.id)
-      refuseUsed(withColorSize(call), `colorSize${name}`, word)
-      words.remove({ id: word.id })
+    [`DELETE ${dictionaryPath}/delete${name}`]: needs(menu, 'delete', ({ data }) => {
+      const { id, attributeValue } = word(data.id)
+      const user = withColorSize().find((record) => list(record[`colorSize${name}`]).includes(id))
+      if (user) throw new Refusal(`“${attributeValue}”已被商品“${user.goodsName}”使用，不能删除`)
+      words.remove({ id })
     }),
   }
 }
 
-const dictionaries: Routes = Object.assign(
-  {},
-  ...Object.entries(goodsDictionaries).map(([type, { name }]) => dictionary(type, name)),
-)
-
 export default {
-  [`GET ${path}/listByGroup`]: listByGroup,
+  [`GET ${path}/listByGroup`]: anyMember(listByGroup),
   [`POST ${path}/add`]: needs(menu, 'enter', add),
   [`POST ${path}/edit`]: needs(menu, 'edit', rename),
-  [`DELETE ${path}/delete`]: needs(menu, 'delete', remove),
-  [`POST ${path}/sort`]: needs(menu, 'edit', sort),
+  [`DELETE ${path}/delete`]: needs(menu, 'delete', hide),
+  [`POST ${path}/sort`]: needs(menu, 'edit', putInOrder),
   [`POST ${path}/move`]: needs(menu, 'edit', move),
   [`POST ${groupPath}/add`]: needs(menu, 'enter', addGroup),
   [`POST ${groupPath}/edit`]: needs(menu, 'edit', renameGroup),
   [`DELETE ${groupPath}/delete`]: needs(menu, 'delete', removeGroup),
-  ...dictionaries,
+  ...(Object.assign({}, ...Object.entries(goodsDictionaries).map(dictionary)) as Routes),
 } satisfies Routes

@@ -1,29 +1,23 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { AttributeGroup } from '@rules/goods/attributes'
-import { createApp } from '../app'
 import { sampleAttributes } from '../sample/attributes'
 import { createBusiness } from '../testing'
-import { startSession } from '../access/users'
 
-const app = createApp('')
 let ids: Map<string, string>
-let headers: Record<string, string>
+let shop: ReturnType<typeof createBusiness>
 
 beforeEach(() => {
-  const { id, call, addGoods } = createBusiness({ places: [] })
-  headers = { 'X-Access-Token': startSession(call.user.id), 'AccountBook-Id': id }
-  ids = sampleAttributes(id)
-  addGoods('工作服', {
+  shop = createBusiness({ places: [] })
+  ids = sampleAttributes()
+  shop.addGoods('工作服', {
+    goodsWarnings: [],
     specialFunctionType: '1',
     specialFunctionColorId: `${ids.get('军绿')},${ids.get('藏青')}`,
     colorSizeMaterial: ids.get('涤棉'),
   })
 })
 
-async function send(method: string, path: string, data?: object) {
-  const reply = await app.request(`/api/hmxGoods/${path}`, { method, headers, body: data && JSON.stringify(data) })
-  return reply.json()
-}
+const send = (method: string, path: string, data?: object) => shop.send(`${method} /hmxGoods/${path}`, data)
 
 /** Each group of colours with what is in it, as in "手套颜色 本白 灰色". */
 async function colors(): Promise<{ id?: string; text: string }[]> {
@@ -51,15 +45,16 @@ test('colours are added, put in order and moved, and outlive their group', async
   expect(await texts()).toEqual(['手套颜色 本白 灰色 橙色 藏青', '未分组 军绿 深灰 藏青 荧光黄 黑色'])
 })
 
+test('a deleted colour is offered no more, not even by the goods that carried it', async () => {
+  await send('DELETE', 'attribute/delete', { id: `${ids.get('深灰')},${ids.get('藏青')}` })
+  expect((await texts())[1]).toBe('工作服颜色 军绿 荧光黄')
+  const { result } = await send('GET', 'hmxGoods/queryById', { id: '1' })
+  expect(result).toMatchObject({ specialFunctionColorId: ids.get('军绿'), specialFunctionColorStr: '军绿' })
+})
+
 test.each<[string, string, (id: (name: string) => string | undefined) => object, string]>([
   ['POST', 'attribute/add', () => ({ attributeType: '2', attributeValue: '均码' }), '“均码”已存在'],
   ['POST', 'attribute/edit', (id) => ({ id: id('灰色'), attributeValue: '本白' }), '“本白”已存在'],
-  [
-    'DELETE',
-    'attribute/delete',
-    (id) => ({ id: `${id('深灰')},${id('藏青')}` }),
-    '“藏青”已被商品“工作服”使用，不能删除',
-  ],
   ['POST', 'attributeGroup/add', () => ({ groupType: '1', groupName: '手套颜色' }), '“手套颜色”已存在'],
   ['POST', 'colorSize/addRank', () => ({ attributeValue: '一等品' }), '“一等品”已存在'],
   ['DELETE', 'colorSize/deleteMaterial', (id) => ({ id: id('涤棉') }), '“涤棉”已被商品“工作服”使用，不能删除'],

@@ -1,73 +1,85 @@
-import { round } from '@rules/exact'
-import { list, needs, paging, Refusal, Said, text, type Call, type Routes } from '../core/api'
+import { isOn, may, type Member } from '../access/books'
+import { noteOperation } from '../access/operations'
+import { anyMember, needs, paging, Refusal, Said, text, type Call, type Route, type Routes } from '../core/api'
+import type { Collection, Stored } from '../core/collection'
+import { field, read, readSent, type Description, type Read } from '../core/input'
 import { now } from '../core/time'
-import { isOn } from '../access/books'
-import type { collection, Match, Stored } from '../core/collection'
+import { inCategory, type Categories } from './categories'
 
-/** Master records and their categories: one set of rules for how they are written, found and removed. */
+/** Master records: one set of rules for how they are written, found and removed. */
 
 export interface Master {
-  hmxAccountBookId: string
   createBy?: string
   createTime?: string
   [field: string]: unknown
 }
 
-type Records = ReturnType<typeof collection<Master>>
-type Found = Master & Stored
+/** A record with the described fields, of which only its name is sure to be there. */
+export type Described<D extends Description, Name extends keyof D> = Master & Partial<Read<D>> & Pick<Read<D>, Name>
 
 /** The texts that stand beside coded fields. */
-export type Texts = Record<string, (value: string, record: Master) => string | undefined>
+export type Texts = Record<string, (value: string) => string | undefined>
 
-export interface MasterKind {
+/** A field that may not stand twice in a book, unless the book's parameter allows it. */
+export interface Unique {
+  field: string
+  label: string
+  unless: string
+}
+
+export interface MasterKind<T extends Master> {
   /** As the user knows it. */
   title: string
   menu: string
   path: string
-  records: Records
+  records: Collection<T>
+  fields: Description
   name: string
-  /** Fields that may not stand twice in a book, unless the book's parameter allows it. */
-  unique: { field: string; label: string; unless: string }[]
+  unique: Unique[]
   /** Fields that narrow a list. */
   filters: string[]
   /** The categories of the records, and the field that holds one. */
-  category?: { field: string; records: Records; parent: string }
+  category?: { field: string; records: Categories }
   /** The field that says whether a record is in use, with its two values. */
   state: { field: string; on: string; off: string }
   texts?: Texts
-  /** The fields that hold money, with their names. */
-  amounts?: Record<string, string>
   /** Figures that the server works out itself. */
-  figures?(record: Found): Record<string, unknown>
+  figures(record: T & Stored): Record<string, unknown>
+  /** Every member picks from the records, but these fields are told only to those whose work they are. */
+  confidential?: { fields: string[]; toldTo(member: Member): boolean }
   /** What keeps a record from being removed. */
-  usedIn?(record: Found): string | undefined
+  usedIn(id: string): string | undefined
+  /** What follows from a new or changed record; it may still refuse. */
+  saved?(record: T & Stored, before?: T & Stored): void
 }
 
-/** The server's own fields, and texts that only travel beside their codes. */
-const ownFields =
-  /^(id|revision|draft|accountBookId|abId|hmxAccountBookId|createBy|createTime|initialBalance)$|_dictText$/
+export const namesMayRepeat = 'allow_company_express_storehouse_name_repeat'
+export const numbersMayRepeat = 'allow_company_express_storehouse_number_repeat'
 
-export const written = (data: Call['data']) =>
-  Object.fromEntries(Object.entries(data).filter(([field]) => !ownFields.test(field)))
+/** Text fields by their labels. */
+export const textFields = <Name extends string>(labels: Record<Name, string>) =>
+  Object.fromEntries(Object.entries<string>(labels).map(([name, label]) => [name, field.text(label)])) as Record<
+    Name,
+    ReturnType<typeof field.text>
+  >
 
-/** Reads money as the user writes it, in cents. */
-function withAmounts(data: Record<string, unknown>, amounts: Record<string, string> = {}) {
-  const read = Object.entries(amounts).map(([field, label]) => {
-    const amount = Number(text(data[field]).replaceAll(',', ''))
-    if (Number.isNaN(amount)) throw new Refusal(`${label}不是数字`)
-    return [field, text(data[field]) && String(round(amount, 2))]
-  })
-  return { ...data, ...Object.fromEntries(read.filter(([field]) => field in data)) }
-}
+const slots = [1, 2, 3, 4, 5] as const
+
+/** The five fields that a book names itself. */
+export const extensionTexts = <Start extends string>(start: Start) =>
+  textFields(
+    Object.fromEntries(slots.map((slot) => [start + slot, `扩展属性${slot}`])) as Record<
+      `${Start}${(typeof slots)[number]}`,
+      string
+    >,
+  )
+
+const version = { revision: field.optional(field.figure('版本')), draft: field.text('草稿') }
 
 /** Changes a record that pages send back as a whole: whoever has not seen this change can write it no more. */
-export const revised = (
-  { revision }: Master,
-  changes: Record<string, unknown>,
-  sent: Record<string, unknown> = {},
-) => ({
+export const revised = <Changes extends object>({ revision }: Master, changes: Changes, sent: Call['data'] = {}) => ({
   ...changes,
-  draft: text(sent.draft),
+  draft: version.draft(sent.draft),
   revision: Number(revision ?? 0) + 1,
 })
 
@@ -85,186 +97,140 @@ export const isOutdated = (stored: Version, sent: Version): boolean =>
   Number(sent.revision) !== Number(stored.revision ?? 0) &&
   !(sent.draft && sent.draft === stored.draft)
 
-export function refuseOutdated({ revision, draft }: Master, sent: Record<string, unknown>): void {
-  if (isOutdated({ revision, draft }, sent)) throw new Refusal('已被他人修改，请重新打开后再修改')
+export function refuseOutdated({ revision, draft }: Master, sent: Call['data']): void {
+  if (isOutdated({ revision, draft }, read(version, sent))) throw new Refusal('已被他人修改，请重新打开后再修改')
 }
 
-export function inBook<T extends Master>(
-  records: { get(id: unknown): (T & Stored) | undefined },
-  { book }: Call,
-  id: unknown,
-): T & Stored {
-  const record = records.get(id)
-  if (record?.hmxAccountBookId !== book.id) throw new Refusal('这条数据不存在或已删除')
-  return record
-}
+export const inBook = <T>(records: { get(id: unknown): T | undefined }, _call: Call, id: unknown): T =>
+  field.found('这条数据', records)(id)
 
 /** A record as a page reads it. */
-export const withTexts = (record: Found, texts: Texts = {}) => ({
+export const withTexts = (record: Master & Stored, texts: Texts = {}) => ({
   revision: 0,
   ...record,
   draft: undefined,
   ...Object.fromEntries(
-    Object.entries(texts).map(([field, read]) => [`${field}_dictText`, read(text(record[field]), record) ?? '']),
+    Object.entries(texts).map(([name, textOf]) => [`${name}_dictText`, textOf(text(record[name])) ?? '']),
   ),
 })
 
-/** The category with all that lie below it. */
-export function withBelow(records: Records, parent: string, id: string): string[] {
-  const all = records.find()
-  const below = (from: string): string[] => [
-    from,
-    ...all.filter((record) => text(record[parent]) === from).flatMap((record) => below(record.id)),
-  ]
-  return below(id)
-}
-
-/** Refuses a record whose name or number another record of the book bears already. */
-export function refuseTwins(records: Records, unique: MasterKind['unique'], record: Master, id?: string): void {
-  const { hmxAccountBookId } = record
-  for (const { field, label, unless } of unique) {
-    const value = text(record[field])
+/** Refuses a record whose name or number another record bears already. */
+export function refuseTwins<T extends Master>(records: Collection<T>, unique: Unique[], record: Master, id?: string) {
+  for (const { field: name, label, unless } of unique) {
+    const value = text(record[name])
     if (!value || isOn(unless)) continue
-    const twins = records.find({ hmxAccountBookId, [field]: value }).filter((other) => other.id !== id)
+    const twins = records.find({ [name as keyof T]: value } as T).filter((other) => other.id !== id)
     if (twins.length) throw new Refusal(`${label}“${value}”已存在`)
   }
 }
 
-export function masterRoutes(kind: MasterKind): Routes {
-  const { menu, path, records, name, category, state } = kind
-  const shown = (record: Found) => ({ ...withTexts(record, kind.texts), ...kind.figures?.(record) })
+type Named<T extends Master> = Pick<MasterKind<T>, 'title' | 'menu' | 'records' | 'name'>
 
-  function check(record: Record<string, unknown>, book: string, id?: string) {
-    if (!text(record[name]).trim()) throw new Refusal(`${kind.title}名称不能为空`)
-    refuseTwins(records, kind.unique, { ...record, hmxAccountBookId: book }, id)
+/** The records that a command is about. */
+export function chosen<T extends Master>(call: Call, { title, records, name }: Named<T>, ids: unknown) {
+  const found = field.required(field.list(title, field.found(title, records)), `请选择${title}`)(ids)
+  noteOperation(call, { subject: found.map((record) => text(record[name])).join('、') })
+  return found
+}
+
+function readingRoutes<T extends Master>(kind: MasterKind<T>): Routes {
+  const { title, menu, path, records, category, state, confidential } = kind
+
+  const shownTo = ({ member }: Call) => {
+    const untold = !confidential || may(member, menu, 'view') || confidential.toldTo(member) ? [] : confidential.fields
+    const blanks = Object.fromEntries(untold.map((name) => [name, undefined]))
+    return (record: T & Stored) => ({ ...withTexts(record, kind.texts), ...kind.figures(record), ...blanks })
   }
 
-  function match({ data, book }: Call) {
-    const wanted = kind.filters.filter((field) => data[field]).map((field) => [field, text(data[field])])
-    const chosen = category && text(data[category.field])
-    const inCategory =
-      chosen && chosen !== '0' ? { [category.field]: withBelow(category.records, category.parent, chosen) } : {}
+  function match({ data }: Call) {
+    const wanted = kind.filters.filter((name) => text(data[name])).map((name) => [name, text(data[name])])
     const withStopped = text(data.status ?? data.showFlag) === '1'
-    const inUse = withStopped ? {} : { [state.field]: state.on }
-    return { hmxAccountBookId: book.id, ...Object.fromEntries(wanted), ...inCategory, ...inUse }
+    return {
+      ...Object.fromEntries(wanted),
+      ...(category && inCategory(category, data[category.field])),
+      ...(!withStopped && { [state.field]: state.on }),
+    }
   }
 
-  const add = needs(menu, 'enter', ({ data, book, user }) => {
-    const given = withAmounts(written(data), kind.amounts)
-    const record = { [state.field]: state.on, ...given, createBy: user.phone, createTime: now() }
-    check(record, book.id)
-    return new Said('保存成功', records.add({ ...record, hmxAccountBookId: book.id }).id)
-  })
+  return {
+    [`GET ${path}/list`]: anyMember((call) => {
+      const page = records.page({ match: match(call), search: text(call.data.queryParam).trim(), ...paging(call.data) })
+      return { ...page, records: page.records.map(shownTo(call)) }
+    }),
+    [`GET ${path}/listNoPage`]: anyMember((call) => records.find().map(shownTo(call))),
+    [`GET ${path}/queryById`]: anyMember((call) => shownTo(call)(field.found(title, records)(call.data.id))),
+  }
+}
 
-  const edit = needs(menu, 'edit', (call) => {
-    const stored = inBook(records, call, call.data.id)
-    refuseOutdated(stored, call.data)
-    check(call.data, call.book.id, stored.id)
-    records.change(stored.id, revised(stored, withAmounts(written(call.data), kind.amounts), call.data))
-    return new Said('保存成功', stored.id)
-  })
+function savingRoutes<T extends Master>(kind: MasterKind<T>): Routes {
+  const { title, menu, path, records, name, state } = kind
+  const fields = { ...kind.fields, [state.field]: field.oneOf('状态', [state.on, state.off], state.on) }
 
-  const remove = needs(menu, 'delete', (call) => {
-    const found = list(call.data.ids ?? call.data.id).map((id) => inBook(records, call, id))
-    if (!found.length) throw new Refusal('请选择要删除的数据')
-    for (const record of found) {
-      const use = kind.usedIn?.(record)
-      if (use) throw new Refusal(`“${text(record[name])}”${use}，不能删除`)
-      records.remove({ id: record.id })
+  function save(call: Call, before?: T & Stored) {
+    const { data, user } = call
+    const entered = readSent(fields, data) as T
+    if (!entered[name]) throw new Refusal(`${title}名称不能为空`)
+    refuseTwins(records, kind.unique, entered, before?.id)
+    const record = before
+      ? records.change(before.id, revised(before, entered, data))
+      : records.add({ [state.field]: state.on, ...entered, createBy: user.phone, createTime: now() })
+    kind.saved?.(record, before)
+    noteOperation(call, { subject: text(record[name]) })
+    return new Said('保存成功', record.id)
+  }
+
+  return {
+    [`POST ${path}/add`]: needs(menu, 'enter', (call) => save(call)),
+    [`PUT ${path}/edit`]: needs(menu, 'edit', (call) => {
+      const stored = field.found(title, records)(call.data.id)
+      refuseOutdated(stored, call.data)
+      return save(call, stored)
+    }),
+  }
+}
+
+export function masterRoutes<T extends Master>(kind: MasterKind<T>): Routes {
+  const remove = needs(kind.menu, 'delete', (call) => {
+    for (const record of chosen(call, kind, call.data.ids ?? call.data.id)) {
+      const use = kind.usedIn(record.id)
+      if (use) throw new Refusal(`“${text(record[kind.name])}”${use}，不能删除`)
+      kind.records.remove({ id: record.id } as T & Stored)
     }
     return new Said('删除成功')
   })
-
-  const setState = needs(menu, 'edit', (call) => {
-    const { data } = call
-    const wanted = text(data.disabledStatus ?? data.status)
-    if (wanted !== state.on && wanted !== state.off) throw new Refusal('状态不正确')
-    const found = list(data.ids ?? data.id).map((id) => inBook(records, call, id))
-    found.forEach((record) => records.change(record.id, revised(record, { [state.field]: wanted })))
-    const message = wanted === state.on ? '启用成功' : '停用成功'
-    return new Said(message, message)
-  })
-
   return {
-    [`GET ${path}/list`]: (call) => {
-      const page = records.page({ match: match(call), search: text(call.data.queryParam).trim(), ...paging(call.data) })
-      return { ...page, records: page.records.map(shown) }
-    },
-    [`GET ${path}/listNoPage`]: ({ book }) => records.find({ hmxAccountBookId: book.id }).map(shown),
-    [`GET ${path}/queryById`]: (call) => shown(inBook(records, call, call.data.id)),
-    [`POST ${path}/add`]: add,
-    [`PUT ${path}/edit`]: edit,
-    [`ANY ${path}/delete`]: remove,
-    [`ANY ${path}/deleteBatch`]: remove,
-    [`ANY ${path}/setState`]: setState,
+    ...readingRoutes(kind),
+    ...savingRoutes(kind),
+    [`ANY ${kind.path}/delete`]: remove,
+    [`ANY ${kind.path}/deleteBatch`]: remove,
   }
 }
+
+/** Stops records, or takes them into use again. */
+export const stateRoute = <T extends Master>(kind: Named<T> & Pick<MasterKind<T>, 'state'>): Route =>
+  needs(kind.menu, 'edit', (call) => {
+    const { data } = call
+    const { field: name, on, off } = kind.state
+    const wanted = field.oneOf('状态', [on, off])(data.disabledStatus ?? data.status)
+    for (const record of chosen(call, kind, data.ids ?? data.id))
+      kind.records.change(record.id, revised(record, { [name]: wanted } as T))
+    const type = wanted === on ? '启用' : '停用'
+    noteOperation(call, { type })
+    return new Said(`${type}成功`, `${type}成功`)
+  })
 
 /** Moves records into another category. The wire names both in its own way for each kind. */
-export const moveRoute = (
-  { menu, records, category }: Pick<MasterKind, 'menu' | 'records' | 'category'>,
+export const moveRoute = <T extends Master>(
+  kind: Named<T> & Pick<MasterKind<T>, 'category'>,
   idsField: string,
   categoryField: string,
-) =>
-  needs(menu, 'edit', (call) => {
-    const target = text(call.data[categoryField])
-    if (!Number(target)) throw new Refusal('请选择要移动到哪里')
-    inBook(category!.records, call, target)
-    list(call.data[idsField]).forEach((id) =>
-      records.change(inBook(records, call, id).id, { [category!.field]: target }),
-    )
+): Route =>
+  needs(kind.menu, 'edit', (call) => {
+    const { field: name, records: categories } = kind.category!
+    const target = field.required(field.id('类别', categories), '请选择要移动到哪里')(call.data[categoryField])
+    for (const { id } of chosen(call, kind, call.data[idsField])) kind.records.change(id, { [name]: target } as T)
     return new Said('移动成功')
   })
-
-export interface CategoryKind {
-  /** As the user knows it, where that is not 类别. */
-  title?: string
-  menu: string
-  path: string
-  records: Records
-  parent: string
-  name: string
-  /** The records that may lie in a category, and their field for it. */
-  holds: { records: { first(match: Match<Master>): unknown }; field: string }
-}
-
-export function categoryRoutes(kind: CategoryKind): Routes {
-  const { title = '类别', menu, path, records, parent, name, holds } = kind
-  const all = ({ book }: Call) => records.find({ hmxAccountBookId: book.id })
-
-  function check(call: Call, id?: string) {
-    const { data } = call
-    if (!text(data[name]).trim()) throw new Refusal(`请输入${title}名称`)
-    const above = text(data[parent])
-    if (!above || above === '0') return
-    inBook(records, call, above)
-    if (id && withBelow(records, parent, id).includes(above)) throw new Refusal(`上级${title}不能是自己或自己的下级`)
-  }
-
-  return {
-    [`GET ${path}/list`]: all,
-    [`GET ${path}/queryById`]: (call) => inBook(records, call, call.data.id),
-    [`POST ${path}/add`]: needs(menu, 'enter', (call) => {
-      check(call)
-      return new Said('保存成功', records.add({ ...written(call.data), hmxAccountBookId: call.book.id }).id)
-    }),
-    [`ANY ${path}/edit`]: needs(menu, 'edit', (call) => {
-      const { id } = inBook(records, call, call.data.id)
-      check(call, id)
-      records.change(id, written(call.data))
-      return new Said('保存成功')
-    }),
-    [`ANY ${path}/delete`]: needs(menu, 'delete', (call) => {
-      const { id } = inBook(records, call, call.data.id)
-      if (all(call).some((other) => text(other[parent]) === id))
-        throw new Refusal(`此${title}下还有下级${title}，不允许删除！`, 412)
-      if (holds.records.first({ hmxAccountBookId: call.book.id, [holds.field]: id }))
-        throw new Refusal(`此${title}下有数据，不允许删除！`)
-      records.remove({ id })
-      return new Said('删除成功')
-    }),
-  }
-}
 
 /** The same answers under further names. */
 export const alsoAs = (routes: Routes, names: Record<string, string>): Routes => ({

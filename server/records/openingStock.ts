@@ -1,8 +1,10 @@
-import { accAdd, accAddMoreParam, accMul, round } from '@rules/exact'
+import { accAddMoreParam, accMul, round } from '@rules/exact'
 import { hasColorSize, hasSerialNumbers } from '@rules/goods/record'
 import type { SerialNumber } from '@rules/goods/types'
-import { Refusal, text } from '../core/api'
+import { list, Refusal } from '../core/api'
 import { collection, type Stored } from '../core/collection'
+import { field, largestFigure, type Read } from '../core/input'
+import { attributes } from './attributes'
 import type { KeptGoods } from './goods'
 import { toUnits } from '../ledger/figures'
 import type { Posting } from '../ledger/postings'
@@ -14,7 +16,6 @@ import { now } from '../core/time'
  */
 
 export interface OpeningBill {
-  hmxAccountBookId: string
   hmxStorehouseId: string
   putTime: string
   /** 0 for a back-dated bill. */
@@ -45,71 +46,87 @@ export interface OpeningLine {
   serials: Required<Pick<SerialNumber, 'hmxSerialNumber1' | 'hmxSerialNumber2' | 'hmxSerialNumberRemark'>>[]
 }
 
-type Sent = Record<string, unknown>
 type Line = OpeningLine & Partial<Stored>
 
-export const openingBills = collection<OpeningBill>('opening_bill', ['hmxAccountBookId', 'hmxStorehouseId'])
+export const openingBills = collection<OpeningBill>('opening_bill', ['hmxStorehouseId'])
 export const openingLines = collection<OpeningLine>('opening_line', ['hmxStorehouseId', 'goodsId'])
 
-const records = (value: unknown) => (Array.isArray(value) ? value : []) as Sent[]
-
-function readCells(sent: unknown): Cell[] {
-  const cells = records(sent).map((cell) => ({
-    colorId: text(cell.colorId),
-    sizeId: text(cell.sizeId),
-    number: accAdd(cell.number, 0),
-  }))
-  return cells.filter(({ number }) => number > 0)
+/** What a bill and a goods both say of a line. */
+export const openingFigures = {
+  id: field.text('期初库存'),
+  unit: field.text('单位'),
+  number: field.figure('期初数量'),
+  costPrice: field.figure('成本价'),
+  stockPrice: field.figure('期初金额', { places: 2 }),
 }
 
-function readSerials(sent: unknown): OpeningLine['serials'] {
-  const serials = records(sent).map((serial) => ({
-    hmxSerialNumber1: text(serial.hmxSerialNumber1).trim(),
-    hmxSerialNumber2: text(serial.hmxSerialNumber2).trim(),
-    hmxSerialNumberRemark: text(serial.hmxSerialNumberRemark),
-  }))
-  return serials.filter(({ hmxSerialNumber1 }) => hmxSerialNumber1)
+const cell = {
+  colorId: field.id('颜色', attributes),
+  sizeId: field.id('尺码', attributes),
+  number: field.figure('数量'),
 }
+const serial = {
+  hmxSerialNumber1: field.text('序列号1'),
+  hmxSerialNumber2: field.text('序列号2'),
+  hmxSerialNumberRemark: field.text('序列号备注'),
+}
+
+export const openingLineFields = {
+  ...openingFigures,
+  unitId: field.text('单位'),
+  assistUnit: field.text('辅助单位'),
+  remark: field.text('备注'),
+  attributeOrderInfoRequest: field.list('颜色尺码', field.record('颜色尺码', cell)),
+  serialNumberList: field.list('序列号', field.record('序列号', serial)),
+}
+
+type Sent = Read<typeof openingLineFields>
 
 /** The amount is what the stock is worth; a cost that does not lead to it gives way. */
-function worth(number: number, { costPrice, stockPrice }: Sent) {
-  const cost = accAdd(costPrice, 0)
-  const fromCost = round(accMul(number, cost), 2)
-  const amount = round(stockPrice, 2) || fromCost
-  return { costPrice: amount === fromCost ? cost : round(amount / number, 4), stockPrice: amount }
+function worth({ number, costPrice, stockPrice }: Sent) {
+  const fromCost = round(accMul(number, costPrice), 2)
+  const amount = stockPrice || fromCost
+  return { costPrice: amount === fromCost ? costPrice : round(amount / number, 4), stockPrice: amount }
+}
+
+/** Who may not see costs leaves what a basic unit is worth as it is. */
+function worthAsBefore(former: OpeningLine, number: number, scale: number) {
+  const stockPrice = round((former.stockPrice * number * scale) / (former.number * former.scale), 2)
+  return { costPrice: round((former.costPrice * scale) / former.scale, 4), stockPrice }
+}
+
+function checkLine(goods: KeptGoods, { number, scale, stockPrice, cells, serials }: OpeningLine): void {
+  const counted = accAddMoreParam(cells.map((cell) => cell.number))
+  const [colors, sizes] = [goods.specialFunctionColorId, goods.specialFunctionSizeId].map(list)
+  const checks: [wrong: boolean, message: string][] = [
+    [goods.goodsNatureId === '2', '是服务，没有库存'],
+    [!number, '数量不能为0，请输入！'],
+    [number * scale > largestFigure || stockPrice > largestFigure, '的期初数量或金额过大'],
+    [cells.some(({ colorId, sizeId }) => !colors.includes(colorId) || !sizes.includes(sizeId)), '没有这个颜色或尺码'],
+    [hasColorSize(goods) && counted !== number, '的期初数量请在期初库存中按颜色尺码录入'],
+    [hasSerialNumbers(goods) && serials.length !== number, '的期初数量请在期初库存中按序列号录入'],
+  ]
+  const fault = checks.find(([wrong]) => wrong)
+  if (fault) throw new Refusal(`[${goods.goodsName}]${fault[1]}`)
 }
 
 /** Reads a line of a bill or of a goods. */
-function readLine(goods: KeptGoods, hmxStorehouseId: string, sent: Sent): Line {
+function readLine(goods: KeptGoods, hmxStorehouseId: string, sent: Sent, setsCosts: boolean): Line {
   const { goodsName, goodsManyNorms: units } = goods
   const unit =
     units.find(({ id }) => id === sent.unitId) ?? units.find((row) => row.unit === (sent.unit || units[0].unit))
-  if (!unit) throw new Refusal(`[${goodsName}]没有单位“${text(sent.unit)}”`)
-  const number = accAdd(sent.number, 0)
+  if (!unit) throw new Refusal(`[${goodsName}]没有单位“${sent.unit}”`)
+  const { id, number, remark } = sent
+  const scale = Number(unit.scale)
+  const former = openingLines.get(id)
   const line = {
-    id: text(sent.id),
-    hmxStorehouseId,
-    goodsId: goods.id,
-    number,
-    unitId: unit.id,
-    unit: unit.unit,
-    scale: Number(unit.scale),
-    ...worth(number, sent),
-    assistUnit: text(sent.assistUnit),
-    remark: text(sent.remark),
-    cells: hasColorSize(goods) ? readCells(sent.attributeOrderInfoRequest) : [],
-    serials: hasSerialNumbers(goods) ? readSerials(sent.serialNumberList) : [],
+    ...{ id, hmxStorehouseId, goodsId: goods.id, number, unitId: unit.id, unit: unit.unit, scale, remark },
+    ...(!setsCosts && former?.goodsId === goods.id ? worthAsBefore(former, number, scale) : worth(sent)),
+    assistUnit: units.find((row) => row.id === sent.assistUnit)?.id ?? '',
+    cells: hasColorSize(goods) ? sent.attributeOrderInfoRequest.filter((cell) => cell.number) : [],
+    serials: hasSerialNumbers(goods) ? sent.serialNumberList.filter((serial) => serial.hmxSerialNumber1) : [],
   }
-  const counted = accAddMoreParam(line.cells.map((cell) => cell.number))
-  const checks: [wrong: boolean, message: string][] = [
-    [goods.goodsNatureId === '2', '是服务，没有库存'],
-    [!(number > 0), '数量不能为0，请输入！'],
-    [line.costPrice < 0, '成本价不能为负，请输入！'],
-    [hasColorSize(goods) && counted !== number, '的期初数量请在期初库存中按颜色尺码录入'],
-    [hasSerialNumbers(goods) && line.serials.length !== number, '的期初数量请在期初库存中按序列号录入'],
-  ]
-  const fault = checks.find(([wrong]) => wrong)
-  if (fault) throw new Refusal(`[${goodsName}]${fault[1]}`)
+  checkLine(goods, line)
   return line
 }
 
@@ -132,44 +149,47 @@ function replace(before: (OpeningLine & Stored)[], after: Line[]): void {
   const [known, staying] = [before, after].map((lines) => new Set(lines.map(({ id }) => id)))
   for (const { id } of before) if (!staying.has(id)) openingLines.remove({ id })
   for (const { id, ...line } of after) {
-    if (id && known.has(id)) openingLines.change(id, line)
+    if (id && known.delete(id)) openingLines.change(id, line)
     else openingLines.add(line)
   }
 }
 
 /** Writes the bill of a warehouse. */
-export function saveOpeningBill(head: OpeningBill, lines: { goods: KeptGoods; sent: Sent }[], id?: string): string {
+export function saveOpeningBill(
+  head: OpeningBill,
+  lines: (Sent & { goods: KeptGoods })[],
+  setsCosts: boolean,
+  id?: string,
+): string {
   const { hmxStorehouseId } = head
   if (!lines.length) throw new Refusal('商品不能为空，请选择商品！')
   if (openingBills.first({ hmxStorehouseId })?.id !== id) throw new Refusal('一个仓库只能有一个期初库存单')
   replace(
     openingLines.find({ hmxStorehouseId }),
-    lines.map(({ goods, sent }) => readLine(goods, hmxStorehouseId, sent)),
+    lines.map((line) => readLine(line.goods, hmxStorehouseId, line, setsCosts)),
   )
-  const numbered = new Map(lines.filter(({ goods }) => hasSerialNumbers(goods)).map(({ goods }) => [goods.id, goods]))
-  numbered.forEach(refuseRepeated)
+  const numbered = lines.map(({ goods }) => goods).filter(hasSerialNumbers)
+  new Map(numbered.map((goods) => [goods.id, goods])).forEach(refuseRepeated)
   return (id ? openingBills.change(id, head) : openingBills.add(head)).id
 }
 
 /** Writes the lines of a goods; a warehouse has a bill as long as it has lines. */
-export function saveOpeningOfGoods(goods: KeptGoods, rows: (Sent & { storehouseId: string })[]): void {
+export function saveOpeningOfGoods(
+  goods: KeptGoods,
+  rows: (Read<typeof openingFigures> & { storehouseId: string })[],
+  setsCosts: boolean,
+): void {
   const before = openingLines.find({ goodsId: goods.id })
-  const after = rows
-    .filter(({ number }) => accAdd(number, 0))
-    .map((row) => {
-      const { cells, serials, unit, unitId, ...known } = before.find(({ id }) => id === row.id) ?? {}
-      return readLine(goods, row.storehouseId, {
-        ...known,
-        attributeOrderInfoRequest: cells,
-        serialNumberList: serials,
-        // The unit may have got another name with this very change of the goods.
-        unitId: row.unit === unit ? unitId : undefined,
-        ...row,
-      })
-    })
+  const after = rows.map((row) => {
+    const former = before.find(({ id }) => id === row.id)
+    const { cells = [], serials = [], assistUnit = '', remark = '' } = former ?? {}
+    // The unit may have got another name with this very change of the goods.
+    const unitId = former?.unit === row.unit ? former.unitId : ''
+    const sent = { ...row, unitId, assistUnit, remark, attributeOrderInfoRequest: cells, serialNumberList: serials }
+    return readLine(goods, row.storehouseId, sent, setsCosts)
+  })
   replace(before, after)
-  const { hmxAccountBookId } = goods
-  const head = { hmxAccountBookId, putTime: now(), isReplacementOrder: 1, remark: '', postscript: '' }
+  const head = { putTime: now(), isReplacementOrder: 1, remark: '', postscript: '' }
   for (const hmxStorehouseId of new Set([...before, ...after].map((line) => line.hmxStorehouseId))) {
     const bill = openingBills.first({ hmxStorehouseId })
     const filled = openingLines.first({ hmxStorehouseId })
@@ -181,11 +201,8 @@ export function saveOpeningOfGoods(goods: KeptGoods, rows: (Sent & { storehouseI
 export const hasOpeningStock = (goodsId: string) => Boolean(openingLines.first({ goodsId }))
 export const holdsOpeningStock = (hmxStorehouseId: string) => Boolean(openingBills.first({ hmxStorehouseId }))
 
-const linesOf = (hmxAccountBookId: string) =>
-  openingBills.find({ hmxAccountBookId }).flatMap(({ hmxStorehouseId }) => openingLines.find({ hmxStorehouseId }))
-
-export function openingStockFigures(hmxAccountBookId: string): Pick<Posting, 'moves' | 'cells' | 'serials'> {
-  const lines = linesOf(hmxAccountBookId)
+export function openingStockFigures(): Pick<Posting, 'moves' | 'cells' | 'serials'> {
+  const lines = openingLines.find()
   const placeOf = ({ goodsId, hmxStorehouseId }: OpeningLine) => ({ goods: goodsId, storehouse: hmxStorehouseId })
   return {
     moves: lines.map((line) => ({
@@ -215,7 +232,7 @@ export function openingStockFigures(hmxAccountBookId: string): Pick<Posting, 'mo
   }
 }
 
-export function discardOpeningStock(hmxAccountBookId: string): void {
-  linesOf(hmxAccountBookId).forEach(({ id }) => openingLines.remove({ id }))
-  openingBills.remove({ hmxAccountBookId })
+export function discardOpeningStock(): void {
+  openingLines.find().forEach(({ id }) => openingLines.remove({ id }))
+  openingBills.find().forEach(({ id }) => openingBills.remove({ id }))
 }

@@ -1,13 +1,23 @@
-import { accMul, fixed, round } from '@rules/exact'
 import { billStatus } from '@rules/bill/types'
-import { needs, paging, Refusal, Said, text, type Call, type Routes } from '../core/api'
-import { goods, units, type KeptGoods } from './goods'
-import { inBook } from './masters'
+import { accMul, fixed, hiddenFigure } from '@rules/exact'
+import { seesCosts } from '../access/books'
+import { anyMember, needs, paging, Refusal, Said, text, type Call, type Routes } from '../core/api'
+import type { Collection } from '../core/collection'
+import { field, read, readSent, type Description } from '../core/input'
 import { now } from '../core/time'
-import { openingBills, openingLines, saveOpeningBill, type OpeningLine } from './openingStock'
-import { moneyAccounts } from './moneyAccounts'
-import { partners } from './partners'
-import { warehouses } from './warehouses'
+import { goods, units, type KeptGoods } from './goods'
+import type { Master } from './masters'
+import { accountOpening, moneyAccounts } from './moneyAccounts'
+import {
+  holdsOpeningStock,
+  openingBills,
+  openingLineFields,
+  openingLines,
+  saveOpeningBill,
+  type OpeningLine,
+} from './openingStock'
+import { partnerOpening, partners } from './partners'
+import { inUse, warehouses } from './warehouses'
 
 /** Entering what an account book starts with: stock, debts and balances. */
 
@@ -44,81 +54,73 @@ function shownLine({ cells, serials, ...line }: Line) {
   }
 }
 
-const shown = (bill: Bill, opened: boolean | undefined, lines: Line[]) => ({
-  ...bill,
-  orderNumber: `QCKC${bill.id.padStart(6, '0')}`,
-  status: opened ? billStatus.audited : billStatus.saved,
-  hmxStorehouseId_dictText: warehouses.get(bill.hmxStorehouseId)?.storehouseName,
-  infoList: lines.map(shownLine),
-})
+function shown(bill: Bill, lines: Line[], { book, member }: Call) {
+  const untold = seesCosts(member) ? {} : { costPrice: hiddenFigure, stockPrice: hiddenFigure }
+  return {
+    ...bill,
+    orderNumber: `QCKC${bill.id.padStart(6, '0')}`,
+    status: book.opened ? billStatus.audited : billStatus.saved,
+    hmxStorehouseId_dictText: warehouses.get(bill.hmxStorehouseId)?.storehouseName,
+    infoList: lines.map((line) => ({ ...shownLine(line), ...untold })),
+  }
+}
 
-const whole = (bill: Bill, { book }: Call) =>
-  shown(bill, book.opened, openingLines.find({ hmxStorehouseId: bill.hmxStorehouseId }))
+const whole = (bill: Bill, call: Call) =>
+  shown(bill, openingLines.find({ hmxStorehouseId: bill.hmxStorehouseId }), call)
 
 /** A list shows the first goods of each bill. */
-function page({ data, book }: Call) {
-  const found = openingBills.page({ match: { hmxAccountBookId: book.id }, ...paging(data) })
-  const records = found.records.map((bill) =>
-    shown(bill, book.opened, [openingLines.first({ hmxStorehouseId: bill.hmxStorehouseId })!]),
-  )
-  return { ...found, records }
+function page(call: Call) {
+  const found = openingBills.page(paging(call.data))
+  const firstLine = ({ hmxStorehouseId }: Bill) => openingLines.first({ hmxStorehouseId })!
+  return { ...found, records: found.records.map((bill) => shown(bill, [firstLine(bill)], call)) }
 }
 
-const oneBill = (call: Call) => {
-  const bill = openingBills.get(call.data.id)
-  if (bill?.hmxAccountBookId !== call.book.id) throw new Refusal('单据不存在或已删除')
-  return bill
-}
+const oneBill = ({ data }: Call) => field.found('单据', openingBills)(data.id)
 
 /** Those in use that have no bill yet. */
-const freeWarehouses = ({ book }: Call) =>
+const freeWarehouses = () =>
   warehouses
-    .find({ hmxAccountBookId: book.id, disableStatus: '1' })
-    .filter(({ id }) => !openingBills.first({ hmxStorehouseId: id }))
+    .find({ disableStatus: inUse })
+    .filter(({ id }) => !holdsOpeningStock(id))
     .map(({ id, storehouseName }) => ({ id, storehouseName }))
 
 function refuseOpened({ book }: Call): void {
   if (book.opened) throw new Refusal('账套已经开账，期初数据不能修改')
 }
 
-const records = (value: unknown) => (Array.isArray(value) ? value : []) as Record<string, unknown>[]
+const headFields = {
+  putTime: (sent: unknown) => field.time('单据日期')(sent) || now(),
+  isReplacementOrder: field.oneOf('补单', [0, 1], 1),
+  remark: field.text('备注'),
+  postscript: field.text('附记'),
+}
+const sentLines = field.list(
+  '商品',
+  field.record('商品', { ...openingLineFields, goodsId: field.found('商品', goods) }),
+)
 
 function saveBill(call: Call, stored?: Bill) {
   refuseOpened(call)
-  const { data, book } = call
-  const { id: hmxStorehouseId } = stored
-    ? { id: stored.hmxStorehouseId }
-    : inBook(warehouses, call, data.hmxStorehouseId)
-  const lines = records(data.hmxInitialInventoryInfoList).map((sent) => ({
-    goods: inBook(goods, call, sent.goodsId) as KeptGoods,
-    sent,
+  const { data, member } = call
+  const hmxStorehouseId = stored?.hmxStorehouseId ?? field.found('仓库', warehouses)(data.hmxStorehouseId).id
+  const lines = sentLines(data.hmxInitialInventoryInfoList).map((line) => ({
+    ...line,
+    goods: line.goodsId as KeptGoods,
   }))
-  const head = {
-    hmxAccountBookId: book.id,
-    hmxStorehouseId,
-    putTime: text(data.putTime) || now(),
-    isReplacementOrder: data.isReplacementOrder === 0 ? 0 : 1,
-    remark: text(data.remark),
-    postscript: text(data.postscript),
-  }
-  const id = saveOpeningBill(head, lines, stored?.id)
+  const id = saveOpeningBill({ ...read(headFields, data), hmxStorehouseId }, lines, seesCosts(member), stored?.id)
   return new Said('单据保存成功！', whole(openingBills.get(id)!, call))
 }
 
-/** Changes the named figures of the records that are sent, and nothing else. */
-function enterFigures(
-  call: Call,
-  records: { get: typeof partners.get; change: typeof partners.change },
-  name: string,
-  figures: Record<string, string>,
-) {
+/** Changes the described figures of the records that are sent, and nothing else. */
+function enterFigures<T extends Master>(call: Call, records: Collection<T>, name: string, figures: Description) {
   refuseOpened(call)
-  for (const sent of Array.isArray(call.body) ? (call.body as Record<string, unknown>[]) : []) {
-    const record = inBook(records, call, sent.id)
-    for (const [field, label] of Object.entries(figures).filter(([field]) => field in sent)) {
-      const figure = Number(text(sent[field]).replaceAll(',', ''))
-      if (Number.isNaN(figure)) throw new Refusal(`“${text(record[name])}”的${label}不是数字`)
-      records.change(record.id, { [field]: round(figure, 2) })
+  const entries = field.list('期初数据', (sent) => Object(sent) as Call['data'])(call.body)
+  for (const sent of entries) {
+    const record = field.found('这条数据', records)(sent.id)
+    try {
+      records.change(record.id, readSent(figures, sent) as T)
+    } catch (error) {
+      throw error instanceof Refusal ? new Refusal(`“${text(record[name])}”的${error.message}`) : error
     }
   }
   return new Said('保存成功')
@@ -127,19 +129,14 @@ function enterFigures(
 export default {
   [`GET ${path}/getByPage`]: needs(stockMenu, 'view', page),
   [`GET ${path}/queryById`]: needs(stockMenu, 'view', (call) => whole(oneBill(call), call)),
-  [`GET ${path}/unUseStorehouse`]: freeWarehouses,
+  [`GET ${path}/unUseStorehouse`]: anyMember(freeWarehouses),
   'POST /openAccount/enterOpeningInventory': needs(stockMenu, 'enter', (call) => saveBill(call)),
   'POST /openAccount/editOpeningInventory': needs(stockMenu, 'edit', (call) => saveBill(call, oneBill(call))),
 
   'POST /openAccount/enterOpeningCollectionAndPay': needs('期初应收应付', 'edit', (call) =>
-    enterFigures(call, partners, 'companyName', {
-      beginReceivable: '期初应收款',
-      beginPayable: '期初应付款',
-      receivableQuota: '应收信用额度',
-      payableQuota: '应付信用额度',
-    }),
+    enterFigures(call, partners, 'companyName', partnerOpening),
   ),
   'POST /openAccount/enterOpeningBankBalance': needs('期初账户余额', 'edit', (call) =>
-    enterFigures(call, moneyAccounts, 'bankName', { initialBalance: '期初余额' }),
+    enterFigures(call, moneyAccounts, 'bankName', accountOpening),
   ),
 } satisfies Routes

@@ -1,5 +1,4 @@
 import { beforeEach, expect, test } from 'vitest'
-import { createApp } from '../app'
 import { changeBookState } from '../access/books'
 import { sql } from '../core/database'
 import { goods } from './goods'
@@ -11,9 +10,8 @@ import { stockOf } from '../ledger/stock'
 import { moneyAccounts } from './moneyAccounts'
 import { warehouses } from './warehouses'
 import { bill, createBusiness, line } from '../testing'
-import { startSession } from '../access/users'
+import { attributes } from './attributes'
 
-const app = createApp('')
 let business: ReturnType<typeof createBusiness>
 let main: string
 let shop: string
@@ -22,33 +20,31 @@ let buyer: string
 let nail: string
 let drill: string
 let glove: string
+const [red, large] = ['1', '2']
 
 beforeEach(() => {
   business = createBusiness({ places: [] })
-  const { id: hmxAccountBookId, addGoods, addPartner } = business
+  const { addGoods, addPartner } = business
   changeBookState({ opened: false, openingWay: 1 })
-  const open = (storehouseName: string) => warehouses.add({ hmxAccountBookId, storehouseName, disableStatus: '1' }).id
+  const open = (storehouseName: string) => warehouses.add({ storehouseName, disableStatus: '1' }).id
   ;[main, shop] = [open('主仓'), open('门店')]
-  cash = moneyAccounts.add({ hmxAccountBookId, bankName: '现金', status: '0' }).id
+  cash = moneyAccounts.add({ bankName: '现金', status: '0' }).id
+  for (const attributeType of [red, large])
+    attributes.add({ attributeType, attributeGroupId: '', attributeValue: attributeType, sort: 0 })
   buyer = addPartner('客户')
   const units = { goodsManyNorms: [unit('个', 1), unit('盒', 12)], goodsWarnings: [] }
   ;[nail, drill, glove] = ['', '2', '1'].map((specialFunctionType, index) =>
-    addGoods(['钉子', '电钻', '手套'][index], { ...units, specialFunctionType }),
+    addGoods(['钉子', '电钻', '手套'][index], {
+      ...units,
+      specialFunctionType,
+      specialFunctionColorId: red,
+      specialFunctionSizeId: large,
+    }),
   )
 })
 const unit = (name: string, scale: number) => ({ id: name, unit: name, scale, unitType: '基本单位' })
 
-interface Reply {
-  code: number
-  message: string
-  result: Record<string, never>
-}
-
-async function send(method: string, path: string, body?: object): Promise<Reply> {
-  const headers = { 'X-Access-Token': startSession(business.call.user.id), 'AccountBook-Id': business.id }
-  const reply = await app.request(`/api/${path}`, { method, headers, body: body && JSON.stringify(body) })
-  return reply.json()
-}
+const send = (method: string, path: string, body?: object) => business.send(`${method} /${path}`, body)
 const get = (path: string) => send('GET', path)
 
 const openBooks = () => get('openAccount/openAccount?openAccountType=1&enableDate=2026-01-01')
@@ -65,7 +61,7 @@ const enterDebts = (figures: object) =>
   send('POST', 'openAccount/enterOpeningCollectionAndPay', [{ id: buyer, ...figures }])
 
 async function enterAll() {
-  const colored = { colorId: 'red', sizeId: 'L', number: 3 }
+  const colored = { colorId: red, sizeId: large, number: 3 }
   await enterStock(
     main,
     { goodsId: nail, unitId: '盒', number: 2, costPrice: 3.33, stockPrice: 10 },
@@ -82,7 +78,7 @@ const figures = () => ({
   balances: (['receivable', 'payable'] as const)
     .map((ledger) => fromUnits(balance(ledger, buyer)))
     .concat(fromUnits(balance('account', cash))),
-  cells: fromUnits(cellStock(glove, main, 'red', 'L')),
+  cells: fromUnits(cellStock(glove, main, red, large)),
   serials: serialsIn(drill, main).map(({ hmxSerialNumber1 }) => hmxSerialNumber1),
 })
 
@@ -138,10 +134,26 @@ test('a goods and the bill of its warehouse show the same opening stock', async 
   expect((await get('hmxInitialInventory/hmxInitialInventory/getByPage')).result.records).toEqual([])
 })
 
+test('who may not see costs neither reads nor changes those of the opening stock', async () => {
+  const { id } = (await enterStock(main, { goodsId: nail, number: 2, costPrice: 5 })).result
+  const clerk = business.hire({ 期初库存: ['view', 'edit'] })
+  const path = '/hmxInitialInventory/hmxInitialInventory'
+  const { infoList } = await clerk.ask(`GET ${path}/queryById`, { id })
+  const { records } = await clerk.ask(`GET ${path}/getByPage`)
+  for (const [shown] of [infoList, records[0].infoList])
+    expect(shown).toMatchObject({ costPrice: '******', stockPrice: '******' })
+
+  const hmxInitialInventoryInfoList = [{ ...infoList[0], number: 3, costPrice: 0, stockPrice: 0 }]
+  await clerk.ask('POST /openAccount/editOpeningInventory', { id, hmxInitialInventoryInfoList })
+  expect((await business.ask(`GET ${path}/queryById`, { id })).infoList).toMatchObject([
+    { costPrice: 5, stockPrice: 15 },
+  ])
+})
+
 test('opening data that does not fit is refused', async () => {
   const { code, message } = await enterStock(main, numbered('S1', 'S1'))
   expect([code, JSON.parse(message)]).toEqual([721, [{ errorMessage: '商品[电钻]序列号1[S1]在期初库存中重复' }]])
-  const refusals: [Promise<Reply>, string][] = [
+  const refusals: [ReturnType<typeof send>, string][] = [
     [enterStock(main), '商品不能为空'],
     [enterStock(main, { ...numbered('S1'), number: 2 }), '按序列号录入'],
     [enterStock(main, { goodsId: glove, number: 2 }), '按颜色尺码录入'],

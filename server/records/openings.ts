@@ -1,31 +1,30 @@
 import { Refusal } from '../core/api'
-import { changeBookState, type Book } from '../access/books'
+import { changeBookState, currentBook, type Book } from '../access/books'
 import type { Stored } from '../core/collection'
 import { toUnits } from '../ledger/figures'
-import { type Entry } from '../ledger/entries'
-import { eraseOpenings, hasAuditedBills, postOpening } from '../ledger/postings'
+import type { Entry } from '../ledger/entries'
+import { eraseOpenings, hasAuditedBills, postOpening, restateOpening } from '../ledger/postings'
 import { carrierOpenings, carriers } from './carriers'
-import type { Master } from './masters'
 import { discardOpeningStock, openingBills, openingStockFigures } from './openingStock'
-import { moneyAccounts } from './moneyAccounts'
+import { moneyAccounts, type MoneyAccount } from './moneyAccounts'
 import { openingDebts, partners } from './partners'
 
 /** What was entered before the first bill becomes true when the account book is opened. */
 
-const openingBalance = ({ id, initialBalance }: Master & Stored): Entry => ({
+const openingBalance = ({ id, initialBalance = 0 }: MoneyAccount & Stored): Entry => ({
   ledger: 'account',
   subject: id,
   reason: 'bill',
-  amount: toUnits(Number(initialBalance ?? 0)),
+  amount: toUnits(initialBalance),
 })
 
-const debtsOf = (hmxAccountBookId: string) => partners.find({ hmxAccountBookId }).flatMap(openingDebts)
-const balancesOf = (hmxAccountBookId: string) => moneyAccounts.find({ hmxAccountBookId }).map(openingBalance)
+const debtsOf = () => partners.find().flatMap(openingDebts)
+const balancesOf = () => moneyAccounts.find().map(openingBalance)
 
-export function openBook({ id, opened }: Book, openingWay: Book['openingWay'], enableDate: string): Book {
+export function openBook({ opened }: Book, openingWay: Book['openingWay'], enableDate: string): Book {
   if (opened) throw new Refusal('账套已经开账')
-  const entries = [...debtsOf(id), ...balancesOf(id), ...carriers.find().flatMap(carrierOpenings)]
-  postOpening(enableDate, { ...openingStockFigures(id), entries })
+  const entries = [...debtsOf(), ...balancesOf(), ...carriers.find().flatMap(carrierOpenings)]
+  postOpening(enableDate, { ...openingStockFigures(), entries })
   return changeBookState({ opened: true, openingWay, enableDate })
 }
 
@@ -38,16 +37,23 @@ export function takeOpeningBack({ opened }: Book): void {
 
 const isEntered = ({ amount }: Entry) => amount !== 0
 
+/** Who joins an account book that is open already brings his old debts along; after that they stay as they are. */
+export function keepOpeningDebts(entries: Entry[], before?: Entry[]): void {
+  if (!currentBook().opened) return
+  if (before?.some(({ amount }, index) => amount !== entries[index].amount))
+    throw new Refusal('期初开单后不可修改，后期可以通过调整单修改')
+  if (!before) restateOpening(entries)
+}
+
 /** Which parts of the opening data hold something, by the names of their steps. */
-export const enteredParts = (hmxAccountBookId: string): Record<string, boolean> => ({
-  enter_opening_inventory: Boolean(openingBills.first({ hmxAccountBookId })),
-  enter_opening_collection_and_pay: debtsOf(hmxAccountBookId).some(isEntered),
-  enter_opening_bank_balance: balancesOf(hmxAccountBookId).some(isEntered),
+export const enteredParts = (): Record<string, boolean> => ({
+  enter_opening_inventory: Boolean(openingBills.first()),
+  enter_opening_collection_and_pay: debtsOf().some(isEntered),
+  enter_opening_bank_balance: balancesOf().some(isEntered),
 })
 
-export function discardOpening(hmxAccountBookId: string): void {
-  discardOpeningStock(hmxAccountBookId)
-  for (const { id } of partners.find({ hmxAccountBookId }))
-    partners.change(id, { beginReceivable: '0', beginPayable: '0' })
-  for (const { id } of moneyAccounts.find({ hmxAccountBookId })) moneyAccounts.change(id, { initialBalance: 0 })
+export function discardOpening(): void {
+  discardOpeningStock()
+  for (const { id } of partners.find()) partners.change(id, { beginReceivable: 0, beginPayable: 0 })
+  for (const { id } of moneyAccounts.find()) moneyAccounts.change(id, { initialBalance: 0 })
 }

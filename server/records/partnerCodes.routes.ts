@@ -1,7 +1,8 @@
-import { list, text, type Routes } from '../core/api'
+import { anyMember, list, text, type Routes } from '../core/api'
 import { partnerCodes } from './partnerCodes'
 
 export default {
-  'GET /hmxCustomerMaterialCode/hmxCustomerMaterialCode/getCustomerMaterialCodeByGroup': ({ data, book }) =>
-    partnerCodes.find({ hmxAccountBookId: book.id, companyId: text(data.companyId), goodsId: list(data.goodIds) }),
+  'GET /hmxCustomerMaterialCode/hmxCustomerMaterialCode/getCustomerMaterialCodeByGroup': anyMember(({ data }) =>
+    partnerCodes.find({ companyId: text(data.companyId), goodsId: list(data.goodIds) }),
+  ),
 } satisfies Routes

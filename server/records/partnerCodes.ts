@@ -3,4 +3,4 @@ import type { Master } from './masters'
 
 /** What partners call the goods of the business. */
 
-export const partnerCodes = collection<Master>('partner_code', ['hmxAccountBookId,companyId,goodsId'])
+export const partnerCodes = collection<Master>('partner_code', ['companyId,goodsId'])

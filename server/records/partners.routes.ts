@@ -1,39 +1,51 @@
-import { Refusal, type Call, type Route, type Said } from '../core/api'
-import { isNamed } from '../bills/store'
-import { members } from '../access/books'
+import { may, mayInSomeBill, staff } from '../access/books'
+import { departments } from '../access/staff'
+import { text } from '../core/api'
 import { dictionaryText } from '../core/dictionaries'
 import { fromUnits } from '../ledger/figures'
 import { balance, hasEntries } from '../ledger/entries'
-import { postOpening } from '../ledger/postings'
-import { alsoAs, categoryRoutes, masterRoutes, moveRoute, type CategoryKind, type MasterKind } from './masters'
-import { departments } from '../access/staff'
-import { ledgers, openingDebts, partnerCategories, partners } from './partners'
-import { today } from '../core/time'
+import { categoryRoutes, type CategoryKind } from './categories'
+import {
+  alsoAs,
+  masterRoutes,
+  moveRoute,
+  namesMayRepeat,
+  numbersMayRepeat,
+  stateRoute,
+  textFields,
+  type MasterKind,
+} from './masters'
+import { keepOpeningDebts } from './openings'
+import {
+  ledgers,
+  openingDebts,
+  partnerCategories,
+  partnerFields,
+  partnerOpening,
+  partners,
+  type Partner,
+} from './partners'
+import { isInUse } from './uses'
 
-const kind: MasterKind = {
+const kind: MasterKind<Partner> = {
   title: '单位',
   menu: '往来单位',
   path: '/hmxCompany/hmxCompany',
   records: partners,
+  fields: partnerFields,
   name: 'companyName',
   unique: [
-    { field: 'companyName', label: '单位名称', unless: 'allow_company_express_storehouse_name_repeat' },
-    { field: 'companyNumber', label: '单位编码', unless: 'allow_company_express_storehouse_number_repeat' },
+    { field: 'companyName', label: '单位名称', unless: namesMayRepeat },
+    { field: 'companyNumber', label: '单位编码', unless: numbersMayRepeat },
   ],
   filters: ['hmxCompanyNatureId'],
-  category: { field: 'hmxCompanyTypeId', records: partnerCategories, parent: 'pid' },
+  category: { field: 'hmxCompanyTypeId', records: partnerCategories },
   state: { field: 'status', on: '0', off: '1' },
-  amounts: {
-    beginReceivable: '期初应收款',
-    beginPayable: '期初应付款',
-    receivableQuota: '应收信用额',
-    payableQuota: '应付信用额',
-  },
   texts: {
     hmxCompanyNatureId: dictionaryText('company_nature'),
-    hmxCompanyTypeId: (id) => partnerCategories.get(id)?.companyTypeName as string,
-    sysUserId: (userId, { hmxAccountBookId }) => members.first({ hmxAccountBookId, userId })?.realname,
-    accountBookDeptId: (id) => departments.get(id)?.deptName as string,
+    hmxCompanyTypeId: (id) => partnerCategories.get(id)?.companyTypeName,
+    sysUserId: (id) => staff.get(id)?.realname,
+    accountBookDeptId: (id) => text(departments.get(id)?.deptName),
     setPrice: dictionaryText('preset_selling_price'),
     setDiscountPrice: dictionaryText('preset_discount'),
   },
@@ -41,53 +53,34 @@ const kind: MasterKind = {
     const [totalReceivable, totalPayable] = ledgers.map((ledger) => fromUnits(balance(ledger, id)))
     return { totalReceivable, totalPayable }
   },
-  usedIn: ({ id }) =>
-    ledgers.some((ledger) => hasEntries(ledger, id)) || isNamed('partner', id) ? '已有往来记录' : undefined,
+  confidential: {
+    fields: [...Object.keys(partnerOpening), 'totalReceivable', 'totalPayable', 'bankCard', 'bankName', 'taxNumber'],
+    toldTo: (member) => mayInSomeBill(member, 'view') || may(member, '期初应收应付', 'view'),
+  },
+  usedIn: (id) =>
+    ledgers.some((ledger) => hasEntries(ledger, id)) || isInUse('partner', id) ? '已有往来记录' : undefined,
+  saved: (partner, before) => keepOpeningDebts(openingDebts(partner), before && openingDebts(before)),
 }
 
 const categories: CategoryKind = {
-  menu: '往来单位',
+  menu: kind.menu,
   path: '/hmxCompanyType/hmxCompanyType',
   records: partnerCategories,
   parent: 'pid',
   name: 'companyTypeName',
-  holds: { records: partners, field: 'hmxCompanyTypeId' },
+  fields: textFields({ companyCode: '类别编码', companyPinyinCode: '拼音码', companyIndexCode: '排序码' }),
+  holds: (hmxCompanyTypeId) => partners.first({ hmxCompanyTypeId }),
 }
 
 const { path } = kind
-const routes = masterRoutes(kind)
-const [add, edit] = [`POST ${path}/add`, `PUT ${path}/edit`].map((name) => routes[name] as Route)
-
-/** Who joins an account book that is open already brings his old debts along. */
-function addPartner(call: Call) {
-  const saved = add.answer(call) as Said
-  const entries = openingDebts(partners.get(saved.result)!)
-  if (call.book.opened && entries.some(({ amount }) => amount)) postOpening(today(), { entries })
-  return saved
-}
-
-function editPartner(call: Call) {
-  const before = partners.get(call.data.id)
-  const saved = edit.answer(call)
-  const debts = openingDebts(partners.get(call.data.id)!)
-  if (call.book.opened && openingDebts(before!).some(({ amount }, index) => amount !== debts[index].amount))
-    throw new Refusal('期初开单后不可修改，后期可以通过调整单修改')
-  return saved
-}
-
-const saving = {
-  ...routes,
-  [`POST ${path}/add`]: { ...add, answer: addPartner },
-  [`PUT ${path}/edit`]: { ...edit, answer: editPartner },
-}
 
 export default {
-  ...alsoAs(saving, {
+  ...alsoAs(masterRoutes(kind), {
     [`POST ${path}/appAdd`]: `POST ${path}/add`,
     [`POST ${path}/appAddQiChu`]: `POST ${path}/add`,
     [`PUT ${path}/editQiChu`]: `PUT ${path}/edit`,
-    [`POST ${path}/updateCompanyStatus`]: `ANY ${path}/setState`,
   }),
+  [`POST ${path}/updateCompanyStatus`]: stateRoute(kind),
   [`POST ${path}/batchEditCompanyType`]: moveRoute(kind, 'companyIds', 'companyTypeId'),
   ...alsoAs(categoryRoutes(categories), { [`GET ${categories.path}/childList`]: `GET ${categories.path}/list` }),
 }

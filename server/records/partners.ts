@@ -1,22 +1,53 @@
-import { accAdd } from '@rules/exact'
+import { staff } from '../access/books'
+import { departments } from '../access/staff'
 import { collection, type Stored } from '../core/collection'
+import { dictionaryField } from '../core/dictionaries'
+import { field } from '../core/input'
 import { toUnits } from '../ledger/figures'
 import type { Entry, Ledger } from '../ledger/entries'
-import type { Master } from './masters'
+import { extensionTexts, textFields, type Described, type Master } from './masters'
 
 /** Customers and suppliers with their categories. */
 
-export const partnerCategories = collection<Master>('partner_category', ['hmxAccountBookId'])
+export const partnerCategories = collection<Master & { companyTypeName: string }>('partner_category')
 
-export const partners = collection<Master>(
+const limit = (label: string) => field.optional(field.figure(label, { places: 2 }))
+const days = (label: string) => field.optional(field.figure(label, { places: 0, most: 1e10 }))
+
+/** What a partner starts with. */
+export const partnerOpening = {
+  beginReceivable: field.money('期初应收款'),
+  beginPayable: field.money('期初应付款'),
+  receivableQuota: limit('应收信用额'),
+  payableQuota: limit('应付信用额'),
+}
+
+export const partnerFields = {
+  ...textFields({ companyName: '单位名称', companyPinyinCode: '拼音编码', companyNumber: '单位编码' }),
+  ...textFields({ companyUserName: '联系人', companyLandline: '联系电话', companyPhone: '手机' }),
+  ...textFields({ provinceCode: '省', cityCode: '市', countyCode: '县区', address: '详细地址' }),
+  ...textFields({ provinceName: '省', cityName: '市', countyName: '县区' }),
+  ...textFields({ depositBank: '开户银行', bankCard: '银行账号', bankName: '银行账户', bankPhone: '电话' }),
+  ...textFields({ taxNumber: '企业税号', invoiceAddress: '开票地址', companyRemark: '备注' }),
+  ...extensionTexts('companyExtendField'),
+  ...partnerOpening,
+  hmxCompanyNatureId: dictionaryField('单位性质', 'company_nature'),
+  hmxCompanyTypeId: field.id('单位类别', partnerCategories),
+  sysUserId: field.id('所属业务', staff),
+  accountBookDeptId: field.id('所属部门', departments),
+  setPrice: dictionaryField('预设售价', 'preset_selling_price'),
+  setDiscountPrice: dictionaryField('预设折扣', 'preset_discount'),
+  companyInvoiceStatus: field.flag('开票信息'),
+  companyRAndPStatus: field.flag('应收应付'),
+  receivableTime: days('收款期限'),
+  payableTime: days('付款期限'),
+}
+
+export type Partner = Described<typeof partnerFields, 'companyName'>
+
+export const partners = collection<Partner>(
   'partner',
-  [
-    'hmxAccountBookId,status',
-    'hmxAccountBookId,companyName',
-    'hmxAccountBookId,companyNumber',
-    'hmxCompanyNatureId',
-    'hmxCompanyTypeId',
-  ],
+  ['status', 'companyName', 'companyNumber', 'hmxCompanyNatureId', 'hmxCompanyTypeId'],
   [
     'companyName',
     'companyPinyinCode',
@@ -31,10 +62,10 @@ export const partners = collection<Master>(
 export const ledgers: Ledger[] = ['receivable', 'payable']
 
 /** What a partner owed and was owed before the first bill. */
-export const openingDebts = ({ id, beginReceivable, beginPayable }: Master & Stored): Entry[] =>
+export const openingDebts = ({ id, beginReceivable = 0, beginPayable = 0 }: Partner & Stored): Entry[] =>
   [beginReceivable, beginPayable].map((amount, index) => ({
     ledger: ledgers[index],
     subject: id,
     reason: 'bill',
-    amount: toUnits(accAdd(amount, 0)),
+    amount: toUnits(amount),
   }))

@@ -1,20 +1,29 @@
 import { currentBook, isOn, roles, type Role } from '../access/books'
 import type { Call } from '../core/api'
 import { collection } from '../core/collection'
-import type { Master } from './masters'
+import { field } from '../core/input'
+import { extensionTexts, textFields, type Described, type Master } from './masters'
 
 /** Warehouses with their types, the default one among them, and who may work in which. */
 
-export const warehouseTypes = collection<Master>('warehouse_type', ['hmxAccountBookId'])
+export const warehouseTypes = collection<Master & { storehouseTypeName: string }>('warehouse_type')
 
-export const warehouses = collection<Master>(
+export const warehouseFields = {
+  ...textFields({
+    storehouseName: '仓库名称',
+    storehousePinyinCode: '拼音码',
+    storehouseCode: '仓库编码',
+    remark: '备注',
+  }),
+  ...extensionTexts('storehouseExtendField'),
+  storehouseTypeId: field.id('仓库类别', warehouseTypes),
+}
+
+export type Warehouse = Described<typeof warehouseFields, 'storehouseName'>
+
+export const warehouses = collection<Warehouse>(
   'warehouse',
-  [
-    'hmxAccountBookId,disableStatus',
-    'hmxAccountBookId,storehouseName',
-    'hmxAccountBookId,storehouseCode',
-    'storehouseTypeId',
-  ],
+  ['disableStatus', 'storehouseName', 'storehouseCode', 'storehouseTypeId'],
   ['storehouseName', 'storehouseCode', 'storehousePinyinCode'],
 )
 

@@ -12,7 +12,7 @@ import {
   type TurnoverFilter,
   type TurnoverKey,
 } from '../ledger/turnover'
-import { withBelow } from '../records/masters'
+import { withBelow } from '../records/categories'
 import { billFilter, day, given, isSet, partnersNamed, statuses } from './filter'
 import { extensions, goodsExtensions, pageOf, rowsOfBills, withoutCosts } from './rows'
 import { costFigures, sales, salesFigures } from './sales'

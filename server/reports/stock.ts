@@ -5,7 +5,7 @@ import { text, type Call } from '../core/api'
 import { goods, goodsCategories, units, type KeptGoods } from '../records/goods'
 import { sql } from '../core/database'
 import { fromUnits } from '../ledger/figures'
-import { withBelow } from '../records/masters'
+import { withBelow } from '../records/categories'
 import { openingLines } from '../records/openingStock'
 import { warehouses } from '../records/warehouses'
 

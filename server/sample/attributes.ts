@@ -20,22 +20,15 @@ const vocabulary: Record<keyof typeof goodsDictionaries, string[]> = {
 }
 
 /** Answers the ids of all colours, sizes and words by their names. */
-export function sampleAttributes(hmxAccountBookId: string): Map<string, string> {
+export function sampleAttributes(): Map<string, string> {
   const ids = new Map<string, string>()
   for (const [attributeType, groupName, values] of groups) {
-    const attributeGroupId = groupName
-      ? attributeGroups.add({ hmxAccountBookId, groupType: attributeType, groupName }).id
-      : ''
+    const attributeGroupId = groupName ? attributeGroups.add({ groupType: attributeType, groupName }).id : ''
     values.forEach((attributeValue, sort) =>
-      ids.set(
-        attributeValue,
-        attributes.add({ hmxAccountBookId, attributeType, attributeGroupId, attributeValue, sort }).id,
-      ),
+      ids.set(attributeValue, attributes.add({ attributeType, attributeGroupId, attributeValue, sort }).id),
     )
   }
   for (const [type, values] of Object.entries(vocabulary))
-    values.forEach((attributeValue) =>
-      ids.set(attributeValue, words.add({ hmxAccountBookId, type, attributeValue }).id),
-    )
+    values.forEach((attributeValue) => ids.set(attributeValue, words.add({ type, attributeValue }).id))
   return ids
 }

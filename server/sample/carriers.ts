@@ -7,10 +7,9 @@ const companies: [name: string, short: string, contact: string, address: string]
   ['义乌永康往返专线', '义永专线', '金志勇', '杭州市萧山区新街货运站26号'],
 ]
 
-export function sampleCarriers(hmxAccountBookId: string): void {
+export function sampleCarriers(): void {
   companies.forEach(([expressName, expressAbbreviation, userName, expressAddress], index) =>
     carriers.add({
-      hmxAccountBookId,
       expressName,
       expressAbbreviation,
       userName,

@@ -3,8 +3,10 @@ import { stockWarning, totalWarning } from '@rules/goods/stock'
 import type { GoodsUnit } from '@rules/goods/types'
 import { baseUnit, derivePrices, furtherUnit } from '@rules/goods/units'
 import { getJp } from '@rules/pinyin'
+import type { Call } from '../core/api'
 import type { Stored } from '../core/collection'
-import { addGoods, goodsCategories } from '../records/goods'
+import { goodsCategories } from '../records/goods'
+import { addGoods } from '../records/goodsSaving'
 import type { Master } from '../records/masters'
 import { warehouses } from '../records/warehouses'
 
@@ -376,18 +378,13 @@ export async function goodsInitials(): Promise<Map<string, string>> {
 }
 
 /** Needs the warehouses; the attributes are known by their names. */
-export function sampleGoods(
-  hmxAccountBookId: string,
-  createBy: string,
-  attributes: Map<string, string>,
-  initials: Map<string, string>,
-) {
-  const main = warehouses.first({ hmxAccountBookId })!
+export function sampleGoods(owner: Call, attributes: Map<string, string>, initials: Map<string, string>) {
+  const main = warehouses.first()!
   const shelves = Object.entries(catalogue).flatMap(([top, below]) => {
-    const pid = goodsCategories.add({ hmxAccountBookId, pid: '0', goodsTypeName: top }).id
+    const pid = goodsCategories.add({ pid: '0', goodsTypeName: top }).id
     return Object.entries(below).map(([goodsTypeName, shelf]) => {
       const typeCode = shelf.code
-      return { ...shelf, id: goodsCategories.add({ hmxAccountBookId, pid, goodsTypeName, typeCode }).id }
+      return { ...shelf, id: goodsCategories.add({ pid, goodsTypeName, typeCode }).id }
     })
   })
   const records = shelves.flatMap(({ id, code, origin, limits, lines, ...more }) =>
@@ -404,10 +401,7 @@ export function sampleGoods(
   records.forEach(({ units, specs, cost, ...record }, index) => {
     const goodsManyNorms = unitRows(units, specs, cost, index + 1)
     const multiPriceStatus = goodsManyNorms.length > 1
-    addGoods(
-      { ...record, goodsManyNorms, multiPriceStatus, pinyinCode: initials.get(record.goodsName) },
-      hmxAccountBookId,
-      createBy,
-    )
+    const data = { ...record, goodsManyNorms, multiPriceStatus, pinyinCode: initials.get(record.goodsName) }
+    addGoods({ ...owner, data })
   })
 }

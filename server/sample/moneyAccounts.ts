@@ -10,12 +10,12 @@ const sample: Record<string, { bankName: string; openBank?: string; openMan?: st
   网络收款: [{ bankName: '扫码收款' }],
 }
 
-export function sampleMoneyAccounts(hmxAccountBookId: string): void {
+export function sampleMoneyAccounts(): void {
   for (const [typeName, accounts] of Object.entries(sample)) {
-    const bankType = accountTypes.add({ hmxAccountBookId, pid: '0', typeName }).id
+    const bankType = accountTypes.add({ pid: '0', typeName }).id
     for (const account of accounts) {
       const defaultFlag = Number(account.bankName === '对公基本户')
-      moneyAccounts.add({ ...account, hmxAccountBookId, bankType, moneyType: '1', defaultFlag, status: '0' })
+      moneyAccounts.add({ ...account, bankType, moneyType: '1', defaultFlag, status: '0' })
     }
   }
 }

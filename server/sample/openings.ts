@@ -1,10 +1,11 @@
 import { hasColorSize, hasSerialNumbers } from '@rules/goods/record'
 import { goods, type KeptGoods } from '../records/goods'
 import { list } from '../core/api'
-import { saveOpeningBill } from '../records/openingStock'
+import { openingLineFields, saveOpeningBill } from '../records/openingStock'
 import { moneyAccounts } from '../records/moneyAccounts'
 import { partners } from '../records/partners'
 import { warehouses } from '../records/warehouses'
+import { read } from '../core/input'
 
 /** What the business had when it began to keep its books here. */
 
@@ -49,26 +50,26 @@ function stockOf(record: KeptGoods, wanted: number, place: string) {
 }
 
 /** Needs the goods, partners and accounts, and an account book that is not open yet. */
-export function sampleOpenings(hmxAccountBookId: string, putTime: string): void {
+export function sampleOpenings(putTime: string): void {
   for (const [bankName, initialBalance] of Object.entries(balances)) {
-    const account = moneyAccounts.find({ hmxAccountBookId }).find((record) => record.bankName === bankName)!
+    const account = moneyAccounts.find().find((record) => record.bankName === bankName)!
     moneyAccounts.change(account.id, { initialBalance })
   }
   for (const [companyName, [beginReceivable, beginPayable]] of Object.entries(debts))
-    partners.change(partners.first({ hmxAccountBookId, companyName })!.id, { beginReceivable, beginPayable })
+    partners.change(partners.first({ companyName })!.id, { beginReceivable, beginPayable })
 
-  const wares = (goods.find({ hmxAccountBookId }) as KeptGoods[]).filter(({ goodsNatureId }) => goodsNatureId === '1')
+  const wares = (goods.find() as KeptGoods[]).filter(({ goodsNatureId }) => goodsNatureId === '1')
   for (const [storehouseName, [full, numbers]] of Object.entries(shelves)) {
-    const { id: hmxStorehouseId, storehouseCode } = warehouses.first({ hmxAccountBookId, storehouseName })!
+    const { id: hmxStorehouseId, storehouseCode } = warehouses.first({ storehouseName })!
     const lines = wares
       .filter(({ goodsNumber }) => numbers.test(goodsNumber!))
       .map((record, index) => {
         // Some shelves are fuller than others.
         const part = (full * (60 + ((index * 37) % 80))) / 10_000
         const wanted = Math.max(1, Math.round(Number(record.goodsWarnings[0].highStock) * part))
-        return { goods: record, sent: stockOf(record, wanted, String(storehouseCode)) }
+        return { goods: record, ...read(openingLineFields, stockOf(record, wanted, String(storehouseCode))) }
       })
-    const head = { hmxAccountBookId, hmxStorehouseId, putTime, isReplacementOrder: 1, remark: '', postscript: '' }
-    saveOpeningBill(head, lines)
+    const head = { hmxStorehouseId, putTime, isReplacementOrder: 1, remark: '', postscript: '' }
+    saveOpeningBill(head, lines, true)
   }
 }

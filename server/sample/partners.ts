@@ -30,17 +30,16 @@ const companies: [name: string, contact: string, category: string, nature: strin
   ['佛山卫浴杭州办事处', '曹敏', '代理商', '1'],
 ]
 
-export function samplePartners(hmxAccountBookId: string): void {
+export function samplePartners(): void {
   const ids = new Map<string, string>()
   for (const [top, below] of Object.entries(categories)) {
-    const { id: pid } = partnerCategories.add({ hmxAccountBookId, pid: '0', companyTypeName: top })
+    const { id: pid } = partnerCategories.add({ pid: '0', companyTypeName: top })
     for (const name of below) {
-      ids.set(name, partnerCategories.add({ hmxAccountBookId, pid, companyTypeName: name }).id)
+      ids.set(name, partnerCategories.add({ pid, companyTypeName: name }).id)
     }
   }
   companies.forEach(([companyName, companyUserName, category, hmxCompanyNatureId], index) =>
     partners.add({
-      hmxAccountBookId,
       companyName,
       companyUserName,
       hmxCompanyNatureId,
@@ -48,7 +47,7 @@ export function samplePartners(hmxAccountBookId: string): void {
       companyNumber: `DW${String(index + 1).padStart(3, '0')}`,
       companyPhone: `139${String(57100000 + index * 1371)}`,
       address: `浙江省杭州市西湖区文一路${index * 7 + 12}号`,
-      receivableQuota: hmxCompanyNatureId === '1' ? '' : '50000',
+      receivableQuota: hmxCompanyNatureId === '1' ? undefined : 50000,
       status: '0',
     }),
   )

@@ -27,14 +27,14 @@ const dateAgo = (days: number) => new Date(Date.now() - days * 24 * 3600_000).to
 export async function createSample(): Promise<string | undefined> {
   if (users.first({})) return undefined
   const password = settings.samplePassword || randomBytes(6).toString('base64url')
-  const initials = await goodsInitials()
+  const [hash, initials] = await Promise.all([hashPassword(password), goodsInitials()])
   // Whoever starts again after an interrupted start finds all of it, or no user and so an empty folder.
-  transaction(() => createBusiness(password, initials))
+  transaction(() => createBusiness(hash, initials))
   return password
 }
 
 function createBusiness(password: string, initials: Map<string, string>): void {
-  const owner = users.add({ phone: ownerPhone, realname: '林晓青', password: hashPassword(password) })
+  const owner = users.add({ phone: ownerPhone, realname: '林晓青', password })
 
   const shop = createBook('青禾五金批发', owner)
   const branch = createBook('青禾五金城南店', owner)
@@ -49,15 +49,16 @@ function createBusiness(password: string, initials: Map<string, string>): void {
 
 function fillShop(owner: User & Stored, initials: Map<string, string>): void {
   const shop = currentBook()
-  sampleStaff(shop.id, owner)
-  samplePartners(shop.id)
-  sampleCarriers(shop.id)
-  sampleWarehouses(shop.id, owner.phone)
-  sampleMoneyAccounts(shop.id)
-  sampleGoods(shop.id, owner.phone, sampleAttributes(shop.id), initials)
-  sampleOpenings(shop.id, `${dateAgo(180)} 08:30:00`)
+  const call = { data: {}, body: undefined, token: '', user: owner, book: shop, member: membership(owner.id, shop.id)! }
+  sampleStaff(owner)
+  samplePartners()
+  sampleCarriers()
+  sampleWarehouses(owner.phone)
+  sampleMoneyAccounts()
+  sampleGoods(call, sampleAttributes(), initials)
+  sampleOpenings(`${dateAgo(180)} 08:30:00`)
   const book = openBook(shop, 1, dateAgo(180))
-  sampleBills({ data: {}, body: undefined, token: '', user: owner, book, member: membership(owner.id, book.id)! })
+  sampleBills({ ...call, book })
 }
 
 function sampleNotices(): void {

@@ -2,6 +2,7 @@ import { addMember, members, roles } from '../access/books'
 import { allPermissions, menuGroups, type Permissions } from '../access/menus'
 import { departments, positions } from '../access/staff'
 import { users, type User } from '../access/users'
+import { currentBookId } from '../core/database'
 
 /** Whole groups of menus but for the figures of the owner, and single menus in which nothing can be deleted. */
 const rights = (groups: string[], menus: string[] = []): Permissions =>
@@ -33,17 +34,17 @@ const staff: [name: string, initials: string, duty: string, department: string][
 ]
 
 /** They all sign in with the owner's password. */
-export function sampleStaff(hmxAccountBookId: string, owner: User & { id: string }): void {
+export function sampleStaff(owner: User & { id: string }): void {
   const ids = new Map<string, string>()
   const addDepartment = (deptName: string, parentId: string) =>
-    ids.set(deptName, departments.add({ hmxAccountBookId, parentId, deptName }).id)
+    ids.set(deptName, departments.add({ parentId, deptName }).id)
   for (const [top, below] of Object.entries(tree)) {
     addDepartment(top, '0')
     below.forEach((name) => addDepartment(name, ids.get(top)!))
   }
 
-  const holder = members.first({ hmxAccountBookId, userId: owner.id })!
-  const manager = positions.add({ hmxAccountBookId, name: '总经理', orderCode: '1' })
+  const holder = members.first({ userId: owner.id })!
+  const manager = positions.add({ name: '总经理', orderCode: '1' })
   members.change(holder.id, { userDeptId: ids.get('总经办'), userPostId: manager.id, pinYinCode: 'lxq' })
 
   const places = new Map(
@@ -51,13 +52,13 @@ export function sampleStaff(hmxAccountBookId: string, owner: User & { id: string
       name,
       {
         userRoleId: roles.add({ roleName: name, roleCode: '', permissions }).id,
-        userPostId: positions.add({ hmxAccountBookId, name, orderCode: String(index + 2) }).id,
+        userPostId: positions.add({ name, orderCode: String(index + 2) }).id,
       },
     ]),
   )
   staff.forEach(([realname, pinYinCode, duty, department], index) => {
     const phone = String(Number(owner.phone) + index + 1)
-    const user = users.add({ phone, realname, password: owner.password, accountBookId: hmxAccountBookId })
+    const user = users.add({ phone, realname, password: owner.password, accountBookId: currentBookId() })
     addMember(user, { ...places.get(duty), pinYinCode, userDeptId: ids.get(department) })
   })
 }

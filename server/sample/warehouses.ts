@@ -8,13 +8,12 @@ const sample: [name: string, code: string, type: string, remark: string][] = [
   ['滨江工地周转仓', 'CK04', '租用仓库', '随工程使用，月底盘点'],
 ]
 
-export function sampleWarehouses(hmxAccountBookId: string, createBy: string): void {
+export function sampleWarehouses(createBy: string): void {
   const ids = new Map<string, string>()
   for (const storehouseTypeName of ['自有仓库', '门店', '租用仓库'])
-    ids.set(storehouseTypeName, warehouseTypes.add({ hmxAccountBookId, pid: '0', storehouseTypeName }).id)
+    ids.set(storehouseTypeName, warehouseTypes.add({ pid: '0', storehouseTypeName }).id)
   for (const [storehouseName, storehouseCode, type, remark] of sample)
     warehouses.add({
-      hmxAccountBookId,
       createBy,
       storehouseName,
       storehouseCode,

@@ -1,6 +1,7 @@
 import { open, paging, signedIn, text, type Call, type Routes } from '../core/api'
 import { sharedCollection } from '../core/collection'
 import { notices, readMarks } from './notices'
+import { field } from '../core/input'
 
 const messagesOf = (userId: string) => ({ msgCategory: 2, userId: ['', userId] }) as const
 
@@ -45,7 +46,9 @@ export default {
     const records = page.records.map((notice) => ({ ...notice, readFlag: Number(isRead(user.id, notice.id)) }))
     return { ...page, records }
   }),
-  'GET /sys/annountCement/toReadAccountBeyond': signedIn(({ user, data }) => markRead(user.id, text(data.id))),
+  'GET /sys/annountCement/toReadAccountBeyond': signedIn(({ user, data }) =>
+    markRead(user.id, field.found('消息', notices)(data.id).id),
+  ),
   'GET /sys/annountCement/allToRead': signedIn(({ user }) =>
     notices.find(messagesOf(user.id)).forEach((notice) => markRead(user.id, notice.id)),
   ),

@@ -1,0 +1,69 @@
+import { Refusal, text, type Call } from '../core/api'
+import { collection } from '../core/collection'
+import { keepThroughReset } from '../core/reset'
+import { now } from '../core/time'
+import { may } from './books'
+import { groupOf, operationNames } from './menus'
+
+/** The operation log: a row for every request that has changed an account book. Nothing of a body goes into it unasked. */
+
+interface Note {
+  /** The menu. */
+  object?: string
+  type?: string
+  /** The name or number of what was changed. */
+  subject?: string
+}
+
+declare module '../core/api' {
+  interface Call {
+    operation?: Note
+  }
+}
+
+interface Operation {
+  operationTime: string
+  createBy: string
+  telephone: string
+  createName: string
+  operationModule: string
+  operationObject: string
+  operationType: string
+  operationContent: string
+  ipAddress: string
+}
+
+export const operations = collection<Operation>(
+  'operation',
+  ['operationTime', 'createBy', 'operationObject', 'operationType'],
+  ['operationContent', 'operationModule', 'operationObject'],
+)
+keepThroughReset('operation')
+
+/** Says more of what a request does than its right tells. */
+export function noteOperation(call: Call, note: Note): void {
+  call.operation = { ...call.operation, ...note }
+}
+
+/** Refuses a member without the right. What he does with it is logged under its name. */
+export function demand(call: Call, menu: string, code: string): void {
+  if (!may(call.member, menu, code)) throw new Refusal('没有权限！')
+  if (code !== 'view') noteOperation(call, { object: menu, type: operationNames[code] })
+}
+
+const longestContent = 200
+
+export function logOperation({ user, member, operation = {}, address = '' }: Call): void {
+  const { object = '其他', type = '修改', subject } = operation
+  operations.add({
+    operationTime: now(),
+    createBy: user.id,
+    telephone: user.phone,
+    createName: member.realname,
+    operationModule: groupOf(object) ?? '系统设置',
+    operationObject: object,
+    operationType: type,
+    operationContent: [type + object, text(subject)].filter(Boolean).join('：').slice(0, longestContent),
+    ipAddress: address,
+  })
+}

@@ -1,0 +1,57 @@
+import { decimalPatterns, parameterDefaults } from '@rules/parameters'
+import { anyMember, needs, Refusal, Said, type Call, type Routes } from '../core/api'
+import { field, type Field } from '../core/input'
+import { parameter, parameterEntry, setParameter } from './books'
+
+/** The parameters of an account book. */
+
+const path = '/sysConfig/systemConfig'
+const codes = Object.keys(parameterDefaults)
+
+const rate = (label: string) => (sent: unknown) => String(field.figure(label, { most: 100 })(sent))
+
+/** Figures have been rounded to the places of their time: these can only grow. */
+const places = (label: string, code: string) => (sent: unknown) => {
+  const pattern = field.oneOf(label, decimalPatterns)(sent)
+  if (pattern.length < parameter(code).length) throw new Refusal(`${label}不能改小`)
+  return pattern
+}
+
+const switched: Field<string> = (sent) => (field.figure('开关')(sent) ? '1' : '0')
+
+/** Every other parameter is a switch. */
+const values: Record<string, Field<string>> = {
+  tax_rate: rate('税率'),
+  vat_rate: rate('增值税税率'),
+  unit_price: places('单价小数位', 'unit_price'),
+  num: places('数量小数位', 'num'),
+  price: places('金额小数位', 'price'),
+  store: field.text('商城地址', 64),
+}
+
+const counts: Record<string, string> = {
+  salesman_not_received_payment_alarm: '逾期天数',
+  prompt_print_limit: '打印次数',
+}
+
+const entries = field.list(
+  '系统参数',
+  field.record('系统参数', {
+    code: field.text('系统参数'),
+    value: field.text('参数值'),
+    options: field.text('参数值'),
+  }),
+)
+
+function save({ data }: Call) {
+  for (const { code, value, options } of entries(data.sysConfigList).filter(({ code }) => codes.includes(code))) {
+    const count = counts[code] && options && String(field.figure(counts[code], { places: 0, most: 9999 })(options))
+    setParameter(code, (values[code] ?? switched)(value), count)
+  }
+  return new Said('保存成功')
+}
+
+export default {
+  [`GET ${path}/queryByHmxAccountBookId`]: anyMember(() => ({ sysConfigList: codes.map(parameterEntry) })),
+  [`POST ${path}/edit`]: needs('系统配置', 'edit', save),
+} satisfies Routes

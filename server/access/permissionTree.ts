@@ -1,0 +1,53 @@
+import { field, type Read } from '../core/input'
+import { allPermissions, menuGroups, operationNames, otherRights, type Permissions } from './menus'
+
+/** Rights as the role editor shows them and sends them back: groups, their menus, and the rights that stand alone. */
+
+export function treeOf(held: Permissions) {
+  const holds = (menu: string, code: string) => Boolean(held[menu]?.includes(code))
+  const menuPermissionsVos = Object.entries(menuGroups).flatMap(([group, menus]) => {
+    const parentId = `group:${group}`
+    const below = Object.entries(menus).map(([menu, codes]) => ({
+      menuId: menu,
+      parentId,
+      description: menu,
+      selected: codes.every((code) => holds(menu, code)),
+      permissions: codes.map((permCode) => ({
+        id: `${menu}:${permCode}`,
+        permCode,
+        description: operationNames[permCode],
+        selected: holds(menu, permCode),
+      })),
+    }))
+    const selected = below.every((menu) => menu.selected)
+    return [{ menuId: parentId, parentId: '0', description: group, selected, permissions: [] }, ...below]
+  })
+  const otherPerms = otherRights.map((id) => ({ id, description: id, selected: holds(id, 'view') }))
+  return { menuPermissionsVos, otherPerms }
+}
+
+const entry = field.record('权限', { permCode: field.text('权限'), selected: field.flag('权限') })
+const menu = field.record('菜单', { menuId: field.text('菜单'), permissions: field.list('权限', entry) })
+
+export const treeFields = {
+  menuPermissionsVos: field.required(field.list('菜单', menu), '权限尚未加载，不能保存'),
+  otherPerms: field.list(
+    '其它权限',
+    field.record('其它权限', { id: field.text('权限'), selected: field.flag('权限') }),
+  ),
+}
+
+/** Only rights that exist, and none of a menu without the right to see it. */
+export function permissionsIn({ menuPermissionsVos, otherPerms }: Read<typeof treeFields>): Permissions {
+  const ticked = new Map([
+    ...menuPermissionsVos.map(
+      ({ menuId, permissions }) =>
+        [menuId, permissions.filter(({ selected }) => selected).map(({ permCode }) => permCode)] as const,
+    ),
+    ...otherPerms.map(({ id, selected }) => [id, selected ? ['view'] : []] as const),
+  ] as [string, string[]][])
+  const granted = Object.entries(allPermissions).filter(([menu]) => ticked.get(menu)?.includes('view'))
+  return Object.fromEntries(
+    granted.map(([menu, codes]) => [menu, codes.filter((code) => ticked.get(menu)!.includes(code))]),
+  )
+}

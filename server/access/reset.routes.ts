@@ -1,0 +1,46 @@
+import { allowedIf, Refusal, Said, text, type Call, type Routes } from '../core/api'
+import { sql } from '../core/database'
+import { emptyBook, restoreBook } from '../core/reset'
+import { furnishBook } from '../records/newBook'
+import { changeBookState, currentBook, may } from './books'
+import { noteOperation } from './operations'
+import { isPassword } from './users'
+import { workFor } from './work'
+
+/** Emptying an account book, and bringing back what it held. */
+
+const path = '/sysConfig/systemReset'
+
+const holderWith =
+  (menu: string) =>
+  ({ member }: Call) =>
+    member.isLeader === 1 && may(member, menu, 'view')
+
+async function reset(call: Call) {
+  if (!(await isPassword(call.user, text(call.data.password)))) throw new Refusal('密码不正确！')
+  noteOperation(call, { object: '账套', type: '重置' })
+  return workFor(call, () => {
+    changeBookState({ copyBeforeReset: emptyBook() })
+    furnishBook(call.user.phone)
+    return new Said('重置成功')
+  })
+}
+
+function restorableCopy(): string {
+  const { copyBeforeReset } = currentBook()
+  if (!copyBeforeReset) throw new Refusal('该账套没有重置过，无需恢复')
+  if (sql('SELECT 1 FROM bill LIMIT 1').get()) throw new Refusal('系统重置后已有新开单据，不能恢复')
+  return copyBeforeReset
+}
+
+function restore(call: Call) {
+  restoreBook(restorableCopy())
+  noteOperation(call, { object: '账套', type: '恢复' })
+  return new Said('恢复成功')
+}
+
+export default {
+  [`POST ${path}/setSystemReset`]: allowedIf(holderWith('系统重置'), reset),
+  [`GET ${path}/checkIfCanSystemRestored`]: allowedIf(holderWith('系统恢复'), () => Boolean(restorableCopy())),
+  [`GET ${path}/systemRestored`]: allowedIf(holderWith('系统恢复'), restore),
+} satisfies Routes

@@ -1,0 +1,83 @@
+import { mkdtempSync, readdirSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { openDatabase, sql } from '../core/database'
+import { keepPicture } from '../core/files'
+import { bill, createBusiness, line } from '../testing'
+import { changeBookState, currentBook } from './books'
+import { hashPassword, users } from './users'
+
+const path = '/sysConfig/systemReset'
+const password = 'secret1'
+let folder: string
+let shop: ReturnType<typeof createBusiness>
+
+function buy() {
+  const lines = [line(shop.addGoods('钉子'), 5, 2, { side: 'in' })]
+  shop.command(shop.save(2, bill(shop.addPartner('厂家'), lines), {}).id, 5, {})
+}
+
+beforeEach(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'stockbook-'))
+  shop = createBusiness({ folder })
+  users.change(shop.call.user.id, { password: await hashPassword(password) })
+  buy()
+  return () => {
+    openDatabase()
+    rmSync(folder, { recursive: true })
+  }
+})
+
+/** Every row of the book but those of its log. */
+function contents() {
+  const tables = sql(
+    "SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT IN ('operation', 'sqlite_sequence')",
+  )
+  return (tables.all() as { name: string }[]).map(({ name }) => [name, sql(`SELECT * FROM "${name}"`).all()])
+}
+
+const reset = () => shop.ask(`POST ${path}/setSystemReset`, { password })
+const restore = () => shop.ask(`GET ${path}/systemRestored`)
+
+test('a reset empties the book for its holder and his password, and a restore brings back every row', async () => {
+  const before = contents()
+  const deputy = shop.hire({ 系统重置: ['view'] })
+  await expect(deputy.ask(`POST ${path}/setSystemReset`, { password })).rejects.toThrow('没有权限')
+  await expect(shop.ask(`POST ${path}/setSystemReset`, { password: 'guess' })).rejects.toThrow('密码不正确')
+  await expect(restore()).rejects.toThrow('没有重置过')
+
+  await reset()
+  expect(currentBook().opened).toBeUndefined()
+  expect(await shop.ask('GET /hmxCompany/hmxCompany/listNoPage')).toEqual([])
+  expect(sql('SELECT * FROM movement').all()).toEqual([])
+  shop.addPartner('后来的')
+  await restore()
+  expect(contents()).toEqual(before)
+})
+
+test('a reset that fails half-way leaves the old book', async () => {
+  const before = contents()
+  sql("CREATE TRIGGER failure BEFORE INSERT ON warehouse BEGIN SELECT raise(ABORT, 'disk full'); END").run()
+  vi.spyOn(console, 'error').mockReturnValueOnce()
+  await expect(reset()).rejects.toThrow()
+  expect(contents()).toEqual(before)
+})
+
+test('a restore is refused once a new bill exists', async () => {
+  await reset()
+  changeBookState({ opened: true, enableDate: '2026-01-01' })
+  const { id: hmxStorehouseId } = await shop.ask('GET /hmxStorehouse/hmxStorehouse/getAccountBookDefaultStorehouse')
+  const lines = [line(shop.addGoods('钉子'), 5, 2, { side: 'in', hmxStorehouseId })]
+  shop.save(2, bill(shop.addPartner('厂家'), lines, { hmxStorehouseId }), {})
+  await expect(shop.ask(`GET ${path}/checkIfCanSystemRestored`)).rejects.toThrow('已有新开单据')
+  await expect(restore()).rejects.toThrow('已有新开单据')
+})
+
+test('a deleted book leaves no file behind, and a deleted account no user', async () => {
+  keepPicture(Buffer.from('GIF89a'), shop.id)
+  await reset()
+  await shop.ask('POST /accountbookinfo/hmxAccountBook/exitAccountBook', { isAllowLogin: 0 })
+  expect(['books', 'files'].flatMap((inside) => readdirSync(join(folder, inside)))).toEqual([])
+  expect(users.find()).toEqual([])
+})

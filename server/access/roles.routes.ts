@@ -1,0 +1,97 @@
+import { anyMember, needs, Refusal, Said, type Call, type Routes } from '../core/api'
+import { field, read } from '../core/input'
+import { textFields } from '../records/masters'
+import { warehouses } from '../records/warehouses'
+import { grantedBy, mayGive, members, permissionsOf, refuseBeyond, roles } from './books'
+import { noteOperation } from './operations'
+import { permissionsIn, treeFields, treeOf } from './permissionTree'
+import { inOrder } from './staff'
+
+/** Roles and their rights. A member sees and changes only those that reach no further than his own. */
+
+const path = '/role/hmxAccountBookRole'
+const menu = '权限设置'
+
+const roleFields = {
+  ...textFields({ orderCode: '排序码', pinYinCode: '拼音码', backup: '备注' }),
+  roleName: field.required(field.text('角色名称'), '请输入角色名称！'),
+}
+
+const listed = anyMember(({ member }) =>
+  inOrder(roles.find())
+    .filter((role) => mayGive(member, role))
+    .map((role) => ({ ...role, permissions: undefined, storehouseIds: undefined })),
+)
+
+function roleNamed(call: Call, id: unknown) {
+  const role = field.found('角色', roles)(id)
+  refuseBeyond(call.member, role)
+  noteOperation(call, { subject: role.roleName })
+  return role
+}
+
+function tree(call: Call) {
+  const role = roleNamed(call, call.data.roleId)
+  const ids = role.storehouseIds ?? warehouses.ids({})
+  return { ...treeOf(grantedBy(role)), roleStorehouses: ids.map((hmxStorehouseId) => ({ hmxStorehouseId })) }
+}
+
+const place = field.record('仓库', { hmxStorehouseId: field.id('仓库', warehouses) })
+
+/** A role that may work in all warehouses may do so in those that come later, too. */
+function placesIn(sent: unknown): string[] | undefined {
+  const ticked = new Set(
+    field
+      .list(
+        '仓库',
+        place,
+      )(sent)
+      .map(({ hmxStorehouseId }) => hmxStorehouseId),
+  )
+  const all = warehouses.ids({})
+  return all.every((id) => ticked.has(id)) ? undefined : all.filter((id) => ticked.has(id))
+}
+
+function updatePerms(call: Call) {
+  const { data, member } = call
+  const role = roleNamed(call, data.roleId)
+  const rights = { permissions: permissionsIn(read(treeFields, data)), storehouseIds: placesIn(data.roleStorehouses) }
+  // The editor sends the administrator's rights back as it has got them; they stay whole whatever it sends.
+  if (role.roleCode !== 'admin') {
+    refuseBeyond(member, { ...role, ...rights })
+    roles.change(role.id, rights)
+  }
+  return permissionsOf(member)
+}
+
+export default {
+  [`GET ${path}/list`]: listed,
+  [`POST ${path}/getAbRoleListByAbIdAndUserId`]: listed,
+  [`GET ${path}/getUsersByAbIdAndRoleId`]: needs(menu, 'view', (call) =>
+    members
+      .find({ userRoleId: roleNamed(call, call.data.roleId).id })
+      .map(({ userId, realname, phone }) => ({ id: userId, realname, username: phone })),
+  ),
+  [`GET ${path}/getMenusAndPermissionsByRoleId`]: needs(menu, 'view', tree),
+  // Rights are read anew for every request: no copy of them has to be dropped.
+  [`GET ${path}/clearAccountBookAllPerms`]: anyMember(() => undefined),
+  [`POST ${path}/updatePerms`]: needs(menu, 'edit', updatePerms),
+
+  [`POST ${path}/add`]: needs(menu, 'edit', (call) => {
+    const { storehouseIds } = roles.get(call.member.userRoleId)!
+    const { roleName } = roles.add({ ...read(roleFields, call.data), roleCode: '', permissions: {}, storehouseIds })
+    noteOperation(call, { type: '新增', subject: roleName })
+    return new Said('保存成功')
+  }),
+  [`PUT ${path}/edit`]: needs(menu, 'edit', (call) => {
+    roles.change(roleNamed(call, call.data.id).id, read(roleFields, call.data))
+    return new Said('保存成功')
+  }),
+  [`POST ${path}/delete`]: needs(menu, 'edit', (call) => {
+    const { id } = roleNamed(call, call.data.id)
+    if (members.first({ userRoleId: id })) throw new Refusal('有员工正在使用这个角色，不能删除')
+    roles.remove({ id })
+    noteOperation(call, { type: '删除' })
+    return new Said('删除成功')
+  }),
+} satisfies Routes

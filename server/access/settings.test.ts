@@ -1,0 +1,105 @@
+import { expect, test } from 'vitest'
+import { createBusiness } from '../testing'
+import { roles } from './books'
+import type { Permissions } from './menus'
+import { treeOf } from './permissionTree'
+
+const role = '/role/hmxAccountBookRole'
+type Phone = Pick<ReturnType<typeof createBusiness>, 'ask'>
+
+const grant = ({ ask }: Phone, roleId: string, rights: Permissions, warehouses = ['1', '2']) =>
+  ask(`POST ${role}/updatePerms`, {
+    ...treeOf(rights),
+    roleId,
+    roleStorehouses: warehouses.map((hmxStorehouseId) => ({ hmxStorehouseId })),
+  })
+
+test('the rights that a role is given hold at once, and come back in its tree', async () => {
+  const shop = createBusiness()
+  const clerk = shop.hire({})
+  const roleId = clerk.member.userRoleId
+  const addPartner = () => clerk.ask('POST /hmxCompany/hmxCompany/add', { companyName: '客户' })
+  await expect(addPartner()).rejects.toThrow('没有权限')
+
+  const rights = { 往来单位: ['view', 'enter'], 补录单据: ['view'] }
+  await grant(shop, roleId, { ...rights, 商品信息: ['delete'] }, ['2'])
+  await addPartner()
+  expect(await clerk.ask('GET /accountbookusing/hmxAccountBookUserUsing/getUserPerms')).toEqual(rights)
+  expect(await shop.ask(`GET ${role}/getMenusAndPermissionsByRoleId`, { roleId })).toEqual({
+    ...treeOf(rights),
+    roleStorehouses: [{ hmxStorehouseId: '2' }],
+  })
+  await expect(shop.ask(`POST ${role}/updatePerms`, { roleId, menuPermissionsVos: [] })).rejects.toThrow('尚未加载')
+})
+
+test('nobody gives a right or a warehouse that he does not hold, and the administrator keeps all', async () => {
+  const shop = createBusiness()
+  const own = { 权限设置: ['view', 'edit'], 往来单位: ['view'] }
+  const manager = shop.hire(own, { storehouseIds: ['1'] })
+  await manager.ask(`POST ${role}/add`, { roleName: '新角色' })
+  const { id } = roles.find().at(-1)!
+  await grant(manager, id, { 往来单位: ['view'] }, ['1'])
+  for (const roleId of [id, manager.member.userRoleId]) {
+    await expect(grant(manager, roleId, { ...own, 往来单位: ['view', 'delete'] }, ['1'])).rejects.toThrow('超出了')
+    await expect(grant(manager, roleId, own, ['1', '2'])).rejects.toThrow('超出了')
+  }
+  expect(await grant(shop, shop.call.member.userRoleId, {})).toHaveProperty('权限设置')
+})
+
+test.each<[code: string, value: string, options: string, outcome: object | string]>([
+  ['allow_zero_cost', '2', '', { value: '1' }],
+  ['prompt_print_limit', '0', '3', { value: '0', options: '3' }],
+  ['prompt_print_limit', '1', '三', '打印次数不是数字'],
+  ['tax_rate', '13', '', { value: '13' }],
+  ['tax_rate', '130', '', '税率不能大于100'],
+  ['price', '0.0000', '', { value: '0.0000' }],
+  ['price', '0', '', '金额小数位不能改小'],
+])('the parameter %s set to %s %s', async (code, value, options, outcome) => {
+  const { ask, send } = createBusiness()
+  const { success, message } = await send('POST /sysConfig/systemConfig/edit', {
+    sysConfigList: [{ code, value, options }],
+  })
+  const { sysConfigList } = await ask('GET /sysConfig/systemConfig/queryByHmxAccountBookId')
+  expect(success ? sysConfigList : message).toEqual(
+    typeof outcome === 'string' ? outcome : expect.arrayContaining([expect.objectContaining({ code, ...outcome })]),
+  )
+})
+
+test('layouts are left to those who work in the book, and shortcuts to their owner', async () => {
+  const shop = createBusiness()
+  const [clerk, idle] = [shop.hire({ 销售出库: ['view'] }), shop.hire()]
+  const keep = ({ ask }: Phone, api: string) =>
+    ask('POST /fieldshowsetting/hmxAccountBookFieldShowSetting/add', { api, fieldSetting: '[]' })
+  await keep(clerk, '销售出库单')
+  await keep(idle, `${shop.id}-${idle.user.id}-app`)
+  await expect(keep(idle, '销售出库单')).rejects.toThrow('没有权限')
+  await expect(keep(clerk, `${shop.id}-${idle.user.id}-app`)).rejects.toThrow('没有权限')
+})
+
+test('the log has a row for every write, none for what reads or is refused, and no password', async () => {
+  const shop = createBusiness()
+  const partner = '/hmxCompany/hmxCompany'
+  const id = await shop.ask(`POST ${partner}/add`, { companyName: '福满园' })
+  await shop.send(`POST ${partner}/add`, { companyName: '福满园' })
+  await shop.ask(`GET ${partner}/list`)
+  await shop.ask(`POST ${partner}/updateCompanyStatus`, { id, status: 1 })
+  const newcomer = { realname: '新人', phone: '13700000000', password: 'secret1' }
+  await shop.ask('POST /dept/hmxAccountBookDept/addAccountBookUser', newcomer)
+  await shop.ask('POST /sys/login', { username: newcomer.phone, password: newcomer.password })
+
+  const log = (filter = {}) => shop.ask('GET /hmxOperationLog/hmxOperationLog/list', filter)
+  const { records } = await log()
+  expect(records).toMatchObject([
+    { createName: '新人', operationType: '登录', telephone: newcomer.phone },
+    { operationContent: '新增员工信息：新人' },
+    { operationContent: '停用往来单位：福满园' },
+    { operationModule: '基本信息', operationObject: '往来单位', operationType: '新增', createName: '测试' },
+  ])
+  expect(JSON.stringify(records)).not.toContain(newcomer.password)
+  const filters = [
+    { keywords: '福满园' },
+    { operationType: '新增', operationObject: '员工信息' },
+    { finishDate: '2020-01-01 23:59:59' },
+  ]
+  expect(await Promise.all(filters.map(log))).toMatchObject([{ total: 2 }, { total: 1 }, { total: 0 }])
+})

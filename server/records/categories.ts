@@ -1,0 +1,80 @@
+import { noteOperation } from '../access/operations'
+import { anyMember, needs, Refusal, Said, text, type Call, type Routes } from '../core/api'
+import type { Collection } from '../core/collection'
+import { field, readSent, type Description } from '../core/input'
+
+/** Trees of categories, in which records lie. */
+
+export type Categories = Collection<Record<string, unknown>>
+
+/** The parent of those at the top. */
+const root = '0'
+
+/** The category with all that lie below it. */
+export function withBelow(records: Categories, parent: string, id: string): string[] {
+  const all = records.find()
+  const below = (from: string): string[] => [
+    from,
+    ...all.filter((record) => text(record[parent]) === from).flatMap((record) => below(record.id)),
+  ]
+  return below(id)
+}
+
+/** What narrows a list to the category that a request names, if it names one. */
+export function inCategory({ field: name, records }: { field: string; records: Categories }, sent: unknown) {
+  const id = text(sent)
+  return id && id !== root ? { [name]: withBelow(records, 'pid', id) } : {}
+}
+
+export interface CategoryKind {
+  /** As the user knows it, where that is not 类别. */
+  title?: string
+  menu: string
+  path: string
+  records: Categories
+  parent: string
+  name: string
+  /** Beside the name and the parent. */
+  fields: Description
+  /** Whether a record lies in the category. */
+  holds(id: string): unknown
+}
+
+export function categoryRoutes(kind: CategoryKind): Routes {
+  const { title = '类别', menu, path, records, parent, name } = kind
+  const category = field.found(title, records)
+  const above = (sent: unknown) => field.id(`上级${title}`, records)(sent) || root
+  const fields = { ...kind.fields, [name]: field.text(`${title}名称`), [parent]: above }
+
+  function entered(call: Call) {
+    const given = readSent(fields, call.data)
+    if (!given[name]) throw new Refusal(`请输入${title}名称`)
+    noteOperation(call, { subject: `${title} ${given[name]}` })
+    return given
+  }
+
+  return {
+    [`GET ${path}/list`]: anyMember(() => records.find()),
+    [`GET ${path}/queryById`]: anyMember(({ data }) => category(data.id)),
+    [`POST ${path}/add`]: needs(menu, 'enter', (call) => {
+      return new Said('保存成功', records.add({ [parent]: root, ...entered(call) }).id)
+    }),
+    [`ANY ${path}/edit`]: needs(menu, 'edit', (call) => {
+      const { id } = category(call.data.id)
+      const changes = entered(call)
+      if (withBelow(records, parent, id).includes(text(changes[parent])))
+        throw new Refusal(`上级${title}不能是自己或自己的下级`)
+      records.change(id, changes)
+      return new Said('保存成功')
+    }),
+    [`ANY ${path}/delete`]: needs(menu, 'delete', (call) => {
+      const { id, [name]: called } = category(call.data.id)
+      if (withBelow(records, parent, id).length > 1)
+        throw new Refusal(`此${title}下还有下级${title}，不允许删除！`, 412)
+      if (kind.holds(id)) throw new Refusal(`此${title}下有数据，不允许删除！`)
+      records.remove({ id })
+      noteOperation(call, { subject: `${title} ${called}` })
+      return new Said('删除成功')
+    }),
+  }
+}

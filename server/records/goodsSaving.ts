@@ -1,0 +1,94 @@
+import { randomUUID } from 'node:crypto'
+import { faultOf, readGoods, writtenGoods } from '@rules/goods/record'
+import type { Goods, GoodsUnit } from '@rules/goods/types'
+import { currentBook, isOn, seesCosts } from '../access/books'
+import { Refusal, type Call } from '../core/api'
+import { field, readSent } from '../core/input'
+import { now } from '../core/time'
+import { goods, isUsed, openingRows, units, withBarCode, type KeptGoods } from './goods'
+import { goodsFields } from './goodsInput'
+import { refuseOutdated, refuseTwins, revised, type Master } from './masters'
+import { openingFigures, saveOpeningOfGoods } from './openingStock'
+import { defaultWarehouse, warehouses } from './warehouses'
+
+/** Adding a goods and changing it. */
+
+const unitId = (unitName: string) => (units.first({ unitName }) ?? units.add({ unitName })).id
+
+/** Bills name rows by their ids: a row keeps the one it had, and no id is given twice. */
+function withIds<T extends { id?: string }>(rows: T[], stored: { id?: string }[] = []) {
+  const free = new Set(stored.map(({ id }) => id))
+  return rows.map((row) => ({ ...row, id: row.id && free.delete(row.id) ? row.id : randomUUID() }))
+}
+
+/** Checks the goods and puts it into the form in which it is kept and found. */
+function arrange(sent: Call['data'], stored?: KeptGoods): Master & Goods {
+  const whole = readGoods({ goodsManyNorms: [], ...stored, ...readSent(goodsFields, sent) } as Goods)
+  const fault = faultOf(whole)
+  if (fault) throw new Refusal(fault)
+  const rows = whole.goodsManyNorms
+  return {
+    ...writtenGoods(whole, []),
+    goodsManyNorms: withIds(rows, stored?.goodsManyNorms),
+    goodsWarnings: withIds(whole.goodsWarnings, stored?.goodsWarnings),
+    initialInventoryInfos: undefined,
+    baseUnit: rows.map(({ unit }) => unitId(unit))[0],
+    barCodes: rows.map(({ barCode }) => ` ${barCode ?? ''} `).join(''),
+  }
+}
+
+const unique = [
+  { field: 'goodsName', label: '商品名称', unless: 'allow_goods_name_repeat' },
+  { field: 'goodsNumber', label: '商品编码', unless: 'allow_goods_number_repeat' },
+]
+
+function checkUnique(record: Master & Goods, id?: string): void {
+  refuseTwins(goods, unique, record, id)
+  if (isOn('allow_goods_bar_code_repeat')) return
+  const barCodes = record.goodsManyNorms.flatMap((row) => row.barCode || [])
+  const double = barCodes.find((code, index) => barCodes.indexOf(code) !== index)
+  const taken = double ?? barCodes.find((code) => withBarCode(code).some((other) => other.id !== id))
+  if (taken) throw new Refusal(`条形码“${taken}”已存在`)
+}
+
+const openingRow = field.record('期初库存', { ...openingFigures, storehouseId: field.id('期初仓库', warehouses) })
+
+/** Whoever opens the account book fixes its opening stock: from then on the pages only show it. */
+function keepOpenings(record: KeptGoods, { data, member }: Entering): void {
+  if (currentBook().opened) return
+  const sent = field.list('期初库存', openingRow)(data.initialInventoryInfos ?? openingRows(record))
+  const rows = sent.filter(({ number }) => number)
+  const usual = defaultWarehouse()?.id ?? ''
+  if (!usual && rows.some(({ storehouseId }) => !storehouseId)) throw new Refusal('分仓库期初的仓库名称不能为空！')
+  const placed = rows.map((row) => ({ ...row, storehouseId: row.storehouseId || usual }))
+  saveOpeningOfGoods(record, placed, seesCosts(member))
+}
+
+type Entering = Pick<Call, 'data' | 'user' | 'member'>
+
+export function addGoods(call: Entering): KeptGoods {
+  const record = { ...arrange(call.data), createBy: call.user.phone, createTime: now() }
+  checkUnique(record)
+  const added = goods.add(record) as KeptGoods
+  keepOpenings(added, call)
+  return added
+}
+
+const isSameUnit = (one: GoodsUnit, other: GoodsUnit) => one.id === other.id && one.unit === other.unit
+
+function refuseRecounting(record: Goods, stored: KeptGoods): void {
+  if ((record.specialFunctionType ?? '') !== (stored.specialFunctionType ?? ''))
+    throw new Refusal('商品已在单据中使用，不能更改序列号和颜色尺码')
+  if (record.goodsNatureId !== stored.goodsNatureId || !isSameUnit(record.goodsManyNorms[0], stored.goodsManyNorms[0]))
+    throw new Refusal('商品已在单据中使用，不能更改商品性质和基本单位')
+}
+
+export function changeGoods(stored: KeptGoods, call: Entering): KeptGoods {
+  refuseOutdated(stored, call.data)
+  const record = arrange(call.data, stored)
+  if (isUsed(stored)) refuseRecounting(record, stored)
+  checkUnique(record, stored.id)
+  const changed = goods.change(stored.id, revised(stored, record, call.data)) as KeptGoods
+  keepOpenings(changed, call)
+  return changed
+}

@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest'
+import { createBusiness } from '../testing'
+import { partnerCategories, partners } from './partners'
+
+const path = '/hmxCompany/hmxCompany'
+
+test('a record keeps its described fields alone, and the ids of what was found', async () => {
+  const { ask } = createBusiness()
+  partnerCategories.add({ pid: '0', companyTypeName: '门店' })
+  const sent = {
+    companyName: ' 福满园 ',
+    hmxCompanyTypeId: '01',
+    receivableQuota: '1,200.505',
+    secret: 1,
+    createBy: '别人',
+  }
+  const kept = partners.get(await ask(`POST ${path}/add`, sent))
+  expect(kept).toMatchObject({
+    companyName: '福满园',
+    hmxCompanyTypeId: '1',
+    receivableQuota: 1200.51,
+    createBy: '13900000000',
+  })
+  expect(kept).not.toHaveProperty('secret')
+  await expect(ask(`POST ${path}/add`, { companyName: '乙', sysUserId: '77' })).rejects.toThrow('所属业务不存在')
+})
+
+test('every member picks from the records, but not everybody learns their account numbers and debts', async () => {
+  const shop = createBusiness({ places: [] })
+  await shop.ask(`POST ${path}/add`, { companyName: '福满园', beginReceivable: 4321, bankCard: '4321' })
+  await shop.ask('POST /hmxBank/hmxBank/add', { bankName: '基本户', account: '4321' })
+  await shop.ask('POST /hmxExpress/hmxExpress/add', { expressName: '货运', startPayPrice: 4321 })
+  for (const entity of [path, '/hmxBank/hmxBank', '/hmxExpress/hmxExpress']) {
+    const told = await Promise.all([shop, shop.hire()].map(({ ask }) => ask(`GET ${entity}/list`)))
+    expect(told.map((page) => [page.total, JSON.stringify(page).includes('4321')])).toEqual([
+      [1, true],
+      [1, false],
+    ])
+  }
+})
+
+test('a page of a list has an upper size, and its totals stay true', async () => {
+  const shop = createBusiness()
+  for (let count = 0; count < 1001; count++) shop.addPartner(`客户${count}`)
+  const { records, total, pages } = await shop.ask(`GET ${path}/list`, { pageSize: 1e9 })
+  expect([records.length, total, pages]).toEqual([1000, 1001, 2])
+})
