@@ -20,7 +20,6 @@ export default ts.config(
   },
   { files: ['server/**', 'scripts/**'], rules: { 'no-console': 'off' } },
   { files: ['{rules,src,server}/**'], plugins: { house }, rules: { 'house/imports': 'error' } },
-  { files: ['server/**'], rules: { 'house/imports': 'warn' } },
   { files: ['rules/**'], rules: { 'no-restricted-imports': ['error', 'vue', 'vant', 'libsql'] } },
   prettier,
 )

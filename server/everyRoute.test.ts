@@ -1,8 +1,9 @@
-import { beforeAll, expect, test, vi } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { createBook } from './access/books'
 import { operations } from './access/operations'
+import { workFor } from './access/work'
 import { createApp, routes } from './app'
-import type { Call, Route } from './core/api'
+import { Refusal, type Call, type Route } from './core/api'
 import { sql } from './core/database'
 import { bill, createBusiness, line, phoneOf, signUp } from './testing'
 
@@ -48,21 +49,17 @@ test('the holder of another book is let into none of this one', async () => {
   )
 })
 
-/**
- * Sends a request whose every field holds the same value. The answer is shown a record that has any field it asks for,
- * so that nobody has to keep a list of them.
- */
-async function sendFilled(
-  { send }: Pick<typeof shop, 'send'>,
-  { request, route }: (typeof requests)[0],
-  data: object,
-  body = data,
-) {
-  const { answer } = route
-  route.answer = (call) => answer(Object.assign(call, { data: data as Call['data'], body }))
-  return send(request).finally(() => (route.answer = answer))
+/** Lets a route answer what no phone could send; answers how it failed, unless it has answered or refused. */
+async function failureOf({ answer }: Route, sender: Partial<Call>, data: object): Promise<unknown> {
+  const call = { ...shop.call, ...sender, data, body: [data] } as Call
+  try {
+    await workFor(call, () => answer(call))
+  } catch (error) {
+    if (!(error instanceof Refusal)) return error
+  }
 }
 
+/** A record that has any field that is asked for, so that nobody has to keep a list of them. */
 const filled = (value: (name: string) => unknown): object =>
   new Proxy(
     {},
@@ -84,9 +81,7 @@ test('a member without a role is refused every right, and changes nothing of the
   const changing = []
   for (const asked of those('book').filter((asked) => !asked.route.right && !isLeaving(asked))) {
     const before = written()
-    await sendFilled(
-      idle,
-      asked,
+    await failureOf(asked.route, idle,
       filled(() => '1'),
     )
     if (written() !== before) changing.push(asked.request)
@@ -96,22 +91,20 @@ test('a member without a role is refused every right, and changes nothing of the
 
 /** Ids are right more often than not, so that the fields behind them are reached. */
 const besideIds = (value: unknown) => filled((name) => (/(^i|I)d$/.test(name) ? '1' : value))
-const wrongValues = [null, true, -1e30, 'x', '1', [], [null], { toString: 1 }]
-const wrongRecords = [...wrongValues.map((value) => filled(() => value)), ...wrongValues.map(besideIds)]
+const recordsOf = (values: unknown[]) => values.flatMap((value) => [filled(() => value), besideIds(value)])
+const wrongQueries = recordsOf([undefined, 'x', '1', '-1e30'])
+const flat = recordsOf([null, true, 'x', '1', -1e30, [null], { toString: 1 }])
+const wrongBodies = [...flat, ...flat.flatMap((record) => [besideIds(record), besideIds([record])])]
 
 test('no field of a wrong type makes the server fail', async () => {
-  const errors = vi.spyOn(console, 'error').mockReturnValue()
-  const failing = new Map<string, string>()
-  const nested = wrongRecords.flatMap((record) => [besideIds(record), besideIds([record])])
-  for (const asked of requests.filter((asked) => !isLeaving(asked) && !asked.request.includes('randomImage'))) {
-    const sentWhole = asked.request.startsWith('GET') ? wrongRecords : [...wrongRecords, ...nested]
-    for (const data of sentWhole) {
-      await sendFilled(shop, asked, data, [data])
-      if (errors.mock.calls.length) failing.set(asked.request, String(errors.mock.lastCall![0].stack).slice(0, 300))
-      errors.mockClear()
+  const failing: Record<string, string> = {}
+  for (const { request, route } of requests.filter((asked) => !isLeaving(asked))) {
+    for (const data of request.startsWith('GET') ? wrongQueries : wrongBodies) {
+      const failure = await failureOf(route, {}, data)
+      if (failure) failing[request] = String((failure as Error).stack).slice(0, 400)
     }
   }
-  expect(Object.fromEntries(failing)).toEqual({})
+  expect(failing).toEqual({})
 }, 60_000)
 
 test.each<[string, string, string, string]>([

@@ -25,9 +25,8 @@ function inStock(call: Call): SerialNumber[] {
 
 export default {
   [`GET ${path}/listSerailNumber`]: inStock,
-  [`GET ${path}/listByIds`]: ({ data, book }) =>
+  [`GET ${path}/listByIds`]: ({ data }) =>
     list(data.ids)
       .flatMap((id) => serialWithId(id) ?? [])
-      .filter(({ goodsId }) => goods.get(goodsId)?.hmxAccountBookId === book.id)
       .map(shown),
 } satisfies Routes

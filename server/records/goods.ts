@@ -77,7 +77,7 @@ export function shownGoods(record: KeptGoods, member: Member, storehouse = '') {
   return {
     ...withTexts(record, texts),
     ...attributeTexts(record),
-    ...Object.fromEntries(Object.keys(switches).map((name) => [name, String(record[name])])),
+    ...Object.fromEntries(Object.entries(switches).map(([name, usual]) => [name, String(record[name] ?? usual)])),
     ...Object.fromEntries(basePrices.map((price) => [price, base[price]])),
     ...figures,
     goodsInventoryVos: [figures],

@@ -124,7 +124,7 @@ test('a goods and the bill of its warehouse show the same opening stock', async 
     { ...first, number: '3', unit: '盒', stockPrice: '' },
     { storehouseId: shop, number: 1, unit: '个', costPrice: 6 },
   ]
-  await send('PUT', 'hmxGoods/hmxGoods/appEdit', { ...record, initialInventoryInfos: rows })
+  await business.ask('PUT /hmxGoods/hmxGoods/appEdit', { ...record, initialInventoryInfos: rows })
   const { infoList } = (await get(`hmxInitialInventory/hmxInitialInventory/queryById?id=${id}`)).result
   expect(infoList).toMatchObject([{ goodsName: '钉子', number: 3, zsNumber: 36, stockPrice: 15, remark: '靠墙' }])
   const list = (await get('hmxInitialInventory/hmxInitialInventory/getByPage')).result.records as object[]

@@ -45,12 +45,8 @@ export function lyingByWarehouse(goodsId: string): Map<string, Lying> {
 }
 
 /** How many basic units the business has of all goods together. */
-export function lyingInBook(book: string): number {
-  const sum = sql(
-    `SELECT coalesce(sum(number), 0) AS number FROM stock
-     WHERE goods IN (SELECT CAST(id AS TEXT) FROM goods WHERE hmxAccountBookId = ?)`,
-  )
-  return (sum.get(book) as { number: number }).number
+export function lyingInBook(): number {
+  return (sql('SELECT coalesce(sum(number), 0) AS number FROM stock').get() as { number: number }).number
 }
 
 /** Services lie nowhere. */
