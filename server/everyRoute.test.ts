@@ -81,7 +81,9 @@ test('a member without a role is refused every right, and changes nothing of the
   const changing = []
   for (const asked of those('book').filter((asked) => !asked.route.right && !isLeaving(asked))) {
     const before = written()
-    await failureOf(asked.route, idle,
+    await failureOf(
+      asked.route,
+      idle,
       filled(() => '1'),
     )
     if (written() !== before) changing.push(asked.request)

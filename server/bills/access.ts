@@ -1,5 +1,5 @@
 import { billKinds } from '@rules/bill/kinds'
-import { may } from '../access/books'
+import { demand, noteOperation } from '../access/operations'
 import { Refusal, type Call } from '../core/api'
 import { isOutdated } from '../records/masters'
 import { refuseOtherWarehouses } from './checks'
@@ -8,9 +8,7 @@ import { bills, type AnyBill, type Kept } from './store'
 
 /** Which bills a user may read and change. */
 
-export function need(call: Call, kind: number, right: string): void {
-  if (!may(call.member, billKinds[kind].menu, right)) throw new Refusal('没有权限！')
-}
+export const need = (call: Call, kind: number, right: string) => demand(call, billKinds[kind].menu, right)
 
 /** The bill with which the user may do this; it must be of one of the kinds, where some are named. */
 export function billFor<B extends AnyBill = AnyBill>(
@@ -22,6 +20,7 @@ export function billFor<B extends AnyBill = AnyBill>(
   const bill = bills.get<B>(id)
   if (!bill || (kinds && !kinds.includes(bill.kind))) throw new Refusal('单据不存在或已删除')
   need(call, bill.kind, right)
+  noteOperation(call, { subject: bill.orderNumber })
   if (right !== 'view') refuseOtherWarehouses(familyOf(bill.kind).facts(bill), call)
   return bill
 }

@@ -2,6 +2,7 @@ import type { BillAmounts } from '@rules/bill/amounts'
 import { blankBill } from '@rules/bill/blank'
 import { billStatus, execution, type Consent } from '@rules/bill/types'
 import { may } from '../access/books'
+import { noteOperation } from '../access/operations'
 import { Refusal, type Call } from '../core/api'
 import { now } from '../core/time'
 import { promise, shortOfUsable } from '../ledger/shortage'
@@ -101,5 +102,7 @@ export function saveBill<B extends AnyBill>(
   const stored = storedFor(call, kind, sent)
   if (sent.isSupplement && !stored?.isSupplement && !may(call.member, '补录单据', 'view'))
     throw new Refusal('没有补录单据的权限！')
-  return writeBill<B>(kind, sent, { call, consent, time }, stored)
+  const bill = writeBill<B>(kind, sent, { call, consent, time }, stored)
+  noteOperation(call, { subject: bill.orderNumber })
+  return bill
 }

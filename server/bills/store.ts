@@ -5,6 +5,7 @@ import { layOut, sql } from '../core/database'
 import type { Entry } from '../ledger/entries'
 import { toUnits } from '../ledger/figures'
 import { figure, insert } from '../ledger/rows'
+import { keepInUse, type UsedRecord } from '../records/uses'
 
 /**
  * Bills of every kind. Each is kept as a document; what lists and reports ask of it stands in narrow tables beside,
@@ -296,4 +297,5 @@ const mentions = {
 }
 
 /** What a bill names has to stay. */
-export const isNamed = (what: keyof typeof mentions, id: string) => Boolean(figure(mentions[what], id))
+for (const [kind, mention] of Object.entries(mentions))
+  keepInUse(kind as UsedRecord, (id) => Boolean(figure(mention, id)))

@@ -10,7 +10,6 @@ import { stockOf } from '../ledger/stock'
 import { attributeTexts } from './attributes'
 import { withTexts, type Master } from './masters'
 import { hasOpeningStock, openingLines } from './openingStock'
-import { isInUse } from './uses'
 import { defaultWarehouse, warehouses } from './warehouses'
 
 /** Goods with their units and prices, stock limits and opening stock. */
@@ -44,7 +43,7 @@ const texts = {
 const warehouseName = (id: string) => text(warehouses.get(id)?.storehouseName)
 
 /** A goods that bills or the opening stock have used stays, and is counted as it was. */
-export const isUsed = ({ id, doOrder }: KeptGoods) => doOrder === '1' || hasOpeningStock(id) || isInUse('goods', id)
+export const isUsed = ({ id, doOrder }: KeptGoods) => doOrder === '1' || hasOpeningStock(id)
 
 /** The opening stock of the goods, that of the default warehouse first. */
 export function openingRows({ id: goodsId }: KeptGoods): OpeningStock[] {

@@ -32,7 +32,6 @@ function statement(call: Call) {
 
 function saleCount(call: Call) {
   const time = range(call, 'startDateStr', 'endDateStr')
-  const book = call.book.id
   const { bills, partners, amount } = countTurnover({ kinds: sales, ...time })
   const counted = (saleroomNum: number) => ({ saleroomNum })
   return {
@@ -40,7 +39,7 @@ function saleCount(call: Call) {
     orders: counted(bills),
     customers: counted(partners),
     collections: counted(cents(owedOn(sales, time))),
-    repertoryNum: fromUnits(lyingInBook(book)),
+    repertoryNum: fromUnits(lyingInBook()),
   }
 }
 
