@@ -38,6 +38,10 @@ export const delays = {
   cameraLook: 150,
   /** How long a file stays in memory for the browser to save it. */
   fileSaving: 40_000,
+  /** A receipt printer takes this long for each piece that it is sent. */
+  printerPiece: 20,
+  /** From the connection of a printer until it answers what it can do. */
+  printerWaking: 2000,
   updateToast: 3000,
   beforeLeaving: 2000,
   /** The least time between two runs of a throttled action. */

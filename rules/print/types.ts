@@ -1,0 +1,32 @@
+/** The names under which bills are printed and their templates are kept, family by family. */
+
+export const salesTypes = ['销售出库单', '销售退货单', '销售换货单', '销售订单'] as const
+export const purchaseTypes = ['采购入库单', '采购退货单', '采购换货单', '采购订单'] as const
+export const stockTypes = [
+  '盘点单',
+  '调拨单同价调拨',
+  '调拨单变价调拨',
+  '报损单',
+  '报溢单',
+  '其他入库单',
+  '其他出库单',
+] as const
+export const balanceTypes = ['资金增加', '资金减少', '应收款增加', '应收款减少', '应付款增加', '应付款减少'] as const
+export const settlementTypes = ['收款结算单', '付款结算单', '物流代收结算单', '物流代付结算单', '物流运费结算单'] as const
+export const moneyTypes = ['一般费用单', '其他收入单', '转账单'] as const
+export const invoiceTypes = ['发票信息按商品', '发票信息按单据', '发票信息不标记明细'] as const
+export const productionTypes = ['生产计划单', '生产领料单', '生产退料单', '成品入库单'] as const
+export const exchangeTypes = ['销售换货单', '采购换货单'] as const
+
+export const among = (types: readonly string[], type: string) => types.includes(type)
+
+/** Which document a cloud printer gets: "1" of goods, "2" of stock, "3" of a settlement. Production bills have none. */
+export type CloudApi = '1' | '2' | '3'
+
+const cloudTypes: Record<CloudApi, readonly string[]> = {
+  1: [...salesTypes, ...purchaseTypes, ...invoiceTypes, '拆装单'],
+  2: [...stockTypes, '成本调整单', ...balanceTypes],
+  3: [...settlementTypes, ...moneyTypes],
+}
+
+export const cloudApiOf = (type: string) => (['1', '2', '3'] as const).find((api) => among(cloudTypes[api], type))

@@ -1,0 +1,27 @@
+/** Receipt printers read Chinese as GBK. Browsers only decode it, so its table is turned round, once. */
+
+let codes: Map<string, number[]> | undefined
+
+function readTable(): Map<string, number[]> {
+  const decoder = new TextDecoder('gbk')
+  const table = new Map<string, number[]>()
+  for (let lead = 0x81; lead <= 0xfe; lead++) {
+    for (let trail = 0x40; trail <= 0xfe; trail++) {
+      const character = decoder.decode(Uint8Array.of(lead, trail))
+      if (character.length === 1 && character !== '\ufffd' && !table.has(character)) table.set(character, [lead, trail])
+    }
+  }
+  return table.set('¥', table.get('￥')!)
+}
+
+const [blank, unknown] = [0x20, 0x3f]
+
+function bytesOf(character: string): number[] {
+  // A control character in a name would be a command to the printer.
+  if (/\p{Cc}/u.test(character)) return [blank]
+  if (character <= '~') return [character.charCodeAt(0)]
+  codes ??= readTable()
+  return codes.get(character) ?? [/\s/.test(character) ? blank : unknown]
+}
+
+export const toGbk = (text: string): number[] => [...text].flatMap(bytesOf)

@@ -1,0 +1,22 @@
+import { writeCharacteristic, type Printer } from '@/platform/bluetooth'
+import { delays, wait } from '@/platform/timing'
+
+/** What one write of Bluetooth Low Energy carries. */
+const pieceLength = 20
+
+async function writeInPieces(bytes: number[], { deviceId, writeServiceId, writeCharaterId }: Printer) {
+  for (let start = 0; start < bytes.length; start += pieceLength) {
+    if (start) await wait(delays.printerPiece)
+    const piece = Uint8Array.from(bytes.slice(start, start + pieceLength))
+    await writeCharacteristic(deviceId, writeServiceId, writeCharaterId, piece)
+  }
+}
+
+let earlier: Promise<unknown> = Promise.resolve()
+
+/** Sends a receipt once those before it are through. It ends at the first write that fails, and rejects. */
+export function sendToPrinter(bytes: number[], printer: Printer): Promise<void> {
+  const sent = earlier.then(() => writeInPieces(bytes, printer))
+  earlier = sent.catch(() => undefined)
+  return sent
+}

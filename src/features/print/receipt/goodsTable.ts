@@ -1,0 +1,79 @@
+import type { Fields } from '@rules/print/cloudTemplate'
+import type { ColumnEntry, FieldEntry } from '@rules/print/fieldTable'
+import { asText, total, twoPlaces, written, type Format } from '../figures'
+import { linesOf, type PrintData } from '../printedBill'
+import { selectedOf, shownColumns, type Template } from '../template/template'
+import { orElse } from './blocks'
+import { bold, cells, rule, tab, text, when, type Row } from './rows'
+
+/** How the lines of a bill are written. */
+export interface Wording {
+  /** The line that names the goods, from the ticked facts about it. */
+  name: (line: Fields, ticked: FieldEntry[]) => string
+  cell: (line: Fields, column: ColumnEntry) => string
+  /** Nothing for a column that is not summed. */
+  sum: (lines: Fields[], column: ColumnEntry) => string | undefined
+}
+
+export const unitAfter = (line: Fields, { props }: ColumnEntry) => (props === 'number' ? asText(line.unit) : '')
+
+/** Quantities and amounts are summed, the amounts in this format. */
+export const summing =
+  (format: Format): Wording['sum'] =>
+  (lines, { props }) => {
+    if (props === 'number') return String(total(lines, props))
+    if (props === 'allPrice') return written(total(lines, props), format)
+  }
+
+export const onPaper: Wording = {
+  name: (line, ticked) =>
+    ticked.map(({ props }) => (props === 'goodsName' ? asText(line[props]) : line[props] ? `,${line[props]}` : '')).join(''),
+  cell: (line, column) =>
+    orElse(line[column.props], ['allPrice', 'taxRate'].includes(column.props) ? '0' : '') + unitAfter(line, column),
+  sum: summing(twoPlaces),
+}
+
+export const onScreen: Wording = {
+  name: (line, ticked) => ticked.map(({ props }) => orElse(line[props], '-')).join(','),
+  cell: (line, column) => asText(line[column.props]) + unitAfter(line, column),
+  sum: summing(twoPlaces),
+}
+
+/** The caption of one of two lists, and the label of its sums. */
+export type ListNames = [caption: string, sums: string]
+
+export function goodsTable(template: Template, wording: Wording) {
+  const ticked = selectedOf(template[3])
+  // The remark is ticked like a column and takes a line of its own.
+  const columns = shownColumns(template).filter(({ props }) => props !== 'remark')
+  const remarks = columns.length < shownColumns(template).length
+  const label = ticked.length ? '商品名称' : ''
+  const row = (label: string, cell: (column: ColumnEntry) => string) => cells([label, ...columns.map(cell)])
+
+  const rows = (lines: Fields[]): Row[] =>
+    lines.flatMap((line) => [
+      text(wording.name(line, ticked)),
+      row('', (column) => wording.cell(line, column)),
+      ...when(remarks && line.remark, text(`备注：${line.remark}`)),
+    ])
+  const sums = (label: string, lines: Fields[]) => row(label, (column) => wording.sum(lines, column) ?? tab)
+  const list = ([caption, label]: ListNames, lines: Fields[]) => [text(caption), ...rows(lines), sums(label, lines)]
+
+  return {
+    columns,
+    label,
+    row,
+    rows,
+    sums,
+    header: bold(row(label, ({ morenName }) => morenName)),
+    oneList: ({ lines }: PrintData) => [...rows(lines), rule, sums('合计：', lines)],
+    /** What comes in, then what goes out. */
+    twoLists: (bill: PrintData, first: ListNames, second: ListNames) => [
+      ...list(first, linesOf(bill, 'in')),
+      rule,
+      ...list(second, linesOf(bill, 'out')),
+    ],
+  }
+}
+
+export type GoodsTable = ReturnType<typeof goodsTable>

@@ -1,0 +1,80 @@
+import { handleObjectToArray } from '@/common/utils/util'
+import type { Fields } from '@rules/print/cloudTemplate'
+import type { ColumnEntry, Entries, FieldEntry } from '@rules/print/fieldTable'
+
+/** The template of a receipt: nine sections, which every reader finds by their place. */
+
+export interface Font {
+  /** One of `fontSizes`. */
+  size: number
+  bold: boolean
+  underline?: boolean
+}
+
+export interface Title extends Font {
+  content: string
+}
+
+export interface QrEntry {
+  id: string
+  title: string
+  url: string
+  titleEdit: boolean
+  selected: boolean
+}
+
+export interface Section {
+  title: string
+  sort: number
+  unfold: boolean
+  hide?: boolean
+}
+
+/** The sample values are kept with a template and never printed. */
+type Facts = Section & { columnData: Entries<FieldEntry & Partial<Font>>; otherData?: Fields }
+
+export type Template = [
+  name: Section & { type: string },
+  style: Section & {
+    logo: { url: string; selected: boolean }
+    titleStyle: Title
+    subTitleStyle: Title
+    tableHead: Font
+    tableBody: Font
+  },
+  head: Facts,
+  goods: Facts,
+  lines: Section & { columnData: Entries<ColumnEntry>; tableData?: Fields[]; tableData1?: Fields[] },
+  amounts: Facts,
+  logistics: Facts & { showExpress: boolean },
+  remarks: Section & { remark?: string; showRemark: boolean; showTime: boolean; bottomGreeting?: string },
+  codes: Section & { qrList: QrEntry[] },
+]
+
+/** From the smallest to the largest, with the pixels of each on the screen. */
+export const fontSizes = [
+  { value: 0, text: '小号', pixels: 12 },
+  { value: 9, text: '中小', pixels: 18 },
+  { value: 25, text: '中号', pixels: 24 },
+  { value: 17, text: '中大', pixels: 30 },
+  { value: 34, text: '大号', pixels: 36 },
+]
+
+export const getFontSizePx = (size?: number) => `${(fontSizes.find(({ value }) => value === size) ?? fontSizes[0]).pixels}px`
+
+export const entriesOf = <Entry>({ columnData }: { columnData: Entries<Entry> }) => handleObjectToArray(columnData ?? [])
+
+export const selectedOf = <Entry extends { selected: boolean }>(section: { columnData: Entries<Entry> }) =>
+  entriesOf(section).filter(({ selected }) => selected)
+
+export const shownColumns = (template: Template) => entriesOf(template[4]).filter(({ morenState }) => morenState)
+
+/** Nothing for a text that is no template. */
+export function readTemplate(value: string): Template | undefined {
+  try {
+    const sections: unknown[] = JSON.parse(value)
+    return sections.length === 9 && sections.every(Boolean) ? (sections as Template) : undefined
+  } catch {
+    return undefined
+  }
+}

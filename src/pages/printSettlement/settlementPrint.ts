@@ -1,0 +1,118 @@
+import type { PrintData } from '@/features/print/printedBill'
+import { closing, inHeadFont, opening, orElse, spread, tickedRemark, wideSpacing } from '@/features/print/receipt/blocks'
+import { receiptWriter } from '@/features/print/receipt/paper'
+import { bold, cells, inFont, rule, styled, text, when, type Stops } from '@/features/print/receipt/rows'
+import { entriesOf, selectedOf, type Template } from '@/features/print/template/template'
+import type { Fields } from '@rules/print/cloudTemplate'
+import { among, invoiceTypes } from '@rules/print/types'
+
+/** These receipts find their lines by the field that an entry names. Without a label of its own a line has the entry's. */
+type Line = [field: string, label?: string, empty?: string]
+
+const handler: Line = ['sysUserId_dictText', '经手人']
+const notes: Line[] = [['remark', '备注'], ['postscript', '附记']]
+
+const settlementHead: Line[] = [
+  ['collectionTime'],
+  ['invoiceTime'],
+  ['invoiceNumber'],
+  ['orderNumber', '单据编号'],
+  ['hmxCompanyId_dictText'],
+  ['hmxExpressId_dictText', '物流公司'],
+  ['settlementTypeId_dictText'],
+  handler,
+]
+const invoiceHead: Line[] = [['invoicePrice'], ['invoiceType_dictText'], ['invoiceWay_dictText']]
+const settlementFoot: Line[] = [
+  ['discountPrice', '整单优惠', '0'],
+  ['serviceCharge', '手续费', '0'],
+  ...notes,
+  ['price', '不含税金额'],
+  ['taxAmount', '税额'],
+  ['priceTaxTotal', '价税合计'],
+]
+
+const accountHead: Line[] = [
+  ['payTime'],
+  ['transferDate'],
+  ['orderNumber', '单据编号'],
+  ['hmxCompanyId_dictText', '往来单位'],
+  ['outBankId_dictText', '转出账户'],
+  handler,
+]
+const accountFoot: Line[] = [
+  ['outPrice', '', '0'],
+  ['commissionPrice', '', '0'],
+  ['payPrice', '', '0'],
+  ['rebatePrice', '优惠金额', '0'],
+  ['bankId_dictText', '', '0'],
+  ...notes,
+]
+
+const entryFor = (section: Template[2], field: string) => selectedOf(section).find(({ props }) => props === field)
+
+const byField = (lines: Line[], section: Template[2], head: Fields) =>
+  lines.flatMap(([field, label, empty]) => {
+    const entry = entryFor(section, field)
+    return entry ? [text(`${label ? spread(label) : entry.name}：${orElse(head[field], empty)}`)] : []
+  })
+
+const stops: Stops = { 58: [0, 220], 80: [0, 280], 110: [0, 340] }
+
+/** The names and amounts of the accounts of a settlement or a transfer, or of the fees of a bill. */
+export const payments = ({ billType, accounts, lines }: PrintData) =>
+  accounts?.map(({ bankName, price }) => [bankName, price]) ??
+  lines.map((line) => (billType === '转账单' ? [line.inBankId_dictText, line.inPrice] : [line.costName, line.price]))
+
+function paymentTable(title: string, bill: PrintData) {
+  const rows = payments(bill).map(([name, price]) => cells([orElse(name), orElse(price, '0')], stops))
+  return [...bold(cells([title, '金额'], stops)), ...rows, ...when(rows.length, rule)]
+}
+
+export const isInvoice = ({ billType }: PrintData) => among(invoiceTypes, billType)
+
+const settledFields = ['type', 'settlementOrderNumber', 'allPrice', 'offPrice', 'surplusPrice', 'thisPrice']
+
+/** One block for each line. The columns of a settlement stand for their fields by their place. */
+export function lineBlocks(bill: PrintData, template: Template, write: (value: unknown, field: string) => string) {
+  const shown = entriesOf(template[4])
+    .map((column, place) => ({ ...column, props: isInvoice(bill) ? column.props : settledFields[place] }))
+    .filter(({ props, morenState }) => props && morenState)
+  return bill.lines.flatMap((line) => [
+    ...shown.map(({ morenName, props }) => text(`${morenName}：${write(line[props], props)}`)),
+    rule,
+  ])
+}
+
+const ending = (template: Template) => [rule, ...tickedRemark(template), ...closing(template)]
+
+export const beginPrintMoneyBill = receiptWriter((bill, template) => {
+  const invoice = isInvoice(bill)
+  const ownFonts = invoiceHead.flatMap((line) =>
+    inFont(entryFor(template[2], line[0]) ?? {}, byField([line], template[2], bill.head)),
+  )
+  // Nothing below sets the font of an invoice anew.
+  const lastFont = ownFonts.at(-1) ?? { bold: true }
+  const settled = (value: unknown, field: string) => orElse(value, !invoice && field.endsWith('Price') ? '0' : '')
+  const foot = [...byField(settlementFoot, template[5], bill.head), ...ending(template)]
+  return [
+    ...opening(template),
+    ...inHeadFont(template, byField(settlementHead, template[2], bill.head)),
+    ...ownFonts,
+    ...inFont(lastFont, [rule]),
+    ...inFont(invoice ? lastFont : {}, [
+      ...(invoice ? [] : paymentTable('账户名称', bill)),
+      ...lineBlocks(bill, template, settled),
+      ...styled(bill.lines.length ? wideSpacing : {}, foot),
+    ]),
+  ]
+})
+
+export const beginPrintAccountBill = receiptWriter((bill, template) => [
+  ...opening(template),
+  ...inHeadFont(template, [...byField(accountHead, template[2], bill.head), rule]),
+  ...paymentTable('费用名称', bill),
+  ...when(entryFor(template[5], 'allPrice'), cells(['合计金额：', orElse(bill.head.allPrice, '0')], stops)),
+  ...byField(accountFoot, template[5], bill.head),
+  ...ending(template),
+])

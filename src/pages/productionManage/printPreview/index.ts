@@ -1,0 +1,20 @@
+import { formatPrice } from '@/common/utils/numbers'
+import { aroundGoods } from '@/features/print/receipt/goodsPreview'
+import { goodsTable, onScreen, summing } from '@/features/print/receipt/goodsTable'
+import { previewPage } from '@/features/print/receipt/preview'
+import { rule } from '@/features/print/receipt/rows'
+import { beginPrintBill } from './productionPrint'
+
+export default previewPage({
+  read: ({ params }) => params,
+  print: beginPrintBill,
+  screen(bill, template) {
+    const table = goodsTable(template, { ...onScreen, sum: summing(formatPrice) })
+    return aroundGoods(template, bill.head, [
+      ...table.header,
+      ...(bill.billType === '生产领料单'
+        ? [...table.twoLists(bill, ['生产成品明细', '成品合计'], ['领料明细', '领料合计']), rule]
+        : table.oneList(bill)),
+    ])
+  },
+})

@@ -1,0 +1,59 @@
+import { linesOf, type PrintData } from '@/features/print/printedBill'
+import { accounts, amount, billDate, billNumber, dues, fact, factsByName, handler } from '@/features/print/receipt/blocks'
+import { inHeadFont, notes, opening, orElse, tradeClosing } from '@/features/print/receipt/blocks'
+import { goodsTable, onPaper, type Wording } from '@/features/print/receipt/goodsTable'
+import { papers, receiptWriter } from '@/features/print/receipt/paper'
+import { inFont, rule, text } from '@/features/print/receipt/rows'
+import type { Template } from '@/features/print/template/template'
+import type { Fields } from '@rules/print/cloudTemplate'
+
+const headFacts = [
+  billDate,
+  billNumber,
+  fact('供应商', 'hmxCompanyId_dictText'),
+  fact('入库仓库', 'hmxStorehouseId_dictText'),
+  fact('退货仓库', 'hmxStorehouseId_dictText'),
+  fact('换出仓库', 'hmxOutStorehouseId_dictText'),
+  fact('换入仓库', 'hmxStorehouseId_dictText'),
+  handler,
+  fact('发票类别', 'invoiceType_dictText'),
+]
+
+const amounts = (type: string) => [
+  amount('合计金额', 'allPrice'),
+  amount('优惠金额', 'rebatePrice'),
+  amount('应付金额', type === '采购入库单' ? 'receivablePrice' : 'purchaseOrderPrice'),
+  ...dues,
+  ...accounts,
+  amount('预付定金', 'depositPrice'),
+  amount('预收定金', 'depositPrice'),
+  amount('本次付款', 'payPrice'),
+  amount('本次收款', 'collectionPrice'),
+  amount('本次退款', 'payPrice'),
+  ...notes,
+]
+
+const wording: Wording = {
+  ...onPaper,
+  cell: (line, column) => (column.props === 'taxRate' ? orElse(line.taxRate) : onPaper.cell(line, column)),
+}
+
+function goods(bill: PrintData, template: Template) {
+  const table = goodsTable(template, wording)
+  const rows = (lines: Fields[]) => inFont(template[1].tableBody, table.rows(lines))
+  const list = (name: string, lines: Fields[]) => [text(`${name}明细：`), ...rows(lines), table.sums(`${name}合计`, lines)]
+  return bill.billType === '采购换货单'
+    ? [...table.header, ...list('换入', linesOf(bill, 'in')), ...list('换出', linesOf(bill, 'out')), rule]
+    : [...table.header, ...rows(bill.lines), rule, table.sums('合计：', bill.lines)]
+}
+
+export const beginPrintBill = receiptWriter(
+  (bill, template) => [
+    ...opening(template),
+    ...inHeadFont(template, [...factsByName(headFacts, bill.head, template), rule]),
+    ...goods(bill, template),
+    ...factsByName(amounts(bill.billType), bill.head, template),
+    ...tradeClosing(template),
+  ],
+  { ...papers, 110: { ...papers[110], dashes: 66 } },
+)

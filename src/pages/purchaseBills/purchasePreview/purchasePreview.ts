@@ -1,0 +1,56 @@
+import { asText, isHidden, twoPlaces, withFigures } from '@/features/print/figures'
+import { linesOf, type PrintData } from '@/features/print/printedBill'
+import { codes, greeting, inHeadFont, logo, opening, orElse, printTime } from '@/features/print/receipt/blocks'
+import { tickedEntries, tickedRemark } from '@/features/print/receipt/blocks'
+import { goodsTable, onScreen, type GoodsTable, type Wording } from '@/features/print/receipt/goodsTable'
+import { previewPage } from '@/features/print/receipt/preview'
+import { rule, styled, text, when } from '@/features/print/receipt/rows'
+import { selectedOf } from '@/features/print/template/template'
+import type { Fields } from '@rules/print/cloudTemplate'
+import { beginPrintBill } from './print'
+
+const amounts = ['allPrice', 'receivablePrice', 'purchaseOrderPrice', 'depositPrice', 'payPrice', 'owePrice']
+
+const wording: Wording = {
+  ...onScreen,
+  name: (line, ticked) => ticked.map(({ props }) => ` ${orElse(line[props], ' - ')}`).join(','),
+  cell: (line, { props }) => asText(line[props]),
+}
+
+function goods(bill: PrintData, { rows, sums }: GoodsTable) {
+  const list = (name: string, lines: Fields[]) => [text(`${name}明细：`), ...rows(lines), sums(`${name}合计： `, lines)]
+  return bill.billType === '采购换货单'
+    ? [...list('换入', linesOf(bill, 'in')), ...list('换出', linesOf(bill, 'out'))]
+    : [...rows(bill.lines), sums('合计: ', bill.lines)]
+}
+
+const starred = (head: Fields) =>
+  Object.fromEntries(Object.entries(head).map(([field, value]) => [field, isHidden(value) ? '*****' : value]))
+
+export default previewPage({
+  read: ({ params }) => params && withFigures(params, [...amounts, 'goodsPrice', 'salePrice'], twoPlaces),
+  print: beginPrintBill,
+  screen(bill, template) {
+    const table = goodsTable(template, wording)
+    const { bold, underline } = template[1].tableBody
+    const logistics = template[6]
+    return [
+      ...logo(template),
+      ...opening(template),
+      ...inHeadFont(template, tickedEntries(template[2], bill.head, ': ')),
+      rule,
+      ...styled({ bold, underline }, [
+        table.row('商品名称', ({ morenName }) => morenName),
+        rule,
+        ...goods(bill, table),
+        ...tickedEntries(template[5], starred(bill.head), ': '),
+        rule,
+        ...when(logistics.showExpress && selectedOf(logistics).length, ...tickedEntries(logistics, bill.head), rule),
+        ...tickedRemark(template),
+        ...printTime(template),
+        ...greeting(template),
+        ...when(codes(template).length, rule, ...codes(template)),
+      ]),
+    ]
+  },
+})

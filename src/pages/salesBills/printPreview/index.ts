@@ -1,0 +1,26 @@
+import { twoPlaces, withFigures } from '@/features/print/figures'
+import { aroundGoods } from '@/features/print/receipt/goodsPreview'
+import { goodsTable, onScreen, type Wording } from '@/features/print/receipt/goodsTable'
+import { previewPage } from '@/features/print/receipt/preview'
+import { rule } from '@/features/print/receipt/rows'
+import { beginPrintBill } from './salePrint'
+
+const prices = ['salePrice', 'discountUnitPrice', 'taxUnitPrice', 'taxPrice', 'discountPrice', 'retailPrice']
+const amounts = ['allPrice', 'orderDiscountPrice', 'receivablePrice', 'purchaseOrderPrice', 'depositPrice']
+const money = [...prices, ...amounts, 'costPrice', 'collectionPrice', 'owePrice', 'arrearsPrice', 'orderRebatePrice']
+
+const wording: Wording = { ...onScreen, sum: (lines, column) => (lines.length ? onScreen.sum(lines, column) : '') }
+
+export default previewPage({
+  read: ({ params }) => params && withFigures(params, money, twoPlaces),
+  print: beginPrintBill,
+  screen(bill, template) {
+    const table = goodsTable(template, wording)
+    return aroundGoods(template, { ...bill.head, companyName: bill.head.hmxCompanyId_dictText }, [
+      ...table.header,
+      ...(bill.billType === '销售换货单'
+        ? [...table.twoLists(bill, ['换入明细', '换入合计'], ['换出明细', '换出合计']), rule]
+        : table.oneList(bill)),
+    ])
+  },
+})

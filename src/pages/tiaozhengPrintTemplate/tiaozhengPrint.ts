@@ -1,0 +1,43 @@
+import { closing, inHeadFont, orElse, remark, title, wideSpacing } from '@/features/print/receipt/blocks'
+import { receiptWriter } from '@/features/print/receipt/paper'
+import { bold, cells, rule, styled, text, when, type Stops } from '@/features/print/receipt/rows'
+import { entriesOf, type Template } from '@/features/print/template/template'
+import type { Fields } from '@rules/print/cloudTemplate'
+import type { ColumnEntry, FieldEntry } from '@rules/print/fieldTable'
+
+/** An adjustment is printed by the places in its template, with the template's own labels. */
+
+const stops: Stops = { 58: [0, 120, 220, 320], 80: [0, 140, 280, 420], 110: [0, 160, 340, 500] }
+
+/** The spacing that a printer has when it is switched on. */
+const closeSpacing = { spacing: 30 }
+
+const tickedAmongFirst = (count: number, section: Template[2]) =>
+  entriesOf(section)
+    .slice(0, count)
+    .filter(({ selected }) => selected)
+
+export const amountOf = ({ props, value }: FieldEntry, head: Fields) => orElse(head[props], value)
+
+/** A hidden column leaves its stop empty. */
+function tableRow(template: Template, cell: (column: ColumnEntry) => string) {
+  const columns = entriesOf(template[4]).slice(0, 4)
+  const texts = columns.map((column) => (column.morenState ? cell(column) : ''))
+  return cells(texts.slice(0, columns.map(({ morenState }) => morenState).lastIndexOf(true) + 1), stops)
+}
+
+export const beginPrintMoneyBill = receiptWriter(({ head, lines }, template) => [
+  ...styled(closeSpacing, title(template[1].titleStyle)),
+  ...styled(wideSpacing, [...title(template[1].subTitleStyle), rule]),
+  ...inHeadFont(
+    template,
+    tickedAmongFirst(4, template[2]).map(({ name, props }) => text(`${name}：${orElse(head[props])}`)),
+  ),
+  rule,
+  ...bold(tableRow(template, ({ morenName }) => morenName)),
+  ...lines.flatMap((line) => [tableRow(template, ({ props }) => orElse(line[props])), text('')]),
+  ...when(lines.length, rule),
+  ...tickedAmongFirst(3, template[5]).flatMap((entry) => [text(`${entry.name}：${amountOf(entry, head)}`), rule]),
+  ...remark(template),
+  ...closing(template),
+])
