@@ -124,7 +124,7 @@ export const billList = [
   ...['拆装单', '生产计划单', '生产领料单', '生产退料单'],
 ]
 
-export const hasGoods = (type: string) =>
+const hasGoods = (type: string) =>
   !among([...settlementTypes, ...moneyTypes, ...balanceTypes, ...invoiceTypes], type)
 
 function titleOfLines(type: string): string {
@@ -152,3 +152,7 @@ export function addDefaultTemplate(type: string): Template {
   amounts.columnData = billFoot
   return template
 }
+
+/** Templates of goods from before their lines had a remark. */
+export const isOutdated = (type: string, template: Template) =>
+  hasGoods(type) && type in bill && !JSON.stringify(template[4].columnData).includes('remark')

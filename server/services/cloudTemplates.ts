@@ -1,0 +1,99 @@
+import type { CloudColumn, CloudFacts, CloudLines, CloudTemplate } from '@rules/print/cloudTemplate'
+import { bill } from '@rules/print/fields'
+import { keyed, listed, notes, type FieldTable, type Labels } from '@rules/print/fieldTable'
+import { among, balanceTypes, cloudApiOf, exchangeTypes, invoiceTypes, settlementTypes } from '@rules/print/types'
+
+/** No page designs cloud templates, so this server has its own for every type of bill, made from the field tables. */
+
+type Content = [head: CloudFacts['columnData'], lines: Omit<CloudLines, 'tableData'>, foot: CloudFacts['columnData']]
+
+const widths: Record<string, number> = { idx: 40, changeType: 45, unit: 45, goodsName: 180, orderNumber: 150 }
+
+const columns = (labels: Labels): CloudColumn[] =>
+  Object.entries(labels).map(([props, morenName]) => ({ props, morenName, morenState: true, width: widths[props] ?? 85 }))
+
+const labelsOf = (entries: FieldTable['billHead']): Labels =>
+  Object.fromEntries(Object.values(entries).map(({ props, name }) => [props, name]))
+
+const titlesOf = ({ billBody }: FieldTable, wanted: (column: CloudColumn) => boolean): Labels =>
+  Object.fromEntries(Object.values(billBody).filter(wanted).map(({ props, morenName }) => [props, morenName]))
+
+const position = { idx: '序号' }
+const made = { createName: '制单人', createOrderDate: '制单日期' }
+
+function goodsColumns(type: string, table: FieldTable): Labels {
+  const goods = { goodsName: '商品名称', norms: '规格', unit: '单位' }
+  const figures = { numberShow: '数量', taxUnitPriceShow: '单价', allPriceShow: '金额' }
+  if (!among(invoiceTypes, type))
+    return { ...(among(exchangeTypes, type) ? { changeType: '类型' } : position), ...goods, ...figures, remark: '备注' }
+  const source = titlesOf(table, ({ props }) => ['orderTime', 'orderNumber', 'goodsName'].includes(props))
+  return { ...position, ...source, ...titlesOf(table, ({ morenState }) => morenState) }
+}
+
+function ofGoods(type: string, table: FieldTable): Content {
+  const dates = { orderTime: '订单日期', outTime: '单据日期', putTime: '单据日期' }
+  const partner = { companyName: type.startsWith('采购') ? '供应商' : '往来单位', phone: '电话', address: '地址' }
+  const business = { footAddress: '地址', footPhone: '电话' }
+  return [
+    keyed({ ...partner, ...dates, ...labelsOf(table.billHead) }),
+    { columnData: columns(goodsColumns(type, table)) },
+    keyed({ ...business, ...labelsOf(table.billFoot), ...made }),
+  ]
+}
+
+function ofStock(type: string, table: FieldTable): Content {
+  const head = Object.values(table.billHead).filter(({ name }) => name !== '单据编号')
+  const titles = titlesOf(table, ({ props, morenState }) => morenState && props !== 'goodsCode')
+  const total: Labels = among(balanceTypes, type) ? { totalMoney: '合计金额' } : 'price' in titles ? {} : { allPrice: '合计金额' }
+  const foot = Object.values(table.billFoot).filter(({ props }) => props !== 'totalMoney')
+  return [head, { columnData: columns(titles) }, [...listed(total), ...foot]]
+}
+
+function ofSettlement(type: string, table: FieldTable): Content {
+  const fees = type === '转账单' ? { inBankId_dictText: '转入账户', inPrice: '金额' } : { costName: '费用名称', price: '金额' }
+  const titles = among(settlementTypes, type) ? titlesOf(table, () => true) : { ...fees, remark: '备注' }
+  const { bankId_dictText } = labelsOf(table.billFoot)
+  return [
+    keyed({ ...labelsOf(table.billHead), ...(bankId_dictText && { bankId_dictText }) }),
+    {
+      columnData: columns({ ...position, ...(titles as Labels) }),
+      topColumnData: columns({ ...position, bankName: '账户名称', price: '金额', remark: '备注' }),
+    },
+    keyed({ sysUserId_dictText: '经手人', ...made, ...notes }),
+  ]
+}
+
+const contents = { 1: ofGoods, 2: ofStock, 3: ofSettlement }
+
+const papers = [
+  { typeValue: '二等分', name: '二等分' },
+  { typeValue: '三等分', name: '三等分' },
+  { typeValue: 'A4', name: 'A4横向' },
+]
+
+export function cloudTemplatesOf(orderType: string, companyName: string) {
+  const [api, table] = [cloudApiOf(orderType), bill[orderType]]
+  if (!api || !table) return []
+  const [head, lines, foot] = contents[api](orderType, table)
+  // Pages of goods read a size with its unit.
+  const font = (size: number, bold = false) => ({ size: api === '1' ? `${size}号` : size, bold })
+  return papers.map(({ typeValue, name }) => {
+    const template: CloudTemplate = [
+      { type: orderType },
+      { typeValue, padding: { top: 10, bottom: 10, left: 20, right: 20 } },
+      {
+        logo: { selected: false, url: '' },
+        titleStyle: { ...font(20, true), underline: false, content: companyName },
+        subTitleStyle: { ...font(16), underline: false, content: orderType },
+        tableHead: font(12, true),
+        tableBody: font(12),
+      },
+      { headHeight: 28, rowHeight: 26, footHeight: 26 },
+      { columnData: head },
+      { ...lines, tableData: [] },
+      { columnData: foot },
+      { qrList: [] },
+    ]
+    return { id: `${orderType}-${typeValue}`, orderType, name: `${orderType}（${name}）`, isNew: 0, value: JSON.stringify(template) }
+  })
+}

@@ -1,0 +1,44 @@
+import { currentBook, may, mayInSomeBill } from '../access/books'
+import { allowedIf, anyMember, needs, Refusal, Said, type Call, type Routes } from '../core/api'
+import { collection } from '../core/collection'
+import { field, read, type Field, type Read } from '../core/input'
+import { cloudTemplatesOf } from './cloudTemplates'
+
+const path = '/hmxprinttemplate/hmxPrintTemplate'
+
+const sections: Field<string> = (sent) => {
+  const written = field.text('模板内容', 100_000)(sent)
+  try {
+    const parsed = JSON.parse(written)
+    if (Array.isArray(parsed) && parsed.length === 9) return written
+  } catch {
+    // Told below.
+  }
+  throw new Refusal('模板内容无法识别')
+}
+
+const orderType = field.required(field.text('模板类型', 50), '请选择模板类型！')
+const description = { systemType: field.oneOf('模板用途', ['2']), orderType, value: sections }
+
+/** The templates of receipts, one for each type of bill. */
+const templates = collection<Read<typeof description>>('printTemplates', ['orderType'])
+const ofType = ({ data }: Call) => templates.find(read({ orderType }, data))
+
+/** Whoever prints may set up a template that is missing, or he could not print at all. */
+const adds = (call: Call) =>
+  may(call.member, '打印设置', 'edit') || (mayInSomeBill(call.member, 'print') && !ofType(call).length)
+
+export default {
+  [`GET ${path}/list`]: anyMember(({ data }) =>
+    data.systemType ? templates.find() : cloudTemplatesOf(orderType(data.orderType), currentBook().companyName),
+  ),
+  [`GET ${path}/queryByOrderTypeAndSystemType`]: anyMember(ofType),
+  [`POST ${path}/add`]: allowedIf(adds, (call) => {
+    const [template, [kept]] = [read(description, call.data), ofType(call)]
+    return new Said('添加成功！', kept ? templates.change(kept.id, template) : templates.add(template))
+  }),
+  [`POST ${path}/edit`]: needs('打印设置', 'edit', ({ data }) => {
+    const { id } = field.found('模板', templates)(data.id)
+    return new Said('编辑成功！', templates.change(id, read({ value: sections }, data)))
+  }),
+} satisfies Routes

@@ -1,0 +1,46 @@
+import { postAction } from '@/common/http/interface'
+import type { Fields } from '@rules/print/cloudTemplate'
+import { cloudApiOf } from '@rules/print/types'
+import type { PrintData } from '../printedBill'
+import type { TemplateRecord } from '../template/records'
+import { generatePrintHtml } from './goodsDocument'
+import { baseDataFromBillData, settleDataFromBillData, stockDataFromBillData } from './printData'
+import { generateSettleHtml } from './settleDocument'
+import { generateStockHtml } from './stockDocument'
+
+const documents = {
+  1: { fill: baseDataFromBillData, draw: generatePrintHtml },
+  2: { fill: stockDataFromBillData, draw: generateStockHtml },
+  3: { fill: settleDataFromBillData, draw: generateSettleHtml },
+}
+
+/** Nothing when the template cannot be read. */
+export function drawBill(bill: PrintData, template: string, partners: Fields[]): string | undefined {
+  const { fill, draw } = documents[cloudApiOf(bill.billType) ?? '1']
+  try {
+    return draw(fill(template, bill, partners))
+  } catch (error) {
+    console.warn(error)
+    return undefined
+  }
+}
+
+/** What is to be printed: the template that the server draws itself, or the page drawn here. */
+export function jobContent(bill: PrintData, { id, isNew, value }: TemplateRecord, partners: Fields[]) {
+  if (Number(isNew) === 1) return { templateId: id, isNew: '1', orderType: bill.billType }
+  const htmlCode = drawBill(bill, value, partners)
+  return htmlCode ? { htmlCode } : undefined
+}
+
+/** Every job is written to the print records first. Answers why it was not sent, if it was not. */
+export async function sendJob(orderId: string, deviceIds: string, content: Fields): Promise<string | undefined> {
+  const job = { ...content, orderId, printType: 1, deviceIds }
+  try {
+    const record = await postAction('/hmxuserorderprintrecord/hmxUserOrderPrintRecord/add', job)
+    if (!record.success) return record.message || '记录打印记录失败'
+    const sent = await postAction('/hmxCloudPrinting/hmxCloudPrinting/print', { ...job, appFlag: 0 })
+    return sent.success ? undefined : sent.message || '打印任务发送失败'
+  } catch {
+    return '打印操作失败，请重试'
+  }
+}
