@@ -37,7 +37,13 @@ const settlement = (way: '收' | '付', date: string, head: Labels, foot: Labels
 const fees = (way: '收' | '付', payPrice: string): FieldTable => ({
   billHead: keyed({ payTime: `${way}款日期`, orderNumber: '单据编号', ...partner, ...handler }),
   billBody: {},
-  billFoot: keyed({ allPrice: '合计金额', payPrice, rebatePrice: '优惠金额', bankId_dictText: `${way}款账户`, ...notes }),
+  billFoot: keyed({
+    allPrice: '合计金额',
+    payPrice,
+    rebatePrice: '优惠金额',
+    bankId_dictText: `${way}款账户`,
+    ...notes,
+  }),
 })
 
 const invoice = (head: Labels, billBody: FieldTable['billBody']): FieldTable => ({

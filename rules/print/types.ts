@@ -12,7 +12,13 @@ export const stockTypes = [
   '其他出库单',
 ] as const
 export const balanceTypes = ['资金增加', '资金减少', '应收款增加', '应收款减少', '应付款增加', '应付款减少'] as const
-export const settlementTypes = ['收款结算单', '付款结算单', '物流代收结算单', '物流代付结算单', '物流运费结算单'] as const
+export const settlementTypes = [
+  '收款结算单',
+  '付款结算单',
+  '物流代收结算单',
+  '物流代付结算单',
+  '物流运费结算单',
+] as const
 export const moneyTypes = ['一般费用单', '其他收入单', '转账单'] as const
 export const invoiceTypes = ['发票信息按商品', '发票信息按单据', '发票信息不标记明细'] as const
 export const productionTypes = ['生产计划单', '生产领料单', '生产退料单', '成品入库单'] as const

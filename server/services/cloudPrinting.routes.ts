@@ -47,7 +47,9 @@ const sandboxed = {
 
 export default {
   'GET /hmxCloudPrint/hmxCloudPrint/queryPrinter': allowedIf(prints, () => ({
-    records: cloudPrinters.find().map(({ id, brand, name, deviceId }) => ({ id, brand, name, deviceId, note: onlyStored })),
+    records: cloudPrinters
+      .find()
+      .map(({ id, brand, name, deviceId }) => ({ id, brand, name, deviceId, note: onlyStored })),
   })),
   'POST /hmxCloudPrint/hmxCloudPrint/add': allowedIf(prints, ({ data }) => addCloudPrinter(read(printer, data))),
   'POST /hmxuserorderprintrecord/hmxUserOrderPrintRecord/add': allowedIf(prints, (call) =>

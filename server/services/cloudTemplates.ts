@@ -10,13 +10,22 @@ type Content = [head: CloudFacts['columnData'], lines: Omit<CloudLines, 'tableDa
 const widths: Record<string, number> = { idx: 40, changeType: 45, unit: 45, goodsName: 180, orderNumber: 150 }
 
 const columns = (labels: Labels): CloudColumn[] =>
-  Object.entries(labels).map(([props, morenName]) => ({ props, morenName, morenState: true, width: widths[props] ?? 85 }))
+  Object.entries(labels).map(([props, morenName]) => ({
+    props,
+    morenName,
+    morenState: true,
+    width: widths[props] ?? 85,
+  }))
 
 const labelsOf = (entries: FieldTable['billHead']): Labels =>
   Object.fromEntries(Object.values(entries).map(({ props, name }) => [props, name]))
 
 const titlesOf = ({ billBody }: FieldTable, wanted: (column: CloudColumn) => boolean): Labels =>
-  Object.fromEntries(Object.values(billBody).filter(wanted).map(({ props, morenName }) => [props, morenName]))
+  Object.fromEntries(
+    Object.values(billBody)
+      .filter(wanted)
+      .map(({ props, morenName }) => [props, morenName]),
+  )
 
 const position = { idx: '序号' }
 const made = { createName: '制单人', createOrderDate: '制单日期' }
@@ -44,13 +53,18 @@ function ofGoods(type: string, table: FieldTable): Content {
 function ofStock(type: string, table: FieldTable): Content {
   const head = Object.values(table.billHead).filter(({ name }) => name !== '单据编号')
   const titles = titlesOf(table, ({ props, morenState }) => morenState && props !== 'goodsCode')
-  const total: Labels = among(balanceTypes, type) ? { totalMoney: '合计金额' } : 'price' in titles ? {} : { allPrice: '合计金额' }
+  const total: Labels = among(balanceTypes, type)
+    ? { totalMoney: '合计金额' }
+    : 'price' in titles
+      ? {}
+      : { allPrice: '合计金额' }
   const foot = Object.values(table.billFoot).filter(({ props }) => props !== 'totalMoney')
   return [head, { columnData: columns(titles) }, [...listed(total), ...foot]]
 }
 
 function ofSettlement(type: string, table: FieldTable): Content {
-  const fees = type === '转账单' ? { inBankId_dictText: '转入账户', inPrice: '金额' } : { costName: '费用名称', price: '金额' }
+  const fees =
+    type === '转账单' ? { inBankId_dictText: '转入账户', inPrice: '金额' } : { costName: '费用名称', price: '金额' }
   const titles = among(settlementTypes, type) ? titlesOf(table, () => true) : { ...fees, remark: '备注' }
   const { bankId_dictText } = labelsOf(table.billFoot)
   return [
@@ -94,6 +108,12 @@ export function cloudTemplatesOf(orderType: string, companyName: string) {
       { columnData: foot },
       { qrList: [] },
     ]
-    return { id: `${orderType}-${typeValue}`, orderType, name: `${orderType}（${name}）`, isNew: 0, value: JSON.stringify(template) }
+    return {
+      id: `${orderType}-${typeValue}`,
+      orderType,
+      name: `${orderType}（${name}）`,
+      isNew: 0,
+      value: JSON.stringify(template),
+    }
   })
 }

@@ -113,7 +113,8 @@ export const hasAdapter = () => Boolean(adapter())
 export const adapterAvailable = async () => (await adapter()?.getAvailability()) ?? false
 
 /** Why there is no adapter, in words for the user. */
-export const whyNoAdapter = () => (isSecureContext ? '当前浏览器不支持蓝牙打印' : '蓝牙打印需要通过 https 地址打开本应用')
+export const whyNoAdapter = () =>
+  isSecureContext ? '当前浏览器不支持蓝牙打印' : '蓝牙打印需要通过 https 地址打开本应用'
 
 export const knowsDevice = (deviceId: string) => picked.has(deviceId)
 export const connectedDevices = () => [...picked.values()].filter(({ gatt }) => gatt.connected).map(described)

@@ -1,5 +1,13 @@
 import type { PrintData } from '@/features/print/printedBill'
-import { closing, inHeadFont, opening, orElse, spread, tickedRemark, wideSpacing } from '@/features/print/receipt/blocks'
+import {
+  closing,
+  inHeadFont,
+  opening,
+  orElse,
+  spread,
+  tickedRemark,
+  wideSpacing,
+} from '@/features/print/receipt/blocks'
 import { receiptWriter } from '@/features/print/receipt/paper'
 import { bold, cells, inFont, rule, styled, text, when, type Stops } from '@/features/print/receipt/rows'
 import { entriesOf, selectedOf, type Template } from '@/features/print/template/template'
@@ -10,7 +18,10 @@ import { among, invoiceTypes } from '@rules/print/types'
 type Line = [field: string, label?: string, empty?: string]
 
 const handler: Line = ['sysUserId_dictText', '经手人']
-const notes: Line[] = [['remark', '备注'], ['postscript', '附记']]
+const notes: Line[] = [
+  ['remark', '备注'],
+  ['postscript', '附记'],
+]
 
 const settlementHead: Line[] = [
   ['collectionTime'],

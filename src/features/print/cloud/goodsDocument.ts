@@ -15,21 +15,39 @@ const ordered: Item[] = [number, ['orderTime', '订单日期'], handler]
 const rightItems: [types: readonly string[], items: Item[]][] = [
   [
     invoiceTypes,
-    [['invoiceTime', '开票日期'], ['invoiceNumber', '发票号码'], ['invoicePrice', '开票金额'], ['invoiceType_dictText', '发票类型']],
+    [
+      ['invoiceTime', '开票日期'],
+      ['invoiceNumber', '发票号码'],
+      ['invoicePrice', '开票金额'],
+      ['invoiceType_dictText', '发票类型'],
+    ],
   ],
-  [['销售出库单', '销售退货单'], [['orderNumber'], ['outTime'], ['sysUserId_dictText'], ['hmxOutStorehouseId_dictText']]],
-  [['采购入库单', '采购退货单'], [['orderNumber'], ['putTime'], ['sysUserId_dictText'], ['hmxStorehouseId_dictText']]],
+  [
+    ['销售出库单', '销售退货单'],
+    [['orderNumber'], ['outTime'], ['sysUserId_dictText'], ['hmxOutStorehouseId_dictText']],
+  ],
+  [
+    ['采购入库单', '采购退货单'],
+    [['orderNumber'], ['putTime'], ['sysUserId_dictText'], ['hmxStorehouseId_dictText']],
+  ],
   [['销售订单'], [...ordered, ['hmxOutStorehouseId_dictText', '出货仓库']]],
   [['采购订单'], [...ordered, ['hmxStorehouseId_dictText', '入货仓库']]],
   [exchangeTypes, [number, ['outTime', '单据日期'], handler]],
 ]
 
 function head(record: CloudTemplate) {
-  const { 0: { type }, 4: section } = record
+  const {
+    0: { type },
+    4: section,
+  } = record
   const values = { ...section.otherData }
   if (type === '销售订单') values.hmxOutStorehouseId_dictText ||= values.hmxStorehouseId_dictText
   const right = items({ ...section, otherData: values }, rightItems.find(([types]) => among(types, type))?.[1] ?? [])
-  const contact = box('side-by-side', among(exchangeTypes, type) && item(section, 'companyUserName'), item(section, 'phone'))
+  const contact = box(
+    'side-by-side',
+    among(exchangeTypes, type) && item(section, 'companyUserName'),
+    item(section, 'phone'),
+  )
   const partner = box('', item(section, 'companyName'), !isInvoice(record) && [contact, item(section, 'address')])
   return box(
     'bill-head',
@@ -38,7 +56,11 @@ function head(record: CloudTemplate) {
   )
 }
 
-const invoiceFoot: Item[] = [['price', '不含税金额'], ['taxAmount', '税额'], ['priceTaxTotal', '价税合计']]
+const invoiceFoot: Item[] = [
+  ['price', '不含税金额'],
+  ['taxAmount', '税额'],
+  ['priceTaxTotal', '价税合计'],
+]
 
 const footItems: Item[] = [
   ['footAddress', '地址'],
@@ -51,13 +73,22 @@ const footItems: Item[] = [
 
 const appended = (remark: unknown) =>
   Boolean(remark) &&
-  box('appended', ...asText(remark).split(/\r?\n/).map((line, index) => [index > 0 && tag('br', {}), line]))
+  box(
+    'appended',
+    ...asText(remark)
+      .split(/\r?\n/)
+      .map((line, index) => [index > 0 && tag('br', {}), line]),
+  )
 
 function foot(record: CloudTemplate) {
   const section = record[6]
   if (isInvoice(record)) return box('bill-foot', box('bill-foot-left', items(section, invoiceFoot)))
   const { postscript, appendRemark, appendRemark1, createName, createUserName } = section.otherData ?? {}
-  const notes = [item(section, 'postscript', '附记', postscript || '-'), appended(appendRemark), appended(appendRemark1)]
+  const notes = [
+    item(section, 'postscript', '附记', postscript || '-'),
+    appended(appendRemark),
+    appended(appendRemark1),
+  ]
   const signatures = [
     item(section, 'verifyId_dictText', '审核人'),
     item(section, 'createName', '制单人', createName || createUserName),

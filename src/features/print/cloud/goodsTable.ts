@@ -59,7 +59,11 @@ function singleList({ 5: { columnData, tableData } }: CloudTemplate) {
 }
 
 function exchange({ 0: { type }, 5: { columnData, tableData, tableData1 = [] }, 6: foot }: CloudTemplate) {
-  const { line, total, difference } = rowsOf(columnData, ['xh', 'idx', 'unit', 'changeType'], ['allPriceShow', 'numberShow'])
+  const { line, total, difference } = rowsOf(
+    columnData,
+    ['xh', 'idx', 'unit', 'changeType'],
+    ['allPriceShow', 'numberShow'],
+  )
   const groups = type === '采购换货单' ? [tableData, tableData1] : [tableData1, tableData]
   return [
     groups.map((lines) => [lines.map(line), total({ changeType: '合计' }, lines, sumOf(lines.map(amountOf)))]),

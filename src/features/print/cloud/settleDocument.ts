@@ -31,7 +31,11 @@ const footItems: Item[] = [
 const head = ({ 4: section }: CloudTemplate) =>
   box(
     'bill-head',
-    box('bill-head-left', box('parties', ...items(section, parties).map((one) => one && [one, ' '])), item(section, 'remark')),
+    box(
+      'bill-head-left',
+      box('parties', ...items(section, parties).map((one) => one && [one, ' '])),
+      item(section, 'remark'),
+    ),
     box('bill-head-right', items(section, numberAndDates)),
   )
 

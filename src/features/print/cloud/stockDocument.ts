@@ -24,12 +24,19 @@ function columnTotal(rows: Fields[], { props }: CloudColumn) {
 function lines({ 5: { columnData, tableData } }: CloudTemplate) {
   const columns = shown(columnData)
   const label = box('total-label', box('', '合计'), box('', `共${tableData.length}条明细`))
-  const totals = columns.map((column) => tag('div', { class: 'total', style: widthOf(column) }, columnTotal(tableData, column)))
-  const totalRow = tag('tr', { class: 'total-row' }, tag('td', { colspan: columns.length }, box('totals', label, totals)))
+  const totals = columns.map((column) =>
+    tag('div', { class: 'total', style: widthOf(column) }, columnTotal(tableData, column)),
+  )
+  const totalRow = tag(
+    'tr',
+    { class: 'total-row' },
+    tag('td', { colspan: columns.length }, box('totals', label, totals)),
+  )
   return box('bill_body', table('el-table-print', columns, lineRows(columns, tableData), totalRow))
 }
 
-const fields = (section: CloudFacts) => selectedOf(section).map(({ name, value }) => box('', name, '： ', asText(value)))
+const fields = (section: CloudFacts) =>
+  selectedOf(section).map(({ name, value }) => box('', name, '： ', asText(value)))
 
 const head = ({ 4: section }: CloudTemplate) =>
   box(
@@ -44,7 +51,11 @@ const signatures = ({ createName, createOrderDate }: Fields) => [
 ]
 
 const foot = ({ 6: section }: CloudTemplate) =>
-  box('bill_foot', box('foot-fields', fields(section)), box('signatures', section.otherData && signatures(section.otherData)))
+  box(
+    'bill_foot',
+    box('foot-fields', fields(section)),
+    box('signatures', section.otherData && signatures(section.otherData)),
+  )
 
 function style(record: CloudTemplate): string {
   const { headHeight, rowHeight, footHeight } = record[3]

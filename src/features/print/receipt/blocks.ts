@@ -60,7 +60,9 @@ export const printTime = (template: Template) => when(template[7].showTime, ...c
 export const greeting = (template: Template, feed?: number) => centred(text(template[7].bottomGreeting ?? '', feed))
 
 export const codes = ({ 8: { qrList = [] } }: Template, most = qrList.length) =>
-  qrList.slice(0, most).flatMap(({ selected, url, title }) => when(selected, { kind: 'code', url, title, centred: true }))
+  qrList
+    .slice(0, most)
+    .flatMap(({ selected, url, title }) => when(selected, { kind: 'code', url, title, centred: true }))
 
 export const closing = (template: Template) => [...printTime(template), ...greeting(template), ...codes(template)]
 

@@ -27,7 +27,9 @@ export const summing =
 
 export const onPaper: Wording = {
   name: (line, ticked) =>
-    ticked.map(({ props }) => (props === 'goodsName' ? asText(line[props]) : line[props] ? `,${line[props]}` : '')).join(''),
+    ticked
+      .map(({ props }) => (props === 'goodsName' ? asText(line[props]) : line[props] ? `,${line[props]}` : ''))
+      .join(''),
   cell: (line, column) =>
     orElse(line[column.props], ['allPrice', 'taxRate'].includes(column.props) ? '0' : '') + unitAfter(line, column),
   sum: summing(twoPlaces),

@@ -124,8 +124,7 @@ export const billList = [
   ...['拆装单', '生产计划单', '生产领料单', '生产退料单'],
 ]
 
-const hasGoods = (type: string) =>
-  !among([...settlementTypes, ...moneyTypes, ...balanceTypes, ...invoiceTypes], type)
+const hasGoods = (type: string) => !among([...settlementTypes, ...moneyTypes, ...balanceTypes, ...invoiceTypes], type)
 
 function titleOfLines(type: string): string {
   if (among(['收款结算单', '物流代收结算单'], type)) return '核销收款明细'

@@ -60,9 +60,11 @@ export const fontSizes = [
   { value: 34, text: '大号', pixels: 36 },
 ]
 
-export const getFontSizePx = (size?: number) => `${(fontSizes.find(({ value }) => value === size) ?? fontSizes[0]).pixels}px`
+export const getFontSizePx = (size?: number) =>
+  `${(fontSizes.find(({ value }) => value === size) ?? fontSizes[0]).pixels}px`
 
-export const entriesOf = <Entry>({ columnData }: { columnData: Entries<Entry> }) => handleObjectToArray(columnData ?? [])
+export const entriesOf = <Entry>({ columnData }: { columnData: Entries<Entry> }) =>
+  handleObjectToArray(columnData ?? [])
 
 export const selectedOf = <Entry extends { selected: boolean }>(section: { columnData: Entries<Entry> }) =>
   entriesOf(section).filter(({ selected }) => selected)

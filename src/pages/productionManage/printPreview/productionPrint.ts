@@ -1,4 +1,12 @@
-import { billDate, billNumber, fact, factsByName, inHeadFont, opening, tradeClosing } from '@/features/print/receipt/blocks'
+import {
+  billDate,
+  billNumber,
+  fact,
+  factsByName,
+  inHeadFont,
+  opening,
+  tradeClosing,
+} from '@/features/print/receipt/blocks'
 import { goodsTable, onPaper, summing } from '@/features/print/receipt/goodsTable'
 import { receiptWriter } from '@/features/print/receipt/paper'
 import { rule } from '@/features/print/receipt/rows'

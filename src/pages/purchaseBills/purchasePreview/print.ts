@@ -1,5 +1,14 @@
 import { linesOf, type PrintData } from '@/features/print/printedBill'
-import { accounts, amount, billDate, billNumber, dues, fact, factsByName, handler } from '@/features/print/receipt/blocks'
+import {
+  accounts,
+  amount,
+  billDate,
+  billNumber,
+  dues,
+  fact,
+  factsByName,
+  handler,
+} from '@/features/print/receipt/blocks'
 import { inHeadFont, notes, opening, orElse, tradeClosing } from '@/features/print/receipt/blocks'
 import { goodsTable, onPaper, type Wording } from '@/features/print/receipt/goodsTable'
 import { papers, receiptWriter } from '@/features/print/receipt/paper'
@@ -41,7 +50,11 @@ const wording: Wording = {
 function goods(bill: PrintData, template: Template) {
   const table = goodsTable(template, wording)
   const rows = (lines: Fields[]) => inFont(template[1].tableBody, table.rows(lines))
-  const list = (name: string, lines: Fields[]) => [text(`${name}明细：`), ...rows(lines), table.sums(`${name}合计`, lines)]
+  const list = (name: string, lines: Fields[]) => [
+    text(`${name}明细：`),
+    ...rows(lines),
+    table.sums(`${name}合计`, lines),
+  ]
   return bill.billType === '采购换货单'
     ? [...table.header, ...list('换入', linesOf(bill, 'in')), ...list('换出', linesOf(bill, 'out')), rule]
     : [...table.header, ...rows(bill.lines), rule, table.sums('合计：', bill.lines)]

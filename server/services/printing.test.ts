@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest'
+import { createBusiness } from '../testing'
+
+const templates = '/hmxprinttemplate/hmxPrintTemplate'
+const orderType = '销售出库单'
+const template = (mark: string) => ({ systemType: '2', orderType, value: JSON.stringify(Array(9).fill({ mark })), id: '' })
+
+test('a type of bill has one receipt template, which a clerk may add and not change', async () => {
+  const shop = createBusiness()
+  const clerk = shop.hire({ 销售出库: ['view', 'print'] })
+  const { id } = await clerk.ask(`POST ${templates}/add`, template('a'))
+  await expect(clerk.ask(`POST ${templates}/add`, template('b'))).rejects.toThrow('权限')
+  await expect(clerk.ask(`POST ${templates}/edit`, { ...template('b'), id })).rejects.toThrow('权限')
+  await expect(shop.ask(`POST ${templates}/edit`, { id, value: '[]' })).rejects.toThrow('模板内容无法识别')
+  await shop.ask(`POST ${templates}/add`, template('c'))
+
+  const kept = [{ ...template('c'), id }]
+  expect(await clerk.ask(`GET ${templates}/queryByOrderTypeAndSystemType`, { systemType: '2', orderType })).toMatchObject(kept)
+  expect(await shop.ask(`GET ${templates}/list`, { systemType: '2' })).toMatchObject(kept)
+  const forCloud: { value: string }[] = await shop.ask(`GET ${templates}/list`, { orderType })
+  expect(new Set(forCloud.map(({ value }) => JSON.parse(value).length))).toEqual(new Set([8]))
+})
+
+test('a job for a cloud printer is stored, and shown to its sender without scripts', async () => {
+  const shop = createBusiness()
+  const jobs = '/hmxCloudPrinting/hmxCloudPrinting'
+  const job = { orderId: '1', deviceIds: 'A1', htmlCode: '<p>单据</p>', printType: 1, appFlag: 0 }
+  await expect(shop.ask(`POST ${jobs}/print`, job)).rejects.toThrow('请先选择云打印机')
+  await shop.ask('POST /hmxCloudPrint/hmxCloudPrint/add', { name: '前台', deviceId: 'A1', checkCode: 'secret' })
+  expect(JSON.stringify(await shop.ask('GET /hmxCloudPrint/hmxCloudPrint/queryPrinter'))).not.toContain('secret')
+
+  const { message, result: cusOrderId } = await shop.send(`POST ${jobs}/print`, job)
+  expect(message).toContain('只保存')
+  const document = await shop.fetch(`GET ${jobs}/document`, { cusOrderId })
+  expect(await document.text()).toBe(job.htmlCode)
+  expect(document.headers.get('Content-Security-Policy')).toMatch(/^sandbox;/)
+  await expect(shop.hire({ 销售出库: ['print'] }).ask(`GET ${jobs}/document`, { cusOrderId })).rejects.toThrow('自己的')
+})
