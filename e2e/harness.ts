@@ -116,7 +116,10 @@ export const test = base
     ]
     const executablePath = findBrowser()
     if (!executablePath) throw new Error('There is no browser: run "npm test", which finds or installs one.')
-    const browser = await chromium.launch({ executablePath, args: [...quietly, '--enable-blink-features=WebBluetooth'] })
+    const browser = await chromium.launch({
+      executablePath,
+      args: [...quietly, '--enable-blink-features=WebBluetooth'],
+    })
     onCleanup(() => browser.close())
     return browser
   })

@@ -32,14 +32,16 @@ interface Reply {
 export function phoneOf(user?: Stored, bookId = '') {
   const headers = { 'X-Access-Token': user ? startSession(user.id) : '', 'AccountBook-Id': bookId }
 
-  /** The whole reply, whatever it says. */
-  async function send(request: string, data: object = {}): Promise<Reply> {
+  async function fetch(request: string, data: object = {}): Promise<Response> {
     const [method, path] = request.split(' ')
     const named = Object.entries(data).filter(([, value]) => value !== undefined)
     const query = method === 'GET' && named.length ? `?${new URLSearchParams(named)}` : ''
     const body = method === 'GET' ? undefined : JSON.stringify(data)
-    return (await app.request(`/api${path}${query}`, { method, headers, body })).json()
+    return app.request(`/api${path}${query}`, { method, headers, body })
   }
+
+  /** The whole reply, whatever it says. */
+  const send = async (request: string, data?: object): Promise<Reply> => (await fetch(request, data)).json()
 
   /** The result; a refusal is thrown. */
   async function ask(request: string, data?: object): Promise<Result> {
@@ -48,7 +50,7 @@ export function phoneOf(user?: Stored, bookId = '') {
     return result
   }
 
-  return { send, ask }
+  return { fetch, send, ask }
 }
 
 export const signUp = (more: Partial<User> = {}) =>

@@ -3,7 +3,12 @@ import { createBusiness } from '../testing'
 
 const templates = '/hmxprinttemplate/hmxPrintTemplate'
 const orderType = '销售出库单'
-const template = (mark: string) => ({ systemType: '2', orderType, value: JSON.stringify(Array(9).fill({ mark })), id: '' })
+const template = (mark: string) => ({
+  systemType: '2',
+  orderType,
+  value: JSON.stringify(Array(9).fill({ mark })),
+  id: '',
+})
 
 test('a type of bill has one receipt template, which a clerk may add and not change', async () => {
   const shop = createBusiness()
@@ -15,7 +20,9 @@ test('a type of bill has one receipt template, which a clerk may add and not cha
   await shop.ask(`POST ${templates}/add`, template('c'))
 
   const kept = [{ ...template('c'), id }]
-  expect(await clerk.ask(`GET ${templates}/queryByOrderTypeAndSystemType`, { systemType: '2', orderType })).toMatchObject(kept)
+  expect(
+    await clerk.ask(`GET ${templates}/queryByOrderTypeAndSystemType`, { systemType: '2', orderType }),
+  ).toMatchObject(kept)
   expect(await shop.ask(`GET ${templates}/list`, { systemType: '2' })).toMatchObject(kept)
   const forCloud: { value: string }[] = await shop.ask(`GET ${templates}/list`, { orderType })
   expect(new Set(forCloud.map(({ value }) => JSON.parse(value).length))).toEqual(new Set([8]))

@@ -34,7 +34,9 @@ function receipt(page: unknown, given: PrintData, edit?: (template: Template) =>
   const bill = read({ params: ready, queryData: ready })!
   print(bill, template, Bluetooth.BLEInformation)
   const paper = readPaper(sent)
-  const shown = screen(bill, template).map((row) => ('cells' in row ? row.cells.join('|') : 'text' in row ? row.text : '-'))
+  const shown = screen(bill, template).map((row) =>
+    'cells' in row ? row.cells.join('|') : 'text' in row ? row.text : '-',
+  )
   return { paper, printed: paper.map((line) => spell(line).replace(/^-+$/, '-')).join(' / '), shown: shown.join(' / ') }
 }
 
@@ -64,7 +66,12 @@ test.each<[string, unknown, PrintData, string]>([
   ['采购退货单', purchases, purchase, '本次退款：500.00'],
   ['拆装单', stock, transfer, '合计： @200 2 @280 421 / 拆后明细: / 自攻螺丝,SP002'],
   ['盘点单', stock, as('', transfer, { orderNumber: '', serialNumber: 'PDD1' }), '单据编号：PDD1'],
-  ['转账单', money, { ...fees, lines: [{ inBankId_dictText: '工行', inPrice: 5 }] }, '费用名称 @220 金额 / 工行 @220 5'],
+  [
+    '转账单',
+    money,
+    { ...fees, lines: [{ inBankId_dictText: '工行', inPrice: 5 }] },
+    '费用名称 @220 金额 / 工行 @220 5',
+  ],
   [
     '生产退料单',
     production,
@@ -117,7 +124,11 @@ test.each([
   const figures = { salePrice: 1234567.5, number: 10000.25, allPrice: 987654321.75, feeMoney: 987654321.75 }
   const lines = [{ ...sale.lines[0], ...figures, unit: '千克', goodsName: name, feeTypeName: name, remark: name }]
   const large = (template: Template) => void (template[1].tableBody.size = template[1].tableHead.size = 25)
-  for (const [page, bill] of [[sales, sale], [purchases, purchase], [adjustments, balance]] as const) {
+  for (const [page, bill] of [
+    [sales, sale],
+    [purchases, purchase],
+    [adjustments, balance],
+  ] as const) {
     const { paper, printed } = receipt(page, { ...bill, lines }, large)
     const whole = page === adjustments ? ['987654321.75'] : ['1234567.50', '10000.25千克', '987654321.75']
     expect(Math.max(...paper.map(({ end }) => end))).toBeLessThanOrEqual(dots)

@@ -1,4 +1,5 @@
 import { storage } from './storage'
+import { delays } from './timing'
 import { shallowReactive } from 'vue'
 
 export interface Printer {
@@ -182,8 +183,15 @@ export async function listCharacteristics(deviceId: string, serviceId: string): 
   return service.getCharacteristics().catch(failsWith(bluetoothErrors.noCharacteristic))
 }
 
+/** A printer that falls silent would hold up every later receipt. */
+const inTime = (write: Promise<void>) =>
+  new Promise<void>((resolve, reject) => {
+    const timer = setTimeout(reject, delays.printerAnswer)
+    write.then(resolve, reject).finally(() => clearTimeout(timer))
+  })
+
 export async function writeCharacteristic(deviceId: string, serviceId: string, uuid: string, bytes: Uint8Array) {
   const service = await serviceOf(deviceId, serviceId)
   const characteristic = await service.getCharacteristic(uuid).catch(failsWith(bluetoothErrors.noCharacteristic))
-  await characteristic.writeValueWithResponse(bytes).catch(failsWith(bluetoothErrors.system))
+  await inTime(characteristic.writeValueWithResponse(bytes)).catch(failsWith(bluetoothErrors.system))
 }

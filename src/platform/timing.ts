@@ -40,6 +40,8 @@ export const delays = {
   fileSaving: 40_000,
   /** A receipt printer takes this long for each piece that it is sent. */
   printerPiece: 20,
+  /** How long a printer may take to accept a piece. */
+  printerAnswer: 10_000,
   /** From the connection of a printer until it answers what it can do. */
   printerWaking: 2000,
   updateToast: 3000,

@@ -39,7 +39,13 @@ export const sale: printed.SalesBill = {
 export const purchase: printed.PurchaseBill = {
   billId: '2',
   billType: '采购入库单',
-  head: { ...traded, orderNumber: 'CGRKD20260305001', hmxStorehouseId_dictText: '总仓', rebatePrice: 7.25, payPrice: 500 },
+  head: {
+    ...traded,
+    orderNumber: 'CGRKD20260305001',
+    hmxStorehouseId_dictText: '总仓',
+    rebatePrice: 7.25,
+    payPrice: 500,
+  },
   lines,
 }
 
@@ -118,7 +124,12 @@ export const invoice: printed.InvoiceBill = {
   head: {
     ...handled,
     ...partner,
-    ...{ invoiceTime: '2026-03-05', invoiceNumber: '04417', invoiceType_dictText: '普通发票', invoiceWay_dictText: '按单据' },
+    ...{
+      invoiceTime: '2026-03-05',
+      invoiceNumber: '04417',
+      invoiceType_dictText: '普通发票',
+      invoiceWay_dictText: '按单据',
+    },
     ...{ invoicePrice: 680, price: 680, taxAmount: 0, priceTaxTotal: 680 },
   },
   lines: [{ orderNumber: 'XSCKD20260305001', invoicedAmount: 0, invoicableAmount: 680, nowInvoiceAmount: 680 }],
@@ -127,6 +138,11 @@ export const invoice: printed.InvoiceBill = {
 export const picking: printed.ProductionBill = {
   billId: '8',
   billType: '生产领料单',
-  head: { ...handled, orderNumber: 'SCLL20260305001', hmxOutStorehouseId_dictText: '总仓', hmxOutDeptId_dictText: '装配组' },
+  head: {
+    ...handled,
+    orderNumber: 'SCLL20260305001',
+    hmxOutStorehouseId_dictText: '总仓',
+    hmxOutDeptId_dictText: '装配组',
+  },
   lines,
 }

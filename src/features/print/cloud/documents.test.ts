@@ -31,7 +31,12 @@ test.each<[string, PrintData, string[]]>([
   [
     '销售出库单',
     sale,
-    ['：城北建材店 电话：8800 地址：杭州文三路', '1|冲击钻|13mm|台|2.00|299.00|598.00|带箱|', '合计|陆佰捌拾柒元贰角伍分|12.50||687.25||', '本次收款：500 备注： 附记：-'],
+    [
+      '：城北建材店 电话：8800 地址：杭州文三路',
+      '1|冲击钻|13mm|台|2.00|299.00|598.00|带箱|',
+      '合计|陆佰捌拾柒元贰角伍分|12.50||687.25||',
+      '本次收款：500 备注： 附记：-',
+    ],
   ],
   ['销售换货单', sale, ['带箱| 合计|伍佰玖拾捌元整|2.00||598.00|| 换出|自攻螺丝', '差额|陆佰捌拾元整|||680.00||']],
   ['采购换货单', purchase, ['备注| 换出|自攻螺丝']],
@@ -39,7 +44,11 @@ test.each<[string, PrintData, string[]]>([
   ['发票信息不标记明细', invoice, ['发票类型：普通发票 不含税金额：680']],
   ['调拨单同价调拨', transfer, ['调入仓库： 门店', '单据编号：DBD20260305001', '合计 共2条明细 5.00 421.30']],
   ['应收款减少', balance, ['单据编号：YSKJS20260305001', '1|抹零|30.00|二月|', '调整原因： 对账差额']],
-  ['收款结算单', settlement, ['1|现金|1,180.00|| 结销明细|', '1|销售出库单|XSCKD20260305001|1,680.00|0.00|1,680.00|1,180.00|']],
+  [
+    '收款结算单',
+    settlement,
+    ['1|现金|1,180.00|| 结销明细|', '1|销售出库单|XSCKD20260305001|1,680.00|0.00|1,680.00|1,180.00|'],
+  ],
   ['一般费用单', fees, ['付款账户：现金', '合计 共2条明细| ||1,235.50||']],
 ])('the document of %s', (billType, bill, expected) => {
   const words = wordsOf(drawn({ ...bill, billType }))
@@ -72,7 +81,11 @@ test.each([purchase, transfer])('who may not see costs sends none of $billType',
 test('a template that the server draws is only named, and one that cannot be read sends nothing', () => {
   vi.spyOn(console, 'warn').mockImplementation(() => undefined)
   const record = { id: '9', orderType: '销售出库单', value: '[{}]' }
-  expect(jobContent(sale, { ...record, isNew: 1 }, [])).toEqual({ templateId: '9', isNew: '1', orderType: '销售出库单' })
+  expect(jobContent(sale, { ...record, isNew: 1 }, [])).toEqual({
+    templateId: '9',
+    isNew: '1',
+    orderType: '销售出库单',
+  })
   expect(jobContent(sale, record, [])).toBeUndefined()
 })
 

@@ -1,0 +1,87 @@
+import { readPaper, spell } from '@/common/print/testing'
+import type { CDPSession } from 'playwright-core'
+import type { Phone } from './harness'
+
+const address = '09:09:09:09:09:09'
+const uuid = (short: string) => `0000${short}-0000-1000-8000-00805f9b34fb`
+const [accepted, refused] = [0, 1]
+
+/** A receipt printer in the browser's simulated Bluetooth, which the user picks whenever he is asked. */
+export class SimulatedPrinter {
+  static readonly title = '前台小票机'
+  /** What it has taken, write by write. */
+  pieces: Buffer[] = []
+  /** What happens when it has taken so many pieces. */
+  trouble?: { after: number; kind: 'refuses' | 'lost' }
+
+  private constructor(private readonly radio: CDPSession) {}
+
+  static async near({ page }: Phone): Promise<SimulatedPrinter> {
+    const radio = await page.context().browser()!.newBrowserCDPSession()
+    const printer = new SimulatedPrinter(radio)
+    await printer.switchOn()
+    const chooser = await page.context().newCDPSession(page)
+    await chooser.send('DeviceAccess.enable')
+    const answered = new Set<string>()
+    chooser.on('DeviceAccess.deviceRequestPrompted', ({ id, devices: [device] }) => {
+      // The chooser reports each change of its list, and a second answer crashes the browser.
+      if (!device || answered.has(id)) return
+      answered.add(id)
+      chooser.send('DeviceAccess.selectPrompt', { id, deviceId: device.id })
+    })
+    page.once('close', () => radio.detach().catch(() => undefined))
+    return printer
+  }
+
+  private async switchOn() {
+    const { radio } = this
+    await radio.send('BluetoothEmulation.enable', { state: 'powered-on', leSupported: true })
+    const device = { address, name: SimulatedPrinter.title, manufacturerData: [], knownServiceUuids: [] }
+    await radio.send('BluetoothEmulation.simulatePreconnectedPeripheral', device)
+    radio.on('BluetoothEmulation.gattOperationReceived', ({ type }) =>
+      radio.send('BluetoothEmulation.simulateGATTOperationResponse', { address, type, code: accepted }),
+    )
+    radio.on('BluetoothEmulation.characteristicOperationReceived', ({ characteristicId, data }) =>
+      this.take(characteristicId, Buffer.from(data!, 'base64')),
+    )
+    await this.offerServices()
+  }
+
+  private async offerServices() {
+    await this.offer('18f0', { '2af0': { notify: true }, '2af1': { write: true } })
+    await this.offer('180a', { '2a24': { read: true } })
+  }
+
+  private async offer(service: string, characteristics: Record<string, object>) {
+    const { serviceId } = await this.radio.send('BluetoothEmulation.addService', {
+      address,
+      serviceUuid: uuid(service),
+    })
+    for (const [short, properties] of Object.entries(characteristics))
+      await this.radio.send('BluetoothEmulation.addCharacteristic', {
+        serviceId,
+        characteristicUuid: uuid(short),
+        properties,
+      })
+  }
+
+  private async take(characteristicId: string, piece: Buffer) {
+    const trouble = this.trouble?.after === this.pieces.length && this.trouble.kind
+    if (!trouble) this.pieces.push(piece)
+    const answer = { characteristicId, type: 'write' as const, code: trouble ? refused : accepted }
+    await this.radio.send('BluetoothEmulation.simulateCharacteristicOperationResponse', answer)
+    // The simulation cannot break a connection while a write waits for its answer.
+    if (trouble === 'lost') await this.breakConnection()
+  }
+
+  /** The services go with the connection. */
+  private async breakConnection() {
+    await this.radio.send('BluetoothEmulation.simulateGATTDisconnection', { address })
+    await this.offerServices()
+  }
+
+  /** Tears the paper off. */
+  takePaper(): string[] {
+    return readPaper(Buffer.concat(this.pieces.splice(0))).map(spell)
+  }
+}
