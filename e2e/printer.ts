@@ -11,8 +11,8 @@ export class SimulatedPrinter {
   static readonly title = '前台小票机'
   /** What it has taken, write by write. */
   pieces: Buffer[] = []
-  /** What happens when it has taken so many pieces. */
-  trouble?: { after: number; kind: 'refuses' | 'lost' }
+  /** It goes out of reach when it has taken so many. */
+  lostAfter = Infinity
 
   private constructor(private readonly radio: CDPSession) {}
 
@@ -66,12 +66,12 @@ export class SimulatedPrinter {
   }
 
   private async take(characteristicId: string, piece: Buffer) {
-    const trouble = this.trouble?.after === this.pieces.length && this.trouble.kind
-    if (!trouble) this.pieces.push(piece)
-    const answer = { characteristicId, type: 'write' as const, code: trouble ? refused : accepted }
+    const lost = this.pieces.length >= this.lostAfter
+    if (!lost) this.pieces.push(piece)
+    const answer = { characteristicId, type: 'write' as const, code: lost ? refused : accepted }
     await this.radio.send('BluetoothEmulation.simulateCharacteristicOperationResponse', answer)
     // The simulation cannot break a connection while a write waits for its answer.
-    if (trouble === 'lost') await this.breakConnection()
+    if (lost) await this.breakConnection()
   }
 
   /** The services go with the connection. */

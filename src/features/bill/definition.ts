@@ -4,6 +4,7 @@ import type { Params } from '@/platform/stack'
 import type { BillKind } from '@rules/bill/kinds'
 import type { Bill, Consent } from '@rules/bill/types'
 import type { Answer, Refusals } from './insist'
+import type { BillPapers } from './papers'
 import type { Wire } from './wire'
 
 /** A check answers so when it has asked the user, and he does not go on. */
@@ -44,20 +45,6 @@ export const billWords = {
   first: '已经是第一条了',
   last: '已经是最后一条了',
   copy: '确定要复制当前单据吗？',
-}
-
-/** A saved bill as printing and sharing take it. */
-export interface BillPapers {
-  /** The name of its print template. */
-  billType: string
-  /** 1 goods with prices, 2 stock and adjustments, 3 settlements. */
-  api: '1' | '2' | '3'
-  /** The head under the server's names, with its lines. */
-  billData: Wire
-  /** Where it is shown before a receipt printer prints it. */
-  preview: { page: string; params: Params }
-  /** What the partner is asked to pay when the bill is shared with him. */
-  orderMoney?: number
 }
 
 /** What a kind of bill tells the editor that every bill has. */

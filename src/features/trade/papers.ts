@@ -1,76 +1,39 @@
-import { formatFour } from '@/common/utils/numbers'
 import { namesOfShares } from '@/features/bill/accounts'
-import type { BillPapers } from '@/features/bill/definition'
-import { record, type Wire } from '@/features/bill/wire'
+import { printedHead, type BillPapers } from '@/features/bill/papers'
+import { record } from '@/features/bill/wire'
+import { printedLine, type StorehouseNames } from '@/features/lines/papers'
+import type { PurchaseBill, SalesBill } from '@/features/print/printedBill'
 import { billAmounts } from '@rules/bill/amounts'
-import type { Side, TradeBill } from '@rules/bill/types'
+import type { TradeBill } from '@rules/bill/types'
 import type { TradeDefinition } from './definition'
-import { writeTrade, writeTradeLines } from './wire'
+import { writeTrade } from './wire'
 import { tradeWires } from './wires'
 
 /** A bill that buys or sells, as it is printed and shared. */
-
-type LinesOf = (side?: Side) => Wire[]
-
-const inCents = (given: Wire, fields: string[]): Wire => ({
-  ...given,
-  ...Object.fromEntries(fields.map((field) => [field, formatFour(given[field])])),
-})
-
-const linePrices = ['salePrice', 'allPrice']
-
-function salesPreview({ kind }: TradeDefinition, bill: TradeBill, head: Wire, linesOf: LinesOf) {
-  const { names } = tradeWires[kind.type]
-  const further = ['discountUnitPrice', 'taxUnitPrice', 'taxPrice', 'discountPrice', 'retailPrice', 'costPrice']
-  const table = (side?: Side) => linesOf(side).map((line) => inCents(line, [...linePrices, ...further]))
-  const named = {
-    hmxOutStorehouseId_dictText: head.hmxStorehouseId_dictText,
-    ...head,
-    receivablePrice: head[names.due],
-    allPrice: head[names.total],
-  }
-  const amounts = ['allPrice', 'receivablePrice', 'orderRebatePrice', names.rebate, names.paid, names.due, names.owed]
-  const params = {
-    ...inCents(named, amounts),
-    companyName: bill.hmxCompanyName,
-    bankName: namesOfShares(bill.accounts, ','),
-    billType: kind.name,
-    ...(kind.returned ? { tableData: table('in'), tableData1: table('out') } : { tableData: table() }),
-  }
-  return { page: '/pages/salesBills/printPreview/index', params: { params } }
-}
-
-function purchasePreview({ kind }: TradeDefinition, _bill: TradeBill, head: Wire, linesOf: LinesOf) {
-  const { names, lines } = tradeWires[kind.type]
-  const table = (side?: Side) => linesOf(side).map((line) => inCents(line, [...linePrices, 'goodsPrice']))
-  const params = {
-    ...inCents(head, [names.total, names.paid, names.due, names.owed]),
-    fromPage: kind.page.split('/').at(-1),
-    ...(kind.returned
-      ? { inGoodsList: table('in'), outGoodsList: table('out') }
-      : { goodsList: table(), [lines]: table() }),
-  }
-  return { page: '/pages/purchaseBills/purchasePreview/purchasePreview', params: { params } }
-}
-
-export function tradePapers(definition: TradeDefinition, bill: TradeBill): BillPapers {
-  const { kind, asksToPay } = definition
-  const head = {
-    ...record(writeTrade(kind.type, bill)[tradeWires[kind.type].head]),
-    isSupplement: bill.isSupplement,
-    expressStatus: Boolean(bill.logistics),
-    expressPayStatus: Boolean(bill.logistics?.expressPayStatus),
-  }
-  const linesOf: LinesOf = (side) => {
-    const lines = bill.lines.filter((line) => !side || line.side === side)
-    return writeTradeLines(kind.type, bill.id, lines).map((line, place) => ({ ...line, isGive: lines[place].isGive }))
-  }
-  const { due } = billAmounts(bill, kind)
+export function tradePapers(
+  { kind, asksToPay }: TradeDefinition,
+  bill: TradeBill,
+  nameOf: StorehouseNames,
+): BillPapers {
+  const { total, due } = billAmounts(bill, kind)
+  const wire = tradeWires[kind.type]
   return {
-    billType: kind.name,
-    api: '1',
-    billData: { ...head, ...(kind.returned && { inGoodsList: linesOf('in'), outGoodsList: linesOf('out') }) },
-    preview: (kind.trade === 'buys' ? purchasePreview : salesPreview)(definition, bill, head, linesOf),
+    billId: bill.id,
+    billType: kind.name as (SalesBill | PurchaseBill)['billType'],
+    head: {
+      ...record(writeTrade(kind.type, bill)[wire.head]),
+      [wire.lines]: undefined,
+      ...printedHead(bill),
+      ...(kind.returned && { outTime: bill.date }),
+      hmxCompanyId: bill.hmxCompanyId,
+      hmxCompanyId_dictText: bill.hmxCompanyName,
+      hmxStorehouseId_dictText: nameOf(bill.hmxStorehouseId),
+      hmxOutStorehouseId_dictText: nameOf(bill.hmxOutStorehouseId || bill.hmxStorehouseId),
+      bankName: namesOfShares(bill.accounts, ','),
+      allPrice: total,
+      receivablePrice: due,
+    },
+    lines: bill.lines.map((line) => printedLine(line, nameOf)),
     orderMoney: asksToPay && due > 0 ? due : undefined,
   }
 }

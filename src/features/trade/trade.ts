@@ -3,6 +3,7 @@ import { useCallIn } from '@/features/bill/callIn'
 import { chosen, firstChecks } from '@/features/bill/checks'
 import type { BillDefinition } from '@/features/bill/definition'
 import { useBillEditor } from '@/features/bill/editor'
+import type { BillPapers } from '@/features/bill/papers'
 import { usePartner } from '@/features/bill/partner'
 import { commandsByCode } from '@/features/bill/statusCommands'
 import { useGoods } from '@/features/lines/goods'
@@ -59,7 +60,6 @@ export function asBill(definition: TradeDefinition): BillDefinition<TradeBill> {
       ...definition.checks,
     ],
     commands: commandsOf(definition),
-    papers: (bill) => tradePapers(definition, bill),
   }
 }
 
@@ -68,7 +68,8 @@ export const useTrade = () => inject<ReturnType<typeof useTradeEditor>>(key)!
 
 export function useTradeEditor(definition: TradeDefinition) {
   const { kind, storehouses, lists, costChecked } = definition
-  const editor = useBillEditor(asBill(definition))
+  const papers = (bill: TradeBill): BillPapers => tradePapers(definition, bill, goods.storehouses.nameOf)
+  const editor = useBillEditor({ ...asBill(definition), papers })
   usePartner(editor)
   usePartnerGoods(editor)
   const usual = storehouses.length === 1 ? [storehouses[0].field] : []

@@ -1,0 +1,108 @@
+import { expect } from 'vitest'
+import { test, type Phone } from './harness'
+import { SimulatedPrinter } from './printer'
+
+const delivery = 'pages/salesBills/salesDelivery/salesDelivery'
+const preview = 'pages/salesBills/printPreview/index'
+const connection = 'pages/printSet/bluetoothConnect'
+
+const press = ({ page }: Phone, name: string) => page.getByRole('button', { name, exact: true }).last().click()
+
+async function fromMore(phone: Phone, entry: string) {
+  await press(phone, '更多')
+  await press(phone, entry)
+}
+
+/** Opens the newest delivery, and answers its number and what it comes to. */
+async function openDelivery(phone: Phone) {
+  await phone.signIn()
+  await phone.open(delivery)
+  await fromMore(phone, '上一单')
+  const number = await phone.page
+    .locator(`[data-page="${delivery}"]`)
+    .getByText(/^XSCKD/)
+    .innerText()
+  const [due] = /[\d,]+\.\d\d/.exec(await phone.page.locator('footer:visible .amount').innerText())!
+  return { number, due }
+}
+
+test(
+  'a sale is printed by its template, and a print that breaks off says so',
+  { timeout: 40_000 },
+  async ({ phone }) => {
+    const { page } = phone
+    const printer = await SimulatedPrinter.near(phone)
+    const { number, due } = await openDelivery(phone)
+    await fromMore(phone, '打印')
+    await press(phone, '蓝牙打印')
+    await page.getByRole('button', { name: '80mm' }).click()
+    await press(phone, '开始搜索')
+    await phone.hears('打印机已连接')
+    await phone.shows(delivery)
+
+    await fromMore(phone, '打印')
+    await page.getByText('未查询到模板，是否去设置？').waitFor()
+    await press(phone, '确定')
+    await page.getByRole('button', { name: '商品明细' }).click()
+    await page.getByRole('checkbox', { name: '税率%' }).click()
+    await phone.hears('最多可选择3个！')
+    await page.getByRole('checkbox', { name: '单价', exact: true }).click()
+    await page.getByLabel('底部欢迎语').fill('谢谢惠顾')
+    await press(phone, '保存')
+    await page.getByLabel('小票').getByText('谢谢惠顾').waitFor()
+
+    async function print() {
+      await press(phone, '打印')
+      await expect.poll(() => printer.pieces.length).toBeGreaterThan(0)
+      await page.locator(`[data-page="${preview}"] footer button:enabled`).waitFor()
+    }
+    await print()
+    expect(new Set(printer.pieces.slice(0, -1).map(({ length }) => length))).toEqual(new Set([20]))
+    const lines = [
+      `单据编号：${number}`,
+      '商品名称 @280 数量 @420 金额',
+      `应收金额：${due.replaceAll(',', '')}`,
+      '谢谢惠顾',
+    ]
+    expect(printer.takePaper()).toEqual(expect.arrayContaining(lines))
+
+    printer.lostAfter = 3
+    await print()
+    await phone.hears('打印未完成')
+    expect(printer.pieces.splice(0)).toHaveLength(3)
+    await expect.poll(() => page.evaluate(() => localStorage.BLUETOOTH_DEVICE_ID)).toBeUndefined()
+
+    printer.lostAfter = Infinity
+    await press(phone, '打印')
+    await phone.shows(connection)
+    await page.getByRole('button', { name: SimulatedPrinter.title }).click()
+    await phone.shows(preview)
+    await print()
+    expect(printer.takePaper()).toEqual(expect.arrayContaining(lines))
+  },
+)
+
+test('a sale goes to a cloud printer as a page, once for two taps', async ({ phone }) => {
+  const { page } = phone
+  const jobs: Record<string, unknown>[] = []
+  page.on('request', (request) => /PrintRecord\/add$|\/print$/.test(request.url()) && jobs.push(request.postDataJSON()))
+  const { number } = await openDelivery(phone)
+  await fromMore(phone, '打印')
+  await press(phone, '云打印')
+  await press(phone, '完成')
+  await phone.hears('请先选择云打印机')
+  await press(phone, '新增云打印机')
+  for (const title of ['打印机名称', '制造编号', '校验码']) await page.getByLabel(title).fill('A1')
+  await page.getByRole('dialog').getByRole('button', { name: '保存' }).click()
+  await phone.hears('保存成功')
+
+  await fromMore(phone, '打印')
+  await press(phone, '云打印')
+  await page.getByText('本地服务器只保存打印任务').waitFor()
+  await press(phone, '完成')
+  await page.getByRole('button', { name: '确定' }).dblclick()
+  await phone.hears('打印任务已发送')
+  await phone.settles()
+  const job = { deviceIds: 'A1', printType: 1, htmlCode: expect.stringContaining(`单据编号：${number}`) }
+  expect(jobs).toMatchObject([job, { ...job, appFlag: 0 }])
+})
