@@ -1,64 +1,56 @@
 import { billKinds } from '@rules/bill/kinds'
 import { billStatus } from '@rules/bill/types'
-import { paging, text, type Call, type Routes } from '../core/api'
 import { may } from '../access/books'
-import { bills, type BillFilter } from '../bills/store'
-import { fromUnits } from '../ledger/figures'
-import { billFilter, day, given, statuses } from './filter'
-import { rowsOfBills, withoutCosts } from './rows'
+import type { Call, Routes } from '../core/api'
+import { field, read } from '../core/input'
+import type { Asked } from './asked'
+import { listing } from './report'
+import { billHeads } from './sources'
+import { purchasePrices } from './trade'
+import { amount, summed } from './written'
 
 /** The lists in which bills are found again, each with what all its bills come to. */
 
-const dateFields = ['outTime', 'putTime', 'createTime', 'orderTime']
-
-/** Sales are collected or not, purchases settled, settled in part or open; 3 stands for the voided ones. */
-function closingOf({ collectionState, closingStatus }: Call['data']): string[] {
-  const collected = text(collectionState)
-  if (collected) return collected === '1' ? ['2'] : ['0', '1']
-  const asked = text(closingStatus)
-  return asked && asked !== '3' ? [asked] : []
+const settlement = {
+  collectionState: field.oneOf('收款状态', ['0', '1'], ''),
+  /** 3 stands for the voided ones. */
+  closingStatus: field.oneOf('结算状态', ['0', '1', '2', '3'], ''),
 }
 
-function filterOf(call: Call, types: number[]): BillFilter {
-  const { data, member } = call
-  const asked = Number(given(data, 'orderType', 'buyType'))
-  const kinds = (types.includes(asked) ? [asked] : types).filter((type) => may(member, billKinds[type].menu, 'view'))
-  const asksVoided = text(data.closingStatus) === '3'
-  const status = asksVoided ? String(billStatus.voided) : given(data, 'orderStatus', 'buyOrderStatus', 'orderState')
+/** Sales are collected or not; purchases are settled, settled in part or open. */
+function scopeOf({ data, member }: Call, { kind }: Asked) {
+  const { collectionState, closingStatus } = read(settlement, data)
+  const voided = closingStatus === '3'
   return {
-    ...billFilter(call, kinds, statuses(status, data.hideRedRushFlag, data.hideInvalidFlag)),
-    closing: closingOf(data),
-    from: day(data, ...dateFields.map((field) => `${field}_begin`)),
-    to: day(data, ...dateFields.map((field) => `${field}_end`)),
+    asks: {
+      kind: kind!.filter((type) => may(member, billKinds[type].menu, 'view')),
+      ...(voided && { status: [billStatus.voided] }),
+    },
+    where: [
+      Boolean(collectionState) && `closing ${collectionState === '1' ? '=' : '<>'} '2'`,
+      Boolean(closingStatus) && !voided && `closing = '${closingStatus}'`,
+    ],
   }
 }
 
-/** The prices of purchases are costs. */
-const amounts = ['allPrice', 'receivablePrice', 'owePrice', 'billAccount', 'payPrice', 'rebatePrice'] as const
-
-function listRoutes(path: string, types: number[]): Routes {
-  const isPurchase = types.some((type) => billKinds[type].trade === 'buys')
-  const hide = <T extends object>(call: Call, rows: T[]) =>
-    isPurchase ? withoutCosts(call, rows, amounts as unknown as (keyof T)[]) : rows
-  const list = (call: Call) => {
-    const { records, ...counts } = bills.page(filterOf(call, types), paging(call.data))
-    return { ...counts, records: hide(call, records.map(rowsOfBills(call.book.id))) }
-  }
-  const total = (call: Call) => {
-    const { total: totalCount, due } = bills.sums(filterOf(call, types))
-    return hide(call, [{ totalCount, billAccount: fromUnits(due), allPrice: fromUnits(due) }])[0]
-  }
-  return {
-    [`GET ${path}/queryPageList`]: list,
-    [`GET ${path}/queryPageListTotal`]: total,
-    [`GET ${path}/list`]: list,
-    [`GET ${path}/listTotal`]: total,
-    [`GET ${path}/queryRecords`]: list,
-    [`GET ${path}/queryRecordsTotal`]: total,
-  }
+function listRoutes(path: string, kinds: number[]): Routes {
+  const { rows, totals } = listing({
+    menu: kinds.map((kind) => billKinds[kind].menu),
+    over: billHeads,
+    kinds,
+    names: { execution: ['performState', 'status'] },
+    scope: { search: ['bill', 'partner'] },
+    scopeOf,
+    sums: summed('due'),
+    row: ({ id }, { bill }) => bill(id).head,
+    totals: ({ due }) => ({ billAccount: amount(due) }),
+    costs: kinds.some((kind) => billKinds[kind].trade === 'sells') ? [] : purchasePrices,
+  })
+  const lists = ['queryPageList', 'list', 'queryRecords']
+  return Object.assign({}, ...lists.map((list) => ({ [`GET ${path}/${list}`]: rows, [`GET ${path}/${list}Total`]: totals })))
 }
 
 const paths = new Map<string, number[]>()
 for (const { path, type } of Object.values(billKinds)) paths.set(path, [...(paths.get(path) ?? []), type])
 
-export default Object.assign({}, ...[...paths].map(([path, types]) => listRoutes(path, types))) as Routes
+export default Object.assign({}, ...[...paths].map(([path, kinds]) => listRoutes(path, kinds))) as Routes

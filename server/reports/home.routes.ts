@@ -1,52 +1,42 @@
-import { hiddenFigure, round } from '@rules/exact'
-import { needs, type Call, type Routes } from '../core/api'
-import { fromUnits } from '../ledger/figures'
-import { countTurnover, profitOf, totalTurnover } from '../ledger/turnover'
-import { day } from './filter'
-import { withoutCosts } from './rows'
-import { moneyMoved, owedOn } from './money'
-import { profitRate, sales } from './sales'
-import { lyingInBook } from './stock'
+import { billStatus } from '@rules/bill/types'
+import type { Routes } from '../core/api'
+import { reading, withoutCosts } from './report'
+import { resultCosts, resultsOf } from './results'
+import { select } from './selection'
+import { billHeads, stock, turnover } from './sources'
+import { sales } from './trade'
+import { amount, quantity, summed } from './written'
 
 /** How the business went in a time, on the cards of the home page. */
 
-const cents = (units: number) => round(fromUnits(units), 2)
-const range = ({ data }: Call, from: string, to: string) => ({ from: day(data, from) || '0', to: day(data, to) || '9' })
+const statement = reading({ menu: '经营报表', over: turnover }, (_, { call, asked }) =>
+  withoutCosts(call, resultsOf(asked), resultCosts),
+)
 
-function statement(call: Call) {
-  const time = range(call, 'beginTime', 'endTime')
-  const sold = totalTurnover({ kinds: sales, ...time })
-  const profit = cents(profitOf(sold))
-  const { received, paid } = moneyMoved(time)
-  const row = {
-    sumRevenue: cents(sold.worth),
-    sumCost: cents(sold.cost) as number | typeof hiddenFigure,
-    pureProfit: profit,
-    salesGrossProfit: profit,
-    grossProfitMargin: profitRate(sold),
-    settlementAmount: cents(received),
-    paymentAmount: cents(paid),
-  }
-  return withoutCosts(call, [row], ['sumCost', 'pureProfit', 'salesGrossProfit', 'grossProfitMargin'])[0]
-}
+/** What a return owes the customer lowers what is to be collected. */
+const signed = (column: string) => `iif(kind = 7, -${column}, ${column})`
 
-function saleCount(call: Call) {
-  const time = range(call, 'startDateStr', 'endDateStr')
-  const { bills, partners, amount } = countTurnover({ kinds: sales, ...time })
-  const counted = (saleroomNum: number) => ({ saleroomNum })
-  return {
-    saleroom: counted(cents(amount)),
-    orders: counted(bills),
-    customers: counted(partners),
-    collections: counted(cents(owedOn(sales, time))),
-    repertoryNum: fromUnits(lyingInBook()),
-  }
-}
+const saleCount = reading(
+  { menu: '销售状况', over: billHeads, kinds: sales, scope: { asks: { status: [billStatus.audited] } } },
+  (bills, { asked }) => {
+    const { count, partners, due, owed } = bills.figures({
+      count: 'count(*)',
+      partners: 'count(DISTINCT partner)',
+      due: `coalesce(sum(${signed('due')}), 0)`,
+      owed: `coalesce(sum(${signed('owed')}), 0)`,
+    })
+    const counted = (saleroomNum: number) => ({ saleroomNum })
+    return {
+      saleroom: counted(amount(due)),
+      orders: counted(count),
+      customers: counted(partners),
+      collections: counted(amount(owed)),
+      repertoryNum: quantity(select(stock, asked).sums(summed('number')).number),
+    }
+  },
+)
 
 export default {
-  'POST /homePage/operationsStatement/getOperationsStatementNew2': needs('经营报表', 'view', statement),
-  'GET /saleCount/saleCount/getSaleCountNew': needs('销售状况', 'view', saleCount),
-
-  // No business has a shop on the net here yet.
-  'GET /hmxRequestForm/hmxRequestForm/getRequestForm': () => [],
+  'POST /homePage/operationsStatement/getOperationsStatementNew2': statement,
+  'GET /saleCount/saleCount/getSaleCountNew': saleCount,
 } satisfies Routes as Routes

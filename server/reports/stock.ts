@@ -1,68 +1,35 @@
-import { accAddMoreParam, accMul, round } from '@rules/exact'
-import { isSet } from './filter'
-import { goodsExtensions } from './rows'
-import { text, type Call } from '../core/api'
-import { goods, goodsCategories, units, type KeptGoods } from '../records/goods'
-import { sql } from '../core/database'
-import { fromUnits } from '../ledger/figures'
-import { withBelow } from '../records/categories'
-import { openingLines } from '../records/openingStock'
-import { warehouses } from '../records/warehouses'
+import { goods, type KeptGoods } from '../records/goods'
+import { round } from '@rules/exact'
+import { both, type Asked } from './asked'
+import { byGoods, type Grouping } from './groupings'
+import { select, type Summed } from './selection'
+import { movements, stock } from './sources'
+import { summed } from './written'
 
-/** What lies in the warehouses now. */
-
-export interface Lying {
-  number: number
-  value: number
-}
-
-const everywhere = 'SELECT goods, sum(number) AS number, sum(value) AS value FROM stock'
-
-const byGoods = (rows: unknown[]): Map<string, Lying> =>
-  new Map((rows as (Lying & { goods: string })[]).map(({ goods: id, ...lying }) => [id, lying]))
-
-/** The stock of some goods, in one warehouse or in all. */
-export const lyingOf = (ids: string[], storehouse: string) =>
-  byGoods(
-    sql(
-      `${everywhere} WHERE goods IN (SELECT value FROM json_each(?)) AND (? = '' OR storehouse = ?) GROUP BY goods`,
-    ).all(JSON.stringify(ids), storehouse, storehouse),
-  )
-
-/** The stock of every goods, in one warehouse or in those that count. */
-export function lyingByGoods(storehouse: string, without: string[] = []): Map<string, Lying> {
-  const rows = storehouse
-    ? sql(`${everywhere} WHERE storehouse = ? GROUP BY goods`).all(storehouse)
-    : sql(`${everywhere} WHERE storehouse NOT IN (SELECT value FROM json_each(?)) GROUP BY goods`).all(
-        JSON.stringify(without),
-      )
-  return byGoods(rows)
-}
-
-export function lyingByWarehouse(goodsId: string): Map<string, Lying> {
-  const rows = sql('SELECT storehouse, number, value FROM stock WHERE goods = ?').all(goodsId)
-  return new Map((rows as (Lying & { storehouse: string })[]).map(({ storehouse, ...lying }) => [storehouse, lying]))
-}
-
-/** How many basic units the business has of all goods together. */
-export function lyingInBook(): number {
-  return (sql('SELECT coalesce(sum(number), 0) AS number FROM stock').get() as { number: number }).number
-}
+/** What lies in the warehouses, now and at the ends of a time. */
 
 /** Services lie nowhere. */
-const keptInStock = ['1', '3']
+export const stockedGoods = (match = {}) => goods.ids({ match: { goodsNatureId: ['1', '3'], ...match } })
 
-export function goodsIn(call: Call, category: unknown, search: unknown, disabledStatus?: string): string[] {
-  const hmxAccountBookId = call.book.id
-  const below = text(category) ? { hmxGoodsTypeId: withBelow(goodsCategories, 'pid', text(category)) } : {}
-  return goods.ids({
-    match: { hmxAccountBookId, goodsNatureId: keptInStock, ...below, ...(disabledStatus && { disabledStatus }) },
-    search: text(search),
-  })
-}
+export const byStockedGoods: Grouping = { ...byGoods, all: () => stockedGoods() }
 
-export const stoppedWarehouses = ({ book }: Call) =>
-  warehouses.find({ hmxAccountBookId: book.id, disableStatus: '2' }).map(({ id }) => id)
+export const lying = summed('number', 'value')
+
+/** Stock has no kinds of bills and no partners, whatever else a report is narrowed by. */
+const placed = ({ goods, storehouse, workplace, pageNo, pageSize, from, to }: Asked, only?: string[]): Asked => ({
+  ...{ goods: both(only, goods), storehouse, workplace, pageNo, pageSize, from, to },
+  ...{ dueFrom: '', dueTo: '', search: '', number: '', hideReversed: true, byCategory: false, showZero: false },
+})
+
+/** What lies there now, of each of the asked goods or only of the named ones. */
+export const lyingNow = (asked: Asked, only?: string[]) => select(stock, placed(asked, only)).groups('goods', lying)
+
+/**
+ * What has moved since the time began, also after its end, which sums may ask for as `:end`. With what lies there now
+ * it tells what lay there at any time since, without reading the years before.
+ */
+export const movedSince = <Name extends string>(asked: Asked, key: string, sums: Summed<Name>, only?: string[]) =>
+  select(movements, { ...placed(asked, only), to: '9999' }, { values: { end: asked.to } }).groups(key, sums)
 
 /** So many of the largest unit, then of the next: "2箱6个". */
 export function inAllUnits(record: KeptGoods, number: number): string {
@@ -79,39 +46,3 @@ export function inAllUnits(record: KeptGoods, number: number): string {
   return (number < 0 ? '-' : '') + (parts.join('') || `0${sizes.at(-1)!.unit}`)
 }
 
-export function stockRow(id: string, lying: Lying = { number: 0, value: 0 }) {
-  const record = goods.get(id)! as KeptGoods
-  const [base] = record.goodsManyNorms
-  const opening = openingLines.find({ goodsId: id })
-  const opNumber = fromUnits(lying.number)
-  const stockPrice = opNumber ? round(fromUnits(lying.value), 2) : 0
-  const referencePrice = Number(base.presetPriceOne) || 0
-  const valuation = round(accMul(opNumber, referencePrice), 2)
-  return {
-    id,
-    goodsName: record.goodsName,
-    goodsNumber: record.goodsNumber,
-    goodsImg: record.goodsImg,
-    specs: base.specs,
-    barCode: base.barCode,
-    baseUnit_dictText: units.get(record.baseUnit)?.unitName,
-    hmxGoodsTypeId_dictText: goodsCategories.get(record.hmxGoodsTypeId)?.goodsTypeName,
-    retailPrice: base.retailPrice,
-    auxiliaryUnitNum: inAllUnits(record, opNumber),
-    goodsExtendFields: goodsExtensions(record),
-    initStockNum: accAddMoreParam(opening.map(({ number, scale }) => accMul(number, scale))),
-    initStockPrice: accAddMoreParam(opening.map(({ stockPrice: amount }) => amount)),
-    opNumber,
-    costPrice: opNumber ? round(lying.value / lying.number, 4) : 0,
-    stockPrice,
-    referencePrice,
-    valuation,
-    difference: round(valuation - stockPrice, 2),
-  }
-}
-
-export const stockCosts = ['costPrice', 'stockPrice', 'difference', 'initStockPrice'] as const
-
-/** "" lists everything, "0" leaves out what there is none of, "1" lists only that. */
-export const countsAs = (flag: unknown) => (number: number) =>
-  text(flag) === '' || (isSet(flag) ? number === 0 : number !== 0)

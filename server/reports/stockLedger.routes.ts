@@ -1,123 +1,90 @@
 import { billKinds } from '@rules/bill/kinds'
-import { hiddenFigure, round } from '@rules/exact'
-import { getOrderStatusText } from '@rules/bill/status'
-import { paging, Refusal, text, type Call, type Routes } from '../core/api'
-import { may, members, seesCosts } from '../access/books'
-import type { TradeBill } from '@rules/bill/types'
-import { bills, type Kept } from '../bills/store'
-import { goods, units, type KeptGoods } from '../records/goods'
-import { fromUnits } from '../ledger/figures'
-import { inBook } from '../records/masters'
-import { range } from './filter'
-import { ledgerPage, ledgerSums, movementsSince, type LedgerQuery, type Movement, type Sum } from './movements'
-import { reader } from './rows'
-import { lyingOf } from './stock'
-import { warehouses } from '../records/warehouses'
+import type { Call, Routes } from '../core/api'
+import { sql } from '../core/database'
+import { field, read } from '../core/input'
+import { goods } from '../records/goods'
+import type { Asked } from './asked'
+import { aboutGoods, aboutWarehouse } from './groupings'
+import { listing, reading, type Basis, type Context } from './report'
+import type { Found } from './selection'
+import { movements } from './sources'
+import { lyingNow, movedSince } from './stock'
+import { amount, average, quantity } from './written'
 
 /** Every bill that moved a goods in a time, with what was left after it. */
 
-const path = '/hmxStorehouseGoods/hmxStorehouseGoods'
+const question = { goodsId: field.found('商品', goods), showFlag: field.oneOf('显示红冲单据', ['0', '1'], '1') }
 
-/** Both reports that lead here. */
-const menus = ['库存查询', '商品进销存明细表']
-
-function queryOf(call: Call): LedgerQuery {
-  const { data, member } = call
-  if (!menus.some((menu) => may(member, menu, 'view'))) throw new Refusal('没有权限！')
-  const [from, to] = range(data)
-  return {
-    goods: inBook(goods, call, data.goodsId).id,
-    storehouse: text(data.storehouseId),
-    from,
-    to,
-    showReversed: text(data.showFlag) !== '0',
-  }
+const basis: Basis = {
+  // Both reports lead here.
+  menu: ['库存查询', '商品进销存明细表'],
+  over: movements,
+  scope: { withReversed: true },
+  scopeOf({ data }: Call) {
+    const { goodsId, showFlag } = read(question, data)
+    return { asks: { goods: [goodsId.id], hideReversed: showFlag === '0' } }
+  },
 }
-
-const numberOf = (sums: Sum[]) => sums.reduce((sum, { number }) => sum + number, 0)
 
 /** What lay there before the time and at its end. */
-function endsOf({ goods: id, storehouse, from, to }: LedgerQuery) {
-  const moved = movementsSince([id], storehouse, from, to)
-  const now = lyingOf([id], storehouse).get(id)?.number ?? 0
-  return { before: now - numberOf(moved), final: now - numberOf(moved.filter(({ later }) => later)) }
+function endsOf(asked: Asked) {
+  const [id] = asked.goods!
+  const now = lyingNow(asked).get(id)?.number ?? 0
+  const moved = movedSince(asked, 'goods', { since: 'number', later: 'iif(date > :end, number, 0)' }).get(id)
+  return { before: now - (moved?.since ?? 0), final: now - (moved?.later ?? 0) }
 }
 
-function rowOf(record: KeptGoods, movement: Movement, bill: Kept<TradeBill> | undefined, left: number) {
-  const line = bill?.lines.find(({ id }) => id === movement.line)
-  const [base] = record.goodsManyNorms
-  const baseUnit = units.get(record.baseUnit)?.unitName
-  const number = fromUnits(movement.number)
-  const cost = movement.number ? round(movement.value / movement.number, 4) : 0
-  const worth = round(fromUnits(Math.abs(movement.value)), 2)
-  const kindName = billKinds[movement.kind]?.name ?? '期初库存'
+/** The opening stock, and a cost that was entered afterwards, have no bill. */
+function ofBill({ bill: id, line: lineId }: Found, { bill }: Context) {
+  if (!id) return {}
+  const { head, stored, line } = bill(id)
+  const { unit, number, norms, salePrice, allPrice, remark } = line(lineId) ?? {}
   return {
-    id: String(movement.id),
-    checkDate: movement.time,
-    createOrderDate: movement.date,
-    billType_dictText: movement.reverses ? `${kindName}（红冲）` : kindName,
-    billNumber: bill?.orderNumber ?? '',
-    storehouseId_dictText: warehouses.get(movement.storehouse)?.storehouseName,
-    isReplacementOrder_dictText: bill?.isSupplement ? '是' : '否',
-    goodsNumber: record.goodsNumber,
-    goodsName: record.goodsName,
-    norms: line?.norms ?? base.specs,
-    unit: line?.unit ?? baseUnit,
-    inNumber: Math.max(number, 0),
-    outNumber: Math.max(-number, 0),
-    opNumber: fromUnits(left),
-    number: line?.number ?? Math.abs(number),
-    singlePrice: line?.salePrice ?? cost,
-    sumPrice: line?.allPrice ?? worth,
-    baseUnit_dictText: baseUnit,
-    zsNumber: Math.abs(number),
-    transportFee: bill?.logistics?.expressPrice ?? 0,
-    costPrice: cost,
-    sumCostPrice: worth,
-    billStatus_dictText: bill ? getOrderStatusText(bill.status) : '',
-    remark: line?.remark ?? '',
-    sysUserId_dictText: bill ? members.first({ userId: bill.sysUserId })?.realname : '',
+    ...{ billNumber: head.billNumber, billStatus_dictText: head.billStatus_dictText, remark },
+    ...{ isReplacementOrder_dictText: head.isReplacementOrder_dictText, sysUserId_dictText: head.sysUserId_dictText },
+    ...(unit && { unit, number, ...(norms && { norms }) }),
+    ...(billKinds[Number(head.orderType)].trade && { singlePrice: salePrice, sumPrice: allPrice }),
+    transportFee: stored.logistics?.expressPrice ?? 0,
   }
 }
 
-/** The prices at which goods were bought are costs, too. */
-const withoutCosts = (row: ReturnType<typeof rowOf>, kind: number) => ({
-  ...row,
-  ...(billKinds[kind]?.trade !== 'sells' && { singlePrice: hiddenFigure, sumPrice: hiddenFigure }),
-  costPrice: hiddenFigure,
-  sumCostPrice: hiddenFigure,
+const ledger = listing({
+  ...basis,
+  sums: { came: 'max(number, 0)', went: 'max(-number, 0)', left: 'number' },
+  start: ({ asked }) => ({ left: endsOf(asked).before }),
+  row(found, context) {
+    const { id, posting, kind, date, number, value } = found
+    const { time, reverses } = sql('SELECT time, reverses FROM posting WHERE id = ?').get(posting) as Found
+    const [moved, costPrice, sumCostPrice] = [quantity(Math.abs(number)), average(value, number), amount(Math.abs(value))]
+    return {
+      ...{ ...aboutGoods(found.goods), ...aboutWarehouse(found.storehouse) },
+      ...{ id: String(id), checkDate: time, createOrderDate: date, costPrice, sumCostPrice },
+      billType_dictText: (billKinds[kind]?.name ?? '期初库存') + (reverses ? '（红冲）' : ''),
+      ...{ inNumber: quantity(context.own.came), outNumber: quantity(context.own.went) },
+      ...{ opNumber: quantity(context.balances.left), zsNumber: moved },
+      ...{ number: moved, singlePrice: costPrice, sumPrice: sumCostPrice },
+      ...ofBill(found, context),
+    }
+  },
+  totals: ({ came, went }, { asked }) => ({
+    number: quantity(endsOf(asked).final),
+    zsNumber: quantity(came + went),
+    inNumber: quantity(came),
+    outNumber: quantity(went),
+  }),
+  costs: ['costPrice', 'sumCostPrice'],
+  costsOf: ({ kind }) => (billKinds[kind]?.trade === 'sells' ? [] : ['singlePrice', 'sumPrice']),
 })
 
-function ledger(call: Call) {
-  const query = queryOf(call)
-  const record = goods.get(query.goods) as KeptGoods
-  const { pageNo, pageSize } = paging(call.data)
-  const { total } = ledgerSums(query)
-  const { before } = endsOf(query)
-  const billOf = reader((id) => bills.get<TradeBill>(id))
-  const records = ledgerPage(query, pageNo, pageSize).map((movement) => {
-    const row = rowOf(record, movement, billOf(movement.bill), before + movement.moved)
-    return seesCosts(call.member) ? row : withoutCosts(row, movement.kind)
-  })
-  return { records, total, pages: Math.ceil(total / pageSize) }
-}
+const ends = reading(basis, (_, { asked }) => {
+  const { before, final } = endsOf(asked)
+  return { preNumber: quantity(before), finalNumber: quantity(final) }
+})
 
-function ledgerTotal(call: Call) {
-  const query = queryOf(call)
-  const { came, went } = ledgerSums(query)
-  return {
-    number: fromUnits(endsOf(query).final),
-    zsNumber: fromUnits(came + went),
-    inNumber: fromUnits(came),
-    outNumber: fromUnits(went),
-  }
-}
+const path = '/hmxStorehouseGoods/hmxStorehouseGoods/storehouseChangeDetail'
 
 export default {
-  [`GET ${path}/storehouseChangeDetail`]: ledger,
-  [`GET ${path}/storehouseChangeDetailCount`]: (call) => {
-    const { before, final } = endsOf(queryOf(call))
-    return { preNumber: fromUnits(before), finalNumber: fromUnits(final) }
-  },
-  [`GET ${path}/storehouseChangeDetailTotal`]: ledgerTotal,
+  [`GET ${path}`]: ledger.rows,
+  [`GET ${path}Total`]: ledger.totals,
+  [`GET ${path}Count`]: ends,
 } satisfies Routes as Routes

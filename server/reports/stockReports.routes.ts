@@ -1,89 +1,94 @@
-import { round } from '@rules/exact'
-import { needs, text, type Call, type Routes } from '../core/api'
-import { categoryName, goods } from '../records/goods'
-import { fromUnits } from '../ledger/figures'
-import { inBook } from '../records/masters'
-import { isSet } from './filter'
-import { pageOf, rowsOfPage, withoutCosts } from './rows'
-import { countsAs, goodsIn, lyingByGoods, lyingByWarehouse, stockCosts, stockRow, stoppedWarehouses } from './stock'
-import { warehouses } from '../records/warehouses'
+import { accAddMoreParam, accMul, round } from '@rules/exact'
+import { pageOf, type Call, type Routes } from '../core/api'
+import { field, read } from '../core/input'
+import { goods, type KeptGoods } from '../records/goods'
+import { openingLines } from '../records/openingStock'
+import { inUse, warehouses } from '../records/warehouses'
+import { both, type Asked } from './asked'
+import { aboutGoods, aboutWarehouse } from './groupings'
+import { reading, summary, withoutCosts, type Context } from './report'
+import { select, type Sums } from './selection'
+import { stock } from './sources'
+import { byStockedGoods, inAllUnits, lying, stockedGoods } from './stock'
+import { amount, average, quantity } from './written'
 
 /** What lies in the warehouses now. */
 
+const basis = { menu: '库存查询', over: stock }
+
+const shown = (label: string) => field.oneOf(label, ['0', '1'], '')
+const switches = {
+  showDelGoodsFlag: shown('显示停用商品'),
+  showDelWarehouseFlag: shown('显示停用仓库'),
+  /** "0" leaves out what there is none of, "1" lists only that. */
+  showZeroNumberFlag: shown('过滤记录'),
+}
+
+function withoutStopped({ data }: Call, asked: Asked) {
+  const { showDelGoodsFlag, showDelWarehouseFlag } = read(switches, data)
+  const used = {
+    goods: showDelGoodsFlag === '0' ? stockedGoods({ disabledStatus: inUse }) : undefined,
+    warehouses: showDelWarehouseFlag === '0' ? warehouses.ids({ match: { disableStatus: inUse } }) : undefined,
+  }
+  return { asks: { goods: both(asked.goods, used.goods), storehouse: both(asked.storehouse, used.warehouses) } }
+}
+
+function ofGoods(id: string, { opNumber, stockPrice }: { opNumber: number; stockPrice: number }, asked: Asked) {
+  const record = goods.get(id) as KeptGoods
+  const [{ presetPriceOne, retailPrice }] = record.goodsManyNorms
+  const places = both(asked.storehouse, asked.workplace)
+  const opening = openingLines.find({ goodsId: id, ...(places && { hmxStorehouseId: places }) })
+  const referencePrice = Number(presetPriceOne) || 0
+  const valuation = round(accMul(opNumber, referencePrice), 2)
+  return {
+    ...{ id, goodsImg: record.goodsImg, retailPrice, referencePrice, valuation },
+    difference: round(valuation - stockPrice, 2),
+    auxiliaryUnitNum: inAllUnits(record, opNumber),
+    initStockNum: accAddMoreParam(opening.map(({ number, scale }) => accMul(number, scale))),
+    initStockPrice: accAddMoreParam(opening.map((line) => line.stockPrice)),
+  }
+}
+
+const worth = ({ number, value }: Sums<'number' | 'value'>) => ({
+  opNumber: quantity(number),
+  costPrice: average(value, number),
+  stockPrice: amount(value),
+})
+
+const query = summary({
+  ...basis,
+  scope: { search: ['goods'] },
+  scopeOf: withoutStopped,
+  by: byStockedGoods,
+  withIdle: true,
+  sums: lying,
+  keeps({ data }) {
+    const flag = read(switches, data).showZeroNumberFlag
+    return flag ? { sum: 'number', test: (number) => (number === 0) === (flag === '1') } : undefined
+  },
+  figures: (sums, { id, asked }) => ({ ...worth(sums), ...(id && ofGoods(id, worth(sums), asked)) }),
+  costs: ['costPrice', 'stockPrice', 'difference', 'initStockPrice'],
+})
+
+const inWarehouses = (id: string, { call, asked }: Context) =>
+  [...select(stock, { ...asked, goods: [id] }).groups('storehouse', lying)].map(([storehouse, sums]) => {
+    const { opNumber, costPrice: cosrPrice, stockPrice: storePrice } = worth(sums)
+    const row = { ...aboutWarehouse(storehouse), opNumber, storehouseNumber: opNumber, cosrPrice, storePrice }
+    return withoutCosts(call, row, ['cosrPrice', 'storePrice'])
+  })
+
+const distribution = reading(basis, (_, context) => {
+  const { records, ...counts } = pageOf(context.asked.goods ?? stockedGoods(), context.call.data)
+  return { ...counts, records: records.map((id) => ({ id, ...aboutGoods(id), storehouseVoList: inWarehouses(id, context) })) }
+})
+
+const ofOneGoods = reading(basis, (_, context) => inWarehouses(field.found('商品', goods)(context.call.data.goodsId).id, context))
+
 const path = '/hmxStorehouseGoods/hmxStorehouseGoods'
 
-/** The goods of the stock query with what lies of them; rows of a whole category where the user asks for those. */
-function lyingGoods(call: Call) {
-  const { keywords, goodsTypeId, storehouseId, showDelGoodsFlag, showDelWarehouseFlag, showZeroNumberFlag } = call.data
-  const without = text(showDelWarehouseFlag) === '0' ? stoppedWarehouses(call) : []
-  const lying = lyingByGoods(text(storehouseId), without)
-  const counts = countsAs(showZeroNumberFlag)
-  return goodsIn(call, goodsTypeId, keywords, text(showDelGoodsFlag) === '0' ? '1' : undefined)
-    .map((id) => ({ id, lying: lying.get(id) ?? { number: 0, value: 0 } }))
-    .filter((row) => counts(row.lying.number))
-}
-
-function byCategory(rows: ReturnType<typeof lyingGoods>) {
-  const sums = new Map<string, { number: number; value: number }>()
-  for (const { id, lying } of rows) {
-    const category = text(goods.get(id)?.hmxGoodsTypeId)
-    const sum = sums.get(category) ?? { number: 0, value: 0 }
-    sums.set(category, { number: sum.number + lying.number, value: sum.value + lying.value })
-  }
-  const largestFirst = [...sums].sort(([, one], [, other]) => other.value - one.value)
-  return largestFirst.map(([id, { number, value }]) => ({
-    id: `category-${id}`,
-    goodsName: categoryName(id),
-    opNumber: fromUnits(number),
-    costPrice: number ? round(value / number, 4) : 0,
-    stockPrice: round(fromUnits(value), 2),
-    initStockPrice: 0,
-    difference: 0,
-  }))
-}
-
-function stock(call: Call) {
-  const rows = lyingGoods(call)
-  if (isSet(call.data.groupByGoodsTypeFlag)) {
-    const { records, ...counts } = pageOf(call.data, byCategory(rows))
-    return { ...counts, records: withoutCosts(call, records, [...stockCosts]) }
-  }
-  const { records, ...counts } = pageOf(call.data, rows)
-  const shown = records.map(({ id, lying }) => stockRow(id, lying))
-  return { ...counts, records: withoutCosts(call, shown, [...stockCosts]) }
-}
-
-function stockTotal(call: Call) {
-  const rows = lyingGoods(call)
-  const totalCount = isSet(call.data.groupByGoodsTypeFlag) ? byCategory(rows).length : rows.length
-  const value = rows.reduce((sum, { lying }) => sum + (lying.number ? lying.value : 0), 0)
-  const total = { totalCount, stockPrice: round(fromUnits(value), 2) }
-  return withoutCosts(call, [total], ['stockPrice'])[0]
-}
-
-function byWarehouse(call: Call, goodsId: string) {
-  const lying = lyingByWarehouse(goodsId)
-  const rows = warehouses.find({ hmxAccountBookId: call.book.id }).flatMap(({ id, storehouseName }) => {
-    const here = lying.get(id)
-    if (!here) return []
-    const { number, value } = here
-    const storePrice = number ? round(fromUnits(value), 2) : 0
-    const cosrPrice = number ? round(value / number, 4) : 0
-    return { storehouseName, opNumber: fromUnits(number), storehouseNumber: fromUnits(number), storePrice, cosrPrice }
-  })
-  return withoutCosts(call, rows, ['storePrice', 'cosrPrice'])
-}
-
-const query = '库存查询'
-
 export default {
-  [`GET ${path}/storehouseGoods2`]: needs(query, 'view', stock),
-  [`GET ${path}/storehouseGoods2Total`]: needs(query, 'view', stockTotal),
-  [`GET ${path}/storehouseGoodsByStorehouse2`]: needs(query, 'view', (call) => {
-    const ids = text(call.data.goodsId) ? [inBook(goods, call, call.data.goodsId).id] : goodsIn(call, '', '')
-    return rowsOfPage(call.data, ids, (id) => ({ id, storehouseVoList: byWarehouse(call, id) }))
-  }),
-  [`GET ${path}/queryStorehouseGoodsDistributeByGoodsId`]: needs(query, 'view', (call) =>
-    byWarehouse(call, inBook(goods, call, call.data.goodsId).id),
-  ),
+  [`GET ${path}/storehouseGoods2`]: query.rows,
+  [`GET ${path}/storehouseGoods2Total`]: query.totals,
+  [`GET ${path}/storehouseGoodsByStorehouse2`]: distribution,
+  [`GET ${path}/queryStorehouseGoodsDistributeByGoodsId`]: ofOneGoods,
 } satisfies Routes as Routes

@@ -1,12 +1,13 @@
-import { round } from '@rules/exact'
-import { needs, text, type Call, type Routes } from '../core/api'
-import { categoryName, goods, units, type KeptGoods } from '../records/goods'
-import { fromUnits } from '../ledger/figures'
-import { isSet, range } from './filter'
+import { pageOf, type Routes } from '../core/api'
 import { opening } from '../ledger/postings'
-import { movementsSince, purchaseFreight } from './movements'
-import { goodsExtensions, pageOf, reader, withoutCosts } from './rows'
-import { goodsIn, lyingOf } from './stock'
+import { both, type Asked } from './asked'
+import { groupsBy } from './groupings'
+import { reading, withoutCosts } from './report'
+import { finders, select } from './selection'
+import { stock, turnover } from './sources'
+import { byStockedGoods, lying, lyingNow, movedSince, stockedGoods } from './stock'
+import { purchases } from './trade'
+import { quantity } from './written'
 
 /** What came and went of each goods in a time, by the kinds of bills that moved it. */
 
@@ -45,76 +46,54 @@ function addUp(sums: Sums, column: string, number: number, value: number) {
   sums[`${column}Account`] += value
 }
 
-/** The sums of each goods, or of all that its category holds. */
-function sumUp(call: Call, ids: string[], keyOf: (id: string) => string): Map<string, Sums> {
-  const storehouse = text(call.data.storehouseId)
-  const [from, to] = range(call.data)
-  const sums = new Map(ids.map((id) => [keyOf(id), none()]))
-  for (const [id, { number, value }] of lyingOf(ids, storehouse)) {
-    const row = sums.get(keyOf(id))!
-    addUp(row, 'before', number, value)
-    addUp(row, 'final', number, value)
-  }
-  for (const { goods: id, kind, side, later, number, value } of movementsSince(ids, storehouse, from, to)) {
-    const row = sums.get(keyOf(id))!
+/** Each kind of bill by what it brought in and what it took out, within the time and after it. */
+const kindOfMovement = `goods || ' ' || kind || ' ' || (date > :end) || ' ' ||
+  iif(number > 0 OR (number = 0 AND value > 0), 1, -1)`
+
+/** What the carriers took for purchases, before the time and within it. */
+const freightOf = (asked: Asked, ids: string[]) =>
+  select(turnover, { ...asked, goods: ids, kind: purchases }, { withEarlier: true, where: ['freight <> 0'] }).groups('goods', {
+    before: 'iif(date < :from, freight, 0)',
+    all: 'freight',
+  })
+
+/** Adds the figures of each goods to the row that holds it. */
+function sumUp(asked: Asked, rows: Map<string, Sums>): void {
+  const ids = [...rows.keys()]
+  for (const [id, { number, value }] of lyingNow(asked, ids))
+    for (const column of ['before', 'final']) addUp(rows.get(id)!, column, number, value)
+
+  for (const [key, { number, value }] of movedSince(asked, kindOfMovement, lying, ids)) {
+    const [id, ...codes] = key.split(' ')
+    const [row, [kind, later, side]] = [rows.get(id)!, codes.map(Number)]
     // What the account book began with lay there before anything came or went.
     if (kind === opening && !later) continue
     addUp(row, 'before', -number, -value)
-    if (later) {
-      addUp(row, 'final', -number, -value)
-      continue
-    }
-    const column = (side > 0 ? inColumns : outColumns)[kind]
-    if (column) addUp(row, column, side * number, side * value)
-    addUp(row, side > 0 ? 'sumIn' : 'sumOut', side * number, side * value)
+    if (later) addUp(row, 'final', -number, -value)
+    else
+      for (const column of side > 0 ? [inColumns[kind], 'sumIn'] : [outColumns[kind], 'sumOut'])
+        if (column) addUp(row, column, side * number, side * value)
   }
-  for (const { goods: id, before, within } of purchaseFreight(ids, storehouse, from, to)) {
-    const row = sums.get(keyOf(id))!
+
+  for (const [id, { before, all }] of freightOf(asked, ids)) {
+    const row = rows.get(id)!
     row.beforeTransportFee += before
-    row.transportFee += within
-    row.finalTransportFee += before + within
-  }
-  return sums
-}
-
-const written = (sums: Sums) =>
-  Object.fromEntries(Object.entries(sums).map(([column, sum]) => [column, round(fromUnits(sum), 4)]))
-
-function aboutGoods(id: string) {
-  const record = goods.get(id) as KeptGoods
-  const [base] = record.goodsManyNorms
-  return {
-    goodsId: id,
-    goodsId_dictText: record.goodsName,
-    goodsNumber: record.goodsNumber,
-    norms: base.specs,
-    unit: units.get(record.baseUnit)?.unitName,
-    goodsExtendFields: goodsExtensions(record),
+    row.transportFee += all - before
+    row.finalTransportFee += all
   }
 }
 
-function purchaseSalesStock(call: Call) {
-  const { data } = call
-  const ids = goodsIn(call, data.goodsTypeId, data.keywords)
-  const amounts = [...columns.map((name) => `${name}Account`), ...freights]
-  const hide = (rows: Record<string, unknown>[]) => withoutCosts(call, rows, amounts)
-  if (isSet(data.groupByGoodsTypeFlag)) {
-    const categories = [
-      ...sumUp(
-        call,
-        ids,
-        reader((id) => text(goods.get(id)?.hmxGoodsTypeId)),
-      ),
-    ]
-    const { records, ...counts } = pageOf(data, categories)
-    const rows = records.map(([id, sums]) => ({ goodsName_dictText: categoryName(id), ...written(sums) }))
-    return { ...counts, records: hide(rows) }
-  }
-  const { records, ...counts } = pageOf(data, ids)
-  const sums = sumUp(call, records, (id) => id)
-  return { ...counts, records: hide(records.map((id) => ({ ...aboutGoods(id), ...written(sums.get(id)!) }))) }
-}
+const written = (sums: Sums) => Object.fromEntries(Object.entries(sums).map(([column, sum]) => [column, quantity(sum)]))
+const costs = [...columns.map((name) => `${name}Account`), ...freights]
+
+const purchaseSalesStock = reading({ menu: '商品进销存明细表', over: stock }, (_, { call, asked }) => {
+  const ids = both(both(stockedGoods(), asked.goods), asked.search ? finders.goods(asked.search) : undefined)!
+  const { records, ...counts } = pageOf(groupsBy(byStockedGoods, ids, asked), call.data)
+  const rows = records.map((group) => ({ ...group, sums: none() }))
+  sumUp(asked, new Map(rows.flatMap(({ members, sums }) => members.map((id) => [id, sums]))))
+  return { ...counts, records: rows.map(({ about, sums }) => withoutCosts(call, { ...about(), ...written(sums) }, costs)) }
+})
 
 export default {
-  'GET /hmxStorehouseGoods/hmxStorehouseGoods/goodsOutSaleStore': needs('商品进销存明细表', 'view', purchaseSalesStock),
+  'GET /hmxStorehouseGoods/hmxStorehouseGoods/goodsOutSaleStore': purchaseSalesStock,
 } satisfies Routes as Routes

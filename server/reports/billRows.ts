@@ -1,0 +1,121 @@
+import { billKinds } from '@rules/bill/kinds'
+import { getOrderStatusText } from '@rules/bill/status'
+import { billStatus, type BillLine, type TradeBill } from '@rules/bill/types'
+import { bills } from '../bills/store'
+import { sql } from '../core/database'
+import { aboutGoods, aboutHandler, aboutPartner, aboutWarehouse, extensions } from './groupings'
+import type { Found } from './selection'
+import { amount } from './written'
+
+/** Bills and their lines as rows of a list, under every name that pages have for their fields. */
+
+const closingTexts = ['未结销', '部分结销', '已结销']
+const executionTexts = ['未完成', '已完成', '已终止']
+const yesOrNo = (flag: unknown) => (flag ? '是' : '否')
+
+/** One value under several names. */
+const as = (names: string, value: unknown) => Object.fromEntries(names.split(' ').map((name) => [name, value]))
+
+/** Each family has only some of it. */
+type AnyBill = Partial<TradeBill>
+
+const standing = ({ status, execution, closing }: Found) => ({
+  ...as('orderStatus buyOrderStatus orderState purchaseOrderStatus billStatus', status),
+  ...as(
+    'orderStatus_dictText buyOrderStatus_dictText orderState_dictText purchaseOrderStatus_dictText billStatus_dictText',
+    getOrderStatusText(status),
+  ),
+  ...as('status performState', execution),
+  ...as('status_dictText performState_dictText', executionTexts[execution]),
+  closingStatus: String(closing),
+  closingStatus_dictText: status === billStatus.voided ? '已作废' : closingTexts[closing],
+  collectionState_dictText: Number(closing) === 2 ? '已收款' : '未收款',
+})
+
+const dates = ({ id, date, dueDate, finished }: Found) => ({
+  ...as('orderTime outTime putTime billDate createTime', date),
+  ...as('deliverTime arrivalTime', dueDate),
+  ...as('finishTime finishDate', finished),
+  verifyDate: (sql('SELECT time FROM posting WHERE bill = ? AND reverses IS NULL').get(id) as Found | undefined)?.time,
+})
+
+const money = ({ total, rebate, due, paid, owed, date }: Found, { discountRate, accounts, logistics }: AnyBill) => ({
+  ...as('allPrice orderAllPrice', amount(total)),
+  ...as('billAccount receivablePrice purchaseOrderPrice', amount(due)),
+  ...as('rebatePrice orderDiscountPrice', amount(rebate)),
+  ...as('discountRate orderRebate', discountRate),
+  ...as('payPrice collectionPrice depositPrice', amount(paid)),
+  owePrice: amount(owed),
+  payDate: paid ? date : '',
+  bankName: accounts?.map(({ bankName }) => bankName).join(';'),
+  expressPayPrice: logistics?.expressPayPrice ?? 0,
+})
+
+const summaryOf = (lines: BillLine[]) => lines.map(({ goodsName, number, unit }) => `[${goodsName},${number}${unit}]`).join(';')
+
+function headRow(found: Found, bill: AnyBill) {
+  const { id, kind, number, partner, handler, storehouse } = found
+  return {
+    id: String(id),
+    orderId: String(id),
+    ...as('orderNumber billNumber', number),
+    ...as('orderType buyType billType', String(kind)),
+    ...as('orderType_dictText buyType_dictText billType_dictText', billKinds[kind].name),
+    ...{ ...aboutPartner(partner), ...aboutHandler(handler), ...aboutWarehouse(storehouse) },
+    ...{ ...standing(found), ...dates(found), ...money(found, bill) },
+    // This flag says yes with "0".
+    isReplacementOrder: bill.isSupplement ? '0' : '1',
+    ...as('isReplacementOrder_dictText isSupplement_dictText', yesOrNo(bill.isSupplement)),
+    ...as('createName createUserName createUserId_dictText', bill.createName),
+    createOrderDate: bill.createOrderDate,
+    summary: summaryOf(bill.lines?.filter(({ goodsId }) => goodsId) ?? []),
+    remark: bill.remark,
+    postscript: bill.postscript,
+    orderExtendFields: bill.extendFields,
+  }
+}
+
+function lineRow(line: BillLine) {
+  const { goodsName, norms, goodsCode, unit, number, discountRate, discountUnitPrice, taxRate, taxUnitPrice } = line
+  const { outerGoodsName, outerGoodsNumber, outerGoodsSpecs, outerGoodsUnit, taxPrice, allPrice, remark } = line
+  const about = aboutGoods(line.goodsId)
+  return {
+    ...about,
+    ...aboutWarehouse(line.hmxStorehouseId),
+    ...as('goodsName goodsId_dictText', about.goodsName ?? goodsName),
+    ...{ norms: norms || about.norms, goodsCode: goodsCode || about.goodsCode, unit, number, remark },
+    ...as('goodsPrice salePrice', line.salePrice),
+    ...{ discountRate, discountUnitPrice, taxRate, taxUnitPrice, taxPrice, allPrice },
+    ...as('isGift_dictText isGive_dictText', yesOrNo(line.isGive)),
+    ...{ outerGoodsName, outerGoodsNumber, outerGoodsSpecs, outerGoodsUnit },
+    ...extensions(line, 'orderInfoExtendField'),
+  }
+}
+
+function readBill(id: string) {
+  const found = sql('SELECT * FROM bill WHERE id = ?').get(id) as Found
+  const stored = bills.get(id) as AnyBill
+  const head = headRow(found, stored)
+  const line = (lineId: unknown) => stored.lines?.find((one) => one.id === String(lineId))
+  return {
+    /** The bill as its family keeps it. */
+    stored,
+    head,
+    line,
+    /** The head with one of its lines of goods, whose amounts take the place of the bill's. */
+    withLine: (lineId: unknown) => ({ ...head, ...lineRow(line(lineId)!) }),
+  }
+}
+
+export type BillReader = (id: string | number) => ReturnType<typeof readBill>
+
+export function billReader(): BillReader {
+  const known = new Map<string, ReturnType<typeof readBill>>()
+  return (id) => known.get(String(id)) ?? known.set(String(id), readBill(String(id))).get(String(id))!
+}
+
+/** The row with these figures turned below zero, as they count for what comes back. */
+export const takenBack = <Row extends Record<string, unknown>>(row: Row, ...figures: string[]): Row => ({
+  ...row,
+  ...Object.fromEntries(figures.map((name) => [name, 0 - Number(row[name])])),
+})

@@ -1,0 +1,154 @@
+import { members, staff } from '../access/books'
+import { departments } from '../access/staff'
+import { text } from '../core/api'
+import { goods, goodsCategories, units, type KeptGoods } from '../records/goods'
+import { partnerCategories, partners } from '../records/partners'
+import { warehouses } from '../records/warehouses'
+import type { Among, Asked } from './asked'
+
+/** What the rows of a report stand for, and what they tell of it, under every name that pages have for it. */
+
+type About = Record<string, unknown>
+
+export interface Grouping {
+  /** What the request narrows these by; it names the column, unless `key` gives the SQL. */
+  subject?: Exclude<keyof Among, 'kind' | 'status' | 'execution'>
+  key?: string
+  about(id: string): About
+  /** All that could have a row. */
+  all?(): string[]
+  /** The categories that hold these. */
+  categories?(ids: string[]): Group[]
+}
+
+/** A row with the ids that it sums up: one, or all of a category. */
+export interface Group {
+  id?: string
+  members: string[]
+  about(): About
+}
+
+export const groupsBy = (by: Grouping, ids: string[], { byCategory }: Asked): Group[] =>
+  byCategory && by.categories ? by.categories(ids) : ids.map((id) => ({ id, members: [id], about: () => by.about(id) }))
+
+const slots = [1, 2, 3, 4, 5]
+
+/** The fields that the account book has added to a record. */
+export const extensions = (record: object | undefined, name: string) =>
+  Object.fromEntries(slots.map((slot) => [name + slot, (record as About | undefined)?.[name + slot] ?? '']))
+
+export function aboutGoods(id: string) {
+  const record = goods.get(id) as KeptGoods | undefined
+  const [base] = record?.goodsManyNorms ?? []
+  const unit = text(units.get(record?.baseUnit)?.unitName) || base?.unit
+  const own = extensions(record, 'extendField')
+  return {
+    goodsId: id,
+    goodsName: record?.goodsName,
+    goodsId_dictText: record?.goodsName,
+    goodsNumber: record?.goodsNumber,
+    ...{ specs: base?.specs, norms: base?.specs, barCode: base?.barCode, goodsCode: base?.barCode },
+    // Reports count in the basic unit.
+    ...{ unit, defaultUnit: unit, baseUnit_dictText: unit },
+    hmxGoodsTypeId: record?.hmxGoodsTypeId,
+    hmxGoodsTypeId_dictText: goodsCategories.get(record?.hmxGoodsTypeId)?.goodsTypeName,
+    goodsExtendFields: slots.map((sort) => ({ sort, fieldValue: own[`extendField${sort}`] })),
+  }
+}
+
+export function aboutPartner(id: string) {
+  const record = partners.get(id)
+  const { companyName, companyNumber, companyUserName, companyPhone, companyLandline, hmxCompanyTypeId } = record ?? {}
+  return {
+    ...{ companyId: id, hmxCompanyId: id, companyName, companyNumber },
+    ...{ companyId_dictText: companyName, hmxCompanyId_dictText: companyName },
+    ...{ companyUserName, realname: companyUserName, companyPhone, phone: companyPhone, companyLandline },
+    hmxCompanyTypeId,
+    hmxCompanyTypeId_dictText: partnerCategories.get(hmxCompanyTypeId)?.companyTypeName,
+    ...extensions(record, 'companyExtendField'),
+  }
+}
+
+/** A member is known by his telephone number; he has no other. */
+export function aboutHandler(id: string) {
+  const { realname: name, phone, userDeptId } = staff.get(id) ?? {}
+  return {
+    ...{ userId: id, sysUserId: id, personName: name, userId_dictText: name, sysUserId_dictText: name },
+    personNo: phone,
+    deptId_dictText: departments.get(userDeptId)?.deptName,
+  }
+}
+
+export function aboutWarehouse(id: string) {
+  const record = warehouses.get(id)
+  const name = record?.storehouseName
+  return {
+    ...{ storehouseId: id, storehouseName: name, storehouseId_dictText: name },
+    ...{ hmxStorehouseId_dictText: name, hmxOutStorehouseId_dictText: name },
+    ...extensions(record, 'storehouseExtendField'),
+  }
+}
+
+const unsorted = '未分类'
+
+/** No document is read: each category tells which records it holds. */
+function categoriesOf(all: { id: string; about: About }[], held: (category: string) => string[], ids: string[], none: About) {
+  const left = new Set(ids)
+  const sorted = all.map(({ id, about }) => ({ about, members: held(id).filter((member) => left.delete(member)) }))
+  return [...sorted, { about: none, members: [...left] }]
+    .filter(({ members }) => members.length)
+    .map(({ about, members }) => ({ members, about: () => about }))
+}
+
+const goodsCategory = (id: string, name: unknown) => ({ hmxGoodsTypeId: id, goodsName: name, goodsName_dictText: name })
+
+export const byGoods: Grouping = {
+  subject: 'goods',
+  about: aboutGoods,
+  all: () => goods.ids({}),
+  categories: (ids) =>
+    categoriesOf(
+      goodsCategories.find().map(({ id, goodsTypeName }) => ({ id, about: goodsCategory(id, goodsTypeName) })),
+      (hmxGoodsTypeId) => goods.ids({ match: { hmxGoodsTypeId } }),
+      ids,
+      goodsCategory('', unsorted),
+    ),
+}
+
+export const byPartner: Grouping = {
+  subject: 'partner',
+  about: aboutPartner,
+  all: () => partners.ids({}),
+  categories: (ids) =>
+    categoriesOf(
+      partnerCategories.find().map(({ id, companyTypeName }) => ({ id, about: { hmxCompanyTypeId: id, companyName: companyTypeName } })),
+      (hmxCompanyTypeId) => partners.ids({ match: { hmxCompanyTypeId } }),
+      ids,
+      { hmxCompanyTypeId: '', companyName: unsorted },
+    ),
+}
+
+/** Who only supplies has no row among the customers while he buys nothing, and the other way round. */
+const without = (hmxCompanyNatureId: string): Grouping => ({
+  ...byPartner,
+  all() {
+    const others = new Set(partners.ids({ match: { hmxCompanyNatureId } }))
+    return partners.ids({}).filter((id) => !others.has(id))
+  },
+})
+export const byCustomer = without('1')
+export const bySupplier = without('2')
+
+export const byHandler: Grouping = {
+  subject: 'handler',
+  about: aboutHandler,
+  all: () => members.find().map(({ userId }) => userId),
+}
+
+export const byWarehouse: Grouping = { subject: 'storehouse', about: aboutWarehouse, all: () => warehouses.ids({}) }
+
+export const byDepartment: Grouping = {
+  subject: 'department',
+  about: (deptId) => ({ deptId, deptId_dictText: departments.get(deptId)?.deptName }),
+  all: () => departments.ids({}),
+}

@@ -1,0 +1,56 @@
+import { billStatus } from '@rules/bill/types'
+import type { Routes } from '../core/api'
+import { byGoods, byHandler, byPartner, type Grouping } from './groupings'
+import { orderSums, progressFigures } from './orders'
+import { listing, summary, views } from './report'
+import { billLines } from './sources'
+import { purchasePrices } from './trade'
+
+/** What was ordered and how far it has come: line by line, and summed up by goods, partner or handler. */
+
+interface Side {
+  name: string
+  kind: number
+  costs?: string[]
+}
+
+const sold: Side = { name: '销售', kind: 5 }
+const bought: Side = { name: '采购', kind: 1, costs: purchasePrices }
+
+const ordered = ({ name, kind, costs }: Side, by: Grouping) =>
+  summary({
+    menu: `${name}订单统计`,
+    over: billLines,
+    kinds: [kind],
+    scope: { search: [by.subject as 'goods'], asks: { status: [billStatus.audited] } },
+    by,
+    sums: orderSums,
+    largest: { sum: 'amount', shownAs: 'allPrice' },
+    figures: (sums) => progressFigures(sums),
+    costs,
+  })
+
+const statistics = (side: Side) =>
+  views('type', { 1: ordered(side, byGoods), 2: ordered(side, byPartner), 3: ordered(side, byHandler) })
+
+const orderLines = ({ name, kind, costs }: Side) =>
+  listing({
+    menu: `${name}订单明细查询`,
+    over: billLines,
+    kinds: [kind],
+    names: { execution: ['status'] },
+    scope: { search: ['bill', 'partner', 'goods'] },
+    sums: orderSums,
+    row({ bill: order, id }, { bill, own }) {
+      const { withLine, line } = bill(order)
+      return { ...withLine(id), ...progressFigures(own, line(id)!.unitScale), saleOrderInfoId: String(id) }
+    },
+    costs,
+  })
+
+export default {
+  'GET /hmxSaleOrder/hmxSaleOrder/saleOrderCount': statistics(sold).rows,
+  'POST /hmxSaleOrder/hmxSaleOrder/querySaleOrderDetail': orderLines(sold).rows,
+  'GET /hmxPurchaseOrder/hmxPurchaseOrder/purchaseCount': statistics(bought).rows,
+  'POST /hmxPurchaseOrder/hmxPurchaseOrder/queryPurchaseOrderDetail': orderLines(bought).rows,
+} satisfies Routes as Routes

@@ -1,0 +1,175 @@
+import { hiddenFigure } from '@rules/exact'
+import { may, seesCosts } from '../access/books'
+import { allowedIf, pageOf, Refusal, text, type Call, type Route } from '../core/api'
+import { askedOf, both, type Asked, type Names } from './asked'
+import { billReader, type BillReader } from './billRows'
+import { groupsBy, type Group, type Grouping } from './groupings'
+import { columnOf, finders, select, type Found, type Scope, type Selection, type Summed, type Sums } from './selection'
+import type { Source } from './sources'
+
+/** A report is a description: its right, the table that it reads, and how a row and the totals are written. */
+
+export type Row = Record<string, unknown>
+
+export interface Context {
+  call: Call
+  asked: Asked
+  /** Reads each bill once. */
+  bill: BillReader
+}
+
+export interface Basis {
+  /** Whoever may view one of these menus may ask. */
+  menu: string | string[]
+  over: Source
+  /** The kinds of bills that count, unless the request names some of them. */
+  kinds?: number[]
+  /** The request's names for what this report is asked, where they are not the usual ones. */
+  names?: Names
+  /** What the report narrows by on its own, and what it is asked in place of the request. */
+  scope?: Scope & { asks?: Partial<Asked> }
+  /** The same where it depends on the request. */
+  scopeOf?(call: Call, asked: Asked): Basis['scope']
+  /** The fields of rows and totals that are hidden from those who may not see costs. */
+  costs?: readonly string[]
+}
+
+/** A report answers with a page of its rows, and with their totals. */
+export interface Report {
+  rows: Route
+  totals: Route
+}
+
+export const withoutCosts = <T extends Row>({ member }: Call, row: T, costs: readonly string[] = []): T =>
+  seesCosts(member)
+    ? row
+    : { ...row, ...Object.fromEntries(costs.filter((name) => name in row).map((name) => [name, hiddenFigure])) }
+
+/** A route that answers from the rows that it is asked for, in whatever way. */
+export function reading(basis: Basis, answer: (rows: Selection, context: Context) => unknown): Route {
+  const { menu, over, kinds, names, scopeOf } = basis
+  return allowedIf(
+    ({ member }) => [menu].flat().some((name) => may(member, name, 'view')),
+    (call) => {
+      const sent = askedOf(call, kinds, names)
+      const [fixed, own] = [basis.scope, scopeOf?.(call, sent)]
+      const asked = { ...sent, ...fixed?.asks, ...own?.asks }
+      const scope = { ...fixed, ...own, where: [...(fixed?.where ?? []), ...(own?.where ?? [])] }
+      return answer(select(over, asked, scope), { call, asked, bill: billReader() })
+    },
+  )
+}
+
+/** One record of sums, such as the totals of a report. */
+export const statement = <Name extends string>(
+  basis: Basis & { sums: Summed<Name>; write(sums: Sums<Name>, context: Context): Row },
+): Route => reading(basis, (rows, context) => withoutCosts(context.call, basis.write(rows.sums(basis.sums), context), basis.costs))
+
+export interface Listing<Name extends string> extends Basis {
+  /** Worked out for each row, and summed for the totals. */
+  sums?: Summed<Name>
+  /** Where the sums run along as balances, what they start with; the rows then come oldest first. */
+  start?(context: Context): Partial<Sums<Name>>
+  /** `own` are the row's sums, `balances` stand as they do after it. */
+  row(found: Found, context: Context & { own: Sums<Name>; balances: Sums<Name> }): Row
+  /** Costs of some rows only, such as the prices of purchases among bills of all kinds. */
+  costsOf?(found: Found): readonly string[]
+  /** Beside `totalCount`. */
+  totals?(sums: Sums<Name>, context: Context): Row
+}
+
+const added = <Name extends string>(one: Sums<Name>, other?: Partial<Sums<Name>>) =>
+  Object.fromEntries(Object.entries<number>(one).map(([name, sum]) => [name, sum + (other?.[name as Name] ?? 0)])) as Sums<Name>
+
+/** A row for each row of the table, newest first. */
+export function listing<Name extends string = never>(described: Listing<Name>): Report {
+  const { row, start, costs = [], costsOf, sums = {} as Summed<Name>, totals } = described
+  return {
+    rows: reading(described, (rows, context) => {
+      let balances = start ? added(rows.sumsBeforePage(sums), start(context)) : ({} as Sums<Name>)
+      const records = rows.page(sums, Boolean(start)).map(({ found, own }) => {
+        balances = added(balances, own)
+        const hidden = [...costs, ...(costsOf?.(found) ?? [])]
+        return withoutCosts(context.call, row(found, { ...context, own, balances }), hidden)
+      })
+      const total = rows.count()
+      return { records, total, pages: Math.ceil(total / context.asked.pageSize) }
+    }),
+    totals: reading(described, (rows, context) => {
+      const { totalCount, ...summed } = rows.sums({ ...sums, totalCount: '1' })
+      return withoutCosts(context.call, { totalCount, ...totals?.(summed as Sums<Name>, context) }, costs)
+    }),
+  }
+}
+
+export interface Summary<Name extends string> extends Basis {
+  by: Grouping
+  sums: Summed<Name>
+  /** The sum that puts the largest rows first, and the field that shows it: a hidden figure sorts nothing. */
+  largest?: { sum: NoInfer<Name>; shownAs: string }
+  /** Whether those without any figures get a row too; by default when the request asks for rows of 0. */
+  withIdle?: boolean
+  /** Which rows stay, by one of their sums. */
+  keeps?(call: Call): { sum: NoInfer<Name>; test(sum: number): boolean } | undefined
+  /** The figures of a row, which stand beside what the grouping tells of it. The row of a category has no id. */
+  figures(sums: Sums<Name>, context: Context & { id?: string }): Row
+  /** Beside `totalCount`; by default the figures of all rows together. */
+  totals?(sums: Sums<Name>, context: Context): Row
+}
+
+function idleOf({ by, scope }: Pick<Summary<string>, 'by' | 'scope'>, asked: Asked): string[] {
+  const named = asked.search && by.subject ? (by.subject in finders ? finders[by.subject as 'goods'](asked.search) : []) : undefined
+  const chosen = by.subject && both(asked[by.subject], by.subject === 'storehouse' ? asked.workplace : undefined)
+  return both(both(by.all?.() ?? [], chosen), scope?.search && named)!
+}
+
+/** Only what sorts and sifts the rows is summed for all of them. */
+function groupsOf<Name extends string>(described: Summary<Name>, key: string, rows: Selection, { call, asked }: Context): Group[] {
+  const { by, sums, largest, costs, withIdle = asked.showZero } = described
+  const keeps = described.keeps?.(call)
+  const sorts = largest && (seesCosts(call.member) || !costs?.includes(largest.shownAs))
+  const found = rows.groups(key, { rank: sorts ? sums[largest.sum] : '0', kept: keeps ? sums[keeps.sum] : '0' })
+  const ids = [...new Set([...(withIdle ? idleOf(described, asked) : []), ...found.keys()])].filter(
+    (id) => !keeps || keeps.test(found.get(id)?.kept ?? 0),
+  )
+  const groups = groupsBy(by, ids, asked)
+  const ranks = new Map(groups.map((group) => [group, group.members.reduce((sum, id) => sum + (found.get(id)?.rank ?? 0), 0)]))
+  return groups.sort((one, other) => ranks.get(other)! - ranks.get(one)!)
+}
+
+/** A row for each goods, partner or whatever else the table is grouped by, or for each category of them. */
+export function summary<Name extends string>(described: Summary<Name>): Report {
+  const { over, by, sums, figures, totals = figures, costs } = described
+  const key = by.key ?? columnOf(over, by.subject!)
+  const nothing = Object.fromEntries(Object.keys(sums).map((name) => [name, 0])) as Sums<Name>
+  const together = (ids: string[], summed: Map<string, Sums<Name>>) => ids.reduce((all, id) => added(all, summed.get(id)), nothing)
+  return {
+    rows: reading(described, (rows, context) => {
+      const { records, ...counts } = pageOf(groupsOf(described, key, rows, context), context.call.data)
+      const summed = rows.groups(key, sums, records.flatMap(({ members }) => members))
+      const written = ({ id, members, about }: Group) => ({ ...about(), ...figures(together(members, summed), { ...context, id }) })
+      return { ...counts, records: records.map((group) => withoutCosts(context.call, written(group), costs)) }
+    }),
+    totals: reading(described, (rows, context) => {
+      const groups = groupsOf(described, key, rows, context)
+      const ids = groups.flatMap(({ members }) => members)
+      const all = described.keeps?.(context.call) ? together(ids, rows.groups(key, sums)) : rows.sums(sums)
+      return withoutCosts(context.call, { totalCount: groups.length, ...totals(all, context) }, costs)
+    }),
+  }
+}
+
+/** Several reports under one path, told apart by a field of the request. Each asks for its own right. */
+export function views(name: string, reports: Record<string, Report>): Report {
+  const chosen = (call: Call) => {
+    const report = reports[text(call.data[name]) || Object.keys(reports)[0]]
+    if (!report?.rows) throw new Refusal('统计方式不正确')
+    return report
+  }
+  const route = (part: keyof Report) =>
+    allowedIf(
+      (call) => (chosen(call)[part].right as (call: Call) => boolean)(call),
+      (call) => chosen(call)[part].answer(call),
+    )
+  return { rows: route('rows'), totals: route('totals') }
+}

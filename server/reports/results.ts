@@ -1,0 +1,35 @@
+import type { Asked } from './asked'
+import { select } from './selection'
+import { entries, turnover } from './sources'
+import { profit, sales } from './trade'
+import { amount, summed } from './written'
+
+/** How the business went in a time. */
+
+const inLedger = (ledger: string) => ({ where: [`ledger = '${ledger}'`] })
+const sumOf = (ledger: string, asked: Asked) => select(entries(), asked, inLedger(ledger)).sums(summed('amount')).amount
+
+/** Openings, what is set by hand and what only goes from one account to another is neither collected nor paid. */
+const moneyMoved = (asked: Asked) =>
+  select(entries(), asked, { where: ["ledger = 'account'", "reason NOT IN ('bill', 'transfer')"] }).sums({
+    collected: 'max(amount, 0)',
+    paid: 'max(-amount, 0)',
+  })
+
+export function resultsOf(asked: Asked) {
+  const sold = select(turnover, { ...asked, kind: sales }).sums(summed('worth', 'cost'))
+  const [income, expense] = [sumOf('income', asked), sumOf('expense', asked)]
+  const { collected, paid } = moneyMoved(asked)
+  const { grossProfit, grossProfitRate } = profit(sold)
+  return {
+    ...{ salesRevenue: amount(sold.worth), otherRevenue: amount(income), sumRevenue: amount(sold.worth + income) },
+    ...{ salesCost: amount(sold.cost), feeCost: amount(expense), sumCost: amount(sold.cost + expense) },
+    pureProfit: amount(sold.worth + income - sold.cost - expense),
+    salesGrossProfit: grossProfit,
+    grossProfitMargin: grossProfitRate,
+    settlementAmount: amount(collected),
+    paymentAmount: amount(paid),
+  }
+}
+
+export const resultCosts = ['salesCost', 'sumCost', 'pureProfit', 'salesGrossProfit', 'grossProfitMargin']

@@ -1,0 +1,154 @@
+import { sql } from '../core/database'
+import { goods } from '../records/goods'
+import { partners } from '../records/partners'
+import { handlersNamed, type Among, type Asked } from './asked'
+import { billHeads, billLines, type Source } from './sources'
+
+/** The rows of a table that a report is asked for: counted, summed, grouped or listed. */
+
+/** What a search looks through: the texts of a bill, or the names of what a row is about. */
+export type Searched = 'bill' | 'partner' | 'goods' | 'handler'
+
+export interface Scope {
+  /** Further conditions. These and all sums may name what is asked, and the values, as in `date < :from`. */
+  where?: readonly (string | false)[]
+  values?: Record<string, unknown>
+  search?: readonly Searched[]
+  /** The rows before the time count as well, as they do for a balance. */
+  withEarlier?: boolean
+  /** Red-reversed bills and their opposites count, unless the request hides them. */
+  withReversed?: boolean
+}
+
+/** SQL for each row of the table, by the name of its sum. */
+export type Summed<Name extends string> = Record<Name, string>
+export type Sums<Name extends string> = Record<Name, number>
+
+/** A row as the table holds it. Figures are in the units of the ledger. */
+// eslint-disable-next-line @typescript-eslint/no-explicit-any -- Each table has columns of its own.
+export type Found = Record<string, any>
+
+type Column = keyof Source['columns']
+
+export const finders = {
+  partner: (search: string) => partners.ids({ search }),
+  goods: (search: string) => goods.ids({ search }),
+  handler: handlersNamed,
+}
+
+const oneOf = (name: string) => (column: string) => `${column} IN (SELECT value FROM json_each(:${name}))`
+const anyOf = (conditions: string[]) => `(${conditions.join(' OR ') || 0})`
+
+/** A condition on a column of the source, or else on that of its bill or of the bill's lines. */
+function on(source: Source, name: Column, test: (column: string) => string): string[] {
+  const direct = ({ columns }: Source) => anyOf([columns[name]!].flat().map(test))
+  if (source.columns[name]) return [direct(source)]
+  const other = [billHeads, billLines].find(({ columns }) => columns[name])
+  return source.bill && other ? [`${source.bill} IN (SELECT ${other.bill} FROM ${other.table} WHERE ${direct(other)})`] : []
+}
+
+/** What a row has for one of the columns, though only its bill may know it. */
+export function columnOf({ table, bill, columns }: Source, name: Column): string {
+  const [own] = [columns[name] ?? []].flat()
+  return own ?? `(SELECT ${[billHeads.columns[name]].flat()[0]} FROM bill WHERE bill.id = ${table}.${bill})`
+}
+
+const ids = ['partner', 'goods', 'storehouse', 'handler', 'department', 'carrier', 'account'] satisfies (keyof Among)[]
+
+function narrowing(source: Source, asked: Asked, { withEarlier, withReversed }: Scope): (string | false)[] {
+  const { columns, keepsReversed } = source
+  // Codes stand in the statement, so that one kind comes in its order from the index.
+  const codes = (name: 'kind' | 'status' | 'execution') =>
+    asked[name] && columns[name] ? `${columns[name]} IN (${asked[name].map(Number)})` : false
+  const inWorkplace = (column: string) => `${column} = '' OR ${oneOf('workplace')(column)}`
+  return [
+    Boolean(columns.date) && (withEarlier ? 'date <= :to' : 'date BETWEEN :from AND :to'),
+    ...(['kind', 'status', 'execution'] as const).map(codes),
+    Boolean(keepsReversed) && (withReversed && !asked.hideReversed ? 'live IN (0, 1)' : 'live = 1'),
+    ...ids.flatMap((name) => (asked[name] ? on(source, name, oneOf(name)) : [])),
+    ...(asked.workplace ? [columns.storehouse ?? []].flat().map(inWorkplace) : []),
+    ...(asked.number ? on(source, 'number', (number) => `instr(${number}, :number)`) : []),
+    ...(asked.dueFrom ? on(source, 'dueDate', (due) => `${due} >= :dueFrom`) : []),
+    ...(asked.dueTo ? on(source, 'dueDate', (due) => `${due} BETWEEN '0' AND :dueTo`) : []),
+  ]
+}
+
+function searching(source: Source, { search }: Asked, { search: searched }: Scope) {
+  if (!search || !searched) return { condition: false as const, named: {} }
+  const subjects = searched.filter((subject) => subject !== 'bill')
+  const ofBill = source === billHeads ? 'instr(search, :search)' : `bill IN (SELECT id FROM bill WHERE instr(search, :search))`
+  const ofSubjects = subjects.flatMap((subject) => on(source, subject, oneOf(`${subject}Named`)))
+  return {
+    condition: anyOf([...ofSubjects, ...(searched.includes('bill') ? [ofBill] : [])]),
+    named: Object.fromEntries(subjects.map((subject) => [`${subject}Named`, finders[subject](search)])),
+  }
+}
+
+/** One JSON text passes from the database many times faster than its rows would one by one. */
+function rowsOf(statement: string, width: number, values: Record<string, unknown>): never[][] {
+  const names = Array.from({ length: width }, (_, index) => `c${index}`)
+  const text = `WITH found(${names}) AS (${statement}) SELECT json_group_array(json_array(${names})) AS rows FROM found`
+  return JSON.parse((sql(text).get(bound(text, values)) as { rows: string }).rows)
+}
+
+function bound(statement: string, values: Record<string, unknown>) {
+  const written = (value: unknown) =>
+    Array.isArray(value) ? JSON.stringify(value) : typeof value === 'boolean' ? Number(value) : (value ?? null)
+  return Object.fromEntries([...statement.matchAll(/:([a-z]\w*)/g)].map(([, name]) => [name, written(values[name])]))
+}
+
+const summing = (summed: Summed<string>) => Object.values(summed).map((each) => `coalesce(sum(${each}), 0)`)
+const byName = <Name extends string>(summed: Summed<Name>, sums: number[]) =>
+  Object.fromEntries(Object.keys(summed).map((name, index) => [name, sums[index]])) as Sums<Name>
+
+export function select(source: Source, asked: Asked, scope: Scope = {}) {
+  const { condition, named } = searching(source, asked, scope)
+  const conditions = [...narrowing(source, asked, scope), condition, ...(scope.where ?? [])].filter(Boolean)
+  const from = `FROM ${source.table} WHERE ${conditions.map((one) => `(${one})`).join(' AND ') || 1}`
+  const values = { ...asked, ...named, ...scope.values, skipped: (asked.pageNo - 1) * asked.pageSize }
+  const order = (direction = '') => ['date', ...source.sequence].map((column) => column + direction)
+
+  /** Aggregates of any kind, such as `count(DISTINCT bill)`. */
+  const figures = <Name extends string>(aggregates: Summed<Name>) => {
+    const each = Object.values<string>(aggregates)
+    return byName(aggregates, rowsOf(`SELECT ${each} ${from}`, each.length, values)[0])
+  }
+
+  return {
+    figures,
+    count: () => figures({ count: 'count(*)' }).count,
+
+    sums<Name extends string>(summed: Summed<Name>): Sums<Name> {
+      const each = summing(summed)
+      return byName(summed, each.length ? rowsOf(`SELECT ${each} ${from}`, each.length, values)[0] : [])
+    },
+
+    /** The sums for each value of the key, of all values or only of the named ones. */
+    groups<Name extends string>(key: string, summed: Summed<Name>, only?: string[]): Map<string, Sums<Name>> {
+      const each = [key, ...summing(summed)]
+      const statement = `SELECT ${each} ${from} ${only ? `AND ${oneOf('only')(key)}` : ''} GROUP BY 1`
+      const rows = rowsOf(statement, each.length, { ...values, only })
+      return new Map(rows.map(([id, ...sums]) => [String(id ?? ''), byName(summed, sums)]))
+    },
+
+    /** The asked page, newest first, with what each row adds to the sums. */
+    page<Name extends string>(summed: Summed<Name>, oldestFirst = false): { found: Found; own: Sums<Name> }[] {
+      const each = Object.values(summed).map((one) => `coalesce(${one}, 0)`)
+      const page = `SELECT * ${from} ORDER BY ${order(oldestFirst ? '' : ' DESC')} LIMIT :pageSize OFFSET :skipped`
+      const statement = `SELECT *, json_array(${each}) AS own FROM (${page}) AS ${source.table}`
+      const rows = sql(statement).all(bound(statement, values)) as Found[]
+      return rows.map(({ own, ...found }) => ({ found, own: byName(summed, JSON.parse(own)) }))
+    },
+
+    /** What the pages before the asked one come to, where the oldest rows come first. */
+    sumsBeforePage<Name extends string>(summed: Summed<Name>): Sums<Name> {
+      const names = Object.keys(summed).map((name) => `"${name}"`)
+      const each = Object.values(summed).map((one, index) => `${one} AS ${names[index]}`)
+      const before = `SELECT ${each} ${from} ORDER BY ${order()} LIMIT :skipped`
+      const statement = `SELECT ${names.map((name) => `coalesce(sum(${name}), 0)`)} FROM (${before})`
+      return byName(summed, rowsOf(statement, names.length, values)[0])
+    },
+  }
+}
+
+export type Selection = ReturnType<typeof select>

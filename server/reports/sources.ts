@@ -1,0 +1,80 @@
+import { layOut } from '../core/database'
+import type { Among } from './asked'
+import '../bills/store'
+import '../ledger/cells'
+
+/** The tables that reports read. What a table has no column for is asked of its bill, or of the bill's lines. */
+
+export interface Source {
+  table: string
+  /** The column that names the bill of a row. */
+  bill?: string
+  /** Where a row has two columns for one thing, either may match. */
+  columns: Partial<Record<keyof Among | 'date' | 'number' | 'dueDate', string | string[]>>
+  /** The columns that tell the rows of a day apart, in the order in which they came. */
+  sequence: string[]
+  /** Rows of red-reversed bills stay in the table, each with its opposite. */
+  keepsReversed?: boolean
+}
+
+const named = (names: string) => Object.fromEntries(names.split(' ').map((name) => [name, name]))
+
+/** Every bill, whatever its status. */
+export const billHeads: Source = {
+  table: 'bill',
+  bill: 'id',
+  columns: {
+    ...named('date kind status execution partner handler department carrier number dueDate'),
+    storehouse: ['storehouse', 'outStorehouse'],
+  },
+  sequence: ['id'],
+}
+
+/** Their lines, without a sign. */
+export const billLines: Source = {
+  table: 'line',
+  bill: 'bill',
+  columns: named('date kind status execution partner handler goods storehouse'),
+  sequence: ['bill', 'id'],
+}
+
+/** The lines of audited trade with what they are worth and what they cost; what comes back counts below zero. */
+export const turnover: Source = {
+  table: 'turnover',
+  bill: 'bill',
+  columns: named('date kind partner handler goods storehouse'),
+  sequence: ['bill', 'line'],
+}
+
+export const stock: Source = { table: 'stock', columns: named('goods storehouse'), sequence: [] }
+
+export const movements: Source = {
+  table: 'movement',
+  bill: 'bill',
+  columns: named('date kind goods storehouse'),
+  sequence: ['id'],
+  keepsReversed: true,
+}
+
+/** Movements by colour and size. */
+export const cells: Source = { ...movements, table: 'cell', keepsReversed: false }
+
+layOut('CREATE INDEX IF NOT EXISTS cell_date ON cell (kind, date, goods, storehouse, number)')
+
+/** Money, debts, income and expense; `subject` is what the ledgers that are read keep their rows by. */
+export const entries = (subject?: 'partner' | 'carrier' | 'account'): Source => ({
+  table: 'entry',
+  bill: 'bill',
+  columns: { ...named('date kind partner handler'), ...(subject && { [subject]: 'subject' }) },
+  sequence: ['id'],
+  keepsReversed: true,
+})
+
+/** Debts with what is left of them. */
+export const items = (subject: 'partner' | 'carrier'): Source => ({
+  table: 'item',
+  bill: 'bill',
+  columns: { ...named('date kind handler'), [subject]: 'subject' },
+  sequence: ['id'],
+  keepsReversed: true,
+})

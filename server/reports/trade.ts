@@ -1,0 +1,56 @@
+import { profitOf, type Turnover } from '../ledger/turnover'
+import { amount, average, percent, quantity, summed } from './written'
+
+/** How sales and purchases are summed and written in every report. */
+
+/** Deliveries or receipts, returns and exchanges. */
+export const sales = [6, 7, 8]
+export const purchases = [2, 3, 4]
+
+export const tradeSums = summed('number', 'list', 'net', 'tax', 'gross', 'rebate', 'worth', 'cost', 'given', 'giftPrice')
+type TradeSums = Omit<Turnover, 'freight'>
+
+/** The rate is in per cent of what the goods brought in without the tax. */
+export const profit = (sums: Pick<Turnover, 'worth' | 'cost'>) => ({
+  grossProfit: amount(profitOf(sums)),
+  grossProfitRate: percent(profitOf(sums), sums.worth),
+})
+
+const tradeFigures = ({ number, net, gross, tax, rebate, given, giftPrice }: TradeSums) => ({
+  discountAmount: amount(rebate),
+  discountAveragePrice: average(net, number),
+  discountPrice: amount(net),
+  taxAveragePrice: average(gross, number),
+  taxPrice: amount(gross),
+  taxAmount: amount(tax),
+  giftNumber: quantity(given),
+  giftPrice: amount(giftPrice),
+})
+
+export const salesFigures = (sums: TradeSums) => ({
+  saleNum: quantity(sums.number),
+  saleAveragePrice: average(sums.list, sums.number),
+  salePrice: amount(sums.list),
+  ...tradeFigures(sums),
+  costAveragePrice: average(sums.cost, sums.number + sums.given),
+  costPrice: amount(sums.cost),
+  ...profit(sums),
+})
+
+export const purchaseFigures = (sums: TradeSums) => ({
+  allNumber: quantity(sums.number),
+  purchaseAveragePrice: average(sums.list, sums.number),
+  allPrice: amount(sums.list),
+  ...tradeFigures(sums),
+})
+
+export const profitFields = ['costAveragePrice', 'costPrice', 'totalCostPrice', 'grossProfit', 'grossProfitRate', 'salesMargin']
+
+/** What goods were bought for is what they cost. */
+export const purchasePrices = `
+  allPrice purchaseAveragePrice discountAmount discountAveragePrice discountPrice taxAveragePrice taxPrice taxAmount
+  giftPrice price goodsPrice salePrice discountUnitPrice taxUnitPrice billAccount receivablePrice orderAllPrice
+  purchaseOrderPrice rebatePrice orderDiscountPrice payPrice collectionPrice depositPrice owePrice expressPayPrice
+  arrivalAmount notArrivalAmount deliverAmount notDeliverAmount terminationAmount`
+  .trim()
+  .split(/\s+/)
