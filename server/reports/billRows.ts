@@ -1,7 +1,7 @@
 import { billKinds } from '@rules/bill/kinds'
 import { getOrderStatusText } from '@rules/bill/status'
 import { billStatus, type BillLine, type TradeBill } from '@rules/bill/types'
-import { bills } from '../bills/store'
+import { bills, type Head } from '../bills/store'
 import { sql } from '../core/database'
 import { aboutGoods, aboutHandler, aboutPartner, aboutWarehouse, extensions } from './groupings'
 import type { Found } from './selection'
@@ -17,7 +17,7 @@ const yesOrNo = (flag: unknown) => (flag ? '是' : '否')
 const as = (names: string, value: unknown) => Object.fromEntries(names.split(' ').map((name) => [name, value]))
 
 /** Each family has only some of it. */
-type AnyBill = Partial<TradeBill>
+type AnyBill = Partial<Head<TradeBill>>
 
 const standing = ({ status, execution, closing }: Found) => ({
   ...as('orderStatus buyOrderStatus orderState purchaseOrderStatus billStatus', status),
@@ -32,11 +32,10 @@ const standing = ({ status, execution, closing }: Found) => ({
   collectionState_dictText: Number(closing) === 2 ? '已收款' : '未收款',
 })
 
-const dates = ({ id, date, dueDate, finished }: Found) => ({
+const dates = ({ date, dueDate, finished }: Found) => ({
   ...as('orderTime outTime putTime billDate createTime', date),
   ...as('deliverTime arrivalTime', dueDate),
   ...as('finishTime finishDate', finished),
-  verifyDate: (sql('SELECT time FROM posting WHERE bill = ? AND reverses IS NULL').get(id) as Found | undefined)?.time,
 })
 
 const money = ({ total, rebate, due, paid, owed, date }: Found, { discountRate, accounts, logistics }: AnyBill) => ({
@@ -50,8 +49,6 @@ const money = ({ total, rebate, due, paid, owed, date }: Found, { discountRate, 
   bankName: accounts?.map(({ bankName }) => bankName).join(';'),
   expressPayPrice: logistics?.expressPayPrice ?? 0,
 })
-
-const summaryOf = (lines: BillLine[]) => lines.map(({ goodsName, number, unit }) => `[${goodsName},${number}${unit}]`).join(';')
 
 function headRow(found: Found, bill: AnyBill) {
   const { id, kind, number, partner, handler, storehouse } = found
@@ -68,7 +65,9 @@ function headRow(found: Found, bill: AnyBill) {
     ...as('isReplacementOrder_dictText isSupplement_dictText', yesOrNo(bill.isSupplement)),
     ...as('createName createUserName createUserId_dictText', bill.createName),
     createOrderDate: bill.createOrderDate,
-    summary: summaryOf(bill.lines?.filter(({ goodsId }) => goodsId) ?? []),
+    verifyDate: bill.auditTime,
+    verifyId_dictText: bill.auditName,
+    summary: bill.summary,
     remark: bill.remark,
     postscript: bill.postscript,
     orderExtendFields: bill.extendFields,
@@ -93,12 +92,12 @@ function lineRow(line: BillLine) {
 }
 
 function readBill(id: string) {
-  const found = sql('SELECT * FROM bill WHERE id = ?').get(id) as Found
-  const stored = bills.get(id) as AnyBill
-  const head = headRow(found, stored)
-  const line = (lineId: unknown) => stored.lines?.find((one) => one.id === String(lineId))
+  const stored: AnyBill = bills.head(id)!
+  const head = headRow(sql('SELECT * FROM bill WHERE id = ?').get(id) as Found, stored)
+  let lines: BillLine[] | undefined
+  const line = (lineId: unknown) => (lines ??= bills.get<TradeBill>(id)!.lines).find((one) => one.id === String(lineId))
   return {
-    /** The bill as its family keeps it. */
+    /** The head as the bill's family keeps it. */
     stored,
     head,
     line,

@@ -1,101 +1,98 @@
 import { expect, test } from 'vitest'
 import { round } from '@rules/exact'
-import type { Call, Routes } from '../core/api'
-import { roles } from '../access/books'
-import home from './home.routes'
-import salesReports from './salesReports.routes'
-import billLists from './billLists.routes'
-import stockLedger from './stockLedger.routes'
-import stockReports from './stockReports.routes'
-import stockTurnover from './stockTurnover.routes'
+import { costData } from '../access/books'
+import { bills } from '../bills/store'
+import { attributes } from '../records/attributes'
+import { goodsCategories } from '../records/goods'
 import { bill, createBusiness, line } from '../testing'
 
-const routes: Routes = { ...home, ...salesReports, ...billLists, ...stockReports, ...stockLedger, ...stockTurnover }
 const sales = '/hmxSaleStorehouseOrder/hmxSaleStorehouseOrder'
+const buys = '/hmxBuyOrder/hmxBuyOrder'
 const stock = '/hmxStorehouseGoods/hmxStorehouseGoods'
-const month = { startDate: '2026-05-01', finishDate: '2026-05-31', beginTime: '2026-05-01', endTime: '2026-05-31' }
+const home = 'POST /homePage/operationsStatement/getOperationsStatementNew2'
+const month = { startDate: '2026-05-01', finishDate: '2026-05-31' }
 
 type Row = Record<string, number>
-interface List {
-  records: Row[]
+type Shop = ReturnType<typeof createBusiness>
+
+/** Asks for May, and for all rows. */
+function asker(phone: Pick<Shop, 'ask'>) {
+  const ask = (request: string, data: object = {}) => phone.ask(request, { ...month, pageSize: 1000, ...data })
+  return { ask, rows: async (request: string, data?: object): Promise<Row[]> => (await ask(request, data)).records }
 }
 
-const asker =
-  (call: Call) =>
-  <T = List>(name: string, data: object): T => {
-    const route = routes[name]
-    const answer = typeof route === 'function' ? route : route.answer
-    return answer({ ...call, data: { ...month, pageSize: 100, ...data } }) as T
-  }
+const sum = (rows: Row[], field: string) =>
+  round(
+    rows.reduce((total, row) => total + row[field], 0),
+    2,
+  )
+
+const incoming = { side: 'in' } as const
+const auditor =
+  ({ save, command }: Shop) =>
+  (kind: number, ...given: Parameters<typeof bill>) =>
+    command(save(kind, bill(...given), {}).id, 5, {}).id
 
 /** A day with purchases, sales, a gift, a rebate, and bills that were taken back or never audited. */
 function day() {
-  const { addGoods, addPartner, save, command, call } = createBusiness()
-  const [nail, screw] = [addGoods('钉子'), addGoods('螺丝')]
-  const [maker, buyer, other] = [addPartner('厂家'), addPartner('客户'), addPartner('散客')]
-  const incoming = { side: 'in' } as const
-  const audit = (kind: number, ...given: Parameters<typeof bill>) => {
-    const { id } = save(kind, bill(...given), {})
-    return command(id, 5, {}).id
-  }
+  const shop = createBusiness()
+  const { addGoods, addPartner, command } = shop
+  const tools = goodsCategories.add({ goodsTypeName: '五金', pid: '0' }).id
+  const small = goodsCategories.add({ goodsTypeName: '小件', pid: tools }).id
+  const [nail, screw] = [addGoods('钉子', { hmxGoodsTypeId: small }), addGoods('螺丝')]
+  const [maker, buyer, other] = [addPartner('厂家', { hmxCompanyNatureId: '1' }), addPartner('客户'), addPartner('散客')]
+  const audit = auditor(shop)
   audit(2, maker, [line(nail, 100, 2, incoming), line(screw, 50, 4, incoming)])
   audit(2, maker, [line(nail, 100, 3, incoming)], { date: '2026-04-30' })
   audit(6, buyer, [line(nail, 10, 5), line(screw, 5, 8), line(nail, 1, 5, { isGive: true })], { rebate: 3 })
   audit(6, other, [line(nail, 2, 6, { unitScale: 12 })])
   command(audit(6, buyer, [line(screw, 20, 9)]), 20, {})
   command(audit(6, buyer, [line(screw, 7, 9)]), 15, {})
-  return { nail, screw, buyer, ask: asker(call), call }
+  return { shop, audit, nail, screw, maker, buyer, tools, ...asker(shop) }
 }
 
-const sum = (rows: Row[], field: string) => rows.reduce((total, row) => total + row[field], 0)
-
-test('every report tells the same of a day', () => {
-  const { nail, screw, ask } = day()
-
-  const byPartner = ask(`GET ${sales}/saleStorehouseCount`, { countType: 1 }).records
-  const byGoods = ask(`GET ${sales}/saleStorehouseCount`, { countType: 2 }).records
-  const byHandler = ask(`GET ${sales}/saleStorehouseCount`, { countType: 3 }).records
-  const summary = ask(`POST ${sales}/saleStorehouseCountList`, { orderStatusStr: '5' }).records
-  const statement = ask<Row>('POST /homePage/operationsStatement/getOperationsStatementNew2', {})
-  const counts = ask<Record<string, Row>>('GET /saleCount/saleCount/getSaleCountNew', {
-    startDateStr: month.startDate,
-    endDateStr: month.finishDate,
-  })
+test('every report tells the same of a day', async () => {
+  const { nail, screw, ask, rows } = day()
 
   // 35 nails at 2.5 and 5 screws at 4 were sold for 102, less a rebate of 3.
-  for (const rows of [byPartner, byGoods, byHandler]) {
-    expect(sum(rows, 'taxPrice')).toBe(102)
-    expect(sum(rows, 'costPrice')).toBe(107.5)
-    expect(sum(rows, 'grossProfit')).toBe(-8.5)
+  for (const countType of [1, 2, 3]) {
+    const sold = await rows(`GET ${sales}/saleStorehouseCount`, { countType })
+    expect(['taxPrice', 'costPrice', 'grossProfit'].map((field) => sum(sold, field))).toEqual([102, 107.5, -8.5])
   }
-  expect(sum(summary, 'receivablePrice')).toBe(99)
-  expect(sum(summary, 'salesMargin')).toBe(-8.5)
-  expect(statement).toMatchObject({ sumRevenue: 99, sumCost: 107.5, salesGrossProfit: -8.5 })
-  expect(counts.saleroom.saleroomNum).toBe(99)
-  expect(counts.orders.saleroomNum).toBe(2)
+  const summary = await rows(`POST ${sales}/saleStorehouseCountList`, { orderStatusStr: '5' })
+  expect([sum(summary, 'receivablePrice'), sum(summary, 'salesMargin')]).toEqual([99, -8.5])
+  expect(await ask(home)).toMatchObject({ sumRevenue: 99, sumCost: 107.5, salesGrossProfit: -8.5 })
+  expect(await ask('GET /saleCount/saleCount/getSaleCountNew')).toMatchObject({
+    saleroom: { saleroomNum: 99 },
+    orders: { saleroomNum: 2 },
+  })
+  expect((await rows(`POST ${sales}/querySalesPromotionList`, { countType: 1 }))[0]).toMatchObject({
+    ...{ hmxCompanyId_dictText: '客户', allPrice: 90, orderDiscountPrice: 3 },
+    ...{ priceDifference: 87, priceDifferencePercent: 3.33 },
+  })
 
-  const lying = ask(`GET ${stock}/storehouseGoods2`, {}).records as (Row & { id: unknown })[]
-  const moved = ask(`GET ${stock}/goodsOutSaleStore`, {}).records as (Row & { goodsId: unknown })[]
+  const lying = await rows(`GET ${stock}/storehouseGoods2`)
+  const moved = await rows(`GET ${stock}/goodsOutSaleStore`)
   for (const [goodsId, left] of [
     [nail, 165],
     [screw, 45],
   ] as const) {
-    const ledger = ask(`GET ${stock}/storehouseChangeDetail`, { goodsId, showFlag: '0' }).records
-    const ends = ask<Row>(`GET ${stock}/storehouseChangeDetailCount`, { goodsId })
-    const row = moved.find((one) => one.goodsId === goodsId)!
-    expect(lying.find(({ id }) => id === goodsId)!.opNumber).toBe(left)
+    const ledger = await rows(`GET ${stock}/storehouseChangeDetail`, { goodsId, showFlag: '0' })
+    const row = moved.find((one) => String(one.goodsId) === goodsId)!
+    expect(lying.find(({ id }) => String(id) === goodsId)!.opNumber).toBe(left)
     expect(ledger.at(-1)!.opNumber).toBe(left)
-    expect(ends.finalNumber).toBe(left)
+    expect(await ask(`GET ${stock}/storehouseChangeDetailCount`, { goodsId })).toMatchObject({ finalNumber: left })
     expect(row.finalNumber).toBe(left)
     expect(row.beforeNumber + row.sumInNumber - row.sumOutNumber).toBe(left)
     expect(row.saleOutNumber).toBe(sum(ledger, 'outNumber'))
   }
-  expect(ask<Row>(`GET ${stock}/storehouseGoods2Total`, {}).stockPrice).toBe(sum(lying, 'stockPrice'))
+  expect(await ask(`GET ${stock}/storehouseGoods2Total`)).toMatchObject({ totalCount: 2, stockPrice: sum(lying, 'stockPrice') })
 })
 
-/** Months of trade with taxes, discounts, rebates, gifts, several units, short stock and bills that are taken back. */
+/** Months of trade with returns, taxes, discounts, rebates, gifts, several units, short stock and bills that are taken back. */
 function history(seed: number) {
-  const { addGoods, addPartner, setParameter, save, command, call } = createBusiness()
+  const shop = createBusiness()
+  const { addGoods, addPartner, setParameter, save, command } = shop
   setParameter('allow_negative_inventory', '1')
   const roll = (sides: number) => (seed = (seed * 48271) % 2147483647) % sides
   const pick = <T>(list: T[]) => list[roll(list.length)]
@@ -107,7 +104,7 @@ function history(seed: number) {
   const cents = (amount: number) => round(amount, 2)
   const known: string[] = []
   for (let step = 0; step < 120; step++) {
-    const kind = pick([2, 6])
+    const kind = pick([2, 2, 3, 6, 6, 7])
     const lines = Array.from({ length: 1 + roll(3) }, () => {
       const [discountRate, taxRate] = [pick([100, 90, 33]), pick([0, 6, 13])]
       const salePrice = (100 + roll(9999)) / 100
@@ -116,7 +113,7 @@ function history(seed: number) {
       const prices = { discountRate, discountUnitPrice, taxRate, taxUnitPrice }
       const more = { unitScale: pick([1, 3, 12]), isGive: !roll(8), hmxStorehouseId: pick(['1', '2']) }
       return line(pick(wares), (100 + roll(999)) / 100, salePrice, {
-        side: kind === 2 ? 'in' : 'out',
+        side: kind === 2 || kind === 7 ? 'in' : 'out',
         ...prices,
         ...more,
       })
@@ -127,72 +124,192 @@ function history(seed: number) {
     known.push(command(id, 5, consent).id)
     if (!roll(3)) command(known.splice(roll(known.length), 1)[0], pick([15, 20]), consent)
   }
-  return asker(call)
+  return asker(shop)
 }
 
-test.for([1, 2, 3])('every report tells the same to the cent, whatever has happened: %s', (seed) => {
-  const ask = history(seed)
-  const total = (rows: Row[], field: string) => round(sum(rows, field), 2)
-  const counts = [1, 2, 3].map((countType) => ask(`GET ${sales}/saleStorehouseCount`, { countType }).records)
-  const figures = [
-    'saleNum',
-    'salePrice',
-    'discountAmount',
-    'taxPrice',
-    'taxAmount',
-    'costPrice',
-    'giftPrice',
-    'grossProfit',
-  ]
-  const [byPartner, byGoods, byHandler] = counts.map((rows) => figures.map((figure) => total(rows, figure)))
-  expect(byGoods).toEqual(byPartner)
-  expect(byHandler).toEqual(byPartner)
-
-  const [rows] = counts
-  const bills = ask(`POST ${sales}/saleStorehouseCountList`, { orderStatusStr: '5' }).records
-  const statement = ask<Row>('POST /homePage/operationsStatement/getOperationsStatementNew2', {})
-  expect(total(bills, 'salesMargin')).toBe(total(rows, 'grossProfit'))
-  expect(total(bills, 'receivablePrice')).toBe(round(total(rows, 'taxPrice') - total(rows, 'discountAmount'), 2))
-  expect(statement.salesGrossProfit).toBe(total(rows, 'grossProfit'))
-  expect(round(statement.sumRevenue - statement.sumCost, 2)).toBe(statement.salesGrossProfit)
-
-  const moved = ask(`GET ${stock}/goodsOutSaleStore`, {}).records
-  expect(total(moved, 'saleOutAccount')).toBe(total(rows, 'costPrice'))
-  for (const row of moved) {
-    expect(round(row.beforeAccount + row.sumInAccount - row.sumOutAccount, 2)).toBe(row.finalAccount)
-    const ledger = ask(`GET ${stock}/storehouseChangeDetail`, { goodsId: row.goodsId }).records
-    expect(ledger.at(-1)!.opNumber).toBe(row.finalNumber)
+test.for([1, 2, 3])('every report tells the same to the cent, whatever has happened: %s', async (seed) => {
+  const { ask, rows } = history(seed)
+  const alike = async (request: string, views: number[], figures: string) => {
+    const all = await Promise.all(views.map((countType) => rows(request, { countType })))
+    const sums = all.map((view) => figures.split(' ').map((figure) => sum(view, figure)))
+    for (const other of sums) expect(other).toEqual(sums[0])
+    return all[0]
   }
-  const [now] = ask(`GET ${stock}/storehouseGoods2`, {}).records.slice(-1)
-  const whole = ask(`GET ${stock}/goodsOutSaleStore`, { finishDate: '2026-12-31' }).records.at(-1)!
+  const both = 'discountAmount taxPrice taxAmount giftPrice'
+  const sold = await alike(`GET ${sales}/saleStorehouseCount`, [1, 2, 3], `saleNum salePrice costPrice grossProfit ${both}`)
+  const bought = await alike(`GET ${buys}/buyCount`, [1, 2], `allNumber allPrice ${both}`)
+  const rebates = await alike(`POST ${sales}/querySalesPromotionList`, [1, 2], 'allPrice priceDifference')
+
+  const audited = (request: string) => rows(request, { orderStatus: '5' })
+  const heads = await audited(`POST ${sales}/saleStorehouseCountList`)
+  const profits = await audited(`POST ${sales}/salesMarginDetailList`)
+  const statement = await ask(home)
+  const profit = sum(sold, 'grossProfit')
+  expect([sum(heads, 'salesMargin'), sum(profits, 'grossProfit'), statement.salesGrossProfit]).toEqual([profit, profit, profit])
+  expect(sum(profits, 'taxedAllPrice')).toBe(statement.salesRevenue)
+  expect(sum(heads, 'receivablePrice')).toBe(round(sum(sold, 'taxPrice') - sum(sold, 'discountAmount'), 2))
+  expect(sum(heads, 'receivablePrice')).toBe(sum(rebates, 'priceDifference'))
+  expect(round(statement.sumRevenue - statement.sumCost, 2)).toBe(statement.pureProfit)
+  expect(sum(await audited(`POST ${sales}/querySaleStorehouseOrderDetail`), 'allPrice')).toBe(sum(sold, 'taxPrice'))
+  expect(sum(await audited(`POST ${buys}/queryBuyOrderDetail`), 'allPrice')).toBe(sum(bought, 'taxPrice'))
+
+  const moved = await rows(`GET ${stock}/goodsOutSaleStore`)
+  expect(round(sum(moved, 'saleOutAccount') - sum(moved, 'saleBackInAccount'), 2)).toBe(sum(sold, 'costPrice'))
+  for (const { goodsId, ...row } of moved) {
+    expect(round(row.beforeAccount + row.sumInAccount - row.sumOutAccount, 2)).toBe(row.finalAccount)
+    const ledger = await rows(`GET ${stock}/storehouseChangeDetail`, { goodsId })
+    expect(ledger.at(-1)!.opNumber).toBe(row.finalNumber)
+    expect(await rows(`GET ${stock}/storehouseChangeDetail`, { goodsId, pageNo: 3, pageSize: 4 })).toEqual(ledger.slice(8, 12))
+  }
+  const now = (await rows(`GET ${stock}/storehouseGoods2`)).at(-1)!
+  const whole = (await rows(`GET ${stock}/goodsOutSaleStore`, { finishDate: '2026-12-31' })).at(-1)!
   expect([now.opNumber, now.stockPrice]).toEqual([whole.finalNumber, whole.finalAccount])
 })
 
-test('bills are found by what is known of them, and a wanted status beats what is hidden', () => {
-  const { buyer, ask } = day()
-  const found = (data: object) => ask(`GET ${sales}/queryPageList`, { orderType: 6, ...data }).records.length
+test('bills are found by what is known of them, and a wanted status beats what is hidden', async () => {
+  const { buyer, screw, ask } = day()
   const hides = { hideRedRushFlag: 'true', hideInvalidFlag: 'true' }
-  expect(found({})).toBe(4)
-  expect(found(hides)).toBe(3)
-  expect(found({ ...hides, orderStatus: '20' })).toBe(1)
-  expect(found({ hmxCompanyId: buyer, orderStatus: '5' })).toBe(1)
-  expect(found({ outTime_begin: '2026-06-01' })).toBe(0)
-  expect(found({ orderNumber: '**', orderNumberParam: '散客' })).toBe(1)
-  expect(ask<Row>(`GET ${sales}/queryPageListTotal`, { orderType: 6, ...hides })).toMatchObject({ totalCount: 3 })
+  const cases: [object, number][] = [
+    [{}, 4],
+    [hides, 3],
+    [{ ...hides, orderStatus: '20' }, 1],
+    [{ hmxCompanyId: buyer, orderStatus: '5' }, 1],
+    [{ startDate: '', outTime_begin: '2026-05-02' }, 0],
+    [{ orderNumber: '**', orderNumberParam: '散客' }, 1],
+    [{ orderNumber: '*002*' }, 1],
+    [{ goodsId: screw }, 3],
+    [{ hmxOutStorehouseId: '2' }, 0],
+  ]
+  for (const [data, total] of cases)
+    expect(await ask(`GET ${sales}/queryPageList`, { orderType: 6, ...data }), JSON.stringify(data)).toMatchObject({ total })
+
+  const audited = { orderType: 6, orderStatus: '5' }
+  const { records } = await ask(`GET ${sales}/queryPageList`, audited)
+  expect(records).toMatchObject([{ billAccount: 12 }, { billAccount: 87, allPrice: 90 }])
+  expect(await ask(`GET ${sales}/queryPageListTotal`, audited)).toEqual({ totalCount: 2, billAccount: 99 })
+  await expect(ask(`GET ${sales}/queryPageList`, { startDate: '昨天' })).rejects.toThrow('开始日期不正确')
 })
 
-test('costs are hidden from those without the right, in every report', () => {
-  const { ask, call, nail } = day()
-  const permissions = { 库存查询: ['view'] }
-  const { id } = roles.add({ roleName: '仓管', roleCode: '', permissions })
-  Object.assign(call.member, { isLeader: 0, userRoleId: id })
-  const open = { countType: 1, goodsId: '' }
-  const answers = [
-    ask(`GET ${stock}/storehouseChangeDetail`, { goodsId: nail }).records[0],
-    ask('POST /homePage/operationsStatement/getOperationsStatementNew2', open),
+test('rows are narrowed by a whole branch of categories, searched, summed by category and filled up with idle ones', async () => {
+  const { shop, tools, rows } = day()
+  shop.addPartner('新客')
+  const cases: [object, string[]][] = [
+    [{ countType: 2 }, ['钉子 62', '螺丝 40']],
+    [{ countType: 2, pageNo: 2, pageSize: 1 }, ['螺丝 40']],
+    [{ countType: 2, goodsTypeId: tools }, ['钉子 62']],
+    [{ countType: 2, showCompanyType: true }, ['小件 62', '未分类 40']],
+    [{ countType: 1, orderNumberParam: '螺丝' }, ['客户 40']],
+    [{ countType: 1, showZero: true }, ['客户 90', '散客 12', '新客 0']],
+    [{ countType: 1, showZero: true, orderNumberParam: '新' }, ['新客 0']],
+    [{ countType: 1, countRange: '7,8' }, []],
   ]
-  expect(answers).toMatchObject([
-    { costPrice: '******', sumCostPrice: '******', singlePrice: '******' },
-    { sumCost: '******', salesGrossProfit: '******' },
+  for (const [data, expected] of cases) {
+    const found = await rows(`GET ${sales}/saleStorehouseCount`, data)
+    expect(found.map((row) => `${row.goodsName ?? row.companyName} ${row.taxPrice}`), JSON.stringify(data)).toEqual(expected)
+  }
+})
+
+test.for([
+  ['SaleOrder', 'saleOrderCount', 5, 6, 'out', 'deliver', 'notDeliver'],
+  ['PurchaseOrder', 'purchaseCount', 1, 2, 'in', 'arrival', 'notArrival'],
+] as const)('what was ordered is done, open or terminated: %s', async ([name, count, order, trade, side, done, open]) => {
+  const { shop, audit, nail, screw, buyer, rows } = day()
+  const ordered = (goods: string, unitScale: number) =>
+    audit(order, buyer, [line(goods, 3, 3.33, { side: 'none', unitScale })], { dueDate: `2026-06-0${unitScale}` })
+  const [first, second] = [ordered(nail, 3), ordered(screw, 1)]
+  shop.save(order, bill(buyer, [line(nail, 50, 1, { side: 'none' })]))
+  const call = { callDocumentId: bills.get(first)!.lines[0].id, callDocumentType: String(order) }
+  audit(trade, buyer, [line(nail, 1, 30, { side, unitScale: 3, ...call })])
+  shop.command(second, 2)
+
+  const path = `/hmx${name}/hmx${name}`
+  expect(await rows(`GET ${path}/${count}`, { type: 2 })).toMatchObject([
+    {
+      ...{ companyId_dictText: '客户', allNumber: 12, allPrice: 19.98, terminationQuantity: 3, terminationAmount: 9.99 },
+      ...{ [`${done}Number`]: 3, [`${done}Amount`]: 3.33, [`${open}Number`]: 6, [`${open}Amount`]: 6.66 },
+    },
   ])
+  const lines = (data: object) => rows(`POST ${path}/query${name}Detail`, data)
+  expect(await lines({ status: '2' })).toMatchObject([{ id: second, status_dictText: '已终止' }])
+  expect(await lines({ arrivalTimeBegin: '2026-06-02', arrivalTimeEnd: '2026-06-30' })).toMatchObject([
+    { id: first, saleOrderInfoId: call.callDocumentId, number: 3, [`${done}Number`]: 1, [`${open}Number`]: 2 },
+  ])
+})
+
+test('sales by colour and size count what came back, and add up from sizes to the total', async () => {
+  const { shop, audit, maker, buyer, ask, rows } = day()
+  const attribute = (attributeType: string, attributeValue: string) =>
+    attributes.add({ attributeType, attributeValue, attributeGroupId: '', sort: 0 }).id
+  const [red, blue, small, large] = [attribute('1', '红'), attribute('1', '蓝'), attribute('2', 'S'), attribute('2', 'L')]
+  const special = { specialFunctionType: '1', specialFunctionColorId: `${red},${blue}`, specialFunctionSizeId: `${small},${large}` }
+  const goodsId = shop.addGoods('手套', special)
+  const gloves = (side: 'in' | 'out', ...cells: [string, string, number][]) => [
+    line(goodsId, cells.reduce((all, [, , number]) => all + number, 0), 5, {
+      side,
+      attributeOrderInfoRequest: cells.map(([colorId, sizeId, number]) => ({ colorId, sizeId, number })) as never,
+    }),
+  ]
+  audit(2, maker, gloves('in', [red, small, 9], [red, large, 9], [blue, large, 9]))
+  audit(6, buyer, gloves('out', [red, small, 2], [red, large, 3], [blue, large, 4]))
+  audit(7, buyer, gloves('in', [red, large, 1]))
+
+  const path = 'GET /hmxGoods/colorSize'
+  expect(await rows(`${path}/saleStatByColorSizeGoods`)).toMatchObject([{ goodsName: '手套', colorName: '红、蓝', total: 8 }])
+  expect(await ask(`${path}/saleCountTotalByColorSizeGoods`)).toMatchObject({ totalNumber: 8 })
+  expect(await ask(`${path}/buyCountTotalByColorSizeGoods`)).toMatchObject({ totalNumber: 27 })
+  expect(await rows(`${path}/saleCountByColorSizeGoods`, { goodsId })).toMatchObject([
+    { colorName: '红', total: 4, sizeList: [{ sizeId: small, number: 2 }, { sizeId: large, number: 2 }] },
+    { colorName: '蓝', total: 4 },
+  ])
+  expect((await ask(`${path}/getGoodsUsableColorAndSizeList`, { goodsId })).sizeList).toMatchObject([{ sizeName: 'S' }, { sizeName: 'L' }])
+})
+
+const viewing = (...menus: string[]) => Object.fromEntries(menus.map((menu) => [menu, ['view']]))
+
+test('each report asks for its own right, and hides costs in rows, totals and order from who may not see them', async () => {
+  const { shop, audit, maker, nail, screw } = day()
+  audit(2, maker, [line(screw, 100, 9, incoming)])
+  const menus = ['库存查询', '经营报表', '销售毛利明细查询', '销售统计(按商品)', '采购统计(按商品)', '采购明细查询']
+  const { ask, rows } = asker(shop.hire(viewing(...menus)))
+  const hidden = (fields: string) => Object.fromEntries(fields.split(' ').map((field) => [field, '******']))
+  const cases: [string, object, string][] = [
+    [`GET ${stock}/storehouseChangeDetail`, { goodsId: nail }, 'costPrice sumCostPrice singlePrice sumPrice'],
+    [`GET ${stock}/storehouseGoods2`, {}, 'costPrice stockPrice difference initStockPrice'],
+    [`GET ${stock}/storehouseGoods2Total`, {}, 'costPrice stockPrice'],
+    [home, {}, 'sumCost salesCost salesGrossProfit pureProfit'],
+    [`POST ${sales}/salesMarginDetailList`, {}, 'costPrice totalCostPrice grossProfit grossProfitRate'],
+    [`GET ${sales}/saleStorehouseCount`, { countType: 2 }, 'costPrice costAveragePrice grossProfit'],
+    [`POST ${buys}/queryBuyOrderDetail`, {}, 'goodsPrice salePrice taxUnitPrice allPrice billAccount owePrice'],
+  ]
+  for (const [request, data, fields] of cases) {
+    const result = await ask(request, data)
+    expect(result.records?.[0] ?? result, request).toMatchObject(hidden(fields))
+  }
+
+  const order = async (list: typeof rows) => (await list(`GET ${buys}/buyCount`, { countType: 1 })).map((row) => row.goodsName)
+  expect(await order(asker(shop).rows)).toEqual(['螺丝', '钉子'])
+  expect(await order(rows)).toEqual(['钉子', '螺丝'])
+  await expect(ask(`GET ${sales}/saleStorehouseCount`, { countType: 1 })).rejects.toThrow('权限')
+})
+
+test('who is kept to a warehouse sees nothing of the others', async () => {
+  const { shop, audit, maker, buyer, nail } = day()
+  const second = { hmxStorehouseId: '2' }
+  audit(2, maker, [line(nail, 7, 2, { ...incoming, ...second })], second)
+  audit(6, buyer, [line(nail, 3, 5, second)], second)
+  shop.setParameter('enable_storehouse_permission_area', '1')
+  const menus = ['库存查询', '商品进销存明细表', '销售单汇总表', '销售明细查询', '销售统计(按商品)', costData]
+  const { ask, rows } = asker(shop.hire(viewing(...menus), { storehouseIds: ['2'] }))
+  const cases: [string, object, string, number][] = [
+    [`GET ${stock}/storehouseGoods2`, {}, 'opNumber', 4],
+    [`GET ${stock}/storehouseGoods2`, { storehouseId: '1' }, 'opNumber', 0],
+    [`GET ${stock}/goodsOutSaleStore`, {}, 'finalNumber', 4],
+    [`GET ${stock}/storehouseChangeDetail`, { goodsId: nail }, 'inNumber', 7],
+    [`POST ${sales}/saleStorehouseCountList`, {}, 'allPrice', 15],
+    [`POST ${sales}/querySaleStorehouseOrderDetail`, {}, 'number', 3],
+    [`GET ${sales}/saleStorehouseCount`, { countType: 2 }, 'saleNum', 3],
+  ]
+  for (const [request, data, field, total] of cases) expect(sum(await rows(request, data), field), request).toBe(total)
+  expect(await ask(`GET ${stock}/storehouseGoods2Total`)).toMatchObject({ stockPrice: 8 })
+  expect(await ask(`GET ${stock}/queryStorehouseGoodsDistributeByGoodsId`, { goodsId: nail })).toMatchObject([{ storehouseName: '二仓' }])
 })

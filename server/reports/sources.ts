@@ -1,6 +1,6 @@
 import { layOut } from '../core/database'
 import type { Among } from './asked'
-import '../bills/store'
+// Its table has to stand before the index below.
 import '../ledger/cells'
 
 /** The tables that reports read. What a table has no column for is asked of its bill, or of the bill's lines. */

@@ -1,0 +1,86 @@
+import type { Method } from '@/common/http/interface'
+import { enterBook, openDatabase, sql, transaction } from '../../server/core/database'
+import { connect } from '../client'
+import { test as base } from '../harness'
+import { compare, median } from './row'
+
+const billCount = 100_000
+/** Above every id of the sample business. */
+const step = 100_000
+
+const figure = (query: string) => (sql(`SELECT (${query}) AS figure`).get() as { figure: number }).figure
+
+/** Writes the rows of a table again for each copy of their bills, which lie spread over the last year. */
+function copy(table: string, bill: string, ids: string[], copies: number): void {
+  const names = (sql(`SELECT name FROM pragma_table_info('${table}')`).all() as { name: string }[]).map(({ name }) => name)
+  const day = `date('now', '-' || ((${bill} * 7 + copy) % 365) || ' days')`
+  const values = names.map((name) => (name === 'date' ? day : ids.includes(name) ? `${name} + copy * ${step}` : name))
+  sql(
+    `INSERT INTO ${table} (${names})
+     WITH RECURSIVE copies(copy) AS (SELECT 1 UNION ALL SELECT copy + 1 FROM copies WHERE copy < ${copies})
+     SELECT ${values} FROM ${table}, copies WHERE ${bill} BETWEEN 1 AND ${step}`,
+  ).run()
+}
+
+/** The bills of the sample business, which has every kind, many times over. */
+function addBills(): void {
+  const copies = Math.ceil(billCount / figure('SELECT count(*) FROM bill'))
+  for (const table of ['bill', 'bill_head', 'bill_lines']) copy(table, 'id', ['id'], copies)
+  for (const table of ['line', 'turnover', 'payment']) copy(table, 'bill', ['bill'], copies)
+  for (const table of ['posting', 'movement', 'cell', 'entry', 'item']) copy(table, 'bill', ['id', 'bill', 'posting', 'item'], copies)
+}
+
+const test = base.extend('owner', { scope: 'file' }, async ({ server }) => {
+  const owner = await connect(server)
+  openDatabase(server.dataFolder)
+  enterBook(owner.accountBookId)
+  transaction(addBills)
+  sql('PRAGMA wal_checkpoint(TRUNCATE)').get()
+  return owner
+})
+
+const dayAgo = (days: number) => new Date(Date.now() - days * 24 * 3600_000).toLocaleDateString('sv')
+const year = { startDate: dayAgo(365), endDate: dayAgo(0), pageNo: 1, pageSize: 10 }
+
+const sales = '/hmxSaleStorehouseOrder/hmxSaleStorehouseOrder'
+const buys = '/hmxBuyOrder/hmxBuyOrder'
+const stock = '/hmxStorehouseGoods/hmxStorehouseGoods'
+const hidden = { orderStatus: '5,0,10,20', hideRedOrder: true, isShowZfdj: true }
+
+/** A page's requests, which go out together, and what it asks beside the time. */
+const reports: [name: string, requests: string[], data?: object][] = [
+  ['销售统计(按客户)', [`GET ${sales}/saleStorehouseCount`], { countType: 1 }],
+  ['销售统计(按商品)', [`GET ${sales}/saleStorehouseCount`], { countType: 2 }],
+  ['销售统计(按商品类别)', [`GET ${sales}/saleStorehouseCount`], { countType: 2, showCompanyType: true }],
+  ['销售统计(按经手人)', [`GET ${sales}/saleStorehouseCount`], { countType: 3 }],
+  ['销售优惠汇总表', [`POST ${sales}/querySalesPromotionList`], { countType: 1 }],
+  ['销售单汇总表', [`POST ${sales}/saleStorehouseCountList`], hidden],
+  ['销售明细查询', [`POST ${sales}/querySaleStorehouseOrderDetail`], hidden],
+  ['销售毛利明细, searched', [`POST ${sales}/salesMarginDetailList`], { ...hidden, fuzzyQueryParam: '钉' }],
+  ['销售订单统计', ['GET /hmxSaleOrder/hmxSaleOrder/saleOrderCount'], { type: 1 }],
+  ['销售订单明细', ['POST /hmxSaleOrder/hmxSaleOrder/querySaleOrderDetail'], hidden],
+  ['颜色尺码销售统计', ['GET /hmxGoods/colorSize/saleStatByColorSizeGoods', 'GET /hmxGoods/colorSize/saleCountTotalByColorSizeGoods']],
+  ['采购统计(按商品)', [`GET ${buys}/buyCount`], { countType: 1 }],
+  ['采购明细查询', [`POST ${buys}/queryBuyOrderDetail`], hidden],
+  ['销售出库单据', [`GET ${sales}/queryPageList`, `GET ${sales}/queryPageListTotal`], { orderType: 6, pageSize: 50 }],
+  ['库存查询', [`GET ${stock}/storehouseGoods2`, `GET ${stock}/storehouseGoods2Total`]],
+  ['商品进销存表', [`GET ${stock}/goodsOutSaleStore`]],
+  ['商品进销存表(按类别)', [`GET ${stock}/goodsOutSaleStore`], { groupByGoodsTypeFlag: '1' }],
+  ['经营报表', ['POST /homePage/operationsStatement/getOperationsStatementNew2']],
+  ['销售状况', ['GET /saleCount/saleCount/getSaleCountNew']],
+]
+
+test('the slowest report over a year of 100,000 bills', { timeout: 300_000 }, async ({ owner, task }) => {
+  const times: [name: string, time: number][] = []
+  for (const [name, requests, data] of reports) {
+    const ask = ([method, path]: string[]) => owner.call(method as Method, path, { ...year, ...data })
+    const time = await median(5, async () => {
+      const start = performance.now()
+      await Promise.all(requests.map((request) => ask(request.split(' '))))
+      return performance.now() - start
+    })
+    times.push([name, time])
+  }
+  const slowest = times.sort(([, one], [, other]) => other - one).slice(0, 5)
+  compare(task, slowest[0][1], 200, 'ms', slowest.map(([name, time]) => `${name} ${Math.round(time)}`).join(', '))
+})

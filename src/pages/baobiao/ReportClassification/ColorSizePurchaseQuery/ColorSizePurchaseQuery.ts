@@ -1,0 +1,3 @@
+import { colorSizeTrade } from '@/features/report/colorSize'
+
+export default colorSizeTrade('buy', 'ColorSizePurchaseQuery', '采购价格')

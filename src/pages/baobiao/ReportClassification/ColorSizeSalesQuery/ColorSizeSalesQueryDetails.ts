@@ -1,0 +1,3 @@
+import { colorSizeColumns, colorSizeDetails } from '@/features/report/colorSize'
+
+export default colorSizeDetails('颜色尺码销售统计', 'saleCountByColorSizeGoods', colorSizeColumns('零售价格'))

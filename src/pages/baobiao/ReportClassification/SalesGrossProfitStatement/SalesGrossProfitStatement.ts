@@ -1,0 +1,50 @@
+import { billSearch, reportFolder } from '@/features/report/definition'
+import { figures } from '@/features/report/figures'
+import {
+  billStatuses,
+  goods,
+  handler,
+  hideReversed,
+  hideVoided,
+  kinds,
+  partner,
+  period,
+  typed,
+  warehouse,
+  withName,
+} from '@/features/report/filters'
+import { reportList } from '@/features/report/reportList'
+
+const [dates, customer, range] = [
+  period('beginTime', 'endTime'),
+  partner('hmxCompanyId', '客户'),
+  kinds('orderTypeStr', [6, 7, 8]),
+]
+
+export default reportList({
+  request: { method: 'POST', path: '/hmxSaleStorehouseOrder/hmxSaleStorehouseOrder/salesMarginDetailList' },
+  search: { placeholder: billSearch, keys: ['fuzzyQueryParam'] },
+  bar: [customer, dates, range],
+  panel: [
+    dates,
+    customer,
+    withName(goods('goodsId'), 'goodsName'),
+    warehouse('hmxOutStorehouseId'),
+    handler('sysUserId'),
+    typed('orderNumber'),
+    billStatuses('orderStatusStr'),
+    range,
+    hideReversed('isShowHcdj'),
+    hideVoided('isShowZfdj'),
+  ],
+  card: {
+    title: ['hmxCompanyId_dictText'],
+    figures: figures(`
+      销售毛利 grossProfit price lead
+      商品 goodsId_dictText
+      金额小计 allPrice price
+      成本金额 totalCostPrice price
+      销售毛利率 grossProfitRate percent`),
+  },
+  row: { page: `${reportFolder}/SalesGrossProfitStatement/SalesGrossProfitStatementDetails` },
+})
