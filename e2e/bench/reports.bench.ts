@@ -1,4 +1,3 @@
-import type { Method } from '@/common/http/interface'
 import { enterBook, openDatabase, sql, transaction } from '../../server/core/database'
 import { connect } from '../client'
 import { test as base } from '../harness'
@@ -12,7 +11,9 @@ const figure = (query: string) => (sql(`SELECT (${query}) AS figure`).get() as {
 
 /** Writes the rows of a table again for each copy of their bills, which lie spread over the last year. */
 function copy(table: string, bill: string, ids: string[], copies: number): void {
-  const names = (sql(`SELECT name FROM pragma_table_info('${table}')`).all() as { name: string }[]).map(({ name }) => name)
+  const names = (sql(`SELECT name FROM pragma_table_info('${table}')`).all() as { name: string }[]).map(
+    ({ name }) => name,
+  )
   const day = `date('now', '-' || ((${bill} * 7 + copy) % 365) || ' days')`
   const values = names.map((name) => (name === 'date' ? day : ids.includes(name) ? `${name} + copy * ${step}` : name))
   sql(
@@ -27,7 +28,8 @@ function addBills(): void {
   const copies = Math.ceil(billCount / figure('SELECT count(*) FROM bill'))
   for (const table of ['bill', 'bill_head', 'bill_lines']) copy(table, 'id', ['id'], copies)
   for (const table of ['line', 'turnover', 'payment']) copy(table, 'bill', ['bill'], copies)
-  for (const table of ['posting', 'movement', 'cell', 'entry', 'item']) copy(table, 'bill', ['id', 'bill', 'posting', 'item'], copies)
+  for (const table of ['posting', 'movement', 'cell', 'entry', 'item'])
+    copy(table, 'bill', ['id', 'bill', 'posting', 'item'], copies)
 }
 
 const test = base.extend('owner', { scope: 'file' }, async ({ server }) => {
@@ -59,7 +61,10 @@ const reports: [name: string, requests: string[], data?: object][] = [
   ['销售毛利明细, searched', [`POST ${sales}/salesMarginDetailList`], { ...hidden, fuzzyQueryParam: '钉' }],
   ['销售订单统计', ['GET /hmxSaleOrder/hmxSaleOrder/saleOrderCount'], { type: 1 }],
   ['销售订单明细', ['POST /hmxSaleOrder/hmxSaleOrder/querySaleOrderDetail'], hidden],
-  ['颜色尺码销售统计', ['GET /hmxGoods/colorSize/saleStatByColorSizeGoods', 'GET /hmxGoods/colorSize/saleCountTotalByColorSizeGoods']],
+  [
+    '颜色尺码销售统计',
+    ['GET /hmxGoods/colorSize/saleStatByColorSizeGoods', 'GET /hmxGoods/colorSize/saleCountTotalByColorSizeGoods'],
+  ],
   ['采购统计(按商品)', [`GET ${buys}/buyCount`], { countType: 1 }],
   ['采购明细查询', [`POST ${buys}/queryBuyOrderDetail`], hidden],
   ['销售出库单据', [`GET ${sales}/queryPageList`, `GET ${sales}/queryPageListTotal`], { orderType: 6, pageSize: 50 }],
@@ -73,7 +78,7 @@ const reports: [name: string, requests: string[], data?: object][] = [
 test('the slowest report over a year of 100,000 bills', { timeout: 300_000 }, async ({ owner, task }) => {
   const times: [name: string, time: number][] = []
   for (const [name, requests, data] of reports) {
-    const ask = ([method, path]: string[]) => owner.call(method as Method, path, { ...year, ...data })
+    const ask = ([method, path]: string[]) => owner.call(method as 'GET' | 'POST', path, { ...year, ...data })
     const time = await median(5, async () => {
       const start = performance.now()
       await Promise.all(requests.map((request) => ask(request.split(' '))))

@@ -12,7 +12,14 @@ import { workplaceOf } from '../records/warehouses'
 const dateFields = ['outTime', 'putTime', 'orderTime', 'createTime', 'inStorehouseDate']
 
 const usualNames = {
-  from: ['beginTime', 'beginDate', 'startDate', 'startTime', 'startDateStr', ...dateFields.map((day) => `${day}_begin`)],
+  from: [
+    'beginTime',
+    'beginDate',
+    'startDate',
+    'startTime',
+    'startDateStr',
+    ...dateFields.map((day) => `${day}_begin`),
+  ],
   to: ['endTime', 'endDate', 'finishDate', 'endDateStr', ...dateFields.map((day) => `${day}_end`)],
   dueFrom: ['arrivalTimeBegin', 'finishTimeBegin'],
   dueTo: ['arrivalTimeEnd', 'finishTimeEnd'],
@@ -122,7 +129,8 @@ function statusesOf(wanted: number[], hideReversed: boolean, hideVoided: boolean
 
 /** Kinds that a report does not know stem from another list, and narrow nothing. */
 export function askedOf(call: Call, kinds?: number[], own: Names = {}): Asked {
-  const filled = (names: string[]) => names.map((name) => call.data[name]).find((value) => value != null && value !== '')
+  const filled = (names: string[]) =>
+    names.map((name) => call.data[name]).find((value) => value != null && value !== '')
   const named = Object.entries({ ...usualNames, ...own }).map(([word, names]) => [word, filled(names)])
   const given = read(description, Object.fromEntries(named))
   const { dueFrom, dueTo, hideReversed, byCategory, showZero } = given

@@ -1,6 +1,7 @@
 import { billKinds } from '@rules/bill/kinds'
 import { billStatus } from '@rules/bill/types'
 import { may } from '../access/books'
+import { browse } from '../bills/actions'
 import type { Call, Routes } from '../core/api'
 import { field, read } from '../core/input'
 import type { Asked } from './asked'
@@ -33,6 +34,9 @@ function scopeOf({ data, member }: Call, { kind }: Asked) {
   }
 }
 
+/** The amounts of bills with goods are costs, unless the goods are sold. */
+const showsCosts = (kind: number) => Boolean(billKinds[kind].group) && billKinds[kind].trade !== 'sells'
+
 function listRoutes(path: string, kinds: number[]): Routes {
   const { rows, totals } = listing({
     menu: kinds.map((kind) => billKinds[kind].menu),
@@ -44,10 +48,15 @@ function listRoutes(path: string, kinds: number[]): Routes {
     sums: summed('due'),
     row: ({ id }, { bill }) => bill(id).head,
     totals: ({ due }) => ({ billAccount: amount(due) }),
-    costs: kinds.some((kind) => billKinds[kind].trade === 'sells') ? [] : purchasePrices,
+    costs: kinds.some(showsCosts) ? purchasePrices : [],
   })
+  // The editors step from bill to bill under the same names.
+  const listOrStep = { ...rows, answer: (call: Call) => (call.data.orderFlag ? browse(call, kinds) : rows.answer(call)) }
   const lists = ['queryPageList', 'list', 'queryRecords']
-  return Object.assign({}, ...lists.map((list) => ({ [`GET ${path}/${list}`]: rows, [`GET ${path}/${list}Total`]: totals })))
+  return Object.assign(
+    {},
+    ...lists.map((list) => ({ [`GET ${path}/${list}`]: listOrStep, [`GET ${path}/${list}Total`]: totals })),
+  )
 }
 
 const paths = new Map<string, number[]>()

@@ -50,7 +50,7 @@ const money = ({ total, rebate, due, paid, owed, date }: Found, { discountRate, 
   expressPayPrice: logistics?.expressPayPrice ?? 0,
 })
 
-function headRow(found: Found, bill: AnyBill) {
+function headRow(found: Found, bill: AnyBill): Record<string, unknown> {
   const { id, kind, number, partner, handler, storehouse } = found
   return {
     id: String(id),
@@ -102,7 +102,7 @@ function readBill(id: string) {
     head,
     line,
     /** The head with one of its lines of goods, whose amounts take the place of the bill's. */
-    withLine: (lineId: unknown) => ({ ...head, ...lineRow(line(lineId)!) }),
+    withLine: (lineId: unknown): Record<string, unknown> & { number: number } => ({ ...head, ...lineRow(line(lineId)!) }),
   }
 }
 

@@ -8,7 +8,13 @@ import { purchases, sales } from './trade'
 const path = '/hmxGoods/colorSize'
 
 const sold = colorSizeReport({ menu: '颜色尺码销售统计', kinds: sales, number: '-number', price: 'retailPrice' })
-const bought = colorSizeReport({ menu: '颜色尺码采购统计', kinds: purchases, number: 'number', price: 'presetBidPrice', costs: ['price'] })
+const bought = colorSizeReport({
+  menu: '颜色尺码采购统计',
+  kinds: purchases,
+  number: 'number',
+  price: 'presetBidPrice',
+  costs: ['price'],
+})
 
 const routesOf = (name: string, { rows, totals, colors }: typeof sold) => ({
   [`GET ${path}/${name}StatByColorSizeGoods`]: rows,
@@ -20,10 +26,19 @@ export default {
   ...routesOf('sale', sold),
   ...routesOf('buy', bought),
   [`GET ${path}/getGoodsUsableColorAndSizeList`]: anyMember(({ data }) => {
-    const { specialFunctionColorId, specialFunctionSizeId } = read({ goodsId: field.found('商品', goods) }, data).goodsId
+    const { specialFunctionColorId, specialFunctionSizeId } = read(
+      { goodsId: field.found('商品', goods) },
+      data,
+    ).goodsId
     return {
-      colorList: attributesOf(specialFunctionColorId).map(({ id, attributeValue }) => ({ colorId: id, colorName: attributeValue })),
-      sizeList: attributesOf(specialFunctionSizeId).map(({ id, attributeValue }) => ({ sizeId: id, sizeName: attributeValue })),
+      colorList: attributesOf(specialFunctionColorId).map(({ id, attributeValue }) => ({
+        colorId: id,
+        colorName: attributeValue,
+      })),
+      sizeList: attributesOf(specialFunctionSizeId).map(({ id, attributeValue }) => ({
+        sizeId: id,
+        sizeName: attributeValue,
+      })),
     }
   }),
 } satisfies Routes as Routes

@@ -57,8 +57,8 @@ export function aboutGoods(id: string) {
 }
 
 export function aboutPartner(id: string) {
-  const record = partners.get(id)
-  const { companyName, companyNumber, companyUserName, companyPhone, companyLandline, hmxCompanyTypeId } = record ?? {}
+  const record: About = partners.get(id) ?? {}
+  const { companyName, companyNumber, companyUserName, companyPhone, companyLandline, hmxCompanyTypeId } = record
   return {
     ...{ companyId: id, hmxCompanyId: id, companyName, companyNumber },
     ...{ companyId_dictText: companyName, hmxCompanyId_dictText: companyName },
@@ -92,7 +92,12 @@ export function aboutWarehouse(id: string) {
 const unsorted = '未分类'
 
 /** No document is read: each category tells which records it holds. */
-function categoriesOf(all: { id: string; about: About }[], held: (category: string) => string[], ids: string[], none: About) {
+function categoriesOf(
+  all: { id: string; about: About }[],
+  held: (category: string) => string[],
+  ids: string[],
+  none: About,
+) {
   const left = new Set(ids)
   const sorted = all.map(({ id, about }) => ({ about, members: held(id).filter((member) => left.delete(member)) }))
   return [...sorted, { about: none, members: [...left] }]
@@ -121,7 +126,9 @@ export const byPartner: Grouping = {
   all: () => partners.ids({}),
   categories: (ids) =>
     categoriesOf(
-      partnerCategories.find().map(({ id, companyTypeName }) => ({ id, about: { hmxCompanyTypeId: id, companyName: companyTypeName } })),
+      partnerCategories
+        .find()
+        .map(({ id, companyTypeName }) => ({ id, about: { hmxCompanyTypeId: id, companyName: companyTypeName } })),
       (hmxCompanyTypeId) => partners.ids({ match: { hmxCompanyTypeId } }),
       ids,
       { hmxCompanyTypeId: '', companyName: unsorted },

@@ -63,7 +63,10 @@ export function reading(basis: Basis, answer: (rows: Selection, context: Context
 /** One record of sums, such as the totals of a report. */
 export const statement = <Name extends string>(
   basis: Basis & { sums: Summed<Name>; write(sums: Sums<Name>, context: Context): Row },
-): Route => reading(basis, (rows, context) => withoutCosts(context.call, basis.write(rows.sums(basis.sums), context), basis.costs))
+): Route =>
+  reading(basis, (rows, context) =>
+    withoutCosts(context.call, basis.write(rows.sums(basis.sums), context), basis.costs),
+  )
 
 export interface Listing<Name extends string> extends Basis {
   /** Worked out for each row, and summed for the totals. */
@@ -79,7 +82,9 @@ export interface Listing<Name extends string> extends Basis {
 }
 
 const added = <Name extends string>(one: Sums<Name>, other?: Partial<Sums<Name>>) =>
-  Object.fromEntries(Object.entries<number>(one).map(([name, sum]) => [name, sum + (other?.[name as Name] ?? 0)])) as Sums<Name>
+  Object.fromEntries(
+    Object.entries<number>(one).map(([name, sum]) => [name, sum + (other?.[name as Name] ?? 0)]),
+  ) as Sums<Name>
 
 /** A row for each row of the table, newest first. */
 export function listing<Name extends string = never>(described: Listing<Name>): Report {
@@ -118,13 +123,19 @@ export interface Summary<Name extends string> extends Basis {
 }
 
 function idleOf({ by, scope }: Pick<Summary<string>, 'by' | 'scope'>, asked: Asked): string[] {
-  const named = asked.search && by.subject ? (by.subject in finders ? finders[by.subject as 'goods'](asked.search) : []) : undefined
+  const named =
+    asked.search && by.subject ? (by.subject in finders ? finders[by.subject as 'goods'](asked.search) : []) : undefined
   const chosen = by.subject && both(asked[by.subject], by.subject === 'storehouse' ? asked.workplace : undefined)
   return both(both(by.all?.() ?? [], chosen), scope?.search && named)!
 }
 
 /** Only what sorts and sifts the rows is summed for all of them. */
-function groupsOf<Name extends string>(described: Summary<Name>, key: string, rows: Selection, { call, asked }: Context): Group[] {
+function groupsOf<Name extends string>(
+  described: Summary<Name>,
+  key: string,
+  rows: Selection,
+  { call, asked }: Context,
+): Group[] {
   const { by, sums, largest, costs, withIdle = asked.showZero } = described
   const keeps = described.keeps?.(call)
   const sorts = largest && (seesCosts(call.member) || !costs?.includes(largest.shownAs))
@@ -133,7 +144,9 @@ function groupsOf<Name extends string>(described: Summary<Name>, key: string, ro
     (id) => !keeps || keeps.test(found.get(id)?.kept ?? 0),
   )
   const groups = groupsBy(by, ids, asked)
-  const ranks = new Map(groups.map((group) => [group, group.members.reduce((sum, id) => sum + (found.get(id)?.rank ?? 0), 0)]))
+  const ranks = new Map(
+    groups.map((group) => [group, group.members.reduce((sum, id) => sum + (found.get(id)?.rank ?? 0), 0)]),
+  )
   return groups.sort((one, other) => ranks.get(other)! - ranks.get(one)!)
 }
 
@@ -142,12 +155,20 @@ export function summary<Name extends string>(described: Summary<Name>): Report {
   const { over, by, sums, figures, totals = figures, costs } = described
   const key = by.key ?? columnOf(over, by.subject!)
   const nothing = Object.fromEntries(Object.keys(sums).map((name) => [name, 0])) as Sums<Name>
-  const together = (ids: string[], summed: Map<string, Sums<Name>>) => ids.reduce((all, id) => added(all, summed.get(id)), nothing)
+  const together = (ids: string[], summed: Map<string, Sums<Name>>) =>
+    ids.reduce((all, id) => added(all, summed.get(id)), nothing)
   return {
     rows: reading(described, (rows, context) => {
       const { records, ...counts } = pageOf(groupsOf(described, key, rows, context), context.call.data)
-      const summed = rows.groups(key, sums, records.flatMap(({ members }) => members))
-      const written = ({ id, members, about }: Group) => ({ ...about(), ...figures(together(members, summed), { ...context, id }) })
+      const summed = rows.groups(
+        key,
+        sums,
+        records.flatMap(({ members }) => members),
+      )
+      const written = ({ id, members, about }: Group) => ({
+        ...about(),
+        ...figures(together(members, summed), { ...context, id }),
+      })
       return { ...counts, records: records.map((group) => withoutCosts(context.call, written(group), costs)) }
     }),
     totals: reading(described, (rows, context) => {

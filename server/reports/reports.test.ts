@@ -40,7 +40,11 @@ function day() {
   const tools = goodsCategories.add({ goodsTypeName: '五金', pid: '0' }).id
   const small = goodsCategories.add({ goodsTypeName: '小件', pid: tools }).id
   const [nail, screw] = [addGoods('钉子', { hmxGoodsTypeId: small }), addGoods('螺丝')]
-  const [maker, buyer, other] = [addPartner('厂家', { hmxCompanyNatureId: '1' }), addPartner('客户'), addPartner('散客')]
+  const [maker, buyer, other] = [
+    addPartner('厂家', { hmxCompanyNatureId: '1' }),
+    addPartner('客户'),
+    addPartner('散客'),
+  ]
   const audit = auditor(shop)
   audit(2, maker, [line(nail, 100, 2, incoming), line(screw, 50, 4, incoming)])
   audit(2, maker, [line(nail, 100, 3, incoming)], { date: '2026-04-30' })
@@ -86,7 +90,10 @@ test('every report tells the same of a day', async () => {
     expect(row.beforeNumber + row.sumInNumber - row.sumOutNumber).toBe(left)
     expect(row.saleOutNumber).toBe(sum(ledger, 'outNumber'))
   }
-  expect(await ask(`GET ${stock}/storehouseGoods2Total`)).toMatchObject({ totalCount: 2, stockPrice: sum(lying, 'stockPrice') })
+  expect(await ask(`GET ${stock}/storehouseGoods2Total`)).toMatchObject({
+    totalCount: 2,
+    stockPrice: sum(lying, 'stockPrice'),
+  })
 })
 
 /** Months of trade with returns, taxes, discounts, rebates, gifts, several units, short stock and bills that are taken back. */
@@ -136,7 +143,11 @@ test.for([1, 2, 3])('every report tells the same to the cent, whatever has happe
     return all[0]
   }
   const both = 'discountAmount taxPrice taxAmount giftPrice'
-  const sold = await alike(`GET ${sales}/saleStorehouseCount`, [1, 2, 3], `saleNum salePrice costPrice grossProfit ${both}`)
+  const sold = await alike(
+    `GET ${sales}/saleStorehouseCount`,
+    [1, 2, 3],
+    `saleNum salePrice costPrice grossProfit ${both}`,
+  )
   const bought = await alike(`GET ${buys}/buyCount`, [1, 2], `allNumber allPrice ${both}`)
   const rebates = await alike(`POST ${sales}/querySalesPromotionList`, [1, 2], 'allPrice priceDifference')
 
@@ -145,7 +156,11 @@ test.for([1, 2, 3])('every report tells the same to the cent, whatever has happe
   const profits = await audited(`POST ${sales}/salesMarginDetailList`)
   const statement = await ask(home)
   const profit = sum(sold, 'grossProfit')
-  expect([sum(heads, 'salesMargin'), sum(profits, 'grossProfit'), statement.salesGrossProfit]).toEqual([profit, profit, profit])
+  expect([sum(heads, 'salesMargin'), sum(profits, 'grossProfit'), statement.salesGrossProfit]).toEqual([
+    profit,
+    profit,
+    profit,
+  ])
   expect(sum(profits, 'taxedAllPrice')).toBe(statement.salesRevenue)
   expect(sum(heads, 'receivablePrice')).toBe(round(sum(sold, 'taxPrice') - sum(sold, 'discountAmount'), 2))
   expect(sum(heads, 'receivablePrice')).toBe(sum(rebates, 'priceDifference'))
@@ -159,7 +174,9 @@ test.for([1, 2, 3])('every report tells the same to the cent, whatever has happe
     expect(round(row.beforeAccount + row.sumInAccount - row.sumOutAccount, 2)).toBe(row.finalAccount)
     const ledger = await rows(`GET ${stock}/storehouseChangeDetail`, { goodsId })
     expect(ledger.at(-1)!.opNumber).toBe(row.finalNumber)
-    expect(await rows(`GET ${stock}/storehouseChangeDetail`, { goodsId, pageNo: 3, pageSize: 4 })).toEqual(ledger.slice(8, 12))
+    expect(await rows(`GET ${stock}/storehouseChangeDetail`, { goodsId, pageNo: 3, pageSize: 4 })).toEqual(
+      ledger.slice(8, 12),
+    )
   }
   const now = (await rows(`GET ${stock}/storehouseGoods2`)).at(-1)!
   const whole = (await rows(`GET ${stock}/goodsOutSaleStore`, { finishDate: '2026-12-31' })).at(-1)!
@@ -181,7 +198,9 @@ test('bills are found by what is known of them, and a wanted status beats what i
     [{ hmxOutStorehouseId: '2' }, 0],
   ]
   for (const [data, total] of cases)
-    expect(await ask(`GET ${sales}/queryPageList`, { orderType: 6, ...data }), JSON.stringify(data)).toMatchObject({ total })
+    expect(await ask(`GET ${sales}/queryPageList`, { orderType: 6, ...data }), JSON.stringify(data)).toMatchObject({
+      total,
+    })
 
   const audited = { orderType: 6, orderStatus: '5' }
   const { records } = await ask(`GET ${sales}/queryPageList`, audited)
@@ -205,63 +224,101 @@ test('rows are narrowed by a whole branch of categories, searched, summed by cat
   ]
   for (const [data, expected] of cases) {
     const found = await rows(`GET ${sales}/saleStorehouseCount`, data)
-    expect(found.map((row) => `${row.goodsName ?? row.companyName} ${row.taxPrice}`), JSON.stringify(data)).toEqual(expected)
+    expect(
+      found.map((row) => `${row.goodsName ?? row.companyName} ${row.taxPrice}`),
+      JSON.stringify(data),
+    ).toEqual(expected)
   }
 })
 
 test.for([
   ['SaleOrder', 'saleOrderCount', 5, 6, 'out', 'deliver', 'notDeliver'],
   ['PurchaseOrder', 'purchaseCount', 1, 2, 'in', 'arrival', 'notArrival'],
-] as const)('what was ordered is done, open or terminated: %s', async ([name, count, order, trade, side, done, open]) => {
-  const { shop, audit, nail, screw, buyer, rows } = day()
-  const ordered = (goods: string, unitScale: number) =>
-    audit(order, buyer, [line(goods, 3, 3.33, { side: 'none', unitScale })], { dueDate: `2026-06-0${unitScale}` })
-  const [first, second] = [ordered(nail, 3), ordered(screw, 1)]
-  shop.save(order, bill(buyer, [line(nail, 50, 1, { side: 'none' })]))
-  const call = { callDocumentId: bills.get(first)!.lines[0].id, callDocumentType: String(order) }
-  audit(trade, buyer, [line(nail, 1, 30, { side, unitScale: 3, ...call })])
-  shop.command(second, 2)
+] as const)(
+  'what was ordered is done, open or terminated: %s',
+  async ([name, count, order, trade, side, done, open]) => {
+    const { shop, audit, nail, screw, buyer, rows } = day()
+    const ordered = (goods: string, unitScale: number) =>
+      audit(order, buyer, [line(goods, 3, 3.33, { side: 'none', unitScale })], { dueDate: `2026-06-0${unitScale}` })
+    const [first, second] = [ordered(nail, 3), ordered(screw, 1)]
+    shop.save(order, bill(buyer, [line(nail, 50, 1, { side: 'none' })]))
+    const call = { callDocumentId: bills.get(first)!.lines[0].id, callDocumentType: String(order) }
+    audit(trade, buyer, [line(nail, 1, 30, { side, unitScale: 3, ...call })])
+    shop.command(second, 2)
 
-  const path = `/hmx${name}/hmx${name}`
-  expect(await rows(`GET ${path}/${count}`, { type: 2 })).toMatchObject([
-    {
-      ...{ companyId_dictText: '客户', allNumber: 12, allPrice: 19.98, terminationQuantity: 3, terminationAmount: 9.99 },
-      ...{ [`${done}Number`]: 3, [`${done}Amount`]: 3.33, [`${open}Number`]: 6, [`${open}Amount`]: 6.66 },
-    },
-  ])
-  const lines = (data: object) => rows(`POST ${path}/query${name}Detail`, data)
-  expect(await lines({ status: '2' })).toMatchObject([{ id: second, status_dictText: '已终止' }])
-  expect(await lines({ arrivalTimeBegin: '2026-06-02', arrivalTimeEnd: '2026-06-30' })).toMatchObject([
-    { id: first, saleOrderInfoId: call.callDocumentId, number: 3, [`${done}Number`]: 1, [`${open}Number`]: 2 },
-  ])
-})
+    const path = `/hmx${name}/hmx${name}`
+    expect(await rows(`GET ${path}/${count}`, { type: 2 })).toMatchObject([
+      {
+        ...{
+          companyId_dictText: '客户',
+          allNumber: 12,
+          allPrice: 19.98,
+          terminationQuantity: 3,
+          terminationAmount: 9.99,
+        },
+        ...{ [`${done}Number`]: 3, [`${done}Amount`]: 3.33, [`${open}Number`]: 6, [`${open}Amount`]: 6.66 },
+      },
+    ])
+    const lines = (data: object) => rows(`POST ${path}/query${name}Detail`, data)
+    expect(await lines({ status: '2' })).toMatchObject([{ id: second, status_dictText: '已终止' }])
+    expect(await lines({ arrivalTimeBegin: '2026-06-02', arrivalTimeEnd: '2026-06-30' })).toMatchObject([
+      { id: first, saleOrderInfoId: call.callDocumentId, number: 3, [`${done}Number`]: 1, [`${open}Number`]: 2 },
+    ])
+  },
+)
 
 test('sales by colour and size count what came back, and add up from sizes to the total', async () => {
   const { shop, audit, maker, buyer, ask, rows } = day()
   const attribute = (attributeType: string, attributeValue: string) =>
     attributes.add({ attributeType, attributeValue, attributeGroupId: '', sort: 0 }).id
-  const [red, blue, small, large] = [attribute('1', '红'), attribute('1', '蓝'), attribute('2', 'S'), attribute('2', 'L')]
-  const special = { specialFunctionType: '1', specialFunctionColorId: `${red},${blue}`, specialFunctionSizeId: `${small},${large}` }
+  const [red, blue, small, large] = [
+    attribute('1', '红'),
+    attribute('1', '蓝'),
+    attribute('2', 'S'),
+    attribute('2', 'L'),
+  ]
+  const special = {
+    specialFunctionType: '1',
+    specialFunctionColorId: `${red},${blue}`,
+    specialFunctionSizeId: `${small},${large}`,
+  }
   const goodsId = shop.addGoods('手套', special)
   const gloves = (side: 'in' | 'out', ...cells: [string, string, number][]) => [
-    line(goodsId, cells.reduce((all, [, , number]) => all + number, 0), 5, {
-      side,
-      attributeOrderInfoRequest: cells.map(([colorId, sizeId, number]) => ({ colorId, sizeId, number })) as never,
-    }),
+    line(
+      goodsId,
+      cells.reduce((all, [, , number]) => all + number, 0),
+      5,
+      {
+        side,
+        attributeOrderInfoRequest: cells.map(([colorId, sizeId, number]) => ({ colorId, sizeId, number })) as never,
+      },
+    ),
   ]
   audit(2, maker, gloves('in', [red, small, 9], [red, large, 9], [blue, large, 9]))
   audit(6, buyer, gloves('out', [red, small, 2], [red, large, 3], [blue, large, 4]))
   audit(7, buyer, gloves('in', [red, large, 1]))
 
   const path = 'GET /hmxGoods/colorSize'
-  expect(await rows(`${path}/saleStatByColorSizeGoods`)).toMatchObject([{ goodsName: '手套', colorName: '红、蓝', total: 8 }])
+  expect(await rows(`${path}/saleStatByColorSizeGoods`)).toMatchObject([
+    { goodsName: '手套', colorName: '红、蓝', total: 8 },
+  ])
   expect(await ask(`${path}/saleCountTotalByColorSizeGoods`)).toMatchObject({ totalNumber: 8 })
   expect(await ask(`${path}/buyCountTotalByColorSizeGoods`)).toMatchObject({ totalNumber: 27 })
   expect(await rows(`${path}/saleCountByColorSizeGoods`, { goodsId })).toMatchObject([
-    { colorName: '红', total: 4, sizeList: [{ sizeId: small, number: 2 }, { sizeId: large, number: 2 }] },
+    {
+      colorName: '红',
+      total: 4,
+      sizeList: [
+        { sizeId: small, number: 2 },
+        { sizeId: large, number: 2 },
+      ],
+    },
     { colorName: '蓝', total: 4 },
   ])
-  expect((await ask(`${path}/getGoodsUsableColorAndSizeList`, { goodsId })).sizeList).toMatchObject([{ sizeName: 'S' }, { sizeName: 'L' }])
+  expect((await ask(`${path}/getGoodsUsableColorAndSizeList`, { goodsId })).sizeList).toMatchObject([
+    { sizeName: 'S' },
+    { sizeName: 'L' },
+  ])
 })
 
 const viewing = (...menus: string[]) => Object.fromEntries(menus.map((menu) => [menu, ['view']]))
@@ -286,7 +343,8 @@ test('each report asks for its own right, and hides costs in rows, totals and or
     expect(result.records?.[0] ?? result, request).toMatchObject(hidden(fields))
   }
 
-  const order = async (list: typeof rows) => (await list(`GET ${buys}/buyCount`, { countType: 1 })).map((row) => row.goodsName)
+  const order = async (list: typeof rows) =>
+    (await list(`GET ${buys}/buyCount`, { countType: 1 })).map((row) => row.goodsName)
   expect(await order(asker(shop).rows)).toEqual(['螺丝', '钉子'])
   expect(await order(rows)).toEqual(['钉子', '螺丝'])
   await expect(ask(`GET ${sales}/saleStorehouseCount`, { countType: 1 })).rejects.toThrow('权限')
@@ -311,5 +369,7 @@ test('who is kept to a warehouse sees nothing of the others', async () => {
   ]
   for (const [request, data, field, total] of cases) expect(sum(await rows(request, data), field), request).toBe(total)
   expect(await ask(`GET ${stock}/storehouseGoods2Total`)).toMatchObject({ stockPrice: 8 })
-  expect(await ask(`GET ${stock}/queryStorehouseGoodsDistributeByGoodsId`, { goodsId: nail })).toMatchObject([{ storehouseName: '二仓' }])
+  expect(await ask(`GET ${stock}/queryStorehouseGoodsDistributeByGoodsId`, { goodsId: nail })).toMatchObject([
+    { storehouseName: '二仓' },
+  ])
 })

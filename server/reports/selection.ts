@@ -44,7 +44,9 @@ function on(source: Source, name: Column, test: (column: string) => string): str
   const direct = ({ columns }: Source) => anyOf([columns[name]!].flat().map(test))
   if (source.columns[name]) return [direct(source)]
   const other = [billHeads, billLines].find(({ columns }) => columns[name])
-  return source.bill && other ? [`${source.bill} IN (SELECT ${other.bill} FROM ${other.table} WHERE ${direct(other)})`] : []
+  return source.bill && other
+    ? [`${source.bill} IN (SELECT ${other.bill} FROM ${other.table} WHERE ${direct(other)})`]
+    : []
 }
 
 /** What a row has for one of the columns, though only its bill may know it. */
@@ -76,7 +78,8 @@ function narrowing(source: Source, asked: Asked, { withEarlier, withReversed }: 
 function searching(source: Source, { search }: Asked, { search: searched }: Scope) {
   if (!search || !searched) return { condition: false as const, named: {} }
   const subjects = searched.filter((subject) => subject !== 'bill')
-  const ofBill = source === billHeads ? 'instr(search, :search)' : `bill IN (SELECT id FROM bill WHERE instr(search, :search))`
+  const ofBill =
+    source === billHeads ? 'instr(search, :search)' : `bill IN (SELECT id FROM bill WHERE instr(search, :search))`
   const ofSubjects = subjects.flatMap((subject) => on(source, subject, oneOf(`${subject}Named`)))
   return {
     condition: anyOf([...ofSubjects, ...(searched.includes('bill') ? [ofBill] : [])]),

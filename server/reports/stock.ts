@@ -45,4 +45,3 @@ export function inAllUnits(record: KeptGoods, number: number): string {
     })
   return (number < 0 ? '-' : '') + (parts.join('') || `0${sizes.at(-1)!.unit}`)
 }
-

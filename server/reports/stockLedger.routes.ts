@@ -43,7 +43,7 @@ function ofBill({ bill: id, line: lineId }: Found, { bill }: Context) {
     ...{ billNumber: head.billNumber, billStatus_dictText: head.billStatus_dictText, remark },
     ...{ isReplacementOrder_dictText: head.isReplacementOrder_dictText, sysUserId_dictText: head.sysUserId_dictText },
     ...(unit && { unit, number, ...(norms && { norms }) }),
-    ...(billKinds[Number(head.orderType)].trade && { singlePrice: salePrice, sumPrice: allPrice }),
+    ...(billKinds[stored.kind!].trade && { singlePrice: salePrice, sumPrice: allPrice }),
     transportFee: stored.logistics?.expressPrice ?? 0,
   }
 }
@@ -55,7 +55,11 @@ const ledger = listing({
   row(found, context) {
     const { id, posting, kind, date, number, value } = found
     const { time, reverses } = sql('SELECT time, reverses FROM posting WHERE id = ?').get(posting) as Found
-    const [moved, costPrice, sumCostPrice] = [quantity(Math.abs(number)), average(value, number), amount(Math.abs(value))]
+    const [moved, costPrice, sumCostPrice] = [
+      quantity(Math.abs(number)),
+      average(value, number),
+      amount(Math.abs(value)),
+    ]
     return {
       ...{ ...aboutGoods(found.goods), ...aboutWarehouse(found.storehouse) },
       ...{ id: String(id), checkDate: time, createOrderDate: date, costPrice, sumCostPrice },

@@ -79,10 +79,15 @@ const inWarehouses = (id: string, { call, asked }: Context) =>
 
 const distribution = reading(basis, (_, context) => {
   const { records, ...counts } = pageOf(context.asked.goods ?? stockedGoods(), context.call.data)
-  return { ...counts, records: records.map((id) => ({ id, ...aboutGoods(id), storehouseVoList: inWarehouses(id, context) })) }
+  return {
+    ...counts,
+    records: records.map((id) => ({ id, ...aboutGoods(id), storehouseVoList: inWarehouses(id, context) })),
+  }
 })
 
-const ofOneGoods = reading(basis, (_, context) => inWarehouses(field.found('商品', goods)(context.call.data.goodsId).id, context))
+const ofOneGoods = reading(basis, (_, context) =>
+  inWarehouses(field.found('商品', goods)(context.call.data.goodsId).id, context),
+)
 
 const path = '/hmxStorehouseGoods/hmxStorehouseGoods'
 

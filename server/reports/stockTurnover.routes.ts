@@ -52,10 +52,13 @@ const kindOfMovement = `goods || ' ' || kind || ' ' || (date > :end) || ' ' ||
 
 /** What the carriers took for purchases, before the time and within it. */
 const freightOf = (asked: Asked, ids: string[]) =>
-  select(turnover, { ...asked, goods: ids, kind: purchases }, { withEarlier: true, where: ['freight <> 0'] }).groups('goods', {
-    before: 'iif(date < :from, freight, 0)',
-    all: 'freight',
-  })
+  select(turnover, { ...asked, goods: ids, kind: purchases }, { withEarlier: true, where: ['freight <> 0'] }).groups(
+    'goods',
+    {
+      before: 'iif(date < :from, freight, 0)',
+      all: 'freight',
+    },
+  )
 
 /** Adds the figures of each goods to the row that holds it. */
 function sumUp(asked: Asked, rows: Map<string, Sums>): void {
@@ -91,7 +94,10 @@ const purchaseSalesStock = reading({ menu: '商品进销存明细表', over: sto
   const { records, ...counts } = pageOf(groupsBy(byStockedGoods, ids, asked), call.data)
   const rows = records.map((group) => ({ ...group, sums: none() }))
   sumUp(asked, new Map(rows.flatMap(({ members, sums }) => members.map((id) => [id, sums]))))
-  return { ...counts, records: rows.map(({ about, sums }) => withoutCosts(call, { ...about(), ...written(sums) }, costs)) }
+  return {
+    ...counts,
+    records: rows.map(({ about, sums }) => withoutCosts(call, { ...about(), ...written(sums) }, costs)),
+  }
 })
 
 export default {

@@ -7,7 +7,18 @@ import { amount, average, percent, quantity, summed } from './written'
 export const sales = [6, 7, 8]
 export const purchases = [2, 3, 4]
 
-export const tradeSums = summed('number', 'list', 'net', 'tax', 'gross', 'rebate', 'worth', 'cost', 'given', 'giftPrice')
+export const tradeSums = summed(
+  'number',
+  'list',
+  'net',
+  'tax',
+  'gross',
+  'rebate',
+  'worth',
+  'cost',
+  'given',
+  'giftPrice',
+)
 type TradeSums = Omit<Turnover, 'freight'>
 
 /** The rate is in per cent of what the goods brought in without the tax. */
@@ -44,7 +55,14 @@ export const purchaseFigures = (sums: TradeSums) => ({
   ...tradeFigures(sums),
 })
 
-export const profitFields = ['costAveragePrice', 'costPrice', 'totalCostPrice', 'grossProfit', 'grossProfitRate', 'salesMargin']
+export const profitFields = [
+  'costAveragePrice',
+  'costPrice',
+  'totalCostPrice',
+  'grossProfit',
+  'grossProfitRate',
+  'salesMargin',
+]
 
 /** What goods were bought for is what they cost. */
 export const purchasePrices = `

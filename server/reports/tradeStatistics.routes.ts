@@ -53,7 +53,14 @@ const rebates = (by: Grouping) =>
 const path = '/hmxSaleStorehouseOrder/hmxSaleStorehouseOrder'
 
 export default {
-  [`GET ${path}/saleStorehouseCount`]: views('countType', { 1: sold('客户', byCustomer), 2: sold('商品', byGoods), 3: sold('经手人', byHandler) }).rows,
+  [`GET ${path}/saleStorehouseCount`]: views('countType', {
+    1: sold('客户', byCustomer),
+    2: sold('商品', byGoods),
+    3: sold('经手人', byHandler),
+  }).rows,
   [`POST ${path}/querySalesPromotionList`]: views('countType', { 1: rebates(byCustomer), 2: rebates(byHandler) }).rows,
-  'GET /hmxBuyOrder/hmxBuyOrder/buyCount': views('countType', { 1: bought('商品', byGoods), 2: bought('供应商', bySupplier) }).rows,
+  'GET /hmxBuyOrder/hmxBuyOrder/buyCount': views('countType', {
+    1: bought('商品', byGoods),
+    2: bought('供应商', bySupplier),
+  }).rows,
 } satisfies Routes as Routes

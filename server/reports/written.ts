@@ -10,4 +10,4 @@ export const percent = (part: number, whole: number) => (whole ? round((part / w
 
 /** Sums of columns under their own names. */
 export const summed = <const Name extends string>(...names: Name[]) =>
-  Object.fromEntries(names.map((name) => [name, name])) as Record<Name, string>
+  Object.fromEntries(names.map((name) => [name, name])) as Record<string, string> as Record<Name, string>
