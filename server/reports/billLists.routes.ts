@@ -51,7 +51,10 @@ function listRoutes(path: string, kinds: number[]): Routes {
     costs: kinds.some(showsCosts) ? purchasePrices : [],
   })
   // The editors step from bill to bill under the same names.
-  const listOrStep = { ...rows, answer: (call: Call) => (call.data.orderFlag ? browse(call, kinds) : rows.answer(call)) }
+  const listOrStep = {
+    ...rows,
+    answer: (call: Call) => (call.data.orderFlag ? browse(call, kinds) : rows.answer(call)),
+  }
   const lists = ['queryPageList', 'list', 'queryRecords']
   return Object.assign(
     {},

@@ -2,6 +2,7 @@ import { billKinds } from '@rules/bill/kinds'
 import { getOrderStatusText } from '@rules/bill/status'
 import { billStatus, type BillLine, type TradeBill } from '@rules/bill/types'
 import { bills, type Head } from '../bills/store'
+import type { Trade } from '../bills/tradeWire'
 import { sql } from '../core/database'
 import { aboutGoods, aboutHandler, aboutPartner, aboutWarehouse, extensions } from './groupings'
 import type { Found } from './selection'
@@ -11,13 +12,14 @@ import { amount } from './written'
 
 const closingTexts = ['未结销', '部分结销', '已结销']
 const executionTexts = ['未完成', '已完成', '已终止']
+const invoiceTexts = ['不开票', '普通发票', '增值税专票']
 const yesOrNo = (flag: unknown) => (flag ? '是' : '否')
 
 /** One value under several names. */
 const as = (names: string, value: unknown) => Object.fromEntries(names.split(' ').map((name) => [name, value]))
 
 /** Each family has only some of it. */
-type AnyBill = Partial<Head<TradeBill>>
+type AnyBill = Partial<Head<Trade>>
 
 const standing = ({ status, execution, closing }: Found) => ({
   ...as('orderStatus buyOrderStatus orderState purchaseOrderStatus billStatus', status),
@@ -67,6 +69,7 @@ function headRow(found: Found, bill: AnyBill): Record<string, unknown> {
     createOrderDate: bill.createOrderDate,
     verifyDate: bill.auditTime,
     verifyId_dictText: bill.auditName,
+    invoiceType_dictText: invoiceTexts[Number(bill.invoiceType ?? 0)],
     summary: bill.summary,
     remark: bill.remark,
     postscript: bill.postscript,
@@ -102,7 +105,10 @@ function readBill(id: string) {
     head,
     line,
     /** The head with one of its lines of goods, whose amounts take the place of the bill's. */
-    withLine: (lineId: unknown): Record<string, unknown> & { number: number } => ({ ...head, ...lineRow(line(lineId)!) }),
+    withLine: (lineId: unknown): Record<string, unknown> & { number: number } => ({
+      ...head,
+      ...lineRow(line(lineId)!),
+    }),
   }
 }
 
