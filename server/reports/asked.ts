@@ -3,7 +3,7 @@ import { members } from '../access/books'
 import { list, paging, type Call } from '../core/api'
 import { field, read, type Description } from '../core/input'
 import { goods, goodsCategories } from '../records/goods'
-import { withBelow } from '../records/masters'
+import { withBelow } from '../records/categories'
 import { partnerCategories, partners } from '../records/partners'
 import { workplaceOf } from '../records/warehouses'
 

@@ -37,8 +37,8 @@ const auditor =
 function day() {
   const shop = createBusiness()
   const { addGoods, addPartner, command } = shop
-  const tools = goodsCategories.add({ hmxAccountBookId: shop.id, goodsTypeName: '五金', pid: '0' }).id
-  const small = goodsCategories.add({ hmxAccountBookId: shop.id, goodsTypeName: '小件', pid: tools }).id
+  const tools = goodsCategories.add({ goodsTypeName: '五金', pid: '0' }).id
+  const small = goodsCategories.add({ goodsTypeName: '小件', pid: tools }).id
   const [nail, screw] = [addGoods('钉子', { hmxGoodsTypeId: small }), addGoods('螺丝')]
   const [maker, buyer, other] = [
     addPartner('厂家', { hmxCompanyNatureId: '1' }),
@@ -270,7 +270,7 @@ test.for([
 test('sales by colour and size count what came back, and add up from sizes to the total', async () => {
   const { shop, audit, maker, buyer, ask, rows } = day()
   const attribute = (attributeType: string, attributeValue: string) =>
-    attributes.add({ hmxAccountBookId: shop.id, attributeType, attributeValue, attributeGroupId: '', sort: 0 }).id
+    attributes.add({ attributeType, attributeValue, attributeGroupId: '', sort: 0 }).id
   const [red, blue, small, large] = [
     attribute('1', '红'),
     attribute('1', '蓝'),
