@@ -43,21 +43,40 @@ export async function readCode(picture: Picture): Promise<string | undefined> {
   return reader(picture)
 }
 
-/** Shows the camera's picture until a code is in it, and resolves with its text. */
-export async function watchForCode(video: HTMLVideoElement, signal: AbortSignal): Promise<string | undefined> {
+/** Shows the camera's picture until the signal ends it. */
+export async function openCamera(video: HTMLVideoElement, signal: AbortSignal) {
   const camera = await navigator.mediaDevices.getUserMedia({
     video: { facingMode: 'environment', width: { ideal: 1280 }, height: { ideal: 720 } },
   })
   const release = () => camera.getTracks().forEach((track) => track.stop())
+  if (signal.aborted) release()
   signal.addEventListener('abort', release)
   video.srcObject = camera
-  try {
-    while (!signal.aborted) {
-      const code = video.readyState < video.HAVE_CURRENT_DATA ? undefined : await readCode(video)
-      if (code) return code
-      await wait(delays.cameraLook)
-    }
-  } finally {
-    release()
+  const [track] = camera.getVideoTracks()
+
+  return {
+    release,
+
+    /** The text of the next code in the picture; nothing once the camera is closed. */
+    async nextCode(): Promise<string | undefined> {
+      while (!signal.aborted) {
+        const code = video.readyState < video.HAVE_CURRENT_DATA ? undefined : await readCode(video)
+        if (code) return code
+        await wait(delays.cameraLook)
+      }
+    },
+
+    /** False where the camera has no light that a page may switch. */
+    async light(torch: boolean): Promise<boolean> {
+      if (!('torch' in (track.getCapabilities?.() ?? {}))) return false
+      await track.applyConstraints({ advanced: [{ torch } as MediaTrackConstraintSet] })
+      return true
+    },
   }
+}
+
+/** Shows the camera's picture until a code is in it, and resolves with its text. */
+export async function watchForCode(video: HTMLVideoElement, signal: AbortSignal): Promise<string | undefined> {
+  const { nextCode, release } = await openCamera(video, signal)
+  return nextCode().finally(release)
 }

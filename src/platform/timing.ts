@@ -36,6 +36,8 @@ export const delays = {
   scannerKey: 50,
   /** Between two looks for a code in the camera's picture. */
   cameraLook: 150,
+  /** A code that stays in front of the camera counts again after this time. */
+  sameCode: 1000,
   /** How long a file stays in memory for the browser to save it. */
   fileSaving: 40_000,
   /** A receipt printer takes this long for each piece that it is sent. */
