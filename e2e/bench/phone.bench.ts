@@ -1,8 +1,7 @@
 import { delays } from '@/platform/timing'
 import { billKinds } from '@rules/bill/kinds'
-import { toWire } from '@rules/bill/wire'
 import type { Goods } from '@rules/goods/types'
-import { bill, line } from '../../server/testing'
+import { line } from '../../server/testing'
 import { connect } from '../client'
 import { test as base } from '../harness'
 import { compare, median } from './row'
@@ -82,14 +81,15 @@ const counted = (): Watch => ({
 
 test('one keystroke in a line of a bill with 500 lines', async ({ slowPhone, server, task }) => {
   const { page } = slowPhone
-  const { accountBookId, call } = await connect(server)
+  const { call } = await connect(server)
   const { records } = await call<{ records: Goods[] }>('GET', '/hmxGoods/hmxGoods/listYouHua', { goodsNatureId: 2 })
   const [{ id, goodsManyNorms }] = records
   const service = line(id, 1, 1, { unit: goodsManyNorms[0].unit, hmxStorehouseId: '1' })
   await slowPhone.signIn()
 
   async function timeWith(lines: number): Promise<number> {
-    const sent = toWire(6, bill('1', Array(lines).fill(service), { isSupplement: false }), { accountBookId })
+    const head = { orderType: '6', hmxCompanyId: '1', hmxOutStorehouseId: '1', isReplacementOrder: '1' }
+    const sent = { saleStorehouseOrderPage: { ...head, hmxSaleStorehouseOrderInfoList: Array(lines).fill(service) } }
     const saved = await call<{ saleStorehouseOrderPage: { id: string } }>('POST', `${billKinds[6].path}/add`, sent)
     await slowPhone.open(salesDelivery, { id: saved.saleStorehouseOrderPage.id })
     await slowPhone.settles()

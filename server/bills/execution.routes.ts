@@ -1,0 +1,65 @@
+import { openQuantity } from '@rules/bill/amounts'
+import { billKinds } from '@rules/bill/kinds'
+import { accAdd, accAddMoreParam, round } from '@rules/exact'
+import { anyMember, list, Refusal, text, type Call, type Routes } from '../core/api'
+import { fromUnits } from '../ledger/figures'
+import { callsOf } from '../ledger/links'
+import { billFor } from './access'
+import { progressIn } from './calls'
+import { orderKinds } from './families/orders'
+import { familyOf } from './family'
+import { bills, lineRowWithId, type Kept } from './store'
+import { writeTradeLines, type Trade } from './tradeWire'
+
+/** How far an order has been carried out, and what is open of it. */
+
+const salesOrder = 5
+
+/** Each audited bill that calls the order, with what it has carried out and what was open after it, in the order's units. */
+function executions(order: Kept<Trade>, call: Call) {
+  const kind = orderKinds[order.kind].executedBy
+  const lines = new Map(order.lines.map((line) => [line.id, { ...line, executed: 0 }]))
+  const rows = new Map<string, { number: number; noNumber: number }>()
+  for (const { bill, sourceLine, number: units } of callsOf(order.id, kind)) {
+    const line = lines.get(sourceLine)!
+    const number = round(fromUnits(units) / line.unitScale, 6)
+    line.executed = accAdd(line.executed, number)
+    const noNumber = accAddMoreParam([...lines.values()].map(openQuantity))
+    rows.set(bill, { number: accAdd(rows.get(bill)?.number, number), noNumber })
+  }
+  return [...rows].map(([id, quantities]) => {
+    const head = bills.head(id)!
+    const shown = familyOf(kind).writeHead(head, call)
+    return { ...shown, ...quantities, orderType_dictText: billKinds[kind].name, createTime: head.date }
+  })
+}
+
+/** `wanted` tells the lines that are asked for. */
+function openLines(call: Call, orderIds: string[], wanted: (line: string) => boolean = () => true) {
+  return [...new Set(orderIds)].flatMap((id) => {
+    const order = billFor<Trade>(call, 'view', id, [salesOrder])
+    const progressOf = progressIn(order)
+    const lines = order.lines.filter((line) => wanted(line.id) && openQuantity({ ...line, ...progressOf(line) }) > 0)
+    return writeTradeLines({ ...order, lines }, call, orderKinds[salesOrder].names)
+  })
+}
+
+function orderOfLine(id: string): string {
+  const line = lineRowWithId(id)
+  if (!line) throw new Refusal('订单已没有这一行商品')
+  return line.bill
+}
+
+export default {
+  [`GET ${billKinds[6].path}/StorehouseExecutionDetailsList`]: anyMember((call) => {
+    const id = text(call.data.hmxSaleOrderId)
+    return id ? executions(billFor<Trade>(call, 'view', id, Object.keys(orderKinds).map(Number)), call) : []
+  }),
+  [`GET ${billKinds[salesOrder].path}/querySaleOrderDetailByOrderIds`]: anyMember((call) =>
+    openLines(call, list(call.data.ids)),
+  ),
+  [`GET ${billKinds[salesOrder].path}/querySaleOrderDetailByIds`]: anyMember((call) => {
+    const ids = list(call.data.ids)
+    return openLines(call, ids.map(orderOfLine), (line) => ids.includes(line))
+  }),
+} satisfies Routes
