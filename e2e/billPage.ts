@@ -22,7 +22,10 @@ export class BillPage {
 
   /** From the sheet of a row, or of a menu such as "更多". */
   async choose(title: string, option: string) {
-    await this.page.getByRole('button', { name: new RegExp(`^${title}`) }).last().click()
+    await this.page
+      .getByRole('button', { name: new RegExp(`^${title}`) })
+      .last()
+      .click()
     await this.page.getByRole('dialog').getByRole('button', { name: option, exact: true }).click()
   }
 
@@ -37,7 +40,7 @@ export class BillPage {
 
   async callIn(kind: string, orderNumber: string) {
     await this.choose('调单', `调用${kind}`)
-    await this.page.getByText(orderNumber).last().click()
+    await this.page.getByText(orderNumber).filter({ visible: true }).click()
     await this.press('选择单据')
     await this.page.locator('article:visible').first().waitFor()
   }
@@ -69,4 +72,3 @@ export async function stockOf(phone: Phone, name: string): Promise<number> {
   await phone.settles()
   return parseFloat(await phone.page.locator('.list-row:visible', { hasText: name }).locator('b').innerText())
 }
-
