@@ -6,10 +6,14 @@ export default mergeConfig(
   defineConfig({
     publicDir: false,
     build: {
-      ssr: 'server/main.ts',
+      ssr: true,
       outDir: 'dist/server',
       target: 'node20',
-      rollupOptions: { output: { entryFileNames: 'main.js' } },
+      rollupOptions: {
+        input: { main: 'server/main.ts', pictureWorker: 'server/services/orders/pictureWorker.ts' },
+        // All in one folder, so that each finds the others beside itself.
+        output: { entryFileNames: '[name].js', chunkFileNames: '[name]-[hash].js' },
+      },
     },
   }),
 )

@@ -22,6 +22,8 @@ const serverFaults = /服务器没有这个功能|服务器出错了/
 function prepare(pace: number) {
   globalThis.delayPace = pace
   globalThis.messages = []
+  // The sample's weekly advert has had its turn.
+  localStorage.AD_INTERVAL_3 ??= Date.now()
   new MutationObserver(() => {
     const message = document.querySelector('[role=alert]')?.textContent?.trim()
     if (message && message !== messages.at(-1)) messages.push(message)
@@ -118,7 +120,7 @@ export const test = base
     if (!executablePath) throw new Error('There is no browser: run "npm test", which finds or installs one.')
     const browser = await chromium.launch({
       executablePath,
-      args: [...quietly, '--enable-blink-features=WebBluetooth'],
+      args: [...quietly, '--enable-blink-features=WebBluetooth', '--use-fake-device-for-media-stream'],
     })
     onCleanup(() => browser.close())
     return browser

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { Refusal } from './api'
 import { dataFolder } from './database'
@@ -30,3 +30,10 @@ export function keepPicture(content: Buffer | undefined, bookId = ''): string {
 }
 
 export const removePictures = (bookId: string) => rmSync(filesFolder(bookId), { recursive: true })
+
+/** Where a picture that was kept here lies; no other address is opened. */
+export function keptPicture(address: string): string {
+  const name = /^\/api\/files\/((?:\d+\/)?[\da-f]{32}\.[a-z]+)$/.exec(address)?.[1]
+  if (!name || !existsSync(join(filesFolder(), name))) throw new Refusal('图片不存在，请重新上传')
+  return join(filesFolder(), name)
+}

@@ -5,4 +5,17 @@ export const settings = {
   host: process.env.HOST ?? '127.0.0.1',
   dataFolder: process.env.DATA_FOLDER ?? 'data',
   samplePassword: process.env.SAMPLE_PASSWORD,
+  speech: {
+    authUrl: process.env.SPEECH_AUTH_URL,
+    url: process.env.SPEECH_URL,
+    clientId: process.env.SPEECH_CLIENT_ID,
+    clientSecret: process.env.SPEECH_CLIENT_SECRET,
+  },
+  /** Where the QR codes of the contact and feedback pages lead. */
+  links: {
+    feedback: process.env.FEEDBACK_LINK,
+    news: process.env.NEWS_LINK,
+    mall: process.env.MALL_LINK,
+    service: process.env.SERVICE_LINK,
+  },
 }

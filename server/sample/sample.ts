@@ -11,6 +11,7 @@ import { goodsInitials, sampleGoods } from './goods'
 import { sampleMoneyAccounts } from './moneyAccounts'
 import { sampleOpenings } from './openings'
 import { samplePartners } from './partners'
+import { sampleAdvert, sampleShop } from './shop'
 import { sampleStaff } from './staff'
 import { sampleWarehouses } from './warehouses'
 import { settings } from '../core/settings'
@@ -45,6 +46,7 @@ function createBusiness(password: string, initials: Map<string, string>): void {
   withinBook(shop.id, () => fillShop(users.get(owner.id)!, initials))
   sampleBarcodeLibrary()
   sampleNotices()
+  sampleAdvert()
 }
 
 function fillShop(owner: User & Stored, initials: Map<string, string>): void {
@@ -56,6 +58,7 @@ function fillShop(owner: User & Stored, initials: Map<string, string>): void {
   sampleWarehouses(owner.phone)
   sampleMoneyAccounts()
   sampleGoods(call, sampleAttributes(), initials)
+  sampleShop(shop.companyName)
   sampleOpenings(`${dateAgo(180)} 08:30:00`)
   const book = openBook(shop, 1, dateAgo(180))
   sampleBills({ ...call, book })

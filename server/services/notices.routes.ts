@@ -13,17 +13,6 @@ function markRead(userId: string, noticeId: string): void {
 
 const search = ({ data }: Call) => text(data.keywords).trim()
 
-interface Advert {
-  showType: number
-  picture: string
-  showTime: number
-  skipType?: number
-  skipLink?: string
-  skipPicture?: string
-}
-
-const adverts = sharedCollection<Advert>('advert', [])
-
 interface AppUpdate {
   platform: number
   versionNumber: number
@@ -56,6 +45,5 @@ export default {
     notices.page({ match: { msgCategory: 1 }, search: search(call), ...paging(call.data) }),
   ),
 
-  'GET /credentialFreeAdvertising/list': open(() => adverts.page({})),
   'GET /hmxappupdates/hmxAppUpdates/list': open(() => updates.page({})),
 } satisfies Routes

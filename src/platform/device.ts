@@ -1,6 +1,7 @@
 import { version } from '../../package.json'
 import { shallowRef } from 'vue'
 import { showModal, showToast } from './dialogs'
+import { delays, wait } from './timing'
 
 export const versionName = version
 /** 1.2.3 is 10203. */
@@ -20,6 +21,16 @@ export function openAddress(address: string): void {
   if (/^https?:\/\//i.test(address)) window.open(address, '_blank', 'noopener')
   else showToast('这个链接无法打开')
 }
+
+/** A browser does not say whether another application is installed: false when this page is still in front a little later. */
+export async function openApplication(address: string): Promise<boolean> {
+  location.assign(address)
+  await wait(delays.otherApplication)
+  return document.hidden || !document.hasFocus()
+}
+
+/** The room that the application has: on a desk screen, its column. */
+export const screenSize = () => document.getElementById('app')!.getBoundingClientRect()
 
 /** The package of a newer version, which the device fetches or has fetched. */
 export interface UpdatePackage {

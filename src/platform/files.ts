@@ -1,13 +1,9 @@
 import { showToast } from './dialogs'
 import { after, delays } from './timing'
 
-/** Pictures from the album or the camera, no more than asked for; none when the user leaves. */
-export async function choosePictures(most: number): Promise<File[]> {
-  const input = document.createElement('input')
-  input.type = 'file'
-  input.accept = 'image/*'
-  input.multiple = most > 1
-  input.hidden = true
+/** None when the user leaves. */
+async function chooseFiles(wanted: Partial<Pick<HTMLInputElement, 'accept' | 'multiple' | 'capture'>>) {
+  const input = Object.assign(document.createElement('input'), { type: 'file', hidden: true, ...wanted })
   // Some phones forget an input that is not part of the document.
   document.body.append(input)
   const files = await new Promise<File[]>((resolve) => {
@@ -16,6 +12,14 @@ export async function choosePictures(most: number): Promise<File[]> {
     input.click()
   })
   input.remove()
+  return files
+}
+
+export const chooseFile = async (): Promise<File | undefined> => (await chooseFiles({}))[0]
+
+/** Pictures from the album or the camera, no more than asked for; none when the user leaves. */
+export async function choosePictures(most: number): Promise<File[]> {
+  const files = await chooseFiles({ accept: 'image/*', multiple: most > 1 })
   const pictures = files.filter((file) => file.type.startsWith('image/'))
   if (pictures.length < files.length) showToast('请选择图片文件')
   else if (pictures.length > most) showToast(`最多还能选择${most}张图片`)
@@ -24,14 +28,22 @@ export async function choosePictures(most: number): Promise<File[]> {
 
 export const choosePicture = async (): Promise<File | undefined> => (await choosePictures(1))[0]
 
-/** Keeps a picture among the phone's downloads. */
-export async function savePicture(address: string, name: string): Promise<void> {
-  const response = await fetch(address).catch(() => undefined)
-  if (!response?.ok) return showToast('图片保存失败')
+/** Opens the camera at the back of the phone. */
+export const takePicture = async (): Promise<File | undefined> =>
+  (await chooseFiles({ accept: 'image/*', capture: 'environment' }))[0]
+
+/** Puts the content among the phone's downloads, from where the system opens it. */
+export function download(content: Blob, name: string): void {
   const link = document.createElement('a')
-  link.href = URL.createObjectURL(await response.blob())
+  link.href = URL.createObjectURL(content)
   link.download = name
   link.click()
-  showToast('保存成功', delays.longToast, 'success')
   after(delays.fileSaving, () => URL.revokeObjectURL(link.href))
+}
+
+/** Keeps a picture among the phone's downloads; false when it cannot be had. */
+export async function savePicture(address: string, name: string): Promise<boolean> {
+  const response = await fetch(address).catch(() => undefined)
+  if (response?.ok) download(await response.blob(), name)
+  return Boolean(response?.ok)
 }

@@ -46,6 +46,14 @@ export const delays = {
   printerAnswer: 10_000,
   /** From the connection of a printer until it answers what it can do. */
   printerWaking: 2000,
+  exportToast: 3000,
+  longPress: 500,
+  /** One picture of an animation. */
+  frame: 1000 / 60,
+  /** The speech service takes no more than a minute. */
+  longestRecording: 59_500,
+  /** How long another application may take to come to the front. */
+  otherApplication: 2000,
   updateToast: 3000,
   beforeLeaving: 2000,
   /** The least time between two runs of a throttled action. */

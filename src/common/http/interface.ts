@@ -72,11 +72,15 @@ function asForm(data: Data = {}): URLSearchParams {
   return new URLSearchParams(given.map(([key, value]) => [key, asText(value)]))
 }
 
-const headers = (json: boolean) => ({
-  'Content-Type': `application/${json ? 'json' : 'x-www-form-urlencoded'};charset=UTF-8`,
+export const sessionHeaders = () => ({
   'X-Access-Token': storage.get<string>('userToken') || storage.get<string>('userToken-temp') || '',
   'AccountBook-Id': String(storage.get('account_book_id') ?? ''),
   'Hmx-Experience-User': Number(storage.get('sampleFlag')) === 1 ? 'new' : 'old',
+})
+
+const headers = (json: boolean) => ({
+  'Content-Type': `application/${json ? 'json' : 'x-www-form-urlencoded'};charset=UTF-8`,
+  ...sessionHeaders(),
 })
 
 async function send(options: RequestOptions): Promise<Response> {

@@ -17,7 +17,7 @@ export function encodeWithin(largest: number, encode: (quality: number) => strin
   return { path, size: kilobytes(path) * 1024 }
 }
 
-async function load(path: string): Promise<HTMLImageElement> {
+export async function loadPicture(path: string): Promise<HTMLImageElement> {
   const image = new Image()
   image.src = path
   try {
@@ -30,7 +30,7 @@ async function load(path: string): Promise<HTMLImageElement> {
 
 /** A JPEG of the picture as a data address; the largest size is given in kilobytes. */
 export async function compressImageH5(file: { path: string }, largest = 1024) {
-  const image = await load(file.path)
+  const image = await loadPicture(file.path)
   const { width, height } = fittedSize(image.naturalWidth, image.naturalHeight)
   const canvas = document.createElement('canvas')
   Object.assign(canvas, { width, height })

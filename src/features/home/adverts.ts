@@ -35,7 +35,9 @@ export function takesTurn({ showType }: Advert): boolean {
 /** Adverts come from a server of their own, which learns nothing about the session. */
 export async function loadAdvert(): Promise<Advert | undefined> {
   try {
-    const response = await fetch(`${advertUrl}/credentialFreeAdvertising/list?appType=2&status=0`)
+    const response = await fetch(`${advertUrl}/credentialFreeAdvertising/list?appType=2&status=0`, {
+      headers: { 'Content-Type': 'application/json' },
+    })
     const { success, result }: Reply<Page<Advert>> = await response.json()
     return success ? result.records[0] : undefined
   } catch {

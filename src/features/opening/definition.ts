@@ -7,6 +7,7 @@ import OpeningFigures from './OpeningFigures.vue'
 export interface OpeningDefinition {
   kind: RecordKind
   title: string
+  exportName: string
   search: string
   filters?: Filter[]
   /** What stands under the name of a record. */

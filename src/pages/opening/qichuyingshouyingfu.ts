@@ -8,6 +8,7 @@ const owed = (word: string, amount: unknown) => (Number(amount ?? 0) ? `${word} 
 export default openingFigures({
   kind: partners,
   title: '期初应收应付录入',
+  exportName: '期初应收应付',
   search: partners.list.search,
   filters: partners.list.filters,
   notes: ({ hmxCompanyNatureId_dictText: nature, companyNumber, beginReceivable, beginPayable }) => [

@@ -8,6 +8,7 @@ import { getAccountBookId } from '@/common/utils/session'
 export default openingFigures({
   kind: moneyAccounts,
   title: '期初账户余额',
+  exportName: '期初账户余额',
   search: '请输入公司名称\\简称\\拼音码\\地址\\联系人',
   notes: ({ bankType_dictText, initialBalance }) => [
     String(bankType_dictText ?? ''),

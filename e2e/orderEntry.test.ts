@@ -1,0 +1,157 @@
+import { once } from 'node:events'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { text } from 'node:stream/consumers'
+import sharp from 'sharp'
+import { afterAll, expect } from 'vitest'
+import { connect } from './client'
+import { test, type Phone } from './harness'
+
+const credentials = { SPEECH_CLIENT_ID: 'id', SPEECH_CLIENT_SECRET: 'top-secret' }
+const recordings: Buffer[] = []
+
+/** A speech service that checks the credentials and keeps what it is sent. */
+const provider = createServer(async (request, response) => {
+  const answer = (reply: object) => response.end(JSON.stringify(reply))
+  if (request.url === '/oauth/2.0/token?grant_type=client_credentials&client_id=id&client_secret=top-secret')
+    return answer({ access_token: 'ticket' })
+  const { speech, len, cuid, ...declared } = JSON.parse((await text(request)) || '{}')
+  const expected = { format: 'wav', rate: 16000, channel: 1, token: 'ticket', dev_pid: 80001 }
+  const sound = Buffer.from(speech ?? '', 'base64')
+  if (JSON.stringify(declared) !== JSON.stringify(expected) || sound.length !== len || !cuid) return answer({})
+  recordings.push(sound)
+  answer({ result: ['给我来三把五米的卷尺，两盒生料袋。'] })
+}).listen(0, '127.0.0.1')
+await once(provider, 'listening')
+afterAll(() => void provider.close())
+
+const address = `http://127.0.0.1:${(provider.address() as AddressInfo).port}`
+Object.assign(process.env, credentials, { SPEECH_AUTH_URL: address, SPEECH_URL: address })
+
+const press = (phone: Phone, name: string) => phone.page.getByRole('button', { name, exact: true }).last().click()
+const bill = 'pages/purchaseBills/purchaseWarehousing/purchaseWarehousing'
+
+async function openEntry(phone: Phone, tab: string) {
+  await phone.signIn()
+  await phone.open(bill)
+  await phone.open('pages/AIInvoice/index', { from: '', bid: 'purchase', sid: '', cid: '' })
+  await phone.page.getByRole('tab', { name: tab }).click()
+}
+
+async function recognisedRows(phone: Phone): Promise<string[]> {
+  await phone.page.getByText('下表为识别的信息').waitFor({ timeout: 40_000 })
+  return phone.page
+    .locator('section.card:visible')
+    .evaluateAll((cards) =>
+      cards.map((card) => [...card.querySelectorAll('input')].flatMap(({ value }) => value || []).join('|')),
+    )
+}
+
+async function choosePicture(phone: Phone, buffer: Buffer) {
+  const chooser = phone.page.waitForEvent('filechooser')
+  await press(phone, '从相册获取')
+  await (await chooser).setFiles({ name: 'order.png', mimeType: 'image/png', buffer })
+}
+
+test('a pasted order is corrected, matched and completed by hand, and becomes lines of the bill', async ({ phone }) => {
+  const { page } = phone
+  await openEntry(phone, '文本')
+  await press(phone, '开始识别')
+  await phone.hears('没有识别到商品和数量')
+  await page.getByLabel('订货聊天内容').fill('可乐3箱\n羊角锤2箱 单价300\n洋钉5盒\n瓜子4袋')
+  await press(phone, '开始识别')
+  expect(await recognisedRows(phone)).toEqual(['可乐|3|箱', '羊角锤|2|箱|300', '洋钉|5|盒', '瓜子|4|袋'])
+
+  await page.getByRole('button', { name: '删除' }).first().click()
+  await page.getByLabel('名称').nth(1).fill('汽水')
+  await page.getByLabel('数量').first().fill('3')
+  await press(phone, '下一步')
+  await page.getByText('3种3件').waitFor()
+
+  await press(phone, '更改')
+  await page.getByRole('button', { name: /羊角锤 0.75kg/ }).click()
+  await press(phone, '确定')
+  await page.getByRole('button', { name: '手动选择' }).first().click()
+  await page.getByPlaceholder('请输入商品名称').last().fill('圆钉 75mm')
+  await page.keyboard.press('Enter')
+  await phone.settles()
+  await page.getByRole('button', { name: '加入' }).first().click()
+  await press(phone, '确定')
+  await page.getByText('3种4件').waitFor()
+  await press(phone, '确认')
+
+  await phone.shows(bill)
+  const lines = await page.locator('article:visible').allInnerTexts()
+  expect(lines).toEqual([expect.stringMatching(/羊角锤 0.75kg.*900\.00/s), expect.stringContaining('圆钉 75mm')])
+  expect(lines[0]).toContain('箱')
+  expect(await page.evaluate(() => Object.keys(localStorage).filter((key) => key.startsWith('AIInvoice')))).toEqual([])
+})
+
+test(
+  'the framed part of a picture is read, and the server answers others meanwhile',
+  { timeout: 90_000 },
+  async ({ phone, server }) => {
+    const { page } = phone
+    await openEntry(phone, '图片')
+    const blank = sharp({ create: { width: 400, height: 300, channels: 3, background: 'white' } })
+    await choosePicture(phone, await blank.png().toBuffer())
+    await press(phone, '跳过裁剪')
+    await page.getByText('AI图片识别中').waitFor({ state: 'detached', timeout: 40_000 })
+    await phone.hears('图片中没有找到文字')
+
+    await choosePicture(phone, await sharp('public/static/images/order-bill.png').toBuffer())
+    const frame = (await page.locator('.cut').boundingBox())!
+    await page.mouse.move(frame.x + frame.width / 2, frame.y + frame.height)
+    await page.mouse.down()
+    await page.mouse.move(frame.x + frame.width / 2, frame.y + frame.height * 0.65)
+    await page.mouse.up()
+
+    const { call } = await connect(server)
+    const asked = page.waitForRequest(/qwenvlAnalysis/)
+    await press(phone, '确认裁剪')
+    let read = false
+    void (await asked).response().then(() => (read = true))
+    let answeredMeanwhile = 0
+    for (; !read; answeredMeanwhile++) await call('GET', '/hmxUnit/hmxUnit/list')
+    expect(answeredMeanwhile).toBeGreaterThan(10)
+    expect(await recognisedRows(phone)).toEqual([
+      '羊角锤 0.5kg|12|把|22',
+      '钢卷尺 5m|3|盒|105',
+      'PPR弯头 25|200|只|1.8',
+    ])
+  },
+)
+
+test('a recording reaches the speech service once, and its secret never the phone', async ({ phone, server }) => {
+  const { page } = phone
+  const seen: string[] = []
+  page.on('response', async (response) => seen.push(response.url(), await response.text().catch(() => '')))
+  await openEntry(phone, '语音')
+  await press(phone, '开始说话')
+  await phone.hears('未开启麦克风权限！')
+
+  await page.context().grantPermissions(['microphone'])
+  await page.evaluate(() => void (delayPace = 1))
+  await press(phone, '开始说话')
+  await page.getByText('录音中，59秒后自动停止').waitFor()
+  await press(phone, '暂停')
+  await press(phone, '继续')
+  await press(phone, '取消')
+
+  // Left to run, the recording ends by itself.
+  await page.evaluate(() => void (delayPace = 0.04))
+  await press(phone, '开始说话')
+  expect(await recognisedRows(phone)).toEqual(['五米的卷尺|3|把', '生料袋|2|盒'])
+  await press(phone, '下一步')
+  await page.getByText('钢卷尺 5m').waitFor()
+  await page.getByText('生料带 20m').waitFor()
+
+  const [wav, ...further] = recordings
+  const header = [wav.toString('latin1', 8, 12), wav.readUInt16LE(22), wav.readUInt32LE(24), wav.readUInt32LE(40)]
+  expect(header).toEqual(['WAVE', 1, 16000, wav.length - 44])
+  expect(further).toEqual([])
+  expect(seen.join()).not.toContain(credentials.SPEECH_CLIENT_SECRET)
+
+  const silence = { format: 'wav', speech: wav.fill(0, 44).toString('base64') }
+  await expect((await connect(server)).call('POST', '/pro_api', silence)).rejects.toThrow('没有听到声音')
+})

@@ -1,0 +1,20 @@
+import { adverts } from '../services/adverts'
+import { qrPicture } from '../services/qrCode'
+import { noteVisit, shops } from '../services/shop'
+
+const visitors = ['陈师傅', '水电老周', '小何装修', '王工', '物业小李', '阿强', '木工老赵']
+const visits = 40
+const hour = 3600_000
+
+export function sampleShop(appletName: string): void {
+  shops.add({ appletName, appletCode: qrPicture('https://shop.example/qinghe') })
+  for (let visit = 0; visit < visits; visit++) {
+    const time = new Date(Date.now() - visit ** 2 * 0.53 * hour)
+    noteVisit(visitors[(visit * 3) % visitors.length], time.toLocaleString('sv'))
+  }
+}
+
+export function sampleAdvert(): void {
+  const [picture, skipPicture] = ['/static/images/advert.png', '/static/images/advert-steps.png']
+  adverts.add({ showType: 3, showTime: 3, picture, skipType: 2, skipPicture })
+}

@@ -1,0 +1,42 @@
+import { accAdd, accMul } from '@rules/exact'
+
+/** Figures as people write and say them: 12, 2.5, 十二, 两百五, 二点五, 半. */
+
+const digits = '零一二三四五六七八九'
+const places: Record<string, number> = { 十: 10, 百: 100, 千: 1000, 万: 10_000 }
+
+/** Longer runs of digits are telephone and bill numbers. */
+export const writtenFigure = String.raw`(?<![\d.])\d{1,6}(?:\.\d+)?(?!\d)`
+export const spokenFigure = `(?:[一二两三四五六七八九十][${digits}两十百千万]*(?:点[${digits}]+)?|零点[${digits}]+|半)`
+export const figure = `(?:${writtenFigure}|${spokenFigure})`
+
+const digitOf = (sign: string) => (sign === '两' ? 2 : digits.indexOf(sign))
+
+function wholeNumber(spoken: string): number {
+  let [sum, digit, openPlace] = [0, 0, 1]
+  for (const sign of spoken) {
+    const place = places[sign]
+    if (place) {
+      sum = sign === '万' ? (sum + digit) * place : sum + (digit || 1) * place
+      // A last digit without a place takes the next lower one: 两百五 is 250.
+      openPlace = place / 10
+    }
+    if (sign === '零') openPlace = 1
+    digit = place ? 0 : digitOf(sign)
+  }
+  return sum + digit * openPlace
+}
+
+export function valueOf(text: string): number {
+  if (/^\d/.test(text)) return Number(text)
+  if (text === '半') return 0.5
+  const [whole, fraction = ''] = text.split('点')
+  return Number(`${wholeNumber(whole)}.${[...fraction].map(digitOf).join('')}`)
+}
+
+/** 3.5, 3块5, 三块五毛 and 8毛 in yuan. */
+export function moneyOf(text: string): number {
+  const [first, tenths = 0] = text.match(new RegExp(figure, 'g'))!.map(valueOf)
+  const withoutYuan = /[毛角]/.test(text) && !/[元块]/.test(text)
+  return accMul(accAdd(first, accMul(tenths, tenths < 10 ? 0.1 : 0.01)), withoutYuan ? 0.1 : 1)
+}

@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest'
+import { createBusiness } from '../../testing'
+
+test('each name is answered in its place, with goods in use only and no cost for those who may not see it', async () => {
+  const shop = createBusiness()
+  shop.addGoods('羊角锤', { goodsWarnings: [], goodsNumber: 'GJ001' })
+  shop.addGoods('橡皮锤', { goodsWarnings: [], disabledStatus: '2' })
+  const goodsNameList = ['橡皮锤', '', 'GJ001']
+  const entries = await shop.hire({}).ask('POST /elasticsearch/aggregationsSearch', { goodsNameList, storehouseId: '' })
+  expect(entries).toMatchObject([
+    { goodsName: '橡皮锤', list: [] },
+    { goodsName: '', list: [] },
+    { goodsName: 'GJ001', list: [{ goodsName: '羊角锤', costPrice: '******' }] },
+  ])
+})
+
+test.each([
+  ['POST /gptAnalysis/textAnalysis', { param: '' }, '没有识别到商品和数量'],
+  ['GET /gptAnalysis/qwenvlAnalysis', { imageUrl: 'http://127.0.0.1/a.png' }, '图片不存在'],
+  ['GET /gptAnalysis/qwenvlAnalysis', { imageUrl: '/api/files/../stockbook.db' }, '图片不存在'],
+  ['POST /oauth/2.0/token', {}, '还没有设置语音识别'],
+  ['POST /pro_api', { format: 'wav' }, '还没有设置语音识别'],
+])('%s with %j is refused', (request, data, message) =>
+  expect(createBusiness().ask(request, data)).rejects.toThrow(message),
+)

@@ -1,0 +1,106 @@
+import { expect, test } from 'vitest'
+import { moneyOf, valueOf } from './figures'
+import { textOf, type Piece } from './layout'
+import { matcher } from './matching'
+import { restoreBlanks } from './names'
+import { readOrder } from './reading'
+
+const names = [
+  ...[
+    '十字螺丝刀 PH2×100',
+    '十字螺丝刀 PH2×150',
+    '一字螺丝刀 6×100',
+    '内六角扳手套装 9件',
+    '三角阀 冷水',
+    '三角阀 热水',
+  ],
+  ...[
+    'PPR弯头 20',
+    'PPR弯头 25',
+    '钢卷尺 3m',
+    '钢卷尺 5m',
+    '单芯铜线 1.5mm²',
+    '单芯铜线 2.5mm²',
+    '安全帽 红色',
+    '生料带 20m',
+  ],
+]
+
+/** Each row as "name|quantity|unit|price|remark", without the empty ends. */
+const read = (text: string) =>
+  readOrder(text, { names, units: ['令'] }).map((row) => Object.values(row).join('|').replace(/\|+$/, ''))
+
+test.each([
+  ['蒙牛纯牛奶1箱\n恰恰香瓜子10袋\n可乐11箱', ['蒙牛纯牛奶|1|箱', '恰恰香瓜子|10|袋', '可乐|11|箱']],
+  ['益生菌100g和200g的各20件', ['益生菌100g|20|件', '益生菌200g|20|件']],
+  ['3箱安慕希纯牛奶 10箱纯甄酸奶 6件加多宝', ['安慕希纯牛奶|3|箱', '纯甄酸奶|10|箱', '加多宝|6|件']],
+  ['我要格力立式空调和美的大冰箱各10台', ['格力立式空调|10|台', '美的大冰箱|10|台']],
+  ['100件湖蓝色连衣裙M码', ['湖蓝色连衣裙M码|100|件']],
+  ['安全帽红色、黄色各五顶', ['安全帽 红色|5|顶', '安全帽 黄色|5|顶']],
+  ['三角阀冷水和热水各10只', ['三角阀 冷水|10|只', '三角阀 热水|10|只']],
+  ['PPR弯头\n20的 30只\n25的 10只', ['PPR弯头20|30|只', 'PPR弯头25|10|只']],
+  ['美纹纸20mm36卷 螺母M8 五六包', ['美纹纸20mm|36|卷', '螺母M8|6|包']],
+  ['单开双控20 双开单控15', ['单开双控|20', '双开单控|15']],
+  ['老板，给我来两箱半可乐，再要二十五袋瓜子，谢谢', ['可乐|2.5|箱', '瓜子|25|袋']],
+  ['工地急用十二把十字螺丝刀', ['十字螺丝刀|12|把']],
+  ['内六角扳手套装9件3套 三角阀冷水十只', ['内六角扳手套装 9件|3|套', '三角阀 冷水|10|只']],
+  ['PPR弯头 20 50只\nPPR弯头20只\nPPR弯头205只', ['PPR弯头 20|50|只', 'PPR弯头|20|只', 'PPR弯头|205|只']],
+  ['皮尺5米10把 苹果3斤', ['皮尺5米|10|把', '苹果|3|斤']],
+  ['三只松鼠坚果10袋，一次性手套3盒', ['三只松鼠坚果|10|袋', '一次性手套|3|盒']],
+  ['可乐x3\n雪碧 5\n白纸２令', ['可乐|3', '雪碧|5', '白纸|2|令']],
+  ['可乐，3箱，单价45.5', ['可乐|3|箱|45.5']],
+  ['可乐3箱45块 木板6块 砂纸10张每张八毛', ['可乐|3|箱|45', '木板|6|块', '砂纸|10|张|0.8']],
+  ['灯泡3块5一只 10只，一共35元', ['灯泡|10|只|3.5']],
+  ['1. 可乐3箱（要冰的）\n2、雪碧2箱 备注：周五送', ['可乐|3|箱||要冰的', '雪碧|2|箱||周五送']],
+  ['生料带', ['生料带']],
+  ['王经理 10:32\n王经理：可乐3箱\n电话13800000000\n生料带有货吗？\n合计 3箱', ['可乐|3|箱']],
+  [
+    '序号\t品名\t规格\t单位\t数量\t单价\t备注\n1\t可乐\t\t箱\t1,200\t¥45.00\t急\n\t合计\t\t\t1200',
+    ['可乐|1200|箱|45|急'],
+  ],
+  ['你好，在吗？明天10点到', []],
+  ['', []],
+])('reads %j', (text, rows) => expect(read(text)).toEqual(rows))
+
+test('figures are understood as they are spoken', () => {
+  const spoken = ['十', '十二', '两百五', '一百零五', '一千二', '三万五千', '二点五', '零点七五']
+  expect(spoken.map(valueOf)).toEqual([10, 12, 250, 105, 1200, 35000, 2.5, 0.75])
+  expect(['3.5元', '3块5', '三块五毛', '8毛', '12块25'].map(moneyOf)).toEqual([3.5, 3.5, 3.5, 0.8, 12.25])
+})
+
+test('the names of the goods put back the blanks that a picture has lost', () => {
+  const text = restoreBlanks('PPR弯头2550只\nPPR弯头200只\n螺丝刀PH2x10012把', names)
+  expect(read(text)).toEqual(['PPR弯头 25|50|只', 'PPR弯头|200|只', '螺丝刀PH2×100|12|把'])
+})
+
+test('a table that was photographed askew keeps its rows and its empty cells', () => {
+  const angle = 0.12
+  const table = [
+    ['商品名称', '规格', '数量'],
+    ['钢卷尺', '5m', '10'],
+    ['生料带', '', '30'],
+  ]
+  const pieces = table.flatMap((cells, row) =>
+    cells.flatMap((text, column): Piece[] => {
+      const [x, y] = [column * 300, row * 40]
+      const turned = { x: x * Math.cos(angle) - y * Math.sin(angle), y: x * Math.sin(angle) + y * Math.cos(angle) }
+      return text ? [{ text, ...turned, width: text.length * 30, height: 28, angle }] : []
+    }),
+  )
+  expect(read(textOf(pieces.reverse()))).toEqual(['钢卷尺 5m|10', '生料带|30'])
+})
+
+test.each([
+  ['十字螺丝刀ph2*150', '十字螺丝刀 PH2×150'],
+  ['25的弯头', 'PPR弯头 25'],
+  ['五米卷尺', '钢卷尺 5m'],
+  ['2.5平方铜线', '单芯铜线 2.5mm²'],
+  ['热水角阀', '三角阀 热水'],
+  ['生料袋', '生料带 20m'],
+  ['gj3', '内六角扳手套装 9件'],
+  ['可乐 20', undefined],
+  ['', undefined],
+])('%j means %j', (name, meant) => {
+  const catalogue = names.map((goodsName, index) => ({ goodsName, specs: '', codes: [`GJ${index}`] }))
+  expect(matcher(catalogue)(name)[0]?.goodsName).toBe(meant)
+})

@@ -1,0 +1,25 @@
+import { showLoading, showToast } from '@/platform/dialogs'
+import { download } from '@/platform/files'
+import { delays, wait } from '@/platform/timing'
+import { getTime } from './dateFormatter'
+import { writeSpreadsheet, type Cell } from './spreadsheet'
+
+const folder = '导出的Excel'
+
+/** No name opens a folder. */
+export const cleanFileName = (name: string) => name.replace(/[\\/]/g, '|')
+
+export const exportName = (tableName: string) => `${getTime().replace(/\D/g, '')}_${cleanFileName(tableName) || folder}`
+
+/** The first row holds the titles. A browser makes no folders: the file goes among its downloads. */
+export async function exportExcel(tableName: string, rows: Cell[][], done?: (path: string, file: File) => unknown) {
+  const name = exportName(tableName)
+  showLoading('正在导出')
+  const content = await writeSpreadsheet(rows).catch(() => undefined)
+  if (!content) return showToast('导出失败,请确认是否授权文件权限')
+  const file = new File([content], `${name}.xlsx`, { type: content.type })
+  download(file, file.name)
+  await wait(delays.second)
+  showToast('导出成功', delays.exportToast)
+  await done?.(`${folder}/${name}/${file.name}`, file)
+}

@@ -1,0 +1,39 @@
+import { showToast } from '@/platform/dialogs'
+import { removeSavedFile, savedPaths, saveFile, type SavedFile } from '@/platform/savedFiles'
+import { storage } from '@/platform/storage'
+import { delays } from '@/platform/timing'
+
+/** The copies that the application keeps of what it has exported. */
+
+export interface ExportedFile extends SavedFile {
+  name: string
+  daochuId: string
+}
+
+const key = 'saveExcelPath'
+
+/** The newest first. */
+export const exportedFiles = () => storage.get<ExportedFile[]>(key) ?? []
+
+/** The list ends with the session; the copies that it named must not pile up. */
+async function dropForgotten() {
+  const listed = new Set(exportedFiles().map(({ filePath }) => filePath))
+  for (const path of await savedPaths()) if (!listed.has(path)) await removeSavedFile(path)
+}
+
+export async function recordExport(file: File): Promise<void> {
+  try {
+    await dropForgotten()
+    const entry = { ...(await saveFile(file)), name: file.name, daochuId: Date.now().toString(36) }
+    storage.set(key, [entry, ...exportedFiles()])
+  } catch (error) {
+    showToast((error as Error | null)?.message || '文件保存失败', delays.exportToast)
+  }
+}
+
+/** A file that is already gone leaves the list all the same. */
+export async function removeExport({ filePath }: ExportedFile): Promise<void> {
+  await removeSavedFile(filePath).catch(() => undefined)
+  const others = exportedFiles().filter((entry) => entry.filePath !== filePath)
+  storage.set(key, others)
+}

@@ -1,0 +1,66 @@
+import type { Goods } from '@rules/goods/types'
+import { expect, test } from 'vitest'
+import { firstArc, nextArc } from './arc'
+import { fitPicture, freeDrag, initCutArea, moveFrame, ratioDrag } from './crop'
+import { entryOf, lineOf, totalQuantity, type CorrectedRow } from './entries'
+
+const hammer = {
+  id: '7',
+  goodsName: '羊角锤',
+  retailPrice: 20,
+  defaultUnit: '把',
+  goodsManyNorms: [
+    { id: 'a', unit: '把', scale: 1, retailPrice: 20 },
+    { id: 'b', unit: '箱', scale: 24, retailPrice: 450 },
+  ],
+} as Goods
+
+const row: CorrectedRow = { goodsName: '锤子', quantity: 2, unit: '', price: '', remark: '', goodsRemark: '急' }
+const entry = (changes: Partial<CorrectedRow>, list = [hammer]) =>
+  entryOf({ goodsName: '锤子', list }, { ...row, ...changes })
+
+test.each([
+  [{ unit: '个' }, { unit_id: 'a', selectNumber: 2, salePrice: 20, allPrice: 40, goodsRemark: '急' }],
+  [{ unit: '箱' }, { unit: '箱', unit_id: 'b', unitScale: 24, salePrice: 450, allPrice: 900 }],
+  [
+    { unit: '箱', quantity: '3', price: '412.5' },
+    { selectNumber: 3, retailPrice: '412.5', salePrice: 412.5, allPrice: 1237.5 },
+  ],
+  [{ quantity: '' }, { selectNumber: 0, allPrice: 0 }],
+])('a row with %j becomes the line %j', (changes, line) => expect(lineOf(entry(changes))).toMatchObject(line))
+
+test('a row without a match waits for a choice by hand, and counts nothing until then', () => {
+  const failed = entry({ quantity: 5 }, [])
+  expect([failed.manualSelection, lineOf(failed)]).toEqual([true, undefined])
+  expect(totalQuantity([entry({ quantity: '0.1' }), entry({ quantity: 0.2 }), failed])).toBe(0.3)
+})
+
+test.each([
+  [1000, 2000, { width: 233.5, height: 467 }],
+  [900, 1000, { width: 315, height: 350 }],
+  [2000, 1000, { width: 315, height: 157.5 }],
+])('a picture of %i by %i is shown at %j', (width, height, shown) =>
+  expect(fitPicture({ width, height }, { width: 325, height: 600 })).toEqual(shown),
+)
+
+test('the frame stays inside the picture, and no edge passes the opposite one', () => {
+  const box = { width: 300, height: 300 }
+  const frame = { left: 50, top: 50, right: 100, bottom: 100 }
+  expect(moveFrame(frame, { x: -80, y: 500 })).toEqual({ left: 0, top: 150, right: 150, bottom: 0 })
+  expect(freeDrag(frame, 'left', { x: 900, y: 9 }, box)).toEqual({ ...frame, left: 200 })
+  expect(freeDrag(frame, 'rightBottom', { x: 900, y: -900 }, box)).toEqual({ ...frame, right: 0, bottom: 250 })
+})
+
+test('a frame with a shape begins as large as it can be, and keeps the shape', () => {
+  const box = { width: 300, height: 300 }
+  const frame = initCutArea(box, 2)
+  expect(frame).toEqual({ left: 0, right: 0, top: 75, bottom: 75 })
+  expect(ratioDrag(frame, 'rightBottom', { x: -100, y: 7 }, box, 2)).toEqual({ ...frame, right: 100, bottom: 125 })
+  expect(ratioDrag(frame, 'top', { x: -100, y: 7 }, box, 2)).toEqual(frame)
+})
+
+test('the arc is back at its start after 71 frames', () => {
+  let frames = 1
+  for (let arc = nextArc(firstArc); arc !== firstArc && frames < 100; arc = nextArc(arc)) frames++
+  expect(frames).toBe(71)
+})

@@ -1,0 +1,50 @@
+import { download } from './files'
+
+/** Files that the application keeps for itself, each under a path. */
+
+export interface SavedFile {
+  filePath: string
+  /** In milliseconds since the epoch. */
+  createTime: number
+  /** In bytes. */
+  size: number
+}
+
+const store = 'files'
+
+function connect(): Promise<IDBDatabase> {
+  const request = indexedDB.open('savedFiles')
+  request.onupgradeneeded = () => request.result.createObjectStore(store)
+  return new Promise((resolve, reject) => {
+    request.onsuccess = () => resolve(request.result)
+    request.onerror = () => reject(request.error)
+  })
+}
+
+async function ask<T>(question: (files: IDBObjectStore) => IDBRequest<T>): Promise<T> {
+  const database = await connect()
+  const transaction = database.transaction(store, 'readwrite')
+  const request = question(transaction.objectStore(store))
+  database.close()
+  return new Promise((resolve, reject) => {
+    transaction.oncomplete = () => resolve(request.result)
+    transaction.onabort = () => reject(transaction.error)
+  })
+}
+
+export async function saveFile(file: File): Promise<SavedFile> {
+  const createTime = Date.now()
+  const filePath = `saved/${createTime}/${file.name}`
+  await ask((files) => files.put(file, filePath))
+  return { filePath, createTime, size: file.size }
+}
+
+export const savedPaths = () => ask((files) => files.getAllKeys()) as Promise<string[]>
+export const removeSavedFile = (filePath: string) => ask((files) => files.delete(filePath))
+
+/** Hands the file to the system, which offers a viewer; false when it is gone. */
+export async function openSavedFile(filePath: string): Promise<boolean> {
+  const file = await ask<File | undefined>((files) => files.get(filePath))
+  if (file) download(file, file.name)
+  return Boolean(file)
+}

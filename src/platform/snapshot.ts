@@ -1,0 +1,10 @@
+/** A picture of an element as it stands in the page. What draws it is loaded when first used. */
+export async function drawElement(element: HTMLElement): Promise<HTMLCanvasElement> {
+  const { domToCanvas } = await import('modern-screenshot')
+  return domToCanvas(element, { scale: Math.max(devicePixelRatio, 2), backgroundColor: 'white' })
+}
+
+export const encodeCanvas = (canvas: HTMLCanvasElement, type: 'image/png' | 'image/jpeg', quality?: number) =>
+  new Promise<Blob>((resolve, reject) =>
+    canvas.toBlob((picture) => (picture ? resolve(picture) : reject(new Error('The canvas is empty'))), type, quality),
+  )
