@@ -34,7 +34,7 @@ const bill = 'pages/purchaseBills/purchaseWarehousing/purchaseWarehousing'
 async function openEntry(phone: Phone, tab: string) {
   await phone.signIn()
   await phone.open(bill)
-  await phone.open('pages/AIInvoice/index', { from: '', bid: 'purchase', sid: '', cid: '' })
+  await press(phone, 'AI智能一键开单')
   await phone.page.getByRole('tab', { name: tab }).click()
 }
 
@@ -52,6 +52,29 @@ async function choosePicture(phone: Phone, buffer: Buffer) {
   await press(phone, '从相册获取')
   await (await chooser).setFiles({ name: 'order.png', mimeType: 'image/png', buffer })
 }
+
+test('with tracked prices a bill asks for its partner first, and an exchange takes no order', async ({ phone }) => {
+  const { page } = phone
+  await phone.signIn()
+  await phone.settles()
+  await page.evaluate(() => {
+    localStorage.sysConfigList = JSON.stringify({
+      ...JSON.parse(localStorage.sysConfigList),
+      enable_price_tracking: true,
+    })
+  })
+  for (const [path, partner] of [
+    [bill, '供应商'],
+    ['pages/salesBills/salesDelivery/salesDelivery', '客户'],
+  ]) {
+    await phone.open(path)
+    await press(phone, 'AI智能一键开单')
+    await phone.hears(`请先选择${partner}！`)
+  }
+  expect(await page.locator('[data-page="pages/AIInvoice/index"]').count()).toBe(0)
+  await phone.open('pages/salesBills/salesExchange/salesExchange')
+  expect(await page.getByRole('button', { name: 'AI智能一键开单' }).count()).toBe(0)
+})
 
 test('a pasted order is corrected, matched and completed by hand, and becomes lines of the bill', async ({ phone }) => {
   const { page } = phone

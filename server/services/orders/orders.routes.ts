@@ -68,7 +68,9 @@ function matchGoods({ data, member }: Call) {
 
 export default {
   'POST /gptAnalysis/textAnalysis': anyMember(analyseText),
-  'POST /sys/common/uploadImageAI': signedIn(({ files, user }) => new Said(keepPicture(files?.[0], user.accountBookId))),
+  'POST /sys/common/uploadImageAI': signedIn(
+    ({ files, user }) => new Said(keepPicture(files?.[0], user.accountBookId)),
+  ),
   'GET /gptAnalysis/qwenvlAnalysis': anyMember(analysePicture),
   'POST /elasticsearch/aggregationsSearch': anyMember(matchGoods),
 } satisfies Routes
