@@ -6,6 +6,7 @@ import { Phone, test } from './harness'
 const line = { goodsId: '1', formulaId: '1' }
 const given: Record<string, Record<string, unknown>> = {
   'pages/baobiao/AgencyDateils': { type: 1 },
+  'pages/baobiao/AgencyDateilsToDo': { type: 11, zhuangtai: '待审核' },
   'pages/baobiao/BaoBiaoLiePeiZhi': { item: { api: '销售单汇总表', fieldSetting: [], preArr: [] } },
   'pages/common/CostPriceInput': { list: [line] },
   'pages/salesBills/components/customSetting': { params: line },

@@ -13,3 +13,6 @@ export function pageOf<T>(result: Listed<T>, before: T[][]): { rows: T[]; last: 
   if (JSON.stringify(rows) === JSON.stringify(before.at(-1))) return { rows: [], last: true }
   return { rows, last: rows.length < size }
 }
+
+export const inChunks = <T>(rows: T[], size: number): T[][] =>
+  Array.from({ length: Math.ceil(rows.length / size) }, (_, index) => rows.slice(index * size, (index + 1) * size))

@@ -27,6 +27,8 @@ export const delays = {
   costPrices: 3000,
   /** From the last key in a search box to the search. */
   search: 1000,
+  /** The same where a number is typed. */
+  numberSearch: 500,
   /** From the saving of a bill to the audit that follows it by itself. */
   autoAudit: 1000,
   second: 1000,

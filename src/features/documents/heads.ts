@@ -108,3 +108,18 @@ export const fundChange = () =>
     调整人 createName sortable 120px
     调整时间 commitTime sortable 170px
     单据状态 billStatus_dictText sortable 120px`)
+
+/** Materials that are picked or returned, and finished goods; the fields are those that each kind calls its own way. */
+export const productionHead = (fields: Record<'date' | 'status' | 'kind' | 'storehouse' | 'handler', string>) =>
+  columns(
+    `
+    审核日期 verifyDate
+    单据日期 ${fields.date}
+    单据状态 ${fields.status}
+    单据类型 ${fields.kind}
+    单据编号 orderNumber
+    仓库 ${fields.storehouse}
+    经手人 ${fields.handler}
+    备注 remark`,
+    order(),
+  )

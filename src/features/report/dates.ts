@@ -26,6 +26,8 @@ export interface DateRules {
   wholeYear?: boolean
   /** The accounting period, or all the time since the account book was opened. */
   since?: 'period' | 'opening'
+  /** Said of a first day that lies after the last one, where it is not the usual text. */
+  lateStart?: string
 }
 
 /** A preset with its dates, counted on the day of the call; own dates have none of their own. */

@@ -17,6 +17,8 @@ export interface Search {
   also?(text: string): Query
   /** Beside its button, a pause in typing starts the search, or leaving the box. */
   on?: 'pause' | 'blur'
+  /** How long that pause is, where it is not the usual one. */
+  pause?: number
 }
 
 export interface Totals {
@@ -30,19 +32,36 @@ export interface Totals {
   read?(result: { records: ReportRow[] } & ReportRow): ReportRow | undefined
 }
 
+/** Where the rows and their totals are asked for. */
+export interface Source {
+  /** What a filter sends wins over `fixed`, and gives way to `forced`. */
+  request: { method: Method; path: string; fixed?: Query | (() => Query); forced?: Query }
+  totals?: Totals
+}
+
 /** A list of the server and what narrows it. A filter may stand both in the bar and in the panel. */
-export interface ListDefinition {
-  request: { method: Method; path: string; fixed?: Query | (() => Query) }
+export interface ListDefinition extends Source {
+  /**
+   * Where the source depends on what the user did last: the keys of the filters that he changed, none after a search,
+   * undefined before he did anything. Without a source the list is empty.
+   */
+  sourceAfter?(changed?: string[]): Source | undefined
   search?: Search
   /** Above the list, where a choice counts at once. */
   bar?: Filter[]
   /** In the panel, where choices count with 查询. */
   panel?: Filter[]
+  panelTitle?: string
   /** What is left in a closed panel stays chosen, though only its direct filters count before the next 查询. */
   panelKeeps?: boolean
   /** The rows of a page as they are shown, where some are changed or left out. */
   prepare?(rows: ReportRow[], choices: Choices): ReportRow[]
-  totals?: Totals
+}
+
+/** What a list is narrowed by, as another one can take it over. */
+export interface Narrowing {
+  choices: Choices
+  text: string
 }
 
 export interface CardDefinition {

@@ -14,6 +14,8 @@ export interface Choice extends Option {
   range?: DateRange
   /** A time that the user has not switched on. */
   off?: boolean
+  /** Set by the page and not by the user: the panel opens without it, so that its 查询 lifts it. */
+  assumed?: boolean
 }
 
 /** By the key of the filter; one without a choice is open. */
@@ -61,6 +63,9 @@ export const ticked: Choice = { value: '1', text: '' }
 
 export const firstChoices = (filters: Filter[]): Choices =>
   Object.fromEntries(filters.map(({ key, start }) => [key, start?.()]))
+
+export const ownChoices = (choices: Choices): Choices =>
+  Object.fromEntries(Object.entries(choices).filter(([, choice]) => !choice?.assumed))
 
 export const queryOf = (filters: Filter[], choices: Choices): Query =>
   Object.assign({}, ...filters.map(({ key, fields }) => fields(choices[key])))

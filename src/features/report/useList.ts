@@ -1,36 +1,43 @@
 import { httpAction, type Reply } from '@/common/http/interface'
 import { latestOnly } from '@/common/http/latest'
 import type { Listed } from '@/components/paging'
-import { computed, shallowRef } from 'vue'
-import type { ListDefinition, ReportRow } from './definition'
+import { computed, shallowRef, watch } from 'vue'
+import type { ListDefinition, Narrowing, ReportRow, Source } from './definition'
 import { directChoices, firstChoices, queryOf, type Choices, type Query } from './filter'
 
 /** Some replies tell it in a word, others only by their code. */
 const succeeded = ({ success, code }: Reply) => success ?? code === 200
 
 /** What a list is narrowed by, and its pages and totals as the server answers them. */
-export function useList(definition: () => ListDefinition, pageSize: () => number) {
+export function useList(definition: () => ListDefinition, pageSize: () => number, resumed?: Narrowing) {
   const filters = computed(() => [...(definition().bar ?? []), ...(definition().panel ?? [])])
   const first = firstChoices(filters.value)
-  const shown = shallowRef(first)
+  const shown = shallowRef(resumed?.choices ?? first)
   /** Only after a panel was left it differs from what is shown. */
-  const counting = shallowRef(first)
-  const searched = shallowRef('')
+  const counting = shallowRef(shown.value)
+  const searched = shallowRef(resumed?.text ?? '')
   const sums = shallowRef<ReportRow>()
 
   /** All pages of a list are asked for as its first one was. */
   const query = shallowRef<Query>({})
   let chosen = first
   let size = pageSize()
+  let source: Source | undefined
+
+  let changed: string[] | undefined
+  watch(searched, () => (changed = []), { flush: 'sync' })
 
   function begin() {
-    const { request, search } = definition()
+    const { search, sourceAfter } = definition()
+    source = sourceAfter ? sourceAfter(changed) : definition()
+    const { fixed, forced } = source?.request ?? {}
     const text = searched.value
     const asking = {
-      ...(typeof request.fixed === 'function' ? request.fixed() : request.fixed),
+      ...(typeof fixed === 'function' ? fixed() : fixed),
       ...queryOf(filters.value, counting.value),
       ...Object.fromEntries((search?.keys ?? []).map((key) => [key, text])),
       ...search?.also?.(text),
+      ...forced,
     }
     // Totals that answered another question would stand under the new rows.
     if (JSON.stringify(asking) !== JSON.stringify(query.value)) sums.value = undefined
@@ -40,21 +47,26 @@ export function useList(definition: () => ListDefinition, pageSize: () => number
   }
 
   const newest = latestOnly()
-  async function loadTotals(asking: Query) {
-    const { request, totals } = definition()
+  async function loadTotals({ request, totals }: Source, asking: Query) {
+    const asked = query.value
     if (!totals?.path) return
     const reply = await newest(
       httpAction<ReportRow | null>(request.method, totals.path, totals.query?.(asking) ?? asking),
     )
-    if (reply && succeeded(reply)) sums.value = reply.result ?? {}
+    if (reply && succeeded(reply) && asked === query.value) sums.value = reply.result ?? {}
   }
 
   async function load(pageNo: number): Promise<Reply<Listed<ReportRow>>> {
     if (pageNo === 1) begin()
-    const { request, totals, prepare } = definition()
+    if (!source) {
+      sums.value = {}
+      return { success: true, code: 200, message: '', result: [] }
+    }
+    const { request, totals } = source
+    const { prepare } = definition()
     const [asked, choices] = [query.value, chosen]
     const asking = { ...asked, pageNo, pageSize: size }
-    loadTotals(asking)
+    loadTotals(source, asking)
     const reply = await httpAction<Listed<ReportRow>>(request.method, request.path, asking)
     const page = Array.isArray(reply.result) ? { records: reply.result, pages: pageNo } : reply.result
     const records = page?.records ?? []
@@ -69,7 +81,11 @@ export function useList(definition: () => ListDefinition, pageSize: () => number
     sums,
     query,
     load,
-    apply: (choices: Choices) => void (shown.value = counting.value = choices),
+
+    apply(choices: Choices) {
+      changed = filters.value.map(({ key }) => key).filter((key) => choices[key] !== shown.value[key])
+      shown.value = counting.value = choices
+    },
 
     leavePanel(left: Choices) {
       const direct = directChoices(filters.value, left)

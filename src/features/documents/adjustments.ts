@@ -1,0 +1,82 @@
+import { billKinds } from '@rules/bill/kinds'
+import { yuan } from '@/common/utils/numbers'
+import type { ReportRow } from '@/features/report/definition'
+import type { ChooseFilter, Choices, Query } from '@/features/report/filter'
+import { handler, moneyAccount, oneOf } from '@/features/report/filters'
+import { blank, changedPartner, daysWithTime, searchOf, withTotals } from './filters'
+import { firstFilled, rowAmounts, textOf, writtenOn, type RowSummary } from './rows'
+import { recordKeys } from './stock'
+import { everything, recordPage, type DocumentTab } from './tab'
+
+/** The lists of the bills with which the balance of an account or of a partner is set by hand. */
+
+const debtPages: Record<string, string> = {
+  应收款增加: 'DetailsOfIncreaseInReceivables',
+  应收款减少: 'DetailsOfDecreaseInReceivables',
+  应付款增加: 'DetailsOfIncreaseInAccountsPayable',
+  应付款减少: 'DetailsOfDecreaseInAccountsPayable',
+}
+
+const statusTexts: Record<string, string> = { 0: '待审核', 5: '已审核', 10: '已作废', 15: '已反审', 20: '已红冲' }
+
+/** The head of the bill comes nested in each of its lines. */
+export function withHead(line: ReportRow): ReportRow {
+  const head = line.hmxShouldCollectionPayChange as ReportRow | undefined
+  if (!head) return line
+  const { id, billNumber, companyName, sysUserName, createName, remark: changeRemark } = head
+  const [kind, status] = [billKinds[Number(head.orderType)]?.name, statusTexts[String(head.billStatus)]]
+  return {
+    ...line,
+    ...{ id, billNumber, companyName, sysUserName, createName, changeRemark },
+    ...{ billType_dictText: kind, billTypeText: kind, billStatus_dictText: status, billStatusText: status },
+  }
+}
+
+const summary = (record: ReportRow): RowSummary => ({
+  date: writtenOn(record),
+  title: textOf(record, 'billType_dictText', 'companyId_dictText'),
+  note: textOf(record, 'accountId_dictText', 'companyName'),
+  states: [textOf(record, 'billStatus_dictText')],
+  amount: yuan(firstFilled(record, rowAmounts)),
+})
+
+const itemOf = (key: string, types: number[]): ChooseFilter => ({
+  ...oneOf(
+    key,
+    '调整项目',
+    types.map((type) => [String(type), billKinds[type].name]),
+  ),
+  all: undefined,
+})
+
+export const fundItem = (key: string) => itemOf(key, [19, 20])
+export const balanceItem = (key: string) => itemOf(key, [21, 22, 23, 24])
+
+/** A new bill is of the kind that is chosen as the item. */
+const adjustments = (type: number, item: ChooseFilter, fixed: Query) => ({
+  pageSize: everything,
+  ...withTotals(`${billKinds[type].path}/queryRecords`, { ...blank(recordKeys), ...fixed }),
+  summary,
+  editor: (choices: Choices) => billKinds[Number(choices[item.key]?.value) || type].page,
+})
+
+export const fundChanges = (item: ChooseFilter, fixed: Query): DocumentTab => ({
+  label: '资金调整',
+  ...adjustments(19, item, fixed),
+  search: searchOf('请输入资金账号\\经手人\\关键字搜索', 'keywords'),
+  bar: [daysWithTime(), moneyAccount('accountId'), handler('sysUserId'), item],
+  target: (record) =>
+    recordPage(record.billType_dictText === '资金增加' ? 'DetailsOfFundIncrease' : 'DetailsOfFundReduction', record),
+})
+
+export const debtChanges = (item: ChooseFilter, fixed: Query): DocumentTab => ({
+  label: '收付款调整',
+  ...adjustments(21, item, fixed),
+  search: searchOf('请输入往来单位\\经手人关键字搜索', 'keywords'),
+  bar: [changedPartner, daysWithTime(), item],
+  prepare: (lines) => lines.map(withHead),
+  target(record) {
+    const page = debtPages[String(record.billType_dictText)]
+    return page ? recordPage(page, record) : undefined
+  },
+})

@@ -1,0 +1,209 @@
+import { billKinds } from '@rules/bill/kinds'
+import { accAddMoreParam, formatNumber, yuan } from '@/common/utils/numbers'
+import type { ReportRow, Source } from '@/features/report/definition'
+import { figures } from '@/features/report/figures'
+import type { Query } from '@/features/report/filter'
+import { goods, goodsCategory, handler, oneOf, warehouse, withName } from '@/features/report/filters'
+import { blank, daysWithTime, listedCategory, searchOf, stockStatus, withTotals } from './filters'
+import { amountTotal, count, counted, dayOf, plainYuan, textOf, writtenOn, type RowSummary } from './rows'
+import { everything, listsFolder, recordPage, type DocumentTab, type Target } from './tab'
+
+/** The lists of the bills that change the stock without a sale or a purchase. */
+
+const goodsSearch = '请输入商品名称\\商品编码\\关键字\\拼音码'
+export const shortGoodsSearch = '请输入商品名称\\商品编码\\关键字搜索'
+
+export const recordKeys = 'storehouseId billNumber billStatus accountId billType billTypeId sysUserId orderType'
+export const stockKeys = 'billOrderType cStorehouseId rStorehouseId commitType'
+const lineKeys = blank(`${recordKeys} ${stockKeys} goodsName goodsTypeId`)
+
+/** A row stands for one goods of a bill, and leads to all lines of that goods in bills of the kind. */
+const linesOfGoods = (type: number, billId: unknown, item: ReportRow): Target => [
+  `${listsFolder}/productRelated`,
+  { billId, billTypeText: billKinds[type].name, item },
+]
+
+const lineSummary = (record: ReportRow): RowSummary => ({
+  date: writtenOn(record),
+  title: textOf(record, 'goodsName', 'companyId_dictText', 'billType_dictText'),
+})
+
+const lineTab = (type: number, label: string) => ({
+  label,
+  pageSize: everything,
+  search: searchOf(goodsSearch, 'keywords'),
+  target: (record: ReportRow) => linesOfGoods(type, record.hmxAllotOrderId, record),
+  editor: () => billKinds[type].page,
+})
+
+const dates = daysWithTime()
+const [from, to] = [warehouse('cStorehouseId', '调出仓库'), warehouse('rStorehouseId', '调入仓库')]
+const pricing = oneOf('commitType', '调拨类型', [
+  ['1', '同价调拨'],
+  ['2', '变价调拨'],
+])
+const transferTotals = figures(`
+  调拨数量 sumNumber number
+  调拨金额 sumPrice price`)
+
+export const transferRecords = (fixed: Query): DocumentTab => ({
+  ...lineTab(12, '调拨记录'),
+  ...withTotals(`${billKinds[12].path}/queryRecords`, { ...lineKeys, ...fixed }, transferTotals),
+  bar: [dates, from, to, pricing],
+  panel: [
+    dates,
+    withName(goods('goodsId'), 'goodsName', ''),
+    goodsCategory('goodsTypeId'),
+    handler('sysUserId'),
+    to,
+    from,
+    pricing,
+  ],
+  summary: (record) => ({
+    ...lineSummary(record),
+    note: textOf(record, 'hmxAllotOrderDict.orderNumber'),
+    facts: [
+      ['规格', textOf(record, 'norms')],
+      ['调拨数量', textOf(record, 'sumNumber')],
+      ['调拨均价', plainYuan(record.sumCostPrice)],
+      ['调拨金额', plainYuan(record.sumPrice)],
+      ['调拨差额', plainYuan(record.sumAllotAllprice)],
+    ],
+  }),
+})
+
+const byCategory = [listedCategory, warehouse('storehouseId'), handler('sysUserId')]
+
+/** The lines of the bills of one kind that name one warehouse. */
+export const storeLines = (type: number, billOrderType: number) => ({
+  ...withTotals(`${billKinds[type].path}/queryRecords`, { ...lineKeys, billTypeId: type, billOrderType }, [
+    amountTotal,
+  ]),
+  bar: [dates, ...byCategory],
+})
+
+const differenceRecords = (type: number, word: string): DocumentTab => ({
+  ...lineTab(type, `${word}记录`),
+  ...storeLines(type, type),
+  summary: (record) => ({
+    ...lineSummary(record),
+    note: textOf(record, 'goodsNumber'),
+    facts: [
+      [`${word}金额`, plainYuan(record.sumPrice)],
+      [`${word}数量`, textOf(record, 'sumNumber')],
+      ['规格', textOf(record, 'norms')],
+    ],
+  }),
+})
+
+export const lossRecords = differenceRecords(10, '报损')
+export const overflowRecords = differenceRecords(11, '报溢')
+
+const wholeTimes = daysWithTime({ wholeYear: true, since: 'opening' })
+
+const billSearchKeys = (type: number): Query => ({
+  ...blank('billNumber checkUserId companyId companyName createUserId goodsId goodsName orderRecordType remark'),
+  ...blank('sysUserId billStatus'),
+  billTypeId: String(type),
+  printFlag: '0',
+  replaceFlag: '0',
+  showCancelFlag: '0',
+  showRedFlag: '0',
+})
+
+const billSearch = (type: number) =>
+  ({
+    pageSize: 10_000,
+    request: { method: 'POST', path: '/elasticsearchOrder/queryByOrder', fixed: billSearchKeys(type) },
+    totals: { figures: [count], read: ({ total }) => ({ totalCount: total }) },
+    search: searchOf(goodsSearch, 'fuzzyQueryParam'),
+    editor: () => billKinds[type].page,
+  }) satisfies Source & Partial<DocumentTab>
+
+export const otherInOutRecords = (type: 25 | 26): DocumentTab => ({
+  label: type === 25 ? '其他入库' : '其他出库',
+  ...billSearch(type),
+  bar: [wholeTimes, warehouse('storehouseId'), stockStatus],
+  summary: (record) => ({
+    date: dayOf(record, 'createOrderDate'),
+    title: textOf(record, 'companyId_dictText') || billKinds[type].name,
+    note: textOf(record, 'billNumber'),
+    states: [textOf(record, 'billStatus_dictText')],
+    facts: [['经手人', textOf(record, 'sysUserId_dictText')]],
+  }),
+  target: (record) => recordPage(type === 25 ? 'detailsOfOtherInboundOrders' : 'detailsOfOtherOutboundOrders', record),
+})
+
+export const serialNumberRecords: DocumentTab = {
+  label: '序列调整',
+  ...billSearch(41),
+  bar: [wholeTimes, warehouse('storehouseId'), handler('sysUserId')],
+  summary: (record) => ({
+    date: dayOf(record, 'createOrderDate'),
+    title: textOf(record, 'billNumber'),
+    facts: [
+      ['仓库', textOf(record, 'storehouseId_dictText')],
+      ['经手人', textOf(record, 'sysUserId_dictText')],
+    ],
+  }),
+  target: ({ id }) => [billKinds[41].page, { id }],
+}
+
+export const costAdjustRecords: DocumentTab = {
+  label: '成本调整',
+  pageSize: everything,
+  ...withTotals(`${billKinds[13].path}/queryRecords`, billSearchKeys(13)),
+  search: searchOf(shortGoodsSearch, 'keywords'),
+  bar: [wholeTimes, ...byCategory],
+  summary: (record) => ({
+    date: dayOf(record, 'createOrderDate'),
+    title: textOf(record, 'goodsId_dictText', 'goodsName'),
+    facts: [
+      ['商品编码', textOf(record, 'goodsNumber')],
+      ['调价金额', yuan(record.sumPrice)],
+      ['调价数量', formatNumber(record.sumNumber)],
+      ['规格', textOf(record, 'norms')],
+    ],
+  }),
+  target: (record) => linesOfGoods(13, record.hmxAdjustOrderId, record),
+  editor: () => billKinds[13].page,
+}
+
+/** The goods that a disassembly takes out of the stock, and those that it puts in. */
+export function sidesOf(bill: ReportRow) {
+  const lines = (bill.hmxDisAssemblyOrderInfoList ?? []) as ReportRow[]
+  const comesIn = ({ commitGoodsType }: ReportRow) => Number(commitGoodsType) === 2
+  const [outList, inList] = [lines.filter((line) => !comesIn(line)), lines.filter(comesIn)]
+  const sum = (side: ReportRow[], field: string) => accAddMoreParam(side.map((line) => line[field]))
+  return {
+    outList,
+    inList,
+    outNumber: sum(outList, 'number'),
+    outPrice: sum(outList, 'allPrice'),
+    inNumber: sum(inList, 'number'),
+    inPrice: sum(inList, 'allPrice'),
+  }
+}
+
+export const disassembleRecords: DocumentTab = {
+  label: '拆装记录',
+  pageSize: everything,
+  request: { method: 'GET', path: `${billKinds[36].path}/queryRecordsApp` },
+  totals: { figures: [count] },
+  sumUp: counted,
+  search: searchOf(goodsSearch, 'keywords', 'orderNumberParam'),
+  bar: [wholeTimes, warehouse('cStorehouseId'), handler('sysUserId')],
+  summary(record) {
+    const { outNumber, inNumber } = sidesOf(record)
+    return {
+      date: dayOf(record, 'createOrderDate'),
+      title: textOf(record, 'orderNumber'),
+      facts: [
+        ['出库数量', formatNumber(outNumber)],
+        ['入库数量', formatNumber(inNumber)],
+      ],
+    }
+  },
+  target: ({ id }) => [`${listsFolder}/DisassembleDetail`, { id }],
+  editor: () => billKinds[36].page,
+}

@@ -1,0 +1,53 @@
+import type { ListDefinition, ReportRow } from '@/features/report/definition'
+import type { Choices } from '@/features/report/filter'
+import type { Params } from '@/platform/stack'
+import type { RowSummary } from './rows'
+
+/** A page, and what it is opened with. */
+export type Target = [page: string, params: Params]
+
+/** The list of one kind of bills, under its tab. */
+export interface DocumentTab extends ListDefinition {
+  label: string
+  /** Lists ask for all their rows at once, and go on by pages only where a server cuts them short. */
+  pageSize: number
+  summary(record: ReportRow): RowSummary
+  /** Where a tapped row leads. */
+  target(record: ReportRow): Target | undefined
+  /** The editor of a new bill. */
+  editor(choices: Choices): string
+  /** The totals, where they are those of the rows at hand. */
+  sumUp?(records: ReportRow[]): ReportRow
+  /** The type of the bills, where several can be marked and shared together. */
+  shares?: number
+  /** What narrows it stays in force on the other tabs that say so. */
+  carriesOver?: boolean
+}
+
+/** A tab whose list stands on another page. */
+export interface LinkTab {
+  label: string
+  link: Target
+}
+
+export type Tab = DocumentTab | LinkTab
+
+/** Some lists begin otherwise when their page opens than when the user comes to their tab. */
+export type Tabs = (opening: boolean) => Tab[]
+
+export const everything = 10_000_000
+
+export const listsFolder = '/pages/baobiao'
+
+/** A page that shows the row that it is handed. */
+export const recordPage = (name: string, item: ReportRow): Target => [`${listsFolder}/${name}`, { id: item.id, item }]
+
+/** The rows of these tabs also tell their page where in the lists they stood. */
+export const placed = (type: number, tabs: DocumentTab[]): DocumentTab[] =>
+  tabs.map((tab, currentIndex) => ({
+    ...tab,
+    target(record) {
+      const [page, params] = tab.target(record) ?? []
+      return page ? [page, { ...params, type, currentIndex }] : undefined
+    },
+  }))

@@ -1,0 +1,53 @@
+import { billKinds } from '@rules/bill/kinds'
+import { showText } from '@/common/utils/toast'
+import type { ReportRow } from '@/features/report/definition'
+import type { Filter } from '@/features/report/filter'
+import { usePage } from '@/platform/page'
+import { computed, shallowRef, watch } from 'vue'
+import type { DocumentTab } from './tab'
+
+const status = 'orderStatus'
+const audited = { value: '5', text: '已审核' }
+
+/** Only audited bills can be shared. */
+export const auditedChoice = { [status]: audited }
+
+const offerAudited = (filter: Filter): Filter =>
+  filter.key === status && filter.control === 'choose' ? { ...filter, options: [audited], all: undefined } : filter
+
+export const onlyAudited = (tab: DocumentTab): DocumentTab => ({
+  ...tab,
+  bar: tab.bar?.map(offerAudited),
+  panel: tab.panel?.map(offerAudited),
+})
+
+/** The bills that the user marks in a list to share them together. */
+export function useSharing(records: () => ReportRow[]) {
+  const page = usePage()
+  /** Undefined while the user is not choosing any. */
+  const marked = shallowRef<Set<string>>()
+  const all = computed(() => records().map(({ id }) => id!))
+  const everyMarked = computed(() => marked.value?.size === all.value.length)
+
+  // A mark goes with its row.
+  watch(all, (ids) => (marked.value &&= new Set(ids.filter((id) => marked.value!.has(id)))))
+
+  return {
+    marked,
+    everyMarked,
+    markAll: () => (marked.value = new Set(everyMarked.value ? [] : all.value)),
+
+    toggle(id: string) {
+      const ids = new Set(marked.value)
+      if (!ids.delete(id)) ids.add(id)
+      marked.value = ids
+    },
+
+    share(orderType: number) {
+      const ids = all.value.filter((id) => marked.value?.has(id))
+      if (!ids.length) return showText('请选择要分享的单据')
+      const billType = billKinds[orderType].abbr
+      page.open('/pages/sharingSettings/sharingSettings', { billId: ids.join(), billType, orderType })
+    },
+  }
+}

@@ -1,0 +1,35 @@
+import { billKinds } from '@rules/bill/kinds'
+import { partnersNamed } from '@/features/report/sources'
+import type { OrderSide } from './executionReport'
+
+export const salesOrders: OrderSide = {
+  path: `${billKinds[5].path}/saleOrderCount`,
+  name: 'SalesOrderExecution',
+  search: { keys: ['fuzzyQueryParam'] },
+  partner: '客户',
+  verb: '发货',
+  fields: {
+    dueDate: 'deliverTime',
+    executed: 'deliverAmount',
+    open: 'notDeliverAmount',
+    execution: 'performState_dictText',
+    finished: 'finishTime',
+    status: 'orderState_dictText',
+  },
+}
+
+export const purchaseOrders: OrderSide = {
+  path: `${billKinds[1].path}/purchaseCount`,
+  name: 'PurchaseOrderExecution',
+  search: { keys: ['orderNumberParam'], also: (text) => ({ companyIdParam: partnersNamed(text) ?? '' }) },
+  partner: '供应商',
+  verb: '到货',
+  fields: {
+    dueDate: 'arrivalTime',
+    executed: 'arrivalAmount',
+    open: 'notArrivalAmount',
+    execution: 'status_dictText',
+    finished: 'finishDate',
+    status: 'purchaseOrderStatus_dictText',
+  },
+}

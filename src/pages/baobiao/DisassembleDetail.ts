@@ -1,0 +1,54 @@
+import { billKinds } from '@rules/bill/kinds'
+import { yuan } from '@/common/utils/numbers'
+import { dayOf } from '@/features/documents/rows'
+import { sidesOf } from '@/features/documents/stock'
+import { columns, extensions } from '@/features/report/columns'
+import type { ReportRow } from '@/features/report/definition'
+import { detailPage, fetchRecord, type LineList } from '@/features/report/detail'
+
+const { name, path } = billKinds[36]
+
+const side = (title: string, lines: unknown, storehouse: unknown): LineList => ({
+  title,
+  lines: (lines ?? []) as ReportRow[],
+  card: {
+    title: ['goodsName'],
+    figures: [
+      { label: '', field: 'price', lead: true, text: ({ price, unit }) => `${yuan(price)} * 1${unit ?? ''}` },
+      { label: '编码', field: 'goodsNumber', short: true },
+      { label: '仓库', field: 'storehouse', short: true, text: () => String(storehouse ?? '') },
+    ],
+  },
+})
+
+export default detailPage({
+  table: '拆装单记录APP',
+  heading: '详情',
+  async read({ id }) {
+    const bill = await fetchRecord(`${path}/queryById`, id)
+    if (!bill) return
+    const days = { verifyDate: dayOf(bill, 'verifyDate'), commitTime: dayOf(bill, 'commitTime') }
+    return { ...bill, ...days, ...sidesOf(bill), orderType_dictText: name }
+  },
+  columns: columns(
+    `
+    审核日期 verifyDate
+    单据日期 commitTime
+    单据状态 billOrderStatus_dictText
+    单据类型 orderType_dictText
+    单据编号 orderNumber
+    出库仓库 hmxCStorehouseId_dictText
+    出库数量 outNumber number
+    出库金额 outPrice price
+    入库仓库 hmxRStorehouseId_dictText
+    入库数量 inNumber number
+    入库金额 inPrice price
+    经手人 sysUserId_dictText
+    备注 remark`,
+    extensions.order(),
+  ),
+  lists: (bill) => [
+    side('拆前明细', bill.outList, bill.hmxCStorehouseId_dictText),
+    side('拆后明细', bill.inList, bill.hmxRStorehouseId_dictText),
+  ],
+})

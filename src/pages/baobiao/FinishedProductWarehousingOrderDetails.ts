@@ -1,0 +1,16 @@
+import { fetchHead } from '@/features/documents/fetched'
+import { productionHead } from '@/features/documents/heads'
+import { detailPage } from '@/features/report/detail'
+
+export default detailPage({
+  table: '成品入库单查询详情',
+  heading: '详情',
+  read: ({ id }) => fetchHead(40, 'getBuyOrderById', 'productReceiveOrderPage', id),
+  columns: productionHead({
+    date: 'putTime',
+    status: 'orderState_dictText',
+    kind: 'orderType_dictText',
+    storehouse: 'hmxStorehouseName',
+    handler: 'sysUserName',
+  }),
+})

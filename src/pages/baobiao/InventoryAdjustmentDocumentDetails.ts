@@ -1,0 +1,15 @@
+import { stockRecord } from '@/features/documents/fixedRecords'
+
+export default stockRecord(
+  9,
+  `
+  单据状态 billStatus_dictText
+  单据日期 billDate
+  调整仓库 storehouseId_dictText
+  经手人 sysUserId_dictText
+  调整后库存 number
+  调整后成本价 costPrice
+  原库存数 stockNumber
+  调整后差额 sumPrice
+  调整原因 remark`,
+)

@@ -1,0 +1,16 @@
+import { materialBill } from '@/features/documents/fetched'
+import { productionHead } from '@/features/documents/heads'
+import { detailPage } from '@/features/report/detail'
+
+export default detailPage({
+  table: '生产退料明细详情',
+  heading: '详情',
+  read: materialBill(39, 'returnMaterialType'),
+  columns: productionHead({
+    date: 'createOrderDate',
+    status: 'orderStatus_dictText',
+    kind: 'returnMaterialType',
+    storehouse: 'hmxStorehouseId_dictText',
+    handler: 'sysUserId_dictText',
+  }),
+})

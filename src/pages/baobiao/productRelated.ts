@@ -1,0 +1,51 @@
+import { billKinds } from '@rules/bill/kinds'
+import { formatFour, yuan } from '@/common/utils/numbers'
+import { documentList } from '@/features/documents/documentList'
+import { daysWithTime } from '@/features/documents/filters'
+import { count, counted, dayOf, firstFigure, textOf, valueOf } from '@/features/documents/rows'
+import type { DocumentTab } from '@/features/documents/tab'
+import type { ReportRow } from '@/features/report/definition'
+import { also, tick } from '@/features/report/filters'
+
+/** The lines of one goods in the stock bills of one kind. */
+
+const prices = ['price', 'costPrice']
+const kinds = [
+  { type: 12, amounts: prices, billId: 'billId' },
+  { type: 10, amounts: prices, billId: 'profitLossOrder.id', billOrderType: 10 },
+  { type: 11, amounts: prices, billId: 'profitLossOrder.id', billOrderType: 11 },
+  { type: 13, amounts: ['trimPrice'], billId: 'hmxAdjustOrder.id', billOrderType: 1 },
+]
+
+const ofBill = (field: string) => [`profitLossOrder.${field}`, `hmxAdjustOrder.${field}`]
+
+function linesTab({ type, amounts, billId, billOrderType }: (typeof kinds)[0], item: ReportRow): DocumentTab {
+  const { name, path, page } = billKinds[type]
+  const fixed = { monthValue: '本月', goodsId: item.goodsId, goodsName: item.goodsName, billOrderType }
+  return {
+    label: name,
+    pageSize: 10,
+    request: { method: 'GET', path: `${path}/queryDetails`, fixed },
+    totals: { figures: [count] },
+    sumUp: counted,
+    bar: [
+      daysWithTime({ wholeYear: true }),
+      also(tick('isShowHcdj', '显示红冲单据'), (ticked) => ({ showFlag: ticked ? 1 : 0 })),
+    ],
+    summary: (line) => ({
+      date: dayOf(line, 'auditTime', ...ofBill('checkTime')),
+      title: textOf(line, 'goodsName'),
+      note: textOf(line, 'billNumber', ...ofBill('orderNumber')),
+      states: [name],
+      amount: yuan(firstFigure(line, amounts), formatFour),
+      facts: [['单据日期', dayOf(line, 'billTime', ...ofBill('commitTime'))]],
+    }),
+    target: (line) => [page, { billId: valueOf(line, billId), item: line }],
+    editor: () => page,
+  }
+}
+
+export default documentList<{ item: ReportRow; billTypeText?: string }>(({ item, billTypeText }) => {
+  const kind = kinds.find(({ type }) => billKinds[type].name === billTypeText) ?? kinds[0]
+  return { title: textOf(item, 'goodsName') || '调拨单明细', tabs: () => [linesTab(kind, item)] }
+})
