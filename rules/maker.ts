@@ -1,3 +1,3 @@
-/** Who makes the application, as the credit lines of printed and shared bills name them. */
+/** Who makes the application, as the contact pages and the credit lines of printed and shared bills name them. */
 export const makerName = '鹤鸣溪'
 export const creditLine = `${makerName}软件技术支持`
