@@ -22,8 +22,8 @@ const serverFaults = /服务器没有这个功能|服务器出错了/
 function prepare(pace: number) {
   globalThis.delayPace = pace
   globalThis.messages = []
-  // The sample's weekly advert has had its turn.
-  localStorage.AD_INTERVAL_3 ??= Date.now()
+  // The sample's weekly advert has had its turn. A sandboxed frame has no storage.
+  if (origin !== 'null') localStorage.AD_INTERVAL_3 ??= Date.now()
   new MutationObserver(() => {
     const message = document.querySelector('[role=alert]')?.textContent?.trim()
     if (message && message !== messages.at(-1)) messages.push(message)

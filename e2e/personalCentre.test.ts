@@ -63,6 +63,7 @@ test('the advert comes once, and the shop has its poster and its visitors', asyn
     ),
   ).not.toContain('advert.png')
 
+  await page.locator('.shop img').waitFor()
   await page.getByRole('button', { name: '推广分享' }).click()
   const poster = await downloadOf(page, '保存图片发给好友')
   expect(poster.name).toMatch(/^\d{1,4}a\.jpg$/)

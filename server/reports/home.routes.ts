@@ -1,5 +1,5 @@
 import { billStatus } from '@rules/bill/types'
-import { anyMember, type Routes } from '../core/api'
+import { type Routes } from '../core/api'
 import { reading, withoutCosts } from './report'
 import { resultCosts, resultsOf } from './results'
 import { select } from './selection'
@@ -39,7 +39,4 @@ const saleCount = reading(
 export default {
   'POST /homePage/operationsStatement/getOperationsStatementNew2': statement,
   'GET /saleCount/saleCount/getSaleCountNew': saleCount,
-
-  // No business has a shop on the net here yet.
-  'GET /hmxRequestForm/hmxRequestForm/getRequestForm': anyMember(() => []),
 } satisfies Routes as Routes
