@@ -31,7 +31,7 @@ export const menuGroups: Record<string, Record<string, string[]>> = {
     ...each(bill, '资金增加', '资金减少', '应收款增加', '应收款减少', '应付款增加', '应付款减少'),
     ...each(bill, '销项发票信息', '进项发票信息'),
   },
-  智能补货: each(['view', 'edit'], '智能补货'),
+  智能补货: { ...each(see, '智能补货'), ...each(['view', 'edit'], '智能补货分析') },
   基本信息: {
     ...each(record, '商品信息', '往来单位', '员工信息', '仓库信息', '银行账户', '账户信息', '快递物流', '物流信息'),
     ...each(record, '颜色尺码', '客户物料编码'),

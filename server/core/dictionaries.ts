@@ -8,8 +8,16 @@ const entries = (texts: Record<string, string>) => Object.entries(texts).map(([v
 export const dictionaries = {
   document_type: Object.entries(billKinds).map(([value, { name }]) => ({ text: name, value })),
   company_nature: entries({ 1: '供应商', 2: '客户', 3: '客户/供应商' }),
-  preset_selling_price: entries({ 1: '零售价', 2: '批发价', 3: '会员价' }),
-  preset_discount: entries({ 100: '不打折', 95: '95折', 90: '9折', 85: '85折', 80: '8折' }),
+  preset_selling_price: entries({ 1: '零售价', 2: '预设售价一', 3: '预设售价二' }),
+  preset_discount: entries({
+    100: '不打折',
+    95: '95折',
+    90: '9折',
+    85: '85折',
+    80: '8折',
+    discountRatioOne: '预设折扣一',
+    discountRatioTwo: '预设折扣二',
+  }),
   currency_type: entries({ 1: '人民币', 2: '美元', 3: '欧元', 4: '港币' }),
 }
 

@@ -148,12 +148,3 @@ export function countTurnover(filter: TurnoverFilter): { bills: number; partners
 
 /** The one gross profit of every report. */
 export const profitOf = ({ worth, cost }: Pick<Turnover, 'worth' | 'cost'>) => worth - cost
-
-/** The bill in which the partner last bought or sold the goods; a gift has no price. */
-export const lastBill = (goods: string, partner: string, kinds: number[]): string | undefined => {
-  const last = sql(
-    `SELECT bill FROM turnover WHERE goods = ? AND partner = ? AND kind IN (${kinds.map(Number)}) AND number <> 0
-     ORDER BY date DESC, bill DESC LIMIT 1`,
-  ).get(goods, partner) as { bill: number } | undefined
-  return last && String(last.bill)
-}

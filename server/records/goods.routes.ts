@@ -6,6 +6,7 @@ import { goods, goodsCategories, isUsed, shownGoods, units, withBarCode, type Ke
 import { goodsExtensions, priceFields } from './goodsInput'
 import { addGoods, changeGoods } from './goodsSaving'
 import { alsoAs, chosen, moveRoute, revised, stateRoute, textFields } from './masters'
+import { partnerCodes } from './partnerCodes'
 
 /** Goods, their units and their categories. */
 
@@ -67,6 +68,7 @@ function remove(call: Call) {
   for (const record of chosen(call, kind, call.data.id) as KeptGoods[]) {
     if (isUsed(record)) throw new Refusal(`“${record.goodsName}”已在单据中使用，不能删除`)
     goods.remove({ id: record.id })
+    partnerCodes.remove({ goodsId: record.id })
   }
   return new Said('删除成功')
 }

@@ -8,6 +8,7 @@ import { text } from '../core/api'
 import { collection } from '../core/collection'
 import { stockOf } from '../ledger/stock'
 import { attributeTexts } from './attributes'
+import { inCategory } from './categories'
 import { withTexts, type Master } from './masters'
 import { hasOpeningStock, openingLines } from './openingStock'
 import { defaultWarehouse, warehouses } from './warehouses'
@@ -25,6 +26,13 @@ export const goods = collection<Master>(
 )
 
 export type KeptGoods = Master & Goods & Required<Pick<Goods, 'goodsWarnings'>>
+
+/** Matches the goods in use that lie in warehouses, as services do not: those of one category, or all. */
+export const goodsInStock = (category: unknown) => ({
+  disabledStatus: '1',
+  goodsNatureId: ['1', '3'],
+  ...inCategory({ field: 'hmxGoodsTypeId', records: goodsCategories }, category),
+})
 
 export const basePrices = [...unitPrices, 'discountRatioOne', 'discountRatioTwo'] as const
 

@@ -51,6 +51,8 @@ export interface MasterKind<T extends Master> {
   usedIn(id: string): string | undefined
   /** What follows from a new or changed record; it may still refuse. */
   saved?(record: T & Stored, before?: T & Stored): void
+  /** What goes with a record that is removed. */
+  removed?(id: string): void
 }
 
 export const namesMayRepeat = 'allow_company_express_storehouse_name_repeat'
@@ -195,6 +197,7 @@ export function masterRoutes<T extends Master>(kind: MasterKind<T>): Routes {
       const use = kind.usedIn(record.id)
       if (use) throw new Refusal(`“${text(record[kind.name])}”${use}，不能删除`)
       kind.records.remove({ id: record.id } as T & Stored)
+      kind.removed?.(record.id)
     }
     return new Said('删除成功')
   })

@@ -1,6 +1,48 @@
+import { Refusal } from '../core/api'
 import { collection } from '../core/collection'
-import type { Master } from './masters'
+import { field, read } from '../core/input'
+import { goods, type KeptGoods } from './goods'
+import { partners } from './partners'
 
-/** What partners call the goods of the business. */
+/** What partners call the goods of the business: one name for each partner and goods. */
 
-export const partnerCodes = collection<Master>('partner_code', ['companyId,goodsId'])
+const fields = {
+  companyId: field.required(field.id('往来单位', partners), '往来单位名称不能为空'),
+  outerGoodsName: field.required(field.text('外部商品名称'), '外部商品名称不能为空'),
+  outerGoodsNumber: field.text('外部商品编码'),
+  outerGoodsSpecs: field.text('外部商品规格'),
+  outerGoodsUnit: field.text('外部单位'),
+  goodsId: field.required(field.id('商品', goods), '商品名称不能为空'),
+  goodsUnitId: field.text('商品单位'),
+}
+
+export type PartnerCode = Record<keyof typeof fields, string>
+
+export const partnerCodes = collection<PartnerCode>(
+  'partner_code',
+  ['companyId,goodsId', 'goodsId'],
+  ['outerGoodsName', 'outerGoodsNumber', 'outerGoodsSpecs'],
+)
+
+/** Adds the code, or writes it over the one with this id. */
+export function savePartnerCode(sent: Record<string, unknown>, id?: string) {
+  const code = read(fields, sent)
+  const { goodsManyNorms } = goods.get(code.goodsId) as KeptGoods
+  if (code.goodsUnitId && !goodsManyNorms.some((row) => row.id === code.goodsUnitId))
+    throw new Refusal('商品单位不正确')
+  const twin = partnerCodes.first({ companyId: code.companyId, goodsId: code.goodsId })
+  if (twin && twin.id !== id) throw new Refusal('该往来单位已有此商品的物料编码')
+  return id ? partnerCodes.change(id, code) : partnerCodes.add(code)
+}
+
+/** With the partner and the goods as they are called now. */
+export function shownPartnerCode(code: PartnerCode) {
+  const { companyName, companyNumber } = partners.get(code.companyId)!
+  const { goodsName, goodsNumber, goodsManyNorms } = goods.get(code.goodsId) as KeptGoods
+  const unit = goodsManyNorms.find(({ id }) => id === code.goodsUnitId) ?? goodsManyNorms[0]
+  return {
+    ...code,
+    ...{ companyName, companyNumber, goodsName, goodsNumber, goodsManyNorms },
+    ...{ goodsUnitId: unit.id, goodsUnit: unit.unit, goodsSpecs: unit.specs },
+  }
+}

@@ -15,6 +15,7 @@ import {
   textFields,
   type MasterKind,
 } from './masters'
+import { partnerCodes } from './partnerCodes'
 import { keepOpeningDebts } from './openings'
 import {
   ledgers,
@@ -49,6 +50,7 @@ const kind: MasterKind<Partner> = {
     setPrice: dictionaryText('preset_selling_price'),
     setDiscountPrice: dictionaryText('preset_discount'),
   },
+  removed: (companyId) => partnerCodes.remove({ companyId }),
   figures({ id }) {
     const [totalReceivable, totalPayable] = ledgers.map((ledger) => fromUnits(balance(ledger, id)))
     return { totalReceivable, totalPayable }

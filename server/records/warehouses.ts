@@ -1,5 +1,5 @@
 import { currentBook, isOn, roles, type Role } from '../access/books'
-import type { Call } from '../core/api'
+import { Refusal, type Call } from '../core/api'
 import { collection } from '../core/collection'
 import { field } from '../core/input'
 import { extensionTexts, textFields, type Described, type Master } from './masters'
@@ -48,3 +48,12 @@ export function warehousesOpenTo(call: Call): Set<string> {
   const used = warehouses.ids({ match: { disableStatus: inUse } })
   return new Set(used.filter((id) => !storehouseIds || storehouseIds.includes(id)))
 }
+
+/** The warehouse that a request names, if the user may work in it; empty for all together. */
+export const workplace = (call: Call) => (sent: unknown) => {
+  const id = field.id('仓库', warehouses)(sent)
+  if (id && !warehousesOpenTo(call).has(id)) throw new Refusal('仓库已停用或没有该仓库的权限')
+  return id
+}
+
+export const placeName = (id: string) => warehouses.get(id)?.storehouseName ?? '全部仓库'

@@ -30,6 +30,13 @@ const companies: [name: string, contact: string, category: string, nature: strin
   ['佛山卫浴杭州办事处', '曹敏', '代理商', '1'],
 ]
 
+/** What customers of a category pay for goods that they have not bought before. */
+const presets: Record<string, { setPrice: string; setDiscountPrice?: string }> = {
+  批发商: { setPrice: '2' },
+  零售门店: { setPrice: '3' },
+  工程装修: { setPrice: '1', setDiscountPrice: '95' },
+}
+
 export function samplePartners(): void {
   const ids = new Map<string, string>()
   for (const [top, below] of Object.entries(categories)) {
@@ -49,6 +56,7 @@ export function samplePartners(): void {
       address: `浙江省杭州市西湖区文一路${index * 7 + 12}号`,
       receivableQuota: hmxCompanyNatureId === '1' ? undefined : 50000,
       status: '0',
+      ...presets[category],
     }),
   )
 }

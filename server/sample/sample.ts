@@ -10,6 +10,7 @@ import { sampleCarriers } from './carriers'
 import { goodsInitials, sampleGoods } from './goods'
 import { sampleMoneyAccounts } from './moneyAccounts'
 import { sampleOpenings } from './openings'
+import { samplePartnerCodes } from './partnerCodes'
 import { samplePartners } from './partners'
 import { sampleAdvert, sampleShop } from './shop'
 import { sampleStaff } from './staff'
@@ -59,6 +60,7 @@ function fillShop(owner: User & Stored, initials: Map<string, string>): void {
   sampleMoneyAccounts()
   sampleGoods(call, sampleAttributes(), initials)
   sampleShop(shop.companyName)
+  samplePartnerCodes()
   sampleOpenings(`${dateAgo(180)} 08:30:00`)
   const book = openBook(shop, 1, dateAgo(180))
   sampleBills({ ...call, book })

@@ -1,0 +1,84 @@
+import { expect } from 'vitest'
+import { BillPage } from './billPage'
+import { test, type Phone } from './harness'
+
+const press = ({ page }: Phone, name: string | RegExp) =>
+  page.getByRole('button', { name, exact: true }).filter({ visible: true }).last().click()
+const tap = ({ page }: Phone, text: string) =>
+  page.getByText(text, { exact: true }).filter({ visible: true }).last().click()
+const field = ({ page }: Phone, title: string) =>
+  page.locator('.row:visible', { hasText: title }).last().locator('input')
+const row = ({ page }: Phone, text: string) => page.locator('.list-row:visible', { hasText: text })
+
+async function search(phone: Phone, text: string) {
+  await phone.page.getByRole('searchbox').filter({ visible: true }).fill(text)
+  await phone.page.keyboard.press('Enter')
+  await phone.settles()
+}
+
+test('a goods below its new limit is suggested and bought', { timeout: 40_000 }, async ({ phone }) => {
+  const goods = '圆钉 75mm'
+  await phone.signIn()
+  await phone.open('pages/stockManage/stockBill/billStockSettings')
+  await search(phone, goods)
+  await row(phone, goods).click()
+  await field(phone, '库存上限').fill('9000')
+  await field(phone, '库存下限').fill('8000')
+  await press(phone, '保存')
+  await row(phone, '8000').waitFor()
+
+  await phone.open('pages/smartReplenish/smart')
+  await press(phone, /^商品类别/)
+  await search(phone, '膨胀铆钉')
+  await tap(phone, '膨胀铆钉')
+  await press(phone, '补货分析')
+  await row(phone, goods).click()
+  await press(phone, '编辑')
+  await field(phone, '采购数量').fill('40')
+  await field(phone, '最近采购价').fill('3.3')
+  await press(phone, '保存')
+
+  await press(phone, '管理')
+  await row(phone, goods).click()
+  await press(phone, '操作')
+  await press(phone, '生成采购入库单')
+  await phone.shows('pages/purchaseBills/purchaseWarehousing/purchaseWarehousing')
+  await new BillPage(phone).choosePartner('供应商', '海宁紧固件厂')
+  await press(phone, '保存')
+  await phone.hears('新增成功！')
+  expect(await phone.page.locator('[data-page]:visible').innerText()).toContain('132.00')
+})
+
+test('a quantity typed over the one in the cart counts as typed', async ({ phone }) => {
+  await phone.signIn()
+  await phone.open('pages/goods_info/goods_select')
+  await press(phone, '加入')
+  await press(phone, /共 1 种/)
+  const quantity = phone.page.getByRole('textbox', { name: '数量' })
+  await quantity.click()
+  await quantity.press('Backspace')
+  await quantity.pressSequentially('12', { delay: 60 })
+  await press(phone, '增加')
+  expect(await quantity.inputValue()).toBe('13')
+})
+
+test('opening balances are saved as they stand in the list, confirmed or not', async ({ phone }) => {
+  const { page } = phone
+  const reply = (result: unknown) => ({ json: { success: true, code: 200, message: '保存成功', result } })
+  await page.route('**/enterOpeningBankBalance', (route) => route.fulfill(reply(null)))
+  await phone.signIn()
+  await phone.settles()
+  await page.evaluate(() => localStorage.removeItem('openAccountType'))
+  await phone.open('pages/opening/qichuzhanghuyue')
+
+  for (const [place, balance] of ['12.3', '1500'].entries()) {
+    await page.locator('article:visible').nth(place).getByText('期初余额：').click()
+    await press(phone, '展开')
+    await field(phone, '期初余额').fill(balance)
+  }
+  await search(phone, '')
+  await page.getByText('期初余额：1500.00').waitFor()
+  const sent = page.waitForRequest('**/enterOpeningBankBalance')
+  await press(phone, '保存')
+  expect((await sent).postDataJSON()).toMatchObject([{ initialBalance: '12.3000' }, { initialBalance: '1500.0000' }])
+})

@@ -1,0 +1,33 @@
+import { billStatus } from '@rules/bill/types'
+import { sql } from '../core/database'
+
+/** What is missing leaves the choice of lines as it is. */
+interface Wanted {
+  goods: string
+  kind: number
+  partner?: string
+  from?: string
+  to?: string
+}
+
+/** The figures are in units of the ledger, the quantity in basic units. */
+export interface LastLine {
+  id: string
+  bill: string
+  partner: string
+  number: number
+  /** After the discount, without the tax. */
+  net: number
+}
+
+/** The newest line of an audited bill in which the goods had a price; a gift has none. */
+export function lastLine({ goods, kind, partner = '', from = '', to = '' }: Wanted): LastLine | undefined {
+  const newest = sql(
+    `SELECT CAST(id AS TEXT) AS id, CAST(bill AS TEXT) AS bill, partner, number, amount - tax AS net
+     FROM line INDEXED BY line_goods
+     WHERE goods = ? AND kind = ? AND date BETWEEN ? AND ? AND ? IN ('', partner)
+       AND status = ${billStatus.audited} AND NOT gift AND number > 0
+     ORDER BY date DESC, line.bill DESC, line.id DESC LIMIT 1`,
+  )
+  return newest.get(goods, kind, from, to || '9999', partner) as LastLine | undefined
+}

@@ -1,0 +1,89 @@
+import { seesCosts } from '../access/books'
+import { anyMember, needs, Said, type Call, type Routes } from '../core/api'
+import { collection } from '../core/collection'
+import { field, read } from '../core/input'
+import { keepThroughReset } from '../core/reset'
+import { goods, type KeptGoods } from '../records/goods'
+import { partners } from '../records/partners'
+import { warehouses } from '../records/warehouses'
+import { priceSources, type Question } from './priceSources'
+
+/** In which order the account book asks the sources of prices and discounts, and what the first of them answers. */
+
+const menu = '价格优先级设置'
+const path = '/hmxPriorityConfig/hmxPriorityConfig'
+const [on, off] = ['0', '1']
+
+/** Only what the user has saved. */
+const priorities = collection<{ source: string; status: string; idx: number }>('price_priority', ['source'])
+keepThroughReset('price_priority')
+
+const configTypes = Object.keys(priceSources).map(Number)
+const idOf = (configType: number, place: number) => `${configType}0${place + 1}`
+const sourceIds = configTypes.flatMap((type) => priceSources[type].sources.map((_, place) => idOf(type, place)))
+
+function ranked(configType: number) {
+  const entries = priceSources[configType].sources.map((source, place) => {
+    const id = idOf(configType, place)
+    const { status = source.off ? off : on, idx = place } = priorities.first({ source: id }) ?? {}
+    return { id, status, idx, source }
+  })
+  return entries.sort((one, other) => one.idx - other.idx)
+}
+
+function shown({ data }: Call) {
+  const configType = field.oneOf('优先级类型', configTypes)(data.configType)
+  const entries = ranked(configType).map(({ source, ...entry }) => ({
+    ...entry,
+    configType,
+    priorityName: source.name,
+  }))
+  return { hmxPriorityConfigList: entries }
+}
+
+const entry = {
+  id: field.oneOf('价格来源', sourceIds),
+  status: field.oneOf('状态', [on, off]),
+  idx: field.figure('顺序'),
+}
+
+function save({ data }: Call) {
+  for (const { id: source, status, idx } of field.list(
+    '优先级',
+    field.record('优先级', entry),
+  )(data.hmxPriorityConfigList)) {
+    priorities.remove({ source })
+    priorities.add({ source, status, idx })
+  }
+  return new Said('保存成功')
+}
+
+const asked = {
+  hmxGoodsId: field.found('商品', goods),
+  hmxCompanyId: field.id('往来单位', partners),
+  hmxStorehouseId: field.id('仓库', warehouses),
+  unit: field.text('单位'),
+}
+
+function firstAnswer(configType: number, question: Question) {
+  for (const { status, source } of ranked(configType)) {
+    const answer = status === on ? source.answer(question) : undefined
+    if (answer?.val) return answer
+  }
+  return null
+}
+
+function tracked({ data, member }: Call) {
+  const { hmxGoodsId, hmxCompanyId, hmxStorehouseId: storehouse, unit: name } = read(asked, data)
+  const record = hmxGoodsId as KeptGoods
+  const unit = record.goodsManyNorms.find((row) => row.unit === name)
+  const question = { goods: record, partner: partners.get(hmxCompanyId), storehouse, unit }
+  const told = configTypes.filter((type) => !priceSources[type].showsCosts || seesCosts(member))
+  return Object.fromEntries(told.map((type) => [type, firstAnswer(type, question)]))
+}
+
+export default {
+  [`GET ${path}/queryById`]: needs(menu, 'view', shown),
+  [`PUT ${path}/edit`]: needs(menu, 'edit', save),
+  [`POST ${path}/getAppPriorityConfValById`]: anyMember(tracked),
+} satisfies Routes

@@ -1,0 +1,81 @@
+import { beforeEach, expect, test } from 'vitest'
+import { bill, createBusiness, line } from '../testing'
+
+const path = '/hmxPriorityConfig/hmxPriorityConfig'
+let shop: ReturnType<typeof createBusiness>
+let nails: string
+let partners: Record<string, string>
+
+function trade(kind: number, partner: string, ...lines: Parameters<typeof bill>[1]) {
+  const side = kind === 2 ? 'in' : 'out'
+  const { id } = shop.save(
+    kind,
+    bill(
+      partners[partner],
+      lines.map((one) => ({ ...one, side })),
+    ),
+  )
+  shop.command(id, 5)
+  return id
+}
+
+const tracked = (partner: string, unit = '', phone: Pick<typeof shop, 'ask'> = shop) =>
+  phone.ask(`POST ${path}/getAppPriorityConfValById`, { hmxGoodsId: nails, hmxCompanyId: partners[partner], unit })
+
+beforeEach(() => {
+  shop = createBusiness()
+  nails = shop.addGoods('圆钉', {
+    goodsManyNorms: [
+      { id: '1', unit: '个', scale: 1, retailPrice: 10, presetPriceOne: 8, discountRatioOne: 97 },
+      { id: '12', unit: '盒', scale: 12, retailPrice: 110 },
+    ],
+  })
+  partners = {
+    supplier: shop.addPartner('钉厂'),
+    regular: shop.addPartner('老客', { setPrice: '2', setDiscountPrice: '85' }),
+    wholesaler: shop.addPartner('批发', { setPrice: '2', setDiscountPrice: 'discountRatioOne' }),
+    stranger: shop.addPartner('生客'),
+  }
+  trade(2, 'supplier', line(nails, 100, 4))
+  const inBoxes = { unitScale: 12, discountRate: 90, discountUnitPrice: 90, taxUnitPrice: 90 }
+  trade(6, 'regular', line(nails, 1, 100, inBoxes), line(nails, 1, 1, { isGive: true }))
+})
+
+test.each([
+  ['regular', '', '盒', 100, 90],
+  ['regular', '个', '个', 8.3333, 90],
+  ['wholesaler', '', '个', 8, 97],
+  ['wholesaler', '盒', '盒', 96, undefined],
+  ['stranger', '盒', '盒', 110, undefined],
+  ['nobody', '', '个', 10, undefined],
+])(
+  '%s, asking in "%s", gets one %s for %d at %s per cent',
+  async (partner, unit, unitAuxiliary, valAuxiliary, rate) => {
+    const answers = await tracked(partner, unit)
+    expect(answers[1]).toMatchObject({ unitAuxiliary, valAuxiliary })
+    expect(answers[3]?.val).toBe(rate)
+  },
+)
+
+test('the saved order and switches decide, for their own setting alone', async () => {
+  const read = async () => (await shop.ask(`GET ${path}/queryById`, { configType: 1 })).hmxPriorityConfigList
+  const [own, preset, anybodys, retail] = await read()
+  const save = (...entries: object[]) =>
+    shop.ask(`PUT ${path}/edit`, { hmxPriorityConfigList: entries.map((entry, idx) => ({ ...entry, idx })) })
+
+  await save(preset, own, { ...anybodys, status: '0' }, retail)
+  expect((await read())[0].priorityName).toBe('客户预设售价')
+  expect(await tracked('regular')).toMatchObject({ 1: { val: 8 }, 3: { val: 90 } })
+  expect(await tracked('stranger', '盒')).toMatchObject({ 1: { valAuxiliary: 100 } })
+
+  await save(...[own, preset, anybodys, retail].map((entry) => ({ ...entry, status: '1' })))
+  expect((await tracked('regular'))[1]).toBeNull()
+})
+
+test('a bill that is taken back sets no price, and costs are told only to those who may see them', async () => {
+  const dearer = trade(2, 'supplier', line(nails, 1, 6))
+  expect((await tracked('stranger'))[2].val).toBe(6)
+  shop.command(dearer, 20)
+  expect(await tracked('supplier', '盒')).toMatchObject({ 2: { val: 4, valAuxiliary: 48 }, 5: { val: 48 } })
+  expect(Object.keys(await tracked('supplier', '', shop.hire({ 采购入库: ['enter'] })))).toEqual(['1', '3'])
+})

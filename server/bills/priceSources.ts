@@ -1,0 +1,138 @@
+import type { TradeBill } from '@rules/bill/types'
+import { accMul, round } from '@rules/exact'
+import type { GoodsUnit, UnitPrice } from '@rules/goods/types'
+import { stockOf } from '../ledger/stock'
+import type { KeptGoods } from '../records/goods'
+import { lastLine } from './lastLine'
+import { bills } from './store'
+
+/** Where the price and the discount of a new line can come from. */
+
+export interface Question {
+  goods: KeptGoods
+  partner?: { id: string; setPrice?: string; setDiscountPrice?: string }
+  storehouse: string
+  /** That of the line, once it has one. */
+  unit?: GoodsUnit
+}
+
+/** A rate in per cent, or a price for the basic unit with that of the unit in which the line is to be counted. */
+export interface Answer {
+  val: number
+  unitAuxiliary?: string
+  valAuxiliary?: number
+}
+
+export interface Source {
+  name: string
+  /** Passed over until the user switches it on. */
+  off?: boolean
+  /** A value of 0 counts as none. */
+  answer(question: Question): Answer | undefined
+}
+
+const [receipt, delivery, finishedGoods] = [2, 6, 40]
+
+const unitOf = ({ unit, goods: { goodsManyNorms, defaultUnit } }: Question) =>
+  unit ?? goodsManyNorms.find((row) => row.unit === defaultUnit) ?? goodsManyNorms[0]
+
+const perBasicUnit = (val: number, { unit, scale }: GoodsUnit): Answer => ({
+  val,
+  unitAuxiliary: unit,
+  valAuxiliary: round(accMul(val, scale), 4),
+})
+
+/** The line of the partner, or of anybody. Without a partner there is none of his. */
+function lastTerms({ goods, partner }: Question, kind: number, whose: 'own' | 'any') {
+  if (whose === 'own' && !partner) return undefined
+  const last = lastLine({ goods: goods.id, kind, partner: whose === 'own' ? partner!.id : '' })
+  return last && bills.get<TradeBill>(last.bill)!.lines.find(({ id }) => id === last.id)
+}
+
+/** A line that has no unit yet is offered the one of that time. */
+const lastPrice = (kind: number, whose: 'own' | 'any') => (question: Question) => {
+  const line = lastTerms(question, kind, whose)
+  if (!line) return undefined
+  const former = question.goods.goodsManyNorms.find(({ id }) => id === line.unit_id)
+  return perBasicUnit(round(line.salePrice / line.unitScale, 8), unitOf({ ...question, unit: question.unit ?? former }))
+}
+
+const lastDiscount = (kind: number, whose: 'own' | 'any') => (question: Question) => {
+  const line = lastTerms(question, kind, whose)
+  return line && { val: line.discountRate }
+}
+
+/** A pack may have a price of its own, also where the basic unit has none. */
+function listPrice(question: Question, price: UnitPrice): Answer {
+  const unit = unitOf(question)
+  const [basic, own] = [question.goods.goodsManyNorms[0], unit].map((row) => Number(row[price]) || 0)
+  const answer = perBasicUnit(basic || round(own / Number(unit.scale), 8), unit)
+  return own ? { ...answer, valAuxiliary: own } : answer
+}
+
+const presetPrices: Record<string, UnitPrice> = { 1: 'retailPrice', 2: 'presetPriceOne', 3: 'presetPriceTwo' }
+
+function partnersPrice(question: Question) {
+  const price = presetPrices[question.partner?.setPrice ?? '']
+  return price && listPrice(question, price)
+}
+
+/** Either a rate of the partner's own, or one of the two that each goods has. */
+function partnersDiscount(question: Question) {
+  const preset = question.partner?.setDiscountPrice
+  const ofGoods = preset === 'discountRatioOne' || preset === 'discountRatioTwo'
+  return { val: Number(ofGoods ? unitOf(question)[preset] : preset) || 0 }
+}
+
+const presetBid: Source = { name: '预设进价', answer: (question) => listPrice(question, 'presetBidPrice') }
+
+const cost: Source = {
+  name: '当前成本价',
+  answer: (question) =>
+    perBasicUnit(round(stockOf(question.goods.id, question.storehouse).costPrice, 8), unitOf(question)),
+}
+
+/** Bills of finished goods take a price as it comes, whatever their line is counted in. */
+const forTheLine = ({ name, answer }: Source): Source => ({
+  name,
+  answer: (question) => ({ val: answer({ ...question, unit: unitOf(question) })?.valAuxiliary ?? 0 }),
+})
+
+/** By the number of their setting, in the order in which a new account book asks them. */
+export const priceSources: Record<number, { showsCosts?: boolean; sources: Source[] }> = {
+  1: {
+    sources: [
+      { name: '客户最近售价', answer: lastPrice(delivery, 'own') },
+      { name: '客户预设售价', answer: partnersPrice },
+      { name: '商品最近售价', answer: lastPrice(delivery, 'any'), off: true },
+      { name: '零售价', answer: (question) => listPrice(question, 'retailPrice') },
+    ],
+  },
+  2: {
+    showsCosts: true,
+    sources: [
+      { name: '供应商最近进价', answer: lastPrice(receipt, 'own') },
+      { name: '商品最近进价', answer: lastPrice(receipt, 'any') },
+      presetBid,
+      cost,
+    ],
+  },
+  3: {
+    sources: [
+      { name: '客户最近折扣', answer: lastDiscount(delivery, 'own') },
+      { name: '客户预设折扣', answer: partnersDiscount },
+      { name: '商品最近折扣', answer: lastDiscount(delivery, 'any'), off: true },
+    ],
+  },
+  4: {
+    showsCosts: true,
+    sources: [
+      { name: '供应商最近折扣', answer: lastDiscount(receipt, 'own') },
+      { name: '商品最近折扣', answer: lastDiscount(receipt, 'any'), off: true },
+    ],
+  },
+  5: {
+    showsCosts: true,
+    sources: [{ name: '最近入库价', answer: lastPrice(finishedGoods, 'any') }, cost, presetBid].map(forTheLine),
+  },
+}

@@ -1,0 +1,77 @@
+import { accMul, hiddenFigure, round } from '@rules/exact'
+import { seesCosts } from '../access/books'
+import { needs, pageOf, Said, text, type Call, type Routes } from '../core/api'
+import { collection } from '../core/collection'
+import { field, read } from '../core/input'
+import { goods, goodsCategories, goodsInStock, type KeptGoods } from '../records/goods'
+import { partners } from '../records/partners'
+import { placeName, workplace } from '../records/warehouses'
+import { suggest, type Suggestion } from './replenishment'
+
+const menu = '智能补货'
+const path = '/smartReplenishment'
+
+/** What each user's last analysis has found. */
+const suggestions = collection<Suggestion & { userId: string }>('suggestion', ['userId,companyId,goodsId'])
+
+const fields = {
+  goodType: field.required(field.id('商品类别', goodsCategories), '请选择商品类别'),
+  replenishmentType: field.oneOf('补货方式', [1, 2, 3], 1),
+  isConsiderPending: field.flag('考虑待审核数量'),
+  isConsiderPendingOrder: field.flag('考虑待执行订单数量'),
+  purchasePriceStart: field.day('开始时间'),
+  purchasePriceEnd: field.day('结束时间'),
+  companyId: field.id('供应商', partners),
+}
+
+function analyse(call: Call) {
+  const conditions = read({ ...fields, storehouseId: workplace(call) }, call.data)
+  const userId = call.user.id
+  suggestions.remove({ userId })
+  for (const record of goods.find(goodsInStock(conditions.goodType))) {
+    const suggestion = suggest(record as KeptGoods, conditions)
+    if (suggestion) suggestions.add({ ...suggestion, userId })
+  }
+  return true
+}
+
+/** Of a supplier and a category, in the order of the goods. */
+function kept({ data, user }: Call) {
+  const goodsId = goods.ids({ match: goodsInStock(data.goodsTypeIds) })
+  return suggestions.find({ userId: user.id, goodsId, ...(data.companyId ? { companyId: text(data.companyId) } : {}) })
+}
+
+function shown(row: Suggestion, withCosts: boolean) {
+  const { goodsName, goodsNumber, goodsNatureId, specialFunctionType, goodsManyNorms } = goods.get(
+    row.goodsId,
+  ) as KeptGoods
+  const [{ unit, specs }] = goodsManyNorms
+  return {
+    ...row,
+    ...{ goodsName, goodsNumber, goodsNatureId, specialFunctionType, goodsManyNorms },
+    goodSpecification: specs,
+    baseUnit_dictText: unit,
+    companyName: partners.get(row.companyId)?.companyName ?? '',
+    storehouseName: placeName(row.storehouseId),
+    purchasePrice: withCosts ? row.purchasePrice : hiddenFigure,
+    estimatePurchaseFund: withCosts ? round(accMul(row.purchaseNumber, row.purchasePrice), 2) : hiddenFigure,
+  }
+}
+
+function listed(call: Call) {
+  const page = pageOf(kept(call), call.data)
+  return { ...page, records: page.records.map((row) => shown(row, seesCosts(call.member))) }
+}
+
+function takeSuggested(call: Call) {
+  kept(call).forEach(({ id, suggestPurchaseNumber }) =>
+    suggestions.change(id, { purchaseNumber: suggestPurchaseNumber }),
+  )
+  return new Said('设置成功')
+}
+
+export default {
+  [`POST ${path}/analyse`]: needs(menu, 'view', analyse),
+  [`GET ${path}/getAnalyseResult`]: needs(menu, 'view', listed),
+  [`GET ${path}/setSuggestCount`]: needs(menu, 'view', takeSuggested),
+} satisfies Routes

@@ -1,0 +1,72 @@
+import type { BillLine } from '@rules/bill/types'
+import { beforeEach, expect, test } from 'vitest'
+import { bill, createBusiness, line } from '../testing'
+
+const path = '/smartReplenishment'
+let shop: ReturnType<typeof createBusiness>
+let goodType: string
+/** The suppliers, in the order in which they delivered. */
+const [earlier, later] = ['1', '2']
+
+const analysed = async (conditions: object, phone: Pick<typeof shop, 'ask'> = shop) => {
+  await phone.ask(`POST ${path}/analyse`, { goodType, ...conditions })
+  return listed(phone)
+}
+const listed = async (phone: Pick<typeof shop, 'ask'> = shop, filter = {}) =>
+  (await phone.ask(`GET ${path}/getAnalyseResult`, { goodsTypeIds: goodType, ...filter })).records
+
+/** 30 nails lie in the first warehouse, 4 more are about to come and 7 to go; 20 are ordered and 12 promised. */
+beforeEach(async () => {
+  shop = createBusiness()
+  const [, , customer] = ['甲厂', '乙厂', '客户'].map((name) => shop.addPartner(name))
+  goodType = await shop.ask('POST /hmxGoodsType/hmxGoodsType/add', { goodsTypeName: '五金' })
+  const hmxGoodsTypeId = await shop.ask('POST /hmxGoodsType/hmxGoodsType/add', { goodsTypeName: '钉', pid: goodType })
+  const [nails, other] = [shop.addGoods('圆钉', { hmxGoodsTypeId }), shop.addGoods('灯泡')]
+  await shop.ask('POST /hmxGoodsWarning/hmxGoodsWarning/saveOrUpdate', [
+    { hmxGoodsId: nails, miniStock: 50, highStock: 100 },
+    { hmxGoodsId: nails, hmxStorehouseId: '2', miniStock: 9, highStock: 10 },
+    { hmxGoodsId: other, miniStock: 50, highStock: 100 },
+  ])
+
+  const save = (kind: number, partner: string, one: BillLine, date = '2026-05-01') =>
+    shop.save(kind, bill(partner, [{ ...one, side: kind < 5 ? 'in' : 'out' }], { date })).id
+  shop.command(save(2, earlier, line(nails, 6, 2), '2026-03-01'), 5)
+  shop.command(save(2, later, line(nails, 2, 30, { unitScale: 12 })), 5)
+  save(2, earlier, line(nails, 4, 9))
+  save(6, customer, line(nails, 7, 9))
+  shop.command(save(1, later, line(nails, 20, 2)), 5)
+  shop.command(save(5, customer, line(nails, 1, 99, { unitScale: 12 })), 5)
+  save(1, later, line(nails, 500, 2))
+})
+
+test.each([
+  [{}, { suggestPurchaseNumber: 20, opNumber: 30, userNumber: 23, pending: -3, purchaseOrder: 20, salesOrder: 12 }],
+  [{ replenishmentType: 2 }, { suggestPurchaseNumber: 70, companyName: '乙厂', purchasePrice: 2.5 }],
+  [{ isConsiderPending: true }, { suggestPurchaseNumber: 23 }],
+  [{ isConsiderPendingOrder: true }, { suggestPurchaseNumber: 12 }],
+  [{ storehouseId: '2' }, { suggestPurchaseNumber: 9, opNumber: 0, purchaseOrder: 0, storehouseName: '二仓' }],
+  [{ purchasePriceEnd: '2026-03-01 23:59:59' }, { companyName: '甲厂', purchasePrice: 2 }],
+  [{ companyId: earlier }, { companyName: '甲厂', purchasePrice: 2 }],
+])('an analysis with %o', async (conditions, figures) => {
+  expect(await analysed(conditions)).toMatchObject([{ goodsName: '圆钉', ...figures }])
+})
+
+test.each([{ replenishmentType: 3 }, { companyId: '3' }, { storehouseId: '1' }])(
+  'nothing is missing with %o',
+  async (conditions) => {
+    await analysed({})
+    expect(await analysed(conditions)).toEqual([])
+  },
+)
+
+test('each user keeps his own result, takes its quantities over, and sees prices only with the right', async () => {
+  const buyer = shop.hire({ 智能补货: ['view'] })
+  await analysed({})
+  expect(await analysed({ replenishmentType: 2 }, buyer)).toMatchObject([
+    { purchasePrice: '******', estimatePurchaseFund: '******' },
+  ])
+  await shop.ask(`GET ${path}/setSuggestCount`, { goodsTypeIds: goodType })
+  expect(await listed()).toMatchObject([{ purchaseNumber: 20, estimatePurchaseFund: 50 }])
+  expect(await listed(buyer)).toMatchObject([{ purchaseNumber: 0, suggestPurchaseNumber: 70 }])
+  expect(await listed(shop, { companyId: earlier })).toEqual([])
+})

@@ -1,0 +1,84 @@
+import { billStatus } from '@rules/bill/types'
+import { round } from '@rules/exact'
+import { sql } from '../core/database'
+import { fromUnits, toUnits } from '../ledger/figures'
+import { stockOf } from '../ledger/stock'
+import type { KeptGoods } from '../records/goods'
+import { limitsOf } from '../records/stockLimits'
+import { lastLine } from './lastLine'
+
+/** How much of a goods should be bought, from whom, and at what price. Everything is counted in basic units. */
+
+export interface Conditions {
+  /** Up to 1 the lower limit, 2 the upper one, 3 the end of a negative stock. */
+  replenishmentType: 1 | 2 | 3
+  isConsiderPending: boolean
+  isConsiderPendingOrder: boolean
+  purchasePriceStart: string
+  purchasePriceEnd: string
+  /** Empty for all warehouses together. */
+  storehouseId: string
+  /** Only goods that this supplier has delivered. */
+  companyId: string
+}
+
+const [purchaseOrder, receipt, salesOrder, plan, finishedGoods] = [1, 2, 5, 37, 40]
+/** Receipts, returns and exchanges, overflows, other goods in, disassemblies, returned materials and finished goods. */
+const bringing = [2, 4, 7, 8, 11, 25, 36, 39, 40]
+
+/** What saved bills are about to bring, and what orders still expect, in units of the ledger. */
+function underWay(goods: string, storehouse: string) {
+  const open = (kind: number) =>
+    `total(max(0, number - executed)) FILTER (WHERE kind = ${kind} AND status = ${billStatus.audited} AND execution = 0)`
+  const sums = sql(
+    `SELECT ${open(purchaseOrder)} AS bought, ${open(plan)} AS planned, ${open(salesOrder)} AS sold,
+       total(number) FILTER (WHERE status = ${billStatus.saved} AND side = 'in' AND kind IN (${bringing})) AS arriving
+     FROM line WHERE goods = ? AND ? IN ('', storehouse)`,
+  )
+  return sums.get(goods, storehouse) as Record<'bought' | 'planned' | 'sold' | 'arriving', number>
+}
+
+function quantitiesOf(record: KeptGoods, conditions: Conditions) {
+  const { storehouseId, replenishmentType, isConsiderPending, isConsiderPendingOrder } = conditions
+  const limits = limitsOf(record, storehouseId)
+  const { number, useNumber } = stockOf(record.id, storehouseId)
+  const { bought, planned, sold, arriving } = underWay(record.id, storehouseId)
+  const pending = arriving - (toUnits(number) - toUnits(useNumber))
+  const ordered = bought + planned - sold
+  const expected = toUnits(number) + (isConsiderPending ? pending : 0) + (isConsiderPendingOrder ? ordered : 0)
+  const target = { 1: limits.miniStock, 2: limits.highStock, 3: 0 }[replenishmentType]
+  return {
+    ...limits,
+    opNumber: number,
+    userNumber: useNumber,
+    pending: fromUnits(pending),
+    purchaseOrder: fromUnits(bought),
+    productionOrder: fromUnits(planned),
+    salesOrder: fromUnits(sold),
+    planNumber: fromUnits(ordered),
+    missing: fromUnits(toUnits(target) - expected),
+  }
+}
+
+/** Nothing for a goods of which there is enough. One that was only ever made is to be made again. */
+export function suggest(record: KeptGoods, conditions: Conditions) {
+  const { missing, ...quantities } = quantitiesOf(record, conditions)
+  if (missing <= 0) return undefined
+  const purchases = { goods: record.id, kind: receipt, partner: conditions.companyId }
+  const last = lastLine(purchases)
+  if (conditions.companyId && !last) return undefined
+  const made = !last && lastLine({ goods: record.id, kind: finishedGoods })
+  const priced = lastLine({ ...purchases, from: conditions.purchasePriceStart, to: conditions.purchasePriceEnd })
+  return {
+    ...quantities,
+    goodsId: record.id,
+    storehouseId: conditions.storehouseId,
+    companyId: (priced ?? last)?.partner ?? '',
+    purchasePrice: priced ? round(priced.net / priced.number, 4) : Number(record.goodsManyNorms[0].presetBidPrice) || 0,
+    suggestPurchaseNumber: made ? 0 : missing,
+    suggestPlanProductionNumber: made ? missing : 0,
+    purchaseNumber: 0,
+  }
+}
+
+export type Suggestion = NonNullable<ReturnType<typeof suggest>>

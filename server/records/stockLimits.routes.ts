@@ -1,0 +1,43 @@
+import { anyMember, needs, paging, Refusal, Said, text, type Call, type Routes } from '../core/api'
+import { field } from '../core/input'
+import { goods, goodsInStock, type KeptGoods } from './goods'
+import { limitsOf, setLimits } from './stockLimits'
+import { placeName, workplace } from './warehouses'
+
+const path = '/hmxGoodsWarning/hmxGoodsWarning'
+
+function listed(call: Call) {
+  const { data } = call
+  const storehouse = workplace(call)(data.hmxStorehouseId)
+  const search = text(data.fuzzyQueryParam).trim()
+  const page = goods.page({ match: goodsInStock(data.hmxGoodsTypeId), search, ...paging(data) })
+  const hmxStorehouseName = placeName(storehouse)
+  const records = (page.records as KeptGoods[]).map((record) => ({
+    goodsId: record.id,
+    goodsName: record.goodsName,
+    baseUnit_dictText: record.goodsManyNorms[0].unit,
+    hmxStorehouseName,
+    ...limitsOf(record, storehouse),
+  }))
+  return { ...page, records }
+}
+
+/** A limit that is left out ends. */
+function save(call: Call) {
+  const entry = field.record('库存上下限', {
+    hmxGoodsId: field.required(field.id('商品', goods), '请选择商品'),
+    hmxStorehouseId: workplace(call),
+    miniStock: field.figure('库存下限'),
+    highStock: field.figure('库存上限'),
+  })
+  for (const { hmxGoodsId, hmxStorehouseId, ...limits } of field.list('库存上下限', entry)(call.body)) {
+    if (limits.highStock && limits.miniStock > limits.highStock) throw new Refusal('库存上限数量必须大于等于下限数量')
+    setLimits(goods.get(hmxGoodsId) as KeptGoods, hmxStorehouseId, limits)
+  }
+  return new Said('设置成功')
+}
+
+export default {
+  [`GET ${path}/queryWarningStock`]: anyMember(listed),
+  [`POST ${path}/saveOrUpdate`]: needs('库存上下限设置', 'edit', save),
+} satisfies Routes

@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest'
+import { createBusiness } from '../testing'
+
+const path = '/hmxGoodsWarning/hmxGoodsWarning'
+
+test('limits are set for one warehouse or for all together, and stand on the goods', async () => {
+  const shop = createBusiness()
+  const [nails, screws] = ['圆钉', '螺丝'].map((name) => shop.addGoods(name))
+  shop.addGoods('送货', { goodsNatureId: '2' })
+  const limitsIn = async (hmxStorehouseId: string) =>
+    (await shop.ask(`GET ${path}/queryWarningStock`, { hmxStorehouseId })).records.map(
+      (row: Record<string, unknown>) => `${row.goodsName} ${row.hmxStorehouseName} ${row.miniStock}-${row.highStock}`,
+    )
+
+  await shop.ask(`POST ${path}/saveOrUpdate`, [
+    { hmxGoodsId: nails, hmxStorehouseId: '', miniStock: '20', highStock: '90' },
+    { hmxGoodsId: nails, hmxStorehouseId: '2', miniStock: '5', highStock: '30' },
+    { hmxGoodsId: screws, hmxStorehouseId: '2', miniStock: '5', highStock: '30' },
+  ])
+  await shop.ask(`POST ${path}/saveOrUpdate`, [{ hmxGoodsId: screws, hmxStorehouseId: '2', highStock: '8' }])
+
+  expect(await limitsIn('')).toEqual(['螺丝 全部仓库 0-0', '圆钉 全部仓库 20-90'])
+  expect(await limitsIn('1')).toEqual(['螺丝 一仓 0-0', '圆钉 一仓 0-0'])
+  expect(await limitsIn('2')).toEqual(['螺丝 二仓 0-8', '圆钉 二仓 5-30'])
+  expect(await shop.ask('GET /hmxGoods/hmxGoods/queryById', { id: nails })).toMatchObject({
+    multiStockWarningStatus: 'true',
+    goodsWarnings: [
+      { hmxStorehouseId: '', highStock: 90 },
+      { hmxStorehouseName: '二仓', highStock: 30 },
+    ],
+  })
+})
+
+test('limits that contradict each other, or lie in a warehouse of others, are refused', async () => {
+  const shop = createBusiness()
+  const hmxGoodsId = shop.addGoods('圆钉')
+  shop.setParameter('enable_storehouse_permission_area', '1')
+  const keeper = shop.hire({ 库存上下限设置: ['edit'] }, { storehouseIds: ['1'] })
+  const saved = async (more: object) =>
+    (await keeper.send(`POST ${path}/saveOrUpdate`, [{ hmxGoodsId, highStock: 5, ...more }])).success
+  expect(await saved({ hmxStorehouseId: '1' })).toBe(true)
+  expect(await saved({ hmxStorehouseId: '1', miniStock: 6 })).toBe(false)
+  expect(await saved({ hmxStorehouseId: '2' })).toBe(false)
+})
