@@ -45,9 +45,9 @@ test('an answer that comes late changes nothing that the user has chosen since',
   await answerTo('"unit":"","unitRate":""')({ 1: { val: 4.5 } })
   expect(line).toMatchObject({ unit: '卷', salePrice: 400 })
 
-  await answerTo('storehouseId=w2')({ number: 20, useNumber: 15 })
+  await answerTo('storehouseId=w2')({ number: 20 })
   await answerTo('storehouseId=w1')({ number: 10, useNumber: 10 })
-  expect(line).toMatchObject({ number: 20, useNumber: 15 })
+  expect(line).toMatchObject({ number: 20, useNumber: 20 })
 })
 
 test('a line counted down to nothing leaves the cart', () => {

@@ -4,7 +4,7 @@ import { getAccountBookId } from '@/common/utils/session'
 import { showText } from '@/common/utils/toast'
 import { reactive, shallowRef, type Ref } from 'vue'
 import { changeUnit, countLine, newLine, takeTracked } from './line'
-import type { Goods, GoodsLine, StockFigures } from '@rules/goods/types'
+import type { Goods, GoodsLine } from '@rules/goods/types'
 
 /** What a bill says when it opens the goods picker. */
 export interface GoodsPickerParams {
@@ -70,12 +70,13 @@ export function usePickedLines(params: GoodsPickerParams, storehouseId: Ref<stri
 
   async function readStock(line: GoodsLine) {
     const { id: goodsId, hmxStorehouseId } = line
-    const { success, message, result } = await getAction<Pick<StockFigures, 'number' | 'useNumber'>>(
+    const { success, message, result } = await getAction<{ number: number; useNumber?: number }>(
       '/hmxStorehouseGoods/hmxStorehouseGoods/getNumberByGoodsIdAndStorehouseId',
       { goodsId, storehouseId: hmxStorehouseId },
     )
     if (!success) showText(message)
-    else if (line.hmxStorehouseId === hmxStorehouseId) Object.assign(line, result)
+    else if (line.hmxStorehouseId === hmxStorehouseId)
+      Object.assign(line, { number: result.number, useNumber: result.useNumber ?? result.number })
   }
 
   /** A line of the goods that nobody has counted yet. */
