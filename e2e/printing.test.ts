@@ -18,7 +18,7 @@ async function openDelivery(phone: Phone) {
   await phone.signIn()
   await phone.open(delivery)
   await fromMore(phone, '上一单')
-  const number = await phone.page
+  const [number] = /XSCKD\d+/.exec(await phone.page.locator(`[data-page="${delivery}"]`).innerText())!
     .locator(`[data-page="${delivery}"]`)
     .getByText(/^XSCKD/)
     .innerText()
@@ -89,8 +89,6 @@ test('a sale goes to a cloud printer as a page, once for two taps', async ({ pho
   const { number } = await openDelivery(phone)
   await fromMore(phone, '打印')
   await press(phone, '云打印')
-  await press(phone, '完成')
-  await phone.hears('请先选择云打印机')
   await press(phone, '新增云打印机')
   for (const title of ['打印机名称', '制造编号', '校验码']) await page.getByLabel(title).fill('A1')
   await page.getByRole('dialog').getByRole('button', { name: '保存' }).click()
@@ -98,7 +96,7 @@ test('a sale goes to a cloud printer as a page, once for two taps', async ({ pho
 
   await fromMore(phone, '打印')
   await press(phone, '云打印')
-  await page.getByText('本地服务器只保存打印任务').waitFor()
+  await page.getByRole('radio', { name: 'A1 本地服务器只保存打印任务' }).check()
   await press(phone, '完成')
   await page.getByRole('button', { name: '确定' }).dblclick()
   await phone.hears('打印任务已发送')

@@ -1,5 +1,4 @@
-import { BLEInformationSet, Bluetooth, isCanPrintSet, listCharacteristics, listServices } from '@/platform/bluetooth'
-import { BluetoothFailed, bluetoothErrors } from '@/platform/bluetooth'
+import { BLEInformationSet, Bluetooth, bluetoothErrors, BluetoothFailed, isCanPrintSet, listCharacteristics, listServices } from '@/platform/bluetooth'
 import { showToast } from '@/platform/dialogs'
 
 const errorTexts: Record<number, string | undefined> = {

@@ -33,7 +33,7 @@ export const withFigures = (bill: PrintData, fields: string[], format: Format): 
 
 const costs = ['costPrice', 'oldPrice', 'newPrice', 'trimPrice']
 const prices = ['salePrice', 'goodsPrice', 'basicPrice', 'discountUnitPrice', 'taxUnitPrice', 'taxPrice', 'price']
-const amounts = ['allPrice', 'receivablePrice', 'purchaseOrderPrice', 'owePrice', 'totalMoney']
+const amounts = ['allPrice', 'discountPrice', 'receivablePrice', 'purchaseOrderPrice', 'owePrice', 'totalMoney']
 
 /** On these bills every price is a cost. */
 const atCost = [...purchaseTypes, ...stockTypes, ...productionTypes, '拆装单', '成本调整单']

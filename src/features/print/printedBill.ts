@@ -133,4 +133,6 @@ export interface PrintData {
   accounts?: Fields[]
 }
 
-export const linesOf = ({ lines }: PrintData, side: 'in' | 'out') => lines.filter((line) => line.side === side)
+/** Of two lists, the one that goes out or the other. */
+export const linesOf = ({ lines }: PrintData, side: 'in' | 'out') =>
+  lines.filter((line) => (line.side === 'out') === (side === 'out'))

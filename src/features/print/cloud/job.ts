@@ -1,4 +1,4 @@
-import { postAction } from '@/common/http/interface'
+import { getAction, postAction } from '@/common/http/interface'
 import type { Fields } from '@rules/print/cloudTemplate'
 import { cloudApiOf } from '@rules/print/types'
 import type { PrintData } from '../printedBill'
@@ -32,15 +32,22 @@ export function jobContent(bill: PrintData, { id, isNew, value }: TemplateRecord
   return htmlCode ? { htmlCode } : undefined
 }
 
-/** Every job is written to the print records first. Answers why it was not sent, if it was not. */
-export async function sendJob(orderId: string, deviceIds: string, content: Fields): Promise<string | undefined> {
+const jobs = '/hmxCloudPrinting/hmxCloudPrinting'
+
+/** The id of a job that was sent, or why it was not. */
+export type Outcome = { cusOrderId: string } | { failure: string }
+
+/** Every job is written to the print records first. */
+export async function sendJob(orderId: string, deviceIds: string, content: Fields): Promise<Outcome> {
   const job = { ...content, orderId, printType: 1, deviceIds }
   try {
     const record = await postAction('/hmxuserorderprintrecord/hmxUserOrderPrintRecord/add', job)
-    if (!record.success) return record.message || '记录打印记录失败'
-    const sent = await postAction('/hmxCloudPrinting/hmxCloudPrinting/print', { ...job, appFlag: 0 })
-    return sent.success ? undefined : sent.message || '打印任务发送失败'
+    if (!record.success) return { failure: record.message || '记录打印记录失败' }
+    const { success, message, result } = await postAction<string>(`${jobs}/print`, { ...job, appFlag: 0 })
+    return success ? { cusOrderId: result } : { failure: message || '打印任务发送失败' }
   } catch {
-    return '打印操作失败，请重试'
+    return { failure: '打印操作失败，请重试' }
   }
 }
+
+export const askResult = (cusOrderId: string) => getAction(`${jobs}/getResPrint`, { cusOrderId })
