@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { books, createBook, currentBook, membership } from '../access/books'
 import { transaction, withinBook } from '../core/database'
+import { addCloudPrinter } from '../services/cloudPrinters'
 import { notices } from '../services/notices'
 import { openBook } from '../records/openings'
 import { sampleAttributes } from './attributes'
@@ -58,6 +59,7 @@ function fillShop(owner: User & Stored, initials: Map<string, string>): void {
   sampleCarriers()
   sampleWarehouses(owner.phone)
   sampleMoneyAccounts()
+  addCloudPrinter({ brand: '映美CFP-535W', name: '仓库打印机（示例）', deviceId: 'SAMPLE01', checkCode: '0000' })
   sampleGoods(call, sampleAttributes(), initials)
   sampleShop(shop.companyName)
   samplePartnerCodes()
