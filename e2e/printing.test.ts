@@ -18,7 +18,10 @@ async function openDelivery(phone: Phone) {
   await phone.signIn()
   await phone.open(delivery)
   await fromMore(phone, '上一单')
-  await phone.page.locator(`[data-page="${delivery}"]`).getByText(/^XSCKD/).waitFor()
+  await phone.page
+    .locator(`[data-page="${delivery}"]`)
+    .getByText(/^XSCKD/)
+    .waitFor()
   const [number] = /XSCKD\d+/.exec(await phone.page.locator(`[data-page="${delivery}"]`).innerText())!
   const [due] = /[\d,]+\.\d\d/.exec(await phone.page.locator('footer:visible .amount').innerText())!
   return { number, due }

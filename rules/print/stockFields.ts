@@ -1,4 +1,14 @@
-import { byProps, column, handler, keyed, listed, notes, type ColumnEntry, type FieldTable, type Labels } from './fieldTable'
+import {
+  byProps,
+  column,
+  handler,
+  keyed,
+  listed,
+  notes,
+  type ColumnEntry,
+  type FieldTable,
+  type Labels,
+} from './fieldTable'
 
 /** A column with what a column layout says about it. Templates keep that, and printing reads none of it. */
 const laidOut = (props: string, name: string, width: number | string, more = {}): ColumnEntry => ({

@@ -1,4 +1,12 @@
-import { BLEInformationSet, Bluetooth, bluetoothErrors, BluetoothFailed, isCanPrintSet, listCharacteristics, listServices } from '@/platform/bluetooth'
+import {
+  BLEInformationSet,
+  Bluetooth,
+  bluetoothErrors,
+  BluetoothFailed,
+  isCanPrintSet,
+  listCharacteristics,
+  listServices,
+} from '@/platform/bluetooth'
 import { showToast } from '@/platform/dialogs'
 
 const errorTexts: Record<number, string | undefined> = {

@@ -1,6 +1,20 @@
 import { asText, sumOf, total, written } from '@/features/print/figures'
 import { linesOf, type PrintData } from '@/features/print/printedBill'
-import { accounts, amount, billDate, closing, dues, fact, factsByName, handler, inHeadFont, notes, opening, orElse, remarkOrBlank } from '@/features/print/receipt/blocks'
+import {
+  accounts,
+  amount,
+  billDate,
+  closing,
+  dues,
+  fact,
+  factsByName,
+  handler,
+  inHeadFont,
+  notes,
+  opening,
+  orElse,
+  remarkOrBlank,
+} from '@/features/print/receipt/blocks'
 import { goodsTable, onPaper, type GoodsTable, type Wording } from '@/features/print/receipt/goodsTable'
 import { receiptWriter } from '@/features/print/receipt/paper'
 import { bold, rule, text, when } from '@/features/print/receipt/rows'

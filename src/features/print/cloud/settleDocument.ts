@@ -1,7 +1,25 @@
 import { accAddMoreParam, delcommafy } from '@rules/exact'
 import type { CloudColumn, CloudLines, CloudTemplate, Fields } from '@rules/print/cloudTemplate'
 import { among, moneyTypes, settlementTypes } from '@rules/print/types'
-import { cell, cloudDocument, codes, edge, font, isCompact, item, items, lineRows, logo, shown, table, titleRow, titleRowStyle, weight, widthOf, type Item } from './frame'
+import {
+  cell,
+  cloudDocument,
+  codes,
+  edge,
+  font,
+  isCompact,
+  item,
+  items,
+  lineRows,
+  logo,
+  shown,
+  table,
+  titleRow,
+  titleRowStyle,
+  weight,
+  widthOf,
+  type Item,
+} from './frame'
 import { box, px, tag } from './markup'
 import { amountText } from './printData'
 

@@ -2,7 +2,20 @@ import { accAddMoreParam } from '@rules/exact'
 import type { CloudColumn, CloudFacts, CloudTemplate, Fields } from '@rules/print/cloudTemplate'
 import { asText, type Format } from '../figures'
 import { selectedOf } from '../template/template'
-import { cloudDocument, codes, edge, isCompact, lineRows, logo, shown, table, titleRow, titleRowStyle, weight, widthOf } from './frame'
+import {
+  cloudDocument,
+  codes,
+  edge,
+  isCompact,
+  lineRows,
+  logo,
+  shown,
+  table,
+  titleRow,
+  titleRowStyle,
+  weight,
+  widthOf,
+} from './frame'
 import { box, px, tag } from './markup'
 import { amountText, quantityText } from './printData'
 

@@ -3,7 +3,15 @@ import { cloneObj } from '@/common/utils/util'
 import { storage } from '@/platform/storage'
 import { bill } from '@rules/print/fields'
 import type { FieldTable, Labels } from '@rules/print/fieldTable'
-import { among, balanceTypes, invoiceTypes, moneyTypes, purchaseTypes, salesTypes, settlementTypes } from '@rules/print/types'
+import {
+  among,
+  balanceTypes,
+  invoiceTypes,
+  moneyTypes,
+  purchaseTypes,
+  salesTypes,
+  settlementTypes,
+} from '@rules/print/types'
 import type { Template } from './template'
 
 /** Each may be set when the application is built. */

@@ -1,5 +1,19 @@
 import { linesOf, type PrintData } from '@/features/print/printedBill'
-import { accounts, amount, billDate, billNumber, dues, fact, factsByName, handler, inHeadFont, notes, opening, orElse, tradeClosing } from '@/features/print/receipt/blocks'
+import {
+  accounts,
+  amount,
+  billDate,
+  billNumber,
+  dues,
+  fact,
+  factsByName,
+  handler,
+  inHeadFont,
+  notes,
+  opening,
+  orElse,
+  tradeClosing,
+} from '@/features/print/receipt/blocks'
 import { goodsTable, onPaper, type Wording } from '@/features/print/receipt/goodsTable'
 import { papers, receiptWriter } from '@/features/print/receipt/paper'
 import { inFont, rule, text } from '@/features/print/receipt/rows'

@@ -1,6 +1,16 @@
 import { asText, isHidden, twoPlaces, withFigures } from '@/features/print/figures'
 import { linesOf, type PrintData } from '@/features/print/printedBill'
-import { codes, greeting, inHeadFont, logo, opening, orElse, printTime, tickedEntries, tickedRemark } from '@/features/print/receipt/blocks'
+import {
+  codes,
+  greeting,
+  inHeadFont,
+  logo,
+  opening,
+  orElse,
+  printTime,
+  tickedEntries,
+  tickedRemark,
+} from '@/features/print/receipt/blocks'
 import { goodsTable, onScreen, type GoodsTable, type Wording } from '@/features/print/receipt/goodsTable'
 import { previewPage } from '@/features/print/receipt/preview'
 import { rule, styled, text, when } from '@/features/print/receipt/rows'

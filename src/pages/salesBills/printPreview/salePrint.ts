@@ -1,4 +1,17 @@
-import { accounts, amount, billDate, billNumber, dues, fact, factsByName, handler, inHeadFont, notes, opening, tradeClosing } from '@/features/print/receipt/blocks'
+import {
+  accounts,
+  amount,
+  billDate,
+  billNumber,
+  dues,
+  fact,
+  factsByName,
+  handler,
+  inHeadFont,
+  notes,
+  opening,
+  tradeClosing,
+} from '@/features/print/receipt/blocks'
 import { goodsTable, onPaper } from '@/features/print/receipt/goodsTable'
 import { receiptWriter } from '@/features/print/receipt/paper'
 import { rule } from '@/features/print/receipt/rows'
