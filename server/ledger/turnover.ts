@@ -37,7 +37,6 @@ export interface Turnover {
   given: number
   giftPrice: number
 }
-const figures = 'number list net tax gross rebate worth freight cost given giftPrice'.split(' ') as (keyof Turnover)[]
 
 export const noTurnover: Turnover = {
   number: 0,
@@ -86,65 +85,6 @@ export const profitOn = ({ date, kind, bill }: Cause): number =>
   sales.includes(kind)
     ? figure('SELECT sum(worth - cost) FROM turnover WHERE date = ? AND kind = ? AND bill = ?', date, kind, bill)
     : 0
-
-export interface TurnoverFilter {
-  kinds: number[]
-  from?: string
-  to?: string
-  goods?: string[]
-  partners?: string[]
-  handler?: string
-  storehouse?: string
-  bills?: string[]
-}
-
-function where({ kinds, from = '', to = '9999', ...filter }: TurnoverFilter): [string, string[]] {
-  const conditions = ['date BETWEEN ? AND ?', `kind IN (${kinds.map(Number)})`]
-  const values = [from, to]
-  const lists = {
-    goods: filter.goods,
-    partner: filter.partners,
-    handler: filter.handler,
-    storehouse: filter.storehouse,
-    bill: filter.bills,
-  }
-  for (const [column, wanted] of Object.entries(lists)) {
-    if (!wanted) continue
-    conditions.push(`${column} IN (SELECT value FROM json_each(?))`)
-    values.push(JSON.stringify([wanted].flat()))
-  }
-  return [conditions.join(' AND '), values]
-}
-
-export type TurnoverKey = 'goods' | 'partner' | 'handler' | 'storehouse' | 'bill' | 'date' | 'kind'
-
-/** The sums of a time, one row for each value of the key, or for each pair of values. */
-export function turnoverBy<Key extends TurnoverKey>(
-  keys: Key[],
-  filter: TurnoverFilter,
-): (Turnover & Record<Key, string>)[] {
-  const [condition, values] = where(filter)
-  const sums = figures.map((name) => `sum(${name}) AS ${name}`)
-  const rows = sql(`SELECT ${[...keys, ...sums]} FROM turnover WHERE ${condition} GROUP BY ${keys}`)
-  return rows.all(...values) as (Turnover & Record<Key, string>)[]
-}
-
-/** What all of a time comes to. */
-export function totalTurnover(filter: TurnoverFilter): Turnover {
-  const [condition, values] = where(filter)
-  const sums = figures.map((name) => `coalesce(sum(${name}), 0) AS ${name}`)
-  return sql(`SELECT ${sums} FROM turnover WHERE ${condition}`).get(...values) as Turnover
-}
-
-/** How many bills and partners stand behind the turnover of a time, and what they came to. */
-export function countTurnover(filter: TurnoverFilter): { bills: number; partners: number; amount: number } {
-  const [condition, values] = where(filter)
-  const counts = sql(
-    `SELECT count(DISTINCT bill) AS bills, count(DISTINCT partner) AS partners,
-       coalesce(sum(gross - rebate), 0) AS amount FROM turnover WHERE ${condition}`,
-  )
-  return counts.get(...values) as { bills: number; partners: number; amount: number }
-}
 
 /** The one gross profit of every report. */
 export const profitOf = ({ worth, cost }: Pick<Turnover, 'worth' | 'cost'>) => worth - cost

@@ -10,9 +10,11 @@ import type { Among, Asked } from './asked'
 
 type About = Record<string, unknown>
 
-export interface Grouping {
+type Subject = Exclude<keyof Among, 'kind' | 'status' | 'execution'>
+
+export interface Grouping<Of extends Subject = Subject> {
   /** What the request narrows these by; it names the column, unless `key` gives the SQL. */
-  subject?: Exclude<keyof Among, 'kind' | 'status' | 'execution'>
+  subject?: Of
   key?: string
   about(id: string): About
   /** All that could have a row. */
@@ -107,7 +109,7 @@ function categoriesOf(
 
 const goodsCategory = (id: string, name: unknown) => ({ hmxGoodsTypeId: id, goodsName: name, goodsName_dictText: name })
 
-export const byGoods: Grouping = {
+export const byGoods: Grouping<'goods'> = {
   subject: 'goods',
   about: aboutGoods,
   all: () => goods.ids({}),
@@ -120,7 +122,7 @@ export const byGoods: Grouping = {
     ),
 }
 
-export const byPartner: Grouping = {
+export const byPartner: Grouping<'partner'> = {
   subject: 'partner',
   about: aboutPartner,
   all: () => partners.ids({}),
@@ -136,7 +138,7 @@ export const byPartner: Grouping = {
 }
 
 /** Who only supplies has no row among the customers while he buys nothing, and the other way round. */
-const without = (hmxCompanyNatureId: string): Grouping => ({
+const without = (hmxCompanyNatureId: string): Grouping<'partner'> => ({
   ...byPartner,
   all() {
     const others = new Set(partners.ids({ match: { hmxCompanyNatureId } }))
@@ -146,7 +148,7 @@ const without = (hmxCompanyNatureId: string): Grouping => ({
 export const byCustomer = without('1')
 export const bySupplier = without('2')
 
-export const byHandler: Grouping = {
+export const byHandler: Grouping<'handler'> = {
   subject: 'handler',
   about: aboutHandler,
   all: () => members.find().map(({ userId }) => userId),

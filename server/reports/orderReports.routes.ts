@@ -17,12 +17,12 @@ interface Side {
 const sold: Side = { name: '销售', kind: 5 }
 const bought: Side = { name: '采购', kind: 1, costs: purchasePrices }
 
-const ordered = ({ name, kind, costs }: Side, by: Grouping) =>
+const ordered = ({ name, kind, costs }: Side, by: Grouping<'goods' | 'partner' | 'handler'>) =>
   summary({
     menu: `${name}订单统计`,
     over: billLines,
     kinds: [kind],
-    scope: { search: [by.subject as 'goods'], asks: { status: [billStatus.audited] } },
+    scope: { search: [by.subject!], asks: { status: [billStatus.audited] } },
     by,
     sums: orderSums,
     largest: { sum: 'amount', shownAs: 'allPrice' },

@@ -183,6 +183,29 @@ test.for([1, 2, 3])('every report tells the same to the cent, whatever has happe
   expect([now.opNumber, now.stockPrice]).toEqual([whole.finalNumber, whole.finalAccount])
 })
 
+test('sums over whole months follow what is audited, taken back and repriced in them later', async () => {
+  const { shop, audit, nail, maker, buyer, rows } = day()
+  const sold = async (time: object) => {
+    const found = await rows(`GET ${sales}/saleStorehouseCount`, { countType: 3, ...time })
+    return [sum(found, 'taxPrice'), sum(found, 'costPrice')]
+  }
+  const year = { startDate: '2026-01-01', finishDate: '2026-12-31' }
+  expect(await sold(year)).toEqual([102, 107.5])
+
+  const [april, june] = ['2026-04-30', '2026-06-01'].map((date) => audit(6, buyer, [line(nail, 2, 10)], { date }))
+  expect(await sold(year)).toEqual([142, 117.5])
+  expect(await sold({ startDate: '2026-04-30', finishDate: '2026-05-31' })).toEqual([122, 112.5])
+  expect(await sold({ startDate: '2026-05-02', finishDate: '2026-06-01' })).toEqual([20, 5])
+
+  shop.command(april, 15)
+  shop.command(june, 20)
+  expect(await sold(year)).toEqual([102, 107.5])
+
+  // Without the dearer receipt, 35 nails cost 2 each.
+  shop.command(bills.find({ partner: maker })[1].id, 15)
+  expect(await sold(year)).toEqual([102, 90])
+})
+
 test('bills are found by what is known of them, and a wanted status beats what is hidden', async () => {
   const { buyer, screw, ask } = day()
   const hides = { hideRedRushFlag: 'true', hideInvalidFlag: 'true' }

@@ -1,6 +1,7 @@
 import type { Asked } from './asked'
+import { turnoverBy } from './months'
 import { select } from './selection'
-import { entries, turnover } from './sources'
+import { entries } from './sources'
 import { profit, sales } from './trade'
 import { amount, summed } from './written'
 
@@ -17,7 +18,7 @@ const moneyMoved = (asked: Asked) =>
   })
 
 export function resultsOf(asked: Asked) {
-  const sold = select(turnover, { ...asked, kind: sales }).sums(summed('worth', 'cost'))
+  const sold = select(turnoverBy('handler'), { ...asked, kind: sales }).sums(summed('worth', 'cost'))
   const [income, expense] = [sumOf('income', asked), sumOf('expense', asked)]
   const { collected, paid } = moneyMoved(asked)
   const { grossProfit, grossProfitRate } = profit(sold)

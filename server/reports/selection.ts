@@ -107,8 +107,16 @@ const byName = <Name extends string>(summed: Summed<Name>, sums: number[]) =>
 export function select(source: Source, asked: Asked, scope: Scope = {}) {
   const { condition, named } = searching(source, asked, scope)
   const conditions = [...narrowing(source, asked, scope), condition, ...(scope.where ?? [])].filter(Boolean)
-  const from = `FROM ${source.table} WHERE ${conditions.map((one) => `(${one})`).join(' AND ') || 1}`
-  const values = { ...asked, ...named, ...scope.values, skipped: (asked.pageNo - 1) * asked.pageSize }
+  const condensed = source.condensed?.(asked)
+  const table = condensed ? `(${condensed.rows}) AS ${source.table}` : source.table
+  const from = `FROM ${table} WHERE ${conditions.map((one) => `(${one})`).join(' AND ') || 1}`
+  const values = {
+    ...asked,
+    ...named,
+    ...condensed?.values,
+    ...scope.values,
+    skipped: (asked.pageNo - 1) * asked.pageSize,
+  }
   const order = (direction = '') => ['date', ...source.sequence].map((column) => column + direction)
 
   /** Aggregates of any kind, such as `count(DISTINCT bill)`. */

@@ -1,5 +1,5 @@
 import { layOut } from '../core/database'
-import type { Among } from './asked'
+import type { Among, Asked } from './asked'
 // Its table has to stand before the index below.
 import '../ledger/cells'
 
@@ -15,6 +15,8 @@ export interface Source {
   sequence: string[]
   /** Rows of red-reversed bills stay in the table, each with its opposite. */
   keepsReversed?: boolean
+  /** Fewer rows with the same sums, where what is asked allows it. */
+  condensed?(asked: Asked): { rows: string; values: object } | undefined
 }
 
 const named = (names: string) => Object.fromEntries(names.split(' ').map((name) => [name, name]))

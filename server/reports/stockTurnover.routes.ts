@@ -1,4 +1,5 @@
 import { pageOf, type Routes } from '../core/api'
+import { layOut } from '../core/database'
 import { opening } from '../ledger/postings'
 import { both, type Asked } from './asked'
 import { groupsBy } from './groupings'
@@ -46,9 +47,18 @@ function addUp(sums: Sums, column: string, number: number, value: number) {
   sums[`${column}Account`] += value
 }
 
-/** Each kind of bill by what it brought in and what it took out, within the time and after it. */
-const kindOfMovement = `goods || ' ' || kind || ' ' || (date > :end) || ' ' ||
-  iif(number > 0 OR (number = 0 AND value > 0), 1, -1)`
+/** The goods, the kind of bill, whether it moved after the time and whether it came in: one number sorts fastest. */
+const kindOfMovement = 'goods * 400 + kind * 4 + (date > :end) * 2 + (number > 0 OR (number = 0 AND value > 0))'
+const unpacked = (key: number) => ({
+  id: String(Math.floor(key / 400)),
+  kind: Math.floor((key % 400) / 4),
+  later: key % 4 > 1,
+  side: key % 2 ? 1 : -1,
+})
+
+layOut(
+  'CREATE INDEX IF NOT EXISTS turnover_freight ON turnover (goods, kind, date, storehouse, freight) WHERE freight <> 0',
+)
 
 /** What the carriers took for purchases, before the time and within it. */
 const freightOf = (asked: Asked, ids: string[]) =>
@@ -67,8 +77,8 @@ function sumUp(asked: Asked, rows: Map<string, Sums>): void {
     for (const column of ['before', 'final']) addUp(rows.get(id)!, column, number, value)
 
   for (const [key, { number, value }] of movedSince(asked, kindOfMovement, lying, ids)) {
-    const [id, ...codes] = key.split(' ')
-    const [row, [kind, later, side]] = [rows.get(id)!, codes.map(Number)]
+    const { id, kind, later, side } = unpacked(Number(key))
+    const row = rows.get(id)!
     // What the account book began with lay there before anything came or went.
     if (kind === opening && !later) continue
     addUp(row, 'before', -number, -value)

@@ -1,16 +1,16 @@
 import type { Routes } from '../core/api'
 import { byCustomer, byGoods, byHandler, bySupplier, type Grouping } from './groupings'
+import { turnoverBy, type Subject } from './months'
 import { summary, views } from './report'
-import { turnover } from './sources'
 import { profitFields, purchaseFigures, purchasePrices, purchases, sales, salesFigures, tradeSums } from './trade'
 import { amount, percent, summed } from './written'
 
 /** What was sold and bought, summed up by partner, goods or handler. */
 
-const sold = (menu: string, by: Grouping) =>
+const sold = (menu: string, by: Grouping<Subject>) =>
   summary({
     menu: `销售统计(按${menu})`,
-    over: turnover,
+    over: turnoverBy(by.subject!),
     kinds: sales,
     scope: { search: ['partner', 'goods', 'handler'] },
     by,
@@ -20,10 +20,10 @@ const sold = (menu: string, by: Grouping) =>
     costs: profitFields,
   })
 
-const bought = (menu: string, by: Grouping) =>
+const bought = (menu: string, by: Grouping<Subject>) =>
   summary({
     menu: `采购统计(按${menu})`,
-    over: turnover,
+    over: turnoverBy(by.subject!),
     kinds: purchases,
     scope: { search: ['partner', 'goods', 'bill'] },
     by,
@@ -33,10 +33,10 @@ const bought = (menu: string, by: Grouping) =>
     costs: purchasePrices,
   })
 
-const rebates = (by: Grouping) =>
+const rebates = (by: Grouping<Subject>) =>
   summary({
     menu: '销售优惠汇总表',
-    over: turnover,
+    over: turnoverBy(by.subject!),
     kinds: sales,
     scope: { search: ['partner', 'handler', 'bill'] },
     by,

@@ -1,0 +1,93 @@
+import { layOut, sql } from '../core/database'
+import { today } from '../core/time'
+// Its table has to stand before the triggers below.
+import '../ledger/turnover'
+import type { Asked } from './asked'
+import { turnover, type Source } from './sources'
+import { tradeSums } from './trade'
+
+/**
+ * Past months of the turnover, summed up for each partner, handler and goods, so that a year is read as quickly as
+ * a month. A month is summed when it is first asked for, and again after any of its lines has changed.
+ */
+
+const subjects = ['partner', 'handler', 'goods'] as const
+export type Subject = (typeof subjects)[number]
+
+const figures = Object.keys(tradeSums)
+
+const forgets = (change: string, row: string) => `
+  CREATE TRIGGER IF NOT EXISTS turnover_${change} AFTER ${change} ON turnover
+  BEGIN DELETE FROM summed_month WHERE month = substr(${row}.date, 1, 7); END;`
+
+layOut(`
+  CREATE TABLE IF NOT EXISTS summed_month (month TEXT PRIMARY KEY) WITHOUT ROWID;
+  CREATE TABLE IF NOT EXISTS turnover_month (
+    subject TEXT NOT NULL, date TEXT NOT NULL, kind INTEGER NOT NULL, id TEXT NOT NULL, storehouse TEXT NOT NULL,
+    ${figures.map((name) => `${name} INTEGER NOT NULL`)},
+    PRIMARY KEY (subject, date, kind, id, storehouse)
+  ) WITHOUT ROWID;
+  ${forgets('insert', 'new')} ${forgets('update', 'new')} ${forgets('delete', 'old')}`)
+
+function sumMonth(month: string): void {
+  if (!sql('INSERT OR IGNORE INTO summed_month VALUES (?)').run(month).changes) return
+  const [first, last] = [`${month}-01`, `${month}-31`]
+  for (const subject of subjects) {
+    sql('DELETE FROM turnover_month WHERE subject = ? AND date = ?').run(subject, first)
+    sql(
+      `INSERT INTO turnover_month SELECT ?, ?, kind, ${subject}, storehouse, ${figures.map((name) => `sum(${name})`)}
+       FROM turnover WHERE date BETWEEN ? AND ? GROUP BY kind, ${subject}, storehouse`,
+    ).run(subject, first, first, last)
+  }
+}
+
+/** The months that have lines, or had some when they were summed. */
+function sumMonths(from: string, to: string): void {
+  const next = sql(
+    `SELECT min(date) AS date FROM (
+       SELECT min(date) AS date FROM turnover WHERE date >= :day
+       UNION ALL SELECT min(date) FROM turnover_month WHERE subject = 'handler' AND date >= :day)`,
+  )
+  const firstFrom = (day: string) => (next.get({ day }) as { date: string | null }).date
+  for (let day = firstFrom(from); day && day < to; day = firstFrom(`${day.slice(0, 7)}-32`)) sumMonth(day.slice(0, 7))
+}
+
+const isLastOfMonth = (day: string) => new Date(Date.parse(day) + 24 * 3600_000).getUTCDate() === 1
+
+/** Bounds around the months that are over and lie wholly in the time; the days 00 and 32 lie between two months. */
+function wholeMonths({ from, to }: Asked): [string, string] {
+  const begins = from.endsWith('-01') ? from : `${from.slice(0, 7)}-32`
+  const ends = [
+    isLastOfMonth(to) ? `${to.slice(0, 7)}-32` : `${to.slice(0, 7)}-00`,
+    `${today().slice(0, 7)}-00`,
+  ].sort()[0]
+  return [begins, ends]
+}
+
+/** The turnover for sums by one subject. What else a request narrows by is known only to the single lines. */
+export const turnoverBy = (subject: Subject): Source => ({
+  ...turnover,
+  condensed(asked) {
+    const others = subjects.filter((other) => other !== subject).map((other) => asked[other])
+    const narrowed = [
+      ...others,
+      asked.department,
+      asked.carrier,
+      asked.search,
+      asked.number,
+      asked.dueFrom,
+      asked.dueTo,
+    ]
+    const [monthsFrom, monthsTo] = wholeMonths(asked)
+    if (narrowed.some(Boolean) || monthsFrom >= monthsTo) return
+    sumMonths(monthsFrom, monthsTo)
+    const lines = `SELECT date, kind, ${subject}, storehouse, ${figures} FROM turnover`
+    return {
+      values: { monthsFrom, monthsTo },
+      rows: `${lines} WHERE date >= :from AND date < :monthsFrom
+        UNION ALL ${lines} WHERE date > :monthsTo AND date <= :to
+        UNION ALL SELECT date, kind, id, storehouse, ${figures} FROM turnover_month
+        WHERE subject = '${subject}' AND date BETWEEN :monthsFrom AND :monthsTo`,
+    }
+  },
+})
