@@ -23,6 +23,8 @@ export interface Picker {
 export interface Field {
   key: string
   label: string
+  /** Its name in a hint or a message, where the label does not read well there. */
+  called?: string
   required?: boolean
   /** A line of text unless something else is named. A switch writes 1 or 0; `numeric` only asks for that keyboard. */
   control?: 'area' | 'numeric' | 'digits' | 'decimal' | 'region' | 'switch'

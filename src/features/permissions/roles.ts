@@ -1,0 +1,29 @@
+import { postAction } from '@/common/http/interface'
+import { showText } from '@/common/utils/toast'
+import type { MasterRecord } from '@/features/record/kind'
+import { storage } from '@/platform/storage'
+
+export const rolePath = '/role/hmxAccountBookRole'
+
+export interface Role extends MasterRecord {
+  id: string
+  roleName: string
+  roleCode?: string
+}
+
+/** A role as the pages name it to each other; without an id, the one that was shown is gone. */
+export interface NamedRole {
+  rid: string
+  rname?: string
+  rcode?: string
+}
+
+export const named = (role?: Role): NamedRole => ({ rid: role?.id ?? '', rname: role?.roleName, rcode: role?.roleCode })
+
+export async function getRoles(): Promise<Role[] | undefined> {
+  const { success, message, result } = await postAction<Role[] | null>(`${rolePath}/getAbRoleListByAbIdAndUserId`, {
+    userId: storage.get('userId'),
+  })
+  if (success) return result ?? []
+  showText(message)
+}
