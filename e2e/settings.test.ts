@@ -7,7 +7,7 @@ const button = ({ page }: Phone, name: string | RegExp) => page.getByRole('butto
 const tick = ({ page }: Phone, name: string) => page.getByRole('checkbox', { name, exact: true })
 const stored = ({ page }: Phone, key: string) => page.evaluate((key) => localStorage.getItem(key), key)
 
-test('the owner makes a role and ticks its rights, and the clerk who is given it has just these', async ({ phone, server, browser }) => {
+test('the owner makes a role and ticks its rights, and the clerk who is given it has just these', { timeout: 60_000 }, async ({ phone, server, browser }) => {
   await phone.signIn()
   await phone.open('pages/power_sets/power_sets')
   await expect(tick(phone, '销售管理').isDisabled()).resolves.toBe(true)

@@ -51,7 +51,7 @@ const navigation = '导航设置'
 export function changeSelected(row: Tickable & Partial<Pick<Menu, 'menuId' | 'description'>>, menus: Menu[]): void {
   const selected = !row.selected
   tick(row, selected)
-  const navMenuId = menus.findLast(({ description }) => description === navigation)?.menuId
+  const navMenuId = menus.filter(({ description }) => description === navigation).at(-1)?.menuId
   const namesakes = below(menus, navMenuId).filter(({ description }) => description === row.description)
   for (const menu of [...below(menus, row.menuId), ...namesakes]) tickMenu(menu, selected)
 }
