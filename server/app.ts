@@ -14,9 +14,8 @@ import { readRequest } from './requests'
 const files = import.meta.glob<{ default: Routes }>('./**/*.routes.ts', { eager: true })
 
 export const routes = Object.values(files).flatMap((file) =>
-  Object.entries(file.default).map(([name, given]) => {
+  Object.entries(file.default).map(([name, route]) => {
     const [method, path] = name.split(' ')
-    const route: Route = typeof given === 'function' ? { access: 'book', answer: given } : given
     return { methods: method === 'ANY' ? ['POST', 'GET', 'PUT', 'DELETE'] : [method], path, route }
   }),
 )

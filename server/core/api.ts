@@ -23,7 +23,7 @@ export interface Route {
 }
 
 /** Method (or ANY) and path, as in "GET /sys/logout", with what answers them. */
-export type Routes = Record<string, Answer | Route>
+export type Routes = Record<string, Route>
 
 export const open = (answer: Answer): Route => ({ access: 'open', answer })
 export const signedIn = (answer: Answer): Route => ({ access: 'user', answer })

@@ -88,7 +88,7 @@ export function shownGoods(record: KeptGoods, member: Member, storehouse = '') {
     ...Object.fromEntries(basePrices.map((price) => [price, base[price]])),
     ...figures,
     goodsInventoryVos: [figures],
-    goodsWarnings: record.goodsWarnings.map((row) => ({
+    goodsWarnings: record.goodsWarnings.filter(({ hmxStorehouseId: id }) => !id || warehouses.get(id)).map((row) => ({
       ...row,
       hmxStorehouseName: warehouseName(row.hmxStorehouseId) || totalWarning().hmxStorehouseName,
     })),

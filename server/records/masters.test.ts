@@ -25,6 +25,15 @@ test('a record keeps its described fields alone, and the ids of what was found',
   await expect(ask(`POST ${path}/add`, { companyName: '乙', sysUserId: '77' })).rejects.toThrow('所属业务不存在')
 })
 
+test('a partner can still be changed when his salesman has left', async () => {
+  const shop = createBusiness()
+  const { user } = shop.hire()
+  const id = await shop.ask(`POST ${path}/add`, { companyName: '福满园', sysUserId: user.id })
+  await shop.ask('POST /dept/hmxAccountBookDept/delAccountBookUser', { id: user.id })
+  await shop.ask(`PUT ${path}/edit`, { ...(await shop.ask(`GET ${path}/queryById`, { id })), address: '文三路' })
+  expect(partners.get(id)).toMatchObject({ address: '文三路', companyInvoiceStatus: false })
+})
+
 test('every member picks from the records, but not everybody learns their account numbers and debts', async () => {
   const shop = createBusiness({ places: [] })
   await shop.ask(`POST ${path}/add`, { companyName: '福满园', beginReceivable: 4321, bankCard: '4321' })

@@ -170,7 +170,9 @@ function savingRoutes<T extends Master>(kind: MasterKind<T>): Routes {
 
   function save(call: Call, before?: T & Stored) {
     const { data, user } = call
-    const entered = readSent(fields, data) as T
+    // What comes back unchanged may name a salesman or a department that is gone by now.
+    const changed = Object.entries(fields).filter(([field]) => field === name || data[field] !== before?.[field])
+    const entered = readSent(Object.fromEntries(changed), data) as T
     if (!entered[name]) throw new Refusal(`${title}名称不能为空`)
     refuseTwins(records, kind.unique, entered, before?.id)
     const record = before

@@ -51,9 +51,10 @@ const kind: MasterKind<Partner> = {
     setDiscountPrice: dictionaryText('preset_discount'),
   },
   removed: (companyId) => partnerCodes.remove({ companyId }),
-  figures({ id }) {
+  figures({ id, companyInvoiceStatus = false, companyRAndPStatus = false }) {
     const [totalReceivable, totalPayable] = ledgers.map((ledger) => fromUnits(balance(ledger, id)))
-    return { totalReceivable, totalPayable }
+    const switches = { companyInvoiceStatus: String(companyInvoiceStatus), companyRAndPStatus: String(companyRAndPStatus) }
+    return { totalReceivable, totalPayable, ...switches }
   },
   confidential: {
     fields: [...Object.keys(partnerOpening), 'totalReceivable', 'totalPayable', 'bankCard', 'bankName', 'taxNumber'],
