@@ -7,39 +7,43 @@ const button = ({ page }: Phone, name: string | RegExp) => page.getByRole('butto
 const tick = ({ page }: Phone, name: string) => page.getByRole('checkbox', { name, exact: true })
 const stored = ({ page }: Phone, key: string) => page.evaluate((key) => localStorage.getItem(key), key)
 
-test('the owner makes a role and ticks its rights, and the clerk who is given it has just these', { timeout: 60_000 }, async ({ phone, server, browser }) => {
-  await phone.signIn()
-  await phone.open('pages/power_sets/power_sets')
-  await expect(tick(phone, '销售管理').isDisabled()).resolves.toBe(true)
-  await button(phone, /^角色名称/).click()
-  await button(phone, '新增').click()
-  await phone.page.getByPlaceholder('请输入角色名称').fill('跟单员')
-  await button(phone, '确认').click()
-  await button(phone, '跟单员').click()
-  await button(phone, '确定').click()
+test(
+  'the owner makes a role and ticks its rights, and the clerk who is given it has just these',
+  { timeout: 60_000 },
+  async ({ phone, server, browser }) => {
+    await phone.signIn()
+    await phone.open('pages/power_sets/power_sets')
+    await expect(tick(phone, '销售管理').isDisabled()).resolves.toBe(true)
+    await button(phone, /^角色名称/).click()
+    await button(phone, '新增').click()
+    await phone.page.getByPlaceholder('请输入角色名称').fill('跟单员')
+    await button(phone, '确认').click()
+    await button(phone, '跟单员').click()
+    await button(phone, '确定').click()
 
-  await button(phone, '基本信息的明细').click()
-  await button(phone, '往来单位的操作').click()
-  await tick(phone, '新增').check()
-  await expect(tick(phone, '查看').isChecked()).resolves.toBe(true)
-  await button(phone, '返回').click()
-  await button(phone, '保存').click()
-  await phone.hears('权限保存成功')
+    await button(phone, '基本信息的明细').click()
+    await button(phone, '往来单位的操作').click()
+    await tick(phone, '新增').check()
+    await expect(tick(phone, '查看').isChecked()).resolves.toBe(true)
+    await button(phone, '返回').click()
+    await button(phone, '保存').click()
+    await phone.hears('权限保存成功')
 
-  const { call } = await connect(server)
-  const roles = await call<{ id: string; roleName: string }[]>('GET', '/role/hmxAccountBookRole/list')
-  const userRoleId = roles.find(({ roleName }) => roleName === '跟单员')!.id
-  const newcomer = { realname: '小周', phone: '13700000000', password: samplePassword, userRoleId }
-  await call('POST', '/dept/hmxAccountBookDept/addAccountBookUser', newcomer)
-  const clerk = await Phone.start(browser, server.address)
-  await clerk.signIn(newcomer.phone)
-  expect(await clerk.takeErrors()).toEqual([])
-  expect(await stored(clerk, 'userPermissions')).toContain('{"往来单位":["view","enter"]}')
+    const { call } = await connect(server)
+    const roles = await call<{ id: string; roleName: string }[]>('GET', '/role/hmxAccountBookRole/list')
+    const userRoleId = roles.find(({ roleName }) => roleName === '跟单员')!.id
+    const newcomer = { realname: '小周', phone: '13700000000', password: samplePassword, userRoleId }
+    await call('POST', '/dept/hmxAccountBookDept/addAccountBookUser', newcomer)
+    const clerk = await Phone.start(browser, server.address)
+    await clerk.signIn(newcomer.phone)
+    expect(await clerk.takeErrors()).toEqual([])
+    expect(await stored(clerk, 'userPermissions')).toContain('{"往来单位":["view","enter"]}')
 
-  await phone.open('pages/operation_log/operation_log')
-  await button(phone, /修改权限设置：跟单员/).click()
-  await phone.page.getByText('127.0.0.1').waitFor()
-})
+    await phone.open('pages/operation_log/operation_log')
+    await button(phone, /修改权限设置：跟单员/).click()
+    await phone.page.getByText('127.0.0.1').waitFor()
+  },
+)
 
 test('saved parameters hold on the phone, and decimal places cannot be lowered again', async ({ phone }) => {
   await phone.signIn()

@@ -1,9 +1,9 @@
 import type { SerialNumber } from '@rules/goods/types'
-import { list, text, type Call, type Routes } from '../core/api'
+import { anyMember, list, text, type Call, type Routes } from '../core/api'
 import { bills } from './store'
 import { goods } from '../records/goods'
 import { serialsIn, serialWithId, type KeptSerial } from '../ledger/serials'
-import { inBook } from '../records/masters'
+import { field } from '../core/input'
 
 /** The serial numbers of goods in stock, from which those that leave are chosen. */
 
@@ -14,7 +14,7 @@ const shown = ({ holder, ...serial }: KeptSerial): SerialNumber =>
 
 function inStock(call: Call): SerialNumber[] {
   const { data } = call
-  const { id } = inBook(goods, call, data.goodsId)
+  const { id } = field.found('商品', goods)(data.goodsId)
   const [keywords, from, to] = [data.keywords, data.startSerial, data.endSerial].map((value) => text(value).trim())
   const holds = (part: string) => part.toLowerCase().includes(keywords.toLowerCase())
   return serialsIn(id, text(data.hmxStorehouseId))
@@ -24,9 +24,10 @@ function inStock(call: Call): SerialNumber[] {
 }
 
 export default {
-  [`GET ${path}/listSerailNumber`]: inStock,
-  [`GET ${path}/listByIds`]: ({ data }) =>
+  [`GET ${path}/listSerailNumber`]: anyMember(inStock),
+  [`GET ${path}/listByIds`]: anyMember(({ data }) =>
     list(data.ids)
       .flatMap((id) => serialWithId(id) ?? [])
       .map(shown),
+  ),
 } satisfies Routes

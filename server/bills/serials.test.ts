@@ -79,7 +79,7 @@ test('a page finds what lies in a warehouse, with the bill that is about to take
   audit('in', ['a10', 'A11', 'B12'])
   const { orderNumber } = save('out', ['A11'])
   const list = (data: object): SerialNumber[] =>
-    serialNumbers['GET /hmxserialnumber/hmxSerialNumber/listSerailNumber']({
+    serialNumbers['GET /hmxserialnumber/hmxSerialNumber/listSerailNumber'].answer({
       ...business.call,
       data: { goodsId: drill, hmxStorehouseId: '1', ...data },
     })

@@ -66,15 +66,13 @@ function documents<T extends object>(scope: Scope, name: string, indexes: string
 
   function where({ match = {}, search, between }: Listing<T>): [string, string[]] {
     const values: string[] = []
-    const conditions = Object.entries(match as Record<string, Value | Value[]>)
-      .filter(([field]) => scope === 'shared' || field !== 'hmxAccountBookId')
-      .map(([field, wanted]) => {
-        if (field !== 'id' && !fields.has(field)) throw new Error(`${name} has no index of ${field}`)
-        const given = [wanted].flat().map((value) => String(value ?? ''))
-        values.push(given.length === 1 ? given[0] : JSON.stringify(given))
-        // However long a list is, the statement stays the same and is prepared once.
-        return `"${field}" ${given.length === 1 ? '= ?' : 'IN (SELECT value FROM json_each(?))'}`
-      })
+    const conditions = Object.entries(match as Record<string, Value | Value[]>).map(([field, wanted]) => {
+      if (field !== 'id' && !fields.has(field)) throw new Error(`${name} has no index of ${field}`)
+      const given = [wanted].flat().map((value) => String(value ?? ''))
+      values.push(given.length === 1 ? given[0] : JSON.stringify(given))
+      // However long a list is, the statement stays the same and is prepared once.
+      return `"${field}" ${given.length === 1 ? '= ?' : 'IN (SELECT value FROM json_each(?))'}`
+    })
     if (between) {
       const [field, from, to] = between
       conditions.push(`"${field}" BETWEEN ? AND ?`)

@@ -88,10 +88,12 @@ export function shownGoods(record: KeptGoods, member: Member, storehouse = '') {
     ...Object.fromEntries(basePrices.map((price) => [price, base[price]])),
     ...figures,
     goodsInventoryVos: [figures],
-    goodsWarnings: record.goodsWarnings.filter(({ hmxStorehouseId: id }) => !id || warehouses.get(id)).map((row) => ({
-      ...row,
-      hmxStorehouseName: warehouseName(row.hmxStorehouseId) || totalWarning().hmxStorehouseName,
-    })),
+    goodsWarnings: record.goodsWarnings
+      .filter(({ hmxStorehouseId: id }) => !id || warehouses.get(id))
+      .map((row) => ({
+        ...row,
+        hmxStorehouseName: warehouseName(row.hmxStorehouseId) || totalWarning().hmxStorehouseName,
+      })),
     initialInventoryInfos: openings,
     stockStatus: String(!currentBook().opened),
     multiStockStatus: String(openings.length > 1),

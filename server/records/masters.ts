@@ -103,9 +103,6 @@ export function refuseOutdated({ revision, draft }: Master, sent: Call['data']):
   if (isOutdated({ revision, draft }, read(version, sent))) throw new Refusal('已被他人修改，请重新打开后再修改')
 }
 
-export const inBook = <T>(records: { get(id: unknown): T | undefined }, _call: Call, id: unknown): T =>
-  field.found('这条数据', records)(id)
-
 /** A record as a page reads it. */
 export const withTexts = (record: Master & Stored, texts: Texts = {}) => ({
   revision: 0,

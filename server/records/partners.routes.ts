@@ -53,7 +53,10 @@ const kind: MasterKind<Partner> = {
   removed: (companyId) => partnerCodes.remove({ companyId }),
   figures({ id, companyInvoiceStatus = false, companyRAndPStatus = false }) {
     const [totalReceivable, totalPayable] = ledgers.map((ledger) => fromUnits(balance(ledger, id)))
-    const switches = { companyInvoiceStatus: String(companyInvoiceStatus), companyRAndPStatus: String(companyRAndPStatus) }
+    const switches = {
+      companyInvoiceStatus: String(companyInvoiceStatus),
+      companyRAndPStatus: String(companyRAndPStatus),
+    }
     return { totalReceivable, totalPayable, ...switches }
   },
   confidential: {

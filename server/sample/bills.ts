@@ -89,11 +89,11 @@ function spent(accounts: (Master & Stored)[], due: number): AccountShare[] {
 }
 
 /** A carrier takes its freight, now or later, and may collect a part of the money. */
-function carriage(hmxAccountBookId: string, accounts: (Master & Stored)[], due: number): Logistics {
+function carriage(accounts: (Master & Stored)[], due: number): Logistics {
   const expressPrice = 20 + 10 * roll(10)
   const expressPayStatus = Boolean(roll(2))
   return {
-    hmxExpressId: pick(carriers.find({ hmxAccountBookId })).id,
+    hmxExpressId: pick(carriers.find()).id,
     expressNumber: `YD${String(roll(1e8)).padStart(8, '0')}`,
     expressPrice,
     expressPayStatus,
@@ -103,16 +103,15 @@ function carriage(hmxAccountBookId: string, accounts: (Master & Stored)[], due: 
 }
 
 function write(call: Call, kind: number, partner: Master & Stored, lines: BillLine[], time: string): string {
-  const hmxAccountBookId = call.book.id
-  const accounts = moneyAccounts.find({ hmxAccountBookId })
+  const accounts = moneyAccounts.find()
   const { total } = billAmounts({ lines, rebate: 0, paid: 0, logistics: null })
   const rebate = roll(5) ? 0 : round(total % 10, 2)
   const due = accSubMoreParam([total, rebate])
-  const logistics = kind === delivery && !roll(8) ? carriage(hmxAccountBookId, accounts, due) : null
+  const logistics = kind === delivery && !roll(8) ? carriage(accounts, due) : null
   const left = accSubMoreParam([due, logistics?.expressPayPrice])
   const shares = kind === receipt ? spent(accounts, left) : collected(accounts, left)
 
-  const staff = members.find({ hmxAccountBookId }).filter(({ realname }) => handlers[kind].includes(realname))
+  const staff = members.find().filter(({ realname }) => handlers[kind].includes(realname))
   const handler = roll(5) ? call.member : pick(staff)
   const bill = {
     ...blankTradeBill(),
@@ -148,8 +147,8 @@ interface Ware {
   full: number
 }
 
-const waresOf = (hmxAccountBookId: string): Ware[] =>
-  (goods.find({ hmxAccountBookId }) as KeptGoods[]).map((record) => ({
+const waresOf = (): Ware[] =>
+  (goods.find() as KeptGoods[]).map((record) => ({
     record,
     shelf: text(goodsCategories.get(record.hmxGoodsTypeId)?.goodsTypeName),
     full: Number(record.goodsWarnings[0].highStock),
@@ -178,11 +177,10 @@ function sold(wares: Ware[], place: string, { most, ...terms }: (typeof customer
 
 /** Needs everything else of the sample. */
 export function sampleBills(call: Call): void {
-  const hmxAccountBookId = call.book.id
-  const wares = waresOf(hmxAccountBookId)
+  const wares = waresOf()
   const on = (shelves?: string[]) => (shelves ? wares.filter(({ shelf }) => shelves.includes(shelf)) : wares)
-  const buyers = partners.find({ hmxAccountBookId }).filter(({ hmxCompanyNatureId }) => hmxCompanyNatureId !== '1')
-  const [main, ...others] = warehouses.find({ hmxAccountBookId }).map(({ id }) => id)
+  const buyers = partners.find().filter(({ hmxCompanyNatureId }) => hmxCompanyNatureId !== '1')
+  const [main, ...others] = warehouses.find().map(({ id }) => id)
   const place = () => (roll(6) ? main : pick(others))
   const visits = Object.keys(suppliers)
 
@@ -197,7 +195,7 @@ export function sampleBills(call: Call): void {
     if (day % 3 === 0) {
       const companyName = visits.shift()!
       visits.push(companyName)
-      const supplier = partners.first({ hmxAccountBookId, companyName })!
+      const supplier = partners.first({ companyName })!
       trade(receipt, 9, supplier, supplied(on(suppliers[companyName]), place(), date))
     }
     for (let hour = 10; hour < 18; hour += 2 + roll(5)) {

@@ -37,7 +37,10 @@ export const hasSome = ({ permissions }: Menu) => Boolean(permissions?.some(({ s
 export function parentFollowSubs(groups: Menu[], menus: Menu[]): void {
   for (const group of groups) {
     const subs = below(menus, group.menuId).map((menu) => tick(menu, hasAll(menu)))
-    tick(group, subs.every(({ selected }) => selected))
+    tick(
+      group,
+      subs.every(({ selected }) => selected),
+    )
   }
 }
 

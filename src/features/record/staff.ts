@@ -31,8 +31,9 @@ export const roles: ShortKind = {
   name: 'roleName',
   pinyin: 'pinYinCode',
   fields: [
-{ key: 'roleName', label: '名 称', called: '角色名称', required: true },
- ...details.map(({ key, label }) => ({ key, label: [...label].join(' '), called: label }))],
+    { key: 'roleName', label: '名 称', called: '角色名称', required: true },
+    ...details.map(({ key, label }) => ({ key, label: [...label].join(' '), called: label })),
+  ],
   list: () => getAction(`${role}/list`, {}),
   save: (given) => (given.id ? putAction(`${role}/edit`, given) : postAction(`${role}/add`, given)),
   remove: (id) => postAction(`${role}/delete`, { id }),

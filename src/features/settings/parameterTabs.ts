@@ -78,7 +78,13 @@ const business: ParameterCard[] = [
       open_new_order_after_document_verify: '单据审核后立即开新单',
     }),
   },
-  { rows: switches({ allow_negative_inventory: '允许负库存', prompt_on_save: '保存时提示', prompt_on_verify: '审核时提示' }) },
+  {
+    rows: switches({
+      allow_negative_inventory: '允许负库存',
+      prompt_on_save: '保存时提示',
+      prompt_on_verify: '审核时提示',
+    }),
+  },
   {
     title: '单据操作',
     rows: [
