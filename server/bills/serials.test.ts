@@ -78,11 +78,11 @@ test('a number returns, moves on, and is taken back by its last bill only', () =
 test('a page finds what lies in a warehouse, with the bill that is about to take it', () => {
   audit('in', ['a10', 'A11', 'B12'])
   const { orderNumber } = save('out', ['A11'])
-  const list = (data: object): SerialNumber[] =>
+  const list = (data: object) =>
     serialNumbers['GET /hmxserialnumber/hmxSerialNumber/listSerailNumber'].answer({
       ...business.call,
       data: { goodsId: drill, hmxStorehouseId: '1', ...data },
-    })
+    }) as SerialNumber[]
   const found = (data: object) => list(data).map(({ hmxSerialNumber1 }) => hmxSerialNumber1)
 
   expect(found({})).toEqual(['A11', 'B12', 'a10'])
