@@ -1,9 +1,8 @@
 import { expect, test } from 'vitest'
-import { billStatus, type BillLine, type TradeBill } from '@rules/bill/types'
+import type { BillLine } from '@rules/bill/types'
 import { refuseOutdated } from './access'
 import { bills } from './store'
-import { sql } from '../core/database'
-import { fromUnits, toUnits } from '../ledger/figures'
+import { fromUnits } from '../ledger/figures'
 import { balance } from '../ledger/entries'
 import { stockOf } from '../ledger/stock'
 import { bill, createBusiness, line } from '../testing'
@@ -154,84 +153,6 @@ test('colours and sizes add up to the quantity and run short each on its own', (
   expect(() => save(delivery, shirts(0, 1), {})).toThrow('衬衫')
   command(id, 15, {})
   expect(save(delivery, shirts(1, 0), {}).total).toBe(10)
-})
-
-/** Numbers that look random and are the same in every run. */
-function dice(seed: number) {
-  return (sides: number) => {
-    seed = (seed * 1103515245 + 12345) % 2147483648
-    return Math.floor((seed / 2147483648) * sides)
-  }
-}
-
-test('after thousands of bills every ledger equals the sum of the audited ones', () => {
-  const { addGoods, addPartner, save, command } = createBusiness()
-  const roll = dice(7)
-  const pick = <T>(list: T[]) => list[roll(list.length)]
-  const wares = Array.from({ length: 12 }, (_, index) => addGoods(`商品${index}`))
-  const companies = Array.from({ length: 6 }, (_, index) => addPartner(`单位${index}`))
-  const known: string[] = []
-  let refused = 0
-
-  const randomBill = () => {
-    const kind = roll(5) < 2 ? receipt : delivery
-    const side = kind === receipt ? ('in' as const) : ('out' as const)
-    const lines = Array.from({ length: 1 + roll(4) }, () =>
-      line(pick(wares), (1 + roll(900)) / 100, (1 + roll(99999)) / 100, {
-        side,
-        unitScale: pick([1, 1, 12]),
-        hmxStorehouseId: pick(['1', '2']),
-        isGive: roll(20) === 0,
-      }),
-    )
-    const paid = roll(3) ? 0 : (1 + roll(99999)) / 100
-    const accounts = paid ? [{ bankId: pick(['1', '2']), bankName: '', price: paid }] : []
-    known.push(save(kind, bill(pick(companies), lines, { rebate: roll(100) / 100, paid, accounts }), {}).id)
-  }
-
-  const check = () => {
-    const sums = new Map<string, number>()
-    const add = (key: string, amount: number) => sums.set(key, (sums.get(key) ?? 0) + toUnits(amount))
-    for (const { kind, lines, hmxCompanyId, due, paid, accounts } of bills.find<TradeBill>({
-      kinds: [receipt, delivery],
-      status: [billStatus.audited],
-    })) {
-      const sign = kind === receipt ? 1 : -1
-      lines.forEach((one) => add(`${one.goodsId}/${one.hmxStorehouseId}`, sign * one.number * one.unitScale))
-      add(`${kind === receipt ? 'payable' : 'receivable'}/${hmxCompanyId}`, due)
-      add(`${kind === receipt ? 'payable' : 'receivable'}/${hmxCompanyId}`, -paid)
-      accounts.forEach((account) => add(`account/${account.bankId}`, -sign * account.price))
-    }
-    const kept = [
-      ...(sql("SELECT goods || '/' || storehouse AS key, number AS sum FROM stock").all() as {
-        key: string
-        sum: number
-      }[]),
-      ...(sql(
-        "SELECT ledger || '/' || subject AS key, sum(amount) AS sum FROM entry WHERE ledger <> 'tax' GROUP BY 1",
-      ).all() as {
-        key: string
-        sum: number
-      }[]),
-    ]
-    const differing = kept.filter(({ key, sum }) => sum !== (sums.get(key) ?? 0))
-    expect(differing).toEqual([])
-    const worth = sql(`SELECT s.goods FROM stock s WHERE value <>
-      (SELECT sum(value) FROM movement m WHERE m.goods = s.goods AND m.storehouse = s.storehouse)`)
-    expect(worth.all()).toEqual([])
-  }
-
-  for (let step = 1; step <= 4000; step++) {
-    try {
-      if (roll(2) || !known.length) randomBill()
-      else command(pick(known), pick([5, 5, 5, 10, 15, 20]), { allowZeroCost: true })
-    } catch {
-      refused++
-    }
-    if (step % 100 === 0) check()
-  }
-  expect(refused).toBeGreaterThan(100)
-  expect(refused).toBeLessThan(3000)
 })
 
 test('who may not see costs buys without reading, setting or guessing prices', async () => {

@@ -4,6 +4,7 @@ import { sql } from '../core/database'
 import { fromUnits } from '../ledger/figures'
 import { workOutCosts, type Step } from '../ledger/costing'
 import { stockOf } from '../ledger/stock'
+import { dice } from '../sample/dice'
 import costPrices from './costPrices.routes'
 import { bill, createBusiness, line } from '../testing'
 
@@ -91,12 +92,9 @@ test('a cost that the user enters counts for what lies there and for what was so
   expect(left()).toEqual([2, 6, 12])
 })
 
-/** Numbers that look random and are the same in every run. */
-const dice = (seed: number) => (sides: number) => (seed = (seed * 48271) % 2147483647) % sides
-
 test.for([1, 2, 3, 4, 5, 6])('whatever happens, goods cost what a count from the beginning finds: %s', (seed) => {
   const { buy, sell, takeBack, audit, enterCost } = shop()
-  const roll = dice(seed)
+  const { roll } = dice(seed)
   const known: string[] = []
   const any = () => known[roll(known.length)]
   const steps = [

@@ -1,0 +1,164 @@
+import { expect, test } from 'vitest'
+import { billStatus, execution, type BillLine, type Side } from '@rules/bill/types'
+import { round } from '@rules/exact'
+import { Refusal } from '../core/api'
+import { sql, transaction } from '../core/database'
+import { now } from '../core/time'
+import { toUnits } from '../ledger/figures'
+import { postOpening } from '../ledger/postings'
+import { serialsIn } from '../ledger/serials'
+import { booksOutOfOrder } from '../ledger/soundness'
+import { carriers } from '../records/carriers'
+import { dice } from '../sample/dice'
+import { createBusiness, line } from '../testing'
+import { audit, cancel, carryOut, redReverse, unaudit, type Command } from './commands'
+import { families } from './families'
+import type { Chance, RandomFamily } from './randomFamily'
+import { bills, type AnyBill } from './store'
+
+const files = import.meta.glob<{ default: RandomFamily }>('./random/*.ts', { eager: true })
+const randomOf = new Map(Object.values(files).flatMap((file) => file.default.kinds.map((kind) => [kind, file.default])))
+const kinds = families.flatMap((family) => family.kinds)
+
+const { saved, audited } = billStatus
+const usualCommands = [audit, audit, audit, audit, cancel, unaudit, redReverse]
+const consent = { negativeInventory: true, allowZeroCost: true, compulsory: true, compulsoryCredit: true }
+const rows = <Row>(query: string) => sql(query).all() as Row[]
+
+function chanceIn({ addGoods, addPartner }: ReturnType<typeof createBusiness>, seed: number): Chance {
+  const { roll, pick } = dice(seed)
+  const plain = ['钉子', '螺丝', '合页', '胶带'].map((name) => addGoods(name))
+  const service = addGoods('安装', { goodsNatureId: '2' })
+  const shirt = addGoods('衬衫', { specialFunctionType: '1', specialFunctionColorId: '1,2', specialFunctionSizeId: '3' })
+  const drill = addGoods('电钻', { specialFunctionType: '2' })
+  const partners = ['甲', '乙', '丙'].map((name) => addPartner(name))
+  const forwarders = ['快运', '专线'].map((expressName) => carriers.add({ expressName, expressStatus: '0' } as never).id)
+  const amount = (most: number) => (1 + roll(Math.floor(most * 100))) / 100
+
+  postOpening('2026-01-01', {
+    moves: plain.map((goods) => ({ line: '', goods, storehouse: '1', number: toUnits(300), value: toUnits(1000) })),
+  })
+
+  function pieces(goodsId: string, side: Side, warehouse: string): Partial<BillLine> {
+    const number = 1 + roll(3)
+    if (goodsId === shirt)
+      return { number, attributeOrderInfoRequest: [{ goodsId, colorId: pick(['1', '2']), sizeId: '3', number }] }
+    if (goodsId !== drill) return { number: amount(9), unitScale: pick([1, 1, 3, 12]) }
+    const there = side === 'out' ? pick(serialsIn(drill, warehouse)) : undefined
+    return { number: 1, serialNumberList: [there ?? { hmxSerialNumber1: `S${roll(500)}` }] }
+  }
+
+  return {
+    ...{ roll, pick, amount, partner: () => pick(partners), carrier: () => pick(forwarders) },
+    ...{ warehouse: () => pick(['1', '2']), account: () => pick(['1', '2']) },
+    line(side, hmxStorehouseId) {
+      const goodsId = pick([...plain, ...plain, service, shirt, drill])
+      const [price, taxRate] = [amount(200), pick([0, 0, 13])]
+      const terms = { taxRate, taxUnitPrice: round(price * (1 + taxRate / 100), 2), isGive: !roll(15) }
+      return line(goodsId, 1, price, { side, hmxStorehouseId, ...terms, ...pieces(goodsId, side, hmxStorehouseId) })
+    },
+    audited: <B extends AnyBill>(kind: number) =>
+      bills.get<B>(pick(rows<{ id: number }>(`SELECT id FROM bill WHERE kind = ${kind} AND status = ${audited}`))?.id),
+  }
+}
+
+/** Sums by name, without those that come to nothing. */
+function sums(parts: (readonly [name: string, units: number])[]) {
+  const all: Record<string, number> = {}
+  for (const [name, units] of parts) all[name] = (all[name] ?? 0) + units
+  return Object.fromEntries(Object.entries(all).filter(([, units]) => units))
+}
+const kept = (query: string) => sums(rows<{ name: string; units: number }>(query).map(({ name, units }) => [name, units]))
+const effectsOf = (status: number) => bills.find({ status: [status] }).map((bill) => randomOf.get(bill.kind)!.effects(bill))
+
+/** Holds the ledgers against what the bills themselves say. */
+function compareWithBills(): void {
+  const done = effectsOf(audited)
+  const moved = done.flatMap((effects) => effects.moved ?? [])
+  const places = (moves: typeof moved) => sums(moves.map((move) => [`${move.goods}/${move.storehouse}`, toUnits(move.number)]))
+  const place = "goods || '/' || storehouse AS name"
+  const sinceOpening = `SELECT ${place}, number AS units FROM stock UNION ALL SELECT ${place}, -number FROM movement WHERE bill = 0`
+  expect(kept(sinceOpening)).toEqual(places(moved))
+
+  const values = kept('SELECT line AS name, value AS units FROM movement WHERE live AND number > 0')
+  expect(moved.filter(({ line, value }) => value !== undefined && toUnits(value) !== (values[line] ?? 0))).toEqual([])
+
+  const balances = done.flatMap((effects) => effects.balances ?? [])
+  expect(
+    kept(`SELECT ledger || '/' || subject AS name, amount AS units FROM entry WHERE ledger = 'account' OR item`),
+  ).toEqual(sums(balances.map(([ledger, subject, change]) => [`${ledger}/${subject}`, toUnits(change)])))
+
+  expect(kept("SELECT 'revenue' AS name, worth AS units FROM turnover WHERE kind IN (6, 7, 8)")).toEqual(
+    sums(done.map(({ revenue = 0 }) => ['revenue', toUnits(revenue)])),
+  )
+  expect(kept('SELECT id AS name, executed AS units FROM line')).toEqual(
+    sums(done.flatMap(({ executes = [] }) => executes.map(([source, number]) => [source, toUnits(number)] as const))),
+  )
+  const promised = effectsOf(saved).flatMap(({ moved = [] }) => moved.filter(({ number }) => number < 0))
+  expect(kept(`SELECT ${place}, -number AS units FROM hold`)).toEqual(places(promised))
+
+  const openThoughDone = `SELECT bill FROM line WHERE status = ${audited} AND execution = ${execution.open}
+    GROUP BY bill HAVING sum(executed) > 0 AND min(executed >= number)`
+  expect(rows(openThoughDone)).toEqual([])
+}
+
+const everyFigure = () =>
+  [
+    'SELECT goods, storehouse, number, value, cost FROM stock WHERE number OR value OR cost',
+    'SELECT id, value FROM movement',
+    'SELECT id, amount FROM entry',
+    'SELECT id, rest FROM item',
+    'SELECT line, cost FROM turnover',
+    'SELECT id, status, execution, owed, closing FROM bill',
+    'SELECT id, gone FROM serial',
+    'SELECT * FROM cell',
+  ].map((query) => JSON.stringify(rows(query)))
+
+test('every kind of bill takes part in the test with random bills', () => {
+  expect(kinds.filter((kind) => !randomOf.has(kind))).toEqual([])
+})
+
+test.for([
+  { seed: 7, negative: '0' },
+  { seed: 11, negative: '1' },
+])('whatever bills come and go, the books agree with them and with each other: %o', { timeout: 120_000 }, (run) => {
+  const business = createBusiness()
+  business.setParameter('allow_negative_inventory', run.negative)
+  const chance = chanceIn(business, run.seed)
+  const ids = new Map(kinds.map((kind) => [kind, [] as string[]]))
+  const give = (command: Command, id: string) =>
+    carryOut(command, bills.get(id)!, { call: business.call, consent, time: now() })
+  const wasAudited = new Set<number>()
+
+  function write(kind: number): void {
+    const made = randomOf.get(kind)!.make(kind, chance)
+    const date = `2026-0${1 + chance.roll(9)}-15`
+    if (made) ids.get(kind)!.push(business.save(kind, { ...made, isSupplement: true, date } as never, consent).id)
+  }
+
+  function command(kind: number): void {
+    const { commands = usualCommands } = randomOf.get(kind)!
+    // The latest ones most of all, which have not ended yet.
+    const id = chance.pick(ids.get(kind)!.slice(chance.roll(3) ? -4 : 0))
+    const chosen = chance.pick(commands)
+    if (!id) return
+    const before = chosen === audit && commands.includes(unaudit) && !chance.roll(10) && everyFigure()
+    if (give(chosen, id).status === audited) wasAudited.add(kind)
+    if (!before) return
+    give(unaudit, id)
+    expect(everyFigure()).toEqual(before)
+  }
+
+  const steps = 150 * kinds.length
+  for (let step = 1; step <= steps; step++) {
+    try {
+      transaction(() => (chance.roll(3) ? command : write)(chance.pick(kinds)))
+    } catch (error) {
+      if (!(error instanceof Refusal) || error.message.includes('不平衡')) throw error
+    }
+    if (step % (steps / 10)) continue
+    expect(booksOutOfOrder()).toEqual([])
+    compareWithBills()
+  }
+  expect(kinds.filter((kind) => !wasAudited.has(kind))).toEqual([])
+})

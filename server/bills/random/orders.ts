@@ -1,0 +1,23 @@
+import type { TradeBill } from '@rules/bill/types'
+import { audit, cancel, complete, redReverse, terminate, unaudit } from '../commands'
+import type { RandomFamily } from '../randomFamily'
+import { tradeBill } from './trade'
+
+const purchaseOrder = 1
+
+export default {
+  kinds: [purchaseOrder, 5],
+  commands: [audit, audit, audit, audit, cancel, unaudit, redReverse, complete, terminate],
+
+  make(_, chance) {
+    const lines = Array.from({ length: 1 + chance.roll(2) }, () => chance.line('none', chance.warehouse()))
+    return tradeBill(chance, lines, 'none')
+  },
+
+  effects: ({ kind, hmxCompanyId, paid, accounts }) => ({
+    balances: [
+      [kind === purchaseOrder ? 'payable' : 'receivable', hmxCompanyId, -paid],
+      ['account', accounts[0]?.bankId, kind === purchaseOrder ? -paid : paid],
+    ],
+  }),
+} satisfies RandomFamily<TradeBill>

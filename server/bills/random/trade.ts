@@ -1,0 +1,110 @@
+import { billKinds } from '@rules/bill/kinds'
+import type { BillLine, Logistics, Side, TradeBill } from '@rules/bill/types'
+import { accAddMoreParam, accMul, round } from '@rules/exact'
+import type { Ledger } from '../../ledger/entries'
+import type { Entered } from '../family'
+import type { Chance, Effects, RandomFamily } from '../randomFamily'
+import { lineRowWithId, type Kept } from '../store'
+
+/** Which way goods and money go, whose debt grows by what is due, and which bills are called. */
+const kinds: Record<number, { sides: Side[]; cash: number; debt: [Ledger, number]; calls?: number }> = {
+  2: { sides: ['in'], cash: -1, debt: ['payable', 1], calls: 1 },
+  3: { sides: ['out'], cash: 1, debt: ['payable', -1] },
+  4: { sides: ['in', 'out'], cash: -1, debt: ['payable', 1] },
+  6: { sides: ['out'], cash: 1, debt: ['receivable', 1], calls: 5 },
+  7: { sides: ['in'], cash: -1, debt: ['receivable', -1], calls: 6 },
+  8: { sides: ['out', 'in'], cash: 1, debt: ['receivable', 1] },
+}
+
+const amountOf = ({ isGive, taxUnitPrice, number }: BillLine) => (isGive ? 0 : round(accMul(taxUnitPrice, number), 2))
+const totalOf = (lines: BillLine[], main: Side) =>
+  accAddMoreParam(lines.map((line) => (line.side === main ? 1 : -1) * amountOf(line)))
+
+/** A bill with these lines, a rebate now and then, and a part of it paid. */
+export function tradeBill(chance: Chance, lines: BillLine[], main: Side): Entered<TradeBill> {
+  const total = totalOf(lines, main)
+  const rebate = total > 2 && !chance.roll(3) ? chance.amount(2) : 0
+  const paid = Math.abs(total) > 10 && chance.roll(2) ? Math.sign(total) * chance.amount(Math.abs(total) / 2) : 0
+  return {
+    ...{ hmxCompanyId: chance.partner(), hmxCompanyName: '', dueDate: '', discountRate: 100, logistics: null },
+    ...{ hmxStorehouseId: chance.warehouse(), hmxOutStorehouseId: chance.warehouse(), lines, rebate, paid },
+    accounts: paid ? [{ bankId: chance.account(), bankName: '', price: paid }] : [],
+  }
+}
+
+function logistics(chance: Chance): Logistics {
+  const [expressPrice, expressPayStatus] = [chance.amount(30), !chance.roll(2)]
+  return {
+    ...{ hmxExpressId: chance.carrier(), expressNumber: '', expressPrice, expressPayStatus },
+    accounts: [{ bankId: chance.account(), bankName: '', price: expressPrice }],
+    expressPayPrice: chance.roll(2) && chance.amount(3),
+  }
+}
+
+/** All of a line of another bill, or half of it. */
+const called = (chance: Chance, source: Kept<TradeBill>, side: Side) =>
+  source.lines.map((line) => {
+    const number = line.specialFunctionType || chance.roll(3) ? line.number : line.number / 2
+    return { ...line, id: '', side, number, callDocumentId: line.id, callDocumentType: String(source.kind) }
+  })
+
+/** Each line takes its share of the rebate that is left, and with it a part of its tax. */
+function worths({ lines, rebate }: TradeBill, main: Side): number[] {
+  const inCents = (amount: number) => Math.round(amount * 100)
+  let left = inCents(rebate)
+  let weight = inCents(accAddMoreParam(lines.map((line) => (line.side === main ? amountOf(line) : 0))))
+  return lines.map((line) => {
+    const amount = inCents(amountOf(line))
+    if (!amount) return 0
+    const own = line.side === main ? amount : 0
+    const share = own && Math.round((left * own) / weight)
+    left -= share
+    weight -= own
+    const net = amount - inCents(line.taxPrice)
+    return (net - Math.round((share * net) / amount)) / 100
+  })
+}
+
+function balances({ kind, lines, rebate, paid, accounts, hmxCompanyId, logistics }: Kept<TradeBill>) {
+  const { sides, cash, debt } = kinds[kind]
+  const owed = totalOf(lines, sides[0]) - rebate - paid - (logistics?.expressPayPrice ?? 0)
+  const changes: Effects['balances'] = [[debt[0], hmxCompanyId, debt[1] * owed]]
+  accounts.forEach(({ bankId, price }) => changes.push(['account', bankId, cash * price]))
+  if (!logistics) return changes
+  const { hmxExpressId, expressPrice, expressPayPrice, expressPayStatus } = logistics
+  changes.push([cash > 0 ? 'carrierReceivable' : 'carrierPayable', hmxExpressId, expressPayPrice])
+  if (expressPayStatus) changes.push(['account', logistics.accounts[0].bankId, -expressPrice])
+  else changes.push(['carrierPayable', hmxExpressId, expressPrice])
+  return changes
+}
+
+export default {
+  kinds: Object.keys(kinds).map(Number),
+
+  make(kind, chance) {
+    const { sides, calls } = kinds[kind]
+    const source = calls && chance.roll(2) ? chance.audited<TradeBill>(calls) : undefined
+    const some = (side: Side) => Array.from({ length: 1 + chance.roll(3) }, () => chance.line(side, chance.warehouse()))
+    const bill = tradeBill(chance, source ? called(chance, source, sides[0]) : sides.flatMap(some), sides[0])
+    return sides.length === 1 && !chance.roll(4) ? { ...bill, logistics: logistics(chance) } : bill
+  },
+
+  effects(bill) {
+    const { sides, calls } = kinds[bill.kind]
+    const sells = billKinds[bill.kind].trade === 'sells'
+    const worth = worths(bill, sides[0])
+    const lines = bill.lines.map((line, index) => ({ ...line, worth: worth[index], pieces: line.number * line.unitScale }))
+    const ordered = lines.filter(({ callDocumentId }) => bill.kind !== 7 && calls === lineRowWithId(callDocumentId)?.kind)
+    return {
+      moved: lines
+        .filter(({ goodsNatureId }) => goodsNatureId !== '2')
+        .map(({ id, side, goodsId, hmxStorehouseId, pieces, worth }) => ({
+          ...{ line: id, goods: goodsId, storehouse: hmxStorehouseId, number: side === 'in' ? pieces : -pieces },
+          value: !sells && side === 'in' ? worth : undefined,
+        })),
+      balances: balances(bill),
+      revenue: sells ? accAddMoreParam(lines.map(({ side, worth }) => (side === 'out' ? worth : -worth))) : 0,
+      executes: calls ? ordered.map(({ callDocumentId, pieces }) => [callDocumentId, pieces]) : [],
+    }
+  },
+} satisfies RandomFamily<TradeBill>
