@@ -8,7 +8,7 @@ export const fromUnits = (units: number): number => units / unit
 export function share(a: number, b: number, c: number): number {
   const [product, divisor] = [BigInt(a) * BigInt(b), BigInt(c)]
   const half = (divisor < 0n ? -divisor : divisor) / 2n
-  return Number((product + (product < 0n === divisor < 0n ? half : -half)) / divisor)
+  return Number((product + (product < 0n ? -half : half)) / divisor)
 }
 
 const cent = unit / 100
