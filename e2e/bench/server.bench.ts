@@ -1,7 +1,11 @@
+import { expect } from 'vitest'
 import { billKinds } from '@rules/bill/kinds'
 import { billStatus } from '@rules/bill/types'
 import type { Goods } from '@rules/goods/types'
 import { enterBook, openDatabase, sql, transaction } from '../../server/core/database'
+import { toUnits } from '../../server/ledger/figures'
+import { costOf } from '../../server/ledger/stock'
+import { figure } from '../../server/ledger/rows'
 import { line, receiptRequest } from '../../server/testing'
 import { connect } from '../client'
 import { test as base } from '../harness'
@@ -10,24 +14,20 @@ import { compare, median } from './row'
 const movements = 1_000_000
 const perBill = 4
 
-interface Posting {
-  last: number
-  book: string
-}
+const count = 'WITH RECURSIVE count(i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM count WHERE i + 1 < ?)'
 
 /** Years of bills, in which as much leaves as has come: the stock stays what it is. */
 function addMovements(): void {
-  const count = 'WITH RECURSIVE count(i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM count WHERE i + 1 < ?)'
-  const { last, book } = sql('SELECT id AS last, book FROM posting ORDER BY id DESC LIMIT 1').get() as Posting
+  const last = figure('SELECT max(id) FROM posting')
   const postings = movements / perBill
   sql(
-    `${count} INSERT INTO posting (id, book, kind, bill, date, time)
-     SELECT ? + i, ?, 2, '', date('now', (i * 1800 / ? - 1800) || ' days'), '' FROM count`,
-  ).run(postings, last + 1, book, postings)
+    `${count} INSERT INTO posting (id, kind, bill, date, time)
+     SELECT ? + i, 2, 0, date('now', (i * 1800 / ? - 1800) || ' days'), '' FROM count`,
+  ).run(postings, last + 1, postings)
   sql(
     `INSERT INTO movement (posting, date, kind, line, goods, storehouse, number, value)
      WITH RECURSIVE place(i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM place WHERE i + 1 < ?)
-     SELECT id, date, kind, '', 1 + (id * ? + i) / 2 % (SELECT count(*) FROM goods), 1 + id % 4,
+     SELECT id, date, kind, 0, 1 + (id * ? + i) / 2 % (SELECT count(*) FROM goods), 1 + id % 4,
        1e6 - i % 2 * 2e6, 1e6 - i % 2 * 2e6
      FROM posting, place WHERE id > ?`,
   ).run(perBill, perBill, last)
@@ -60,11 +60,50 @@ test('audit of a bill with 200 lines', async ({ owner, task }) => {
     line(id, 1, 2, { side: 'in', unit, hmxStorehouseId: '1' }),
   )
   const sent = receiptRequest('1', lines)
-  const figure = await median(15, async () => {
+  const time = await median(15, async () => {
     const { id } = (await call<{ buyOrderPage: { id: string } }>('POST', `${path}/add`, sent)).buyOrderPage
     return timeOf(() => call('GET', `${path}/changeStatus`, { id, code: billStatus.audited }))
   })
-  compare(task, figure, 50, 'ms')
+  compare(task, time, 50, 'ms')
+})
+
+const laterSales = 50_000
+
+/** Sales of one piece each at the cost of the moment, as their audits would have left them. */
+function addSales(goods: string): void {
+  const [posting, cost] = [figure('SELECT max(id) FROM posting'), toUnits(costOf(goods, '1'))]
+  sql(
+    `${count} INSERT INTO movement (posting, date, kind, bill, line, goods, storehouse, number, value, rule)
+     SELECT ? + 1e7 + i, date('now', (i * 365 / ? - 365) || ' days'), 6, 1e7 + i, 1e7 + i, ?, '1', -1e6, -?, 'average'
+     FROM count`,
+  ).run(laterSales, posting, laterSales, goods, cost)
+  sql(
+    `INSERT INTO turnover (date, kind, bill, line, goods, storehouse, partner, handler, number, cost,
+       list, net, tax, gross, rebate, worth, freight, given, giftPrice)
+     SELECT date, kind, bill, line, goods, storehouse, '1', '1', -number, -value, 0, 0, 0, 0, 0, 0, 0, 0, 0
+     FROM movement WHERE goods = ? AND kind = 6`,
+  ).run(goods)
+  const takeOut = sql('UPDATE stock SET number = number - ?, value = value - ? WHERE goods = ?')
+  takeOut.run(toUnits(laterSales), laterSales * cost, goods)
+}
+
+test('taking back a receipt whose goods have moved 50,000 times since', async ({ owner: { call }, task }) => {
+  const { path } = billKinds[2]
+  const goods = await call('POST', '/hmxGoods/hmxGoods/appAdd', {
+    goodsName: '走量的钉子',
+    goodsManyNorms: [{ unit: '盒', scale: 1 }],
+  })
+  const receipts: string[] = []
+  for (const price of [2, 4, 6, 8, 10, 12]) {
+    const sent = receiptRequest('1', [line(goods, laterSales, price, { unit: '盒' })])
+    const { id } = (await call<{ buyOrderPage: { id: string } }>('POST', `${path}/add`, sent)).buyOrderPage
+    await call('GET', `${path}/changeStatus`, { id, code: billStatus.audited })
+    receipts.push(id)
+  }
+  transaction(() => addSales(goods))
+  const time = await median(5, () => timeOf(() => call('GET', `${path}/changeStatus`, { id: receipts.pop(), code: 15 })))
+  expect(figure('SELECT sum(cost) FROM turnover WHERE goods = ? AND kind = 6', goods)).toBe(toUnits(laterSales * 2))
+  compare(task, time, 500, 'ms')
 })
 
 const stock = '/hmxStorehouseGoods/hmxStorehouseGoods'

@@ -4,10 +4,10 @@ import { hasSerialNumbers as hasSerials } from '@rules/goods/record'
 import type { UnitPrice } from '@rules/goods/types'
 import { list, text } from '../core/api'
 import type { KeptGoods } from '../records/goods'
-import { cellStock } from '../ledger/cells'
-import { fromUnits } from '../ledger/figures'
+import { usableCells } from '../ledger/cells'
+import { fromUnits, toUnits } from '../ledger/figures'
 import { serialsIn } from '../ledger/serials'
-import { stockOf } from '../ledger/stock'
+import { stockOf, usableStock } from '../ledger/stock'
 
 /** Goods lines as the pages would send them. */
 
@@ -47,7 +47,7 @@ export function arriving(record: KeptGoods, number: number, date: string): Piece
 export function leaving(record: KeptGoods, wanted: number, place: string, choose: <T>(of: T[]) => T): Pieces {
   const cell = choose(cellsOf(record))
   const there = cell
-    ? fromUnits(cellStock(record.id, place, cell.colorId, cell.sizeId))
+    ? fromUnits(usableCells('')(record.id, place, cell.colorId, cell.sizeId))
     : stockOf(record.id, place).useNumber
   const number = record.goodsNatureId === '2' ? wanted : Math.min(wanted, Math.floor(there / 2))
   const free = hasSerialNumbers(record) ? serialsIn(record.id, place).filter(({ holder }) => !holder) : []
@@ -58,7 +58,7 @@ export function leaving(record: KeptGoods, wanted: number, place: string, choose
   }
 }
 
-function pricesOf({ discountRate, taxRate }: Terms, salePrice: number, number: number) {
+function pricesOf({ discountRate, taxRate }: Omit<Terms, 'price'>, salePrice: number, number: number) {
   const discountUnitPrice = round(accMul(salePrice, discountRate / 100), 2)
   const taxUnitPrice = round(accMul(discountUnitPrice, 1 + taxRate / 100), 2)
   return {
@@ -111,3 +111,23 @@ export function lineOf(
     ...pricesOf(terms, Number(unit[terms.price]), number),
   }
 }
+
+/** Goods without colours, sizes and serial numbers, of which any part can be called. */
+export const isPlain = ({ specialFunctionType, goodsNatureId, isGive }: BillLine) =>
+  !specialFunctionType && goodsNatureId === '1' && !isGive
+
+export const canLeave = ({ goodsId, hmxStorehouseId, number, unitScale }: BillLine) =>
+  usableStock('')(goodsId, hmxStorehouseId) >= toUnits(number * unitScale)
+
+/** A new line for so much of the line of another bill, at its prices. */
+export const partOf = (line: BillLine, side: Side, number: number): BillLine => ({
+  ...line,
+  ...{ id: '', side, number, callDocumentId: '', callDocumentType: '', dueDate: undefined },
+  ...pricesOf(line, line.salePrice, number),
+})
+
+export const calling = (kind: number, line: BillLine, side: Side, number: number): BillLine => ({
+  ...partOf(line, side, number),
+  callDocumentId: line.id,
+  callDocumentType: String(kind),
+})

@@ -6,7 +6,7 @@ import { notices } from '../services/notices'
 import { openBook } from '../records/openings'
 import { sampleAttributes } from './attributes'
 import { sampleBarcodeLibrary } from './barcodeLibrary'
-import { sampleBills } from './bills'
+import { sampleBills, sampleDays } from './days'
 import { sampleCarriers } from './carriers'
 import { goodsInitials, sampleGoods } from './goods'
 import { sampleMoneyAccounts } from './moneyAccounts'
@@ -63,8 +63,8 @@ function fillShop(owner: User & Stored, initials: Map<string, string>): void {
   sampleGoods(call, sampleAttributes(), initials)
   sampleShop(shop.companyName)
   samplePartnerCodes()
-  sampleOpenings(`${dateAgo(180)} 08:30:00`)
-  const book = openBook(shop, 1, dateAgo(180))
+  sampleOpenings(`${dateAgo(sampleDays)} 08:30:00`)
+  const book = openBook(shop, 1, dateAgo(sampleDays))
   sampleBills({ ...call, book })
 }
 
