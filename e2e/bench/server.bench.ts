@@ -101,7 +101,9 @@ test('taking back a receipt whose goods have moved 50,000 times since', async ({
     receipts.push(id)
   }
   transaction(() => addSales(goods))
-  const time = await median(5, () => timeOf(() => call('GET', `${path}/changeStatus`, { id: receipts.pop(), code: 15 })))
+  const time = await median(5, () =>
+    timeOf(() => call('GET', `${path}/changeStatus`, { id: receipts.pop(), code: 15 })),
+  )
   expect(figure('SELECT sum(cost) FROM turnover WHERE goods = ? AND kind = 6', goods)).toBe(toUnits(laterSales * 2))
   compare(task, time, 500, 'ms')
 })

@@ -29,10 +29,16 @@ function chanceIn({ addGoods, addPartner }: ReturnType<typeof createBusiness>, s
   const { roll, pick } = dice(seed)
   const plain = ['钉子', '螺丝', '合页', '胶带'].map((name) => addGoods(name))
   const service = addGoods('安装', { goodsNatureId: '2' })
-  const shirt = addGoods('衬衫', { specialFunctionType: '1', specialFunctionColorId: '1,2', specialFunctionSizeId: '3' })
+  const shirt = addGoods('衬衫', {
+    specialFunctionType: '1',
+    specialFunctionColorId: '1,2',
+    specialFunctionSizeId: '3',
+  })
   const drill = addGoods('电钻', { specialFunctionType: '2' })
   const partners = ['甲', '乙', '丙'].map((name) => addPartner(name))
-  const forwarders = ['快运', '专线'].map((expressName) => carriers.add({ expressName, expressStatus: '0' } as never).id)
+  const forwarders = ['快运', '专线'].map(
+    (expressName) => carriers.add({ expressName, expressStatus: '0' } as never).id,
+  )
   const amount = (most: number) => (1 + roll(Math.floor(most * 100))) / 100
 
   postOpening('2026-01-01', {
@@ -68,14 +74,17 @@ function sums(parts: (readonly [name: string, units: number])[]) {
   for (const [name, units] of parts) all[name] = (all[name] ?? 0) + units
   return Object.fromEntries(Object.entries(all).filter(([, units]) => units))
 }
-const kept = (query: string) => sums(rows<{ name: string; units: number }>(query).map(({ name, units }) => [name, units]))
-const effectsOf = (status: number) => bills.find({ status: [status] }).map((bill) => randomOf.get(bill.kind)!.effects(bill))
+const kept = (query: string) =>
+  sums(rows<{ name: string; units: number }>(query).map(({ name, units }) => [name, units]))
+const effectsOf = (status: number) =>
+  bills.find({ status: [status] }).map((bill) => randomOf.get(bill.kind)!.effects(bill))
 
 /** Holds the ledgers against what the bills themselves say. */
 function compareWithBills(): void {
   const done = effectsOf(audited)
   const moved = done.flatMap((effects) => effects.moved ?? [])
-  const places = (moves: typeof moved) => sums(moves.map((move) => [`${move.goods}/${move.storehouse}`, toUnits(move.number)]))
+  const places = (moves: typeof moved) =>
+    sums(moves.map((move) => [`${move.goods}/${move.storehouse}`, toUnits(move.number)]))
   const place = "goods || '/' || storehouse AS name"
   const sinceOpening = `SELECT ${place}, number AS units FROM stock UNION ALL SELECT ${place}, -number FROM movement WHERE bill = 0`
   expect(kept(sinceOpening)).toEqual(places(moved))

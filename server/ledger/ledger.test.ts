@@ -99,12 +99,21 @@ const owes = (amount: number, more: Partial<Entry> = {}): Entry => ({
 })
 const debt = (amount: number) => book({ entries: balancedBy(accounts.adjustment, [owes(amount)]) }, 21)
 const settle = (bill: string, amount: number, type = 21) =>
-  book({ entries: balancedBy({ ledger: 'account', subject: '1' }, [owes(-amount, { reason: 'money', item: { bill, type } })]) }, 14)
+  book(
+    {
+      entries: balancedBy({ ledger: 'account', subject: '1' }, [
+        owes(-amount, { reason: 'money', item: { bill, type } }),
+      ]),
+    },
+    14,
+  )
 const rests = () => openItems('receivable', '1').map(({ rest }) => fromUnits(rest))
 
 test('a posting that does not balance is refused, and leaves nothing', () => {
   expect(() => book({ entries: [owes(1)] })).toThrow('不平衡')
-  expect(() => book({ moves: [{ line: '1', goods: '1', storehouse: 'A', number: 1, value: toUnits(1) }] })).toThrow('不平衡')
+  expect(() => book({ moves: [{ line: '1', goods: '1', storehouse: 'A', number: 1, value: toUnits(1) }] })).toThrow(
+    '不平衡',
+  )
   expect(sql('SELECT id FROM posting UNION ALL SELECT id FROM item').all()).toEqual([])
 })
 

@@ -51,6 +51,8 @@ export function booksOutOfOrder(): string[] {
         .all()
         .map((row) => `${fault}: ${JSON.stringify(row)}`),
     ),
-    ...goods.filter(differsFromFullReplay).map((id) => `values that a replay from the start does not find: goods ${id}`),
+    ...goods
+      .filter(differsFromFullReplay)
+      .map((id) => `values that a replay from the start does not find: goods ${id}`),
   ]
 }

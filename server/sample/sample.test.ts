@@ -18,6 +18,8 @@ test('the sample business has sound books, and orders, returns and exchanges in 
     )
   }
   expect(
-    states(`SELECT DISTINCT kind || iif(due < 0, ' refunds', '') AS state FROM bill WHERE kind IN (3, 4, 7, 8) AND status = 5`),
+    states(
+      `SELECT DISTINCT kind || iif(due < 0, ' refunds', '') AS state FROM bill WHERE kind IN (3, 4, 7, 8) AND status = 5`,
+    ),
   ).toEqual(['3', '4', '4 refunds', '7', '8', '8 refunds'])
 }, 60_000)

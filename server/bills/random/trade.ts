@@ -93,8 +93,14 @@ export default {
     const { sides, calls } = kinds[bill.kind]
     const sells = billKinds[bill.kind].trade === 'sells'
     const worth = worths(bill, sides[0])
-    const lines = bill.lines.map((line, index) => ({ ...line, worth: worth[index], pieces: line.number * line.unitScale }))
-    const ordered = lines.filter(({ callDocumentId }) => bill.kind !== 7 && calls === lineRowWithId(callDocumentId)?.kind)
+    const lines = bill.lines.map((line, index) => ({
+      ...line,
+      worth: worth[index],
+      pieces: line.number * line.unitScale,
+    }))
+    const ordered = lines.filter(
+      ({ callDocumentId }) => bill.kind !== 7 && calls === lineRowWithId(callDocumentId)?.kind,
+    )
     return {
       moved: lines
         .filter(({ goodsNatureId }) => goodsNatureId !== '2')

@@ -66,7 +66,8 @@ export default ((call) => {
   return (day) => {
     const isLate = day.left in latest
     if (isLate || day.number % 8 === 1) order(salesOrder, sale(), day)
-    if (isLate || day.number % 12 === 2) order(purchaseOrder, supply(chance.pick(Object.keys(suppliers)), day.date), day)
+    if (isLate || day.number % 12 === 2)
+      order(purchaseOrder, supply(chance.pick(Object.keys(suppliers)), day.date), day)
     running = running.filter(({ steps }) => steps.length)
     running.forEach((one) => goOn(one, day.at(9)))
   }

@@ -31,8 +31,18 @@ export default ((call) => {
     due >= 0 ? ours(due) : { accounts: theirs(-due).accounts.map((share) => ({ ...share, price: -share.price })) }
 
   const deals: [kind: number, source: number, everyDays: number, make: (source: Deal) => Omit<Deal, 'partner'>][] = [
-    [salesReturn, delivery, 9, ({ lines: [line] }) => ({ lines: [calling(delivery, line, 'in', some(line.number))], terms: refund })],
-    [purchaseReturn, receipt, 22, ({ lines: [line] }) => ({ lines: [partOf(line, 'out', some(line.number))], terms: collect })],
+    [
+      salesReturn,
+      delivery,
+      9,
+      ({ lines: [line] }) => ({ lines: [calling(delivery, line, 'in', some(line.number))], terms: refund }),
+    ],
+    [
+      purchaseReturn,
+      receipt,
+      22,
+      ({ lines: [line] }) => ({ lines: [partOf(line, 'out', some(line.number))], terms: collect }),
+    ],
     [salesExchange, delivery, 17, (source) => ({ lines: exchanged(source), terms: difference(collect, refund) })],
     [purchaseExchange, receipt, 29, (source) => ({ lines: exchanged(source), terms: difference(refund, collect) })],
   ]

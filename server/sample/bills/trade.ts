@@ -31,7 +31,8 @@ export default ((call) => {
   }
 
   return ({ date, number, left, at }) => {
-    if (number % 3 === 0) trade(receipt, { ...supply(visits[(number / 3) % visits.length], date), terms: buying }, at(9))
+    if (number % 3 === 0)
+      trade(receipt, { ...supply(visits[(number / 3) % visits.length], date), terms: buying }, at(9))
     for (let hour = 10; hour < 18; hour += 2 + roll(5))
       trade(delivery, { ...sale(), terms: selling }, at(hour), left < 4 && !roll(2))
   }
