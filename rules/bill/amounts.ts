@@ -15,8 +15,10 @@ export interface BillAmounts {
   closingStatus: '0' | '1' | '2'
 }
 
+type Summed = Pick<TradeBill, 'rebate' | 'paid' | 'logistics'> & { lines: Pick<BillLine, 'side' | 'allPrice'>[] }
+
 export function billAmounts(
-  { lines, rebate, paid, logistics }: Pick<TradeBill, 'lines' | 'rebate' | 'paid' | 'logistics'>,
+  { lines, rebate, paid, logistics }: Summed,
   { returned }: Pick<BillKind, 'returned'> = {},
 ): BillAmounts {
   const total = accAddMoreParam(lines.map(({ side, allPrice }) => (side === returned ? -allPrice : allPrice)))

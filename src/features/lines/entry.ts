@@ -16,6 +16,7 @@ import type { GoodsBill, LineList, Road } from './definition'
 import { useLayout } from './layout'
 import { changeLine, hasColors, hasSerials, lineOf, withinStock } from './lines'
 import type { Storehouses } from './storehouses'
+import { useTotal } from './total'
 import { isRead } from './wire'
 
 /** How goods come into one list of a bill, and what the user does with a line that needs the server. */
@@ -178,6 +179,7 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
     serials: list.serials,
     layout: useLayout(list.layout),
     lines,
+    total: useTotal(lines),
     hint,
     countsSerials,
     mayTake,

@@ -74,7 +74,11 @@ export function useTradeEditor(definition: TradeDefinition) {
   usePartnerGoods(editor)
   const usual = storehouses.length === 1 ? [storehouses[0].field] : []
   const goods = useGoods(editor, { lists, usual, costChecked, pricesHidden: () => hidesPrices(kind) })
-  const amounts = computed(() => billAmounts(editor.bill.value, kind))
+  const amounts = computed(() => {
+    const { rebate, paid, logistics } = editor.bill.value
+    const lines = goods.lists.map(({ side, total }) => ({ side, allPrice: total.value }))
+    return billAmounts({ lines, rebate, paid, logistics }, kind)
+  })
   const trade = {
     definition,
     editor,
