@@ -1,5 +1,6 @@
 import { expect } from 'vitest'
 import { BillPage, stockOf } from './billPage'
+import { connect } from './client'
 import { test } from './harness'
 
 test('what is bought lies in the warehouse, and what is sold is gone from it and owed', async ({ phone }) => {
@@ -47,6 +48,55 @@ test('a sale that the stock does not allow is refused and can be changed', async
 
 const customer = '滨江建筑劳务队'
 const delivery = 'pages/salesBills/salesDelivery/salesDelivery'
+
+test('an order with a deposit is delivered in two parts and completes itself', { timeout: 60_000 }, async ({ phone, server }) => {
+  const { page } = phone
+  await phone.signIn()
+  const goods = '砂纸 80目'
+  const before = await stockOf(phone, goods)
+  const bill = new BillPage(phone)
+
+  await phone.open('pages/salesBills/salesOrder/salesOrder')
+  await bill.choosePartner('客户', customer)
+  await bill.takeGoods(goods)
+  await bill.writeLine(goods, { 数量: '5', 单价: '50' })
+  await bill.enter('预收定金', '100')
+  expect(await bill.row('本次欠款').innerText()).toContain('150.00')
+  const orderNumber = await bill.saveAndAudit()
+  expect(await bill.row('预收定金').locator('input').inputValue()).toBe('100')
+
+  await phone.open(delivery)
+  await bill.callIn('销售订单', orderNumber)
+  expect(await bill.row('备注').locator('input').inputValue()).toBe(`调销售订单${orderNumber};`)
+  await bill.writeLine(goods, { 数量: '2' })
+  await bill.saveAndAudit()
+
+  const { call } = await connect(server)
+  const newest = { orderFlag: 1, pageNo: 1, pageSize: 1 }
+  const orders = await call<{ records: { saleOrderPage: { id: string } }[] }>('GET', '/hmxSaleOrder/hmxSaleOrder/preOrNextOrder', newest)
+  const { id } = orders.records[0].saleOrderPage
+  const generated = { triggerFrom: 'SalesOrders', billPage: 'SalesOrderExecutionDetails', billName: '销售订单' }
+  await phone.open(delivery, { ...generated, billId: id, billSaleOrderInfoId: id, notDeliverAmount: 150 })
+  await page.locator('article:visible', { hasText: '× 3.00' }).waitFor()
+  await bill.press('确认生成')
+  await bill.press('确认')
+  await bill.row('单据编号').waitFor()
+
+  await phone.open(delivery)
+  await bill.choose('更多', '上一单')
+  await bill.press('审核')
+  await page.locator('header:visible', { hasText: '已审核' }).waitFor()
+
+  await phone.open('pages/salesBills/salesOrder/salesOrder', { id })
+  await page.locator('header:visible', { hasText: '已完成' }).waitFor()
+  await bill.choose('更多', '执行情况')
+  const executed = page.locator('.list-row:visible')
+  await expect.poll(() => executed.allInnerTexts()).toEqual([
+    expect.stringMatching(/执行数量\s*2\s*未执行数量\s*3/),
+    expect.stringMatching(/执行数量\s*3\s*未执行数量\s*0/),
+  ])
+  expect(await stockOf(phone, goods)).toBe(before - 5)
+})
 
 test('a return calls its delivery in, and a part of the goods comes back', { timeout: 40_000 }, async ({ phone }) => {
   await phone.signIn()
@@ -96,3 +146,31 @@ test(
     expect([await stockOf(phone, back), await stockOf(phone, taken)]).toEqual([before[0] + 2, before[1] - 3])
   },
 )
+
+test('prepared orders are saved one by one, and a reload asks before it drops one', async ({ phone, server }) => {
+  const { page } = phone
+  const { call } = await connect(server)
+  const { records } = await call<{ records: { id: string }[] }>('GET', '/hmxGoods/hmxGoods/listYouHua', { goodsNatureId: 1 })
+  const suppliers = await call<{ id: string; companyName: string }[]>('GET', '/hmxCompany/hmxCompany/listNoPage')
+  const params = suppliers.slice(0, 2).map(({ id, companyName }, place) => ({
+    title: `单据${place + 1}`,
+    companyId: id,
+    companyName,
+    list: [{ ...records[0], goodsId: records[0].id, purchaseNumber: 3, purchasePrice: 4.5 }],
+  }))
+  await phone.signIn()
+  await phone.open('pages/purchaseBills/purchaseOrder/purchaseOrder', { from: 'smart', params })
+  await phone.settles()
+  const bill = new BillPage(phone)
+  const orderNumber = await bill.saveAndAudit()
+  expect(await bill.row('单据金额').innerText()).toContain('13.50')
+
+  await page.getByRole('tab', { name: '单据2' }).click()
+  const asking = page.waitForEvent('dialog').then((dialog) => dialog.dismiss())
+  await page.evaluate(() => location.reload())
+  await asking
+  await page.getByRole('tab', { name: '单据1' }).click()
+  await bill.press('确定')
+  await page.getByText(orderNumber).waitFor()
+  expect(await page.getByRole('tab').allInnerTexts()).toEqual(['单据1', '已废弃'])
+})

@@ -95,7 +95,7 @@ test('one keystroke in a line of a bill with 500 lines', async ({ slowPhone, ser
     await slowPhone.settles()
     await page.locator('article:visible').first().click()
     await page.getByRole('button', { name: '展开' }).click()
-    const quantity = page.locator('[placeholder=请输入数量]:visible')
+    const quantity = page.locator('input[aria-label=数量]:visible')
     let digit = 0
     return median(9, async () => {
       await quantity.focus()
