@@ -49,54 +49,64 @@ test('a sale that the stock does not allow is refused and can be changed', async
 const customer = '滨江建筑劳务队'
 const delivery = 'pages/salesBills/salesDelivery/salesDelivery'
 
-test('an order with a deposit is delivered in two parts and completes itself', { timeout: 60_000 }, async ({ phone, server }) => {
-  const { page } = phone
-  await phone.signIn()
-  const goods = '砂纸 80目'
-  const before = await stockOf(phone, goods)
-  const bill = new BillPage(phone)
+test(
+  'an order with a deposit is delivered in two parts and completes itself',
+  { timeout: 60_000 },
+  async ({ phone, server }) => {
+    const { page } = phone
+    await phone.signIn()
+    const goods = '砂纸 80目'
+    const before = await stockOf(phone, goods)
+    const bill = new BillPage(phone)
 
-  await phone.open('pages/salesBills/salesOrder/salesOrder')
-  await bill.choosePartner('客户', customer)
-  await bill.takeGoods(goods)
-  await bill.writeLine(goods, { 数量: '5', 单价: '50' })
-  await bill.enter('预收定金', '100')
-  expect(await bill.row('本次欠款').innerText()).toContain('150.00')
-  const orderNumber = await bill.saveAndAudit()
-  expect(await bill.row('预收定金').locator('input').inputValue()).toBe('100')
+    await phone.open('pages/salesBills/salesOrder/salesOrder')
+    await bill.choosePartner('客户', customer)
+    await bill.takeGoods(goods)
+    await bill.writeLine(goods, { 数量: '5', 单价: '50' })
+    await bill.enter('预收定金', '100')
+    expect(await bill.row('本次欠款').innerText()).toContain('150.00')
+    const orderNumber = await bill.saveAndAudit()
+    expect(await bill.row('预收定金').locator('input').inputValue()).toBe('100')
 
-  await phone.open(delivery)
-  await bill.callIn('销售订单', orderNumber)
-  expect(await bill.row('备注').locator('input').inputValue()).toBe(`调销售订单${orderNumber};`)
-  await bill.writeLine(goods, { 数量: '2' })
-  await bill.saveAndAudit()
+    await phone.open(delivery)
+    await bill.callIn('销售订单', orderNumber)
+    expect(await bill.row('备注').locator('input').inputValue()).toBe(`调销售订单${orderNumber};`)
+    await bill.writeLine(goods, { 数量: '2' })
+    await bill.saveAndAudit()
 
-  const { call } = await connect(server)
-  const newest = { orderFlag: 1, pageNo: 1, pageSize: 1 }
-  const orders = await call<{ records: { saleOrderPage: { id: string } }[] }>('GET', '/hmxSaleOrder/hmxSaleOrder/preOrNextOrder', newest)
-  const { id } = orders.records[0].saleOrderPage
-  const generated = { triggerFrom: 'SalesOrders', billPage: 'SalesOrderExecutionDetails', billName: '销售订单' }
-  await phone.open(delivery, { ...generated, billId: id, billSaleOrderInfoId: id, notDeliverAmount: 150 })
-  await page.locator('article:visible', { hasText: '× 3.00' }).waitFor()
-  await bill.press('确认生成')
-  await bill.press('确认')
-  await bill.row('单据编号').waitFor()
+    const { call } = await connect(server)
+    const newest = { orderFlag: 1, pageNo: 1, pageSize: 1 }
+    const orders = await call<{ records: { saleOrderPage: { id: string } }[] }>(
+      'GET',
+      '/hmxSaleOrder/hmxSaleOrder/preOrNextOrder',
+      newest,
+    )
+    const { id } = orders.records[0].saleOrderPage
+    const generated = { triggerFrom: 'SalesOrders', billPage: 'SalesOrderExecutionDetails', billName: '销售订单' }
+    await phone.open(delivery, { ...generated, billId: id, billSaleOrderInfoId: id, notDeliverAmount: 150 })
+    await page.locator('article:visible', { hasText: '× 3.00' }).waitFor()
+    await bill.press('确认生成')
+    await bill.press('确认')
+    await bill.row('单据编号').waitFor()
 
-  await phone.open(delivery)
-  await bill.choose('更多', '上一单')
-  await bill.press('审核')
-  await page.locator('header:visible', { hasText: '已审核' }).waitFor()
+    await phone.open(delivery)
+    await bill.choose('更多', '上一单')
+    await bill.press('审核')
+    await page.locator('header:visible', { hasText: '已审核' }).waitFor()
 
-  await phone.open('pages/salesBills/salesOrder/salesOrder', { id })
-  await page.locator('header:visible', { hasText: '已完成' }).waitFor()
-  await bill.choose('更多', '执行情况')
-  const executed = page.locator('.list-row:visible')
-  await expect.poll(() => executed.allInnerTexts()).toEqual([
-    expect.stringMatching(/执行数量\s*2\s*未执行数量\s*3/),
-    expect.stringMatching(/执行数量\s*3\s*未执行数量\s*0/),
-  ])
-  expect(await stockOf(phone, goods)).toBe(before - 5)
-})
+    await phone.open('pages/salesBills/salesOrder/salesOrder', { id })
+    await page.locator('header:visible', { hasText: '已完成' }).waitFor()
+    await bill.choose('更多', '执行情况')
+    const executed = page.locator('.list-row:visible')
+    await expect
+      .poll(() => executed.allInnerTexts())
+      .toEqual([
+        expect.stringMatching(/执行数量\s*2\s*未执行数量\s*3/),
+        expect.stringMatching(/执行数量\s*3\s*未执行数量\s*0/),
+      ])
+    expect(await stockOf(phone, goods)).toBe(before - 5)
+  },
+)
 
 test('a return calls its delivery in, and a part of the goods comes back', { timeout: 40_000 }, async ({ phone }) => {
   await phone.signIn()
@@ -150,7 +160,9 @@ test(
 test('prepared orders are saved one by one, and a reload asks before it drops one', async ({ phone, server }) => {
   const { page } = phone
   const { call } = await connect(server)
-  const { records } = await call<{ records: { id: string }[] }>('GET', '/hmxGoods/hmxGoods/listYouHua', { goodsNatureId: 1 })
+  const { records } = await call<{ records: { id: string }[] }>('GET', '/hmxGoods/hmxGoods/listYouHua', {
+    goodsNatureId: 1,
+  })
   const suppliers = await call<{ id: string; companyName: string }[]>('GET', '/hmxCompany/hmxCompany/listNoPage')
   const params = suppliers.slice(0, 2).map(({ id, companyName }, place) => ({
     title: `单据${place + 1}`,
