@@ -16,7 +16,6 @@ import { defaultWarehouse, warehouses } from './warehouses'
 /** Goods with their units and prices, stock limits and opening stock. */
 
 export const goodsCategories = collection<Master>('goods_category')
-export const categoryName = (id: string) => text(goodsCategories.get(id)?.goodsTypeName) || '未分类'
 export const units = collection<Master>('unit', ['unitName'])
 
 export const goods = collection<Master>(

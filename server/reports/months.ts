@@ -84,10 +84,11 @@ export const turnoverBy = (subject: Subject): Source => ({
     const lines = `SELECT date, kind, ${subject}, storehouse, ${figures} FROM turnover`
     return {
       values: { monthsFrom, monthsTo },
+      // The limit keeps the wider time of the report out of these three, where it could be taken for their bounds.
       rows: `${lines} WHERE date >= :from AND date < :monthsFrom
         UNION ALL ${lines} WHERE date > :monthsTo AND date <= :to
         UNION ALL SELECT date, kind, id, storehouse, ${figures} FROM turnover_month
-        WHERE subject = '${subject}' AND date BETWEEN :monthsFrom AND :monthsTo`,
+        WHERE subject = '${subject}' AND date BETWEEN :monthsFrom AND :monthsTo LIMIT -1`,
     }
   },
 })

@@ -1,3 +1,6 @@
+import { layOut } from '../core/database'
+// Its table has to stand before the index below.
+import '../ledger/entries'
 import type { Asked } from './asked'
 import { turnoverBy } from './months'
 import { select } from './selection'
@@ -6,6 +9,8 @@ import { profit, sales } from './trade'
 import { amount, summed } from './written'
 
 /** How the business went in a time. */
+
+layOut('CREATE INDEX IF NOT EXISTS entry_result ON entry (ledger, live, date, reason, amount)')
 
 const inLedger = (ledger: string) => ({ where: [`ledger = '${ledger}'`] })
 const sumOf = (ledger: string, asked: Asked) => select(entries(), asked, inLedger(ledger)).sums(summed('amount')).amount
