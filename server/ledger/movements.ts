@@ -134,14 +134,14 @@ function replay(goods: string, first: number, changed: string[]): number[] {
   const [start, steps] = rewind(goods, first, changed)
   const before = steps.map(({ value, cost }) => ({ value, cost }))
   workOutCosts(start, steps, movementWithId).forEach((lying, storehouse) => keepStock(goods, storehouse, lying))
-  const differing = steps.filter(
-    ({ value, cost }, index) => value !== before[index].value || cost !== before[index].cost,
-  )
+  steps.forEach(({ id, cost }, index) => {
+    if (cost !== before[index].cost) sql('UPDATE movement SET cost = ? WHERE id = ?').run(asText(cost), id)
+  })
+  const revalued = steps.filter(({ value }, index) => value !== before[index].value)
   sql(
-    `UPDATE movement SET value = step.value ->> 1, cost = step.value ->> 2
-     FROM json_each(?) AS step WHERE movement.id = step.value ->> 0`,
-  ).run(JSON.stringify(differing.map(({ id, value, cost }) => [id, value, asText(cost)])))
-  return differing.map(({ id }) => id)
+    'UPDATE movement SET value = step.value FROM json_each(?) AS step WHERE movement.id = CAST(step.key AS INTEGER)',
+  ).run(`{${revalued.map(({ id, value }) => `"${id}":${value}`)}}`)
+  return revalued.map(({ id }) => id)
 }
 
 export const movementsOf = (posting: number) =>

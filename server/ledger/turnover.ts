@@ -75,7 +75,7 @@ export function dropTurnover(posting: number): void {
 export function followInTurnover(movements: string): void {
   sql(
     `UPDATE turnover SET cost = iif(m.kind IN (${sales}), -m.value, m.value)
-     FROM json_each(?) AS moved CROSS JOIN movement AS m ON m.id = moved.value
+     FROM json_each(?) AS moved JOIN movement AS m ON m.id = moved.value
      WHERE (turnover.date, turnover.kind, turnover.bill, turnover.line) = (m.date, m.kind, m.bill, m.line)`,
   ).run(movements)
 }

@@ -7,7 +7,7 @@ import { createSample } from './sample'
 test('the sample business has sound books, and orders, returns and exchanges in every state', async () => {
   openDatabase()
   await createSample()
-  enterBook(users.first({})!.accountBookId!)
+  enterBook(users.first()!.accountBookId!)
   const states = (query: string) => (sql(query).all() as { state: string }[]).map(({ state }) => state).sort()
 
   expect(booksOutOfOrder()).toEqual([])

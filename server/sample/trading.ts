@@ -49,7 +49,7 @@ const customers: Record<string, Terms & { most: number }> = {
 const handlers = { buys: ['何静'], sells: ['陈立', '方敏'] }
 
 const shareOf = (bankId: string, price: number): AccountShare => ({ bankId, bankName: '', price })
-const accountIds = () => moneyAccounts.find({}).map(({ id }) => id)
+const accountIds = () => moneyAccounts.find().map(({ id }) => id)
 
 /** Customers pay at once, in part or later, now and then in two ways. */
 export function collected({ roll, pick }: Dice, due: number): AccountShare[] {
@@ -76,7 +76,7 @@ export function carriage({ roll, pick }: Dice, due: number): Logistics {
   const expressPrice = 20 + 10 * roll(10)
   const expressPayStatus = Boolean(roll(2))
   return {
-    hmxExpressId: pick(carriers.find({})).id,
+    hmxExpressId: pick(carriers.find()).id,
     expressNumber: `YD${String(roll(1e8)).padStart(8, '0')}`,
     expressPrice,
     expressPayStatus,
@@ -97,7 +97,7 @@ export function writeTrade(call: Call, { roll, pick }: Dice, kind: number, deal:
   const { total } = billAmounts({ lines, rebate: 0, paid: 0, logistics: null }, billKinds[kind])
   const rebate = total < 10 || roll(5) ? 0 : round(total % 10, 2)
   const own = terms?.(accSubMoreParam([total, rebate])) ?? {}
-  const staff = members.find({}).filter(({ realname }) => handlers[billKinds[kind].trade ?? 'sells'].includes(realname))
+  const staff = members.find().filter(({ realname }) => handlers[billKinds[kind].trade ?? 'sells'].includes(realname))
   const [{ hmxStorehouseId, discountRate }] = lines
   const bill = {
     ...blankTradeBill(),
@@ -112,15 +112,15 @@ export function writeTrade(call: Call, { roll, pick }: Dice, kind: number, deal:
 
 /** The partners, goods and warehouses, from which chance makes deals. */
 export function market({ roll, pick }: Dice) {
-  const wares = (goods.find({}) as KeptGoods[]).map((record) => ({
+  const wares = (goods.find() as KeptGoods[]).map((record) => ({
     record,
     shelf: text(goodsCategories.get(record.hmxGoodsTypeId)?.goodsTypeName),
     /** How much a full shelf holds, in basic units. */
     full: Number(record.goodsWarnings[0].highStock),
   }))
   const on = (shelves?: string[]) => (shelves ? wares.filter(({ shelf }) => shelves.includes(shelf)) : wares)
-  const buyers = partners.find({}).filter(({ hmxCompanyNatureId }) => hmxCompanyNatureId !== '1')
-  const [main, ...others] = warehouses.find({}).map(({ id }) => id)
+  const buyers = partners.find().filter(({ hmxCompanyNatureId }) => hmxCompanyNatureId !== '1')
+  const [main, ...others] = warehouses.find().map(({ id }) => id)
   const place = () => (roll(6) ? main : pick(others))
 
   /** With what a supplier fills up a warehouse. */
