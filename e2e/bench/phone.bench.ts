@@ -111,3 +111,37 @@ test('one keystroke in a line of a bill with 500 lines', async ({ slowPhone, ser
   const compared = `with one line ${(await timeWith(1)).toFixed(1)} ms`
   compare(task, await timeWith(500), 16, 'ms', compared)
 })
+
+/** Scrolls as a fast thumb does; answers the most rows that stood in the document, and the frames that came late. */
+async function scrollOn(frames: number) {
+  const list = [...document.querySelectorAll('main')].at(-1)!
+  const nextFrame = () => new Promise<number>(requestAnimationFrame)
+  const [pixels, late] = [60, (1.5 * 1000) / 60]
+  const seen = { rows: 0, dropped: 0, passed: 0 }
+  for (let frame = 0, before = await nextFrame(); frame < frames; frame++) {
+    list.scrollTop += pixels
+    const now = await nextFrame()
+    if (now - before > late) seen.dropped++
+    before = now
+    seen.rows = Math.max(seen.rows, list.getElementsByClassName('list-row').length)
+  }
+  return { ...seen, passed: Math.round(list.scrollTop / list.querySelector('.list-row')!.clientHeight) }
+}
+
+test('rows in the document of a list with 10,000 bills', { timeout: 120_000 }, async ({ slowPhone, server, task }) => {
+  const { page } = slowPhone
+  const { call } = await connect(server)
+  const list = `${billKinds[6].path}/queryPageList`
+  const { records: sample } = await call<{ records: object[] }>('GET', list, { orderType: 6 })
+  // The local server would cut such a list into pages; another may send it whole.
+  const records = Array.from({ length: 10_000 }, (_, id) => ({ ...sample[id % sample.length], id: String(id) }))
+  await page.route(`**${list}?*`, (route) => route.fulfill({ json: { success: true, result: { records, pages: 1 } } }))
+  await slowPhone.signIn()
+  await slowPhone.open('pages/baobiao/AgencyDateils', { type: 1 })
+  await page.getByRole('tab', { name: '销售出库' }).click()
+  await page.locator('.list-row').first().waitFor({ timeout: 30_000 })
+
+  const frames = 600
+  const { rows, dropped, passed } = await page.evaluate(scrollOn, frames)
+  compare(task, rows, 200, 'rows', `${dropped} of ${frames} frames late while ${passed} rows passed`)
+})

@@ -16,7 +16,7 @@ import type { Facts, Head } from './store'
 
 /** What keeps a bill of any kind from being saved or audited. Some of it the user may accept. */
 
-const codes = { overCredit: 101, shortStock: 48, noCost: 50 }
+export const codes = { overCredit: 101, shortStock: 48, noCost: 50 }
 
 export const goodsName = (id: string) => text(goods.get(id)?.goodsName)
 export const goodsNames = (ids: string[]) => [...new Set(ids)].map(goodsName).join('、')

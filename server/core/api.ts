@@ -70,14 +70,14 @@ const counted = (value: unknown, usual: number, most: number) =>
   Math.min(Math.max(1, Math.trunc(Number(text(value))) || usual), most)
 
 /** The paging of a list request. */
-export const paging = ({ pageNo, pageSize }: Call['data']) => ({
+export const paging = ({ pageNo, pageSize }: Call['data'], most = largestPage) => ({
   pageNo: counted(pageNo, 1, lastPage),
-  pageSize: counted(pageSize, 10, largestPage),
+  pageSize: counted(pageSize, 10, most),
 })
 
 /** The page of a whole list that a request asks for. */
-export function pageOf<T>(all: T[], data: Call['data']) {
-  const { pageNo, pageSize } = paging(data)
+export function pageOf<T>(all: T[], data: Call['data'], most?: number) {
+  const { pageNo, pageSize } = paging(data, most)
   const records = all.slice((pageNo - 1) * pageSize, pageNo * pageSize)
   return { records, total: all.length, pages: Math.ceil(all.length / pageSize) }
 }

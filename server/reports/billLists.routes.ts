@@ -1,16 +1,18 @@
 import { billKinds } from '@rules/bill/kinds'
 import { billStatus } from '@rules/bill/types'
-import { may } from '../access/books'
 import { browse } from '../bills/actions'
 import type { Call, Routes } from '../core/api'
 import { field, read } from '../core/input'
-import type { Asked } from './asked'
-import { listing } from './report'
+import type { Names } from './asked'
+import { accountsOf, throughAccount, wholeAdjustment } from './adjustments'
+import { amountsToHide, documents, showsCosts, withTotals } from './documents'
+import { withoutCosts, type Context, type Row } from './report'
+import type { Sums } from './selection'
 import { billHeads } from './sources'
 import { purchasePrices } from './trade'
 import { amount, summed } from './written'
 
-/** The lists in which bills are found again, each with what all its bills come to. */
+/** The lists of whole bills, each with what all its bills come to. */
 
 const settlement = {
   collectionState: field.oneOf('收款状态', ['0', '1'], ''),
@@ -19,50 +21,92 @@ const settlement = {
 }
 
 /** Sales are collected or not; purchases are settled, settled in part or open. */
-function scopeOf({ data, member }: Call, { kind }: Asked) {
+function bySettlement({ data }: Call) {
   const { collectionState, closingStatus } = read(settlement, data)
-  const voided = closingStatus === '3'
-  return {
-    asks: {
-      kind: kind!.filter((type) => may(member, billKinds[type].menu, 'view')),
-      ...(voided && { status: [billStatus.voided] }),
-    },
-    where: [
-      Boolean(collectionState) && `closing ${collectionState === '1' ? '=' : '<>'} '2'`,
-      Boolean(closingStatus) && !voided && `closing = '${closingStatus}'`,
-    ],
-  }
+  if (collectionState === '1') return { where: ["closing = '2'"] }
+  if (closingStatus === '3') return { asks: { status: [billStatus.voided] } }
+  if (closingStatus) return { where: [`closing = '${closingStatus}'`] }
+  return { where: [collectionState === '0' && "closing <> '2'"] }
 }
 
-/** The amounts of bills with goods are costs, unless the goods are sold. */
-const showsCosts = (kind: number) => Boolean(billKinds[kind].group) && billKinds[kind].trade !== 'sells'
+/** The to-do lists send the states of all kinds to each; only its own names count. */
+const ownNames: Record<string, Names> = {
+  [billKinds[1].path]: { statuses: ['purchaseOrderStatus'], execution: ['status'] },
+  [billKinds[2].path]: { statuses: ['buyOrderStatus'], execution: [] },
+  [billKinds[5].path]: { statuses: ['orderState'] },
+  [billKinds[6].path]: { statuses: ['orderStatus'], execution: [] },
+}
+
+const totalDue = ({ due }: Sums<'due'>, { call, asked }: Context) =>
+  withoutCosts(call, { billAccount: amount(due) }, asked.kind!.some(showsCosts) ? purchasePrices : [])
+
+const isOrder = (kind: number) => kind === 1 || kind === 5
 
 function listRoutes(path: string, kinds: number[]): Routes {
-  const { rows, totals } = listing({
-    menu: kinds.map((kind) => billKinds[kind].menu),
+  const { rows, totals } = documents({
     over: billHeads,
     kinds,
-    names: { execution: ['performState', 'status'] },
+    names: ownNames[path],
     scope: { search: ['bill', 'partner'] },
-    scopeOf,
+    scopeOf: kinds.some(isOrder) ? undefined : bySettlement,
     sums: summed('due'),
     row: ({ id }, { bill }) => bill(id).head,
-    totals: ({ due }) => ({ billAccount: amount(due) }),
-    costs: kinds.some(showsCosts) ? purchasePrices : [],
+    totals: totalDue,
+    costsOf: amountsToHide,
   })
   // The editors step from bill to bill under the same names.
   const listOrStep = {
     ...rows,
     answer: (call: Call) => (call.data.orderFlag ? browse(call, kinds) : rows.answer(call)),
   }
-  const lists = ['queryPageList', 'list', 'queryRecords']
-  return Object.assign(
-    {},
-    ...lists.map((list) => ({ [`GET ${path}/${list}`]: listOrStep, [`GET ${path}/${list}Total`]: totals })),
-  )
+  const report = { rows: listOrStep, totals }
+  return { ...withTotals(`${path}/queryPageList`, report), ...withTotals(`${path}/list`, report) }
 }
 
 const paths = new Map<string, number[]>()
 for (const { path, type } of Object.values(billKinds)) paths.set(path, [...(paths.get(path) ?? []), type])
 
-export default Object.assign({}, ...[...paths].map(([path, kinds]) => listRoutes(path, kinds))) as Routes
+const expenses = documents({
+  over: billHeads,
+  kinds: [27, 28],
+  sums: summed('paid'),
+  row: ({ id }, { bill }) => ({ ...bill(id).head, bankId_dictText: accountsOf(id) }),
+  totals: ({ paid }) => ({ payPrice: amount(paid) }),
+})
+
+const shown = { showRedFlag: field.flag('显示红冲单据'), showCancelFlag: field.flag('显示作废单据') }
+
+/** Bills of one kind that is named by its number; a status that is asked for wins over what is hidden. */
+const billSearch = documents({
+  over: billHeads,
+  kinds: Object.keys(billKinds).map(Number),
+  names: { kinds: ['billTypeId'], statuses: ['billStatus'] },
+  scope: { search: ['bill', 'partner', 'goods', 'handler'] },
+  scopeOf({ data }, { status, account }) {
+    const { showRedFlag, showCancelFlag } = read(shown, data)
+    const hidden = [!showRedFlag && billStatus.reversed, !showCancelFlag && billStatus.voided]
+    return {
+      asks: { status: status ?? Object.values(billStatus).filter((one) => !hidden.includes(one)) },
+      where: [Boolean(account) && throughAccount('id')],
+    }
+  },
+  row: ({ id, kind }, { bill }) => ({ ...bill(id).head, ...wholeAdjustment(kind, bill(id)) }),
+  costsOf: amountsToHide,
+  sums: summed('due'),
+  totals: totalDue,
+})
+
+/** No other request tells what these bills come to. */
+const billQuery = {
+  ...billSearch.rows,
+  answer: (call: Call) => ({ ...(billSearch.rows.answer(call) as Row), ...(billSearch.totals.answer(call) as Row) }),
+}
+
+export default Object.assign(
+  {
+    ...withTotals(`${billKinds[27].path}/orderManageList`, expenses),
+    'GET /hmxStorehouseGoods/hmxStorehouseGoods/billQuery': billQuery,
+    'POST /elasticsearchOrder/queryByOrder': billSearch.rows,
+  },
+  ...[...paths].map(([path, kinds]) => listRoutes(path, kinds)),
+) as Routes

@@ -98,12 +98,14 @@ function readBill(id: string) {
   const stored: AnyBill = bills.head(id)!
   const head = headRow(sql('SELECT * FROM bill WHERE id = ?').get(id) as Found, stored)
   let lines: BillLine[] | undefined
-  const line = (lineId: unknown) => (lines ??= bills.get<TradeBill>(id)!.lines).find((one) => one.id === String(lineId))
+  const allLines = () => (lines ??= bills.get<TradeBill>(id)!.lines)
+  const line = (lineId: unknown) => allLines().find((one) => one.id === String(lineId))
   return {
     /** The head as the bill's family keeps it. */
     stored,
     head,
     line,
+    lines: allLines,
     /** The head with one of its lines of goods, whose amounts take the place of the bill's. */
     withLine: (lineId: unknown): Record<string, unknown> & { number: number } => ({
       ...head,

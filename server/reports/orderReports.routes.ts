@@ -3,10 +3,11 @@ import type { Routes } from '../core/api'
 import { byGoods, byHandler, byPartner, type Grouping } from './groupings'
 import { orderSums, progressFigures } from './orders'
 import { listing, summary, views } from './report'
-import { billLines } from './sources'
+import { select } from './selection'
+import { billHeads, billLines } from './sources'
 import { purchasePrices } from './trade'
 
-/** What was ordered and how far it has come: line by line, and summed up by goods, partner or handler. */
+/** What was ordered and how far it has come: line by line, order by order, and summed up by goods, partner or handler. */
 
 interface Side {
   name: string
@@ -30,8 +31,29 @@ const ordered = ({ name, kind, costs }: Side, by: Grouping<'goods' | 'partner' |
     costs,
   })
 
+/** A row for each order. One that is voided waits for nothing. */
+const executed = ({ name, kind, costs }: Side) =>
+  listing({
+    menu: `${name}订单执行情况`,
+    over: billHeads,
+    kinds: [kind],
+    names: { execution: ['status'] },
+    scope: { search: ['bill', 'partner'], where: [`status <> ${billStatus.voided}`] },
+    row({ id, date }, { bill, asked }) {
+      const whole = { ...asked, from: date, to: date, goods: undefined, storehouse: undefined }
+      const lines = select(billLines, whole, { where: ['bill = :order'], values: { order: id } })
+      return { ...bill(id).head, ...progressFigures(lines.sums(orderSums)) }
+    },
+    costs,
+  })
+
 const statistics = (side: Side) =>
-  views('type', { 1: ordered(side, byGoods), 2: ordered(side, byPartner), 3: ordered(side, byHandler) })
+  views('type', {
+    1: ordered(side, byGoods),
+    2: ordered(side, byPartner),
+    3: ordered(side, byHandler),
+    4: executed(side),
+  })
 
 const orderLines = ({ name, kind, costs }: Side) =>
   listing({

@@ -14,6 +14,8 @@ export interface Scope {
   where?: readonly (string | false)[]
   values?: Record<string, unknown>
   search?: readonly Searched[]
+  /** A further condition by which a search finds a row. */
+  alsoFound?: string
   /** The rows before the time count as well, as they do for a balance. */
   withEarlier?: boolean
   /** Red-reversed bills and their opposites count, unless the request hides them. */
@@ -75,14 +77,18 @@ function narrowing(source: Source, asked: Asked, { withEarlier, withReversed }: 
   ]
 }
 
-function searching(source: Source, { search }: Asked, { search: searched }: Scope) {
+function searching(source: Source, { search }: Asked, { search: searched, alsoFound }: Scope) {
   if (!search || !searched) return { condition: false as const, named: {} }
   const subjects = searched.filter((subject) => subject !== 'bill')
   const ofBill =
     source === billHeads ? 'instr(search, :search)' : `bill IN (SELECT id FROM bill WHERE instr(search, :search))`
   const ofSubjects = subjects.flatMap((subject) => on(source, subject, oneOf(`${subject}Named`)))
   return {
-    condition: anyOf([...ofSubjects, ...(searched.includes('bill') ? [ofBill] : [])]),
+    condition: anyOf([
+      ...ofSubjects,
+      ...(searched.includes('bill') ? [ofBill] : []),
+      ...(alsoFound ? [alsoFound] : []),
+    ]),
     named: Object.fromEntries(subjects.map((subject) => [`${subject}Named`, finders[subject](search)])),
   }
 }

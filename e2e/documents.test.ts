@@ -1,0 +1,68 @@
+import type { Goods } from '@rules/goods/types'
+import { expect } from 'vitest'
+import { line } from '../server/testing'
+import { BillPage } from './billPage'
+import { connect } from './client'
+import { test, type Phone } from './harness'
+import type { Server } from './server'
+
+const rows = ({ page }: Phone) => page.locator('.list-row:visible')
+
+async function waitingIn(phone: Phone, tab: string, group: string): Promise<number> {
+  await phone.page.getByRole('tab', { name: tab }).click()
+  await phone.settles()
+  return Number(await rows(phone).filter({ hasText: group }).locator('b').innerText())
+}
+
+/** Resolves with the number of an audited order over 36 yuan. */
+async function orderGoods(server: Server): Promise<string> {
+  const { call } = await connect(server)
+  const path = '/hmxPurchaseOrder/hmxPurchaseOrder'
+  const { records } = await call<{ records: Goods[] }>('GET', '/hmxGoods/hmxGoods/listYouHua', { pageSize: 1000 })
+  const { id, goodsManyNorms } = records.find(({ goodsName }) => goodsName.startsWith('圆钉'))!
+  const hmxPurchaseOrderInfoList = [line(id, 12, 3, { unit_id: goodsManyNorms[0].id })]
+  const order = { hmxCompanyId: '1', hmxStorehouseId: '1', hmxPurchaseOrderInfoList }
+  const saved = await call<Record<string, Record<string, string>>>('POST', `${path}/add`, { purchaseOrderPage: order })
+  await call('GET', `${path}/changeStatus`, { id: saved.purchaseOrderPage.id, code: 5 })
+  return saved.purchaseOrderPage.orderNumber
+}
+
+test('an open order becomes a receipt once, which waits among the things to do until it is audited', async ({
+  phone,
+  server,
+}) => {
+  const order = await orderGoods(server)
+  await phone.signIn()
+  const { page } = phone
+  const bill = new BillPage(phone)
+  await phone.open('pages/baobiao/Agency')
+  const [toAudit, toReceive] = [
+    await waitingIn(phone, '待审核单据', '采购单据'),
+    await waitingIn(phone, '待发货单据', '采购单据'),
+  ]
+
+  await phone.open('pages/baobiao/ReportClassification/PurchaseOrderExecution/PurchaseOrderExecution')
+  await bill.choose('执行状态', '未完成')
+  await phone.settles()
+  await rows(phone).filter({ hasText: order }).click()
+  for (const button of ['生成采购单', '确认生成', '确认']) await bill.press(button)
+  await page.getByText('系统已成功生成以下1个采购入库单').waitFor()
+  expect(await bill.row('金额').innerText()).toContain('￥36.00')
+  const [receipt] = /CGRKD\d+/.exec(await bill.row('单据编号').innerText())!
+  await page.goBack()
+  expect(await page.getByRole('button', { name: '确认生成' }).isDisabled()).toBe(true)
+
+  await phone.open('pages/baobiao/Agency')
+  expect(await waitingIn(phone, '待审核单据', '采购单据')).toBe(toAudit + 1)
+  await rows(phone).filter({ hasText: '采购单据' }).click()
+  await page.getByRole('tab', { name: '采购入库' }).click()
+  await rows(phone).filter({ hasText: receipt }).click()
+  await bill.press('查看单据')
+  await phone.settles()
+  await bill.press('审核')
+  await page.locator('header:visible', { hasText: '基本信息' }).getByText('已审核').waitFor()
+
+  await phone.open('pages/baobiao/Agency')
+  expect(await waitingIn(phone, '待审核单据', '采购单据')).toBe(toAudit)
+  expect(await waitingIn(phone, '待发货单据', '采购单据')).toBe(toReceive - 1)
+})

@@ -1,0 +1,18 @@
+import { billKinds } from '@rules/bill/kinds'
+import { needs, Refusal, type Routes } from '../core/api'
+import { field } from '../core/input'
+import { shown } from './actions'
+import { generateFrom } from './generation'
+
+/** One bill for each order that the request names under the key, or none at all. */
+const generating = (kind: number, orderKind: number, key: string) =>
+  needs(billKinds[kind].menu, 'enter', (call) => {
+    const numbers = new Set(field.list('订单编号', field.text('订单编号'), 100)(call.data[key]))
+    if (!numbers.size) throw new Refusal('请选择订单')
+    return [...numbers].map((number) => shown(generateFrom(call, orderKind, number), call))
+  })
+
+export default {
+  [`GET ${billKinds[6].path}/addSaleOrderByOrderNumbers`]: generating(6, 5, 'orderNumbers'),
+  [`GET ${billKinds[2].path}/addBuyOrderByPurchaseOrderNumbers`]: generating(2, 1, 'purchaseOrderNumbers'),
+} satisfies Routes

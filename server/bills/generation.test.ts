@@ -1,0 +1,93 @@
+import type { BillLine, TradeBill } from '@rules/bill/types'
+import { expect, test } from 'vitest'
+import { attributes, type Attribute } from '../records/attributes'
+import { bill, createBusiness, line } from '../testing'
+import { bills } from './store'
+
+const receive = 'GET /hmxBuyOrder/hmxBuyOrder/addBuyOrderByPurchaseOrderNumbers'
+const deliver = 'GET /hmxSaleStorehouseOrder/hmxSaleStorehouseOrder/addSaleOrderByOrderNumbers'
+
+function business() {
+  const shop = createBusiness()
+  const [partner, nails] = [shop.addPartner('老街'), shop.addGoods('钉子')]
+  const saved = (kind: number, lines: BillLine[]) => shop.save(kind, bill(partner, lines))
+  function audited(kind: number, lines: BillLine[]) {
+    const written = saved(kind, lines)
+    shop.command(written.id, 5)
+    return written
+  }
+  const ordered = (number: number, more = {}) => line(nails, number, 24, { side: 'none', ...more })
+  return { shop, nails, saved, audited, ordered }
+}
+
+test('several orders become receipts of what is open, and are completed when those are audited', async () => {
+  const { shop, nails, audited, ordered } = business()
+  const [first, second] = [audited(1, [ordered(3, { unitScale: 12 })]), audited(1, [ordered(5)])]
+  audited(2, [line(nails, 12, 2, { side: 'in', callDocumentId: first.lines[0].id, callDocumentType: '1' })])
+  const execution = async () =>
+    (await shop.ask('GET /hmxPurchaseOrder/hmxPurchaseOrder/purchaseCount', { type: 4 })).records
+  expect(await execution()).toMatchObject([
+    { orderNumber: second.orderNumber, allPrice: 120, arrivalAmount: 0, notArrivalAmount: 120 },
+    { allPrice: 72, arrivalAmount: 24, notArrivalAmount: 48, terminationAmount: 0, status_dictText: '未完成' },
+  ])
+
+  const made = await shop.ask(receive, { purchaseOrderNumbers: [first.orderNumber, second.orderNumber].join() })
+  expect(made).toMatchObject([
+    {
+      buyOrderPage: {
+        allPrice: 48,
+        buyOrderStatus: '0',
+        hmxCompanyId_dictText: '老街',
+        hmxStorehouseId_dictText: '一仓',
+      },
+    },
+    { buyOrderPage: { allPrice: 120 } },
+  ])
+  for (const { buyOrderPage } of made) shop.command(buyOrderPage.id, 5)
+  expect(await execution()).toMatchObject(Array(2).fill({ notArrivalAmount: 0, status_dictText: '已完成' }))
+})
+
+test('only the colours and sizes that have not come are received', async () => {
+  const { shop, audited } = business()
+  const [red, small, large] = ['红', 'S', 'L'].map(
+    (attributeValue) => attributes.add({ attributeValue } as Attribute).id,
+  )
+  const shirts = shop.addGoods('衬衫', {
+    specialFunctionType: '1',
+    specialFunctionColorId: red,
+    specialFunctionSizeId: [small, large].join(),
+  })
+  const cell = (sizeId: string, number: number) => ({ goodsId: shirts, colorId: red, sizeId, number })
+  const order = audited(1, [
+    line(shirts, 7, 9, { side: 'none', attributeOrderInfoRequest: [cell(small, 3), cell(large, 4)] }),
+  ])
+  const calling = { side: 'in', callDocumentId: order.lines[0].id, callDocumentType: '1' } as const
+  audited(2, [line(shirts, 2, 9, { ...calling, attributeOrderInfoRequest: [cell(small, 2)] })])
+
+  const [{ buyOrderPage }] = await shop.ask(receive, { purchaseOrderNumbers: order.orderNumber })
+  expect(bills.get<TradeBill>(buyOrderPage.id)!.lines[0].attributeOrderInfoRequest).toEqual([
+    cell(small, 1),
+    cell(large, 4),
+  ])
+})
+
+test('an order that cannot be delivered says why, and keeps the others of its request from it', async () => {
+  const { shop, nails, saved, audited, ordered } = business()
+  audited(2, [line(nails, 10, 30, { side: 'in' })])
+  const [fit, twice, stopped] = [1, 1, 1].map((number) => audited(5, [ordered(number)]))
+  await shop.ask(deliver, { orderNumbers: twice.orderNumber })
+  shop.command(stopped.id, 2)
+  const phones = shop.addGoods('手机', { specialFunctionType: '2' })
+
+  const cases: [{ orderNumber: string }, string][] = [
+    [twice, '已有待审核的销售出库单'],
+    [stopped, '执行状态不是未完成'],
+    [saved(5, [ordered(1)]), '不是已审核状态'],
+    [audited(5, [ordered(50)]), '钉子库存不足'],
+    [audited(5, [line(phones, 1, 900, { side: 'none' })]), '手机需要序列号'],
+    [{ orderNumber: 'XSDD' }, '单据不存在'],
+  ]
+  for (const [{ orderNumber }, reason] of cases)
+    await expect(shop.ask(deliver, { orderNumbers: `${fit.orderNumber},${orderNumber}` })).rejects.toThrow(reason)
+  expect(bills.find({ kinds: [6] })).toHaveLength(1)
+})

@@ -1,0 +1,46 @@
+import { billKinds } from '@rules/bill/kinds'
+import type { Routes } from '../core/api'
+import { field } from '../core/input'
+import { moneyAccounts } from '../records/moneyAccounts'
+import { changeRow, debtKinds, fundKinds, nameOf, throughAccount } from './adjustments'
+import { documents, withTotals } from './documents'
+import { billLines } from './sources'
+import { amount, summed } from './written'
+
+/** The lines of the bills with which the balance of an account or of a partner is set by hand. */
+
+const accountsNamed = (search: string) => (search ? moneyAccounts.ids({ search }) : [])
+
+function changes(kinds: number[]) {
+  const report = documents({
+    over: billLines,
+    kinds,
+    scope: { search: ['bill', 'partner', 'handler'] },
+    scopeOf({ data }, { kind, account, search }) {
+      // The first kind also stands for the tab as a whole.
+      const item = field.figure('调整项目')(data.billTypeId)
+      return {
+        asks: { kind: kinds.slice(1).includes(item) ? [item] : kind },
+        where: [Boolean(account) && throughAccount('bill')],
+        alsoFound: throughAccount('bill', 'accountsNamed'),
+        values: { accountsNamed: accountsNamed(search) },
+      }
+    },
+    sums: summed('amount'),
+    row({ kind, bill: id, id: lineId }, { bill, own }) {
+      const { head, line } = bill(id)
+      const change = { name: nameOf(line(lineId)!), amount: amount(own.amount), remark: line(lineId)!.remark }
+      const { billNumber, orderType, billStatus, companyName, sysUserId_dictText, createName, remark } = head
+      const nested = { id: head.id, billNumber, orderType, billStatus, companyName, createName, remark }
+      return {
+        ...head,
+        ...changeRow(kind, bill(id), change),
+        hmxShouldCollectionPayChange: { ...nested, sysUserName: sysUserId_dictText },
+      }
+    },
+    totals: (sums) => ({ changeMoney: amount(sums.amount), feeMoney: amount(sums.amount) }),
+  })
+  return withTotals(`${billKinds[kinds[0]].path}/queryRecords`, report)
+}
+
+export default { ...changes(fundKinds), ...changes(debtKinds) } satisfies Routes

@@ -1,0 +1,102 @@
+import { billKinds } from '@rules/bill/kinds'
+import { billStatus } from '@rules/bill/types'
+import { shown } from '../bills/actions'
+import { bills } from '../bills/store'
+import type { Call, Routes } from '../core/api'
+import { field, read } from '../core/input'
+import type { Asked } from './asked'
+import { documents, withTotals } from './documents'
+import { aboutGoods } from './groupings'
+import { reading, type Context } from './report'
+import type { Found, Sums } from './selection'
+import { billHeads, billLines } from './sources'
+import { amount, average, quantity } from './written'
+
+/** The lines of transfers, losses, overflows and cost adjustments, and the bills that take goods apart. */
+
+const booked = (which: string) => `(
+  SELECT sum(value) FROM posting JOIN movement ON movement.posting = posting.id
+  WHERE posting.bill = line.bill AND posting.live AND movement.line = line.id AND ${which})`
+
+/** An audited line counts with what the books hold; until then with what was entered. */
+const sumsOf = (value: string) => ({ number: 'number', value: `coalesce(${value}, amount)`, change: booked('1') })
+type LineSums = Sums<keyof ReturnType<typeof sumsOf>>
+
+const costs = ['sumPrice', 'sumCostPrice', 'sumAllotAllprice', 'price', 'costPrice', 'trimPrice']
+
+const own = {
+  cStorehouseId: field.text('调出仓库'),
+  rStorehouseId: field.text('调入仓库'),
+  commitType: field.text('调拨类型'),
+  showFlag: field.flag('显示红冲单据'),
+}
+
+/** Without a status the bills that still count are listed; a switch adds the red-reversed ones. */
+function scopeOf({ data }: Call, { status }: Asked) {
+  const { showFlag, ...values } = read(own, data)
+  const ofBill = (column: string, name: keyof typeof values) =>
+    Boolean(values[name]) && `(SELECT ${column} FROM bill WHERE bill.id = line.bill) = :${name}`
+  return {
+    asks: { status: status ?? [billStatus.saved, billStatus.audited, ...(showFlag ? [billStatus.reversed] : [])] },
+    where: [
+      ofBill('outStorehouse', 'cStorehouseId'),
+      ofBill('storehouse', 'rStorehouseId'),
+      ofBill('category', 'commitType'),
+    ],
+    values,
+  }
+}
+
+/** `nested` is the name under which a line carries the head of its bill. */
+function lineRow(nested: string, { bill: billId, goods }: Found, { bill, own }: Context & { own: LineSums }) {
+  const { id, orderNumber, billStatus, billDate, verifyDate, createOrderDate } = bill(billId).head
+  const head = { id, orderNumber, billOrderStatus: billStatus, commitTime: billDate, checkTime: verifyDate }
+  const [value, cost] = [amount(own.value), average(own.value, own.number)]
+  return {
+    ...aboutGoods(goods),
+    ...{ id, billId: id, billNumber: orderNumber, billTime: billDate, auditTime: verifyDate, createOrderDate },
+    ...{ [nested]: head, [`${nested}Id`]: id, [`${nested}Dict`]: head },
+    ...{ sumNumber: quantity(own.number), sumPrice: value, sumCostPrice: cost, sumAllotAllprice: amount(own.change) },
+    ...{ price: value, costPrice: cost, trimPrice: value, billAccount: value },
+  }
+}
+
+function lineRoutes(kinds: number[], nested: string, value: string): Routes {
+  const { path } = billKinds[kinds[0]]
+  const report = documents({
+    over: billLines,
+    kinds,
+    // These lists say "show" with the name with which reports say "hide".
+    names: { kinds: ['billOrderType'], hideReversed: [] },
+    scope: { search: ['bill', 'goods'] },
+    scopeOf,
+    sums: sumsOf(value),
+    row: (found, context) => lineRow(nested, found, context),
+    totals: (sums) => ({ sumNumber: quantity(sums.number), sumPrice: amount(sums.value) }),
+    costs: [...costs, 'billAccount'],
+  })
+  return { ...withTotals(`${path}/queryRecords`, report), [`GET ${path}/queryDetails`]: report.rows }
+}
+
+const disassembly = billKinds[36]
+
+const disassemblies = reading(
+  {
+    menu: disassembly.menu,
+    over: billHeads,
+    kinds: [disassembly.type],
+    scope: { search: ['bill', 'goods'], asks: { status: [billStatus.saved, billStatus.audited] } },
+    scopeOf({ data }) {
+      const { cStorehouseId } = read(own, data)
+      return { where: [Boolean(cStorehouseId) && 'outStorehouse = :cStorehouseId'], values: { cStorehouseId } }
+    },
+  },
+  (rows, { call }) => rows.page({}).map(({ found }) => shown(bills.get(found.id)!, call)),
+)
+
+export default {
+  ...lineRoutes([12], 'hmxAllotOrder', `-${booked('movement.number < 0')}`),
+  ...lineRoutes([10, 11], 'profitLossOrder', `abs(${booked('1')})`),
+  ...lineRoutes([13], 'hmxAdjustOrder', booked('1')),
+  [`GET ${disassembly.path}/queryRecordsApp`]: disassemblies,
+} satisfies Routes

@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest'
+import { bill, createBusiness, line } from '../testing'
+
+const todo = 'GET /home/home/todayNeedDo'
+const sales = 'GET /hmxSaleStorehouseOrder/hmxSaleStorehouseOrder/queryPageList'
+const all = { pageSize: 100_000_000 }
+
+test('a bill waits for its audit, its delivery and its money, and for nothing when it is done', async () => {
+  const shop = createBusiness()
+  const [partner, nails] = [shop.addPartner('老街'), shop.addGoods('钉子')]
+  const reads = ['getUnCheckedByPage', 'getUnSentByPage', 'getUnPayedByPage', 'getUnPaymentByPage']
+  const typesIn = async (read: string, { ask }: Pick<typeof shop, 'ask'>) =>
+    (await ask(`${todo}/${read}`, all)).records.map(({ billType }: { billType: string }) => billType).join()
+  const waiting = (phone: Pick<typeof shop, 'ask'> = shop) => Promise.all(reads.map((read) => typesIn(read, phone)))
+
+  shop.command(shop.save(2, bill(partner, [line(nails, 9, 1, { side: 'in' })])).id, 5)
+  const order = shop.save(5, bill(partner, [line(nails, 4, 2, { side: 'none' })]))
+  expect(await waiting()).toEqual(['5', '', '', '2'])
+  shop.command(order.id, 5)
+  expect(await waiting()).toEqual(['', '5', '', '2'])
+
+  const delivered = [line(nails, 2, 2, { callDocumentId: order.lines[0].id, callDocumentType: '5' })]
+  const cash = { paid: 4, accounts: [{ bankId: '1', bankName: '', price: 4 }] }
+  const [owed, paid] = [{}, cash].map((money) => shop.command(shop.save(6, bill(partner, delivered, money)).id, 5))
+  expect(await waiting()).toEqual(['', '', '6', '2'])
+  expect(await waiting(shop.hire({ 今日要办: ['view'], 销售出库: ['view'] }))).toEqual(['', '', '6', ''])
+
+  const toCollect = { orderType: 6, closingStatus: 0, orderStatus: 5, collectionState: 0, orderState: 0 }
+  expect((await shop.ask(sales, toCollect)).records).toMatchObject([{ id: owed.id }])
+  expect((await shop.ask(sales, { ...toCollect, collectionState: 1 })).records).toMatchObject([{ id: paid.id }])
+})

@@ -1,0 +1,130 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { presetChoice, withPreset } from '@/features/report/dates'
+import { ownChoices, ticked, type Choices } from '@/features/report/filter'
+import { useList } from '@/features/report/useList'
+import { domainTabs, pickerList } from './domains'
+import { costTabs, invoiceTabs } from './finance'
+import { productionTabs } from './production'
+import type { DocumentTab, Tab } from './tab'
+import { todoTabs } from './todo'
+
+const sent = vi.hoisted(() => [] as { path: string; query: Record<string, unknown> }[])
+vi.mock('@/common/http/interface', () => ({
+  httpAction: async (_method: string, path: string, query: Record<string, unknown>) => {
+    if (!path.endsWith('Total')) sent.push({ path, query })
+    return { code: 200, result: [] }
+  },
+}))
+
+// A Wednesday.
+beforeEach(() => void vi.useFakeTimers({ now: new Date(2026, 2, 11) }))
+afterEach(() => void vi.useRealTimers())
+
+type Step = Choices | 'panel'
+
+/** The action and the fields of the request that goes out after the user has taken these steps. */
+async function asked(given: Tab, ...steps: Step[]) {
+  const tab = given as DocumentTab
+  const { load, apply, shown } = useList(
+    () => tab,
+    () => tab.pageSize,
+  )
+  sent.length = 0
+  for (const step of steps) apply(step === 'panel' ? ownChoices(shown.value) : { ...shown.value, ...step })
+  await load(1)
+  return sent.map(({ path, query }) => ({ action: path.split('/').at(-1), ...query }))
+}
+
+const choice = (value: string) => ({ value, text: '' })
+const todo = (domain: number, state: string, index: number, opening = false) => todoTabs(domain, state, opening)[index]
+const undated = { createTime_begin: '', createTime_end: '' }
+
+test.for<[string, () => [Tab, ...Step[]], object]>([
+  [
+    'deliveries',
+    () => [domainTabs(1, true)[1]],
+    { action: 'queryPageList', orderType: 6, outTime_begin: '2026-03-01', hideRedRushFlag: true, pageSize: 10_000_000 },
+  ],
+  [
+    'receipts that are picked',
+    () => [domainTabs(2, true, pickerList)[1], { createTime_begin: presetChoice(1, { week: 'sunday' }) }],
+    { action: 'list', buyType: 2, orderType: '', createTime_begin: '2026-03-08', createTime_end: '2026-03-14' },
+  ],
+  [
+    'overflows',
+    () => [domainTabs(3, false)[2]],
+    { action: 'queryRecords', billOrderType: 11, billTypeId: 11, finishDate: '2026-03-31 23:59:59' },
+  ],
+  [
+    'other outbound bills',
+    () => [domainTabs(1, false)[4]],
+    { action: 'queryByOrder', billTypeId: '26', sysUserId: '', showRedFlag: '0', fuzzyQueryParam: '' },
+  ],
+  ['orders to audit, of all times', () => [todo(11, '待审核', 0, true)], { orderState: 0, ...undated }],
+  [
+    'and of this month once they are narrowed',
+    () => [todo(11, '待审核', 0), { performState: choice('1') }],
+    { orderState: '0', orderStatus: 0, performState: '1', createTime_begin: '2026-03-01' },
+  ],
+  [
+    'the panel lifts what is awaited',
+    () => [todo(11, '待发货', 0), 'panel'],
+    { orderState: '', orderStatus: '', performState: '', orderNumber: '**' },
+  ],
+  [
+    'receipts to pay',
+    () => [todo(12, '待收付', 1, true)],
+    { buyType: 2, buyOrderStatus: 5, closingStatus: 0, ...undated },
+  ],
+  [
+    'losses to audit, as whole bills',
+    () => [todo(13, '待审核', 1)],
+    { action: 'billQuery', billStatus: 0, billTypeId: 10, billOrderType: 10, startDate: '' },
+  ],
+  [
+    'and by their lines once they are narrowed',
+    () => [todo(13, '待审核', 1), { storehouseId: choice('2') }],
+    { action: 'queryRecords', billStatus: 0, billOrderType: 10, storehouseId: '2' },
+  ],
+  [
+    'fund changes by their item',
+    () => [todo(15, '待审核', 0), { billTypeId: choice('20') }],
+    { action: 'billQuery', billTypeId: 20, billStatus: 0 },
+  ],
+  [
+    'material returns to audit, between own dates',
+    () => [productionTabs('待审核', false)[2], { inStorehouseDate_begin: withPreset(presetChoice(0), 6) }],
+    { orderState: '0', orderStatus: '0', inStorehouseDate_end: '2026-03-11 23:59:59', hideInvalidFlag: false },
+  ],
+  [
+    'output invoices that are not void',
+    () => [invoiceTabs()[1], { invoiceStatus: ticked }],
+    { action: 'list', type: 1, invoiceStatus: '0', startDate: '2026-03-01', endTime: '2026-03-31', invoiceNumber: '' },
+  ],
+  [
+    'other income to audit',
+    () => [costTabs('待审核')[3]],
+    { action: 'orderManageList', orderType: 28, orderStatus: '0' },
+  ],
+])('a list asks its own question: %s', async ([, given, request]) => {
+  expect(await asked(...given())).toMatchObject([request])
+})
+
+test('no stock bill waits for a delivery', async () => {
+  expect(await asked(todo(13, '待发货', 0, true))).toEqual([])
+})
+
+test('a line of a debt change takes the head of its bill, and leads to the page and the editor of its kind', () => {
+  const tab = domainTabs(5, false)[1]
+  const head = { id: '9', orderType: '23', billStatus: '15', companyName: '老街', remark: '补差' }
+  const [row] = tab.prepare!([{ id: '1', feeMoney: 12.5, hmxShouldCollectionPayChange: head }], {})
+  expect(tab.summary(row)).toMatchObject({ title: '应付款增加', note: '老街', states: ['已反审'], amount: '￥12.50' })
+  expect(tab.target(row)).toMatchObject([
+    '/pages/baobiao/DetailsOfIncreaseInAccountsPayable',
+    { id: '9', type: 5, currentIndex: 1, item: { changeRemark: '补差' } },
+  ])
+  expect([{}, { orderType: choice('22') }].map(tab.editor)).toEqual([
+    '/pages/yingShouKuanZengJia/yingShouKuanZengJia',
+    '/pages/yingShouKuanJianShao/yingShouKuanJianShao',
+  ])
+})
