@@ -2,7 +2,7 @@ import { expect } from 'vitest'
 import { test, type Phone } from './harness'
 
 const titles = async ({ page }: Phone) =>
-  new Set((await page.locator('.list-row .name:visible').allInnerTexts()).map((name) => name.trim()))
+  new Set((await page.locator('.list-row .name:visible').allInnerTexts()).map((name) => name.trim().split(' ')[0]))
 
 test('what is chosen on another page narrows the list, until everything is chosen again', async ({ phone }) => {
   await phone.signIn()
@@ -48,4 +48,20 @@ test('a list that was not loaded shows nothing old, and is asked for again from 
   await page.getByText('点此重试').click()
   await phone.settles()
   expect(await rows.allInnerTexts()).toEqual([expect.stringContaining('圆钉 75mm')])
+})
+
+test('a column that is renamed on the first visit of a page is kept in one layout', async ({ phone }) => {
+  await phone.signIn()
+  const { page } = phone
+  const saves: string[] = []
+  page.on('request', (request) => saves.push(...(/FieldShowSetting\/(add|edit)/.exec(request.url())?.slice(1) ?? [])))
+  await phone.open('pages/baobiao/ListDetails', { item: { orderNumber: 'XS1' } })
+  await page.getByRole('button', { name: '列配置' }).click()
+  await phone.shows('pages/baobiao/BaoBiaoLiePeiZhi')
+  await page.getByRole('textbox').first().fill('开单日')
+  await page.getByRole('button', { name: '保存' }).click()
+  await phone.settles()
+  await page.getByRole('button', { name: '返回' }).click()
+  await page.getByText('开单日').waitFor()
+  expect(saves).toEqual(['add', 'edit'])
 })

@@ -4,6 +4,7 @@ import { billStatus, type BillLine, type TradeBill } from '@rules/bill/types'
 import { bills, type Head } from '../bills/store'
 import type { Trade } from '../bills/tradeWire'
 import { sql } from '../core/database'
+import { moneyAccounts } from '../records/moneyAccounts'
 import { aboutGoods, aboutHandler, aboutPartner, aboutWarehouse, extensions } from './groupings'
 import type { Found } from './selection'
 import { amount } from './written'
@@ -48,7 +49,7 @@ const money = ({ total, rebate, due, paid, owed, date }: Found, { discountRate, 
   ...as('payPrice collectionPrice depositPrice', amount(paid)),
   owePrice: amount(owed),
   payDate: paid ? date : '',
-  bankName: accounts?.map(({ bankName }) => bankName).join(';'),
+  bankName: accounts?.map(({ bankId }) => moneyAccounts.get(bankId)?.bankName).join(';'),
   expressPayPrice: logistics?.expressPayPrice ?? 0,
 })
 

@@ -15,7 +15,7 @@ const sold = (menu: string, by: Grouping<Subject>) =>
     scope: { search: ['partner', 'goods', 'handler'] },
     by,
     sums: tradeSums,
-    largest: { sum: 'gross', shownAs: 'taxPrice' },
+    largest: { sum: 'list', shownAs: 'salePrice' },
     figures: salesFigures,
     costs: profitFields,
   })
@@ -28,7 +28,7 @@ const bought = (menu: string, by: Grouping<Subject>) =>
     scope: { search: ['partner', 'goods', 'bill'] },
     by,
     sums: tradeSums,
-    largest: { sum: 'gross', shownAs: 'taxPrice' },
+    largest: { sum: 'list', shownAs: 'allPrice' },
     figures: purchaseFigures,
     costs: purchasePrices,
   })

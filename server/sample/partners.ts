@@ -53,6 +53,7 @@ export function samplePartners(): void {
       hmxCompanyTypeId: ids.get(category),
       companyNumber: `DW${String(index + 1).padStart(3, '0')}`,
       companyPhone: `139${String(57100000 + index * 1371)}`,
+      companyLandline: `0571-${88200000 + index * 517}`,
       address: `浙江省杭州市西湖区文一路${index * 7 + 12}号`,
       receivableQuota: hmxCompanyNatureId === '1' ? undefined : 50000,
       status: '0',

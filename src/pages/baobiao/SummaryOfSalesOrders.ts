@@ -36,6 +36,7 @@ export default reportList({
   ],
   card: {
     title: ['hmxCompanyId_dictText'],
+    state: 'orderStatus_dictText',
     figures: figures(`
       合计金额 allPrice price lead
       应收金额 receivablePrice price

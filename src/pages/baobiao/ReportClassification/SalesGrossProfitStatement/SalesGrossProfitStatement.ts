@@ -39,6 +39,7 @@ export default reportList({
   ],
   card: {
     title: ['hmxCompanyId_dictText'],
+    state: 'orderStatus_dictText',
     figures: figures(`
       销售毛利 grossProfit price lead
       商品 goodsId_dictText
