@@ -19,13 +19,15 @@ const shareFields = {
   remark: field.optional(field.text('账户备注')),
 }
 
-/** The rows of a money part that hold an amount, with the sign that they were sent with. */
-export function readShares(moneyPart: unknown): Share[] {
+/** The rows of a money part that name an account, with the sign that they were sent with. */
+export function readAccountRows(moneyPart: unknown): Share[] {
   const rows = field.list('账户', field.record('账户', shareFields), 100)(part(moneyPart).hmxCollectionPayInfoList)
-  const shares = rows.filter(({ price }) => price)
-  if (shares.some(({ bankId }) => !bankId)) throw new Refusal('请选择账户')
-  return shares.map((share) => ({ ...share, bankName: accountName(share.bankId) }))
+  if (rows.some(({ bankId, price }) => price && !bankId)) throw new Refusal('请选择账户')
+  return rows.filter(({ bankId }) => bankId).map((share) => ({ ...share, bankName: accountName(share.bankId) }))
 }
+
+/** Those of them that hold an amount. */
+export const readShares = (moneyPart: unknown) => readAccountRows(moneyPart).filter(({ price }) => price)
 
 export const sumOfShares = (shares: AccountShare[]) => accAddMoreParam(shares.map(({ price }) => price))
 

@@ -5,6 +5,9 @@ import { field } from './input'
 
 const entries = (texts: Record<string, string>) => Object.entries(texts).map(([value, text]) => ({ text, value }))
 
+export const collectionTypes = { 1: '收款结算', 2: '客户预付款', 3: '销售退款' }
+export const paymentTypes = { 4: '付款结算', 5: '采购预付款', 6: '采购退款' }
+
 export const dictionaries = {
   document_type: Object.entries(billKinds).map(([value, { name }]) => ({ text: name, value })),
   company_nature: entries({ 1: '供应商', 2: '客户', 3: '客户/供应商' }),
@@ -18,6 +21,8 @@ export const dictionaries = {
     discountRatioOne: '预设折扣一',
     discountRatioTwo: '预设折扣二',
   }),
+  collection_type: entries(collectionTypes),
+  payment_type: entries(paymentTypes),
   currency_type: entries({ 1: '人民币', 2: '美元', 3: '欧元', 4: '港币' }),
 }
 

@@ -37,11 +37,16 @@ export interface Item {
   type: number
   /** What was booked. */
   amount: number
+  /** The same or, of a deposit or a prepayment, what was paid: below 0. */
+  whole: number
   rest: number
 }
 
+export const wholeOfItem = `iif(item.amount, item.amount,
+  (SELECT sum(entry.amount) FROM entry WHERE entry.item = item.id AND entry.posting = item.posting))`
+
 const items = `SELECT item.id, item.kind, iif(item.bill, CAST(item.bill AS TEXT), '') AS bill, posting.number,
-  item.date, item.handler, type, amount, rest FROM item JOIN posting ON posting.id = item.posting`
+  item.date, item.handler, type, amount, ${wholeOfItem} AS whole, rest FROM item JOIN posting ON posting.id = item.posting`
 
 export const findItem = (ledger: string, subject: string, { bill, type }: Required<ItemName>) =>
   sql(`${items} WHERE item.bill = ? AND subject = ? AND ledger = ? AND type = ? AND item.live`).get(

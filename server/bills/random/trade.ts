@@ -37,7 +37,7 @@ function logistics(chance: Chance): Logistics {
   return {
     ...{ hmxExpressId: chance.carrier(), expressNumber: '', expressPrice, expressPayStatus },
     accounts: [{ bankId: chance.account(), bankName: '', price: expressPrice }],
-    expressPayPrice: chance.roll(2) && chance.amount(3),
+    expressPayPrice: chance.roll(5) && chance.amount(3),
   }
 }
 
@@ -86,7 +86,7 @@ export default {
     const source = calls && chance.roll(2) ? chance.audited<TradeBill>(calls) : undefined
     const some = (side: Side) => Array.from({ length: 1 + chance.roll(3) }, () => chance.line(side, chance.warehouse()))
     const bill = tradeBill(chance, source ? called(chance, source, sides[0]) : sides.flatMap(some), sides[0])
-    return sides.length === 1 && !chance.roll(4) ? { ...bill, logistics: logistics(chance) } : bill
+    return sides.length === 1 && chance.roll(2) ? { ...bill, logistics: logistics(chance) } : bill
   },
 
   effects(bill) {

@@ -1,0 +1,104 @@
+import { cashOf, isPrepayment, isRefund, moneyOf, settleable, writtenOff } from '@rules/bill/settlement'
+import { fixed } from '@rules/exact'
+import { Refusal } from '../../core/api'
+import { accounts, type Entry } from '../../ledger/entries'
+import { toUnits } from '../../ledger/figures'
+import { browse, byCode, commanding, load, postscript, save } from '../actions'
+import { audit, cancel, redReverse } from '../commands'
+import { defineFamily } from '../family'
+import { part } from '../head'
+import { accountEntries, accountName } from '../money'
+import { debtFor, findOpenBill, settlementKinds } from '../openBills'
+import {
+  listOfCarrier,
+  listOfPartner,
+  readSettlement,
+  writeSettlement,
+  writeSettlementHead,
+  type SettlementBill,
+} from '../settlementWire'
+import type { Kept } from '../store'
+
+/**
+ * Money that settles debts. A saved settlement claims nothing: the ledger refuses the audit of one that writes off
+ * more than is left by then.
+ */
+
+function withOpenBills(bill: SettlementBill & { kind: number }): SettlementBill {
+  if (isPrepayment(bill)) return { ...bill, lines: [], discountPrice: 0, serviceCharge: 0 }
+  const named = new Set<string>()
+  const lines = bill.lines.map((line) => {
+    const open = findOpenBill(bill.kind, bill.hmxCompanyId, line)
+    if (!open) throw new Refusal('核销的单据不存在或未审核，请刷新明细')
+    const name = `${open.documentOrderId}/${open.orderType}`
+    if (named.has(name)) throw new Refusal(`${open.settlementOrderNumber}不能重复核销`)
+    named.add(name)
+    return { ...line, ...open }
+  })
+  return { ...bill, lines }
+}
+
+function checkSave(bill: Kept<SettlementBill>): void {
+  if (!bill.accounts.length) throw new Refusal('请至少添加一个账户！')
+  if (!isRefund(bill) && bill.accounts.some(({ price }) => price < 0)) throw new Refusal('账户金额不能小于0')
+  if (isPrepayment(bill)) {
+    if (!moneyOf(bill)) throw new Refusal('预付款金额不能为0！')
+    return
+  }
+  if (!bill.lines.length) throw new Refusal('请先选择核销明细')
+  if (writtenOff(bill.lines) !== settleable(bill.kind, bill)) throw new Refusal('核销金额合计与可结算金额不一致')
+}
+
+function debtEntries(bill: Kept<SettlementBill>): Entry[] {
+  const settling = { subject: bill.hmxCompanyId, reason: 'money' } as const
+  if (isPrepayment(bill)) {
+    const [{ ledger, type = bill.kind }] = settlementKinds[bill.kind].debts
+    return [{ ...settling, ledger, item: { type }, amount: -toUnits(moneyOf(bill)) }]
+  }
+  return bill.lines.map(({ documentOrderId, orderType: type, thisPrice }) => {
+    const { ledger, sign } = debtFor(bill.kind, type)!
+    return { ...settling, ledger, item: { bill: documentOrderId, type }, amount: -sign * toUnits(thisPrice) }
+  })
+}
+
+export default defineFamily<SettlementBill>({
+  kinds: Object.keys(settlementKinds).map(Number),
+  actions: () => ({
+    'POST add': save,
+    'POST edit': save,
+    'GET getById': load,
+    'GET verify': commanding(audit),
+    'GET redRush': commanding(redReverse),
+    'GET changeStatus': byCode({ 10: cancel }),
+    'GET preOrNextOrder': browse,
+    'GET addPostScript': postscript,
+    'POST querySettlementOrderInfo': listOfPartner,
+    'POST queryExpressDsDfInfo': listOfCarrier,
+  }),
+
+  typeSent: (data) => part(data.hmxSettlementOrderPage).orderType,
+  read: (data, kind) => ({ bill: readSettlement(data, kind) }),
+  workOut: withOpenBills,
+  facts: (bill) => ({
+    [settlementKinds[bill.kind].party]: bill.hmxCompanyId,
+    category: bill.settlementTypeId,
+    total: moneyOf(bill),
+    paid: moneyOf(bill),
+    rebate: bill.discountPrice,
+    summary: bill.accounts.map(({ bankId, price }) => `[${accountName(bankId)},${fixed(price, 2)}]`).join(';'),
+    lines: bill.lines.map(({ id, thisPrice }) => ({ id, amount: thisPrice })),
+  }),
+
+  checkSave,
+  posting: (bill) => ({
+    entries: [
+      ...debtEntries(bill),
+      ...accountEntries(bill.accounts, cashOf(bill.kind)),
+      { ...settlementKinds[bill.kind].discount, reason: 'bill', amount: toUnits(bill.discountPrice) },
+      { ...accounts.fee, reason: 'bill', amount: toUnits(bill.serviceCharge) },
+    ],
+  }),
+
+  writeHead: writeSettlementHead,
+  write: writeSettlement,
+})

@@ -1,0 +1,98 @@
+import type { WriteOff } from '@rules/bill/settlement'
+import { collectionTypes, paymentTypes } from '../core/dictionaries'
+import { accounts, type Account, type Ledger } from '../ledger/entries'
+import { fromUnits } from '../ledger/figures'
+import { carrierItems, findItem, openItems, type Item } from '../ledger/items'
+
+/** What each kind of settlement writes off, and the debts that it finds open. */
+
+interface SettlementKind {
+  party: 'partner' | 'carrier'
+  /** The names of its types by their codes. */
+  types: Record<string, string>
+  discount: Account
+  /** The debts that it settles, with the sign under which each is listed. A prepayment joins the first. */
+  debts: { ledger: Ledger; type?: number; sign: number }[]
+}
+
+const { discountGiven, discountReceived } = accounts
+const collected = { ledger: 'carrierReceivable', type: carrierItems.collects } as const
+const advanced = { ledger: 'carrierPayable', type: carrierItems.pays } as const
+
+export const settlementKinds: Record<number, SettlementKind> = {
+  14: {
+    party: 'partner',
+    types: collectionTypes,
+    discount: discountGiven,
+    debts: [{ ledger: 'receivable', sign: 1 }],
+  },
+  15: {
+    party: 'partner',
+    types: paymentTypes,
+    discount: discountReceived,
+    debts: [{ ledger: 'payable', sign: 1 }],
+  },
+  29: {
+    party: 'carrier',
+    types: { 7: '物流代收' },
+    discount: discountGiven,
+    debts: [
+      { ...collected, sign: 1 },
+      { ...advanced, sign: -1 },
+    ],
+  },
+  30: {
+    party: 'carrier',
+    types: { 8: '物流代付' },
+    discount: discountReceived,
+    debts: [
+      { ...advanced, sign: 1 },
+      { ...collected, sign: -1 },
+    ],
+  },
+  31: {
+    party: 'carrier',
+    types: { 9: '运费结算', 10: '运费预付款' },
+    discount: discountReceived,
+    debts: [{ ledger: 'carrierPayable', type: carrierItems.freight, sign: 1 }],
+  },
+}
+
+type Debt = SettlementKind['debts'][number]
+
+export type OpenBill = Omit<WriteOff, 'id' | 'thisPrice'> & { sysUserId: string }
+
+const holds = ({ type }: Debt, itemType: number) => !type || type === itemType
+
+/** None where the kind does not settle items of this type. */
+export const debtFor = (kind: number, itemType: number) =>
+  settlementKinds[kind].debts.find((debt) => holds(debt, itemType))
+
+const openingName = ({ ledger }: Debt) =>
+  ledger === 'receivable' || ledger === 'carrierReceivable' ? '期初应收' : '期初应付'
+
+const asOpenBill = ({ bill, type, number, date, handler, whole, rest }: Item, debt: Debt): OpenBill => ({
+  documentOrderId: bill,
+  orderType: type,
+  settlementOrderNumber: number || openingName(debt),
+  startTime: date,
+  sysUserId: handler,
+  allPrice: fromUnits(debt.sign * whole + 0),
+  offPrice: fromUnits(debt.sign * (whole - rest) + 0),
+  surplusPrice: fromUnits(debt.sign * rest + 0),
+})
+
+/** Oldest first. A bill without a handler is everybody's to settle. */
+export const openBills = (kind: number, party: string, handler = ''): OpenBill[] =>
+  settlementKinds[kind].debts
+    .flatMap((debt) => openItems(debt.ledger, party).map((item) => ({ item, debt })))
+    .filter(({ item, debt }) => holds(debt, item.type) && (!handler || !item.handler || item.handler === handler))
+    .sort(({ item: one }, { item: other }) => one.date.localeCompare(other.date) || one.id - other.id)
+    .map(({ item, debt }) => asOpenBill(item, debt))
+
+/** How a bill of the party stands now, also when nothing is left of it. */
+export function findOpenBill(kind: number, party: string, line: Pick<WriteOff, 'documentOrderId' | 'orderType'>) {
+  const debt = debtFor(kind, line.orderType)
+  const item = debt && findItem(debt.ledger, party, { bill: line.documentOrderId, type: line.orderType })
+  return item && asOpenBill(item, debt)
+}

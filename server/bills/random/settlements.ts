@@ -1,0 +1,56 @@
+import { accAddMoreParam, accSubMoreParam, round } from '@rules/exact'
+import type { Ledger } from '../../ledger/entries'
+import { audit, cancel, redReverse } from '../commands'
+import { openBills } from '../openBills'
+import type { Effects, RandomFamily } from '../randomFamily'
+import type { SettlementBill } from '../settlementWire'
+
+/** Which way the money goes, whose debt it lowers, and the types that settle, pay in advance and refund. */
+const kinds: Record<number, { cash: number; debt: Ledger; types: string[] }> = {
+  14: { cash: 1, debt: 'receivable', types: ['1', '2', '3'] },
+  15: { cash: -1, debt: 'payable', types: ['4', '5', '6'] },
+  29: { cash: 1, debt: 'carrierReceivable', types: ['7'] },
+  30: { cash: -1, debt: 'carrierPayable', types: ['8'] },
+  31: { cash: -1, debt: 'carrierPayable', types: ['9', '10'] },
+}
+
+const carrierDebts: Record<number, Ledger> = { 32: 'carrierReceivable', 33: 'carrierPayable' }
+
+export default {
+  kinds: Object.keys(kinds).map(Number),
+  commands: [audit, audit, audit, cancel, redReverse],
+
+  make(kind, { roll, amount, partner, carrier, account }) {
+    const { cash, debt, types } = kinds[kind]
+    const [usual, prepayment, refund] = types
+    const withCarrier = debt.startsWith('carrier')
+    const party = withCarrier ? carrier : partner
+    const through = (price: number) => [{ bankId: account(), bankName: '', price }]
+    if (prepayment && !roll(5)) {
+      const nothing = { hmxCompanyName: '', discountPrice: 0, serviceCharge: 0, lines: [] }
+      return { ...nothing, hmxCompanyId: party(), settlementTypeId: prepayment, accounts: through(amount(50)) }
+    }
+    const owes = (id: string) => openBills(kind, id).some(({ surplusPrice }) => surplusPrice > 0)
+    const head = { hmxCompanyId: Array.from({ length: 5 }, party).find(owes) ?? party(), hmxCompanyName: '' }
+    const lines = openBills(kind, head.hmxCompanyId)
+      .filter(({ surplusPrice }) => surplusPrice > 0 || !roll(3))
+      .slice(0, 3)
+      .map((open) => ({ ...open, id: '', thisPrice: round(open.surplusPrice / (1 + roll(4)), 2) }))
+    const [discountPrice, serviceCharge] = [roll(3) ? 0 : amount(0.1), withCarrier && roll(2) ? amount(0.1) : 0]
+    const settled = accAddMoreParam(lines.map(({ thisPrice }) => thisPrice))
+    const money = accSubMoreParam([settled, discountPrice, cash * serviceCharge])
+    const settlementTypeId = (money < 0 && refund) || usual
+    return { ...head, settlementTypeId, discountPrice, serviceCharge, lines, accounts: through(money) }
+  },
+
+  effects({ kind, hmxCompanyId, lines, accounts: [{ bankId, price }] }) {
+    const { cash, debt } = kinds[kind]
+    const balances: Effects['balances'] = [['account', bankId, cash * price]]
+    if (!lines.length) balances.push([debt, hmxCompanyId, -price])
+    for (const { orderType, thisPrice } of lines) {
+      const ledger = carrierDebts[orderType] ?? debt
+      balances.push([ledger, hmxCompanyId, ledger === debt ? -thisPrice : thisPrice])
+    }
+    return { balances }
+  },
+} satisfies RandomFamily<SettlementBill>

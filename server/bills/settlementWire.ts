@@ -1,0 +1,123 @@
+import { cashOf, isPrepayment, moneyOf, settleable, writtenOff, type Settlement } from '@rules/bill/settlement'
+import type { TradeBill } from '@rules/bill/types'
+import { staff } from '../access/books'
+import { Refusal, text, type Call } from '../core/api'
+import { field, read } from '../core/input'
+import { carriers } from '../records/carriers'
+import { partners } from '../records/partners'
+import { need } from './access'
+import type { Action, Entered } from './family'
+import { coded, part, partnerName, readHead, shownHead } from './head'
+import { readAccountRows, shownShares } from './money'
+import { openBills, settlementKinds, type OpenBill } from './openBills'
+import { bills, type Head, type Kept } from './store'
+
+/** Settlements and open bills, on their way from a page and back. */
+
+export type SettledBill = Settlement['lines'][number] & OpenBill & { type?: string }
+export type SettlementBill = Settlement<SettledBill>
+
+const names = { date: 'collectionTime', status: 'orderStatus' }
+
+const parties = {
+  partner: { companyType: 2, id: field.found('往来单位', partners), nameOf: partnerName },
+  carrier: {
+    companyType: 1,
+    id: field.found('物流公司', carriers),
+    nameOf: (id: string) => text(carriers.get(id)?.expressName),
+  },
+}
+const partyOf = (kind: number) => parties[settlementKinds[kind].party]
+
+/** All else of a line is taken from the books. */
+const lineFields = {
+  id: field.text('核销明细'),
+  documentOrderId: field.text('核销的单据'),
+  orderType: field.figure('核销的单据类型', { places: 0 }),
+  type: field.text('核销的单据类型'),
+  thisPrice: field.money('本次核销金额'),
+}
+
+export function readSettlement(data: Call['data'], kind: number): Entered<SettlementBill> {
+  const head = part(data.hmxSettlementOrderPage)
+  const { party, types } = settlementKinds[kind]
+  const lines = field.list('核销明细', field.record('核销明细', lineFields))(head.hmxSettlementOrderInfoList)
+  return {
+    ...readHead(head, data, names),
+    ...read(
+      { settlementTypeId: field.oneOf('结算类型', Object.keys(types)), discountPrice: field.money('整单优惠') },
+      head,
+    ),
+    hmxCompanyId: partyOf(kind).id(head.hmxCompanyId).id,
+    hmxCompanyName: '',
+    serviceCharge: party === 'carrier' ? field.money('手续费')(head.serviceCharge) : 0,
+    accounts: readAccountRows(data.collectionPayPage),
+    lines: lines as SettledBill[],
+  }
+}
+
+/** Each handler is looked up once: a partner may have thousands of open bills. */
+function shownBills<Open extends OpenBill>(open: Open[]) {
+  const handlers = new Set(open.map(({ sysUserId }) => sysUserId))
+  const names = new Map([...handlers].map((id) => [id, staff.get(id)?.realname ?? '']))
+  return open.map((one) => ({ ...one, sysUserId_dictText: names.get(one.sysUserId) }))
+}
+
+export function writeSettlementHead(head: Head<SettlementBill>) {
+  const { kind, hmxCompanyId, settlementTypeId, discountPrice, serviceCharge } = head
+  const { party, types } = settlementKinds[kind]
+  const { companyType, nameOf } = partyOf(kind)
+  const money = moneyOf(head)
+  return {
+    ...shownHead(head, names),
+    ...{ orderType: kind, companyType, discountPrice, serviceCharge },
+    ...coded('hmxCompanyId', hmxCompanyId, nameOf(hmxCompanyId)),
+    ...(party === 'carrier' && coded('hmxExpressId', hmxCompanyId, nameOf(hmxCompanyId))),
+    ...coded('settlementTypeId', settlementTypeId, types[settlementTypeId]),
+    allPrice: money,
+    price: party === 'partner' ? cashOf(kind) * money + 0 : money,
+    thisPrice: isPrepayment(head) ? 0 : settleable(kind, head),
+  }
+}
+
+export function writeSettlement(bill: Kept<SettlementBill>) {
+  const { id, kind, lines, accounts, extendFields } = bill
+  const money = { id, orderId: id, payType: cashOf(kind) > 0 ? 1 : 2, companyId: bill.hmxCompanyId }
+  return {
+    hmxSettlementOrderPage: { ...writeSettlementHead(bill), hmxSettlementOrderInfoList: shownBills(lines) },
+    collectionPayPage: {
+      ...money,
+      price: isPrepayment(bill) ? -moneyOf(bill) : writtenOff(lines),
+      hmxCollectionPayInfoList: shownShares(accounts, money),
+    },
+    extendFields,
+  }
+}
+
+function listed(call: Call, kind: number, party: unknown) {
+  need(call, kind, 'view')
+  const open = openBills(kind, partyOf(kind).id(party).id, field.text('经手人')(call.data.sysUserId))
+  return shownBills(open).map((one) => {
+    const { remark = '', logistics } = bills.head<TradeBill>(one.documentOrderId) ?? {}
+    return { ...one, remark, expressNumber: logistics?.expressNumber ?? '' }
+  })
+}
+
+function kindWithType(party: keyof typeof parties, type: unknown): number {
+  const [kind] =
+    Object.entries(settlementKinds).find(
+      ([, one]) => one.party === party && Object.keys(one.types).includes(text(type)),
+    ) ?? []
+  if (!kind) throw new Refusal('结算类型不正确')
+  return Number(kind)
+}
+
+export const listOfPartner: Action = (call) =>
+  listed(call, kindWithType('partner', call.data.settlementTypeId), call.data.hmxCompanyId)
+
+export const listOfCarrier: Action = (call) => {
+  const kind = kindWithType('carrier', call.data.type)
+  // Pages know this refusal by its words.
+  if (!text(call.data.expressId)) throw new Refusal('提示信息:快递id不能为空')
+  return listed(call, kind, call.data.expressId)
+}
