@@ -62,6 +62,7 @@ const reports: [name: string, requests: string[], data?: object][] = [
   ['销售单汇总表', [`POST ${sales}/saleStorehouseCountList`], hidden],
   ['销售明细查询', [`POST ${sales}/querySaleStorehouseOrderDetail`], hidden],
   ['销售毛利明细, searched', [`POST ${sales}/salesMarginDetailList`], { ...hidden, fuzzyQueryParam: '钉' }],
+  ['销售毛利明细, by number', [`POST ${sales}/salesMarginDetailList`], { ...hidden, fuzzyQueryParam: '003' }],
   ['销售订单统计', ['GET /hmxSaleOrder/hmxSaleOrder/saleOrderCount'], { type: 1 }],
   ['销售订单明细', ['POST /hmxSaleOrder/hmxSaleOrder/querySaleOrderDetail'], hidden],
   [

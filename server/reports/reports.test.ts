@@ -183,6 +183,17 @@ test.for([1, 2, 3])('every report tells the same to the cent, whatever has happe
   expect([now.opNumber, now.stockPrice]).toEqual([whole.finalNumber, whole.finalAccount])
 })
 
+test('a line is found by its own goods or by its bill, never by the other goods of that bill', async () => {
+  const { shop, audit, buyer, rows } = day()
+  const named = (name: string) => ({ ...line(shop.addGoods(name, { goodsNatureId: '2' }), 1, 5), goodsName: name })
+  const { orderNumber } = bills.get(audit(6, buyer, [named('送货'), named('安装')]))!
+  const found = async (fuzzyQueryParam: string) =>
+    (await rows(`POST ${sales}/querySaleStorehouseOrderDetail`, { fuzzyQueryParam })).map((row) => row.goodsName)
+  expect(await found('送货')).toEqual(['送货'])
+  expect(await found(orderNumber.toLowerCase())).toEqual(['安装', '送货'])
+  expect(await found('没有')).toEqual([])
+})
+
 test('sums over whole months follow what is audited, taken back and repriced in them later', async () => {
   const { shop, audit, nail, maker, buyer, rows } = day()
   const sold = async (time: object) => {

@@ -77,19 +77,26 @@ function narrowing(source: Source, asked: Asked, { withEarlier, withReversed }: 
   ]
 }
 
+/** The texts of a bill name all its goods, so that a row of one goods is found only by the bill's number. */
+function ofBillsWith(source: Source, search: string): string[] {
+  if (source === billHeads) return ['instr(search, :search)']
+  if (!source.columns.goods) return ['bill IN (SELECT id FROM bill WHERE instr(search, :search))']
+  return /^[a-z\d]+$/.test(search) ? on(source, 'number', (number) => `instr(${number}, upper(:search))`) : []
+}
+
 function searching(source: Source, { search }: Asked, { search: searched, alsoFound }: Scope) {
   if (!search || !searched) return { condition: false as const, named: {} }
-  const subjects = searched.filter((subject) => subject !== 'bill')
-  const ofBill =
-    source === billHeads ? 'instr(search, :search)' : `bill IN (SELECT id FROM bill WHERE instr(search, :search))`
-  const ofSubjects = subjects.flatMap((subject) => on(source, subject, oneOf(`${subject}Named`)))
+  const found = searched
+    .flatMap((subject) => (subject === 'bill' ? [] : { subject, ids: finders[subject](search) }))
+    .filter(({ ids }) => ids.length)
+  const ofSubjects = found.flatMap(({ subject }) => on(source, subject, oneOf(`${subject}Named`)))
   return {
     condition: anyOf([
       ...ofSubjects,
-      ...(searched.includes('bill') ? [ofBill] : []),
+      ...(searched.includes('bill') ? ofBillsWith(source, search) : []),
       ...(alsoFound ? [alsoFound] : []),
     ]),
-    named: Object.fromEntries(subjects.map((subject) => [`${subject}Named`, finders[subject](search)])),
+    named: Object.fromEntries(found.map(({ subject, ids }) => [`${subject}Named`, ids])),
   }
 }
 
