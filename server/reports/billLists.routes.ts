@@ -1,6 +1,7 @@
 import { billKinds } from '@rules/bill/kinds'
 import { billStatus } from '@rules/bill/types'
 import { browse } from '../bills/actions'
+import { families } from '../bills/families'
 import type { Call, Routes } from '../core/api'
 import { field, read } from '../core/input'
 import type { Names } from './asked'
@@ -59,8 +60,9 @@ function listRoutes(path: string, kinds: number[]): Routes {
     ...rows,
     answer: (call: Call) => (call.data.orderFlag ? browse(call, kinds) : rows.answer(call)),
   }
-  const report = { rows: listOrStep, totals }
-  return { ...withTotals(`${path}/queryPageList`, report), ...withTotals(`${path}/list`, report) }
+  const taken = families.find((family) => family.kinds.includes(kinds[0]))?.actions(kinds[0]) ?? {}
+  const lists = ['queryPageList', 'list'].filter((list) => !(`GET ${list}` in taken))
+  return Object.assign({}, ...lists.map((list) => withTotals(`${path}/${list}`, { rows: listOrStep, totals })))
 }
 
 const paths = new Map<string, number[]>()

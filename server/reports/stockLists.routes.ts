@@ -1,5 +1,6 @@
 import { billKinds } from '@rules/bill/kinds'
 import { billStatus } from '@rules/bill/types'
+import { accMul, round } from '@rules/exact'
 import { shown } from '../bills/actions'
 import { bills } from '../bills/store'
 import type { Call, Routes } from '../core/api'
@@ -48,15 +49,21 @@ function scopeOf({ data }: Call, { status }: Asked) {
 }
 
 /** `nested` is the name under which a line carries the head of its bill. */
-function lineRow(nested: string, { bill: billId, goods }: Found, { bill, own }: Context & { own: LineSums }) {
-  const { id, orderNumber, billStatus, billDate, verifyDate, createOrderDate } = bill(billId).head
-  const head = { id, orderNumber, billOrderStatus: billStatus, commitTime: billDate, checkTime: verifyDate }
+function lineRow(
+  nested: string,
+  { bill: billId, id: lineId, goods, status }: Found,
+  { bill, own }: Context & { own: LineSums },
+) {
+  const { id, orderNumber, billDate, verifyDate, createOrderDate } = bill(billId).head
+  const head = { id, orderNumber, billOrderStatus: status, commitTime: billDate, checkTime: verifyDate }
   const [value, cost] = [amount(own.value), average(own.value, own.number)]
+  const { salePrice, number } = bill(billId).line(lineId)!
+  const change = status === billStatus.audited ? amount(own.change) : round(value - accMul(salePrice, number), 2)
   return {
     ...aboutGoods(goods),
     ...{ id, billId: id, billNumber: orderNumber, billTime: billDate, auditTime: verifyDate, createOrderDate },
     ...{ [nested]: head, [`${nested}Id`]: id, [`${nested}Dict`]: head },
-    ...{ sumNumber: quantity(own.number), sumPrice: value, sumCostPrice: cost, sumAllotAllprice: amount(own.change) },
+    ...{ sumNumber: quantity(own.number), sumPrice: value, sumCostPrice: cost, sumAllotAllprice: change },
     ...{ price: value, costPrice: cost, trimPrice: value, billAccount: value },
   }
 }
@@ -95,7 +102,7 @@ const disassemblies = reading(
 )
 
 export default {
-  ...lineRoutes([12], 'hmxAllotOrder', `-${booked('movement.number < 0')}`),
+  ...lineRoutes([12], 'hmxAllotOrder', booked('movement.number > 0')),
   ...lineRoutes([10, 11], 'profitLossOrder', `abs(${booked('1')})`),
   ...lineRoutes([13], 'hmxAdjustOrder', booked('1')),
   [`GET ${disassembly.path}/queryRecordsApp`]: disassemblies,

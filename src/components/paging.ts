@@ -16,3 +16,6 @@ export function pageOf<T>(result: Listed<T>, before: T[][]): { rows: T[]; last: 
 
 export const inChunks = <T>(rows: T[], size: number): T[][] =>
   Array.from({ length: Math.ceil(rows.length / size) }, (_, index) => rows.slice(index * size, (index + 1) * size))
+
+/** What lies this many pixels beyond the screen counts as seen, though the page that scrolls cuts it off. */
+export const within = (pixels: number) => ({ rootMargin: `${pixels}px 0px`, scrollMargin: `${pixels}px 0px` })
