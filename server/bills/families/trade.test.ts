@@ -1,0 +1,220 @@
+import { beforeEach, expect, test } from 'vitest'
+import { billKinds } from '@rules/bill/kinds'
+import type { BillLine, TradeBill } from '@rules/bill/types'
+import { balance, type Ledger } from '../../ledger/entries'
+import { fromUnits } from '../../ledger/figures'
+import { bookedMoves } from '../../ledger/postings'
+import { serialsIn } from '../../ledger/serials'
+import { stockOf } from '../../ledger/stock'
+import { carriers } from '../../records/carriers'
+import { bill, createBusiness, deliveryRequest, line } from '../../testing'
+import { bills, type Kept } from '../store'
+
+let shop: ReturnType<typeof createBusiness>
+let nail: string
+let partner: string
+
+const audited = (kind: number, lines: BillLine[], more: Partial<TradeBill> = {}) =>
+  shop.command(shop.save(kind, bill(partner, lines, more)).id, 5) as Kept<TradeBill>
+const buy = (number: number, price: number) => audited(2, [line(nail, number, price, { side: 'in' })])
+const owed = (ledger: Ledger, subject = partner) => fromUnits(balance(ledger, subject))
+const paying = (paid: number) => ({ paid, accounts: [{ bankId: '1', bankName: '', price: paid }] })
+const calling = ({ kind, lines: [source] }: Kept<TradeBill>, side: 'in' | 'out', number: number) => [
+  { ...source, id: '', side, number, callDocumentId: source.id, callDocumentType: String(kind) },
+]
+
+beforeEach(() => {
+  shop = createBusiness()
+  nail = shop.addGoods('钉子')
+  partner = shop.addPartner('单位')
+  buy(100, 4)
+})
+
+const sentLine = (more: object = {}) => ({
+  ...{ id: '', goodsId: nail, goodsName: '别的名字', number: '2.00', unit: '3个', unit_id: '', hmxStorehouseId: '1' },
+  ...{ goodsPrice: 50, discountRate: 100, discountUnitPrice: '50.00', taxRate: 0, taxUnitPrice: '50.00' },
+  ...{ isGive: '1', isGift: '1', ...more },
+})
+
+const sale = { head: 'saleStorehouseOrderPage', lines: 'hmxSaleStorehouseOrderInfoList', load: 'getBuyOrderById' }
+const purchase = { head: 'buyOrderPage', lines: 'hmxBuyOrderInfoList', load: 'getBuyOrderById' }
+const saleHead = { hmxOutStorehouseId: '1', orderDiscountPrice: '10.00', collectionPrice: '30' }
+const purchaseHead = { hmxStorehouseId: '1', rebatePrice: '10.00', payPrice: 30 }
+const traded = { allPrice: 100, receivablePrice: 90, owePrice: 60, closingStatus: '1' }
+
+/** Of each kind: what its page sends, what it reads, and how stock, debt and account change with the audit. */
+const kinds = [
+  {
+    ...{ kind: 1, head: 'purchaseOrderPage', lines: 'hmxPurchaseOrderInfoList', load: 'getPurchaseOrderById' },
+    sent: { type: 1, hmxStorehouseId: '1', rebatePrice: 10, depositPrice: 30, arrivalTime: '2030-01-02' },
+    row: -30,
+    read: { purchaseOrderStatus: '0', status: 0, purchaseOrderPrice: 90, owePrice: 60, arrivalTime: '2030-01-02' },
+    changes: [0, -30, 0, -30],
+  },
+  {
+    ...{ kind: 5, head: 'saleOrderPage', lines: 'hmxSaleOrderInfoList', load: 'getOrderById' },
+    sent: { type: 1, hmxStorehouseId: '1', orderDiscountPrice: 10, depositPrice: '30', isSupplement: '1' },
+    row: -30,
+    read: { orderState: '0', performState: 0, orderAllPrice: 100, arrearsPrice: 60, isSupplement: '1' },
+    changes: [0, 0, -30, 30],
+  },
+  { ...purchase, kind: 2, sent: { buyType: '2', ...purchaseHead }, read: traded, changes: [6, 60, 0, -30] },
+  { ...purchase, kind: 3, sent: { buyType: '3', ...purchaseHead }, read: traded, changes: [-6, -60, 0, 30] },
+  { ...sale, kind: 6, sent: { orderType: '6', ...saleHead }, read: traded, changes: [-6, 0, 60, 30] },
+  { ...sale, kind: 7, sent: { orderType: '7', ...saleHead }, read: traded, changes: [6, 0, -60, -30] },
+  {
+    ...{ ...purchase, kind: 4, marks: [{ status: '1', number: 1 }, { status: '2' }], row: -30 },
+    sent: { buyType: '4', hmxStorehouseId: '1', hmxOutStorehouseId: '1', payPrice: -30 },
+    read: { InAllPrice: 50, OutAllPrice: 100, receivablePrice: -50, owePrice: -20 },
+    changes: [-3, -20, 0, 30],
+  },
+  {
+    ...{ ...sale, kind: 8, marks: [{ saleOrderType: '1', number: 1 }, { saleOrderType: '2' }] },
+    sent: { orderType: '8', hmxStorehouseId: '1', ...saleHead },
+    read: { InAllPrice: 50, OutAllPrice: 100, receivablePrice: 40, owePrice: 10 },
+    changes: [-3, 0, 10, 30],
+  },
+]
+
+test.for(kinds)('kind $kind is saved, sent back as it was read, browsed, audited and taken back', async (one) => {
+  const { kind, head, lines, load, sent, read, changes, row = 30, marks = [{}] } = one as typeof one & { row?: number; marks?: object[] }
+  const { path } = billKinds[kind]
+  const figures = () => [stockOf(nail).number - 100, owed('payable') - 400, owed('receivable'), owed('account', '1')]
+  const saved = await shop.ask(`POST ${path}/add`, {
+    [head]: { ...sent, hmxCompanyId: partner, [lines]: marks.map(sentLine) },
+    collectionPayPage: { hmxCollectionPayInfoList: [{ bankId: '1', price: row }] },
+  })
+  const { id } = saved[head]
+  expect(saved[head]).toMatchObject({ ...read, hmxCompanyId_dictText: '单位' })
+  expect(saved[head][lines][0]).toMatchObject({ goodsId_dictText: '钉子', goodsName: '钉子', goodsPrice: 50, unitScale: 3 })
+  expect(saved.collectionPayPage).toMatchObject({ orderId: id, hmxCollectionPayInfoList: [{ bankName: '一仓现金', price: row }] })
+
+  const again = await shop.ask(`${[1, 5].includes(kind) ? 'POST' : 'PUT'} ${path}/edit`, saved)
+  expect(again).toEqual({ ...saved, [head]: { ...saved[head], revision: 2 } })
+  expect(await shop.ask(`GET ${path}/${load}`, { id })).toEqual(again)
+  const { records } = await shop.ask(`GET ${path}/preOrNextOrder`, { type: kind, orderFlag: 1, pageNo: 1, pageSize: 1 })
+  expect(records).toEqual([again])
+
+  await shop.ask(`GET ${path}/changeStatus`, { id, code: 5 })
+  expect(figures()).toEqual(changes)
+  await shop.ask(`GET ${path}/changeStatus`, { id, code: 20 })
+  expect(figures()).toEqual([0, 0, 0, 0])
+})
+
+const deliveries = billKinds[6].path
+
+test('colours, chosen serial numbers and logistics come back in the records that a page reads', async () => {
+  const shirt = shop.addGoods('衬衫', { specialFunctionType: '1', specialFunctionColorId: '7', specialFunctionSizeId: '8' })
+  const drill = shop.addGoods('电钻', { specialFunctionType: '2' })
+  const cells = (number: number) => ({ attributeOrderInfoRequest: [{ goodsId: shirt, colorId: '7', sizeId: '8', number }] })
+  audited(2, [
+    line(shirt, 5, 1, { side: 'in', ...cells(5) }),
+    line(drill, 1, 1, { side: 'in', serialNumberList: [{ hmxSerialNumber1: 'S1' }] }),
+  ])
+  const [{ id: serialNumberId }] = serialsIn(drill, '1')
+  const hmxExpressId = carriers.add({ expressName: '快运' } as never).id
+  const { saleStorehouseOrderPage } = deliveryRequest(partner, [
+    line(shirt, 2, 10, cells(2)),
+    line(drill, 1, 80, { serialNumberId } as object),
+  ])
+  const logistics = { expressStatus: '0', hmxExpressId, expressPrice: 20, expressPayStatus: '1', expressPayPrice: '60.00' }
+  const saved = await shop.ask(`POST ${deliveries}/add`, {
+    saleStorehouseOrderPage: { ...saleStorehouseOrderPage, ...logistics },
+    hmxExpressDetailVo: { collectionPayPage: { hmxCollectionPayInfoList: [{ bankId: '2', price: 20 }] } },
+  })
+
+  const id = expect.stringMatching(/./)
+  const sizeList = [{ id, sizeId: '8', number: 2, useNumber: 5 }]
+  expect(saved).toMatchObject({
+    saleStorehouseOrderPage: {
+      owePrice: 40,
+      hmxSaleStorehouseOrderInfoList: [
+        { attributeGoodsResponse: [{ id: shirt, attributeList: [{ colorId: '7', sizeList }] }] },
+        { serialNumberId, serialNumberList: [{ hmxSerialNumber1: 'S1' }] },
+      ],
+    },
+    expressCollectionPayPage: { id, orderType: '32', price: 60 },
+    hmxExpressDetailVo: {
+      hmxExpressDetail: { id, collectionPrice: 60, isPay: '1' },
+      collectionPayPage: { id, orderType: '34', balance: 0, hmxCollectionPayInfoList: [{ id, bankId: '2', price: 20 }] },
+    },
+  })
+  shop.command(saved.saleStorehouseOrderPage.id, 5)
+  expect([owed('carrierReceivable', hmxExpressId), owed('expense', 'freight'), owed('account', '2')]).toEqual([60, 20, -20])
+})
+
+test('an id that is written otherwise still means its record, in the ledgers too', async () => {
+  const sent = deliveryRequest(`0${partner}`, [line(`0${nail}`, 1, 9, { hmxStorehouseId: '01' })])
+  shop.command((await shop.ask(`POST ${deliveries}/add`, sent)).saleStorehouseOrderPage.id, 5)
+  expect([owed('receivable'), stockOf(nail, '1').number]).toEqual([9, 99])
+})
+
+test('an order is delivered in parts, completes itself, and opens again when a part is taken back', async () => {
+  const order = audited(5, [line(nail, 10, 30, { side: 'none', unitScale: 3 })], paying(100))
+  const state = async () => {
+    const { saleOrderPage } = await shop.ask(`GET ${billKinds[5].path}/getOrderById`, { id: order.id })
+    const [{ deliverNumber, notDeliverNumber, terminationQuantity }] = saleOrderPage.hmxSaleOrderInfoList
+    return [saleOrderPage.performState, deliverNumber, notDeliverNumber, terminationQuantity]
+  }
+  const first = audited(6, calling(order, 'out', 4))
+  const second = shop.save(6, bill(partner, calling(order, 'out', 6)))
+  expect([await state(), owed('receivable')]).toEqual([[0, 4, 6, 0], 20])
+  expect(() => shop.command(order.id, 15)).toThrow(first.orderNumber)
+
+  shop.command(second.id, 5)
+  expect(await state()).toEqual([1, 10, 0, 0])
+  shop.command(second.id, 15)
+  expect(await state()).toEqual([0, 4, 6, 0])
+
+  await shop.ask(`GET ${billKinds[5].path}/stopOrder`, { id: order.id, code: 2 })
+  expect(await state()).toEqual([2, 4, 0, 6])
+  expect(() => shop.command(second.id, 5)).toThrow('已终止')
+  expect(() => shop.command(order.id, 10)).toThrow(first.orderNumber)
+  shop.command(first.id, 20)
+  shop.command(order.id, 10)
+  expect([owed('receivable'), owed('account', '1')]).toEqual([0, 0])
+})
+
+test('an order that the user has completed stays so, and only an audited one is carried out', () => {
+  const order = audited(1, [line(nail, 10, 4, { side: 'none' })])
+  const receipt = audited(2, calling(order, 'in', 1))
+  shop.command(order.id, 1)
+  shop.command(receipt.id, 15)
+  expect(bills.head(order.id)!.execution).toBe(1)
+  shop.command(order.id, 20)
+  expect(() => shop.command(receipt.id, 5)).toThrow(`${order.orderNumber}不是已审核状态`)
+})
+
+test('a return comes back at what the goods cost when they left, and follows a correction', () => {
+  const dear = buy(100, 8)
+  const delivery = audited(6, [line(nail, 10, 20)])
+  buy(100, 50)
+  const back = audited(7, calling(delivery, 'in', 4))
+  const value = () => fromUnits(bookedMoves(back.id)[0].value)
+  expect(value()).toBe(24)
+  expect(() => shop.command(delivery.id, 20)).toThrow(back.orderNumber)
+  shop.command(dear.id, 15)
+  expect(value()).toBe(16)
+})
+
+test('what a supplier refunds beyond the cost of the goods is no expense, but lowers it', () => {
+  audited(3, [line(nail, 10, 5)])
+  expect([owed('expense', 'costDifference'), stockOf(nail).costPrice]).toEqual([-10, 4])
+})
+
+test('who has accepted the credit limit when saving is not stopped at the audit', () => {
+  shop.setParameter('prompt_credit_limit', '1')
+  const sent = bill(shop.addPartner('客户', { receivableQuota: '5' }), [line(nail, 1, 9)])
+  expect(() => shop.save(6, sent)).toThrow('信用额度')
+  expect(shop.command(shop.save(6, sent, { compulsoryCredit: true }).id, 5).status).toBe(5)
+})
+
+test('goods that are gone keep their receipt, with a question only where stock may fall below 0', async () => {
+  const [{ id }] = bills.find({ kinds: [2] })
+  audited(6, [line(nail, 1, 9)])
+  const reverse = (more = {}) => shop.send(`GET ${billKinds[2].path}/changeStatus`, { id, code: 20, ...more })
+  expect(await reverse({ negativeInventory: '1' })).toMatchObject({ code: 500, message: expect.stringContaining('钉子库存不足') })
+  shop.setParameter('allow_negative_inventory', '1')
+  expect(await reverse()).toMatchObject({ code: 49, message: '钉子' })
+  expect(await reverse({ negativeInventory: '1' })).toMatchObject({ code: 200 })
+})
