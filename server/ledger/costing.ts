@@ -96,6 +96,7 @@ export function workOutCosts(
   const shelves = new Map(
     [...start].map(([storehouse, lying]): [string, Shelf] => [storehouse, { ...lying, owed: [] }]),
   )
+  const sources = new Set(steps.filter(({ rule }) => rule === 'source').map(({ basis }) => basis))
   const passed = new Map<number, Step>()
 
   for (const step of steps) {
@@ -116,7 +117,7 @@ export function workOutCosts(
     shelf.value += step.value
     if (shelf.number > 0) shelf.cost = shelf.value / shelf.number
     step.cost = shelf.number > 0 ? null : shelf.cost
-    passed.set(step.id, step)
+    if (sources.has(step.id)) passed.set(step.id, step)
   }
   return shelves
 }

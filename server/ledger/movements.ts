@@ -77,7 +77,7 @@ type Row = [number, string, number, number, Step['rule'], string | null, string 
 function stepsOf(goods: string, range: string, id: number): Step[] {
   const { rows } = sql(
     `SELECT json_group_array(json_array(id, storehouse, number, value, rule, basis, cost)) AS rows
-     FROM (SELECT * FROM movement INDEXED BY movement_order WHERE goods = ? AND live = 1 AND ${range})`,
+     FROM (SELECT id, storehouse, number, value, rule, basis, cost FROM movement INDEXED BY movement_order WHERE goods = ? AND live = 1 AND ${range})`,
   ).get(goods, id) as { rows: string }
   return (JSON.parse(rows) as Row[]).map(([id, storehouse, number, value, rule, basis, cost]) => {
     return { id, storehouse, number, value, rule, basis: Number(basis), cost: cost === null ? null : Number(cost) }

@@ -5,6 +5,8 @@ import { anyMember, needs, paging, Refusal, Said, text, type Call, type Routes }
 import type { Collection } from '../core/collection'
 import { field, read, readSent, type Description } from '../core/input'
 import { now } from '../core/time'
+import { hasEntries } from '../ledger/entries'
+import { restateOpening } from '../ledger/postings'
 import { goods, units, type KeptGoods } from './goods'
 import type { Master } from './masters'
 import { accountOpening, moneyAccounts } from './moneyAccounts'
@@ -16,6 +18,7 @@ import {
   saveOpeningBill,
   type OpeningLine,
 } from './openingStock'
+import { openingBalance } from './openings'
 import { partnerOpening, partners } from './partners'
 import { inUse, warehouses } from './warehouses'
 
@@ -113,15 +116,28 @@ function saveBill(call: Call, stored?: Bill) {
 
 /** Changes the described figures of the records that are sent, and nothing else. */
 function enterFigures<T extends Master>(call: Call, records: Collection<T>, name: string, figures: Description) {
-  refuseOpened(call)
   const entries = field.list('期初数据', (sent) => Object(sent) as Call['data'])(call.body)
-  for (const sent of entries) {
+  return entries.map((sent) => {
     const record = field.found('这条数据', records)(sent.id)
     try {
-      records.change(record.id, readSent(figures, sent) as T)
+      return records.change(record.id, readSent(figures, sent) as T)
     } catch (error) {
       throw error instanceof Refusal ? new Refusal(`“${text(record[name])}”的${error.message}`) : error
     }
+  })
+}
+
+function enterDebts(call: Call) {
+  refuseOpened(call)
+  enterFigures(call, partners, 'companyName', partnerOpening)
+  return new Said('保存成功')
+}
+
+/** An account that joins an open book brings its balance along, as long as nothing has gone through it. */
+function enterBalances(call: Call) {
+  for (const account of enterFigures(call, moneyAccounts, 'bankName', accountOpening)) {
+    if (hasEntries('account', account.id)) refuseOpened(call)
+    if (call.book.opened) restateOpening([openingBalance(account)])
   }
   return new Said('保存成功')
 }
@@ -133,10 +149,6 @@ export default {
   'POST /openAccount/enterOpeningInventory': needs(stockMenu, 'enter', (call) => saveBill(call)),
   'POST /openAccount/editOpeningInventory': needs(stockMenu, 'edit', (call) => saveBill(call, oneBill(call))),
 
-  'POST /openAccount/enterOpeningCollectionAndPay': needs('期初应收应付', 'edit', (call) =>
-    enterFigures(call, partners, 'companyName', partnerOpening),
-  ),
-  'POST /openAccount/enterOpeningBankBalance': needs('期初账户余额', 'edit', (call) =>
-    enterFigures(call, moneyAccounts, 'bankName', accountOpening),
-  ),
+  'POST /openAccount/enterOpeningCollectionAndPay': needs('期初应收应付', 'edit', enterDebts),
+  'POST /openAccount/enterOpeningBankBalance': needs('期初账户余额', 'edit', enterBalances),
 } satisfies Routes

@@ -210,3 +210,19 @@ test('an open account book keeps its opening, and gives it back only without aud
     { value: 0 },
   ])
 })
+
+test('carriers start with their debts, and so do carriers and accounts that join an open book', async () => {
+  const addCarrier = async (expressName: string) =>
+    (await send('POST', 'hmxExpress/hmxExpress/add', { expressName, startCollectPrice: 70, startPayPrice: 20 })).result
+  const early = await addCarrier('快运')
+  await openBooks()
+  const late = await addCarrier('专线')
+  for (const id of [early, late])
+    expect([balance('carrierReceivable', id), balance('carrierPayable', id)].map(fromUnits)).toEqual([70, 20])
+
+  const { result: id } = await send('POST', 'hmxBank/hmxBank/add', { bankName: '新账户' })
+  const enter = (initialBalance: number) => send('POST', 'openAccount/enterOpeningBankBalance', [{ id, initialBalance }])
+  await enter(300)
+  expect((await enter(400)).message).toContain('不能修改')
+  expect([balance('account', id), balance('capital', 'opening')].map(fromUnits)).toEqual([300, 400])
+})

@@ -11,7 +11,7 @@ import { openingDebts, partners } from './partners'
 
 /** What was entered before the first bill becomes true when the account book is opened. */
 
-const openingBalance = ({ id, initialBalance = 0 }: MoneyAccount & Stored): Entry => ({
+export const openingBalance = ({ id, initialBalance = 0 }: MoneyAccount & Stored): Entry => ({
   ledger: 'account',
   subject: id,
   reason: 'bill',
