@@ -221,7 +221,8 @@ test('carriers start with their debts, and so do carriers and accounts that join
     expect([balance('carrierReceivable', id), balance('carrierPayable', id)].map(fromUnits)).toEqual([70, 20])
 
   const { result: id } = await send('POST', 'hmxBank/hmxBank/add', { bankName: '新账户' })
-  const enter = (initialBalance: number) => send('POST', 'openAccount/enterOpeningBankBalance', [{ id, initialBalance }])
+  const enter = (initialBalance: number) =>
+    send('POST', 'openAccount/enterOpeningBankBalance', [{ id, initialBalance }])
   await enter(300)
   expect((await enter(400)).message).toContain('不能修改')
   expect([balance('account', id), balance('capital', 'opening')].map(fromUnits)).toEqual([300, 400])

@@ -77,7 +77,17 @@ const kinds = [
 ]
 
 test.for(kinds)('kind $kind is saved, sent back as it was read, browsed, audited and taken back', async (one) => {
-  const { kind, head, lines, load, sent, read, changes, row = 30, marks = [{}] } = one as typeof one & { row?: number; marks?: object[] }
+  const {
+    kind,
+    head,
+    lines,
+    load,
+    sent,
+    read,
+    changes,
+    row = 30,
+    marks = [{}],
+  } = one as typeof one & { row?: number; marks?: object[] }
   const { path } = billKinds[kind]
   const figures = () => [stockOf(nail).number - 100, owed('payable') - 400, owed('receivable'), owed('account', '1')]
   const saved = await shop.ask(`POST ${path}/add`, {
@@ -86,8 +96,16 @@ test.for(kinds)('kind $kind is saved, sent back as it was read, browsed, audited
   })
   const { id } = saved[head]
   expect(saved[head]).toMatchObject({ ...read, hmxCompanyId_dictText: '单位' })
-  expect(saved[head][lines][0]).toMatchObject({ goodsId_dictText: '钉子', goodsName: '钉子', goodsPrice: 50, unitScale: 3 })
-  expect(saved.collectionPayPage).toMatchObject({ orderId: id, hmxCollectionPayInfoList: [{ bankName: '一仓现金', price: row }] })
+  expect(saved[head][lines][0]).toMatchObject({
+    goodsId_dictText: '钉子',
+    goodsName: '钉子',
+    goodsPrice: 50,
+    unitScale: 3,
+  })
+  expect(saved.collectionPayPage).toMatchObject({
+    orderId: id,
+    hmxCollectionPayInfoList: [{ bankName: '一仓现金', price: row }],
+  })
 
   const again = await shop.ask(`${[1, 5].includes(kind) ? 'POST' : 'PUT'} ${path}/edit`, saved)
   expect(again).toEqual({ ...saved, [head]: { ...saved[head], revision: 2 } })
@@ -104,9 +122,15 @@ test.for(kinds)('kind $kind is saved, sent back as it was read, browsed, audited
 const deliveries = billKinds[6].path
 
 test('colours, chosen serial numbers and logistics come back in the records that a page reads', async () => {
-  const shirt = shop.addGoods('衬衫', { specialFunctionType: '1', specialFunctionColorId: '7', specialFunctionSizeId: '8' })
+  const shirt = shop.addGoods('衬衫', {
+    specialFunctionType: '1',
+    specialFunctionColorId: '7',
+    specialFunctionSizeId: '8',
+  })
   const drill = shop.addGoods('电钻', { specialFunctionType: '2' })
-  const cells = (number: number) => ({ attributeOrderInfoRequest: [{ goodsId: shirt, colorId: '7', sizeId: '8', number }] })
+  const cells = (number: number) => ({
+    attributeOrderInfoRequest: [{ goodsId: shirt, colorId: '7', sizeId: '8', number }],
+  })
   audited(2, [
     line(shirt, 5, 1, { side: 'in', ...cells(5) }),
     line(drill, 1, 1, { side: 'in', serialNumberList: [{ hmxSerialNumber1: 'S1' }] }),
@@ -117,7 +141,13 @@ test('colours, chosen serial numbers and logistics come back in the records that
     line(shirt, 2, 10, cells(2)),
     line(drill, 1, 80, { serialNumberId } as object),
   ])
-  const logistics = { expressStatus: '0', hmxExpressId, expressPrice: 20, expressPayStatus: '1', expressPayPrice: '60.00' }
+  const logistics = {
+    expressStatus: '0',
+    hmxExpressId,
+    expressPrice: 20,
+    expressPayStatus: '1',
+    expressPayPrice: '60.00',
+  }
   const saved = await shop.ask(`POST ${deliveries}/add`, {
     saleStorehouseOrderPage: { ...saleStorehouseOrderPage, ...logistics },
     hmxExpressDetailVo: { collectionPayPage: { hmxCollectionPayInfoList: [{ bankId: '2', price: 20 }] } },
@@ -136,11 +166,18 @@ test('colours, chosen serial numbers and logistics come back in the records that
     expressCollectionPayPage: { id, orderType: '32', price: 60 },
     hmxExpressDetailVo: {
       hmxExpressDetail: { id, collectionPrice: 60, isPay: '1' },
-      collectionPayPage: { id, orderType: '34', balance: 0, hmxCollectionPayInfoList: [{ id, bankId: '2', price: 20 }] },
+      collectionPayPage: {
+        id,
+        orderType: '34',
+        balance: 0,
+        hmxCollectionPayInfoList: [{ id, bankId: '2', price: 20 }],
+      },
     },
   })
   shop.command(saved.saleStorehouseOrderPage.id, 5)
-  expect([owed('carrierReceivable', hmxExpressId), owed('expense', 'freight'), owed('account', '2')]).toEqual([60, 20, -20])
+  expect([owed('carrierReceivable', hmxExpressId), owed('expense', 'freight'), owed('account', '2')]).toEqual([
+    60, 20, -20,
+  ])
 })
 
 test('an id that is written otherwise still means its record, in the ledgers too', async () => {
@@ -213,7 +250,10 @@ test('goods that are gone keep their receipt, with a question only where stock m
   const [{ id }] = bills.find({ kinds: [2] })
   audited(6, [line(nail, 1, 9)])
   const reverse = (more = {}) => shop.send(`GET ${billKinds[2].path}/changeStatus`, { id, code: 20, ...more })
-  expect(await reverse({ negativeInventory: '1' })).toMatchObject({ code: 500, message: expect.stringContaining('钉子库存不足') })
+  expect(await reverse({ negativeInventory: '1' })).toMatchObject({
+    code: 500,
+    message: expect.stringContaining('钉子库存不足'),
+  })
   shop.setParameter('allow_negative_inventory', '1')
   expect(await reverse()).toMatchObject({ code: 49, message: '钉子' })
   expect(await reverse({ negativeInventory: '1' })).toMatchObject({ code: 200 })
