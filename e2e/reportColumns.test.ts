@@ -7,7 +7,7 @@ import { expect } from 'vitest'
 import { test, type Phone } from './harness'
 
 /** The reports whose rows open a page of columns, by their ids in the report tab. */
-const reports = [10, 11, 12, 13, 15, 16, 17, 18, 19, 20, 21, 22, 23, 25, 30, 32, 100, 101]
+const reports = [10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 22, 23, 24, 25, 30, 32, 100, 101]
 
 /** Only what a user has chosen to enter fills these. */
 const optional = /^xh$|ExtendField\d$|^outerGoods|^remark$|^postscript$/

@@ -50,6 +50,8 @@ const year = { startDate: dayAgo(365), endDate: dayAgo(0), pageNo: 1, pageSize: 
 const sales = '/hmxSaleStorehouseOrder/hmxSaleStorehouseOrder'
 const buys = '/hmxBuyOrder/hmxBuyOrder'
 const stock = '/hmxStorehouseGoods/hmxStorehouseGoods'
+const losses = '/hmxProfitLossOrder/hmxProfitLossOrder'
+const everything = { pageSize: 10_000_000 }
 const hidden = { orderStatus: '5,0,10,20', hideRedOrder: true, isShowZfdj: true }
 
 /** A page's requests, which go out together, and what it asks beside the time. */
@@ -71,7 +73,10 @@ const reports: [name: string, requests: string[], data?: object][] = [
   ],
   ['采购统计(按商品)', [`GET ${buys}/buyCount`], { countType: 1 }],
   ['采购明细查询', [`POST ${buys}/queryBuyOrderDetail`], hidden],
-  ['销售出库单据', [`GET ${sales}/queryPageList`, `GET ${sales}/queryPageListTotal`], { orderType: 6, pageSize: 50 }],
+  ['销售订单执行情况', ['GET /hmxSaleOrder/hmxSaleOrder/saleOrderCount'], { type: 4 }],
+  ['报损记录', [`GET ${losses}/queryRecords`, `GET ${losses}/queryRecordsTotal`], { billOrderType: 10, ...everything }],
+  ['今日要办', ['GET /home/home/todayNeedDo/getUnPayedByPage'], everything],
+  ['销售出库单据', [`GET ${sales}/queryPageList`, `GET ${sales}/queryPageListTotal`], { orderType: 6, ...everything }],
   ['库存查询', [`GET ${stock}/storehouseGoods2`, `GET ${stock}/storehouseGoods2Total`]],
   ['商品进销存表', [`GET ${stock}/goodsOutSaleStore`]],
   ['商品进销存表(按类别)', [`GET ${stock}/goodsOutSaleStore`], { groupByGoodsTypeFlag: '1' }],

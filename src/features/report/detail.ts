@@ -59,8 +59,8 @@ export const billButton = (type: unknown, id: unknown): Action => ({
 })
 
 /** A record of the server by its id; without one the user has been told why. */
-export async function fetchRecord(path: string, id?: string): Promise<ReportRow | undefined> {
-  const { success, code, message, result } = await getAction<ReportRow | null>(path, { id })
+export async function fetchRecord(path: string, id?: string, showLoading = false): Promise<ReportRow | undefined> {
+  const { success, code, message, result } = await getAction<ReportRow | null>(path, { id }, showLoading)
   if (success ?? code === 200) return result ?? {}
   showToastNoIcon(message || '获取数据失败')
 }
