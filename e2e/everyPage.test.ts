@@ -18,7 +18,6 @@ const dialog = 'components/barcode-hint/barcode-hint'
 
 /** These read bills that the local server does not keep yet. */
 const unserved = [
-  'controlOverInvoices',
   'CostAdjustmentDocument',
   'TransferOrderDetails',
   'DateilsCollectAndPay',

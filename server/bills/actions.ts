@@ -30,16 +30,21 @@ export const save: Action = (call, kinds) => {
 
 const oldestFirst = '2'
 
-/** One bill a page, in the order in which they were written. Pages name the type each in their own way. */
+/** One of so many a page, from the end at which the request begins. Places count from the oldest, which has 0. */
+export function stepAmong(total: number, { data }: Call, shownAt: (place: number) => object) {
+  const { pageNo } = paging(data)
+  const place = text(data.orderFlag) === oldestFirst ? pageNo - 1 : total - pageNo
+  return { records: pageNo <= total ? [shownAt(place)] : [], total, pages: total, size: 1 }
+}
+
+/** In the order in which they were written. Pages name the type each in their own way. */
 export const browse: Action = (call, kinds) => {
-  const { type, orderType, billType, billOrderType, orderFlag } = call.data
+  const { type, orderType, billType, billOrderType } = call.data
   const asked = [type, orderType, billType, billOrderType].map((value) => Number(text(value)))
   const kind = asked.find((value) => kinds.includes(value)) ?? kinds[0]
   need(call, kind, 'view')
   const { total } = bills.sums({ kinds: [kind] })
-  const { pageNo } = paging(call.data)
-  const bill = pageNo <= total && bills.at(kind, text(orderFlag) === oldestFirst ? pageNo - 1 : total - pageNo)
-  return { records: bill ? [shown(bill, call)] : [], total, pages: total, size: 1 }
+  return stepAmong(total, call, (place) => shown(bills.at(kind, place)!, call))
 }
 
 export const postscript: Action = (call, kinds) => {

@@ -39,7 +39,7 @@ export const readPricedLine = (sent: Sent, side: Side): BillLine => ({
 const prices = ['salePrice', 'discountRate', 'discountUnitPrice', 'taxRate', 'taxUnitPrice'] as const
 
 /** A whole unit of money where the account book counts so, else a cent. */
-const placesOf = (code: 'price' | 'unit_price') => (parameter(code) === '0' ? 0 : 2)
+export const placesOf = (code: 'price' | 'unit_price') => (parameter(code) === '0' ? 0 : 2)
 
 /** A price may be typed on either side of the discount and of the tax; the others then follow by a rounded division. */
 function checkTerms(line: BillLine, step: number): void {

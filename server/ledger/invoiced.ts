@@ -1,5 +1,5 @@
 import { layOut, sql } from '../core/database'
-import { billNumber, figure, insert } from './rows'
+import { billNumber, insert } from './rows'
 
 /** What the invoices that are not void cover of bills and their lines. They post nothing. */
 
@@ -23,8 +23,12 @@ export function enterInvoiced(invoice: string, number: string, parts: Invoiced[]
   parts.forEach(({ bill, line, amount }) => insert('invoiced', { invoice, number, bill, line: line ?? null, amount }))
 }
 
-export const invoicedOf = (bill: string, line = ''): number =>
-  figure("SELECT sum(amount) FROM invoiced WHERE bill = ? AND (? = '' OR line = ?)", bill, line, line)
+/** What the invoices, but for one, cover of each line of a bill; of the bill as a whole under no name. */
+export function invoicedByLine(bill: string, without = ''): Map<string, number> {
+  const rows = sql('SELECT line, sum(amount) AS amount FROM invoiced WHERE bill = ? AND invoice <> ? GROUP BY line')
+  const sums = rows.all(bill, without) as { line: number | null; amount: number }[]
+  return new Map(sums.map(({ line, amount }) => [String(line ?? ''), amount]))
+}
 
 export const invoiceOf = (posting: number) =>
   billNumber('SELECT invoiced.number FROM posting JOIN invoiced USING (bill) WHERE posting.id = ?', posting)

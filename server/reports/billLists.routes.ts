@@ -6,6 +6,7 @@ import type { Call, Routes } from '../core/api'
 import { field, read } from '../core/input'
 import type { Names } from './asked'
 import { accountsOf, throughAccount, wholeAdjustment } from './adjustments'
+import { orToInvoice } from './billsToInvoice'
 import { amountsToHide, documents, showsCosts, withTotals } from './documents'
 import { withoutCosts, type Context, type Row } from './report'
 import type { Sums } from './selection'
@@ -62,7 +63,10 @@ function listRoutes(path: string, kinds: number[]): Routes {
   }
   const taken = families.find((family) => family.kinds.includes(kinds[0]))?.actions(kinds[0]) ?? {}
   const lists = ['queryPageList', 'list'].filter((list) => !(`GET ${list}` in taken))
-  return Object.assign({}, ...lists.map((list) => withTotals(`${path}/${list}`, { rows: listOrStep, totals })))
+  return Object.assign(
+    {},
+    ...lists.map((list) => withTotals(`${path}/${list}`, { rows: orToInvoice(kinds, listOrStep), totals })),
+  )
 }
 
 const paths = new Map<string, number[]>()

@@ -13,7 +13,7 @@ import { amount } from './written'
 
 const closingTexts = ['未结销', '部分结销', '已结销']
 const executionTexts = ['未完成', '已完成', '已终止']
-const invoiceTexts = ['不开票', '普通发票', '增值税专票']
+const invoiceTexts = ['不开票', '收据', '普通发票', '增值税专票']
 const yesOrNo = (flag: unknown) => (flag ? '是' : '否')
 
 /** One value under several names. */

@@ -180,17 +180,20 @@ export function summary<Name extends string>(described: Summary<Name>): Report {
   }
 }
 
-/** Several reports under one path, told apart by a field of the request. Each asks for its own right. */
+/** Of several routes under one path, the one that the request means. Each asks for its own right. */
+export const either = (chosen: (call: Call) => Route): Route =>
+  allowedIf(
+    (call) => (chosen(call).right as (call: Call) => boolean)(call),
+    (call) => chosen(call).answer(call),
+  )
+
+/** Several reports under one path, told apart by a field of the request. */
 export function views(name: string, reports: Record<string, Report>): Report {
   const chosen = (call: Call) => {
     const report = reports[text(call.data[name]) || Object.keys(reports)[0]]
     if (!report?.rows) throw new Refusal('统计方式不正确')
     return report
   }
-  const route = (part: keyof Report) =>
-    allowedIf(
-      (call) => (chosen(call)[part].right as (call: Call) => boolean)(call),
-      (call) => chosen(call)[part].answer(call),
-    )
+  const route = (part: keyof Report) => either((call) => chosen(call)[part])
   return { rows: route('rows'), totals: route('totals') }
 }

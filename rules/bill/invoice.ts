@@ -1,0 +1,34 @@
+import { accAddMoreParam, accSubMoreParam, round } from '../exact'
+
+/** An invoice is in force once it is saved. It covers bills or single lines of them, and posts nothing. */
+
+/** By the `type` under which the server knows them. */
+export const invoiceKinds = [
+  { menu: '进项发票信息', abbr: 'jxfpxx', covers: 2, page: '/pages/invoice/InputInvoice' },
+  { menu: '销项发票信息', abbr: 'xxfpxx', covers: 6, page: '/pages/invoice/outputInvoice' },
+]
+
+export const invoicePath = '/hmxInvoice/hmxInvoice'
+
+export const invoiceWay = { goods: '0', bills: '1', none: '2' }
+export const invoiceWayTexts: Record<string, string> = { 0: '按商品', 1: '按单据', 2: '不标记明细' }
+export const invoiceTypeTexts: Record<string, string> = { 1: '普通发票', 2: '增值税专票' }
+
+export interface TaxSplit {
+  price: number
+  taxAmount: number
+  priceTaxTotal: number
+}
+
+/** The two parts add up to the total, however they are rounded. */
+export function splitOf(total: unknown, tax: unknown, places: number): TaxSplit {
+  const [priceTaxTotal, taxAmount] = [round(total, places), round(tax, places)]
+  return { price: accSubMoreParam([priceTaxTotal, taxAmount]), taxAmount, priceTaxTotal }
+}
+
+/** What is invoiced of a line includes its tax. */
+export function splitByRates(entries: { amount: number; taxRate: number }[], places: number): TaxSplit {
+  const invoiced = entries.filter(({ amount }) => amount > 0)
+  const tax = accAddMoreParam(invoiced.map(({ amount, taxRate }) => (amount * taxRate) / (100 + taxRate)))
+  return splitOf(accAddMoreParam(invoiced.map(({ amount }) => amount)), tax, places)
+}

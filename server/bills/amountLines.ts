@@ -1,0 +1,35 @@
+import { summaryOfAmounts, totalOf, type AmountLine, type MoneyBill } from '@rules/bill/money'
+import { staff } from '../access/books'
+import { Refusal } from '../core/api'
+import { field, largestFigure, type Field } from '../core/input'
+import { part, type Sent } from './head'
+import type { Facts } from './store'
+
+/** What the bills have in common that list named amounts. */
+
+export const amountField = (label: string) => field.figure(label, { places: 2 })
+
+/** `about` reads what a line is for; its amount stands under the given name. */
+export function amountLines(amount: string, about: (sent: Sent) => Pick<AmountLine, 'subject' | 'name'>) {
+  const line: Field<AmountLine> = (sent) => ({
+    ...about(part(sent)),
+    id: field.text('明细')(part(sent).id),
+    amount: amountField('金额')(part(sent)[amount]),
+    remark: field.text('摘要')(part(sent).remark),
+  })
+  return field.list('明细', line, 500)
+}
+
+export function checkAmounts(bill: MoneyBill, withoutLines: string): void {
+  if (!bill.lines.length) throw new Refusal(withoutLines)
+  if (totalOf(bill) > largestFigure) throw new Refusal('金额过大！')
+}
+
+/** Such a bill counts for the department in which its handler works when it is written. */
+export const amountFacts = (bill: MoneyBill): Facts => ({
+  partner: bill.hmxCompanyId,
+  department: staff.get(bill.sysUserId)?.userDeptId,
+  total: totalOf(bill),
+  summary: summaryOfAmounts(bill),
+  lines: bill.lines.map(({ id, subject, amount }) => ({ id, subject, amount })),
+})

@@ -1,0 +1,80 @@
+import { blankMoney, intoItself, paidOf, type MoneyBill } from '@rules/bill/money'
+import { Refusal } from '../../core/api'
+import { field } from '../../core/input'
+import { accounts, type Entry } from '../../ledger/entries'
+import { toUnits } from '../../ledger/figures'
+import { moneyAccounts } from '../../records/moneyAccounts'
+import { browse, byCode, load, postscript, save } from '../actions'
+import { amountFacts, amountField, amountLines, checkAmounts } from '../amountLines'
+import { audit, cancel, redReverse } from '../commands'
+import { defineFamily } from '../family'
+import { coded, readHead, shownHead, type Sent } from '../head'
+import { accountName } from '../money'
+import type { Head, Kept } from '../store'
+
+/** Money goes from one account into others; the one that it leaves bears the fee. */
+
+const names = { date: 'transferDate', status: 'orderState', backDated: 'isSupplement', creator: 'createUserName' }
+
+const lines = amountLines('inPrice', ({ inBankId }) => {
+  const { id, bankName } = field.found('转入账户', moneyAccounts)(inBankId)
+  return { subject: id, name: bankName }
+})
+
+const read = (body: Sent) => ({
+  bill: {
+    ...blankMoney(),
+    ...readHead({ ...body, postscript: body.appendix ?? body.postscript }, body, names),
+    bankId: field.found('转出账户', moneyAccounts)(body.outBankId).id,
+    fee: amountField('手续费')(body.commissionPrice),
+    lines: lines(body.hmxTransferOrderInfoList),
+  },
+})
+
+const moved = (subject: string, amount: number, reason: Entry['reason'] = 'transfer'): Entry => ({
+  ...{ ledger: 'account', subject, reason, amount: toUnits(amount) },
+})
+
+const entriesOf = ({ bankId, total, fee, lines }: Kept<MoneyBill>): Entry[] => [
+  moved(bankId, -total),
+  ...lines.map(({ subject, amount }) => moved(subject, amount)),
+  ...(fee ? [moved(bankId, -fee, 'fee'), { ...accounts.fee, reason: 'bill' as const, amount: toUnits(fee) }] : []),
+]
+
+const writeHead = (head: Head<MoneyBill>) => ({
+  ...shownHead(head, names),
+  // Pages take the date of this bill from here.
+  createOrderDate: head.date,
+  appendix: head.postscript,
+  ...{ allPrice: head.total, outPrice: head.due, commissionPrice: head.fee },
+  ...coded('outBankId', head.bankId, accountName(head.bankId)),
+})
+
+export default defineFamily<MoneyBill>({
+  kinds: [35],
+  read,
+  facts: (bill) => ({ ...amountFacts(bill), due: paidOf(bill), paid: paidOf(bill) }),
+  checkSave(bill) {
+    checkAmounts(bill, '请至少添加一个账户！')
+    if (intoItself(bill)) throw new Refusal('转出账户与转入账户不能相同！')
+  },
+  posting: (bill) => ({ entries: entriesOf(bill) }),
+  writeHead,
+  write: (bill) => ({
+    hmxTransferOrder: {
+      ...writeHead(bill),
+      hmxTransferOrderInfoList: bill.lines.map(({ id, subject, amount, remark }) => ({
+        ...{ id, inPrice: amount, remark, inBankName: accountName(subject) },
+        ...coded('inBankId', subject, accountName(subject)),
+      })),
+    },
+  }),
+  actions: () => ({
+    'POST add': save,
+    'PUT edit': save,
+    'GET queryById': load,
+    'GET changeStatus': byCode({ 5: audit, 10: cancel, 20: redReverse }, 'status'),
+    'GET preOrNextOrder': browse,
+    'GET addPostScript': postscript,
+  }),
+})

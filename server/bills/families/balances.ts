@@ -1,0 +1,100 @@
+import { billKinds } from '@rules/bill/kinds'
+import { blankMoney, totalOf, type MoneyBill } from '@rules/bill/money'
+import { Refusal } from '../../core/api'
+import { field } from '../../core/input'
+import { accounts, balancedBy, type Ledger } from '../../ledger/entries'
+import { toUnits } from '../../ledger/figures'
+import { moneyAccounts } from '../../records/moneyAccounts'
+import { partners } from '../../records/partners'
+import { commanding, load, reverseByFlag, save } from '../actions'
+import { amountFacts, amountLines, checkAmounts } from '../amountLines'
+import { audit, cancel } from '../commands'
+import { defineFamily } from '../family'
+import { coded, partnerName, readHead, shownHead, type Sent } from '../head'
+import { accountName } from '../money'
+import type { Head, Kept } from '../store'
+
+/** The balance of an account or of a partner is set by hand. That is never a profit or a loss. */
+
+const funds = {
+  type: 'billType',
+  name: 'changeTypeName',
+  amount: 'changeMoney',
+  readWhose: (body: Sent) => ({ bankId: field.found('资金账户', moneyAccounts)(body.accountId).id }),
+  writeWhose: ({ bankId }: Head<MoneyBill>) => coded('accountId', bankId, accountName(bankId)),
+}
+
+const debts = {
+  type: 'orderType',
+  name: 'feeTypeName',
+  amount: 'feeMoney',
+  readWhose: (body: Sent) => ({ hmxCompanyId: field.found('往来单位', partners)(body.companyId).id }),
+  writeWhose: ({ hmxCompanyId: id }: Head<MoneyBill>) => ({
+    ...coded('companyId', id, partnerName(id)),
+    companyName: partnerName(id),
+  }),
+}
+
+const changes: Record<number, { wire: typeof funds | typeof debts; ledger: Ledger; sign: number }> = {
+  19: { wire: funds, ledger: 'account', sign: 1 },
+  20: { wire: funds, ledger: 'account', sign: -1 },
+  21: { wire: debts, ledger: 'receivable', sign: 1 },
+  22: { wire: debts, ledger: 'receivable', sign: -1 },
+  23: { wire: debts, ledger: 'payable', sign: 1 },
+  24: { wire: debts, ledger: 'payable', sign: -1 },
+}
+
+const names = { date: 'commitTime', status: 'billStatus', number: 'billNumber' }
+
+/** An edit also tells what has changed, but only the whole list of lines is sure to be complete. */
+function read(body: Sent, kind: number) {
+  const { name, amount, readWhose } = changes[kind].wire
+  const named = field.required(field.text('名称'), '必须输入收入名称！')
+  const lines = amountLines(amount, (line) => ({ subject: '', name: named(line[name]) }))(body.infoList)
+  return { bill: { ...blankMoney(), ...readHead(body, body, names), ...readWhose(body), lines } }
+}
+
+function posting({ kind, bankId, hmxCompanyId, total }: Kept<MoneyBill>) {
+  const { ledger, sign } = changes[kind]
+  const change = { ledger, subject: bankId || hmxCompanyId, reason: 'bill', amount: sign * toUnits(total) } as const
+  return { entries: balancedBy(accounts.adjustment, [change]) }
+}
+
+function writeHead(head: Head<MoneyBill>) {
+  const { type, writeWhose } = changes[head.kind].wire
+  return {
+    ...shownHead(head, names),
+    ...writeWhose(head),
+    ...coded(type, String(head.kind), billKinds[head.kind].name),
+    totalMoney: head.total,
+  }
+}
+
+export default defineFamily<MoneyBill>({
+  kinds: Object.keys(changes).map(Number),
+  typeSent: (data, kind) => data[changes[kind].wire.type],
+  read,
+  facts: (bill) => ({ ...amountFacts(bill), owed: bill.hmxCompanyId ? totalOf(bill) : 0 }),
+  checkSave(bill) {
+    if (!bill.remark) throw new Refusal('调整原因不能为空，请输入！')
+    checkAmounts(bill, '请填写单据细明！')
+    if (bill.lines.some(({ amount }) => !amount)) throw new Refusal('金额必须大于0！')
+  },
+  posting,
+  writeHead,
+  write(bill) {
+    const { wire } = changes[bill.kind]
+    const infoList = bill.lines.map(({ id, name, amount, remark }) => ({
+      ...{ id, [wire.name]: name, [wire.amount]: amount, remark },
+    }))
+    return { ...writeHead(bill), infoList }
+  },
+  actions: () => ({
+    'POST add': save,
+    'PUT edit': save,
+    'GET queryById': load,
+    'GET audit': commanding(audit),
+    'GET cancel': commanding(cancel),
+    'GET reverse': reverseByFlag,
+  }),
+})

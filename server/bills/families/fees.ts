@@ -1,0 +1,101 @@
+import { billKinds } from '@rules/bill/kinds'
+import { blankMoney, paidOf, type MoneyBill } from '@rules/bill/money'
+import { Refusal } from '../../core/api'
+import { field } from '../../core/input'
+import type { Entry, Ledger } from '../../ledger/entries'
+import { divide, toUnits } from '../../ledger/figures'
+import { costNames, costNameTypes } from '../../records/costNames'
+import { moneyAccounts } from '../../records/moneyAccounts'
+import { partners } from '../../records/partners'
+import { browse, byCode, load, postscript, save } from '../actions'
+import { amountFacts, amountField, amountLines, checkAmounts } from '../amountLines'
+import { audit, cancel, redReverse } from '../commands'
+import { defineFamily } from '../family'
+import { coded, partnerName, readHead, shownHead, type Sent } from '../head'
+import { accountName } from '../money'
+import type { Head, Kept } from '../store'
+
+/** General expenses and other income. They are paid at once, through one account. */
+
+const sides: Record<number, { ledger: Ledger; debt: Ledger; cash: number; nameType: string; word: string }> = {
+  27: { ledger: 'expense', debt: 'payable', cash: -1, nameType: costNameTypes.expense, word: '费用' },
+  28: { ledger: 'income', debt: 'receivable', cash: 1, nameType: costNameTypes.income, word: '收入' },
+}
+
+const names = { date: 'payTime', status: 'orderStatus' }
+
+function read(body: Sent, kind: number) {
+  const { nameType, word } = sides[kind]
+  const lines = amountLines('price', ({ costNameId }) => {
+    const { id, costName, costNameType } = field.found(`${word}名称`, costNames)(costNameId)
+    if (costNameType !== nameType) throw new Refusal(`${costName}不是${word}名称`)
+    return { subject: id, name: costName }
+  })
+  const bill = {
+    ...blankMoney(),
+    ...readHead(body, body, names),
+    hmxCompanyId: field.id('往来单位', partners)(body.hmxCompanyId),
+    bankId: field.found('账户', moneyAccounts)(body.bankId).id,
+    rebate: amountField('优惠金额')(body.rebatePrice),
+    lines: lines(body.hmxGeneralCostOrderInfoList),
+  }
+  return { bill }
+}
+
+/** Each name takes its share of the rebate back. A partner's debt arises and is settled in the same moment. */
+function entriesOf({ kind, lines, rebate, due, bankId, hmxCompanyId }: Kept<MoneyBill>): Entry[] {
+  const { ledger, debt, cash } = sides[kind]
+  const amounts = lines.map(({ amount }) => toUnits(amount))
+  const rebates = divide(toUnits(rebate), amounts)
+  const paid = toUnits(due)
+  const byName = lines.flatMap(({ subject }, index) =>
+    [amounts[index], -rebates[index]].map((amount): Entry => ({ ledger, subject, reason: 'bill', amount })),
+  )
+  const withPartner: Entry[] = [
+    { ledger: debt, subject: hmxCompanyId, reason: 'bill', amount: paid },
+    { ledger: debt, subject: hmxCompanyId, reason: 'money', amount: -paid },
+  ]
+  return [
+    ...byName,
+    ...(hmxCompanyId ? withPartner : []),
+    { ledger: 'account', subject: bankId, reason: 'money', amount: cash * paid },
+  ]
+}
+
+const writeHead = (head: Head<MoneyBill>) => ({
+  ...shownHead(head, names),
+  ...{ allPrice: head.total, rebatePrice: head.rebate, payPrice: head.due },
+  ...coded('orderType', String(head.kind), billKinds[head.kind].name),
+  ...coded('bankId', head.bankId, accountName(head.bankId)),
+  ...coded('hmxCompanyId', head.hmxCompanyId, partnerName(head.hmxCompanyId)),
+})
+
+export default defineFamily<MoneyBill>({
+  kinds: [27, 28],
+  typeSent: ({ orderType }) => orderType,
+  read,
+  facts: (bill) => ({ ...amountFacts(bill), rebate: bill.rebate, due: paidOf(bill), paid: paidOf(bill) }),
+  checkSave(bill) {
+    const { word } = sides[bill.kind]
+    checkAmounts(bill, `请至少添加一个${word}！`)
+    if (bill.rebate > bill.total) throw new Refusal(`优惠金额不能大于${word}总金额！`)
+  },
+  posting: (bill) => ({ entries: entriesOf(bill) }),
+  writeHead,
+  write: (bill) => ({
+    costOrderPage: {
+      ...writeHead(bill),
+      hmxGeneralCostOrderInfoList: bill.lines.map(({ id, subject, name, amount, remark }) => ({
+        ...{ id, costNameId: subject, costName: name, price: amount, remark },
+      })),
+    },
+  }),
+  actions: () => ({
+    'POST add': save,
+    'PUT edit': save,
+    'GET queryById': load,
+    'GET changeStatus': byCode({ 5: audit, 10: cancel, 20: redReverse }),
+    'GET preOrNextOrder': browse,
+    'GET addPostScript': postscript,
+  }),
+})

@@ -1,0 +1,50 @@
+import { invoiceKinds, invoiceTypeTexts, invoiceWayTexts } from '@rules/bill/invoice'
+import { staff } from '../access/books'
+import { departments } from '../access/staff'
+import { text, type Call } from '../core/api'
+import { fromUnits } from '../ledger/figures'
+import { coded, masking, partnerName } from './head'
+import { invoiceableOf, openOf } from './invoiceable'
+import type { Invoice, InvoiceEntry } from './invoices'
+import { bills } from './store'
+import { hidesPrices, type Trade } from './tradeWire'
+
+/** An invoice as a page reads it. What it says itself everybody may read; what the receipts cost, not. */
+
+export const entryPrices = ['goodsPrice', 'salePrice', 'discountedUnitPrice', 'discountAmount', 'discountAfterPrice']
+
+export function writeInvoiceHead(invoice: Invoice) {
+  const { id, revision, invoiceTime, invoiceNumber, price, taxAmount, priceTaxTotal, remark, createName } = invoice
+  const { hmxCompanyId, departId, sysUserId, invoiceType, invoiceWay, createOrderDate } = invoice
+  return {
+    ...{ id, revision, invoiceTime, invoiceNumber, price, taxAmount, priceTaxTotal, remark, createName },
+    ...{ createOrderDate, invoicePrice: priceTaxTotal, type: String(invoice.type) },
+    ...coded('invoiceStatus', Number(invoice.voided), invoice.voided ? '已作废' : '正常'),
+    ...coded('invoiceType', invoiceType, invoiceTypeTexts[invoiceType]),
+    ...coded('invoiceWay', invoiceWay, invoiceWayTexts[invoiceWay]),
+    ...coded('hmxCompanyId', hmxCompanyId, partnerName(hmxCompanyId)),
+    ...coded('departId', departId, text(departments.get(departId)?.deptName)),
+    ...coded('sysUserId', sysUserId, text(staff.get(sysUserId)?.realname)),
+  }
+}
+
+/** Beside each entry stands what the other invoices have covered, and what they leave to this one. */
+export function writeInvoice(invoice: Invoice, call: Call) {
+  const mask = masking(hidesPrices(call, invoiceKinds[invoice.type].covers))
+  const ids = new Set(invoice.entries.map(({ bill }) => bill))
+  const parts = new Map([...ids].map((id) => [id, invoiceableOf(bills.get<Trade>(id)!, invoice.id)]))
+
+  function writeEntry({ bill, line, amount, taxAmount, about }: InvoiceEntry) {
+    const part = parts.get(bill)!(line)
+    return {
+      ...about,
+      ...Object.fromEntries(entryPrices.filter((name) => name in about).map((name) => [name, mask(about[name])])),
+      ...{ orderId: bill, orderInfoId: line, invoiceCategory: line ? 1 : 0, nowInvoiceAmount: amount },
+      goodsId_dictText: about.goodsName,
+      taxAmount: line ? mask(taxAmount) : taxAmount,
+      invoicedAmount: mask(fromUnits(part.invoiced)),
+      invoicableAmount: mask(fromUnits(openOf(part))),
+    }
+  }
+  return { ...writeInvoiceHead(invoice), hmxInvoiceInfoList: invoice.entries.map(writeEntry) }
+}

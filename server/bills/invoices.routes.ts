@@ -1,0 +1,25 @@
+import { invoiceKinds, invoicePath as path } from '@rules/bill/invoice'
+import { demand } from '../access/operations'
+import { anyMember, type Call, type Routes } from '../core/api'
+import { stepAmong } from './actions'
+import { invoices } from './invoices'
+import { writeInvoice } from './invoiceWire'
+import { invoiceFor, invoiceSide, saveInvoice, voidInvoice } from './invoicing'
+
+/** The right depends on whether an invoice came in or went out, so each answer asks for it. */
+
+const save = anyMember((call) => writeInvoice(saveInvoice(call, call.data), call))
+
+function browse(call: Call) {
+  const type = invoiceSide(call.data.type)
+  demand(call, invoiceKinds[type].menu, 'view')
+  return stepAmong(invoices.count(type), call, (place) => writeInvoice(invoices.at(type, place)!, call))
+}
+
+export default {
+  [`POST ${path}/add`]: save,
+  [`PUT ${path}/edit`]: save,
+  [`GET ${path}/queryById`]: anyMember((call) => writeInvoice(invoiceFor(call, 'view', call.data.id), call)),
+  [`GET ${path}/invoiceCancel`]: anyMember((call) => voidInvoice(call, call.data.invoiceId)),
+  [`GET ${path}/preOrNextOrder`]: anyMember(browse),
+} satisfies Routes

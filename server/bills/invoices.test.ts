@@ -1,0 +1,107 @@
+import { invoicePath as path } from '@rules/bill/invoice'
+import { beforeEach, expect, test } from 'vitest'
+import { bill, createBusiness, line } from '../testing'
+
+let shop: ReturnType<typeof createBusiness>
+let partner: string
+let receipt: { id: string; orderNumber: string; lines: { id: string }[] }
+
+/** Two lines of one goods: 113 with a tax of 13, and 87 without any. A rebate of 20 leaves 101.70 and 78.30. */
+beforeEach(() => {
+  shop = createBusiness()
+  partner = shop.addPartner('甲')
+  const nails = shop.addGoods('钉子')
+  const lines = [
+    line(nails, 1, 100, { side: 'in', taxRate: 13, taxUnitPrice: 113 }),
+    line(nails, 1, 87, { side: 'in' }),
+  ]
+  receipt = shop.save(2, bill(partner, lines, { rebate: 20 }))
+  shop.command(receipt.id, 5)
+})
+
+const head = { type: '0', invoiceTime: '2026-05-02', invoiceNumber: 'FP1', invoiceType: '2' }
+const ofBill = (amount: number, more = {}) => ({
+  ...{ ...head, hmxCompanyId: partner, invoiceWay: '1', invoicePrice: amount },
+  hmxInvoiceInfoList: [{ orderId: receipt.id, nowInvoiceAmount: amount }],
+  ...more,
+})
+const ofLine = (place: number, amount: number) =>
+  ofBill(amount, {
+    invoiceWay: '0',
+    hmxInvoiceInfoList: [{ orderId: receipt.id, orderInfoId: receipt.lines[place].id, nowInvoiceAmount: amount }],
+  })
+const register = (body: object) => shop.ask(`POST ${path}/add`, body)
+
+const offered = async (phone: Pick<typeof shop, 'ask'> = shop) =>
+  (await phone.ask('GET /hmxBuyOrder/hmxBuyOrder/list', { buyType: 2, hmxCompanyId: partner, invoiceType: '' }))[0]
+
+/** Of the bill, and of each line. */
+async function left() {
+  const { invoicableOrderAmount, hmxBuyOrderInfoList: lines } = await offered()
+  return [invoicableOrderAmount, ...lines.map((one: { invoicableAmount: number }) => one.invoicableAmount)]
+}
+
+const queried = async (invoiceWay: number, more = {}) =>
+  (await shop.ask('GET /hmxInvoiceInfo/hmxInvoiceInfo/invoiceInfoQuery', { invoiceWay, ...more })).records
+
+test('what is left to invoice follows every save, edit and void, in whichever way the bill is covered', async () => {
+  expect(await left()).toEqual([180, 101.7, 78.3])
+  const first = await register(ofLine(0, 56.5))
+  expect(first).toMatchObject({ price: 50, taxAmount: 6.5, priceTaxTotal: 56.5 })
+  expect(await left()).toEqual([123.5, 45.2, 78.3])
+
+  const second = await register(ofBill(123.5))
+  expect(await left()).toEqual([0, 0, 0])
+  expect(second.hmxInvoiceInfoList).toMatchObject([{ invoicedAmount: 56.5, invoicableAmount: 123.5 }])
+  expect(await queried(0, { orderInvoiceStatus: '0' })).toMatchObject([{ nowInvoiceAmount: 56.5, uninvoicedAmount: 0 }])
+
+  await shop.ask(`PUT ${path}/edit`, ofBill(130, { id: second.id }))
+  expect(await queried(1)).toMatchObject([{ invoicableAmount: 180, nowInvoiceAmount: 130, uninvoicedAmount: -6.5 }])
+
+  await shop.ask(`GET ${path}/invoiceCancel`, { invoiceId: second.id })
+  expect(await left()).toEqual([123.5, 45.2, 78.3])
+  expect(await queried(0, { orderInvoiceStatus: '1' })).toMatchObject([{ uninvoicedAmount: 45.2 }])
+  expect(await queried(1, { invoiceStatus: 0 })).toEqual([])
+  expect(await shop.ask(`GET ${path}/listTotal`, { type: 0, invoiceStatus: 0 })).toEqual({
+    totalCount: 1,
+    invoicePrice: 56.5,
+  })
+})
+
+test('an invoiced bill is taken back only after its invoice is void, which then stays so', async () => {
+  const { id } = await register(ofLine(1, 10))
+  expect(() => shop.command(receipt.id, 15)).toThrow('单据已开发票FP1')
+  await shop.ask(`GET ${path}/invoiceCancel`, { invoiceId: id })
+  shop.command(receipt.id, 15)
+  expect((await shop.send(`PUT ${path}/edit`, ofBill(1, { id }))).message).toBe('当前状态不支持修改操作！')
+  expect((await shop.send(`POST ${path}/add`, ofBill(1))).message).toContain('不是已审核的单据')
+})
+
+test('a typed tax is read back from the entries, and an invoice that is sent twice is written once', async () => {
+  const body = ofBill(50, { taxAmount: 5.75, draft: 'a' })
+  const { id, price, hmxInvoiceInfoList } = await register(body)
+  expect([price, hmxInvoiceInfoList[0].taxAmount]).toEqual([44.25, 5.75])
+  expect((await register(body)).id).toBe(id)
+  expect((await left())[0]).toBe(130)
+})
+
+test.for([
+  [() => ({ hmxCompanyId: shop.addPartner('乙') }), '不是该往来单位的单据'],
+  [() => ({ type: '1' }), '开票的单据不存在'],
+  [() => ({ invoicePrice: 11 }), '开票金额不等于明细金额'],
+  [() => ({ taxAmount: 13 }), '税额不能大于价税合计'],
+] as const)('an invoice is refused: %s', async ([change, message]) => {
+  expect((await shop.send(`POST ${path}/add`, ofBill(10, change()))).message).toContain(message)
+})
+
+test('invoices tell nobody what a receipt cost who may not see costs', async () => {
+  const { id } = await register(ofLine(0, 5))
+  const clerk = shop.hire({ 进项发票信息: ['view'], '发票明细查询（按商品）': ['view'] })
+  const told = [
+    await offered(clerk),
+    await clerk.ask(`GET ${path}/queryById`, { id }),
+    await clerk.ask('GET /hmxInvoiceInfo/hmxInvoiceInfo/invoiceInfoQuery', { invoiceWay: 0 }),
+  ]
+  expect(JSON.stringify(told)).not.toMatch(/:(180|200|175|113|87|101\.7|96\.7|78\.3|11\.7)[,}]/)
+  expect((await clerk.send(`GET ${path}/list`, { type: 1 })).success).toBe(false)
+})

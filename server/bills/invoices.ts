@@ -1,0 +1,110 @@
+import type { TaxSplit } from '@rules/bill/invoice'
+import { layOut, sql } from '../core/database'
+import { toUnits } from '../ledger/figures'
+import { enterInvoiced } from '../ledger/invoiced'
+import { figure, insert } from '../ledger/rows'
+import { keepInUse } from '../records/uses'
+import { invoiceableOf, openOf } from './invoiceable'
+import { bills } from './store'
+import type { Trade } from './tradeWire'
+
+/** Invoices are kept as documents; what lists and reports ask of them and of their entries stands in columns. */
+
+const listed = `date TEXT NOT NULL, partner TEXT NOT NULL, handler TEXT NOT NULL, type INTEGER NOT NULL,
+  invoiceType TEXT NOT NULL, voided INTEGER NOT NULL, amount INTEGER NOT NULL`
+
+layOut(`
+  CREATE TABLE IF NOT EXISTS invoice (
+    id INTEGER PRIMARY KEY, ${listed}, invoiceNumber TEXT NOT NULL, draft TEXT NOT NULL, doc TEXT NOT NULL
+  );
+  CREATE INDEX IF NOT EXISTS invoice_date ON invoice (type, date);
+  CREATE INDEX IF NOT EXISTS invoice_draft ON invoice (draft);
+  CREATE TABLE IF NOT EXISTS invoice_entry (
+    invoice INTEGER NOT NULL, place INTEGER NOT NULL, ${listed}, bill INTEGER NOT NULL, line TEXT NOT NULL,
+    whole INTEGER NOT NULL DEFAULT 0, open INTEGER NOT NULL DEFAULT 0, PRIMARY KEY (invoice, place)
+  );
+  CREATE INDEX IF NOT EXISTS invoice_entry_date ON invoice_entry (date);
+  CREATE INDEX IF NOT EXISTS invoice_entry_bill ON invoice_entry (bill, line)`)
+
+export interface InvoiceEntry {
+  bill: string
+  /** Empty where the bill is invoiced as a whole. */
+  line: string
+  amount: number
+  taxAmount: number
+  /** As the bill stood then: once the invoice is void, the bill may change. */
+  about: { taxRate?: number; [field: string]: unknown }
+}
+
+export interface Invoice extends TaxSplit {
+  id: string
+  draft: string
+  revision: number
+  type: number
+  voided: boolean
+  invoiceTime: string
+  invoiceNumber: string
+  invoiceType: string
+  invoiceWay: string
+  hmxCompanyId: string
+  departId: string
+  sysUserId: string
+  remark: string
+  createName: string
+  createOrderDate: string
+  entries: InvoiceEntry[]
+}
+
+/** Every entry tells what is open of its bill or line after all invoices. */
+function followInvoiced(id: string): void {
+  const partOf = invoiceableOf(bills.get<Trade>(id)!)
+  const named = sql('SELECT DISTINCT line FROM invoice_entry WHERE bill = ?').all(id) as { line: string }[]
+  const follow = sql('UPDATE invoice_entry SET whole = ?, open = ? WHERE bill = ? AND line = ?')
+  for (const { line } of named) follow.run(partOf(line).whole, openOf(partOf(line)), id, line)
+}
+
+function writeRows(invoice: Invoice): void {
+  const { id, type, invoiceType, invoiceNumber, draft, entries } = invoice
+  const parties = { partner: invoice.hmxCompanyId, handler: invoice.sysUserId }
+  const head = { date: invoice.invoiceTime, ...parties, type, invoiceType, voided: Number(invoice.voided) }
+  sql('DELETE FROM invoice WHERE id = ?').run(id)
+  sql('DELETE FROM invoice_entry WHERE invoice = ?').run(id)
+  const doc = JSON.stringify(invoice)
+  insert('invoice', { id, ...head, amount: toUnits(invoice.priceTaxTotal), invoiceNumber, draft, doc })
+  entries.forEach(({ bill, line, amount }, place) =>
+    insert('invoice_entry', { invoice: id, place, ...head, bill, line, amount: toUnits(amount) }),
+  )
+}
+
+export const invoices = {
+  get(id: unknown): Invoice | undefined {
+    const row = sql('SELECT doc FROM invoice WHERE id = ?').get(String(id)) as { doc: string } | undefined
+    return row && JSON.parse(row.doc)
+  },
+
+  /** The invoice that the phone has sent under this name before. */
+  drafted: (draft: string): Invoice | undefined =>
+    invoices.get(figure("SELECT id FROM invoice WHERE draft = ? AND draft <> ''", draft)),
+
+  count: (type: number) => figure('SELECT count(*) FROM invoice WHERE type = ?', type),
+
+  /** Counted from 0 in the order in which they were written. */
+  at: (type: number, place: number): Invoice | undefined =>
+    invoices.get(figure('SELECT id FROM invoice WHERE type = ? ORDER BY id LIMIT 1 OFFSET ?', type, place)),
+
+  put(invoice: Invoice): Invoice {
+    const { id, invoiceNumber, voided, entries } = invoice
+    const touched = [...(invoices.get(id)?.entries ?? []), ...entries].map(({ bill }) => bill)
+    const covered = entries.map(({ bill, line, amount }) => ({
+      bill,
+      line: line || undefined,
+      amount: toUnits(amount),
+    }))
+    writeRows(invoice)
+    enterInvoiced(id, invoiceNumber, voided ? [] : covered)
+    new Set(touched).forEach(followInvoiced)
+    return invoice
+  },
+}
+
+keepInUse('partner', (id) => Boolean(figure('SELECT 1 FROM invoice WHERE partner = ?', id)))

@@ -1,0 +1,159 @@
+import { invoiceKinds, invoiceTypeTexts, invoiceWay, splitByRates, splitOf } from '@rules/bill/invoice'
+import { billStatus, type BillLine } from '@rules/bill/types'
+import { accAddMoreParam } from '@rules/exact'
+import { staff } from '../access/books'
+import { demand, noteOperation } from '../access/operations'
+import { departments } from '../access/staff'
+import { Refusal, type Call } from '../core/api'
+import { field, read, type Read } from '../core/input'
+import { now } from '../core/time'
+import { divide, fromUnits, toUnits } from '../ledger/figures'
+import { isOutdated } from '../records/masters'
+import { partners } from '../records/partners'
+import { amountField } from './amountLines'
+import { refuseOtherWarehouses } from './checks'
+import { familyOf } from './family'
+import type { Sent } from './head'
+import { discounted, invoiceableOf } from './invoiceable'
+import { invoices, type Invoice, type InvoiceEntry } from './invoices'
+import { nameOfUser } from './log'
+import { placesOf } from './prices'
+import { bills, count, type Kept } from './store'
+import type { Trade } from './tradeWire'
+
+/** Registering an invoice and voiding it. More may be invoiced than is open; the reports show it. */
+
+export const invoiceSide = field.oneOf('发票类别', [0, 1])
+
+const headFields = {
+  type: invoiceSide,
+  draft: field.text('发票'),
+  invoiceTime: field.required(field.day('开票日期'), '开票日期不能为空！'),
+  invoiceNumber: field.required(field.text('发票号码', 50), '发票号码不能为空！'),
+  invoiceType: field.oneOf('发票类型', Object.keys(invoiceTypeTexts)),
+  invoiceWay: field.oneOf('开票方式', Object.values(invoiceWay)),
+  hmxCompanyId: field.required(field.id('往来单位', partners), '供应商不能为空，请选择！'),
+  departId: field.id('部门', departments),
+  sysUserId: field.id('经手人', staff),
+  remark: field.text('备注'),
+}
+
+const entryFields = {
+  orderId: field.text('单据'),
+  orderInfoId: field.text('商品行'),
+  goodsId: field.text('商品'),
+  nowInvoiceAmount: amountField('本次开票金额'),
+}
+
+const moneyFields = {
+  invoicePrice: field.required(amountField('开票金额'), '开票金额必须大于0！'),
+  taxAmount: amountField('税额'),
+  hmxInvoiceInfoList: field.list('发票明细', field.record('发票明细', entryFields)),
+}
+
+type InvoiceHead = Read<typeof headFields>
+type SentEntry = Read<typeof entryFields>
+
+function coveredBill(id: string, { type, hmxCompanyId }: InvoiceHead, call: Call) {
+  const bill = bills.get<Trade>(id)
+  if (bill?.kind !== invoiceKinds[type].covers) throw new Refusal('开票的单据不存在')
+  if (bill.status !== billStatus.audited) throw new Refusal(`单据${bill.orderNumber}不是已审核的单据，不能开票`)
+  if (bill.hmxCompanyId !== hmxCompanyId) throw new Refusal(`单据${bill.orderNumber}不是该往来单位的单据`)
+  refuseOtherWarehouses(familyOf(bill.kind).facts(bill), call)
+  return { bill, partOf: invoiceableOf(bill) }
+}
+
+/** A page that does not name the line means the first one of its goods. */
+function coveredLine({ lines, orderNumber }: Kept<Trade>, { orderInfoId, goodsId }: SentEntry): BillLine {
+  const line = lines.find((one) => (orderInfoId ? one.id === orderInfoId : one.goodsId === goodsId))
+  if (!line) throw new Refusal(`单据${orderNumber}没有所选的商品`)
+  return line
+}
+
+const aboutBill = ({ due, remark }: Kept<Trade>) => ({ discountAmount: due, discountAfterPrice: due, remark })
+
+function aboutLine(line: BillLine) {
+  const { goodsId, goodsName, goodsNumber, goodsCode, number, salePrice, taxRate, remark } = line
+  return {
+    ...{ goodsId, goodsName, goodsNumber, goodsCode, number, salePrice, taxRate, remark },
+    ...{ goodsNorms: line.norms, goodsUnit: line.unit, goodsPrice: salePrice },
+    discountedUnitPrice: line.discountUnitPrice,
+    discountAmount: discounted(line),
+  }
+}
+
+function entriesOf(sent: SentEntry[], head: InvoiceHead, call: Call): InvoiceEntry[] {
+  const ids = new Set(sent.map(({ orderId }) => orderId))
+  const covered = new Map([...ids].map((id) => [id, coveredBill(id, head, call)]))
+  return sent.map((entry) => {
+    const { bill, partOf } = covered.get(entry.orderId)!
+    const line = head.invoiceWay === invoiceWay.goods ? coveredLine(bill, entry) : undefined
+    return {
+      ...{ bill: bill.id, line: line?.id ?? '', amount: entry.nowInvoiceAmount },
+      taxAmount: fromUnits(partOf(line?.id).tax),
+      about: { orderNumber: bill.orderNumber, orderTime: bill.date, ...(line ? aboutLine(line) : aboutBill(bill)) },
+    }
+  })
+}
+
+/** Pages sum the tax of whole bills from the entries: one that was typed is divided among them, and so it stays. */
+function sharingTax(entries: InvoiceEntry[], tax: number): InvoiceEntry[] {
+  const taxed = entries.some(({ taxAmount }) => taxAmount)
+  const weights = entries.map(({ taxAmount, amount }) => toUnits(taxed ? taxAmount : amount))
+  return divide(toUnits(tax), weights).map((share, index) => ({ ...entries[index], taxAmount: fromUnits(share) }))
+}
+
+function moneyOf(body: Sent, head: InvoiceHead, call: Call) {
+  const { invoicePrice, taxAmount, hmxInvoiceInfoList } = read(moneyFields, body)
+  const places = placesOf('price')
+  if (taxAmount > invoicePrice) throw new Refusal('税额不能大于价税合计，请修改税额')
+  if (head.invoiceWay === invoiceWay.none) return { ...splitOf(invoicePrice, taxAmount, places), entries: [] }
+
+  const entries = entriesOf(hmxInvoiceInfoList, head, call)
+  if (accAddMoreParam(entries.map(({ amount }) => amount)) !== invoicePrice)
+    throw new Refusal('开票金额不等于明细金额，请重新输入！！！')
+  if (head.invoiceWay === invoiceWay.bills)
+    return { ...splitOf(invoicePrice, taxAmount, places), entries: sharingTax(entries, taxAmount) }
+  const rated = entries.map(({ amount, about }) => ({ amount, taxRate: about.taxRate! }))
+  return { ...splitByRates(rated, places), entries }
+}
+
+/** The invoice with which the user may do this. */
+export function invoiceFor(call: Call, right: string, id: unknown): Invoice {
+  const invoice = field.found('发票', invoices)(id)
+  demand(call, invoiceKinds[invoice.type].menu, right)
+  noteOperation(call, { subject: invoice.invoiceNumber })
+  return invoice
+}
+
+function storedFor(call: Call, body: Sent, { type, draft }: InvoiceHead): Invoice | undefined {
+  if (!body.id) demand(call, invoiceKinds[type].menu, 'enter')
+  // The answer to a first request may have been lost on its way: the second one means the same invoice.
+  const stored = body.id ? invoiceFor(call, 'edit', body.id) : invoices.drafted(draft)
+  if (!stored) return
+  if (stored.voided || stored.type !== type) throw new Refusal('当前状态不支持修改操作！')
+  const revision = field.figure('发票版本')(body.revision) || undefined
+  if (isOutdated(stored, { revision, draft })) throw new Refusal('发票已被修改，请重新打开后再操作')
+  return stored
+}
+
+export function saveInvoice(call: Call, body: Sent, time = now()): Invoice {
+  const head = read(headFields, body)
+  const stored = storedFor(call, body, head)
+  noteOperation(call, { subject: head.invoiceNumber })
+  return invoices.put({
+    ...head,
+    ...moneyOf(body, head, call),
+    id: stored?.id ?? String(count('invoice')),
+    revision: (stored?.revision ?? 0) + 1,
+    voided: false,
+    createName: stored?.createName ?? nameOfUser(call),
+    createOrderDate: stored?.createOrderDate ?? time,
+  })
+}
+
+export function voidInvoice(call: Call, id: unknown): void {
+  const invoice = invoiceFor(call, 'cancel', id)
+  if (invoice.voided) throw new Refusal('发票已作废')
+  invoices.put({ ...invoice, voided: true })
+}

@@ -1,0 +1,43 @@
+import { blankMoney, type MoneyBill } from '@rules/bill/money'
+import type { Ledger } from '../../ledger/entries'
+import type { Chance, Effects, RandomFamily } from '../randomFamily'
+
+const [expense, income, transfer] = [27, 28, 35]
+
+const adjusted: Record<number, [Ledger, number]> = {
+  19: ['account', 1],
+  20: ['account', -1],
+  21: ['receivable', 1],
+  22: ['receivable', -1],
+  23: ['payable', 1],
+  24: ['payable', -1],
+}
+
+function ownOf(kind: number, { roll, amount, account, partner }: Chance): Partial<MoneyBill> {
+  if (kind === transfer) return { bankId: account(), fee: roll(2) ? amount(5) : 0 }
+  if (kind === expense || kind === income)
+    return { bankId: account(), hmxCompanyId: roll(2) ? partner() : '', rebate: roll(2) ? amount(20) : 0 }
+  return adjusted[kind][0] === 'account' ? { bankId: account() } : { hmxCompanyId: partner() }
+}
+
+export default {
+  kinds: [expense, income, transfer, ...Object.keys(adjusted).map(Number)],
+
+  make(kind, chance) {
+    const line = () => ({ id: '', subject: chance.account(), name: '杂项', amount: chance.amount(300), remark: '' })
+    const lines = Array.from({ length: 1 + chance.roll(2) }, line)
+    return { ...blankMoney(), remark: '核对', lines, ...ownOf(kind, chance) }
+  },
+
+  effects({ kind, bankId, hmxCompanyId, rebate, fee, lines }): Effects {
+    const total = lines.reduce((sum, { amount }) => sum + amount, 0)
+    if (kind === expense) return { balances: [['account', bankId, rebate - total]] }
+    if (kind === income) return { balances: [['account', bankId, total - rebate]] }
+    if (kind === transfer) {
+      const arrived = lines.map(({ subject, amount }): [Ledger, string, number] => ['account', subject, amount])
+      return { balances: [['account', bankId, -total - fee], ...arrived] }
+    }
+    const [ledger, sign] = adjusted[kind]
+    return { balances: [[ledger, bankId || hmxCompanyId, sign * total]] }
+  },
+} satisfies RandomFamily<MoneyBill>

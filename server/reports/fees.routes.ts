@@ -1,0 +1,85 @@
+import { pageOf, text, type Routes } from '../core/api'
+import { costNames } from '../records/costNames'
+import { withTotals } from './documents'
+import { byDepartment, byHandler, byPartner, type Grouping } from './groupings'
+import { reading, summary, views, type Report } from './report'
+import { columnOf, type Selection } from './selection'
+import { entries } from './sources'
+import { amount, summed } from './written'
+
+/** What general expenses and other income were for, and on whose account. A rebate takes from each name its share. */
+
+const path = '/costOrder/analyze'
+const nameOf = (id: string) => text(costNames.get(id)?.costName)
+
+const basisOf = (kind: number, ledger: string) => ({
+  menu: '收支统计表',
+  over: entries(),
+  kinds: [kind],
+  scope: { where: [`ledger = '${ledger}'`] },
+})
+type Side = ReturnType<typeof basisOf>
+const [expenses, income] = [basisOf(27, 'expense'), basisOf(28, 'income')]
+
+const byName = (side: Side) =>
+  summary({
+    ...side,
+    scope: { ...side.scope, withEarlier: true },
+    by: { key: 'subject', about: (id) => ({ id, costName: nameOf(id) }) },
+    sums: {
+      before: 'iif(date < :from, amount, 0)',
+      append: 'iif(date >= :from, max(amount, 0), 0)',
+      reduce: 'iif(date >= :from, max(-amount, 0), 0)',
+    },
+    largest: { sum: 'append', shownAs: 'append' },
+    figures: ({ before, append, reduce }) => ({
+      ...{ beforeBalance: amount(before), append: amount(append), reduce: amount(reduce) },
+      balance: amount(before + append - reduce),
+    }),
+  })
+
+const sumOf = (items: { units: number }[]) => items.reduce((sum, { units }) => sum + units, 0)
+
+/** Groups and their items, the largest first. */
+function itemsBy(key: string, rows: Selection) {
+  const groups = new Map<string, { subject: string; units: number }[]>()
+  for (const [both, sums] of rows.groups(`${key} || '/' || subject`, summed('amount'))) {
+    const [id, subject] = both.split('/')
+    groups.set(id, [...(groups.get(id) ?? []), { subject, units: sums.amount }])
+  }
+  return [...groups]
+    .map(([id, items]) => ({ id, units: sumOf(items), items: items.sort((one, other) => other.units - one.units) }))
+    .sort((one, other) => other.units - one.units)
+}
+
+function details(side: Side, by: Grouping, name: string): Report {
+  const key = columnOf(side.over, by.subject!)
+  return {
+    rows: reading(side, (rows, { call }) => {
+      const { records, ...counts } = pageOf(itemsBy(key, rows), call.data)
+      const written = records.map(({ id, items, units }) => ({
+        varName: by.about(id)[name] ?? '未指定',
+        varValues: items.map((item) => ({ costName: nameOf(item.subject), price: amount(item.units) })),
+        totalPrice: amount(units),
+      }))
+      return { ...counts, records: written }
+    }),
+    totals: reading(side, (rows) => {
+      const { totalCount, units } = rows.figures({ totalCount: 'count(DISTINCT subject)', units: 'sum(amount)' })
+      return { totalCount, totalPrice: amount(units ?? 0) }
+    }),
+  }
+}
+
+const detailViews = (side: Side) =>
+  views('type', {
+    1: details(side, byHandler, 'personName'),
+    2: details(side, byPartner, 'companyName'),
+    3: details(side, byDepartment, 'deptId_dictText'),
+  })
+
+export default {
+  ...withTotals(`${path}/queryPageList`, views('type', { 27: byName(expenses), 28: byName(income) })),
+  ...withTotals(`${path}/spendDetail`, detailViews(expenses)),
+  ...withTotals(`${path}/incomeDetail`, detailViews(income)),
+} satisfies Routes
