@@ -5,6 +5,9 @@ import type { ColorSizeRow } from '../goods/goodsLine'
 
 export const billStatus = { fresh: 66, saved: 0, audited: 5, voided: 10, reversed: 20, terminated: 25, completed: 30 }
 
+/** The status of a count that can no longer be changed, and is not yet confirmed. */
+export const preAudited = 1
+
 /** Goods come in, go out, or are only ordered. */
 export type Side = 'in' | 'out' | 'none'
 

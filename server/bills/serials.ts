@@ -15,8 +15,7 @@ function refuseRepeated(moves: SerialMove[], where: string): void {
 
 const keyOf = ({ goods, first }: SerialMove) => `${goods}/${first}`
 
-/** What leaves must lie in its warehouse, promised to no other bill; what comes must not be there already. */
-export function checkSerials(moves: SerialMove[], bill: string): void {
+export function refuseRepeatedSerials(moves: SerialMove[]): void {
   const leaving = new Set<string>()
   const coming = new Set<string>()
   const repeated = moves.filter((move) => {
@@ -24,6 +23,11 @@ export function checkSerials(moves: SerialMove[], bill: string): void {
     return known.size === known.add(keyOf(move)).size
   })
   refuseRepeated(repeated, '在单据中重复')
+}
+
+/** What leaves must lie in its warehouse, promised to no other bill; what comes must not be there already. */
+export function checkSerials(moves: SerialMove[], bill: string): void {
+  refuseRepeatedSerials(moves)
 
   const isFree = ({ goods, storehouse, first }: SerialMove) => {
     const present = presentSerial(goods, first)
@@ -32,6 +36,7 @@ export function checkSerials(moves: SerialMove[], bill: string): void {
   const taken = moves.filter((move) => move.leaves && !isFree(move))
   refuseTaken(taken, goodsName)
 
+  const leaving = new Set(moves.filter(({ leaves }) => leaves).map(keyOf))
   const stays = (move: SerialMove) => !leaving.has(keyOf(move)) && presentSerial(move.goods, move.first)
   const doubled = moves.filter((move) => !move.leaves && stays(move))
   refuseRepeated(doubled, '已在库存中')

@@ -291,6 +291,7 @@ export function setExecuted(line: string, executed: number): void {
 const mentions = {
   partner: 'SELECT 1 FROM bill WHERE partner = ?',
   carrier: 'SELECT 1 FROM bill WHERE carrier = ?',
+  otherType: 'SELECT 1 FROM bill WHERE kind IN (25, 26) AND category = ?',
   account: 'SELECT 1 FROM payment WHERE account = ?',
   warehouse: `SELECT 1 FROM (SELECT storehouse FROM line UNION ALL SELECT storehouse FROM bill
     UNION ALL SELECT outStorehouse FROM bill) WHERE storehouse = ?`,

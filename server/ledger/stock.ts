@@ -29,6 +29,9 @@ export function lyingByWarehouse(goods: string): Map<string, Lying> {
   return new Map((rows as (Lying & { storehouse: string })[]).map(({ storehouse, ...lying }) => [storehouse, lying]))
 }
 
+export const lyingInWarehouse = (storehouse: string) =>
+  sql('SELECT goods, storehouse, number FROM stock WHERE storehouse = ?').all(storehouse) as Quantity[]
+
 export function keepStock(goods: string, storehouse: string, { number, value, cost }: Lying): void {
   const write = sql('INSERT OR REPLACE INTO stock (goods, storehouse, number, value, cost) VALUES (?, ?, ?, ?, ?)')
   write.run(goods, storehouse, number, value, cost)

@@ -1,0 +1,18 @@
+import { billKinds } from '@rules/bill/kinds'
+import { needs, type Call, type Routes } from '../core/api'
+import { field } from '../core/input'
+import { fromUnits } from '../ledger/figures'
+import { lyingInWarehouse } from '../ledger/stock'
+import { workplace } from '../records/warehouses'
+import { count } from './families/counts'
+
+/** What the books hold in a warehouse that is being counted, by goods. */
+function bookQuantities(call: Call) {
+  const storehouseId = field.required(workplace(call), '请选择仓库')(call.data.storehouseId)
+  const rows = lyingInWarehouse(storehouseId)
+  return Object.fromEntries(rows.map(({ goods, number }) => [goods, { opNumber: fromUnits(number) }]))
+}
+
+export default {
+  'GET /hmxStorehouseGoods/hmxStorehouseGoods/getByMap': needs(billKinds[count].menu, 'view', bookQuantities),
+} satisfies Routes

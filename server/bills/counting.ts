@@ -1,0 +1,73 @@
+import { accAddMoreParam, accMul, accSubMoreParam } from '@rules/exact'
+import { hasColorSize, hasSerialNumbers } from '@rules/goods/record'
+import { list } from '../core/api'
+import { cellStock } from '../ledger/cells'
+import { fromUnits } from '../ledger/figures'
+import { serialsIn } from '../ledger/serials'
+import { inStock } from '../ledger/stock'
+import { goods, type KeptGoods } from '../records/goods'
+import type { GoodsLine } from './goodsLines'
+
+/** How what was counted of a goods differs from what the books hold of it in that warehouse. */
+
+/** A quantity in basic units, and which pieces these are. */
+export type Pieces = Pick<GoodsLine, 'number' | 'attributeOrderInfoRequest' | 'serialNumberList'>
+
+/** Some pieces may be missing while others are found: of another colour, or with another number. */
+export interface Finding {
+  book: number
+  missing: Pieces
+  surplus: Pieces
+}
+
+const plain = (number: number): Pieces => ({ number, attributeOrderInfoRequest: [], serialNumberList: [] })
+
+function byQuantity(lines: GoodsLine[], book: number) {
+  const counted = accAddMoreParam(lines.map(({ number, unitScale }) => accMul(number, unitScale)))
+  const difference = accSubMoreParam([counted, book])
+  return { missing: plain(Math.max(0, -difference)), surplus: plain(Math.max(0, difference)) }
+}
+
+function byCells(lines: GoodsLine[], { id: goodsId, specialFunctionColorId, specialFunctionSizeId }: KeptGoods) {
+  const counted = lines.flatMap(({ attributeOrderInfoRequest, unitScale }) =>
+    attributeOrderInfoRequest.map((cell) => ({ ...cell, number: accMul(cell.number, unitScale) })),
+  )
+  const differences = list(specialFunctionColorId).flatMap((colorId) =>
+    list(specialFunctionSizeId).map((sizeId) => {
+      const found = counted.filter((cell) => cell.colorId === colorId && cell.sizeId === sizeId)
+      const book = fromUnits(cellStock(goodsId, lines[0].hmxStorehouseId, colorId, sizeId))
+      return { goodsId, colorId, sizeId, number: accAddMoreParam([-book, ...found.map(({ number }) => number)]) }
+    }),
+  )
+  function those(sign: number): Pieces {
+    const cells = differences.map((cell) => ({ ...cell, number: sign * cell.number })).filter(({ number }) => number > 0)
+    return { ...plain(accAddMoreParam(cells.map(({ number }) => number))), attributeOrderInfoRequest: cells }
+  }
+  return { missing: those(-1), surplus: those(1) }
+}
+
+function bySerials(lines: GoodsLine[]) {
+  const counted = lines.flatMap(({ serialNumberList }) => serialNumberList)
+  const present = serialsIn(lines[0].goodsId, lines[0].hmxStorehouseId)
+  function without(serials: Pieces['serialNumberList'], others: Pieces['serialNumberList']): Pieces {
+    const known = new Set(others.map(({ hmxSerialNumber1 }) => hmxSerialNumber1))
+    const serialNumberList = serials.filter(({ hmxSerialNumber1 }) => !known.has(hmxSerialNumber1))
+    return { ...plain(serialNumberList.length), serialNumberList }
+  }
+  return { missing: without(present, counted), surplus: without(counted, present) }
+}
+
+function findingOf(lines: GoodsLine[]): Finding {
+  const [{ goodsId, hmxStorehouseId }] = lines
+  const record = goods.get(goodsId) as KeptGoods
+  const book = fromUnits(inStock(goodsId, hmxStorehouseId))
+  if (hasColorSize(record)) return { book, ...byCells(lines, record) }
+  return { book, ...(hasSerialNumbers(record) ? bySerials(lines) : byQuantity(lines, book)) }
+}
+
+/** By goods, each with all of its lines together. */
+export function findingsOf(lines: GoodsLine[]): Record<string, Finding> {
+  const ofGoods: Record<string, GoodsLine[]> = {}
+  for (const line of lines) (ofGoods[line.goodsId] ??= []).push(line)
+  return Object.fromEntries(Object.entries(ofGoods).map(([goodsId, its]) => [goodsId, findingOf(its)]))
+}

@@ -1,0 +1,86 @@
+import { accAddMoreParam, accSubMoreParam, round } from '@rules/exact'
+import { seesCosts } from '../../access/books'
+import { Refusal, type Call } from '../../core/api'
+import { field } from '../../core/input'
+import { accounts } from '../../ledger/entries'
+import { fromUnits } from '../../ledger/figures'
+import { inStock } from '../../ledger/stock'
+import { browse, load } from '../actions'
+import { defineFamily } from '../family'
+import { checkGoodsLines, readGoodsLine } from '../goodsLines'
+import type { Sent } from '../head'
+import * as stock from '../stockBills'
+import type { Head, Kept } from '../store'
+
+/** All of a goods that lies in a warehouse gets a new cost. */
+
+export const costAdjustment = 13
+
+/** Its quantity and its old price are those of the warehouse when it was saved; its amount is the change in value. */
+export type AdjustedLine = stock.CostedLine & { oldPrice: number }
+export type CostAdjustment = stock.StockBill<AdjustedLine>
+
+const readLine = (sent: Sent): AdjustedLine => ({
+  ...readGoodsLine(sent, 'none'),
+  ...{ salePrice: field.figure('调后单价', { places: 2 })(sent.newPrice), oldPrice: 0, allPrice: 0 },
+})
+
+function lyingOf({ goodsId, goodsName, hmxStorehouseId }: AdjustedLine): number {
+  const pieces = fromUnits(inStock(goodsId, hmxStorehouseId))
+  if (pieces <= 0) throw new Refusal(`商品[${goodsName}]在指定的仓库中没有库存，不能进行成本调整！`)
+  return pieces
+}
+
+function withStock(sent: AdjustedLine): AdjustedLine {
+  const named = stock.aboutGoods(sent)
+  if (!(named.salePrice > 0)) throw new Refusal(`[${named.goodsName}]的调后单价必须大于0，请输入！`)
+  const line = { ...named, number: round(lyingOf(named) / named.unitScale, 6), oldPrice: stock.unitCostOf(named) }
+  return { ...line, allPrice: stock.amountAt(accSubMoreParam([line.salePrice, line.oldPrice]), line) }
+}
+
+const writeHead = (head: Head<CostAdjustment>, call: Call) => ({
+  ...stock.shownStockHead(head, call),
+  billOrderType: '2',
+})
+
+function write(bill: Kept<CostAdjustment>, call: Call) {
+  const [shownLine, mask] = [stock.stockLineWriter(bill.id, call), stock.costMask(call)]
+  const bookedValue = stock.bookedValues(bill.id)
+  const lines = bill.lines.map((line) => ({ ...line, allPrice: bookedValue(line) ?? line.allPrice }))
+  return {
+    ...writeHead({ ...bill, total: accAddMoreParam(lines.map(({ allPrice }) => allPrice)) }, call),
+    infoList: lines.map(({ salePrice, oldPrice, allPrice, ...line }) => ({
+      ...shownLine(line),
+      ...{ surplusNumber: line.number, updateNumber: line.number },
+      ...{ oldPrice: mask(oldPrice), newPrice: mask(salePrice), trimPrice: mask(allPrice) },
+    })),
+    extendFields: bill.extendFields,
+  }
+}
+
+export default defineFamily<CostAdjustment>({
+  kinds: [costAdjustment],
+  actions: () => ({ ...stock.stockActions, 'GET queryById': load, 'GET list': browse }),
+
+  read: (data, kind) => ({
+    bill: {
+      ...stock.readStockHead(data, '调整仓库'),
+      lines: stock.linesSent(data, { kind, list: 'hmxAdjustOrderInfoList' }, readLine),
+    },
+  }),
+  workOut(bill, { call }) {
+    if (!seesCosts(call.member)) throw new Refusal('没有查看成本价的权限，不能调整成本')
+    return { ...bill, lines: stock.lyingIn(bill.hmxStorehouseId, bill.lines).map(withStock) }
+  },
+  facts: stock.stockFacts,
+  checkSave: ({ lines }) => checkGoodsLines(lines),
+  checkAudit: ({ lines }) => lines.forEach(lyingOf),
+  posting: ({ lines }) => ({
+    moves: lines.map(({ id, goodsId, hmxStorehouseId, salePrice, unitScale }) => ({
+      ...{ line: id, goods: goodsId, storehouse: hmxStorehouseId, number: 0 },
+      ...{ price: salePrice / unitScale, against: accounts.adjustment },
+    })),
+  }),
+  writeHead,
+  write,
+})

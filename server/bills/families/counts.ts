@@ -1,0 +1,164 @@
+import { billStatus, preAudited } from '@rules/bill/types'
+import { accSubMoreParam, round } from '@rules/exact'
+import { currentBook } from '../../access/books'
+import { Refusal, type Call } from '../../core/api'
+import { fromUnits } from '../../ledger/figures'
+import { inStock } from '../../ledger/stock'
+import { browse, commanding, load, postscript, save } from '../actions'
+import { audit, cancel, carryOut, type Command } from '../commands'
+import { findingsOf, type Finding } from '../counting'
+import { defineFamily, type Occasion } from '../family'
+import { coded } from '../head'
+import { nameOfUser } from '../log'
+import { goodsMoved } from '../moves'
+import { writeBill } from '../saving'
+import { checkSerials, refuseRepeatedSerials } from '../serials'
+import * as stock from '../stockBills'
+import { bills, type Head, type Kept } from '../store'
+import { loss, overflow, type Difference } from './differences'
+
+/** What was found in a warehouse. The count itself moves nothing: its loss and its overflow do. */
+
+export const count = 9
+
+export interface Count extends stock.StockBill {
+  /** By goods, as they stood at the pre-audit. */
+  findings?: Record<string, Finding>
+  /** The bills that the findings have been turned into. */
+  generated?: { id: string; kind: number }[]
+}
+
+const names = { ...stock.stockNames, date: 'checkTime', number: 'serialNumber' }
+
+/** Where a goods has several lines, the first one speaks for all. */
+function firstLines({ lines }: Count) {
+  const seen = new Set<string>()
+  return lines.filter(({ goodsId }) => !seen.has(goodsId) && seen.add(goodsId))
+}
+
+function differingLines(bill: Count, findings: Record<string, Finding>, which: 'missing' | 'surplus') {
+  return firstLines(bill)
+    .filter(({ goodsId }) => findings[goodsId][which].number)
+    .map((line): stock.CostedLine => {
+      const pieces = stock.inBasicUnit({ ...line, ...findings[line.goodsId][which] })
+      return { ...pieces, id: '', side: which === 'missing' ? 'out' : 'in', salePrice: stock.unitCostOf(pieces) }
+    })
+}
+
+/** A number that was counted twice, or lies in another warehouse, could never be booked. */
+function checkFound(bill: Kept<Count>, findings: Record<string, Finding>): void {
+  const counted = goodsMoved(
+    bill.lines.map((line) => ({ ...line, side: 'in' as const })),
+    () => ({}),
+  )
+  refuseRepeatedSerials(counted.serials)
+  checkSerials(goodsMoved(differingLines(bill, findings, 'surplus'), () => ({})).serials, bill.id)
+}
+
+export const preAudit: Command<Count> = {
+  right: 'pre-verify',
+  name: '预审核',
+  allows: ({ status }) => status === billStatus.saved,
+  run(bill) {
+    if (!currentBook().opened) throw new Refusal('账套还没有开账，不能审核单据')
+    const findings = findingsOf(bill.lines)
+    checkFound(bill, findings)
+    return { status: preAudited, findings }
+  },
+}
+
+function writeDifferences(bill: Kept<Count>, occasion: Occasion) {
+  const { hmxStorehouseId, sysUserId, orderNumber } = bill
+  const kinds = [
+    { kind: loss, lines: differingLines(bill, bill.findings!, 'missing') },
+    { kind: overflow, lines: differingLines(bill, bill.findings!, 'surplus') },
+  ]
+  return kinds
+    .filter(({ lines }) => lines.length)
+    .map(({ kind, lines }) => {
+      const entered = { hmxStorehouseId, sysUserId, lines, remark: `由盘点单${orderNumber}生成` }
+      return { kind, id: writeBill<Difference>(kind, entered, occasion).id }
+    })
+}
+
+export const generate: Command<Count> = {
+  right: 'profitloss',
+  name: '生成损溢单',
+  allows: ({ status, generated }) => status === preAudited && !generated?.length,
+  run: (bill, occasion) => ({ generated: writeDifferences(bill, occasion) }),
+}
+
+/**
+ * Where colours or numbers were only mixed up, a page sees no difference and generates nothing; it is done here then.
+ * What is missing has to go, whether its cost is known or not.
+ */
+export const confirm: Command<Count> = {
+  right: 'final-confirm',
+  name: '最终确认',
+  allows: ({ status }) => status === preAudited,
+  run(bill, occasion) {
+    const generated = bill.generated ?? writeDifferences(bill, occasion)
+    const waiting = generated.map(({ id }) => bills.get(id)!).filter(({ status }) => status === billStatus.saved)
+    const consent = { ...occasion.consent, allowZeroCost: true }
+    waiting.forEach((one) => carryOut(audit, one, { ...occasion, consent }))
+    return { status: billStatus.audited, generated, auditName: nameOfUser(occasion.call), auditTime: occasion.time }
+  },
+}
+
+const writeHead = (head: Head<Count>, call: Call) => ({
+  ...stock.shownStockHead(head, call, names),
+  ...(head.status === preAudited && coded(names.status, String(preAudited), '已预审')),
+  checkTime: head.createOrderDate.startsWith(head.date) ? head.createOrderDate : head.date,
+  plusOrMinusList: (head.generated ?? []).map(({ id, kind }) => ({ id, billOrderType: String(kind) })),
+})
+
+/** The book quantity is told in basic units, the difference in the unit of the line. */
+function write(bill: Kept<Count>, call: Call) {
+  const [shownLine, mask] = [stock.costedLineWriter(bill.id, call), stock.costMask(call)]
+  const speaking = new Set(firstLines(bill))
+  function againstBooks(line: stock.CostedLine) {
+    if (!bill.findings) return { preNumber: fromUnits(inStock(line.goodsId, line.hmxStorehouseId)) }
+    const { book, missing, surplus } = bill.findings[line.goodsId]
+    const number = speaking.has(line) ? round(accSubMoreParam([surplus.number, missing.number]) / line.unitScale, 6) : 0
+    return { preNumber: book, plusOrMinusNumber: number, plusOrMinusPrice: mask(round(line.salePrice * number, 2)) }
+  }
+  return {
+    ...writeHead(bill, call),
+    orderInfoList: bill.lines.map((line) => ({ ...shownLine(line), ...againstBooks(line) })),
+    extendFields: bill.extendFields,
+  }
+}
+
+export default defineFamily<Count>({
+  kinds: [count],
+  actions: () => ({
+    'POST add': save,
+    'PUT edit': save,
+    'GET queryById': load,
+    'GET getByPage': browse,
+    'GET preAudit': commanding(preAudit),
+    'GET buildPlusOrMinus': commanding(generate),
+    'GET audit': commanding(confirm),
+    'GET cancel': commanding(cancel),
+    'GET updatePostScript': postscript,
+  }),
+
+  read: (data, kind) => ({
+    bill: {
+      ...stock.readStockHead(data, '盘点仓库', names),
+      lines: stock.linesSent(data, { kind, list: 'hmxCheckOrderInfoList' }, (sent) => stock.readCostedLine(sent, 'in')),
+    },
+  }),
+  workOut(bill, from) {
+    // Their serial numbers are checked like those that come in.
+    const entered = stock.lyingIn(bill.hmxStorehouseId, bill.lines).map((line) => ({ ...line, side: 'in' as const }))
+    return { ...bill, lines: stock.costedLines<stock.CostedLine>(entered, from).map((line) => ({ ...line, side: 'none' })) }
+  },
+  facts: stock.stockFacts,
+  checkSave({ lines }) {
+    if (!lines.length) throw new Refusal('商品不能为空，请选择商品！')
+  },
+  posting: () => ({}),
+  writeHead,
+  write,
+})

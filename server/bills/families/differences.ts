@@ -1,0 +1,64 @@
+import { billKinds } from '@rules/bill/kinds'
+import { accAddMoreParam } from '@rules/exact'
+import type { Call } from '../../core/api'
+import { field } from '../../core/input'
+import { accounts } from '../../ledger/entries'
+import { browse, load } from '../actions'
+import { defineFamily } from '../family'
+import { checkGoodsLines } from '../goodsLines'
+import { coded, readConsent } from '../head'
+import { goodsMoved } from '../moves'
+import * as stock from '../stockBills'
+import type { Head } from '../store'
+
+/** Goods that are lost, and goods that are found. Both move at what they cost in their warehouse. */
+
+export const [loss, overflow] = [10, 11]
+
+export type Difference = stock.StockBill & { callType?: string }
+
+const kinds = {
+  [loss]: { side: 'out', warehouse: '报损仓库', against: accounts.loss },
+  [overflow]: { side: 'in', warehouse: '报溢仓库', against: accounts.overflow },
+} as const
+
+const writeHead = (head: Head<Difference>, call: Call) => ({
+  ...stock.shownStockHead(head, call),
+  ...coded('billOrderType', String(head.kind), billKinds[head.kind].name),
+  callType: head.callType,
+})
+
+export default defineFamily<Difference>({
+  kinds: [loss, overflow],
+  actions: () => ({ ...stock.stockActions, 'GET getById': load, 'GET queryPageList': browse }),
+
+  typeSent: (data) => data.billOrderType,
+  read(data, kind) {
+    const { side, warehouse } = kinds[kind]
+    const list = 'hmxHmxProfitLossOrderInfoList'
+    const bill = {
+      ...stock.readStockHead(data, warehouse),
+      callType: field.optional(field.text('调用的单据类型'))(data.callType),
+      lines: stock.linesSent(data, { kind, list }, (sent) => stock.readCostedLine(sent, side)),
+    }
+    return { bill, consent: readConsent(data) }
+  },
+  workOut: (bill, from) => ({
+    ...bill,
+    lines: stock.costedLines(stock.lyingIn(bill.hmxStorehouseId, bill.lines), from),
+  }),
+  facts: stock.stockFacts,
+  checkSave: ({ lines }) => checkGoodsLines(lines),
+  posting: ({ kind, lines }) => goodsMoved(lines, () => ({ against: kinds[kind].against })),
+
+  writeHead,
+  write(bill, call) {
+    const lines = stock.atBookedValue(bill)
+    const total = accAddMoreParam(lines.map(({ allPrice }) => allPrice))
+    return {
+      ...writeHead({ ...bill, total }, call),
+      infoList: lines.map(stock.costedLineWriter(bill.id, call)),
+      extendFields: bill.extendFields,
+    }
+  },
+})

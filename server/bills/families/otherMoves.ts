@@ -1,0 +1,123 @@
+import { billKinds } from '@rules/bill/kinds'
+import type { Bill, BillLine } from '@rules/bill/types'
+import { accAddMoreParam, accMul, accSubMoreParam, round } from '@rules/exact'
+import { seesCosts } from '../../access/books'
+import { departments } from '../../access/staff'
+import { Refusal, text, type Call } from '../../core/api'
+import { field } from '../../core/input'
+import { accounts } from '../../ledger/entries'
+import { toUnits } from '../../ledger/figures'
+import { otherTypes } from '../../records/otherTypes'
+import { partners } from '../../records/partners'
+import { browse, changeStatusByCode, load, postscript, save } from '../actions'
+import { defineFamily } from '../family'
+import { checkGoodsLines, summaryOf } from '../goodsLines'
+import { coded, masking, part, partnerName, readConsent, readHead, shownHead, warehouseName } from '../head'
+import type { Sent } from '../head'
+import { goodsMoved } from '../moves'
+import { pricedFacts, pricedLines, pricedLineWriter, readPricedLine } from '../prices'
+import { namedWarehouse } from '../stockBills'
+import type { Head, Kept } from '../store'
+import { checkPrices } from '../trade'
+import { purchaseNames, saleNames } from './trade'
+
+/** Goods come in or go out for a reason of the business's own. They travel as trade bills do, but nobody owes anything. */
+
+export const [otherIn, otherOut] = [25, 26]
+
+export interface OtherMove extends Bill {
+  hmxCompanyId: string
+  hmxStorehouseId: string
+  typeId: string
+  departmentId: string
+  discountRate: number
+  callType?: string
+  lines: BillLine[]
+}
+
+const kinds = {
+  [otherIn]: { ...purchaseNames, way: 'in', code: 1, called: '入', reason: 'hmxInType', department: 'hmxInDeptId' },
+  [otherOut]: { ...saleNames, way: 'out', code: 2, called: '出', reason: 'hmxOutType', department: 'hmxOutDeptId' },
+} as const
+
+/** The price at which goods come in is their cost. */
+const hidesPrices = ({ member }: Call, kind: number) => kind === otherIn && !seesCosts(member)
+
+function read(body: Sent, kind: number) {
+  const names = kinds[kind]
+  const head = part(body[names.head])
+  const hmxStorehouseId = namedWarehouse(`${names.called}货仓库`)(head[names.storehouse])
+  const reason = field.found(`${names.called}库类型`, otherTypes)(head[names.reason])
+  if (reason.type !== names.code) throw new Refusal(`${names.called}库类型不正确`)
+  const lines = field.list('商品', (sent) => readPricedLine(part(sent), names.way))(head[names.lines])
+  const bill = {
+    ...readHead(head, body, names),
+    ...{ hmxStorehouseId, typeId: reason.id },
+    hmxCompanyId: field.found('往来单位', partners)(head.hmxCompanyId).id,
+    departmentId: field.id('部门', departments)(head[names.department]),
+    discountRate: field.optional(field.figure('整单折扣'))(head[names.discountRate]) ?? 100,
+    callType: field.optional(field.text('调用的单据类型'))(head.callType),
+    lines: lines.map((line) => ({ ...line, hmxStorehouseId: line.hmxStorehouseId || hmxStorehouseId })),
+  }
+  return { bill, consent: { ...readConsent(head), compulsory: lines.some((line) => line.compulsory) } }
+}
+
+const withoutTax = ({ isGive, discountUnitPrice, number }: BillLine) =>
+  isGive ? 0 : toUnits(round(accMul(discountUnitPrice, number), 2))
+
+function writeHead(head: Head<OtherMove>, call: Call) {
+  const { kind, hmxCompanyId, hmxStorehouseId, typeId, departmentId, callType } = head
+  const names = kinds[kind]
+  const total = masking(hidesPrices(call, kind))(head.total)
+  return {
+    ...shownHead(head, names),
+    ...{ hmxAccountBookId: call.book.id, callType, [names.discountRate]: head.discountRate },
+    ...{ allPrice: total, receivablePrice: total, expressStatus: '1', expressPayStatus: '2' },
+    ...coded(names.type!, String(kind), billKinds[kind].name),
+    ...coded('hmxCompanyId', hmxCompanyId, partnerName(hmxCompanyId)),
+    ...coded(names.storehouse, hmxStorehouseId, warehouseName(hmxStorehouseId)),
+    ...coded(names.reason, typeId, text(otherTypes.get(typeId)?.description)),
+    ...coded(names.department, departmentId, text(departments.get(departmentId)?.deptName)),
+  }
+}
+
+/** On these bills the tax is told for one unit. */
+function write(bill: Kept<OtherMove>, call: Call) {
+  const names = kinds[bill.kind]
+  const shownLine = pricedLineWriter(bill.id, call, masking(hidesPrices(call, bill.kind)))
+  const lines = bill.lines.map((line) => ({
+    ...shownLine({ ...line, taxPrice: accSubMoreParam([line.taxUnitPrice, line.discountUnitPrice]) }),
+    ...{ hmxAccountBookId: call.book.id, [names.side!]: String(names.code) },
+  }))
+  return { [names.head]: { ...writeHead(bill, call), [names.lines]: lines }, extendFields: bill.extendFields }
+}
+
+export default defineFamily<OtherMove>({
+  kinds: [otherIn, otherOut],
+  actions: () => ({
+    'POST add': save,
+    'PUT edit': save,
+    'GET getBuyOrderById': load,
+    'GET changeStatus': changeStatusByCode,
+    'GET preOrNextOrder': browse,
+    'GET updatePostScript': postscript,
+  }),
+
+  typeSent: (data, kind) => part(data[kinds[kind].head])[kinds[kind].type!],
+  read,
+  workOut: (bill, { call, stored }) => ({ ...bill, lines: pricedLines(bill.lines, stored, hidesPrices(call, bill.kind)) }),
+  facts: ({ hmxCompanyId, hmxStorehouseId, typeId, departmentId, lines }) => ({
+    ...{ partner: hmxCompanyId, storehouse: hmxStorehouseId, category: typeId, department: departmentId },
+    total: accAddMoreParam(lines.map(({ allPrice }) => allPrice)),
+    summary: summaryOf(lines),
+    lines: lines.map(pricedFacts),
+  }),
+  checkSave(bill, occasion) {
+    checkGoodsLines(bill.lines)
+    checkPrices({ ...bill, rebate: 0 }, occasion)
+  },
+  posting: ({ lines }) =>
+    goodsMoved(lines, (line) => ({ against: accounts.adjustment, ...(line.side === 'in' && { value: withoutTax(line) }) })),
+  writeHead,
+  write,
+})

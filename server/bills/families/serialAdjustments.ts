@@ -1,0 +1,95 @@
+import { Refusal, type Call } from '../../core/api'
+import { field, read } from '../../core/input'
+import { serialWithId, type SerialMove } from '../../ledger/serials'
+import { browse, changeStatusByCode, load, postscript, save } from '../actions'
+import { defineFamily } from '../family'
+import { checkGoodsLines, goodsFacts, readGoodsLine, summaryOf, type GoodsLine } from '../goodsLines'
+import type { Sent } from '../head'
+import * as stock from '../stockBills'
+import type { Head } from '../store'
+
+/** A piece stays where it is and gets another serial number. */
+
+export const serialAdjustment = 41
+
+const numberFields = {
+  serialNumberId: field.text('序列号'),
+  beforeSerialNumberOne: field.text('调整前序列号1'),
+  beforeSerialNumberTwo: field.text('调整前序列号2'),
+  afterSerialNumberOne: field.text('调整后序列号1'),
+  afterSerialNumberTwo: field.text('调整后序列号2'),
+}
+
+export type RenamingLine = GoodsLine & Record<keyof typeof numberFields, string>
+export type SerialAdjustment = stock.StockBill<RenamingLine>
+
+const names = { date: 'adjustDate', status: 'status', creator: 'createBy' }
+
+const readLine = (sent: Sent): RenamingLine => ({ ...readGoodsLine(sent, 'none'), ...read(numberFields, sent) })
+
+function chosenSerial({ serialNumberId, goodsId }: RenamingLine) {
+  const serial = serialWithId(serialNumberId)
+  return serial?.goodsId === goodsId ? serial : undefined
+}
+
+function onePiece(line: RenamingLine): RenamingLine {
+  const serial = chosenSerial(line)
+  return {
+    ...stock.aboutGoods(stock.inBasicUnit(line)),
+    ...(serial && { beforeSerialNumberOne: serial.hmxSerialNumber1, beforeSerialNumberTwo: serial.hmxSerialNumber2 }),
+    number: 1,
+  }
+}
+
+function renaming(line: RenamingLine): SerialMove[] {
+  const remark = chosenSerial(line)?.hmxSerialNumberRemark ?? ''
+  const piece = { goods: line.goodsId, storehouse: line.hmxStorehouseId, remark }
+  return [
+    { ...piece, leaves: true, first: line.beforeSerialNumberOne, second: line.beforeSerialNumberTwo },
+    { ...piece, leaves: false, first: line.afterSerialNumberOne, second: line.afterSerialNumberTwo },
+  ]
+}
+
+const writeHead = (head: Head<SerialAdjustment>, call: Call) => stock.shownStockHead(head, call, names)
+
+export default defineFamily<SerialAdjustment>({
+  kinds: [serialAdjustment],
+  actions: () => ({
+    'POST add': save,
+    'PUT edit': save,
+    'GET queryById': load,
+    'GET changeStatus': changeStatusByCode,
+    'GET preOrNextOrder': browse,
+    'GET addPostScript': postscript,
+  }),
+
+  read: (data, kind) => ({
+    bill: {
+      ...stock.readStockHead(data, '调整仓库', names),
+      lines: stock.linesSent(data, { kind, list: 'hmxSerialNumberAdjustOrderInfoList' }, readLine),
+    },
+  }),
+  workOut: (bill) => ({ ...bill, lines: stock.lyingIn(bill.hmxStorehouseId, bill.lines).map(onePiece) }),
+  facts: ({ hmxStorehouseId, lines }) => ({
+    ...{ storehouse: hmxStorehouseId, total: 0 },
+    ...{ summary: summaryOf(lines), lines: lines.map(goodsFacts) },
+  }),
+  checkSave({ lines }) {
+    checkGoodsLines(lines)
+    lines.forEach(({ beforeSerialNumberOne, afterSerialNumberOne }, index) => {
+      if (!beforeSerialNumberOne) throw new Refusal(`第${index + 1}个商品的调整前序列号1不能为空，请选择！`)
+      if (!afterSerialNumberOne) throw new Refusal(`第${index + 1}个商品的调整后序列号1不能为空，请输入！`)
+    })
+  },
+  posting: ({ lines }) => ({ serials: lines.flatMap(renaming) }),
+
+  writeHead,
+  write(bill, call) {
+    const shownLine = stock.stockLineWriter(bill.id, call)
+    const lines = bill.lines.map((line) => ({ ...shownLine(line), serialNumberId: line.serialNumberId }))
+    return {
+      orderPage: { ...writeHead(bill, call), hmxSerialNumberAdjustOrderInfoList: lines },
+      extendFields: bill.extendFields,
+    }
+  },
+})

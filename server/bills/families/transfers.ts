@@ -1,0 +1,108 @@
+import { accAddMoreParam, accSubMoreParam } from '@rules/exact'
+import { seesCosts } from '../../access/books'
+import { Refusal, type Call } from '../../core/api'
+import { field } from '../../core/input'
+import { accounts } from '../../ledger/entries'
+import { toUnits } from '../../ledger/figures'
+import type { Move } from '../../ledger/movements'
+import { browse, load } from '../actions'
+import { defineFamily } from '../family'
+import { checkGoodsLines, formerLines } from '../goodsLines'
+import { coded, readConsent, readHead, warehouseName, type Sent } from '../head'
+import { goodsMoved } from '../moves'
+import * as stock from '../stockBills'
+import type { Head, Kept } from '../store'
+
+/** Goods go from one warehouse to another, with their value or at a new price. */
+
+export const transfer = 12
+export const [samePrice, changedPrice] = ['1', '2']
+
+/** It lies where its goods leave. At a changed price its amount is that of `allotPrice`. */
+export type TransferLine = stock.CostedLine & { allotPrice: number }
+
+/** Its own warehouse is the one into which the goods come. */
+export interface Transfer extends stock.StockBill<TransferLine> {
+  hmxOutStorehouseId: string
+  commitType: string
+}
+
+const readLine = (sent: Sent): TransferLine => ({
+  ...stock.readCostedLine(sent, 'out'),
+  allotPrice: field.figure('调拨单价', { places: 2 })(sent.allotPrice),
+})
+
+/** A changed price becomes a cost. Who may not see costs sets none: the price stays, or is the old cost. */
+function atChangedPrice(lines: TransferLine[], { call, stored }: { call: Call; stored?: Transfer }): TransferLine[] {
+  const known = seesCosts(call.member)
+  const formerOf = formerLines(stored?.commitType === changedPrice ? stored : undefined)
+  return lines.map((line) => {
+    const former = formerOf(line)
+    const isSame = former?.goodsId === line.goodsId && former.unit_id === line.unit_id
+    const allotPrice = known ? line.allotPrice : isSame ? former.allotPrice : line.salePrice
+    return { ...line, allotPrice, allPrice: stock.amountAt(allotPrice, line) }
+  })
+}
+
+function posting({ lines, hmxStorehouseId, commitType }: Transfer) {
+  const keepsValue = commitType === samePrice
+  const against = keepsValue ? accounts.costDifference : accounts.adjustment
+  const arrival = (line: TransferLine): Partial<Move> =>
+    keepsValue ? { source: { line: line.id } } : { value: toUnits(line.allPrice) }
+  const bothWays = lines.flatMap((line): TransferLine[] => [line, { ...line, side: 'in', hmxStorehouseId }])
+  return goodsMoved(bothWays, (line) => ({ against, ...(line.side === 'in' && arrival(line)) }))
+}
+
+const writeHead = (head: Head<Transfer>, call: Call) => ({
+  ...stock.shownStockHead(head, call),
+  ...coded('hmxCStorehouseId', head.hmxOutStorehouseId, warehouseName(head.hmxOutStorehouseId)),
+  ...coded('hmxRStorehouseId', head.hmxStorehouseId, warehouseName(head.hmxStorehouseId)),
+  ...coded('commitType', head.commitType, head.commitType === samePrice ? '同价调拨' : '变价调拨'),
+})
+
+function write(bill: Kept<Transfer>, call: Call) {
+  const keepsValue = bill.commitType === samePrice
+  const [shownLine, mask] = [stock.costedLineWriter(bill.id, call), stock.costMask(call)]
+  const atCost = stock.atBookedValue({
+    id: bill.id,
+    lines: bill.lines.map((line) => ({ ...line, allPrice: stock.amountAt(line.salePrice, line) })),
+  })
+  const amounts = (keepsValue ? atCost : bill.lines).map(({ allPrice }) => allPrice)
+  return {
+    ...writeHead({ ...bill, total: accAddMoreParam(amounts) }, call),
+    allotOrderInfoList: atCost.map((line, index) => ({
+      ...shownLine({ ...line, allPrice: amounts[index] }),
+      allotPrice: keepsValue ? line.allotPrice : mask(line.allotPrice),
+      allotAllprice: mask(accSubMoreParam([amounts[index], line.allPrice])),
+    })),
+    extendFields: bill.extendFields,
+  }
+}
+
+export default defineFamily<Transfer>({
+  kinds: [transfer],
+  actions: () => ({ ...stock.stockActions, 'GET getById': load, 'GET queryPageList': browse }),
+
+  read: (data, kind) => ({
+    bill: {
+      ...readHead(data, data, stock.stockNames),
+      hmxOutStorehouseId: stock.namedWarehouse('调出仓库')(data.hmxCStorehouseId),
+      hmxStorehouseId: stock.namedWarehouse('调入仓库')(data.hmxRStorehouseId),
+      commitType: field.oneOf('调拨方式', [samePrice, changedPrice], samePrice)(data.commitType),
+      lines: stock.linesSent(data, { kind, list: 'hmxAllotOrderInfoList' }, readLine),
+    },
+    consent: readConsent(data),
+  }),
+  workOut(bill, from) {
+    const lines = stock.costedLines(stock.lyingIn(bill.hmxOutStorehouseId, bill.lines), from)
+    return { ...bill, lines: bill.commitType === samePrice ? lines : atChangedPrice(lines, from) }
+  },
+  facts: (bill) => ({ ...stock.stockFacts(bill), outStorehouse: bill.hmxOutStorehouseId, category: bill.commitType }),
+  checkSave({ hmxStorehouseId, hmxOutStorehouseId, lines }) {
+    if (hmxStorehouseId === hmxOutStorehouseId) throw new Refusal('调出仓库与调入仓库不应为同一个仓库！')
+    checkGoodsLines(lines)
+  },
+  posting,
+  writeHead,
+  write,
+})

@@ -1,0 +1,15 @@
+import { cancel } from '../commands'
+import { confirm, count, generate, preAudit, type Count } from '../families/counts'
+import type { RandomFamily } from '../randomFamily'
+import { someLines } from './differences'
+
+export default {
+  kinds: [count],
+  commands: [preAudit, preAudit, preAudit, generate, confirm, confirm, confirm, cancel],
+  make(_, chance) {
+    const hmxStorehouseId = chance.warehouse()
+    return { hmxStorehouseId, lines: someLines(chance, 'in', hmxStorehouseId) }
+  },
+  // Its loss and its overflow answer for themselves.
+  effects: () => ({}),
+} satisfies RandomFamily<Count>

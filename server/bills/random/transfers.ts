@@ -1,0 +1,25 @@
+import { accMul, round } from '@rules/exact'
+import { changedPrice, samePrice, transfer, type Transfer } from '../families/transfers'
+import type { RandomFamily } from '../randomFamily'
+import { moveOf, someLines, stocked } from './differences'
+
+export default {
+  kinds: [transfer],
+  make(_, chance) {
+    const [hmxOutStorehouseId, hmxStorehouseId] = chance.roll(3) ? ['1', '2'] : ['2', '1']
+    const lines = someLines(chance, 'out', hmxOutStorehouseId)
+    return {
+      ...{ hmxOutStorehouseId, hmxStorehouseId, commitType: chance.pick([samePrice, samePrice, changedPrice]) },
+      lines: lines.map((line) => ({ ...line, allotPrice: chance.amount(50) })),
+    }
+  },
+  effects: ({ lines, hmxOutStorehouseId, hmxStorehouseId, commitType }) => ({
+    moved: stocked(lines).flatMap((line) => [
+      moveOf(line, hmxOutStorehouseId),
+      {
+        ...moveOf({ ...line, side: 'in' }, hmxStorehouseId),
+        value: commitType === changedPrice ? round(accMul(line.allotPrice, line.number), 2) : undefined,
+      },
+    ]),
+  }),
+} satisfies RandomFamily<Transfer>

@@ -1,0 +1,165 @@
+import type { Bill, Side } from '@rules/bill/types'
+import { accAddMoreParam, accMul, round } from '@rules/exact'
+import { seesCosts } from '../access/books'
+import { Refusal, type Call } from '../core/api'
+import { field, largestFigure } from '../core/input'
+import { fromUnits } from '../ledger/figures'
+import { bookedMoves } from '../ledger/postings'
+import { costOf } from '../ledger/stock'
+import { goods, type KeptGoods } from '../records/goods'
+import { warehouses } from '../records/warehouses'
+import { refuseOutdated } from './access'
+import { commanding, postscript, reverseByFlag, save } from './actions'
+import { audit, cancel } from './commands'
+import { formerLines, goodsFacts, goodsLineWriter, identified, readGoodsLine, summaryOf } from './goodsLines'
+import type { GoodsLine } from './goodsLines'
+import { coded, masking, part, readHead, shownHead, warehouseName, type HeadNames, type Sent } from './head'
+import { bills, type Facts, type Head } from './store'
+
+/** What bills have in common that change the stock without a partner: their head is the body, their lines are at cost. */
+
+export interface CostedLine extends GoodsLine {
+  /** Of one of the line's units. It is what the user was shown; the books take their own. */
+  salePrice: number
+  allPrice: number
+}
+
+export interface StockBill<Line extends GoodsLine = CostedLine> extends Bill {
+  hmxStorehouseId: string
+  lines: Line[]
+}
+
+export const stockNames: HeadNames = { date: 'commitTime', status: 'billOrderStatus' }
+
+export const stockActions = {
+  'POST add': save,
+  'PUT edit': save,
+  'GET audit': commanding(audit),
+  'GET cancel': commanding(cancel),
+  'GET reverse': reverseByFlag,
+  'GET updatePostScript': postscript,
+}
+
+export const namedWarehouse = (title: string) => field.required(field.id(title, warehouses), `${title}不能为空，请选择！`)
+
+export const readStockHead = (body: Sent, warehouse: string, names = stockNames) => ({
+  ...readHead(body, body, names),
+  hmxStorehouseId: namedWarehouse(warehouse)(body.hmxStorehouseId),
+})
+
+/** All lines of the bill, from their list or, where an edit has none, from what it says has changed. */
+export function linesSent<Line extends { id: string }>(
+  body: Sent,
+  { kind, list }: { kind: number; list: string },
+  readLine: (sent: Sent) => Line,
+): Line[] {
+  const linesIn = (name: string) => field.list('商品', (sent) => readLine(part(sent)))(body[name])
+  const stored = body[list] == null ? bills.get(field.text('单据')(body.id)) : undefined
+  if (stored?.kind !== kind) return linesIn(list)
+  // Sent a second time, the same changes would add their lines twice.
+  refuseOutdated(stored, field.figure('单据版本')(body.revision))
+  const deleted = field.list('商品', field.record('商品', { id: field.text('商品行') }))(body.deleteList)
+  const gone = new Set(deleted.map(({ id }) => id))
+  const updated = formerLines({ lines: linesIn('updateList') })
+  const staying = (stored.lines as Line[]).filter(({ id }) => !gone.has(id))
+  return [...staying.map((line) => updated(line) ?? line), ...linesIn('insertList')]
+}
+
+export const readCostedLine = (sent: Sent, side: Side): CostedLine => ({
+  ...readGoodsLine(sent, side),
+  salePrice: field.figure('成本价')(sent.costPrice),
+  allPrice: 0,
+})
+
+/** The lines show no warehouse, so they lie in that of their bill, whatever they say. */
+export const lyingIn = <Line extends GoodsLine>(hmxStorehouseId: string, lines: Line[]) =>
+  lines.map((line) => ({ ...line, hmxStorehouseId }))
+
+export const unitCostOf = ({ goodsId, hmxStorehouseId, unitScale }: GoodsLine) =>
+  round(costOf(goodsId, hmxStorehouseId) * unitScale, 2)
+
+export function amountAt(price: number, { number, goodsName }: GoodsLine): number {
+  const amount = round(accMul(price, number), 2)
+  if (Math.abs(amount) > largestFigure) throw new Refusal(`${goodsName}的金额过大！`)
+  return amount
+}
+
+/** The lines with their amounts. Who may not see costs sends none, and gets those of the warehouse. */
+export function costedLines<Line extends CostedLine>(
+  lines: Line[],
+  { call, stored }: { call: Call; stored?: { lines: Line[] } },
+): Line[] {
+  const formerOf = formerLines(stored)
+  const known = seesCosts(call.member)
+  return lines.map((sent) => {
+    const line = identified(sent, formerOf(sent))
+    const salePrice = known ? line.salePrice : unitCostOf(line)
+    return { ...line, salePrice, allPrice: amountAt(salePrice, line) }
+  })
+}
+
+/** For a line that is about a goods, and moves no pieces of it. */
+export const aboutGoods = <Line extends GoodsLine>(line: Line): Line =>
+  identified({ ...line, side: 'none', number: 0, attributeOrderInfoRequest: [] })
+
+export function inBasicUnit<Line extends GoodsLine>(line: Line): Line {
+  const [{ id, unit }] = (field.found('商品', goods)(line.goodsId) as KeptGoods).goodsManyNorms
+  return { ...line, unit_id: id, unit, unitScale: 1 }
+}
+
+export const stockFacts = ({ hmxStorehouseId, lines }: StockBill): Facts => ({
+  storehouse: hmxStorehouseId,
+  total: accAddMoreParam(lines.map(({ allPrice }) => allPrice)),
+  summary: summaryOf(lines),
+  lines: lines.map((line) => ({ ...goodsFacts(line), list: line.allPrice, amount: line.allPrice })),
+})
+
+export const costMask = ({ member }: Call) => masking(!seesCosts(member))
+
+export const shownStockHead = (head: Head<StockBill<GoodsLine>>, call: Call, names = stockNames) => ({
+  ...shownHead(head, names),
+  ...coded('hmxStorehouseId', head.hmxStorehouseId, warehouseName(head.hmxStorehouseId)),
+  hmxAccountBookId: call.book.id,
+  allPrice: costMask(call)(head.total),
+})
+
+/** Tells what the books hold for a line, in yuan; nothing unless its bill is audited. `side` tells two moves apart. */
+export function bookedValues(bill: string) {
+  const moves = new Map(bookedMoves(bill).map(({ line, number, value }) => [`${line}/${number < 0}`, value]))
+  return ({ id, side }: Pick<GoodsLine, 'id' | 'side'>): number | undefined => {
+    const value = moves.get(`${id}/${side === 'out'}`)
+    return value === undefined ? undefined : fromUnits(side === 'out' ? 0 - value : value)
+  }
+}
+
+/** Once they are audited, the lines are worth what the books say. */
+export function atBookedValue<Line extends CostedLine>({ id, lines }: { id: string; lines: Line[] }): Line[] {
+  const valueOf = bookedValues(id)
+  return lines.map((line) => {
+    const allPrice = valueOf(line)
+    return allPrice === undefined ? line : { ...line, allPrice, salePrice: round(allPrice / line.number, 2) }
+  })
+}
+
+/** A line with its unit under the names that these bills use. */
+export function stockLineWriter(bill: string, call: Call) {
+  const shownGoods = goodsLineWriter(bill, call)
+  return (line: GoodsLine) => {
+    const shown = shownGoods(line)
+    return {
+      ...shown,
+      ...{ unitId: line.unit_id, scale: line.unitScale, basicUnit: shown.goodsManyNorms[0].id },
+      ...{ zsNumber: accMul(line.number, line.unitScale), hmxAccountBookId: call.book.id },
+    }
+  }
+}
+
+export function costedLineWriter(bill: string, call: Call) {
+  const shownLine = stockLineWriter(bill, call)
+  const mask = costMask(call)
+  return ({ salePrice, allPrice, ...line }: CostedLine) => ({
+    ...shownLine(line),
+    costPrice: mask(salePrice),
+    price: mask(allPrice),
+  })
+}

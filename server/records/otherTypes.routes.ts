@@ -1,0 +1,42 @@
+import { may } from '../access/books'
+import { allowedIf, anyMember, Refusal, Said, type Call, type Routes } from '../core/api'
+import { field } from '../core/input'
+import { otherTypes } from './otherTypes'
+import { isInUse } from './uses'
+
+const path = '/hmxotherordertype/hmxOtherOrderType'
+
+const direction = field.oneOf('类型', [1, 2])
+const stored = field.found('类型', otherTypes)
+
+/** Types are kept by those who write the bills. */
+const keeps = ({ member }: Call) => ['其他入库单', '其他出库单'].some((menu) => may(member, menu, 'enter'))
+
+function described(sent: unknown, type: number, id?: string) {
+  const description = field.required(field.text('类型名称', 50), '请输入类型')(sent)
+  const twin = otherTypes.first({ description, type })
+  if (twin && twin.id !== id) throw new Refusal(`类型“${description}”已存在`)
+  return { description, type }
+}
+
+function edit({ data }: Call) {
+  const { id, type } = stored(data.id)
+  return new Said('编辑成功！', otherTypes.change(id, described(data.description, type, id)))
+}
+
+function remove({ data }: Call) {
+  const { id, description } = stored(data.id)
+  if (isInUse('otherType', id)) throw new Refusal(`类型“${description}”已有单据使用，不能删除`)
+  otherTypes.remove({ id })
+  return new Said('删除成功！')
+}
+
+export default {
+  [`GET ${path}/list`]: anyMember(({ data }) => otherTypes.find(data.type ? { type: direction(data.type) } : {})),
+  [`POST ${path}/add`]: allowedIf(
+    keeps,
+    ({ data }) => new Said('添加成功！', otherTypes.add(described(data.description, direction(data.type)))),
+  ),
+  [`POST ${path}/edit`]: allowedIf(keeps, edit),
+  [`GET ${path}/delete`]: allowedIf(keeps, remove),
+} satisfies Routes

@@ -1,0 +1,111 @@
+import type { BillLine, Side } from '@rules/bill/types'
+import { round } from '@rules/exact'
+import { departments } from '../../access/staff'
+import { audit, carryOut, type Command } from '../../bills/commands'
+import { costAdjustment, type CostAdjustment } from '../../bills/families/costAdjustments'
+import { confirm, count, generate, preAudit, type Count } from '../../bills/families/counts'
+import { loss, overflow, type Difference } from '../../bills/families/differences'
+import { otherIn, otherOut, type OtherMove } from '../../bills/families/otherMoves'
+import { serialAdjustment, type SerialAdjustment } from '../../bills/families/serialAdjustments'
+import { changedPrice, samePrice, transfer, type Transfer } from '../../bills/families/transfers'
+import type { Entered } from '../../bills/family'
+import { saveBill } from '../../bills/saving'
+import { unitCostOf } from '../../bills/stockBills'
+import type { AnyBill } from '../../bills/store'
+import { text } from '../../core/api'
+import { serialsIn } from '../../ledger/serials'
+import { stockOf } from '../../ledger/stock'
+import { goods, type KeptGoods } from '../../records/goods'
+import { otherTypes } from '../../records/otherTypes'
+import { partners } from '../../records/partners'
+import { warehouses } from '../../records/warehouses'
+import { leaving, lineOf } from '../billLines'
+import type { Day, SampleBills } from '../days'
+import { dice } from '../dice'
+
+/** The work in the warehouses: goods are moved, counted, lost and found, given away and revalued. */
+
+const reasons = { [otherIn]: ['供应商赠送', '借出归还'], [otherOut]: ['样品', '内部领用', '借出'] }
+const reasonsOf = (kind: number, type: number) => reasons[kind].map((description) => otherTypes.add({ description, type }))
+
+export default ((call) => {
+  const { roll, pick } = dice(31)
+  const [main, ...others] = warehouses.find({}).map(({ id }) => id)
+  const wares = goods.find({ goodsNatureId: '1' }) as KeptGoods[]
+  const plain = wares.filter(({ specialFunctionType }) => !specialFunctionType)
+  const numbered = wares.filter(({ specialFunctionType }) => text(specialFunctionType).includes('2'))
+  const types = { [otherIn]: reasonsOf(otherIn, 1), [otherOut]: reasonsOf(otherOut, 2) }
+  const head = { hmxStorehouseId: main }
+
+  const terms = { price: 'presetBidPrice', discountRate: 100, taxRate: 0 } as const
+  const atCost = (line: BillLine) => ({ ...line, salePrice: unitCostOf(line) })
+  const few = (of: KeptGoods[], tries: number) => [...new Set(Array.from({ length: tries }, () => pick(of)))]
+
+  /** No more of each than could leave the main warehouse. */
+  const some = (side: Side, most: number, of = plain) =>
+    few(of, 2 + roll(3)).flatMap((record) => {
+      const pieces = leaving(record, 1 + roll(most), main, pick)
+      return pieces.number > 0 ? lineOf(record, side, main, pieces, terms) : []
+    })
+
+  /** Those of the last day still wait. */
+  function write<B extends AnyBill>(kind: number, bill: Entered<B> & Pick<B, 'lines'>, day: Day, steps: Command<B>[] = [audit]) {
+    if (!bill.lines.length) return
+    const occasion = { call, consent: {}, time: day.at(17) }
+    let kept = saveBill<B>(call, kind, { ...bill, sysUserId: call.member.userId }, {}, occasion.time)
+    for (const step of day.left ? steps : []) kept = carryOut(step, kept, occasion)
+  }
+
+  function move(day: Day): void {
+    const lines = some('out', 12, wares).map(atCost)
+    const commitType = roll(4) ? samePrice : changedPrice
+    const priced = lines.map((line) => ({ ...line, allotPrice: round(line.salePrice * 1.05, 2) }))
+    write<Transfer>(transfer, { hmxOutStorehouseId: main, hmxStorehouseId: pick(others), commitType, lines: priced }, day)
+  }
+
+  const differ = (kind: number, side: Side, remark: string) => (day: Day) =>
+    write<Difference>(kind, { ...head, remark, lines: some(side, 3).map(atCost) }, day)
+
+  function takeStock(day: Day): void {
+    const lines = few(plain, 12).flatMap((record) => {
+      const { number, useNumber } = stockOf(record.id, main)
+      const found = { number: number + pick([0, 0, 0, -2, -1, 1]), attributeOrderInfoRequest: [], serialNumberList: [] }
+      const inPieces = { ...record, goodsManyNorms: record.goodsManyNorms.slice(0, 1) }
+      return useNumber > 5 ? atCost(lineOf(inPieces, 'in', main, found, terms)) : []
+    })
+    write<Count>(count, { ...head, remark: '月度抽盘', lines }, day, [preAudit, generate, confirm])
+  }
+
+  function revalue(day: Day): void {
+    const lines = some('none', 1).map((line) => ({ ...line, oldPrice: 0, salePrice: round(unitCostOf(line) * 0.98, 2) }))
+    const priced = lines.filter(({ salePrice }) => salePrice)
+    write<CostAdjustment>(costAdjustment, { ...head, remark: '供应商返利', lines: priced }, day)
+  }
+
+  const other = (kind: number, side: Side, unfit: string) => (day: Day) => {
+    const partner = pick(partners.find({ status: '0' }).filter(({ hmxCompanyNatureId }) => hmxCompanyNatureId !== unfit))
+    const own = { typeId: pick(types[kind]).id, departmentId: pick(departments.find({}))?.id ?? '', discountRate: 100 }
+    write<OtherMove>(kind, { ...head, ...own, hmxCompanyId: partner.id, lines: some(side, 4) }, day)
+  }
+
+  function rename(day: Day): void {
+    const lines = some('none', 1, numbered).map((line) => {
+      const { id, hmxSerialNumber1 } = serialsIn(line.goodsId, main).find(({ holder }) => !holder)!
+      const before = { serialNumberId: id, beforeSerialNumberOne: '', beforeSerialNumberTwo: '' }
+      return { ...line, ...before, afterSerialNumberOne: `${hmxSerialNumber1}A`, afterSerialNumberTwo: '' }
+    })
+    write<SerialAdjustment>(serialAdjustment, { ...head, remark: '厂家换标', lines }, day)
+  }
+
+  const work: [everyDays: number, (day: Day) => void][] = [
+    [8, move],
+    [19, differ(loss, 'out', '搬运破损')],
+    [31, differ(overflow, 'in', '整理货架时找到')],
+    [27, takeStock],
+    [43, revalue],
+    [21, other(otherIn, 'in', '2')],
+    [13, other(otherOut, 'out', '1')],
+    [47, rename],
+  ]
+  return (day) => work.forEach(([everyDays, run]) => day.left % everyDays === 0 && run(day))
+}) satisfies SampleBills
