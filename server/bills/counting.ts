@@ -40,7 +40,9 @@ function byCells(lines: GoodsLine[], { id: goodsId, specialFunctionColorId, spec
     }),
   )
   function those(sign: number): Pieces {
-    const cells = differences.map((cell) => ({ ...cell, number: sign * cell.number })).filter(({ number }) => number > 0)
+    const cells = differences
+      .map((cell) => ({ ...cell, number: sign * cell.number }))
+      .filter(({ number }) => number > 0)
     return { ...plain(accAddMoreParam(cells.map(({ number }) => number))), attributeOrderInfoRequest: cells }
   }
   return { missing: those(-1), surplus: those(1) }

@@ -33,7 +33,11 @@ beforeEach(() => {
 const sent = (goodsId: string, number: number, more = {}) => ({ goodsId, number, unitId: '1', costPrice: 9, ...more })
 const numbered = (...numbers: string[]) => numbers.map((hmxSerialNumber1) => ({ hmxSerialNumber1 }))
 const present = (goodsId: string, place = '1') => serialsIn(goodsId, place).map((serial) => serial.hmxSerialNumber1)
-const lossOf = (...lines: object[]) => ({ billOrderType: '10', hmxStorehouseId: '1', hmxHmxProfitLossOrderInfoList: lines })
+const lossOf = (...lines: object[]) => ({
+  billOrderType: '10',
+  hmxStorehouseId: '1',
+  hmxHmxProfitLossOrderInfoList: lines,
+})
 const transferOf = (commitType: string, ...hmxAllotOrderInfoList: object[]) => ({
   ...{ hmxCStorehouseId: '1', hmxRStorehouseId: '2', commitType, hmxAllotOrderInfoList },
 })
@@ -69,7 +73,11 @@ test('an edit that tells only what has changed is applied once', async () => {
 })
 
 test('after a count the stock is what was counted: in any unit, by colour and size, and by serial number', async () => {
-  const shirt = shop.addGoods('衬衫', { specialFunctionType: '1', specialFunctionColorId: '1,2', specialFunctionSizeId: '3' })
+  const shirt = shop.addGoods('衬衫', {
+    specialFunctionType: '1',
+    specialFunctionColorId: '1,2',
+    specialFunctionSizeId: '3',
+  })
   const drill = shop.addGoods('电钻', { specialFunctionType: '2' })
   const cell = (colorId: string, number: number) => ({ goodsId: shirt, colorId, sizeId: '3', number })
   receive(shirt, 5, 10, { attributeOrderInfoRequest: [cell('1', 5)] })
@@ -139,7 +147,9 @@ test('a serial number is changed, but not into one that is there', async () => {
   receive(drill, 2, 100, { serialNumberList: numbered('A', 'B') })
   const renaming = (afterSerialNumberOne: string) => ({
     hmxStorehouseId: '1',
-    hmxSerialNumberAdjustOrderInfoList: [{ goodsId: drill, serialNumberId: serialsIn(drill, '1')[0].id, afterSerialNumberOne }],
+    hmxSerialNumberAdjustOrderInfoList: [
+      { goodsId: drill, serialNumberId: serialsIn(drill, '1')[0].id, afterSerialNumberOne },
+    ],
   })
   expect(await shop.send(`POST ${renamings}/add`, renaming('B'))).toMatchObject({ code: 721 })
   const { id } = (await shop.ask(`POST ${renamings}/add`, renaming('C'))).orderPage
@@ -150,14 +160,21 @@ test('a serial number is changed, but not into one that is there', async () => {
 })
 
 test('other goods come in at their price without the tax, owe nothing, and keep their type from being deleted', async () => {
-  const [reason, outbound] = await Promise.all([1, 2].map((type) => shop.ask(`POST ${types}/add`, { description: '样品', type })))
+  const [reason, outbound] = await Promise.all(
+    [1, 2].map((type) => shop.ask(`POST ${types}/add`, { description: '样品', type })),
+  )
   const taxed = line(nails, 10, 3, { hmxStorehouseId: '2', taxRate: 10, taxUnitPrice: 3.3 })
   const head = { buyType: 25, hmxCompanyId: partner, hmxStorehouseId: '2', hmxBuyOrderInfoList: [taxed] }
-  const add = (hmxInType: string) => shop.ask('POST /hmxBuyOrder/hmxBuyOrder/add', { buyOrderPage: { ...head, hmxInType } })
+  const add = (hmxInType: string) =>
+    shop.ask('POST /hmxBuyOrder/hmxBuyOrder/add', { buyOrderPage: { ...head, hmxInType } })
   await expect(add(outbound.id)).rejects.toThrow('入库类型不正确')
 
   const { buyOrderPage } = await add(reason.id)
-  expect(buyOrderPage).toMatchObject({ allPrice: 33, hmxInType_dictText: '样品', hmxBuyOrderInfoList: [{ taxPrice: 0.3 }] })
+  expect(buyOrderPage).toMatchObject({
+    allPrice: 33,
+    hmxInType_dictText: '样品',
+    hmxBuyOrderInfoList: [{ taxPrice: 0.3 }],
+  })
   shop.command(buyOrderPage.id, 5)
   expect([stockOf(nails, '2').costPrice, fromUnits(balance('payable', partner))]).toEqual([3, 144])
   await expect(shop.ask(`GET ${types}/delete`, { id: reason.id })).rejects.toThrow('不能删除')
@@ -185,7 +202,8 @@ test('who is kept to one warehouse neither sends goods to another nor learns wha
   shop.setParameter('enable_storehouse_permission_area', '1')
   const clerk = shop.hire({ 调拨单: ['view', 'enter'], 盘点单: ['view'] }, { storehouseIds: ['1'] })
   await expect(clerk.ask(`POST ${transfers}/add`, transferOf('1', sent(nails, 1)))).rejects.toThrow('权限')
-  const book = (storehouseId: string) => clerk.ask('GET /hmxStorehouseGoods/hmxStorehouseGoods/getByMap', { storehouseId })
+  const book = (storehouseId: string) =>
+    clerk.ask('GET /hmxStorehouseGoods/hmxStorehouseGoods/getByMap', { storehouseId })
   expect(await book('1')).toEqual({ [nails]: { opNumber: 72 } })
   await expect(book('2')).rejects.toThrow('权限')
 })

@@ -40,7 +40,8 @@ export const stockActions = {
   'GET updatePostScript': postscript,
 }
 
-export const namedWarehouse = (title: string) => field.required(field.id(title, warehouses), `${title}不能为空，请选择！`)
+export const namedWarehouse = (title: string) =>
+  field.required(field.id(title, warehouses), `${title}不能为空，请选择！`)
 
 export const readStockHead = (body: Sent, warehouse: string, names = stockNames) => ({
   ...readHead(body, body, names),

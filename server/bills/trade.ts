@@ -85,7 +85,10 @@ function checkMoney({ kind, accounts, paid, rebate, total, due, logistics }: Kep
 }
 
 /** What was taken off the whole bill lowers every price in it. */
-export function checkPrices({ kind, lines, rebate }: Pick<Kept<Trade>, 'kind' | 'lines' | 'rebate'>, { consent }: Occasion): void {
+export function checkPrices(
+  { kind, lines, rebate }: Pick<Kept<Trade>, 'kind' | 'lines' | 'rebate'>,
+  { consent }: Occasion,
+): void {
   if (billKinds[kind].trade === 'buys' || consent.compulsory || !isOn('prompt_sales_lower_cost')) return
   const sold = lines.filter(({ side, isGive }) => side !== 'in' && !isGive)
   const total = sold.reduce((sum, { allPrice }) => sum + allPrice, 0)

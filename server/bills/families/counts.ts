@@ -152,7 +152,10 @@ export default defineFamily<Count>({
   workOut(bill, from) {
     // Their serial numbers are checked like those that come in.
     const entered = stock.lyingIn(bill.hmxStorehouseId, bill.lines).map((line) => ({ ...line, side: 'in' as const }))
-    return { ...bill, lines: stock.costedLines<stock.CostedLine>(entered, from).map((line) => ({ ...line, side: 'none' })) }
+    return {
+      ...bill,
+      lines: stock.costedLines<stock.CostedLine>(entered, from).map((line) => ({ ...line, side: 'none' })),
+    }
   },
   facts: stock.stockFacts,
   checkSave({ lines }) {

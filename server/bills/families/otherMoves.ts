@@ -105,7 +105,10 @@ export default defineFamily<OtherMove>({
 
   typeSent: (data, kind) => part(data[kinds[kind].head])[kinds[kind].type!],
   read,
-  workOut: (bill, { call, stored }) => ({ ...bill, lines: pricedLines(bill.lines, stored, hidesPrices(call, bill.kind)) }),
+  workOut: (bill, { call, stored }) => ({
+    ...bill,
+    lines: pricedLines(bill.lines, stored, hidesPrices(call, bill.kind)),
+  }),
   facts: ({ hmxCompanyId, hmxStorehouseId, typeId, departmentId, lines }) => ({
     ...{ partner: hmxCompanyId, storehouse: hmxStorehouseId, category: typeId, department: departmentId },
     total: accAddMoreParam(lines.map(({ allPrice }) => allPrice)),
@@ -117,7 +120,10 @@ export default defineFamily<OtherMove>({
     checkPrices({ ...bill, rebate: 0 }, occasion)
   },
   posting: ({ lines }) =>
-    goodsMoved(lines, (line) => ({ against: accounts.adjustment, ...(line.side === 'in' && { value: withoutTax(line) }) })),
+    goodsMoved(lines, (line) => ({
+      against: accounts.adjustment,
+      ...(line.side === 'in' && { value: withoutTax(line) }),
+    })),
   writeHead,
   write,
 })

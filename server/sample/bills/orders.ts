@@ -26,6 +26,12 @@ const latest: Record<number, Step[]> = { 9: [audited, 'half'], 6: [audited], 3: 
 
 const inDays = (date: string, days: number) => new Date(Date.parse(date) + days * 24 * 3600_000).toJSON().slice(0, 10)
 
+/** Not every supplier has something to fill up, and not every customer finds something. */
+function worthOrdering(deal: () => Deal, tries = 10): Deal {
+  const tried = deal()
+  return tries && !tried.lines.some(isPlain) ? worthOrdering(deal, tries - 1) : tried
+}
+
 export default ((call) => {
   const chance = dice(15)
   const { supply, sale } = market(chance)
@@ -65,9 +71,13 @@ export default ((call) => {
 
   return (day) => {
     const isLate = day.left in latest
-    if (isLate || day.number % 8 === 1) order(salesOrder, sale(), day)
+    if (isLate || day.number % 8 === 1) order(salesOrder, worthOrdering(sale), day)
     if (isLate || day.number % 12 === 2)
-      order(purchaseOrder, supply(chance.pick(Object.keys(suppliers)), day.date), day)
+      order(
+        purchaseOrder,
+        worthOrdering(() => supply(chance.pick(Object.keys(suppliers)), day.date)),
+        day,
+      )
     running = running.filter(({ steps }) => steps.length)
     running.forEach((one) => goOn(one, day.at(9)))
   }

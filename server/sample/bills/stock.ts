@@ -26,7 +26,8 @@ import { dice } from '../dice'
 /** The work in the warehouses: goods are moved, counted, lost and found, given away and revalued. */
 
 const reasons = { [otherIn]: ['供应商赠送', '借出归还'], [otherOut]: ['样品', '内部领用', '借出'] }
-const reasonsOf = (kind: number, type: number) => reasons[kind].map((description) => otherTypes.add({ description, type }))
+const reasonsOf = (kind: number, type: number) =>
+  reasons[kind].map((description) => otherTypes.add({ description, type }))
 
 export default ((call) => {
   const { roll, pick } = dice(31)
@@ -49,7 +50,12 @@ export default ((call) => {
     })
 
   /** Those of the last day still wait. */
-  function write<B extends AnyBill>(kind: number, bill: Entered<B> & Pick<B, 'lines'>, day: Day, steps: Command<B>[] = [audit]) {
+  function write<B extends AnyBill>(
+    kind: number,
+    bill: Entered<B> & Pick<B, 'lines'>,
+    day: Day,
+    steps: Command<B>[] = [audit],
+  ) {
     if (!bill.lines.length) return
     const occasion = { call, consent: {}, time: day.at(17) }
     let kept = saveBill<B>(call, kind, { ...bill, sysUserId: call.member.userId }, {}, occasion.time)
@@ -60,7 +66,11 @@ export default ((call) => {
     const lines = some('out', 12, wares).map(atCost)
     const commitType = roll(4) ? samePrice : changedPrice
     const priced = lines.map((line) => ({ ...line, allotPrice: round(line.salePrice * 1.05, 2) }))
-    write<Transfer>(transfer, { hmxOutStorehouseId: main, hmxStorehouseId: pick(others), commitType, lines: priced }, day)
+    write<Transfer>(
+      transfer,
+      { hmxOutStorehouseId: main, hmxStorehouseId: pick(others), commitType, lines: priced },
+      day,
+    )
   }
 
   const differ = (kind: number, side: Side, remark: string) => (day: Day) =>
@@ -77,13 +87,19 @@ export default ((call) => {
   }
 
   function revalue(day: Day): void {
-    const lines = some('none', 1).map((line) => ({ ...line, oldPrice: 0, salePrice: round(unitCostOf(line) * 0.98, 2) }))
+    const lines = some('none', 1).map((line) => ({
+      ...line,
+      oldPrice: 0,
+      salePrice: round(unitCostOf(line) * 0.98, 2),
+    }))
     const priced = lines.filter(({ salePrice }) => salePrice)
     write<CostAdjustment>(costAdjustment, { ...head, remark: '供应商返利', lines: priced }, day)
   }
 
   const other = (kind: number, side: Side, unfit: string) => (day: Day) => {
-    const partner = pick(partners.find({ status: '0' }).filter(({ hmxCompanyNatureId }) => hmxCompanyNatureId !== unfit))
+    const partner = pick(
+      partners.find({ status: '0' }).filter(({ hmxCompanyNatureId }) => hmxCompanyNatureId !== unfit),
+    )
     const own = { typeId: pick(types[kind]).id, departmentId: pick(departments.find({}))?.id ?? '', discountRate: 100 }
     write<OtherMove>(kind, { ...head, ...own, hmxCompanyId: partner.id, lines: some(side, 4) }, day)
   }
