@@ -5,7 +5,7 @@ import { field } from '../../core/input'
 import { accounts } from '../../ledger/entries'
 import { fromUnits } from '../../ledger/figures'
 import { inStock } from '../../ledger/stock'
-import { browse, load } from '../actions'
+import { load } from '../actions'
 import { defineFamily } from '../family'
 import { checkGoodsLines, readGoodsLine } from '../goodsLines'
 import type { Sent } from '../head'
@@ -60,7 +60,7 @@ function write(bill: Kept<CostAdjustment>, call: Call) {
 
 export default defineFamily<CostAdjustment>({
   kinds: [costAdjustment],
-  actions: () => ({ ...stock.stockActions, 'GET queryById': load, 'GET list': browse }),
+  actions: () => ({ ...stock.stockActions, 'GET queryById': load }),
 
   read: (data, kind) => ({
     bill: {

@@ -3,7 +3,7 @@ import { accAddMoreParam } from '@rules/exact'
 import type { Call } from '../../core/api'
 import { field } from '../../core/input'
 import { accounts } from '../../ledger/entries'
-import { browse, load } from '../actions'
+import { load } from '../actions'
 import { defineFamily } from '../family'
 import { checkGoodsLines } from '../goodsLines'
 import { coded, readConsent } from '../head'
@@ -30,7 +30,7 @@ const writeHead = (head: Head<Difference>, call: Call) => ({
 
 export default defineFamily<Difference>({
   kinds: [loss, overflow],
-  actions: () => ({ ...stock.stockActions, 'GET getById': load, 'GET queryPageList': browse }),
+  actions: () => ({ ...stock.stockActions, 'GET getById': load }),
 
   typeSent: (data) => data.billOrderType,
   read(data, kind) {

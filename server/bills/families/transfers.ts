@@ -5,7 +5,7 @@ import { field } from '../../core/input'
 import { accounts } from '../../ledger/entries'
 import { toUnits } from '../../ledger/figures'
 import type { Move } from '../../ledger/movements'
-import { browse, load } from '../actions'
+import { load } from '../actions'
 import { defineFamily } from '../family'
 import { checkGoodsLines, formerLines } from '../goodsLines'
 import { coded, readConsent, readHead, warehouseName, type Sent } from '../head'
@@ -81,7 +81,7 @@ function write(bill: Kept<Transfer>, call: Call) {
 
 export default defineFamily<Transfer>({
   kinds: [transfer],
-  actions: () => ({ ...stock.stockActions, 'GET getById': load, 'GET queryPageList': browse }),
+  actions: () => ({ ...stock.stockActions, 'GET getById': load }),
 
   read: (data, kind) => ({
     bill: {

@@ -11,7 +11,7 @@ import { changedPrice, samePrice, transfer, type Transfer } from '../../bills/fa
 import type { Entered } from '../../bills/family'
 import { saveBill } from '../../bills/saving'
 import { unitCostOf } from '../../bills/stockBills'
-import type { AnyBill } from '../../bills/store'
+import type { AnyBill, Kept } from '../../bills/store'
 import { text } from '../../core/api'
 import { serialsIn } from '../../ledger/serials'
 import { stockOf } from '../../ledger/stock'
@@ -54,11 +54,11 @@ export default ((call) => {
     kind: number,
     bill: Entered<B> & Pick<B, 'lines'>,
     day: Day,
-    steps: Command<B>[] = [audit],
+    steps: Command[] = [audit],
   ) {
     if (!bill.lines.length) return
     const occasion = { call, consent: {}, time: day.at(17) }
-    let kept = saveBill<B>(call, kind, { ...bill, sysUserId: call.member.userId }, {}, occasion.time)
+    let kept: Kept = saveBill<B>(call, kind, { ...bill, sysUserId: call.member.userId }, {}, occasion.time)
     for (const step of day.left ? steps : []) kept = carryOut(step, kept, occasion)
   }
 
@@ -83,7 +83,7 @@ export default ((call) => {
       const inPieces = { ...record, goodsManyNorms: record.goodsManyNorms.slice(0, 1) }
       return useNumber > 5 ? atCost(lineOf(inPieces, 'in', main, found, terms)) : []
     })
-    write<Count>(count, { ...head, remark: '月度抽盘', lines }, day, [preAudit, generate, confirm])
+    write<Count>(count, { ...head, remark: '月度抽盘', lines }, day, [preAudit, generate, confirm] as Command[])
   }
 
   function revalue(day: Day): void {
