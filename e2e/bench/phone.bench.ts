@@ -2,6 +2,7 @@ import { delays } from '@/platform/timing'
 import { billKinds } from '@rules/bill/kinds'
 import type { Goods } from '@rules/goods/types'
 import { line } from '../../server/testing'
+import { BillPage } from '../billPage'
 import { connect } from '../client'
 import { test as base } from '../harness'
 import { compare, median } from './row'
@@ -144,4 +145,22 @@ test('rows in the document of a list with 10,000 bills', { timeout: 120_000 }, a
   const frames = 600
   const { rows, dropped, passed } = await page.evaluate(scrollOn, frames)
   compare(task, rows, 200, 'rows', `${dropped} of ${frames} frames late while ${passed} rows passed`)
+})
+
+test('one amount typed among 2,000 open bills', async ({ slowPhone, task }) => {
+  const { page } = slowPhone
+  const result = Array.from({ length: 2000 }, (_, id) => ({ settlementOrderNumber: `XSCKD${id}`, surplusPrice: 99.5 }))
+  await page.route('**/querySettlementOrderInfo*', (route) => route.fulfill({ json: { code: 200, result } }))
+  await slowPhone.signIn()
+  await slowPhone.open(billKinds[14].page.slice(1))
+  await new BillPage(slowPhone).choosePartner('客户', '滨江建筑劳务队')
+  const amount = page.locator('article:visible input').first()
+  let digit = 0
+  const figure = await median(9, async () => {
+    await amount.fill(String(2 + digit++))
+    const watch = await page.evaluateHandle(counted)
+    await page.keyboard.press('Enter')
+    return watch.evaluate(({ time }) => time)
+  })
+  compare(task, figure, 16, 'ms', `${await page.locator('article').count()} of them in the document`)
 })

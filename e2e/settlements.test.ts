@@ -1,0 +1,59 @@
+import { expect } from 'vitest'
+import { BillPage } from './billPage'
+import { connect } from './client'
+import { test } from './harness'
+
+const collection = 'pages/paymentBills/billCollectionSettlement'
+
+test('a sale on credit is collected in two parts', { timeout: 60_000 }, async ({ phone, server }) => {
+  const { page } = phone
+  const { call } = await connect(server)
+  const customer = '赊账五金店'
+  await call('POST', '/hmxCompany/hmxCompany/add', { companyName: customer, hmxCompanyNatureId: '2' })
+  async function collected() {
+    const statement = '/homePage/operationsStatement/getOperationsStatementNew2'
+    return (await call<{ settlementAmount: number }>('POST', statement)).settlementAmount
+  }
+  const before = await collected()
+  await phone.signIn()
+  const bill = new BillPage(phone)
+
+  await phone.open('pages/salesBills/salesDelivery/salesDelivery')
+  await bill.choosePartner('客户', customer)
+  await bill.takeGoods('砂纸 80目')
+  await bill.writeLine('砂纸', { 数量: '2', 单价: '50.25' })
+  await bill.enter('本次收款', '0')
+  const delivery = await bill.saveAndAudit()
+  const open = page.locator('article:visible', { hasText: delivery })
+
+  async function collect(amount: string) {
+    await bill.choosePartner('客户', customer)
+    await bill.press('添加帐户')
+    await bill.choose('帐户名称', '门店现金')
+    await page.getByRole('dialog').getByPlaceholder('请输入金额').fill(amount)
+    await bill.press('确定')
+  }
+
+  await phone.open(collection)
+  await phone.settles()
+  await collect('60')
+  await bill.press('保存')
+  await phone.hears('请先选择核销应收明细')
+  await bill.enter('本次收款', '60')
+  await bill.saveAndAudit()
+
+  await bill.press('新增')
+  await collect('40')
+  await expect.poll(() => open.innerText()).toMatch(/已结销\s*￥60.00\s*剩余金额\s*￥40.50/)
+  await bill.enter('整单优惠', '0.5')
+  await bill.press('自动分配')
+  await bill.press('确定')
+  await phone.hears('系统已自动分配应收款！')
+  await bill.saveAndAudit()
+
+  await bill.press('新增')
+  await bill.choosePartner('客户', customer)
+  await phone.settles()
+  expect(await open.count()).toBe(0)
+  expect(await collected()).toBeCloseTo(before + 100)
+})

@@ -1,0 +1,12 @@
+import { inChunks } from '@/components/paging'
+import { accAddMoreParam } from '@rules/exact'
+import { computed } from 'vue'
+
+const perChunk = 20
+
+/** A changed line has its own chunk summed again, however long the bill is. */
+export function useSum<Line>(lines: () => Line[], amountOf: (line: Line) => number) {
+  const sumOf = (chunk: Line[]) => computed(() => accAddMoreParam(chunk.map(amountOf)))
+  const sums = computed(() => inChunks(lines(), perChunk).map(sumOf))
+  return computed(() => accAddMoreParam(sums.value.map(({ value }) => value)))
+}

@@ -1,0 +1,79 @@
+import { billKinds } from '@rules/bill/kinds'
+import { isPrepayment, moneyOf, writtenOff } from '@rules/bill/settlement'
+import { messages, sectionWords, ticked, type SettlementBill, type SettlementDefinition, type Way } from './definition'
+
+/** The settlements with carriers: of what they have collected, of what they have paid, and of their freight. */
+
+export interface CarrierDefinition extends SettlementDefinition {
+  /** Where the user has a choice. */
+  types?: { value: string; text: string }[]
+  /** A discount or a fee that is typed with a minus counts without it. */
+  unsigned?: boolean
+}
+
+const noCarrier = '提示信息:快递id不能为空'
+const nothingWrittenOff = '明细中收款金额不能全为0'
+
+const openBillsOf = (type: string): SettlementDefinition['openBills'] => ({
+  request: ({ settlementTypeId, hmxCompanyId, sysUserId }) => [
+    'queryExpressDsDfInfo',
+    { settlementTypeId, companyType: '1', expressId: hmxCompanyId || undefined, sysUserId, type },
+  ],
+  refusal: (message) => (message === noCarrier ? '请选择物流公司！' : message),
+  kindTexts: { xsckd: '物流代收款', xsthd: '物流代付款', cgrkd: '物流代付款', cgthd: '物流代收款' },
+  viewed: [6, 7, 2, 3, 4, 8],
+})
+
+const headOf = (type: string, bill: SettlementBill) => ({
+  type: Number(type),
+  price: moneyOf(bill),
+  serviceCharge: bill.serviceCharge,
+})
+
+const withCarrier = (kind: number, type: string, way: Way): CarrierDefinition => ({
+  kind: billKinds[kind],
+  party: { title: '物流公司', companyType: 1, nameField: 'hmxExpressId_dictText' },
+  usualType: type,
+  start: { settlementTypeId: type },
+  openBills: openBillsOf(type),
+  checks: [(bill) => !writtenOff(ticked(bill)) && nothingWrittenOff],
+  head: (bill) => headOf(type, bill),
+  words: { ...sectionWords(way), ...messages('收') },
+})
+
+export const carrierCollection: CarrierDefinition = { ...withCarrier(29, '7', '收'), unsigned: true }
+
+export const carrierPayment: CarrierDefinition = {
+  ...withCarrier(30, '8', '付'),
+  openBills: { ...openBillsOf('8'), keepsChoice: true },
+}
+
+const unpaidFreight = openBillsOf('9')
+
+export const freight: CarrierDefinition = {
+  ...withCarrier(31, '9', '付'),
+  types: [
+    { value: '9', text: '运费结算' },
+    { value: '10', text: '运费预付款' },
+  ],
+  openBills: {
+    ...unpaidFreight,
+    request: (bill) => (isPrepayment(bill) ? undefined : unpaidFreight.request(bill)),
+    // Its type can be changed before there is a carrier.
+    refusal: (message) => (message === noCarrier ? '' : message),
+    kindTexts: {
+      xsckd: '运费应付款',
+      xsthd: '运费应付款',
+      cgrkd: '运费应付款',
+      cgthd: '运费应付款',
+      wlyfjsd: '运费预付款',
+    },
+  },
+  checks: [(bill) => !isPrepayment(bill) && bill.lines.every(({ thisPrice }) => !thisPrice) && nothingWrittenOff],
+  head: (bill) => ({ ...headOf('9', bill), fklxStatus: bill.settlementTypeId }),
+  read: (head) => ({
+    isSupplement: Number(head.isReplacementOrder) === 0,
+    settlementTypeId: String(head.settlementTypeId || '9'),
+  }),
+  prepaidHead: { hmxSettlementOrderInfoList: undefined },
+}

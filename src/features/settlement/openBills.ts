@@ -1,0 +1,94 @@
+import { postAction } from '@/common/http/interface'
+import { latestOnly } from '@/common/http/latest'
+import { accSubMoreParam, delcommafy, formatPrice } from '@/common/utils/numbers'
+import { showText } from '@/common/utils/toast'
+import type { BillEditor } from '@/features/bill/editor'
+import { sure } from '@/features/bill/statusCommands'
+import { useSum } from '@/features/bill/sum'
+import { figure, records } from '@/features/bill/wire'
+import { showModal } from '@/platform/dialogs'
+import { usePage } from '@/platform/page'
+import { billKinds } from '@rules/bill/kinds'
+import { isPrepayment, settleable } from '@rules/bill/settlement'
+import { computed, ref } from 'vue'
+import { allocate } from './allocation'
+import { type OpenBill, type SettlementBill, type SettlementDefinition } from './definition'
+import { bears, readOpenBill } from './wire'
+
+/** The open bills of a settlement's party: reading them, and spreading the money over them. */
+
+export function useOpenBills(definition: SettlementDefinition, { bill, locked }: BillEditor<SettlementBill>) {
+  const { kind, words } = definition
+  const { request, refusal, keepsChoice, viewed } = definition.openBills
+  const page = usePage()
+
+  /** The number of the line that the user has tapped. */
+  const activeOrder = ref<string>()
+  const activeBtn = ref<'auto' | 'refresh' | 'look'>('look')
+  const thisPrice = useSum(
+    () => bill.value.lines,
+    (line) => (line.check ? line.thisPrice : 0),
+  )
+
+  const newest = latestOnly()
+  async function getSettlementOrders() {
+    if (!keepsChoice) activeOrder.value = undefined
+    const asking = bill.value
+    const [action, params] = request(asking) ?? []
+    const reply = action && (await newest(postAction(`${kind.path}/${action}`, params)))
+    // By now the page may show another bill, or one that writes nothing off.
+    if (!reply || asking !== bill.value || locked.value || isPrepayment(asking)) return
+    if (reply.code !== 200) return showText(refusal?.(reply.message) ?? reply.message)
+    asking.lines = records(reply.result).map((row) => readOpenBill(definition, row))
+  }
+
+  function mayUse(tool: 'auto' | 'refresh', name: string): boolean {
+    if (!locked.value) activeBtn.value = tool
+    const refused = locked.value ? `当前状态不允许${name}!` : !bill.value.hmxCompanyId && words.chooseParty
+    if (refused) showText(refused)
+    return !refused
+  }
+
+  const mayOverwrite = (question: string) => showModal(sure(question, '提示信息'))
+
+  async function onAutomaticAllocation() {
+    if (!mayUse('auto', '自动分配')) return
+    if (!bill.value.lines.length) return showText(words.nothingOpen)
+    if (!(await mayOverwrite(words.mayAllocate))) return
+    const { lines } = bill.value
+    const rests = lines.map(({ surplusPrice }) => surplusPrice)
+    allocate(settleable(kind.type, bill.value), rests).forEach((amount, index) => writeOff(lines[index], amount))
+    showText(words.allocated)
+  }
+
+  async function onRefreshSub() {
+    if (mayUse('refresh', '刷新明细') && (await mayOverwrite(words.mayRefresh))) await getSettlementOrders()
+  }
+
+  function onViewReceivables() {
+    activeBtn.value = 'look'
+    const line = bill.value.lines.find(({ settlementOrderNumber }) => settlementOrderNumber === activeOrder.value)
+    if (!line) return showText('请选择要查看的单据')
+    const source = viewed.map((type) => billKinds[type]).find(({ abbr }) => bears(line.settlementOrderNumber, abbr))
+    if (source) page.open(source.page, { id: line.documentOrderId })
+    else showText('暂不支持查看该单据')
+  }
+
+  return {
+    activeOrder,
+    activeBtn,
+    thisPrice,
+    balance: computed(() => accSubMoreParam([settleable(kind.type, bill.value), thisPrice.value])),
+    getSettlementOrders,
+    onAutomaticAllocation,
+    onRefreshSub,
+    onViewReceivables,
+    selectSettlement: (line: OpenBill) => void (locked.value || (line.check = !line.check)),
+    priceInputChange: (line: OpenBill, typed: string) => writeOff(line, delcommafy(formatPrice(figure(typed)))),
+  }
+}
+
+function writeOff(line: OpenBill, amount: number): void {
+  line.thisPrice = amount
+  line.check = amount !== 0
+}

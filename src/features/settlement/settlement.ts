@@ -1,0 +1,103 @@
+import { showText } from '@/common/utils/toast'
+import { chosen, firstChecks } from '@/features/bill/checks'
+import type { BillDefinition, Check, Command } from '@/features/bill/definition'
+import { useBillEditor } from '@/features/bill/editor'
+import { printedHead, type BillPapers } from '@/features/bill/papers'
+import { commandsByCode } from '@/features/bill/statusCommands'
+import { record } from '@/features/bill/wire'
+import type { SettlementBill as Printed } from '@/features/print/printedBill'
+import { isPrepayment, moneyOf, settleable, writtenOff } from '@rules/bill/settlement'
+import { inject, provide } from 'vue'
+import { ticked, type SettlementBill, type SettlementDefinition } from './definition'
+import { useOpenBills } from './openBills'
+import { readSettlement, writeSettlement } from './wire'
+
+/** The editor of a settlement: what every bill has, with money on one side and a party's open bills on the other. */
+
+function balanced({ kind, words }: SettlementDefinition): Check<SettlementBill> {
+  return (bill) => {
+    const amount = settleable(kind.type, bill)
+    if (isPrepayment(bill)) return amount <= 0 && '预付款金额不能为0！'
+    const lines = ticked(bill)
+    if (!lines.length) return words.nothingTicked
+    return writtenOff(lines) !== amount && words.unbalanced
+  }
+}
+
+function commands() {
+  const { audit, cancel, reverse } = commandsByCode()
+  const under = (action: string, command: Command): Command => ({ ...command, request: () => [action] })
+  return { audit: under('verify', audit), cancel, reverse: under('redRush', reverse) }
+}
+
+function papers({ kind, party }: SettlementDefinition, bill: SettlementBill): BillPapers {
+  const { id, date, hmxCompanyName, discountPrice, serviceCharge, accounts } = bill
+  return {
+    billId: id,
+    billType: kind.name as Printed['billType'],
+    head: {
+      ...record(bill.kept?.head),
+      ...printedHead(bill),
+      ...{ collectionTime: date, [party.nameField]: hmxCompanyName, discountPrice, serviceCharge },
+      allPrice: moneyOf(bill),
+    },
+    accounts,
+    lines: ticked(bill).map(({ kept, ...line }) => ({ ...kept, ...line })),
+  }
+}
+
+export const asBill = (definition: SettlementDefinition): BillDefinition<SettlementBill> => ({
+  kind: definition.kind,
+  blank: () => ({
+    ...{ hmxCompanyId: '', hmxCompanyName: '', settlementTypeId: '', discountPrice: 0, serviceCharge: 0 },
+    ...{ accounts: [], lines: [], ...definition.start },
+  }),
+  read: (reply) => readSettlement(definition, reply),
+  write: (bill) => writeSettlement(definition, bill),
+  requests: {
+    read: 'getById',
+    edit: 'POST',
+    browse: ['preOrNextOrder', { type: String(definition.kind.type) }],
+    postscript: ['addPostScript', 'orderId'],
+  },
+  checks: [
+    ...firstChecks,
+    ({ accounts }) => !accounts.length && '请至少添加一个账户！',
+    chosen('hmxCompanyId', definition.party.title),
+    ({ settlementTypeId }) => !settlementTypeId && definition.words.noType,
+    balanced(definition),
+    ...(definition.checks ?? []),
+  ],
+  commands: commands(),
+  papers: (bill) => papers(definition, bill),
+})
+
+const key = Symbol('settlement')
+export const useSettlement = () => inject<ReturnType<typeof useSettlementEditor>>(key)!
+
+export function useSettlementEditor(definition: SettlementDefinition) {
+  const editor = useBillEditor(asBill(definition))
+  const { bill } = editor
+  const openBills = useOpenBills(definition, editor)
+  // No settlement asks whether the credit limit may be passed.
+  editor.join({ refusals: () => ({ 101: (message) => showText(message) }) })
+
+  /** What was entered under one type means something else under another. */
+  function settlementTypeChange(settlementTypeId: string) {
+    if (settlementTypeId === bill.value.settlementTypeId) return
+    Object.assign(bill.value, { settlementTypeId, accounts: [] })
+    if (isPrepayment(bill.value)) Object.assign(bill.value, { discountPrice: 0, serviceCharge: 0, lines: [] })
+    openBills.getSettlementOrders()
+  }
+
+  const settlement = {
+    definition,
+    editor,
+    openBills,
+    settlementTypeChange,
+    partyChange: () =>
+      bill.value.settlementTypeId ? openBills.getSettlementOrders() : settlementTypeChange(definition.usualType),
+  }
+  provide(key, settlement)
+  return settlement
+}
