@@ -5,6 +5,7 @@ import { field } from './input'
 
 const entries = (texts: Record<string, string>) => Object.entries(texts).map(([value, text]) => ({ text, value }))
 
+export const closingTexts: Record<string, string> = { 0: '未结销', 1: '部分结销', 2: '已结销', 3: '已作废' }
 export const collectionTypes = { 1: '收款结算', 2: '客户预付款', 3: '销售退款' }
 export const paymentTypes = { 4: '付款结算', 5: '采购预付款', 6: '采购退款' }
 
@@ -23,6 +24,7 @@ export const dictionaries = {
   }),
   collection_type: entries(collectionTypes),
   payment_type: entries(paymentTypes),
+  closing_status: [{ text: '全部', value: '-1' }, ...entries(closingTexts)],
   currency_type: entries({ 1: '人民币', 2: '美元', 3: '欧元', 4: '港币' }),
 }
 

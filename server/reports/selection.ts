@@ -1,4 +1,5 @@
 import { sql } from '../core/database'
+import { carriers } from '../records/carriers'
 import { goods } from '../records/goods'
 import { partners } from '../records/partners'
 import { handlersNamed, type Among, type Asked } from './asked'
@@ -7,7 +8,7 @@ import { billHeads, billLines, type Source } from './sources'
 /** The rows of a table that a report is asked for: counted, summed, grouped or listed. */
 
 /** What a search looks through: the texts of a bill, or the names of what a row is about. */
-export type Searched = 'bill' | 'partner' | 'goods' | 'handler'
+export type Searched = 'bill' | 'partner' | 'goods' | 'handler' | 'carrier'
 
 export interface Scope {
   /** Further conditions. These and all sums may name what is asked, and the values, as in `date < :from`. */
@@ -36,6 +37,7 @@ export const finders = {
   partner: (search: string) => partners.ids({ search }),
   goods: (search: string) => goods.ids({ search }),
   handler: handlersNamed,
+  carrier: (search: string) => carriers.ids({ search }),
 }
 
 const oneOf = (name: string) => (column: string) => `${column} IN (SELECT value FROM json_each(:${name}))`

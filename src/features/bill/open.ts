@@ -9,3 +9,12 @@ export function toBillDetail(type: unknown, id: unknown): void {
   if (!kind) return showToast('不支持的单据类型', delays.noticeToast)
   if (id) navigateTo(kind.page, { id })
 }
+
+export const bears = (number: unknown, abbreviation: string) => String(number).toLowerCase().includes(abbreviation)
+
+/** Opens a bill in the editor of the first of these kinds whose abbreviation stands in its number. */
+export function openByNumber(types: number[], number: unknown, id: unknown): void {
+  const kind = types.map((type) => billKinds[type]).find(({ abbr }) => bears(number, abbr))
+  if (kind) navigateTo(kind.page, { id })
+  else showToast('暂不支持查看该单据', delays.toast)
+}

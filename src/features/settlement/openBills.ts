@@ -3,24 +3,22 @@ import { latestOnly } from '@/common/http/latest'
 import { accSubMoreParam, delcommafy, formatPrice } from '@/common/utils/numbers'
 import { showText } from '@/common/utils/toast'
 import type { BillEditor } from '@/features/bill/editor'
+import { openByNumber } from '@/features/bill/open'
 import { sure } from '@/features/bill/statusCommands'
 import { useSum } from '@/features/bill/sum'
 import { figure, records } from '@/features/bill/wire'
 import { showModal } from '@/platform/dialogs'
-import { usePage } from '@/platform/page'
-import { billKinds } from '@rules/bill/kinds'
 import { isPrepayment, settleable } from '@rules/bill/settlement'
 import { computed, ref } from 'vue'
 import { allocate } from './allocation'
 import { type OpenBill, type SettlementBill, type SettlementDefinition } from './definition'
-import { bears, readOpenBill } from './wire'
+import { readOpenBill } from './wire'
 
 /** The open bills of a settlement's party: reading them, and spreading the money over them. */
 
 export function useOpenBills(definition: SettlementDefinition, { bill, locked }: BillEditor<SettlementBill>) {
   const { kind, words } = definition
   const { request, refusal, keepsChoice, viewed } = definition.openBills
-  const page = usePage()
 
   /** The number of the line that the user has tapped. */
   const activeOrder = ref<string>()
@@ -68,10 +66,8 @@ export function useOpenBills(definition: SettlementDefinition, { bill, locked }:
   function onViewReceivables() {
     activeBtn.value = 'look'
     const line = bill.value.lines.find(({ settlementOrderNumber }) => settlementOrderNumber === activeOrder.value)
-    if (!line) return showText('请选择要查看的单据')
-    const source = viewed.map((type) => billKinds[type]).find(({ abbr }) => bears(line.settlementOrderNumber, abbr))
-    if (source) page.open(source.page, { id: line.documentOrderId })
-    else showText('暂不支持查看该单据')
+    if (line) openByNumber(viewed, line.settlementOrderNumber, line.documentOrderId)
+    else showText('请选择要查看的单据')
   }
 
   return {

@@ -1,6 +1,7 @@
 import { formatPrice } from '@/common/utils/numbers'
 import { getAccountBookId } from '@/common/utils/session'
 import { writeShare } from '@/features/bill/accounts'
+import { bears } from '@/features/bill/open'
 import { figure, keep, readHead, record, records, text, writeHead, type Wire } from '@/features/bill/wire'
 import { cashOf, isPrepayment, moneyOf, settleable, writtenOff } from '@rules/bill/settlement'
 import { ticked, type OpenBill, type SettlementBill, type SettlementDefinition } from './definition'
@@ -8,8 +9,6 @@ import { ticked, type OpenBill, type SettlementBill, type SettlementDefinition }
 /** Settlements and open bills, on their way from the server and back. */
 
 const names = { status: 'orderStatus', date: 'collectionTime' }
-
-export const bears = (number: string, abbreviation: string) => number.toLowerCase().includes(abbreviation)
 
 export function readOpenBill({ openBills }: SettlementDefinition, row: Wire): OpenBill {
   const number = text(row.settlementOrderNumber)

@@ -1,0 +1,186 @@
+import { billKinds } from '@rules/bill/kinds'
+import { getOrderStatusText } from '@rules/bill/status'
+import { billStatus } from '@rules/bill/types'
+import { settlementKinds } from '../bills/openBills'
+import { needs, text, type Routes } from '../core/api'
+import { sql } from '../core/database'
+import { closingTexts } from '../core/dictionaries'
+import { field, read } from '../core/input'
+import { carrierItems, wholeOfItem } from '../ledger/items'
+import { carriers } from '../records/carriers'
+import { aboutHandler, type Grouping } from './groupings'
+import { isReconciled, markOf, recordOf } from './reconciliation'
+import { listing, statement, summary, type Basis, type Context, type Report, type Row } from './report'
+import type { Found } from './selection'
+import { entries, items } from './sources'
+import { amount } from './written'
+
+/** What carriers owe and are owed, debt by debt, and what they have charged. */
+
+const ofCarriers = "ledger IN ('carrierReceivable', 'carrierPayable')"
+const owedToUs = (figure: string) => `iif(ledger = 'carrierReceivable', ${figure}, 0)`
+const owedByUs = (figure: string) => `iif(ledger = 'carrierPayable', ${figure}, 0)`
+
+const rests = { receivable: owedToUs('rest'), payable: owedByUs('rest') }
+const balances = ({ receivable, payable }: Record<keyof typeof rests, number>) => ({
+  receivablePrice: amount(receivable),
+  payPrice: amount(payable),
+  balance: amount(receivable - payable),
+})
+
+function aboutCarrier(id: string) {
+  const { expressName, expressAbbreviation, userName, expressLandline, expressPhone, expressAddress } =
+    carriers.get(id) ?? {}
+  return {
+    ...{ expressId: id, expressName, expressId_dictText: expressName, expressAbbreviation },
+    ...{ userName, expressLandline, expressPhone, expressAddress },
+  }
+}
+
+const opening: Row = { orderType_dictText: '期初', orderStatus_dictText: getOrderStatusText(billStatus.audited) }
+
+/** A row of the books with its bill and its carrier. What was owed at the start has no bill. */
+function about({ id, bill: billId, date }: Found, carrier: string, { bill }: Context): Row {
+  const head = billId ? bill(billId).head : opening
+  return {
+    ...{ ...head, ...aboutCarrier(carrier), id: String(id), createTime: date, createOrderDate: date },
+    handledBy_dictText: head.sysUserId_dictText,
+  }
+}
+
+const narrowing = { isAllShow: field.oneOf('过滤记录', ['0', '1'], ''), logisticsNumber: field.text('物流单号') }
+const waybill = "(SELECT doc ->> '$.logistics.expressNumber' FROM bill_head WHERE bill_head.id = item.bill)"
+
+const reconciling: Basis = {
+  menu: '物流往来对账',
+  over: items('carrier'),
+  scope: { where: [ofCarriers], search: ['bill', 'carrier', 'partner'], withReversed: true },
+  scopeOf({ data }) {
+    const { isAllShow, logisticsNumber } = read(narrowing, data)
+    return {
+      where: [
+        isAllShow && `(${isReconciled('carrier')}) = ${isAllShow}`,
+        logisticsNumber && `instr(upper(${waybill}), upper(:logisticsNumber))`,
+      ],
+      values: { logisticsNumber },
+    }
+  },
+}
+
+const reconciliation = listing({
+  ...reconciling,
+  sums: { ...rests, collected: owedToUs(wholeOfItem), charged: owedByUs(wholeOfItem) },
+  row(found, context) {
+    const { receivable, payable, collected, charged } = context.own
+    const row = about(found, found.subject, context)
+    return {
+      ...{ ...row, ...markOf(recordOf('carrier', found)), status_dictText: row.orderStatus_dictText },
+      ...{ receivePrice: amount(collected), receiveSettlementPrice: amount(receivable) },
+      ...{ payPrice: amount(charged), paySettlementPrice: amount(payable), balance: amount(receivable - payable) },
+    }
+  },
+})
+
+const prior = statement({
+  ...reconciling,
+  scope: { ...reconciling.scope, where: [ofCarriers, 'date < :from', 'rest <> 0'], withEarlier: true },
+  sums: rests,
+  write: balances,
+})
+
+const byCarrier: Grouping = { subject: 'carrier', about: aboutCarrier, all: () => carriers.ids({}) }
+
+const debts = summary({
+  menu: '物流应收应付汇总表',
+  over: items('carrier'),
+  scope: { where: [ofCarriers], search: ['carrier'], withEarlier: true },
+  by: byCarrier,
+  withIdle: true,
+  sums: { ...rests, count: '1', reconciled: isReconciled('carrier') },
+  figures: (sums) => ({ ...balances(sums), reconciliationFlag: sums.count && sums.count === sums.reconciled ? '1' : '0' }),
+})
+
+const takenBack = '3'
+const closing = `CASE WHEN NOT live THEN ${takenBack} WHEN rest = 0 THEN 2 WHEN rest = ${wholeOfItem} THEN 0 ELSE 1 END`
+const debtNames = {
+  [carrierItems.collects]: '物流代收款',
+  [carrierItems.pays]: '物流代付款',
+  [carrierItems.freight]: '运费应付款',
+}
+
+/** Those of red-reversed bills are shown only to whoever asks for them. */
+const byBill = listing({
+  menu: '物流按单结算查询',
+  over: items('carrier'),
+  scope: { where: [ofCarriers] },
+  scopeOf({ data }) {
+    const status = field.oneOf('结销状态', Object.keys(closingTexts), '')(data.settlementStatus)
+    return { where: [status && `${closing} = ${status}`], withReversed: status === takenBack }
+  },
+  sums: { whole: wholeOfItem, closing },
+  row(found, context) {
+    const { whole, closing: status } = context.own
+    return {
+      ...about(found, found.subject, context),
+      collectionPayId: String(found.id),
+      ...{ status, status_dictText: closingTexts[status] },
+      payCollectType: found.kind in settlementKinds ? '运费预付款' : debtNames[found.type],
+      receivablePrice: amount(whole),
+      settlementPrice: amount(found.live ? whole - found.rest : 0),
+      balance: amount(found.rest),
+    }
+  },
+  totals: ({ whole }) => ({ totalPrice: amount(whole) }),
+})
+
+const withTotals = ({ rows, totals }: Report): Report['rows'] => ({
+  ...rows,
+  answer: (call) => Object.assign({}, rows.answer(call), totals.answer(call)),
+})
+
+/** The first entry of a debt is the one with which it arose; those after it settle it. */
+const settlements = needs('物流按单结算查询', 'view', ({ data }) => {
+  const [booked, ...settling] = sql(
+    `SELECT entry.*, posting.number, bill_head.doc ->> '$.remark' AS remark
+     FROM entry JOIN posting ON posting.id = entry.posting LEFT JOIN bill_head ON bill_head.id = entry.bill
+     WHERE item = ? AND ${ofCarriers} AND entry.live ORDER BY entry.id`,
+  ).all(text(data.collectionPayId)) as Found[]
+  let settled = 0
+  return settling.map(({ id, kind, date, number, handler, remark, amount: change }) => {
+    const before = settled
+    settled -= change
+    return {
+      ...{ id: String(id), startTime: date, orderNumber: number, remark, ...aboutHandler(handler) },
+      type: kind in settlementKinds ? billKinds[kind].name : '随单付款',
+      ...{ allPrice: amount(booked.amount), offPrice: amount(before), thisPrice: amount(-change) },
+    }
+  })
+})
+
+const freight = listing({
+  menu: '物流运费统计表',
+  over: items('carrier'),
+  scope: { where: [ofCarriers, `type = ${carrierItems.freight}`, 'amount <> 0'], search: ['bill', 'carrier', 'partner'] },
+  row: (found, context) => ({ ...about(found, found.subject, context), price: amount(found.amount) }),
+})
+
+const fees = listing({
+  menu: '物流手续费统计表',
+  over: entries(),
+  kinds: [29, 30, 31],
+  scope: { where: ["ledger = 'expense'", "subject = 'fee'"], search: ['bill', 'carrier'] },
+  row: (found, context) => ({
+    ...about(found, context.bill(found.bill).stored.hmxCompanyId!, context),
+    price: amount(found.amount),
+  }),
+})
+
+export default {
+  'POST /hmxCollectionPay/hmxCollectionPay/queryLogisticsVerify': reconciliation.rows,
+  'POST /hmxCollectionPay/hmxCollectionPay/queryHistoryLogisticsSum': prior,
+  'POST /hmxCollectionPay/hmxCollectionPay/sumReceivableLogistics': debts.rows,
+  'GET /hmxExpress/statement/getExpressSettlementListApp': withTotals(byBill),
+  'GET /hmxExpress/statement/getExpressSettlementListInfoById': settlements,
+  'GET /hmxExpress/statement/getExpressTransportExpense': freight.rows,
+  'GET /hmxExpress/statement/getExpressServiceExpense': fees.rows,
+} satisfies Routes as Routes

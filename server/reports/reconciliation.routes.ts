@@ -1,0 +1,38 @@
+import { may } from '../access/books'
+import { noteOperation } from '../access/operations'
+import { allowedIf, Refusal, text, type Call, type Routes } from '../core/api'
+import { field } from '../core/input'
+import { now } from '../core/time'
+import { figure } from '../ledger/rows'
+import { markOf, setMark } from './reconciliation'
+
+const parties = {
+  partner: {
+    menus: ['往来对账(按单据)', '往来对账(按明细)'],
+    rows: "SELECT 1 FROM entry WHERE ledger IN ('receivable', 'payable') AND subject = ? AND bill = ?",
+  },
+  carrier: {
+    menus: ['物流往来对账'],
+    rows: "SELECT 1 FROM item WHERE ledger LIKE 'carrier%' AND subject = ? AND bill = ? AND type = ?",
+  },
+}
+
+const partyOf = ({ data }: Call) => (text(data.collectionPayId).startsWith('carrier') ? parties.carrier : parties.partner)
+
+/** Who has marked it is known by his session, whomever the request names. */
+function reconcile(call: Call) {
+  const record = text(call.data.collectionPayId)
+  const [, named] = /^partner-(\d+-\d+)$/.exec(record) ?? /^carrier-(\d+-\d+-\d+)$/.exec(record) ?? []
+  if (!named || !figure(partyOf(call).rows, ...named.split('-'))) throw new Refusal('对账记录不存在')
+  const marks = field.flag('对账标记')(call.data.reconciliationFlag)
+  setMark(record, marks ? { time: now(), user: call.user.id } : undefined)
+  noteOperation(call, { object: partyOf(call).menus[0], type: marks ? '对账' : '取消对账' })
+  return markOf(record)
+}
+
+export default {
+  'GET /hmxCollectionPay/hmxCollectionPay/reconciliation': allowedIf(
+    (call) => partyOf(call).menus.some((menu) => may(call.member, menu, 'view')),
+    reconcile,
+  ),
+} satisfies Routes as Routes

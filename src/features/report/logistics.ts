@@ -1,0 +1,56 @@
+import type { Action } from '@/components/ActionBar.vue'
+import { openByNumber } from '@/features/bill/open'
+import { columns, extensions } from './columns'
+import { reportFolder, type ReportRow } from './definition'
+import { closeButton, detailPage } from './detail'
+import { figures } from './figures'
+import { also, carrier, period } from './filters'
+import { reportList } from './reportList'
+
+/** What the reports on carriers share. */
+
+/** The request also tells the preset, counted from 1. */
+export const rangePresets = (from: string, to: string) =>
+  also(period(from, to, { wholeYear: true }), (choice) => ({ rangeId: Number(choice!.value) + 1 }))
+
+export const numberedBillButton = (types: number[], { orderNumber, orderId }: ReportRow): Action => ({
+  text: '查看单据',
+  run: () => openByNumber(types, orderNumber, orderId),
+})
+
+/** What carriers have charged, bill by bill. */
+export const chargeList = (label: string, action: string, details: string) =>
+  reportList({
+    request: { method: 'GET', path: `/hmxExpress/statement/${action}` },
+    search: { placeholder: '请输入物流公司名称/关键字搜索', keys: ['param'] },
+    bar: [{ ...carrier('expressId'), all: undefined }, period('startDate', 'endDate')],
+    card: {
+      title: ['expressId_dictText'],
+      figures: figures(`
+        ${label} price price lead
+        单据日期 createOrderDate short
+        经手人 sysUserId_dictText short
+        单据类型 orderType_dictText`),
+    },
+    row: { page: `${reportFolder}/${details}` },
+  })
+
+/** `first` are the columns that stand before those of every charge. */
+export const chargeDetails = (table: string, label: string, first = '') =>
+  detailPage({
+    table,
+    heading: '详情',
+    columns: columns(
+      `${first}
+      单据编号 orderNumber
+      单据类型 orderType_dictText shown fixed
+      快递物流公司 expressId_dictText fixed
+      往来单位 hmxCompanyId_dictText fixed
+      经手人 sysUserId_dictText fixed
+      ${label} price price fixed
+      单据状态 orderStatus_dictText fixed`,
+      extensions.order(),
+      extensions.company(),
+    ),
+    buttons: (record, page) => [closeButton(page), numberedBillButton([6, 7, 8, 3, 4, 2, 30, 29, 31], record)],
+  })

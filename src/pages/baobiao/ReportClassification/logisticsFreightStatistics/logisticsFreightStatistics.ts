@@ -1,0 +1,3 @@
+import { chargeList } from '@/features/report/logistics'
+
+export default chargeList('运费金额', 'getExpressTransportExpense', 'logisticsFreightStatistics/logisticsFreightStatisticsDetails')

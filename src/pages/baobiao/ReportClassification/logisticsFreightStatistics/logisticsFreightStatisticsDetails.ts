@@ -1,0 +1,3 @@
+import { chargeDetails } from '@/features/report/logistics'
+
+export default chargeDetails('物流运费统计表', '运费金额')

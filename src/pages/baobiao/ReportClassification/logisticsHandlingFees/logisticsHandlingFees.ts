@@ -1,0 +1,3 @@
+import { chargeList } from '@/features/report/logistics'
+
+export default chargeList('手续费金额', 'getExpressServiceExpense', 'logisticsHandlingFees/logisticsHandlingFeesDetails')
