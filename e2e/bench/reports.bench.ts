@@ -49,6 +49,7 @@ const year = { startDate: dayAgo(365), endDate: dayAgo(0), pageNo: 1, pageSize: 
 
 const sales = '/hmxSaleStorehouseOrder/hmxSaleStorehouseOrder'
 const buys = '/hmxBuyOrder/hmxBuyOrder'
+const debts = '/hmxCollectionPay/hmxCollectionPay'
 const stock = '/hmxStorehouseGoods/hmxStorehouseGoods'
 const losses = '/hmxProfitLossOrder/hmxProfitLossOrder'
 const everything = { pageSize: 10_000_000 }
@@ -80,6 +81,9 @@ const reports: [name: string, requests: string[], data?: object][] = [
   ['库存查询', [`GET ${stock}/storehouseGoods2`, `GET ${stock}/storehouseGoods2Total`]],
   ['商品进销存表', [`GET ${stock}/goodsOutSaleStore`]],
   ['商品进销存表(按类别)', [`GET ${stock}/goodsOutSaleStore`], { groupByGoodsTypeFlag: '1' }],
+  ['物流往来对账', [`POST ${debts}/queryLogisticsVerify`, `POST ${debts}/queryHistoryLogisticsSum`]],
+  ['物流应收应付汇总', [`POST ${debts}/sumReceivableLogistics`]],
+  ['物流按单结算查询', ['GET /hmxExpress/statement/getExpressSettlementListApp']],
   ['经营报表', ['POST /homePage/operationsStatement/getOperationsStatementNew2']],
   ['销售状况', ['GET /saleCount/saleCount/getSaleCountNew']],
 ]

@@ -1,7 +1,9 @@
 import { billKinds } from '@rules/bill/kinds'
+import type { Settlement } from '@rules/bill/settlement'
 import { getOrderStatusText } from '@rules/bill/status'
 import { billStatus } from '@rules/bill/types'
 import { settlementKinds } from '../bills/openBills'
+import { bills } from '../bills/store'
 import { needs, text, type Routes } from '../core/api'
 import { sql } from '../core/database'
 import { closingTexts } from '../core/dictionaries'
@@ -97,7 +99,10 @@ const debts = summary({
   by: byCarrier,
   withIdle: true,
   sums: { ...rests, count: '1', reconciled: isReconciled('carrier') },
-  figures: (sums) => ({ ...balances(sums), reconciliationFlag: sums.count && sums.count === sums.reconciled ? '1' : '0' }),
+  figures: (sums) => ({
+    ...balances(sums),
+    reconciliationFlag: sums.count && sums.count === sums.reconciled ? '1' : '0',
+  }),
 })
 
 const takenBack = '3'
@@ -160,9 +165,18 @@ const settlements = needs('物流按单结算查询', 'view', ({ data }) => {
 const freight = listing({
   menu: '物流运费统计表',
   over: items('carrier'),
-  scope: { where: [ofCarriers, `type = ${carrierItems.freight}`, 'amount <> 0'], search: ['bill', 'carrier', 'partner'] },
+  scope: {
+    where: [ofCarriers, `type = ${carrierItems.freight}`, 'amount <> 0'],
+    search: ['bill', 'carrier', 'partner'],
+  },
   row: (found, context) => ({ ...about(found, found.subject, context), price: amount(found.amount) }),
 })
+
+/** A settlement with a carrier has no partner of its own, but the bills that it settles have. */
+function partnersSettled(id: number, { bill }: Context): string {
+  const settled = bills.get<Settlement>(id)!.lines.flatMap(({ documentOrderId }) => documentOrderId || [])
+  return [...new Set(settled.map((one) => bill(one).head.companyName))].filter(Boolean).join('、')
+}
 
 const fees = listing({
   menu: '物流手续费统计表',
@@ -171,6 +185,7 @@ const fees = listing({
   scope: { where: ["ledger = 'expense'", "subject = 'fee'"], search: ['bill', 'carrier'] },
   row: (found, context) => ({
     ...about(found, context.bill(found.bill).stored.hmxCompanyId!, context),
+    hmxCompanyId_dictText: partnersSettled(found.bill, context),
     price: amount(found.amount),
   }),
 })

@@ -17,7 +17,8 @@ const parties = {
   },
 }
 
-const partyOf = ({ data }: Call) => (text(data.collectionPayId).startsWith('carrier') ? parties.carrier : parties.partner)
+const partyOf = ({ data }: Call) =>
+  text(data.collectionPayId).startsWith('carrier') ? parties.carrier : parties.partner
 
 /** Who has marked it is known by his session, whomever the request names. */
 function reconcile(call: Call) {

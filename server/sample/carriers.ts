@@ -15,6 +15,8 @@ export function sampleCarriers(): void {
       userName,
       expressAddress,
       expressPhone: `137${57200000 + index * 2417}`,
+      expressLandline: `0571-${86100000 + index * 1309}`,
+      startPayPrice: index % 2 ? 180 * index : 0,
       expressStatus: '0',
     }),
   )

@@ -1,3 +1,7 @@
 import { chargeList } from '@/features/report/logistics'
 
-export default chargeList('运费金额', 'getExpressTransportExpense', 'logisticsFreightStatistics/logisticsFreightStatisticsDetails')
+export default chargeList(
+  '运费金额',
+  'getExpressTransportExpense',
+  'logisticsFreightStatistics/logisticsFreightStatisticsDetails',
+)

@@ -1,3 +1,7 @@
 import { chargeList } from '@/features/report/logistics'
 
-export default chargeList('手续费金额', 'getExpressServiceExpense', 'logisticsHandlingFees/logisticsHandlingFeesDetails')
+export default chargeList(
+  '手续费金额',
+  'getExpressServiceExpense',
+  'logisticsHandlingFees/logisticsHandlingFeesDetails',
+)
