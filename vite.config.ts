@@ -8,7 +8,12 @@ import { alias } from './scripts/alias.mjs'
 export default defineConfig({
   plugins: [vue(), components({ dirs: [], dts: false, resolvers: [VantResolver()] })],
   resolve: { alias },
-  build: { outDir: 'dist/app', target: 'es2022' },
+  build: {
+    outDir: 'dist/app',
+    target: 'es2022',
+    // The PDF writer would load these to draw markup, which it is never given.
+    rollupOptions: { external: ['html2canvas', 'canvg'] },
+  },
   server: { proxy: { '/api': `http://localhost:${process.env.PORT ?? 8080}` } },
   test: {
     projects: [

@@ -1,4 +1,5 @@
 import { expect } from 'vitest'
+import { BillPage } from './billPage'
 import { test, type Phone } from './harness'
 import { SimulatedPrinter } from './printer'
 
@@ -104,4 +105,24 @@ test('a sale goes to a cloud printer as a page, once for two taps', async ({ pho
   await phone.settles()
   const job = { deviceIds: 'A1', printType: 1, htmlCode: expect.stringContaining(`单据编号：${number}`) }
   expect(jobs).toMatchObject([job, { ...job, appFlag: 0 }])
+})
+
+test('where the parameters say so, a sale is printed once it is saved and once it is audited', async ({ phone }) => {
+  const { page } = phone
+  const bill = new BillPage(phone)
+  await phone.signIn()
+  await phone.open(delivery)
+  await bill.choosePartner('客户', '滨江建筑劳务队')
+  await bill.takeGoods('万向脚轮 3寸')
+  await page.evaluate(() => {
+    const parameters = { ...JSON.parse(localStorage.sysConfigList), print_after_save_sale: true }
+    localStorage.sysConfigList = JSON.stringify({ ...parameters, print_after_verify: true })
+  })
+  const choice = page.getByRole('button', { name: '蓝牙打印' })
+  for (const command of ['保存', '审核']) {
+    await press(phone, command)
+    await choice.waitFor()
+    await press(phone, '取消')
+    await choice.waitFor({ state: 'hidden' })
+  }
 })

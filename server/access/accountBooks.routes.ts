@@ -12,6 +12,7 @@ import {
   createBook,
   currentBook,
   leaveBook,
+  members,
   membership,
   permissionsOf,
   type Book,
@@ -41,6 +42,11 @@ function memberOfNamed({ user, data }: Call) {
   if (!member) throw new Refusal('您不在该账套中')
   return member
 }
+
+const withHolder = () => ({
+  ...currentBook(),
+  createBy: users.get(members.find().find(({ isLeader }) => isLeader)?.userId)?.phone,
+})
 
 function add(call: Call) {
   const { user, data } = call
@@ -83,7 +89,7 @@ const canOpen = '期初开账/反开账'
 
 export default {
   [`GET ${account}/getAccountBookByUserId/:userId`]: signedIn(({ user }) => booksOf(user.id)),
-  [`GET ${account}/queryById`]: signedIn((call) => withinBook(memberOfNamed(call).hmxAccountBookId, currentBook)),
+  [`GET ${account}/queryById`]: signedIn((call) => withinBook(memberOfNamed(call).hmxAccountBookId, withHolder)),
   [`POST ${account}/companyNameExists`]: signedIn(({ data }) => !nameTaken(text(data.companyName).trim())),
   [`POST ${account}/add`]: signedIn(add),
   [`PUT ${account}/edit`]: signedIn(edit),

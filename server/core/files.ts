@@ -32,8 +32,13 @@ export function keepPicture(content: Buffer | undefined, bookId = ''): string {
 export const removePictures = (bookId: string) => rmSync(filesFolder(bookId), { recursive: true })
 
 /** Where a picture that was kept here lies; no other address is opened. */
-export function keptPicture(address: string): string {
+export function findPicture(address: string): string | undefined {
   const name = /^\/api\/files\/((?:\d+\/)?[\da-f]{32}\.[a-z]+)$/.exec(address)?.[1]
-  if (!name || !existsSync(join(filesFolder(), name))) throw new Refusal('图片不存在，请重新上传')
-  return join(filesFolder(), name)
+  return name && existsSync(join(filesFolder(), name)) ? join(filesFolder(), name) : undefined
+}
+
+export function keptPicture(address: string): string {
+  const file = findPicture(address)
+  if (!file) throw new Refusal('图片不存在，请重新上传')
+  return file
 }

@@ -11,6 +11,8 @@ export const settings = {
     clientId: process.env.SPEECH_CLIENT_ID,
     clientSecret: process.env.SPEECH_CLIENT_SECRET,
   },
+  /** The business that has a contract with a payment provider, and what its collection code holds. */
+  merchant: { name: process.env.MERCHANT_NAME, number: process.env.MERCHANT_NUMBER, link: process.env.MERCHANT_LINK },
   /** Where the QR codes of the contact and feedback pages lead. */
   links: {
     feedback: process.env.FEEDBACK_LINK,

@@ -1,7 +1,16 @@
+interface Drawing {
+  scale?: number
+  /** Where only these properties of style matter, a large element is drawn much sooner. */
+  styles?: string[]
+}
+
 /** A picture of an element as it stands in the page. What draws it is loaded when first used. */
-export async function drawElement(element: HTMLElement): Promise<HTMLCanvasElement> {
+export async function drawElement(
+  element: HTMLElement,
+  { scale = Math.max(devicePixelRatio, 2), styles }: Drawing = {},
+): Promise<HTMLCanvasElement> {
   const { domToCanvas } = await import('modern-screenshot')
-  return domToCanvas(element, { scale: Math.max(devicePixelRatio, 2), backgroundColor: 'white' })
+  return domToCanvas(element, { scale, includeStyleProperties: styles, backgroundColor: 'white' })
 }
 
 export const encodeCanvas = (canvas: HTMLCanvasElement, type: 'image/png' | 'image/jpeg', quality?: number) =>

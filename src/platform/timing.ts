@@ -48,6 +48,8 @@ export const delays = {
   printerAnswer: 10_000,
   /** From the connection of a printer until it answers what it can do. */
   printerWaking: 2000,
+  /** How long a shared bill waits for the logo of the business. */
+  logo: 5000,
   exportToast: 3000,
   longPress: 500,
   /** One picture of an animation. */

@@ -4,9 +4,9 @@ import { BASE_URL } from './config'
 import { checkSession, RequestFailed, type Reply } from './interface'
 
 /** Resolves with the server's envelope, refusals included; rejects when there is none. */
-async function upload<T>(path: string, files: [name: string, file: File][]): Promise<Reply<T>> {
+async function upload<T>(path: string, parts: [name: string, content: File | string][]): Promise<Reply<T>> {
   const body = new FormData()
-  files.forEach(([name, file]) => body.append(name, file))
+  parts.forEach(([name, content]) => body.append(name, content))
   const response = await fetch(BASE_URL + path, {
     method: 'POST',
     body,
@@ -19,7 +19,8 @@ async function upload<T>(path: string, files: [name: string, file: File][]): Pro
   throw new RequestFailed(reply?.message || '上传失败，请检查网络后重试', response?.status, reply)
 }
 
-export const uploadFile = <T = unknown>(path: string, file: File) => upload<T>(path, [['file', file]])
+export const uploadFile = <T = unknown>(path: string, file: File, fields: Record<string, string> = {}) =>
+  upload<T>(path, [['file', file], ...Object.entries(fields)])
 
 /** Each file travels under its own name, without the ending. */
 export const uploadFiles = <T = unknown>(path: string, files: File[]) =>

@@ -32,6 +32,8 @@ export interface TradeDefinition {
   executionView?: string
   /** When it is shared, the partner can be asked to pay what it comes to. */
   asksToPay?: boolean
+  /** The code by which the partner pays stands beside the amount. */
+  paymentCode?: boolean
   /** The extension fields of the goods can be changed on its lines. */
   ownGoodsFields?: boolean
 }

@@ -34,6 +34,6 @@ export function tradePapers(
       receivablePrice: due,
     },
     lines: bill.lines.map((line) => printedLine(line, nameOf)),
-    orderMoney: asksToPay && due > 0 ? due : undefined,
+    orderMoney: asksToPay ? due : undefined,
   }
 }

@@ -20,6 +20,7 @@ export const definition: TradeDefinition = {
   costChecked: { 5: 'out' },
   callIn: { types: [1, 2], take: whatIsOpenOrAll },
   asksToPay: true,
+  paymentCode: true,
 }
 
 export default tradeBill(definition)

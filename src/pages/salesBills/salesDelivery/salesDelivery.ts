@@ -21,6 +21,7 @@ export const definition: TradeDefinition = {
   costChecked: { 5: 'out' },
   callIn: { types: [5, 2, 12], take: whatIsOpen },
   asksToPay: true,
+  paymentCode: true,
   ownGoodsFields: true,
 }
 

@@ -1,0 +1,86 @@
+import { billKinds } from '@rules/bill/kinds'
+import { sharedColumns, sharedTexts, sharedTypes, type SharedBill } from '@rules/bill/shared'
+import { randomBytes } from 'node:crypto'
+import { readFileSync } from 'node:fs'
+import { mayInSomeBill, seesCosts } from '../access/books'
+import { billFor } from '../bills/access'
+import { allowedIf, open, Refusal, Said, text, type Call, type Routes } from '../core/api'
+import { collection } from '../core/collection'
+import { findPicture, keepPicture, keptPicture } from '../core/files'
+import { field, read, type Read } from '../core/input'
+import { writeBillWorkbook } from './billWorkbook'
+import { isMerchant } from './merchant'
+
+/** Handing bills to a partner: as a spreadsheet, and with the options of the page on which he reads them. */
+
+const shares = ({ member }: Call) => mayInSomeBill(member, 'share')
+
+const texts = (names: readonly string[]) =>
+  Object.fromEntries(names.map((name) => [name, field.text('单据内容', 2000)]))
+const lines = field.list('商品明细', field.record('商品', texts(sharedColumns.map((column) => column.field))))
+const sharedBill = { ...texts(sharedTexts), goodsList: lines, goodsList1: lines }
+
+async function excelExport(call: Call) {
+  const kind = billKinds[billFor(call, 'share', text(call.data.id), sharedTypes).kind]
+  if (!seesCosts(call.member)) throw new Refusal('未拥有成本价权限无法分享')
+  const bill = read(sharedBill, call.data) as SharedBill
+  return (await writeBillWorkbook(bill, Boolean(kind.returned), findPicture(bill.clientAvatar))).toString('base64')
+}
+
+const options = {
+  showTotalMountOwned: field.flag('显示累计欠款'),
+  clientMessage: field.flag('让客户留言'),
+  clientConfirm: field.flag('请客户确认信息'),
+  showPaymentQrCode: field.flag('显示收款码'),
+  showMiniProgramQrCode: field.flag('显示小程序商城二维码'),
+  merchantName: field.text('商户名称', 100),
+  merchantNumber: field.text('商户号', 100),
+  miniProgramQrCode: field.text('小程序商城码'),
+}
+
+/** Bills that were shared together have the same `shareId`. */
+const shareSettings = collection<Read<typeof options> & { orderId: string; shareId?: string }>('share_setting', [
+  'orderId',
+])
+
+function readOptions(sent: unknown) {
+  const chosen = field.record('分享设置', options)(sent)
+  if (chosen.miniProgramQrCode || chosen.showMiniProgramQrCode) keptPicture(chosen.miniProgramQrCode)
+  if (chosen.showPaymentQrCode && !isMerchant(chosen.merchantName, chosen.merchantNumber))
+    throw new Refusal('商户号未通过核对，无法显示收款码')
+  return chosen
+}
+
+const mostBills = 1000
+const billIds = field.required(field.list('单据', field.text('单据'), mostBills), '请选择要分享的单据')
+
+function billsNamed(call: Call) {
+  const kind = field.oneOf('单据类型', sharedTypes)(call.data.orderType)
+  return billIds(call.data.orderId).map((id) => billFor(call, 'share', id, [kind]))
+}
+
+function keepOptions(call: Call, sent: unknown, shareId?: string): void {
+  const bills = billsNamed(call)
+  const chosen = readOptions(sent)
+  shareSettings.remove({ orderId: bills.map(({ id }) => id) })
+  for (const { id } of bills) shareSettings.add({ ...chosen, orderId: id, shareId })
+}
+
+function addFromVnlc(call: Call) {
+  const shareId = randomBytes(16).toString('hex')
+  keepOptions(call, call.data, shareId)
+  return `shareId=${shareId}`
+}
+
+export default {
+  'POST /documentsShare/documentsShare/excelExport': allowedIf(shares, excelExport),
+  'GET /hmxOrderRecord/hmxOrderRecord/getConfig': allowedIf(shares, (call) =>
+    shareSettings.first({ orderId: billsNamed(call)[0].id }),
+  ),
+  'POST /hmxOrderRecord/hmxOrderRecord/editConfig': allowedIf(shares, (call) =>
+    keepOptions(call, call.data.hmxShareOrderConfig),
+  ),
+  'POST /hmxjxcsharebill/hmxJxcShareBill/addFromVnlc': allowedIf(shares, addFromVnlc),
+  'POST /sys/common/uploadQrCode': allowedIf(shares, ({ files, book }) => new Said(keepPicture(files?.[0], book.id))),
+  'GET /sys/common/getImageContentByUrl': open(({ data }) => new Response(readFileSync(keptPicture(text(data.url))))),
+} satisfies Routes

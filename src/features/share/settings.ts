@@ -1,0 +1,80 @@
+import { getAction, postAction } from '@/common/http/interface'
+import { showModalSingle, showText } from '@/common/utils/toast'
+
+/** What a partner sees on the page of a shared bill. The options belong to the bill, and lie on the server. */
+
+/** `billId` may name several bills, joined by commas; `share` is the number of a payment order. */
+export interface SharedQuery {
+  billId?: string
+  billType?: string
+  orderType?: string | number
+  share?: string
+}
+
+type Option = 'showTotalMountOwned' | 'clientMessage' | 'clientConfirm' | 'showPaymentQrCode' | 'showMiniProgramQrCode'
+export type ShareSetting = Record<Option, boolean> &
+  Record<'merchantName' | 'merchantNumber' | 'miniProgramQrCode', string>
+
+export const settingOf = (known: Partial<ShareSetting> = {}): ShareSetting => ({
+  showTotalMountOwned: Boolean(known.showTotalMountOwned),
+  clientMessage: Boolean(known.clientMessage),
+  clientConfirm: Boolean(known.clientConfirm),
+  showPaymentQrCode: Boolean(known.showPaymentQrCode),
+  showMiniProgramQrCode: Boolean(known.showMiniProgramQrCode),
+  merchantName: known.merchantName ?? '',
+  merchantNumber: known.merchantNumber ?? '',
+  miniProgramQrCode: known.miniProgramQrCode ?? '',
+})
+
+/** Only a delivery can be paid from the shared page. */
+export const isDelivery = ({ orderType }: SharedQuery) => Number(orderType) === 6
+
+export async function getConfig({ billId = '', orderType }: SharedQuery): Promise<ShareSetting | undefined> {
+  const query = { orderId: String(billId).split(',')[0], orderType }
+  const reply = await getAction<ShareSetting | null>('/hmxOrderRecord/hmxOrderRecord/getConfig', query).catch(
+    () => null,
+  )
+  return reply?.code === 200 ? settingOf(reply.result ?? {}) : undefined
+}
+
+async function refusalOf(query: SharedQuery, setting: ShareSetting): Promise<string | undefined> {
+  if (isDelivery(query) && setting.showPaymentQrCode) {
+    const { success, result } = await getAction('/hmxBank/hmxBank/existOnlinePaymentCollectionBank', {})
+    if (!success || !result) return '线上收款账户不存在，无法显示收款码！'
+    if (!setting.merchantNumber || !setting.merchantName) return '展示收款码时，商户名称或商户号不能为空！'
+  }
+  if (setting.showMiniProgramQrCode && !setting.miniProgramQrCode) return '展示小程序商城码时，小程序商城码不能为空！'
+}
+
+const refuse = (content: string) => void showModalSingle({ title: '提示', content, confirmText: '知道了' })
+
+const billQuery = ({ billId, billType, orderType, share = '' }: SharedQuery) =>
+  `billId=${billId}&billType=${billType}&orderType=${orderType}&share=${share}&tip=1`
+
+async function addFromVnlc(query: SharedQuery, setting: ShareSetting) {
+  const body = { orderId: query.billId, orderType: String(query.orderType), ...setting }
+  const { success, message, result } = await postAction<string | null>(
+    '/hmxjxcsharebill/hmxJxcShareBill/addFromVnlc',
+    body,
+  )
+  if (!success) return refuse(message ?? '')
+  const shareId = result?.split('shareId=').at(-1)
+  return shareId ? `shareId=${shareId}&tip=vnlc` : billQuery(query)
+}
+
+async function editConfig(query: SharedQuery, setting: ShareSetting) {
+  const miniProgramQrCode = setting.miniProgramQrCode.startsWith('data:') ? '' : setting.miniProgramQrCode
+  const { success, message } = await postAction('/hmxOrderRecord/hmxOrderRecord/editConfig', {
+    orderId: query.billId,
+    orderType: String(query.orderType),
+    hmxShareOrderConfig: { ...setting, paymentQrCode: '', miniProgramQrCode },
+  })
+  return success ? billQuery(query) : void showText(message)
+}
+
+/** Answers the query with which the mini program finds what was saved; nothing after a refusal, which is shown. */
+export async function saveSetting(query: SharedQuery, setting: ShareSetting): Promise<string | undefined> {
+  const refusal = await refusalOf(query, setting)
+  if (refusal) return refuse(refusal)
+  return (isDelivery(query) ? addFromVnlc : editConfig)(query, setting)
+}

@@ -1,0 +1,102 @@
+import { knownServers, BASE_URL } from '@/common/http/config'
+import { formatNumber, formatPrice, formatUnitPrice } from '@/common/utils/numbers'
+import { getAccountBookId } from '@/common/utils/session'
+import { capitalWords } from '@/features/print/cloud/capitals'
+import { asText } from '@/features/print/figures'
+import { linesOf, type PrintData } from '@/features/print/printedBill'
+import { billKinds, type BillKind } from '@rules/bill/kinds'
+import { sharedTypes, type SharedBill, type SharedLine } from '@rules/bill/shared'
+import { accAddMoreParam, accSubMoreParam, delcommafy } from '@rules/exact'
+import type { Fields } from '@rules/print/cloudTemplate'
+
+/** What a partner is given of a bill. */
+
+/** The kinds that can be shared, by their names. */
+export const billOptions = new Map(sharedTypes.map((type) => [billKinds[type].name, billKinds[type]]))
+
+type Texts<Name extends string> = Partial<Record<Name, string | null>>
+export type Business = Texts<'companyName' | 'phoneNumber' | 'address' | 'avatar'>
+export type Partner = Texts<'id' | 'companyName' | 'companyPhone' | 'companyLandline'> &
+  Texts<'provinceName' | 'cityName' | 'countyName' | 'address'>
+
+/** A zero that is written with decimals has no words. */
+export function toChinese(amount: number | string): string {
+  if (typeof amount === 'number') return capitalWords(amount)
+  const figure = amount.replace(/[,\s]/g, '').replace('￥', '')
+  return /^-?0\.0+$/.test(figure) ? '' : capitalWords(Number(figure))
+}
+
+const isGift = ({ isGive, isGift }: Fields) => [true, '0'].some((yes) => yes === (isGive ?? isGift))
+
+const sharedLines = (lines: Fields[], gift: string): SharedLine[] =>
+  lines.map((line, index) => ({
+    ...(line as SharedLine),
+    bianhao: index + 1,
+    number: formatNumber(line.number),
+    taxUnitPrice: formatUnitPrice(line.taxUnitPrice ?? line.goodsPrice),
+    allPrice: isGift(line) ? gift : formatPrice(line.allPrice),
+  }))
+
+const sumOf = (lines: Fields[]) => accAddMoreParam(lines.map(({ allPrice }) => allPrice))
+
+function listsOf(data: PrintData, { type, returned }: BillKind) {
+  const { head, lines } = data
+  if (!returned) {
+    const total = type === 1 ? head.purchaseOrderPrice : head.allPrice
+    return { first: lines, second: [], totals: [delcommafy(total ?? sumOf(lines)), 0, 0] }
+  }
+  const [first, second] = [linesOf(data, 'in'), linesOf(data, 'out')]
+  const [taken, given] = [sumOf(first), sumOf(second)]
+  const difference = accSubMoreParam(returned === 'out' ? [taken, given] : [given, taken])
+  return { first, second, totals: [taken, given, difference] }
+}
+
+function parties(kind: BillKind, business: Business, partner: Partner) {
+  const label = kind.trade === 'buys' || kind.name === '其他入库单' ? '供应商' : '客户'
+  const { provinceName, cityName, countyName, address } = partner
+  return {
+    companyName: asText(business.companyName) + kind.name,
+    companyPhone: asText(business.phoneNumber),
+    companyAddress: asText(business.address),
+    clientAvatar: asText(business.avatar),
+    clientText: `${label}：${asText(partner.companyName)}`,
+    clientPhone: `${label}电话：${asText(partner.companyPhone || partner.companyLandline)}`,
+    clientAddress: `${label}地址：${[provinceName, cityName, countyName, address].join('')}`,
+  }
+}
+
+/** How a form of the bill marks a gift, and of what it makes its capitals. */
+interface Wording {
+  gift: string
+  capitals(amount: number): string
+}
+export const inSpreadsheet: Wording = { gift: '[赠品]', capitals: (amount) => toChinese(formatPrice(amount)) }
+export const onPoster: Wording = { gift: '【赠品】', capitals: (amount) => toChinese(delcommafy(formatPrice(amount))) }
+
+export function sharedBill(data: PrintData, business: Business, partner: Partner, wording: Wording): SharedBill {
+  const { head } = data
+  const kind = billOptions.get(data.billType)!
+  const { first, second, totals } = listsOf(data, kind)
+  const [allPrice, allPrice1, diffPrice] = totals.map((total) => formatPrice(total))
+  const [allPriceChinese, allPriceChinese1, diffPriceChinese] = totals.map((total) => wording.capitals(total))
+  return {
+    ...{ ...head, id: data.billId },
+    ...parties(kind, business, partner),
+    ...{ allPrice, allPrice1, diffPrice, allPriceChinese, allPriceChinese1, diffPriceChinese },
+    documentType: kind.abbr,
+    goodsList: sharedLines(first, wording.gift),
+    goodsList1: sharedLines(second, wording.gift),
+    orderNumber: asText(head.orderNumber),
+    billDate: asText(head.outTime) || asText(head.createOrderDate).slice(0, 10),
+    createName: asText(head.createName || head.createUserName),
+    remark: asText(head.remark),
+  }
+}
+
+/** An unknown server has no web page for bills, and so no link. */
+export function linkText({ billType, billId }: PrintData, business: Business, server = BASE_URL): string {
+  const origin = knownServers().find(({ base }) => base === server)?.origin
+  const query = new URLSearchParams({ from: billOptions.get(billType)!.abbr, aid: getAccountBookId(), bid: billId })
+  const link = origin ? `${origin}/share/tables.html?${query}` : ''
+  return `${asText(business.companyName)}${billType}${link} 点击链接直接打开`
+}

@@ -1,0 +1,35 @@
+import { copyText } from './clipboard'
+import { showToast } from './dialogs'
+import { download } from './files'
+import { delays } from './timing'
+
+/** The chat application is reached through the share sheet of the phone. Nobody learns whether anything was sent. */
+
+/** False where the browser has no sheet for this content. */
+function offer(content: ShareData): boolean {
+  if (!navigator.canShare?.(content)) return false
+  navigator.share(content).catch((reason) => console.warn(reason))
+  return true
+}
+
+export function shareFile(file: File, title: string): void {
+  if (offer({ title, files: [file] })) return
+  download(file, file.name)
+  showToast('浏览器不能直接分享，请从手机的下载里发送', delays.noticeToast)
+}
+
+export async function shareLink(page: { url: string; title: string; text: string }): Promise<void> {
+  if (!offer(page) && (await copyText(page.url))) showToast('浏览器不能直接分享，链接已复制', delays.noticeToast)
+}
+
+export interface ShareService {
+  id: string
+  launchMiniProgram(program: { id: string; type: string; path: string }): void
+}
+
+declare global {
+  /** Set before the application starts, by a device that can open other applications' programs; no browser does. */
+  var shareServices: ShareService[] | undefined
+}
+
+export const shareService = (id: string) => globalThis.shareServices?.find((service) => service.id === id)

@@ -1,0 +1,12 @@
+import { showToast } from './dialogs'
+
+/** False when the text is not on the clipboard; the user then knows why. */
+export async function copyText(text: string): Promise<boolean> {
+  try {
+    await navigator.clipboard.writeText(text)
+    return true
+  } catch {
+    showToast(isSecureContext ? '浏览器不允许复制' : '复制需要通过 https 打开本应用')
+    return false
+  }
+}

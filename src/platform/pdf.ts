@@ -1,0 +1,15 @@
+/** In points. */
+export const a4 = { width: 595.28, height: 841.89 }
+
+const quality = 0.9
+
+/** A document with one picture at the top of each page, as wide as the page. What writes it is loaded when first used. */
+export async function writePdf(pictures: AsyncIterable<HTMLCanvasElement>): Promise<Blob> {
+  const { jsPDF } = await import('jspdf')
+  const pdf = new jsPDF({ unit: 'pt', format: 'a4', compress: true }).deletePage(1)
+  for await (const picture of pictures) {
+    const height = (picture.height * a4.width) / picture.width
+    pdf.addPage().addImage(picture.toDataURL('image/jpeg', quality), 'JPEG', 0, 0, a4.width, height)
+  }
+  return pdf.output('blob')
+}
