@@ -32,7 +32,8 @@ async function allRows({ page }: Phone, asked: Request) {
   return ((await reply.json()).result.records as Record<string, unknown>[]).map(withExtensions)
 }
 
-const isList = (request: Request) => /pageNo/.test(request.url() + request.postData()) && !/Total/.test(request.url())
+const isList = (request: Request) =>
+  /pageNo/.test(request.url() + request.postData()) && !/Total|Sum$/.test(request.url())
 const isLayout = (request: Request) => request.url().endsWith('FieldShowSetting/add')
 
 test(

@@ -5,7 +5,17 @@ import type { SampleColumn } from './sampleColumns'
 const sample = (way: '收' | '付', folder: string, types: string[]) => {
   const amounts = [`应${way}金额`, '当前已结销', '当前剩余金额', `本次${way}款金额`]
   const names = [`应${way}款类型`, '经手人', ...amounts, '备注', '计划结算日期', '物流单号']
-  const values = [`销售应${way}款`, '陈立', '3000.00', '500.00', '2500.00', '2500.00', '月结', '2021-12-15', 'YD20210815']
+  const values = [
+    `销售应${way}款`,
+    '陈立',
+    '3000.00',
+    '500.00',
+    '2500.00',
+    '2500.00',
+    '月结',
+    '2021-12-15',
+    'YD20210815',
+  ]
   const line = (date: string, number: string) => ({
     date,
     number,
