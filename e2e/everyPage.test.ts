@@ -17,14 +17,9 @@ const given: Record<string, Record<string, unknown>> = {
 const dialog = 'components/barcode-hint/barcode-hint'
 
 /** These read bills that the local server does not keep yet. */
-const unserved = [
-  'CostAdjustmentDocument',
-  'TransferOrderDetails',
-  'DateilsCollectAndPay',
-  'DisassembleDetail',
-  'ProductionPlanOrderDetails',
-  'FinishedProductWarehousingOrderDetails',
-].map((name) => `pages/baobiao/${name}`)
+const unserved = ['DisassembleDetail', 'ProductionPlanOrderDetails', 'FinishedProductWarehousingOrderDetails'].map(
+  (name) => `pages/baobiao/${name}`,
+)
 
 /** This many phones share the pages. */
 const phones = 4

@@ -54,13 +54,14 @@ function lineRow(
   { bill: billId, id: lineId, goods, status }: Found,
   { bill, own }: Context & { own: LineSums },
 ) {
-  const { id, orderNumber, billDate, verifyDate, createOrderDate } = bill(billId).head
+  const { id, orderNumber, billDate, verifyDate, createOrderDate, billStatus_dictText } = bill(billId).head
   const head = { id, orderNumber, billOrderStatus: status, commitTime: billDate, checkTime: verifyDate }
   const [value, cost] = [amount(own.value), average(own.value, own.number)]
   const { salePrice, number } = bill(billId).line(lineId)!
   const change = status === billStatus.audited ? amount(own.change) : round(value - accMul(salePrice, number), 2)
   return {
     ...aboutGoods(goods),
+    billStatus_dictText,
     ...{ id, billId: id, billNumber: orderNumber, billTime: billDate, auditTime: verifyDate, createOrderDate },
     ...{ [nested]: head, [`${nested}Id`]: id, [`${nested}Dict`]: head },
     ...{ sumNumber: quantity(own.number), sumPrice: value, sumCostPrice: cost, sumAllotAllprice: change },

@@ -26,6 +26,7 @@ const linesOfGoods = (type: number, billId: unknown, item: ReportRow): Target =>
 const lineSummary = (record: ReportRow): RowSummary => ({
   date: writtenOn(record),
   title: textOf(record, 'goodsName', 'companyId_dictText', 'billType_dictText'),
+  states: [textOf(record, 'billStatus_dictText')],
 })
 
 const lineTab = (type: number, label: string) => ({

@@ -1,0 +1,99 @@
+import { billKinds } from '@rules/bill/kinds'
+import { hiddenFigure } from '@rules/exact'
+import { expect, test } from 'vitest'
+import { bill, createBusiness, line } from '../testing'
+
+function business() {
+  const shop = createBusiness()
+  const [partner, nails] = [shop.addPartner('老街'), shop.addGoods('钉子')]
+  const receive = (price: number) =>
+    shop.command(shop.save(2, bill(partner, [line(nails, 10, price, { side: 'in' })])).id, 5)
+  const add = (kind: number, body: object): Promise<{ id: string }> =>
+    shop.ask(`POST ${billKinds[kind].path}/add`, body)
+  return { shop, partner, nails, receive, add }
+}
+
+const transfers = `GET ${billKinds[12].path}`
+
+test('the lines of transfers count with what the books hold, and are found by their warehouses and their kind', async () => {
+  const { shop, nails, receive, add } = business()
+  const transfer = (commitType: string, number: number, costPrice: number, allotPrice = 0) =>
+    add(12, {
+      ...{ hmxCStorehouseId: '1', hmxRStorehouseId: '2', commitType },
+      hmxAllotOrderInfoList: [{ goodsId: nails, unitId: '1', number, costPrice, allotPrice }],
+    })
+  receive(2)
+  const [same, reversed] = [await transfer('1', 4, 2), await transfer('1', 1, 2)]
+  // The goods cost more by the time they leave.
+  receive(4)
+  for (const { id } of [same, reversed]) shop.command(id, 5)
+  shop.command(reversed.id, 20)
+  const changed = await transfer('2', 2, 3, 5)
+
+  expect((await shop.ask(`${transfers}/queryRecords`)).records).toMatchObject([
+    { hmxAllotOrderId: changed.id, hmxAllotOrder: { billOrderStatus: 0 }, sumPrice: 10, sumAllotAllprice: 4 },
+    {
+      hmxAllotOrderId: same.id,
+      hmxAllotOrder: { billOrderStatus: 5 },
+      sumPrice: 12,
+      sumCostPrice: 3,
+      sumAllotAllprice: 0,
+    },
+  ])
+  expect(await shop.ask(`${transfers}/queryRecordsTotal`)).toEqual({ totalCount: 2, sumNumber: 6, sumPrice: 22 })
+
+  const cases: [object, number][] = [
+    [{ cStorehouseId: '1', rStorehouseId: '2' }, 2],
+    [{ cStorehouseId: '2' }, 0],
+    [{ commitType: '2' }, 1],
+    [{ billStatus: 0 }, 1],
+    [{ keywords: '钉' }, 2],
+    [{ keywords: '螺' }, 0],
+    [{ goodsId: nails, isShowHcdj: true, showFlag: 1 }, 3],
+  ]
+  for (const [asked, total] of cases)
+    expect(await shop.ask(`${transfers}/queryDetails`, asked), JSON.stringify(asked)).toMatchObject({ total })
+
+  const clerk = shop.hire({ 调拨单: ['view'] })
+  const billQuery = 'GET /hmxStorehouseGoods/hmxStorehouseGoods/billQuery'
+  expect((await clerk.ask(`${transfers}/queryRecords`)).records[0]).toMatchObject({
+    sumNumber: 2,
+    sumPrice: hiddenFigure,
+  })
+  expect(await clerk.ask(billQuery, { billTypeId: 12, billStatus: 0 })).toMatchObject({
+    records: [{ id: changed.id, billAccount: hiddenFigure }],
+    billAccount: hiddenFigure,
+  })
+  expect(await clerk.ask(billQuery, { billTypeId: 2 })).toMatchObject({ total: 0 })
+})
+
+test('changes of funds are listed line by line, and found by their item and their account', async () => {
+  const { shop, add } = business()
+  const change = (billType: number, accountId: string, ...amounts: number[]) =>
+    add(billType, {
+      ...{ billType, accountId, remark: '盘点' },
+      infoList: amounts.map((changeMoney) => ({ changeTypeName: '长款', changeMoney })),
+    })
+  const { id } = await change(19, '1', 3, 4)
+  await change(20, '2', 9)
+
+  const list = (asked: object) => shop.ask(`GET ${billKinds[19].path}/queryRecords`, asked)
+  const cases: [object, number[]][] = [
+    [{ billTypeId: 19 }, [9, 4, 3]],
+    [{ billTypeId: 19, billType: 19 }, [4, 3]],
+    [{ billTypeId: 20 }, [9]],
+    [{ accountId: '2' }, [9]],
+    [{ keywords: '一仓现金' }, [4, 3]],
+  ]
+  for (const [asked, amounts] of cases)
+    expect((await list(asked)).records, JSON.stringify(asked)).toMatchObject(
+      amounts.map((changeMoney) => ({ changeMoney })),
+    )
+  expect((await list({ billType: 19 })).records[0]).toMatchObject({
+    id,
+    billType_dictText: '资金增加',
+    accountId_dictText: '一仓现金',
+    changeTypeName: '长款',
+    mainRemark: '盘点',
+  })
+})
