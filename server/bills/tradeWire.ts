@@ -167,7 +167,7 @@ export function writeTradeLines(bill: Kept<Trade>, call: Call, { side, order }: 
 const recordOf = ({ id }: Head<Trade>, name: string) => ({ id: `${id}-${name}`, orderId: id })
 
 /** A deposit stands below 0 in its rows and in the balance. */
-function writeMoney(bill: Head<Trade>, { order }: TradeNames, mask: Mask) {
+export function writeMoney(bill: Head<Trade>, { order }: TradeNames, mask: Mask) {
   const { kind, hmxCompanyId, due, paid, accounts, logistics, closingStatus } = bill
   const record = {
     ...recordOf(bill, 'money'),

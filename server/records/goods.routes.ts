@@ -7,6 +7,7 @@ import { goodsExtensions, priceFields } from './goodsInput'
 import { addGoods, changeGoods } from './goodsSaving'
 import { alsoAs, chosen, moveRoute, revised, stateRoute, textFields } from './masters'
 import { partnerCodes } from './partnerCodes'
+import { isInUse } from './uses'
 
 /** Goods, their units and their categories. */
 
@@ -67,6 +68,7 @@ function changeExtensions({ data }: Call) {
 function remove(call: Call) {
   for (const record of chosen(call, kind, call.data.id) as KeptGoods[]) {
     if (isUsed(record)) throw new Refusal(`“${record.goodsName}”已在单据中使用，不能删除`)
+    if (isInUse('goods', record.id)) throw new Refusal(`“${record.goodsName}”已在生产模板中使用，不能删除`)
     goods.remove({ id: record.id })
     partnerCodes.remove({ goodsId: record.id })
   }

@@ -6,6 +6,7 @@ import type { Call, Routes } from '../core/api'
 import { field, read } from '../core/input'
 import type { Names } from './asked'
 import { accountsOf, throughAccount, wholeAdjustment } from './adjustments'
+import { orToCall } from './billsToCall'
 import { orToInvoice } from './billsToInvoice'
 import { amountsToHide, documents, showsCosts, withTotals } from './documents'
 import { withoutCosts, type Context, type Row } from './report'
@@ -65,7 +66,7 @@ function listRoutes(path: string, kinds: number[]): Routes {
   const lists = ['queryPageList', 'list'].filter((list) => !(`GET ${list}` in taken))
   return Object.assign(
     {},
-    ...lists.map((list) => withTotals(`${path}/${list}`, { rows: orToInvoice(kinds, listOrStep), totals })),
+    ...lists.map((list) => withTotals(`${path}/${list}`, { rows: orToCall(kinds, orToInvoice(kinds, listOrStep)), totals })),
   )
 }
 

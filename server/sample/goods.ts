@@ -316,6 +316,17 @@ const catalogue: Record<string, Record<string, Shelf>> = {
       ],
     },
   },
+  自制产品: {
+    成套产品: {
+      code: 'CT',
+      origin: '浙江省杭州市',
+      limits: [4, 40],
+      lines: [
+        ['家用工具套装', '套', '6件 78'],
+        ['成套配电箱', '台', '8回路 115'],
+      ],
+    },
+  },
 }
 
 /** Numbers that begin with 2 are free for a shop's own use; the last digit checks the others. */

@@ -3,10 +3,10 @@ import { audit, cancel, complete, redReverse, terminate, unaudit } from '../comm
 import type { RandomFamily } from '../randomFamily'
 import { tradeBill } from './trade'
 
-const purchaseOrder = 1
+const [purchaseOrder, salesOrder, plan] = [1, 5, 37]
 
 export default {
-  kinds: [purchaseOrder, 5],
+  kinds: [purchaseOrder, salesOrder, plan],
   commands: [audit, audit, audit, audit, cancel, unaudit, redReverse, complete, terminate],
 
   make(_, chance) {

@@ -77,7 +77,7 @@ export function useCallIn<B extends CallingBill>(
         source.kind,
         chosen.map((one) => source.bring(one, bill.value)),
       )
-    if (Array.isArray(answer)) return bring(asked, answer)
+    if (Array.isArray(answer)) return answer.length ? bring(asked, answer) : showText('没有选择单据')
     const source = sources.find(({ kind }) => kind.name === answer.billName)
     if (!source) return showText(`${editor.definition.kind.name}不能调用${answer.billName}`)
     const found = await read(source, answer.billId)

@@ -75,7 +75,7 @@ export function useBillCommands<B extends Bill>(definition: BillDefinition<B>, h
     if (!reply) return
     showText(id ? words.edited : words.added)
     host.load(reply.result, draft)
-    parts.forEach((part) => part.saved?.(bill.value.id))
+    parts.forEach((part) => part.saved?.(bill.value.id, !id))
     goOnAfterSave()
   }
 

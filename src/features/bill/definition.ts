@@ -75,7 +75,8 @@ export interface EditorPart {
   before?(command: Pick<Command, 'code' | 'name'>): Promise<Answer> | Answer
   /** What it makes of the server's refusals; of a save, when there is no command. Later parts come first. */
   refusals?(command?: Pick<Command, 'code' | 'name'>): Refusals
-  saved?(id: string): void
+  /** It was `added` when it has been saved for the first time. */
+  saved?(id: string, added: boolean): void
   done?(command: Pick<Command, 'code' | 'name'>): void
   /** Asks in its own way before the bill is left; nothing leaves the question to the editor. */
   mayLeave?(): Promise<boolean> | undefined

@@ -22,4 +22,5 @@ export function useOptions<Name extends string>(path: string, name: Name) {
 }
 
 export const useHandlers = () => useOptions('/dept/hmxAccountBookDept/getAllDeptUsers', 'realname')
+export const useDepartments = () => useOptions('/dept/hmxAccountBookDept/getDeptByAbId', 'deptName')
 export const useCarriers = () => useOptions('/hmxExpress/hmxExpress/listNoPage', 'expressName')

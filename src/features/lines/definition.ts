@@ -22,8 +22,8 @@ export interface LineList<B extends GoodsBill = GoodsBill> {
   storehouse: StorehouseField
   /** Serial numbers are chosen from the warehouse, or come in with the goods. */
   serials?: 'choose' | 'enter'
-  /** No more is taken than can be used, unless the account book allows it. */
-  limited?: boolean
+  /** No more is taken than can be used, unless the account book allows it; a text says so in its own words. */
+  limited?: boolean | string
   /** What the goods picker is told. */
   picker(bill: B): Params
   /** Why no goods can be taken yet. */

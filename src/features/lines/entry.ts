@@ -14,7 +14,8 @@ import { computed, shallowRef } from 'vue'
 import { tracks } from './checks'
 import type { GoodsBill, LineList, Road } from './definition'
 import { useLayout } from './layout'
-import { changeLine, hasColors, hasSerials, lineOf, withinStock } from './lines'
+import { changeLine, hasColors, hasSerials, inUnit, lineOf, withinStock } from './lines'
+import { stockIn } from './stock'
 import type { Storehouses } from './storehouses'
 import { useTotal } from './total'
 import { isRead } from './wire'
@@ -53,7 +54,7 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
     const most = limited() && !isCounted(line) ? withinStock(line) : line.number
     if (most === line.number) return
     changeLine(line, { number: most })
-    showTextTimeout('数量已超出库存数量，已重置为最大库存数量')
+    showTextTimeout(typeof list.limited === 'string' ? list.limited : '数量已超出库存数量，已重置为最大库存数量')
   }
 
   const stamped = (serials: SerialNumber[], { goodsId, hmxStorehouseId }: BillLine) =>
@@ -123,9 +124,7 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
   async function unitChange(line: BillLine, id: string) {
     const unit = line.goodsManyNorms.find((row) => row.id === id)
     if (!unit || id === line.unit_id) return
-    const { scale, specs = '', barCode = '' } = unit
-    const inUnit = { unit_id: id, unit: unit.unit, unitScale: Number(scale) || 1, norms: specs, goodsCode: barCode }
-    changeLine(line, { ...inUnit, ...(list.inUnit ?? atRetail)(line, unit) })
+    changeLine(line, { ...inUnit(unit), ...(list.inUnit ?? atRetail)(line, unit) })
     const terms = await trackedTerms(line.goodsId, line)
     if (terms && line.unit_id === id) changeLine(line, terms)
   }
@@ -133,10 +132,7 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
   async function goodsStorehouseChange(line: BillLine, id: string) {
     if (id === line.hmxStorehouseId) return
     changeLine(line, { hmxStorehouseId: id, ...(countsSerials(line) && { number: 0, serialNumberList: [] }) })
-    const { success, message, result } = await getAction<{ number?: number; useNumber?: number } | null>(
-      '/hmxStorehouseGoods/hmxStorehouseGoods/getNumberByGoodsIdAndStorehouseId',
-      { goodsId: line.goodsId, storehouseId: id },
-    )
+    const { success, message, result } = await stockIn(line.goodsId, id)
     if (!success) return showText(message)
     if (line.hmxStorehouseId !== id) return
     line.useNumber = figure(result?.useNumber ?? result?.number)
@@ -184,6 +180,7 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
     countsSerials,
     mayTake,
     pickerParams: () => list.picker(bill.value),
+    keepWithinStock,
     handleGoods,
     handlePDAGoods,
     handleScanCode,

@@ -1,5 +1,6 @@
 import { unkept } from '@/features/bill/held'
 import { enterPrice, priceLine, type PriceField } from '@/features/goods/line'
+import { getUpdateSpecialColorSize } from '@rules/goods/goodsLine'
 import type { Formula, GoodsLine, GoodsUnit } from '@rules/goods/types'
 import { accMul, accSubMoreParam, delcommafy, formatNumber } from '@/common/utils/numbers'
 import { updateResultByFormula } from '@/common/utils/formula'
@@ -73,6 +74,17 @@ export function changeLine<Line extends BillLine>(line: Line, changes: Partial<L
 
 export const changePrice = (line: BillLine, field: PriceField, typed: string) =>
   writeLine<BillLine>(line, enterPrice(line, line.number, field, typed))
+
+export const inUnit = ({ id, unit, scale, specs = '', barCode = '' }: GoodsUnit) => ({
+  ...{ unit_id: id, unit, unitScale: Number(scale) || 1 },
+  ...{ norms: specs, goodsCode: barCode },
+})
+
+/** What the dialog of colours and sizes answers. */
+export type ColorAnswer = Parameters<typeof getUpdateSpecialColorSize>[0] & { goodsIndex?: number; totalNumber: number }
+
+export const countCells = (line: BillLine, answer: ColorAnswer) =>
+  changeLine(line, { number: answer.totalNumber, attributeOrderInfoRequest: getUpdateSpecialColorSize(answer) })
 
 /** The quantity that the usable stock allows, in the unit of the line; services are never short. */
 export function withinStock(line: BillLine): number {

@@ -20,7 +20,7 @@ function readSerials({ serialNumberList, serialNumberJson, serialNumberId }: Wir
   return ids.map((id) => ({ id }))
 }
 
-const readCells = ({ attributeGoodsResponse, attributeOrderInfoRequest }: Wire): ColorSizeRow[] =>
+export const readCells = ({ attributeGoodsResponse, attributeOrderInfoRequest }: Wire): ColorSizeRow[] =>
   attributeGoodsResponse
     ? getAttributeOrderInfoRequest(records(attributeGoodsResponse))
     : records(attributeOrderInfoRequest)

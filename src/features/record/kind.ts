@@ -76,21 +76,30 @@ export interface RecordKind {
   /** What a copy does not take from its source, such as amounts from before the first bill. */
   notCopied?: MasterRecord
   /** The editor is told which record it shall load under `id`, unless another key is named. */
-  pages: { editor: string; view: string; editorKey?: string }
+  pages: { editor: string; view: string; editorKey?: string; editing?: Params }
   save: { add: readonly [Method, string]; edit: readonly [Method, string] }
   list: {
     action: string
     search: string
     /** The request key that asks for stopped records too. */
     showStopped: string
+    /** What it says for that and for those in use alone, where that is not 1 and 0. */
+    shown?: [all: string, inUse: string]
+    /** What the server is asked, where that is not the search text and the filters as they are. */
+    request?(narrowed: MasterRecord): MasterRecord
+    /** What the records are called in a question or a hint, where they are not just data. */
+    called?: string
     filters: Filter[]
     batch: BatchCalls
     /** Hears of every page of records that has come. */
     loaded?(records: MasterRecord[]): void
     /** What a picked record answers to the page that asked. */
-    answer(record: MasterRecord, from?: string): { event: string; payload: Data }
+    answer?(record: MasterRecord, from?: string): { event: string; payload: Data }
   }
 }
+
+/** As much of a kind as its list needs. */
+export type ListedKind = Pick<RecordKind, 'title' | 'menu' | 'path' | 'name' | 'isStopped' | 'saved' | 'pages' | 'list'>
 
 /** A filled field shows the text that the server sent beside its code. */
 export const shownText = (record: MasterRecord, key: string) => String(record[`${key}_dictText`] ?? record[key] ?? '')
@@ -98,4 +107,7 @@ export const shownText = (record: MasterRecord, key: string) => String(record[`$
 export const regionText = ({ provinceName, cityName, countyName }: MasterRecord) =>
   [provinceName, cityName, countyName].filter(Boolean).join('/')
 
-export const editorKey = ({ pages }: RecordKind) => pages.editorKey ?? 'id'
+export const editorKey = ({ pages }: ListedKind) => pages.editorKey ?? 'id'
+
+/** What the editor is told in order to change a record. */
+export const editing = (kind: ListedKind, id: string) => ({ ...kind.pages.editing, [editorKey(kind)]: id })

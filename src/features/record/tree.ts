@@ -28,6 +28,13 @@ export function searchGoodsType(list: MasterRecord[], text: string, keys: string
   )
 }
 
+/** The ids of a category and of all that lie below it. */
+export function withBelow(id: string | undefined, list: MasterRecord[], parentKey: string) {
+  const ids = new Set(id ? [id] : [])
+  for (const above of ids) list.forEach((record) => String(record[parentKey]) === above && ids.add(record.id!))
+  return ids
+}
+
 /** The found categories and all above them, in the order of the list. */
 export function withAncestors(found: MasterRecord[], list: MasterRecord[], parentKey: string): MasterRecord[] {
   const parents = new Map(list.map((record) => [String(record.id), String(record[parentKey])]))

@@ -18,7 +18,7 @@ const withAmounts =
   (bill) =>
     !hidesPrices(kind) && check(bill, billAmounts(bill, kind))
 
-const hasAccount =
+export const hasAccount =
   (refusal: string): TradeCheck =>
   ({ paid, accounts }) =>
     paid !== 0 && !accounts.length && refusal

@@ -29,6 +29,7 @@ export function tradePapers(
       hmxCompanyId_dictText: bill.hmxCompanyName,
       hmxStorehouseId_dictText: nameOf(bill.hmxStorehouseId),
       hmxOutStorehouseId_dictText: nameOf(bill.hmxOutStorehouseId || bill.hmxStorehouseId),
+      ...{ hmxStorehouseName: nameOf(bill.hmxStorehouseId), sysUserName: bill.sysUserName },
       bankName: namesOfShares(bill.accounts, ','),
       allPrice: total,
       receivablePrice: due,

@@ -31,7 +31,7 @@ function commandsOf({ costChecked }: TradeDefinition) {
 }
 
 export function asBill(definition: TradeDefinition): BillDefinition<TradeBill> {
-  const { kind, storehouses, lists, dueDate } = definition
+  const { kind, storehouses, lists } = definition
   const { read, edit } = tradeWires[kind.type]
   const takesSerials = lists.some(({ serials }) => serials)
   const receiving = storehouses.filter(({ field }) => field === 'hmxStorehouseId')
@@ -50,7 +50,7 @@ export function asBill(definition: TradeDefinition): BillDefinition<TradeBill> {
       read,
       edit,
       // Orders have a path of their own; the others share theirs.
-      browse: ['preOrNextOrder', dueDate ? {} : { type: String(kind.type) }],
+      browse: ['preOrNextOrder', lists[0].side === 'none' ? {} : { type: String(kind.type) }],
       postscript: ['addPostScript', 'orderId'],
     },
     checks: [

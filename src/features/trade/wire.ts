@@ -26,7 +26,7 @@ export function readTradeLine(type: number, given: Wire): BillLine {
 export function readTrade(type: number, reply: Wire): TradeBill {
   const wire = tradeWires[type]
   const { names } = wire
-  const head = record(reply[wire.head])
+  const head = record(reply[wire.replyHead ?? wire.head])
   const paid = figure(head[names.paid])
   return {
     ...readHead(head, names, reply.extendFields),

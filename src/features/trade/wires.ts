@@ -35,6 +35,8 @@ export interface TradeWire extends Pick<BillRequests, 'read' | 'edit'> {
   /** The key of the head, and in it the key of the lines. */
   head: string
   lines: string
+  /** That of the head in a reply, where it is another. */
+  replyHead?: string
   names: Names
   line: LineWire
   /** What every head of the kind says, and what it tells of the user's consent. */
@@ -175,6 +177,26 @@ const purchaseOrder: TradeWire = {
   form: ordered,
 }
 
+const productionPlan: TradeWire = {
+  ...salesOrder,
+  head: 'productionPlanPage',
+  replyHead: 'productionPlanOrderPage',
+  lines: 'hmxProductionPlanInfoList',
+  names: { ...salesOrder.names, dueDate: undefined },
+  line: {
+    executed: 'finishedCount',
+    open: 'unfinishCount',
+    cells: 'in',
+    read: (line) => [{ ...line, isGive: false }, 'none'],
+    write: (line) => ({
+      ...{ isGive: '1', finishedCount: line.executed ?? 0, unfinishCount: openQuantity(line) },
+      ...{ orderedCount: line.kept?.orderedCount ?? 0, unorderCount: line.kept?.unorderCount ?? line.number },
+    }),
+  },
+  marks: { type: 1, rebatePrice: 0 },
+  flags: ['compulsoryCredit'],
+}
+
 const collects = { orderType: '32', payType: 1, amount: 'collectionPrice' } as const
 const pays = { orderType: '33', payType: 2, amount: 'payPrice' } as const
 
@@ -187,4 +209,5 @@ export const tradeWires: Record<number, TradeWire> = {
   6: sales(6, carried({ isDeposit: 1, carrier: collects, freightPayType: 2 }), 'out'),
   7: sales(7, carried({ isDeposit: 1, carrier: pays, freightPayType: 2 }), 'in'),
   8: sales(8, exchanged({ isDeposit: 1, allPrice: (due) => due })),
+  37: productionPlan,
 }

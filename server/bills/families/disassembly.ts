@@ -1,0 +1,94 @@
+import { Refusal, type Call } from '../../core/api'
+import { field } from '../../core/input'
+import { accounts } from '../../ledger/entries'
+import { toUnits } from '../../ledger/figures'
+import { commanding, load, postscript, save } from '../actions'
+import { audit, cancel, redReverse } from '../commands'
+import { defineFamily } from '../family'
+import { checkGoodsLines, summaryOf } from '../goodsLines'
+import { coded, readConsent, readHead, shownHead, warehouseName, type Sent } from '../head'
+import { goodsMoved } from '../moves'
+import { pricedFacts } from '../prices'
+import { costMask, linesSent, namedWarehouse, stockNames, unitCostOf } from '../stockBills'
+import type { Head, Kept } from '../store'
+import { bookedLines, readPlainLine, totalOf, typedValue, workLineWriter, workOutLines, type Work } from '../works'
+
+/** Goods are taken apart or put together: those before leave at their cost, those after come in at their price. */
+
+const kind = 36
+const list = 'hmxDisAssemblyOrderInfoList'
+const [before, after] = ['1', '2']
+
+function read(body: Sent) {
+  const hmxOutStorehouseId = namedWarehouse('拆前仓库')(body.hmxCStorehouseId)
+  const hmxStorehouseId = namedWarehouse('拆后仓库')(body.hmxRStorehouseId)
+  const sideOf = (sent: Sent) => (field.oneOf('明细类型', [before, after])(sent.commitGoodsType) === after ? 'in' : 'out')
+  // The lines show no warehouse, so they lie in that of their side, whatever they say.
+  const lines = linesSent(body, { kind, list }, (sent) => readPlainLine(sent, sideOf(sent))).map((line) => ({
+    ...line,
+    hmxStorehouseId: line.side === 'in' ? hmxStorehouseId : hmxOutStorehouseId,
+  }))
+  const bill = { ...readHead(body, body, stockNames), hmxStorehouseId, hmxOutStorehouseId, lines }
+  return { bill, consent: readConsent(body) }
+}
+
+const writeHead = (head: Head<Work>, call: Call) => ({
+  ...shownHead(head, stockNames),
+  ...coded('hmxCStorehouseId', head.hmxOutStorehouseId, warehouseName(head.hmxOutStorehouseId)),
+  ...coded('hmxRStorehouseId', head.hmxStorehouseId, warehouseName(head.hmxStorehouseId)),
+  ...{ hmxAccountBookId: call.book.id, verifyDate: head.auditTime, allPrice: costMask(call)(head.total) },
+})
+
+function write(bill: Kept<Work>, call: Call) {
+  const lines = bookedLines(bill)
+  const [shownLine, mask] = [workLineWriter(bill.id, call), costMask(call)]
+  return {
+    ...writeHead(bill, call),
+    ...{ InAllPrice: mask(totalOf(lines, 'in')), OutAllPrice: mask(totalOf(lines, 'out')) },
+    extendFields: bill.extendFields,
+    [list]: lines.map((line) => {
+      const cost = line.side === 'out' ? line.salePrice : unitCostOf(line)
+      return {
+        ...shownLine(line),
+        commitGoodsType: line.side === 'in' ? after : before,
+        ...{ costPrice: mask(cost), staticCostPrice: mask(cost / line.unitScale) },
+      }
+    }),
+  }
+}
+
+export default defineFamily<Work>({
+  kinds: [kind],
+  read,
+  workOut: workOutLines,
+  facts: ({ hmxStorehouseId, hmxOutStorehouseId, lines }) => ({
+    storehouse: hmxStorehouseId,
+    outStorehouse: hmxOutStorehouseId,
+    total: totalOf(lines, 'in'),
+    summary: summaryOf(lines),
+    lines: lines.map(pricedFacts),
+  }),
+  checkSave({ lines }) {
+    if (new Set(lines.map(({ side }) => side)).size < 2) throw new Refusal('请选择拆前、拆后商品')
+    checkGoodsLines(lines)
+  },
+  posting({ lines }) {
+    // What leaves does so first, at the cost that it had before anything came.
+    const inOrder = ['out', 'in'].flatMap((side) => lines.filter((line) => line.side === side))
+    return goodsMoved(inOrder, (line) => ({
+      value: line.side === 'in' ? toUnits(typedValue(line)) : undefined,
+      against: accounts.adjustment,
+    }))
+  },
+  writeHead,
+  write,
+  actions: () => ({
+    'POST add': save,
+    'PUT edit': save,
+    'GET queryById': load,
+    'GET audit': commanding(audit),
+    'GET cancel': commanding(cancel),
+    'GET reverse': commanding(redReverse),
+    'GET editPostScript': postscript,
+  }),
+})

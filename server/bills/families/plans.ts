@@ -1,0 +1,62 @@
+import { accSubMoreParam, round } from '@rules/exact'
+import { staff } from '../../access/books'
+import type { Call } from '../../core/api'
+import { fromUnits } from '../../ledger/figures'
+import { calledOf } from '../../ledger/links'
+import { browse, changeStatusByCode, load, postscript, save, stopOrder } from '../actions'
+import { defineFamily } from '../family'
+import { masking, partnerName, warehouseName } from '../head'
+import type { Head, Kept } from '../store'
+import { trading } from '../trade'
+import { paymentEntries } from '../tradePosting'
+import { writeMoney, writeTradeLines, type Trade, type TradeNames } from '../tradeWire'
+import { orderKinds } from './orders'
+
+/** A plan is an order to the business itself: materials are picked for it, and finished goods carry it out. */
+
+const [plan, picking, receipt] = [37, 38, 40]
+
+const names: TradeNames = {
+  ...orderKinds[5].names,
+  head: 'productionPlanPage',
+  lines: 'hmxProductionPlanInfoList',
+  order: { dueDate: 'arrivalTime', executed: 'finishedCount', open: 'unfinishCount' },
+}
+const ordering = trading(() => names)
+
+const writeHead = (head: Head<Trade>, call: Call) => ({
+  ...ordering.writeHead(head, call),
+  hmxCompanyName: partnerName(head.hmxCompanyId),
+  hmxStorehouseName: warehouseName(head.hmxStorehouseId),
+  sysUserName: staff.get(head.sysUserId)?.realname,
+})
+
+/** For how much of each line materials have been picked. */
+const withPicked = (bill: Kept<Trade>, call: Call) =>
+  writeTradeLines(bill, call, names).map((shown, index) => {
+    const { id, number, unitScale } = bill.lines[index]
+    const orderedCount = round(fromUnits(calledOf(bill.id, id, picking)) / unitScale, 6)
+    return { ...shown, orderedCount, unorderCount: Math.max(0, accSubMoreParam([number, orderedCount])) }
+  })
+
+export default defineFamily<Trade>({
+  kinds: [plan],
+  ...ordering,
+  posting: (bill) => ({ entries: paymentEntries(bill) }),
+  executedBy: () => receipt,
+  writeHead,
+  write: (bill, call) => ({
+    productionPlanOrderPage: { ...writeHead(bill, call), [names.lines]: withPicked(bill, call) },
+    collectionPayPage: writeMoney(bill, names, masking(false)),
+    extendFields: bill.extendFields,
+  }),
+  actions: () => ({
+    'POST add': save,
+    'POST edit': save,
+    'GET getOrderById': load,
+    'GET changeStatus': changeStatusByCode,
+    'GET stopOrder': stopOrder,
+    'GET preOrNextOrder': browse,
+    'GET addPostScript': postscript,
+  }),
+})

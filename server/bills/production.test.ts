@@ -1,0 +1,147 @@
+import { beforeEach, expect, test } from 'vitest'
+import { today } from '../core/time'
+import { balance } from '../ledger/entries'
+import { fromUnits, toUnits } from '../ledger/figures'
+import { postOpening } from '../ledger/postings'
+import { booksOutOfOrder } from '../ledger/soundness'
+import { stockOf } from '../ledger/stock'
+import { createBusiness } from '../testing'
+
+const [plans, pickings, returns, receipts, disassemblies, templates] = [
+  'hmxProductionPlan',
+  'hmxClaimMaterialOrder',
+  'hmxReturnedMaterialOrder',
+  'hmxProductReceive',
+  'hmxDisAssemblyOrder',
+  'hmxProductionTemplate',
+].map((entity) => `/${entity}/${entity}`)
+
+let shop: ReturnType<typeof createBusiness>
+let wood: string, screws: string, table: string
+
+beforeEach(() => {
+  shop = createBusiness()
+  ;[wood, screws, table] = ['木板', '螺丝', '桌子'].map((name) => shop.addGoods(name))
+  const lying = (goods: string, cost: number) => ({ line: '', goods, storehouse: '1', number: toUnits(100), value: toUnits(100 * cost) })
+  postOpening('2026-01-01', { moves: [lying(wood, 20), lying(screws, 0.5)] })
+})
+
+const line = (goodsId: string, number: number, salePrice: number, more = {}) => ({
+  ...{ goodsId, number, unit: '1个', salePrice, discountUnitPrice: salePrice, taxUnitPrice: salePrice },
+  ...more,
+})
+const calling = ({ id }: { id: string }, callDocumentType: number) => ({ callDocumentId: id, callDocumentType })
+const command = (path: string, id: string, code: number) => shop.ask(`GET ${path}/changeStatus`, { id, code })
+const inProduction = () => fromUnits(balance('production', ''))
+
+async function audited(path: string, body: object, key?: string) {
+  const saved = await shop.ask(`POST ${path}/add`, body)
+  const head = key ? saved[key] : saved
+  await command(path, head.id, 5)
+  return head
+}
+
+async function auditedPlan() {
+  const hmxProductionPlanInfoList = [line(table, 4, 300, { unit: '3个', finishedCount: 4 })]
+  const head = { hmxCompanyId: shop.addPartner('甲'), hmxStorehouseId: '2', hmxProductionPlanInfoList }
+  return audited(plans, { productionPlanPage: head }, 'productionPlanOrderPage')
+}
+
+const picked = (...lines: object[]) => ({ hmxOutStorehouseId: '1', hmxClaimMaterialOrderInfoList: lines })
+const received = (...lines: object[]) => ({ productReceivePage: { hmxStorehouseId: '2', hmxProductReceiveInfoList: lines } })
+
+test('a plan is picked for and received in parts, and tells how far it is in its own unit', async () => {
+  const { id, hmxProductionPlanInfoList } = await auditedPlan()
+  const ofPlan = calling(hmxProductionPlanInfoList[0], 37)
+  async function progress() {
+    const { productionPlanOrderPage: plan } = await shop.ask(`GET ${plans}/getOrderById`, { id })
+    const [{ orderedCount, unorderCount, finishedCount, unfinishCount }] = plan.hmxProductionPlanInfoList
+    return [plan.performState, orderedCount, unorderCount, finishedCount, unfinishCount]
+  }
+  expect(await progress()).toEqual([0, 0, 4, 0, 4])
+
+  await audited(pickings, picked(line(table, 9, 100, { claimMaterialType: 1, ...ofPlan }), line(wood, 30, 99)))
+  await audited(receipts, received(line(table, 3, 50, ofPlan)), 'productReceiveOrderPage')
+  expect(await progress()).toEqual([0, 3, 1, 1, 3])
+  expect([stockOf(wood, '1').number, stockOf(table, '1').number, stockOf(table, '2').number]).toEqual([70, 0, 3])
+  expect(inProduction()).toBe(30 * 20 - 3 * 50)
+  await expect(command(plans, id, 15)).rejects.toThrow('调用')
+
+  const rest = await audited(receipts, received(line(table, 9, 50, ofPlan)), 'productReceiveOrderPage')
+  expect(await progress()).toEqual([1, 3, 1, 4, 0])
+  await command(receipts, rest.id, 20)
+  expect(await progress()).toEqual([0, 3, 1, 1, 3])
+  expect(booksOutOfOrder()).toEqual([])
+})
+
+test('materials leave and come back at what they cost, whatever price their lines name', async () => {
+  const picking = await audited(pickings, picked(line(wood, 10, 99, { hmxStorehouseId: '2' })))
+  const returnedMaterialOrderInfoList = [line(wood, 4, 1, calling(picking.hmxClaimMaterialOrderInfoList[0], 38))]
+  const back = await audited(returns, { hmxStorehouseId: '2', returnedMaterialOrderInfoList })
+
+  expect(await shop.ask(`GET ${pickings}/queryById`, { id: picking.id })).toMatchObject({
+    allPrice: 200,
+    hmxClaimMaterialOrderInfoList: [{ claimMaterialType: 2, hmxStorehouseId: '1', salePrice: 20, allPrice: 200 }],
+  })
+  expect(await shop.ask(`GET ${returns}/queryById`, { id: back.id })).toMatchObject({ allPrice: 80 })
+  expect(inProduction()).toBe(120)
+})
+
+test('who may not see costs reads none, and what he sends in their place changes none', async () => {
+  const { ask } = shop.hire({ 成品入库: ['view', 'edit'] })
+  const { id } = (await shop.ask(`POST ${receipts}/add`, received(line(table, 2, 77)))).productReceiveOrderPage
+  const { productReceiveOrderPage: seen } = await ask(`GET ${receipts}/getBuyOrderById`, { id })
+  expect(JSON.stringify(seen)).not.toMatch(/:(77|154)\b/)
+
+  const hmxProductReceiveInfoList = [{ ...seen.hmxProductReceiveInfoList[0], number: 3, goodsPrice: 0 }]
+  await ask(`PUT ${receipts}/edit`, { productReceivePage: { ...seen, hmxProductReceiveInfoList } })
+  expect((await shop.ask(`GET ${receipts}/getBuyOrderById`, { id })).productReceiveOrderPage.orderAllPrice).toBe(231)
+})
+
+test('a disassembly takes goods out at their cost and brings others in at their price', async () => {
+  const sides = (wanted: number) => ({
+    ...{ hmxCStorehouseId: '1', hmxRStorehouseId: '2' },
+    hmxDisAssemblyOrderInfoList: [
+      { goodsId: table, unit: '1个', number: 2, salePrice: 110, commitGoodsType: '2' },
+      { goodsId: wood, unit: '1个', number: wanted, salePrice: 1, commitGoodsType: '1' },
+    ],
+  })
+  expect(await shop.send(`POST ${disassemblies}/add`, sides(101))).toMatchObject({ code: 48, message: '木板' })
+  const { id } = await shop.ask(`POST ${disassemblies}/add`, sides(10))
+  const bill = await shop.ask(`GET ${disassemblies}/audit`, { id })
+  expect(bill).toMatchObject({ billOrderStatus: '5', InAllPrice: 220, OutAllPrice: 200 })
+  expect([stockOf(table, '2').number, fromUnits(balance('capital', 'adjustment'))]).toEqual([2, 20])
+
+  await shop.ask(`GET ${disassemblies}/reverse`, { id, operationFlag: 0 })
+  expect([stockOf(table, '2').number, stockOf(wood, '1').number]).toEqual([0, 100])
+})
+
+test('bills to be called in come whole, and are found by their partner too', async () => {
+  const { orderNumber } = await auditedPlan()
+  const found = (more: object) => shop.ask(`GET ${plans}/list`, { createTime_begin: today(), createTime_end: today(), ...more })
+  expect(await found({ orderNumber: '甲', orderState: 5, performState: 0 })).toMatchObject([
+    { orderNumber, hmxCompanyId_dictText: '甲', hmxProductionPlanInfoList: [{ goodsName: '桌子', unfinishCount: 4 }] },
+  ])
+  expect([await found({ orderState: 0 }), await found({ orderNumber: '乙' })]).toEqual([[], []])
+})
+
+test('templates are found by their materials, hold their goods, and the newest in use makes a goods', async () => {
+  const add = (templateName: string, goodsId: string) =>
+    shop.ask(`POST ${templates}/add`, { templateName, goodsId: table, price: 8, hmxProductionMaterialList: [{ goodsId, count: 4, price: 2 }] })
+  const [, screwed, stopped] = [await add('粘的', wood), await add('拧的', screws), await add('旧的', wood)]
+  await shop.ask(`POST ${templates}/updateBatchStatus`, { ids: [stopped], status: '2' })
+
+  const listed = async (asked: object) => (await shop.ask(`GET ${templates}/list`, asked)).records
+  expect(await listed({ name: '木板' })).toMatchObject([{ templateName: '旧的', status: 2 }, { templateName: '粘的' }])
+  expect(await listed({ name: '木板', status: 1 })).toHaveLength(1)
+  expect(await shop.ask(`GET ${pickings}/queryTemplateByGoodsId`, { goodsIds: `${wood},${table}`, hmxStorehouseId: '1' })).toMatchObject([
+    { id: screwed, hmxProductionMaterialList: [{ goodsName: '螺丝', count: 4, allPrice: 8, availableStock: 100 }] },
+  ])
+  await expect(shop.ask('DELETE /hmxGoods/hmxGoods/delete', { id: table })).rejects.toThrow('生产模板')
+
+  const clerk = shop.hire({ 生产模板: ['view', 'edit'] })
+  const seen = await clerk.ask(`GET ${templates}/queryById`, { id: screwed })
+  expect(seen).toMatchObject({ price: '******', hmxProductionMaterialList: [{ price: '******', allPrice: '******' }] })
+  await clerk.ask(`PUT ${templates}/edit`, { ...seen, hmxProductionMaterialList: [{ goodsId: screws, count: 5 }] })
+  expect((await shop.ask(`GET ${templates}/queryById`, { id: screwed })).hmxProductionMaterialList[0].allPrice).toBe(10)
+})

@@ -1,0 +1,49 @@
+import type { BillLine, Side, TradeBill } from '@rules/bill/types'
+import { accMul, round } from '@rules/exact'
+import type { Chance, RandomFamily } from '../randomFamily'
+import { lineRowWithId } from '../store'
+import type { Work } from '../works'
+
+const [disassembly, plan, picking, materialReturn, receipt] = [36, 37, 38, 39, 40]
+
+const plain = (line: BillLine) => ({ ...line, isGive: false, taxRate: 0, taxUnitPrice: line.discountUnitPrice })
+
+const some = (chance: Chance, side: Side, warehouse: string) =>
+  Array.from({ length: 1 + chance.roll(2) }, () => plain(chance.line(side, warehouse)))
+
+/** All of each line of an audited bill, or half of it. */
+function called(chance: Chance, kind: number, side: Side): BillLine[] {
+  return (chance.audited<TradeBill>(kind)?.lines ?? []).map((line) => {
+    const number = line.specialFunctionType || chance.roll(2) ? line.number : line.number / 2
+    return { ...line, id: '', side, number, isGive: false, callDocumentId: line.id, callDocumentType: String(kind) }
+  })
+}
+
+const lineMakers: Record<number, (chance: Chance, into: string, from: string) => BillLine[]> = {
+  [disassembly]: (chance, into, from) => [...some(chance, 'in', into), ...some(chance, 'out', from)],
+  [picking]: (chance, from) => [...called(chance, plan, 'none'), ...some(chance, 'out', from)],
+  [materialReturn]: (chance, into) => (chance.roll(3) ? called(chance, picking, 'in') : some(chance, 'in', into)),
+  [receipt]: (chance, into) => (chance.roll(3) ? called(chance, plan, 'in') : some(chance, 'in', into)),
+}
+
+export default {
+  kinds: [disassembly, picking, materialReturn, receipt],
+
+  make(kind, chance) {
+    const [hmxStorehouseId, hmxOutStorehouseId] = [chance.warehouse(), chance.warehouse()]
+    return { hmxStorehouseId, hmxOutStorehouseId, lines: lineMakers[kind](chance, hmxStorehouseId, hmxOutStorehouseId) }
+  },
+
+  effects: ({ kind, lines }) => ({
+    moved: lines
+      .filter(({ side, goodsNatureId }) => side !== 'none' && goodsNatureId !== '2')
+      .map(({ id, side, goodsId, hmxStorehouseId, number, unitScale, discountUnitPrice }) => ({
+        ...{ line: id, goods: goodsId, storehouse: hmxStorehouseId },
+        number: (side === 'in' ? number : -number) * unitScale,
+        value: side === 'in' && kind !== materialReturn ? round(accMul(discountUnitPrice, number), 2) : undefined,
+      })),
+    executes: lines
+      .filter(({ callDocumentId }) => kind === receipt && lineRowWithId(callDocumentId)?.kind === plan)
+      .map(({ callDocumentId, number, unitScale }) => [callDocumentId, number * unitScale]),
+  }),
+} satisfies RandomFamily<Work>

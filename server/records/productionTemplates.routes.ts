@@ -1,0 +1,142 @@
+import { billKinds } from '@rules/bill/kinds'
+import { accAddMoreParam, accMul, round } from '@rules/exact'
+import { may, seesCosts } from '../access/books'
+import { noteOperation } from '../access/operations'
+import { allowedIf, needs, pageOf, Said, text, type Answer, type Call, type Routes } from '../core/api'
+import type { Stored } from '../core/collection'
+import { field, read } from '../core/input'
+import { now } from '../core/time'
+import { costOf } from '../ledger/stock'
+import { attributes } from './attributes'
+import { categoryRoutes, inCategory } from './categories'
+import { goods, type KeptGoods } from './goods'
+import { chosen, moveRoute, refuseOutdated, revised, stateRoute, textFields } from './masters'
+import { amountOf, categoryNameOf, goodsIn, shownTemplate, templateCategories } from './productionTemplates'
+import { templates, templateState, unitNamed, type Material, type Template } from './productionTemplates'
+import { defaultWarehouse, workplace } from './warehouses'
+
+const path = '/hmxProductionTemplate/hmxProductionTemplate'
+const menu = '生产模板'
+const [disassembly, picking] = [billKinds[36], billKinds[38]]
+const category = { field: 'templateCategoryId', records: templateCategories }
+const kind = { title: '模板', menu, records: templates, name: 'templateName', state: templateState, category }
+
+const cellFields = {
+  colorId: field.id('颜色', attributes),
+  sizeId: field.id('尺码', attributes),
+  number: field.figure('颜色尺码数量', { places: 6 }),
+}
+
+const ingredientFields = {
+  goodsId: field.required(field.id('商品', goods), '请选择商品'),
+  goodsUnit: field.text('单位'),
+  price: field.figure('单价', { places: 6 }),
+  attributeOrderInfoRequest: field.list('颜色尺码', field.record('颜色尺码', cellFields)),
+}
+
+const materialFields = {
+  ...ingredientFields,
+  count: field.required(field.figure('子件数量', { places: 6 }), '子件数量必须大于0！'),
+  materialRemark: field.text('物料备注'),
+}
+
+const templateFields = {
+  templateName: field.required(field.text('模板名称'), '请输入模板名称'),
+  ...ingredientFields,
+  templateCategoryId: field.id('模板类别', templateCategories),
+  templateRemark: field.text('模板备注'),
+  hmxProductionMaterialList: field.required(
+    field.list('子件', field.record('子件', materialFields), 500),
+    '请添加子件信息',
+  ),
+}
+
+/** Who may not see costs sets none: a material keeps its price, and a new one takes what it costs. */
+function withKnownPrices(materials: Material[], before?: Template) {
+  const priced = materials.map((material) => {
+    const { goodsId, goodsUnit } = material
+    const known = before?.materials.find((one) => one.goodsId === goodsId && one.goodsUnit === goodsUnit)
+    const { scale } = unitNamed(goods.get(goodsId) as KeptGoods, goodsUnit)
+    return { ...material, price: known?.price ?? round(accMul(costOf(goodsId, defaultWarehouse()?.id ?? ''), scale), 2) }
+  })
+  return { materials: priced, price: accAddMoreParam(priced.map(amountOf)) }
+}
+
+function entered(call: Call, before?: Template) {
+  const { hmxProductionMaterialList: materials, ...head } = read(templateFields, call.data)
+  noteOperation(call, { subject: head.templateName })
+  return { ...head, materials, ...(!seesCosts(call.member) && withKnownPrices(materials, before)) }
+}
+
+function add(call: Call) {
+  const { id } = templates.add({ ...entered(call), status: templateState.on, createTime: now() })
+  return new Said('添加成功！', id)
+}
+
+function edit(call: Call) {
+  const before = field.found('模板', templates)(call.data.id)
+  refuseOutdated(before, call.data)
+  templates.change(before.id, revised(before, entered(call, before), call.data))
+  return new Said('编辑成功！', before.id)
+}
+
+const remove = needs(menu, 'delete', (call) => {
+  templates.remove({ id: chosen(call, kind, call.data.ids ?? call.data.id).map(({ id }) => id) })
+  return new Said('删除成功')
+})
+
+/** By its own name, that of its category, or that of one of its goods. */
+function bearing(wanted: string): (template: Template) => boolean {
+  if (!wanted) return () => true
+  const found = new Set(goods.ids({ search: wanted }))
+  return (template) =>
+    goodsIn(template).some((id) => found.has(id)) ||
+    [template.templateName, categoryNameOf(template)].some((name) => name.toLowerCase().includes(wanted.toLowerCase()))
+}
+
+function list(call: Call) {
+  const { data } = call
+  const status = field.oneOf('状态', [templateState.on, templateState.off], '')(data.status)
+  const all = templates.find({ ...(status && { status }), ...inCategory(category, data.templateCategoryId) })
+  const page = pageOf(all.filter(bearing(field.text('模板名称')(data.name))).reverse(), data)
+  return { ...page, records: page.records.map((template) => shownTemplate(template, call)) }
+}
+
+/** Several templates of one goods are ways to make it, and only one of them is used: the newest. */
+function ofGoods(call: Call) {
+  const goodsId = field.list('商品', field.text('商品'))(call.data.goodsIds)
+  const storehouse = workplace(call)(call.data.hmxStorehouseId)
+  const newest = new Map<string, Template & Stored>()
+  templates.find({ goodsId, status: templateState.on }).forEach((template) => newest.set(template.goodsId, template))
+  return [...newest.values()].map((template) => shownTemplate(template, call, storehouse))
+}
+
+/** Whoever writes a bill from templates reads them. */
+const forUsers = (answer: Answer) =>
+  allowedIf(({ member }) => [menu, disassembly.menu, picking.menu].some((one) => may(member, one, 'view')), answer)
+
+export default {
+  [`GET ${path}/list`]: forUsers(list),
+  [`GET ${path}/queryById`]: forUsers((call) =>
+    shownTemplate(field.found('模板', templates)(call.data.id), call, defaultWarehouse()?.id),
+  ),
+  [`POST ${path}/add`]: needs(menu, 'enter', add),
+  [`PUT ${path}/edit`]: needs(menu, 'edit', edit),
+  [`DELETE ${path}/delete`]: remove,
+  [`DELETE ${path}/deleteBatch`]: remove,
+  [`POST ${path}/updateBatchStatus`]: stateRoute(kind),
+  [`POST ${path}/batchChangeTemplateCategory`]: moveRoute(kind, 'ids', 'templateCategoryId'),
+  [`GET ${picking.path}/queryTemplateByGoodsId`]: forUsers(ofGoods),
+  [`GET ${disassembly.path}/queryTemplateByName`]: forUsers(({ data }) =>
+    Boolean(templates.first({ templateName: text(data.name) })),
+  ),
+  ...categoryRoutes({
+    menu,
+    path: '/hmxProductionTemplateCategory/hmxProductionTemplateCategory',
+    records: templateCategories,
+    parent: 'pid',
+    name: 'categoryName',
+    fields: textFields({ categoryCode: '类别编码', pinYinCode: '拼音码', indexCode: '排序码' }),
+    holds: (templateCategoryId) => templates.first({ templateCategoryId }),
+  }),
+} satisfies Routes

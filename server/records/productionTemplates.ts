@@ -1,0 +1,101 @@
+import { accMul, hiddenFigure, round } from '@rules/exact'
+import { seesCosts } from '../access/books'
+import { text, type Call } from '../core/api'
+import { collection, type Stored } from '../core/collection'
+import { stockOf } from '../ledger/stock'
+import { attributes } from './attributes'
+import { goods, type KeptGoods } from './goods'
+import type { Master } from './masters'
+import { keepInUse } from './uses'
+
+/** Production templates: what one of a goods is made of, or can be taken apart into. */
+
+/** The main goods of a template, or one of its materials. */
+export interface Ingredient {
+  goodsId: string
+  goodsUnit: string
+  /** Of one such unit. */
+  price: number
+  attributeOrderInfoRequest: { colorId: string; sizeId: string; number: number }[]
+}
+
+export interface Material extends Ingredient {
+  /** For one of the main goods. */
+  count: number
+  materialRemark: string
+}
+
+export interface Template extends Master, Ingredient {
+  templateName: string
+  templateCategoryId: string
+  templateRemark: string
+  status: string
+  materials: Material[]
+}
+
+export const templateState = { field: 'status', on: '1', off: '2' }
+
+export const templateCategories = collection<Master>('production_template_category')
+export const templates = collection<Template>('production_template', [
+  'status',
+  'templateCategoryId',
+  'goodsId',
+  'templateName',
+])
+
+export const goodsIn = ({ goodsId, materials }: Template) => [goodsId, ...materials.map((one) => one.goodsId)]
+keepInUse('goods', (id) => templates.find().some((template) => goodsIn(template).includes(id)))
+
+export const categoryNameOf = (template: Template) =>
+  text(templateCategories.get(template.templateCategoryId)?.categoryName)
+
+export const amountOf = ({ count, price }: Material) => round(accMul(count, price), 2)
+
+/** The unit of that name, else the basic one. */
+export const unitNamed = ({ goodsManyNorms }: KeptGoods, name: string) =>
+  goodsManyNorms.find(({ unit }) => unit === name) ?? goodsManyNorms[0]
+
+const attributeName = (id: string) => text(attributes.get(id)?.attributeValue)
+
+/** The editor reads them as a list, a bill by their colours. */
+function shownCells({ goodsId, attributeOrderInfoRequest }: Ingredient) {
+  const cells = attributeOrderInfoRequest.map((cell) => ({
+    ...cell,
+    ...{ id: '', goodsId, colorName: attributeName(cell.colorId), sizeName: attributeName(cell.sizeId) },
+  }))
+  const attributeList = cells.map((cell) => ({ colorId: cell.colorId, colorName: cell.colorName, sizeList: [cell] }))
+  return { attributeOrderInfoRequest: cells, attributeGoodsResponse: [{ id: goodsId, attributeList }] }
+}
+
+function shownGoods(ingredient: Ingredient) {
+  const record = goods.get(ingredient.goodsId) as KeptGoods
+  const { id: goodsId, goodsName, goodsNumber, goodsNatureId, specialFunctionType, goodsManyNorms } = record
+  const { id: goodsUnitId, unit: goodsUnit, specs: goodsSpec, barCode } = unitNamed(record, ingredient.goodsUnit)
+  return {
+    ...{ goodsId, goodsId_dictText: goodsName, goodsName, goodsNumber, goodsNatureId, specialFunctionType },
+    ...{ goodsUnitId, goodsUnit, goodsSpec, barCode, goodsManyNorms, manyNormsList: goodsManyNorms },
+    ...shownCells(ingredient),
+  }
+}
+
+/** Its prices are costs. With a warehouse, it tells how much of each material can be used there. */
+export function shownTemplate(template: Template & Stored, { member }: Call, storehouse?: string) {
+  const { id, templateName, templateCategoryId, templateRemark, status, createTime, revision = 0 } = template
+  const cost = (figure: number) => (seesCosts(member) ? figure : hiddenFigure)
+  const category = categoryNameOf(template)
+  return {
+    ...{ id, revision, templateName, templateRemark, createTime, status: Number(status) },
+    ...{ templateCategoryId, templateCategoryId_dictText: category, templateCategoryName: category },
+    ...shownGoods(template),
+    price: cost(template.price),
+    hmxProductionMaterialList: template.materials.map((material, index) => {
+      const useNumber = storehouse && stockOf(material.goodsId, storehouse).useNumber
+      return {
+        ...{ id: `${id}-${index + 1}`, productionTemplateId: id, useNumber, availableStock: useNumber },
+        ...shownGoods(material),
+        ...{ count: material.count, materialRemark: material.materialRemark },
+        ...{ price: cost(material.price), allPrice: cost(amountOf(material)) },
+      }
+    }),
+  }
+}

@@ -1,0 +1,94 @@
+import { chosen, firstChecks, inPeriod, mayEdit, mayEnter } from '@/features/bill/checks'
+import { declined, type Check } from '@/features/bill/definition'
+import { sure } from '@/features/bill/statusCommands'
+import { counted, hasGoods } from '@/features/lines/checks'
+import type { LineList } from '@/features/lines/definition'
+import { showModal } from '@/platform/dialogs'
+import { billKinds } from '@rules/bill/kinds'
+import type { Side } from '@rules/bill/types'
+import { pickingWire, receiptWire, returnWire, type WorkBill } from './wire'
+import type { WorkDefinition } from './work'
+
+/** What the picking, the return and the receipt of finished goods each have of their own. */
+
+type List = LineList<WorkBill>
+
+const fromStorehouse: List['early'] = ({ hmxStorehouseId }, road) =>
+  !hmxStorehouseId && (road === 'handset' ? '请先选择出库仓库' : '请先选择出库仓库！')
+
+/** They only say what the materials are for. */
+const products: List = {
+  side: 'none',
+  title: '生产成品明细',
+  layout: '生产成品明细',
+  storehouse: 'hmxStorehouseId',
+  tracked: 'sales',
+  early: fromStorehouse,
+  picker: ({ hmxStorehouseId: sid }) => ({ from: 'in', bid: 'production', sid, sertialType: 'noserial' }),
+}
+
+const materials: List = {
+  ...products,
+  side: 'out',
+  title: '领料明细',
+  layout: '领料明细',
+  serials: 'choose',
+  limited: '数量已超出可用库存数量，已重置为最大可用库存数量',
+  picker: ({ hmxStorehouseId: sid, kept }) => ({
+    ...{ dr: kept?.orderRebate, from: 'out', hmxOutStorehouseId: sid },
+    ...{ bid: 'production', sid, accessType: 'out' },
+  }),
+}
+
+const has = ({ lines }: WorkBill, side: Side) => lines.some((line) => line.side === side)
+
+const knowsWhatFor: Check<WorkBill> = async (bill) =>
+  !has(bill, 'none') && !(await showModal(sure('成品明细为空，是否继续保存？', ''))) && declined
+
+export const picking: WorkDefinition = {
+  kind: billKinds[38],
+  wire: pickingWire,
+  titles: { storehouse: '出库仓库', department: '领料部门', amount: '领料金额' },
+  lists: [products, materials],
+  checks: [
+    mayEdit,
+    (bill, may) => !bill.id && mayEnter(bill, may),
+    inPeriod,
+    chosen('hmxStorehouseId', '出库仓库'),
+    (bill) => !has(bill, 'out') && '请选择领料商品',
+    knowsWhatFor,
+    counted(() => '商品数量不能为0'),
+  ],
+  costChecked: { 5: 'out' },
+  flags: ['negativeInventory', 'allowZeroCost'],
+}
+
+const comingIn = (type: number, titles: Omit<WorkDefinition['titles'], 'storehouse'>, own: Pick<List, 'picker'> & Partial<List>) => {
+  const kind = billKinds[type]
+  const list: List = { side: 'in', title: '单据明细', layout: kind.layouts[0], storehouse: 'hmxStorehouseId', serials: 'enter', ...own }
+  return {
+    kind,
+    titles: { storehouse: '入库仓库', ...titles },
+    lists: [list],
+    checks: [...firstChecks, chosen('hmxStorehouseId', '入库仓库'), hasGoods],
+    costChecked: { 15: 'in', 20: 'in' },
+  } satisfies Partial<WorkDefinition>
+}
+
+export const materialReturn: WorkDefinition = {
+  ...comingIn(39, { department: '退料部门', amount: '退料金额' }, {
+    early: ({ hmxStorehouseId }, road) => road !== 'handset' && !hmxStorehouseId && '请先选择入库仓库！',
+    picker: ({ hmxStorehouseId: sid }) => ({ hmxStorehouseId: sid, bid: 'production', sid, accessType: 'in', sertialType: 'add' }),
+  }),
+  wire: returnWire,
+  flags: ['allowZeroCost'],
+}
+
+export const receipt: WorkDefinition = {
+  ...comingIn(40, { department: '入库部门', amount: '入库金额' }, {
+    tracked: 'cprkd',
+    picker: ({ hmxStorehouseId: sid }) => ({ bid: 'cprkd', btype: 'cprkd', sid, sertialType: 'add' }),
+  }),
+  wire: receiptWire,
+  flags: ['negativeInventory', 'allowZeroCost'],
+}

@@ -1,0 +1,128 @@
+import { chosen, firstChecks } from '@/features/bill/checks'
+import type { BillDefinition, Command } from '@/features/bill/definition'
+import { lineChanges } from '@/features/bill/lineChanges'
+import { commandsByAction, commandsByCode } from '@/features/bill/statusCommands'
+import { figure, keep, readHead, records, text, writeHead, type Wire } from '@/features/bill/wire'
+import type { GoodsBill, LineList, StorehouseField } from '@/features/lines/definition'
+import { changeLine, rescaled } from '@/features/lines/lines'
+import { readLine, summaryOf, writeGoodsLine, writeSerials } from '@/features/lines/wire'
+import type { Params } from '@/platform/stack'
+import { billKinds } from '@rules/bill/kinds'
+import type { BillLine, Consent, Side } from '@rules/bill/types'
+import { accMul, round } from '@rules/exact'
+import { accepted, totalOf } from './wire'
+
+/** The bill on which goods are taken apart or put together: what goes out stands before, what comes in after. */
+
+const kind = billKinds[36]
+const names = { status: 'billOrderStatus', date: 'commitTime' }
+const listField = 'hmxDisAssemblyOrderInfoList'
+const [before, after] = ['1', '2']
+
+export const storehouseOf = (bill: GoodsBill, side: Side) =>
+  side === 'in' ? bill.hmxStorehouseId : bill.hmxOutStorehouseId
+
+/** What one of the line's units costs. */
+export const unitCostOf = ({ costPrice = 0, unitScale }: BillLine) => accMul(costPrice, unitScale)
+
+function atCost(line: BillLine): BillLine {
+  changeLine(line, { salePrice: round(unitCostOf(line), 2), discountRate: 100, taxRate: 0 })
+  return line
+}
+
+const listOf = (side: Side, when: string, storehouse: StorehouseField, picker: Params): LineList => ({
+  side,
+  title: `${when}明细`,
+  layout: `${kind.name}${when}明细`,
+  storehouse,
+  picker: (bill) => ({ from: side, sid: bill[storehouse], ...picker }),
+  early: (bill, road) => !bill[storehouse] && `请选择${when}仓库${road === 'picker' ? '！' : ''}`,
+  complete: (lines) => lines.map(atCost),
+  inUnit: (line, unit) => ({ salePrice: round(rescaled(line.salePrice, line, unit), 2) }),
+})
+
+export const disassemblyLists: LineList[] = [
+  { ...listOf('out', '拆前', 'hmxOutStorehouseId', { accessType: 'out' }), serials: 'choose', limited: true },
+  { ...listOf('in', '拆后', 'hmxStorehouseId', { sertialType: 'add' }), serials: 'enter' },
+]
+
+function readSide(line: Wire): BillLine {
+  const unitScale = figure(line.scale ?? line.unitScale) || 1
+  const costPrice = line.staticCostPrice ?? figure(line.costPrice) / unitScale
+  const salePrice = figure(line.salePrice ?? line.goodsPrice ?? line.price)
+  const plain = { salePrice, discountRate: 100, taxRate: 0, discountUnitPrice: salePrice, taxUnitPrice: salePrice }
+  return readLine({ ...line, ...plain, unitScale, costPrice }, text(line.commitGoodsType) === after ? 'in' : 'out')
+}
+
+function read(reply: Wire): GoodsBill {
+  const bill = {
+    ...readHead(reply, names, reply.extendFields),
+    date: text(reply.commitTime).slice(0, 10),
+    hmxStorehouseId: text(reply.hmxRStorehouseId),
+    hmxOutStorehouseId: text(reply.hmxCStorehouseId),
+    lines: records(reply[listField]).map(readSide),
+    kept: keep(reply, listField),
+  }
+  bill.lines.forEach((line) => (line.hmxStorehouseId ||= storehouseOf(bill, line.side)))
+  return bill
+}
+
+function writeLine(line: BillLine, bill: GoodsBill): Wire {
+  const [side, costPrice] = [line.side === 'in' ? 'in' : 'out', unitCostOf(line)] as const
+  const marks = { orderType: String(kind.type), mainId: bill.id, side }
+  const cells = writeGoodsLine({ ...line, hmxStorehouseId: storehouseOf(bill, side), taxUnitPrice: costPrice }, marks)
+  return {
+    ...writeGoodsLine(line, marks),
+    ...writeSerials(line),
+    attributeOrderInfoRequest: cells.attributeOrderInfoRequest,
+    commitGoodsType: side === 'in' ? after : before,
+    ...{ staticCostPrice: line.costPrice, costPrice, scale: line.unitScale, zsNumber: accMul(line.number, line.unitScale) },
+  }
+}
+
+const afterFirst = ({ lines }: GoodsBill) => ['in', 'out'].flatMap((side) => lines.filter((line) => line.side === side))
+
+function write(bill: GoodsBill, consent: Consent, stored: () => GoodsBill): Wire {
+  const lines = afterFirst(bill)
+  return {
+    ...{ discountRate: 100, allPrice: 0, invoiceType: '0', buyOrderStatus: '0' },
+    ...bill.kept,
+    ...writeHead(bill, names),
+    ...accepted(consent),
+    ...{ hmxCStorehouseId: bill.hmxOutStorehouseId, hmxRStorehouseId: bill.hmxStorehouseId },
+    ...{ InAllPrice: totalOf(lines, 'in'), OutAllPrice: totalOf(lines, 'out'), summary: summaryOf(lines) },
+    extendFields: bill.extendFields,
+    [listField]: lines.map((line) => writeLine(line, bill)),
+    ...(bill.id && lineChanges(lines, stored().lines, (line) => writeLine(line, bill))),
+  }
+}
+
+/** It asks and tells as the bills of trade do, but each command has an action of its own. */
+function commands(): Record<string, Command> {
+  const [words, actions] = [commandsByCode(), commandsByAction({ flags: ['negativeInventory', 'allowZeroCost'] })]
+  return {
+    audit: { ...words.audit, request: actions.audit.request, becomes: undefined },
+    cancel: { ...words.cancel, request: actions.cancel.request },
+    reverse: { ...words.reverse, request: actions.reverse.request },
+  }
+}
+
+export const disassembly: BillDefinition<GoodsBill> = {
+  kind,
+  blank: () => ({ hmxStorehouseId: '', hmxOutStorehouseId: '', lines: [] }),
+  read,
+  write,
+  requests: {
+    read: 'queryById',
+    edit: 'PUT',
+    browse: ['queryPageList', { type: String(kind.type) }],
+    postscript: ['editPostScript', 'orderId'],
+  },
+  checks: [
+    ...firstChecks,
+    chosen('hmxOutStorehouseId', '拆前仓库'),
+    chosen('hmxStorehouseId', '拆后仓库'),
+    ({ lines }) => new Set(lines.map(({ side }) => side)).size < 2 && '请选择拆前、拆后商品',
+  ],
+  commands: commands(),
+}

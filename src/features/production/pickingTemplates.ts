@@ -1,0 +1,53 @@
+import { getAction } from '@/common/http/interface'
+import { showText } from '@/common/utils/toast'
+import { sure } from '@/features/bill/statusCommands'
+import { figure, type Wire } from '@/features/bill/wire'
+import { stockIn } from '@/features/lines/stock'
+import { showModal } from '@/platform/dialogs'
+import { usePage } from '@/platform/page'
+import type { BillLine } from '@rules/bill/types'
+import { readTemplate } from './template'
+import { addMaterials, pickingLines } from './templateLines'
+import type { Work } from './work'
+
+/** A picking takes its materials from templates: from one that the user chooses, or from those of its products. */
+export function usePickingTemplates({ bill, locked, definition, whenSaved }: Work['editor']) {
+  const page = usePage()
+
+  /** A template knows nothing of the bill's warehouse. */
+  async function readStock(line: BillLine) {
+    const { success, result } = await stockIn(line.goodsId, line.hmxStorehouseId)
+    if (success) line.useNumber = figure(result?.useNumber ?? result?.number)
+  }
+
+  async function chooseTemplate() {
+    const picker = '/pages/stockManage/dialogProductionTemplate'
+    const answer = await page.ask<[Wire[]]>(picker, { from: 'productionPicking' }, 'billSelectTemplate')
+    if (!answer || locked.value) return
+    const { hmxStorehouseId, lines } = bill.value
+    if (!answer[0]?.length) return showText('没有选择模板')
+    if (!hmxStorehouseId) return showText('请先选择出库仓库！')
+    const added = answer[0].flatMap((template) => pickingLines(template, hmxStorehouseId))
+    lines.push(...added)
+    lines.slice(-added.length).forEach((line) => line.side === 'out' && readStock(line))
+  }
+
+  async function offerMaterials(products: BillLine[]) {
+    const { hmxStorehouseId, draft } = bill.value
+    const names = new Map(products.map(({ goodsId, goodsName }) => [goodsId, goodsName]))
+    if (!names.size || !hmxStorehouseId) return
+    const { code, result } = await getAction<Wire[] | null>(`${definition.kind.path}/queryTemplateByGoodsId`, {
+      goodsIds: [...names.keys()].join(),
+      hmxStorehouseId,
+    })
+    const templates = code === 200 ? (result ?? []).map(readTemplate) : []
+    const made = [...names].filter(([id]) => templates.some(({ main }) => main.goodsId === id)).map(([, name]) => name)
+    const stillOpen = () => bill.value.draft === draft && !locked.value
+    const offer = sure(`商品"${made.join('、')}"存在生产模板，是否根据生产模板生成领料明细？`, '')
+    if (!made.length || !stillOpen() || !(await showModal(offer))) return
+    await whenSaved()
+    if (stillOpen()) addMaterials(bill.value.lines, products, templates, hmxStorehouseId)
+  }
+
+  return { chooseTemplate, offerMaterials }
+}

@@ -1,0 +1,40 @@
+import { records, text, type Wire } from '@/features/bill/wire'
+import { shallowReactive } from 'vue'
+
+/** Which bills are chosen to be called in, and which of their lines. They stay in the order in which they were chosen. */
+export function useSourceChoice(listField: string) {
+  const chosen = shallowReactive(new Map<Wire, Wire[]>())
+  const linesOf = (bill: Wire) => records(bill[listField])
+
+  /** A bill of which no line is wanted is not chosen. */
+  function choose(bill: Wire, lines: Wire[]) {
+    const inOrder = linesOf(bill).filter((line) => lines.includes(line))
+    if (inOrder.length) chosen.set(bill, inOrder)
+    else chosen.delete(bill)
+  }
+
+  const toggle = (bill: Wire) => choose(bill, chosen.has(bill) ? [] : linesOf(bill))
+  const holdsAll = (bills: Wire[]) => bills.length > 0 && bills.every((bill) => chosen.has(bill))
+
+  function toggleAll(bills: Wire[]) {
+    const had = holdsAll(bills)
+    chosen.clear()
+    if (!had) bills.forEach(toggle)
+  }
+
+  /** Each bill with the chosen lines alone. */
+  const entries = (): Wire[] =>
+    [...chosen].map(([bill, lines]) => ({
+      ...bill,
+      selectedCount: lines.length,
+      [listField]: lines.map((line) => ({ ...line, selected: true })),
+    }))
+
+  return { chosen, linesOf, choose, toggle, holdsAll, toggleAll, entries }
+}
+
+/** An order or a plan is carried out while it is in force and open. */
+export function refusalOf(ordered: Wire[]) {
+  if (ordered.some(({ performState }) => text(performState) !== '0')) return '只能选择执行状态为‘未完成’的单据'
+  return ordered.some(({ orderState }) => text(orderState ?? 5) !== '5') && '只能选择已审核的单据'
+}

@@ -1,0 +1,102 @@
+import type { Source } from '@/features/bill/callIn'
+import { figure, records, text, type Wire } from '@/features/bill/wire'
+import { freshLine } from '@/features/lines/lines'
+import { readLine } from '@/features/lines/wire'
+import type { Params } from '@/platform/stack'
+import { billKinds } from '@rules/bill/kinds'
+import type { BillLine, Side, TradeBill } from '@rules/bill/types'
+import type { WorkBill } from './wire'
+
+/** The bills that production calls in: an order is planned, a plan is picked for and received, a picking comes back. */
+
+export const salesOrders = { kind: billKinds[5], key: 'salesOrderPage', lines: 'hmxSaleOrderInfoList' }
+export const plans = { kind: billKinds[37], key: 'productionPlanPage', lines: 'hmxProductionPlanInfoList' }
+export const pickings = { kind: billKinds[38], key: 'hmxClaimMaterialOrderPage', lines: 'hmxClaimMaterialOrderInfoList' }
+
+const picker = (params: Params): [string, Params] => [
+  '/pages/productionManage/productionPlanAdjustment/productionPlanAdjustment',
+  params,
+]
+
+const chosenIn = (source: Wire, { lines }: typeof plans) => records(source[lines]).filter(({ selected }) => selected)
+
+const priceOf = ({ salePrice, retailPrice, price }: Wire) => salePrice ?? retailPrice ?? price
+
+/** Materials and what they are for know no discount and no tax. */
+function plain(given: Wire): Wire {
+  const price = priceOf(given)
+  return { ...given, discountRate: 100, taxRate: 0, discountUnitPrice: price, taxUnitPrice: price }
+}
+
+/** Nothing in production is given away. */
+function called(given: Wire, side: Side, changes: Partial<BillLine> = {}): BillLine {
+  const line = readLine({ ...given, salePrice: priceOf(given) }, side)
+  return freshLine(line, side !== 'none', { callDocumentId: line.id, isGive: false, ...changes })
+}
+
+const partnerOf = (source: Wire) => ({
+  hmxCompanyId: text(source.hmxCompanyId),
+  hmxCompanyName: text(source.hmxCompanyId_dictText),
+})
+const handlerOf = (source: Wire) => ({ sysUserId: text(source.sysUserId), sysUserName: text(source.sysUserId_dictText) })
+
+/** Lines that name no warehouse take the given one. */
+const within = (hmxStorehouseId: unknown) => (line: BillLine) => ({
+  ...line,
+  hmxStorehouseId: line.hmxStorehouseId || text(hmxStorehouseId),
+})
+
+export const orderToPlan: Source<TradeBill> = {
+  kind: salesOrders.kind,
+  picker: picker({ title: '销售订单', from: 'productionPlan', callback: 'handleCallBillData' }),
+  bring: (order) => ({
+    orderNumber: text(order.orderNumber),
+    head: { ...partnerOf(order), ...handlerOf(order), hmxStorehouseId: text(order.hmxStorehouseId) },
+    lines: chosenIn(order, salesOrders)
+      .map((line) => called(line, 'none', { useNumber: figure(line.number), remark: text(line.goodsRemark) }))
+      .map(within(order.hmxStorehouseId)),
+  }),
+}
+
+export const planToPicking: Source<WorkBill> = {
+  kind: plans.kind,
+  picker: picker({ from: 'productionPicking' }),
+  bring: (plan) => ({
+    orderNumber: text(plan.orderNumber),
+    head: { ...partnerOf(plan), ...handlerOf(plan), planStorehouseId: text(plan.hmxStorehouseId) },
+    lines: chosenIn(plan, plans).map((line) =>
+      called(plain(line), 'none', {
+        number: figure(line.unfinishCount) || figure(line.count) || 1,
+        useNumber: figure(line.number),
+      }),
+    ),
+  }),
+}
+
+export const planToReceipt: Source<WorkBill> = {
+  kind: plans.kind,
+  picker: picker({ from: 'productionWarehousing' }),
+  bring: (plan) => ({
+    orderNumber: text(plan.orderNumber),
+    head: { ...handlerOf(plan), hmxStorehouseId: text(plan.hmxStorehouseId) },
+    lines: chosenIn(plan, plans)
+      .map((line) => called(line, 'in', { number: figure(line.unfinishCount), useNumber: figure(line.number) }))
+      .map(within(plan.hmxStorehouseId)),
+  }),
+}
+
+/** Each line tells where it comes from, and the head keeps what it has. */
+export const pickingToReturn: Source<WorkBill> = {
+  kind: pickings.kind,
+  picker: picker({ title: '生产领料单' }),
+  bring(picking, bill) {
+    const hmxStorehouseId = bill.hmxStorehouseId || text(picking.hmxStorehouseId)
+    const remark = `调生产领料单${text(picking.orderNumber)};`
+    return {
+      head: { hmxStorehouseId, ...(!bill.sysUserId && handlerOf(picking)) },
+      lines: records(picking[pickings.lines])
+        .map((line) => called(plain(line), 'in', { remark }))
+        .map(within(hmxStorehouseId)),
+    }
+  },
+}

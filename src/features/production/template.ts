@@ -1,0 +1,156 @@
+import { getAccountBookId } from '@/common/utils/session'
+import { figure, keep, records, text, type Wire } from '@/features/bill/wire'
+import { readCells } from '@/features/lines/wire'
+import { accAddMoreParam, accMul, accSubMoreParam, fixed, round } from '@rules/exact'
+import type { ColorSizeRow } from '@rules/goods/goodsLine'
+import type { Goods, GoodsLine, GoodsUnit } from '@rules/goods/types'
+
+/** A production template: what one of a goods is made of, or can be taken apart into. */
+
+export const templatePath = '/hmxProductionTemplate/hmxProductionTemplate'
+
+/** The main goods of a template, or one of its materials. */
+export interface Ingredient {
+  goodsId: string
+  goodsName: string
+  goodsNumber: string
+  goodsNatureId: string
+  barCode: string
+  goodsSpec: string
+  goodsUnit: string
+  units: GoodsUnit[]
+  /** How much of it goes with one run of the template. */
+  count: number
+  price: number
+  /** The usable stock, where it is known. */
+  useNumber?: number
+  remark: string
+  specialFunctionType: string
+  cells: ColorSizeRow[]
+  /** What else is known of it goes back to the server. */
+  kept: Wire
+}
+
+export interface Template {
+  id: string
+  templateName: string
+  templateCategoryId: string
+  categoryName: string
+  templateRemark: string
+  main: Ingredient
+  materials: Ingredient[]
+}
+
+function readIngredient(row: Wire, count: number): Ingredient {
+  const units = records<GoodsUnit>(row.goodsManyNorms ?? row.manyNormsList)
+  const usual = units.find(({ isDefault }) => isDefault === '1') ?? units.at(0)
+  const stock = row.availableStock ?? row.useNumber
+  return {
+    goodsId: text(row.goodsId),
+    goodsName: text(row.goodsName || row.goodsId_dictText),
+    goodsNumber: text(row.goodsNumber),
+    goodsNatureId: text(row.goodsNatureId || 1),
+    barCode: text(row.barCode),
+    goodsSpec: text(row.goodsSpec || row.specs || row.norms),
+    goodsUnit: text(row.goodsUnit || row.goodsUnitId_dictText || row.unit || usual?.unit),
+    units,
+    count,
+    price: figure(row.price),
+    useNumber: stock == null ? undefined : figure(stock),
+    remark: text(row.materialRemark || row.goodsRemark),
+    specialFunctionType: text(row.specialFunctionType),
+    cells: readCells(row),
+    kept: keep(row, 'hmxProductionMaterialList', 'goodsManyNorms', 'manyNormsList', 'attributeGoodsResponse'),
+  }
+}
+
+export const readTemplate = (reply: Wire): Template => ({
+  id: text(reply.id),
+  templateName: text(reply.templateName),
+  templateCategoryId: text(reply.templateCategoryId),
+  categoryName: text(reply.templateCategoryName ?? reply.templateCategoryId_dictText),
+  templateRemark: text(reply.templateRemark),
+  main: readIngredient(reply, figure(reply.count) || 1),
+  materials: records(reply.hmxProductionMaterialList).map((row) => readIngredient(row, figure(row.count))),
+})
+
+export const unitOf = ({ units, goodsUnit }: Ingredient) => units.find(({ unit }) => unit === goodsUnit)
+export const scaleOf = (ingredient: Ingredient) => figure(unitOf(ingredient)?.scale) || 1
+export const hasCells = ({ specialFunctionType }: Ingredient) => specialFunctionType.includes('1')
+export const amountOf = ({ count, price }: Ingredient) => round(accMul(count, price), 2)
+export const totalOf = ({ materials }: Template) => accAddMoreParam(materials.map(amountOf))
+
+/** Colours and sizes in the same proportions, which come to the given quantity. */
+export function cellsInProportion(cells: ColorSizeRow[], quantity: number, places: number): ColorSizeRow[] {
+  let [left, weight] = [quantity, accAddMoreParam(cells.map(({ number }) => number))]
+  return cells.flatMap((cell) => {
+    const number = weight && round(accMul(left, cell.number) / weight, places)
+    left = accSubMoreParam([left, number])
+    weight = accSubMoreParam([weight, cell.number])
+    return number ? { ...cell, id: '', number } : []
+  })
+}
+
+/** A template counts goods in their basic unit. */
+function ingredientOf(goods: Goods, kept: Wire): Ingredient {
+  const { id: goodsId, baseUnit = '', specs, barCode, goodsManyNorms } = goods
+  const goodsUnit = goods.baseUnit_dictText || goods.defaultUnit
+  const { specsall } = goods as { specsall?: string }
+  const row = { ...goods, goodsId, goodsUnit, goodsSpec: specs || specsall, barCode, goodsManyNorms }
+  return { ...readIngredient(row, 1), kept: { baseUnit, goodsUnitId: baseUnit, ...kept } }
+}
+
+export function mainGoodsOf(goods: Goods & { goodsNatureName?: string; hmxGoodsTypeName?: string }): Ingredient {
+  const { goodsNatureName = '', hmxGoodsTypeId = '', hmxGoodsTypeName = '', costCalculation = '1' } = goods
+  const defaultUnit = goods.defaultUnit || goods.baseUnit_dictText || ''
+  return ingredientOf(goods, { goodsNatureName, hmxGoodsTypeId, hmxGoodsTypeName, costCalculation, defaultUnit })
+}
+
+/** At its cost, else at what it is sold for. */
+export function materialOf(line: GoodsLine): Ingredient {
+  const scale = figure(line.unitScale) || 1
+  const [count, costPrice, useNumber] = [accMul(line.selectNumber || 1, scale), figure(line.costPrice), figure(line.number)]
+  const basic = line.goodsManyNorms.find((unit) => figure(unit.scale) === 1)
+  const material = ingredientOf({ ...line, specs: basic?.specs ?? line.specs }, { costPrice, inventoryNumber: useNumber })
+  const price = round(costPrice || line.salePrice / scale || figure(line.retailPrice), 2)
+  return { ...material, count, price, useNumber, cells: cellsInProportion(material.cells, count, 6) }
+}
+
+/** What is said of every goods of a template. */
+export const writeIngredient = (ingredient: Ingredient): Wire => {
+  const { goodsId, goodsNumber, goodsSpec, goodsUnit, barCode, price, specialFunctionType, cells } = ingredient
+  return {
+    ...{ goodsId, goodsNumber, goodsSpec, goodsUnit, barCode, price, specialFunctionType },
+    specialColorSize: hasCells(ingredient),
+    attributeOrderInfoRequest: cells,
+  }
+}
+
+function writeMaterial(material: Ingredient, productionTemplateId: string, storehouseId: string): Wire {
+  const { goodsName, barCode, goodsSpec, goodsUnit, count, price, remark, useNumber = 0, kept } = material
+  const [unitId, amount] = [kept.goodsUnitId || unitOf(material)?.id, amountOf(material)]
+  return {
+    ...{ hmxStorehouseId: storehouseId, baseUnit: unitId ?? '', hmxAccountBookId: getAccountBookId() },
+    ...kept,
+    ...writeIngredient(material),
+    ...{ id: productionTemplateId ? kept.id : undefined, productionTemplateId },
+    ...{ goodsName, goodsCode: barCode, norms: goodsSpec, materialRemark: remark, useNumber, isGive: false },
+    ...{ goodsUnitId: unitId, unit_id: unitId, goodsUnitName: goodsUnit, unit: goodsUnit, unitScale: scaleOf(material) },
+    ...{ count, number: count, numberShow: count },
+    ...{ salePrice: price, salePriceShow: price, allPrice: amount, allPriceShow: amount },
+  }
+}
+
+/** Its price is what its materials come to. */
+export function writeTemplate(template: Template, storehouseId: string): Wire {
+  const { main, materials, ...head } = template
+  const price = fixed(totalOf(template), 2)
+  return {
+    ...main.kept,
+    ...writeIngredient(main),
+    ...head,
+    ...{ goodsName: main.goodsName, goodsNatureId: main.goodsNatureId, specs: main.goodsSpec },
+    ...{ goodsUnitName: main.goodsUnit, price, goodsPrice: price },
+    hmxProductionMaterialList: materials.map((material) => writeMaterial(material, template.id, storehouseId)),
+  }
+}

@@ -1,0 +1,65 @@
+import { readLine } from '@/features/lines/wire'
+import type { BillLine, Side } from '@rules/bill/types'
+import { expect, test } from 'vitest'
+import { readTemplate, writeTemplate } from './template'
+import { addMaterials, disassemblyLines, pickingLines, templateFrom } from './templateLines'
+
+const units = [
+  { id: 'u1', unit: '个', scale: '1' },
+  { id: 'u12', unit: '箱', scale: '12' },
+]
+const cells = [1, 1].map((number, index) => ({ colorId: 'c', sizeId: String(index), number }))
+const template = {
+  ...{ id: 'T', goodsId: 'X', goodsId_dictText: '桌子', goodsUnit: '个', price: 30, goodsManyNorms: units },
+  hmxProductionMaterialList: [
+    { id: 'T1', goodsId: 'A', goodsUnit: '箱', count: 0.5, price: 24, manyNormsList: units },
+    { id: 'T2', goodsId: 'B', count: 2, price: 4.5, specialFunctionType: '1', attributeOrderInfoRequest: cells },
+  ],
+}
+const line = (goodsId: string, side: Side, number: number, more = {}) =>
+  readLine({ goodsId, goodsName: goodsId, number, salePrice: 1, costPrice: 2, ...more }, side)
+const told = (lines: BillLine[]) => lines.map((one) => `${one.side} ${one.goodsId} ${one.number}×${one.unitScale} ${one.allPrice}`)
+
+test.each([
+  ['1', ['out X 3×1 90', 'in A 1.5×12 36', 'in B 6×1 27']],
+  ['2', ['in X 3×1 90', 'out A 1.5×12 36', 'out B 6×1 27']],
+])('a template is taken apart or put together (%s), its colours and sizes too', (commitType, expected) => {
+  const lines = disassemblyLines({ ...template, commitType, quantity: 3 }, (side) => side)
+  expect(told(lines)).toEqual(expected)
+  expect(lines[1]).toMatchObject({ unit_id: 'u12', costPrice: 2, hmxStorehouseId: lines[1].side })
+  expect(lines[2].attributeOrderInfoRequest).toMatchObject([{ number: 3 }, { number: 3 }])
+})
+
+test('a picking takes the materials of as many runs as it makes', () => {
+  expect(told(pickingLines({ ...template, operationQuantity: 2 }, 'W'))).toEqual(['none X 2×1 60', 'out A 1×12 24', 'out B 4×1 18'])
+
+  const products = [line('X', 'none', 1, { unitScale: 12 }), line('X', 'none', 8), line('Y', 'none', 5)]
+  const lines = [line('A', 'out', 7)]
+  addMaterials(lines, products, [readTemplate(template)], 'W')
+  expect(told(lines)).toEqual(['out A 127×1 127', 'out B 40×1 180'])
+})
+
+test.each<[string, BillLine[], number[]?]>([
+  ['one against several', [line('X', 'out', 2), line('A', 'in', 4), line('B', 'in', 1)], [2, 0.5]],
+  ['several against one', [line('A', 'out', 4), line('B', 'out', 1), line('X', 'in', 4)], [1, 0.25]],
+  ['one against one', [line('X', 'out', 2), line('A', 'in', 4)]],
+  ['several against several', [line('X', 'out', 1), line('Y', 'out', 1), line('A', 'in', 1), line('B', 'in', 1)]],
+  ['none against several', [line('X', 'out', 0), line('A', 'in', 4), line('B', 'in', 1)]],
+])('a template of %s', (_case, lines, counts) => {
+  const made = templateFrom(lines)
+  expect(made?.hmxProductionMaterialList.map(({ count }) => count)).toEqual(counts)
+  expect(made?.templateName).toBe(counts && 'X拆装模板')
+})
+
+test('an edited template comes to its materials, and its copy claims none of its rows', () => {
+  const edited = readTemplate(template)
+  edited.materials[1].count = 3
+  expect(writeTemplate(edited, 'W')).toMatchObject({
+    ...{ id: 'T', price: '25.50', goodsPrice: '25.50', goodsName: '桌子' },
+    hmxProductionMaterialList: [
+      { id: 'T1', productionTemplateId: 'T', unit_id: 'u12', unitScale: 12, hmxStorehouseId: 'W' },
+      { id: 'T2', count: 3, number: 3, price: 4.5, allPrice: 13.5, specialColorSize: true },
+    ],
+  })
+  expect(JSON.stringify(writeTemplate({ ...edited, id: '' }, 'W'))).not.toMatch(/"T\d?"/)
+})

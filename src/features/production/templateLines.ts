@@ -1,0 +1,80 @@
+import { figure, text, type Wire } from '@/features/bill/wire'
+import { changeLine } from '@/features/lines/lines'
+import { readLine } from '@/features/lines/wire'
+import type { BillLine, Side } from '@rules/bill/types'
+import { accAdd, accAddMoreParam, accMul, round } from '@rules/exact'
+import { cellsInProportion, hasCells, readTemplate, scaleOf, unitOf, writeIngredient } from './template'
+import type { Ingredient, Template } from './template'
+
+/** How templates become the lines of a bill, and the lines of a bill a template. */
+
+export const [takesApart, assembles] = ['1', '2']
+
+/** So many runs of it. Serial numbers are named on the bill. */
+export function lineFrom(ingredient: Ingredient, runs: number, side: Side, hmxStorehouseId: string): BillLine {
+  const { goodsId, goodsName, goodsNumber, goodsNatureId, specialFunctionType, price, remark, useNumber } = ingredient
+  const number = round(accMul(ingredient.count, runs), 2)
+  const unitScale = scaleOf(ingredient)
+  const line = {
+    ...{ goodsId, goodsName, goodsNumber, goodsNatureId, specialFunctionType, remark, hmxStorehouseId, useNumber },
+    ...{ goodsCode: ingredient.barCode, norms: ingredient.goodsSpec, number, salePrice: price },
+    ...{ unit: unitOf(ingredient)?.unit ?? (ingredient.goodsUnit || '个'), unitScale, goodsManyNorms: ingredient.units },
+    costPrice: price / unitScale,
+    attributeOrderInfoRequest: cellsInProportion(ingredient.cells, number, 2),
+  }
+  return { ...readLine(line, side), kept: undefined }
+}
+
+/** What a disassembly makes of a chosen template: the main goods on one side, its materials on the other. */
+export function disassemblyLines(chosen: Wire, storehouseOf: (side: Side) => string): BillLine[] {
+  const { main, materials } = readTemplate(chosen)
+  const [whole, parts] = text(chosen.commitType) === takesApart ? (['out', 'in'] as const) : (['in', 'out'] as const)
+  const on = (side: Side) => (one: Ingredient) => lineFrom(one, figure(chosen.quantity), side, storehouseOf(side))
+  return [on(whole)(main), ...materials.map(on(parts))]
+}
+
+/** A picking makes the main goods and takes the materials, of each at least one for a run. */
+export function pickingLines(chosen: Wire, storehouseId: string): BillLine[] {
+  const { main, materials } = readTemplate(chosen)
+  const runs = figure(chosen.operationQuantity) || 1
+  const taken = materials.map((one) => lineFrom({ ...one, count: one.count || 1 }, runs, 'out', storehouseId))
+  return main.goodsId ? [lineFrom(main, runs, 'none', storehouseId), ...taken] : taken
+}
+
+const inBasicUnits = ({ number, unitScale }: BillLine) => accMul(number, unitScale)
+
+/** Adds what the products need by their templates; a material that the bill has already grows. */
+export function addMaterials(lines: BillLine[], products: BillLine[], templates: Template[], storehouseId: string) {
+  for (const { main, materials } of templates) {
+    const made = accAddMoreParam(products.filter(({ goodsId }) => goodsId === main.goodsId).map(inBasicUnits))
+    for (const material of materials) {
+      const needed = lineFrom(material, made / accMul(main.count, scaleOf(main)), 'out', storehouseId)
+      const known = lines.find(({ side, goodsId }) => side === 'out' && goodsId === needed.goodsId)
+      if (!known || hasCells(material)) lines.push(needed)
+      else changeLine(known, { number: round(accAdd(known.number, inBasicUnits(needed) / known.unitScale), 2) })
+    }
+  }
+}
+
+function asIngredient(line: BillLine, count: number): Wire {
+  const { goodsId, goodsName, goodsNumber, goodsNatureId, specialFunctionType, costPrice = 0, unitScale } = line
+  return writeIngredient({
+    ...{ goodsId, goodsName, goodsNumber, goodsNatureId, specialFunctionType, count, remark: '', kept: {} },
+    ...{ barCode: line.goodsCode, goodsSpec: line.norms, goodsUnit: line.unit, units: [] },
+    price: round(accMul(costPrice, unitScale), 2),
+    cells: cellsInProportion(line.attributeOrderInfoRequest, count, 6),
+  })
+}
+
+/** One goods against several is worth a template, which says what goes with one of it. */
+export function templateFrom(lines: BillLine[], accountBookId?: string) {
+  const sides = ['in', 'out'].map((side) => lines.filter((line) => line.side === side))
+  const [[main], materials] = [sides.find(({ length }) => length === 1) ?? [], sides.find(({ length }) => length > 1)]
+  if (!materials || !(main?.number > 0)) return
+  const hmxProductionMaterialList = materials.map((line) => {
+    const count = line.number / main.number
+    return { accountBookId, count, ...asIngredient(line, count) }
+  })
+  const templateName = `${main.goodsName}拆装模板`
+  return { templateName, templateRemark: '', accountBookId, ...asIngredient(main, 1), hmxProductionMaterialList }
+}

@@ -1,0 +1,97 @@
+import { deleteAction, postAction } from '@/common/http/interface'
+import type { CategoryKind } from '@/features/record/categoryKind'
+import type { ListedKind, Picker } from '@/features/record/kind'
+import { templatePath as path } from './template'
+
+/** Production templates as records in a list, and their categories. */
+
+const folder = '/pages/productionManage/productionTemplate'
+const [inUse, stopped] = ['1', '2']
+const moving = 'templatelistByMove'
+
+export interface ChosenCategory {
+  from?: string
+  categoryId: string
+  categoryName: string
+}
+
+const answers: Record<string, string> = {
+  templatelist: 'selectTemplateType',
+  [moving]: 'selectTemplateType',
+  templateadd: 'selectTemplateCategoryByAdd',
+}
+
+export const categoryPicker = (from: string) =>
+  ({
+    page: `${folder}/productionTemplateType`,
+    params: { from },
+    answer: answers[from],
+    take: (chosen: ChosenCategory) =>
+      chosen.from === from
+        ? { templateCategoryId: chosen.categoryId, templateCategoryId_dictText: chosen.categoryName }
+        : undefined,
+  }) satisfies Picker
+
+/** Templates are moved into a category, never into all of them. */
+export const templateCategories = (asking?: string): CategoryKind => ({
+  title: '生产模板类别',
+  search: '请输入类别名称\\编码\\拼音码',
+  path: '/hmxProductionTemplateCategory/hmxProductionTemplateCategory',
+  list: 'list',
+  edit: 'PUT',
+  remove: 'DELETE',
+  fields: { parent: 'pid', name: 'categoryName', code: 'categoryCode', pinyin: 'pinYinCode', sort: 'indexCode' },
+  labels: { unchosen: '请选择要移动到的类别！', question: '确定要删除此类别吗？' },
+  tapAnswers: false,
+  all: asking === moving ? undefined : { id: '', name: '模板类别' },
+  answer: (from = '', categoryId, categoryName) => ({
+    event: answers[from] ?? from,
+    payload: { from, categoryId, categoryName },
+  }),
+})
+
+export const templates: ListedKind = {
+  title: '生产模板',
+  menu: '生产模板',
+  path,
+  name: 'templateName',
+  isStopped: ({ status }) => String(status) !== inUse,
+  saved: 'addTemplate',
+  pages: {
+    editor: `${folder}/productionTemplateAdd`,
+    view: `${folder}/productionTemplateDetail`,
+    editorKey: 'templateId',
+    editing: { edit: 'true' },
+  },
+  list: {
+    action: 'list',
+    called: '模板',
+    search: '请输入模板名称\\商品名称\\物料名称',
+    showStopped: 'status',
+    shown: ['', inUse],
+    filters: [
+      {
+        key: 'status',
+        label: '全部状态',
+        options: [
+          { value: stopped, text: '停用' },
+          { value: inUse, text: '启用' },
+        ],
+      },
+      { key: 'templateCategoryId', label: '模板类别', picker: categoryPicker('templatelist') },
+    ],
+    request: ({ status = '', queryParam, templateCategoryId = '', templateCategoryId_dictText = '' }) => ({
+      ...{ type: 2, status, name: queryParam },
+      ...{ templateCategoryId, categoryName: templateCategoryId_dictText },
+    }),
+    batch: {
+      remove: (ids) => deleteAction(`${path}/deleteBatch`, { ids: ids.join() }),
+      setStopped: (ids, stop) => postAction(`${path}/updateBatchStatus`, { ids, status: stop ? stopped : inUse }),
+      move: {
+        ...categoryPicker(moving),
+        send: (ids, { categoryId }: ChosenCategory) =>
+          postAction(`${path}/batchChangeTemplateCategory`, { ids, templateCategoryId: categoryId }),
+      },
+    },
+  },
+}

@@ -1,0 +1,171 @@
+import type { BillRequests } from '@/features/bill/definition'
+import { figure, keep, readHead, record, records, text, writeHead, yesIsOne } from '@/features/bill/wire'
+import type { HeadNames, Wire } from '@/features/bill/wire'
+import { readLine, summaryOf, writeGoodsLine, writeSerials } from '@/features/lines/wire'
+import { execution, type Bill, type BillLine, type Consent, type Side } from '@rules/bill/types'
+import type { WithGoods, WithPartner } from '@rules/bill/types'
+import { accAddMoreParam, accMul } from '@rules/exact'
+
+/** The bills on which the work of production is done, read from a reply and written into a request. */
+
+export interface WorkLine extends BillLine {
+  /** How much it is in some other unit, as the user says. */
+  basicNumber2?: string
+  /** The usable stock as it was read, while the user has given another. */
+  inventoryNumber?: number
+}
+
+/** Its partner and the second warehouse are those of the plan that a picking has called in last. */
+export interface WorkBill extends Bill, WithGoods<WorkLine>, WithPartner {
+  department: string
+  departmentName: string
+  planStorehouseId: string
+  execution: number
+}
+
+export interface WorkWire {
+  requests: BillRequests
+  names: HeadNames & { storehouse: string; department: string }
+  /** The key of the lines. */
+  lines: string
+  /** The head in a reply, and the body around the head of a request. */
+  unwrap(reply: Wire): Wire
+  wrap(head: Wire): Wire
+  /** What colours and sizes name as the type of their bill. */
+  cellType: string
+  readLine(line: Wire): WorkLine
+  /** What a line and the head have beyond those of all three. */
+  line(line: WorkLine, consent: Consent): Wire
+  head(bill: WorkBill, consent: Consent): Wire
+  /** The bill as it is sent, where that is not as it stands. */
+  sent?(bill: WorkBill): WorkBill
+}
+
+export const totalOf = (lines: BillLine[], side: Side) =>
+  accAddMoreParam(lines.filter((line) => line.side === side).map(({ allPrice }) => allPrice))
+
+const postscript: BillRequests['postscript'] = ['addPostScript', 'orderId']
+const flat = (head: Wire) => head
+export const accepted = ({ compulsoryCredit, negativeInventory }: Consent) => ({
+  compulsoryCredit: yesIsOne(compulsoryCredit),
+  negativeInventory: yesIsOne(negativeInventory),
+})
+const comingIn = (line: Wire) => readLine({ ...line, salePrice: line.goodsPrice ?? line.salePrice }, 'in')
+
+const [product, material] = [1, 2]
+
+export const pickingWire: WorkWire = {
+  requests: { read: 'queryById', edit: 'PUT', browse: ['preOrNextOrder', { type: '8' }], postscript },
+  names: { status: 'orderStatus', date: 'outTime', storehouse: 'hmxOutStorehouseId', department: 'hmxOutDeptId' },
+  lines: 'hmxClaimMaterialOrderInfoList',
+  unwrap: (reply) => ({ isReplacementOrder: '0', ...record(reply.claimMaterialOrderPage ?? reply) }),
+  wrap: flat,
+  cellType: '8',
+  readLine(line) {
+    const told = { ...line, salePrice: line.salePrice ?? line.price, useNumber: line.useNumber ?? line.availableStock }
+    const side = figure(line.claimMaterialType) === product ? 'none' : 'out'
+    return { ...readLine(told, side), basicNumber2: text(line.basicNumber2) }
+  },
+  // Products stand before materials, and all of them lie in the warehouse of the bill.
+  sent: (bill) => ({
+    ...bill,
+    lines: ['none', 'out']
+      .flatMap((side) => bill.lines.filter((line) => line.side === side))
+      .map((line) => ({ ...line, hmxStorehouseId: bill.hmxStorehouseId })),
+  }),
+  line({ side, salePrice, useNumber }, { compulsory }) {
+    const claimMaterialType = side === 'out' ? material : product
+    return {
+      ...{ claimMaterialType, saleOrderType: String(claimMaterialType), claimOrderType: 2 },
+      ...{ price: salePrice, compulsory: yesIsOne(compulsory) },
+      ...(side === 'out' ? { availableStock: useNumber } : { costPrice: salePrice }),
+    }
+  },
+  head: ({ lines, hmxCompanyId, hmxCompanyName, planStorehouseId, kept }, consent) => ({
+    ...accepted(consent),
+    ...Object.fromEntries(
+      ['orderDiscountPrice', 'owePrice', 'collectionPrice', 'allPrice'].map((name) => [name, figure(kept?.[name])]),
+    ),
+    ...(planStorehouseId && { hmxCompanyId, hmxCompanyName, hmxStorehouseId: planStorehouseId }),
+    ...{ status: 0, InAllPrice: totalOf(lines, 'none'), OutAllPrice: totalOf(lines, 'out') },
+    summary: summaryOf(lines.filter(({ side }) => side === 'out')),
+  }),
+}
+
+const shownAgain = ['salePrice', 'allPrice', 'discountUnitPrice', 'taxUnitPrice', 'taxPrice'] as const
+
+export const returnWire: WorkWire = {
+  requests: { read: 'queryById', edit: 'PUT', browse: ['preOrNextOrder', { type: '39' }] },
+  names: { status: 'orderStatus', date: 'inStorehouseDate', storehouse: 'hmxStorehouseId', department: 'hmxInDeptId' },
+  lines: 'returnedMaterialOrderInfoList',
+  unwrap: (reply) => record(reply.buyOrderPage ?? reply),
+  wrap: flat,
+  cellType: '39',
+  readLine: comingIn,
+  line: (line) => ({
+    ...Object.fromEntries(shownAgain.map((name) => [`${name}Show`, line[name]])),
+    ...{ isGift: '1', saleOrderType: '2' },
+  }),
+  head: ({ lines, hmxStorehouseId }) => ({
+    orderType: '39',
+    inStorehouseId: hmxStorehouseId,
+    allPrice: totalOf(lines, 'in'),
+  }),
+}
+
+export const receiptWire: WorkWire = {
+  requests: { read: 'getBuyOrderById', edit: 'PUT', browse: ['preOrNextOrder', { type: '2' }], postscript },
+  names: {
+    ...{ status: 'orderState', date: 'putTime', backDated: 'isSupplement', creator: 'createUserName' },
+    ...{ storehouse: 'hmxStorehouseId', department: 'sysOrgCode' },
+  },
+  lines: 'hmxProductReceiveInfoList',
+  unwrap: (reply) => record(reply.productReceiveOrderPage),
+  wrap: (head) => ({ productReceivePage: head }),
+  cellType: '40',
+  readLine: comingIn,
+  line: () => ({ status: '1', isGift: false, compulsory: '0' }),
+  head: ({ lines }, consent) => ({ ...accepted(consent), orderType: 40, orderAllPrice: totalOf(lines, 'in') }),
+}
+
+export function readWork(wire: WorkWire, reply: Wire): WorkBill {
+  const { names } = wire
+  const head = wire.unwrap(reply)
+  const hmxStorehouseId = text(head[names.storehouse])
+  return {
+    ...readHead(head, names, reply.extendFields),
+    date: text(head[names.date]).slice(0, 10),
+    execution: figure(head.status) === execution.terminated ? execution.terminated : execution.open,
+    ...{ hmxStorehouseId, hmxOutStorehouseId: '', planStorehouseId: '' },
+    ...{ hmxCompanyId: text(head.hmxCompanyId), hmxCompanyName: text(head.hmxCompanyId_dictText) },
+    department: text(head[names.department]),
+    departmentName: text(head[`${names.department}_dictText`]),
+    lines: records(head[wire.lines]).map((line) =>
+      wire.readLine({ ...line, hmxStorehouseId: line.hmxStorehouseId || hmxStorehouseId }),
+    ),
+    kept: keep(head, wire.lines, 'extendFields'),
+  }
+}
+
+export function writeWork(wire: WorkWire, held: WorkBill, consent: Consent): Wire {
+  const { names, cellType } = wire
+  const bill = wire.sent?.(held) ?? held
+  const lines = bill.lines.map((line) => ({
+    ...writeGoodsLine(line, { orderType: cellType, mainId: bill.id, side: line.side === 'out' ? 'out' : 'in' }),
+    ...writeSerials(line),
+    zsNumber: accMul(line.number, line.unitScale),
+    ...wire.line(line, consent),
+  }))
+  const head = {
+    status: 0,
+    ...bill.kept,
+    ...writeHead(bill, names),
+    ...(bill.callType && { callType: bill.callType }),
+    [names.storehouse]: bill.hmxStorehouseId,
+    [names.department]: bill.department,
+    [wire.lines]: lines,
+    summary: summaryOf(bill.lines),
+    ...wire.head(bill, consent),
+  }
+  return { ...wire.wrap(head), extendFields: bill.extendFields }
+}
