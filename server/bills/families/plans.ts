@@ -42,6 +42,9 @@ const withPicked = (bill: Kept<Trade>, call: Call) =>
 export default defineFamily<Trade>({
   kinds: [plan],
   ...ordering,
+  // It sells nothing, so no price of it is too low.
+  checkSave: (bill, occasion) =>
+    ordering.checkSave(bill, { ...occasion, consent: { ...occasion.consent, compulsory: true } }),
   posting: (bill) => ({ entries: paymentEntries(bill) }),
   executedBy: () => receipt,
   writeHead,

@@ -39,14 +39,15 @@ test('a picking takes the materials of as many runs as it makes', () => {
   expect(told(lines)).toEqual(['out A 127×1 127', 'out B 40×1 180'])
 })
 
-test.each<[string, BillLine[], number[]?]>([
-  ['one against several', [line('X', 'out', 2), line('A', 'in', 4), line('B', 'in', 1)], [2, 0.5]],
-  ['several against one', [line('A', 'out', 4), line('B', 'out', 1), line('X', 'in', 4)], [1, 0.25]],
-  ['one against one', [line('X', 'out', 2), line('A', 'in', 4)]],
-  ['several against several', [line('X', 'out', 1), line('Y', 'out', 1), line('A', 'in', 1), line('B', 'in', 1)]],
-  ['none against several', [line('X', 'out', 0), line('A', 'in', 4), line('B', 'in', 1)]],
-])('a template of %s', (_case, lines, counts) => {
-  const made = templateFrom(lines)
+test.each<[Record<string, number>, Record<string, number>, number[]?]>([
+  [{ X: 2 }, { A: 4, B: 1 }, [2, 0.5]],
+  [{ A: 4, B: 1 }, { X: 4 }, [1, 0.25]],
+  [{ X: 2 }, { A: 4 }],
+  [{ X: 1, Y: 1 }, { A: 1, B: 1 }],
+  [{ X: 0 }, { A: 4, B: 1 }],
+])('only one goods against several gives a template: %o to %o', (before, after, counts) => {
+  const on = (side: Side, numbers: object) => Object.entries(numbers).map(([id, number]) => line(id, side, number))
+  const made = templateFrom([...on('out', before), ...on('in', after)])
   expect(made?.hmxProductionMaterialList.map(({ count }) => count)).toEqual(counts)
   expect(made?.templateName).toBe(counts && 'X拆装模板')
 })

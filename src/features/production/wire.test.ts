@@ -118,7 +118,7 @@ test('a disassembly sends what comes after first, and tells what has changed', (
   })
 })
 
-const blank = { ...asBill(picking).blank(), ...newBill(), hmxStorehouseId: 'OWN' }
+const blank = () => ({ ...asBill(picking).blank(), ...newBill(), hmxStorehouseId: 'OWN' })
 const planned = { ...priced, id: '70', number: 10, unfinishCount: 4, allPrice: 10800, discountRate: 90, selected: true }
 const thePlan = { hmxStorehouseId: 'PLAN', hmxProductionPlanInfoList: [planned, { ...planned, selected: false }] }
 
@@ -133,12 +133,12 @@ test.each([
     { number: 10, hmxStorehouseId: 'W', remark: '调生产领料单X;' },
   ],
 ])('a called line is %s', (_case, source, entry, head, line) => {
-  expect(source.bring(entry, blank)).toMatchObject({ head, lines: [{ id: '', callDocumentId: '70', ...line }] })
+  expect(source.bring(entry, blank())).toMatchObject({ head, lines: [{ id: '', callDocumentId: '70', ...line }] })
 })
 
 test.each([
   [picking, '请选择领料商品'],
   [materialReturn, '没有新增权限！'],
 ])('only a picking is changed without the right to enter one (%#)', async ({ checks }, refusal) => {
-  expect(await firstRefusal(checks, { ...blank, id: '1' }, { XiuGai: true } as Permissions)).toBe(refusal)
+  expect(await firstRefusal(checks, { ...blank(), id: '1' }, { XiuGai: true } as Permissions)).toBe(refusal)
 })
