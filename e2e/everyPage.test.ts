@@ -16,16 +16,11 @@ const given: Record<string, Record<string, unknown>> = {
 /** Listed like a page, yet a dialog inside of others: alone it has nothing to show. */
 const dialog = 'components/barcode-hint/barcode-hint'
 
-/** These read bills that the local server does not keep yet. */
-const unserved = ['DisassembleDetail', 'ProductionPlanOrderDetails', 'FinishedProductWarehousingOrderDetails'].map(
-  (name) => `pages/baobiao/${name}`,
-)
-
 /** This many phones share the pages. */
 const phones = 4
 
 test('every page opens without an error in the console', { timeout: 180_000 }, async ({ server, browser }) => {
-  const waiting = [...pages.keys()].filter((path) => path !== dialog && !unserved.includes(path))
+  const waiting = [...pages.keys()].filter((path) => path !== dialog)
   const faults: [path: string, ...errors: string[]][] = []
 
   async function openPages(): Promise<void> {

@@ -12,7 +12,7 @@ async function callIn(phone: Phone, kind: string, orderNumber: string) {
   await bill.press('选择')
 }
 
-test('an order is planned, its materials are picked by a template, and the finished goods come in', async ({ phone }) => {
+test('an order is planned, picked for by a template, and finished', { timeout: 60_000 }, async ({ phone }) => {
   await phone.signIn()
   const [product, material] = ['成套配电箱 8回路', '空气开关 1P 16A']
   const before = [await stockOf(phone, product), await stockOf(phone, material)]

@@ -22,7 +22,13 @@ let wood: string, screws: string, table: string
 beforeEach(() => {
   shop = createBusiness()
   ;[wood, screws, table] = ['木板', '螺丝', '桌子'].map((name) => shop.addGoods(name))
-  const lying = (goods: string, cost: number) => ({ line: '', goods, storehouse: '1', number: toUnits(100), value: toUnits(100 * cost) })
+  const lying = (goods: string, cost: number) => ({
+    line: '',
+    goods,
+    storehouse: '1',
+    number: toUnits(100),
+    value: toUnits(100 * cost),
+  })
   postOpening('2026-01-01', { moves: [lying(wood, 20), lying(screws, 0.5)] })
 })
 
@@ -48,7 +54,9 @@ async function auditedPlan() {
 }
 
 const picked = (...lines: object[]) => ({ hmxOutStorehouseId: '1', hmxClaimMaterialOrderInfoList: lines })
-const received = (...lines: object[]) => ({ productReceivePage: { hmxStorehouseId: '2', hmxProductReceiveInfoList: lines } })
+const received = (...lines: object[]) => ({
+  productReceivePage: { hmxStorehouseId: '2', hmxProductReceiveInfoList: lines },
+})
 
 test('a plan is picked for and received in parts, and tells how far it is in its own unit', async () => {
   const { id, hmxProductionPlanInfoList } = await auditedPlan()
@@ -118,7 +126,8 @@ test('a disassembly takes goods out at their cost and brings others in at their 
 
 test('bills to be called in come whole, and are found by their partner too', async () => {
   const { orderNumber } = await auditedPlan()
-  const found = (more: object) => shop.ask(`GET ${plans}/list`, { createTime_begin: today(), createTime_end: today(), ...more })
+  const found = (more: object) =>
+    shop.ask(`GET ${plans}/list`, { createTime_begin: today(), createTime_end: today(), ...more })
   expect(await found({ orderNumber: '甲', orderState: 5, performState: 0 })).toMatchObject([
     { orderNumber, hmxCompanyId_dictText: '甲', hmxProductionPlanInfoList: [{ goodsName: '桌子', unfinishCount: 4 }] },
   ])
@@ -127,14 +136,21 @@ test('bills to be called in come whole, and are found by their partner too', asy
 
 test('templates are found by their materials, hold their goods, and the newest in use makes a goods', async () => {
   const add = (templateName: string, goodsId: string) =>
-    shop.ask(`POST ${templates}/add`, { templateName, goodsId: table, price: 8, hmxProductionMaterialList: [{ goodsId, count: 4, price: 2 }] })
+    shop.ask(`POST ${templates}/add`, {
+      templateName,
+      goodsId: table,
+      price: 8,
+      hmxProductionMaterialList: [{ goodsId, count: 4, price: 2 }],
+    })
   const [, screwed, stopped] = [await add('粘的', wood), await add('拧的', screws), await add('旧的', wood)]
   await shop.ask(`POST ${templates}/updateBatchStatus`, { ids: [stopped], status: '2' })
 
   const listed = async (asked: object) => (await shop.ask(`GET ${templates}/list`, asked)).records
   expect(await listed({ name: '木板' })).toMatchObject([{ templateName: '旧的', status: 2 }, { templateName: '粘的' }])
   expect(await listed({ name: '木板', status: 1 })).toHaveLength(1)
-  expect(await shop.ask(`GET ${pickings}/queryTemplateByGoodsId`, { goodsIds: `${wood},${table}`, hmxStorehouseId: '1' })).toMatchObject([
+  expect(
+    await shop.ask(`GET ${pickings}/queryTemplateByGoodsId`, { goodsIds: `${wood},${table}`, hmxStorehouseId: '1' }),
+  ).toMatchObject([
     { id: screwed, hmxProductionMaterialList: [{ goodsName: '螺丝', count: 4, allPrice: 8, availableStock: 100 }] },
   ])
   await expect(shop.ask('DELETE /hmxGoods/hmxGoods/delete', { id: table })).rejects.toThrow('生产模板')

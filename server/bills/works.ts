@@ -18,7 +18,12 @@ export interface Work extends Bill, WithGoods<WorkLine> {
   plan?: { hmxCompanyId: string; hmxStorehouseId: string }
 }
 
-const withoutTerms = (price: unknown) => ({ discountRate: 100, taxRate: 0, discountUnitPrice: price, taxUnitPrice: price })
+const withoutTerms = (price: unknown) => ({
+  discountRate: 100,
+  taxRate: 0,
+  discountUnitPrice: price,
+  taxUnitPrice: price,
+})
 
 export const readWorkLine = (sent: Sent, side: Side): WorkLine => ({
   ...readPricedLine(sent, side),

@@ -57,7 +57,10 @@ function withKnownPrices(materials: Material[], before?: Template) {
     const { goodsId, goodsUnit } = material
     const known = before?.materials.find((one) => one.goodsId === goodsId && one.goodsUnit === goodsUnit)
     const { scale } = unitNamed(goods.get(goodsId) as KeptGoods, goodsUnit)
-    return { ...material, price: known?.price ?? round(accMul(costOf(goodsId, defaultWarehouse()?.id ?? ''), scale), 2) }
+    return {
+      ...material,
+      price: known?.price ?? round(accMul(costOf(goodsId, defaultWarehouse()?.id ?? ''), scale), 2),
+    }
   })
   return { materials: priced, price: accAddMoreParam(priced.map(amountOf)) }
 }

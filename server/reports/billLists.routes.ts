@@ -66,7 +66,9 @@ function listRoutes(path: string, kinds: number[]): Routes {
   const lists = ['queryPageList', 'list'].filter((list) => !(`GET ${list}` in taken))
   return Object.assign(
     {},
-    ...lists.map((list) => withTotals(`${path}/${list}`, { rows: orToCall(kinds, orToInvoice(kinds, listOrStep)), totals })),
+    ...lists.map((list) =>
+      withTotals(`${path}/${list}`, { rows: orToCall(kinds, orToInvoice(kinds, listOrStep)), totals }),
+    ),
   )
 }
 

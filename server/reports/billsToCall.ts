@@ -11,7 +11,11 @@ import { billHeads } from './sources'
 const most = 500
 
 /** For each kind, where its head stands when it is read. */
-const headKeys: Record<number, string | undefined> = { 5: 'saleOrderPage', 37: 'productionPlanOrderPage', 38: undefined }
+const headKeys: Record<number, string | undefined> = {
+  5: 'saleOrderPage',
+  37: 'productionPlanOrderPage',
+  38: undefined,
+}
 
 function listOf(kind: number): Route {
   const basis = { menu: billKinds[kind].menu, over: billHeads, kinds: [kind] }

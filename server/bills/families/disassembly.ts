@@ -22,7 +22,8 @@ const [before, after] = ['1', '2']
 function read(body: Sent) {
   const hmxOutStorehouseId = namedWarehouse('拆前仓库')(body.hmxCStorehouseId)
   const hmxStorehouseId = namedWarehouse('拆后仓库')(body.hmxRStorehouseId)
-  const sideOf = (sent: Sent) => (field.oneOf('明细类型', [before, after])(sent.commitGoodsType) === after ? 'in' : 'out')
+  const sideOf = (sent: Sent) =>
+    field.oneOf('明细类型', [before, after])(sent.commitGoodsType) === after ? 'in' : 'out'
   // The lines show no warehouse, so they lie in that of their side, whatever they say.
   const lines = linesSent(body, { kind, list }, (sent) => readPlainLine(sent, sideOf(sent))).map((line) => ({
     ...line,

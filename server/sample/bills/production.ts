@@ -21,9 +21,19 @@ const [salesOrder, disassembly, plan, picking, materialReturn, receipt] = [5, 36
 const recipes: Record<string, [category: string, materials: Record<string, number>]> = {
   '家用工具套装 6件': [
     '工具套装',
-    { '塑料工具箱 14寸': 1, '十字螺丝刀 PH2×100': 1, '一字螺丝刀 6×100': 1, '羊角锤 0.5kg': 1, '钢丝钳 175mm': 1, '钢卷尺 5m': 1 },
+    {
+      '塑料工具箱 14寸': 1,
+      '十字螺丝刀 PH2×100': 1,
+      '一字螺丝刀 6×100': 1,
+      '羊角锤 0.5kg': 1,
+      '钢丝钳 175mm': 1,
+      '钢卷尺 5m': 1,
+    },
   ],
-  '成套配电箱 8回路': ['电气成套', { '配电箱 8回路': 1, '漏电保护器 2P 32A': 1, '空气开关 1P 16A': 4, '单芯铜线 2.5mm²': 3 }],
+  '成套配电箱 8回路': [
+    '电气成套',
+    { '配电箱 8回路': 1, '漏电保护器 2P 32A': 1, '空气开关 1P 16A': 4, '单芯铜线 2.5mm²': 3 },
+  ],
 }
 
 function ingredient(goodsName: string) {

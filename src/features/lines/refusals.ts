@@ -11,17 +11,21 @@ import { delcommafy, hiddenFigure } from '@rules/exact'
 /** What the server holds against the goods of a bill, and what the user can do about it. */
 
 /** Short stock can be accepted where the account book allows it; else the user only learns of it. */
-const shortStock = (doing: string) => (goods: string) => {
-  const title = `商品${goods}`
-  if (sysConfig().allow_negative_inventory)
-    return accept({ negativeInventory: true }, { title, content: `库存不足\n是否继续${doing}?` })
-  return void showModal({ title, content: `库存不足, 并且不允许负库存\n无法进行${doing}!` })
+const shortStock = (command?: string) => (goods: string) => {
+  const [allowed, doing] = [sysConfig().allow_negative_inventory, command ?? '保存']
+  const [fault, outcome] = allowed
+    ? ['库存不足', `是否继续${doing}?`]
+    : ['库存不足, 并且不允许负库存', `无法进行${doing}!`]
+  const told = command
+    ? { title: `商品${goods}`, content: `${fault}\n${outcome}` }
+    : { title: `商品${goods}${fault}`, content: outcome }
+  return allowed ? accept({ negativeInventory: true }, told) : void showModal(told)
 }
 
 export const goodsRefusals = (tellConflicts: (code: number, message: string) => void): EditorPart => ({
   refusals: (command): Refusals => ({
-    48: shortStock(command?.name ?? '保存'),
-    49: shortStock(command?.name ?? '保存'),
+    48: shortStock(command?.name),
+    49: shortStock(command?.name),
     303: () => accept({ compulsory: true }, { title: '有商品销售单价低于成本价', content: '是否继续?' }),
     720: (message) => tellConflicts(720, message),
     721: (message) => tellConflicts(721, message),

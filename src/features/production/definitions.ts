@@ -63,9 +63,20 @@ export const picking: WorkDefinition = {
   flags: ['negativeInventory', 'allowZeroCost'],
 }
 
-const comingIn = (type: number, titles: Omit<WorkDefinition['titles'], 'storehouse'>, own: Pick<List, 'picker'> & Partial<List>) => {
+const comingIn = (
+  type: number,
+  titles: Omit<WorkDefinition['titles'], 'storehouse'>,
+  own: Pick<List, 'picker'> & Partial<List>,
+) => {
   const kind = billKinds[type]
-  const list: List = { side: 'in', title: '单据明细', layout: kind.layouts[0], storehouse: 'hmxStorehouseId', serials: 'enter', ...own }
+  const list: List = {
+    side: 'in',
+    title: '单据明细',
+    layout: kind.layouts[0],
+    storehouse: 'hmxStorehouseId',
+    serials: 'enter',
+    ...own,
+  }
   return {
     kind,
     titles: { storehouse: '入库仓库', ...titles },
@@ -76,19 +87,33 @@ const comingIn = (type: number, titles: Omit<WorkDefinition['titles'], 'storehou
 }
 
 export const materialReturn: WorkDefinition = {
-  ...comingIn(39, { department: '退料部门', amount: '退料金额' }, {
-    early: ({ hmxStorehouseId }, road) => road !== 'handset' && !hmxStorehouseId && '请先选择入库仓库！',
-    picker: ({ hmxStorehouseId: sid }) => ({ hmxStorehouseId: sid, bid: 'production', sid, accessType: 'in', sertialType: 'add' }),
-  }),
+  ...comingIn(
+    39,
+    { department: '退料部门', amount: '退料金额' },
+    {
+      early: ({ hmxStorehouseId }, road) => road !== 'handset' && !hmxStorehouseId && '请先选择入库仓库！',
+      picker: ({ hmxStorehouseId: sid }) => ({
+        hmxStorehouseId: sid,
+        bid: 'production',
+        sid,
+        accessType: 'in',
+        sertialType: 'add',
+      }),
+    },
+  ),
   wire: returnWire,
   flags: ['allowZeroCost'],
 }
 
 export const receipt: WorkDefinition = {
-  ...comingIn(40, { department: '入库部门', amount: '入库金额' }, {
-    tracked: 'cprkd',
-    picker: ({ hmxStorehouseId: sid }) => ({ bid: 'cprkd', btype: 'cprkd', sid, sertialType: 'add' }),
-  }),
+  ...comingIn(
+    40,
+    { department: '入库部门', amount: '入库金额' },
+    {
+      tracked: 'cprkd',
+      picker: ({ hmxStorehouseId: sid }) => ({ bid: 'cprkd', btype: 'cprkd', sid, sertialType: 'add' }),
+    },
+  ),
   wire: receiptWire,
   flags: ['negativeInventory', 'allowZeroCost'],
 }

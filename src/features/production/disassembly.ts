@@ -76,7 +76,12 @@ function writeLine(line: BillLine, bill: GoodsBill): Wire {
     ...writeSerials(line),
     attributeOrderInfoRequest: cells.attributeOrderInfoRequest,
     commitGoodsType: side === 'in' ? after : before,
-    ...{ staticCostPrice: line.costPrice, costPrice, scale: line.unitScale, zsNumber: accMul(line.number, line.unitScale) },
+    ...{
+      staticCostPrice: line.costPrice,
+      costPrice,
+      scale: line.unitScale,
+      zsNumber: accMul(line.number, line.unitScale),
+    },
   }
 }
 

@@ -16,7 +16,12 @@ export const plan: TradeDefinition = {
       title: '单据明细',
       layout: kind.layouts[0],
       storehouse: 'hmxStorehouseId',
-      picker: ({ discountRate: dr, hmxStorehouseId: sid, hmxCompanyId: cid }) => ({ dr, sid, cid, sertialType: 'noserial' }),
+      picker: ({ discountRate: dr, hmxStorehouseId: sid, hmxCompanyId: cid }) => ({
+        dr,
+        sid,
+        cid,
+        sertialType: 'noserial',
+      }),
     },
   ],
   money: { accounts: '收款账户', paid: '本次收款', due: '单据金额', owed: '本次欠款' },

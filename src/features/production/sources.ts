@@ -11,7 +11,11 @@ import type { WorkBill } from './wire'
 
 export const salesOrders = { kind: billKinds[5], key: 'salesOrderPage', lines: 'hmxSaleOrderInfoList' }
 export const plans = { kind: billKinds[37], key: 'productionPlanPage', lines: 'hmxProductionPlanInfoList' }
-export const pickings = { kind: billKinds[38], key: 'hmxClaimMaterialOrderPage', lines: 'hmxClaimMaterialOrderInfoList' }
+export const pickings = {
+  kind: billKinds[38],
+  key: 'hmxClaimMaterialOrderPage',
+  lines: 'hmxClaimMaterialOrderInfoList',
+}
 
 const picker = (params: Params): [string, Params] => [
   '/pages/productionManage/productionPlanAdjustment/productionPlanAdjustment',
@@ -38,7 +42,10 @@ const partnerOf = (source: Wire) => ({
   hmxCompanyId: text(source.hmxCompanyId),
   hmxCompanyName: text(source.hmxCompanyId_dictText),
 })
-const handlerOf = (source: Wire) => ({ sysUserId: text(source.sysUserId), sysUserName: text(source.sysUserId_dictText) })
+const handlerOf = (source: Wire) => ({
+  sysUserId: text(source.sysUserId),
+  sysUserName: text(source.sysUserId_dictText),
+})
 
 /** Lines that name no warehouse take the given one. */
 const within = (hmxStorehouseId: unknown) => (line: BillLine) => ({

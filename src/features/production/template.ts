@@ -109,9 +109,16 @@ export function mainGoodsOf(goods: Goods & { goodsNatureName?: string; hmxGoodsT
 /** At its cost, else at what it is sold for. */
 export function materialOf(line: GoodsLine): Ingredient {
   const scale = figure(line.unitScale) || 1
-  const [count, costPrice, useNumber] = [accMul(line.selectNumber || 1, scale), figure(line.costPrice), figure(line.number)]
+  const [count, costPrice, useNumber] = [
+    accMul(line.selectNumber || 1, scale),
+    figure(line.costPrice),
+    figure(line.number),
+  ]
   const basic = line.goodsManyNorms.find((unit) => figure(unit.scale) === 1)
-  const material = ingredientOf({ ...line, specs: basic?.specs ?? line.specs }, { costPrice, inventoryNumber: useNumber })
+  const material = ingredientOf(
+    { ...line, specs: basic?.specs ?? line.specs },
+    { costPrice, inventoryNumber: useNumber },
+  )
   const price = round(costPrice || line.salePrice / scale || figure(line.retailPrice), 2)
   return { ...material, count, price, useNumber, cells: cellsInProportion(material.cells, count, 6) }
 }
@@ -135,7 +142,13 @@ function writeMaterial(material: Ingredient, productionTemplateId: string, store
     ...writeIngredient(material),
     ...{ id: productionTemplateId ? kept.id : undefined, productionTemplateId },
     ...{ goodsName, goodsCode: barCode, norms: goodsSpec, materialRemark: remark, useNumber, isGive: false },
-    ...{ goodsUnitId: unitId, unit_id: unitId, goodsUnitName: goodsUnit, unit: goodsUnit, unitScale: scaleOf(material) },
+    ...{
+      goodsUnitId: unitId,
+      unit_id: unitId,
+      goodsUnitName: goodsUnit,
+      unit: goodsUnit,
+      unitScale: scaleOf(material),
+    },
     ...{ count, number: count, numberShow: count },
     ...{ salePrice: price, salePriceShow: price, allPrice: amount, allPriceShow: amount },
   }

@@ -18,7 +18,8 @@ const template = {
 }
 const line = (goodsId: string, side: Side, number: number, more = {}) =>
   readLine({ goodsId, goodsName: goodsId, number, salePrice: 1, costPrice: 2, ...more }, side)
-const told = (lines: BillLine[]) => lines.map((one) => `${one.side} ${one.goodsId} ${one.number}×${one.unitScale} ${one.allPrice}`)
+const told = (lines: BillLine[]) =>
+  lines.map((one) => `${one.side} ${one.goodsId} ${one.number}×${one.unitScale} ${one.allPrice}`)
 
 test.each([
   ['1', ['out X 3×1 90', 'in A 1.5×12 36', 'in B 6×1 27']],
@@ -31,7 +32,11 @@ test.each([
 })
 
 test('a picking takes the materials of as many runs as it makes', () => {
-  expect(told(pickingLines({ ...template, operationQuantity: 2 }, 'W'))).toEqual(['none X 2×1 60', 'out A 1×12 24', 'out B 4×1 18'])
+  expect(told(pickingLines({ ...template, operationQuantity: 2 }, 'W'))).toEqual([
+    'none X 2×1 60',
+    'out A 1×12 24',
+    'out B 4×1 18',
+  ])
 
   const products = [line('X', 'none', 1, { unitScale: 12 }), line('X', 'none', 8), line('Y', 'none', 5)]
   const lines = [line('A', 'out', 7)]
@@ -43,7 +48,10 @@ test.each<[Record<string, number>, Record<string, number>, number[]?]>([
   [{ X: 2 }, { A: 4, B: 1 }, [2, 0.5]],
   [{ A: 4, B: 1 }, { X: 4 }, [1, 0.25]],
   [{ X: 2 }, { A: 4 }],
-  [{ X: 1, Y: 1 }, { A: 1, B: 1 }],
+  [
+    { X: 1, Y: 1 },
+    { A: 1, B: 1 },
+  ],
   [{ X: 0 }, { A: 4, B: 1 }],
 ])('only one goods against several gives a template: %o to %o', (before, after, counts) => {
   const on = (side: Side, numbers: object) => Object.entries(numbers).map(([id, number]) => line(id, side, number))

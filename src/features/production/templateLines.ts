@@ -18,7 +18,11 @@ export function lineFrom(ingredient: Ingredient, runs: number, side: Side, hmxSt
   const line = {
     ...{ goodsId, goodsName, goodsNumber, goodsNatureId, specialFunctionType, remark, hmxStorehouseId, useNumber },
     ...{ goodsCode: ingredient.barCode, norms: ingredient.goodsSpec, number, salePrice: price },
-    ...{ unit: unitOf(ingredient)?.unit ?? (ingredient.goodsUnit || '个'), unitScale, goodsManyNorms: ingredient.units },
+    ...{
+      unit: unitOf(ingredient)?.unit ?? (ingredient.goodsUnit || '个'),
+      unitScale,
+      goodsManyNorms: ingredient.units,
+    },
     costPrice: price / unitScale,
     attributeOrderInfoRequest: cellsInProportion(ingredient.cells, number, 2),
   }

@@ -18,11 +18,20 @@ const goodsManyNorms = [
   { id: 'u1', unit: '个', scale: '1' },
   { id: 'u12', unit: '箱', scale: '12' },
 ]
-const boxes = { goodsId: 'g', goodsId_dictText: '螺丝', number: '2.00', unit: '箱', goodsManyNorms, hmxStorehouseId: 'W' }
+const boxes = {
+  goodsId: 'g',
+  goodsId_dictText: '螺丝',
+  number: '2.00',
+  unit: '箱',
+  goodsManyNorms,
+  hmxStorehouseId: 'W',
+}
 const priced = { ...boxes, unitScale: '12', salePrice: '1,200.00', goodsPrice: 1200, allPrice: 2400 }
 const inColors = {
   specialFunctionType: '1',
-  attributeGoodsResponse: [{ id: 'g', attributeList: [{ colorId: 'c', sizeList: [{ id: 'cell', sizeId: 's', number: 2 }] }] }],
+  attributeGoodsResponse: [
+    { id: 'g', attributeList: [{ colorId: 'c', sizeList: [{ id: 'cell', sizeId: 's', number: 2 }] }] },
+  ],
 }
 
 /** The body that is sent after the quantity of the first line has become 3. */
@@ -49,7 +58,12 @@ test('a plan keeps its deposit below 0, and the ids of its money', () => {
       ...{ id: '7', type: 1, isSupplement: '0', compulsoryCredit: '0', closingStatus: '1', summary: '[螺丝,2.00箱]' },
       ...{ orderAllPrice: 2400, purchaseOrderPrice: 2000, arrearsPrice: 1500 },
       hmxProductionPlanInfoList: [
-        { id: '70', isGive: '1', unfinishCount: 2, attributeOrderInfoRequest: [{ id: 'cell', orderType: '37', inNumber: 2 }] },
+        {
+          id: '70',
+          isGive: '1',
+          unfinishCount: 2,
+          attributeOrderInfoRequest: [{ id: 'cell', orderType: '37', inNumber: 2 }],
+        },
       ],
     },
     collectionPayPage: {
@@ -72,8 +86,21 @@ test('a picking sends its products before its materials, all in its warehouse', 
     ...{ id: '8', unknown: 'x', hmxOutDeptId: 'D', isReplacementOrder: '0', status: 0, hmxAccountBookId: 'B' },
     ...{ negativeInventory: '1', compulsoryCredit: '0', InAllPrice: 2400, OutAllPrice: 15, summary: '[螺丝,3.00箱]' },
     hmxClaimMaterialOrderInfoList: [
-      { id: '82', claimMaterialType: 1, costPrice: 1200, attributeOrderInfoRequest: [{ orderType: '8', inStoreId: 'OUT' }] },
-      { id: '81', claimMaterialType: 2, claimOrderType: 2, hmxStorehouseId: 'OUT', price: 5, zsNumber: 36, compulsory: '0' },
+      {
+        id: '82',
+        claimMaterialType: 1,
+        costPrice: 1200,
+        attributeOrderInfoRequest: [{ orderType: '8', inStoreId: 'OUT' }],
+      },
+      {
+        id: '81',
+        claimMaterialType: 2,
+        claimOrderType: 2,
+        hmxStorehouseId: 'OUT',
+        price: 5,
+        zsNumber: 36,
+        compulsory: '0',
+      },
     ],
     extendFields: [],
   })
@@ -81,9 +108,13 @@ test('a picking sends its products before its materials, all in its warehouse', 
 
 test('a return and a receipt go back under their own names', () => {
   const head = { id: '9', hmxStorehouseId: 'W' }
-  expect(savedAgain(materialReturn, { ...head, orderStatus: 0, returnedMaterialOrderInfoList: [priced] })).toMatchObject({
+  expect(
+    savedAgain(materialReturn, { ...head, orderStatus: 0, returnedMaterialOrderInfoList: [priced] }),
+  ).toMatchObject({
     ...{ id: '9', orderType: '39', inStorehouseId: 'W', isReplacementOrder: '1', allPrice: 3600 },
-    returnedMaterialOrderInfoList: [{ goodsPrice: 1200, allPriceShow: 3600, isGift: '1', saleOrderType: '2', zsNumber: 36 }],
+    returnedMaterialOrderInfoList: [
+      { goodsPrice: 1200, allPriceShow: 3600, isGift: '1', saleOrderType: '2', zsNumber: 36 },
+    ],
   })
   const productReceiveOrderPage = { ...head, isSupplement: '0', sysOrgCode: 'D', hmxProductReceiveInfoList: [priced] }
   expect(savedAgain(receipt, { productReceiveOrderPage })).toMatchObject({
@@ -112,7 +143,10 @@ test('a disassembly sends what comes after first, and tells what has changed', (
     ...{ hmxCStorehouseId: 'C', hmxRStorehouseId: 'R', InAllPrice: 14, OutAllPrice: 2400, negativeInventory: '0' },
     hmxDisAssemblyOrderInfoList: [
       { id: '62', commitGoodsType: '2', goodsPrice: 7, costPrice: 1200, staticCostPrice: 100, zsNumber: 24 },
-      { id: '61', attributeOrderInfoRequest: [{ orderType: '36', mainId: '6', price: 1200, outStoreId: 'C', outNumber: 2 }] },
+      {
+        id: '61',
+        attributeOrderInfoRequest: [{ orderType: '36', mainId: '6', price: 1200, outStoreId: 'C', outNumber: 2 }],
+      },
     ],
     ...{ insertList: [], updateList: [{ id: '62' }], deleteList: [{ id: '63' }] },
   })
@@ -123,7 +157,13 @@ const planned = { ...priced, id: '70', number: 10, unfinishCount: 4, allPrice: 1
 const thePlan = { hmxStorehouseId: 'PLAN', hmxProductionPlanInfoList: [planned, { ...planned, selected: false }] }
 
 test.each([
-  ['picked for at its plain price', planToPicking, thePlan, { planStorehouseId: 'PLAN' }, { number: 4, allPrice: 4800 }],
+  [
+    'picked for at its plain price',
+    planToPicking,
+    thePlan,
+    { planStorehouseId: 'PLAN' },
+    { number: 4, allPrice: 4800 },
+  ],
   ['received on its terms', planToReceipt, thePlan, { hmxStorehouseId: 'PLAN' }, { number: 4, allPrice: 4320 }],
   [
     'returned whole',

@@ -75,8 +75,15 @@ export function useWork(definition: WorkDefinition) {
   /** All lines of a side are changed on one page. */
   async function editGoods(side: Side) {
     const { draft, lines } = bill.value
-    const params = { goodsData: lines.filter((line) => line.side === side), warehouseData: goods.storehouses.options.value }
-    const answer = await page.ask<[WorkLine[]]>('/pages/productionManage/goodsEdit/goodsEdit', params, 'goodsEditResult')
+    const params = {
+      goodsData: lines.filter((line) => line.side === side),
+      warehouseData: goods.storehouses.options.value,
+    }
+    const answer = await page.ask<[WorkLine[]]>(
+      '/pages/productionManage/goodsEdit/goodsEdit',
+      params,
+      'goodsEditResult',
+    )
     if (!answer || locked.value || bill.value.draft !== draft) return
     bill.value.lines = [...bill.value.lines.filter((line) => line.side !== side), ...answer[0]]
     showText('商品编辑成功')

@@ -10,7 +10,9 @@ export interface CategoryKind {
   edit: Method
   remove: Method
   fields: { parent: string; name: string; code: string; pinyin: string; sort: string }
-  labels?: Partial<Record<'called' | 'below' | 'heading' | 'parent' | 'name' | 'code' | 'sort' | 'unchosen' | 'question', string>>
+  labels?: Partial<
+    Record<'called' | 'below' | 'heading' | 'parent' | 'name' | 'code' | 'sort' | 'unchosen' | 'question', string>
+  >
   /** A tap answers at once, and categories are changed only while they are managed. Else 确定 answers. */
   tapAnswers: boolean
   /** A search shows the categories above those that it finds. */
