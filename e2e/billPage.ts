@@ -29,10 +29,11 @@ export class BillPage {
     await this.page.getByRole('dialog').getByRole('button', { name: option, exact: true }).click()
   }
 
-  /** Saves the new bill and audits it; resolves with its number. */
-  async saveAndAudit(): Promise<string> {
+  /** Saves the new bill and audits it; resolves with its number. Some kinds have the user `asked` first. */
+  async saveAndAudit({ asked = false } = {}): Promise<string> {
     await this.press('保存')
     await this.press('审核')
+    if (asked) await this.page.getByRole('dialog').filter({ hasText: '确定要审核' }).getByRole('button').last().click()
     const head = this.page.locator('header:visible', { hasText: '基本信息' })
     await head.getByText('已审核').waitFor()
     return /[A-Z]+\d+/.exec(await head.innerText())![0]

@@ -4,7 +4,7 @@ import type { Goods } from '@rules/goods/types'
 import { line } from '../../server/testing'
 import { BillPage } from '../billPage'
 import { connect } from '../client'
-import { test as base } from '../harness'
+import { test as base, type Phone } from '../harness'
 import { compare, median } from './row'
 
 /** An old phone: its processor is four times slower, and every delay has its full length. */
@@ -80,6 +80,21 @@ const counted = (): Watch => ({
   }),
 })
 
+/** Of the line whose quantity is to be seen. */
+function timeQuantity(page: Phone['page']): Promise<number> {
+  const quantity = page.locator('input[aria-label=数量]:visible')
+  let digit = 0
+  return median(9, async () => {
+    await quantity.focus()
+    const watch = await page.evaluateHandle(counted)
+    await page.keyboard.press(String(2 + (digit++ % 8)))
+    // A hand is slower than a scanner, for which keys without a pause would be taken.
+    await page.waitForTimeout(2 * delays.scannerKey)
+    await page.keyboard.press('Enter')
+    return watch.evaluate(({ time }) => time)
+  })
+}
+
 test('one keystroke in a line of a bill with 500 lines', async ({ slowPhone, server, task }) => {
   const { page } = slowPhone
   const { call } = await connect(server)
@@ -96,21 +111,35 @@ test('one keystroke in a line of a bill with 500 lines', async ({ slowPhone, ser
     await slowPhone.settles()
     await page.locator('article:visible').first().click()
     await page.getByRole('button', { name: '展开' }).click()
-    const quantity = page.locator('input[aria-label=数量]:visible')
-    let digit = 0
-    return median(9, async () => {
-      await quantity.focus()
-      const watch = await page.evaluateHandle(counted)
-      await page.keyboard.press(String(2 + (digit++ % 8)))
-      // A hand is slower than a scanner, for which keys without a pause would be taken.
-      await page.waitForTimeout(2 * delays.scannerKey)
-      await page.keyboard.press('Enter')
-      return watch.evaluate(({ time }) => time)
-    })
+    return timeQuantity(page)
   }
 
   const compared = `with one line ${(await timeWith(1)).toFixed(1)} ms`
   compare(task, await timeWith(500), 16, 'ms', compared)
+})
+
+test('one keystroke in a count of 2,000 goods', { timeout: 120_000 }, async ({ slowPhone, task }) => {
+  const { page } = slowPhone
+  const counted = (_: unknown, id: number) => ({
+    id,
+    goodsId: id,
+    goodsName: `商品${id}`,
+    number: 1,
+    unit: '个',
+    costPrice: 1,
+  })
+  const result = {
+    id: '1',
+    billOrderStatus: 0,
+    hmxStorehouseId: '1',
+    orderInfoList: Array.from({ length: 2000 }, counted),
+  }
+  await page.route(`**${billKinds[9].path}/queryById*`, (route) => route.fulfill({ json: { code: 200, result } }))
+  await slowPhone.signIn()
+  await slowPhone.open(billKinds[9].page.slice(1), { id: result.id })
+  await page.locator('article:visible').nth(1).click()
+  await slowPhone.settles()
+  compare(task, await timeQuantity(page), 16, 'ms')
 })
 
 /** Scrolls as a fast thumb does; answers the most rows that stood in the document, and the frames that came late. */

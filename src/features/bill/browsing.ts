@@ -1,5 +1,6 @@
 import { getAction } from '@/common/http/interface'
 import { showText } from '@/common/utils/toast'
+import type { Bill } from '@rules/bill/types'
 import type { BillRequests, billWords } from './definition'
 import { records, type Wire } from './wire'
 
@@ -10,7 +11,7 @@ export function walkThrough(path: string, [action, params]: BillRequests['browse
   let place = start
 
   /** The previous (1) or the next (2) bill; where there is none, the user has been told. */
-  async function step(direction: 1 | 2): Promise<Wire | undefined> {
+  async function step(direction: 1 | 2, shown: Bill): Promise<Wire | undefined> {
     const orderFlag = place.orderFlag || direction
     const onwards = direction === orderFlag
     const atEnd = () => void showText(direction === 1 ? words.first : words.last)
@@ -18,7 +19,7 @@ export function walkThrough(path: string, [action, params]: BillRequests['browse
     const pageNo = place.pageNo + (onwards ? 1 : -1)
     const { code, message, result } = await getAction<{ records?: Wire[]; total?: number; pages?: number } | null>(
       `${path}/${action}`,
-      { ...params, orderFlag, pageSize: 1, pageNo },
+      { ...(typeof params === 'function' ? params(shown) : params), orderFlag, pageSize: 1, pageNo },
       true,
     )
     if (code !== 200) return void showText(message)

@@ -23,6 +23,8 @@ export interface Called<B extends CallingBill> {
 /** A kind of bill that can be called in. */
 export interface Source<B extends CallingBill> {
   kind: BillKind
+  /** In the menu, where it is not the usual one. */
+  text?: string
   /** Where the user chooses one. */
   picker: [page: string, params: Params]
   /** The action that reads one, where the picker answers with no more than its id. */
@@ -34,9 +36,9 @@ export interface Source<B extends CallingBill> {
 const domains = ['销售单据', '采购单据', '库存单据']
 
 /** The document query, opened on a domain (1 sales, 2 purchases, 3 stock) and one of its tabs. */
-export const inDocuments = (type: 1 | 2 | 3, curIndex: number): [string, Params] => [
+export const inDocuments = (type: 1 | 2 | 3, curIndex: number, title = domains[type - 1]): [string, Params] => [
   '/pages/baobiao/AgencyDateils',
-  { type, curIndex, from: 'transfer', title: domains[type - 1] },
+  { type, curIndex, from: 'transfer', title },
 ]
 
 /** `took` hears of the lines that one choice has added. */
@@ -86,7 +88,7 @@ export function useCallIn<B extends CallingBill>(
   if (sources.length) page.on('transferBill', transferBill)
 
   return {
-    transferOptions: sources.map(({ kind }, index) => ({ id: String(index), text: `调用${kind.name}` })),
+    transferOptions: sources.map(({ kind, text = `调用${kind.name}` }, index) => ({ id: String(index), text })),
     read,
     take,
     transferBillChange({ id }: { id: string }) {

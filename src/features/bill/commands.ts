@@ -1,4 +1,4 @@
-import { getAction, httpAction } from '@/common/http/interface'
+import { getAction, httpAction, RequestFailed } from '@/common/http/interface'
 import { sysConfig } from '@/common/utils/session'
 import { showText } from '@/common/utils/toast'
 import type { Permissions } from '@/common/utils/util'
@@ -31,9 +31,9 @@ interface Host<B extends Bill> extends HeldBill<B> {
 function oneAtATime() {
   let running: Promise<unknown> | undefined
   const alone =
-    <Args extends unknown[]>(work: (...args: Args) => Promise<unknown>) =>
+    <Args extends unknown[]>(work: (...args: Args) => Promise<unknown>, busy = '') =>
     async (...args: Args): Promise<void> => {
-      if (running) return
+      if (running) return void (busy && showText(busy))
       running = work(...args)
       await running.finally(() => (running = undefined))
     }
@@ -64,14 +64,20 @@ export function useBillCommands<B extends Bill>(definition: BillDefinition<B>, h
     return !refusal
   }
 
+  function tellNotSaved(error: unknown): undefined {
+    if (!words.notSaved || !(error instanceof RequestFailed)) throw error
+    showText(words.notSaved)
+  }
+
   async function confirmSave() {
+    await noting
     if (locked.value || !usable.value || !(await passes(definition.checks))) return
     const saving = bill.value
     const { id, draft } = saving
     const [method, action] = id ? [requests.edit, 'edit'] : (['POST', 'add'] as const)
     const send = (consent: Consent) =>
       httpAction<Wire>(method, `${kind.path}/${action}`, definition.write(saving, consent, host.stored), true)
-    const reply = await insist(send, refusalsOf())
+    const reply = await insist(send, refusalsOf()).catch(tellNotSaved)
     if (!reply) return
     showText(id ? words.edited : words.added)
     host.load(reply.result, draft)
@@ -95,8 +101,11 @@ export function useBillCommands<B extends Bill>(definition: BillDefinition<B>, h
     const asked = sysConfig().prompt_on_verify ? sure('确定要审核当前单据吗？') : undefined
     const command = { question: asked, ...audit, checks: [saved, ...(audit.checks ?? [])] }
     const audited = await run(command)
-    const startsAnew = audited && bill.value.status === billStatus.audited
-    if (startsAnew && sysConfig().open_new_order_after_document_verify && may.value.LuRu) host.startAnew()
+    if (audited && !audit.stays && bill.value.status === billStatus.audited) afterExamine()
+  }
+
+  function afterExamine() {
+    if (sysConfig().open_new_order_after_document_verify && may.value.LuRu) host.startAnew()
   }
 
   async function consentFor(command: Command<B>): Promise<Consent | undefined> {
@@ -143,14 +152,13 @@ export function useBillCommands<B extends Bill>(definition: BillDefinition<B>, h
   let noting: Promise<unknown> | undefined
   const updatePostScript = () => (noting = storePostScript().finally(() => (noting = undefined)))
   async function storePostScript() {
-    if (!locked.value || !requests.postscript) return
     const { id, postscript } = bill.value
-    const [action, key] = requests.postscript
+    const [action, key = '', from] = requests.postscript ?? []
+    if (!action || !(from === 'saved' ? id : locked.value)) return
     const { code, message, result } = await getAction(`${kind.path}/${action}`, { [key]: id, postscript })
     showText(code === 200 ? '附记修改成功！' : message)
     if (code !== 200 || bill.value.id !== id) return
-    if (typeof result === 'number') bill.value.revision = result
-    host.settle()
+    host.settleFields({ postscript, ...(typeof result === 'number' && { revision: result }) })
   }
 
   return {
@@ -158,8 +166,9 @@ export function useBillCommands<B extends Bill>(definition: BillDefinition<B>, h
     done,
     /** Whoever adds to the bill waits until the server has it as it was. */
     whenSaved: ended,
-    confirmSave: alone(confirmSave),
+    confirmSave: alone(confirmSave, words.busy),
     onToExamine: alone(onToExamine),
+    afterExamine,
     updateOrder: alone(run),
     updatePostScript,
   }

@@ -27,15 +27,17 @@ export interface Command<B = Bill> {
   done: string
   /** What has changed once it has gone through; without this, the reply is the whole bill. */
   becomes?: Partial<B>
+  /** Of an audit: no new bill follows it, whatever the account book says. */
+  stays?: boolean
 }
 
 /** The actions under the path of the kind. */
 export interface BillRequests {
   read: string
   edit: 'POST' | 'PUT'
-  browse: [action: string, params?: Params]
-  /** Stores the postscript of a locked bill, whose id goes under the key. */
-  postscript?: [action: string, key: string]
+  browse: [action: string, params?: Params | ((shown: Bill) => Params)]
+  /** Stores the postscript of a locked bill, or of any that is saved; its id goes under the key. */
+  postscript?: [action: string, key: string, from?: 'saved']
 }
 
 export const billWords = {
@@ -44,7 +46,12 @@ export const billWords = {
   saveFirst: '请先保存！',
   first: '已经是第一条了',
   last: '已经是最后一条了',
+  /** Without this question a bill is copied at once. */
   copy: '确定要复制当前单据吗？',
+  copied: '单据复制成功',
+  /** For a save while another is under way, and for one that has not reached the server. */
+  busy: '',
+  notSaved: '',
 }
 
 /** What a kind of bill tells the editor that every bill has. */

@@ -102,15 +102,15 @@ export function useBillEditor<B extends Bill>(definition: BillDefinition<B>) {
   })
 
   async function switchoverBill(direction: 1 | 2) {
-    const found = (await mayLeave(unsaved)) && (await walk.step(direction))
+    const found = (await mayLeave(unsaved)) && (await walk.step(direction, bill.value))
     if (found) handleData(found)
   }
 
   async function handleCopyBill() {
-    if (!(await showModal(sure(words.copy)))) return
+    if (words.copy && !(await showModal(sure(words.copy)))) return
     walk.end()
     bill.value = copyOf(bill.value, definition)
-    showText('单据复制成功')
+    showText(words.copied)
   }
 
   const host = { ...held, words, parts, may, usable, load: handleData, showAsItIs, startAnew }

@@ -71,6 +71,11 @@ export function useHeldBill<B extends Bill>(definition: BillDefinition<B>, told:
     quietly,
     /** The bill on the page is now as the server has it. */
     settle,
+    /** The server has taken these fields, whatever else the user has changed. */
+    settleFields(fields: Partial<Bill>) {
+      Object.assign(bill.value, fields)
+      stored = JSON.stringify({ ...JSON.parse(stored), ...fields })
+    },
     stored: (): B => JSON.parse(stored),
 
     /** What new bills start with from now on; the one on the page takes it where nothing is entered yet. */

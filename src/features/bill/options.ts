@@ -7,17 +7,17 @@ import { computed, shallowRef } from 'vue'
 /** What the fields of a bill offer. */
 
 /** A refused list stays empty. */
-export function useRecords<T>(path: string) {
+export function useRecords<T>(path: string, params = {}) {
   const list = shallowRef<T[]>([])
-  usePatience()(() => getAction<T[] | null>(path, {})).then(({ code, message, result }) => {
+  usePatience()(() => getAction<T[] | null>(path, params)).then(({ code, message, result }) => {
     if (code === 200) list.value = result ?? []
     else showText(message)
   })
   return list
 }
 
-export function useOptions<Name extends string>(path: string, name: Name) {
-  const list = useRecords<Record<Name | 'id', string>>(path)
+export function useOptions<Name extends string>(path: string, name: Name, params = {}) {
+  const list = useRecords<Record<Name | 'id', string>>(path, params)
   return computed<Option[]>(() => list.value.map((entry) => ({ value: entry.id, text: entry[name] })))
 }
 

@@ -9,9 +9,10 @@ import { newLine, priceLine } from '@/features/goods/line'
 import { usePage } from '@/platform/page'
 import { delays } from '@/platform/timing'
 import type { BillLine, WithPartner } from '@rules/bill/types'
+import { accAdd } from '@rules/exact'
 import type { Goods, GoodsLine, GoodsUnit, SerialNumber } from '@rules/goods/types'
 import { computed, shallowRef } from 'vue'
-import { tracks } from './checks'
+import { onlyOnce, tracks } from './checks'
 import type { GoodsBill, LineList, Road } from './definition'
 import { useLayout } from './layout'
 import { changeLine, hasColors, hasSerials, inUnit, lineOf, withinStock } from './lines'
@@ -26,6 +27,8 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
   const page = usePage()
   const lines = computed(() => bill.value.lines.filter(({ side }) => side === list.side) as B['lines'])
   const storehouseId = () => bill.value[list.storehouse]
+  const placeOf = (line: BillLine) => (list.inOneStorehouse ? storehouseId() : line.hmxStorehouseId)
+  const isOnce = () => list.once && !sysConfig().allow_multi_line_entry_goods_info
   const limited = () => list.limited && !sysConfig().allow_negative_inventory
   const countsSerials = (line: BillLine) => Boolean(list.serials) && hasSerials(line)
   /** Serial numbers, colours and sizes give the quantity; nobody types it or cuts it. */
@@ -65,13 +68,15 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
       hmxStorehouseName: storehouses.nameOf(hmxStorehouseId),
     }))
 
-  async function handleGoods(goods: GoodsLine[]) {
+  async function handleGoods(goods: GoodsLine[], road: Road = 'picker') {
     if (locked.value) return showText(`审核已通过，不能再${list.serials === 'enter' ? '录入' : '选择'}！`)
     const stillOpen = stayingOpen()
     const built = goods.map((record) => lineOf(record, list.side, storehouseId()))
+    if (list.inOneStorehouse) built.forEach((line) => (line.hmxStorehouseId = storehouseId()))
     built.forEach((line) => (line.serialNumberList = stamped(line.serialNumberList, line)))
-    const added = list.complete ? await list.complete(built, goods, bill.value) : built
+    const completed = list.complete ? await list.complete(built, goods, bill.value, road) : built
     if (!(await stillOpen())) return
+    const added = list.once ? onlyOnce(completed, lines.value) : completed
     added.forEach(keepWithinStock)
     bill.value.lines.push(...added)
   }
@@ -98,18 +103,23 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
     const goods = found as unknown as Goods & { specialColorSize: boolean }
     // The code on a case is that of the case, not of what is in it.
     const unit = goods.goodsManyNorms.find((row) => row.barCode === barCode)
-    const known = lines.value.find(({ goodsId, unit_id }) => goodsId === goods.id && (!unit || unit_id === unit.id))
-    if (known) return countUp(known)
+    const held = lines.value.filter(({ goodsId }) => goodsId === goods.id)
+    if (held.length && list.uncounted) return
+    const known = held.find(({ unit_id }) => !unit || unit_id === unit.id)
+    if (known) return countUp(known, 1)
+    const perScan = held.length && isOnce() ? Number(unit?.scale) / held[0].unitScale : NaN
+    if (Number.isInteger(perScan)) return countUp(held[0], perScan)
     const counted = goods.specialColorSize || (list.serials && goods.specialFunctionType?.includes('2'))
     const given = { selectNumber: counted ? 0 : 1, hmxStorehouseId: storehouseId() }
     const line = newLine(goods, { ...given, specialColorSize: goods.specialColorSize }, unit)
     const terms = await trackedTerms(goods.id, line)
-    if (await stillOpen()) await handleGoods([{ ...line, ...priceLine({ ...line, ...terms }, line.selectNumber) }])
+    if (await stillOpen())
+      await handleGoods([{ ...line, ...priceLine({ ...line, ...terms }, line.selectNumber) }], 'handset')
   }
 
-  function countUp(line: BillLine) {
+  function countUp(line: BillLine, by: number) {
     if (isCounted(line)) return
-    const more = { ...line, number: line.number + 1 }
+    const more = { ...line, number: accAdd(line.number, by) }
     if (limited() && withinStock(more) < more.number) return showText('已超出最大可用库存')
     changeLine(line, { number: more.number })
   }
@@ -121,10 +131,20 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
 
   const atRetail = (_line: BillLine, { retailPrice }: GoodsUnit) => ({ salePrice: figure(retailPrice) })
 
+  /** For a line that has come without the units of its goods. */
+  async function readUnits(line: BillLine) {
+    if (line.goodsManyNorms.length) return
+    const path = '/hmxGoods/hmxGoods/getManyNormsById'
+    const { code, result } = await getAction<GoodsUnit[] | null>(path, { goodsId: line.goodsId })
+    if (code !== 200 || !result) return
+    const unit_id = result.find(({ unit }) => unit === line.unit)?.id ?? line.unit_id
+    editor.quietly(() => Object.assign(line, { goodsManyNorms: result, unit_id }))
+  }
+
   async function unitChange(line: BillLine, id: string) {
     const unit = line.goodsManyNorms.find((row) => row.id === id)
     if (!unit || id === line.unit_id) return
-    changeLine(line, { ...inUnit(unit), ...(list.inUnit ?? atRetail)(line, unit) })
+    changeLine(line, { ...inUnit(unit), ...(list.inUnit ?? atRetail)(line, unit, bill.value) })
     const terms = await trackedTerms(line.goodsId, line)
     if (terms && line.unit_id === id) changeLine(line, terms)
   }
@@ -149,7 +169,9 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
     return success ? (result ?? []) : void showText(message)
   }
 
-  function chooseSerials({ goodsId, hmxStorehouseId, serialNumberList }: BillLine) {
+  function chooseSerials(line: BillLine) {
+    const { goodsId, serialNumberList } = line
+    const hmxStorehouseId = placeOf(line)
     const serialNumberId = serialNumberList.map(({ id }) => id).join()
     const params = { goodsId, hmxStorehouseId, from: 'serial', serialNumberId, orderNumber: bill.value.orderNumber }
     return page.ask<[SerialNumber[]]>('/pages/selectSerial/selectSerial', params, 'visibleSerialList')
@@ -173,7 +195,9 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
     side: list.side,
     title: list.title,
     serials: list.serials,
-    layout: useLayout(list.layout),
+    layout: useLayout(() => (typeof list.layout === 'string' ? list.layout : list.layout(bill.value))),
+    placeOf,
+    readUnits,
     lines,
     total: useTotal(lines),
     hint,

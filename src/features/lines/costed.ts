@@ -1,0 +1,70 @@
+import { figure, keep, text, type Wire } from '@/features/bill/wire'
+import { priceLine } from '@/features/goods/line'
+import type { BillLine, Side } from '@rules/bill/types'
+import { accMul, round } from '@rules/exact'
+import { baseUnit } from '@rules/goods/units'
+import type { GoodsLine, GoodsUnit } from '@rules/goods/types'
+import { readLine, writeGoodsLine, type CellMarks } from './wire'
+
+/** Lines that are valued at their cost, and know neither a discount nor a tax. */
+
+export const costOfUnit = ({ costPrice }: BillLine, scale: GoodsUnit['scale']) =>
+  round(accMul(costPrice, Number(scale) || 1), 2)
+
+export const unitCost = (line: BillLine) => costOfUnit(line, line.unitScale)
+
+export const atPrice = (salePrice: number, { number }: Pick<BillLine, 'number'>) =>
+  priceLine({ salePrice, discountRate: 100, taxRate: 0 }, number)
+
+export const atCost = (line: BillLine, { hmxGoodsTypeId }: GoodsLine): BillLine => ({
+  ...line,
+  ...atPrice(unitCost(line), line),
+  kept: { goodsTypeId: hmxGoodsTypeId },
+})
+
+export const costInUnit = (line: BillLine, { scale }: GoodsUnit) => ({ salePrice: costOfUnit(line, scale) })
+
+/** On the wire the cost is that of the line's unit, and `price` is the amount. */
+export function readCostedLine(given: Wire, side: Side): BillLine {
+  const line = readLine(given, side)
+  const cost = figure(given.costPrice)
+  return {
+    ...line,
+    ...atPrice(cost, line),
+    ...(given.price != null && { allPrice: figure(given.price) }),
+    unit_id: line.unit_id || text(given.unitId),
+    costPrice: cost / line.unitScale,
+  }
+}
+
+const ofTrade = [
+  ...[
+    'salePrice',
+    'goodsPrice',
+    'discountRate',
+    'discountUnitPrice',
+    'taxRate',
+    'taxUnitPrice',
+    'taxPrice',
+    'allPrice',
+  ],
+  ...['isGive', 'unit_id', 'unitScale', 'inventoryNumber', 'formulaId', 'formulaName', 'formula', 'formulaList'],
+]
+
+function basicUnitOf({ goodsManyNorms: rows, kept }: BillLine) {
+  const basic = rows.length === 1 ? rows[0] : rows.find(({ unitType }) => unitType === baseUnit().unitType)
+  return basic?.id ?? text(kept?.basicUnit)
+}
+
+/** All but the serial numbers. Colours and sizes are said to lie in `storehouseId`. */
+export function writeCostedLine(line: BillLine, marks: CellMarks & { storehouseId: string }): Wire {
+  const costPrice = unitCost(line)
+  const written = writeGoodsLine({ ...line, taxUnitPrice: costPrice, hmxStorehouseId: marks.storehouseId }, marks)
+  const uncalled = line.callDocumentId ? [] : ['callDocumentId', 'callDocumentType']
+  return {
+    ...keep(written, ...ofTrade, ...uncalled),
+    ...{ costPrice, price: line.allPrice, hmxStorehouseId: line.hmxStorehouseId },
+    ...{ unitId: line.unit_id, scale: line.unitScale, basicUnit: basicUnitOf(line) },
+    zsNumber: accMul(line.number, line.unitScale),
+  }
+}

@@ -1,0 +1,12 @@
+import { mayEdit, mayEnter } from '@/features/bill/checks'
+import type { Check } from '@/features/bill/definition'
+import type { GoodsBill } from '@/features/lines/definition'
+
+/** A saved bill is changed with one right, a new one is written with another. */
+export const mayWrite: Check = (bill, may) => (bill.id ? mayEdit : mayEnter)(bill, may)
+
+export const hasQuantities: Check<GoodsBill> = ({ lines }) => {
+  const empty = lines.find(({ number }) => !(number > 0))
+  if (!empty) return false
+  return `[${empty.goodsName}]${empty.number < 0 ? '数量不能为负' : '数量不能为0'}，请输入！`
+}

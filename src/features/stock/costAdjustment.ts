@@ -1,0 +1,96 @@
+import { showTextTimeout } from '@/common/utils/toast'
+import { seesCosts } from '@/common/utils/util'
+import { chosen } from '@/features/bill/checks'
+import type { Check } from '@/features/bill/definition'
+import { lineChanges } from '@/features/bill/lineChanges'
+import { commandsByAction } from '@/features/bill/statusCommands'
+import { figure, records, type Wire } from '@/features/bill/wire'
+import { hasGoods } from '@/features/lines/checks'
+import { atCost, atPrice, readCostedLine, unitCost, writeCostedLine } from '@/features/lines/costed'
+import type { GoodsBill } from '@/features/lines/definition'
+import { billKinds } from '@rules/bill/kinds'
+import type { BillLine } from '@rules/bill/types'
+import { accMul, accSubMoreParam, fixed, round } from '@rules/exact'
+import type { GoodsLine } from '@rules/goods/types'
+import { mayWrite } from './checks'
+import { costedPapers } from './papers'
+import { goodsAtCost, stockRequests, type StockDefinition } from './stockBill'
+import { marksOf, noGoods, readStockHead, writeStockHead, writeStorehouse, writeTotal } from './wire'
+
+/** A line holds all of a goods that lies in the warehouse; its price is the new cost, its amount the change in value. */
+
+const kind = billKinds[13]
+const billOrderType = '2'
+
+export const atNewCost = (line: BillLine, newPrice: number) => ({
+  ...atPrice(newPrice, line),
+  allPrice: round(accMul(accSubMoreParam([newPrice, unitCost(line)]), line.number), 2),
+})
+
+function wholeStock(picked: BillLine, goods: GoodsLine): BillLine[] {
+  const number = round(figure(goods.number) / picked.unitScale, 6)
+  const line = { ...atCost(picked, goods), number, attributeOrderInfoRequest: [], serialNumberList: [] }
+  if (number > 0) return [{ ...line, ...atNewCost(line, 0) }]
+  showTextTimeout(`商品[${line.goodsName}]在指定的仓库中没有库存，不能进行成本调整！`)
+  return []
+}
+
+const hasNewCosts: Check<GoodsBill> = ({ lines }) => {
+  const without = lines.find(({ salePrice }) => !(salePrice > 0))
+  return without && `[${without.goodsName}]的调后单价必须大于0，请输入！`
+}
+
+function readAdjustedLine(given: Wire): BillLine {
+  const line = readCostedLine({ ...given, costPrice: given.oldPrice, number: given.updateNumber }, 'none')
+  return { ...line, ...atPrice(figure(given.newPrice), line), allPrice: figure(given.trimPrice) }
+}
+
+const adjusted = (line: BillLine) => ({
+  ...{ surplusNumber: line.number, updateNumber: line.number },
+  ...{ oldPrice: unitCost(line), newPrice: line.salePrice, trimPrice: line.allPrice },
+})
+
+/** The figures that the lines of other stock bills have go along, and say nothing. */
+export const writeUnmoved = (line: BillLine, bill: GoodsBill): Wire => ({
+  ...writeCostedLine(line, marksOf(kind.type, bill, 'in')),
+  ...Object.fromEntries(Object.entries(adjusted(line)).map(([field, value]) => [field, fixed(value, 2)])),
+  ...{ newPrice: line.salePrice, costPrice: 0, price: 0, number: 0 },
+})
+
+const commands = commandsByAction()
+
+export const costAdjustment: StockDefinition<GoodsBill> = {
+  kind,
+  blank: noGoods,
+  list: {
+    ...goodsAtCost(kind, 'none', '调整仓库'),
+    ...{ serials: undefined, uncounted: true },
+    picker: ({ hmxStorehouseId }) => ({
+      ...{ bid: kind.abbr, hmxOutStorehouseId: hmxStorehouseId, accessType: 'out' },
+      ...{ sertialType: 'noserial', goodsNatureId: '1' },
+    }),
+    complete: (lines, goods) => lines.flatMap((line, index) => wholeStock(line, goods[index])),
+  },
+  requests: stockRequests('queryById', 'list', { billOrderType }),
+  checks: [
+    () => !seesCosts() && '没有查看成本价的权限，不能调整成本',
+    ...[chosen('hmxStorehouseId', '调整仓库'), hasNewCosts, hasGoods, mayWrite],
+  ],
+  // A dialog tells of the audit.
+  commands: { ...commands, audit: { ...commands.audit, done: '' } },
+
+  read: (reply) => ({ ...readStockHead(reply), lines: records(reply.infoList).map(readAdjustedLine) }),
+  write(bill, _consent, stored) {
+    const write = (line: BillLine) => writeUnmoved(line, bill)
+    return {
+      ...{ ...writeStockHead(bill), ...writeStorehouse(bill), ...writeTotal(bill), billOrderType },
+      ...(bill.id ? lineChanges(bill.lines, stored().lines, write) : { hmxAdjustOrderInfoList: bill.lines.map(write) }),
+    }
+  },
+
+  papers(bill, nameOf) {
+    const papers = costedPapers(bill, nameOf)
+    const lines = papers.lines.map((line, index) => ({ ...line, ...adjusted(bill.lines[index]) }))
+    return { ...papers, lines, billType: '成本调整单' }
+  },
+}

@@ -1,0 +1,134 @@
+import { getTime } from '@/common/utils/dateFormatter'
+import { chosen } from '@/features/bill/checks'
+import type { Command } from '@/features/bill/definition'
+import { lineChanges } from '@/features/bill/lineChanges'
+import { commandsByAction, consentFlags, sure } from '@/features/bill/statusCommands'
+import { figure, records, text, yesIsOne, type Wire } from '@/features/bill/wire'
+import { hasGoods } from '@/features/lines/checks'
+import { readCostedLine, writeCostedLine } from '@/features/lines/costed'
+import type { GoodsBill } from '@/features/lines/definition'
+import { freshLine, hasSerials } from '@/features/lines/lines'
+import { writeSerials } from '@/features/lines/wire'
+import { billKinds } from '@rules/bill/kinds'
+import { billStatus, preAudited, type BillLine } from '@rules/bill/types'
+import { accAdd, accMul } from '@rules/exact'
+import { mayWrite } from './checks'
+import { costedPapers } from './papers'
+import { goodsAtCost, stockRequests, type StockDefinition } from './stockBill'
+import { marksOf, noGoods, readStockHead, stockNames, writeStockHead, writeStorehouse } from './wire'
+
+/** What was found in a warehouse, beside what the books hold. */
+
+export interface CountedLine extends BillLine {
+  /** What the books hold of the goods, in basic units. */
+  preNumber?: number
+  /** From the pre-audit on: the difference in the line's unit, and what it is worth. */
+  plusOrMinusNumber?: number
+  plusOrMinusPrice?: number
+}
+
+export interface Count extends GoodsBill {
+  lines: CountedLine[]
+  /** The loss and the overflow that it has been turned into. */
+  plusOrMinusList: { id: string; billOrderType: string }[]
+}
+
+/** The page's own status: pre-audited, and nothing is left to generate. */
+export const generated = 3
+
+export const outcomes = { equal: 0, missing: 1, surplus: 2 }
+
+/** Holds each line against the books: in basic units, with all lines of its goods together. */
+export function compareWithBooks(lines: CountedLine[]) {
+  const sums = new Map<string, number>()
+  for (const { goodsId, number, unitScale } of lines)
+    sums.set(goodsId, accAdd(sums.get(goodsId), accMul(number, unitScale)))
+  return ({ goodsId, preNumber = 0 }: CountedLine) => {
+    const sumNumber = sums.get(goodsId) ?? 0
+    const differing = sumNumber > preNumber ? outcomes.surplus : outcomes.missing
+    return { sumNumber, status: sumNumber === preNumber ? outcomes.equal : differing }
+  }
+}
+
+const kind = billKinds[9]
+const names = { ...stockNames, date: 'checkTime', number: 'serialNumber' }
+
+/** Dialogs tell that a step has gone through. */
+export const preAudit: Command<Count> = {
+  ...{ code: preAudited, name: '预审核', right: 'YuShen', done: '' },
+  request: () => ['preAudit', { billOrderStatus: billStatus.saved }],
+}
+
+const afterPreAudit = (code: number, name: string, right: Command['right'], action: string): Command<Count> => ({
+  ...{ code, name, right, done: '' },
+  request: (consent) => [action, { billOrderStatus: preAudited, ...consentFlags(consent, ['negativeInventory']) }],
+})
+
+export const generate = afterPreAudit(generated, '生成损溢单', 'SunYiDan', 'buildPlusOrMinus')
+export const confirm = afterPreAudit(billStatus.audited, '最终确认', 'FinalConfirm', 'audit')
+
+const told = (value: unknown) => (value == null ? undefined : figure(value))
+
+const readCountedLine = (given: Wire): CountedLine => ({
+  ...readCostedLine(given, 'in'),
+  preNumber: figure(given.preNumber),
+  plusOrMinusNumber: told(given.plusOrMinusNumber),
+  plusOrMinusPrice: told(given.plusOrMinusPrice),
+})
+
+function read(reply: Wire): Count {
+  const head = readStockHead(reply, names)
+  const lines = records(reply.orderInfoList).map(readCountedLine)
+  const plusOrMinusList = records<Count['plusOrMinusList'][number]>(reply.plusOrMinusList)
+  const isSettled = plusOrMinusList.length > 0 || lines.every(({ plusOrMinusNumber }) => plusOrMinusNumber === 0)
+  return {
+    ...{ ...head, lines, plusOrMinusList, date: text(reply.checkTime) },
+    status: head.status === preAudited && isSettled ? generated : head.status,
+    kept: { ...head.kept, profitStatus: reply.profitStatus },
+  }
+}
+
+const uncompared = { plusOrMinusNumber: undefined, plusOrMinusPrice: undefined }
+
+export const count: StockDefinition<Count> = {
+  kind,
+  blank: () => ({ ...noGoods(), date: getTime(), plusOrMinusList: [] }),
+  copy: ({ date, lines }) => ({
+    ...{ date, plusOrMinusList: [] },
+    lines: lines.map((line) => freshLine(line, true, uncompared)),
+  }),
+  list: goodsAtCost(kind, 'in', '盘点仓库'),
+  requests: stockRequests('queryById', 'getByPage'),
+  words: { copy: '确定要复制当前的单据吗？' },
+  checks: [chosen('hmxStorehouseId', '盘点仓库'), hasGoods, mayWrite],
+  commands: {
+    audit: { ...preAudit, question: sure('确定要预审核当前的单据吗？') },
+    cancel: { ...commandsByAction().cancel, question: sure('确定要作废当前的单据吗？') },
+  },
+  read,
+
+  write(bill, consent, stored) {
+    const compared = compareWithBooks(bill.lines)
+    const write = (line: CountedLine) => ({
+      ...{ ...writeCostedLine(line, marksOf(kind.type, bill, 'out')), ...writeSerials(line), ...compared(line) },
+      ...(hasSerials(line) && { serialNumberJson: JSON.stringify(line.serialNumberList) }),
+    })
+    const loaded = bill.id ? stored().lines : []
+    return {
+      ...{ ...writeStockHead(bill, names), ...writeStorehouse(bill), plusOrMinusList: bill.plusOrMinusList },
+      ...{ profitStatus: text(bill.kept?.profitStatus), orderInfoList: loaded.map(({ kept }) => kept) },
+      ...(bill.id && lineChanges(bill.lines, loaded, write)),
+      negativeInventory: yesIsOne(consent.negativeInventory),
+      hmxCheckOrderInfoList: bill.lines.map(write),
+    }
+  },
+
+  papers(bill, nameOf) {
+    const papers = costedPapers(bill, nameOf)
+    return {
+      ...papers,
+      billType: '盘点单',
+      head: { ...papers.head, serialNumber: bill.orderNumber, checkTime: bill.date },
+    }
+  },
+}

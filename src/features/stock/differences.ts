@@ -1,0 +1,88 @@
+import { inDocuments, type Source } from '@/features/bill/callIn'
+import { chosen } from '@/features/bill/checks'
+import { lineChanges } from '@/features/bill/lineChanges'
+import { commandsByAction } from '@/features/bill/statusCommands'
+import { records, yesIsOne } from '@/features/bill/wire'
+import { hasGoods } from '@/features/lines/checks'
+import { atPrice, readCostedLine, writeCostedLine } from '@/features/lines/costed'
+import type { GoodsBill } from '@/features/lines/definition'
+import { freshLine } from '@/features/lines/lines'
+import { writeSerials } from '@/features/lines/wire'
+import { readTrade } from '@/features/trade/wire'
+import { billKinds } from '@rules/bill/kinds'
+import type { BillLine } from '@rules/bill/types'
+import { hasQuantities, mayWrite } from './checks'
+import { costedPapers } from './papers'
+import { goodsAtCost, lyingIn, stockRequests, withCosts, type StockDefinition } from './stockBill'
+import { marksOf, noGoods, readStockHead, writeStockHead, writeStorehouse, writeTotal } from './wire'
+
+/** Goods that are lost, and goods that are found. */
+
+export interface DifferenceDefinition extends StockDefinition<GoodsBill> {
+  storehouseTitle: string
+  sources: Source<GoodsBill>[]
+}
+
+const listName = 'hmxHmxProfitLossOrderInfoList'
+
+function difference(type: number, side: 'in' | 'out', storehouseTitle: string) {
+  const kind = billKinds[type]
+  const billOrderType = String(type)
+  return {
+    ...{ kind, storehouseTitle, blank: noGoods },
+    list: goodsAtCost(kind, side, storehouseTitle),
+    requests: stockRequests('getById', 'queryPageList', { billOrderType }),
+    checks: [chosen('hmxStorehouseId', storehouseTitle), hasQuantities, hasGoods, mayWrite],
+    read: (reply) => ({
+      ...readStockHead(reply),
+      lines: records(reply.infoList).map((line) => readCostedLine(line, side)),
+    }),
+    write(bill, consent, stored) {
+      const write = (line: BillLine) => ({ ...writeCostedLine(line, marksOf(type, bill, side)), ...writeSerials(line) })
+      return {
+        ...{ ...writeStockHead(bill), ...writeStorehouse(bill), ...writeTotal(bill) },
+        ...{ billOrderType, callType: bill.callType, negativeInventory: yesIsOne(consent.negativeInventory) },
+        ...(bill.id && lineChanges(bill.lines, stored().lines, write)),
+        [listName]: bill.lines.map(write),
+      }
+    },
+    papers: (bill, nameOf) => ({ ...costedPapers(bill, nameOf), billType: kind.name as '报损单' | '报溢单' }),
+  } satisfies Partial<DifferenceDefinition>
+}
+
+/** What came back is written off at the price at which it was taken back. */
+const salesReturn: Source<GoodsBill> = {
+  kind: billKinds[7],
+  picker: inDocuments(1, 2, '销售退货单'),
+  read: 'getBuyOrderById',
+  bring(reply) {
+    const { orderNumber, hmxStorehouseId, sysUserId, sysUserName, lines } = readTrade(7, reply)
+    const asLost = (line: BillLine) =>
+      freshLine(line, true, {
+        ...atPrice(line.salePrice, line),
+        ...{ side: 'out', hmxStorehouseId, isGive: false, callDocumentId: line.id },
+        costPrice: line.salePrice / line.unitScale,
+      })
+    return { orderNumber, head: { hmxStorehouseId, sysUserId, sysUserName }, lines: lines.map(asLost) }
+  },
+}
+
+const inItsStorehouse = ({ hmxStorehouseId, lines }: GoodsBill) => lyingIn(hmxStorehouseId, lines)
+const withoutCosts = commandsByAction({ flags: ['negativeInventory'] })
+
+export const loss: DifferenceDefinition = {
+  ...difference(10, 'out', '报损仓库'),
+  commands: { ...withoutCosts, audit: withCosts.audit },
+  costs: { checked: { 5: 'out' }, of: inItsStorehouse },
+  sources: [salesReturn],
+}
+
+const found = difference(11, 'in', '报溢仓库')
+
+export const overflow: DifferenceDefinition = {
+  ...found,
+  write: (bill, ...more) => ({ ...found.write(bill, ...more), ...(bill.id && { [listName]: undefined }) }),
+  commands: { ...withCosts, audit: withoutCosts.audit },
+  costs: { checked: { 15: 'in', 20: 'in' }, of: inItsStorehouse },
+  sources: [],
+}

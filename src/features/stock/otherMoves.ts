@@ -1,0 +1,206 @@
+import { sysConfig } from '@/common/utils/session'
+import { showText } from '@/common/utils/toast'
+import { inDocuments, type Source } from '@/features/bill/callIn'
+import { chosen, mayEdit, mayEnter } from '@/features/bill/checks'
+import { declined, type Check } from '@/features/bill/definition'
+import { printedHead } from '@/features/bill/papers'
+import { commandsByAction, commandsByCode } from '@/features/bill/statusCommands'
+import { record, text, type Wire } from '@/features/bill/wire'
+import { priceLine } from '@/features/goods/line'
+import { hasGoods, partnerFirst } from '@/features/lines/checks'
+import { unitCost } from '@/features/lines/costed'
+import type { LineList } from '@/features/lines/definition'
+import { changeLine, freshLine, hasColors, hasSerials, rescaled, withinStock } from '@/features/lines/lines'
+import { printedLine } from '@/features/lines/papers'
+import { readTrade } from '@/features/trade/wire'
+import { showModal } from '@/platform/dialogs'
+import { seesCosts } from '@/common/utils/util'
+import { billKinds, type BillKind } from '@rules/bill/kinds'
+import type { BillLine } from '@rules/bill/types'
+import { round } from '@rules/exact'
+import { readOtherMove, writeOtherMove, type OtherLine, type OtherMove, type Way } from './otherWire'
+import { goOn, yesOrNo } from './refusals'
+import { stockRequests, type StockDefinition } from './stockBill'
+import { noGoods, totalOf } from './wire'
+
+/** Goods come in or go out for a reason of the business's own. */
+
+export interface OtherDefinition extends StockDefinition<OtherMove> {
+  kind: BillKind
+  /** What the partner is called, and the character with which the titles of the rows begin. */
+  partner: string
+  called: '入' | '出'
+  sources: Source<OtherMove>[]
+}
+
+/** Only a line that was picked here knows what can be used of its goods. */
+export function keepWithinStock(line: BillLine): void {
+  const isFree = line.side === 'in' || line.id || line.callDocumentId || hasColors(line) || hasSerials(line)
+  const most = isFree || sysConfig().allow_negative_inventory ? line.number : withinStock(line)
+  if (most === line.number) return
+  changeLine(line, { number: most })
+  showText('输入数量已超出库存数量，已重置为最大库存数量')
+}
+
+const pricesAccepted =
+  (price: string): Check<OtherMove> =>
+  async ({ lines }) => {
+    if (sysConfig().unit_price_zero_no_prompt) return false
+    for (const line of lines.filter(({ salePrice, isGive, ignore }) => !salePrice && !isGive && !ignore)) {
+      if (!(await showModal(goOn(`商品[${line.goodsName}]${price}为0, 是否继续保存?`)))) return declined
+      line.ignore = true
+    }
+  }
+
+/** A new line has not been held against its cost by the server yet, which does so when it is saved. */
+const belowCostAccepted: Check<OtherMove> = async ({ lines }) => {
+  const isUnasked = (line: OtherLine) => !line.compulsory && text(line.kept?.compulsory) === '0'
+  const below = lines.filter((line) => isUnasked(line) && line.salePrice < unitCost(line))
+  if (!sysConfig().sell_below_cost_alarm || !below.length) return false
+  const names = below.map(({ goodsName }) => goodsName).join('，')
+  if (!(await showModal(yesOrNo(`商品[${names}]销售单价低于成本价`)))) return declined
+  lines.forEach((line) => (line.compulsory = true))
+}
+
+const allCounted: Check<OtherMove> = ({ lines }) => lines.some(({ number }) => !number) && '商品数量不能为0'
+
+function commandsOf() {
+  const flags = ['negativeInventory', 'allowZeroCost'] as const
+  const { audit, reverse, ...others } = commandsByCode({ flags: [...flags], unauditFlags: [...flags] })
+  const asked = commandsByAction()
+  return {
+    ...others,
+    audit: { ...audit, question: asked.audit.question, stays: true },
+    reverse: { ...reverse, question: asked.reverse.question },
+  }
+}
+
+function listOf(kind: BillKind, side: Way, partner: string, storehouseTitle: string) {
+  return {
+    ...{ side, title: '单据明细', layout: kind.layouts[0], storehouse: 'hmxStorehouseId', once: true },
+    early: (bill, road) =>
+      (road === 'picker' && !bill.hmxStorehouseId && `${storehouseTitle}不能为空，请选择！`) ||
+      partnerFirst(bill, partner),
+    /** What the picker says of discounts and taxes counts for nothing; a scan brings the tracked discount. */
+    complete(lines, _goods, { discountRate }, road) {
+      const terms = (line: BillLine) => priceLine({ salePrice: line.salePrice, discountRate, taxRate: 0 }, line.number)
+      const added = road === 'picker' ? lines.map((line) => ({ ...line, ...terms(line) })) : lines
+      added.forEach(keepWithinStock)
+      return added
+    },
+    inUnit: (line, unit) => ({ salePrice: round(rescaled(line.salePrice, line, unit), 2) }),
+  } satisfies Partial<LineList<OtherMove>>
+}
+
+function otherMove(kind: BillKind, way: Way, partner: string, called: OtherDefinition['called']) {
+  return {
+    ...{ kind, partner, called, commands: commandsOf() },
+    blank: () => ({
+      ...{ ...noGoods(), hmxCompanyId: '', hmxCompanyName: '', discountRate: 100 },
+      ...{ typeId: '', typeName: '', departmentId: '', departmentName: '' },
+    }),
+    requests: stockRequests('getBuyOrderById', 'preOrNextOrder', { type: kind.type }),
+    read: (reply) => readOtherMove(way, reply),
+    write: (bill, consent) => writeOtherMove(way, bill, consent),
+    papers(bill, nameOf) {
+      const [written] = Object.values(writeOtherMove(way, { ...bill, lines: [] }, {}))
+      const storehouseName = nameOf(bill.hmxStorehouseId)
+      const total = totalOf(bill.lines)
+      return {
+        ...{ billId: bill.id, billType: kind.name as '其他入库单' | '其他出库单' },
+        head: {
+          ...{ ...record(written), ...printedHead(bill), hmxCompanyId_dictText: bill.hmxCompanyName },
+          ...{ hmxStorehouseId_dictText: storehouseName, hmxOutStorehouseId_dictText: storehouseName },
+          ...{ allPrice: total, receivablePrice: total, totalMoney: total },
+        },
+        lines: bill.lines.map((line) => printedLine(line, nameOf)),
+      }
+    },
+  } satisfies Partial<OtherDefinition>
+}
+
+const headChecks = (partner: string, called: string): Check<OtherMove>[] => [
+  chosen('hmxCompanyId', partner),
+  chosen('hmxStorehouseId', `${called}货仓库`),
+  chosen('typeId', `${called}库类型`),
+]
+
+type Called = Pick<OtherMove, 'orderNumber' | 'hmxCompanyId' | 'hmxCompanyName' | 'hmxStorehouseId' | 'lines'> &
+  Pick<OtherMove, 'sysUserId' | 'sysUserName'>
+
+/** The lines come as they were saved; `numbered` ones with their serial numbers. */
+function bringing(side: Way, read: (reply: Wire) => Called, numbered = false) {
+  return {
+    read: 'getBuyOrderById',
+    bring(reply: Wire) {
+      const { orderNumber, lines, hmxCompanyId, hmxCompanyName, hmxStorehouseId, sysUserId, sysUserName } = read(reply)
+      const called = (line: BillLine) =>
+        freshLine(line, !numbered, {
+          ...{ side, hmxStorehouseId, callDocumentId: line.id },
+          ...(numbered && { serialNumberList: line.serialNumberList }),
+        })
+      const head = { hmxCompanyId, hmxCompanyName, hmxStorehouseId, sysUserId, sysUserName }
+      return { orderNumber, head, lines: lines.map(called) }
+    },
+  }
+}
+
+const [receipt, inbound, outbound] = [2, 25, 26].map((type) => billKinds[type])
+const asBought = pricesAccepted('采购单价')
+
+export const otherInbound: OtherDefinition = {
+  ...otherMove(inbound, 'in', '供应商', '入'),
+  list: {
+    ...listOf(inbound, 'in', '供应商', '入货仓库'),
+    ...{ serials: 'enter', tracked: 'purchase' },
+    picker: (bill) => ({
+      ...{ hmxOutStorehouseId: bill.hmxStorehouseId, cid: bill.hmxCompanyId },
+      ...{ bid: 'purchase', sertialType: 'add' },
+    }),
+  },
+  checks: [
+    mayEdit,
+    mayEnter,
+    (...given) => seesCosts() && asBought(...given),
+    ...headChecks('供应商', '入'),
+    hasGoods,
+    allCounted,
+  ],
+  costs: { checked: { 15: 'in', 20: 'in' }, of: ({ lines }) => lines },
+  sources: [
+    {
+      ...{ kind: outbound, text: '调其他出库单', picker: inDocuments(1, 4, '其他出库') },
+      ...bringing('in', (reply) => readOtherMove('out', reply)),
+    },
+  ],
+}
+
+export const otherOutbound: OtherDefinition = {
+  ...otherMove(outbound, 'out', '客户', '出'),
+  list: {
+    ...listOf(outbound, 'out', '客户', '出货仓库'),
+    ...{ serials: 'choose', tracked: 'sales', limited: true },
+    picker: (bill) => ({
+      ...{ hmxOutStorehouseId: bill.hmxStorehouseId, cid: bill.hmxCompanyId },
+      ...{ bid: 'sales', accessType: 'out' },
+    }),
+  },
+  sellingPrices: true,
+  checks: [
+    mayEdit,
+    mayEnter,
+    ...headChecks('客户', '出'),
+    pricesAccepted('销售单价'),
+    belowCostAccepted,
+    hasGoods,
+    allCounted,
+  ],
+  costs: { checked: { 5: 'out' }, of: ({ lines }) => lines },
+  sources: [
+    { kind: receipt, picker: inDocuments(2, 1), ...bringing('out', (reply) => readTrade(receipt.type, reply)) },
+    {
+      ...{ kind: inbound, text: '调其他入库单', picker: inDocuments(2, 4, '其他入库') },
+      ...bringing('out', (reply) => readOtherMove('in', reply), true),
+    },
+  ],
+}

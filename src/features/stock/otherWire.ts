@@ -1,0 +1,80 @@
+import { figure, keep, readHead, record, records, text, writeHead, yesIsOne, yesIsZero } from '@/features/bill/wire'
+import type { Wire } from '@/features/bill/wire'
+import type { GoodsBill } from '@/features/lines/definition'
+import { summaryOf, writeGoodsLine } from '@/features/lines/wire'
+import { readTradeLine } from '@/features/trade/wire'
+import { tradeWires } from '@/features/trade/wires'
+import { billStatus, type BillLine, type Consent, type WithPartner } from '@rules/bill/types'
+import { accSubMoreParam } from '@rules/exact'
+import { totalOf, unsaved } from './wire'
+
+/** Other inbound and outbound bills travel as receipts and deliveries do, without their money and their carrier. */
+
+/** `ignore`: the user has accepted that it has no price. */
+export type OtherLine = BillLine & { ignore?: boolean }
+
+export interface OtherMove extends GoodsBill, WithPartner {
+  typeId: string
+  typeName: string
+  departmentId: string
+  departmentName: string
+  discountRate: number
+  lines: OtherLine[]
+}
+
+const ways = {
+  in: { like: 2, reason: 'hmxInType', department: 'hmxInDeptId', marks: { buyType: 25, orderState: '-1' } },
+  out: { like: 6, reason: 'hmxOutType', department: 'hmxOutDeptId', marks: { orderType: 26 } },
+}
+const types = { in: '25', out: '26' }
+
+export type Way = keyof typeof ways
+
+const noMoney = { invoiceType: '0', bankName: '', bankId: '' }
+const noCarrier = {
+  ...{ expressStatus: '1', expressPayStatus: '2', expressPrice: 0, expressPayPrice: 0 },
+  ...{ hmxExpressId: '', expressNumber: '', hmxExpressDetailId: '' },
+}
+
+export function readOtherMove(way: Way, reply: Wire): OtherMove {
+  const { like, reason, department } = ways[way]
+  const { names, ...wire } = tradeWires[like]
+  const head = record(reply[wire.head])
+  const bill = readHead(head, names, reply.extendFields)
+  return {
+    ...{ ...bill, date: bill.date.slice(0, 10) },
+    ...{ hmxCompanyId: text(head.hmxCompanyId), hmxCompanyName: text(head.hmxCompanyId_dictText) },
+    ...{ hmxStorehouseId: text(head[names.storehouse]), hmxOutStorehouseId: '' },
+    ...{ typeId: text(head[reason]), typeName: text(head[`${reason}_dictText`]) },
+    ...{ departmentId: text(head[department]), departmentName: text(head[`${department}_dictText`]) },
+    discountRate: figure(head[names.discountRate] ?? 100),
+    lines: records(head[wire.lines]).map((line) => readTradeLine(like, line)),
+    kept: keep(head, wire.lines),
+  }
+}
+
+export function writeOtherMove(way: Way, bill: OtherMove, consent: Consent): Wire {
+  const { like, reason, department, marks } = ways[way]
+  const { names, ...wire } = tradeWires[like]
+  const total = totalOf(bill.lines)
+  const write = (line: OtherLine) => ({
+    ...writeGoodsLine(line, { orderType: types[way], mainId: bill.id, side: way }),
+    ...wire.line.write(line, { compulsory: consent.compulsory || line.compulsory }),
+    ...{ isGive: line.isGive, isGift: yesIsZero(line.isGive), unitId: line.unit_id },
+    // Here the tax is that of one unit.
+    taxPrice: accSubMoreParam([line.taxUnitPrice, line.discountUnitPrice]),
+  })
+  const head = {
+    ...{ ...noMoney, ...noCarrier, [names.rebate]: 0, [names.paid]: 0, ...bill.kept, ...marks },
+    ...writeHead(bill, names),
+    ...Object.fromEntries(wire.flags.map((flag) => [flag, yesIsOne(consent[flag])])),
+    ...(bill.callType && { callType: bill.callType }),
+    ...{ [names.status]: bill.status === billStatus.fresh ? unsaved : bill.status, status: 0 },
+    ...{ hmxCompanyId: bill.hmxCompanyId, [names.storehouse]: bill.hmxStorehouseId },
+    ...{ [reason]: bill.typeId, [`${reason}_dictText`]: bill.typeName },
+    ...{ [department]: bill.departmentId, [`${department}_dictText`]: bill.departmentName },
+    ...{ [names.discountRate]: String(bill.discountRate), allPrice: total, receivablePrice: total, owePrice: total },
+    ...{ summary: summaryOf(bill.lines), [wire.lines]: bill.lines.map(write) },
+  }
+  return { [wire.head]: head, extendFields: bill.extendFields }
+}

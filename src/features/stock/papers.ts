@@ -1,0 +1,23 @@
+import { printedHead } from '@/features/bill/papers'
+import { unitCost } from '@/features/lines/costed'
+import type { GoodsBill } from '@/features/lines/definition'
+import { printedLine, type StorehouseNames } from '@/features/lines/papers'
+import { totalOf } from './wire'
+
+/** A bill with lines at cost as it is printed, but for its type. */
+export function costedPapers(bill: GoodsBill, nameOf: StorehouseNames) {
+  const total = totalOf(bill.lines)
+  return {
+    billId: bill.id,
+    head: {
+      ...printedHead(bill),
+      ...{ commitTime: bill.date, allPrice: total, totalMoney: total },
+      hmxStorehouseId_dictText: nameOf(bill.hmxStorehouseId),
+    },
+    lines: bill.lines.map((line) => ({
+      ...printedLine(line, nameOf),
+      costPrice: unitCost(line),
+      price: line.allPrice,
+    })),
+  }
+}

@@ -1,0 +1,31 @@
+import { sysConfig } from '@/common/utils/session'
+import type { EditorPart } from '@/features/bill/definition'
+import { accept, type Refusals } from '@/features/bill/insist'
+import { showModal } from '@/platform/dialogs'
+import type { Side } from '@rules/bill/types'
+
+/** How stock bills word what the user may accept. */
+
+export const goOn = (content: string) => ({ content, showCancel: true, cancelText: '终止', confirmText: '继续' })
+export const yesOrNo = (content: string) => ({ content, showCancel: true, cancelText: '否', confirmText: '是' })
+
+const acceptShortage = (goods: string, doing: string) =>
+  accept({ negativeInventory: true }, goOn(`商品${goods}库存不足, 是否继续${doing}?`))
+
+function shortStock(goods: string, doing: string) {
+  if (sysConfig().allow_negative_inventory) return acceptShortage(goods, doing)
+  showModal({ content: `商品${goods}库存不足, 并且不允许负库存, 无法进行${doing}!`, confirmText: '确定' })
+}
+
+/** `side` is the way in which the goods of the bill go. */
+export const stockRefusals = (side: Side): EditorPart => ({
+  refusals: (command): Refusals => {
+    const doing = command?.name ?? '保存'
+    return {
+      48: (goods) => shortStock(goods, doing),
+      49: (goods) => acceptShortage(goods, side === 'in' ? '' : doing),
+      101: (message) => accept({ compulsoryCredit: true }, yesOrNo(message)),
+      303: (goods) => accept({ compulsory: true }, yesOrNo(`商品${goods}销售单价低于成本价`)),
+    }
+  },
+})

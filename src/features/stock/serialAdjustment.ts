@@ -1,0 +1,110 @@
+import { getUserInfoId, getUserInfoName } from '@/common/utils/session'
+import { showTextTimeout } from '@/common/utils/toast'
+import { chosen } from '@/features/bill/checks'
+import type { Check } from '@/features/bill/definition'
+import { commandsByAction, commandsByCode } from '@/features/bill/statusCommands'
+import { figure, record, records, text, type Wire } from '@/features/bill/wire'
+import { hasGoods } from '@/features/lines/checks'
+import { atCost, readCostedLine } from '@/features/lines/costed'
+import type { GoodsBill } from '@/features/lines/definition'
+import { freshLine, hasSerials } from '@/features/lines/lines'
+import { billKinds } from '@rules/bill/kinds'
+import type { BillLine } from '@rules/bill/types'
+import type { GoodsLine, SerialNumber } from '@rules/goods/types'
+import { mayWrite } from './checks'
+import { atNewCost, writeUnmoved } from './costAdjustment'
+import { goodsAtCost, type StockDefinition } from './stockBill'
+import { noGoods, readStockHead, timeOf, writeStockHead, writeStorehouse } from './wire'
+
+/** Each line is one piece that gets another serial number. */
+
+export const adjusting = (serial?: SerialNumber) => ({
+  serialNumberId: text(serial?.id),
+  beforeSerialNumberOne: text(serial?.hmxSerialNumber1),
+  beforeSerialNumberTwo: text(serial?.hmxSerialNumber2),
+})
+
+const noNumbers = { ...adjusting(), afterSerialNumberOne: '', afterSerialNumberTwo: '' }
+
+export type RenamingLine = BillLine & typeof noNumbers
+
+export interface SerialAdjustment extends GoodsBill {
+  lines: RenamingLine[]
+}
+
+const kind = billKinds[41]
+const names = { date: 'adjustDate', status: 'billOrderStatus', creator: 'createBy' }
+
+function onePiece(picked: BillLine, goods: GoodsLine): RenamingLine[] {
+  const line = { ...atCost(picked, goods), number: figure(goods.number), serialNumberList: [] }
+  if (hasSerials(line) && line.number > 0)
+    return [{ ...line, ...atNewCost(line, 0), ...noNumbers, ...adjusting(picked.serialNumberList[0]) }]
+  showTextTimeout(
+    `商品[${line.goodsName}]${hasSerials(line) ? '在指定的仓库中没有库存' : '没有序列号'}，不能调整序列号！`,
+  )
+  return []
+}
+
+const hasNumbers: Check<SerialAdjustment> = ({ lines }) => {
+  const place = lines.findIndex((line) => !line.beforeSerialNumberOne.trim() || !line.afterSerialNumberOne.trim())
+  if (place < 0) return false
+  return lines[place].beforeSerialNumberOne.trim()
+    ? `第${place + 1}个商品的调整后序列号1不能为空，请输入！`
+    : `第${place + 1}个商品的调整前序列号1不能为空，请选择！`
+}
+
+function readRenamingLine(given: Wire): RenamingLine {
+  const numbers = Object.fromEntries(Object.keys(noNumbers).map((field) => [field, text(given[field])]))
+  const line = readCostedLine({ ...given, costPrice: given.oldPrice, number: given.updateNumber ?? 1 }, 'none')
+  return { ...line, ...atNewCost(line, 0), ...noNumbers, ...numbers }
+}
+
+/** They go by code, in the words of the other stock bills. */
+function commandNamed(name: 'audit' | 'cancel' | 'unaudit' | 'reverse') {
+  const { request, becomes } = commandsByCode()[name]
+  return { ...commandsByAction()[name], request, becomes }
+}
+
+export const serialAdjustment: StockDefinition<SerialAdjustment> = {
+  kind,
+  blank: noGoods,
+  copy: ({ lines }) => ({
+    sysUserId: getUserInfoId() ?? '',
+    lines: lines.map((line) => freshLine(line, false, noNumbers)),
+  }),
+  list: {
+    ...goodsAtCost(kind, 'none', '调整仓库'),
+    ...{ serials: undefined, inUnit: undefined, uncounted: true },
+    picker: ({ hmxStorehouseId }) => ({
+      ...{ hmxOutStorehouseId: hmxStorehouseId, accessType: 'out' },
+      ...{ tiaozheng: true, onlySerialNumbers: true },
+    }),
+    complete: (lines, goods) => lines.flatMap((line, index) => onePiece(line, goods[index])),
+  },
+  requests: {
+    read: 'queryById',
+    edit: 'PUT',
+    postscript: ['addPostScript', 'orderId', 'saved'],
+    browse: ['preOrNextOrder', ({ id }) => ({ serialNumberAdjustOrderId: id })],
+  },
+  words: { saveFirst: '请先保存单据！', copy: '', copied: '单据复制成功！' },
+  checks: [chosen('hmxStorehouseId', '调整仓库'), hasGoods, hasNumbers, mayWrite],
+  commands: {
+    ...{ audit: commandNamed('audit'), cancel: commandNamed('cancel'), reverse: commandNamed('reverse') },
+    unaudit: { ...commandNamed('unaudit'), question: undefined },
+  },
+
+  read(reply) {
+    const head = record(reply.orderPage ?? reply)
+    return {
+      ...readStockHead(head, { ...names, status: 'status' }, reply.extendFields),
+      lines: records(record(reply.orderPage).hmxSerialNumberAdjustOrderInfoList).map(readRenamingLine),
+    }
+  },
+  write: (bill) => ({
+    ...{ ...writeStockHead(bill, names), ...writeStorehouse(bill), summary: undefined },
+    ...{ billOrderType: '2', createBy: getUserInfoName(), createUserId: getUserInfoId() },
+    ...(!bill.id && { createOrderDate: timeOf(bill) }),
+    hmxSerialNumberAdjustOrderInfoList: bill.lines.map((line) => writeUnmoved(line, bill)),
+  }),
+}

@@ -1,0 +1,113 @@
+import { seesCosts } from '@/common/utils/util'
+import { billButtons } from '@/features/bill/buttons'
+import type { BillDefinition } from '@/features/bill/definition'
+import { useBillEditor } from '@/features/bill/editor'
+import { useEntries, useOwnMenu } from '@/features/bill/menu'
+import type { BillPapers } from '@/features/bill/papers'
+import { commandsByAction } from '@/features/bill/statusCommands'
+import { atCost, costInUnit } from '@/features/lines/costed'
+import type { GoodsBill, LineList, StorehouseField } from '@/features/lines/definition'
+import { useGoods } from '@/features/lines/goods'
+import type { StorehouseNames } from '@/features/lines/papers'
+import { useCostCheck, type CostChecked } from '@/features/lines/refusals'
+import { usePage } from '@/platform/page'
+import type { Params } from '@/platform/stack'
+import type { BillKind } from '@rules/bill/kinds'
+import type { BillLine, Side } from '@rules/bill/types'
+import { hiddenFigure } from '@rules/exact'
+import { stockRefusals } from './refusals'
+
+/** The editor of a bill that changes the stock without buying or selling: what every bill has, with one list of goods. */
+
+export interface StockDefinition<B extends GoodsBill> extends Omit<BillDefinition<B>, 'papers'> {
+  list: LineList<B>
+  /** The warehouses that a new bill takes by itself; its only one, unless they are named. */
+  usual?: StorehouseField[]
+  /** Before which commands the goods must have a cost, and where they lie for that. */
+  costs?: { checked: CostChecked; of(bill: B): BillLine[] }
+  /** Its prices tell nothing of what the goods cost. */
+  sellingPrices?: boolean
+  papers?(bill: B, nameOf: StorehouseNames): BillPapers
+}
+
+export const stockWords = {
+  added: '单据保存成功！',
+  edited: '单据保存成功！',
+  busy: '请勿频繁保存！',
+  notSaved: '保存失败，请重试！',
+  first: '当前已是第一条数据！',
+  last: '当前已是最后一条数据！',
+}
+
+export const stockRequests = (
+  read: string,
+  ...browse: [action: string, params?: Params]
+): BillDefinition['requests'] => ({
+  ...{ read, browse, edit: 'PUT' },
+  postscript: ['updatePostScript', 'id'],
+})
+
+/** Commands that tell what the user has accepted of goods without a cost. */
+export const withCosts = commandsByAction({
+  flags: ['negativeInventory', 'allowZeroCost'],
+  unauditFlags: ['allowZeroCost'],
+})
+
+/** Goods at their cost, all in the warehouse that the bill calls so. */
+export function goodsAtCost(
+  kind: BillKind,
+  side: Side,
+  called: string,
+  storehouse: StorehouseField = 'hmxStorehouseId',
+) {
+  const leaving = side === 'out'
+  return {
+    ...{ side, storehouse, title: '单据明细', layout: kind.layouts[0], once: true, inOneStorehouse: true },
+    serials: leaving ? 'choose' : 'enter',
+    picker: (bill) => ({
+      ...{ goodsNatureId: '1', hmxOutStorehouseId: bill[storehouse] },
+      ...(leaving ? { accessType: 'out' } : { sertialType: 'add' }),
+    }),
+    early: (bill, road) =>
+      !bill[storehouse] && (road === 'picker' ? `${called}不能为空，请选择！` : `请先选择${called}`),
+    complete: (lines, goods) => lines.map((line, index) => atCost(line, goods[index])),
+    inUnit: costInUnit,
+  } satisfies LineList
+}
+
+export const lyingIn = (hmxStorehouseId: string, lines: BillLine[]) =>
+  lines.map((line) => ({ ...line, hmxStorehouseId }))
+
+export function useStockEditor<B extends GoodsBill>(definition: StockDefinition<B>) {
+  const { list, usual = ['hmxStorehouseId'], costs, sellingPrices, papers } = definition
+  const editor = useBillEditor<B>({
+    ...definition,
+    words: { ...stockWords, ...definition.words },
+    papers: papers && ((bill): BillPapers => papers(bill, goods.storehouses.nameOf)),
+  })
+  const goods = useGoods(editor, { lists: [list], usual, pricesHidden: () => !sellingPrices && !seesCosts() })
+  editor.join(stockRefusals(list.side))
+  if (costs) editor.join(useCostCheck(() => costs.of(editor.bill.value), costs.checked))
+
+  const { billId } = usePage<{ billId?: string }>().params
+  if (billId) editor.getOrderDetailById(billId)
+
+  const [entry] = goods.lists
+  const amount = { title: '合计金额', value: () => (goods.pricesHidden.value ? hiddenFigure : entry.total.value) }
+  return { editor, list: entry, amount, buttons: billButtons(editor), entries: useEntries(editor) }
+}
+
+/** The foot that most of these bills have. */
+export function usualFrame<B extends GoodsBill>({
+  editor,
+  amount,
+  buttons,
+  entries,
+}: ReturnType<typeof useStockEditor<B>>) {
+  const { cancel, unaudit, reverse, share, extension, previous, next, print } = entries
+  return {
+    amount,
+    buttons: [buttons.anew, buttons.save, buttons.audit],
+    more: useOwnMenu(editor, [cancel, unaudit, reverse, share, extension, previous, next, print]),
+  }
+}

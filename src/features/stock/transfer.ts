@@ -1,0 +1,120 @@
+import { chosen } from '@/features/bill/checks'
+import { lineChanges } from '@/features/bill/lineChanges'
+import { figure, records, text, yesIsOne, type Wire } from '@/features/bill/wire'
+import { hasGoods } from '@/features/lines/checks'
+import { atCost, atPrice, costOfUnit, readCostedLine, unitCost, writeCostedLine } from '@/features/lines/costed'
+import type { GoodsBill } from '@/features/lines/definition'
+import { rescaled } from '@/features/lines/lines'
+import { writeSerials } from '@/features/lines/wire'
+import { billKinds } from '@rules/bill/kinds'
+import type { BillLine } from '@rules/bill/types'
+import { accMul, accSubMoreParam, fixed, round } from '@rules/exact'
+import { hasQuantities, mayWrite } from './checks'
+import { costedPapers } from './papers'
+import { goodsAtCost, lyingIn, stockRequests, withCosts, type StockDefinition } from './stockBill'
+import { marksOf, noGoods, readStockHead, writeStockHead, writeTotal } from './wire'
+
+/** Goods go from one warehouse to another, at their cost or at a price of the transfer's own. */
+
+export type TransferLine = BillLine & { allotPrice: number }
+
+export interface Transfer extends GoodsBill {
+  commitType: string
+  lines: TransferLine[]
+}
+
+const kind = billKinds[12]
+const samePrice = '1'
+
+export const commitOptions = [
+  { value: samePrice, text: '同价调拨' },
+  { value: '2', text: '变价调拨' },
+]
+
+type Way = Pick<Transfer, 'commitType'>
+const changesPrice = ({ commitType }: Way) => commitType !== samePrice
+const layoutOf = (way: Way) => kind.layouts[changesPrice(way) ? 1 : 0]
+
+export const priceFor = (way: Way, line: TransferLine) =>
+  atPrice(changesPrice(way) ? line.allotPrice : unitCost(line), line)
+
+export const differenceOf = (line: TransferLine) =>
+  round(accMul(accSubMoreParam([line.allotPrice, unitCost(line)]), line.number), 2)
+
+function readTransferLine(given: Wire, way: Way): TransferLine {
+  const line = { ...readCostedLine(given, 'out'), allotPrice: figure(given.allotPrice) }
+  return { ...line, ...priceFor(way, line), ...(given.price != null && { allPrice: line.allPrice }) }
+}
+
+export const transfer: StockDefinition<Transfer> = {
+  kind,
+  blank: () => ({ ...noGoods(), commitType: samePrice }),
+  usual: [],
+  list: {
+    ...goodsAtCost(kind, 'out', '调出仓库', 'hmxOutStorehouseId'),
+    layout: layoutOf,
+    complete: (lines, goods, bill) =>
+      lines.map((picked, index) => {
+        const line = { ...atCost(picked, goods[index]), allotPrice: picked.salePrice }
+        return { ...line, ...priceFor(bill, line) }
+      }),
+    inUnit(line, unit, bill) {
+      const allotPrice = round(rescaled(line.allotPrice, line, unit), 2)
+      return { allotPrice, salePrice: changesPrice(bill) ? allotPrice : costOfUnit(line, unit.scale) }
+    },
+  },
+  requests: stockRequests('getById', 'queryPageList'),
+  checks: [
+    chosen('hmxOutStorehouseId', '调出仓库'),
+    chosen('hmxStorehouseId', '调入仓库'),
+    hasQuantities,
+    hasGoods,
+    mayWrite,
+  ],
+  commands: withCosts,
+  costs: {
+    checked: { 5: 'out', 15: 'in', 20: 'in' },
+    of: ({ lines, hmxOutStorehouseId, hmxStorehouseId }) => [
+      ...lyingIn(hmxOutStorehouseId, lines),
+      ...lyingIn(hmxStorehouseId, lines).map((line) => ({ ...line, side: 'in' as const })),
+    ],
+  },
+
+  read(reply) {
+    const way = { commitType: text(reply.commitType ?? samePrice) }
+    return {
+      ...{ ...readStockHead(reply), ...way },
+      ...{ hmxOutStorehouseId: text(reply.hmxCStorehouseId), hmxStorehouseId: text(reply.hmxRStorehouseId) },
+      lines: records(reply.allotOrderInfoList).map((line) => readTransferLine(line, way)),
+    }
+  },
+
+  write(bill, consent, stored) {
+    const write = (line: TransferLine) => ({
+      ...writeCostedLine(line, marksOf(kind.type, bill, 'out')),
+      ...writeSerials(line),
+      ...(changesPrice(bill) ? { allotAllprice: fixed(differenceOf(line), 2) } : {}),
+    })
+    const updateList = bill.lines.filter(({ id }) => id).map(write)
+    return {
+      ...{ ...writeStockHead(bill), ...writeTotal(bill), commitType: bill.commitType },
+      ...{ hmxCStorehouseId: bill.hmxOutStorehouseId, hmxRStorehouseId: bill.hmxStorehouseId },
+      ...(bill.id && { ...lineChanges(bill.lines, stored().lines, write), updateList }),
+      negativeInventory: yesIsOne(consent.negativeInventory),
+      hmxAllotOrderInfoList: bill.lines.map(write),
+    }
+  },
+
+  papers(bill, nameOf) {
+    const { billId, head, lines } = costedPapers(bill, nameOf)
+    return {
+      ...{ billId, lines, billType: layoutOf(bill) as '调拨单同价调拨' | '调拨单变价调拨' },
+      head: {
+        ...head,
+        commitTypeName: commitOptions[changesPrice(bill) ? 1 : 0].text,
+        hmxCStorehouseId_dictText: nameOf(bill.hmxOutStorehouseId),
+        hmxRStorehouseId_dictText: nameOf(bill.hmxStorehouseId),
+      },
+    }
+  },
+}

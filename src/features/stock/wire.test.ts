@@ -1,0 +1,218 @@
+import { copyOf } from '@/features/bill/held'
+import { record, records, type Wire } from '@/features/bill/wire'
+import type { GoodsBill } from '@/features/lines/definition'
+import { changeLine } from '@/features/lines/lines'
+import { storage } from '@/platform/storage'
+import { billStatus } from '@rules/bill/types'
+import { beforeEach, expect, test } from 'vitest'
+import { atNewCost, costAdjustment } from './costAdjustment'
+import { compareWithBooks, count, outcomes } from './count'
+import { loss, overflow } from './differences'
+import { otherInbound, otherOutbound } from './otherMoves'
+import { serialAdjustment } from './serialAdjustment'
+import type { StockDefinition } from './stockBill'
+import { priceFor, transfer } from './transfer'
+
+/** Replies as another server gives them: nothing in them is there for this application's sake. */
+
+beforeEach(() => storage.set('account_book_id', 'B'))
+
+const goodsManyNorms = [
+  { id: 'u1', unit: '件', scale: 1, unitType: '基本单位' },
+  { id: 'u6', unit: '箱', scale: 6 },
+]
+const line = (id: string, more: Wire = {}) => ({
+  ...{ id, goodsId: `g${id}`, goodsName: '工装', number: '2.00', unit: '箱', scale: 6, goodsManyNorms },
+  ...{ costPrice: '1,200.00', price: 2400, hmxStorehouseId: 'w', serialNumberList: null, createBy: 'admin', ...more },
+})
+const head = {
+  ...{ id: 'h', orderNumber: 'N1', commitTime: '2026-05-01 09:30:00', billOrderStatus: '0', isReplacementOrder: '0' },
+  ...{ hmxStorehouseId: 'w', sysUserId: 's', remark: null },
+}
+const cells = [{ id: 'g1', attributeList: [{ colorId: 'red', sizeList: [{ id: 'c', sizeId: 'L', number: 2 }] }] }]
+const idsIn = (list: unknown) => records(list).map(({ id }) => id)
+
+function edited<B extends GoodsBill>({ read, write }: StockDefinition<B>, reply: Wire, change: (bill: B) => unknown) {
+  const bill = read(reply)
+  change(bill)
+  const send = () => JSON.parse(JSON.stringify(write(bill, {}, () => read(reply))))
+  const body = send()
+  // As after a refusal.
+  expect(send()).toEqual(body)
+  return body
+}
+
+test.for([
+  { definition: loss, billOrderType: '10', whole: ['1', '2', ''], cell: { outStoreId: 'w', outNumber: 2 } },
+  { definition: overflow, billOrderType: '11', whole: [], cell: { inStoreId: 'w', inNumber: 2 } },
+])('an edit of a bill of type $billOrderType tells what is new, changed and gone', ({ definition, ...wanted }) => {
+  const coloured = line('1', { specialFunctionType: '1', attributeGoodsResponse: cells })
+  const body = edited(definition, { ...head, infoList: [coloured, line('2'), line('3')] }, ({ lines }) => {
+    lines[0].remark = '受潮'
+    lines[2] = { ...lines[2], id: '' }
+    changeLine(lines[2], { number: 1 })
+  })
+  const { billOrderType } = wanted
+  expect(body).toMatchObject({ billOrderType, commitTime: head.commitTime, isReplacementOrder: 0, allPrice: '6000.00' })
+  expect([body.insertList, body.updateList, body.deleteList].map(idsIn)).toEqual([[''], ['1'], ['3']])
+  expect(idsIn(body.hmxHmxProfitLossOrderInfoList)).toEqual(wanted.whole)
+  expect(body.updateList[0]).toMatchObject({
+    ...{
+      costPrice: 1200,
+      price: 2400,
+      number: 2,
+      zsNumber: 12,
+      unitId: 'u6',
+      scale: 6,
+      basicUnit: 'u1',
+      createBy: 'admin',
+    },
+    attributeOrderInfoRequest: [{ id: 'c', orderType: billOrderType, mainId: 'h', price: 1200, ...wanted.cell }],
+  })
+})
+
+test('a loss takes a sales return at its price and in its warehouse, without its serial numbers', () => {
+  const returned = (id: string, more = {}) => line(id, { salePrice: 30, unitScale: 6, discountRate: 50, ...more })
+  const lines = [returned('1'), returned('2', { specialFunctionType: '2', serialNumberId: 'a,b' })]
+  const reply = { saleStorehouseOrderPage: { hmxOutStorehouseId: 'v', hmxSaleStorehouseOrderInfoList: lines } }
+  const called = loss.sources[0].bring(reply, loss.read(head))
+  const body = edited(loss, head, (bill) => Object.assign(bill, called.head, { lines: called.lines }))
+  expect(body.insertList).toMatchObject([
+    { costPrice: 30, price: 60, callDocumentId: '1', hmxStorehouseId: 'v' },
+    { number: 0, serialNumberId: '' },
+  ])
+})
+
+test('a transfer sends every saved line, and its changed price as a number', () => {
+  const lines = [line('1', { allotPrice: '1,500.00' }), line('2', { allotPrice: 1200 })]
+  const reply = { ...head, hmxCStorehouseId: 'w', hmxRStorehouseId: 'v', commitType: '1', allotOrderInfoList: lines }
+  const body = edited(transfer, reply, (bill) => {
+    bill.commitType = '2'
+    bill.lines.forEach((one) => Object.assign(one, priceFor(bill, one)))
+  })
+  expect(body).toMatchObject({ hmxCStorehouseId: 'w', hmxRStorehouseId: 'v', commitType: '2', allPrice: '5400.00' })
+  expect(body.updateList).toMatchObject([
+    { costPrice: 1200, allotPrice: 1500, allotAllprice: '600.00', price: 3000 },
+    { id: '2' },
+  ])
+})
+
+test('a cost adjustment sends only the line whose cost has changed', () => {
+  const figures = { surplusNumber: 4, updateNumber: 4, oldPrice: 10, newPrice: 12, trimPrice: 8 }
+  const reply = { ...head, infoList: [line('1', figures), line('2', figures)] }
+  const body = edited(costAdjustment, reply, ({ lines }) => Object.assign(lines[1], atNewCost(lines[1], 5)))
+  expect(body).toMatchObject({ billOrderType: '2', allPrice: '-12.00', insertList: [], deleteList: [] })
+  expect(body.updateList).toMatchObject([
+    { id: '2', oldPrice: '10.00', newPrice: 5, trimPrice: '-20.00', zsNumber: 24 },
+  ])
+  expect(body).not.toHaveProperty('hmxAdjustOrderInfoList')
+})
+
+test.for([
+  { numbers: [12], status: outcomes.equal },
+  { numbers: [11], status: outcomes.missing },
+  { numbers: [13], status: outcomes.surplus },
+  { numbers: [5, 7], status: outcomes.equal },
+])('$numbers cases of six are held against 72 pieces', ({ numbers, status }) => {
+  const { lines } = count.read({ orderInfoList: numbers.map((number) => line('1', { number, preNumber: 72 })) })
+  expect(compareWithBooks(lines)(lines[0]).status).toBe(status)
+})
+
+test.for([
+  { plusOrMinusNumber: -1, plusOrMinusList: [], status: 1 },
+  { plusOrMinusNumber: undefined, plusOrMinusList: null, status: 1 },
+  { plusOrMinusNumber: -1, plusOrMinusList: [{ id: 'x', billOrderType: '10' }], status: 3 },
+  { plusOrMinusNumber: '0.00', plusOrMinusList: [], status: 3 },
+])('a pre-audited count waits for its confirmation once nothing is left to generate: %o', (given) => {
+  const { plusOrMinusNumber, plusOrMinusList, status } = given
+  const reply = { billOrderStatus: '1', plusOrMinusList, orderInfoList: [line('1', { plusOrMinusNumber })] }
+  expect(count.read(reply).status).toBe(status)
+})
+
+test('the copy of a count is a new one, whose serial numbers are still to be counted', () => {
+  const numbered = line('2', { specialFunctionType: '2', serialNumberJson: '[{"hmxSerialNumber1":"A"}]' })
+  const checkTime = '2026-05-01 09:30:00'
+  const reply = { ...head, serialNumber: 'PDD1', checkTime, billOrderStatus: 5, orderInfoList: [line('1'), numbered] }
+  const copy = copyOf(count.read({ ...reply, plusOrMinusList: [{ id: 'x' }] }), count)
+  expect(count.write(copy, {}, () => copy)).toMatchObject({
+    ...{ id: '', serialNumber: '', checkTime, billOrderStatus: -1, plusOrMinusList: [] },
+    hmxCheckOrderInfoList: [
+      { id: '', number: 2 },
+      { id: '', number: 0, serialNumberList: [] },
+    ],
+  })
+})
+
+test('a serial adjustment is read from its wrapper, and sends all of its lines', () => {
+  const renamed = line('1', { serialNumberId: 'n', beforeSerialNumberOne: 'A', afterSerialNumberOne: 'B' })
+  const orderPage = { id: 'h', status: 0, adjustDate: head.commitTime, hmxSerialNumberAdjustOrderInfoList: [renamed] }
+  const body = edited(serialAdjustment, { orderPage }, ({ lines }) => (lines[0].afterSerialNumberOne = 'C'))
+  expect(body).toMatchObject({
+    ...{ adjustDate: head.commitTime, billOrderStatus: billStatus.saved, billOrderType: '2', isReplacementOrder: 1 },
+    hmxSerialNumberAdjustOrderInfoList: [
+      { id: '1', serialNumberId: 'n', beforeSerialNumberOne: 'A', afterSerialNumberOne: 'C' },
+    ],
+  })
+})
+
+const taxed = {
+  isGift: '1',
+  unitScale: 6,
+  discountRate: 100,
+  discountUnitPrice: 10,
+  taxRate: 10,
+  taxUnitPrice: 11,
+  taxPrice: 1,
+}
+
+test.for([
+  {
+    ...{ definition: otherInbound, page: 'buyOrderPage', list: 'hmxBuyOrderInfoList', price: 'goodsPrice' },
+    own: {
+      buyType: 25,
+      buyOrderStatus: 0,
+      hmxStorehouseId: 'w',
+      hmxInType: 't',
+      hmxInDeptId: 'd',
+      putTime: '2026-05-01',
+    },
+    mark: { status: '1' },
+  },
+  {
+    ...{
+      definition: otherOutbound,
+      page: 'saleStorehouseOrderPage',
+      list: 'hmxSaleStorehouseOrderInfoList',
+      price: 'salePrice',
+    },
+    own: {
+      orderType: 26,
+      orderStatus: 0,
+      hmxOutStorehouseId: 'w',
+      hmxOutType: 't',
+      hmxOutDeptId: 'd',
+      outTime: '2026-05-01',
+    },
+    mark: { saleOrderType: '2' },
+  },
+])(
+  '$page goes back with what it brought, and with the tax of one unit',
+  ({ definition, page, list, price, own, mark }) => {
+    const given = { ...own, id: 'h', hmxCompanyId: 'c', sysOrgCode: 'A01' }
+    const reply = { [page]: { ...given, [list]: [line('1', { ...taxed, [price]: 10, allPrice: 22 })] } }
+    const body = edited(definition, reply, ({ lines }) => changeLine(lines[0], { number: 3 }))
+    expect(Object.keys(body)).toEqual([page, 'extendFields'])
+    expect(record(body[page])).toMatchObject({
+      ...{
+        ...given,
+        status: 0,
+        allPrice: 33,
+        receivablePrice: 33,
+        owePrice: 33,
+        expressStatus: '1',
+        negativeInventory: '0',
+      },
+      [list]: [{ [price]: 10, taxPrice: 1, allPrice: 33, isGift: '1', ...mark }],
+    })
+  },
+)

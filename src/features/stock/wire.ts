@@ -1,0 +1,56 @@
+import { formatHMS, getTodayDate } from '@/common/utils/dateFormatter'
+import { readHead, text, writeHead, type HeadNames, type Wire } from '@/features/bill/wire'
+import type { GoodsBill } from '@/features/lines/definition'
+import { summaryOf, type CellMarks } from '@/features/lines/wire'
+import { billStatus, type Bill, type BillLine } from '@rules/bill/types'
+import { accAddMoreParam, fixed } from '@rules/exact'
+
+/** The head of a stock bill is the body of its requests. */
+
+export const stockNames: HeadNames = { date: 'commitTime', status: 'billOrderStatus' }
+
+export const unsaved = -1
+
+export const noGoods = () => ({ hmxStorehouseId: '', hmxOutStorehouseId: '', lines: [] })
+
+export const totalOf = (lines: BillLine[]) => accAddMoreParam(lines.map(({ allPrice }) => allPrice))
+
+export function readStockHead(head: Wire, names = stockNames, extendFields = head.extendFields) {
+  const bill = readHead(head, names, extendFields)
+  return {
+    ...bill,
+    ...{ date: bill.date.slice(0, 10), hmxStorehouseId: text(head.hmxStorehouseId), hmxOutStorehouseId: '' },
+    kept: { time: bill.date, storehouseName: text(head.hmxStorehouseId_dictText) },
+  }
+}
+
+/** The day of a new bill gets the time at which it is saved, and keeps it. */
+export function timeOf({ id, date, kept }: Bill): string {
+  if (id) return text(kept?.time).startsWith(date) ? text(kept?.time) : date
+  return date.length > 11 ? date : `${date} ${formatHMS()}`
+}
+
+export const writeStockHead = (bill: GoodsBill, names = stockNames): Wire => ({
+  ...writeHead(bill, names),
+  [names.date]: timeOf(bill),
+  [names.status]: bill.status === billStatus.fresh ? unsaved : bill.status,
+  isReplacementOrder: bill.isSupplement ? 0 : 1,
+  createOrderDate: bill.createOrderDate || getTodayDate(),
+  attachment: undefined,
+  summary: summaryOf(bill.lines),
+  extendFields: bill.extendFields,
+})
+
+/** Of the bills that have a single one. */
+export const writeStorehouse = ({ hmxStorehouseId, sysUserName, kept }: GoodsBill): Wire => ({
+  hmxStorehouseId,
+  hmxStorehouseId_dictText: text(kept?.storehouseName),
+  sysUserId_dictText: sysUserName,
+})
+
+export const writeTotal = ({ lines }: GoodsBill) => ({ allPrice: fixed(totalOf(lines), 2) })
+
+export const marksOf = (type: number, bill: GoodsBill, side: CellMarks['side']) => ({
+  ...{ orderType: String(type), mainId: bill.id, side },
+  storehouseId: bill.hmxOutStorehouseId || bill.hmxStorehouseId,
+})
