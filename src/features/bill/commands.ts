@@ -1,4 +1,4 @@
-import { getAction, httpAction, RequestFailed } from '@/common/http/interface'
+import { getAction, httpAction } from '@/common/http/interface'
 import { sysConfig } from '@/common/utils/session'
 import { showText } from '@/common/utils/toast'
 import type { Permissions } from '@/common/utils/util'
@@ -10,7 +10,7 @@ import { computed, ref, type Ref } from 'vue'
 import { firstRefusal } from './checks'
 import { declined, type BillDefinition, type billWords, type Check, type Command, type EditorPart } from './definition'
 import type { HeldBill } from './held'
-import { accept, insist, type Refusals } from './insist'
+import { accept, insist, reworded, type Refusals } from './insist'
 import { sure } from './statusCommands'
 import type { Wire } from './wire'
 
@@ -64,11 +64,6 @@ export function useBillCommands<B extends Bill>(definition: BillDefinition<B>, h
     return !refusal
   }
 
-  function tellNotSaved(error: unknown): undefined {
-    if (!words.notSaved || !(error instanceof RequestFailed)) throw error
-    showText(words.notSaved)
-  }
-
   async function confirmSave() {
     await noting
     if (locked.value || !usable.value || !(await passes(definition.checks))) return
@@ -77,7 +72,7 @@ export function useBillCommands<B extends Bill>(definition: BillDefinition<B>, h
     const [method, action] = id ? [requests.edit, 'edit'] : (['POST', 'add'] as const)
     const send = (consent: Consent) =>
       httpAction<Wire>(method, `${kind.path}/${action}`, definition.write(saving, consent, host.stored), true)
-    const reply = await insist(send, refusalsOf()).catch(tellNotSaved)
+    const reply = await insist(send, refusalsOf()).catch(reworded(words, '保存'))
     if (!reply) return
     showText(id ? words.edited : words.added)
     host.load(reply.result, draft)
@@ -132,7 +127,7 @@ export function useBillCommands<B extends Bill>(definition: BillDefinition<B>, h
       const revision = bill.value.revision || undefined
       return getAction<Wire>(`${kind.path}/${action}`, { id, revision, ...params }, true)
     }
-    const reply = await insist(send, refusalsOf(command), given)
+    const reply = await insist(send, refusalsOf(command), given).catch(reworded(words, command.name))
     if (bill.value.id !== id) return false
     if (!reply) return host.showAsItIs().then(() => false)
     if (command.becomes) become(command.becomes)

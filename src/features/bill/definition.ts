@@ -49,9 +49,10 @@ export const billWords = {
   /** Without this question a bill is copied at once. */
   copy: '确定要复制当前单据吗？',
   copied: '单据复制成功',
-  /** For a save while another is under way, and for one that has not reached the server. */
+  /** For a save while another is under way. */
   busy: '',
-  notSaved: '',
+  /** For a request that has not reached the server, in the place of its own reason. */
+  failed: undefined as ((doing: string) => string) | undefined,
 }
 
 /** What a kind of bill tells the editor that every bill has. */

@@ -11,6 +11,7 @@ import { walkThrough } from './browsing'
 import { useBillCommands } from './commands'
 import { billWords, type BillDefinition, type EditorPart } from './definition'
 import { copyOf, useHeldBill } from './held'
+import { reworded } from './insist'
 import { sure } from './statusCommands'
 import type { Wire } from './wire'
 
@@ -102,7 +103,8 @@ export function useBillEditor<B extends Bill>(definition: BillDefinition<B>) {
   })
 
   async function switchoverBill(direction: 1 | 2) {
-    const found = (await mayLeave(unsaved)) && (await walk.step(direction, bill.value))
+    const found =
+      (await mayLeave(unsaved)) && (await walk.step(direction, bill.value).catch(reworded(words, '获取单据数据')))
     if (found) handleData(found)
   }
 

@@ -1,4 +1,4 @@
-import type { Reply } from '@/common/http/interface'
+import { RequestFailed, SignedOut, type Reply } from '@/common/http/interface'
 import { showText } from '@/common/utils/toast'
 import { showModal, type Modal } from '@/platform/dialogs'
 import type { Consent } from '@rules/bill/types'
@@ -32,3 +32,11 @@ export async function insist<T>(
     consent = { ...consent, ...accepted }
   }
 }
+
+/** Lets a request fail in the words of its bill, where that has some. */
+export const reworded =
+  ({ failed }: { failed?: (doing: string) => string }, doing: string) =>
+  (error: unknown): never => {
+    const isOurs = failed && error instanceof RequestFailed && !(error instanceof SignedOut)
+    throw isOurs ? new RequestFailed(failed(doing)) : error
+  }

@@ -1,5 +1,4 @@
 import { sysConfig } from '@/common/utils/session'
-import { showText } from '@/common/utils/toast'
 import { inDocuments, type Source } from '@/features/bill/callIn'
 import { chosen, mayEdit, mayEnter } from '@/features/bill/checks'
 import { declined, type Check } from '@/features/bill/definition'
@@ -10,7 +9,7 @@ import { priceLine } from '@/features/goods/line'
 import { hasGoods, partnerFirst } from '@/features/lines/checks'
 import { unitCost } from '@/features/lines/costed'
 import type { LineList } from '@/features/lines/definition'
-import { changeLine, freshLine, hasColors, hasSerials, rescaled, withinStock } from '@/features/lines/lines'
+import { freshLine, rescaled } from '@/features/lines/lines'
 import { printedLine } from '@/features/lines/papers'
 import { readTrade } from '@/features/trade/wire'
 import { showModal } from '@/platform/dialogs'
@@ -31,15 +30,6 @@ export interface OtherDefinition extends StockDefinition<OtherMove> {
   partner: string
   called: '入' | '出'
   sources: Source<OtherMove>[]
-}
-
-/** Only a line that was picked here knows what can be used of its goods. */
-export function keepWithinStock(line: BillLine): void {
-  const isFree = line.side === 'in' || line.id || line.callDocumentId || hasColors(line) || hasSerials(line)
-  const most = isFree || sysConfig().allow_negative_inventory ? line.number : withinStock(line)
-  if (most === line.number) return
-  changeLine(line, { number: most })
-  showText('输入数量已超出库存数量，已重置为最大库存数量')
 }
 
 const pricesAccepted =
@@ -84,9 +74,7 @@ function listOf(kind: BillKind, side: Way, partner: string, storehouseTitle: str
     /** What the picker says of discounts and taxes counts for nothing; a scan brings the tracked discount. */
     complete(lines, _goods, { discountRate }, road) {
       const terms = (line: BillLine) => priceLine({ salePrice: line.salePrice, discountRate, taxRate: 0 }, line.number)
-      const added = road === 'picker' ? lines.map((line) => ({ ...line, ...terms(line) })) : lines
-      added.forEach(keepWithinStock)
-      return added
+      return road === 'picker' ? lines.map((line) => ({ ...line, ...terms(line) })) : lines
     },
     inUnit: (line, unit) => ({ salePrice: round(rescaled(line.salePrice, line, unit), 2) }),
   } satisfies Partial<LineList<OtherMove>>
@@ -179,7 +167,7 @@ export const otherOutbound: OtherDefinition = {
   ...otherMove(outbound, 'out', '客户', '出'),
   list: {
     ...listOf(outbound, 'out', '客户', '出货仓库'),
-    ...{ serials: 'choose', tracked: 'sales', limited: true },
+    ...{ serials: 'choose', tracked: 'sales', limited: '输入数量已超出库存数量，已重置为最大库存数量' },
     picker: (bill) => ({
       ...{ hmxOutStorehouseId: bill.hmxStorehouseId, cid: bill.hmxCompanyId },
       ...{ bid: 'sales', accessType: 'out' },

@@ -34,7 +34,7 @@ export const stockWords = {
   added: '单据保存成功！',
   edited: '单据保存成功！',
   busy: '请勿频繁保存！',
-  notSaved: '保存失败，请重试！',
+  failed: (doing: string) => `${doing}失败，请重试！`,
   first: '当前已是第一条数据！',
   last: '当前已是最后一条数据！',
 }

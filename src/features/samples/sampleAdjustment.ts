@@ -1,0 +1,16 @@
+import type { SampleColumn } from './sampleColumns'
+
+/** The rows that a line of the sample stock adjustment can show. */
+
+export const adjustmentColumnsKey = 'kuCunTiaoZhengDanLiePeiZhi'
+
+const names = ['条码', '编码', '规格', '库存', '仓库', '数量', '单位', '单价', '成本价', '备注']
+const fixed = ['条码', '编码', '规格', '数量', '单价']
+
+export const adjustmentColumns = names.map((name, index): SampleColumn => ({
+  id: String(11 + index),
+  name,
+  newName: '',
+  isShow: true,
+  isdisabled: fixed.includes(name),
+}))
