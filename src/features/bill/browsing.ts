@@ -29,5 +29,10 @@ export function walkThrough(path: string, [action, params]: BillRequests['browse
     return found
   }
 
-  return { step, end: () => void (place = start) }
+  return {
+    step,
+    end: () => void (place = start),
+    /** Unless a walk is under way, the next step is taken from the newest bill. */
+    fromNewest: () => void (place.pageNo || (place = { orderFlag: 1, pageNo: 1, total: Infinity })),
+  }
 }

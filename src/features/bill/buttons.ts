@@ -16,6 +16,13 @@ export interface BillButton {
 
 export function billButtons<B extends Bill>(editor: BillEditor<B>) {
   const { isNew, locked, may, mayAudit, usable } = editor
+  const audit = {
+      text: editor.definition.commands.audit?.name ?? '',
+      icon: CircleCheckBig,
+      offered: () => mayAudit.value && usable.value,
+      next: () => true,
+      run: editor.onToExamine,
+    }
   return {
     anew: {
       text: '新增',
@@ -39,13 +46,9 @@ export function billButtons<B extends Bill>(editor: BillEditor<B>) {
       next: () => isNew.value,
       run: editor.confirmSave,
     },
-    audit: {
-      text: editor.definition.commands.audit?.name ?? '',
-      icon: CircleCheckBig,
-      offered: () => mayAudit.value && usable.value,
-      next: () => true,
-      run: editor.onToExamine,
-    },
+    audit,
+    /** Who may not audit is told so when he tries. */
+    auditOrTell: { ...audit, offered: () => !isNew.value && !locked.value && usable.value },
     share: {
       text: '分享',
       icon: Share2,

@@ -83,7 +83,7 @@ export function useBillCommands<B extends Bill>(definition: BillDefinition<B>, h
   function goOnAfterSave() {
     const { id } = bill.value
     const { verify_order_after_document_saved, open_new_order_after_document_saved } = sysConfig()
-    if (verify_order_after_document_saved && mayAudit.value) {
+    if (verify_order_after_document_saved && (audit ? mayAudit.value : may.value.ShenHe)) {
       // By then the page may show another bill.
       page.later(delays.autoAudit, () => bill.value.id === id && alone(onToExamine)())
     } else if (open_new_order_after_document_saved && may.value.LuRu) host.startAnew()
@@ -91,7 +91,7 @@ export function useBillCommands<B extends Bill>(definition: BillDefinition<B>, h
 
   async function onToExamine() {
     if (!audit || bill.value.status !== billStatus.saved || !usable.value) return
-    if (!mayAudit.value) return showText('没有审核权限！')
+    if (!mayAudit.value) return showText(words.mayNotAudit)
     const saved = () => host.changed() && words.saveFirst
     const asked = sysConfig().prompt_on_verify ? sure('确定要审核当前单据吗？') : undefined
     const command = { question: asked, ...audit, checks: [saved, ...(audit.checks ?? [])] }

@@ -44,6 +44,7 @@ export const billWords = {
   added: '新增成功！',
   edited: '修改成功！',
   saveFirst: '请先保存！',
+  mayNotAudit: '没有审核权限！',
   first: '已经是第一条了',
   last: '已经是最后一条了',
   /** Without this question a bill is copied at once. */

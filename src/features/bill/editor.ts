@@ -129,6 +129,7 @@ export function useBillEditor<B extends Bill>(definition: BillDefinition<B>) {
     handleData,
     getOrderDetailById,
     switchoverBill,
+    walkFromNewest: walk.fromNewest,
     handleCopyBill,
     onNewOrder: async () => void ((await mayLeave(`${unsaved}，`)) && startAnew()),
   }

@@ -3,7 +3,8 @@
 export interface ReportEntry {
   id: number
   text: string
-  menu: string
+  /** Any of several will do. */
+  menu: string | string[]
   path: string
   params?: Record<string, unknown>
 }
@@ -11,7 +12,7 @@ export interface ReportEntry {
 const folder = '/pages/baobiao/ReportClassification'
 
 /** A report in a folder of its own; its menu bears its name unless another one is named. */
-const report = (id: number, path: string, text: string, menu = text): ReportEntry => ({
+const report = (id: number, path: string, text: string, menu: ReportEntry['menu'] = text): ReportEntry => ({
   id,
   text,
   menu,
@@ -110,7 +111,7 @@ export const reportGroups: { title: string; titles: string; entries: ReportEntry
       report(52, 'logisticsFreightStatistics/logisticsFreightStatistics', '物流运费统计表'),
       report(53, 'logisticsHandlingFees/logisticsHandlingFees', '物流手续费统计表'),
       report(54, 'collectAndPayStatistics/collectAndPayStatistics', '收支统计表'),
-      report(55, 'InvoiceDetailsQuery/InvoiceDetailsQuery', '发票明细查询', '发票明细查询（按单据）'),
+      report(55, 'InvoiceDetailsQuery/InvoiceDetailsQuery', '发票明细查询', ['发票明细查询（按单据）', '发票明细查询（按商品）']),
     ],
   },
 ]

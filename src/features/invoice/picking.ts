@@ -1,0 +1,67 @@
+import { figure, keep, records, type Wire } from '@/features/bill/wire'
+import { billKinds } from '@rules/bill/kinds'
+import { accAddMoreParam, hiddenFigure } from '@rules/exact'
+import { invoiceWay } from '@rules/bill/invoice'
+
+/** How the bills and lines that the user has ticked become the entries of an invoice. */
+
+export type Marked = Wire & { id?: string; check: boolean; open: boolean }
+
+/** By the `type` of the invoice. */
+export const pickedFrom = [
+  {
+    kind: billKinds[2],
+    ...{ type: 'buyType', status: 'buyOrderStatus', lines: 'hmxBuyOrderInfoList', date: 'putTime' },
+  },
+  {
+    kind: billKinds[6],
+    ...{ type: 'orderType', status: 'orderStatus', lines: 'hmxSaleStorehouseOrderInfoList', date: 'outTime' },
+  },
+]
+export type PickedFrom = (typeof pickedFrom)[number]
+
+const unmarked = (record: Wire): Marked => ({ ...record, check: false, open: false })
+
+export const linesOf = (bill: Wire, from: PickedFrom) => records<Marked>(bill[from.lines])
+export const withMarks = (bill: Wire, from: PickedFrom): Marked => ({
+  ...unmarked(bill),
+  [from.lines]: linesOf(bill, from).map(unmarked),
+})
+
+export const priceOf = ({ goodsPrice, salePrice }: Wire) => goodsPrice || salePrice
+
+export const totalOf = (priced: Wire[]) =>
+  priced.some(({ allPrice }) => allPrice === hiddenFigure)
+    ? hiddenFigure
+    : accAddMoreParam(priced.map(({ allPrice }) => allPrice))
+
+const copied = (record: Wire) => keep(record, 'id', 'createBy', 'createTime', 'updateBy', 'updateTime', 'sysOrgCode')
+
+const mapGoodsData = (line: Wire, bill: Wire, { date }: PickedFrom): Wire => ({
+  ...copied(line),
+  ...{ orderNumber: bill.orderNumber, orderId: bill.id, [date]: bill[date], orderTime: bill[date] },
+  // A bill may hold the same goods twice.
+  orderInfoId: line.id,
+  ...{ goodsUnit: line.unit, discountedUnitPrice: line.discountUnitPrice, goodsNorms: line.norms },
+  ...{ nowInvoiceAmount: 0, invoiceCategory: 1 },
+  taxAmount: ((figure(priceOf(line)) * figure(line.taxRate)) / 100) * figure(line.number),
+})
+
+const billEntry = (bill: Wire, { date }: PickedFrom): Wire => ({
+  ...copied(bill),
+  ...{ orderId: bill.id, invoiceCategory: 0, orderTime: bill[date] },
+  invoicableAmount: bill.invoicableOrderAmount ?? bill.allPrice,
+  invoicedAmount: bill.invoicedOrderAmount ?? 0,
+})
+
+/** The entries, or why there are none. Lines under a bill that is not ticked do not count. */
+export function entriesPicked(bills: Marked[], from: PickedFrom, way: string): Wire[] | string {
+  const ticked = bills.filter(({ check }) => check)
+  const lineEntries = (bill: Marked) =>
+    linesOf(bill, from).flatMap((line) => (line.check ? [mapGoodsData(line, bill, from)] : []))
+  const byGoods = way === invoiceWay.goods
+  const entries = byGoods ? ticked.flatMap(lineEntries) : ticked.map((bill) => billEntry(bill, from))
+  if (!entries.length) return byGoods ? '请至少选择一个商品' : '请至少选择一个单据'
+  const audited = ticked.every((bill) => bill[`${from.status}_dictText`] === '已审核')
+  return audited ? entries : '状态为“已审核”的单据才可以选择！'
+}

@@ -1,0 +1,44 @@
+import { deleteAction, getAction, postAction, putAction, type Reply } from '@/common/http/interface'
+import { showText } from '@/common/utils/toast'
+import type { Option } from '@/components/option'
+import { shallowRef } from 'vue'
+
+const path = '/costOrder/hmxGeneralCostName'
+
+/** The names of expenses, or those of income. */
+export function useCostNames(costNameType: string) {
+  const options = shallowRef<Option[]>([])
+
+  async function getExpenseList() {
+    type Listed = { records?: { id: string; costName: string }[] | null } | null
+    const { code, message, result } = await getAction<Listed>(`${path}/list`, { pageSize: 999, costNameType })
+    if (code !== 200) return showText(message)
+    options.value = (result?.records ?? []).map(({ id, costName }) => ({ value: id, text: costName }))
+  }
+  getExpenseList()
+
+  function changed<T>(reply: Reply<T>) {
+    showText(reply.message)
+    if (reply.code === 200) getExpenseList()
+    return reply
+  }
+
+  const idOf = (name: string) => options.value.find(({ text }) => text === name)?.value
+
+  async function create(costName: string) {
+    const { success, result } = changed(await postAction<{ id: string }>(`${path}/add`, { costName, costNameType }))
+    return success ? result.id : undefined
+  }
+
+  return {
+    options,
+    /** The id of a name, which is added when it is new; none where the server refuses that. */
+    enter: async (name: string) => idOf(name) ?? create(name),
+    async editExpense(id: string, costName: string) {
+      if (costName && !idOf(costName)) changed(await putAction(`${path}/edit`, { costName, id, costNameType }, true))
+    },
+    deleteExpense: async (id: string) => void changed(await deleteAction(`${path}/delete`, { id }, true)),
+  }
+}
+
+export type CostNames = ReturnType<typeof useCostNames>

@@ -1,0 +1,96 @@
+import { getAccountBookId, getUserInfoId } from '@/common/utils/session'
+import { firstChecks } from '@/features/bill/checks'
+import type { BillDefinition } from '@/features/bill/definition'
+import { printedHead, type BillPapers } from '@/features/bill/papers'
+import { commandsByCode, sure } from '@/features/bill/statusCommands'
+import { figure, keep, readHead, record, records, text, writeHead, type Wire } from '@/features/bill/wire'
+import type { FeeBill } from '@/features/print/printedBill'
+import type { BillKind } from '@rules/bill/kinds'
+import { blankMoney, paidOf, totalOf, type MoneyBill } from '@rules/bill/money'
+import { copiedLines, readAmountLine, withLines } from './moneyBill'
+
+/** A general expense and another income differ in their words alone. */
+
+export interface FeeKind {
+  kind: BillKind
+  /** The catalogue from which its lines are named. */
+  costNameType: string
+  words: {
+    /** 付款 or 收款. */
+    way: string
+    /** 费用 or 收入. */
+    item: string
+    /** A line, in what the user is told. */
+    line: string
+    paid: string
+    debt: string
+  }
+}
+
+const names = { status: 'orderStatus', date: 'payTime' }
+const linesKey = 'hmxGeneralCostOrderInfoList'
+
+function read(reply: Wire): MoneyBill {
+  const head = record(reply.costOrderPage)
+  return {
+    ...blankMoney(),
+    ...readHead(head, names, []),
+    ...{ hmxCompanyId: text(head.hmxCompanyId), hmxCompanyName: text(head.hmxCompanyId_dictText) },
+    ...{ bankId: text(head.bankId), bankName: text(head.bankId_dictText), rebate: figure(head.rebatePrice) },
+    lines: records(head[linesKey]).map((line) => readAmountLine(line, ['costName', 'price', 'costNameId'])),
+    kept: keep(head, linesKey),
+  }
+}
+
+const amountsOf = (bill: MoneyBill) => ({ allPrice: totalOf(bill), rebatePrice: bill.rebate, payPrice: paidOf(bill) })
+
+const write = ({ type }: BillKind, bill: MoneyBill): Wire => ({
+  createUserId: getUserInfoId(),
+  ...bill.kept,
+  ...writeHead(bill, names),
+  ...amountsOf(bill),
+  ...{ orderType: String(type), bankId: bill.bankId, hmxCompanyName: bill.hmxCompanyName },
+  ...{ hmxCompanyId: bill.hmxCompanyId || undefined, companyId: bill.hmxCompanyId || undefined },
+  [linesKey]: bill.lines.map(({ kept, id, subject, name, amount, remark }) => ({
+    ...kept,
+    ...{ id, costNameId: subject, costName: name, price: amount, remark, hmxAccountBookId: getAccountBookId() },
+  })),
+})
+
+const papers = ({ name }: BillKind, bill: MoneyBill): BillPapers => ({
+  billId: bill.id,
+  billType: name as FeeBill['billType'],
+  head: {
+    ...printedHead(bill),
+    ...amountsOf(bill),
+    ...{ payTime: bill.date, bankId_dictText: bill.bankName },
+    ...{ hmxCompanyId: bill.hmxCompanyId, hmxCompanyId_dictText: bill.hmxCompanyName },
+  },
+  lines: bill.lines.map(({ name, amount, remark }) => ({ costName: name, price: amount, remark })),
+})
+
+export function feeDefinition({ kind, words }: FeeKind): BillDefinition<MoneyBill> {
+  const { audit, cancel, reverse } = commandsByCode()
+  const question = sure(`注：对应的${words.debt}记录将会被自动红冲`, '确定要红冲当前单据吗？')
+  return {
+    kind,
+    blank: blankMoney,
+    copy: copiedLines,
+    read,
+    write: (bill) => write(kind, bill),
+    requests: {
+      read: 'queryById',
+      edit: 'PUT',
+      browse: ['preOrNextOrder', { type: String(kind.type) }],
+      postscript: ['addPostScript', 'orderId'],
+    },
+    checks: [
+      (bill) => totalOf(bill) < bill.rebate && `优惠金额不能大于${words.item}总金额！`,
+      ...firstChecks,
+      ({ bankId }) => !bankId && `请选择${words.way}账户！`,
+      withLines(`请至少添加一个${words.line}！`),
+    ],
+    commands: { audit, cancel, reverse: { ...reverse, question } },
+    papers: (bill) => papers(kind, bill),
+  }
+}

@@ -1,0 +1,36 @@
+import { showText } from '@/common/utils/toast'
+import { billButtons } from '@/features/bill/buttons'
+import type { Check } from '@/features/bill/definition'
+import type { BillEditor } from '@/features/bill/editor'
+import { figure, keep, text, type Wire } from '@/features/bill/wire'
+import type { AmountLine, MoneyBill } from '@rules/bill/money'
+
+/** What expenses, transfers and adjustments have in common on the page. */
+
+/** A kind of bill names the fields of its lines in its own way. */
+export const readAmountLine = (line: Wire, [name, amount, subject]: [string, string, string?]): AmountLine => ({
+  id: text(line.id),
+  subject: subject ? text(line[subject]) : '',
+  name: text(line[name]),
+  amount: figure(line[amount]),
+  remark: text(line.remark),
+  kept: keep(line),
+})
+
+export const copiedLines = ({ lines }: MoneyBill) => ({ lines: lines.map((line) => ({ ...line, id: '' })) })
+
+export const withLines =
+  (message: string): Check<MoneyBill> =>
+  ({ lines }) =>
+    !lines.length && message
+
+/** True unless there is a refusal, which the user is told. */
+export function unrefused(refusal: string | false): boolean {
+  if (refusal) showText(refusal)
+  return !refusal
+}
+
+export function moneyButtons(editor: BillEditor<MoneyBill>) {
+  const { anew, save, auditOrTell } = billButtons(editor)
+  return [anew, save, auditOrTell]
+}

@@ -1,0 +1,66 @@
+import { getAccountBookId, getUserInfoId } from '@/common/utils/session'
+import { firstChecks } from '@/features/bill/checks'
+import type { BillDefinition } from '@/features/bill/definition'
+import { printedHead, type BillPapers } from '@/features/bill/papers'
+import { commandsByCode } from '@/features/bill/statusCommands'
+import { figure, keep, readHead, record, records, text, writeHead, type Wire } from '@/features/bill/wire'
+import { billKinds } from '@rules/bill/kinds'
+import { blankMoney, intoItself, paidOf, totalOf, type MoneyBill } from '@rules/bill/money'
+import { readAmountLine, withLines } from './moneyBill'
+
+/** Money goes from the bill's account into those of its lines. */
+
+export const sameAccount = '转出账户与转入账户不能相同！'
+
+const names = { status: 'orderState', date: 'createOrderDate', backDated: 'isSupplement', creator: 'createUserName' }
+const linesKey = 'hmxTransferOrderInfoList'
+
+function read(reply: Wire): MoneyBill {
+  const head = record(reply.hmxTransferOrder)
+  return {
+    ...blankMoney(),
+    ...readHead({ ...head, postscript: head.postscript || head.appendix }, names, []),
+    ...{ bankId: text(head.outBankId), bankName: text(head.outBankId_dictText), fee: figure(head.commissionPrice) },
+    lines: records(head[linesKey]).map((line) => readAmountLine(line, ['inBankId_dictText', 'inPrice', 'inBankId'])),
+    kept: keep(head, linesKey),
+  }
+}
+
+const amountsOf = (bill: MoneyBill) => ({ allPrice: totalOf(bill), outPrice: paidOf(bill), commissionPrice: bill.fee })
+
+const write = (bill: MoneyBill): Wire => ({
+  ...{ createUserId: getUserInfoId(), orderStatus: '0', thisPrice: '0.00' },
+  ...bill.kept,
+  ...writeHead(bill, names),
+  ...amountsOf(bill),
+  ...{ createOrderDate: bill.date, transferDate: bill.date, collectionTime: bill.date },
+  ...{ bankId: bill.bankId, outBankId: bill.bankId, discountPrice: paidOf(bill), appendix: bill.postscript },
+  [linesKey]: bill.lines.map(({ subject, name, amount, remark }) => ({
+    ...{ inBankId: subject, inPrice: amount, inBankName: name, remark, hmxAccountBookId: getAccountBookId() },
+  })),
+})
+
+const papers = (bill: MoneyBill): BillPapers => ({
+  billId: bill.id,
+  billType: '转账单',
+  head: { ...printedHead(bill), ...amountsOf(bill), transferDate: bill.date, outBankId_dictText: bill.bankName },
+  lines: bill.lines.map(({ name, amount, remark }) => ({ inBankId_dictText: name, inPrice: amount, remark })),
+})
+
+const { audit, cancel, reverse } = commandsByCode({ key: 'status' })
+
+export const transferDefinition: BillDefinition<MoneyBill> = {
+  kind: billKinds[35],
+  blank: blankMoney,
+  read,
+  write,
+  requests: { read: 'queryById', edit: 'PUT', browse: ['preOrNextOrder'], postscript: ['addPostScript', 'orderId'] },
+  checks: [
+    ...firstChecks,
+    withLines('请至少添加一个账户！'),
+    ({ bankId }) => !bankId && '转入账户不能为空，请选择！',
+    (bill) => intoItself(bill) && sameAccount,
+  ],
+  commands: { audit, cancel, reverse },
+  papers,
+}

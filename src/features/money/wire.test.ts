@@ -1,0 +1,97 @@
+import { firstRefusal } from '@/features/bill/checks'
+import type { BillDefinition } from '@/features/bill/definition'
+import { copyOf } from '@/features/bill/held'
+import type { Wire } from '@/features/bill/wire'
+import { storage } from '@/platform/storage'
+import { billKinds } from '@rules/bill/kinds'
+import type { MoneyBill } from '@rules/bill/money'
+import { beforeEach, expect, test } from 'vitest'
+import { amountText } from './amountText'
+import { balanceDefinition, ofAccount, ofPartner } from './balances'
+import { feeDefinition } from './fees'
+import { transferDefinition } from './transfer'
+
+/** Replies as another server gives them: nothing in them is there for this application's sake. */
+
+beforeEach(() => storage.set('account_book_id', 'B'))
+
+function resaved(definition: BillDefinition<MoneyBill>, reply: Wire, change: (bill: MoneyBill) => MoneyBill | void) {
+  const bill = definition.read(reply)
+  return JSON.parse(JSON.stringify(definition.write(change(bill) ?? bill, {}, () => definition.read(reply))))
+}
+
+const words = { way: '付款', item: '费用', line: '费用', paid: '付出金额', debt: '应付款' }
+const expenses = feeDefinition({ kind: billKinds[27], costNameType: '1', words })
+const expense = {
+  costOrderPage: {
+    ...{ id: 'h', orderNumber: 'N1', orderStatus: '0', payTime: '2026-03-01', isReplacementOrder: 0, bankId: 'a' },
+    ...{ hmxCompanyId: null, sysUserId: 's', rebatePrice: '0.10', remark: null, createBy: 'admin' },
+    hmxGeneralCostOrderInfoList: [{ id: 'l', costNameId: 'n', costName: '房租', price: '5.00', orderId: 'h' }],
+  },
+}
+
+test('an expense goes back with all that it came with, and its copy with none of it', () => {
+  const body = resaved(expenses, expense, ({ lines }) => void (lines[0].amount = 0.3))
+  expect(body).toMatchObject({
+    ...{ id: 'h', orderType: '27', payTime: '2026-03-01', isReplacementOrder: '0', createBy: 'admin' },
+    ...{ bankId: 'a', allPrice: 0.3, rebatePrice: 0.1, payPrice: 0.2, hmxAccountBookId: 'B' },
+    hmxGeneralCostOrderInfoList: [{ id: 'l', orderId: 'h', costNameId: 'n', price: 0.3, hmxAccountBookId: 'B' }],
+  })
+  expect(body).not.toHaveProperty('companyId')
+  expect(JSON.stringify(resaved(expenses, expense, (bill) => copyOf(bill, expenses)))).not.toMatch(/"(h|l|N1)"/)
+})
+
+const transfer = {
+  hmxTransferOrder: {
+    ...{ id: 'h', createOrderDate: '2026-03-01', isSupplement: '0', outBankId: 'a', commissionPrice: 2, appendix: '备' },
+    hmxTransferOrderInfoList: [{ id: 'l', inBankId: 'b', inBankId_dictText: '银行', inPrice: 100 }],
+  },
+}
+
+test('a transfer sends its date twice, its lines without ids, and the fee in what leaves', () => {
+  const body = resaved(transferDefinition, transfer, ({ lines }) => void (lines[0].amount = 150))
+  expect(body).toMatchObject({
+    ...{ id: 'h', isSupplement: '0', createOrderDate: '2026-03-01', transferDate: '2026-03-01', appendix: '备' },
+    ...{ outBankId: 'a', outPrice: 152, commissionPrice: 2 },
+  })
+  expect(body.hmxTransferOrderInfoList).toEqual([
+    { inBankId: 'b', inBankName: '银行', inPrice: 150, remark: '', hmxAccountBookId: 'B' },
+  ])
+})
+
+test('a transfer whose account has become that of a line is not saved', async () => {
+  const bill = { ...transferDefinition.read(transfer), bankId: 'b', isSupplement: false }
+  const may = { XinZeng: true, XiuGai: true } as Parameters<typeof firstRefusal>[2]
+  expect(await firstRefusal(transferDefinition.checks, bill, may)).toBe('转出账户与转入账户不能相同！')
+})
+
+test.for([
+  [22, ofPartner, 'orderType', 'companyId', 'feeTypeName', 'feeMoney'],
+  [19, ofAccount, 'billType', 'accountId', 'changeTypeName', 'changeMoney'],
+] as const)('the edit of an adjustment %i tells its lines, and what has changed', ([type, whose, ...names]) => {
+  const [typeKey, owner, name, amount] = names
+  const infoList = ['A', 'B', 'C'].map((id) => ({ id, [name]: id, [amount]: 100, mainId: 'h' }))
+  const reply = { id: 'h', billNumber: 'N1', billStatus: '0', remark: '对账', [owner]: 'o', infoList }
+  const body = resaved(balanceDefinition({ kind: billKinds[type], whose, nameTitle: '' }), reply, ({ lines }) => {
+    lines[1].amount = 20.5
+    lines[2] = { id: '', subject: '', name: 'D', amount: 1, remark: '' }
+  })
+  expect(body).toMatchObject({
+    ...{ id: 'h', [typeKey]: String(type), [owner]: 'o', totalMoney: '121.50', summary: '[A,100];[B,20.5];[D,1]' },
+    infoList: [{ id: 'A', mainId: 'h' }, { id: 'B' }, { [name]: 'D' }],
+    updateList: [{ id: 'B', [amount]: 20.5, [`${amount}Show`]: '20.50' }],
+    deleteList: [{ id: 'C' }],
+  })
+  expect(body.insertList).toEqual([{ [name]: 'D', [amount]: 1, [`${amount}Show`]: '1.00', remark: '' }])
+})
+
+test.for([
+  ['05', '5'],
+  ['0.', '0.'],
+  ['00.5', '0.5'],
+  ['12.345', '12.34'],
+  ['.5', ''],
+  ['1..5', '1.5'],
+  ['1.2.3', '1.2'],
+  ['-1a0', '10'],
+])('of the typed %s, %s stays', ([typed, left]) => expect(amountText(typed)).toBe(left))
