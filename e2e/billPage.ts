@@ -17,7 +17,7 @@ export class BillPage {
 
   async choosePartner(title: string, name: string) {
     await this.row(title).click()
-    await this.page.getByText(name, { exact: true }).last().click()
+    await this.page.getByText(name, { exact: true }).filter({ visible: true }).last().click()
   }
 
   /** From the sheet of a row, or of a menu such as "更多". */

@@ -25,73 +25,86 @@ test('an expense under a new name is booked and stands in the report', { timeout
   expect(await rowOf(phone, '修车费').locator('b').innerText()).toBe('￥100.20')
 })
 
-test('an adjustment that was opened stays on the page through its edit', { timeout: 60_000 }, async ({ phone, server }) => {
-  const { call } = await connect(server)
-  const path = '/hmxShouldCollectionPayChange/hmxShouldCollectionPayChange'
-  const asked = { orderType: 22, orderFlag: 2 }
-  const [oldest] = (await call<{ records: Record<string, string>[] }>('GET', `${path}/queryPageList`, asked)).records
-  const written = { orderType: 22, companyId: oldest.companyId, remark: '对账', infoList: [{ feeTypeName: '抹零', feeMoney: 3 }] }
-  const { id, billNumber } = await call<Record<string, string>>('POST', `${path}/add`, written)
-  await call('POST', `${path}/add`, written)
-  await call('GET', `${path}/audit`, { id })
+test(
+  'an adjustment that was opened stays on the page through its edit',
+  { timeout: 60_000 },
+  async ({ phone, server }) => {
+    const { call } = await connect(server)
+    const path = '/hmxShouldCollectionPayChange/hmxShouldCollectionPayChange'
+    const asked = { orderType: 22, orderFlag: 2 }
+    const [oldest] = (await call<{ records: Record<string, string>[] }>('GET', `${path}/queryPageList`, asked)).records
+    const written = {
+      orderType: 22,
+      companyId: oldest.companyId,
+      remark: '对账',
+      infoList: [{ feeTypeName: '抹零', feeMoney: 3 }],
+    }
+    const { id, billNumber } = await call<Record<string, string>>('POST', `${path}/add`, written)
+    await call('POST', `${path}/add`, written)
+    await call('GET', `${path}/audit`, { id })
 
-  await phone.signIn()
-  const bill = new BillPage(phone)
-  await phone.open('pages/yingShouKuanJianShao/yingShouKuanJianShao', { id })
-  await phone.page.getByText(billNumber).waitFor()
-  await bill.choose('更多', '反审')
-  await bill.press('确定')
-  await phone.page.getByText('待审核').waitFor()
-  await bill.writeLine('抹零', { 金额: '12.345' })
-  await bill.press('审核')
-  await phone.hears('请先保存。')
-  await bill.press('保存')
-  await phone.hears('单据保存成功！')
-  await bill.press('审核')
-  await bill.press('确定')
-  await phone.page.getByText('已审核').waitFor()
-  expect(await call('GET', `${path}/queryById`, { id })).toMatchObject({ billStatus: '5', totalMoney: 12.34 })
-})
+    await phone.signIn()
+    const bill = new BillPage(phone)
+    await phone.open('pages/yingShouKuanJianShao/yingShouKuanJianShao', { id })
+    await phone.page.getByText(billNumber).waitFor()
+    await bill.choose('更多', '反审')
+    await bill.press('确定')
+    await phone.page.getByText('待审核').waitFor()
+    await bill.writeLine('抹零', { 金额: '12.345' })
+    await bill.press('审核')
+    await phone.hears('请先保存。')
+    await bill.press('保存')
+    await phone.hears('单据保存成功！')
+    await bill.press('审核')
+    await bill.press('确定')
+    await phone.page.getByText('已审核').waitFor()
+    expect(await call('GET', `${path}/queryById`, { id })).toMatchObject({ billStatus: '5', totalMoney: 12.34 })
+  },
+)
 
-test('a delivery is invoiced in part, and is free again once the invoice is void', { timeout: 60_000 }, async ({ phone, server }) => {
-  const { page } = phone
-  const { call } = await connect(server)
-  const customer = '要票五金店'
-  await call('POST', '/hmxCompany/hmxCompany/add', { companyName: customer, hmxCompanyNatureId: '2' })
-  await phone.signIn()
-  const bill = new BillPage(phone)
-  await phone.open('pages/salesBills/salesDelivery/salesDelivery')
-  await bill.choosePartner('客户', customer)
-  await bill.takeGoods('砂纸 80目')
-  await bill.writeLine('砂纸', { 数量: '2', 单价: '113' })
-  const delivery = await bill.saveAndAudit()
+test(
+  'a delivery is invoiced in part, and is free again once the invoice is void',
+  { timeout: 60_000 },
+  async ({ phone, server }) => {
+    const { page } = phone
+    const { call } = await connect(server)
+    const customer = '要票五金店'
+    await call('POST', '/hmxCompany/hmxCompany/add', { companyName: customer, hmxCompanyNatureId: '2' })
+    await phone.signIn()
+    const bill = new BillPage(phone)
+    await phone.open('pages/salesBills/salesDelivery/salesDelivery')
+    await bill.choosePartner('客户', customer)
+    await bill.takeGoods('砂纸 80目')
+    await bill.writeLine('砂纸', { 数量: '2', 单价: '113' })
+    const delivery = await bill.saveAndAudit()
 
-  await phone.open('pages/invoice/outputInvoice')
-  await bill.choose('更多', '打印')
-  await phone.hears('当前状态不允许打印!')
-  await bill.enter('发票号码', '90001')
-  await bill.choosePartner('供应商', customer)
-  await bill.press('添加')
-  await page.getByRole('checkbox', { name: delivery }).click()
-  await bill.press('展开查看商品')
-  await page.getByRole('checkbox', { name: '砂纸' }).click()
-  await bill.press('确定')
-  await page.getByLabel(/^开票金额/).fill('113')
-  await bill.press('自动分配')
-  await bill.press('确定')
-  await bill.row('不含税金额').getByText('￥113.00').waitFor()
-  await bill.press('保存')
-  await phone.hears('新增成功！')
+    await phone.open('pages/invoice/outputInvoice')
+    await bill.choose('更多', '打印')
+    await phone.hears('当前状态不允许打印!')
+    await bill.enter('发票号码', '90001')
+    await bill.choosePartner('供应商', customer)
+    await bill.press('添加')
+    await page.getByRole('checkbox', { name: delivery }).click()
+    await bill.press('展开查看商品')
+    await page.getByRole('checkbox', { name: '砂纸' }).click()
+    await bill.press('确定')
+    await page.getByLabel(/^开票金额/).fill('113')
+    await bill.press('自动分配')
+    await bill.press('确定')
+    await bill.row('不含税金额').getByText('￥113.00').waitFor()
+    await bill.press('保存')
+    await phone.hears('新增成功！')
 
-  await phone.open(`${reports}/InvoiceDetailsQuery/InvoiceDetailsQuery`)
-  await bill.choose('发票明细查询', '发票明细查询（按商品）')
-  expect(await rowOf(phone, delivery).innerText()).toMatch(/未开完.*可开发票金额\s*￥226.*未开金额\s*￥113/s)
-  await rowOf(phone, delivery).click()
-  await bill.press('查看发票')
-  await bill.press('作废')
-  await page.getByText('已作废').waitFor()
-  const asked = { orderType: 6, invoiceType: '', orderNumber: delivery }
-  expect(await call('GET', '/hmxSaleStorehouseOrder/hmxSaleStorehouseOrder/list', asked)).toMatchObject([
-    { invoicableOrderAmount: 226 },
-  ])
-})
+    await phone.open(`${reports}/InvoiceDetailsQuery/InvoiceDetailsQuery`)
+    await bill.choose('发票明细查询', '发票明细查询（按商品）')
+    expect(await rowOf(phone, delivery).innerText()).toMatch(/未开完.*可开发票金额\s*￥226.*未开金额\s*￥113/s)
+    await rowOf(phone, delivery).click()
+    await bill.press('查看发票')
+    await bill.press('作废')
+    await page.getByText('已作废').waitFor()
+    const asked = { orderType: 6, invoiceType: '', orderNumber: delivery }
+    expect(await call('GET', '/hmxSaleStorehouseOrder/hmxSaleStorehouseOrder/list', asked)).toMatchObject([
+      { invoicableOrderAmount: 226 },
+    ])
+  },
+)

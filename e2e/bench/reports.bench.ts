@@ -85,7 +85,11 @@ const reports: [name: string, requests: string[], data?: object][] = [
   ['物流应收应付汇总', [`POST ${debts}/sumReceivableLogistics`]],
   ['物流按单结算查询', ['GET /hmxExpress/statement/getExpressSettlementListApp']],
   ['收支统计表', ['GET /costOrder/analyze/queryPageList', 'GET /costOrder/analyze/queryPageListTotal'], { type: 27 }],
-  ['支出明细表(按部门)', ['GET /costOrder/analyze/spendDetail', 'GET /costOrder/analyze/spendDetailTotal'], { type: 3 }],
+  [
+    '支出明细表(按部门)',
+    ['GET /costOrder/analyze/spendDetail', 'GET /costOrder/analyze/spendDetailTotal'],
+    { type: 3 },
+  ],
   ['经营报表', ['POST /homePage/operationsStatement/getOperationsStatementNew2']],
   ['销售状况', ['GET /saleCount/saleCount/getSaleCountNew']],
 ]

@@ -17,12 +17,12 @@ export interface BillButton {
 export function billButtons<B extends Bill>(editor: BillEditor<B>) {
   const { isNew, locked, may, mayAudit, usable } = editor
   const audit = {
-      text: editor.definition.commands.audit?.name ?? '',
-      icon: CircleCheckBig,
-      offered: () => mayAudit.value && usable.value,
-      next: () => true,
-      run: editor.onToExamine,
-    }
+    text: editor.definition.commands.audit?.name ?? '',
+    icon: CircleCheckBig,
+    offered: () => mayAudit.value && usable.value,
+    next: () => true,
+    run: editor.onToExamine,
+  }
   return {
     anew: {
       text: '新增',

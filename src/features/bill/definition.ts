@@ -71,7 +71,8 @@ export interface BillDefinition<B extends Bill = Bill> {
   checks: Check<B>[]
   commands: Partial<Record<'audit' | 'cancel' | 'unaudit' | 'reverse', Command<B>>>
   words?: Partial<typeof billWords>
-  papers?(bill: B): BillPapers
+  /** Some bills are printed as the page shows them, others as the server has them. */
+  papers?(bill: B, stored: () => B): BillPapers
 }
 
 /** How a part that not every bill has takes a hand in the work of the editor. */

@@ -77,7 +77,8 @@ function papers(invoice: Invoice): BillPapers {
 }
 
 const addsUp: Check<Invoice> = ({ invoiceWay: way, invoicePrice, priceTaxTotal, entries }) => {
-  if (way === invoiceWay.none) return figure(invoicePrice) !== priceTaxTotal && '开票金额不等于价税合计金额，请输入！！！'
+  if (way === invoiceWay.none)
+    return figure(invoicePrice) !== priceTaxTotal && '开票金额不等于价税合计金额，请输入！！！'
   if (!entries.length) return '请添加发票明细！'
   if (!entries.some(({ nowInvoiceAmount }) => nowInvoiceAmount > 0)) return '请填写有效的本次开票金额！'
   return sumOfEntries(entries) !== round(figure(invoicePrice), 2) && '开票金额不等于明细金额，请重新输入！！！'
@@ -93,7 +94,11 @@ export function invoiceDefinition(register: Register): BillDefinition<Invoice> {
     }),
     read,
     write: (invoice) => write(register, invoice),
-    requests: { read: 'queryById', edit: 'PUT', browse: ['preOrNextOrder', ({ id }) => ({ type: String(register.type), invoiceId: id || undefined })] },
+    requests: {
+      read: 'queryById',
+      edit: 'PUT',
+      browse: ['preOrNextOrder', ({ id }) => ({ type: String(register.type), invoiceId: id || undefined })],
+    },
     checks: [
       mayEdit,
       mayEnter,
@@ -104,6 +109,6 @@ export function invoiceDefinition(register: Register): BillDefinition<Invoice> {
       addsUp,
     ],
     commands: {},
-    papers,
+    papers: (_invoice, stored) => papers(stored()),
   }
 }

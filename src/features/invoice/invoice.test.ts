@@ -11,7 +11,9 @@ test.for([
   [10, [0, -5, 30], [7, 7, 10]],
 ] as const)('%d is allocated over the open amounts %j', ([amount, open, shares]) => {
   const entries = open.map((invoicableAmount) => entryOf({ invoicableAmount, nowInvoiceAmount: 7 }))
-  expect(allocated(entries, amount)).toMatchObject(shares.map((share) => ({ nowInvoiceAmount: share, check: share > 0 })))
+  expect(allocated(entries, amount)).toMatchObject(
+    shares.map((share) => ({ nowInvoiceAmount: share, check: share > 0 })),
+  )
 })
 
 test.for([

@@ -91,6 +91,6 @@ export function feeDefinition({ kind, words }: FeeKind): BillDefinition<MoneyBil
       withLines(`请至少添加一个${words.line}！`),
     ],
     commands: { audit, cancel, reverse: { ...reverse, question } },
-    papers: (bill) => papers(kind, bill),
+    papers: (_bill, stored) => papers(kind, stored()),
   }
 }

@@ -62,5 +62,5 @@ export const transferDefinition: BillDefinition<MoneyBill> = {
     (bill) => intoItself(bill) && sameAccount,
   ],
   commands: { audit, cancel, reverse },
-  papers,
+  papers: (_bill, stored) => papers(stored()),
 }

@@ -43,7 +43,14 @@ test('an expense goes back with all that it came with, and its copy with none of
 
 const transfer = {
   hmxTransferOrder: {
-    ...{ id: 'h', createOrderDate: '2026-03-01', isSupplement: '0', outBankId: 'a', commissionPrice: 2, appendix: '备' },
+    ...{
+      id: 'h',
+      createOrderDate: '2026-03-01',
+      isSupplement: '0',
+      outBankId: 'a',
+      commissionPrice: 2,
+      appendix: '备',
+    },
     hmxTransferOrderInfoList: [{ id: 'l', inBankId: 'b', inBankId_dictText: '银行', inPrice: 100 }],
   },
 }

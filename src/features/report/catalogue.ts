@@ -111,7 +111,10 @@ export const reportGroups: { title: string; titles: string; entries: ReportEntry
       report(52, 'logisticsFreightStatistics/logisticsFreightStatistics', '物流运费统计表'),
       report(53, 'logisticsHandlingFees/logisticsHandlingFees', '物流手续费统计表'),
       report(54, 'collectAndPayStatistics/collectAndPayStatistics', '收支统计表'),
-      report(55, 'InvoiceDetailsQuery/InvoiceDetailsQuery', '发票明细查询', ['发票明细查询（按单据）', '发票明细查询（按商品）']),
+      report(55, 'InvoiceDetailsQuery/InvoiceDetailsQuery', '发票明细查询', [
+        '发票明细查询（按单据）',
+        '发票明细查询（按商品）',
+      ]),
     ],
   },
 ]

@@ -2,7 +2,7 @@ import { feePage } from '@/features/money/pages'
 import { billKinds } from '@rules/bill/kinds'
 
 export default feePage({
- kind: billKinds[27],
- costNameType: '1',
- words: { way: '付款', item: '费用', line: '费用', paid: '付出金额', debt: '应付款' },
+  kind: billKinds[27],
+  costNameType: '1',
+  words: { way: '付款', item: '费用', line: '费用', paid: '付出金额', debt: '应付款' },
 })

@@ -2,7 +2,7 @@ import { feePage } from '@/features/money/pages'
 import { billKinds } from '@rules/bill/kinds'
 
 export default feePage({
- kind: billKinds[28],
- costNameType: '2',
- words: { way: '收款', item: '收入', line: '收入名称', paid: '收入金额', debt: '应收款' },
+  kind: billKinds[28],
+  costNameType: '2',
+  words: { way: '收款', item: '收入', line: '收入名称', paid: '收入金额', debt: '应收款' },
 })
