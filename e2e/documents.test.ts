@@ -66,3 +66,20 @@ test('an open order becomes a receipt once, which waits among the things to do u
   expect(await waitingIn(phone, '待审核单据', '采购单据')).toBe(toAudit)
   expect(await waitingIn(phone, '待发货单据', '采购单据')).toBe(toReceive - 1)
 })
+
+test('a transfer is called into a delivery, and one that is not audited says why it is not', async ({ phone }) => {
+  await phone.signIn()
+  const bill = new BillPage(phone)
+  await phone.open('pages/salesBills/salesDelivery/salesDelivery')
+  await bill.choose('调单', '调用调拨单')
+  await rows(phone).filter({ hasText: '待审核' }).first().click()
+  await phone.hears("状态为'已审核'的单据才可以选择！")
+
+  await bill.choose('本月', new Date().getMonth() ? '本年' : '去年')
+  await phone.settles()
+  const audited = rows(phone).filter({ hasText: '已审核' }).first()
+  const [transfer] = /DBD\d+/.exec(await audited.innerText())!
+  await audited.click()
+  await phone.page.locator('article:visible').first().waitFor()
+  expect(await bill.row('备注').locator('input').inputValue()).toBe(`调调拨单${transfer};`)
+})
