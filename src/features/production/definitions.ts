@@ -22,6 +22,7 @@ const products: List = {
   title: '生产成品明细',
   layout: '生产成品明细',
   storehouse: 'hmxStorehouseId',
+  inOneStorehouse: true,
   tracked: 'sales',
   early: fromStorehouse,
   picker: ({ hmxStorehouseId: sid }) => ({ from: 'in', bid: 'production', sid, sertialType: 'noserial' }),

@@ -3,8 +3,9 @@ import type { BillDefinition, Command } from '@/features/bill/definition'
 import { lineChanges } from '@/features/bill/lineChanges'
 import { commandsByAction, commandsByCode } from '@/features/bill/statusCommands'
 import { figure, keep, readHead, records, text, writeHead, type Wire } from '@/features/bill/wire'
+import { atCost, unitCost } from '@/features/lines/costed'
 import type { GoodsBill, LineList, StorehouseField } from '@/features/lines/definition'
-import { changeLine, rescaled } from '@/features/lines/lines'
+import { rescaled } from '@/features/lines/lines'
 import { readLine, summaryOf, writeGoodsLine, writeSerials } from '@/features/lines/wire'
 import type { Params } from '@/platform/stack'
 import { billKinds } from '@rules/bill/kinds'
@@ -22,14 +23,6 @@ const [before, after] = ['1', '2']
 export const storehouseOf = (bill: GoodsBill, side: Side) =>
   side === 'in' ? bill.hmxStorehouseId : bill.hmxOutStorehouseId
 
-/** What one of the line's units costs. */
-export const unitCostOf = ({ costPrice = 0, unitScale }: BillLine) => accMul(costPrice, unitScale)
-
-function atCost(line: BillLine): BillLine {
-  changeLine(line, { salePrice: round(unitCostOf(line), 2), discountRate: 100, taxRate: 0 })
-  return line
-}
-
 const listOf = (side: Side, when: string, storehouse: StorehouseField, picker: Params): LineList => ({
   side,
   title: `${when}明细`,
@@ -37,7 +30,8 @@ const listOf = (side: Side, when: string, storehouse: StorehouseField, picker: P
   storehouse,
   picker: (bill) => ({ from: side, sid: bill[storehouse], ...picker }),
   early: (bill, road) => !bill[storehouse] && `请选择${when}仓库${road === 'picker' ? '！' : ''}`,
-  complete: (lines) => lines.map(atCost),
+  inOneStorehouse: true,
+  complete: (lines, goods) => lines.map((line, index) => atCost(line, goods[index])),
   inUnit: (line, unit) => ({ salePrice: round(rescaled(line.salePrice, line, unit), 2) }),
 })
 
@@ -68,7 +62,7 @@ function read(reply: Wire): GoodsBill {
 }
 
 function writeLine(line: BillLine, bill: GoodsBill): Wire {
-  const [side, costPrice] = [line.side === 'in' ? 'in' : 'out', unitCostOf(line)] as const
+  const [side, costPrice] = [line.side === 'in' ? 'in' : 'out', unitCost(line)] as const
   const marks = { orderType: String(kind.type), mainId: bill.id, side }
   const cells = writeGoodsLine({ ...line, hmxStorehouseId: storehouseOf(bill, side), taxUnitPrice: costPrice }, marks)
   return {

@@ -86,7 +86,8 @@ export const pickingWire: WorkWire = {
     ...Object.fromEntries(
       ['orderDiscountPrice', 'owePrice', 'collectionPrice', 'allPrice'].map((name) => [name, figure(kept?.[name])]),
     ),
-    ...(planStorehouseId && { hmxCompanyId, hmxCompanyName, hmxStorehouseId: planStorehouseId }),
+    ...(hmxCompanyId && { hmxCompanyId, hmxCompanyName }),
+    ...(planStorehouseId && { hmxStorehouseId: planStorehouseId }),
     ...{ status: 0, InAllPrice: totalOf(lines, 'none'), OutAllPrice: totalOf(lines, 'out') },
     summary: summaryOf(lines.filter(({ side }) => side === 'out')),
   }),
