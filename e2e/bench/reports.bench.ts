@@ -29,6 +29,7 @@ function addBills(): void {
   const copies = Math.ceil(billCount / figure('SELECT count(*) FROM bill'))
   for (const table of ['bill', 'bill_head', 'bill_lines']) copy(table, 'id', ['id'], copies)
   for (const table of ['line', 'turnover', 'payment']) copy(table, 'bill', ['bill'], copies)
+  copy('named_serial', 'bill', ['id', 'bill'], copies)
   for (const table of ['posting', 'movement', 'cell', 'entry', 'item'])
     copy(table, 'bill', ['id', 'bill', 'posting', 'item'], copies)
 }
@@ -90,6 +91,19 @@ const reports: [name: string, requests: string[], data?: object][] = [
     ['GET /costOrder/analyze/spendDetail', 'GET /costOrder/analyze/spendDetailTotal'],
     { type: 3 },
   ],
+  ['出入库明细', [`POST ${buys}/queryOutInDetail`], hidden],
+  ['出入库明细, of a warehouse', [`POST ${buys}/queryOutInDetail`], { ...hidden, storehouseId: '2' }],
+  ['商品序列号跟踪', ['POST /hmxserialnumber/hmxSerialNumber/querySerialNumberFollowList'], hidden],
+  [
+    '颜色尺码库存',
+    ['GET /hmxGoods/colorSize/storeStatByColorSizeGoods', 'GET /hmxGoods/colorSize/storeCountTotalByColorSizeGoods'],
+  ],
+  ['其他出库单统计(按部门)', [`GET ${sales}/saleCountByOtherOrder`], { countType: 4 }],
+  ['库存预警', ['GET /home/home/warning/getStorehouseWarningByPage']],
+  ['信用预警', ['GET /home/home/warning/getCreditByPage']],
+  ['其他预警', ['GET /home/home/warning/getOtherWarningByPage'], { pageSize: 1_000_000 }],
+  ['生产计划单明细', ['POST /hmxProductionPlan/hmxProductionPlan/queryProductionPlanDetail'], hidden],
+  ['生产领料统计', ['GET /hmxClaimMaterialOrderInfo/hmxClaimMaterialOrderInfo/statistics']],
   ['经营报表', ['POST /homePage/operationsStatement/getOperationsStatementNew2']],
   ['销售状况', ['GET /saleCount/saleCount/getSaleCountNew']],
 ]

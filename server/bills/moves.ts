@@ -45,6 +45,7 @@ const cellsOf = (line: MovingLine): CellMove[] =>
 const serialsOf = (line: MovingLine): SerialMove[] =>
   line.serialNumberList.map((serial) => ({
     ...placeOf(line),
+    line: line.id,
     leaves: line.side === 'out',
     first: text(serial.hmxSerialNumber1),
     second: text(serial.hmxSerialNumber2),

@@ -11,7 +11,7 @@ import { billFor, need, refuseOutdated } from './access'
 import { checkDate, checkParties, refuseShort } from './checks'
 import { familyOf, type Entered, type Occasion } from './family'
 import { logStep, nameOfUser } from './log'
-import { checkSerials } from './serials'
+import { checkSerials, keepNamedSerials } from './serials'
 import { bills, count, nextNumber, type AnyBill, type Facts, type Kept } from './store'
 
 /** Saving a bill of any kind, now or at a time that lies behind. It runs in a transaction, which a refusal ends. */
@@ -74,6 +74,7 @@ export function writeBill<B extends AnyBill>(kind: number, entered: Entered<B>, 
   refuseShort(shortOfUsable(bill.id, posting), consent)
 
   bills.put(bill, facts, entries)
+  keepNamedSerials(bill.id, serials)
   promise(bill.id, posting)
   markUsed(facts.lines.flatMap(({ goods }) => goods ?? []))
   logStep(call, bill.id, stored ? '修改' : '新增', time)

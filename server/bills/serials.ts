@@ -1,9 +1,25 @@
 import { Refusal } from '../core/api'
+import { layOut, sql } from '../core/database'
 import { refuseTaken } from '../ledger/guard'
+import { insert } from '../ledger/rows'
 import { presentSerial, type SerialMove } from '../ledger/serials'
 import { goodsName } from './checks'
 
 /** Goods with serial numbers move by their numbers, one for each piece. */
+
+layOut(`
+  CREATE TABLE IF NOT EXISTS named_serial (
+    id INTEGER PRIMARY KEY, bill INTEGER NOT NULL, line INTEGER NOT NULL, goods TEXT NOT NULL, storehouse TEXT NOT NULL,
+    leaves INTEGER NOT NULL, first TEXT NOT NULL, second TEXT NOT NULL, remark TEXT NOT NULL
+  );
+  CREATE INDEX IF NOT EXISTS named_serial_bill ON named_serial (bill)`)
+
+/** The numbers that a bill names stay on record, whatever becomes of it. */
+export function keepNamedSerials(bill: string, moves: SerialMove[]): void {
+  sql('DELETE FROM named_serial WHERE bill = ?').run(bill)
+  for (const { line, goods, storehouse, leaves, first, second, remark } of moves)
+    insert('named_serial', { bill, line: line!, goods, storehouse, leaves: Number(leaves), first, second, remark })
+}
 
 const serialsRepeated = 721
 

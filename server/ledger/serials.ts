@@ -19,6 +19,8 @@ layOut(`
   CREATE INDEX IF NOT EXISTS serial_hold_bill ON serial_hold (bill)`)
 
 export interface SerialMove {
+  /** An opening has none. */
+  line?: string
   goods: string
   storehouse: string
   leaves: boolean

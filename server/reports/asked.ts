@@ -48,6 +48,14 @@ export type Names = Partial<typeof usualNames>
 const code = field.figure('筛选条件', { places: 0 })
 const ids = (label: string) => field.list(label, field.text(label))
 
+/**
+ * The id of a row that leads on to what it sums up. As a filter it means just that: a category without those below it,
+ * or, for no id, what has none, where an empty filter would mean everything.
+ */
+export const exactly = (id: unknown) => `=${id ?? ''}`
+const isExact = (id: string) => id.startsWith('=')
+const plain = (id: string) => (isExact(id) ? id.slice(1) : id)
+
 const description = {
   from: field.day('开始日期'),
   to: field.day('结束日期'),
@@ -114,11 +122,14 @@ export function both<T>(one?: T[], other?: T[]): T[] | undefined {
   return one.filter((value) => others.has(value))
 }
 
+const branches = (tree: Parameters<typeof withBelow>[0], categories: string[]) =>
+  categories.flatMap((id) => (isExact(id) ? plain(id) : withBelow(tree, 'pid', id)))
+
 const goodsOf = (categories: string[]) =>
-  goods.ids({ match: { hmxGoodsTypeId: categories.flatMap((id) => withBelow(goodsCategories, 'pid', id)) } })
+  goods.ids({ match: { hmxGoodsTypeId: branches(goodsCategories, categories) } })
 
 const partnersOf = (categories: string[]) =>
-  partners.ids({ match: { hmxCompanyTypeId: categories.flatMap((id) => withBelow(partnerCategories, 'pid', id)) } })
+  partners.ids({ match: { hmxCompanyTypeId: branches(partnerCategories, categories) } })
 
 /** A single status is what the user asks for, even where such bills are hidden otherwise. */
 function statusesOf(wanted: number[], hideReversed: boolean, hideVoided: boolean) {
@@ -150,8 +161,8 @@ export function askedOf(call: Call, kinds?: number[], own: Names = {}): Asked {
     goods: both(ifAny(given.goods), ofGoods && goodsOf(ofGoods)),
     storehouse: ifAny(given.storehouses),
     workplace: workplaceOf(call).storehouseIds,
-    handler: ifAny(given.handler),
-    department: ifAny(given.department),
+    handler: ifAny(given.handler.map(plain)),
+    department: ifAny(given.department.map(plain)),
     carrier: ifAny(given.carrier),
     account: ifAny(given.account),
   }

@@ -2,7 +2,7 @@ import { anyMember, type Routes } from '../core/api'
 import { field, read } from '../core/input'
 import { attributesOf } from '../records/attributes'
 import { goods } from '../records/goods'
-import { colorSizeReport } from './colorSizes'
+import { colorSizeReport, colorSizeStock } from './colorSizes'
 import { purchases, sales } from './trade'
 
 const path = '/hmxGoods/colorSize'
@@ -25,6 +25,7 @@ const routesOf = (name: string, { rows, totals, colors }: typeof sold) => ({
 export default {
   ...routesOf('sale', sold),
   ...routesOf('buy', bought),
+  ...routesOf('store', colorSizeStock('颜色尺码库存统计')),
   [`GET ${path}/getGoodsUsableColorAndSizeList`]: anyMember(({ data }) => {
     const { specialFunctionColorId, specialFunctionSizeId } = read(
       { goodsId: field.found('商品', goods) },

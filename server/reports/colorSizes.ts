@@ -1,8 +1,9 @@
 import { goods, type KeptGoods } from '../records/goods'
 import { attributes } from '../records/attributes'
 import { field, read } from '../core/input'
-import { aboutGoods, byGoods } from './groupings'
-import { reading, summary, withoutCosts, type Basis } from './report'
+import type { Asked } from './asked'
+import { aboutGoods, aboutWarehouse, byGoods } from './groupings'
+import { reading, summary, withoutCosts, type Basis, type Row } from './report'
 import { select } from './selection'
 import { cells } from './sources'
 import { quantity } from './written'
@@ -18,29 +19,17 @@ interface ColorSizeReport extends Omit<Basis, 'over'> {
 
 const nameOf = (id: string) => attributes.get(id)?.attributeValue ?? ''
 
-export function colorSizeReport({ number, price, ...given }: ColorSizeReport) {
-  const basis = { ...given, over: cells, scope: { search: ['goods'] } } satisfies Basis
-  const priceOf = (id?: string) => (goods.get(id) as KeptGoods | undefined)?.goodsManyNorms[0][price]
+const searched = { over: cells, scope: { search: ['goods'] } } as const
 
-  const byItsGoods = summary({
-    ...basis,
-    by: byGoods,
-    sums: { number },
-    largest: { sum: 'number', shownAs: 'total' },
-    figures(sums, { id, asked }) {
-      const colors = select(cells, { ...asked, goods: [id!] }).groups('color', {})
-      return { total: quantity(sums.number), price: priceOf(id), colorName: [...colors.keys()].map(nameOf).join('、') }
-    },
-    totals: (sums) => ({ totalNumber: quantity(sums.number) }),
-  })
-
-  const colors = reading(basis, (rows, { call }) => {
+/** One goods, colour by colour and size by size. */
+const colorsOf = (basis: Basis, number: string, more: (goods: string, asked: Asked) => Row) =>
+  reading(basis, (rows, { call, asked }) => {
     const { id } = read({ goodsId: field.found('商品', goods) }, call.data).goodsId
     const sizes = [...rows.groups("color || ',' || size", { number })].map(([key, sums]) => {
       const [colorId, sizeId] = key.split(',')
       return { colorId, sizeId, units: sums.number }
     })
-    const about = withoutCosts(call, { ...aboutGoods(id), price: priceOf(id) }, basis.costs)
+    const about = withoutCosts(call, { ...aboutGoods(id), ...more(id, asked) }, basis.costs)
     const records = [...new Set(sizes.map(({ colorId }) => colorId))].map((colorId) => {
       const own = sizes.filter((size) => size.colorId === colorId)
       return {
@@ -54,5 +43,43 @@ export function colorSizeReport({ number, price, ...given }: ColorSizeReport) {
     return { records, total: records.length, pages: 1 }
   })
 
-  return { ...byItsGoods, colors }
+const totals = ({ number }: { number: number }) => ({ totalNumber: quantity(number) })
+
+export function colorSizeReport({ number, price, ...given }: ColorSizeReport) {
+  const basis = { ...given, ...searched }
+  const priced = (id?: string) => ({ price: (goods.get(id) as KeptGoods | undefined)?.goodsManyNorms[0][price] })
+  const byItsGoods = summary({
+    ...basis,
+    by: byGoods,
+    sums: { number },
+    largest: { sum: 'number', shownAs: 'total' },
+    figures(sums, { id, asked }) {
+      const colors = select(cells, { ...asked, goods: [id!] }).groups('color', {})
+      return { total: quantity(sums.number), ...priced(id), colorName: [...colors.keys()].map(nameOf).join('、') }
+    },
+    totals,
+  })
+  return { ...byItsGoods, colors: colorsOf(basis, number, priced) }
+}
+
+/** What lies there now: a row for each goods in each warehouse. */
+export function colorSizeStock(menu: string) {
+  const basis = { menu, ...searched }
+  const byPlace = summary({
+    ...basis,
+    by: {
+      key: "goods || ',' || storehouse",
+      about: (place) => ({ ...aboutGoods(place.split(',')[0]), ...aboutWarehouse(place.split(',')[1]) }),
+    },
+    sums: { number: 'number' },
+    largest: { sum: 'number', shownAs: 'total' },
+    figures(sums, { id, asked }) {
+      const [goods, storehouse] = id!.split(',').map((one) => [one])
+      const colors = select(cells, { ...asked, goods, storehouse }).groups('color', { number: 'number' })
+      const held = [...colors].flatMap(([color, { number }]) => (number ? nameOf(color) : []))
+      return { total: quantity(sums.number), colorName: held.join('、') }
+    },
+    totals,
+  })
+  return { ...byPlace, colors: colorsOf(basis, 'number', (_, { storehouse = [] }) => aboutWarehouse(storehouse[0])) }
 }

@@ -85,7 +85,7 @@ export function aboutWarehouse(id: string) {
   const record = warehouses.get(id)
   const name = record?.storehouseName
   return {
-    ...{ storehouseId: id, storehouseName: name, storehouseId_dictText: name },
+    ...{ storehouseId: id, storehouseCode: record?.storehouseCode, storehouseName: name, storehouseId_dictText: name },
     ...{ hmxStorehouseId_dictText: name, hmxOutStorehouseId_dictText: name },
     ...extensions(record, 'storehouseExtendField'),
   }

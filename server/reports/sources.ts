@@ -40,6 +40,14 @@ export const billLines: Source = {
   sequence: ['bill', 'id'],
 }
 
+/** A sum over the movements of such a line, while its bill is audited. */
+export const booked = (figure: string) => `(
+  SELECT sum(${figure}) FROM posting JOIN movement ON movement.posting = posting.id
+  WHERE posting.bill = line.bill AND posting.live AND movement.line = line.id)`
+
+/** What the books hold for it, in or out; until then what was entered. A transfer counts with what arrives. */
+export const bookedValue = `coalesce(${booked('iif(movement.number >= 0, value, iif(line.kind = 12, 0, -value))')}, amount)`
+
 /** The lines of audited trade with what they are worth and what they cost; what comes back counts below zero. */
 export const turnover: Source = {
   table: 'turnover',
@@ -80,3 +88,15 @@ export const items = (subject: 'partner' | 'carrier'): Source => ({
   sequence: ['id'],
   keepsReversed: true,
 })
+
+/** The serial numbers that bills name, whatever their status. */
+export const namedSerials: Source = {
+  table: 'serial_line',
+  bill: 'bill',
+  columns: named('date kind status partner goods storehouse number'),
+  sequence: ['bill', 'id'],
+}
+
+layOut(`
+  CREATE VIEW IF NOT EXISTS serial_line AS SELECT named_serial.*, date, kind, status, partner, number
+  FROM named_serial CROSS JOIN bill ON bill.id = named_serial.bill`)

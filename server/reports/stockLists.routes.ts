@@ -10,18 +10,13 @@ import { documents, withTotals } from './documents'
 import { aboutGoods } from './groupings'
 import { reading, type Context } from './report'
 import type { Found, Sums } from './selection'
-import { billHeads, billLines } from './sources'
+import { billHeads, billLines, booked, bookedValue } from './sources'
 import { amount, average, quantity } from './written'
 
 /** The lines of transfers, losses, overflows and cost adjustments, and the bills that take goods apart. */
 
-const booked = (which: string) => `(
-  SELECT sum(value) FROM posting JOIN movement ON movement.posting = posting.id
-  WHERE posting.bill = line.bill AND posting.live AND movement.line = line.id AND ${which})`
-
-/** An audited line counts with what the books hold; until then with what was entered. */
-const sumsOf = (value: string) => ({ number: 'number', value: `coalesce(${value}, amount)`, change: booked('1') })
-type LineSums = Sums<keyof ReturnType<typeof sumsOf>>
+const sums = { number: 'number', value: bookedValue, change: booked('value') }
+type LineSums = Sums<keyof typeof sums>
 
 const costs = ['sumPrice', 'sumCostPrice', 'sumAllotAllprice', 'price', 'costPrice', 'trimPrice']
 
@@ -69,7 +64,7 @@ function lineRow(
   }
 }
 
-function lineRoutes(kinds: number[], nested: string, value: string): Routes {
+function lineRoutes(kinds: number[], nested: string): Routes {
   const { path } = billKinds[kinds[0]]
   const report = documents({
     over: billLines,
@@ -78,7 +73,7 @@ function lineRoutes(kinds: number[], nested: string, value: string): Routes {
     names: { kinds: ['billOrderType'], hideReversed: [] },
     scope: { search: ['bill', 'goods'] },
     scopeOf,
-    sums: sumsOf(value),
+    sums,
     row: (found, context) => lineRow(nested, found, context),
     totals: (sums) => ({ sumNumber: quantity(sums.number), sumPrice: amount(sums.value) }),
     costs: [...costs, 'billAccount'],
@@ -103,8 +98,8 @@ const disassemblies = reading(
 )
 
 export default {
-  ...lineRoutes([12], 'hmxAllotOrder', booked('movement.number > 0')),
-  ...lineRoutes([10, 11], 'profitLossOrder', `abs(${booked('1')})`),
-  ...lineRoutes([13], 'hmxAdjustOrder', booked('1')),
+  ...lineRoutes([12], 'hmxAllotOrder'),
+  ...lineRoutes([10, 11], 'profitLossOrder'),
+  ...lineRoutes([13], 'hmxAdjustOrder'),
   [`GET ${disassembly.path}/queryRecordsApp`]: disassemblies,
 } satisfies Routes

@@ -16,6 +16,7 @@ import { samplePartners } from './partners'
 import { sampleAdvert, sampleShop } from './shop'
 import { sampleStaff } from './staff'
 import { sampleWarehouses } from './warehouses'
+import { sampleWarnings } from './warnings'
 import { settings } from '../core/settings'
 import { hashPassword, users, type User } from '../access/users'
 import type { Stored } from '../core/collection'
@@ -66,6 +67,7 @@ function fillShop(owner: User & Stored, initials: Map<string, string>): void {
   sampleOpenings(`${dateAgo(sampleDays)} 08:30:00`)
   const book = openBook(shop, 1, dateAgo(sampleDays))
   sampleBills({ ...call, book })
+  sampleWarnings()
 }
 
 function sampleNotices(): void {

@@ -1,9 +1,9 @@
 /** Blue waits for somebody, orange is under way, green is done, red is undone or wrong; the rest is grey. */
 const statuses = {
   blue: ['待审核', '未审核', '未结销', '使用中'],
-  orange: ['未完成', '部分完成', '部分结销', '进行中', '审核中', '未开完'],
+  orange: ['未完成', '部分完成', '部分结销', '进行中', '审核中', '未开完', '库存高'],
   green: ['已审核', '已完成', '已结销', '已录入', '已开完', '启用', '正常'],
-  red: ['已对账', '已红冲', '红冲', '已终止', '已作废', '停用', '已停用', '已过期', '已到期'],
+  red: ['已对账', '已红冲', '红冲', '已终止', '已作废', '停用', '已停用', '已过期', '已到期', '库存低', '应收款超限'],
 }
 
 export type Tone = keyof typeof statuses | 'grey'

@@ -43,7 +43,7 @@ function onePiece(line: RenamingLine): RenamingLine {
 
 function renaming(line: RenamingLine): SerialMove[] {
   const remark = chosenSerial(line)?.hmxSerialNumberRemark ?? ''
-  const piece = { goods: line.goodsId, storehouse: line.hmxStorehouseId, remark }
+  const piece = { line: line.id, goods: line.goodsId, storehouse: line.hmxStorehouseId, remark }
   return [
     { ...piece, leaves: true, first: line.beforeSerialNumberOne, second: line.beforeSerialNumberTwo },
     { ...piece, leaves: false, first: line.afterSerialNumberOne, second: line.afterSerialNumberTwo },

@@ -2,8 +2,8 @@ import { formatUnitPrice, yuan } from '@/common/utils/numbers'
 import { defineComponent, h } from 'vue'
 import ColorSizeDetails from './ColorSizeDetails.vue'
 import { columns, type DetailColumns } from './columns'
-import { reportFolder, type CardDefinition } from './definition'
-import { shownFigure } from './figures'
+import { reportFolder, type ReportDefinition } from './definition'
+import { shownFigure, type Figure } from './figures'
 import { colorSizeGoods, period } from './filters'
 import { reportList } from './reportList'
 
@@ -11,17 +11,24 @@ import { reportList } from './reportList'
 
 const path = '/hmxGoods/colorSize'
 
-export const colorSizeCard = (priceLabel: string): CardDefinition => ({
-  title: ['goodsName'],
-  figures: [
-    { label: '总数量', field: 'total', lead: true, text: ({ total }) => (total ? shownFigure(total, 'number') : '') },
-    { label: '颜色', field: 'colorName' },
-    {
-      label: priceLabel,
-      field: 'price',
-      text: ({ price, unit }) => (price ? yuan(price, formatUnitPrice) : '') + (unit ? `/${unit}` : ''),
-    },
-  ],
+const search = { placeholder: '请输入商品名称\\商品名称\\关键字搜索', keys: ['fuzzyQueryParam'] }
+
+/** The list of goods, of which each report tells one more thing. */
+export const colorSizeList = (name: 'sale' | 'buy' | 'store', more: Figure): ReportDefinition => ({
+  request: { method: 'GET', path: `${path}/${name}StatByColorSizeGoods` },
+  search,
+  totals: {
+    path: `${path}/${name}CountTotalByColorSizeGoods`,
+    figures: [{ label: '合计数量', field: 'totalNumber', format: 'number' }],
+  },
+  card: {
+    title: ['goodsName'],
+    figures: [
+      { label: '总数量', field: 'total', lead: true, text: ({ total }) => (total ? shownFigure(total, 'number') : '') },
+      { label: '颜色', field: 'colorName' },
+      more,
+    ],
+  },
 })
 
 export const colorSizeColumns = (priceLabel: string) =>
@@ -37,14 +44,12 @@ export const colorSizeColumns = (priceLabel: string) =>
 /** What was sold or bought in a time. */
 export const colorSizeTrade = (trade: 'sale' | 'buy', page: string, priceLabel: string) =>
   reportList({
-    request: { method: 'GET', path: `${path}/${trade}StatByColorSizeGoods` },
-    search: { placeholder: '请输入商品名称\\商品名称\\关键字搜索', keys: ['fuzzyQueryParam'] },
+    ...colorSizeList(trade, {
+      label: priceLabel,
+      field: 'price',
+      text: ({ price, unit }) => (price ? yuan(price, formatUnitPrice) : '') + (unit ? `/${unit}` : ''),
+    }),
     bar: [period('beginTime', 'endTime'), colorSizeGoods('goodsId')],
-    card: colorSizeCard(priceLabel),
-    totals: {
-      path: `${path}/${trade}CountTotalByColorSizeGoods`,
-      figures: [{ label: '合计数量', field: 'totalNumber', format: 'number' }],
-    },
     row: {
       page: `${reportFolder}/${page}/${page}Details`,
       params: ({ goodsId }, { beginTime, endTime }) => ({ goodsId, beginTime, endTime, type: undefined }),

@@ -28,6 +28,16 @@ export interface DateRules {
   since?: 'period' | 'opening'
   /** Said of a first day that lies after the last one, where it is not the usual text. */
   lateStart?: string
+  /** Own dates ask the server as soon as they are chosen, before one of them is set. */
+  asksAtOnce?: boolean
+}
+
+/** Weeks and years as the calendar on the wall shows them. */
+export const calendar: DateRules = {
+  week: 'sunday',
+  wholeYear: true,
+  lateStart: '结束时间不能小于开始时间！',
+  asksAtOnce: true,
 }
 
 /** A preset with its dates, counted on the day of the call; own dates have none of their own. */

@@ -13,6 +13,8 @@ import DetailPage from './DetailPage.vue'
 export interface DetailDefinition {
   /** Under which the arrangement of the columns is kept; without one the columns are fixed. */
   table?: string
+  /** The page shows its own columns, whatever is kept under the table. */
+  fixed?: boolean
   heading?: string
   columns: DetailColumns
   /** The record, where it is not the row that the page was handed. */

@@ -114,7 +114,7 @@ export const execution = (key: string) =>
     ['2', '已终止'],
   ])
 
-const kindsOf = (types: number[]) => types.map((type) => ({ value: String(type), text: billKinds[type].name }))
+export const kindsOf = (types: number[]) => types.map((type) => ({ value: String(type), text: billKinds[type].name }))
 
 /** One of the kinds of bills that move money. */
 export const billType = chooser('单据类型', kindsOf([1, 2, 3, 4, 5, 6, 7, 8, 14, 15, 19, 20, 27, 28, 29, 30, 31, 35]))

@@ -28,6 +28,8 @@ export const goodsCategories = listed('/hmxGoodsType/hmxGoodsType/typeList', 'go
 export const firstGoods = (only?: object) =>
   listed('/hmxGoods/hmxGoods/listYouHua', 'goodsName', { pageNo: 1, pageSize: 20, ...only })
 
+export const firstMaterials = listed('/hmxGoods/hmxGoods/list', 'goodsName', { pageNo: 1, pageSize: 20 })
+
 export const otherTypes = (type: 1 | 2) => listed('/hmxotherordertype/hmxOtherOrderType/list', 'description', { type })
 
 export async function warehouses() {

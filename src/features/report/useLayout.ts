@@ -6,9 +6,9 @@ import { shallowRef } from 'vue'
 import { fits, titledByGoods, type Layout } from './layout'
 
 /** The columns of a page as the account book has arranged them, read each time the page shows. */
-export function useLayout(defaults: Layout, table?: string) {
+export function useLayout(defaults: Layout, table?: string, fixed = false) {
   const page = usePage()
-  const layout = shallowRef<Layout>(table ? [] : defaults)
+  const layout = shallowRef<Layout>(table && !fixed ? [] : defaults)
   /** The stored record, once the server has one. */
   let kept: Promise<string | undefined>
 
@@ -23,7 +23,7 @@ export function useLayout(defaults: Layout, table?: string) {
     const known = stored.code === 200 ? stored : undefined
     const usable = known && fits(known.columnData, defaults)
     kept = usable ? Promise.resolve(known.updateId) : keepDefaults(api, known?.updateId).catch(() => known?.updateId)
-    layout.value = await titledByGoods(usable ? known.columnData : cloneObj(defaults))
+    layout.value = await titledByGoods(usable && !fixed ? known.columnData : cloneObj(defaults))
   }
   if (table) page.onShow(() => load(table))
 

@@ -3,7 +3,7 @@ import { figures } from '@/features/report/figures'
 import { byCategory, goodsCategory, period, sending, warehouse } from '@/features/report/filters'
 import { reportList } from '@/features/report/reportList'
 
-const dates = period('startDate', 'finishDate', { withTime: true, week: 'sunday' })
+const dates = period('startDate', 'finishDate', { withTime: true, week: 'sunday', asksAtOnce: true })
 const [category, store] = [{ ...goodsCategory('goodsTypeId'), direct: true }, warehouse('storehouseId')]
 const byCategories = { ...sending(byCategory('groupByGoodsTypeFlag', '商品'), (on) => (on ? '1' : '0')), direct: false }
 

@@ -1,0 +1,179 @@
+import { getMonthEndDate, getMonthStartDate } from '@/common/utils/dateFormatter'
+import type { Request } from 'playwright-core'
+import { expect } from 'vitest'
+import { test, type Phone } from './harness'
+
+const folder = 'pages/baobiao/ReportClassification'
+const [first, last] = [getMonthStartDate(), getMonthEndDate()]
+const open = (keys: string) => Object.fromEntries(keys.split(' ').map((key) => [key, '']))
+
+const month = { beginTime: first, endTime: last }
+const hidden = { hideInvalidOrder: true, hideRedOrder: true }
+const materials = { startDate: `${first} 00:00:00`, endDate: `${last} 23:59:59`, finishDate: last }
+const materialSums = { ...materials, ...open('keyWords hmxStorehouseId goodsTypeId goodsId sysUserId deptId') }
+const otherMoves = {
+  ...{ ...month, countType: 1, showCompanyType: false, showZero: false },
+  ...open('companyId goodsId deptId companyTypeIds userId storehouseId'),
+}
+
+const questions: [page: string, action: string, keys: object][] = [
+  [
+    'StockInAndstockOutDetails/StockInAndstockOutDetails',
+    'queryOutInDetail',
+    {
+      ...{ beginTime: materials.startDate, endTime: materials.endDate },
+      ...{ orderStatus: [0, 5, 20, 10], hideRedRushFlag: true, hideZfdj: true },
+      ...open('storehouseId goodsId goodsName orderNumber orderType showFlag'),
+    },
+  ],
+  [
+    'ColorSizeStoreQuery/ColorSizeStoreQuery',
+    'storeStatByColorSizeGoods',
+    open('fuzzyQueryParam goodsId storehouseId'),
+  ],
+  [
+    'CommoditySerialNumberTrackingQuery/CommoditySerialNumberTrackingQuery',
+    'querySerialNumberFollowList',
+    {
+      ...{ ...month, ...hidden, ...open('fuzzyQueryParam hmxCompanyId goodsId hmxStorehouseId') },
+      ...open('hmxSerialNumber hmxSerialNumberBegin hmxSerialNumberEnd'),
+    },
+  ],
+  [
+    'otherInboundStatistics/otherInboundStatistics',
+    'buyCountByOtherOrder',
+    { ...otherMoves, countRange: 25, goodsName: '商品名称', ...open('fuzzyQueryParam goodsTypeIdUp hmxInType') },
+  ],
+  [
+    'otherOutboundStatistics/otherOutboundStatistics',
+    'saleCountByOtherOrder',
+    { ...otherMoves, countRange: 26, ...open('companyName goodsTypeId hmxOutType') },
+  ],
+  [
+    'productionPlanDetails/list',
+    'queryProductionPlanDetail',
+    {
+      ...{ ...month, ...hidden, ...open('finishTimeBegin finishTimeEnd fuzzyQueryParam') },
+      ...open('companyId status goodsId sysUserId storehouseId orderNumber'),
+    },
+  ],
+  [
+    'finishedProductStatistics/list',
+    'productReceiveCount',
+    { beginDate: first, endDate: last, ...open('keyword goodsId goodsTypeId sysUserId storehouseIds sysOrgCode') },
+  ],
+  [
+    'finishedProductDetails/list',
+    'productReceiveDetail',
+    { ...month, ...hidden, ...open('fuzzyQueryParam goodsId sysUserId storehouseId orderNumber orderState') },
+  ],
+  [
+    'productionPickingDetails/productionPickingDetails',
+    'queryDetail',
+    { ...materials, ...open('keyWords storehouseId status goodsId sysUserId') },
+  ],
+  ['productionPickingStatistics/productionPickingStatistics', 'ClaimMaterialOrderInfo/statistics', materialSums],
+  ['productionReturnStatistics/productionReturnStatistics', 'ReturnedMaterialOrderInfo/statistics', materialSums],
+]
+
+/** As texts, which is all that an address holds, and without what every request carries. */
+const texts = (keys: object) =>
+  Object.fromEntries(
+    Object.entries(keys).flatMap(([key, value]) => (/book|^_t$/i.test(key) ? [] : [[key, String(value)]])),
+  )
+
+const sent = (request: Request) =>
+  texts(request.postDataJSON() ?? Object.fromEntries(new URL(request.url()).searchParams))
+
+const rows = ({ page }: Phone) => page.locator('.list-row:visible')
+const tap = ({ page }: Phone, name: string) => page.getByRole('button', { name }).last().click()
+
+test(
+  'each report on stock and production asks for this month under its own names',
+  { timeout: 90_000 },
+  async ({ phone }) => {
+    await phone.signIn()
+    for (const [page, action, keys] of questions) {
+      const asking = phone.page.waitForRequest((request) => new URL(request.url()).pathname.endsWith(action))
+      await phone.open(`${folder}/${page}`)
+      expect(sent(await asking), page).toEqual(texts({ ...keys, pageNo: 1, pageSize: 10 }))
+      await phone.open('pages/baobiao/baobiao')
+    }
+  },
+)
+
+test('a sum of other outgoing goods leads to its lines, and those to their bill', async ({ phone }) => {
+  await phone.signIn()
+  await phone.open(`${folder}/otherOutboundStatistics/otherOutboundStatistics`)
+  await tap(phone, '按客户')
+  await tap(phone, '按商品')
+  await tap(phone, '本月')
+  await tap(phone, '本年')
+  await phone.settles()
+  const goods = (await rows(phone).first().locator('.name').innerText()).trim()
+  await rows(phone).first().click()
+  await tap(phone, '查看明细')
+  await phone.page
+    .getByRole('tab', { name: goods.slice(0, 6) })
+    .first()
+    .waitFor()
+  const names = await phone.page.getByRole('tab').allInnerTexts()
+  expect(new Set(names).size).toBe(1)
+  await tap(phone, '查看单据')
+  await phone.shows('pages/stockManage/stockBill/billOtherDelivary')
+  await phone.page.getByText(goods).filter({ visible: true }).first().waitFor()
+})
+
+test('each kind of warning leads to what it warns of', async ({ phone }) => {
+  await phone.signIn()
+  await tap(phone, '预警')
+  for (const [name, text, page] of [
+    ['库存预警', '库存低', 'pages/goods_info/goods_infos'],
+    ['库存预警', '库存高', 'pages/goods_info/goods_infos'],
+    ['信用预警', '应收款超限', 'pages/wanglai_company/wanglai_company_infos'],
+    ['信用预警', '应付款超限', 'pages/wanglai_company/wanglai_company_infos'],
+    ['其他预警', '销售订单', 'pages/salesBills/salesOrder/salesOrder'],
+  ]) {
+    await phone.page.getByRole('tab', { name }).click()
+    await phone.settles()
+    const row = rows(phone).filter({ hasText: text }).first()
+    for (let turn = 0; turn < 20 && !(await row.count()); turn++) {
+      await rows(phone).last().scrollIntoViewIfNeeded()
+      await phone.settles()
+    }
+    await row.click()
+    await phone.shows(page)
+    await phone.settles()
+    await tap(phone, '返回')
+  }
+})
+
+test('groups of columns stay on the phone, and return to their defaults', async ({ phone }) => {
+  const { page } = phone
+  const openGroups = () =>
+    phone.open('pages/baobiao/WarehouseInventoryQueryDetailsBaoBiaoLiePeiZhis', {
+      titletext: '["商品","期初","当前","价格"]',
+    })
+  const group = page.locator('section:visible').filter({ has: page.getByRole('heading', { name: '当前' }) })
+  const cost = group.getByRole('checkbox', { name: '成本单价' })
+  const kept = () => page.evaluate(() => JSON.parse(localStorage.WarehouseInventoryQueryDetails_BaoBiaoLiePeiZhis))
+  await phone.signIn()
+  await openGroups()
+  await cost.uncheck()
+  await group.getByRole('button', { name: '保存' }).click()
+  expect((await kept()).map((entries: object[]) => entries.length)).toEqual([6, 2, 7, 4])
+  expect((await kept())[2][1]).toEqual({
+    id: '1',
+    name: '成本单价',
+    newName: '',
+    isShow: false,
+    isdisabled: false,
+    order: 1,
+  })
+
+  await phone.open('pages/baobiao/baobiao')
+  await openGroups()
+  expect(await cost.isChecked()).toBe(false)
+  await group.getByRole('button', { name: '还原默认' }).click()
+  expect((await kept())[2][1].isShow).toBe(true)
+})

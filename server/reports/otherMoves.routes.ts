@@ -1,0 +1,119 @@
+import { billKinds } from '@rules/bill/kinds'
+import { billStatus } from '@rules/bill/types'
+import type { Call, Routes } from '../core/api'
+import { field } from '../core/input'
+import { exactly, type Names } from './asked'
+import {
+  aboutGoods,
+  byCustomer,
+  byDepartment,
+  byGoods,
+  byHandler,
+  bySupplier,
+  byWarehouse,
+  type Grouping,
+} from './groupings'
+import { listing, summary, views } from './report'
+import { billLines } from './sources'
+import { amount, average, quantity, summed } from './written'
+
+/** What came in or went out without being bought or sold, at the amounts that were entered. */
+
+interface Direction {
+  kind: number
+  partners: Grouping
+  names?: Names
+  /** The fields of a sum. */
+  number: string
+  amount: string
+}
+
+const inbound: Direction = { kind: 25, partners: bySupplier, number: 'allNumber', amount: 'allPrice' }
+const outbound: Direction = {
+  ...{ kind: 26, partners: byCustomer, number: 'saleNum', amount: 'salePrice' },
+  names: { search: ['companyName'] },
+}
+
+const basisOf = ({ kind, names }: Direction) => ({
+  menu: `${billKinds[kind].name}统计`,
+  over: billLines,
+  kinds: [kind],
+  names,
+})
+
+function ofReason({ data }: Call) {
+  const reason = field.text('出入库类型')(data.hmxInType || data.hmxOutType || data.inStoreType || data.outStoreType)
+  return {
+    where: [Boolean(reason) && '(SELECT category FROM bill WHERE bill.id = line.bill) = :reason'],
+    values: { reason },
+  }
+}
+
+/** Bills without a department or a handler have a row too, and it leads to them. */
+const orNone = (by: Grouping, key: string, name: string): Grouping => ({
+  ...by,
+  about: (id) => (id ? by.about(id) : { [key]: exactly(id), [name]: '未指定' }),
+})
+
+/** The row of a category leads to its own goods or partners: those below it have rows of their own. */
+const ownOnly = (by: Grouping, key: string): Grouping => ({
+  ...by,
+  categories: (ids) =>
+    by.categories!(ids).map(({ members, about }) => ({
+      members,
+      about: () => ({ ...about(), [key]: exactly(about()[key]) }),
+    })),
+})
+
+function statistics(direction: Direction) {
+  const sum = (by: Grouping) =>
+    summary({
+      ...basisOf(direction),
+      scope: { search: ['partner', 'goods', 'bill'], asks: { status: [billStatus.audited] } },
+      scopeOf: ofReason,
+      by,
+      sums: summed('number', 'amount'),
+      largest: { sum: 'amount', shownAs: direction.amount },
+      figures: (sums) => ({ [direction.number]: quantity(sums.number), [direction.amount]: amount(sums.amount) }),
+      costs: [direction.amount],
+    })
+  return views('countType', {
+    1: sum(ownOnly(direction.partners, 'hmxCompanyTypeId')),
+    2: sum(ownOnly(byGoods, 'hmxGoodsTypeId')),
+    3: sum(byWarehouse),
+    4: sum(orNone(byDepartment, 'deptId', 'deptId_dictText')),
+    5: sum(orNone(byHandler, 'userId', 'personName')),
+  }).rows
+}
+
+/** In basic units, as the sums are. A line carries the id of its bill. */
+const lines = (direction: Direction, number: string) =>
+  listing({
+    ...basisOf(direction),
+    scopeOf: (call, { hideReversed }) => ({
+      ...ofReason(call),
+      asks: { status: hideReversed ? [billStatus.audited] : [billStatus.audited, billStatus.reversed] },
+    }),
+    row(found, { bill }) {
+      const { id, orderNumber, verifyDate, orderStatus_dictText, storehouseName, personName, remark } = bill(
+        found.bill,
+      ).withLine(found.id)
+      return {
+        ...{ ...aboutGoods(found.goods), id, orderNumber, storehouseName, userName: personName, remark },
+        ...{ checkDate: verifyDate, buyOrderStatusStr: orderStatus_dictText, orderDate: found.date },
+        ...{
+          [number]: quantity(found.number),
+          price: average(found.amount, found.number),
+          total: amount(found.amount),
+        },
+      }
+    },
+    costs: ['price', 'total'],
+  }).rows
+
+export default {
+  'GET /hmxBuyOrder/hmxBuyOrder/buyCountByOtherOrder': statistics(inbound),
+  'GET /hmxBuyOrder/hmxBuyOrder/otherInStoreOrderDetail': lines(inbound, 'inNumber'),
+  'GET /hmxSaleStorehouseOrder/hmxSaleStorehouseOrder/saleCountByOtherOrder': statistics(outbound),
+  'GET /hmxSaleStorehouseOrder/hmxSaleStorehouseOrder/otherOutStoreOrderDetail': lines(outbound, 'outNumber'),
+} satisfies Routes as Routes

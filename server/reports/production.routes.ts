@@ -1,0 +1,105 @@
+import { billKinds } from '@rules/bill/kinds'
+import { billStatus } from '@rules/bill/types'
+import type { Routes } from '../core/api'
+import { partnerCodes } from '../records/partnerCodes'
+import { aboutWarehouse, byGoods } from './groupings'
+import { orderSums, progressFigures } from './orders'
+import { listing, summary, type Context, type Listing } from './report'
+import { select, type Found, type Scope } from './selection'
+import { billLines, bookedValue } from './sources'
+import { lineAt } from './stockLines'
+import { purchasePrices } from './trade'
+import { amount, quantity } from './written'
+
+/** What is planned, and what production takes, gives back and makes, at the values that the books hold. */
+
+const [plan, picking, materialReturn, finishing] = [37, 38, 39, 40]
+
+/** These pages have one field for the day of a bill and the time at which it was written. */
+function dated({ bill: id, date }: Found, { bill }: Context) {
+  const written = bill(id).stored.createOrderDate
+  return { createOrderDate: written?.startsWith(date) ? written : date }
+}
+
+const planLines = listing({
+  menu: '生产计划单明细查询',
+  over: billLines,
+  kinds: [plan],
+  names: { execution: ['status'] },
+  scope: { search: ['bill', 'partner', 'goods'] },
+  sums: orderSums,
+  row(found, context) {
+    const { withLine, line, head } = context.bill(found.bill)
+    const { deliverNumber, notDeliverNumber } = progressFigures(context.own, line(found.id)!.unitScale)
+    return {
+      ...{ ...withLine(found.id), ...dated(found, context), finishTime: head.deliverTime },
+      ...{ finishedCount: deliverNumber, unfinishCount: notDeliverNumber },
+      materialCode: partnerCodes.first({ companyId: found.partner, goodsId: found.goods })?.outerGoodsNumber,
+    }
+  },
+})
+
+/** A picking bill also lists the products that its materials are for. */
+const moved = (kind: number) =>
+  ({ search: ['bill', 'goods'], where: [kind === picking && "side = 'out'"] }) satisfies Scope
+
+/** A row for each goods, with all the warehouses that had a part in it. */
+const statistics = (menu: string, kind: number) =>
+  summary({
+    menu,
+    over: billLines,
+    kinds: [kind],
+    scope: { ...moved(kind), asks: { status: [billStatus.audited] } },
+    by: byGoods,
+    sums: { number: 'number', value: bookedValue },
+    largest: { sum: 'number', shownAs: 'number' },
+    figures({ number, value }, { id, asked }) {
+      const places = select(billLines, { ...asked, goods: [id!] }, moved(kind)).groups('storehouse', {})
+      return {
+        ...{ id, number: quantity(number), allPrice: amount(value), price: amount(value) },
+        hmxStorehouseId_dictText: [...places.keys()].map((place) => aboutWarehouse(place).storehouseName).join('、'),
+      }
+    },
+    costs: ['allPrice', 'price'],
+  })
+
+const lines = (menu: string, kind: number, own: (found: Found) => object, names?: Listing<never>['names']) =>
+  listing({
+    menu,
+    over: billLines,
+    kinds: [kind],
+    names,
+    scope: moved(kind),
+    sums: { value: bookedValue },
+    row: (found, context) => ({
+      ...lineAt(context.own.value, found, context),
+      ...dated(found, context),
+      ...own(found),
+    }),
+    costs: purchasePrices,
+  })
+
+const picked = lines('生产领料明细查询', picking, () => ({ claimMaterialType_dictText: billKinds[picking].name }), {
+  statuses: ['status'],
+})
+
+/** Nothing carries such a bill out: it is done once it is audited. */
+const progress: Record<number, string> = { [billStatus.saved]: '未完成', [billStatus.audited]: '已完成' }
+
+const finished = lines('生产成品入库明细查询', finishing, ({ status }) => ({
+  orderType: billKinds[finishing].name,
+  status_dictText: progress[status] ?? '已终止',
+}))
+
+const pickings = 'GET /hmxClaimMaterialOrderInfo/hmxClaimMaterialOrderInfo'
+const returns = 'GET /hmxReturnedMaterialOrder/hmxReturnedMaterialOrderInfo'
+const receipts = 'GET /hmxProductReceive/hmxProductReceive'
+
+export default {
+  'POST /hmxProductionPlan/hmxProductionPlan/queryProductionPlanDetail': planLines.rows,
+  [`${pickings}/statistics`]: statistics('生产领料出库单统计', picking).rows,
+  [`${pickings}/queryDetail`]: picked.rows,
+  [`${returns}/statistics`]: statistics('生产退料入库单统计', materialReturn).rows,
+  [`${receipts}/productReceiveCount`]: statistics('生产成品入库单统计', finishing).rows,
+  [`${receipts}/productReceiveDetail`]: finished.rows,
+} satisfies Routes as Routes

@@ -1,0 +1,101 @@
+import { billKinds } from '@rules/bill/kinds'
+import type { Routes } from '../core/api'
+import { field, read } from '../core/input'
+import { presentSerial } from '../ledger/serials'
+import { goods } from '../records/goods'
+import { takenBack } from './billRows'
+import { amountsToHide, showsCosts } from './documents'
+import { aboutGoods, aboutWarehouse, extensions } from './groupings'
+import { listing, type Context } from './report'
+import type { Found } from './selection'
+import { billLines, bookedValue, namedSerials } from './sources'
+import { lineAt } from './stockLines'
+import { amount, quantity } from './written'
+
+/** Goods on their way in and out: line by line, and serial number by serial number. */
+
+const [transfer, costAdjustment] = [12, 13]
+const priced = [2, 3, 4, 6, 7, 8, 25, 26]
+const atCost = [9, 10, 11, transfer, costAdjustment]
+
+/** Of an exchange, the goods that go the other way count below zero. */
+const turnedSides: Record<number, string> = { 4: 'out', 8: 'in' }
+
+function pricedLine({ bill: id, id: line, kind, side, number, tax, amount: sum }: Found, { bill }: Context) {
+  const given = bill(id).withLine(line)
+  const row = {
+    ...given,
+    ...{ price: given.goodsPrice, taxPrice: given.taxUnitPrice, taxAmount: amount(tax) },
+    ...{ amount: amount(sum), conversionNumber: quantity(number) },
+  }
+  return side === turnedSides[kind] ? takenBack(row, 'number', 'conversionNumber', 'amount', 'taxAmount') : row
+}
+
+/** A cost adjustment shows the new cost, and by how much the value has changed. */
+function costedLine(found: Found, context: Context & { own: { value: number } }) {
+  const row = lineAt(context.own.value, found, context)
+  const { head, line } = context.bill(found.bill)
+  const price = found.kind === costAdjustment ? line(found.id)!.salePrice : row.price
+  const way = `${aboutWarehouse(found.storehouse).storehouseName} → ${head.storehouseName}`
+  return {
+    ...{ ...row, price, taxPrice: price, taxAmount: 0, amount: row.allPrice },
+    ...(found.kind === transfer && { storehouseId_dictText: way }),
+  }
+}
+
+const arrival = `iif(kind = ${transfer}, (SELECT storehouse FROM bill WHERE bill.id = line.bill), storehouse)`
+
+const lines = listing({
+  menu: '出入库明细查询',
+  over: { ...billLines, columns: { ...billLines.columns, storehouse: ['storehouse', arrival] } },
+  kinds: [...priced, ...atCost],
+  sums: { value: bookedValue },
+  row: (found, context) => (priced.includes(found.kind) ? pricedLine : costedLine)(found, context),
+  costsOf: (found) => (showsCosts(found.kind) ? [...amountsToHide(found), 'amount'] : []),
+})
+
+const serialFields = {
+  hmxSerialNumber: field.text('序列号'),
+  hmxSerialNumberBegin: field.text('起始序列号'),
+  hmxSerialNumberEnd: field.text('结束序列号'),
+}
+
+const holds = (part: string) => `instr(lower(first || char(10) || second), lower(:${part}))`
+
+const serials = listing({
+  menu: '商品序列号跟踪查询',
+  over: namedSerials,
+  scope: { search: ['bill', 'partner', 'goods'], alsoFound: holds('search') },
+  scopeOf({ data }) {
+    const values = read(serialFields, data)
+    const where = [
+      Boolean(values.hmxSerialNumber) && holds('hmxSerialNumber'),
+      Boolean(values.hmxSerialNumberBegin) && 'first >= :hmxSerialNumberBegin',
+      Boolean(values.hmxSerialNumberEnd) && 'first <= :hmxSerialNumberEnd',
+    ]
+    return { where, values }
+  },
+  row(found, { bill }) {
+    const { head, line } = bill(found.bill)
+    const { orderId, orderNumber, orderStatus_dictText, orderExtendFields, hmxCompanyId_dictText } = head
+    return {
+      ...{
+        ...aboutGoods(found.goods),
+        ...aboutWarehouse(found.storehouse),
+        pinYinCode: goods.get(found.goods)?.pinyinCode,
+      },
+      ...{ hmxSerialNumber1: found.first, hmxSerialNumber2: found.second, hmxSerialNumberRemark: found.remark },
+      ...{ orderId, orderNumber, orderDate: found.date, orderStatus_dictText, status_dictText: orderStatus_dictText },
+      ...{ orderType: found.kind, orderType_dictText: billKinds[found.kind].name, hmxCompanyId_dictText },
+      ...{ orderRemark: head.remark, orderInfoRemark: line(found.line)?.remark, orderExtendFields },
+      ...{ ...extensions(line(found.line), 'orderInfoExtendField'), ...extensions(head, 'companyExtendField') },
+      inOutType_dictText: found.leaves ? '出库' : '入库',
+      serialNumberStatus: presentSerial(found.goods, found.first) ? '在库' : '不在库',
+    }
+  },
+})
+
+export default {
+  'POST /hmxBuyOrder/hmxBuyOrder/queryOutInDetail': lines.rows,
+  'POST /hmxserialnumber/hmxSerialNumber/querySerialNumberFollowList': serials.rows,
+} satisfies Routes as Routes

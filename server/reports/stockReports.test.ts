@@ -1,0 +1,263 @@
+import { expect, test } from 'vitest'
+import { costData } from '../access/books'
+import { departments } from '../access/staff'
+import { bills } from '../bills/store'
+import { today } from '../core/time'
+import { attributes } from '../records/attributes'
+import { goodsCategories } from '../records/goods'
+import { otherTypes } from '../records/otherTypes'
+import { partners } from '../records/partners'
+import { bill, createBusiness, line } from '../testing'
+
+const buys = '/hmxBuyOrder/hmxBuyOrder'
+const sales = '/hmxSaleStorehouseOrder/hmxSaleStorehouseOrder'
+const incoming = { side: 'in' } as const
+
+type Phone = Pick<ReturnType<typeof createBusiness>, 'ask'>
+
+/** These fields of every row. */
+const reader = (phone: Phone, request: string, fields: string) => async (data?: object) => {
+  const { records } = await phone.ask(request, { pageSize: 100, ...data })
+  return (records as Record<string, unknown>[]).map((row) => fields.split(' ').map((field) => row[field]))
+}
+
+/** A hundred nails at 2 lie in the first warehouse. */
+function business() {
+  const shop = createBusiness()
+  shop.setParameter('enable_storehouse_permission_area', '1')
+  const [nail, party] = [shop.addGoods('钉子'), shop.addPartner('老王')]
+  const save = (kind: number, lines: ReturnType<typeof line>[], more = {}) =>
+    shop.save(kind, bill(party, lines, more)).id
+  const audit: typeof save = (...given) => shop.command(save(...given), 5).id
+  audit(2, [line(nail, 100, 2, incoming)], { date: '2026-04-01' })
+  return { shop, nail, party, save, audit }
+}
+
+test('the lines that move stock are told at what the books hold, and at no cost to those who may not see it', async () => {
+  const { shop, nail, audit, save } = business()
+  audit(6, [line(nail, 2, 60, { unitScale: 12 })])
+  audit(10, [line(nail, 3, 99)])
+  audit(12, [line(nail, 10, 99, { allotPrice: 0 } as object)], {
+    ...{ hmxOutStorehouseId: '1', hmxStorehouseId: '2', commitType: '1' },
+  })
+  audit(13, [line(nail, 0, 3)])
+  shop.command(audit(6, [line(nail, 1, 5)]), 20)
+  shop.command(save(6, [line(nail, 1, 7)]), 10)
+
+  const asked = { beginTime: '2026-05-01 00:00:00', orderStatus: [0, 5, 20, 10], hideRedRushFlag: true, hideZfdj: true }
+  const read = (phone: Phone, data = {}) =>
+    reader(
+      phone,
+      `POST ${buys}/queryOutInDetail`,
+      'storehouseId_dictText conversionNumber price amount',
+    )({ ...asked, ...data })
+  const [adjusted, moved, lost, sold] = [
+    ['一仓', 63, 3, 63],
+    ['一仓 → 二仓', 10, 2, 20],
+    ['一仓', 3, 2, 6],
+    ['一仓', 24, 60, 120],
+  ]
+  expect(await read(shop)).toEqual([adjusted, moved, lost, sold])
+  expect(await read(shop, { storehouseId: '2' })).toEqual([moved])
+  expect(await read(shop, { orderType: '10' })).toEqual([lost])
+  expect(await read(shop, { orderStatus: [20] })).toEqual([['一仓', 1, 5, 5]])
+  expect(await read(shop, { hideZfdj: false, orderType: '6' })).toEqual([['一仓', 1, 7, 7], sold])
+
+  const keeper = shop.hire({ 出入库明细查询: ['view'] }, { storehouseIds: ['1'] })
+  const hidden = (row: unknown[]) => [row[0], row[1], '******', '******']
+  expect(await read(keeper)).toEqual([hidden(adjusted), hidden(lost), sold])
+})
+
+test('a serial number is followed through every bill that names it', async () => {
+  const { shop, audit, save } = business()
+  const pump = shop.addGoods('水泵', { specialFunctionType: '2' })
+  const pumps = (side: 'in' | 'out', ...numbers: string[]) => [
+    line(pump, numbers.length, 50, {
+      side,
+      serialNumberList: numbers.map((hmxSerialNumber1) => ({ hmxSerialNumber1 })),
+    }),
+  ]
+  audit(2, pumps('in', 'A1', 'A2', 'B1'))
+  audit(6, pumps('out', 'A1'))
+  shop.command(audit(6, pumps('out', 'A2')), 20)
+  const edited = save(6, pumps('out', 'A2'))
+  save(6, pumps('out', 'B1'), { id: edited, revision: 1 })
+
+  const path = 'POST /hmxserialnumber/hmxSerialNumber/querySerialNumberFollowList'
+  const read = reader(shop, path, 'hmxSerialNumber1 inOutType_dictText orderStatus_dictText serialNumberStatus')
+  const [bought, reversed] = [
+    ['A2', '入库', '已审核', '在库'],
+    ['A2', '出库', '已红冲', '在库'],
+  ]
+  expect(await read({ fuzzyQueryParam: 'a1' })).toEqual([
+    ['A1', '出库', '已审核', '不在库'],
+    ['A1', '入库', '已审核', '不在库'],
+  ])
+  expect(await read({ hmxSerialNumber: 'A2', hideRedOrder: false })).toEqual([reversed, bought])
+  expect(await read({ hmxSerialNumberBegin: 'A2', hmxSerialNumberEnd: 'A9', hideRedOrder: true })).toEqual([bought])
+  expect((await read({ hmxSerialNumberBegin: 'B' }))[0]).toEqual(['B1', '出库', '待审核', '在库'])
+  expect(await read({ hmxStorehouseId: '2' })).toEqual([])
+})
+
+test('colours and sizes come to the stock of each warehouse', async () => {
+  const { shop, audit } = business()
+  const [red, blue, large] = ['红', '蓝', 'L'].map((attributeValue) => attributes.add({ attributeValue } as never).id)
+  const glove = shop.addGoods('手套', {
+    ...{ specialFunctionType: '1', specialFunctionColorId: `${red},${blue}`, specialFunctionSizeId: large },
+  })
+  const gloves = (colorId: string, number: number, more: object) =>
+    line(glove, number, 3, { attributeOrderInfoRequest: [{ goodsId: glove, colorId, sizeId: large, number }], ...more })
+  audit(2, [gloves(red, 5, incoming), gloves(blue, 7, incoming), gloves(red, 2, { ...incoming, hmxStorehouseId: '2' })])
+  audit(6, [gloves(red, 5, {})])
+
+  const path = 'GET /hmxGoods/colorSize'
+  expect(await reader(shop, `${path}/storeStatByColorSizeGoods`, 'storehouseId_dictText colorName total')()).toEqual([
+    ['一仓', '蓝', 7],
+    ['二仓', '红', 2],
+  ])
+  expect(await shop.ask(`${path}/storeCountTotalByColorSizeGoods`)).toMatchObject({ totalNumber: 9 })
+  const colors = reader(shop, `${path}/storeCountByColorSizeGoods`, 'storehouseId_dictText sizeList')
+  expect(await colors({ goodsId: glove, storehouseId: '2' })).toEqual([['二仓', [{ sizeId: large, number: 2 }]]])
+})
+
+test('the lines behind each sum of other movements come to that sum', async () => {
+  const { shop, nail, audit } = business()
+  const tools = goodsCategories.add({ goodsTypeName: '五金', pid: '0' }).id
+  const small = goodsCategories.add({ goodsTypeName: '小件', pid: tools }).id
+  const [saw, screw] = [tools, small].map((hmxGoodsTypeId) => shop.addGoods(`货${hmxGoodsTypeId}`, { hmxGoodsTypeId }))
+  const [gift, found, used] = [1, 1, 2].map((type) => otherTypes.add({ description: '原因', type }).id)
+  const departmentId = departments.add({ deptName: '仓储部' } as never).id
+  audit(25, [line(nail, 2, 30, { ...incoming, unitScale: 12 }), line(saw, 1, 40, incoming)], {
+    typeId: gift,
+    departmentId,
+  })
+  audit(25, [line(screw, 5, 1, { ...incoming, hmxStorehouseId: '2' })], { typeId: found, sysUserId: shop.call.user.id })
+  shop.command(audit(25, [line(saw, 9, 40, incoming)], { typeId: gift }), 20)
+  audit(26, [line(nail, 4, 7)], { typeId: used })
+
+  const lines = reader(shop, `GET ${buys}/otherInStoreOrderDetail`, 'total')
+  for (const [countType, field, key, amounts, showCompanyType] of [
+    [1, 'companyId', 'companyId', [105]],
+    [1, 'hmxCompanyTypeId', 'companyType', [105], true],
+    [2, 'goodsId', 'goodsId', [60, 40, 5]],
+    [2, 'hmxGoodsTypeId', 'goodsType', [60, 40, 5], true],
+    [3, 'storehouseId', 'storehouseId', [100, 5]],
+    [4, 'deptId', 'deptId', [100, 5]],
+    [5, 'userId', 'userId', [100, 5]],
+  ] as const) {
+    const sums = await reader(
+      shop,
+      `GET ${buys}/buyCountByOtherOrder`,
+      `${field} allPrice`,
+    )({ countType, showCompanyType })
+    expect(
+      sums.map(([, amount]) => amount),
+      field,
+    ).toEqual(amounts)
+    for (const [id, amount] of sums) {
+      const behind = (await lines({ [key]: id, hideRedRushFlag: true })).flat() as number[]
+      expect(
+        behind.reduce((sum, total) => sum + total, 0),
+        field,
+      ).toBe(amount)
+    }
+  }
+  expect(await lines({ inStoreType: gift, goodsId: saw, hideRedRushFlag: false })).toEqual([[360], [40]])
+
+  const outbound = (phone: Phone) => reader(phone, `GET ${sales}/saleCountByOtherOrder`, 'saleNum salePrice')
+  expect(await outbound(shop)({ companyName: '钉', hmxOutType: used })).toEqual([[4, 28]])
+  expect(await outbound(shop)({ companyName: '锯' })).toEqual([])
+  expect(await outbound(shop.hire({ 其他出库单统计: ['view'] }))()).toEqual([[4, '******']])
+})
+
+test('production is told at the values of the books, and a plan with what has been made', async () => {
+  const { shop, nail, audit, save } = business()
+  const box = shop.addGoods('工具箱')
+  const calling = (id: string, kind: number, place = 0) => ({
+    callDocumentId: bills.get(id)!.lines[place].id,
+    callDocumentType: String(kind),
+  })
+  const plan = audit(37, [line(box, 10, 50, { side: 'none' })], { dueDate: '2026-06-15' })
+  const picking = audit(38, [line(box, 10, 0, { side: 'none' }), line(nail, 3, 99, { unitScale: 12 })])
+  save(38, [line(nail, 1, 2)])
+  audit(39, [line(nail, 6, 99, { ...incoming, ...calling(picking, 38, 1) })])
+  audit(40, [line(box, 4, 15, { ...incoming, ...calling(plan, 37) })])
+
+  const pickings = 'GET /hmxClaimMaterialOrderInfo/hmxClaimMaterialOrderInfo'
+  const receipts = 'GET /hmxProductReceive/hmxProductReceive'
+  const plans = 'POST /hmxProductionPlan/hmxProductionPlan/queryProductionPlanDetail'
+  const sums = 'goodsName hmxStorehouseId_dictText number allPrice'
+  for (const [menu, request, fields, row, narrowed] of [
+    ['生产领料出库单统计', `${pickings}/statistics`, sums, ['钉子', '一仓', 36, 72], { keyWords: '箱' }],
+    ['生产领料明细查询', `${pickings}/queryDetail`, 'number zsNumber price', [3, 36, 24], { status: '10' }],
+    [
+      '生产退料入库单统计',
+      'GET /hmxReturnedMaterialOrder/hmxReturnedMaterialOrderInfo/statistics',
+      sums,
+      ['钉子', '一仓', 6, 12],
+      { hmxStorehouseId: '2' },
+    ],
+    ['生产成品入库单统计', `${receipts}/productReceiveCount`, 'number price', [4, 60], { sysOrgCode: '9' }],
+    [
+      '生产成品入库明细查询',
+      `${receipts}/productReceiveDetail`,
+      'status_dictText allPrice',
+      ['已完成', 60],
+      { orderState: '0' },
+    ],
+  ] as const) {
+    const read = (phone: Phone, data = {}) => reader(phone, request, fields)({ status: '5', ...data })
+    expect(await read(shop.hire({ [menu]: ['view'], [costData]: ['view'] })), menu).toEqual([row])
+    expect(await read(shop.hire({ [menu]: ['view'] })), menu).toEqual([[...row.slice(0, -1), '******']])
+    expect(await read(shop, narrowed), menu).toEqual([])
+  }
+  const planned = reader(shop, plans, 'finishedCount unfinishCount allPrice finishTime')
+  expect(await planned({ status: '0', finishTimeBegin: '2026-06-01' })).toEqual([[4, 6, 500, '2026-06-15']])
+  expect(await planned({ finishTimeEnd: '2026-06-14' })).toEqual([])
+  expect(await planned({ status: '1' })).toEqual([])
+})
+
+test('the books warn of what is beyond its limit, once they are asked to', async () => {
+  const { shop, party, nail, audit } = business()
+  const limits = (hmxStorehouseId: string, miniStock: number, highStock: number) => ({
+    hmxStorehouseId,
+    miniStock,
+    highStock,
+  })
+  const screw = shop.addGoods('螺丝', { goodsWarnings: [limits('', 0, 20), limits('1', 30, 30), limits('2', 5, 0)] })
+  const daysAgo = (days: number) => new Date(Date.parse(today()) - days * 24 * 3600_000).toJSON().slice(0, 10)
+  const { id: sysUserId } = shop.call.user
+  audit(2, [line(screw, 30, 1, incoming)], { date: today() })
+  const late = audit(6, [line(nail, 10, 15)], { date: daysAgo(13), sysUserId })
+  const recent = audit(6, [line(nail, 1, 10)], { date: daysAgo(10), sysUserId })
+  const order = audit(5, [line(nail, 1, 10, { side: 'none' })], { date: daysAgo(5), dueDate: daysAgo(2) })
+  audit(5, [line(nail, 1, 10, { side: 'none' })], { date: daysAgo(5), dueDate: today() })
+  partners.change(party, { receivableQuota: 100, payableQuota: 230, receivableTime: 10 })
+
+  const path = 'GET /home/home/warning'
+  const warnings = (phone: Phone) =>
+    Promise.all([
+      reader(phone, `${path}/getStorehouseWarningByPage`, 'storehouseName opNumber warningStatusName')(),
+      reader(phone, `${path}/getCreditByPage`, 'totalReceivable receivableBeyond payableBeyond')(),
+      reader(phone, `${path}/getOtherWarningByPage`, 'id warningTypeCn')(),
+    ])
+  expect(await warnings(shop)).toEqual([[], [], []])
+
+  for (const alarm of ['storehouse', 'company_credit', 'order_overdue', 'overdue_current_account'])
+    shop.setParameter(`allow_${alarm}_alarm`, '1')
+  shop.setParameter('salesman_not_received_payment_alarm', '1', '7')
+  const [low, credit] = [
+    ['二仓', 0, '库存低'],
+    [160, 60, 0],
+  ]
+  expect(await warnings(shop)).toEqual([
+    [low, ['全部仓库', 30, '库存高']],
+    [credit],
+    [
+      [order, '订单超期'],
+      [recent, '业务员未收款'],
+      [late, '应收款超期'],
+    ],
+  ])
+  expect(await warnings(shop.hire({ 预警信息: ['view'] }, { storehouseIds: ['2'] }))).toEqual([[low], [credit], []])
+})

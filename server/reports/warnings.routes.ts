@@ -1,0 +1,134 @@
+import { billKinds } from '@rules/bill/kinds'
+import { billStatus, execution } from '@rules/bill/types'
+import { isOn, parameterEntry } from '../access/books'
+import { needs, pageOf, type Call, type Routes } from '../core/api'
+import { today } from '../core/time'
+import { balance } from '../ledger/entries'
+import { toUnits } from '../ledger/figures'
+import { stockOf } from '../ledger/stock'
+import { goods, type KeptGoods } from '../records/goods'
+import { partners } from '../records/partners'
+import { limitsOf } from '../records/stockLimits'
+import { warehouses, workplaceOf } from '../records/warehouses'
+import { viewable } from './documents'
+import { listing } from './report'
+import { billHeads } from './sources'
+import { amount } from './written'
+
+/** What needs attention. Each kind of warning is switched on among the parameters of the account book. */
+
+const menu = '预警信息'
+
+function beyondLimits(record: KeptGoods, { id, storehouseName }: { id: string; storehouseName?: unknown }) {
+  const { miniStock: lowerLimit, highStock: upperLimit } = limitsOf(record, id)
+  if (!lowerLimit && !upperLimit) return []
+  const opNumber = stockOf(record.id, id).number
+  const [isLow, isHigh] = [lowerLimit && opNumber < lowerLimit, upperLimit && opNumber > upperLimit]
+  const about = { id: record.id, goodsName: record.goodsName, storehouseName }
+  return isLow || isHigh
+    ? { ...about, lowerLimit, upperLimit, opNumber, warningStatusName: isLow ? '库存低' : '库存高' }
+    : []
+}
+
+/** Who is kept to some warehouses does not learn what lies in all together. What runs short comes first. */
+function stockWarnings(call: Call) {
+  const { storehouseIds: own } = workplaceOf(call)
+  const places = own ? warehouses.find({ id: own }) : [{ id: '', storehouseName: '全部仓库' }, ...warehouses.find()]
+  const watched = goods.find({ goodsNatureId: ['1', '3'], disabledStatus: '1' }) as KeptGoods[]
+  const found = watched.flatMap((record) => places.flatMap((place) => beyondLimits(record, place)))
+  return ['库存低', '库存高'].flatMap((name) => found.filter(({ warningStatusName }) => warningStatusName === name))
+}
+
+/** A credit of 0 is no limit. */
+function beyondCredit(ledger: 'receivable' | 'payable', partner: string, quota = 0) {
+  const total = balance(ledger, partner)
+  return [quota, amount(total), quota && amount(Math.max(0, total - toUnits(quota)))]
+}
+
+const creditWarnings = () =>
+  partners
+    .find()
+    .filter(({ receivableQuota, payableQuota }) => receivableQuota || payableQuota)
+    .map(({ id, companyName, ...given }) => {
+      const [receivableQuota, totalReceivable, receivableBeyond] = beyondCredit('receivable', id, given.receivableQuota)
+      const [payableQuota, totalPayable, payableBeyond] = beyondCredit('payable', id, given.payableQuota)
+      return {
+        id,
+        companyName,
+        receivableQuota,
+        totalReceivable,
+        receivableBeyond,
+        payableQuota,
+        totalPayable,
+        payableBeyond,
+      }
+    })
+    .filter(({ receivableBeyond, payableBeyond }) => receivableBeyond || payableBeyond)
+
+const whenOn = (alarm: string, found: (call: Call) => object[]) =>
+  needs(menu, 'view', (call) => pageOf(isOn(alarm) ? found(call) : [], call.data))
+
+/** The days that partners have to pay, or give us, by their ids. */
+const termsOf = (term: 'receivableTime' | 'payableTime') =>
+  JSON.stringify(Object.fromEntries(partners.find().flatMap((one) => (one[term] ? [[one.id, one[term]]] : []))))
+
+const since = (day: string) => `julianday(:today) - julianday(${day})`
+const term = `json_extract(iif(kind IN (6, 8), :receivableTerms, :payableTerms), '$."' || partner || '"')`
+const unsettled = 'kind NOT IN (1, 5) AND owed > 0'
+
+/** By how many days a bill is late, in each of the ways in which it can be. */
+const daysLate = {
+  order: `iif(:watchesOrders AND kind IN (1, 5) AND execution = ${execution.open}, ${since('dueDate')}, 0)`,
+  debt: `iif(:watchesDebts AND ${unsettled}, ${since('date')} - ${term}, 0)`,
+  handler: `iif(:watchesHandlers AND ${unsettled} AND handler <> '', ${since('date')} - :handlerDays, 0)`,
+}
+
+const handlerAlarm = 'salesman_not_received_payment_alarm'
+
+const overdue = listing({
+  menu,
+  over: billHeads,
+  scope: {
+    where: [
+      Object.values(daysLate)
+        .map((days) => `${days} > 0`)
+        .join(' OR '),
+    ],
+  },
+  scopeOf: (call, { pageSize }) => ({
+    // Each row reads its bill; the phone asks on as the user scrolls.
+    asks: { kind: viewable(call, [1, 2, 4, 5, 6, 8]), status: [billStatus.audited], pageSize: Math.min(pageSize, 100) },
+    values: {
+      today: today(),
+      watchesOrders: isOn('allow_order_overdue_alarm'),
+      watchesDebts: isOn('allow_overdue_current_account_alarm'),
+      watchesHandlers: isOn(handlerAlarm),
+      handlerDays: Number(parameterEntry(handlerAlarm).options) || 0,
+      receivableTerms: termsOf('receivableTime'),
+      payableTerms: termsOf('payableTime'),
+    },
+  }),
+  sums: daysLate,
+  row({ id, kind, number }, { bill, own }) {
+    const { companyName, personName } = bill(id).head
+    const { name, trade } = billKinds[kind]
+    const side = trade === 'sells' ? '收' : '付'
+    const [warningTypeCn, who, late] =
+      own.order > 0
+        ? ['订单超期', companyName, `已过交货日期${own.order}天`]
+        : own.debt > 0
+          ? [`应${side}款超期`, companyName, `已超过${side}款期限${own.debt}天`]
+          : [`业务员未${side}款`, personName, `已逾期${own.handler}天`]
+    // The page breaks the text at its first comma.
+    const waringContext = `${name} ${number}，${String(who).replaceAll('，', ',')} ${late}`
+    return { id: String(id), orderTypeId: kind, warningTypeCn, waringContext }
+  },
+})
+
+const path = 'GET /home/home/warning'
+
+export default {
+  [`${path}/getStorehouseWarningByPage`]: whenOn('allow_storehouse_alarm', stockWarnings),
+  [`${path}/getCreditByPage`]: whenOn('allow_company_credit_alarm', creditWarnings),
+  [`${path}/getOtherWarningByPage`]: overdue.rows,
+} satisfies Routes as Routes

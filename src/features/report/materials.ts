@@ -1,0 +1,38 @@
+import type { DetailColumns } from './columns'
+import { calendar } from './dates'
+import { reportFolder, type ReportDefinition, type ReportRow } from './definition'
+import { detailPage } from './detail'
+import type { Figure } from './figures'
+import { also, goods, goodsCategory, period, warehouse } from './filters'
+import { reportList } from './reportList'
+import { firstMaterials } from './sources'
+
+/** Reports on the materials that production takes and gives back. */
+
+export const materialDates = also(period('startDate', 'endDate', { ...calendar, withTime: true }), (choice) => ({
+  finishDate: choice!.range!.endDate,
+}))
+
+export const material = (label?: string) => ({ ...goods('goodsId', label), options: firstMaterials })
+
+/** Their rows travel as `data`. */
+export const materialRow = (page: string): ReportDefinition['row'] => ({
+  page: `${reportFolder}/${page}`,
+  params: (row) => ({ id: row.id, data: row, item: undefined, type: undefined }),
+})
+
+export const materialDetails = (table: string, columns: DetailColumns) =>
+  detailPage({ table, heading: '详情', columns, read: ({ data }) => data as ReportRow })
+
+export function materialStatistics(title: string, path: string, page: string, figures: Figure[]) {
+  const [category, store] = [{ ...goodsCategory('goodsTypeId'), direct: true }, warehouse('hmxStorehouseId')]
+  return reportList({
+    title,
+    request: { method: 'GET', path, fixed: { sysUserId: '', deptId: '' } },
+    search: { placeholder: '请输入物料编号\\物料名称\\单据编号', keys: ['keyWords'], on: 'pause' },
+    bar: [materialDates, category, store],
+    panel: [materialDates, material(), category, store],
+    card: { title: ['goodsName', 'goodsNumber'], figures },
+    row: materialRow(`${page}/${page}Details`),
+  })
+}

@@ -1,0 +1,3 @@
+import { inbound, otherStatistics } from '@/features/report/otherMoves'
+
+export default otherStatistics(inbound)

@@ -1,0 +1,3 @@
+import { otherStatistics, outbound } from '@/features/report/otherMoves'
+
+export default otherStatistics(outbound)

@@ -1,0 +1,3 @@
+import { inbound, otherStatisticsRow } from '@/features/report/otherMoves'
+
+export default otherStatisticsRow(inbound)

@@ -1,0 +1,3 @@
+import { otherStatisticsRow, outbound } from '@/features/report/otherMoves'
+
+export default otherStatisticsRow(outbound)
