@@ -7,13 +7,21 @@ import { expect } from 'vitest'
 import { test, type Phone } from './harness'
 
 /** The reports whose rows open a page of columns, by their ids in the report tab. */
-const reports = [9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 22, 23, 24, 25, 26, 30, 32, 33, 34, 49, 52, 53, 61, 62, 63, 64, 65, 66, 100, 101, 102]
+const reports = [
+  9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 22, 23, 24, 25, 26, 30, 32, 33, 34, 49, 52, 53, 61, 62, 63, 64, 65,
+  66, 100, 101, 102,
+]
 
 /** Only what a user has chosen to enter fills these. */
-const optional = /^xh$|ExtendField\d$|^outerGoods|^reconciliation(Date|By)|[rR]emark$|^hmxSerialNumber2$|^materialCode$|^postscript$/
+const optional =
+  /^xh$|ExtendField\d$|^outerGoods|^reconciliation(Date|By)|[rR]emark$|^hmxSerialNumber2$|^materialCode$|^postscript$/
 
 /** The sample business has nothing to put there. */
-const unknown = ['颜色尺码销售统计: 商品规格 specs', '颜色尺码采购统计: 商品规格 specs', '颜色尺码库存查询: 商品规格 specs']
+const unknown = [
+  '颜色尺码销售统计: 商品规格 specs',
+  '颜色尺码采购统计: 商品规格 specs',
+  '颜色尺码库存查询: 商品规格 specs',
+]
 
 const isFilled = (value: unknown) => value != null && value !== ''
 

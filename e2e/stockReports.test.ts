@@ -79,7 +79,7 @@ const questions: [page: string, action: string, keys: object][] = [
 /** As texts, which is all that an address holds, and without what every request carries. */
 const texts = (keys: object) =>
   Object.fromEntries(
-    Object.entries(keys).flatMap(([key, value]) => (/book|^_t$/i.test(key) ? [] : [[key, String(value)]])),
+    Object.entries(keys).flatMap(([key, value]) => (/book|^abId$|^_t$/i.test(key) ? [] : [[key, String(value)]])),
   )
 
 const sent = (request: Request) =>
@@ -136,12 +136,7 @@ test('each kind of warning leads to what it warns of', async ({ phone }) => {
   ]) {
     await phone.page.getByRole('tab', { name }).click()
     await phone.settles()
-    const row = rows(phone).filter({ hasText: text }).first()
-    for (let turn = 0; turn < 20 && !(await row.count()); turn++) {
-      await rows(phone).last().scrollIntoViewIfNeeded()
-      await phone.settles()
-    }
-    await row.click()
+    await rows(phone).filter({ hasText: text }).first().click()
     await phone.shows(page)
     await phone.settles()
     await tap(phone, '返回')
@@ -154,7 +149,7 @@ test('groups of columns stay on the phone, and return to their defaults', async 
     phone.open('pages/baobiao/WarehouseInventoryQueryDetailsBaoBiaoLiePeiZhis', {
       titletext: '["商品","期初","当前","价格"]',
     })
-  const group = page.locator('section:visible').filter({ has: page.getByRole('heading', { name: '当前' }) })
+  const group = page.getByRole('heading', { name: '当前' }).locator('..')
   const cost = group.getByRole('checkbox', { name: '成本单价' })
   const kept = () => page.evaluate(() => JSON.parse(localStorage.WarehouseInventoryQueryDetails_BaoBiaoLiePeiZhis))
   await phone.signIn()

@@ -21,18 +21,21 @@ function dated({ bill: id, date }: Found, { bill }: Context) {
   return { createOrderDate: written?.startsWith(date) ? written : date }
 }
 
+/** A plan has no day on which it is due: the second time that is asked for is that in which it was finished. */
+const finishedOn = '(SELECT finished FROM bill WHERE bill.id = line.bill)'
+
 const planLines = listing({
   menu: '生产计划单明细查询',
-  over: billLines,
+  over: { ...billLines, columns: { ...billLines.columns, dueDate: finishedOn } },
   kinds: [plan],
   names: { execution: ['status'] },
   scope: { search: ['bill', 'partner', 'goods'] },
   sums: orderSums,
   row(found, context) {
-    const { withLine, line, head } = context.bill(found.bill)
+    const { withLine, line } = context.bill(found.bill)
     const { deliverNumber, notDeliverNumber } = progressFigures(context.own, line(found.id)!.unitScale)
     return {
-      ...{ ...withLine(found.id), ...dated(found, context), finishTime: head.deliverTime },
+      ...{ ...withLine(found.id), ...dated(found, context) },
       ...{ finishedCount: deliverNumber, unfinishCount: notDeliverNumber },
       materialCode: partnerCodes.first({ companyId: found.partner, goodsId: found.goods })?.outerGoodsNumber,
     }

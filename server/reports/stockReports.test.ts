@@ -177,7 +177,7 @@ test('production is told at the values of the books, and a plan with what has be
     callDocumentId: bills.get(id)!.lines[place].id,
     callDocumentType: String(kind),
   })
-  const plan = audit(37, [line(box, 10, 50, { side: 'none' })], { dueDate: '2026-06-15' })
+  const plan = audit(37, [line(box, 10, 50, { side: 'none' })])
   const picking = audit(38, [line(box, 10, 0, { side: 'none' }), line(nail, 3, 99, { unitScale: 12 })])
   save(38, [line(nail, 1, 2)])
   audit(39, [line(nail, 6, 99, { ...incoming, ...calling(picking, 38, 1) })])
@@ -212,9 +212,12 @@ test('production is told at the values of the books, and a plan with what has be
     expect(await read(shop, narrowed), menu).toEqual([])
   }
   const planned = reader(shop, plans, 'finishedCount unfinishCount allPrice finishTime')
-  expect(await planned({ status: '0', finishTimeBegin: '2026-06-01' })).toEqual([[4, 6, 500, '2026-06-15']])
-  expect(await planned({ finishTimeEnd: '2026-06-14' })).toEqual([])
-  expect(await planned({ status: '1' })).toEqual([])
+  const finishedToday = { finishTimeBegin: today(), finishTimeEnd: today() }
+  expect(await planned({ status: '0' })).toEqual([[4, 6, 500, '']])
+  expect(await planned(finishedToday)).toEqual([])
+  audit(40, [line(box, 6, 15, { ...incoming, ...calling(plan, 37) })])
+  expect(await planned(finishedToday)).toEqual([[10, 0, 500, today()]])
+  expect(await planned({ status: '0' })).toEqual([])
 })
 
 test('the books warn of what is beyond its limit, once they are asked to', async () => {

@@ -1,7 +1,10 @@
 import { setParameter } from '../access/books'
 import { balance } from '../ledger/entries'
 import { fromUnits } from '../ledger/figures'
+import { stockOf } from '../ledger/stock'
+import { goods, type KeptGoods } from '../records/goods'
 import { partners } from '../records/partners'
+import { limitsOf, setLimits } from '../records/stockLimits'
 
 /** Once the bills are written, the owner tightens his terms and has the books warn him. */
 
@@ -19,8 +22,19 @@ function tighten(ledger: 'receivable' | 'payable', count: number): void {
     partners.change(id, { [`${ledger}Quota`]: Math.floor((debt * 0.8) / 100) * 100, [`${ledger}Time`]: 30 })
 }
 
+/** Of the goods that he has least of, he wants to keep twice as much. */
+function wantMore(count: number): void {
+  const shelves = (goods.find() as KeptGoods[])
+    .map((record) => ({ record, limits: limitsOf(record), left: stockOf(record.id).number }))
+    .filter(({ limits, left }) => limits.highStock && left > 0)
+    .sort((one, other) => one.left / one.limits.highStock - other.left / other.limits.highStock)
+  for (const { record, limits, left } of shelves.slice(0, count))
+    setLimits(record, '', { ...limits, miniStock: Math.min(Math.ceil(left * 2), limits.highStock) })
+}
+
 export function sampleWarnings(): void {
   alarms.forEach((code) => setParameter(code, '1'))
+  wantMore(3)
   tighten('receivable', 2)
   tighten('payable', 1)
 }
