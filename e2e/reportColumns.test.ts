@@ -12,6 +12,10 @@ const reports = [
   66, 100, 101, 102,
 ]
 
+/** The same of the finances. The rows of the money accounts open a further list first. */
+const finances = [41, 42, 43, 44, 45, 47, 48]
+const moneyAccounts = 42
+
 /** Only what a user has chosen to enter fills these. */
 const optional =
   /^xh$|ExtendField\d$|^outerGoods|^reconciliation(Date|By)|[rR]emark$|^hmxSerialNumber2$|^materialCode$|^postscript$/
@@ -41,7 +45,7 @@ async function allRows({ page }: Phone, asked: Request) {
 }
 
 const isList = (request: Request) =>
-  /pageNo/.test(request.url() + request.postData()) && !/Total|Sum$/.test(request.url())
+  /pageNo/.test(request.url() + request.postData()) && !/Total|Sum$|\/sum/.test(request.url())
 const isLayout = (request: Request) => request.url().endsWith('FieldShowSetting/add')
 
 test(
@@ -53,11 +57,12 @@ test(
     const empty: string[] = []
     for (const { id, text, path } of reportGroups
       .flatMap(({ entries }) => entries)
-      .filter(({ id }) => reports.includes(id))) {
+      .filter(({ id }) => [...reports, ...finances].includes(id))) {
       await phone.settles()
-      const [list] = await Promise.all([page.waitForRequest(isList), phone.open(path.slice(1), { id })])
-      const rows = await allRows(phone, list)
       const row = page.locator('.list-row:visible').first()
+      let [list] = await Promise.all([page.waitForRequest(isList), phone.open(path.slice(1), { id })])
+      if (id === moneyAccounts) [list] = await Promise.all([page.waitForRequest(isList), row.click()])
+      const rows = await allRows(phone, list)
       // Early in a month or a year there may be nothing yet.
       for (const [shown, longer] of [
         ['本月', '本年'],

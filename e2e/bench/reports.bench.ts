@@ -50,9 +50,11 @@ const year = { startDate: dayAgo(365), endDate: dayAgo(0), pageNo: 1, pageSize: 
 
 const sales = '/hmxSaleStorehouseOrder/hmxSaleStorehouseOrder'
 const buys = '/hmxBuyOrder/hmxBuyOrder'
-const debts = '/hmxCollectionPay/hmxCollectionPay'
 const stock = '/hmxStorehouseGoods/hmxStorehouseGoods'
 const losses = '/hmxProfitLossOrder/hmxProfitLossOrder'
+const debts = '/hmxCollectionPay/hmxCollectionPay'
+const cash = '/financialstatements/cashBankStatistics/countCashBankStatistics'
+const earned = '/financialstatements/customercreationstatistics/count'
 const everything = { pageSize: 10_000_000 }
 const hidden = { orderStatus: '5,0,10,20', hideRedOrder: true, isShowZfdj: true }
 
@@ -105,6 +107,21 @@ const reports: [name: string, requests: string[], data?: object][] = [
   ['生产计划单明细', ['POST /hmxProductionPlan/hmxProductionPlan/queryProductionPlanDetail'], hidden],
   ['生产领料统计', ['GET /hmxClaimMaterialOrderInfo/hmxClaimMaterialOrderInfo/statistics']],
   ['经营报表', ['POST /homePage/operationsStatement/getOperationsStatementNew2']],
+  ['应收应付汇总', [`GET ${debts}/countPayAndCollectionVoByCompany`], { showGtZero: true }],
+  ['应收款汇总(按业务员)', [`GET ${debts}/countCollectionVoByUser`]],
+  ['现金银行统计表', [`POST ${cash}`, `POST ${cash}Total`]],
+  ['现金银行统计表明细', [`POST ${cash}Detail`], { bankId: '1', hideRedRush: true }],
+  ['客户创利统计', [`POST ${earned}`, `POST ${earned}Sum`]],
+  [
+    '往来对账(按单据)',
+    [`GET ${debts}/queryPayAndCollectionDetail`, `GET ${debts}/sumPayAndCollectionPrice`],
+    { hideRedRush: true },
+  ],
+  [
+    '往来对账(按明细)',
+    [`GET ${debts}/queryDetailForPayAndCollection`, `GET ${debts}/sumPayAndCollectionPrice`],
+    { hideRedRush: true },
+  ],
   ['销售状况', ['GET /saleCount/saleCount/getSaleCountNew']],
 ]
 

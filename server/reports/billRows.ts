@@ -58,6 +58,7 @@ function headRow(found: Found, bill: AnyBill): Record<string, unknown> {
   return {
     id: String(id),
     orderId: String(id),
+    hmxExpressId: found.carrier,
     ...as('orderNumber billNumber', number),
     ...as('orderType buyType billType', String(kind)),
     ...as('orderType_dictText buyType_dictText billType_dictText', billKinds[kind].name),

@@ -2,6 +2,7 @@ import { members, staff } from '../access/books'
 import { departments } from '../access/staff'
 import { text } from '../core/api'
 import { goods, goodsCategories, units, type KeptGoods } from '../records/goods'
+import { moneyAccounts } from '../records/moneyAccounts'
 import { partnerCategories, partners } from '../records/partners'
 import { warehouses } from '../records/warehouses'
 import type { Among, Asked } from './asked'
@@ -155,6 +156,12 @@ export const byHandler: Grouping<'handler'> = {
 }
 
 export const byWarehouse: Grouping = { subject: 'storehouse', about: aboutWarehouse, all: () => warehouses.ids({}) }
+
+export const byAccount: Grouping = {
+  subject: 'account',
+  about: (id) => ({ id, id_dictText: moneyAccounts.get(id)?.bankName }),
+  all: () => moneyAccounts.ids({}),
+}
 
 export const byDepartment: Grouping = {
   subject: 'department',

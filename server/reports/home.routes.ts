@@ -1,17 +1,13 @@
 import { billStatus } from '@rules/bill/types'
 import { type Routes } from '../core/api'
-import { reading, withoutCosts } from './report'
-import { resultCosts, resultsOf } from './results'
+import { reading } from './report'
+import { operatingStatement } from './results'
 import { select } from './selection'
-import { billHeads, stock, turnover } from './sources'
+import { billHeads, stock } from './sources'
 import { sales } from './trade'
 import { amount, quantity, summed } from './written'
 
 /** How the business went in a time, on the cards of the home page. */
-
-const statement = reading({ menu: '经营报表', over: turnover }, (_, { call, asked }) =>
-  withoutCosts(call, resultsOf(asked), resultCosts),
-)
 
 /** What a return owes the customer lowers what is to be collected. */
 const signed = (column: string) => `iif(kind = 7, -${column}, ${column})`
@@ -37,6 +33,6 @@ const saleCount = reading(
 )
 
 export default {
-  'POST /homePage/operationsStatement/getOperationsStatementNew2': statement,
+  'POST /homePage/operationsStatement/getOperationsStatementNew2': operatingStatement('经营报表'),
   'GET /saleCount/saleCount/getSaleCountNew': saleCount,
 } satisfies Routes as Routes

@@ -73,6 +73,8 @@ export interface Listing<Name extends string> extends Basis {
   sums?: Summed<Name>
   /** Where the sums run along as balances, what they start with; the rows then come oldest first. */
   start?(context: Context): Partial<Sums<Name>>
+  /** In its place, where balances also count what the list leaves out: a way to read them, row after row. */
+  balancesAfter?(context: Context): (found: Found) => Sums<Name>
   /** `own` are the row's sums, `balances` stand as they do after it. */
   row(found: Found, context: Context & { own: Sums<Name>; balances: Sums<Name> }): Row
   /** Costs of some rows only, such as the prices of purchases among bills of all kinds. */
@@ -81,7 +83,7 @@ export interface Listing<Name extends string> extends Basis {
   totals?(sums: Sums<Name>, context: Context): Row
 }
 
-const added = <Name extends string>(one: Sums<Name>, other?: Partial<Sums<Name>>) =>
+export const added = <Name extends string>(one: Sums<Name>, other?: Partial<Sums<Name>>) =>
   Object.fromEntries(
     Object.entries<number>(one).map(([name, sum]) => [name, sum + (other?.[name as Name] ?? 0)]),
   ) as Sums<Name>
@@ -92,8 +94,9 @@ export function listing<Name extends string = never>(described: Listing<Name>): 
   return {
     rows: reading(described, (rows, context) => {
       let balances = start ? added(rows.sumsBeforePage(sums), start(context)) : ({} as Sums<Name>)
-      const records = rows.page(sums, Boolean(start)).map(({ found, own }) => {
-        balances = added(balances, own)
+      const after = described.balancesAfter?.(context)
+      const records = rows.page(sums, Boolean(start ?? after)).map(({ found, own }) => {
+        balances = after ? after(found) : added(balances, own)
         const hidden = [...costs, ...(costsOf?.(found) ?? [])]
         return withoutCosts(context.call, row(found, { ...context, own, balances }), hidden)
       })
@@ -122,7 +125,8 @@ export interface Summary<Name extends string> extends Basis {
   totals?(sums: Sums<Name>, context: Context): Row
 }
 
-function idleOf({ by, scope }: Pick<Summary<string>, 'by' | 'scope'>, asked: Asked): string[] {
+/** All that could have a row, as far as the request asks for them. */
+export function idleOf({ by, scope }: Pick<Summary<string>, 'by' | 'scope'>, asked: Asked): string[] {
   const named =
     asked.search && by.subject ? (by.subject in finders ? finders[by.subject as 'goods'](asked.search) : []) : undefined
   const chosen = by.subject && both(asked[by.subject], by.subject === 'storehouse' ? asked.workplace : undefined)

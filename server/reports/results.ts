@@ -3,8 +3,9 @@ import { layOut } from '../core/database'
 import '../ledger/entries'
 import type { Asked } from './asked'
 import { turnoverBy } from './months'
+import { reading, withoutCosts } from './report'
 import { select } from './selection'
-import { entries } from './sources'
+import { entries, turnover } from './sources'
 import { profit, sales } from './trade'
 import { amount, summed } from './written'
 
@@ -22,7 +23,7 @@ const moneyMoved = (asked: Asked) =>
     paid: 'max(-amount, 0)',
   })
 
-export function resultsOf(asked: Asked) {
+function resultsOf(asked: Asked) {
   const sold = select(turnoverBy('handler'), { ...asked, kind: sales }).sums(summed('worth', 'cost'))
   const [income, expense] = [sumOf('income', asked), sumOf('expense', asked)]
   const { collected, paid } = moneyMoved(asked)
@@ -38,4 +39,7 @@ export function resultsOf(asked: Asked) {
   }
 }
 
-export const resultCosts = ['salesCost', 'sumCost', 'pureProfit', 'salesGrossProfit', 'grossProfitMargin']
+const costs = ['salesCost', 'sumCost', 'pureProfit', 'salesGrossProfit', 'grossProfitMargin']
+
+export const operatingStatement = (menu: string) =>
+  reading({ menu, over: turnover }, (_, { call, asked }) => withoutCosts(call, resultsOf(asked), costs))

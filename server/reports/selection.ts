@@ -123,7 +123,8 @@ export function select(source: Source, asked: Asked, scope: Scope = {}) {
   const { condition, named } = searching(source, asked, scope)
   const conditions = [...narrowing(source, asked, scope), condition, ...(scope.where ?? [])].filter(Boolean)
   const condensed = source.condensed?.(asked)
-  const table = condensed ? `(${condensed.rows}) AS ${source.table}` : source.table
+  const { rows } = condensed ?? source
+  const table = rows ? `(${rows}) AS ${source.table}` : source.table
   const from = `FROM ${table} WHERE ${conditions.map((one) => `(${one})`).join(' AND ') || 1}`
   const values = {
     ...asked,

@@ -7,6 +7,8 @@ import '../ledger/cells'
 
 export interface Source {
   table: string
+  /** SQL for the rows that go by that name, where they come from several tables. */
+  rows?: string
   /** The column that names the bill of a row. */
   bill?: string
   /** Where a row has two columns for one thing, either may match. */

@@ -2,7 +2,6 @@ import { accMul, round } from '@rules/exact'
 import { stockWarning, totalWarning } from '@rules/goods/stock'
 import type { GoodsUnit } from '@rules/goods/types'
 import { baseUnit, derivePrices, furtherUnit } from '@rules/goods/units'
-import { getJp } from '@rules/pinyin'
 import type { Call } from '../core/api'
 import type { Stored } from '../core/collection'
 import { goodsCategories } from '../records/goods'
@@ -382,11 +381,10 @@ const kindsOf = (lines: Line[]) =>
     }),
   )
 
-/** The initials by which each goods is found, by its name. */
-export async function goodsInitials(): Promise<Map<string, string>> {
-  const kinds = Object.values(catalogue).flatMap((below) => Object.values(below).flatMap(({ lines }) => kindsOf(lines)))
-  return new Map(await Promise.all(kinds.map(async ({ goodsName }) => [goodsName, await getJp(goodsName)] as const)))
-}
+export const goodsNames = () =>
+  Object.values(catalogue)
+    .flatMap((below) => Object.values(below).flatMap(({ lines }) => kindsOf(lines)))
+    .map(({ goodsName }) => goodsName)
 
 /** Needs the warehouses; the attributes are known by their names. */
 export function sampleGoods(owner: Call, attributes: Map<string, string>, initials: Map<string, string>) {

@@ -37,7 +37,9 @@ const presets: Record<string, { setPrice: string; setDiscountPrice?: string }> =
   工程装修: { setPrice: '1', setDiscountPrice: '95' },
 }
 
-export function samplePartners(): void {
+export const partnerNames = companies.map(([name]) => name)
+
+export function samplePartners(initials: Map<string, string>): void {
   const ids = new Map<string, string>()
   for (const [top, below] of Object.entries(categories)) {
     const { id: pid } = partnerCategories.add({ pid: '0', companyTypeName: top })
@@ -48,6 +50,7 @@ export function samplePartners(): void {
   companies.forEach(([companyName, companyUserName, category, hmxCompanyNatureId], index) =>
     partners.add({
       companyName,
+      companyPinyinCode: initials.get(companyName),
       companyUserName,
       hmxCompanyNatureId,
       hmxCompanyTypeId: ids.get(category),

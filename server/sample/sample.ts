@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto'
+import { getJp } from '@rules/pinyin'
 import { books, createBook, currentBook, membership } from '../access/books'
 import { transaction, withinBook } from '../core/database'
 import { addCloudPrinter } from '../services/cloudPrinters'
@@ -8,11 +9,11 @@ import { sampleAttributes } from './attributes'
 import { sampleBarcodeLibrary } from './barcodeLibrary'
 import { sampleBills, sampleDays } from './days'
 import { sampleCarriers } from './carriers'
-import { goodsInitials, sampleGoods } from './goods'
+import { goodsNames, sampleGoods } from './goods'
 import { sampleMoneyAccounts } from './moneyAccounts'
 import { sampleOpenings } from './openings'
 import { samplePartnerCodes } from './partnerCodes'
-import { samplePartners } from './partners'
+import { partnerNames, samplePartners } from './partners'
 import { sampleAdvert, sampleShop } from './shop'
 import { sampleStaff } from './staff'
 import { sampleWarehouses } from './warehouses'
@@ -27,11 +28,15 @@ export const ownerPhone = '13800000000'
 
 const dateAgo = (days: number) => new Date(Date.now() - days * 24 * 3600_000).toLocaleDateString('sv')
 
+/** The pinyin table loads slowly, so this is done before the one transaction in which the business is written. */
+const initialsOf = async (names: string[]) =>
+  new Map(await Promise.all(names.map(async (name) => [name, await getJp(name)] as const)))
+
 /** Answers the password of the sample users, or nothing when there are users already. */
 export async function createSample(): Promise<string | undefined> {
   if (users.first({})) return undefined
   const password = settings.samplePassword || randomBytes(6).toString('base64url')
-  const [hash, initials] = await Promise.all([hashPassword(password), goodsInitials()])
+  const [hash, initials] = await Promise.all([hashPassword(password), initialsOf([...goodsNames(), ...partnerNames])])
   // Whoever starts again after an interrupted start finds all of it, or no user and so an empty folder.
   transaction(() => createBusiness(hash, initials))
   return password
@@ -56,7 +61,7 @@ function fillShop(owner: User & Stored, initials: Map<string, string>): void {
   const shop = currentBook()
   const call = { data: {}, body: undefined, token: '', user: owner, book: shop, member: membership(owner.id, shop.id)! }
   sampleStaff(owner)
-  samplePartners()
+  samplePartners(initials)
   sampleCarriers()
   sampleWarehouses(owner.phone)
   sampleMoneyAccounts()

@@ -10,6 +10,8 @@ export function formatCurrency(value: unknown): string {
   return figure < 1e8 ? `${formatPrice(figure / 1e4)}万` : `${formatPrice(figure / 1e8)}亿`
 }
 
+const percent = (value: unknown) => (value === hiddenFigure ? value : `${value ?? 0}%`)
+
 export interface Figure {
   label: string
   value: string
@@ -43,7 +45,7 @@ export const statementFigures = (period: string, statement: Statement): Figure[]
   { label: `${period}支出`, value: yuan(statement.sumCost, formatCurrency) },
   { label: `${period}利润`, value: yuan(statement.pureProfit, formatCurrency) },
   { label: '销售毛利', value: formatCurrency(statement.salesGrossProfit) },
-  { label: '毛利率', value: `${statement.grossProfitMargin ?? 0}%` },
+  { label: [...'毛利率'].join('\u00a0\u00a0'), value: percent(statement.grossProfitMargin) },
   { label: '收款金额', value: formatCurrency(statement.settlementAmount) },
   { label: '付款金额', value: formatCurrency(statement.paymentAmount) },
 ]

@@ -19,6 +19,7 @@ const marks: Record<string, Partial<Column>> = {
   sortable: { sortable: true },
   custom: { sortable: 'custom' },
   fixed: { noModify: true },
+  sum: { isSum: true },
 }
 
 const numbered = (props: string, owner: string): Column[] =>
@@ -48,8 +49,15 @@ export const extensions = {
 /** Those of a bill's line, of its goods, its bill, its partner and its warehouse, in the order that all pages keep. */
 export const allExtensions = () => Object.values(extensions).flatMap((columns) => columns())
 
+/** A width such as "120px", or an id with a place such as "5/4". */
+function measured(mark: string): Partial<Column> {
+  if (mark.endsWith('px')) return { cellWidth: mark }
+  const [id, place] = mark.split('/')
+  return place ? { id, morenSort: Number(place), zidingyiSort: Number(place) } : {}
+}
+
 function markedColumn([title, props, ...given]: string[]): Column {
-  const special = given.map((mark) => marks[mark] ?? (mark.endsWith('px') ? { cellWidth: mark } : {}))
+  const special = given.map((mark) => marks[mark] ?? measured(mark))
   return Object.assign(column(title, props), ...special)
 }
 

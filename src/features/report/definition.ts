@@ -15,8 +15,8 @@ export interface Search {
   keys: string[]
   /** What else the request carries for a text. */
   also?(text: string): Query
-  /** Beside its button, a pause in typing starts the search, or leaving the box. */
-  on?: 'pause' | 'blur'
+  /** Beside its button, a pause in typing starts the search, or leaving the box, or leaving it with a text. */
+  on?: 'pause' | 'blur' | 'blurWithText'
   /** How long that pause is, where it is not the usual one. */
   pause?: number
 }
@@ -28,6 +28,8 @@ export interface Totals {
   path?: string
   /** What that request carries, where it is not all that the rows are asked with. */
   query?(query: Query): Query
+  /** The user is told why that request was refused. */
+  tellsRefusal?: boolean
   /** Without a path the totals stand in the reply with the rows. */
   read?(result: { records: ReportRow[] } & ReportRow): ReportRow | undefined
 }
@@ -77,6 +79,8 @@ export interface ReportDefinition extends ListDefinition {
   /** Where it is not the title of the page. */
   title?: string
   card: CardDefinition
+  /** The foot offers 正序, 倒序 and 过滤. */
+  sortPicker?: boolean
   /** The page of a single row, which is handed the row as `item`. */
   row?: { page: string; params?(record: ReportRow, query: Query): Params }
 }

@@ -26,6 +26,8 @@ export interface Figure {
   lead?: boolean
   /** A text that needs no line of its own. */
   short?: boolean
+  /** A figure that needs one. */
+  wide?: boolean
   /** In place of the field in its format. */
   text?(row: Record<string, unknown>): string
 }
@@ -36,7 +38,7 @@ export const wordsOfLines = (text: string): string[][] =>
     .map((line) => line.trim().split(/\s+/))
     .filter(([first]) => first)
 
-/** Each line names a label and a field, and may add a format, `lead` and `short`. */
+/** Each line names a label and a field, and may add a format, `lead`, `short` and `wide`. */
 export const figures = (text: string, ...added: Figure[]): Figure[] => [
   ...wordsOfLines(text).map(([label, field, ...marks]) => ({
     label,
@@ -44,6 +46,7 @@ export const figures = (text: string, ...added: Figure[]): Figure[] => [
     format: formatAmong(marks),
     lead: marks.includes('lead'),
     short: marks.includes('short'),
+    wide: marks.includes('wide'),
   })),
   ...added,
 ]

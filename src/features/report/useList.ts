@@ -1,5 +1,6 @@
 import { httpAction, type Reply } from '@/common/http/interface'
 import { latestOnly } from '@/common/http/latest'
+import { showText } from '@/common/utils/toast'
 import type { Listed } from '@/components/paging'
 import { computed, shallowRef, watch } from 'vue'
 import type { ListDefinition, Narrowing, ReportRow, Source } from './definition'
@@ -12,7 +13,7 @@ const succeeded = ({ success, code }: Reply) => success ?? code === 200
 export function useList(definition: () => ListDefinition, pageSize: () => number, resumed?: Narrowing) {
   const filters = computed(() => [...(definition().bar ?? []), ...(definition().panel ?? [])])
   const first = firstChoices(filters.value)
-  const shown = shallowRef(resumed?.choices ?? first)
+  const shown = shallowRef({ ...first, ...resumed?.choices })
   /** Only after a panel was left it differs from what is shown. */
   const counting = shallowRef(shown.value)
   const searched = shallowRef(resumed?.text ?? '')
@@ -53,7 +54,9 @@ export function useList(definition: () => ListDefinition, pageSize: () => number
     const reply = await newest(
       httpAction<ReportRow | null>(request.method, totals.path, totals.query?.(asking) ?? asking),
     )
-    if (reply && succeeded(reply) && asked === query.value) sums.value = reply.result ?? {}
+    if (!reply || asked !== query.value) return
+    if (succeeded(reply)) sums.value = reply.result ?? {}
+    else if (totals.tellsRefusal) showText(reply.message)
   }
 
   async function load(pageNo: number): Promise<Reply<Listed<ReportRow>>> {
@@ -70,7 +73,8 @@ export function useList(definition: () => ListDefinition, pageSize: () => number
     const reply = await httpAction<Listed<ReportRow>>(request.method, request.path, asking)
     const page = Array.isArray(reply.result) ? { records: reply.result, pages: pageNo } : reply.result
     const records = page?.records ?? []
-    if (totals?.read && pageNo === 1 && asked === query.value) sums.value = totals.read({ ...page, records }) ?? {}
+    const tellsTotals = pageNo === 1 && asked === query.value && succeeded(reply)
+    if (totals?.read && tellsTotals) sums.value = totals.read({ ...page, records }) ?? {}
     const result = { size, ...page, records: prepare?.(records, choices) ?? records }
     return { ...reply, success: succeeded(reply), result }
   }

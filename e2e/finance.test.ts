@@ -1,0 +1,78 @@
+import { expect } from 'vitest'
+import { test, type Phone } from './harness'
+
+const reports = 'pages/baobiao/ReportClassification'
+
+/** What the page asks under this name when the user does something. */
+async function asks({ page }: Phone, action: string, act: () => Promise<unknown>) {
+  const named = (url: string) => new URL(url).pathname.endsWith(`/${action}`)
+  const [request] = await Promise.all([page.waitForRequest((sent) => named(sent.url())), act()])
+  return request.postDataJSON() ?? Object.fromEntries(new URL(request.url()).searchParams)
+}
+
+async function choose({ page }: Phone, shown: string | RegExp, option: string | RegExp) {
+  await page.getByRole('button', { name: shown }).first().click()
+  await page.getByRole('dialog').getByRole('button', { name: option }).click()
+}
+
+const firstRow = ({ page }: Phone) => page.locator('.list-row:visible').first()
+
+test('the summary of receivables keeps its search and its tick in the other view, and tells the same total', async ({
+  phone,
+}) => {
+  await phone.signIn()
+  const { page } = phone
+  await phone.open(`${reports}/AccountsReceivableSummary/AccountsReceivableSummary`, { id: 43 })
+  await phone.settles()
+  const total = await page.locator('.yuan:visible').innerText()
+  await page.getByRole('checkbox', { name: '不显示核销后余额为0的记录' }).click()
+  await page.getByPlaceholder('请输入往来单位/编号').fill('总经办')
+  expect(await asks(phone, 'countCollectionVoByUser', () => choose(phone, /按往来单位/, /按业务员/))).toEqual({
+    ...{ accountBookId: expect.any(String), showGtZero: 'false', companyId: '', fuzzyQueryParam: '总经办' },
+    ...{ pageNo: '1', pageSize: '10' },
+  })
+  await firstRow(phone).waitFor()
+
+  await page.getByRole('button', { name: '应收应付款汇总' }).click()
+  await page.getByRole('button', { name: `${total} 应收款汇总` }).waitFor()
+})
+
+test('a movement of an account leads to its bill', async ({ phone }) => {
+  await phone.signIn()
+  const { page } = phone
+  await phone.open(`${reports}/CashBankStatistics/CashBankStatistics`, { id: 42 })
+  expect(await asks(phone, 'countCashBankStatisticsDetail', () => firstRow(phone).click())).toMatchObject({
+    ...{ bankId: expect.any(String), hideRedRush: true, hideUnVerify: false, orderType: '' },
+  })
+  await choose(phone, '本月', '本年')
+  await choose(phone, '全部', '销售出库单')
+  await phone.settles()
+  const [number] = /XSCKD\d+/.exec(await firstRow(phone).innerText())!
+  await firstRow(phone).click()
+  await page.getByRole('button', { name: '查看单据' }).click()
+  await page.locator('[data-page="pages/salesBills/salesDelivery/salesDelivery"]').getByText(number).first().waitFor()
+})
+
+test('a mark that is set on the page of a line shows in both reconciliations, and is cleared there', async ({
+  phone,
+}) => {
+  await phone.signIn()
+  const { page } = phone
+  const mark = page.locator('[role=checkbox]:visible').first()
+  await phone.open(`${reports}/reconciliationDetails/list`, { id: 48 })
+  await choose(phone, '本月', '本年')
+  await phone.settles()
+  await page.locator('.list-row:visible', { hasText: '商品名称' }).first().click()
+  await asks(phone, 'queryDetailForPayAndCollection', () => page.locator('.row [role=checkbox]:visible').click())
+  await page.getByRole('button', { name: '返回' }).click()
+  await page.locator('.list-row:visible', { hasText: '已对账' }).first().waitFor()
+
+  await phone.open(`${reports}/ReconciliationbyInvoice/ReconciliationbyInvoice`, { id: 47 })
+  await choose(phone, '本月', '本年')
+  await choose(phone, '过滤记录', '只显示已对账')
+  await phone.settles()
+  const marked = await page.locator('.list-row:visible').count()
+  await asks(phone, 'queryPayAndCollectionDetail', () => mark.click())
+  await phone.settles()
+  expect(await page.locator('.list-row:visible').count()).toBe(marked - 1)
+})

@@ -1,0 +1,216 @@
+import { expect, test } from 'vitest'
+import { blankMoney, type MoneyBill } from '@rules/bill/money'
+import { costData } from '../access/books'
+import { openBills } from '../bills/openBills'
+import type { SettlementBill } from '../bills/settlementWire'
+import { toUnits } from '../ledger/figures'
+import { postOpening } from '../ledger/postings'
+import { partnerCategories } from '../records/partners'
+import { bill, createBusiness, line } from '../testing'
+
+const debts = 'GET /hmxCollectionPay/hmxCollectionPay'
+const cash = 'POST /financialstatements/cashBankStatistics/countCashBankStatistics'
+const profits = 'POST /financialstatements/customercreationstatistics/count'
+const [byBill, byLine] = [`${debts}/queryPayAndCollectionDetail`, `${debts}/queryDetailForPayAndCollection`]
+
+type Phone = Pick<ReturnType<typeof createBusiness>, 'ask'>
+
+/** Asks for May. `table` writes the named fields of each row as one text. */
+function asker(phone: Phone) {
+  const ask = (request: string, data?: object) =>
+    phone.ask(request, { ...(!request.includes('Vo') && { startDate: '2026-05-01', endDate: '2026-05-31' }), ...data })
+  const table = async (request: string, fields: string, data?: object): Promise<string[]> =>
+    (await ask(request, { pageSize: 100, ...data })).records.map((row: Record<string, unknown>) =>
+      fields
+        .split(' ')
+        .map((field) => row[field] ?? '-')
+        .join(' '),
+    )
+  return { ask, table }
+}
+
+const through = (price: number) => [{ bankId: '1', bankName: '', price }]
+
+/** A customer who began with a debt of 50 buys, pays in part and returns something; another has paid at once. */
+function may() {
+  const shop = createBusiness()
+  const { addGoods, addPartner, save, command } = shop
+  const retail = partnerCategories.add({ companyTypeName: '零售' } as never).id
+  const [nail, screw] = [addGoods('钉子'), addGoods('螺丝')]
+  const maker = addPartner('厂家', { hmxCompanyNatureId: '1' })
+  const [buyer, other] = [addPartner('客户'), addPartner('散客', { hmxCompanyTypeId: retail })]
+  addPartner('新客')
+  const seller = shop.hire().user.id
+  postOpening('2026-01-01', {
+    entries: [
+      { ledger: 'account', subject: '1', reason: 'bill', amount: toUnits(1000) },
+      { ledger: 'receivable', subject: buyer, reason: 'bill', amount: toUnits(50) },
+    ],
+  })
+  const on = (day: string) => ({ date: `2026-${day}`, isSupplement: true, sysUserId: shop.call.user.id })
+  const paying = (paid: number) => ({ paid, accounts: through(paid) })
+  const audit = (kind: number, ...given: Parameters<typeof bill>) => command(save(kind, bill(...given)).id, 5).id
+
+  const bought = [line(nail, 100, 2, { side: 'in' }), line(screw, 100, 1, { side: 'in' })]
+  audit(2, maker, bought, { ...on('04-20'), ...paying(100) })
+  const sold = [line(nail, 10, 5), line(screw, 10, 3)]
+  audit(6, buyer, sold, { ...on('05-03'), ...paying(20), rebate: 5, sysUserId: seller })
+  command(audit(6, buyer, [line(nail, 1, 9)], { ...on('05-04'), ...paying(4) }), 20)
+  save(6, bill(buyer, [line(nail, 1, 7)], { ...on('05-05'), ...paying(7) }))
+  const settlement = {
+    ...{ ...on('05-06'), hmxCompanyId: buyer, settlementTypeId: '1', discountPrice: 1, serviceCharge: 0 },
+    ...{ accounts: through(29), lines: [{ ...openBills(14, buyer)[1], id: '', thisPrice: 30 }] },
+  }
+  command(save<SettlementBill>(14, settlement as never).id, 5)
+  audit(7, buyer, [line(nail, 2, 5, { side: 'in' })], on('05-07'))
+  const gift = [{ id: '', subject: '1', name: '礼品', amount: 6, remark: '' }]
+  const expense = { ...blankMoney(), ...on('05-08'), bankId: '1', hmxCompanyId: buyer, lines: gift }
+  command(save<MoneyBill>(27, expense).id, 5)
+  audit(6, other, [line(nail, 5, 4)], { ...on('05-02'), ...paying(20) })
+  return { shop, buyer, maker, seller, retail, ...asker(shop) }
+}
+
+test('debts are summed by partner, and by who handled the bill rather than who collected it', async () => {
+  const { table, retail, maker } = may()
+  const receivable = 'totalReceivablePrice totalSettlementPrice receivableBalance allReceivablePrice'
+  const payable = 'totalPayPrice totalPaySettlementPrice payBalance allPayPrice'
+  const open = { showGtZero: true }
+  const cases: [string, string, object, string[]][] = [
+    ['CollectionVoByCompany', `companyId_dictText ${receivable}`, {}, ['客户 115 50 65 65', '散客 20 20 0 65']],
+    ['CollectionVoByCompany', 'companyId_dictText', open, ['客户']],
+    ['CollectionVoByCompany', 'companyId_dictText allReceivablePrice', { companyTypeIds: retail }, ['散客 0']],
+    ['CollectionVoByCompany', 'companyId_dictText', { fuzzyQueryParam: '散' }, ['散客']],
+    [
+      'CollectionVoByUser',
+      'sysUserId_dictText receivableBalance companyId_dictText',
+      {},
+      ['未指定业务员 50 客户', '员工 25 客户', '测试 -10 散客等2家'],
+    ],
+    ['CollectionVoByUser', `sysUserId_dictText ${receivable}`, { fuzzyQueryParam: '员工' }, ['员工 75 50 25 25']],
+    ['PaymentVoByCompany', `companyId_dictText ${payable}`, open, ['厂家 300 100 200 200']],
+    ['PaymentVoByUser', `companyId_dictText ${payable}`, { companyId: maker }, ['厂家 300 100 200 200']],
+    [
+      'PayAndCollectionVoByCompany',
+      'afterSettlementPrice allReceivablePrice allPayPrice',
+      open,
+      ['-200 65 200', '65 65 200'],
+    ],
+    [
+      'PayAndCollectionVoByUser',
+      'receivableBalance payBalance afterSettlementPrice',
+      { pageSize: 1 },
+      ['-10 200 -210'],
+    ],
+  ]
+  for (const [action, fields, data, rows] of cases)
+    expect(await table(`${debts}/count${action}`, fields, data), action + JSON.stringify(data)).toEqual(rows)
+})
+
+test('the movements of an account keep its true balance, whatever is listed and on whichever page', async () => {
+  const { ask, table } = may()
+  expect(await table(cash, 'id_dictText beforeBalance addCapital reduceCapital balance')).toEqual([
+    '一仓现金 900 69 6 963',
+    '二仓现金 0 0 0 0',
+  ])
+  expect(await ask(`${cash}Total`, { endDate: '2026-05-02' })).toMatchObject({ balance: 920 })
+
+  const cases: [object, string[]][] = [
+    [{}, ['900 20 0 920', '920 20 0 940', '940 7 0 940', '940 29 0 969', '969 0 6 963']],
+    [{ hideUnVerify: true, pageSize: 2, pageNo: 2 }, ['940 29 0 969', '969 0 6 963']],
+    [{ orderType: '14' }, ['940 29 0 969']],
+    [{ hideRedRush: false, startDate: '2026-05-04', endDate: '2026-05-04' }, ['940 4 0 944', '944 0 4 940']],
+    [{ startDate: '2026-01-01', endDate: '2026-04-30' }, ['0 1000 0 1000', '1000 0 100 900']],
+    [{ bankId: '2' }, []],
+  ]
+  const fields = 'initialBalance addCapital reduceCapital balance'
+  for (const [data, rows] of cases)
+    expect(
+      await table(`${cash}Detail`, fields, { bankId: '1', hideRedRush: true, ...data }),
+      JSON.stringify(data),
+    ).toEqual(rows)
+})
+
+test('the profit with a customer counts rebates, returns, discounts and expenses', async () => {
+  const { ask, table, retail } = may()
+  const fields =
+    'companyId_dictText salePrice saleDiscountPrice saleCostPrice saleGrossProfit saleGrossProfitRate expense profit settlementPrice'
+  expect(await table(profits, fields)).toEqual([
+    '客户 70 5 26 39 60 7 32 49',
+    '散客 20 0 10 10 50 0 10 20',
+    '新客 0 0 0 0 0 0 0 0',
+  ])
+  const cases: [object, string[]][] = [
+    [{ hideZero: true }, ['客户', '散客']],
+    [{ companyTypeIds: [retail] }, ['散客']],
+    [{ fuzzyQueryParam: '新' }, ['新客']],
+    [{ hideZero: true, endDate: '2026-05-02' }, ['散客']],
+  ]
+  for (const [data, rows] of cases) expect(await table(profits, 'companyId_dictText', data)).toEqual(rows)
+  expect(await ask(`${profits}Sum`, { companyTypeIds: [] })).toMatchObject({
+    salePrice: 90,
+    saleGrossProfit: 49,
+    profit: 42,
+  })
+})
+
+test('a reconciliation leads from what stood before to what is owed, by bill and by line', async () => {
+  const { ask, table, buyer, seller } = may()
+  const asked = { hmxCompanyId: buyer, hideRedRush: true }
+  const fields = 'settlementType goodsName number collectionHappenPrice collectionBalance'
+  expect(await ask(`${debts}/sumPayAndCollectionPrice`)).toEqual({
+    totalCollectionPrice: 50,
+    totalPaymentPrice: 200,
+    totalBalance: -150,
+  })
+  const cases: [string, object, string[]][] = [
+    [byBill, {}, ['应收款、收款 - - 55 105', '收款 - - -30 75', '应收款 - - -10 65', '应付款、付款 - - 0 65']],
+    [byBill, { startDate: '2026-01-01', pageSize: 1 }, ['应收款、收款 - - 55 105']],
+    [byBill, { sysUserId: seller }, ['应收款、收款 - - 55 55']],
+    [byLine, { pageSize: 3 }, ['应收款 钉子 10 50 100', '应收款 螺丝 10 30 130', '整单优惠、收款 - - -25 105']],
+    [byLine, { pageSize: 3, pageNo: 2 }, ['收款 - - -30 75', '应收款 钉子 -2 -10 65', '应付款、付款 - - 0 65']],
+    [
+      byLine,
+      { hideRedRush: false, startDate: '2026-05-04', endDate: '2026-05-04' },
+      ['应收款 钉子 1 9 114', '收款 - - -4 110', '应收款 钉子 -1 -9 101', '收款 - - 4 105'],
+    ],
+  ]
+  for (const [request, data, rows] of cases)
+    expect(await table(request, fields, { ...asked, ...data }), JSON.stringify(data)).toEqual(rows)
+
+  const [collectionPayId] = await table(byBill, 'collectionPayId', asked)
+  await ask(`${debts}/reconciliation`, { collectionPayId, reconciliationFlag: '1' })
+  expect(await table(byLine, 'reconciliationBy_dictText', { ...asked, reconciliationFlag: '1' })).toEqual([
+    '测试',
+    '测试',
+    '测试',
+  ])
+  expect(await table(byBill, 'collectionBalance', { ...asked, reconciliationFlag: '0' })).toEqual(['75', '65', '65'])
+})
+
+const viewing = (...menus: string[]) => Object.fromEntries(menus.map((menu) => [menu, ['view']]))
+
+test('costs, profits and the goods of other warehouses are hidden, and each report has its own right', async () => {
+  const { shop, maker, buyer } = may()
+  const { ask, table } = asker(shop.hire(viewing('客户创利统计', '往来对账(按明细)', '经营状况报表')))
+  const hidden = '******'
+  expect((await table(profits, 'salePrice saleCostPrice saleGrossProfitRate profit'))[0]).toBe(
+    `70 ${hidden} ${hidden} ${hidden}`,
+  )
+  expect(await ask(`${profits}Sum`)).toMatchObject({ saleGrossProfit: hidden, profit: hidden })
+  expect(await ask('POST /financialstatements/operatingstatements/count')).toMatchObject({
+    salesRevenue: 85,
+    pureProfit: hidden,
+  })
+  const receipt = { hmxCompanyId: maker, startDate: '2026-04-01' }
+  const line = `${hidden} ${hidden} ${hidden}`
+  expect(await table(byLine, 'price paymentHappenPrice paymentBalance', receipt)).toEqual([line, line, '- -100 200'])
+  for (const request of [byBill, cash, `${debts}/countPaymentVoByCompany`])
+    await expect(ask(request)).rejects.toThrow('权限')
+
+  shop.setParameter('enable_storehouse_permission_area', '1')
+  const elsewhere = asker(shop.hire(viewing('客户创利统计', '往来对账(按明细)', costData), { storehouseIds: ['2'] }))
+  expect(await elsewhere.ask(`${profits}Sum`)).toMatchObject({ salePrice: 0 })
+  expect((await elsewhere.table(byLine, 'goodsName price collectionBalance', { hmxCompanyId: buyer }))[0]).toBe(
+    '- - 100',
+  )
+})

@@ -1,0 +1,165 @@
+import { billKinds } from '@rules/bill/kinds'
+import type { Routes } from '../core/api'
+import { layOut, sql } from '../core/database'
+import { field } from '../core/input'
+import { opening } from '../ledger/postings'
+import type { Asked } from './asked'
+import { showsCosts } from './documents'
+import { aboutGoods, aboutPartner, extensions } from './groupings'
+import { isReconciled, markOf, recordOf } from './reconciliation'
+import { added, listing, reading, type Context } from './report'
+import { select, type Found, type Sums } from './selection'
+import { entries, type Source } from './sources'
+import { aboutBill, following } from './statements'
+import { purchases, sales } from './trade'
+import { amount } from './written'
+
+/** What each bill has done to the debts between the business and its partners, as a whole and line by line. */
+
+layOut('CREATE INDEX IF NOT EXISTS posting_date ON posting (date, id, live, partner, handler, kind, bill)')
+
+const ofPartners = "ledger IN ('receivable', 'payable')"
+const changes = { receivable: "iif(ledger = 'receivable', amount, 0)", payable: "iif(ledger = 'payable', amount, 0)" }
+type Debts = Sums<keyof typeof changes>
+
+/** What a partner began with was owed before any bill. */
+const debtsBefore = (asked: Asked) =>
+  select(entries('partner'), asked, {
+    where: [ofPartners, `date < :from OR kind = ${opening}`],
+    withEarlier: true,
+  }).sums(changes)
+
+/** After the whole bill of each row, whether or not the bills between are listed. */
+function balancesAfter({ asked }: Context) {
+  const scope = { where: [ofPartners, `kind <> ${opening}`], withReversed: true }
+  const over = entries('partner')
+  const upTo = following(asked, { over, scope, sums: changes, order: 'posting', start: debtsBefore(asked) })
+  return ({ date, posting }: Found) => upTo(date, posting)
+}
+
+const entriesOf = (posting: number) =>
+  sql(`SELECT ledger, reason, amount FROM entry WHERE posting = ? AND +${ofPartners}`).all(posting) as Found[]
+
+const none: Debts = { receivable: 0, payable: 0 }
+const together = (all: Found[]) =>
+  all.reduce<Debts>((sum, { ledger, amount }) => added(sum, { [ledger]: amount }), none)
+const less = (one: Debts, { receivable, payable }: Debts) => added(one, { receivable: -receivable, payable: -payable })
+
+const words: Record<string, Record<string, string>> = {
+  receivable: { bill: '应收款', money: '收款', carrier: '物流代收', rebate: '整单优惠' },
+  payable: { bill: '应付款', money: '付款', carrier: '物流代付', rebate: '整单优惠' },
+}
+
+/** A row for these entries, which leave these balances. */
+function rowOf(found: Found, { bill }: Context, shown: Found[], { receivable, payable }: Debts) {
+  const change = together(shown)
+  const partner = aboutPartner(found.subject)
+  return {
+    ...{ ...partner, telephone: partner.companyLandline },
+    ...{ ...aboutBill(bill(found.bill)), ...markOf(recordOf('partner', found)) },
+    settlementType: [...new Set(shown.map(({ ledger, reason }) => words[ledger][reason]))].join('、'),
+    ...{ collectionHappenPrice: amount(change.receivable), collectionBalance: amount(receivable) },
+    ...{ paymentHappenPrice: amount(change.payable), paymentBalance: amount(payable) },
+    settlementBalance: amount(receivable - payable),
+  }
+}
+
+const posted = 'SELECT p.date, p.id AS posting, p.kind, p.bill, p.partner AS subject, p.handler, p.live'
+const entered = (which = '1') => `EXISTS (SELECT 1 FROM entry WHERE posting = p.id AND +${ofPartners} AND ${which})`
+const trade = [...sales, ...purchases]
+
+const postings: Source = {
+  table: 'postings',
+  rows: `${posted} FROM posting p WHERE p.partner <> '' AND (p.kind IN (${trade}) OR ${entered()})`,
+  columns: { date: 'date', partner: 'subject', handler: 'handler' },
+  sequence: ['posting'],
+  keepsReversed: true,
+}
+
+/** The goods of a bill, and behind them a row for what else it does: its rebate and its money. */
+const lines: Source = {
+  ...postings,
+  rows: `${posted}, 0 AS closes, line.id AS line FROM posting p
+      CROSS JOIN line ON (line.kind, line.date, line.bill) = (p.kind, p.date, p.bill) WHERE p.kind IN (${trade})
+    UNION ALL ${posted}, 1, 0 FROM posting p WHERE p.partner <> '' AND iif(p.kind IN (${trade}),
+      (SELECT rebate FROM bill WHERE id = p.bill) OR ${entered("reason <> 'bill'")}, ${entered()})`,
+  sequence: ['posting', 'closes', 'line'],
+}
+
+/** The lines of a bill as entries of their own. Those of a red-reversal count the other way. */
+function goodsOf({ posting, kind, date, bill }: Found): Found[] {
+  if (!trade.includes(kind)) return []
+  const [ledger, raising] = billKinds[kind].trade === 'sells' ? ['receivable', 'out'] : ['payable', 'in']
+  return sql(
+    `SELECT line.id, ? AS ledger, 'bill' AS reason, sign, sign * amount AS amount FROM (
+       SELECT line.id, amount, iif(side = ?, 1, -1) * iif(reverses, -1, 1) AS sign FROM line, posting
+       WHERE (line.kind, line.date, line.bill, posting.id) = (?, ?, ?, ?)) AS line ORDER BY id`,
+  ).all(ledger, raising, kind, date, bill, posting) as Found[]
+}
+
+/** Whoever is kept to other warehouses learns only the amount. */
+function aboutLine({ bill: id, line: lineId }: Found, sign: number, { bill, asked }: Context) {
+  const line = bill(id).line(lineId)!
+  if (asked.workplace && line.hmxStorehouseId && !asked.workplace.includes(line.hmxStorehouseId)) return {}
+  const { goodsName, goodsNumber, goodsCode, norms, unit, discountUnitPrice, taxUnitPrice } = bill(id).withLine(lineId)
+  return {
+    ...{ goodsName, goodsNumber, goodsCode, norms, unit, discountUnitPrice, taxUnitPrice },
+    ...{ number: sign * line.number, price: line.salePrice },
+    ...{ goodsExtendFields: aboutGoods(line.goodsId).goodsExtendFields, ...extensions(line, 'orderInfoExtendField') },
+  }
+}
+
+function lineRow(found: Found, context: Context & { balances: Debts }) {
+  const [all, goods] = [entriesOf(found.posting), goodsOf(found)]
+  if (found.closes && !goods.length) return rowOf(found, context, all, context.balances)
+  if (found.closes) {
+    const [{ ledger }] = goods
+    const due = together(all.filter(({ reason }) => reason === 'bill'))
+    const rebate = { ledger, reason: 'rebate', amount: less(due, together(goods))[ledger as keyof Debts] }
+    const rest = [rebate, ...all].filter(({ reason, amount }) => reason !== 'bill' && amount)
+    return rowOf(found, context, rest, context.balances)
+  }
+  const upToHere = goods.filter(({ id }) => id <= found.line)
+  const own = upToHere.at(-1)!
+  const balances = added(less(context.balances, together(all)), together(upToHere))
+  return { ...rowOf(found, context, [own], balances), ...aboutLine(found, own.sign, context) }
+}
+
+const basis = {
+  scope: { withReversed: true },
+  scopeOf({ data }: Context['call']) {
+    const flag = field.oneOf('对账标记', ['0', '1'], '')(data.reconciliationFlag)
+    return { where: [flag !== '' && `(${isReconciled('partner')}) = ${Number(flag)}`] }
+  },
+  balancesAfter,
+}
+
+const [byBill, byLine] = ['往来对账(按单据)', '往来对账(按明细)']
+
+const billRows = listing({
+  ...{ ...basis, menu: byBill, over: postings },
+  row: (found, context) => rowOf(found, context, entriesOf(found.posting), context.balances),
+})
+
+/** What a single line adds to the debt would tell its price, and so would the balances around it. */
+const prices = 'price discountUnitPrice taxUnitPrice paymentHappenPrice paymentBalance settlementBalance'.split(' ')
+
+const lineRows = listing({
+  ...{ ...basis, menu: byLine, over: lines },
+  row: lineRow,
+  costsOf: ({ kind, closes }) => (showsCosts(kind) && !closes ? prices : []),
+})
+
+const before = reading({ menu: [byBill, byLine], over: postings }, (_, { asked }) => {
+  const { receivable, payable } = debtsBefore(asked)
+  const totalBalance = amount(receivable - payable)
+  return { totalCollectionPrice: amount(receivable), totalPaymentPrice: amount(payable), totalBalance }
+})
+
+const path = 'GET /hmxCollectionPay/hmxCollectionPay'
+
+export default {
+  [`${path}/queryPayAndCollectionDetail`]: billRows.rows,
+  [`${path}/queryDetailForPayAndCollection`]: lineRows.rows,
+  [`${path}/sumPayAndCollectionPrice`]: before,
+} satisfies Routes as Routes

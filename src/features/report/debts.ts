@@ -1,0 +1,121 @@
+import { getAccountBookId, sysConfig } from '@/common/utils/session'
+import { columns, extensions } from './columns'
+import { reportFolder, type ReportView } from './definition'
+import { detailViews } from './detail'
+import { figures } from './figures'
+import { partner, partnerCategory, tick } from './filters'
+
+/** What partners owe and are owed, by partner and by salesperson. The two sides differ only in their words. */
+
+export interface DebtSummary {
+  title: string
+  id: number
+  /** The name of its folder and its page. */
+  page: string
+  /** How the names of its requests begin. */
+  action: string
+}
+
+export interface DebtSide extends DebtSummary {
+  word: string
+  fields: Record<'booked' | 'settled' | 'balance' | 'total', string>
+}
+
+export const receivables: DebtSide = {
+  ...{ title: '应收款汇总', id: 43, page: 'AccountsReceivableSummary', action: 'countCollectionVo', word: '应收款' },
+  fields: {
+    booked: 'totalReceivablePrice',
+    settled: 'totalSettlementPrice',
+    balance: 'receivableBalance',
+    total: 'allReceivablePrice',
+  },
+}
+
+export const payables: DebtSide = {
+  ...{ title: '应付款汇总', id: 45, page: 'AccountsPayableSummary', action: 'countPaymentVo', word: '应付款' },
+  fields: { booked: 'totalPayPrice', settled: 'totalPaySettlementPrice', balance: 'payBalance', total: 'allPayPrice' },
+}
+
+export const bothSides: DebtSummary = {
+  ...{ title: '应收应付款汇总', id: 41, page: 'SummaryOfAccountsReceivableAndPayable' },
+  action: 'countPayAndCollectionVo',
+}
+
+export const pageOf = ({ page }: DebtSummary) => `${reportFolder}/${page}/${page}`
+
+export const hidesSettled = () => !sysConfig().show_zero_record
+
+const ways = [
+  { by: '往来单位', action: 'ByCompany', key: 'companyId' },
+  { by: '业务员', action: 'ByUser', key: 'sysUserId' },
+]
+
+/** The first row tells the totals, even when it stands for nobody and is left out. */
+export function debtView(
+  summary: DebtSummary,
+  Index: number,
+  placeholder: string,
+  { fixed, ...own }: Pick<ReportView, 'card' | 'bar' | 'sortPicker'> & { fixed?: () => object },
+): ReportView {
+  const { by, action, key } = ways[Index]
+  const path = `/hmxCollectionPay/hmxCollectionPay/${summary.action}${action}`
+  return {
+    ...own,
+    title: `${summary.title}（按${by}）`,
+    request: { method: 'GET', path, fixed: () => ({ accountBookId: getAccountBookId(), ...fixed?.() }) },
+    search: { placeholder, keys: ['fuzzyQueryParam'], on: 'blur' },
+    totals: { read: ({ records }) => records[0] },
+    prepare: (rows) => rows.filter((row) => row[key]),
+    row: { page: `${pageOf(summary)}Details`, params: () => ({ Index }) },
+  }
+}
+
+export function sideViews(side: DebtSide): ReportView[] {
+  const { word, fields } = side
+  const settled = tick('showGtZero', '不显示核销后余额为0的记录', hidesSettled)
+  const amounts = `
+    ${word}余额 ${fields.balance} price lead
+    累计${word} ${fields.booked} price
+    已结销${word} ${fields.settled} price`
+  return [
+    debtView(side, 0, '请输入往来单位/编号进行搜索', {
+      bar: [partnerCategory('companyTypeIds'), settled],
+      card: { title: ['companyId_dictText'], figures: figures(amounts) },
+    }),
+    debtView(side, 1, '请输入业务员/部门进行搜索', {
+      bar: [partner('companyId'), settled],
+      card: { title: ['sysUserId_dictText'], figures: figures(`${amounts}\n往来单位 companyId_dictText`) },
+    }),
+  ]
+}
+
+/** Stored layouts know the amounts of a partner by ids from `firstId` on; `booked` marks those of a salesperson. */
+export const sideDetails = ({ title, word, fields }: DebtSide, firstId: number, booked = '') =>
+  detailViews([
+    {
+      table: `${title}-按往来单位`,
+      heading: '详情',
+      columns: columns(
+        `
+        序号 xh 1/0 fixed
+        往来单位编号 companyNumber 2/1
+        往来单位 companyId_dictText 3/2
+        累计${word} ${fields.booked} price ${firstId}/${firstId - 1}
+        已结销${word} ${fields.settled} price ${firstId + 1}/${firstId}
+        ${word}余额 ${fields.balance} price ${firstId + 2}/${firstId + 1}`,
+        extensions.company(),
+      ),
+    },
+    {
+      table: `${title}-按业务员`,
+      heading: '详情',
+      columns: columns(`
+        序号 xh 1/0 fixed
+        部门 deptId_dictText 2/1
+        业务员 sysUserId_dictText 3/2
+        累计${word} ${fields.booked} price 4/3 ${booked}
+        已结销${word} ${fields.settled} price 5/4
+        ${word}余额 ${fields.balance} price 6/5
+        往来单位 companyId_dictText 7/5`),
+    },
+  ])

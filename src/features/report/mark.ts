@@ -1,0 +1,31 @@
+import { getAction } from '@/common/http/interface'
+import { showText } from '@/common/utils/toast'
+import { storage } from '@/platform/storage'
+import type { ReportRow } from './definition'
+
+/** The mark on a row that the user has gone through with the other party. */
+
+export const isReconciled = ({ reconciliationFlag }: ReportRow) => String(reconciliationFlag) === '1'
+
+/** Expenses and other income are settled at once, and leave nothing to go through. */
+export const takesMark = ({ orderType }: ReportRow) => !['27', '28'].includes(String(orderType))
+
+/** Sets or clears the mark and writes it into the row; false when the server has refused. */
+export async function toggleMark(row: ReportRow): Promise<boolean> {
+  const wanted = isReconciled(row) ? '0' : '1'
+  const { success, message, result } = await getAction<ReportRow | null>(
+    '/hmxCollectionPay/hmxCollectionPay/reconciliation',
+    {
+      reconciliationFlag: wanted,
+      collectionPayId: row.collectionPayId,
+      reconciliationBy: storage.get('userId'),
+    },
+  )
+  if (!success) {
+    showText(message)
+    return false
+  }
+  const { reconciliationFlag = wanted, reconciliationDate, reconciliationBy, reconciliationBy_dictText } = result ?? {}
+  Object.assign(row, { reconciliationFlag, reconciliationDate, reconciliationBy, reconciliationBy_dictText })
+  return true
+}

@@ -1,0 +1,3 @@
+import { payables, sideDetails } from '@/features/report/debts'
+
+export default sideDetails(payables, 8)

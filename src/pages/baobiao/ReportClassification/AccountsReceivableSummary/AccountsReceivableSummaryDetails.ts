@@ -1,0 +1,3 @@
+import { receivables, sideDetails } from '@/features/report/debts'
+
+export default sideDetails(receivables, 5, 'off')

@@ -1,0 +1,44 @@
+import { columns, extensions } from '@/features/report/columns'
+import type { ReportRow } from '@/features/report/definition'
+import { closeButton, detailPage, type RecordPage } from '@/features/report/detail'
+import { billKinds } from '@rules/bill/kinds'
+
+const stockBills = [9, 10, 11, 12, 13, 25, 26]
+const withoutMoney = [36, 38, 39, 40, 41]
+
+/** A movement tells the kind of its bill by the name alone. An opening balance has no bill. */
+function billButton({ orderType_dictText, documentOrderId }: ReportRow, page: RecordPage) {
+  const kind = Object.values(billKinds).find(
+    ({ name, type }) => name === orderType_dictText && !withoutMoney.includes(type),
+  )
+  return {
+    text: '查看单据',
+    disabled: !kind,
+    run: () => page.open(kind!.page, { [stockBills.includes(kind!.type) ? 'billId' : 'id']: documentOrderId }),
+  }
+}
+
+export default detailPage({
+  table: '现金银行统计表明细',
+  heading: '明细详情',
+  columns: columns(
+    `
+    单据类型 orderType_dictText 1/1
+    单据编号 orderNumber 2/1
+    单据日期 createOrderDate 3/2
+    制单人 createName 4/3
+    摘要 abstractMark 5/4
+    此前金额 initialBalance price 6/5
+    借方金额(增加) addCapital price 7/6
+    贷方金额(减少) reduceCapital price 8/7
+    余额 balance price 9/8
+    状态 orderStatus_dictText 10/9
+    备注 remark 11/10
+    往来单位 hmxCompanyName 12/11
+    物流公司 hmxExpressId_dictText 13/12
+    物流单号 expressNumber 14/13`,
+    extensions.order(),
+    extensions.company(),
+  ),
+  buttons: (record, page) => [closeButton(page), billButton(record, page)],
+})
