@@ -1,72 +1,18 @@
 import { expect, test } from 'vitest'
-import { billStatus, execution, type BillLine, type Side } from '@rules/bill/types'
-import { round } from '@rules/exact'
-import { Refusal } from '../core/api'
-import { sql, transaction } from '../core/database'
+import { billStatus, execution } from '@rules/bill/types'
+import { sql } from '../core/database'
 import { now } from '../core/time'
 import { toUnits } from '../ledger/figures'
-import { postOpening } from '../ledger/postings'
-import { serialsIn } from '../ledger/serials'
 import { booksOutOfOrder } from '../ledger/soundness'
-import { carriers } from '../records/carriers'
-import { dice } from '../sample/dice'
-import { createBusiness, line } from '../testing'
-import { audit, cancel, carryOut, redReverse, unaudit, type Command } from './commands'
+import { createBusiness } from '../testing'
+import { chanceIn, consent, randomOf, unlessRefused, usualCommands } from './testing'
+import { audit, carryOut, unaudit, type Command } from './commands'
 import { families } from './families'
-import type { Chance, RandomFamily } from './randomFamily'
-import { bills, type AnyBill } from './store'
+import { bills } from './store'
 
-const files = import.meta.glob<{ default: RandomFamily }>('./random/*.ts', { eager: true })
-const randomOf = new Map(Object.values(files).flatMap((file) => file.default.kinds.map((kind) => [kind, file.default])))
 const kinds = families.flatMap((family) => family.kinds)
-
 const { saved, audited } = billStatus
-const usualCommands = [audit, audit, audit, audit, cancel, unaudit, redReverse]
-const consent = { negativeInventory: true, allowZeroCost: true, compulsory: true, compulsoryCredit: true }
 const rows = <Row>(query: string) => sql(query).all() as Row[]
-
-function chanceIn({ addGoods, addPartner }: ReturnType<typeof createBusiness>, seed: number): Chance {
-  const { roll, pick } = dice(seed)
-  const plain = ['钉子', '螺丝', '合页', '胶带'].map((name) => addGoods(name))
-  const service = addGoods('安装', { goodsNatureId: '2' })
-  const shirt = addGoods('衬衫', {
-    specialFunctionType: '1',
-    specialFunctionColorId: '1,2',
-    specialFunctionSizeId: '3',
-  })
-  const drill = addGoods('电钻', { specialFunctionType: '2' })
-  const partners = ['甲', '乙', '丙'].map((name) => addPartner(name))
-  const forwarders = ['快运', '专线'].map(
-    (expressName) => carriers.add({ expressName, expressStatus: '0' } as never).id,
-  )
-  const amount = (most: number) => (1 + roll(Math.floor(most * 100))) / 100
-
-  postOpening('2026-01-01', {
-    moves: plain.map((goods) => ({ line: '', goods, storehouse: '1', number: toUnits(300), value: toUnits(1000) })),
-  })
-
-  function pieces(goodsId: string, side: Side, warehouse: string): Partial<BillLine> {
-    const number = 1 + roll(3)
-    if (goodsId === shirt)
-      return { number, attributeOrderInfoRequest: [{ goodsId, colorId: pick(['1', '2']), sizeId: '3', number }] }
-    if (goodsId !== drill) return { number: amount(9), unitScale: pick([1, 1, 3, 12]) }
-    const there = side === 'out' ? pick(serialsIn(drill, warehouse)) : undefined
-    return { number: 1, serialNumberList: [there ?? { hmxSerialNumber1: `S${roll(500)}` }] }
-  }
-
-  return {
-    ...{ roll, pick, amount, partner: () => pick(partners), carrier: () => pick(forwarders) },
-    ...{ warehouse: () => pick(['1', '2']), account: () => pick(['1', '2']) },
-    line(side, hmxStorehouseId) {
-      const goodsId = pick([...plain, ...plain, service, shirt, drill])
-      const [price, taxRate] = [amount(200), pick([0, 0, 13])]
-      const terms = { taxRate, taxUnitPrice: round(price * (1 + taxRate / 100), 2), isGive: !roll(15) }
-      return line(goodsId, 1, price, { side, hmxStorehouseId, ...terms, ...pieces(goodsId, side, hmxStorehouseId) })
-    },
-    audited: <B extends AnyBill>(kind: number) =>
-      bills.get<B>(pick(rows<{ id: number }>(`SELECT id FROM bill WHERE kind = ${kind} AND status = ${audited}`))?.id),
-  }
-}
 
 /** Sums by name, without those that come to nothing. */
 function sums(parts: (readonly [name: string, units: number])[]) {
@@ -160,11 +106,7 @@ test.for([
 
   const steps = 150 * kinds.length
   for (let step = 1; step <= steps; step++) {
-    try {
-      transaction(() => (chance.roll(3) ? command : write)(chance.pick(kinds)))
-    } catch (error) {
-      if (!(error instanceof Refusal) || error.message.includes('不平衡')) throw error
-    }
+    unlessRefused(() => (chance.roll(3) ? command : write)(chance.pick(kinds)))
     if (step % (steps / 10)) continue
     expect(booksOutOfOrder()).toEqual([])
     compareWithBills()

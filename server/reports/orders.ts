@@ -7,17 +7,19 @@ import { amount, quantity } from './written'
 const rest = 'max(number - executed, 0)'
 const done = 'CAST(round(amount / 1e4 * executed / number) AS INTEGER) * 10000'
 const restAmount = `max(amount - ${done}, 0)`
-const when = (state: number, figure: string) => `iif(execution = ${state}, ${figure}, 0)`
+const ended = (figure: string) => `iif(execution = ${execution.terminated}, ${figure}, 0)`
+/** As on the order itself, what is missing stays open when the user has called the order complete. */
+const stillOpen = (figure: string) => `iif(execution = ${execution.terminated}, 0, ${figure})`
 
 export const orderSums = {
   number: 'number',
   amount: 'amount',
   executed: 'executed',
   executedAmount: done,
-  terminated: when(execution.terminated, rest),
-  terminatedAmount: when(execution.terminated, restAmount),
-  open: when(execution.open, rest),
-  openAmount: when(execution.open, restAmount),
+  terminated: ended(rest),
+  terminatedAmount: ended(restAmount),
+  open: stillOpen(rest),
+  openAmount: stillOpen(restAmount),
 }
 
 /** Goods are delivered to a customer, and arrive from a supplier. A line counts in its own unit, so many basic ones. */

@@ -40,9 +40,9 @@ function balancesAfter({ asked }: Context) {
 const entriesOf = (posting: number) =>
   sql(`SELECT ledger, reason, amount FROM entry WHERE posting = ? AND +${ofPartners}`).all(posting) as Found[]
 
-const none: Debts = { receivable: 0, payable: 0 }
-const together = (all: Found[]) =>
-  all.reduce<Debts>((sum, { ledger, amount }) => added(sum, { [ledger]: amount }), none)
+const sumIn = (all: Found[], ledger: string): number =>
+  all.reduce((sum, entry) => sum + (entry.ledger === ledger ? entry.amount : 0), 0)
+const together = (all: Found[]): Debts => ({ receivable: sumIn(all, 'receivable'), payable: sumIn(all, 'payable') })
 const less = (one: Debts, { receivable, payable }: Debts) => added(one, { receivable: -receivable, payable: -payable })
 
 const words: Record<string, Record<string, string>> = {
@@ -114,8 +114,8 @@ function lineRow(found: Found, context: Context & { balances: Debts }) {
   if (found.closes && !goods.length) return rowOf(found, context, all, context.balances)
   if (found.closes) {
     const [{ ledger }] = goods
-    const due = together(all.filter(({ reason }) => reason === 'bill'))
-    const rebate = { ledger, reason: 'rebate', amount: less(due, together(goods))[ledger as keyof Debts] }
+    const booked = all.filter(({ reason }) => reason === 'bill')
+    const rebate = { ledger, reason: 'rebate', amount: sumIn(booked, ledger) - sumIn(goods, ledger) }
     const rest = [rebate, ...all].filter(({ reason, amount }) => reason !== 'bill' && amount)
     return rowOf(found, context, rest, context.balances)
   }

@@ -1,4 +1,3 @@
-import { getOrderStatusText } from '@rules/bill/status'
 import { carriers } from '../records/carriers'
 import type { Asked } from './asked'
 import type { BillReader } from './billRows'
@@ -37,7 +36,7 @@ export function aboutBill({ head, stored }: ReturnType<BillReader>) {
     ...{ documentOrderId: head.id, orderType, orderType_dictText, orderNumber, createOrderDate: head.billDate },
     ...{ createName, createUserId_dictText: createName, hmxSysUserId_dictText: head.sysUserId_dictText },
     ...{ abstractMark: head.summary, remark, postscript, orderExtendFields },
-    orderStatus_dictText: getOrderStatusText(stored.status),
+    orderStatus_dictText: head.orderStatus_dictText,
     hmxExpressId_dictText: carriers.get(head.hmxExpressId)?.expressName,
     expressNumber: stored.logistics?.expressNumber,
   }

@@ -1,0 +1,78 @@
+import { billStatus, type BillLine, type Side } from '@rules/bill/types'
+import { round } from '@rules/exact'
+import { Refusal } from '../core/api'
+import { sql, transaction } from '../core/database'
+import { toUnits } from '../ledger/figures'
+import { postOpening } from '../ledger/postings'
+import { serialsIn } from '../ledger/serials'
+import { carriers } from '../records/carriers'
+import { dice } from '../sample/dice'
+import { line, type createBusiness } from '../testing'
+import { audit, cancel, redReverse, unaudit } from './commands'
+import type { Chance, RandomFamily } from './randomFamily'
+import { bills, type AnyBill } from './store'
+
+/** For the tests in which chance writes the bills. */
+
+const files = import.meta.glob<{ default: RandomFamily }>('./random/*.ts', { eager: true })
+export const randomOf = new Map(
+  Object.values(files).flatMap((file) => file.default.kinds.map((kind) => [kind, file.default])),
+)
+
+export const usualCommands = [audit, audit, audit, audit, cancel, unaudit, redReverse]
+export const consent = { negativeInventory: true, allowZeroCost: true, compulsory: true, compulsoryCredit: true }
+const rows = <Row>(query: string) => sql(query).all() as Row[]
+
+export function chanceIn({ addGoods, addPartner }: ReturnType<typeof createBusiness>, seed: number): Chance {
+  const { roll, pick } = dice(seed)
+  const plain = ['钉子', '螺丝', '合页', '胶带'].map((name) => addGoods(name))
+  const service = addGoods('安装', { goodsNatureId: '2' })
+  const shirt = addGoods('衬衫', {
+    specialFunctionType: '1',
+    specialFunctionColorId: '1,2',
+    specialFunctionSizeId: '3',
+  })
+  const drill = addGoods('电钻', { specialFunctionType: '2' })
+  const partners = ['甲', '乙', '丙'].map((name) => addPartner(name))
+  const forwarders = ['快运', '专线'].map(
+    (expressName) => carriers.add({ expressName, expressStatus: '0' } as never).id,
+  )
+  const amount = (most: number) => (1 + roll(Math.floor(most * 100))) / 100
+
+  postOpening('2026-01-01', {
+    moves: plain.map((goods) => ({ line: '', goods, storehouse: '1', number: toUnits(300), value: toUnits(1000) })),
+  })
+
+  function pieces(goodsId: string, side: Side, warehouse: string): Partial<BillLine> {
+    const number = 1 + roll(3)
+    if (goodsId === shirt)
+      return { number, attributeOrderInfoRequest: [{ goodsId, colorId: pick(['1', '2']), sizeId: '3', number }] }
+    if (goodsId !== drill) return { number: amount(9), unitScale: pick([1, 1, 3, 12]) }
+    const there = side === 'out' ? pick(serialsIn(drill, warehouse)) : undefined
+    return { number: 1, serialNumberList: [there ?? { hmxSerialNumber1: `S${roll(500)}` }] }
+  }
+
+  return {
+    ...{ roll, pick, amount, partner: () => pick(partners), carrier: () => pick(forwarders) },
+    ...{ warehouse: () => pick(['1', '2']), account: () => pick(['1', '2']) },
+    line(side, hmxStorehouseId) {
+      const goodsId = pick([...plain, ...plain, service, shirt, drill])
+      const [price, taxRate] = [amount(200), pick([0, 0, 13])]
+      const terms = { taxRate, taxUnitPrice: round(price * (1 + taxRate / 100), 2), isGive: !roll(15) }
+      return line(goodsId, 1, price, { side, hmxStorehouseId, ...terms, ...pieces(goodsId, side, hmxStorehouseId) })
+    },
+    audited: <B extends AnyBill>(kind: number) =>
+      bills.get<B>(
+        pick(rows<{ id: number }>(`SELECT id FROM bill WHERE kind = ${kind} AND status = ${billStatus.audited}`))?.id,
+      ),
+  }
+}
+
+/** Much of what chance tries is refused. A posting that does not balance is a fault all the same. */
+export function unlessRefused<T>(attempt: () => T): T | undefined {
+  try {
+    return transaction(attempt)
+  } catch (error) {
+    if (!(error instanceof Refusal) || error.message.includes('不平衡')) throw error
+  }
+}
