@@ -19,10 +19,10 @@ interface Open {
 }
 const figuresOf = (open: Open[]) => open.map((one) => [one.orderType, one.allPrice, one.offPrice, one.surplusPrice])
 
-function start() {
+function start(receivableQuota = '') {
   const shop = createBusiness()
   const service = shop.addGoods('安装', { goodsNatureId: '2' })
-  const partner = shop.addPartner('甲')
+  const partner = shop.addPartner('甲', { receivableQuota })
   const carrier = carriers.add({ expressName: '快运', expressStatus: '0' } as never).id
 
   function trade(kind: number, price: number, more: Partial<TradeBill> = {}) {
@@ -100,6 +100,15 @@ test('of two users who settle one bill the second is refused, until the first is
   expect(bills.head(receipt.id)).toMatchObject({ owed: 100, closingStatus: '0' })
   await give('verify', second)
   expect([held('payable', partner), held('account', '2')]).toEqual([40, -60])
+})
+
+test('what is collected makes room under the credit limit', async () => {
+  const { shop, trade, settle } = start('100')
+  shop.setParameter('prompt_credit_limit', '1')
+  trade(6, 90)
+  expect(() => trade(6, 50)).toThrow('信用额度')
+  await settle(14, '1', 40, [40])
+  expect(trade(6, 50).owed).toBe(50)
 })
 
 test('a prepayment that has been used or refunded cannot be taken back', async () => {
