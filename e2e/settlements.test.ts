@@ -10,11 +10,12 @@ test('a sale on credit is collected in two parts', { timeout: 60_000 }, async ({
   const { call } = await connect(server)
   const customer = '赊账五金店'
   await call('POST', '/hmxCompany/hmxCompany/add', { companyName: customer, hmxCompanyNatureId: '2' })
-  async function collected() {
-    const statement = '/homePage/operationsStatement/getOperationsStatementNew2'
-    return (await call<{ settlementAmount: number }>('POST', statement)).settlementAmount
+  async function cash() {
+    const report = '/financialstatements/cashBankStatistics/countCashBankStatistics'
+    const { records } = await call<{ records: { id_dictText: string; balance: number }[] }>('POST', report)
+    return records.find(({ id_dictText }) => id_dictText === '门店现金')!.balance
   }
-  const before = await collected()
+  const before = await cash()
   await phone.signIn()
   const bill = new BillPage(phone)
 
@@ -35,7 +36,6 @@ test('a sale on credit is collected in two parts', { timeout: 60_000 }, async ({
   }
 
   await phone.open(collection)
-  await phone.settles()
   await collect('60')
   await bill.press('保存')
   await phone.hears('请先选择核销应收明细')
@@ -55,5 +55,5 @@ test('a sale on credit is collected in two parts', { timeout: 60_000 }, async ({
   await bill.choosePartner('客户', customer)
   await phone.settles()
   expect(await open.count()).toBe(0)
-  expect(await collected()).toBeCloseTo(before + 100)
+  expect(await cash()).toBeCloseTo(before + 100)
 })
