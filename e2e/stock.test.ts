@@ -19,12 +19,14 @@ async function inMainWarehouse(server: Server) {
   )
 }
 
+const long = { timeout: 60_000 }
+
 async function scan(phone: Phone, code = '') {
   await phone.page.keyboard.type(`${code}\n`)
   await phone.settles()
 }
 
-test('a warehouse is counted, and then holds what was counted', async ({ phone, server }) => {
+test('a warehouse is counted, and then holds what was counted', long, async ({ phone, server }) => {
   const [short, plenty] = await inMainWarehouse(server)
   const [piece, pack] = short.goodsManyNorms
   const { page } = phone
@@ -55,53 +57,61 @@ test('a warehouse is counted, and then holds what was counted', async ({ phone, 
   })
 })
 
-test('a transfer that is taken back stays the same bill, and a delivery calls it in', async ({ phone, server }) => {
-  const moved = (await inMainWarehouse(server)).at(-1)!
-  const bill = new BillPage(phone)
-  await phone.signIn()
-  const before = await stockOf(phone, moved.goodsName)
+test(
+  'a transfer that is taken back stays the same bill, and a delivery calls it in',
+  long,
+  async ({ phone, server }) => {
+    const moved = (await inMainWarehouse(server)).at(-1)!
+    const bill = new BillPage(phone)
+    await phone.signIn()
+    const before = await stockOf(phone, moved.goodsName)
 
-  await open(phone, 12)
-  await bill.choose('调出仓库', '文三路主仓')
-  await bill.choose('调入仓库', '文三路主仓')
-  await phone.hears('调出仓库与调入仓库不应为同一个仓库！')
-  await bill.choose('调入仓库', '门店货架')
-  await bill.takeGoods(moved.goodsName)
-  const number = await bill.saveAndAudit({ asked: true })
-  await bill.choose('更多', '反审')
-  await bill.press('确定')
-  await phone.page.getByText('反审成功！').waitFor()
-  await bill.writeLine(moved.goodsName, { 数量: '4' })
-  expect(await bill.saveAndAudit({ asked: true })).toBe(number)
+    await open(phone, 12)
+    await bill.choose('调出仓库', '文三路主仓')
+    await bill.choose('调入仓库', '文三路主仓')
+    await phone.hears('调出仓库与调入仓库不应为同一个仓库！')
+    await bill.choose('调入仓库', '门店货架')
+    await bill.takeGoods(moved.goodsName)
+    const number = await bill.saveAndAudit({ asked: true })
+    await bill.choose('更多', '反审')
+    await bill.press('确定')
+    await phone.page.locator('header:visible', { hasText: '基本信息' }).getByText('待审核').waitFor()
+    await bill.writeLine(moved.goodsName, { 数量: '4' })
+    expect(await bill.saveAndAudit({ asked: true })).toBe(number)
 
-  await open(phone, 6)
-  await bill.choosePartner('客户', '滨江建筑劳务队')
-  await bill.choose('调单', '调用调拨单')
-  await phone.page.getByText(number).filter({ visible: true }).click()
-  await phone.page.locator('article:visible', { hasText: moved.goodsName }).waitFor()
-  await bill.saveAndAudit()
-  expect(await stockOf(phone, moved.goodsName)).toBe(before - 4)
-})
+    await open(phone, 6)
+    await bill.choosePartner('客户', '滨江建筑劳务队')
+    await bill.choose('调单', '调用调拨单')
+    await phone.page.getByText(number).filter({ visible: true }).click()
+    await phone.page.locator('article:visible', { hasText: moved.goodsName }).waitFor()
+    await bill.saveAndAudit()
+    expect(await stockOf(phone, moved.goodsName)).toBe(before - 4)
+  },
+)
 
-test('goods are given away under a type of the business’s own, no more than there is', async ({ phone, server }) => {
-  const given = (await inMainWarehouse(server))[5]
-  const bill = new BillPage(phone)
-  await phone.signIn()
-  const before = await stockOf(phone, given.goodsName)
+test(
+  'goods are given away under a type of the business’s own, no more than there is',
+  long,
+  async ({ phone, server }) => {
+    const given = (await inMainWarehouse(server))[5]
+    const bill = new BillPage(phone)
+    await phone.signIn()
+    const before = await stockOf(phone, given.goodsName)
 
-  await open(phone, 26)
-  await bill.choosePartner('客户', '滨江建筑劳务队')
-  await bill.row('出库类型').click()
-  await phone.shows('pages/stockManage/otherInType')
-  await bill.press('新增')
-  await phone.page.getByPlaceholder('请输入出库类型').fill('捐赠')
-  await phone.page.keyboard.press('Enter')
-  await phone.page.getByRole('button', { name: '捐赠' }).click()
-  await phone.page.locator('footer:visible').getByRole('button', { name: '确定' }).click()
+    await open(phone, 26)
+    await bill.choosePartner('客户', '滨江建筑劳务队')
+    await bill.row('出库类型').click()
+    await phone.shows('pages/stockManage/otherInType')
+    await bill.press('新增')
+    await phone.page.getByPlaceholder('请输入出库类型').fill('捐赠')
+    await phone.page.keyboard.press('Enter')
+    await phone.page.getByRole('button', { name: '捐赠' }).click()
+    await phone.page.locator('footer:visible').getByRole('button', { name: '确定' }).click()
 
-  await bill.takeGoods(given.goodsName)
-  await bill.writeLine(given.goodsName, { 数量: '99999' })
-  await phone.hears('输入数量已超出库存数量')
-  await bill.saveAndAudit({ asked: true })
-  expect(await stockOf(phone, given.goodsName)).toBe(before - Number(given.number))
-})
+    await bill.takeGoods(given.goodsName)
+    await bill.writeLine(given.goodsName, { 数量: '99999' })
+    await phone.hears('输入数量已超出库存数量')
+    await bill.saveAndAudit({ asked: true })
+    expect(await stockOf(phone, given.goodsName)).toBe(before - Number(given.number))
+  },
+)

@@ -85,7 +85,7 @@ function timeQuantity(page: Phone['page']): Promise<number> {
   const quantity = page.locator('input[aria-label=数量]:visible')
   let digit = 0
   return median(9, async () => {
-    await quantity.focus()
+    await quantity.selectText()
     const watch = await page.evaluateHandle(counted)
     await page.keyboard.press(String(2 + (digit++ % 8)))
     // A hand is slower than a scanner, for which keys without a pause would be taken.
@@ -118,9 +118,9 @@ test('one keystroke in a line of a bill with 500 lines', async ({ slowPhone, ser
   compare(task, await timeWith(500), 16, 'ms', compared)
 })
 
-test('one keystroke in a count of 2,000 goods', { timeout: 120_000 }, async ({ slowPhone, task }) => {
+test('one keystroke in a count of 2,000 goods', async ({ slowPhone, task }) => {
   const { page } = slowPhone
-  const counted = (_: unknown, id: number) => ({
+  const countedLine = (_: unknown, id: number) => ({
     id,
     goodsId: id,
     goodsName: `商品${id}`,
@@ -132,7 +132,7 @@ test('one keystroke in a count of 2,000 goods', { timeout: 120_000 }, async ({ s
     id: '1',
     billOrderStatus: 0,
     hmxStorehouseId: '1',
-    orderInfoList: Array.from({ length: 2000 }, counted),
+    orderInfoList: Array.from({ length: 2000 }, countedLine),
   }
   await page.route(`**${billKinds[9].path}/queryById*`, (route) => route.fulfill({ json: { code: 200, result } }))
   await slowPhone.signIn()
