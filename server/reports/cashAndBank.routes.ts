@@ -1,16 +1,19 @@
 import { billStatus } from '@rules/bill/types'
 import type { Routes } from '../core/api'
+import { layOut } from '../core/database'
 import { field } from '../core/input'
 import { moneyAccounts } from '../records/moneyAccounts'
 import type { Asked } from './asked'
 import { aboutPartner, byAccount } from './groupings'
 import { listing, summary } from './report'
-import { select } from './selection'
+import { ifAsked, select } from './selection'
 import { entries, type Source } from './sources'
 import { aboutBill, following } from './statements'
 import { amount, summed } from './written'
 
 /** What the money accounts hold, and what came in and went out. */
+
+layOut(`CREATE INDEX IF NOT EXISTS bill_saved ON bill (date) WHERE status = ${billStatus.saved}`)
 
 const menu = '现金银行统计表'
 const onAccounts = "ledger = 'account'"
@@ -36,9 +39,10 @@ const balances = summary({
 /** A bill that is only saved stands behind the entries of its day, and moves no balance. */
 const payments: Source = {
   table: 'payments',
-  rows: `SELECT date, 0 AS saved, id, kind, bill, partner, subject, amount, live FROM entry WHERE ${onAccounts}
-    UNION ALL SELECT date, 1, payment.rowid, kind, bill, partner, account, amount, 1
-    FROM payment JOIN bill ON bill.id = payment.bill WHERE status = ${billStatus.saved} AND amount`,
+  rows: `SELECT date, 0 AS saved, id, kind, bill, partner, subject, amount, live
+    FROM entry WHERE ${onAccounts} AND ${ifAsked('account', '+subject')}
+    UNION ALL SELECT date, 1, payment.rowid, kind, bill, partner, account, amount, CAST(1 AS INTEGER)
+    FROM bill CROSS JOIN payment ON payment.bill = bill.id WHERE status = ${billStatus.saved} AND amount`,
   columns: { date: 'date', kind: 'kind', account: 'subject' },
   sequence: ['saved', 'id'],
   keepsReversed: true,
@@ -64,11 +68,12 @@ const movements = listing({
     const upTo = balanceThrough(asked)
     return ({ date, saved, id }) => upTo(date, saved ? Number.MAX_SAFE_INTEGER : id)
   },
-  row({ bill: id, date, saved, partner }, { bill, own, balances }) {
+  row({ bill: id, date, saved, partner }, context) {
+    const { own, balances } = context
     const ofPartner = aboutPartner(partner)
     return {
       ...{ ...ofPartner, hmxCompanyName: ofPartner.companyName },
-      ...(id ? aboutBill(bill(id)) : { orderType_dictText: '期初余额', createOrderDate: date }),
+      ...(id ? aboutBill(id, context) : { orderType_dictText: '期初余额', createOrderDate: date }),
       ...{ addCapital: amount(Math.max(own.amount, 0)), reduceCapital: amount(Math.max(-own.amount, 0)) },
       ...{ initialBalance: amount(balances.amount - (saved ? 0 : own.amount)), balance: amount(balances.amount) },
     }

@@ -210,7 +210,7 @@ test('costs, profits and the goods of other warehouses are hidden, and each repo
   shop.setParameter('enable_storehouse_permission_area', '1')
   const elsewhere = asker(shop.hire(viewing('客户创利统计', '往来对账(按明细)', costData), { storehouseIds: ['2'] }))
   expect(await elsewhere.ask(`${profits}Sum`)).toMatchObject({ salePrice: 0 })
-  expect((await elsewhere.table(byLine, 'goodsName price collectionBalance', { hmxCompanyId: buyer }))[0]).toBe(
-    '- - 100',
-  )
+  expect(
+    (await elsewhere.table(byLine, 'goodsName price abstractMark collectionBalance', { hmxCompanyId: buyer }))[0],
+  ).toBe('- -  100')
 })

@@ -8,17 +8,21 @@ import { showsCosts } from './documents'
 import { aboutGoods, aboutPartner, extensions } from './groupings'
 import { isReconciled, markOf, recordOf } from './reconciliation'
 import { added, listing, reading, type Context } from './report'
-import { select, type Found, type Sums } from './selection'
+import { ifAsked, select, type Found, type Sums } from './selection'
 import { entries, type Source } from './sources'
-import { aboutBill, following } from './statements'
+import { aboutBill, following, liesElsewhere } from './statements'
 import { purchases, sales } from './trade'
 import { amount } from './written'
 
 /** What each bill has done to the debts between the business and its partners, as a whole and line by line. */
 
-layOut('CREATE INDEX IF NOT EXISTS posting_date ON posting (date, id, live, partner, handler, kind, bill)')
-
 const ofPartners = "ledger IN ('receivable', 'payable')"
+
+layOut(`
+  CREATE INDEX IF NOT EXISTS posting_date ON posting (date, id, live, partner, handler, kind, bill);
+  CREATE INDEX IF NOT EXISTS entry_of_partner ON entry (posting, reason, ledger) WHERE ${ofPartners};
+  CREATE INDEX IF NOT EXISTS bill_rebated ON bill (id, rebate) WHERE rebate <> 0`)
+
 const changes = { receivable: "iif(ledger = 'receivable', amount, 0)", payable: "iif(ledger = 'payable', amount, 0)" }
 type Debts = Sums<keyof typeof changes>
 
@@ -51,12 +55,12 @@ const words: Record<string, Record<string, string>> = {
 }
 
 /** A row for these entries, which leave these balances. */
-function rowOf(found: Found, { bill }: Context, shown: Found[], { receivable, payable }: Debts) {
+function rowOf(found: Found, context: Context, shown: Found[], { receivable, payable }: Debts) {
   const change = together(shown)
   const partner = aboutPartner(found.subject)
   return {
     ...{ ...partner, telephone: partner.companyLandline },
-    ...{ ...aboutBill(bill(found.bill)), ...markOf(recordOf('partner', found)) },
+    ...{ ...aboutBill(found.bill, context), ...markOf(recordOf('partner', found)) },
     settlementType: [...new Set(shown.map(({ ledger, reason }) => words[ledger][reason]))].join('、'),
     ...{ collectionHappenPrice: amount(change.receivable), collectionBalance: amount(receivable) },
     ...{ paymentHappenPrice: amount(change.payable), paymentBalance: amount(payable) },
@@ -65,12 +69,15 @@ function rowOf(found: Found, { bill }: Context, shown: Found[], { receivable, pa
 }
 
 const posted = 'SELECT p.date, p.id AS posting, p.kind, p.bill, p.partner AS subject, p.handler, p.live'
-const entered = (which = '1') => `EXISTS (SELECT 1 FROM entry WHERE posting = p.id AND +${ofPartners} AND ${which})`
+const withPartner = `p.partner <> '' AND ${ifAsked('partner', 'p.partner')}`
+const entered = (which = '1') =>
+  `EXISTS (SELECT 1 FROM entry INDEXED BY entry_of_partner WHERE posting = p.id AND ${ofPartners} AND ${which})`
+const rebated = 'EXISTS (SELECT 1 FROM bill INDEXED BY bill_rebated WHERE id = p.bill AND rebate <> 0)'
 const trade = [...sales, ...purchases]
 
 const postings: Source = {
   table: 'postings',
-  rows: `${posted} FROM posting p WHERE p.partner <> '' AND (p.kind IN (${trade}) OR ${entered()})`,
+  rows: `${posted} FROM posting p WHERE ${withPartner} AND (p.kind IN (${trade}) OR ${entered()})`,
   columns: { date: 'date', partner: 'subject', handler: 'handler' },
   sequence: ['posting'],
   keepsReversed: true,
@@ -80,9 +87,10 @@ const postings: Source = {
 const lines: Source = {
   ...postings,
   rows: `${posted}, 0 AS closes, line.id AS line FROM posting p
-      CROSS JOIN line ON (line.kind, line.date, line.bill) = (p.kind, p.date, p.bill) WHERE p.kind IN (${trade})
-    UNION ALL ${posted}, 1, 0 FROM posting p WHERE p.partner <> '' AND iif(p.kind IN (${trade}),
-      (SELECT rebate FROM bill WHERE id = p.bill) OR ${entered("reason <> 'bill'")}, ${entered()})`,
+      CROSS JOIN line ON (line.kind, line.date, line.bill) = (p.kind, p.date, p.bill)
+      WHERE ${withPartner} AND p.kind IN (${trade})
+    UNION ALL ${posted}, 1, CAST(0 AS INTEGER) FROM posting p
+      WHERE ${withPartner} AND iif(p.kind IN (${trade}), ${entered("reason <> 'bill'")} OR ${rebated}, ${entered()})`,
   sequence: ['posting', 'closes', 'line'],
 }
 
@@ -97,10 +105,9 @@ function goodsOf({ posting, kind, date, bill }: Found): Found[] {
   ).all(ledger, raising, kind, date, bill, posting) as Found[]
 }
 
-/** Whoever is kept to other warehouses learns only the amount. */
 function aboutLine({ bill: id, line: lineId }: Found, sign: number, { bill, asked }: Context) {
   const line = bill(id).line(lineId)!
-  if (asked.workplace && line.hmxStorehouseId && !asked.workplace.includes(line.hmxStorehouseId)) return {}
+  if (liesElsewhere(line, asked)) return {}
   const { goodsName, goodsNumber, goodsCode, norms, unit, discountUnitPrice, taxUnitPrice } = bill(id).withLine(lineId)
   return {
     ...{ goodsName, goodsNumber, goodsCode, norms, unit, discountUnitPrice, taxUnitPrice },

@@ -11,7 +11,9 @@ import { amount, summed } from './written'
 
 /** How the business went in a time. */
 
-layOut('CREATE INDEX IF NOT EXISTS entry_result ON entry (ledger, live, date, reason, amount)')
+layOut(`CREATE INDEX IF NOT EXISTS entry_in_time ON entry (
+  ledger, live, date, reason, amount, subject, kind, partner, handler, posting, bill
+)`)
 
 const inLedger = (ledger: string) => ({ where: [`ledger = '${ledger}'`] })
 const sumOf = (ledger: string, asked: Asked) => select(entries(), asked, inLedger(ledger)).sums(summed('amount')).amount

@@ -41,6 +41,9 @@ export const finders = {
 }
 
 const oneOf = (name: string) => (column: string) => `${column} IN (SELECT value FROM json_each(:${name}))`
+/** For the parts of a source's own rows: the database narrows by a list only after it has put them together. */
+export const ifAsked = (name: keyof Among, column: string) => `(:${name} IS NULL OR ${oneOf(name)(column)})`
+
 const anyOf = (conditions: string[]) => `(${conditions.join(' OR ') || 0})`
 
 /** A condition on a column of the source, or else on that of its bill or of the bill's lines. */

@@ -1,7 +1,7 @@
+import type { BillLine } from '@rules/bill/types'
 import { carriers } from '../records/carriers'
 import type { Asked } from './asked'
-import type { BillReader } from './billRows'
-import { added } from './report'
+import { added, type Context } from './report'
 import { select, type Scope, type Summed, type Sums } from './selection'
 import type { Source } from './sources'
 
@@ -29,13 +29,19 @@ export function following<Name extends string>(asked: Asked, { over, scope, sums
   }
 }
 
+/** Balances count every bill, but the goods in a warehouse are told only to those who work there. */
+export const liesElsewhere = ({ hmxStorehouseId }: BillLine, { workplace }: Asked) =>
+  Boolean(workplace && hmxStorehouseId && !workplace.includes(hmxStorehouseId))
+
 /** What a statement tells of a bill. Of its amounts it tells only what they do to the balance. */
-export function aboutBill({ head, stored }: ReturnType<BillReader>) {
+export function aboutBill(id: number, { bill, asked }: Context) {
+  const { head, stored, lines } = bill(id)
+  const withheld = asked.workplace && lines().some((line) => liesElsewhere(line, asked))
   const { orderType, orderType_dictText, orderNumber, createName, remark, postscript, orderExtendFields } = head
   return {
     ...{ documentOrderId: head.id, orderType, orderType_dictText, orderNumber, createOrderDate: head.billDate },
     ...{ createName, createUserId_dictText: createName, hmxSysUserId_dictText: head.sysUserId_dictText },
-    ...{ abstractMark: head.summary, remark, postscript, orderExtendFields },
+    ...{ abstractMark: withheld ? '' : head.summary, remark, postscript, orderExtendFields },
     orderStatus_dictText: head.orderStatus_dictText,
     hmxExpressId_dictText: carriers.get(head.hmxExpressId)?.expressName,
     expressNumber: stored.logistics?.expressNumber,

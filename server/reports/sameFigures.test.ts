@@ -1,0 +1,466 @@
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
+import { invoicePath } from '@rules/bill/invoice'
+import { billKinds } from '@rules/bill/kinds'
+import { billStatus, type TradeBill } from '@rules/bill/types'
+import { round } from '@rules/exact'
+import { chanceIn, consent, randomOf, unlessRefused, usualCommands } from '../bills/testing'
+import { checkCredit } from '../bills/checks'
+import { audit, cancel, carryOut, type Command } from '../bills/commands'
+import { families } from '../bills/families'
+import { bills } from '../bills/store'
+import { now } from '../core/time'
+import { fromUnits, toUnits } from '../ledger/figures'
+import { postOpening } from '../ledger/postings'
+import { figure } from '../ledger/rows'
+import { carriers } from '../records/carriers'
+import { partners } from '../records/partners'
+import { bill, createBusiness, line } from '../testing'
+
+/** After a month of bills of every kind, each figure is the same wherever a page reads it. */
+
+// eslint-disable-next-line @typescript-eslint/no-explicit-any -- A test says itself what it expects of a reply.
+type Row = Record<string, any>
+
+const kinds = families.flatMap((family) => family.kinds)
+const [first, last] = ['2026-05-01', '2026-05-31']
+const { audited } = billStatus
+let shop: ReturnType<typeof createBusiness>
+
+/** Bills of every kind on one day. Most are audited; some are then taken back or ended, others voided or left as they were saved. */
+function writeDay(chance: ReturnType<typeof chanceIn>, date: string): void {
+  vi.setSystemTime(`${date}T12:00`)
+  const give = (command: Command, id: string) =>
+    unlessRefused(() => carryOut(command, bills.get(id)!, { call: shop.call, consent, time: now() }))
+  for (const kind of kinds) {
+    const { make, commands = usualCommands } = randomOf.get(kind)!
+    const write = (made = make(kind, chance)) =>
+      made && unlessRefused(() => shop.save(kind, { ...made, date } as never, consent))
+    const saved = write() ?? write() ?? write()
+    if (!saved || !chance.roll(8)) continue
+    const usual = commands.includes(audit) ? [audit] : [commands[0], chance.pick(commands), chance.pick(commands)]
+    const further = chance.roll(3) ? [] : [chance.pick(commands)]
+    for (const command of chance.roll(12) ? [...usual, ...further] : [cancel]) give(command, saved.id)
+  }
+}
+
+/** A sale is red-reversed, another is entered late, and the price at which the goods were bought is corrected. */
+function correct(partner: string): void {
+  const pump = shop.addGoods('水泵')
+  const enter = (kind: number, given: TradeBill) => shop.command(shop.save(kind, given, consent).id, 5, consent).id
+  const sell = (date: string) => enter(6, bill(partner, [line(pump, 3, 90)], { date }))
+  const receipt = enter(2, bill(partner, [line(pump, 10, 70, { side: 'in' })], { date: '2026-05-10' }))
+  sell('2026-05-20')
+  shop.command(sell('2026-05-21'), 20, consent)
+  sell('2026-05-02')
+  shop.command(receipt, 15, consent)
+  const wrong = bills.get<TradeBill>(receipt)!
+  enter(2, { ...wrong, lines: [line(pump, 10, 57.77, { side: 'in' })] })
+}
+
+/** A third of each receipt and delivery is invoiced; one of the invoices of each side is voided. */
+async function invoice(): Promise<void> {
+  for (const [type, kind] of [2, 6].entries())
+    for (const [place, one] of bills.find<TradeBill>({ kinds: [kind], status: [audited] }).entries()) {
+      const invoicePrice = round(one.due / 3, 2)
+      if (!invoicePrice) continue
+      const { id } = await shop.ask(`POST ${invoicePath}/add`, {
+        ...{ type, invoiceTime: last, invoiceNumber: `FP${one.id}`, invoiceType: '2', invoiceWay: '1', invoicePrice },
+        ...{
+          hmxCompanyId: one.hmxCompanyId,
+          hmxInvoiceInfoList: [{ orderId: one.id, nowInvoiceAmount: invoicePrice }],
+        },
+      })
+      if (place === 1) await shop.ask(`GET ${invoicePath}/invoiceCancel`, { invoiceId: id })
+    }
+}
+
+async function writeMonth(seed: number): Promise<void> {
+  vi.setSystemTime(`${last}T12:00`)
+  shop = createBusiness()
+  shop.setParameter('allow_negative_inventory', '1')
+  const chance = chanceIn(shop, seed)
+  const opening = { reason: 'bill', amount: toUnits(321.09) } as const
+  postOpening('2026-01-01', {
+    entries: [
+      { ...opening, ledger: 'receivable', subject: chance.partner() },
+      { ...opening, ledger: 'payable', subject: chance.partner() },
+      { ...opening, ledger: 'carrierReceivable', subject: chance.carrier() },
+    ],
+  })
+  postOpening('2026-05-15', { entries: [{ ...opening, ledger: 'account', subject: '2' }] })
+  for (const day of ['04-28', '04-30', ...'01 04 08 11 15 18 22 25 28 31'.split(' ').map((day) => `05-${day}`)])
+    writeDay(chance, `2026-${day}`)
+  correct(chance.partner())
+  await invoice()
+}
+
+/** Each page has its own names for the first and the last day. */
+const during = (from: string, to: string) => ({ [from]: first, [to]: last })
+const dates = during('startDate', 'endDate')
+const times = during('beginTime', 'endTime')
+const stockDates = { startDate: `${first} 00:00:00`, finishDate: `${last} 23:59:59` }
+
+const ask = (request: string, data?: object): Promise<Row> => shop.ask(request, data)
+
+/** All rows, page after page as a list asks for them. */
+async function rows(request: string, data: object = {}, pageNo = 1): Promise<Row[]> {
+  const { records, pages } = await ask(request, { ...data, pageNo, pageSize: 10 })
+  return pageNo < pages ? [...records, ...(await rows(request, data, pageNo + 1))] : records
+}
+
+const added = (...figures: number[]) =>
+  round(
+    figures.reduce((all, figure) => all + figure, 0),
+    6,
+  ) + 0
+const sum = (list: Row[], field: string) => added(...list.map((row) => row[field]))
+
+/** Names the places that differ from the first one. */
+function alike(places: Record<string, number>): void {
+  const [figure] = Object.values(places)
+  expect(figure).toSatisfy(Number.isFinite)
+  expect(places).toEqual(Object.fromEntries(Object.keys(places).map((place) => [place, figure])))
+}
+
+/** Each row of a statement goes on from the one before; answers where they end. */
+function endOf(start: number, list: Row[], change: (row: Row) => number, balance: string): number {
+  return list.reduce((before, row) => {
+    expect(row[balance], row.orderNumber).toBe(added(before, change(row)))
+    return row[balance]
+  }, start)
+}
+
+const stock = 'GET /hmxStorehouseGoods/hmxStorehouseGoods'
+const sales = billKinds[6].path
+const debts = '/hmxCollectionPay/hmxCollectionPay'
+const cash = 'POST /financialstatements/cashBankStatistics/countCashBankStatistics'
+const earnings = 'POST /financialstatements/customercreationstatistics/count'
+const settlements = `POST ${billKinds[14].path}`
+const statement = () => ask('POST /financialstatements/operatingstatements/count', dates)
+const homeCard = () => ask('POST /homePage/operationsStatement/getOperationsStatementNew2', { ...times, type: 5 })
+
+const ofMay = (...kinds: number[]) => bills.find({ kinds, status: [audited], from: first }) as Row[]
+
+/** No page shows these entries apart. */
+const entered = (which: string) =>
+  fromUnits(figure(`SELECT sum(amount) FROM entry WHERE date BETWEEN ? AND ? AND ${which}`, first, last))
+
+afterAll(() => void vi.useRealTimers())
+
+describe.for([3, 8])('a month of bills: %s', (seed) => {
+  beforeAll(() => writeMonth(seed), 60_000)
+
+  test('holds audited bills of every kind, and some that count nowhere', () => {
+    expect(kinds.filter((kind) => !ofMay(kind).length)).toEqual([])
+    for (const status of [billStatus.saved, billStatus.voided, billStatus.reversed])
+      expect(bills.find({ status: [status] })).not.toEqual([])
+  })
+
+  test('the corrected price is what the sales of its goods have cost, the late one included', async () => {
+    const sold = await rows(`GET ${sales}/saleStorehouseCount`, { ...times, countType: 2 })
+    expect(sold.find(({ goodsName }) => goodsName === '水泵')).toMatchObject({
+      saleNum: 6,
+      costPrice: round(6 * 57.77, 2),
+    })
+  })
+
+  test.for(['', '2'])('stock quantity and value in warehouse "%s"', async (storehouseId) => {
+    const lying = await rows(`${stock}/storehouseGoods2`, { storehouseId })
+    const moved = await rows(`${stock}/goodsOutSaleStore`, { ...stockDates, storehouseId })
+    const byColor = await rows('GET /hmxGoods/colorSize/storeStatByColorSizeGoods', { storehouseId })
+    expect(byColor).not.toEqual([])
+    for (const { id: goodsId, opNumber, stockPrice } of lying) {
+      const row = moved.find((one) => one.goodsId === goodsId)!
+      const asked = { ...stockDates, goodsId, storehouseId, showFlag: '1' }
+      const ends = await ask(`${stock}/storehouseChangeDetailCount`, asked)
+      const ledger = await rows(`${stock}/storehouseChangeDetail`, asked)
+      const spread = (await ask(`${stock}/queryStorehouseGoodsDistributeByGoodsId`, { goodsId })) as Row[]
+      const places = spread.filter((place) => !storehouseId || place.storehouseId === storehouseId)
+      const cells = byColor.filter((one) => one.goodsId === goodsId)
+      alike({
+        opNumber,
+        warehouses: sum(places, 'storehouseNumber'),
+        ledger: endOf(ends.preNumber, ledger, (one) => one.inNumber - one.outNumber, 'opNumber'),
+        ledgerEnd: ends.finalNumber,
+        turnoverEnd: row.finalNumber,
+        turnover: added(row.beforeNumber, row.sumInNumber, -row.sumOutNumber),
+        ...(cells.length && { colors: sum(cells, 'total') }),
+      })
+      alike({
+        stockPrice,
+        warehouses: sum(places, 'storePrice'),
+        turnoverEnd: row.finalAccount,
+        turnover: added(row.beforeAccount, row.sumInAccount, -row.sumOutAccount),
+      })
+      expect(await ask(`${stock}/storehouseChangeDetailTotal`, asked)).toMatchObject({
+        ...{ inNumber: sum(ledger, 'inNumber'), outNumber: sum(ledger, 'outNumber') },
+      })
+    }
+    expect(await ask(`${stock}/storehouseGoods2Total`, { storehouseId })).toMatchObject({
+      ...{ totalCount: lying.length, opNumber: sum(lying, 'opNumber'), stockPrice: sum(lying, 'stockPrice') },
+    })
+  })
+
+  test('revenue, cost and gross profit', async () => {
+    const [whole, home] = [await statement(), await homeCard()]
+    const heads = await rows(`POST ${sales}/saleStorehouseCountList`, { ...times, orderStatusStr: '5' })
+    const lines = await rows(`POST ${sales}/salesMarginDetailList`, { ...times, orderStatus: '5' })
+    const customers = await rows(earnings, dates)
+    const moved = await rows(`${stock}/goodsOutSaleStore`, stockDates)
+    const side = (...columns: string[]) => added(...columns.map((column) => sum(moved, `${column}Account`)))
+    for (const countType of [1, 2, 3]) {
+      const sold = await rows(`GET ${sales}/saleStorehouseCount`, { ...times, countType })
+      alike({ statement: whole.salesCost, sold: sum(sold, 'costPrice') })
+      alike({ statement: whole.salesGrossProfit, sold: sum(sold, 'grossProfit') })
+    }
+    alike({
+      ...{ statement: whole.salesRevenue, lines: sum(lines, 'taxedAllPrice') },
+      customers: added(sum(customers, 'salePrice'), -sum(customers, 'saleDiscountPrice')),
+    })
+    alike({
+      ...{ statement: whole.salesCost, heads: sum(heads, 'costPrice'), lines: sum(lines, 'totalCostPrice') },
+      customers: sum(customers, 'saleCostPrice'),
+      stock: added(side('saleOut', 'saleExchangeOut'), -side('saleBackIn', 'saleExchangeIn')),
+    })
+    alike({
+      ...{ statement: whole.salesGrossProfit, home: home.salesGrossProfit, heads: sum(heads, 'salesMargin') },
+      ...{ lines: sum(lines, 'grossProfit'), customers: sum(customers, 'saleGrossProfit') },
+    })
+    const card = await ask('GET /saleCount/saleCount/getSaleCountNew', during('startDateStr', 'endDateStr'))
+    alike({ card: card.saleroom.saleroomNum, heads: sum(heads, 'receivablePrice') })
+    alike({ card: card.collections.saleroomNum, heads: sum(heads, 'balance') })
+    alike({ card: card.orders.saleroomNum, heads: heads.length })
+  })
+
+  test('net profit, expenses and income', async () => {
+    const whole = await statement()
+    expect(await homeCard()).toEqual(whole)
+    const customers = await rows(earnings, dates)
+    const totals = await ask(`${earnings}Sum`, dates)
+    for (const field of ['salePrice', 'saleGrossProfit', 'profit'])
+      alike({ total: totals[field], rows: sum(customers, field) })
+    const apart = (ledger: string) => entered(`ledger = '${ledger}' AND partner = ''`)
+    alike({
+      statement: whole.pureProfit,
+      parts: added(whole.salesRevenue, whole.otherRevenue, -whole.salesCost, -whole.feeCost),
+      partners: added(totals.profit, apart('income'), -apart('expense')),
+    })
+
+    const sides = [
+      [27, 'spendDetail', 'expense', whole.feeCost],
+      [28, 'incomeDetail', 'income', whole.otherRevenue],
+    ] as const
+    for (const [type, action, ledger, all] of sides) {
+      const path = 'GET /costOrder/analyze'
+      const names = await rows(`${path}/queryPageList`, { ...dates, type })
+      const billed = sum(ofMay(type), 'due')
+      alike({
+        total: (await ask(`${path}/queryPageListTotal`, { ...dates, type })).balance,
+        rows: sum(names, 'balance'),
+      })
+      alike({ billed, names: added(sum(names, 'append'), -sum(names, 'reduce')) })
+      for (const view of [1, 2, 3]) {
+        const asked = { ...dates, type: view }
+        const total = (await ask(`${path}/${action}Total`, asked)).totalPrice
+        alike({ billed, total, rows: sum(await rows(`${path}/${action}`, asked), 'totalPrice') })
+      }
+      alike({ all, withFixedItems: added(billed, entered(`ledger = '${ledger}' AND subject GLOB '[a-z]*'`)) })
+    }
+  })
+
+  const debtSides = [
+    {
+      ledger: 'receivable',
+      count: 'Collection',
+      booked: 'totalReceivablePrice',
+      settled: 'totalSettlementPrice',
+      balance: 'receivableBalance',
+      total: 'allReceivablePrice',
+      word: 'collection',
+      before: 'totalCollectionPrice',
+      type: '1',
+      record: 'totalReceivable',
+    },
+    {
+      ledger: 'payable',
+      count: 'Payment',
+      booked: 'totalPayPrice',
+      settled: 'totalPaySettlementPrice',
+      balance: 'payBalance',
+      total: 'allPayPrice',
+      word: 'payment',
+      before: 'totalPaymentPrice',
+      type: '4',
+      record: 'totalPayable',
+    },
+  ] as const
+
+  test.for(debtSides)('the $ledger balance of each partner', async (side) => {
+    const summary = (name: string, by: string) => rows(`GET ${debts}/count${name}VoBy${by}`, { showGtZero: true })
+    const [own, both] = [await summary(side.count, 'Company'), await summary('PayAndCollection', 'Company')]
+    for (const list of [own, both, await summary(side.count, 'User'), await summary('PayAndCollection', 'User')])
+      alike({ first: own[0][side.total], total: list[0][side.total], rows: sum(list, side.balance) })
+
+    async function reconciled(action: string, hmxCompanyId: string, hideRedRush: boolean) {
+      const asked = { ...during('beginDate', 'endDate'), hmxCompanyId, hideRedRush }
+      const start = (await ask(`GET ${debts}/sumPayAndCollectionPrice`, asked))[side.before]
+      const list = await rows(`GET ${debts}/${action}`, asked)
+      return endOf(start, list, (row) => row[`${side.word}HappenPrice`], `${side.word}Balance`)
+    }
+    alike({ total: own[0][side.total], everybody: await reconciled('queryPayAndCollectionDetail', '', true) })
+
+    shop.setParameter('prompt_credit_limit', '1')
+    for (const { companyId: id, ...row } of own) {
+      const balance = row[side.balance]
+      const open = await ask(`${settlements}/querySettlementOrderInfo`, {
+        hmxCompanyId: id,
+        settlementTypeId: side.type,
+      })
+      alike({
+        ...{ balance, bookedLessSettled: added(row[side.booked], -row[side.settled]) },
+        bothSides: both.find(({ companyId }) => companyId === id)![side.balance],
+        byBill: await reconciled('queryPayAndCollectionDetail', id, false),
+        byLine: await reconciled('queryDetailForPayAndCollection', id, true),
+        byLineWithReversed: await reconciled('queryDetailForPayAndCollection', id, false),
+        openBills: sum(open as Row[], 'surplusPrice'),
+        record: (await ask('GET /hmxCompany/hmxCompany/queryById', { id }))[side.record],
+      })
+      partners.change(id, { [`${side.ledger}Quota`]: added(balance, 1e5) })
+      const raise = (by: number) => () => checkCredit({ ledger: side.ledger, subject: id }, by)
+      expect(raise(1e5)).not.toThrow()
+      expect(raise(1e5 + 0.01)).toThrow('信用额度')
+    }
+  })
+
+  test('the balance of each account, and the change of all', async () => {
+    const accounts = await rows(cash, dates)
+    for (const { id: bankId, beforeBalance, addCapital, reduceCapital, balance } of accounts)
+      for (const hideRedRush of [true, false]) {
+        const moved = await rows(`${cash}Detail`, { ...dates, bankId, hideRedRush, hideUnVerify: true })
+        const withSaved = await rows(`${cash}Detail`, { ...dates, bankId, hideRedRush, hideUnVerify: false })
+        alike({
+          ...{
+            balance,
+            changed: added(beforeBalance, addCapital, -reduceCapital),
+            withSaved: withSaved.at(-1)!.balance,
+          },
+          movements: endOf(beforeBalance, moved, (row) => row.addCapital - row.reduceCapital, 'balance'),
+        })
+        if (hideRedRush) alike({ addCapital, movements: sum(moved, 'addCapital') })
+      }
+    alike({ total: (await ask(`${cash}Total`, dates)).balance, rows: sum(accounts, 'balance') })
+    const { settlementAmount, paymentAmount } = await statement()
+    alike({
+      accounts: added(sum(accounts, 'balance'), -sum(accounts, 'beforeBalance')),
+      statement: added(settlementAmount, -paymentAmount, sum(ofMay(19), 'total'), -sum(ofMay(20), 'total'), 321.09),
+    })
+  })
+
+  test('the balance of each carrier, freight and fees', async () => {
+    const summary = await rows(`POST ${debts}/sumReceivableLogistics`)
+    for (const { id } of carriers.find()) {
+      const asked = { ...during('startTime', 'endTime'), logisticsId: id, hideRedRush: true }
+      const before = await ask(`POST ${debts}/queryHistoryLogisticsSum`, asked)
+      const list = await rows(`POST ${debts}/queryLogisticsVerify`, asked)
+      const single = await rows('GET /hmxExpress/statement/getExpressSettlementListApp', { expressId: id })
+      const collected = single.filter(({ payCollectType }) => payCollectType === '物流代收款')
+      const record = await ask('GET /hmxExpress/hmxExpress/queryById', { id })
+      const { receivablePrice, payPrice } = summary.find(({ expressId }) => expressId === id)!
+      alike({
+        ...{ receivablePrice, record: record.allCollectPrice, rests: sum(collected, 'balance') },
+        reconciled: added(before.receivablePrice, sum(list, 'receiveSettlementPrice')),
+      })
+      alike({
+        ...{ payPrice, record: record.allPayPrice, rests: added(sum(single, 'balance'), -sum(collected, 'balance')) },
+        reconciled: added(before.payPrice, sum(list, 'paySettlementPrice')),
+      })
+    }
+    const charged = async (what: string) =>
+      sum(await rows(`GET /hmxExpress/statement/getExpress${what}Expense`, dates), 'price')
+    alike({
+      ...{ report: await charged('Transport'), books: entered("subject = 'freight'") },
+      bills: added(...ofMay(2, 3, 4, 6, 7, 8).map(({ logistics }) => logistics?.expressPrice ?? 0)),
+    })
+    alike({
+      ...{ report: await charged('Service'), books: entered("subject = 'fee' AND kind IN (29, 30, 31)") },
+      bills: sum(ofMay(29, 30, 31), 'serviceCharge'),
+    })
+  })
+
+  const orders = [
+    {
+      kind: 1,
+      name: 'Purchase',
+      load: 'getPurchaseOrderById',
+      page: 'purchaseOrderPage',
+      done: 'arrivalNumber',
+      open: 'notArrivalNumber',
+      count: 'purchaseCount',
+    },
+    {
+      kind: 5,
+      name: 'Sale',
+      load: 'getOrderById',
+      page: 'saleOrderPage',
+      done: 'deliverNumber',
+      open: 'notDeliverNumber',
+      count: 'saleOrderCount',
+    },
+    {
+      kind: 37,
+      name: 'ProductionPlan',
+      load: 'getOrderById',
+      page: 'productionPlanOrderPage',
+      done: 'finishedCount',
+      open: 'unfinishCount',
+      count: '',
+    },
+  ]
+
+  test.for(orders)(
+    'what is executed and open of an order: $name',
+    async ({ kind, name, load, page, done, open, count }) => {
+      const { path } = billKinds[kind]
+      const entity = count ? `${name}Order` : name
+      const listed = await rows(`POST ${path}/query${entity}Detail`, times)
+      const whole = count ? await rows(`GET ${path}/${count}`, { ...times, type: 4 }) : []
+      for (const { id, lines: stored } of ofMay(kind)) {
+        const lines: Row[] = (await ask(`GET ${path}/${load}`, { id }))[page][`hmx${entity}InfoList`]
+        const inReport = listed.filter(({ orderId }) => orderId === id)
+        const inBasicUnits = (field: string) =>
+          added(...lines.map((one, place) => one[field] * stored[place].unitScale))
+        for (const field of [done, open]) {
+          alike({ order: sum(lines, field), lines: sum(inReport, field) })
+          if (count) alike({ order: inBasicUnits(field), execution: whole.find((row) => row.id === id)![field] })
+        }
+        if (!count) continue
+        const calling = await ask(`GET ${sales}/StorehouseExecutionDetailsList`, { hmxSaleOrderId: id })
+        alike({ order: sum(lines, done), calling: sum(calling as Row[], 'number') })
+      }
+    },
+  )
+
+  test.for([2, 6].map((kind, type) => ({ kind, type })))(
+    'what is invoiced of bills of kind $kind',
+    async ({ kind, type }) => {
+      const asked = { type, invoiceStatus: 0 }
+      const entries = await rows('GET /hmxInvoiceInfo/hmxInvoiceInfo/invoiceInfoQuery', { ...asked, invoiceWay: 1 })
+      const offered = (await ask(`GET ${billKinds[kind].path}/list`, {
+        orderType: kind,
+        orderStatus: 5,
+        invoiceType: '',
+      })) as Row[]
+      expect(entries).not.toEqual([])
+      for (const { orderNumber, invoicedOrderAmount, invoicableOrderAmount } of offered) {
+        const own = entries.filter((entry) => entry.orderNumber === orderNumber)
+        alike({ invoicedOrderAmount, entries: sum(own, 'nowInvoiceAmount') })
+        if (own.length) alike({ invoicableOrderAmount, entry: own[0].uninvoicedAmount })
+      }
+      alike({
+        picker: sum(offered, 'invoicedOrderAmount'),
+        register: sum(await rows(`GET ${invoicePath}/list`, asked), 'invoicePrice'),
+        total: (await ask(`GET ${invoicePath}/listTotal`, asked)).invoicePrice,
+      })
+    },
+  )
+})
