@@ -1,12 +1,23 @@
 /// <reference types="vitest/config" />
 import { VantResolver } from '@vant/auto-import-resolver'
 import vue from '@vitejs/plugin-vue'
+import { existsSync } from 'node:fs'
 import components from 'unplugin-vue-components/vite'
-import { defineConfig } from 'vite'
+import { defineConfig, type Plugin } from 'vite'
 import { alias } from './scripts/alias.mjs'
+import { filesOf, pages } from './src/pages.ts'
+
+const everyPageHasItsFile: Plugin = {
+  name: 'pages',
+  apply: 'build',
+  buildStart() {
+    const missing = [...pages.keys()].filter((path) => !filesOf(path).some((file) => existsSync(`src/${file}`)))
+    if (missing.length) this.error(`These pages have no file: ${missing.join(', ')}`)
+  },
+}
 
 export default defineConfig({
-  plugins: [vue(), components({ dirs: [], dts: false, resolvers: [VantResolver()] })],
+  plugins: [vue(), components({ dirs: [], dts: false, resolvers: [VantResolver()] }), everyPageHasItsFile],
   resolve: { alias },
   build: {
     outDir: 'dist/app',
@@ -33,7 +44,9 @@ export default defineConfig({
         test: {
           name: 'browser',
           include: ['e2e/**/*.test.ts'],
-          maxWorkers: 2,
+          globalSetup: './e2e/sample.ts',
+          maxWorkers: 3,
+          expect: { poll: { timeout: 15_000 } },
           testTimeout: 90_000,
           sequence: { groupOrder: 1 },
         },

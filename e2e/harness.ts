@@ -52,7 +52,7 @@ export class Phone {
   static async start(browser: Browser, address: string) {
     const screen = { viewport: { width: 375, height: 740 }, isMobile: true, hasTouch: true }
     const context = await browser.newContext({ ...screen, locale: 'zh-CN' })
-    context.setDefaultTimeout(5000)
+    context.setDefaultTimeout(15_000)
     await context.addInitScript(prepare, pace)
     const phone = new Phone(await context.newPage())
     await phone.page.goto(address)

@@ -1,6 +1,6 @@
 import { spawn, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtemp, rm } from 'node:fs/promises'
+import { cp, mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -12,6 +12,10 @@ const endWithTests = 'data:text/javascript,process.stdin.on("close", () => proce
 
 export const samplePassword = 'sample123'
 
+/** Where none has been written beforehand, the server finds an empty folder and writes its own. */
+const copySample = (folder: string) =>
+  process.env.WRITTEN_SAMPLE && cp(process.env.WRITTEN_SAMPLE, folder, { recursive: true })
+
 /** The built server with data of its own. It can be stopped and comes back at the same address. */
 export class Server {
   address = ''
@@ -19,8 +23,10 @@ export class Server {
 
   private constructor(readonly dataFolder: string) {}
 
-  static async create(): Promise<Server> {
+  /** Its data is what `fill` writes into the folder, else the sample business. */
+  static async create(fill: (folder: string) => unknown = copySample): Promise<Server> {
     const server = new Server(await mkdtemp(join(tmpdir(), 'stockbook-')))
+    await fill(server.dataFolder)
     await server.start()
     return server
   }

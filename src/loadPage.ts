@@ -1,10 +1,10 @@
 import { defineAsyncComponent, h, inject, type Component, type InjectionKey } from 'vue'
 import PageNotice from './components/PageNotice.vue'
+import { filesOf } from './pages'
 
 /** Each page is a file at its own path, loaded when it is first opened. */
 const files = import.meta.glob<{ default: Component }>(['./pages/**/*.{vue,ts}', '!**/*.test.ts'])
 
-const NotBuilt = () => h(PageNotice, { text: '这个页面还没有做好。' })
 const NotLoaded = () =>
   h(PageNotice, { text: '页面没有加载出来，请检查网络。', action: '重新加载', onAction: inject(buildPage) })
 
@@ -14,9 +14,9 @@ export const buildPage: InjectionKey<() => void> = Symbol('build')
 const loaded = new Map<string, Component>()
 
 export function pageComponent(path: string): Component {
-  const file = path.startsWith('pages/') ? `./${path}` : `./pages/${path}`
-  const load = files[`${file}.vue`] ?? files[`${file}.ts`]
-  if (!load) return NotBuilt
+  const load = filesOf(path)
+    .map((file) => files[file])
+    .find(Boolean)!
   const component = loaded.get(path) ?? defineAsyncComponent({ loader: load, errorComponent: NotLoaded, delay: 0 })
   loaded.set(path, component)
   return component

@@ -581,3 +581,7 @@ for (const [folder, entries] of Object.entries(folders)) {
 }
 
 export const firstPage = 'pages/home/home'
+
+/** Where a page may lie, seen from this folder. */
+export const filesOf = (path: string) =>
+  ['vue', 'ts'].map((ending) => `./pages/${path.replace(/^pages\//, '')}.${ending}`)

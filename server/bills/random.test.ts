@@ -1,61 +1,16 @@
 import { expect, test } from 'vitest'
-import { billStatus, execution } from '@rules/bill/types'
+import { billStatus } from '@rules/bill/types'
 import { sql } from '../core/database'
 import { now } from '../core/time'
-import { toUnits } from '../ledger/figures'
 import { booksOutOfOrder } from '../ledger/soundness'
 import { createBusiness } from '../testing'
-import { chanceIn, consent, randomOf, unlessRefused, usualCommands } from './testing'
+import { chanceIn, compareWithBills, consent, randomOf, unlessRefused, usualCommands } from './testing'
 import { audit, carryOut, unaudit, type Command } from './commands'
 import { families } from './families'
 import { bills } from './store'
 
 const kinds = families.flatMap((family) => family.kinds)
-const { saved, audited } = billStatus
-const rows = <Row>(query: string) => sql(query).all() as Row[]
-
-/** Sums by name, without those that come to nothing. */
-function sums(parts: (readonly [name: string, units: number])[]) {
-  const all: Record<string, number> = {}
-  for (const [name, units] of parts) all[name] = (all[name] ?? 0) + units
-  return Object.fromEntries(Object.entries(all).filter(([, units]) => units))
-}
-const kept = (query: string) =>
-  sums(rows<{ name: string; units: number }>(query).map(({ name, units }) => [name, units]))
-const effectsOf = (status: number) =>
-  bills.find({ status: [status] }).map((bill) => randomOf.get(bill.kind)!.effects(bill))
-
-/** Holds the ledgers against what the bills themselves say. */
-function compareWithBills(): void {
-  const done = effectsOf(audited)
-  const moved = done.flatMap((effects) => effects.moved ?? [])
-  const places = (moves: typeof moved) =>
-    sums(moves.map((move) => [`${move.goods}/${move.storehouse}`, toUnits(move.number)]))
-  const place = "goods || '/' || storehouse AS name"
-  const sinceOpening = `SELECT ${place}, number AS units FROM stock UNION ALL SELECT ${place}, -number FROM movement WHERE bill = 0`
-  expect(kept(sinceOpening)).toEqual(places(moved))
-
-  const values = kept('SELECT line AS name, value AS units FROM movement WHERE live AND number > 0')
-  expect(moved.filter(({ line, value }) => value !== undefined && toUnits(value) !== (values[line] ?? 0))).toEqual([])
-
-  const balances = done.flatMap((effects) => effects.balances ?? [])
-  expect(
-    kept(`SELECT ledger || '/' || subject AS name, amount AS units FROM entry WHERE ledger = 'account' OR item`),
-  ).toEqual(sums(balances.map(([ledger, subject, change]) => [`${ledger}/${subject}`, toUnits(change)])))
-
-  expect(kept("SELECT 'revenue' AS name, worth AS units FROM turnover WHERE kind IN (6, 7, 8)")).toEqual(
-    sums(done.map(({ revenue = 0 }) => ['revenue', toUnits(revenue)])),
-  )
-  expect(kept('SELECT id AS name, executed AS units FROM line')).toEqual(
-    sums(done.flatMap(({ executes = [] }) => executes.map(([source, number]) => [source, toUnits(number)] as const))),
-  )
-  const promised = effectsOf(saved).flatMap(({ moved = [] }) => moved.filter(({ number }) => number < 0))
-  expect(kept(`SELECT ${place}, -number AS units FROM hold`)).toEqual(places(promised))
-
-  const openThoughDone = `SELECT bill FROM line WHERE status = ${audited} AND execution = ${execution.open}
-    GROUP BY bill HAVING sum(executed) > 0 AND min(executed >= number)`
-  expect(rows(openThoughDone)).toEqual([])
-}
+const { audited } = billStatus
 
 const everyFigure = () =>
   [
@@ -67,7 +22,7 @@ const everyFigure = () =>
     'SELECT id, status, execution, owed, closing FROM bill',
     'SELECT id, gone FROM serial',
     'SELECT * FROM cell',
-  ].map((query) => JSON.stringify(rows(query)))
+  ].map((query) => JSON.stringify(sql(query).all()))
 
 test('every kind of bill takes part in the test with random bills', () => {
   expect(kinds.filter((kind) => !randomOf.has(kind))).toEqual([])

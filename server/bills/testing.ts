@@ -1,5 +1,6 @@
-import { billStatus, type BillLine, type Side } from '@rules/bill/types'
+import { billStatus, execution, type BillLine, type Side } from '@rules/bill/types'
 import { round } from '@rules/exact'
+import { expect } from 'vitest'
 import { Refusal } from '../core/api'
 import { sql, transaction } from '../core/database'
 import { toUnits } from '../ledger/figures'
@@ -21,6 +22,7 @@ export const randomOf = new Map(
 
 export const usualCommands = [audit, audit, audit, audit, cancel, unaudit, redReverse]
 export const consent = { negativeInventory: true, allowZeroCost: true, compulsory: true, compulsoryCredit: true }
+const { saved, audited } = billStatus
 const rows = <Row>(query: string) => sql(query).all() as Row[]
 
 export function chanceIn({ addGoods, addPartner }: ReturnType<typeof createBusiness>, seed: number): Chance {
@@ -75,4 +77,47 @@ export function unlessRefused<T>(attempt: () => T): T | undefined {
   } catch (error) {
     if (!(error instanceof Refusal) || error.message.includes('不平衡')) throw error
   }
+}
+
+/** Sums by name, without those that come to nothing. */
+function sums(parts: (readonly [name: string, units: number])[]) {
+  const all: Record<string, number> = {}
+  for (const [name, units] of parts) all[name] = (all[name] ?? 0) + units
+  return Object.fromEntries(Object.entries(all).filter(([, units]) => units))
+}
+const kept = (query: string) =>
+  sums(rows<{ name: string; units: number }>(query).map(({ name, units }) => [name, units]))
+const effectsOf = (status: number) =>
+  bills.find({ status: [status] }).map((bill) => randomOf.get(bill.kind)!.effects(bill))
+
+/** Holds the ledgers against what the bills themselves say. */
+export function compareWithBills(): void {
+  const done = effectsOf(audited)
+  const moved = done.flatMap((effects) => effects.moved ?? [])
+  const places = (moves: typeof moved) =>
+    sums(moves.map((move) => [`${move.goods}/${move.storehouse}`, toUnits(move.number)]))
+  const place = "goods || '/' || storehouse AS name"
+  const sinceOpening = `SELECT ${place}, number AS units FROM stock UNION ALL SELECT ${place}, -number FROM movement WHERE bill = 0`
+  expect(kept(sinceOpening)).toEqual(places(moved))
+
+  const values = kept('SELECT line AS name, value AS units FROM movement WHERE live AND number > 0')
+  expect(moved.filter(({ line, value }) => value !== undefined && toUnits(value) !== (values[line] ?? 0))).toEqual([])
+
+  const balances = done.flatMap((effects) => effects.balances ?? [])
+  expect(
+    kept(`SELECT ledger || '/' || subject AS name, amount AS units FROM entry WHERE ledger = 'account' OR item`),
+  ).toEqual(sums(balances.map(([ledger, subject, change]) => [`${ledger}/${subject}`, toUnits(change)])))
+
+  expect(kept("SELECT 'revenue' AS name, worth AS units FROM turnover WHERE kind IN (6, 7, 8)")).toEqual(
+    sums(done.map(({ revenue = 0 }) => ['revenue', toUnits(revenue)])),
+  )
+  expect(kept('SELECT id AS name, executed AS units FROM line')).toEqual(
+    sums(done.flatMap(({ executes = [] }) => executes.map(([source, number]) => [source, toUnits(number)] as const))),
+  )
+  const promised = effectsOf(saved).flatMap(({ moved = [] }) => moved.filter(({ number }) => number < 0))
+  expect(kept(`SELECT ${place}, -number AS units FROM hold`)).toEqual(places(promised))
+
+  const openThoughDone = `SELECT bill FROM line WHERE status = ${audited} AND execution = ${execution.open}
+    GROUP BY bill HAVING sum(executed) > 0 AND min(executed >= number)`
+  expect(rows(openThoughDone)).toEqual([])
 }

@@ -1,0 +1,95 @@
+import { billKinds } from '@rules/bill/kinds'
+import { billStatus } from '@rules/bill/types'
+import { expect, test, vi } from 'vitest'
+import { startSession } from '../server/access/users'
+import { familyOf } from '../server/bills/family'
+import type { Chance } from '../server/bills/randomFamily'
+import { bills } from '../server/bills/store'
+import { chanceIn, compareWithBills, consent, randomOf, unlessRefused } from '../server/bills/testing'
+import { enterBook, openDatabase } from '../server/core/database'
+import { booksOutOfOrder } from '../server/ledger/soundness'
+import { bill, createBusiness } from '../server/testing'
+import { Server } from './server'
+
+const kinds = [...randomOf.keys()]
+const receipt = 2
+const rounds = 12
+const crashes = 8
+const auditors = 4
+
+interface Waiting {
+  id: string
+  kind: number
+}
+
+/** Chance alone leaves too few serial numbers in stock for the bills that adjust them. */
+function buyNumberedGoods(business: ReturnType<typeof createBusiness>, chance: Chance): void {
+  const lines = Array.from({ length: 1000 }, () => chance.line('in', chance.warehouse()))
+    .filter(({ serialNumberList }) => serialNumberList.length)
+    .map((line, index) => ({ ...line, serialNumberList: [{ hmxSerialNumber1: `N${index}` }] }))
+  business.command(business.save(receipt, bill(chance.partner(), lines), consent).id, billStatus.audited, consent)
+}
+
+/** A business with saved bills of every kind, and with audited ones that those can call in or settle. */
+function prepare(folder: string) {
+  const business = createBusiness({ folder })
+  business.setParameter('allow_negative_inventory', '1')
+  const chance = chanceIn(business, 5)
+  function write(kind: number): Waiting[] {
+    const made = randomOf.get(kind)!.make(kind, chance)
+    const dated = made && { ...made, isSupplement: true, date: '2026-05-15' }
+    const id = dated && unlessRefused(() => business.save(kind, dated as never, consent).id)
+    return id ? [{ id, kind }] : []
+  }
+  const round = () => kinds.flatMap(write)
+  for (let early = 0; early < rounds; early++)
+    round().forEach(({ id }) => unlessRefused(() => business.command(id, billStatus.audited, consent)))
+  buyNumberedGoods(business, chance)
+  const waiting = Array.from({ length: rounds }, round).flat()
+  const headers = { 'X-Access-Token': startSession(business.call.user.id), 'AccountBook-Id': business.id }
+  openDatabase()
+  return { bookId: business.id, waiting, headers }
+}
+
+/** The families call their audit by different names. A count is first audited in advance. */
+function auditOf({ id, kind }: Waiting): string {
+  const offered = familyOf(kind).actions(kind)
+  const action = ['preAudit', 'audit', 'verify', 'changeStatus'].find((name) => `GET ${name}` in offered)
+  const query = Object.entries({ id, code: billStatus.audited, status: billStatus.audited, ...consent })
+  return `/api${billKinds[kind].path}/${action}?${query.map((pair) => pair.join('=')).join('&')}`
+}
+
+test('a server killed during audits of every kind has lost none and booked none by halves', async (context) => {
+  let prepared!: ReturnType<typeof prepare>
+  const server = await Server.create((folder) => (prepared = prepare(folder)))
+  context.onTestFinished(() => server.remove())
+  const { bookId, waiting, headers } = prepared
+
+  const confirmed: Waiting[] = []
+  async function audit(): Promise<void> {
+    for (let next = waiting.shift(); next; next = waiting.shift()) {
+      const reply = await fetch(server.address + auditOf(next), { headers })
+      if ((await reply.json()).success) confirmed.push(next)
+    }
+  }
+
+  const betweenCrashes = Math.floor(waiting.length / (crashes + 2))
+  for (let crash = 0; crash < crashes; crash++) {
+    const left = Math.max(0, waiting.length - betweenCrashes)
+    const ends = Promise.allSettled(Array.from({ length: auditors }, audit))
+    await vi.waitUntil(() => waiting.length <= left, { timeout: 30_000, interval: 1 })
+    await server.stop('SIGKILL')
+    await ends
+    await server.start()
+  }
+  await audit()
+  await server.stop('SIGKILL')
+
+  openDatabase(server.dataFolder)
+  enterBook(bookId)
+  const reached = new Set(confirmed.map(({ kind }) => familyOf(kind)))
+  expect(kinds.filter((kind) => !reached.has(familyOf(kind)))).toEqual([])
+  expect(confirmed.filter(({ id }) => bills.get(id)!.status === billStatus.saved)).toEqual([])
+  expect(booksOutOfOrder()).toEqual([])
+  compareWithBills()
+})
