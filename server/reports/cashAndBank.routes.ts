@@ -20,8 +20,9 @@ const onAccounts = "ledger = 'account'"
 
 const balances = summary({
   menu,
-  over: entries('account'),
-  scope: { where: [onAccounts], withEarlier: true },
+  // With the plus, the entries are read account by account, and nothing has to be sorted.
+  over: { ...entries('account'), keepsReversed: false },
+  scope: { where: [onAccounts, '+live = 1'], withEarlier: true },
   by: byAccount,
   withIdle: true,
   sums: {

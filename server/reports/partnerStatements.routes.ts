@@ -21,6 +21,7 @@ const ofPartners = "ledger IN ('receivable', 'payable')"
 layOut(`
   CREATE INDEX IF NOT EXISTS posting_date ON posting (date, id, live, partner, handler, kind, bill);
   CREATE INDEX IF NOT EXISTS entry_of_partner ON entry (posting, reason, ledger) WHERE ${ofPartners};
+  CREATE INDEX IF NOT EXISTS line_bill ON line (bill, id);
   CREATE INDEX IF NOT EXISTS bill_rebated ON bill (id, rebate) WHERE rebate <> 0`)
 
 const changes = { receivable: "iif(ledger = 'receivable', amount, 0)", payable: "iif(ledger = 'payable', amount, 0)" }
@@ -87,7 +88,7 @@ const postings: Source = {
 const lines: Source = {
   ...postings,
   rows: `${posted}, 0 AS closes, line.id AS line FROM posting p
-      CROSS JOIN line ON (line.kind, line.date, line.bill) = (p.kind, p.date, p.bill)
+      CROSS JOIN line INDEXED BY line_bill ON line.bill = p.bill
       WHERE ${withPartner} AND p.kind IN (${trade})
     UNION ALL ${posted}, 1, CAST(0 AS INTEGER) FROM posting p
       WHERE ${withPartner} AND iif(p.kind IN (${trade}), ${entered("reason <> 'bill'")} OR ${rebated}, ${entered()})`,
