@@ -47,6 +47,18 @@ test('several orders become receipts of what is open, and are completed when tho
   expect(await execution()).toMatchObject(Array(2).fill({ notArrivalAmount: 0, status_dictText: '已完成' }))
 })
 
+test('a generated bill takes its share of what was taken off the order', async () => {
+  const { shop, nails, audited, ordered } = business()
+  const order = shop.save(1, bill(shop.addPartner('新街'), [ordered(3)], { rebate: 10 }))
+  shop.command(order.id, 5)
+  const calling = { side: 'in', callDocumentId: order.lines[0].id, callDocumentType: '1' } as const
+  audited(2, [line(nails, 1, 24, calling)])
+
+  expect(await shop.ask(receive, { purchaseOrderNumbers: order.orderNumber })).toMatchObject([
+    { buyOrderPage: { allPrice: 48, rebatePrice: 6.67 } },
+  ])
+})
+
 test('only the colours and sizes that have not come are received', async () => {
   const { shop, audited } = business()
   const [red, small, large] = ['红', 'S', 'L'].map(

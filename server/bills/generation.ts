@@ -70,6 +70,14 @@ function openLines(order: Order, kind: number): BillLine[] {
   })
 }
 
+/** What was taken off the whole order is shared by its goods according to their amounts. */
+function rebateOn(lines: BillLine[], { rebate, total }: Order): number {
+  const amount = accAddMoreParam(
+    lines.map(({ isGive, taxUnitPrice, number }) => (isGive ? 0 : round(accMul(taxUnitPrice, number), 2))),
+  )
+  return total && Math.min(rebate, round(accMul(rebate, amount) / total, 2))
+}
+
 /** The prices were agreed with the order; whether the stock may go below zero is asked again at the audit. */
 const consent = { compulsory: true, negativeInventory: true }
 
@@ -78,9 +86,10 @@ export function generateFrom(call: Call, orderKind: number, number: string): Kep
   const kind = familyOf(orderKind).executedBy!(orderKind)
   refuseTwice(order, kind)
   const { hmxCompanyId, hmxStorehouseId, sysUserId, discountRate } = order
+  const lines = openLines(order, kind)
   const bill = {
     ...blankTradeBill(),
-    ...{ hmxCompanyId, hmxStorehouseId, sysUserId, discountRate, lines: openLines(order, kind) },
+    ...{ hmxCompanyId, hmxStorehouseId, sysUserId, discountRate, lines, rebate: rebateOn(lines, order) },
     remark: `调${billKinds[orderKind].name}${number};`,
   }
   try {

@@ -92,6 +92,8 @@ test('materials leave and come back at what they cost, whatever price their line
     hmxClaimMaterialOrderInfoList: [{ claimMaterialType: 2, hmxStorehouseId: '1', salePrice: 20, allPrice: 200 }],
   })
   expect(await shop.ask(`GET ${returns}/queryById`, { id: back.id })).toMatchObject({ allPrice: 80 })
+  expect((await shop.ask(`GET ${pickings}/queryPageList`)).records).toMatchObject([{ billAccount: 200, allPrice: 200 }])
+  expect(await shop.ask(`GET ${returns}/queryPageListTotal`)).toEqual({ totalCount: 1, billAccount: 80 })
   expect(inProduction()).toBe(120)
 })
 

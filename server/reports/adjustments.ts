@@ -35,7 +35,7 @@ export function changeRow(kind: number, { head }: ReturnType<BillReader>, { name
     ...{ billTypeText: billKinds[kind].name, billStatusText: head.billStatus_dictText },
     sysUserName: head.sysUserId_dictText,
     accountId_dictText: accountsOf(head.id),
-    commitTime: head.createTime,
+    ...{ commitTime: head.createOrderDate, createTime: head.createOrderDate },
   }
 }
 

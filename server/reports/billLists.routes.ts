@@ -4,32 +4,62 @@ import { browse } from '../bills/actions'
 import { families } from '../bills/families'
 import type { Call, Routes } from '../core/api'
 import { field, read } from '../core/input'
-import type { Names } from './asked'
+import type { Asked, Names } from './asked'
 import { accountsOf, throughAccount, wholeAdjustment } from './adjustments'
 import { orToCall } from './billsToCall'
 import { orToInvoice } from './billsToInvoice'
-import { amountsToHide, documents, showsCosts, withTotals } from './documents'
-import { withoutCosts, type Context, type Row } from './report'
-import type { Sums } from './selection'
-import { billHeads } from './sources'
+import { amountsToHide, documents, showsCosts, unsettled, withTotals } from './documents'
+import { withoutCosts, type Basis, type Context, type Row } from './report'
+import type { Found, Sums } from './selection'
+import { billHeads, bookedTotal } from './sources'
 import { purchasePrices } from './trade'
 import { amount, summed } from './written'
 
 /** The lists of whole bills, each with what all its bills come to. */
 
-const settlement = {
+const standing = {
   collectionState: field.oneOf('收款状态', ['0', '1'], ''),
   /** 3 stands for the voided ones. */
   closingStatus: field.oneOf('结算状态', ['0', '1', '2', '3'], ''),
+  performState: field.text('执行状态'),
+  status: field.text('执行状态'),
 }
 
+const isOrder = (kind: number) => kind === 1 || kind === 5
+
 /** Sales are collected or not; purchases are settled, settled in part or open. */
-function bySettlement({ data }: Call) {
-  const { collectionState, closingStatus } = read(settlement, data)
+function bySettlement({ data }: Call): Basis['scope'] {
+  const { collectionState, closingStatus } = read(standing, data)
   if (collectionState === '1') return { where: ["closing = '2'"] }
   if (closingStatus === '3') return { asks: { status: [billStatus.voided] } }
   if (closingStatus) return { where: [`closing = '${closingStatus}'`] }
-  return { where: [collectionState === '0' && "closing <> '2'"] }
+  return { where: [collectionState === '0' && unsettled] }
+}
+
+/** Only orders wait for goods and only the other bills for money, which they do until the last of it has come. */
+function byWaiting(call: Call, ofOrders: boolean): Basis['scope'] {
+  const { collectionState, closingStatus, performState, status } = read(standing, call.data)
+  const [forMoney, forGoods] = [closingStatus === '0', [performState, status].includes('0')]
+  if (ofOrders ? forMoney : forGoods) return { asks: { status: [] } }
+  if (forMoney && collectionState !== '1') return { where: [unsettled] }
+  return ofOrders ? {} : bySettlement(call)
+}
+
+/** A status that is asked for wins over what is hidden. */
+function statusesShown({ status }: Asked, reversed: boolean, voided: boolean) {
+  const hidden = [!reversed && billStatus.reversed, !voided && billStatus.voided]
+  return status ?? Object.values(billStatus).filter((one) => !hidden.includes(one))
+}
+
+const shownInList = { isShowRedFlag: field.flag('显示红冲单据'), isShowCancelFlag: field.flag('显示作废单据') }
+
+/** The pages that share a list are told apart by keys that only one of them sends. */
+function listScope(list: string, call: Call, asked: Asked): Basis['scope'] {
+  const ofOrders = asked.kind!.some(isOrder)
+  if (list === 'queryPageList' && 'createTime_begin' in call.data) return byWaiting(call, ofOrders)
+  if (!('isShowRedFlag' in call.data)) return ofOrders ? {} : bySettlement(call)
+  const { isShowRedFlag, isShowCancelFlag } = read(shownInList, call.data)
+  return { asks: { status: statusesShown(asked, isShowRedFlag, isShowCancelFlag) } }
 }
 
 /** The to-do lists send the states of all kinds to each; only its own names count. */
@@ -40,20 +70,31 @@ const ownNames: Record<string, Names> = {
   [billKinds[6].path]: { statuses: ['orderStatus'], execution: [] },
 }
 
+/** Once they are audited, these bills come to what the books hold, whatever prices their lines name. */
+const atBookedValue = [10, 11, 12, 13, 38, 39]
+const sums = { due: `iif(kind IN (${atBookedValue}), ${bookedTotal}, due)` }
+
+function listedHead({ id, kind }: Found, { bill, own }: Context & { own: Sums<'due'> }): Row {
+  const due = amount(own.due)
+  return {
+    ...bill(id).head,
+    ...(atBookedValue.includes(kind) && { billAccount: due, allPrice: due, orderAllPrice: due }),
+  }
+}
+
 const totalDue = ({ due }: Sums<'due'>, { call, asked }: Context) =>
   withoutCosts(call, { billAccount: amount(due) }, asked.kind!.some(showsCosts) ? purchasePrices : [])
 
-const isOrder = (kind: number) => kind === 1 || kind === 5
-
-function listRoutes(path: string, kinds: number[]): Routes {
+function listRoutes(path: string, kinds: number[], list: string): Routes {
+  if (`GET ${list}` in (families.find((family) => family.kinds.includes(kinds[0]))?.actions(kinds[0]) ?? {})) return {}
   const { rows, totals } = documents({
     over: billHeads,
     kinds,
     names: ownNames[path],
     scope: { search: ['bill', 'partner'] },
-    scopeOf: kinds.some(isOrder) ? undefined : bySettlement,
-    sums: summed('due'),
-    row: ({ id }, { bill }) => bill(id).head,
+    scopeOf: (call, asked) => listScope(list, call, asked),
+    sums,
+    row: listedHead,
     totals: totalDue,
     costsOf: amountsToHide,
   })
@@ -62,14 +103,7 @@ function listRoutes(path: string, kinds: number[]): Routes {
     ...rows,
     answer: (call: Call) => (call.data.orderFlag ? browse(call, kinds) : rows.answer(call)),
   }
-  const taken = families.find((family) => family.kinds.includes(kinds[0]))?.actions(kinds[0]) ?? {}
-  const lists = ['queryPageList', 'list'].filter((list) => !(`GET ${list}` in taken))
-  return Object.assign(
-    {},
-    ...lists.map((list) =>
-      withTotals(`${path}/${list}`, { rows: orToCall(kinds, orToInvoice(kinds, listOrStep)), totals }),
-    ),
-  )
+  return withTotals(`${path}/${list}`, { rows: orToCall(kinds, orToInvoice(kinds, listOrStep)), totals })
 }
 
 const paths = new Map<string, number[]>()
@@ -85,23 +119,22 @@ const expenses = documents({
 
 const shown = { showRedFlag: field.flag('显示红冲单据'), showCancelFlag: field.flag('显示作废单据') }
 
-/** Bills of one kind that is named by its number; a status that is asked for wins over what is hidden. */
+/** Bills of one kind that is named by its number. */
 const billSearch = documents({
   over: billHeads,
   kinds: Object.keys(billKinds).map(Number),
   names: { kinds: ['billTypeId'], statuses: ['billStatus'] },
   scope: { search: ['bill', 'partner', 'goods', 'handler'] },
-  scopeOf({ data }, { status, account }) {
+  scopeOf({ data }, asked) {
     const { showRedFlag, showCancelFlag } = read(shown, data)
-    const hidden = [!showRedFlag && billStatus.reversed, !showCancelFlag && billStatus.voided]
     return {
-      asks: { status: status ?? Object.values(billStatus).filter((one) => !hidden.includes(one)) },
-      where: [Boolean(account) && throughAccount('id')],
+      asks: { status: statusesShown(asked, showRedFlag, showCancelFlag) },
+      where: [Boolean(asked.account) && throughAccount('id')],
     }
   },
-  row: ({ id, kind }, { bill }) => ({ ...bill(id).head, ...wholeAdjustment(kind, bill(id)) }),
+  sums,
+  row: (found, context) => ({ ...listedHead(found, context), ...wholeAdjustment(found.kind, context.bill(found.id)) }),
   costsOf: amountsToHide,
-  sums: summed('due'),
   totals: totalDue,
 })
 
@@ -117,5 +150,5 @@ export default Object.assign(
     'GET /hmxStorehouseGoods/hmxStorehouseGoods/billQuery': billQuery,
     'POST /elasticsearchOrder/queryByOrder': billSearch.rows,
   },
-  ...[...paths].map(([path, kinds]) => listRoutes(path, kinds)),
+  ...[...paths].flatMap(([path, kinds]) => ['queryPageList', 'list'].map((list) => listRoutes(path, kinds, list))),
 ) as Routes

@@ -15,6 +15,9 @@ const pageSizeFor = ({ data }: Call, { pageSize }: Asked) => (Number(text(data.p
 export const viewable = ({ member }: Call, kinds: number[]) =>
   kinds.filter((kind) => may(member, billKinds[kind].menu, 'view'))
 
+/** Something is still owed on the bill. */
+export const unsettled = "closing <> '2'"
+
 /** The amounts of bills with goods are costs, unless the goods are sold or planned for a customer. */
 const atCost = [1, 2, 3, 4, 9, 10, 11, 12, 13, 25, 26, 36, 38, 39, 40]
 

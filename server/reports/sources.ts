@@ -47,8 +47,16 @@ export const booked = (figure: string) => `(
   SELECT sum(${figure}) FROM posting JOIN movement ON movement.posting = posting.id
   WHERE posting.bill = line.bill AND posting.live AND movement.line = line.id)`
 
-/** What the books hold for it, in or out; until then what was entered. A transfer counts with what arrives. */
-export const bookedValue = `coalesce(${booked('iif(movement.number >= 0, value, iif(line.kind = 12, 0, -value))')}, amount)`
+/** In or out; a transfer counts with what arrives. */
+const valueMoved = 'iif(movement.number >= 0, value, iif(movement.kind = 12, 0, -value))'
+
+/** What the books hold for it; until then what was entered. */
+export const bookedValue = `coalesce(${booked(valueMoved)}, amount)`
+
+/** The same for a whole bill. */
+export const bookedTotal = `coalesce((
+  SELECT sum(${valueMoved}) FROM posting JOIN movement ON movement.posting = posting.id
+  WHERE posting.bill = bill.id AND posting.live), due)`
 
 /** The lines of audited trade with what they are worth and what they cost; what comes back counts below zero. */
 export const turnover: Source = {

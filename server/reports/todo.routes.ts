@@ -2,7 +2,7 @@ import { billKinds } from '@rules/bill/kinds'
 import { billStatus, execution } from '@rules/bill/types'
 import { pageOf, type Routes } from '../core/api'
 import type { Among } from './asked'
-import { viewable } from './documents'
+import { unsettled, viewable } from './documents'
 import { reading } from './report'
 import { billHeads } from './sources'
 
@@ -26,12 +26,11 @@ const waiting = (kinds: number[], asks: Among, where: string[] = []) =>
   )
 
 const audited = { status: [billStatus.audited] }
-const unsettled = ["closing = '0'"]
 const path = 'GET /home/home/todayNeedDo'
 
 export default {
   [`${path}/getUnCheckedByPage`]: waiting(Object.keys(billKinds).map(Number), { status: [billStatus.saved] }),
   [`${path}/getUnSentByPage`]: waiting([1, 5], { ...audited, execution: [execution.open] }),
-  [`${path}/getUnPayedByPage`]: waiting([6, 7, 8], audited, unsettled),
-  [`${path}/getUnPaymentByPage`]: waiting([2, 3, 4], audited, unsettled),
+  [`${path}/getUnPayedByPage`]: waiting([6, 7, 8], audited, [unsettled]),
+  [`${path}/getUnPaymentByPage`]: waiting([2, 3, 4], audited, [unsettled]),
 } satisfies Routes

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { bill, createBusiness, line } from '../testing'
 
+const orders = 'GET /hmxSaleOrder/hmxSaleOrder/queryPageList'
 const todo = 'GET /home/home/todayNeedDo'
 const sales = 'GET /hmxSaleStorehouseOrder/hmxSaleStorehouseOrder/queryPageList'
 const all = { pageSize: 100_000_000 }
@@ -20,12 +21,22 @@ test('a bill waits for its audit, its delivery and its money, and for nothing wh
   expect(await waiting()).toEqual(['', '5', '', '2'])
 
   const delivered = [line(nails, 2, 2, { callDocumentId: order.lines[0].id, callDocumentType: '5' })]
-  const cash = { paid: 4, accounts: [{ bankId: '1', bankName: '', price: 4 }] }
-  const [owed, paid] = [{}, cash].map((money) => shop.command(shop.save(6, bill(partner, delivered, money)).id, 5))
+  const cash = (paid: number) => ({ paid, accounts: [{ bankId: '1', bankName: '', price: paid }] })
+  const [owed, paid] = [1, 4].map((money) => shop.command(shop.save(6, bill(partner, delivered, cash(money))).id, 5))
   expect(await waiting()).toEqual(['', '', '6', '2'])
   expect(await waiting(shop.hire({ 今日要办: ['view'], 销售出库: ['view'] }))).toEqual(['', '', '6', ''])
 
-  const toCollect = { orderType: 6, closingStatus: 0, orderStatus: 5, collectionState: 0, orderState: 0 }
+  const toCollect = {
+    createTime_begin: '',
+    orderType: 6,
+    closingStatus: 0,
+    orderStatus: 5,
+    collectionState: 0,
+    orderState: 0,
+  }
   expect((await shop.ask(sales, toCollect)).records).toMatchObject([{ id: owed.id }])
   expect((await shop.ask(sales, { ...toCollect, collectionState: 1 })).records).toMatchObject([{ id: paid.id }])
+  expect(await shop.ask(orders, { createTime_begin: '', closingStatus: 0, orderStatus: 5 })).toMatchObject({ total: 0 })
+  expect(await shop.ask(sales, { createTime_begin: '', orderState: 5, performState: 0 })).toMatchObject({ total: 0 })
+  expect(await shop.ask(sales, { outTime_begin: '', closingStatus: 0 })).toMatchObject({ total: 0 })
 })

@@ -24,6 +24,9 @@ const key = Symbol('bill')
 export const useBill = <B extends Bill = Bill>() => inject<BillEditor<B>>(key)!
 export type BillEditor<B extends Bill = Bill> = ReturnType<typeof useBillEditor<B>>
 
+/** The blocks below take entries though the bill is locked. */
+export const unlockBelow = () => provide(key, { ...useBill(), locked: computed(() => false) })
+
 export function useBillEditor<B extends Bill>(definition: BillDefinition<B>) {
   const { kind, requests } = definition
   const words = { ...billWords, ...definition.words }

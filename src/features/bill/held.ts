@@ -15,6 +15,8 @@ export const newBill = ({ date }: Partial<Bill> = {}): Bill => ({
   createName: getUserInfoName(),
 })
 
+export const isLocked = ({ status }: Bill) => status !== billStatus.fresh && status !== billStatus.saved
+
 /** The same for another bill: without what the server has told about this one. */
 export const unkept = <T>(value: T): T =>
   JSON.parse(JSON.stringify(value, (field, held) => (field === 'kept' ? undefined : held)))
@@ -65,7 +67,7 @@ export function useHeldBill<B extends Bill>(definition: BillDefinition<B>, told:
   return {
     bill,
     isNew,
-    locked: computed(() => !isNew.value && bill.value.status !== billStatus.saved),
+    locked: computed(() => isLocked(bill.value)),
     blank,
     changed,
     quietly,

@@ -2,10 +2,12 @@ import { billKinds } from '@rules/bill/kinds'
 import { billStatus } from '@rules/bill/types'
 import { showText } from '@/common/utils/toast'
 import type { ReportRow } from '@/features/report/definition'
-import { billButton, detailPage, type DetailDefinition } from '@/features/report/detail'
+import { detailPage, type DetailDefinition } from '@/features/report/detail'
 
 interface BillDetail extends Omit<DetailDefinition, 'buttons'> {
   type: number
+  /** What the editor calls the id of the bill that it opens. */
+  idKey?: 'id' | 'billId'
   /** Another bill may take this one over; these fields tell how it stands. */
   choosable?: StateFields
 }
@@ -22,12 +24,13 @@ function refusal(record: ReportRow, { status, execution }: StateFields) {
 }
 
 /** Shows the head of a bill and leads to the bill, or hands it to the one that looks for a bill to take over. */
-export const billDetail = ({ type, choosable, ...definition }: BillDetail) =>
+export const billDetail = ({ type, idKey = 'id', choosable, ...definition }: BillDetail) =>
   detailPage({
     ...definition,
     buttons(record, page) {
       const { id, from } = page.params
-      if (!choosable || from !== 'transfer') return [billButton(type, id)]
+      if (!choosable || from !== 'transfer')
+        return [{ text: '查看单据', run: () => page.open(billKinds[type].page, { [idKey]: id }) }]
       return [
         // Between this page and the bill that asked lies the list of bills.
         { text: '关闭', tone: 'quiet', run: () => page.back(2) },

@@ -60,7 +60,11 @@ test.for<[string, () => [Tab, ...Step[]], object]>([
     () => [domainTabs(1, false)[4]],
     { action: 'queryByOrder', billTypeId: '26', sysUserId: '', showRedFlag: '0', fuzzyQueryParam: '' },
   ],
-  ['orders to audit, of all times', () => [todo(11, '待审核', 0, true)], { orderState: 0, ...undated }],
+  [
+    'orders to audit, of all times',
+    () => [todo(11, '待审核', 0, true)],
+    { orderState: 0, orderNumber: '', ...undated },
+  ],
   [
     'and of this month once they are narrowed',
     () => [todo(11, '待审核', 0), { performState: choice('1') }],

@@ -4,10 +4,12 @@ import { fetchRecord, type RecordParams } from '@/features/report/detail'
 
 /** How the pages of single bills read them, where no list hands them a row. */
 
-/** The head stands under a name of its own in the reply. */
+/** The head stands under a name of its own in the reply, its extension fields in it or beside it. */
 export async function fetchHead(type: number, action: string, name: string, id?: string) {
   const reply = await fetchRecord(`${billKinds[type].path}/${action}`, id)
-  return reply && ({ ...(reply[name] as ReportRow), orderType_dictText: billKinds[type].name } as ReportRow)
+  if (!reply) return
+  const head = { extendFields: reply.extendFields, ...(reply[name] as ReportRow) }
+  return { ...head, orderType_dictText: billKinds[type].name } as ReportRow
 }
 
 /** A bill of materials, which tells its kind in the named field; until it is there, what the page was handed stands. */

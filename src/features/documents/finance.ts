@@ -38,6 +38,8 @@ const invoices = (state: string): DocumentTab[] =>
     label,
     pageSize: everything,
     carriesOver: true,
+    refreshes: true,
+    beginsAtFoot: true,
     ...withTotals('/hmxInvoice/hmxInvoice/list', { type, orderStatus: state === toAudit ? '0' : '' }, [
       total(({ invoicePrice }) => yuan(invoicePrice)),
     ]),
@@ -46,10 +48,11 @@ const invoices = (state: string): DocumentTab[] =>
     summary: (record) => ({
       date: writtenOn(record),
       title: textOf(record, 'hmxCompanyId_dictText'),
+      amountTitle: '开票金额',
+      amount: plainYuan(record.invoicePrice),
       facts: [
         ['发票日期', dayOf(record, 'invoiceTime')],
         ['发票号', textOf(record, 'invoiceNumber')],
-        ['开票金额', plainYuan(record.invoicePrice)],
         ['不含税金额', plainYuan(record.price)],
         ['税额', plainYuan(record.taxAmount)],
         ['价税合计', plainYuan(record.priceTaxTotal)],
@@ -76,7 +79,8 @@ const costs = (state: string): DocumentTab[] =>
       title: textOf(record, 'bankId_dictText') || billKinds[type].name,
       note: textOf(record, 'hmxCompanyId_dictText'),
       states: [textOf(record, 'orderStatus_dictText')],
-      facts: [['付出金额', plainYuan(record.payPrice)]],
+      amountTitle: '付出金额',
+      amount: plainYuan(record.payPrice),
     }),
     target: ({ id }) => [`${listsFolder}/DateilsCollectAndPay`, { id, currentIndex }],
     editor: () => billKinds[type].page,

@@ -1,21 +1,20 @@
 import { billKinds } from '@rules/bill/kinds'
 import { showText } from '@/common/utils/toast'
 import { columns } from '@/features/report/columns'
-import { billButton, detailPage, fetchRecord } from '@/features/report/detail'
+import { defineComponent, h } from 'vue'
+import FixedRecord, { type FixedRecordDefinition } from './FixedRecord.vue'
 
 /** Record pages whose rows cannot be arranged. They show what they are handed, and lead to the bill. */
 
-/** `action` reads the bill, whose fields fill what the handed row leaves open. */
-export const stockRecord = (type: number, rows: string, action?: string) =>
-  detailPage({
+const fixedRecord = (definition: FixedRecordDefinition) => defineComponent(() => () => h(FixedRecord, { definition }))
+
+export const stockRecord = (editor: string, rows: string, more: Pick<FixedRecordDefinition, 'read' | 'section'> = {}) =>
+  fixedRecord({
+    ...more,
     columns: columns(rows),
-    read: async ({ id, item }) => ({
-      ...(action && (await fetchRecord(`${billKinds[type].path}/${action}`, id))),
-      ...item,
-    }),
-    buttons: (_, { params }) => [
+    buttons: (open) => [
       { text: '打印', tone: 'quiet', run: () => showText('请打开单据，在“更多”中打印') },
-      billButton(type, params.id),
+      { text: '查看单据', run: () => open(editor) },
     ],
   })
 
@@ -27,26 +26,29 @@ export const goodsRows = `
 
 /** A goods with the quantity and the amount that the word names. */
 export const goodsRecord = (type: number, word: string, action?: string) =>
-  stockRecord(type, `${goodsRows}\n${word}数量 sumNumber\n${word}金额 sumPrice`, action)
+  stockRecord(billKinds[type].page, `${goodsRows}\n${word}数量 sumNumber number\n${word}金额 sumPrice price`, {
+    read: action && `${billKinds[type].path}/${action}`,
+  })
 
-export const settlementRecord = (type: 14 | 15, word: '收' | '付') =>
-  detailPage({
+export const settlementRecord = (word: '收' | '付', editor: string) =>
+  fixedRecord({
     columns: columns(`
       发生日期 billDate
       结销状态 closingStatus_dictText
+      单据编号 orderNumber off
       单据类型 orderType_dictText
       往来单位 hmxCompanyId_dictText
       经手人 sysUserId_dictText
       应${word}款类型 settlementType_dictText
-      应${word}款 receivablePrice
-      代收金额 expressPayPrice
-      结算金额 billAccount
-      已${word}款 payPrice
-      余额 owePrice
+      应${word}款 receivablePrice price
+      代收金额 expressPayPrice price
+      结算金额 billAccount price
+      已${word}款 payPrice price
+      余额 owePrice price
       计划结算日期 planDate
       对账日期 reconciliationDate
       对账人 reconciliationName
       单据备注 remark
       单据附记 postscript`),
-    buttons: (_, { params }) => [{ ...billButton(type, params.id), text: '查看单据详情' }],
+    buttons: (open) => [{ text: '查看单据详情', run: () => open(editor) }],
   })

@@ -12,9 +12,11 @@ import {
   hideVoided,
   oneOf,
   period,
+  remembered,
   typed,
   warehouse,
 } from '@/features/report/filters'
+import { handlers, warehouses } from '@/features/report/sources'
 import { blank, days, pickedPartner, searchOf, withTotals } from './filters'
 import { billAmounts, firstFigure, rowAmounts, textOf, total, writtenOn } from './rows'
 import { everything, listsFolder, type DocumentTab } from './tab'
@@ -38,6 +40,13 @@ function dates(field: string): Filter {
 }
 
 const alsoAs = (key: string) => (choice?: Choice) => ({ [key]: choice?.value ?? '' })
+
+const wholeList = { pageNo: '1', pageSize: 100_000 }
+const storehouse = also(
+  { ...warehouse('hmxStorehouseId'), options: () => warehouses(wholeList) },
+  alsoAs('hmxOutStorehouseId'),
+)
+const staff = (title: string): Filter => ({ ...handler('sysUserId', title), options: () => handlers(wholeList) })
 
 const unaudited = { value: '0', text: toAudit }
 const anyStatus = oneOf('orderState', '单据状态', [
@@ -73,12 +82,7 @@ export function productionTabs(state: string | undefined, opening: boolean): Doc
       panelTitle: '高级筛选',
       panel: [
         when,
-        party,
-        also(warehouse('hmxStorehouseId'), alsoAs('hmxOutStorehouseId')),
-        handler('sysUserId', person),
-        typed('orderNumber'),
-        status,
-        ...more,
+        ...[party, storehouse, staff(person), typed('orderNumber'), status, ...more].map(remembered),
         hideVoided('hideInvalidFlag', opening),
         hideReversed('hideRedRushFlag', opening),
       ],

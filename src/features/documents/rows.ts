@@ -13,6 +13,8 @@ export interface RowSummary {
   states?: string[]
   /** As it is shown. */
   amount?: string
+  /** What the amount is, where it is not that of the bill. */
+  amountTitle?: string
   facts?: [label: string, text: string][]
 }
 

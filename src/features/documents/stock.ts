@@ -53,8 +53,8 @@ export const transferRecords = (fixed: Query): DocumentTab => ({
   bar: [dates, from, to, pricing],
   panel: [
     dates,
-    withName(goods('goodsId'), 'goodsName', ''),
-    goodsCategory('goodsTypeId'),
+    { ...withName(goods('goodsId'), 'goodsName', ''), direct: true },
+    { ...goodsCategory('goodsTypeId'), direct: true },
     handler('sysUserId'),
     to,
     from,
@@ -63,11 +63,12 @@ export const transferRecords = (fixed: Query): DocumentTab => ({
   summary: (record) => ({
     ...lineSummary(record),
     note: textOf(record, 'hmxAllotOrderDict.orderNumber'),
+    amountTitle: '调拨金额',
+    amount: plainYuan(record.sumPrice),
     facts: [
       ['规格', textOf(record, 'norms')],
       ['调拨数量', textOf(record, 'sumNumber')],
       ['调拨均价', plainYuan(record.sumCostPrice)],
-      ['调拨金额', plainYuan(record.sumPrice)],
       ['调拨差额', plainYuan(record.sumAllotAllprice)],
     ],
   }),
@@ -89,8 +90,9 @@ const differenceRecords = (type: number, word: string): DocumentTab => ({
   summary: (record) => ({
     ...lineSummary(record),
     note: textOf(record, 'goodsNumber'),
+    amountTitle: `${word}金额`,
+    amount: plainYuan(record.sumPrice),
     facts: [
-      [`${word}金额`, plainYuan(record.sumPrice)],
       [`${word}数量`, textOf(record, 'sumNumber')],
       ['规格', textOf(record, 'norms')],
     ],
@@ -159,9 +161,11 @@ export const costAdjustRecords: DocumentTab = {
   summary: (record) => ({
     date: dayOf(record, 'createOrderDate'),
     title: textOf(record, 'goodsId_dictText', 'goodsName'),
+    states: [textOf(record, 'billStatus_dictText')],
+    amountTitle: '调价金额',
+    amount: yuan(record.sumPrice),
     facts: [
       ['商品编码', textOf(record, 'goodsNumber')],
-      ['调价金额', yuan(record.sumPrice)],
       ['调价数量', formatNumber(record.sumNumber)],
       ['规格', textOf(record, 'norms')],
     ],

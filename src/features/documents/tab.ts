@@ -22,6 +22,10 @@ export interface DocumentTab extends ListDefinition {
   shares?: number
   /** What narrows it stays in force on the other tabs that say so. */
   carriesOver?: boolean
+  /** It is read again whenever the user returns to it. */
+  refreshes?: boolean
+  /** The button for a new bill stands under the list, not above it. */
+  beginsAtFoot?: boolean
 }
 
 /** A tab whose list stands on another page. */

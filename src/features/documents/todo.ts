@@ -56,7 +56,10 @@ function tradeToDo(kind: TradeKind, waiting: Query = {}): DocumentTab {
   const status = also(assume(kind.status), (choice) =>
     choice?.assumed
       ? {}
-      : Object.fromEntries([...names, 'purchaseOrderStatus'].map((key) => [key, choice?.value ?? ''])),
+      : {
+          status: '',
+          ...Object.fromEntries([...names, 'purchaseOrderStatus'].map((key) => [key, choice?.value ?? ''])),
+        },
   )
   const tab = tradeTab({ ...kind, date: 'createTime', status, progress: kind.progress && assume(kind.progress) })
   const source = { request: { ...tab.request, fixed: { ...tab.request.fixed, ...waiting } }, totals: tab.totals }

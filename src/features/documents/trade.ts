@@ -9,7 +9,7 @@ import {
   hideReversed,
   hideVoided,
   oneOf,
-  sending,
+  remembered,
   typed,
   warehouse,
 } from '@/features/report/filters'
@@ -104,13 +104,19 @@ export const tradeSummary = ({ states }: TradeKind, record: ReportRow): RowSumma
   amount: yuan(firstFilled(record, rowAmounts)),
 })
 
-/** A part of the number is enough. */
-const number: Filter = { ...sending(typed('orderNumber'), (value) => `*${value}*`), direct: false }
+/** A part of the number is enough; before the panel has asked, there is none to look for. */
+const number: Filter = {
+  ...typed('orderNumber'),
+  direct: false,
+  start: () => ({ value: '', text: '', assumed: true }),
+  fields: (choice) => ({ orderNumber: choice?.assumed ? '' : `*${choice?.value ?? ''}*` }),
+}
 
 export function tradeTab(kind: TradeKind, action = 'queryPageList'): DocumentTab {
   const { type, label, detail, date, storehouse, status, progress, asked } = kind
   const { path, page, trade } = billKinds[type]
   const dates = days(`${date}_begin`, `${date}_end`)
+  const party = pickedPartner('hmxCompanyId', trade === 'buys' ? '供应商' : '客户')
   const standing = progress ? [status, progress] : [status]
   const fixed = { ...blank('orderType hmxStorehouseId status purchaseOrderStatus'), ...asked }
   return {
@@ -121,10 +127,7 @@ export function tradeTab(kind: TradeKind, action = 'queryPageList'): DocumentTab
     bar: [dates, ...standing],
     panel: [
       dates,
-      pickedPartner('hmxCompanyId', trade === 'buys' ? '供应商' : '客户'),
-      warehouse(storehouse),
-      handler('sysUserId'),
-      number,
+      ...[party, warehouse(storehouse), handler('sysUserId'), number].map(remembered),
       ...standing,
       hideReversed('hideRedRushFlag'),
       hideVoided('hideInvalidFlag'),

@@ -1,7 +1,7 @@
 import { billSearch, reportFolder, type ReportDefinition, type Search } from '@/features/report/definition'
 import { columns, extensions } from '@/features/report/columns'
 import { figures } from '@/features/report/figures'
-import { execution, handler, hideReversed, partner, period } from '@/features/report/filters'
+import { execution, handler, hideReversed, partner, period, remembered } from '@/features/report/filters'
 
 /** Orders with how much of each has been carried out, terminated, or is still open. */
 
@@ -27,7 +27,7 @@ export function executionReport({ path, name, search, verb, fields, ...side }: O
     request: { method: 'GET', path, fixed: { type: 4 } },
     search: { placeholder: billSearch, ...search },
     bar: [dates, party, state],
-    panel: [dates, party, handler('userId'), state, hideReversed('hideRedRushFlag')],
+    panel: [dates, party, remembered(handler('userId')), state, hideReversed('hideRedRushFlag')],
     card: {
       title: ['companyId_dictText'],
       state: fields.execution,

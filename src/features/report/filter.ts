@@ -33,6 +33,8 @@ interface Basis {
   fields(choice?: Choice): Query
   /** Set in the panel, it counts from the next load on, however the panel is closed. */
   direct?: boolean
+  /** The panel opens with what was last chosen in it, whatever is in force. */
+  remembered?: boolean
 }
 
 export interface ChooseFilter extends Basis {
@@ -69,6 +71,12 @@ export const ownChoices = (choices: Choices): Choices =>
 
 export const queryOf = (filters: Filter[], choices: Choices): Query =>
   Object.assign({}, ...filters.map(({ key, fields }) => fields(choices[key])))
+
+/** What a panel opens with. */
+export function panelChoices(filters: Filter[], inForce: Choices, left: Choices): Choices {
+  const own = filters.filter(({ remembered }) => remembered).map(({ key }) => [key, left[key]])
+  return ownChoices({ ...inForce, ...Object.fromEntries(own) })
+}
 
 /** What stays in force of the choices in a panel that is closed without asking. */
 export const directChoices = (filters: Filter[], left: Choices): Choices =>

@@ -21,6 +21,8 @@ export const also = <F extends Filter>(filter: F, more: (choice?: Choice) => Que
   fields: (choice) => ({ ...filter.fields(choice), ...more(choice) }),
 })
 
+export const remembered = <F extends Filter>(filter: F): F => ({ ...filter, remembered: true })
+
 interface Period extends DateRules {
   /** The days travel with their first and last second. */
   withTime?: boolean

@@ -19,7 +19,8 @@ const named = (records: Listed[] = [], name: string): Option[] =>
 
 const listed = (path: string, name: string, query?: object) => async () => named(await read(path, query), name)
 
-export const handlers = listed('/dept/hmxAccountBookDept/getAllDeptUsers', 'realname')
+export const handlers = async (query?: object) =>
+  named(await read('/dept/hmxAccountBookDept/getAllDeptUsers', query), 'realname')
 export const departments = listed('/dept/hmxAccountBookDept/getDeptByAbId', 'deptName')
 export const moneyAccounts = listed('/hmxBank/hmxBank/listNoPage', 'bankName')
 export const carriers = listed('/hmxExpress/hmxExpress/listNoPage', 'expressName')
@@ -32,8 +33,8 @@ export const firstMaterials = listed('/hmxGoods/hmxGoods/list', 'goodsName', { p
 
 export const otherTypes = (type: 1 | 2) => listed('/hmxotherordertype/hmxOtherOrderType/list', 'description', { type })
 
-export async function warehouses() {
-  const all = await read('/hmxStorehouse/hmxStorehouse/queryListByPole')
+export async function warehouses(query?: object) {
+  const all = await read('/hmxStorehouse/hmxStorehouse/queryListByPole', query)
   return named(
     all?.filter(({ status }) => status),
     'storehouseName',

@@ -4,7 +4,7 @@ import { showText } from '@/common/utils/toast'
 import type { Listed } from '@/components/paging'
 import { computed, shallowRef, watch } from 'vue'
 import type { ListDefinition, Narrowing, ReportRow, Source } from './definition'
-import { directChoices, firstChoices, queryOf, type Choices, type Query } from './filter'
+import { directChoices, firstChoices, ownChoices, queryOf, type Choices, type Query } from './filter'
 
 /** Some replies tell it in a word, others only by their code. */
 const succeeded = ({ success, code }: Reply) => success ?? code === 200
@@ -101,7 +101,8 @@ export function useList(definition: () => ListDefinition, pageSize: () => number
     narrowed: computed(() => {
       const { bar = [], panel = [] } = definition()
       const hidden = panel.filter(({ key }) => !bar.some((filter) => filter.key === key))
-      return JSON.stringify(queryOf(hidden, counting.value)) !== JSON.stringify(queryOf(hidden, first))
+      const asking = (choices: Choices) => JSON.stringify(queryOf(hidden, ownChoices(choices)))
+      return asking(counting.value) !== asking(first)
     }),
   }
 }

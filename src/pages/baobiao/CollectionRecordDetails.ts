@@ -1,3 +1,3 @@
 import { settlementRecord } from '@/features/documents/fixedRecords'
 
-export default settlementRecord(14, '收')
+export default settlementRecord('收', '/pages/shouKuanJieSuanDan/shouKuanJieSuanDan')

@@ -1,9 +1,10 @@
 import { stockRecord } from '@/features/documents/fixedRecords'
 
 export default stockRecord(
-  9,
+  '/pages/kuCunTiaoZhengDan/kuCunTiaoZhengDan',
   `
   单据状态 billStatus_dictText
+  单据编号 billNumber off
   单据日期 billDate
   调整仓库 storehouseId_dictText
   经手人 sysUserId_dictText

@@ -1,3 +1,3 @@
 import { settlementRecord } from '@/features/documents/fixedRecords'
 
-export default settlementRecord(15, '付')
+export default settlementRecord('付', '/pages/fuKuanJieSuanDan/fuKuanJieSuanDan')

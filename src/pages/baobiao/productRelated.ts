@@ -36,7 +36,7 @@ function linesTab({ type, amounts, billId, billOrderType }: (typeof kinds)[0], i
       date: dayOf(line, 'auditTime', ...ofBill('checkTime')),
       title: textOf(line, 'goodsName'),
       note: textOf(line, 'billNumber', ...ofBill('orderNumber')),
-      states: [name],
+      states: [name, textOf(line, 'billStatus_dictText')],
       amount: yuan(firstFigure(line, amounts), formatFour),
       facts: [['单据日期', dayOf(line, 'billTime', ...ofBill('commitTime'))]],
     }),

@@ -7,7 +7,7 @@ import type { DocumentTab } from '@/features/documents/tab'
 import { sales, tradeSummary, type TradeKind } from '@/features/documents/trade'
 import type { ReportRow } from '@/features/report/definition'
 
-/** The sales bills of all times, found by a search alone and opened in their editors. */
+/** The sales bills of all times, found by a search or their status and opened in their editors. */
 
 const unfiltered = {
   ...blank('companyId warehouseId handledBy documentNo startDate endDate'),
@@ -19,12 +19,14 @@ const amountOf = (record: ReportRow) => firstFigure(record, billAmounts)
 
 function salesTab(kind: TradeKind): DocumentTab {
   const { path, page } = billKinds[kind.type]
+  const { status } = kind
   return {
     label: kind.label,
     pageSize: 9999,
     carriesOver: true,
     request: { method: 'GET', path: `${path}/queryPageList`, fixed: { ...unfiltered, ...kind.asked } },
     search: { ...searchOf('请输入单据编号/客户名称', 'keyword'), pause: 0 },
+    bar: [{ ...status, fields: (choice) => (choice?.value ? status.fields(choice) : {}) }],
     totals: { figures: [count, total(({ amount }) => yuan(amount, formatFour))] },
     sumUp: (records) => ({ totalCount: records.length, amount: accAddMoreParam(records.map(amountOf)) }),
     summary: (record) => ({ ...tradeSummary(kind, record), amount: yuan(amountOf(record)) }),
