@@ -13,10 +13,7 @@ test('what is bought lies in the warehouse, and what is sold is gone from it and
   await bill.choosePartner('供应商', '海宁紧固件厂')
   await bill.takeGoods(goods)
   await bill.writeLine(goods, { 数量: '10', 单价: '4.35' })
-  await bill.press('保存')
-  await phone.hears('新增成功！')
-  await bill.press('审核')
-  await phone.page.getByText('单据审核成功').waitFor()
+  await bill.saveAndAudit()
 
   await phone.open('pages/salesBills/salesDelivery/salesDelivery')
   await bill.choosePartner('客户', '滨江建筑劳务队')
@@ -24,10 +21,7 @@ test('what is bought lies in the warehouse, and what is sold is gone from it and
   await bill.writeLine(goods, { 数量: '4', 单价: '9.9' })
   await bill.enter('本次收款', '30')
   await expect.poll(() => phone.page.locator('.row:visible', { hasText: '累计欠款' }).innerText()).toContain('9.60')
-  await bill.press('保存')
-  await phone.hears('新增成功！')
-  await bill.press('审核')
-  await phone.page.getByText('单据审核成功').last().waitFor()
+  await bill.saveAndAudit()
   expect(await stockOf(phone, goods)).toBe(before + 6)
 })
 
@@ -49,66 +43,63 @@ test('a sale that the stock does not allow is refused and can be changed', async
 const customer = '滨江建筑劳务队'
 const delivery = 'pages/salesBills/salesDelivery/salesDelivery'
 
-test(
-  'an order with a deposit is delivered in two parts and completes itself',
-  { timeout: 60_000 },
-  async ({ phone, server }) => {
-    const { page } = phone
-    await phone.signIn()
-    const goods = '砂纸 80目'
-    const before = await stockOf(phone, goods)
-    const bill = new BillPage(phone)
+test('an order with a deposit is delivered in two parts and completes itself', async ({ phone, server }) => {
+  const { page } = phone
+  await phone.signIn()
+  const goods = '砂纸 80目'
+  const before = await stockOf(phone, goods)
+  const bill = new BillPage(phone)
 
-    await phone.open('pages/salesBills/salesOrder/salesOrder')
-    await bill.choosePartner('客户', customer)
-    await bill.takeGoods(goods)
-    await bill.writeLine(goods, { 数量: '5', 单价: '50' })
-    await bill.enter('预收定金', '100')
-    expect(await bill.row('本次欠款').innerText()).toContain('150.00')
-    const orderNumber = await bill.saveAndAudit()
-    expect(await bill.row('预收定金').locator('input').inputValue()).toBe('100')
+  await phone.open('pages/salesBills/salesOrder/salesOrder')
+  await bill.choosePartner('客户', customer)
+  await bill.takeGoods(goods)
+  await bill.writeLine(goods, { 数量: '5', 单价: '50' })
+  await bill.enter('预收定金', '100')
+  expect(await bill.row('本次欠款').innerText()).toContain('150.00')
+  const orderNumber = await bill.saveAndAudit()
+  expect(await bill.row('预收定金').locator('input').inputValue()).toBe('100')
 
-    await phone.open(delivery)
-    await bill.callIn('销售订单', orderNumber)
-    expect(await bill.row('备注').locator('input').inputValue()).toBe(`调销售订单${orderNumber};`)
-    await bill.writeLine(goods, { 数量: '2' })
-    await bill.saveAndAudit()
+  await phone.open(delivery)
+  await bill.callIn('销售订单', orderNumber)
+  expect(await bill.row('备注').locator('input').inputValue()).toBe(`调销售订单${orderNumber};`)
+  await bill.writeLine(goods, { 数量: '2' })
+  await bill.saveAndAudit()
 
-    const { call } = await connect(server)
-    const newest = { orderFlag: 1, pageNo: 1, pageSize: 1 }
-    const orders = await call<{ records: { saleOrderPage: { id: string } }[] }>(
-      'GET',
-      '/hmxSaleOrder/hmxSaleOrder/preOrNextOrder',
-      newest,
-    )
-    const { id } = orders.records[0].saleOrderPage
-    const generated = { triggerFrom: 'SalesOrders', billPage: 'SalesOrderExecutionDetails', billName: '销售订单' }
-    await phone.open(delivery, { ...generated, billId: id, billSaleOrderInfoId: id, notDeliverAmount: 150 })
-    await page.locator('article:visible', { hasText: '× 3.00' }).waitFor()
-    await bill.press('确认生成')
-    await bill.press('确认')
-    await bill.row('单据编号').waitFor()
+  const { call } = await connect(server)
+  const newest = { orderFlag: 1, pageNo: 1, pageSize: 1 }
+  const orders = await call<{ records: { saleOrderPage: { id: string } }[] }>(
+    'GET',
+    '/hmxSaleOrder/hmxSaleOrder/preOrNextOrder',
+    newest,
+  )
+  const { id } = orders.records[0].saleOrderPage
+  const generated = { triggerFrom: 'SalesOrders', billPage: 'SalesOrderExecutionDetails', billName: '销售订单' }
+  await phone.open(delivery, { ...generated, billId: id, billSaleOrderInfoId: id, notDeliverAmount: 150 })
+  await page.locator('article:visible', { hasText: '× 3.00' }).waitFor()
+  await bill.press('确认生成')
+  await bill.press('确认')
+  await bill.row('单据编号').waitFor()
+  await bill.press('取消')
 
-    await phone.open(delivery)
-    await bill.choose('更多', '上一单')
-    await bill.press('审核')
-    await page.locator('header:visible', { hasText: '已审核' }).waitFor()
+  await phone.open(delivery)
+  await bill.choose('更多', '上一单')
+  await bill.press('审核')
+  await page.locator('header:visible', { hasText: '已审核' }).waitFor()
 
-    await phone.open('pages/salesBills/salesOrder/salesOrder', { id })
-    await page.locator('header:visible', { hasText: '已完成' }).waitFor()
-    await bill.choose('更多', '执行情况')
-    const executed = page.locator('.list-row:visible')
-    await expect
-      .poll(() => executed.allInnerTexts())
-      .toEqual([
-        expect.stringMatching(/执行数量\s*2\s*未执行数量\s*3/),
-        expect.stringMatching(/执行数量\s*3\s*未执行数量\s*0/),
-      ])
-    expect(await stockOf(phone, goods)).toBe(before - 5)
-  },
-)
+  await phone.open('pages/salesBills/salesOrder/salesOrder', { id })
+  await page.locator('header:visible', { hasText: '已完成' }).waitFor()
+  await bill.choose('更多', '执行情况')
+  const executed = page.locator('.list-row:visible')
+  await expect
+    .poll(() => executed.allInnerTexts())
+    .toEqual([
+      expect.stringMatching(/执行数量\s*2\s*未执行数量\s*3/),
+      expect.stringMatching(/执行数量\s*3\s*未执行数量\s*0/),
+    ])
+  expect(await stockOf(phone, goods)).toBe(before - 5)
+})
 
-test('a return calls its delivery in, and a part of the goods comes back', { timeout: 40_000 }, async ({ phone }) => {
+test('a return calls its delivery in, and a part of the goods comes back', async ({ phone }) => {
   await phone.signIn()
   const goods = '尖嘴钳 200mm'
   const before = await stockOf(phone, goods)
@@ -131,31 +122,27 @@ test('a return calls its delivery in, and a part of the goods comes back', { tim
   expect(await stockOf(phone, goods)).toBe(before - 1)
 })
 
-test(
-  'an exchange moves goods both ways, and pays back what the customer is owed',
-  { timeout: 40_000 },
-  async ({ phone }) => {
-    await phone.signIn()
-    const [back, taken] = ['麻花钻头 8mm', '圆钉 75mm']
-    const before = [await stockOf(phone, back), await stockOf(phone, taken)]
-    const bill = new BillPage(phone)
-    await phone.open('pages/salesBills/salesExchange/salesExchange')
-    await bill.choosePartner('客户', customer)
-    await bill.press('选择商品')
-    await phone.hears('请先选择出库仓库！')
-    await bill.choose('换入仓库', '文三路主仓')
-    await bill.choose('换出仓库', '文三路主仓')
-    await bill.takeGoods(back)
-    await bill.takeGoods(taken, 1)
-    await bill.writeLine(back, { 数量: '2', 单价: '50' })
-    await bill.writeLine(taken, { 数量: '3', 单价: '20' })
-    await bill.enter('本次收款', '-30')
-    await bill.saveAndAudit()
-    expect(await bill.row('应收金额').innerText()).toContain('-40.00')
-    expect(await bill.row('累计欠款').innerText()).toContain('-10.00')
-    expect([await stockOf(phone, back), await stockOf(phone, taken)]).toEqual([before[0] + 2, before[1] - 3])
-  },
-)
+test('an exchange moves goods both ways, and pays back what the customer is owed', async ({ phone }) => {
+  await phone.signIn()
+  const [back, taken] = ['麻花钻头 8mm', '圆钉 75mm']
+  const before = [await stockOf(phone, back), await stockOf(phone, taken)]
+  const bill = new BillPage(phone)
+  await phone.open('pages/salesBills/salesExchange/salesExchange')
+  await bill.choosePartner('客户', customer)
+  await bill.press('选择商品')
+  await phone.hears('请先选择出库仓库！')
+  await bill.choose('换入仓库', '文三路主仓')
+  await bill.choose('换出仓库', '文三路主仓')
+  await bill.takeGoods(back)
+  await bill.takeGoods(taken, 1)
+  await bill.writeLine(back, { 数量: '2', 单价: '50' })
+  await bill.writeLine(taken, { 数量: '3', 单价: '20' })
+  await bill.enter('本次收款', '-30')
+  await bill.saveAndAudit()
+  expect(await bill.row('应收金额').innerText()).toContain('-40.00')
+  expect(await bill.row('累计欠款').innerText()).toContain('-10.00')
+  expect([await stockOf(phone, back), await stockOf(phone, taken)]).toEqual([before[0] + 2, before[1] - 3])
+})
 
 test('prepared orders are saved one by one, and a reload asks before it drops one', async ({ phone, server }) => {
   const { page } = phone

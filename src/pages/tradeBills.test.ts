@@ -97,6 +97,7 @@ test('a copy takes nothing of the past of its bill along', () => {
 
 const sold = (line: Wire) => ({ saleOrderPage: { hmxSaleOrderInfoList: [line] } })
 const bought = (line: Wire) => ({ purchaseOrderPage: { hmxPurchaseOrderInfoList: [line] } })
+const received = (line: Wire) => ({ buyOrderPage: { hmxBuyOrderInfoList: [line] } })
 const delivered = (line: Wire) => ({ saleStorehouseOrderPage: { hmxSaleStorehouseOrderInfoList: [line] } })
 const moved = (line: Wire) => ({ allotOrderInfoList: [line] })
 
@@ -106,6 +107,8 @@ test.each<[string, TradeDefinition, number, (line: Wire) => Wire, Wire, object]>
   ['no serial number', delivery, 5, sold, { specialFunctionType: '2' }, { number: 0 }],
   ['the price of a transfer', delivery, 12, moved, { allotPrice: 7, scale: 6 }, { allPrice: 70, unitScale: 6 }],
   ['all once all has arrived', receipt, 1, bought, { notArrivalNumber: 0 }, { number: 10, side: 'in' }],
+  ['all of a receipt that is sold on', delivery, 2, received, { notArrivalNumber: 0 }, { number: 10 }],
+  ['all of a delivery that is bought', receipt, 6, delivered, { notDeliverNumber: 3 }, { number: 10 }],
   ['all that was delivered', salesReturn, 6, delivered, { isGift: '0' }, { number: 10, allPrice: 0 }],
   ['what has arrived', salesOrder, 1, bought, { arrivalNumber: 4, notArrivalNumber: 6 }, { number: 10, executed: 4 }],
   ['goods with serial numbers', purchaseOrder, 5, sold, { specialFunctionType: '2' }, { number: 10, executed: 0 }],

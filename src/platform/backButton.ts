@@ -9,6 +9,8 @@ const wanted = computed(
 )
 
 let depth = 0
+/** A framed document may have added steps of its own, which come first and are never reported. */
+let framed = false
 /** Set while the browser is on its way back. */
 let underWay: ReturnType<typeof setTimeout> | undefined
 
@@ -18,9 +20,8 @@ function followPages(): void {
   while (depth < wanted.value) history.pushState({ depth: ++depth }, '')
   if (depth > wanted.value) {
     history.go(wanted.value - depth)
-    // A framed document may have added steps of its own, which come first and are never reported.
-    // The time is the browser's and never shortened: a second step too early would leave the application.
-    underWay = setTimeout(arrive, delays.historyStep)
+    // The time is the browser's and never shortened: a second step too early would close another page.
+    underWay = setTimeout(arrive, framed ? delays.historyStep : delays.slowHistoryStep)
   }
 }
 
@@ -34,6 +35,7 @@ function arrive(): void {
 /** Lets the browser's back button close one page at a time, or the dialog that lies over it. */
 export function connectBackButton(): void {
   history.replaceState({ depth: 0 }, '')
+  watch(wanted, () => (framed ||= frames.length > 0), { flush: 'sync' })
   watch(wanted, followPages, { flush: 'post' })
   addEventListener('popstate', (event) => {
     if (underWay) return arrive()

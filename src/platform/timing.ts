@@ -20,6 +20,8 @@ export const delays = {
   drawing: 100,
   /** How long the browser may take to go back in its history. */
   historyStep: 500,
+  /** The same on a busy phone, where nothing says that the step may have got lost. */
+  slowHistoryStep: 10_000,
   /** A second press of the back key within this time quits the application. */
   quitPress: 1000,
   banner: 1500,

@@ -22,12 +22,12 @@ export interface MenuItem {
 
 /** Offers the command at these statuses, to those who have its right. */
 export const commandEntry = <B extends Bill>(
-  { bill, may, updateOrder }: BillEditor<B>,
+  { definition, bill, may, updateOrder }: BillEditor<B>,
   command: Command<B> | undefined,
   ...at: number[]
 ): MenuEntry => ({
   text: command?.name ?? '',
-  offered: () => Boolean(command && may.value[command.right]) && at.includes(standing(bill.value)),
+  offered: () => Boolean(command && may.value[command.right]) && at.includes(standing(bill.value, definition.kind)),
   run: () => command && updateOrder(command),
 })
 
@@ -73,7 +73,7 @@ export function useFamilyMenu<B extends Bill>(editor: BillEditor<B>, own: Record
   const entries = [...Object.values(usual), ...(group ? [extension] : [])]
   const runs = { ...Object.fromEntries(entries.map(({ text, run }) => [text, run])), ...own }
   return computed<MenuItem[]>(() =>
-    changeMoreOperation(more!, standing(editor.bill.value), menu, editor.usable.value)
+    changeMoreOperation(more!, standing(editor.bill.value, { more }), menu, editor.usable.value)
       .filter(({ text }) => runs[text])
       .map(({ text, disable }) => ({ text, disable, run: runs[text] })),
   )

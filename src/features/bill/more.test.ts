@@ -1,6 +1,9 @@
 import { storage } from '@/platform/storage'
+import { blankBill } from '@rules/bill/blank'
+import { billKinds } from '@rules/bill/kinds'
 import { expect, test } from 'vitest'
 import { changeMoreOperation } from './more'
+import { standing } from './statusCommands'
 
 test('the More menu follows status, rights and what is out of use', () => {
   storage.set('userPermissions', { 销售出库: ['cancel', 'de-approval', 'red-flush', 'print'], 销售换货: [] })
@@ -17,4 +20,11 @@ test('the More menu follows status, rights and what is out of use', () => {
   expect(offered('orderTransactions', 5, '销售换货')).toBe(`复制单据,办理过程,${steps}`)
   expect(offered('payment', 5, '一般费用单')).toBe(`复制单据,办理过程,${steps}`)
   expect(offered('faPiao', 5)).toBe(`打印,${steps}`)
+})
+
+test.each([
+  ['a completed order', 5, 30],
+  ['a receipt with the same mark', 2, 5],
+])('where %s stands', (_case, type, shown) => {
+  expect(standing({ ...blankBill(), status: 5, execution: 1 }, billKinds[type])).toBe(shown)
 })

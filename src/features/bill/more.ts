@@ -83,6 +83,9 @@ const families: Record<MoreFamily, Family> = {
   faPiao: { entries: [[8, '打印'], [10], [11]] },
 }
 
+/** Only orders are terminated and completed; what other bills say in that field is no status. */
+export const canEnd = (name?: MoreFamily) => Boolean(name && families[name] === order)
+
 const feeBills = ['一般费用单', '其他收入单']
 /** Their goods are not scanned against the bill. */
 const notCompared = ['销售换货', '采购换货', '生产领料', '生产退料']

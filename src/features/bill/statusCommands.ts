@@ -1,7 +1,9 @@
+import type { BillKind } from '@rules/bill/kinds'
 import { getMessageByChangeOrderStatus } from '@rules/bill/status'
 import { billStatus, execution, type Bill, type Consent, type WithExecution } from '@rules/bill/types'
 import { notTerminated } from './checks'
 import type { Command } from './definition'
+import { canEnd } from './more'
 import { yesIsOne } from './wire'
 
 /** The two ways in which the server is told to change the status of a bill. */
@@ -85,7 +87,8 @@ const stopped: Record<number, number> = {
 }
 
 /** Where a bill stands for the user: an order that has ended says how, unless it has been taken back since. */
-export function standing({ status, execution: ended = 0 }: Bill & Partial<WithExecution>): number {
+export function standing(bill: Bill & Partial<WithExecution>, { more }: Partial<BillKind>): number {
+  const { status, execution: ended = 0 } = bill
   const takenBack = status === billStatus.voided || status === billStatus.reversed
-  return takenBack ? status : (stopped[ended] ?? status)
+  return takenBack || !canEnd(more) ? status : (stopped[ended] ?? status)
 }

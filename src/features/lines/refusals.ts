@@ -10,9 +10,9 @@ import { delcommafy, hiddenFigure } from '@rules/exact'
 
 /** What the server holds against the goods of a bill, and what the user can do about it. */
 
-/** Short stock can be accepted where the account book allows it; else the user only learns of it. */
-const shortStock = (command?: string) => (goods: string) => {
-  const [allowed, doing] = [sysConfig().allow_negative_inventory, command ?? '保存']
+/** Short stock can be accepted where it is allowed; else the user only learns of it. */
+const shortStock = (command: string | undefined, allowed: boolean) => (goods: string) => {
+  const doing = command ?? '保存'
   const [fault, outcome] = allowed
     ? ['库存不足', `是否继续${doing}?`]
     : ['库存不足, 并且不允许负库存', `无法进行${doing}!`]
@@ -24,8 +24,8 @@ const shortStock = (command?: string) => (goods: string) => {
 
 export const goodsRefusals = (tellConflicts: (code: number, message: string) => void): EditorPart => ({
   refusals: (command): Refusals => ({
-    48: shortStock(command?.name),
-    49: shortStock(command?.name),
+    48: shortStock(command?.name, sysConfig().allow_negative_inventory),
+    49: shortStock(command?.name, true),
     303: () => accept({ compulsory: true }, { title: '有商品销售单价低于成本价', content: '是否继续?' }),
     720: (message) => tellConflicts(720, message),
     721: (message) => tellConflicts(721, message),

@@ -3,7 +3,6 @@ import { inDocuments, type Source } from '@/features/bill/callIn'
 import { figure, records, text, type Wire } from '@/features/bill/wire'
 import { changeLine, freshLine } from '@/features/lines/lines'
 import { readLine } from '@/features/lines/wire'
-import { openQuantity } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
 import type { BillLine, TradeBill } from '@rules/bill/types'
 import type { TradeDefinition } from './definition'
@@ -12,8 +11,12 @@ import { tradeWires } from './wires'
 
 /** The bills that can be called into one that buys or sells. */
 
-export const whatIsOpen = (line: BillLine) => ({ number: openQuantity(line) })
-export const whatIsOpenOrAll = (line: BillLine) => ({ number: openQuantity(line) || line.number })
+/** What a sale has still to deliver, or a purchase to receive, means nothing to a bill of the other side. */
+type Open = 'notDeliverNumber' | 'notArrivalNumber'
+export const whatIsOpen = (open: Open) => (line: BillLine) => ({ number: figure(line.kept?.[open] ?? line.number) })
+export const whatIsOpenOrAll = (open: Open) => (line: BillLine) => ({
+  number: figure(line.kept?.[open]) || line.number,
+})
 
 const transferType = 12
 const pickers: Record<number, Source<TradeBill>['picker']> = {

@@ -85,6 +85,8 @@ export function useTradeEditor(definition: TradeDefinition) {
     goods,
     amounts,
     amount: { title: definition.money.due, value: () => (goods.pricesHidden.value ? hiddenFigure : amounts.value.due) },
+    /** What was taken off or paid would tell what the goods have cost. */
+    payment: (figure: number) => (goods.pricesHidden.value && editor.bill.value.id ? hiddenFigure : figure),
     accounts: useAccounts(),
     callIn: useCallIn(editor, sourcesOf(definition)),
   }

@@ -18,7 +18,7 @@ export const definition: TradeDefinition = {
     ...carrierChecks(kind, { unnamed: '代收金额', carried: '物流代收金额', paid: '本次退款金额', due: '应退金额' }),
   ],
   costChecked: { 5: 'out' },
-  callIn: { types: [1, 2], take: whatIsOpenOrAll },
+  callIn: { types: [1, 2], take: whatIsOpenOrAll('notArrivalNumber') },
   asksToPay: true,
   paymentCode: true,
 }

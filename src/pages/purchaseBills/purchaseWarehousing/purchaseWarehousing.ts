@@ -19,7 +19,7 @@ export const definition: TradeDefinition = {
     ...carrierChecks(kind, { unnamed: '代收金额', carried: '物流代付金额', paid: '本次付款金额', due: '应付金额' }),
   ],
   costChecked: { 15: 'in', 20: 'in' },
-  callIn: { types: [1, 2, 6], take: whatIsOpenOrAll },
+  callIn: { types: [1, 2, 6], take: whatIsOpenOrAll('notArrivalNumber') },
 }
 
 export default tradeBill(definition, ReplenishedBill)

@@ -19,7 +19,7 @@ export const definition: TradeDefinition = {
     ...carrierChecks(kind, { unnamed: '代收金额', carried: '物流代收金额', paid: '本次收款金额', due: '应收金额' }),
   ],
   costChecked: { 5: 'out' },
-  callIn: { types: [5, 2, 12], take: whatIsOpen },
+  callIn: { types: [5, 2, 12], take: whatIsOpen('notDeliverNumber') },
   asksToPay: true,
   paymentCode: true,
   ownGoodsFields: true,

@@ -18,7 +18,7 @@ export const definition: TradeDefinition = {
     ...carrierChecks(kind, { unnamed: '代付金额', carried: '物流代付金额', paid: '本次退款金额', due: '应退金额' }),
   ],
   costChecked: { 15: 'in', 20: 'in' },
-  callIn: { types: [6], take: whatIsOpenOrAll },
+  callIn: { types: [6], take: whatIsOpenOrAll('notDeliverNumber') },
 }
 
 export default tradeBill(definition)
