@@ -40,6 +40,11 @@ test('a sale on credit is collected in two parts', { timeout: 60_000 }, async ({
   await bill.press('保存')
   await phone.hears('请先选择核销应收明细')
   await bill.enter('本次收款', '60')
+  await bill.press('查看应收款')
+  await phone.shows('pages/salesBills/salesDelivery/salesDelivery')
+  await page.locator('header:visible', { hasText: delivery }).waitFor()
+  await page.goBack()
+  await phone.shows(collection)
   await bill.saveAndAudit()
 
   await bill.press('新增')

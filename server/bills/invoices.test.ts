@@ -68,6 +68,15 @@ test('what is left to invoice follows every save, edit and void, in whichever wa
   })
 })
 
+test('an invoice whose bills are picked anew is offered what it has covered itself', async () => {
+  await register(ofBill(30))
+  const { id } = await register(ofBill(100))
+  const asked = { buyType: 2, invoiceType: '', invoiceId: id }
+  expect(await shop.ask('GET /hmxBuyOrder/hmxBuyOrder/list', asked)).toMatchObject([
+    { invoicedOrderAmount: 30, invoicableOrderAmount: 150 },
+  ])
+})
+
 test('an invoiced bill is taken back only after its invoice is void, which then stays so', async () => {
   const { id } = await register(ofLine(1, 10))
   expect(() => shop.command(receipt.id, 15)).toThrow('单据已开发票FP1')

@@ -3,7 +3,8 @@ import { dictionaryText } from '../core/dictionaries'
 import { hasEntries } from '../ledger/entries'
 import { categoryRoutes, type CategoryKind } from './categories'
 import { masterRoutes, moveRoute, stateRoute, textFields, type MasterKind } from './masters'
-import { accountFields, accountTypes, moneyAccounts, type MoneyAccount } from './moneyAccounts'
+import { accountFields, accountOpening, accountTypes, moneyAccounts, type MoneyAccount } from './moneyAccounts'
+import { keepOpening, openingBalance } from './openings'
 import { isInUse } from './uses'
 
 const kind: MasterKind<MoneyAccount> = {
@@ -11,7 +12,7 @@ const kind: MasterKind<MoneyAccount> = {
   menu: '账户信息',
   path: '/hmxBank/hmxBank',
   records: moneyAccounts,
-  fields: accountFields,
+  fields: { ...accountFields, ...accountOpening },
   name: 'bankName',
   unique: [],
   filters: [],
@@ -25,7 +26,9 @@ const kind: MasterKind<MoneyAccount> = {
     toldTo: (member) => may(member, '银行账户', 'view') || may(member, '期初账户余额', 'view'),
   },
   usedIn: (id) => (hasEntries('account', id) || isInUse('account', id) ? '已有收支记录' : undefined),
-  saved({ id, defaultFlag }) {
+  saved(account, before) {
+    keepOpening([openingBalance(account)], before && [openingBalance(before)])
+    const { id, defaultFlag } = account
     const others = defaultFlag ? moneyAccounts.find({ defaultFlag }).filter((other) => other.id !== id) : []
     others.forEach((other) => moneyAccounts.change(other.id, { defaultFlag: 0 }))
   },

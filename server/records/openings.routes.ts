@@ -5,8 +5,6 @@ import { anyMember, needs, paging, Refusal, Said, text, type Call, type Routes }
 import type { Collection } from '../core/collection'
 import { field, read, readSent, type Description } from '../core/input'
 import { now } from '../core/time'
-import { hasEntries } from '../ledger/entries'
-import { restateOpening } from '../ledger/postings'
 import { goods, units, type KeptGoods } from './goods'
 import type { Master } from './masters'
 import { accountOpening, moneyAccounts } from './moneyAccounts'
@@ -18,7 +16,6 @@ import {
   saveOpeningBill,
   type OpeningLine,
 } from './openingStock'
-import { openingBalance } from './openings'
 import { partnerOpening, partners } from './partners'
 import { inUse, warehouses } from './warehouses'
 
@@ -115,32 +112,23 @@ function saveBill(call: Call, stored?: Bill) {
 }
 
 /** Changes the described figures of the records that are sent, and nothing else. */
-function enterFigures<T extends Master>(call: Call, records: Collection<T>, name: string, figures: Description) {
-  const entries = field.list('期初数据', (sent) => Object(sent) as Call['data'])(call.body)
-  return entries.map((sent) => {
-    const record = field.found('这条数据', records)(sent.id)
-    try {
-      return records.change(record.id, readSent(figures, sent) as T)
-    } catch (error) {
-      throw error instanceof Refusal ? new Refusal(`“${text(record[name])}”的${error.message}`) : error
+const enterFigures =
+  <T extends Master>(records: Collection<T>, name: string, figures: Description) =>
+  (call: Call) => {
+    refuseOpened(call)
+    for (const sent of field.list('期初数据', (entry) => Object(entry) as Call['data'])(call.body)) {
+      const record = field.found('这条数据', records)(sent.id)
+      try {
+        records.change(record.id, readSent(figures, sent) as T)
+      } catch (error) {
+        throw error instanceof Refusal ? new Refusal(`“${text(record[name])}”的${error.message}`) : error
+      }
     }
-  })
-}
-
-function enterDebts(call: Call) {
-  refuseOpened(call)
-  enterFigures(call, partners, 'companyName', partnerOpening)
-  return new Said('保存成功')
-}
-
-/** An account that joins an open book brings its balance along, as long as nothing has gone through it. */
-function enterBalances(call: Call) {
-  for (const account of enterFigures(call, moneyAccounts, 'bankName', accountOpening)) {
-    if (hasEntries('account', account.id)) refuseOpened(call)
-    if (call.book.opened) restateOpening([openingBalance(account)])
+    return new Said('保存成功')
   }
-  return new Said('保存成功')
-}
+
+const enterDebts = enterFigures(partners, 'companyName', partnerOpening)
+const enterBalances = enterFigures(moneyAccounts, 'bankName', accountOpening)
 
 export default {
   [`GET ${path}/getByPage`]: needs(stockMenu, 'view', page),

@@ -220,10 +220,13 @@ test('carriers start with their debts, and so do carriers and accounts that join
   for (const id of [early, late])
     expect([balance('carrierReceivable', id), balance('carrierPayable', id)].map(fromUnits)).toEqual([70, 20])
 
-  const { result: id } = await send('POST', 'hmxBank/hmxBank/add', { bankName: '新账户' })
+  const { result: id } = await send('POST', 'hmxBank/hmxBank/add', { bankName: '新账户', initialBalance: 300 })
   const enter = (initialBalance: number) =>
     send('POST', 'openAccount/enterOpeningBankBalance', [{ id, initialBalance }])
-  await enter(300)
+  const edit = (changes: object) => send('PUT', 'hmxBank/hmxBank/edit', { id, bankName: '备用金', ...changes })
+  expect((await edit({ initialBalance: 300 })).success).toBe(true)
+  expect((await edit({})).success).toBe(true)
+  expect((await edit({ initialBalance: 400 })).message).toContain('不可修改')
   expect((await enter(400)).message).toContain('不能修改')
   expect([balance('account', id), balance('capital', 'opening')].map(fromUnits)).toEqual([300, 400])
 })

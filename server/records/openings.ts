@@ -37,8 +37,8 @@ export function takeOpeningBack({ opened }: Book): void {
 
 const isEntered = ({ amount }: Entry) => amount !== 0
 
-/** Who joins an account book that is open already brings his old debts along; after that they stay as they are. */
-export function keepOpeningDebts(entries: Entry[], before?: Entry[]): void {
+/** A partner or an account that joins an open book brings its debts or its balance along; after that they stay. */
+export function keepOpening(entries: Entry[], before?: Entry[]): void {
   if (!currentBook().opened) return
   if (before?.some(({ amount }, index) => amount !== entries[index].amount))
     throw new Refusal('期初开单后不可修改，后期可以通过调整单修改')

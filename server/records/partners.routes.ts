@@ -16,7 +16,7 @@ import {
   type MasterKind,
 } from './masters'
 import { partnerCodes } from './partnerCodes'
-import { keepOpeningDebts } from './openings'
+import { keepOpening } from './openings'
 import {
   ledgers,
   openingDebts,
@@ -65,7 +65,7 @@ const kind: MasterKind<Partner> = {
   },
   usedIn: (id) =>
     ledgers.some((ledger) => hasEntries(ledger, id)) || isInUse('partner', id) ? '已有往来记录' : undefined,
-  saved: (partner, before) => keepOpeningDebts(openingDebts(partner), before && openingDebts(before)),
+  saved: (partner, before) => keepOpening(openingDebts(partner), before && openingDebts(before)),
 }
 
 const categories: CategoryKind = {

@@ -22,7 +22,7 @@ function withInvoiced(id: string, { call, bill: reader }: Context) {
   const bill = bills.get<Trade>(id)!
   const buys = billKinds[bill.kind].trade === 'buys'
   const names = buys ? purchaseNames : saleNames
-  const partOf = invoiceableOf(bill)
+  const partOf = invoiceableOf(bill, field.text('发票')(call.data.invoiceId))
   const mask = masking(hidesPrices(call, bill.kind))
   const shown = (units: number) => mask(amount(units))
   const whole = partOf()

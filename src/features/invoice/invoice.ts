@@ -1,5 +1,5 @@
-import { getToFixedListData } from '@/common/utils/session'
 import { figure, type Wire } from '@/features/bill/wire'
+import { amountPlaces } from '@/features/money/moneyBill'
 import { invoiceWay, splitByRates, splitOf, type TaxSplit } from '@rules/bill/invoice'
 import type { Bill, WithPartner } from '@rules/bill/types'
 import { accAddMoreParam, accSubMoreParam, round } from '@rules/exact'
@@ -21,8 +21,6 @@ export interface Invoice extends Bill, WithPartner, TaxSplit {
 }
 
 export const noAmounts = () => ({ invoicePrice: 0, price: 0, taxAmount: 0, priceTaxTotal: 0, entries: [] })
-
-export const amountPlaces = () => Math.min(getToFixedListData().allPrice, 2)
 
 export const entryOf = (given: Wire): Entry => ({
   ...given,

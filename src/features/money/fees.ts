@@ -53,7 +53,8 @@ const write = ({ type }: BillKind, bill: MoneyBill): Wire => ({
   ...{ hmxCompanyId: bill.hmxCompanyId || undefined, companyId: bill.hmxCompanyId || undefined },
   [linesKey]: bill.lines.map(({ kept, id, subject, name, amount, remark }) => ({
     ...kept,
-    ...{ id, costNameId: subject, costName: name, price: amount, remark, hmxAccountBookId: getAccountBookId() },
+    ...{ id, costNameId: subject, costName: name, price: amount, remark, open: false },
+    hmxAccountBookId: getAccountBookId(),
   })),
 })
 

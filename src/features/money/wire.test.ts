@@ -6,7 +6,6 @@ import { storage } from '@/platform/storage'
 import { billKinds } from '@rules/bill/kinds'
 import type { MoneyBill } from '@rules/bill/money'
 import { beforeEach, expect, test } from 'vitest'
-import { amountText } from './amountText'
 import { balanceDefinition, ofAccount, ofPartner } from './balances'
 import { feeDefinition } from './fees'
 import { transferDefinition } from './transfer'
@@ -91,14 +90,3 @@ test.for([
   })
   expect(body.insertList).toEqual([{ [name]: 'D', [amount]: 1, [`${amount}Show`]: '1.00', remark: '' }])
 })
-
-test.for([
-  ['05', '5'],
-  ['0.', '0.'],
-  ['00.5', '0.5'],
-  ['12.345', '12.34'],
-  ['.5', ''],
-  ['1..5', '1.5'],
-  ['1.2.3', '1.2'],
-  ['-1a0', '10'],
-])('of the typed %s, %s stays', ([typed, left]) => expect(amountText(typed)).toBe(left))

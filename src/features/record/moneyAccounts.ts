@@ -38,6 +38,7 @@ export const moneyAccounts: RecordKind = {
   pinyin: 'helpCode',
   isStopped: ({ status }) => status !== '0',
   saved: 'addAccount',
+  notCopied: { initialBalance: undefined },
   pages: { editor: '/pages/zhanghuxinxi/account_add', view: '/pages/zhanghuxinxi/account_detail' },
   save: { add: ['POST', 'add'], edit: ['PUT', 'edit'] },
   cards: [

@@ -44,12 +44,3 @@ export const samplePayment: SampleSettlement = {
   ...sample('付', 'fuKuanJieSuanDan', ['付款结算', '采购预付款', '采购退款']),
   leftAmount: (typed) => Number(typed).toFixed(2),
 }
-
-/** What stays of a typed amount: digits without leading zeros, and two places at most. */
-export const filteredAmount = (typed: string): string =>
-  /^(\d+(\.\d{0,2})?)?/.exec(
-    typed
-      .replace(/[^\d.]/g, '')
-      .replace(/\.+/g, '.')
-      .replace(/^0+(?=\d)/, ''),
-  )![0]

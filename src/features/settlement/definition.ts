@@ -14,6 +14,8 @@ export interface OpenBill extends WriteOff {
 /** While it is written, its lines are all that the party has open. */
 export type SettlementBill = Settlement<OpenBill>
 
+export type AccountLine = SettlementBill['accounts'][number]
+
 export const ticked = ({ lines }: SettlementBill) => lines.filter(({ check }) => check)
 
 /** What a settlement has of its own. */

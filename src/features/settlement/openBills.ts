@@ -1,17 +1,18 @@
 import { postAction } from '@/common/http/interface'
 import { latestOnly } from '@/common/http/latest'
-import { accSubMoreParam, delcommafy, formatPrice } from '@/common/utils/numbers'
+import { accSubMoreParam } from '@/common/utils/numbers'
 import { showText } from '@/common/utils/toast'
 import type { BillEditor } from '@/features/bill/editor'
 import { openByNumber } from '@/features/bill/open'
 import { sure } from '@/features/bill/statusCommands'
 import { useSum } from '@/features/bill/sum'
-import { figure, records } from '@/features/bill/wire'
+import { records } from '@/features/bill/wire'
+import { unrefused } from '@/features/money/moneyBill'
 import { showModal } from '@/platform/dialogs'
 import { isPrepayment, settleable } from '@rules/bill/settlement'
 import { computed, ref } from 'vue'
 import { allocate } from './allocation'
-import { type OpenBill, type SettlementBill, type SettlementDefinition } from './definition'
+import type { OpenBill, SettlementBill, SettlementDefinition } from './definition'
 import { readOpenBill } from './wire'
 
 /** The open bills of a settlement's party: reading them, and spreading the money over them. */
@@ -42,9 +43,7 @@ export function useOpenBills(definition: SettlementDefinition, { bill, locked }:
 
   function mayUse(tool: 'auto' | 'refresh', name: string): boolean {
     if (!locked.value) activeBtn.value = tool
-    const refused = locked.value ? `当前状态不允许${name}!` : !bill.value.hmxCompanyId && words.chooseParty
-    if (refused) showText(refused)
-    return !refused
+    return unrefused(locked.value ? `当前状态不允许${name}!` : !bill.value.hmxCompanyId && words.chooseParty)
   }
 
   const mayOverwrite = (question: string) => showModal(sure(question, '提示信息'))
@@ -80,7 +79,7 @@ export function useOpenBills(definition: SettlementDefinition, { bill, locked }:
     onRefreshSub,
     onViewReceivables,
     selectSettlement: (line: OpenBill) => void (locked.value || (line.check = !line.check)),
-    priceInputChange: (line: OpenBill, typed: string) => writeOff(line, delcommafy(formatPrice(figure(typed)))),
+    priceInputChange: writeOff,
   }
 }
 

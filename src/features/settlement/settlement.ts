@@ -69,7 +69,7 @@ export const asBill = (definition: SettlementDefinition): BillDefinition<Settlem
     ...(definition.checks ?? []),
   ],
   commands: commands(),
-  papers: (bill) => papers(definition, bill),
+  papers: (_bill, stored) => papers(definition, stored()),
 })
 
 const key = Symbol('settlement')

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { filteredAmount } from './sampleSettlements'
+import { amountText } from './amountText'
 
 test.for([
   ['05', '5'],
@@ -9,6 +9,11 @@ test.for([
   ['1..2.3', '1.2'],
   ['.5', ''],
   ['a1b2', '12'],
+  ['0.', '0.'],
+  ['00.5', '0.5'],
+  ['1..5', '1.5'],
+  ['1.2.3', '1.2'],
+  ['-1a0', '10'],
 ])('of the typed amount %s stays %s', ([typed, left]) => {
-  expect(filteredAmount(typed)).toBe(left)
+  expect(amountText(typed)).toBe(left)
 })
