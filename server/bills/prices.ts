@@ -3,7 +3,7 @@ import { accMul, round } from '@rules/exact'
 import { parameter } from '../access/books'
 import { Refusal, type Call } from '../core/api'
 import { field, largestFigure, read } from '../core/input'
-import { costOf } from '../ledger/stock'
+import { costOf, stockOf } from '../ledger/stock'
 import { formulas } from '../records/formulas'
 import { fiveOf, formerLines, goodsFacts, goodsLineWriter, identified, readGoodsLine } from './goodsLines'
 import { yesAsZero, zeroIsYes, type Mask, type Sent } from './head'
@@ -62,16 +62,20 @@ function calledLine({ callDocumentId, goodsId }: BillLine): BillLine | undefined
   return source?.lines.find((line: BillLine) => line.id === row!.id && 'salePrice' in line) as BillLine | undefined
 }
 
+/** What has never lain in this warehouse costs what it does in the others. */
+const knownCost = ({ goodsId, hmxStorehouseId }: BillLine) =>
+  costOf(goodsId, hmxStorehouseId) || stockOf(goodsId).costPrice
+
 /** Discounts and taxes are entered by everybody. The price under them stays, is that of the called line, or the cost. */
 function withKnownPrice(line: BillLine, former?: BillLine): BillLine {
-  const { goodsId, hmxStorehouseId, unitScale, discountRate, taxRate } = line
+  const { goodsId, unitScale, discountRate, taxRate } = line
   const known = former?.goodsId === goodsId ? former : calledLine(line)
   const results = Object.fromEntries(resultsOf(known ?? {}))
   if (known?.unitScale === unitScale && known.discountRate === discountRate && known.taxRate === taxRate) {
     const { salePrice, discountUnitPrice, taxUnitPrice } = known
     return { ...line, ...results, salePrice, discountUnitPrice, taxUnitPrice }
   }
-  const salePrice = round((known ? known.salePrice / known.unitScale : costOf(goodsId, hmxStorehouseId)) * unitScale, 2)
+  const salePrice = round((known ? known.salePrice / known.unitScale : knownCost(line)) * unitScale, 2)
   const discountUnitPrice = round(accMul(salePrice, discountRate) / 100, 2)
   const taxUnitPrice = round(accMul(discountUnitPrice, 100 + taxRate) / 100, 2)
   return { ...line, ...results, salePrice, discountUnitPrice, taxUnitPrice }

@@ -126,6 +126,45 @@ test('a disassembly takes goods out at their cost and brings others in at their 
   expect([stockOf(table, '2').number, stockOf(wood, '1').number]).toEqual([0, 100])
 })
 
+test('what is put together by somebody who may not see costs is worth what went into it', async () => {
+  const { ask } = shop.hire({ 拆装单: ['view', 'enter', 'edit', 'verify'] })
+  const hmxDisAssemblyOrderInfoList = [
+    line(table, 2, 0, { commitGoodsType: '2' }),
+    line(screws, 20, 0, { commitGoodsType: '2' }),
+    line(wood, 10, 0, { commitGoodsType: '1' }),
+  ]
+  const sides = { hmxCStorehouseId: '1', hmxRStorehouseId: '2', hmxDisAssemblyOrderInfoList }
+  const saved = await ask(`POST ${disassemblies}/add`, sides)
+  saved.hmxDisAssemblyOrderInfoList = saved.hmxDisAssemblyOrderInfoList.map(
+    ({ id }: { id: string }, place: number) => ({
+      ...hmxDisAssemblyOrderInfoList[place],
+      ...{ id, number: [2, 20, 15][place] },
+    }),
+  )
+  await ask(`PUT ${disassemblies}/edit`, saved)
+  await ask(`GET ${disassemblies}/audit`, { id: saved.id })
+  expect([stockOf(screws, '2').costPrice, stockOf(table, '2').costPrice]).toEqual([0.5, (15 * 20 - 10) / 2])
+})
+
+test('what is made is priced, and planned again, by its receipts and its open plans', async () => {
+  const hmxGoodsTypeId = await shop.ask('POST /hmxGoodsType/hmxGoodsType/add', { goodsTypeName: '家具' })
+  table = shop.addGoods('书桌', { hmxGoodsTypeId })
+  await shop.ask('POST /hmxGoodsWarning/hmxGoodsWarning/saveOrUpdate', [
+    { hmxGoodsId: table, miniStock: 20, highStock: 30 },
+  ])
+  const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
+  await audited(receipts, received(line(table, 5, 50, ofPlan)), 'productReceiveOrderPage')
+
+  const prices = { hmxGoodsId: table, unit: '3个' }
+  expect((await shop.ask('POST /hmxPriorityConfig/hmxPriorityConfig/getAppPriorityConfValById', prices))[5].val).toBe(
+    150,
+  )
+  await shop.ask('POST /smartReplenishment/analyse', { goodType: hmxGoodsTypeId, isConsiderPendingOrder: true })
+  expect((await shop.ask('GET /smartReplenishment/getAnalyseResult', {})).records).toMatchObject([
+    { opNumber: 5, productionOrder: 7, suggestPlanProductionNumber: 8, suggestPurchaseNumber: 0 },
+  ])
+})
+
 test('bills to be called in come whole, and are found by their partner too', async () => {
   const { orderNumber } = await auditedPlan()
   const found = (more: object) =>

@@ -4,7 +4,7 @@ import { bill, createBusiness, line } from '../testing'
 
 const path = '/smartReplenishment'
 let shop: ReturnType<typeof createBusiness>
-let goodType: string
+let goodType: string, nails: string
 /** The suppliers, in the order in which they delivered. */
 const [earlier, later] = ['1', '2']
 
@@ -21,7 +21,8 @@ beforeEach(async () => {
   const [, , customer] = ['甲厂', '乙厂', '客户'].map((name) => shop.addPartner(name))
   goodType = await shop.ask('POST /hmxGoodsType/hmxGoodsType/add', { goodsTypeName: '五金' })
   const hmxGoodsTypeId = await shop.ask('POST /hmxGoodsType/hmxGoodsType/add', { goodsTypeName: '钉', pid: goodType })
-  const [nails, other] = [shop.addGoods('圆钉', { hmxGoodsTypeId }), shop.addGoods('灯泡')]
+  nails = shop.addGoods('圆钉', { hmxGoodsTypeId })
+  const other = shop.addGoods('灯泡')
   await shop.ask('POST /hmxGoodsWarning/hmxGoodsWarning/saveOrUpdate', [
     { hmxGoodsId: nails, miniStock: 50, highStock: 100 },
     { hmxGoodsId: nails, hmxStorehouseId: '2', miniStock: 9, highStock: 10 },
@@ -58,6 +59,13 @@ test.each([{ replenishmentType: 3 }, { companyId: '3' }, { storehouseId: '1' }])
     expect(await analysed(conditions)).toEqual([])
   },
 )
+
+test('a saved transfer is about to come where it goes, and changes nothing for the whole business', async () => {
+  const moved = { ...line(nails, 5, 2), side: 'out' as const }
+  shop.save(12, { ...bill('', [moved]), hmxOutStorehouseId: '1', hmxStorehouseId: '2', commitType: '1' })
+  expect(await analysed({ storehouseId: '2', isConsiderPending: true })).toMatchObject([{ suggestPurchaseNumber: 4 }])
+  expect(await analysed({})).toMatchObject([{ pending: -3 }])
+})
 
 test('each user keeps his own result, takes its quantities over, and sees prices only with the right', async () => {
   const buyer = shop.hire({ 智能补货: ['view'] })

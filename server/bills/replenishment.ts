@@ -2,6 +2,7 @@ import { billStatus } from '@rules/bill/types'
 import { round } from '@rules/exact'
 import { sql } from '../core/database'
 import { fromUnits, toUnits } from '../ledger/figures'
+import { figure } from '../ledger/rows'
 import { stockOf } from '../ledger/stock'
 import type { KeptGoods } from '../records/goods'
 import { limitsOf } from '../records/stockLimits'
@@ -22,7 +23,7 @@ export interface Conditions {
   companyId: string
 }
 
-const [purchaseOrder, receipt, salesOrder, plan, finishedGoods] = [1, 2, 5, 37, 40]
+const [purchaseOrder, receipt, salesOrder, transfer, plan, finishedGoods] = [1, 2, 5, 12, 37, 40]
 /** Receipts, returns and exchanges, overflows, other goods in, disassemblies, returned materials and finished goods. */
 const bringing = [2, 4, 7, 8, 11, 25, 36, 39, 40]
 
@@ -38,12 +39,21 @@ function underWay(goods: string, storehouse: string) {
   return sums.get(goods, storehouse) as Record<'bought' | 'planned' | 'sold' | 'arriving', number>
 }
 
+/** The lines of a saved transfer lie where they leave; its head says where they go. */
+const transferredTo = (goods: string, storehouse: string) =>
+  figure(
+    `SELECT sum(line.number) FROM line INDEXED BY line_goods JOIN bill ON bill.id = line.bill
+     WHERE line.goods = ? AND line.kind = ${transfer} AND line.status = ${billStatus.saved} AND ? IN ('', bill.storehouse)`,
+    goods,
+    storehouse,
+  )
+
 function quantitiesOf(record: KeptGoods, conditions: Conditions) {
   const { storehouseId, replenishmentType, isConsiderPending, isConsiderPendingOrder } = conditions
   const limits = limitsOf(record, storehouseId)
   const { number, useNumber } = stockOf(record.id, storehouseId)
   const { bought, planned, sold, arriving } = underWay(record.id, storehouseId)
-  const pending = arriving - (toUnits(number) - toUnits(useNumber))
+  const pending = arriving + transferredTo(record.id, storehouseId) - (toUnits(number) - toUnits(useNumber))
   const ordered = bought + planned - sold
   const expected = toUnits(number) + (isConsiderPending ? pending : 0) + (isConsiderPendingOrder ? ordered : 0)
   const target = { 1: limits.miniStock, 2: limits.highStock, 3: 0 }[replenishmentType]

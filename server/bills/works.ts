@@ -10,7 +10,11 @@ import type { Kept } from './store'
 
 /** What the bills have in common on which goods are made of other goods. Their prices are costs. */
 
-export type WorkLine = BillLine & { basicNumber2?: string }
+export type WorkLine = BillLine & {
+  basicNumber2?: string
+  /** Nobody has given it a price: it is worth what went into it. */
+  unpriced?: boolean
+}
 
 export interface Work extends Bill, WithGoods<WorkLine> {
   department?: string
@@ -18,7 +22,7 @@ export interface Work extends Bill, WithGoods<WorkLine> {
   plan?: { hmxCompanyId: string; hmxStorehouseId: string }
 }
 
-const withoutTerms = (price: unknown) => ({
+export const withoutTerms = <Price>(price: Price) => ({
   discountRate: 100,
   taxRate: 0,
   discountUnitPrice: price,

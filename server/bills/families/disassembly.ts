@@ -1,3 +1,5 @@
+import { accAddMoreParam, accMul, accSubMoreParam, round } from '@rules/exact'
+import { seesCosts } from '../../access/books'
 import { Refusal, type Call } from '../../core/api'
 import { field } from '../../core/input'
 import { accounts } from '../../ledger/entries'
@@ -5,13 +7,14 @@ import { toUnits } from '../../ledger/figures'
 import { commanding, load, postscript, save } from '../actions'
 import { audit, cancel, redReverse } from '../commands'
 import { defineFamily } from '../family'
-import { checkGoodsLines, summaryOf } from '../goodsLines'
+import { checkGoodsLines, formerLines, summaryOf } from '../goodsLines'
 import { coded, readConsent, readHead, shownHead, warehouseName, type Sent } from '../head'
 import { goodsMoved } from '../moves'
 import { pricedFacts } from '../prices'
-import { costMask, linesSent, namedWarehouse, stockNames, unitCostOf } from '../stockBills'
+import { amountAt, costMask, linesSent, namedWarehouse, stockNames, unitCostOf } from '../stockBills'
 import type { Head, Kept } from '../store'
-import { bookedLines, readPlainLine, totalOf, typedValue, workLineWriter, workOutLines, type Work } from '../works'
+import { bookedLines, readPlainLine, totalOf, typedValue, withoutTerms, workLineWriter } from '../works'
+import { workOutLines, type Work, type WorkLine } from '../works'
 
 /** Goods are taken apart or put together: those before leave at their cost, those after come in at their price. */
 
@@ -31,6 +34,27 @@ function read(body: Sent) {
   }))
   const bill = { ...readHead(body, body, stockNames), hmxStorehouseId, hmxOutStorehouseId, lines }
   return { bill, consent: readConsent(body) }
+}
+
+/** What has left, and is not in the price of another line, is shared by their quantities. */
+function worthTheRest(lines: WorkLine[], isUnpriced: (line: WorkLine) => boolean): WorkLine[] {
+  const priced = lines.filter((line) => !isUnpriced(line))
+  const rest = Math.max(0, accSubMoreParam([totalOf(priced, 'out'), totalOf(priced, 'in')]))
+  const pieces = accAddMoreParam(lines.filter(isUnpriced).map(({ number, unitScale }) => accMul(number, unitScale)))
+  return lines.map((line) => {
+    if (!isUnpriced(line) || !pieces) return line
+    const salePrice = round(accMul(rest, line.unitScale) / pieces, 2)
+    return { ...line, ...withoutTerms(salePrice), salePrice, allPrice: amountAt(salePrice, line), unpriced: true }
+  })
+}
+
+/** Who may not see costs can give no price to goods that have no cost yet. */
+function workOut(sent: Work, occasion: { call: Call; stored?: Work }): Work {
+  const bill = workOutLines(sent, occasion)
+  if (seesCosts(occasion.call.member)) return bill
+  const formerOf = formerLines(occasion.stored)
+  const isUnpriced = (line: WorkLine) => line.side === 'in' && Boolean(!line.salePrice || formerOf(line)?.unpriced)
+  return { ...bill, lines: worthTheRest(bill.lines, isUnpriced) }
 }
 
 const writeHead = (head: Head<Work>, call: Call) => ({
@@ -61,7 +85,7 @@ function write(bill: Kept<Work>, call: Call) {
 export default defineFamily<Work>({
   kinds: [kind],
   read,
-  workOut: workOutLines,
+  workOut,
   facts: ({ hmxStorehouseId, hmxOutStorehouseId, lines }) => ({
     storehouse: hmxStorehouseId,
     outStorehouse: hmxOutStorehouseId,

@@ -132,6 +132,7 @@ export function useBillCommands<B extends Bill>(definition: BillDefinition<B>, h
     if (!reply) return host.showAsItIs().then(() => false)
     if (command.becomes) become(command.becomes)
     else host.load(reply.result, draft)
+    if (command.readsBack) await host.showAsItIs().catch(() => undefined)
     done.value = command.done
     parts.forEach((part) => part.done?.(command))
     return true

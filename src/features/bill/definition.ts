@@ -27,6 +27,8 @@ export interface Command<B = Bill> {
   done: string
   /** What has changed once it has gone through; without this, the reply is the whole bill. */
   becomes?: Partial<B>
+  /** The books have given its lines other values, which the reply does not tell. */
+  readsBack?: boolean
   /** Of an audit: no new bill follows it, whatever the account book says. */
   stays?: boolean
 }

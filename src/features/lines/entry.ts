@@ -105,6 +105,9 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
     const unit = goods.goodsManyNorms.find((row) => row.barCode === barCode)
     const held = lines.value.filter(({ goodsId }) => goodsId === goods.id)
     if (held.length && list.uncounted) return
+    // A line from a template may have come before its warehouse, and so without its stock.
+    for (const line of held.filter((line) => placeOf(line) === storehouseId()))
+      line.useNumber ||= figure(goods.useNumber ?? goods.number)
     const known = held.find(({ unit_id }) => !unit || unit_id === unit.id)
     if (known) return countUp(known, 1)
     const perScan = held.length && isOnce() ? Number(unit?.scale) / held[0].unitScale : NaN

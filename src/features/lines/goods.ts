@@ -37,7 +37,9 @@ export function useGoods<B extends GoodsBill>(editor: BillEditor<B>, definition:
   const conflicts = shallowRef<{ open(code: number, message: string): void } | null>()
   editor.join({ told: ['useNumber', 'goodsManyNorms', 'formulaList', 'formula'] })
   editor.join(goodsRefusals((code, message) => conflicts.value?.open(code, message)))
-  if (costChecked) editor.join(useCostCheck(() => editor.bill.value.lines, costChecked))
+  const placedLines = () =>
+    lists.flatMap(({ lines, placeOf }) => lines.value.map((line) => ({ ...line, hmxStorehouseId: placeOf(line) })))
+  if (costChecked) editor.join(useCostCheck(placedLines, costChecked))
 
   let picking = lists[0]
   function goToChooseGoods(list: Pick<GoodsEntry, 'side'>) {

@@ -2,10 +2,11 @@ import { chosen, firstChecks, inPeriod, mayEdit, mayEnter } from '@/features/bil
 import { declined, type Check } from '@/features/bill/definition'
 import { sure } from '@/features/bill/statusCommands'
 import { counted, hasGoods } from '@/features/lines/checks'
+import { atPrice } from '@/features/lines/costed'
 import type { LineList } from '@/features/lines/definition'
 import { showModal } from '@/platform/dialogs'
 import { billKinds } from '@rules/bill/kinds'
-import type { Side } from '@rules/bill/types'
+import type { BillLine, Side } from '@rules/bill/types'
 import { pickingWire, receiptWire, returnWire, type WorkBill } from './wire'
 import type { WorkDefinition } from './work'
 
@@ -16,6 +17,9 @@ type List = LineList<WorkBill>
 const fromStorehouse: List['early'] = ({ hmxStorehouseId }, road) =>
   !hmxStorehouseId && (road === 'handset' ? '请先选择出库仓库' : '请先选择出库仓库！')
 
+/** Whatever the picker was told or the account book tracks, materials know no discount and no tax. */
+export const withoutTerms = (lines: BillLine[]) => lines.map((line) => ({ ...line, ...atPrice(line.salePrice, line) }))
+
 /** They only say what the materials are for. */
 const products: List = {
   side: 'none',
@@ -25,6 +29,7 @@ const products: List = {
   inOneStorehouse: true,
   tracked: 'sales',
   early: fromStorehouse,
+  complete: withoutTerms,
   picker: ({ hmxStorehouseId: sid }) => ({ from: 'in', bid: 'production', sid, sertialType: 'noserial' }),
 }
 
@@ -93,6 +98,7 @@ export const materialReturn: WorkDefinition = {
     { department: '退料部门', amount: '退料金额' },
     {
       early: ({ hmxStorehouseId }, road) => road !== 'handset' && !hmxStorehouseId && '请先选择入库仓库！',
+      complete: withoutTerms,
       picker: ({ hmxStorehouseId: sid }) => ({
         hmxStorehouseId: sid,
         bid: 'production',

@@ -1,10 +1,20 @@
-import { records, text, type Wire } from '@/features/bill/wire'
+import { figure, records, text, type Wire } from '@/features/bill/wire'
+import { accAddMoreParam } from '@rules/exact'
 import { shallowReactive } from 'vue'
 
 /** Which bills are chosen to be called in, and which of their lines. They stay in the order in which they were chosen. */
-export function useSourceChoice(listField: string) {
+export function useSourceChoice(listField: string, partyField: string) {
   const chosen = shallowReactive(new Map<Wire, Wire[]>())
   const linesOf = (bill: Wire) => records(bill[listField])
+
+  /** What the card of a bill says of it. */
+  const summaryOf = (bill: Wire) => ({
+    companyName: text(bill[partyField]),
+    goodsCount: linesOf(bill).length,
+    totalQuantity: accAddMoreParam(linesOf(bill).map(({ number }) => figure(number))),
+    allPrice: bill.orderAllPrice ?? bill.allPrice ?? 0,
+    selectedCount: chosen.get(bill)?.length ?? 0,
+  })
 
   /** A bill of which no line is wanted is not chosen. */
   function choose(bill: Wire, lines: Wire[]) {
@@ -26,11 +36,11 @@ export function useSourceChoice(listField: string) {
   const entries = (): Wire[] =>
     [...chosen].map(([bill, lines]) => ({
       ...bill,
-      selectedCount: lines.length,
+      ...summaryOf(bill),
       [listField]: lines.map((line) => ({ ...line, selected: true })),
     }))
 
-  return { chosen, linesOf, choose, toggle, holdsAll, toggleAll, entries }
+  return { chosen, linesOf, summaryOf, choose, toggle, holdsAll, toggleAll, entries }
 }
 
 /** An order or a plan is carried out while it is in force and open. */

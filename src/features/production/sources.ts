@@ -1,7 +1,7 @@
 import type { Source } from '@/features/bill/callIn'
 import { figure, records, text, type Wire } from '@/features/bill/wire'
-import { freshLine } from '@/features/lines/lines'
-import { readLine } from '@/features/lines/wire'
+import { changeLine, freshLine } from '@/features/lines/lines'
+import { isRead, readLine } from '@/features/lines/wire'
 import type { Params } from '@/platform/stack'
 import { billKinds } from '@rules/bill/kinds'
 import type { BillLine, Side, TradeBill } from '@rules/bill/types'
@@ -92,6 +92,15 @@ export const planToReceipt: Source<WorkBill> = {
   }),
 }
 
+/** The pieces that were picked come back under their own serial numbers. */
+function comingBack(picked: Wire, remark: string): BillLine {
+  const line = called(plain(picked), 'in', { remark })
+  const { number, serialNumberList } = readLine(picked, 'out')
+  const serials = serialNumberList.filter(isRead).map((serial) => ({ ...serial, id: undefined }))
+  if (serials.length) changeLine(line, { number, serialNumberList: serials })
+  return line
+}
+
 /** Each line tells where it comes from, and the head keeps what it has. */
 export const pickingToReturn: Source<WorkBill> = {
   kind: pickings.kind,
@@ -102,7 +111,7 @@ export const pickingToReturn: Source<WorkBill> = {
     return {
       head: { hmxStorehouseId, ...(!bill.sysUserId && handlerOf(picking)) },
       lines: records(picking[pickings.lines])
-        .map((line) => called(plain(line), 'in', { remark }))
+        .map((line) => comingBack(line, remark))
         .map(within(hmxStorehouseId)),
     }
   },

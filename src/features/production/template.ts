@@ -1,5 +1,6 @@
 import { getAccountBookId } from '@/common/utils/session'
 import { figure, keep, records, text, type Wire } from '@/features/bill/wire'
+import type { ColorEntry } from '@/features/goods/colorSizes'
 import { readCells } from '@/features/lines/wire'
 import { accAddMoreParam, accMul, accSubMoreParam, fixed, round } from '@rules/exact'
 import type { ColorSizeRow } from '@rules/goods/goodsLine'
@@ -45,6 +46,7 @@ function readIngredient(row: Wire, count: number): Ingredient {
   const units = records<GoodsUnit>(row.goodsManyNorms ?? row.manyNormsList)
   const usual = units.find(({ isDefault }) => isDefault === '1') ?? units.at(0)
   const stock = row.availableStock ?? row.useNumber
+  const named = records<ColorSizeRow>(row.attributeOrderInfoRequest)
   return {
     goodsId: text(row.goodsId),
     goodsName: text(row.goodsName || row.goodsId_dictText),
@@ -59,7 +61,7 @@ function readIngredient(row: Wire, count: number): Ingredient {
     useNumber: stock == null ? undefined : figure(stock),
     remark: text(row.materialRemark || row.goodsRemark),
     specialFunctionType: text(row.specialFunctionType),
-    cells: readCells(row),
+    cells: named.length ? named : readCells(row),
     kept: keep(row, 'hmxProductionMaterialList', 'goodsManyNorms', 'manyNormsList', 'attributeGoodsResponse'),
   }
 }
@@ -90,6 +92,17 @@ export function cellsInProportion(cells: ColorSizeRow[], quantity: number, place
     return number ? { ...cell, id: '', number } : []
   })
 }
+
+/** What the dialog of colours and sizes has counted, with their names. */
+export const namedCells = (goodsId: string, colors: ColorEntry[]): ColorSizeRow[] =>
+  colors.flatMap(({ colorId, colorName, sizeList }) =>
+    sizeList
+      .filter(({ number }) => number > 0)
+      .map(({ id = '', sizeId, sizeName, number, useNumber = 0 }) => ({
+        ...{ id, goodsId, colorId, colorName },
+        ...{ sizeId, sizeName, number, useNumber },
+      })),
+  )
 
 /** A template counts goods in their basic unit. */
 function ingredientOf(goods: Goods, kept: Wire): Ingredient {

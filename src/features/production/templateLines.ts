@@ -51,8 +51,10 @@ const inBasicUnits = ({ number, unitScale }: BillLine) => accMul(number, unitSca
 export function addMaterials(lines: BillLine[], products: BillLine[], templates: Template[], storehouseId: string) {
   for (const { main, materials } of templates) {
     const made = accAddMoreParam(products.filter(({ goodsId }) => goodsId === main.goodsId).map(inBasicUnits))
+    // Products that are counted by colour and size may have no quantity yet.
+    const runs = made / accMul(main.count, scaleOf(main)) || 1
     for (const material of materials) {
-      const needed = lineFrom(material, made / accMul(main.count, scaleOf(main)), 'out', storehouseId)
+      const needed = lineFrom(material, runs, 'out', storehouseId)
       const known = lines.find(({ side, goodsId }) => side === 'out' && goodsId === needed.goodsId)
       if (!known || hasCells(material)) lines.push(needed)
       else changeLine(known, { number: round(accAdd(known.number, inBasicUnits(needed) / known.unitScale), 2) })
@@ -65,7 +67,8 @@ function asIngredient(line: BillLine, count: number): Wire {
   return writeIngredient({
     ...{ goodsId, goodsName, goodsNumber, goodsNatureId, specialFunctionType, count, remark: '', kept: {} },
     ...{ barCode: line.goodsCode, goodsSpec: line.norms, goodsUnit: line.unit, units: [] },
-    price: round(accMul(costPrice, unitScale), 2),
+    // What is put together for the first time has no cost yet.
+    price: round(accMul(costPrice, unitScale), 2) || line.salePrice,
     cells: cellsInProportion(line.attributeOrderInfoRequest, count, 6),
   })
 }

@@ -182,3 +182,20 @@ test.each([
 ])('only a picking is changed without the right to enter one (%#)', async ({ checks }, refusal) => {
   expect(await firstRefusal(checks, { ...blank(), id: '1' }, { XiuGai: true } as Permissions)).toBe(refusal)
 })
+
+test('picked pieces come back with their serial numbers', () => {
+  const serialNumberList = [{ id: '3', hmxSerialNumber1: 'A1' }]
+  const picked = { ...boxes, id: '81', number: 1, unit: '个', salePrice: 9, specialFunctionType: '2', serialNumberList }
+  const { read, write } = asBill(materialReturn)
+  const bill = read({ hmxStorehouseId: 'W' })
+  bill.lines = pickingToReturn.bring({ hmxClaimMaterialOrderInfoList: [picked] }, bill).lines
+  expect(write(bill, {}, () => bill).returnedMaterialOrderInfoList).toMatchObject([
+    {
+      callDocumentId: '81',
+      number: 1,
+      allPrice: 9,
+      serialNumberId: '',
+      serialNumberList: [{ hmxSerialNumber1: 'A1' }],
+    },
+  ])
+})

@@ -30,6 +30,11 @@ export interface WorkDefinition {
   flags: (keyof Consent)[]
 }
 
+function commandsOf(flags: WorkDefinition['flags']) {
+  const commands = commandsByCode({ flags, unauditFlags: ['allowZeroCost'] })
+  return { ...commands, audit: { ...commands.audit, readsBack: true } }
+}
+
 export const asBill = ({ kind, wire, checks, flags }: WorkDefinition): BillDefinition<WorkBill> => ({
   kind,
   blank: () => ({
@@ -45,7 +50,7 @@ export const asBill = ({ kind, wire, checks, flags }: WorkDefinition): BillDefin
   write: (bill, consent) => writeWork(wire, bill, consent),
   requests: wire.requests,
   checks,
-  commands: commandsByCode({ flags, unauditFlags: ['allowZeroCost'] }),
+  commands: commandsOf(flags),
 })
 
 export function useWork(definition: WorkDefinition) {
@@ -74,10 +79,11 @@ export function useWork(definition: WorkDefinition) {
 
   /** All lines of a side are changed on one page. */
   async function editGoods(side: Side) {
-    const { draft, lines } = bill.value
+    const { id: orderId, draft, lines } = bill.value
     const params = {
       goodsData: lines.filter((line) => line.side === side),
       warehouseData: goods.storehouses.options.value,
+      orderId,
     }
     const answer = await page.ask<[WorkLine[]]>(
       '/pages/productionManage/goodsEdit/goodsEdit',
