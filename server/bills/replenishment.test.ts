@@ -1,4 +1,4 @@
-import type { BillLine } from '@rules/bill/types'
+import type { BillLine, TradeBill } from '@rules/bill/types'
 import { beforeEach, expect, test } from 'vitest'
 import { bill, createBusiness, line } from '../testing'
 
@@ -62,7 +62,12 @@ test.each([{ replenishmentType: 3 }, { companyId: '3' }, { storehouseId: '1' }])
 
 test('a saved transfer is about to come where it goes, and changes nothing for the whole business', async () => {
   const moved = { ...line(nails, 5, 2), side: 'out' as const }
-  shop.save(12, { ...bill('', [moved]), hmxOutStorehouseId: '1', hmxStorehouseId: '2', commitType: '1' })
+  shop.save<TradeBill & { commitType: string }>(12, {
+    ...bill('', [moved]),
+    hmxOutStorehouseId: '1',
+    hmxStorehouseId: '2',
+    commitType: '1',
+  })
   expect(await analysed({ storehouseId: '2', isConsiderPending: true })).toMatchObject([{ suggestPurchaseNumber: 4 }])
   expect(await analysed({})).toMatchObject([{ pending: -3 }])
 })
