@@ -58,7 +58,14 @@ test.for<[string, () => [Tab, ...Step[]], object]>([
   [
     'other outbound bills',
     () => [domainTabs(1, false)[4]],
-    { action: 'queryByOrder', billTypeId: '26', sysUserId: '', showRedFlag: '0', fuzzyQueryParam: '' },
+    {
+      action: 'queryByOrder',
+      billTypeId: '26',
+      sysUserId: '',
+      showRedFlag: '0',
+      fuzzyQueryParam: '',
+      pageSize: '10000',
+    },
   ],
   [
     'orders to audit, of all times',

@@ -117,7 +117,12 @@ const billSearchKeys = (type: number): Query => ({
 const billSearch = (type: number) =>
   ({
     pageSize: 10_000,
-    request: { method: 'POST', path: '/elasticsearchOrder/queryByOrder', fixed: billSearchKeys(type) },
+    request: {
+      method: 'POST',
+      path: '/elasticsearchOrder/queryByOrder',
+      fixed: billSearchKeys(type),
+      pagesAsText: true,
+    },
     totals: { figures: [count], read: ({ total }) => ({ totalCount: total }) },
     search: searchOf(goodsSearch, 'fuzzyQueryParam'),
     editor: () => billKinds[type].page,

@@ -37,7 +37,7 @@ export interface Totals {
 /** Where the rows and their totals are asked for. */
 export interface Source {
   /** What a filter sends wins over `fixed`, and gives way to `forced`. */
-  request: { method: Method; path: string; fixed?: Query | (() => Query); forced?: Query }
+  request: { method: Method; path: string; fixed?: Query | (() => Query); forced?: Query; pagesAsText?: boolean }
   totals?: Totals
 }
 

@@ -68,7 +68,8 @@ export function useList(definition: () => ListDefinition, pageSize: () => number
     const { request, totals } = source
     const { prepare } = definition()
     const [asked, choices] = [query.value, chosen]
-    const asking = { ...asked, pageNo, pageSize: size }
+    const written = request.pagesAsText ? String : Number
+    const asking = { ...asked, pageNo: written(pageNo), pageSize: written(size) }
     loadTotals(source, asking)
     const reply = await httpAction<Listed<ReportRow>>(request.method, request.path, asking)
     const page = Array.isArray(reply.result) ? { records: reply.result, pages: pageNo } : reply.result
