@@ -22,7 +22,7 @@ export function walkThrough(path: string, [action, params]: BillRequests['browse
       { ...(typeof params === 'function' ? params(shown) : params), orderFlag, pageSize: 1, pageNo },
       true,
     )
-    if (code !== 200) return void showText(message)
+    if (code !== 200) return void showText(message || '获取单据数据失败')
     const [found] = records(result?.records)
     if (!found) return atEnd()
     place = { orderFlag, pageNo, total: result!.total || result!.pages || 1 }

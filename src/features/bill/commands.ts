@@ -10,7 +10,7 @@ import { computed, ref, type Ref } from 'vue'
 import { firstRefusal } from './checks'
 import { declined, type BillDefinition, type billWords, type Check, type Command, type EditorPart } from './definition'
 import type { HeldBill } from './held'
-import { accept, insist, reworded, type Refusals } from './insist'
+import { accept, insist, orSaying, reworded, type Refusals } from './insist'
 import { sure } from './statusCommands'
 import type { Wire } from './wire'
 
@@ -71,7 +71,9 @@ export function useBillCommands<B extends Bill>(definition: BillDefinition<B>, h
     const { id, draft } = saving
     const [method, action] = id ? [requests.edit, 'edit'] : (['POST', 'add'] as const)
     const send = (consent: Consent) =>
-      httpAction<Wire>(method, `${kind.path}/${action}`, definition.write(saving, consent, host.stored), true)
+      httpAction<Wire>(method, `${kind.path}/${action}`, definition.write(saving, consent, host.stored), true).then(
+        orSaying('保存失败'),
+      )
     const reply = await insist(send, refusalsOf()).catch(reworded(words, '保存'))
     if (!reply) return
     showText(id ? words.edited : words.added)
@@ -122,10 +124,11 @@ export function useBillCommands<B extends Bill>(definition: BillDefinition<B>, h
     const given = await consentFor(command)
     // A scan may have changed the bill while the user was asked.
     if (!given || !(await stands())) return false
+    const { refused = `${command.name}失败` } = command
     const send = (consent: Consent) => {
       const [action, params] = command.request(consent)
       const revision = bill.value.revision || undefined
-      return getAction<Wire>(`${kind.path}/${action}`, { id, revision, ...params }, true)
+      return getAction<Wire>(`${kind.path}/${action}`, { id, revision, ...params }, true).then(orSaying(refused))
     }
     const reply = await insist(send, refusalsOf(command), given).catch(reworded(words, command.name))
     if (bill.value.id !== id) return false

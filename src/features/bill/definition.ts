@@ -25,6 +25,8 @@ export interface Command<B = Bill> {
   /** The action under the path of the kind, and what it is told beside the bill's id. */
   request(consent: Consent): [action: string, params?: Params]
   done: string
+  /** For a refusal that gives no reason, where the usual words are not wanted. */
+  refused?: string
   /** What has changed once it has gone through; without this, the reply is the whole bill. */
   becomes?: Partial<B>
   /** The books have given its lines other values, which the reply does not tell. */

@@ -33,6 +33,11 @@ export async function insist<T>(
   }
 }
 
+/** A server may refuse without saying why. */
+export const orSaying =
+  (refused: string) =>
+  <T>(reply: Reply<T>): Reply<T> => ({ ...reply, message: reply.message || refused })
+
 /** Lets a request fail in the words of its bill, where that has some. */
 export const reworded =
   ({ failed }: { failed?: (doing: string) => string }, doing: string) =>

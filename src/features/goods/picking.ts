@@ -27,7 +27,7 @@ export interface GoodsPickerParams {
   MaterialCode?: boolean
   /** New serial numbers are entered, or none are asked for; else they are chosen from the stock. */
   sertialType?: 'add' | 'noserial'
-  onlySerialNumbers?: boolean
+  onlySerialNumbers?: 1
   goodsNatureId?: string
   /** A single serial number is chosen, to be changed. */
   tiaozheng?: boolean

@@ -1,8 +1,8 @@
+import { getBasicUnitId } from '@/common/utils/util'
 import { figure, keep, text, type Wire } from '@/features/bill/wire'
 import { priceLine } from '@/features/goods/line'
 import type { BillLine, Side } from '@rules/bill/types'
 import { accMul, round } from '@rules/exact'
-import { baseUnit } from '@rules/goods/units'
 import type { GoodsLine, GoodsUnit } from '@rules/goods/types'
 import { readLine, writeGoodsLine, type CellMarks } from './wire'
 
@@ -51,11 +51,6 @@ const ofTrade = [
   ...['isGive', 'unit_id', 'unitScale', 'inventoryNumber', 'formulaId', 'formulaName', 'formula', 'formulaList'],
 ]
 
-function basicUnitOf({ goodsManyNorms: rows, kept }: BillLine) {
-  const basic = rows.length === 1 ? rows[0] : rows.find(({ unitType }) => unitType === baseUnit().unitType)
-  return basic?.id ?? text(kept?.basicUnit)
-}
-
 /** All but the serial numbers. Colours and sizes are said to lie in `storehouseId`. */
 export function writeCostedLine(line: BillLine, marks: CellMarks & { storehouseId: string }): Wire {
   const costPrice = unitCost(line)
@@ -64,7 +59,8 @@ export function writeCostedLine(line: BillLine, marks: CellMarks & { storehouseI
   return {
     ...keep(written, ...ofTrade, ...uncalled),
     ...{ costPrice, price: line.allPrice, hmxStorehouseId: line.hmxStorehouseId },
-    ...{ unitId: line.unit_id, scale: line.unitScale, basicUnit: basicUnitOf(line) },
+    ...{ unitId: line.unit_id, scale: line.unitScale },
+    basicUnit: getBasicUnitId(line.goodsManyNorms) || text(line.kept?.basicUnit),
     zsNumber: accMul(line.number, line.unitScale),
   }
 }

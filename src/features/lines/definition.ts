@@ -39,4 +39,6 @@ export interface LineList<B extends GoodsBill = GoodsBill> {
   inUnit?(line: B['lines'][number], unit: GoodsUnit, bill: B): Partial<B['lines'][number]>
   /** Whose prices the account book may track for it. */
   tracked?: PriceTrackingRequest['bid']
+  /** While they are tracked, a scanned goods has its tracked price or none. */
+  onlyTracked?: boolean
 }

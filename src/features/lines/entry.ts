@@ -115,7 +115,7 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
     const counted = goods.specialColorSize || (list.serials && goods.specialFunctionType?.includes('2'))
     const given = { selectNumber: counted ? 0 : 1, hmxStorehouseId: storehouseId() }
     const line = newLine(goods, { ...given, specialColorSize: goods.specialColorSize }, unit)
-    const terms = await trackedTerms(goods.id, line)
+    const terms = await trackedTerms(goods.id, list.onlyTracked ? { ...line, salePrice: 0 } : line)
     if (await stillOpen())
       await handleGoods([{ ...line, ...priceLine({ ...line, ...terms }, line.selectNumber) }], 'handset')
   }
@@ -176,7 +176,8 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
     const { goodsId, serialNumberList } = line
     const hmxStorehouseId = placeOf(line)
     const serialNumberId = serialNumberList.map(({ id }) => id).join()
-    const params = { goodsId, hmxStorehouseId, from: 'serial', serialNumberId, orderNumber: bill.value.orderNumber }
+    const place = { hmxStorehouseId, hmxStorehouseName: storehouses.nameOf(hmxStorehouseId) }
+    const params = { goodsId, ...place, from: 'serial', serialNumberId, orderNumber: bill.value.orderNumber }
     return page.ask<[SerialNumber[]]>('/pages/selectSerial/selectSerial', params, 'visibleSerialList')
   }
 

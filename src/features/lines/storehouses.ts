@@ -9,7 +9,12 @@ export function useStorehouses<B extends GoodsBill>(
   lists: LineList<B>[],
   usual: StorehouseField[],
 ) {
-  const { ckOptions: options, getWarehouseDataForBill, hasInOutStore } = useWarehouses(() => bill.value)
+  const {
+    ckOptions: options,
+    getWarehouseDataForBill,
+    hasInStorehouse,
+    hasInOutStore,
+  } = useWarehouses(() => bill.value)
   join({ usable: () => hasInOutStore.value })
 
   getWarehouseDataForBill().then(() => {
@@ -27,7 +32,11 @@ export function useStorehouses<B extends GoodsBill>(
       },
     )
 
-  return { options, nameOf: (id: string) => options.value.find(({ value }) => value === id)?.text ?? '' }
+  return {
+    options,
+    hasInStorehouse,
+    nameOf: (id: string) => options.value.find(({ value }) => value === id)?.text ?? '',
+  }
 }
 
 export type Storehouses = ReturnType<typeof useStorehouses>

@@ -34,6 +34,7 @@ test.each([
   [run('1', '2000', { sum: '4' }), emptyRun(), undefined],
   [run('1', '2001', { sum: '4' }), emptyRun(), '批量新增最多2000个'],
   [run('1', '3'), run('', '', { firstString: 'B' }), '序列号2的开始号不能为空，且必须为正整数'],
+  [run('1', '3'), run('1', '2', { sum: '' }), '序列号2的位数不能为空，且必须为1-10之间的正整数'],
   [run('1', '3'), run('1', '4'), '序列号2的数量不能大于序列号1'],
 ])('the runs %j and %j', (first, second, fault) => {
   expect(runFault(first, second)).toBe(fault)

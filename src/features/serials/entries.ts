@@ -77,26 +77,38 @@ const isEmpty = ({ firstString, lastString, startNum, endNum }: NumberRun) =>
   !(firstString || lastString || startNum || endNum)
 const countOf = ({ startNum, endNum }: NumberRun) => Number(endNum) - Number(startNum) + 1
 
-function runChecks(name: string, run: NumberRun): Checks {
-  const { firstString, lastString, startNum, endNum, sum } = run
+function rangeChecks(name: string, run: NumberRun): Checks {
+  const { firstString, lastString, startNum, endNum } = run
   return [
     [!isPlain(firstString), `${name}的前缀仅允许输入数字和字母`],
     [!isPlain(lastString), `${name}的后缀仅允许输入数字和字母`],
     [!isCount(startNum), `${name}的开始号不能为空，且必须为正整数`],
     [!isCount(endNum), `${name}的结束号不能为空，且必须为正整数`],
     [countOf(run) < 1, `${name}的结束号不能小于开始号`],
-    [Math.max(startNum.length, endNum.length) > Number(sum), `${name}的开始号和结束号长度不能大于位数`],
-    [!isCount(sum) || Number(sum) > 10, `${name}的位数不能为空，且必须为1-10之间的正整数`],
   ]
 }
+
+const digitChecks = (name: string, { startNum, endNum, sum }: NumberRun): Checks => [
+  [Math.max(startNum.length, endNum.length) > Number(sum), `${name}的开始号和结束号长度不能大于位数`],
+  [!isCount(sum) || Number(sum) > 10, `${name}的位数不能为空，且必须为1-10之间的正整数`],
+]
 
 const most = 2000
 
 export function runFault(first: NumberRun, second: NumberRun): string | undefined {
   const secondChecks: Checks = isEmpty(second)
     ? []
-    : [...runChecks('序列号2', second), [countOf(second) > countOf(first), '序列号2的数量不能大于序列号1']]
-  return firstFault([...runChecks('序列号1', first), ...secondChecks, [countOf(first) > most, `批量新增最多${most}个`]])
+    : [
+        ...rangeChecks('序列号2', second),
+        ...digitChecks('序列号2', second).reverse(),
+        [countOf(second) > countOf(first), '序列号2的数量不能大于序列号1'],
+      ]
+  return firstFault([
+    ...rangeChecks('序列号1', first),
+    ...digitChecks('序列号1', first),
+    ...secondChecks,
+    [countOf(first) > most, `批量新增最多${most}个`],
+  ])
 }
 
 const numberAt = ({ firstString, lastString, startNum, sum }: NumberRun, index: number) =>

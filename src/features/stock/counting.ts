@@ -23,7 +23,7 @@ export function useBookQuantities({ bill, locked, join }: BillEditor<Count>): vo
   }
   watch([() => bill.value.draft, () => bill.value.hmxStorehouseId], getByGoods, { immediate: true })
 
-  watch([inventoryData, () => bill.value.lines.length], ([books]) => {
+  watch([inventoryData, bill, () => bill.value.lines.length], ([books]) => {
     if (!books || locked.value) return
     for (const line of bill.value.lines) line.preNumber = figure(books[line.goodsId]?.opNumber)
   })

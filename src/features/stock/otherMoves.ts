@@ -68,6 +68,7 @@ function commandsOf() {
 function listOf(kind: BillKind, side: Way, partner: string, storehouseTitle: string) {
   return {
     ...{ side, title: '单据明细', layout: kind.layouts[0], storehouse: 'hmxStorehouseId', once: true },
+    onlyTracked: true,
     early: (bill, road) =>
       (road === 'picker' && !bill.hmxStorehouseId && `${storehouseTitle}不能为空，请选择！`) ||
       partnerFirst(bill, partner),

@@ -1,3 +1,4 @@
+import { getBasicUnitId } from '@/common/utils/util'
 import { figure, keep, readHead, record, records, text, writeHead, yesIsOne, yesIsZero } from '@/features/bill/wire'
 import type { Wire } from '@/features/bill/wire'
 import type { GoodsBill } from '@/features/lines/definition'
@@ -23,8 +24,8 @@ export interface OtherMove extends GoodsBill, WithPartner {
 }
 
 const ways = {
-  in: { like: 2, reason: 'hmxInType', department: 'hmxInDeptId', marks: { buyType: 25, orderState: '-1' } },
-  out: { like: 6, reason: 'hmxOutType', department: 'hmxOutDeptId', marks: { orderType: 26 } },
+  in: { like: 2, reason: 'hmxInType', department: 'hmxInDeptId', kind: { buyType: 25 }, marks: { orderState: '-1' } },
+  out: { like: 6, reason: 'hmxOutType', department: 'hmxOutDeptId', kind: { orderType: 26 }, marks: {} },
 }
 const types = { in: '25', out: '26' }
 
@@ -54,18 +55,19 @@ export function readOtherMove(way: Way, reply: Wire): OtherMove {
 }
 
 export function writeOtherMove(way: Way, bill: OtherMove, consent: Consent): Wire {
-  const { like, reason, department, marks } = ways[way]
+  const { like, reason, department, kind, marks } = ways[way]
   const { names, ...wire } = tradeWires[like]
   const total = totalOf(bill.lines)
   const write = (line: OtherLine) => ({
     ...writeGoodsLine(line, { orderType: types[way], mainId: bill.id, side: way }),
     ...wire.line.write(line, { compulsory: consent.compulsory || line.compulsory }),
     ...{ isGive: line.isGive, isGift: yesIsZero(line.isGive), unitId: line.unit_id },
+    baseUnit: line.kept?.baseUnit ?? getBasicUnitId(line.goodsManyNorms),
     // Here the tax is that of one unit.
     taxPrice: accSubMoreParam([line.taxUnitPrice, line.discountUnitPrice]),
   })
   const head = {
-    ...{ ...noMoney, ...noCarrier, [names.rebate]: 0, [names.paid]: 0, ...bill.kept, ...marks },
+    ...{ ...noMoney, ...noCarrier, [names.rebate]: 0, [names.paid]: 0, ...marks, ...bill.kept, ...kind },
     ...writeHead(bill, names),
     ...Object.fromEntries(wire.flags.map((flag) => [flag, yesIsOne(consent[flag])])),
     ...(bill.callType && { callType: bill.callType }),

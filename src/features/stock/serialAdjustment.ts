@@ -1,4 +1,4 @@
-import { getUserInfoId, getUserInfoName } from '@/common/utils/session'
+import { getUserInfoId } from '@/common/utils/session'
 import { showTextTimeout } from '@/common/utils/toast'
 import { chosen } from '@/features/bill/checks'
 import type { Check } from '@/features/bill/definition'
@@ -77,7 +77,7 @@ export const serialAdjustment: StockDefinition<SerialAdjustment> = {
     ...{ serials: undefined, inUnit: undefined, uncounted: true },
     picker: ({ hmxStorehouseId }) => ({
       ...{ hmxOutStorehouseId: hmxStorehouseId, accessType: 'out' },
-      ...{ tiaozheng: true, onlySerialNumbers: true },
+      ...{ tiaozheng: true, onlySerialNumbers: 1 },
     }),
     complete: (lines, goods) => lines.flatMap((line, index) => onePiece(line, goods[index])),
   },
@@ -90,7 +90,9 @@ export const serialAdjustment: StockDefinition<SerialAdjustment> = {
   words: { saveFirst: '请先保存单据！', copy: '', copied: '单据复制成功！' },
   checks: [chosen('hmxStorehouseId', '调整仓库'), hasGoods, hasNumbers, mayWrite],
   commands: {
-    ...{ audit: commandNamed('audit'), cancel: commandNamed('cancel'), reverse: commandNamed('reverse') },
+    audit: commandNamed('audit'),
+    cancel: { ...commandNamed('cancel'), refused: '作废失败！' },
+    reverse: commandNamed('reverse'),
     unaudit: { ...commandNamed('unaudit'), question: undefined },
   },
 
@@ -103,7 +105,7 @@ export const serialAdjustment: StockDefinition<SerialAdjustment> = {
   },
   write: (bill) => ({
     ...{ ...writeStockHead(bill, names), ...writeStorehouse(bill), summary: undefined },
-    ...{ billOrderType: '2', createBy: getUserInfoName(), createUserId: getUserInfoId() },
+    ...{ billOrderType: '2', createUserId: getUserInfoId() },
     ...(!bill.id && { createOrderDate: timeOf(bill) }),
     hmxSerialNumberAdjustOrderInfoList: bill.lines.map((line) => writeUnmoved(line, bill)),
   }),

@@ -30,7 +30,7 @@ export interface StockDefinition<B extends GoodsBill> extends Omit<BillDefinitio
   papers?(bill: B, nameOf: StorehouseNames): BillPapers
 }
 
-export const stockWords = {
+const stockWords = {
   added: '单据保存成功！',
   edited: '单据保存成功！',
   busy: '请勿频繁保存！',
@@ -94,12 +94,13 @@ export function useStockEditor<B extends GoodsBill>(definition: StockDefinition<
 
   const [entry] = goods.lists
   const amount = { title: '合计金额', value: () => (goods.pricesHidden.value ? hiddenFigure : entry.total.value) }
-  return { editor, list: entry, amount, buttons: billButtons(editor), entries: useEntries(editor) }
+  const { storehouses } = goods
+  return { editor, list: entry, storehouses, amount, buttons: billButtons(editor), entries: useEntries(editor) }
 }
 
-/** The foot that most of these bills have. */
+/** The foot that most of these bills have. A transfer out of a warehouse that has been closed keeps its menu. */
 export function usualFrame<B extends GoodsBill>({
-  editor,
+  storehouses,
   amount,
   buttons,
   entries,
@@ -108,6 +109,15 @@ export function usualFrame<B extends GoodsBill>({
   return {
     amount,
     buttons: [buttons.anew, buttons.save, buttons.audit],
-    more: useOwnMenu(editor, [cancel, unaudit, reverse, share, extension, previous, next, print]),
+    more: useOwnMenu({ usable: storehouses.hasInStorehouse }, [
+      cancel,
+      unaudit,
+      reverse,
+      share,
+      extension,
+      previous,
+      next,
+      print,
+    ]),
   }
 }

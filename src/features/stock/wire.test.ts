@@ -171,6 +171,7 @@ test.for([
     own: {
       buyType: 25,
       buyOrderStatus: 0,
+      orderState: '0',
       hmxStorehouseId: 'w',
       hmxInType: 't',
       hmxInDeptId: 'd',
@@ -212,7 +213,7 @@ test.for([
         expressStatus: '1',
         negativeInventory: '0',
       },
-      [list]: [{ [price]: 10, taxPrice: 1, allPrice: 33, isGift: '1', ...mark }],
+      [list]: [{ [price]: 10, taxPrice: 1, allPrice: 33, isGift: '1', baseUnit: 'u1', ...mark }],
     })
   },
 )

@@ -1,4 +1,5 @@
 import { formatHMS, getTodayDate } from '@/common/utils/dateFormatter'
+import { getUserInfoName } from '@/common/utils/session'
 import { readHead, text, writeHead, type HeadNames, type Wire } from '@/features/bill/wire'
 import type { GoodsBill } from '@/features/lines/definition'
 import { summaryOf, type CellMarks } from '@/features/lines/wire'
@@ -31,7 +32,7 @@ export function timeOf({ id, date, kept }: Bill): string {
 }
 
 export const writeStockHead = (bill: GoodsBill, names = stockNames): Wire => ({
-  ...writeHead(bill, names),
+  ...writeHead({ ...bill, createName: getUserInfoName() }, names),
   [names.date]: timeOf(bill),
   [names.status]: bill.status === billStatus.fresh ? unsaved : bill.status,
   isReplacementOrder: bill.isSupplement ? 0 : 1,
