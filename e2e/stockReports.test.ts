@@ -102,6 +102,22 @@ test(
   },
 )
 
+test('a time that is left in the panel waits for its 查询, whatever is chosen in the bar', async ({ phone }) => {
+  const asks = async (...taps: string[]) => {
+    const asking = phone.page.waitForRequest(/queryOutInDetail/)
+    for (const name of taps) await tap(phone, name)
+    return sent(await asking)
+  }
+  await phone.signIn()
+  await phone.open(`${folder}/StockInAndstockOutDetails/StockInAndstockOutDetails`)
+  await rows(phone).first().waitFor()
+  for (const name of ['更多筛选', '本月', '去年', '关闭筛选']) await tap(phone, name)
+  await phone.page.getByRole('heading', { name: '更多筛选' }).waitFor({ state: 'hidden' })
+  expect(await asks('单据状态', '已作废')).toMatchObject({ orderStatus: '10', beginTime: materials.startDate })
+  const lastYear = new Date().getFullYear() - 1
+  expect(await asks('更多筛选', '查询')).toMatchObject({ orderStatus: '10', beginTime: `${lastYear}-01-01 00:00:00` })
+})
+
 test('a sum of other outgoing goods leads to its lines, and those to their bill', async ({ phone }) => {
   await phone.signIn()
   await phone.open(`${folder}/otherOutboundStatistics/otherOutboundStatistics`)

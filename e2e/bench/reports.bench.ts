@@ -125,17 +125,24 @@ const reports: [name: string, requests: string[], data?: object][] = [
   ['销售状况', ['GET /saleCount/saleCount/getSaleCountNew']],
 ]
 
+type Timed = [name: string, time: number]
+const slowest = (times: Timed[], count: number) => times.toSorted(([, one], [, other]) => other - one).slice(0, count)
+const listed = (times: Timed[]) => times.map(([name, time]) => `${name} ${Math.round(time)}`).join(', ')
+
 test('the slowest report over a year of 100,000 bills', { timeout: 300_000 }, async ({ owner, task }) => {
-  const times: [name: string, time: number][] = []
+  const times: Timed[] = []
+  // The first question sums up the months that nobody has asked for.
+  const firsts: Timed[] = []
   for (const [name, requests, data] of reports) {
     const ask = ([method, path]: string[]) => owner.call(method as 'GET' | 'POST', path, { ...year, ...data })
-    const time = await median(5, async () => {
+    const measure = async () => {
       const start = performance.now()
       await Promise.all(requests.map((request) => ask(request.split(' '))))
       return performance.now() - start
-    })
-    times.push([name, time])
+    }
+    firsts.push([name, await measure()])
+    times.push([name, await median(5, measure)])
   }
-  const slowest = times.sort(([, one], [, other]) => other - one).slice(0, 5)
-  compare(task, slowest[0][1], 200, 'ms', slowest.map(([name, time]) => `${name} ${Math.round(time)}`).join(', '))
+  const five = slowest(times, 5)
+  compare(task, five[0][1], 200, 'ms', `${listed(five)}; asked first: ${listed(slowest(firsts, 3))}`)
 })

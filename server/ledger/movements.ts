@@ -19,7 +19,7 @@ layOut(`
   );
   CREATE INDEX IF NOT EXISTS movement_posting ON movement (posting);
   CREATE INDEX IF NOT EXISTS movement_order ON movement (goods, live);
-  CREATE INDEX IF NOT EXISTS movement_date ON movement (goods, live, date, storehouse, kind, number, value)`)
+  CREATE INDEX IF NOT EXISTS movement_kind ON movement (goods, live, kind, date, storehouse, number, value)`)
 
 /** Goods move at the average of their warehouse, unless what comes in names a value or a source. */
 export interface Move extends Quantity {

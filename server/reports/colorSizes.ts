@@ -25,7 +25,7 @@ const searched = { over: cells, scope: { search: ['goods'] } } as const
 const colorsOf = (basis: Basis, number: string, more: (goods: string, asked: Asked) => Row) =>
   reading(basis, (rows, { call, asked }) => {
     const { id } = read({ goodsId: field.found('商品', goods) }, call.data).goodsId
-    const sizes = [...rows.groups("color || ',' || size", { number })].map(([key, sums]) => {
+    const sizes = [...rows.groups(['color', 'size'], { number })].map(([key, sums]) => {
       const [colorId, sizeId] = key.split(',')
       return { colorId, sizeId, units: sums.number }
     })

@@ -8,7 +8,7 @@ import { tradeSums } from './trade'
 
 /**
  * Past months of the turnover, summed up for each partner, handler and goods, so that a year is read as quickly as
- * a month. A month is summed when it is first asked for, and again after any of its lines has changed.
+ * a month. A month is summed for a subject when it is first asked for, and again after any of its lines has changed.
  */
 
 const subjects = ['partner', 'handler', 'goods'] as const
@@ -29,27 +29,28 @@ layOut(`
   ) WITHOUT ROWID;
   ${forgets('insert', 'new')} ${forgets('update', 'new')} ${forgets('delete', 'old')}`)
 
-function sumMonth(month: string): void {
-  if (!sql('INSERT OR IGNORE INTO summed_month VALUES (?)').run(month).changes) return
+function sumMonth(subject: Subject, month: string): void {
   const [first, last] = [`${month}-01`, `${month}-31`]
-  for (const subject of subjects) {
-    sql('DELETE FROM turnover_month WHERE subject = ? AND date = ?').run(subject, first)
-    sql(
-      `INSERT INTO turnover_month SELECT ?, ?, kind, ${subject}, storehouse, ${figures.map((name) => `sum(${name})`)}
-       FROM turnover WHERE date BETWEEN ? AND ? GROUP BY kind, ${subject}, storehouse`,
-    ).run(subject, first, first, last)
-  }
+  const ofMonth = 'FROM turnover_month WHERE subject = ? AND date = ?'
+  const hasChanged = sql('INSERT OR IGNORE INTO summed_month VALUES (?)').run(month).changes
+  if (hasChanged) for (const each of subjects) sql(`DELETE ${ofMonth}`).run(each, first)
+  else if (sql(`SELECT 1 ${ofMonth}`).get(subject, first)) return
+  sql(
+    `INSERT INTO turnover_month SELECT ?, ?, kind, ${subject}, storehouse, ${figures.map((name) => `sum(${name})`)}
+     FROM turnover WHERE date BETWEEN ? AND ? GROUP BY kind, ${subject}, storehouse`,
+  ).run(subject, first, first, last)
 }
 
 /** The months that have lines, or had some when they were summed. */
-function sumMonths(from: string, to: string): void {
+function sumMonths(subject: Subject, from: string, to: string): void {
   const next = sql(
     `SELECT min(date) AS date FROM (
        SELECT min(date) AS date FROM turnover WHERE date >= :day
-       UNION ALL SELECT min(date) FROM turnover_month WHERE subject = 'handler' AND date >= :day)`,
+       UNION ALL SELECT min(date) FROM turnover_month WHERE subject = :subject AND date >= :day)`,
   )
-  const firstFrom = (day: string) => (next.get({ day }) as { date: string | null }).date
-  for (let day = firstFrom(from); day && day < to; day = firstFrom(`${day.slice(0, 7)}-32`)) sumMonth(day.slice(0, 7))
+  const firstFrom = (day: string) => (next.get({ day, subject }) as { date: string | null }).date
+  for (let day = firstFrom(from); day && day < to; day = firstFrom(`${day.slice(0, 7)}-32`))
+    sumMonth(subject, day.slice(0, 7))
 }
 
 const isLastOfMonth = (day: string) => new Date(Date.parse(day) + 24 * 3600_000).getUTCDate() === 1
@@ -80,7 +81,7 @@ export const turnoverBy = (subject: Subject): Source => ({
     ]
     const [monthsFrom, monthsTo] = wholeMonths(asked)
     if (narrowed.some(Boolean) || monthsFrom >= monthsTo) return
-    sumMonths(monthsFrom, monthsTo)
+    sumMonths(subject, monthsFrom, monthsTo)
     const lines = `SELECT date, kind, ${subject}, storehouse, ${figures} FROM turnover`
     return {
       values: { monthsFrom, monthsTo },

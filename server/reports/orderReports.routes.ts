@@ -63,9 +63,11 @@ const orderLines = ({ name, kind, costs }: Side) =>
     names: { execution: ['status'] },
     scope: { search: ['bill', 'partner', 'goods'] },
     sums: orderSums,
-    row({ bill: order, id }, { bill, own }) {
+    row({ bill: order, id, date }, { bill, own }) {
       const { withLine, line } = bill(order)
-      return { ...withLine(id), ...progressFigures(own, line(id)!.unitScale), saleOrderInfoId: String(id) }
+      // These pages show it as the order's date, by which they are narrowed.
+      const row = { ...withLine(id), createOrderDate: date }
+      return { ...row, ...progressFigures(own, line(id)!.unitScale), saleOrderInfoId: String(id) }
     },
     costs,
   })

@@ -153,10 +153,11 @@ export function select(source: Source, asked: Asked, scope: Scope = {}) {
       return byName(summed, each.length ? rowsOf(`SELECT ${each} ${from}`, each.length, values)[0] : [])
     },
 
-    /** The sums for each value of the key, of all values or only of the named ones. */
-    groups<Name extends string>(key: string, summed: Summed<Name>, only?: string[]): Map<string, Sums<Name>> {
+    /** The sums for each value of the key, of all values or only of the named ones. Several columns are joined by commas. */
+    groups<Name extends string>(by: string | string[], summed: Summed<Name>, only?: string[]): Map<string, Sums<Name>> {
+      const key = [by].flat().join(" || ',' || ")
       const each = [key, ...summing(summed)]
-      const statement = `SELECT ${each} ${from} ${only ? `AND ${oneOf('only')(key)}` : ''} GROUP BY 1`
+      const statement = `SELECT ${each} ${from} ${only ? `AND ${oneOf('only')(key)}` : ''} GROUP BY ${by}`
       const rows = rowsOf(statement, each.length, { ...values, only })
       return new Map(rows.map(([id, ...sums]) => [String(id ?? ''), byName(summed, sums)]))
     },

@@ -1,3 +1,4 @@
+import { billStatus } from '@rules/bill/types'
 import { layOut } from '../core/database'
 import type { Among, Asked } from './asked'
 // Its table has to stand before the index below.
@@ -99,14 +100,14 @@ export const items = (subject: 'partner' | 'carrier'): Source => ({
   keepsReversed: true,
 })
 
-/** The serial numbers that bills name, whatever their status. */
+/** The serial numbers that bills name, whatever their status, and those with which the account book began. */
 export const namedSerials: Source = {
   table: 'serial_line',
+  rows: `SELECT named_serial.*, date, kind, status, partner, number
+    FROM named_serial CROSS JOIN bill ON bill.id = named_serial.bill
+    UNION ALL SELECT serial.id, 0, 0, goods, storehouse, 0, first, second, remark, date, kind, ${billStatus.audited}, '', ''
+    FROM posting CROSS JOIN serial ON serial.came = posting.id WHERE posting.bill = 0`,
   bill: 'bill',
   columns: named('date kind status partner goods storehouse number'),
   sequence: ['bill', 'id'],
 }
-
-layOut(`
-  CREATE VIEW IF NOT EXISTS serial_line AS SELECT named_serial.*, date, kind, status, partner, number
-  FROM named_serial CROSS JOIN bill ON bill.id = named_serial.bill`)

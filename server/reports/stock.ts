@@ -28,8 +28,12 @@ export const lyingNow = (asked: Asked, only?: string[]) => select(stock, placed(
  * What has moved since the time began, also after its end, which sums may ask for as `:end`. With what lies there now
  * it tells what lay there at any time since, without reading the years before.
  */
-export const movedSince = <Name extends string>(asked: Asked, key: string, sums: Summed<Name>, only?: string[]) =>
-  select(movements, { ...placed(asked, only), to: '9999' }, { values: { end: asked.to } }).groups(key, sums)
+export const movedSince = <Name extends string>(
+  asked: Asked,
+  key: string | string[],
+  sums: Summed<Name>,
+  only?: string[],
+) => select(movements, { ...placed(asked, only), to: '9999' }, { values: { end: asked.to } }).groups(key, sums)
 
 /** So many of the largest unit, then of the next: "2箱6个". */
 export function inAllUnits(record: KeptGoods, number: number): string {

@@ -77,7 +77,7 @@ const ledger = listing({
     outNumber: quantity(went),
   }),
   costs: ['costPrice', 'sumCostPrice'],
-  costsOf: ({ kind }) => (billKinds[kind]?.trade === 'sells' ? [] : ['singlePrice', 'sumPrice']),
+  costsOf: ({ kind }) => (billKinds[kind]?.trade === 'sells' ? [] : ['singlePrice', 'sumPrice', 'transportFee']),
 })
 
 const ends = reading(basis, (_, { asked }) => {

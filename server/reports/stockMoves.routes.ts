@@ -1,4 +1,3 @@
-import { billKinds } from '@rules/bill/kinds'
 import type { Routes } from '../core/api'
 import { field, read } from '../core/input'
 import { presentSerial } from '../ledger/serials'
@@ -62,6 +61,22 @@ const serialFields = {
 
 const holds = (part: string) => `instr(lower(first || char(10) || second), lower(:${part}))`
 
+function namedBy(found: Found, { bill }: Context) {
+  const { head, line } = bill(found.bill)
+  const { orderId, orderNumber, orderType_dictText, orderStatus_dictText, orderExtendFields, hmxCompanyId_dictText } =
+    head
+  return {
+    ...{ orderId, orderNumber, orderType_dictText, orderStatus_dictText, status_dictText: orderStatus_dictText },
+    ...{
+      hmxCompanyId_dictText,
+      orderRemark: head.remark,
+      orderInfoRemark: line(found.line)?.remark,
+      orderExtendFields,
+    },
+    ...{ ...extensions(line(found.line), 'orderInfoExtendField'), ...extensions(head, 'companyExtendField') },
+  }
+}
+
 const serials = listing({
   menu: '商品序列号跟踪查询',
   over: namedSerials,
@@ -75,24 +90,14 @@ const serials = listing({
     ]
     return { where, values }
   },
-  row(found, { bill }) {
-    const { head, line } = bill(found.bill)
-    const { orderId, orderNumber, orderStatus_dictText, orderExtendFields, hmxCompanyId_dictText } = head
-    return {
-      ...{
-        ...aboutGoods(found.goods),
-        ...aboutWarehouse(found.storehouse),
-        pinYinCode: goods.get(found.goods)?.pinyinCode,
-      },
-      ...{ hmxSerialNumber1: found.first, hmxSerialNumber2: found.second, hmxSerialNumberRemark: found.remark },
-      ...{ orderId, orderNumber, orderDate: found.date, orderStatus_dictText, status_dictText: orderStatus_dictText },
-      ...{ orderType: found.kind, orderType_dictText: billKinds[found.kind].name, hmxCompanyId_dictText },
-      ...{ orderRemark: head.remark, orderInfoRemark: line(found.line)?.remark, orderExtendFields },
-      ...{ ...extensions(line(found.line), 'orderInfoExtendField'), ...extensions(head, 'companyExtendField') },
-      inOutType_dictText: found.leaves ? '出库' : '入库',
-      serialNumberStatus: presentSerial(found.goods, found.first) ? '在库' : '不在库',
-    }
-  },
+  row: (found, context) => ({
+    ...{ ...aboutGoods(found.goods), ...aboutWarehouse(found.storehouse) },
+    ...{ hmxSerialNumber1: found.first, hmxSerialNumber2: found.second, hmxSerialNumberRemark: found.remark },
+    ...{ orderType: found.kind, orderDate: found.date, pinYinCode: goods.get(found.goods)?.pinyinCode },
+    ...(found.bill ? namedBy(found, context) : { orderType_dictText: '期初库存' }),
+    inOutType_dictText: found.leaves ? '出库' : '入库',
+    serialNumberStatus: presentSerial(found.goods, found.first) ? '在库' : '不在库',
+  }),
 })
 
 export default {

@@ -3,6 +3,8 @@ import { costData } from '../access/books'
 import { departments } from '../access/staff'
 import { bills } from '../bills/store'
 import { today } from '../core/time'
+import { toUnits } from '../ledger/figures'
+import { postOpening } from '../ledger/postings'
 import { attributes } from '../records/attributes'
 import { goodsCategories } from '../records/goods'
 import { otherTypes } from '../records/otherTypes'
@@ -77,6 +79,11 @@ test('a serial number is followed through every bill that names it', async () =>
       serialNumberList: numbers.map((hmxSerialNumber1) => ({ hmxSerialNumber1 })),
     }),
   ]
+  const place = { goods: pump, storehouse: '1' }
+  postOpening('2026-01-01', {
+    moves: [{ ...place, line: '1', number: toUnits(1), value: toUnits(40) }],
+    serials: [{ ...place, leaves: false, first: '007', second: '', remark: '' }],
+  })
   audit(2, pumps('in', 'A1', 'A2', 'B1'))
   audit(6, pumps('out', 'A1'))
   shop.command(audit(6, pumps('out', 'A2')), 20)
@@ -96,6 +103,7 @@ test('a serial number is followed through every bill that names it', async () =>
   expect(await read({ hmxSerialNumber: 'A2', hideRedOrder: false })).toEqual([reversed, bought])
   expect(await read({ hmxSerialNumberBegin: 'A2', hmxSerialNumberEnd: 'A9', hideRedOrder: true })).toEqual([bought])
   expect((await read({ hmxSerialNumberBegin: 'B' }))[0]).toEqual(['B1', '出库', '待审核', '在库'])
+  expect(await read({ hmxSerialNumber: '007', hideRedOrder: true })).toEqual([['007', '入库', undefined, '在库']])
   expect(await read({ hmxStorehouseId: '2' })).toEqual([])
 })
 

@@ -4,9 +4,9 @@ import { opening } from '../ledger/postings'
 import { both, type Asked } from './asked'
 import { groupsBy } from './groupings'
 import { reading, withoutCosts } from './report'
-import { finders, select } from './selection'
+import { finders, select, type Summed } from './selection'
 import { stock, turnover } from './sources'
-import { byStockedGoods, lying, lyingNow, movedSince, stockedGoods } from './stock'
+import { byStockedGoods, lyingNow, movedSince, stockedGoods } from './stock'
 import { purchases } from './trade'
 import { quantity } from './written'
 
@@ -47,14 +47,25 @@ function addUp(sums: Sums, column: string, number: number, value: number) {
   sums[`${column}Account`] += value
 }
 
-/** The goods, the kind of bill, whether it moved after the time and whether it came in: one number sorts fastest. */
-const kindOfMovement = 'goods * 400 + kind * 4 + (date > :end) * 2 + (number > 0 OR (number = 0 AND value > 0))'
-const unpacked = (key: number) => ({
-  id: String(Math.floor(key / 400)),
-  kind: Math.floor((key % 400) / 4),
-  later: key % 4 > 1,
-  side: key % 2 ? 1 : -1,
-})
+const cameIn = '(number > 0 OR (number = 0 AND value > 0))'
+const phases = { in: `date <= :end AND ${cameIn}`, out: `date <= :end AND NOT ${cameIn}`, later: 'date > :end' }
+
+const moved: Summed<string> = Object.fromEntries(
+  Object.entries(phases).flatMap(([phase, test]) => [
+    [`${phase}Number`, `iif(${test}, number, 0)`],
+    [`${phase}Value`, `iif(${test}, value, 0)`],
+  ]),
+)
+
+/** The balances start as what lies there now; each movement since is taken out of them again. */
+function addMoved(row: Sums, kind: number, { inNumber, inValue, outNumber, outValue, laterNumber, laterValue }: Sums) {
+  for (const column of ['before', 'final']) addUp(row, column, -laterNumber, -laterValue)
+  // What the account book began with lay there before anything came or went.
+  if (kind === opening) return
+  addUp(row, 'before', -inNumber - outNumber, -inValue - outValue)
+  for (const column of [inColumns[kind], 'sumIn'].filter(Boolean)) addUp(row, column, inNumber, inValue)
+  for (const column of [outColumns[kind], 'sumOut'].filter(Boolean)) addUp(row, column, -outNumber, -outValue)
+}
 
 layOut(
   'CREATE INDEX IF NOT EXISTS turnover_freight ON turnover (goods, kind, date, storehouse, freight) WHERE freight <> 0',
@@ -76,16 +87,10 @@ function sumUp(asked: Asked, rows: Map<string, Sums>): void {
   for (const [id, { number, value }] of lyingNow(asked, ids))
     for (const column of ['before', 'final']) addUp(rows.get(id)!, column, number, value)
 
-  for (const [key, { number, value }] of movedSince(asked, kindOfMovement, lying, ids)) {
-    const { id, kind, later, side } = unpacked(Number(key))
-    const row = rows.get(id)!
-    // What the account book began with lay there before anything came or went.
-    if (kind === opening && !later) continue
-    addUp(row, 'before', -number, -value)
-    if (later) addUp(row, 'final', -number, -value)
-    else
-      for (const column of side > 0 ? [inColumns[kind], 'sumIn'] : [outColumns[kind], 'sumOut'])
-        if (column) addUp(row, column, side * number, side * value)
+  // The index holds the movements in this order, so that nothing has to be sorted.
+  for (const [key, sums] of movedSince(asked, ['goods', 'kind'], moved, ids)) {
+    const [id, kind] = key.split(',')
+    addMoved(rows.get(id)!, Number(kind), sums)
   }
 
   for (const [id, { before, all }] of freightOf(asked, ids)) {

@@ -126,6 +126,7 @@ export function switchTab(target: string): void {
   const found = find(target, {})
   const front = stack.value[0]
   if (!found || (front?.path === found.path && stack.value.length === 1)) return
+  lastOpened.target = ''
   const tabs = [...restingTabs.value, ...(front?.style.tab ? [front] : [])]
   const wanted = tabs.find((page) => page.path === found.path) ?? create(found.path, {})
   restingTabs.value = tabs.filter((page) => page !== wanted)

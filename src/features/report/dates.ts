@@ -32,11 +32,13 @@ export interface DateRules {
   asksAtOnce?: boolean
 }
 
+export const earlyEnd = '结束时间不能小于开始时间！'
+
 /** Weeks and years as the calendar on the wall shows them. */
 export const calendar: DateRules = {
   week: 'sunday',
   wholeYear: true,
-  lateStart: '结束时间不能小于开始时间！',
+  lateStart: earlyEnd,
   asksAtOnce: true,
 }
 

@@ -15,8 +15,8 @@ export interface Search {
   keys: string[]
   /** What else the request carries for a text. */
   also?(text: string): Query
-  /** Beside its button, a pause in typing starts the search, or leaving the box, or leaving it with a text. */
-  on?: 'pause' | 'blur' | 'blurWithText'
+  /** Beside its button, a pause in typing starts the search, or leaving the box, or leaving it with a text or without. */
+  on?: 'pause' | 'blur' | 'blurWithText' | 'blurWithoutText'
   /** How long that pause is, where it is not the usual one. */
   pause?: number
 }
@@ -56,6 +56,8 @@ export interface ListDefinition extends Source {
   panelTitle?: string
   /** What is left in a closed panel stays chosen, though only its direct filters count before the next 查询. */
   panelKeeps?: boolean
+  /** What requests carry until the panel is first applied, whatever its filters send. */
+  untilApplied?: Query
   /** The rows of a page as they are shown, where some are changed or left out. */
   prepare?(rows: ReportRow[], choices: Choices): ReportRow[]
 }
@@ -90,6 +92,8 @@ export interface ReportView extends ReportDefinition {
   title: string
   /** Under which the report tab opens this view. */
   id?: number
+  /** Its `untilApplied` when the user has turned to it from another view. */
+  turnedTo?: Query
   /** The view is offered only to those who may open this menu. */
   menu?: string
 }

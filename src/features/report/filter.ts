@@ -32,7 +32,7 @@ interface Basis {
   /** What the request carries for a choice, or for none. */
   fields(choice?: Choice): Query
   /** Set in the panel, it counts from the next load on, however the panel is closed. */
-  direct?: boolean
+  direct?: boolean | ((choice?: Choice) => boolean)
   /** The panel opens with what was last chosen in it, whatever is in force. */
   remembered?: boolean
 }
@@ -80,4 +80,8 @@ export function panelChoices(filters: Filter[], inForce: Choices, left: Choices)
 
 /** What stays in force of the choices in a panel that is closed without asking. */
 export const directChoices = (filters: Filter[], left: Choices): Choices =>
-  Object.fromEntries(filters.filter(({ direct }) => direct).map(({ key }) => [key, left[key]]))
+  Object.fromEntries(
+    filters
+      .filter(({ key, direct }) => (typeof direct === 'function' ? direct(left[key]) : direct))
+      .map(({ key }) => [key, left[key]]),
+  )

@@ -34,12 +34,12 @@ test('columns are written as the account book keeps them', () => {
   expect(formats).toEqual({ cost: 'price', number: 'number', price: 'unitPrice' })
 })
 
-test('a stored layout of another size does not fit, in a group or without', () => {
+test('a stored layout of another size does not fit, whatever its groups hold', () => {
   const [about, stock, own] = list
   const shorter = { ...about, subset: about.subset.slice(1) }
   expect(fits(structuredClone(list), list)).toBe(true)
   expect(fits([about, stock], list)).toBe(false)
-  expect(fits([shorter, stock, own], list)).toBe(false)
+  expect(fits([shorter, stock, own], list)).toBe(true)
   expect(fits([...own.subset].reverse(), own.subset)).toBe(true)
   expect(fits(own.subset.slice(1), own.subset)).toBe(false)
 })

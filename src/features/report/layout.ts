@@ -6,10 +6,8 @@ export type Layout = (Column | ColumnGroup)[]
 
 export const flat = (layout: Layout): Column[] => layout.flatMap((entry) => ('subset' in entry ? entry.subset : entry))
 
-const shape = (layout: Layout) => layout.map((entry) => ('subset' in entry ? entry.subset.length : 1)).join()
-
-/** False for a layout from before the page got or lost columns. */
-export const fits = (layout: Layout, defaults: Layout): boolean => shape(layout) === shape(defaults)
+/** False for a layout from before the page got or lost columns; a group counts as one. */
+export const fits = (layout: Layout, defaults: Layout): boolean => layout.length === defaults.length
 
 /** Puts edited columns back into the groups of the layout; none has left its own. */
 export function regrouped(columns: Column[], layout: Layout): Layout {

@@ -19,6 +19,7 @@ export const inbound = {
   number: 'allNumber',
   amount: 'allPrice',
   goods: filters.withName(filters.goods('goodsId'), 'goodsName'),
+  turnedTo: { goodsName: '请选择' } as Query,
   category: filters.goodsCategory('goodsTypeIdUp'),
   reason: filters.inboundType('hmxInType'),
   lines: { path: '/hmxBuyOrder/hmxBuyOrder/otherInStoreOrderDetail', reasonKey: 'inStoreType', number: 'inNumber' },
@@ -37,6 +38,7 @@ export const outbound: Direction = {
   number: 'saleNum',
   amount: 'salePrice',
   goods: filters.goods('goodsId'),
+  turnedTo: {},
   category: filters.goodsCategory('goodsTypeId'),
   reason: filters.outboundType('hmxOutType'),
   lines: {
@@ -111,12 +113,13 @@ function rowParams({ category, reason }: Direction, { key, name, categories }: W
 }
 
 function viewOf(direction: Direction, way: Way, index: number): ReportView {
-  const { kind, word, path, searchKey, number, amount, goods, category, reason, page } = direction
+  const { kind, word, path, searchKey, number, amount, goods, turnedTo, category, reason, page } = direction
   const fixed = { countType: index + 1, countRange: kind, companyTypeIds: '', showCompanyType: false }
   return {
     title: `其他${word}单统计（按${way.by}）`,
     request: { method: 'GET', path, fixed },
-    search: { placeholder: '请输入往来单位名称\\商品名称\\关键字\\拼音码', keys: [searchKey], on: 'blur' },
+    turnedTo,
+    search: { placeholder: '请输入往来单位名称\\商品名称\\关键字\\拼音码', keys: [searchKey], on: 'blurWithoutText' },
     bar: [dates, way.cell, { ...reason, pick: undefined }],
     panel: [
       ...[dates, goods, category, filters.partner('companyId'), store, handler, department, reason],

@@ -5,4 +5,5 @@ import ReportViews from './ReportViews.vue'
 
 /** The page of a report that needs nothing beyond its definition, or those of its views. */
 export const reportList = (definition: ReportDefinition) => defineComponent(() => () => h(ReportList, { definition }))
-export const reportViews = (views: ReportView[]) => defineComponent(() => () => h(ReportViews, { views }))
+export const reportViews = (views: ReportView[], usual?: ReportView) =>
+  defineComponent(() => () => h(ReportViews, { views, usual }))

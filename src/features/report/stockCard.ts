@@ -1,4 +1,5 @@
-import { hiddenFigure } from '@rules/exact'
+import { yuan } from '@/common/utils/numbers'
+import { fixed, hiddenFigure } from '@rules/exact'
 import type { CardDefinition, ReportRow } from './definition'
 import type { Figure } from './figures'
 
@@ -25,6 +26,14 @@ export const inBaseUnit = (label: string, field: string): Figure => ({
   text: (row) => `${row[field] ?? ''}${row.baseUnit_dictText ?? ''}`,
 })
 
+/** With two decimals, whatever the account book shows elsewhere. */
+export const inCents = (label: string, field: string): Figure => ({
+  label,
+  field,
+  short: true,
+  text: (row) => yuan(row[field], (value) => fixed(value, 2)),
+})
+
 const about: Figure[] = [
   inBaseUnit('库存', 'opNumber'),
   { label: '规格', field: 'specs', short: true },
@@ -35,7 +44,7 @@ const about: Figure[] = [
 /** Above its warehouses, with one of its fields as its amount. */
 export const goodsCard = (amount: string): CardDefinition => ({
   title: ['goodsName'],
-  figures: [...about, { label: '金额', field: amount, format: 'price' }],
+  figures: [...about, inCents('金额', amount)],
 })
 
 export const stockCard: CardDefinition = {

@@ -24,6 +24,7 @@ export function useList(definition: () => ListDefinition, pageSize: () => number
   let chosen = first
   let size = pageSize()
   let source: Source | undefined
+  let { untilApplied } = definition()
 
   let changed: string[] | undefined
   watch(searched, () => (changed = []), { flush: 'sync' })
@@ -38,6 +39,7 @@ export function useList(definition: () => ListDefinition, pageSize: () => number
       ...queryOf(filters.value, counting.value),
       ...Object.fromEntries((search?.keys ?? []).map((key) => [key, text])),
       ...search?.also?.(text),
+      ...untilApplied,
       ...forced,
     }
     // Totals that answered another question would stand under the new rows.
@@ -80,6 +82,13 @@ export function useList(definition: () => ListDefinition, pageSize: () => number
     return { ...reply, success: succeeded(reply), result }
   }
 
+  /** What was left in a closed panel goes on waiting for its 查询. */
+  function choose(choices: Choices) {
+    changed = filters.value.map(({ key }) => key).filter((key) => choices[key] !== shown.value[key])
+    counting.value = { ...counting.value, ...Object.fromEntries(changed.map((key) => [key, choices[key]])) }
+    shown.value = choices
+  }
+
   return {
     shown,
     searched,
@@ -87,9 +96,12 @@ export function useList(definition: () => ListDefinition, pageSize: () => number
     query,
     load,
 
+    choose,
+
     apply(choices: Choices) {
-      changed = filters.value.map(({ key }) => key).filter((key) => choices[key] !== shown.value[key])
-      shown.value = counting.value = choices
+      choose(choices)
+      counting.value = choices
+      untilApplied = undefined
     },
 
     leavePanel(left: Choices) {

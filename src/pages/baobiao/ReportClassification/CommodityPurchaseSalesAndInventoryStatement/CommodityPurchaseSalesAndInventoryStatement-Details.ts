@@ -7,7 +7,8 @@ import { closeButton, detailPage } from '@/features/report/detail'
 export default detailPage({
   table: '商品进销存表',
   heading: '详情',
-  read: ({ item }) => ({ goodsId_dictText: item.goodsName_dictText, ...item }),
+  read: ({ item, isGroupByGoodsType }) =>
+    isGroupByGoodsType ? { ...item, goodsId_dictText: item.goodsName_dictText } : item,
   columns: groups(
     {
       props: 'spxx',
@@ -85,7 +86,7 @@ export default detailPage({
     {
       text: '查看库存变动明细',
       run() {
-        if (!goodsId) return showText('商品类别结果不能查看明细！')
+        if (page.params.isGroupByGoodsType) return showText('商品类别结果不能查看明细！')
         page.open(`${reportFolder}/WarehouseInventoryQuery/InventoryChangeDetails`, {
           id: goodsId,
           goodsId_dictText,

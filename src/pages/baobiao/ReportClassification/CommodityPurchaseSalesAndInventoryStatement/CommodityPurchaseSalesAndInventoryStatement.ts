@@ -1,9 +1,10 @@
+import { calendar } from '@/features/report/dates'
 import { goodsSearch, reportFolder } from '@/features/report/definition'
 import { figures } from '@/features/report/figures'
 import { byCategory, goodsCategory, period, sending, warehouse } from '@/features/report/filters'
 import { reportList } from '@/features/report/reportList'
 
-const dates = period('startDate', 'finishDate', { withTime: true, week: 'sunday', asksAtOnce: true })
+const dates = period('startDate', 'finishDate', { ...calendar, wholeYear: false, withTime: true })
 const [category, store] = [{ ...goodsCategory('goodsTypeId'), direct: true }, warehouse('storehouseId')]
 const byCategories = { ...sending(byCategory('groupByGoodsTypeFlag', '商品'), (on) => (on ? '1' : '0')), direct: false }
 
@@ -24,6 +25,6 @@ export default reportList({
   },
   row: {
     page: `${reportFolder}/CommodityPurchaseSalesAndInventoryStatement/CommodityPurchaseSalesAndInventoryStatement-Details`,
-    params: ({ goodsId }) => ({ isGroupByGoodsType: goodsId ? undefined : 'true' }),
+    params: (_, { groupByGoodsTypeFlag }) => (groupByGoodsTypeFlag === '1' ? { isGroupByGoodsType: 'true' } : {}),
   },
 })

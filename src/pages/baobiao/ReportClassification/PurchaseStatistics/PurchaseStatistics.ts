@@ -46,24 +46,25 @@ const view = (id: number, by: string, countType: number, page: string, figure: s
   },
 })
 
-export default reportViews([
-  {
-    ...view(23, '供应商', 2, 'BySupplier', '折后金额 discountPrice price'),
-    search: { placeholder: '请输入往来单位名称\\商品名称\\关键字\\拼音码', keys: ['fuzzyQueryParam'] },
-    bar: [dates, partnerBranch('companyTypeIds'), range],
-    panel: [
-      dates,
-      goods('goodsId'),
-      category,
-      partner('companyId'),
-      partnerBranch('companyTypeIds', '往来类别'),
-      ...last('往来单位'),
-    ],
-  },
-  {
-    ...view(21, '商品', 1, 'ByCommodity', '进货均价 purchaseAveragePrice unitPrice'),
-    search: { placeholder: billSearch, keys: ['fuzzyQueryParam'] },
-    bar: [dates, category, range],
-    panel: [dates, partner('companyId', '供应商'), category, ...last('商品')],
-  },
-])
+const bySupplier: ReportView = {
+  ...view(23, '供应商', 2, 'BySupplier', '折后金额 discountPrice price'),
+  search: { placeholder: '请输入往来单位名称\\商品名称\\关键字\\拼音码', keys: ['fuzzyQueryParam'] },
+  bar: [dates, partnerBranch('companyTypeIds'), range],
+  panel: [
+    dates,
+    goods('goodsId'),
+    category,
+    partner('companyId'),
+    partnerBranch('companyTypeIds', '往来类别'),
+    ...last('往来单位'),
+  ],
+}
+
+const byGoods: ReportView = {
+  ...view(21, '商品', 1, 'ByCommodity', '进货均价 purchaseAveragePrice unitPrice'),
+  search: { placeholder: billSearch, keys: ['fuzzyQueryParam'] },
+  bar: [dates, category, range],
+  panel: [dates, partner('companyId', '供应商'), category, ...last('商品')],
+}
+
+export default reportViews([bySupplier, byGoods], byGoods)

@@ -28,7 +28,7 @@ export default reportList({
   panel: [
     dates,
     customer,
-    withName(goods('goodsId'), 'goodsName'),
+    withName(goods('goodsId'), 'goodsName', '请选择'),
     warehouse('hmxOutStorehouseId'),
     handler('sysUserId'),
     typed('orderNumber'),
@@ -37,6 +37,7 @@ export default reportList({
     hideReversed('isShowHcdj'),
     hideVoided('isShowZfdj'),
   ],
+  untilApplied: { goodsName: '商品名称' },
   card: {
     title: ['hmxCompanyId_dictText'],
     state: 'orderStatus_dictText',

@@ -39,6 +39,7 @@ const view = (id: number, by: string, countType: number, page: string): ReportVi
     path: '/hmxSaleStorehouseOrder/hmxSaleStorehouseOrder/saleStorehouseCount',
     fixed: { ...unchosen, countType },
   },
+  turnedTo: { goodsName: '请选择' },
   search: { placeholder: '请输入往来单位名称\\商品名称\\关键字\\拼音码', keys: ['orderNumberParam', 'companyName'] },
   card: {
     title: ['companyName', 'goodsName', 'personName'],

@@ -1,8 +1,6 @@
 import { columns, extensions } from '@/features/report/columns'
 import { detailPage } from '@/features/report/detail'
 
-const { goods } = extensions
-
 export default detailPage({
   table: '销售统计(按商品)',
   heading: '详情',
@@ -27,6 +25,6 @@ export default detailPage({
     赠品金额 giftPrice price
     毛利 grossProfit price
     毛利率(%) grossProfitRate`,
-    goods(),
+    extensions.goods(),
   ),
 })

@@ -1,8 +1,6 @@
 import { columns, extensions } from '@/features/report/columns'
 import { detailPage } from '@/features/report/detail'
 
-const { company } = extensions
-
 export default detailPage({
   table: '销售统计(按客户)',
   heading: '详情',
@@ -26,6 +24,6 @@ export default detailPage({
     毛利率(%) grossProfitRate
     联系人 realname
     联系电话 phone`,
-    company(),
+    extensions.company(),
   ),
 })

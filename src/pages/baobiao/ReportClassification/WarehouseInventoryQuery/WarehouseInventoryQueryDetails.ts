@@ -58,16 +58,13 @@ export default detailPage({
     },
     { props: 'kzsx', label: '扩展属性', columns: columns('', extensions.goods()) },
   ),
-  buttons: (item, page) => [
-    {
-      text: '库存分布',
-      tone: 'quiet',
-      run: () => page.open(`${folder}/InventoryDistributionQuery`, { item, index: page.params.index }),
-    },
-    { text: '分仓库存', tone: 'quiet', run: () => page.open(`${folder}/SeparateWarehouseInventoryQuery`, { item }) },
-    {
-      text: '库存变动明细',
-      run: () => page.open(`${folder}/InventoryChangeDetails`, { id: item.id, goodsId_dictText: item.goodsName }),
-    },
-  ],
+  buttons(item, page) {
+    const { id, type, index } = page.params
+    const opens = (name: string, params: object) => () => page.open(`${folder}/${name}`, { type, item, ...params })
+    return [
+      { text: '库存分布', tone: 'quiet', run: opens('InventoryDistributionQuery', { val: 1, index }) },
+      { text: '分仓库存', tone: 'quiet', run: opens('SeparateWarehouseInventoryQuery', { val: 3, goodsId: id }) },
+      { text: '库存变动明细', run: opens('InventoryChangeDetails', { val: 2, index }) },
+    ]
+  },
 })
