@@ -126,7 +126,7 @@ const reports: [name: string, requests: string[], data?: object][] = [
 ]
 
 type Timed = [name: string, time: number]
-const slowest = (times: Timed[], count: number) => times.toSorted(([, one], [, other]) => other - one).slice(0, count)
+const slowest = (times: Timed[], count: number) => [...times].sort(([, one], [, other]) => other - one).slice(0, count)
 const listed = (times: Timed[]) => times.map(([name, time]) => `${name} ${Math.round(time)}`).join(', ')
 
 test('the slowest report over a year of 100,000 bills', { timeout: 300_000 }, async ({ owner, task }) => {

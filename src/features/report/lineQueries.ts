@@ -1,0 +1,146 @@
+import { allExtensions, columns } from './columns'
+import { billSearch, reportFolder, type ReportDefinition } from './definition'
+import { figures } from './figures'
+import type { Filter } from './filter'
+import * as filters from './filters'
+
+/** The goods lines of bills and orders, one by one: sales and purchases differ in their words and in a few filters. */
+
+const dates = filters.period('beginTime', 'endTime')
+const [goods, store, handler] = [
+  filters.goods('goodsId'),
+  filters.warehouse('storehouseId'),
+  filters.handler('sysUserId'),
+]
+
+const linesAt = (page: string, path: string) =>
+  ({
+    request: { method: 'POST', path },
+    search: { placeholder: billSearch, keys: ['fuzzyQueryParam'] },
+    row: { page: `${reportFolder}/${page}/${page}Details` },
+  }) satisfies Partial<ReportDefinition>
+
+interface Side {
+  page: string
+  path: string
+  partner: string
+}
+
+interface TradeSide extends Side {
+  partnerCategory: string
+  kinds: number[]
+  /** How a bill's kind and status are called, in the request and in a row. */
+  kindKey: string
+  statusKey: string
+}
+
+export function tradeLines(side: TradeSide, ...more: Filter[]): ReportDefinition {
+  const [status, range] = [filters.billStatuses(side.statusKey), filters.kinds(side.kindKey, side.kinds)]
+  return {
+    ...linesAt(side.page, side.path),
+    bar: [dates, status, range],
+    panel: [
+      dates,
+      filters.partner('companyId', side.partner),
+      filters.partnerCategory('companyTypeIds', side.partnerCategory),
+      ...[goods, filters.goodsCategory('goodsTypeIds'), store, handler, status, filters.typed('orderNumber'), range],
+      filters.hideReversed('hideRedOrder'),
+      ...more,
+    ],
+    card: {
+      title: ['hmxCompanyId_dictText'],
+      state: `${side.statusKey}_dictText`,
+      figures: figures(`
+        金额 allPrice price lead
+        商品 goodsName
+        数量 number number
+        单据类型 ${side.kindKey}_dictText short`),
+    },
+  }
+}
+
+export const [orderState, orderNumber] = [filters.execution('status'), filters.typed('orderNumber', '订单编号')]
+
+interface OrderSide extends Side {
+  /** The two filters above, in the order of this side's panel. */
+  ofOrder: Filter[]
+  /** What the day is called on which the goods are due. */
+  due: string
+  state: string
+}
+
+export function orderLines(side: OrderSide, moreFigures = ''): ReportDefinition {
+  const partner = filters.partner('companyId', side.partner)
+  return {
+    ...linesAt(side.page, side.path),
+    bar: [dates, partner, orderState],
+    panel: [
+      ...[dates, partner, goods, store, handler, ...side.ofOrder],
+      filters.duePeriod('arrivalTimeBegin', 'arrivalTimeEnd', side.due),
+      filters.hideVoided('hideInvalidOrder'),
+      filters.hideReversed('hideRedOrder'),
+    ],
+    card: {
+      title: ['hmxCompanyId_dictText'],
+      state: side.state,
+      figures: figures(`
+        金额 allPrice price lead
+        商品 goodsName
+        订单编号 orderNumber
+        数量 number number
+        ${moreFigures}`),
+    },
+  }
+}
+
+interface LineColumns {
+  /** The columns of the line's bill, with which the page begins. */
+  head: string
+  goodsName?: string
+  taxedPrice?: string
+  status?: string
+  /** Before the partner's contacts. */
+  partner?: string
+}
+
+export const lineColumns = ({
+  head,
+  goodsName = 'goodsName custom',
+  taxedPrice = '含税单价',
+  status = 'orderStatus_dictText',
+  partner = '',
+}: LineColumns) =>
+  columns(
+    `${head}
+    补单 isReplacementOrder_dictText
+    商品编码 goodsNumber
+    商品名称 ${goodsName}
+    规格 norms
+    商品条码 goodsCode
+    单位 unit custom
+    数量 number number custom
+    单价 goodsPrice unitPrice custom
+    折扣率 discountRate
+    折扣单价 discountUnitPrice unitPrice
+    税率 taxRate
+    ${taxedPrice} taxUnitPrice unitPrice
+    税额 taxPrice price
+    金额小计 allPrice price custom
+    赠品 isGift_dictText
+    备注 remark
+    单据状态 ${status}
+    制单人 createName
+    制单日期 createOrderDate
+    审核日期 verifyDate
+    商品类别 hmxGoodsTypeId_dictText
+    ${partner}
+    联系人 companyUserName
+    联系电话 companyLandline
+    手机 companyPhone
+    单据附记 postscript
+    外部商品名称 outerGoodsName
+    外部商品编码 outerGoodsNumber
+    外部商品规格 outerGoodsSpecs
+    外部单位 outerGoodsUnit`,
+    allExtensions(),
+  )
