@@ -50,16 +50,19 @@ function ofGoods(type: string, table: FieldTable): Content {
   ]
 }
 
+/** The phone writes these figures out only under the name of their display copy. */
+const unwritten = ['price', 'goodsPrice', 'updateNumber', 'newPrice', 'trimPrice']
+const asShown = (labels: Labels): Labels =>
+  Object.fromEntries(
+    Object.entries(labels).map(([props, name]) => [unwritten.includes(props) ? `${props}Show` : props, name]),
+  )
+
 function ofStock(type: string, table: FieldTable): Content {
   const head = Object.values(table.billHead).filter(({ name }) => name !== '单据编号')
   const titles = titlesOf(table, ({ props, morenState }) => morenState && props !== 'goodsCode')
-  const total: Labels = among(balanceTypes, type)
-    ? { totalMoney: '合计金额' }
-    : 'price' in titles
-      ? {}
-      : { allPrice: '合计金额' }
+  const total = among(balanceTypes, type) ? 'totalMoneyShow' : 'allPriceShow'
   const foot = Object.values(table.billFoot).filter(({ props }) => props !== 'totalMoney')
-  return [head, { columnData: columns(titles) }, [...listed(total), ...foot]]
+  return [head, { columnData: columns(asShown(titles)) }, [...listed({ [total]: '合计金额' }), ...foot]]
 }
 
 function ofSettlement(type: string, table: FieldTable): Content {

@@ -154,3 +154,8 @@ test.each([
   expect(printed).toMatch(/\*{6} @200 2台 @280 \*{6}/)
   expect(receipt(sales, sale).printed).toContain('应收金额：680.00')
 })
+
+test('the selling prices of other goods that go out are no costs', () => {
+  storage.set('menuPermissions', [])
+  expect(receipt(stock, as('其他出库单', sale)).printed).toContain('@120 2台 @200 299 @280 598')
+})

@@ -18,13 +18,19 @@ export function shareFile(file: File, title: string): void {
   showToast('浏览器不能直接分享，请从手机的下载里发送', delays.noticeToast)
 }
 
-export async function shareLink(page: { url: string; title: string; text: string }): Promise<void> {
+type WebPage = Record<'url' | 'title' | 'text' | 'thumbnail', string>
+
+/** The sheet of a browser takes no thumbnail. */
+export async function shareLink(page: WebPage): Promise<void> {
+  const service = shareService('weixin')
+  if (service?.sharePage) return service.sharePage(page)
   if (!offer(page) && (await copyText(page.url))) showToast('浏览器不能直接分享，链接已复制', delays.noticeToast)
 }
 
 export interface ShareService {
   id: string
   launchMiniProgram(program: { id: string; type: string; path: string }): void
+  sharePage?(page: WebPage): void
 }
 
 declare global {

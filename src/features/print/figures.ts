@@ -35,8 +35,10 @@ const costs = ['costPrice', 'oldPrice', 'newPrice', 'trimPrice']
 const prices = ['salePrice', 'goodsPrice', 'basicPrice', 'discountUnitPrice', 'taxUnitPrice', 'taxPrice', 'price']
 const amounts = ['allPrice', 'discountPrice', 'receivablePrice', 'purchaseOrderPrice', 'owePrice', 'totalMoney']
 
-/** On these bills every price is a cost. */
-const atCost = [...purchaseTypes, ...stockTypes, ...productionTypes, '拆装单', '成本调整单']
+/** On these bills every price is a cost. Other goods go out at selling prices. */
+const atCost = [...purchaseTypes, ...stockTypes, ...productionTypes, '拆装单', '成本调整单'].filter(
+  (type) => type !== '其他出库单',
+)
 
 function withoutCosts(bill: PrintData): PrintData {
   const fields = among(atCost, bill.billType) ? [...costs, ...prices, ...amounts] : costs
@@ -44,22 +46,22 @@ function withoutCosts(bill: PrintData): PrintData {
 }
 
 const shownAs: [fields: string[], format: Format][] = [
-  [['salePrice', 'goodsPrice', 'discountUnitPrice', 'taxUnitPrice', 'costPrice'], formatUnitPrice],
-  [['allPrice', 'taxPrice', 'price'], formatPrice],
-  [['number', 'basicNumber'], formatNumber],
+  [['salePrice', 'goodsPrice', 'discountUnitPrice', 'taxUnitPrice', 'costPrice', 'newPrice'], formatUnitPrice],
+  [['allPrice', 'taxPrice', 'price', 'trimPrice', 'totalMoney'], formatPrice],
+  [['number', 'basicNumber', 'updateNumber'], formatNumber],
   [['changeMoney', 'feeMoney', 'discountRate', 'taxRate'], twoPlaces],
 ]
 
 /** Templates name a figure as the editors show it by the ending "Show". */
-function withDisplayCopies(line: Fields): Fields {
+function withDisplayCopies(record: Fields): Fields {
   const copies = shownAs.flatMap(([fields, format]) =>
-    fields.filter((field) => field in line).map((field) => [`${field}Show`, written(line[field], format)]),
+    fields.filter((field) => field in record).map((field) => [`${field}Show`, written(record[field], format)]),
   )
-  return { ...Object.fromEntries(copies), ...line }
+  return { ...record, ...Object.fromEntries(copies) }
 }
 
 /** The bill as this user may have it on paper. */
 export function readyToPrint(bill: PrintData): PrintData {
-  const shown = { ...bill, lines: bill.lines.map(withDisplayCopies) }
+  const shown = { ...bill, head: withDisplayCopies(bill.head), lines: bill.lines.map(withDisplayCopies) }
   return seesCosts() ? shown : withoutCosts(shown)
 }

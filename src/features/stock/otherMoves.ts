@@ -92,7 +92,7 @@ function otherMove(kind: BillKind, way: Way, partner: string, called: OtherDefin
     read: (reply) => readOtherMove(way, reply),
     write: (bill, consent) => writeOtherMove(way, bill, consent),
     papers(bill, nameOf) {
-      const [written] = Object.values(writeOtherMove(way, { ...bill, lines: [] }, {}))
+      const [written] = Object.values(writeOtherMove(way, bill, {}))
       const storehouseName = nameOf(bill.hmxStorehouseId)
       const total = totalOf(bill.lines)
       return {
@@ -100,7 +100,7 @@ function otherMove(kind: BillKind, way: Way, partner: string, called: OtherDefin
         head: {
           ...{ ...record(written), ...printedHead(bill), hmxCompanyId_dictText: bill.hmxCompanyName },
           ...{ hmxStorehouseId_dictText: storehouseName, hmxOutStorehouseId_dictText: storehouseName },
-          ...{ allPrice: total, receivablePrice: total, totalMoney: total },
+          ...{ allPrice: total, receivablePrice: total },
         },
         lines: bill.lines.map((line) => printedLine(line, nameOf)),
       }

@@ -6,12 +6,11 @@ import { totalOf } from './wire'
 
 /** A bill with lines at cost as it is printed, but for its type. */
 export function costedPapers(bill: GoodsBill, nameOf: StorehouseNames) {
-  const total = totalOf(bill.lines)
   return {
     billId: bill.id,
     head: {
       ...printedHead(bill),
-      ...{ commitTime: bill.date, allPrice: total, totalMoney: total },
+      ...{ commitTime: bill.date, allPrice: totalOf(bill.lines) },
       hmxStorehouseId_dictText: nameOf(bill.hmxStorehouseId),
     },
     lines: bill.lines.map((line) => ({

@@ -33,3 +33,9 @@ test.each<[number, Side[], string]>([
   expect(printed(billFoot).join(' ')).toBe(amounts)
   expect(printed(billHead).join(' ')).toMatch(sides[1] ? '换出仓库2号仓 换入仓库1号仓' : '仓库1号仓')
 })
+
+test('a payment that the server has hidden is not printed as nought', () => {
+  const bill = { ...blankTradeBill(), kept: { head: { payPrice: '******', rebatePrice: 0 } } }
+  const { head } = tradePapers({ kind: billKinds[2] } as TradeDefinition, bill, () => '')
+  expect(head).toMatchObject({ payPrice: '******', rebatePrice: 0 })
+})

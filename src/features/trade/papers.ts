@@ -5,9 +5,14 @@ import { printedLine, type StorehouseNames } from '@/features/lines/papers'
 import type { PurchaseBill, SalesBill } from '@/features/print/printedBill'
 import { billAmounts } from '@rules/bill/amounts'
 import type { TradeBill } from '@rules/bill/types'
+import { hiddenFigure } from '@rules/exact'
 import type { TradeDefinition } from './definition'
 import { writeTrade } from './wire'
 import { tradeWires } from './wires'
+
+/** The editor reckons with nought for a figure that the server has hidden; on paper that would be untrue. */
+const hiddenOf = ({ kept }: TradeBill) =>
+  Object.fromEntries(Object.entries(record(kept?.head)).filter(([, value]) => value === hiddenFigure))
 
 /** A bill that buys or sells, as it is printed and shared. */
 export function tradePapers(
@@ -16,13 +21,12 @@ export function tradePapers(
   nameOf: StorehouseNames,
 ): BillPapers {
   const { total, due } = billAmounts(bill, kind)
-  const wire = tradeWires[kind.type]
   return {
     billId: bill.id,
     billType: kind.name as (SalesBill | PurchaseBill)['billType'],
     head: {
-      ...record(writeTrade(kind.type, bill)[wire.head]),
-      [wire.lines]: undefined,
+      ...record(writeTrade(kind.type, bill)[tradeWires[kind.type].head]),
+      ...hiddenOf(bill),
       ...printedHead(bill),
       ...(kind.returned && { outTime: bill.date }),
       hmxCompanyId: bill.hmxCompanyId,

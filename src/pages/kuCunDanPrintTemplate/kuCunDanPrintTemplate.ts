@@ -13,7 +13,8 @@ const wording: Wording = {
 }
 
 export default previewPage({
-  read: ({ queryData }) => queryData,
+  // A receipt calls the way of a transfer by the name of its template.
+  read: ({ queryData: bill }) => bill && { ...bill, head: { ...bill.head, commitTypeName: bill.billType } },
   print: beginPrintBill,
   screen(bill, template) {
     const table = goodsTable(template, wording)

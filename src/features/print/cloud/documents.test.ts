@@ -67,7 +67,7 @@ test.each([sale, transfer, fees])('a name on $billType keeps every letter, and i
 
 test('amounts with separators count in the total of a stock bill', () => {
   const lines = [1200, 35.5].map((price) => ({ ...transfer.lines[0], price }))
-  const html = drawn({ ...transfer, lines }, (template) => (template[5].columnData.at(-1)!.props = 'priceShow'))
+  const html = drawn({ ...transfer, lines })
   expect(wordsOf(html)).toMatch(/1,200.00.* 4.00 1,235.50/)
 })
 

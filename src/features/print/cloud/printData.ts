@@ -41,7 +41,7 @@ const withPaperNames = (template: string) =>
   template.replaceAll('针式打印二联', '二等分').replaceAll('针式打印三联', '三等分')
 
 function partnerBlock(id: unknown, partners: Fields[]) {
-  const partner = partners.find((other) => other.id === id) ?? {}
+  const partner = partners.find((other) => asText(other.id) === id) ?? {}
   const book = storage.get<Fields>('account_book')
   return {
     companyName: asText(partner.companyName),

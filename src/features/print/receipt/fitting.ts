@@ -10,7 +10,7 @@ export interface Piece {
 }
 
 /** The least room between two cells. */
-const gap = 6
+const gap = 4
 /** A figure that starts this much before its stop still stands under its head. */
 const leeway = 48
 
@@ -19,7 +19,7 @@ const isFigure = (text: string) => /^-?[\d.,*]+\D{0,4}$/.test(text)
 
 /** Breaks a text into lines. Figures, dates and codes stay whole wherever they fit into a line. */
 export function wrap(text: string, width: number, size?: number): string[] {
-  const words = text.match(/[\w.:-]+|./gsu) ?? []
+  const words = text.match(/[\w.:-]+,?|./gsu) ?? []
   const lines = ['']
   for (const word of words.flatMap((word) => (widthOf(word, size) > width ? [...word] : word))) {
     const line = lines.at(-1)!

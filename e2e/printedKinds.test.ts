@@ -1,0 +1,101 @@
+import { addDefaultTemplate } from '@/features/print/template/defaults'
+import { invoiceKinds } from '@rules/bill/invoice'
+import { billKinds } from '@rules/bill/kinds'
+import { bill as fieldTables } from '@rules/print/fields'
+import { expect, vi } from 'vitest'
+import { BillPage } from './billPage'
+import { connect } from './client'
+import { test, type Phone } from './harness'
+import { SimulatedPrinter } from './printer'
+import type { Server } from './server'
+
+/** One kind for each way in which editors hand their bills over, with what its receipt calls the bill's amount. */
+const kinds: [kind: { page: string; menu: string }, amount?: string][] = [
+  [billKinds[2], '应付金额'],
+  [billKinds[8], '换货差额'],
+  [billKinds[9]],
+  [billKinds[12], '合计金额'],
+  [billKinds[13]],
+  [billKinds[26], '合计金额'],
+  [billKinds[14]],
+  [billKinds[22]],
+  [billKinds[27], '付出金额'],
+  [billKinds[35], '转出金额'],
+  [invoiceKinds[1], '价税合计'],
+]
+const receiptsOnly: typeof kinds = [[billKinds[36]], [billKinds[40]]]
+
+const figuresIn = (text: string) =>
+  (text.replace(/@\d+|(?<=\d),(?=\d{3}\b)/g, '').match(/-?\d+(\.\d+)?/g) ?? []).map(Number)
+
+async function setUpPrinting(server: Server) {
+  const { call } = await connect(server)
+  await call('POST', '/hmxCloudPrint/hmxCloudPrint/add', { name: '办公室', deviceId: 'A1', checkCode: '1' })
+  vi.stubGlobal('localStorage', { getItem: () => null })
+  for (const orderType of Object.keys(fieldTables)) {
+    const value = JSON.stringify(addDefaultTemplate(orderType))
+    await call('POST', '/hmxprinttemplate/hmxPrintTemplate/add', { systemType: '2', orderType, value })
+  }
+}
+
+/** Opens the newest bill of a kind; answers the last figure of its first line, and what it comes to. */
+async function openNewest(phone: Phone, path: string) {
+  await phone.open(path)
+  await new BillPage(phone).choose('更多', '上一单')
+  const editor = phone.page.locator(`[data-page="${path}"]`)
+  const [line] = figuresIn(await editor.locator('article').first().innerText()).slice(-1)
+  const [amount] = figuresIn((await editor.locator('footer .amount').allInnerTexts()).join())
+  return { line, amount }
+}
+
+async function cloudDocument({ page }: Phone, bill: BillPage): Promise<string> {
+  await bill.choose('更多', '打印')
+  await bill.press('云打印')
+  await page.getByRole('radio', { name: '办公室' }).waitFor()
+  await bill.press('完成')
+  await page.getByRole('radio', { name: '二等分' }).waitFor()
+  const [job] = await Promise.all([page.waitForResponse(/\/print$/), bill.press('确定')])
+  const { htmlCode } = job.request().postDataJSON()
+  return htmlCode.replace(/^.*<body>|<[^>]+>/gs, ' ')
+}
+
+async function receipt({ page }: Phone, bill: BillPage, printer: SimulatedPrinter) {
+  await bill.choose('更多', '打印')
+  const shown = await page.getByLabel('小票').innerText()
+  const print = page.locator('footer:visible button:enabled', { hasText: '打印' })
+  await print.click()
+  await expect.poll(() => printer.pieces.length, { timeout: 10_000 }).toBeGreaterThan(0)
+  await print.waitFor({ timeout: 30_000 })
+  await bill.press('返回')
+  await page.getByLabel('小票').waitFor({ state: 'detached' })
+  return [shown, printer.takePaper().join('\n')]
+}
+
+test('every family of bills prints its own figures, both ways', { timeout: 240_000 }, async ({ phone, server }) => {
+  const bill = new BillPage(phone)
+  const printer = await SimulatedPrinter.near(phone)
+  await Promise.all([setUpPrinting(server), phone.signIn()])
+
+  const opened = []
+  for (const row of [...kinds, ...receiptsOnly]) {
+    const [{ page, menu }, label] = row
+    const figures = await openNewest(phone, page.slice(1))
+    opened.unshift({ path: page.slice(1), menu, label, ...figures })
+    if (!kinds.includes(row)) continue
+    const document = await cloudDocument(phone, bill)
+    expect(figuresIn(document), menu).toContain(figures.line)
+    expect(document, menu).not.toMatch(/undefined|null|NaN|object/)
+  }
+
+  await phone.open('pages/printSet/bluetoothConnect')
+  await bill.press('开始搜索')
+  for (const { path, menu, label, line, amount } of opened) {
+    await phone.shows(path)
+    for (const text of await receipt(phone, bill, printer)) {
+      expect(figuresIn(text), menu).toContain(line)
+      expect(text, menu).not.toMatch(/undefined|null|NaN|object/)
+      if (label) expect(figuresIn(text.split(label)[1])[0], menu).toBe(amount)
+    }
+    await bill.press('返回')
+  }
+})
