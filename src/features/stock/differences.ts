@@ -13,7 +13,7 @@ import { billKinds } from '@rules/bill/kinds'
 import type { BillLine } from '@rules/bill/types'
 import { hasQuantities, mayWrite } from './checks'
 import { costedPapers } from './papers'
-import { goodsAtCost, lyingIn, stockRequests, withCosts, type StockDefinition } from './stockBill'
+import { goodsAtCost, stockRequests, withCosts, type StockDefinition } from './stockBill'
 import { marksOf, noGoods, readStockHead, writeStockHead, writeStorehouse, writeTotal } from './wire'
 
 /** Goods that are lost, and goods that are found. */
@@ -67,13 +67,12 @@ const salesReturn: Source<GoodsBill> = {
   },
 }
 
-const inItsStorehouse = ({ hmxStorehouseId, lines }: GoodsBill) => lyingIn(hmxStorehouseId, lines)
 const withoutCosts = commandsByAction({ flags: ['negativeInventory'] })
 
 export const loss: DifferenceDefinition = {
   ...difference(10, 'out', '报损仓库'),
   commands: { ...withoutCosts, audit: withCosts.audit },
-  costs: { checked: { 5: 'out' }, of: inItsStorehouse },
+  costChecked: { 5: 'out' },
   sources: [salesReturn],
 }
 
@@ -83,6 +82,6 @@ export const overflow: DifferenceDefinition = {
   ...found,
   write: (bill, ...more) => ({ ...found.write(bill, ...more), ...(bill.id && { [listName]: undefined }) }),
   commands: { ...withCosts, audit: withoutCosts.audit },
-  costs: { checked: { 15: 'in', 20: 'in' }, of: inItsStorehouse },
+  costChecked: { 15: 'in', 20: 'in' },
   sources: [],
 }

@@ -155,7 +155,7 @@ export const otherInbound: OtherDefinition = {
     hasGoods,
     allCounted,
   ],
-  costs: { checked: { 15: 'in', 20: 'in' }, of: ({ lines }) => lines },
+  costChecked: { 15: 'in', 20: 'in' },
   sources: [
     {
       ...{ kind: outbound, text: '调其他出库单', picker: inDocuments(1, 4, '其他出库') },
@@ -184,7 +184,7 @@ export const otherOutbound: OtherDefinition = {
     hasGoods,
     allCounted,
   ],
-  costs: { checked: { 5: 'out' }, of: ({ lines }) => lines },
+  costChecked: { 5: 'out' },
   sources: [
     { kind: receipt, picker: inDocuments(2, 1), ...bringing('out', (reply) => readTrade(receipt.type, reply)) },
     {

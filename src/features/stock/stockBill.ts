@@ -9,11 +9,11 @@ import { atCost, costInUnit } from '@/features/lines/costed'
 import type { GoodsBill, LineList, StorehouseField } from '@/features/lines/definition'
 import { useGoods } from '@/features/lines/goods'
 import type { StorehouseNames } from '@/features/lines/papers'
-import { useCostCheck, type CostChecked } from '@/features/lines/refusals'
+import type { CostChecked } from '@/features/lines/refusals'
 import { usePage } from '@/platform/page'
 import type { Params } from '@/platform/stack'
 import type { BillKind } from '@rules/bill/kinds'
-import type { BillLine, Side } from '@rules/bill/types'
+import type { Side } from '@rules/bill/types'
 import { hiddenFigure } from '@rules/exact'
 import { stockRefusals } from './refusals'
 
@@ -23,8 +23,8 @@ export interface StockDefinition<B extends GoodsBill> extends Omit<BillDefinitio
   list: LineList<B>
   /** The warehouses that a new bill takes by itself; its only one, unless they are named. */
   usual?: StorehouseField[]
-  /** Before which commands the goods must have a cost, and where they lie for that. */
-  costs?: { checked: CostChecked; of(bill: B): BillLine[] }
+  /** Before which commands the goods must have a cost where they lie. */
+  costChecked?: CostChecked
   /** Its prices tell nothing of what the goods cost. */
   sellingPrices?: boolean
   papers?(bill: B, nameOf: StorehouseNames): BillPapers
@@ -75,19 +75,16 @@ export function goodsAtCost(
   } satisfies LineList
 }
 
-export const lyingIn = (hmxStorehouseId: string, lines: BillLine[]) =>
-  lines.map((line) => ({ ...line, hmxStorehouseId }))
-
 export function useStockEditor<B extends GoodsBill>(definition: StockDefinition<B>) {
-  const { list, usual = ['hmxStorehouseId'], costs, sellingPrices, papers } = definition
+  const { list, usual = ['hmxStorehouseId'], costChecked, sellingPrices, papers } = definition
   const editor = useBillEditor<B>({
     ...definition,
     words: { ...stockWords, ...definition.words },
     papers: papers && ((bill): BillPapers => papers(bill, goods.storehouses.nameOf)),
   })
-  const goods = useGoods(editor, { lists: [list], usual, pricesHidden: () => !sellingPrices && !seesCosts() })
+  const pricesHidden = () => !sellingPrices && !seesCosts()
+  const goods = useGoods(editor, { lists: [list], usual, costChecked, pricesHidden })
   editor.join(stockRefusals(list.side))
-  if (costs) editor.join(useCostCheck(() => costs.of(editor.bill.value), costs.checked))
 
   const { billId } = usePage<{ billId?: string }>().params
   if (billId) editor.getOrderDetailById(billId)

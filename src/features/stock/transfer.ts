@@ -11,7 +11,7 @@ import type { BillLine } from '@rules/bill/types'
 import { accMul, accSubMoreParam, fixed, round } from '@rules/exact'
 import { hasQuantities, mayWrite } from './checks'
 import { costedPapers } from './papers'
-import { goodsAtCost, lyingIn, stockRequests, withCosts, type StockDefinition } from './stockBill'
+import { goodsAtCost, stockRequests, withCosts, type StockDefinition } from './stockBill'
 import { marksOf, noGoods, readStockHead, writeStockHead, writeTotal } from './wire'
 
 /** Goods go from one warehouse to another, at their cost or at a price of the transfer's own. */
@@ -40,6 +40,13 @@ export const priceFor = (way: Way, line: TransferLine) =>
 
 export const differenceOf = (line: TransferLine) =>
   round(accMul(accSubMoreParam([line.allotPrice, unitCost(line)]), line.number), 2)
+
+/** Each line as it leaves one warehouse, and as it comes into the other. */
+export const bothWays = ({ lines, hmxOutStorehouseId, hmxStorehouseId }: Transfer) =>
+  lines.flatMap((line): BillLine[] => [
+    { ...line, hmxStorehouseId: hmxOutStorehouseId },
+    { ...line, hmxStorehouseId, side: 'in' },
+  ])
 
 function readTransferLine(given: Wire, way: Way): TransferLine {
   const line = { ...readCostedLine(given, 'out'), allotPrice: figure(given.allotPrice) }
@@ -72,13 +79,6 @@ export const transfer: StockDefinition<Transfer> = {
     mayWrite,
   ],
   commands: withCosts,
-  costs: {
-    checked: { 5: 'out', 15: 'in', 20: 'in' },
-    of: ({ lines, hmxOutStorehouseId, hmxStorehouseId }) => [
-      ...lyingIn(hmxOutStorehouseId, lines),
-      ...lyingIn(hmxStorehouseId, lines).map((line) => ({ ...line, side: 'in' as const })),
-    ],
-  },
 
   read(reply) {
     const way = { commitType: text(reply.commitType ?? samePrice) }
