@@ -1,4 +1,5 @@
 import { expect } from 'vitest'
+import { BillPage } from './billPage'
 import { connect } from './client'
 import { Phone, test } from './harness'
 import { samplePassword } from './server'
@@ -61,6 +62,36 @@ test('saved parameters hold on the phone, and decimal places cannot be lowered a
 
   await choosePlaces()
   await expect(phone.page.getByRole('dialog').getByText('0.00', { exact: true }).isDisabled()).resolves.toBe(true)
+})
+
+test('the pickers show debts and usable stock, and saving asks first, where the book wants it', async ({
+  phone,
+  server,
+}) => {
+  const { call } = await connect(server)
+  const codes = ['option_company_running_account', 'show_available_num', 'prompt_on_save']
+  await call('POST', '/sysConfig/systemConfig/edit', { sysConfigList: codes.map((code) => ({ code, value: '1' })) })
+  await phone.signIn()
+  await phone.settles()
+  const bill = new BillPage(phone)
+  const row = (name: string) => phone.page.locator('.list-row:visible', { hasText: name })
+
+  await phone.open('pages/salesBills/salesOrder/salesOrder')
+  await bill.row('客户').click()
+  await row('绍兴鑫达商贸').getByText('应收').click()
+  await bill.press('选择商品')
+  await row('万向脚轮 3寸').getByText('可用').waitFor()
+  await bill.press('返回')
+  await bill.takeGoods('圆钉 75mm')
+
+  const question = phone.page.getByRole('dialog').filter({ hasText: '确定要保存当前单据吗？' })
+  await bill.press('保存')
+  await question.getByRole('button', { name: '取消' }).click()
+  await phone.settles()
+  expect(await phone.page.evaluate(() => messages)).not.toContain('新增成功！')
+  await bill.press('保存')
+  await question.getByRole('button', { name: '确定' }).click()
+  await phone.hears('新增成功！')
 })
 
 test('a reset book is restored with all its figures', async ({ phone, server }) => {

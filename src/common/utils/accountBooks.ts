@@ -45,11 +45,11 @@ export async function getIsLeader(): Promise<number> {
 }
 
 export async function loadParameters(): Promise<void> {
-  const { success, result } = await getAction<{ sysConfigList: ParameterEntry[] }>(
+  const { success, result } = await getAction<{ sysConfigList?: ParameterEntry[] | null } | null>(
     '/sysConfig/systemConfig/queryByHmxAccountBookId',
     {},
   )
-  if (success) setSysConfig(result.sysConfigList)
+  if (success) setSysConfig(result?.sysConfigList ?? [])
 }
 
 /** Leads to where the opening of the book in use stands; an opened book goes on with the caller's step. */

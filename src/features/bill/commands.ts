@@ -64,10 +64,15 @@ export function useBillCommands<B extends Bill>(definition: BillDefinition<B>, h
     return !refusal
   }
 
+  /** A scan may change the bill while the user is asked. */
+  const stillWanted = async (saving: B) =>
+    (await showModal(sure('确定要保存当前单据吗？'))) && bill.value === saving && passes(definition.checks)
+
   async function confirmSave() {
     await noting
     if (locked.value || !usable.value || !(await passes(definition.checks))) return
     const saving = bill.value
+    if (sysConfig().prompt_on_save && !(await stillWanted(saving))) return
     const { id, draft } = saving
     const [method, action] = id ? [requests.edit, 'edit'] : (['POST', 'add'] as const)
     const send = (consent: Consent) =>

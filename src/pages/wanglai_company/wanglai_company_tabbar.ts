@@ -1,1 +1,1 @@
-export { default } from './wanglai_company'
+export { default } from './wanglai_company.vue'

@@ -1,4 +1,0 @@
-import { recordList } from '@/features/record/pages'
-import { partners } from '@/features/record/partners'
-
-export default recordList(partners)
