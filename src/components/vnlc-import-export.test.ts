@@ -22,7 +22,7 @@ async function importing(file: File | undefined, answer?: object) {
   const onImportSuccess = vi.fn()
   let uploading: Promise<void> | undefined
   const controls = ({ upload }: { upload(): Promise<void> }) => void (uploading = upload())
-  await renderToString(h(ImportExport, { table: async () => [], onImportSuccess }, controls))
+  await renderToString(h(ImportExport, { table: async () => [], onImportSuccess }, { default: controls }))
   await uploading
   return { requests: server.mock.calls, told: onImportSuccess.mock.calls.flat() }
 }
