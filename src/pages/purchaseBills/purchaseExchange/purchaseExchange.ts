@@ -13,7 +13,7 @@ export const definition: TradeDefinition = {
     { field: 'hmxOutStorehouseId', title: '换出仓库' },
     { field: 'hmxStorehouseId', title: '换入仓库' },
   ],
-  lists: [goods.out, goods.in],
+  lists: [goods.out, goods.in].map((list) => ({ ...list, onlyTracked: true })),
   money: { accounts: '付款账户', paid: '本次付款', due: '换货差额', owed: '本次欠款' },
   checks: [...exchangeChecks('，请修改！'), ...differenceChecks(kind, '本次付款', '应付金额')],
   costChecked: { 5: 'out', 15: 'in', 20: 'in' },
