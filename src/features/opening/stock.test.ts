@@ -14,6 +14,7 @@ import {
   recount,
   writtenOpeningBill,
   type OpeningLine,
+  type SentBill,
 } from './stock'
 
 const unit = (id: string, scale: number) =>
@@ -105,4 +106,17 @@ test('a bill travels with its total, its summary and its cells', () => {
   const read = readOpeningBill(stored)
   expect(read).toMatchObject({ isSupplement: true, lines: [{ attributeOrderInfoRequest: cells }] })
   expect(writtenOpeningBill(read, '9').putTime).toBe('2024-03-05')
+})
+
+test('a stored bill goes back with what it brought, its figures as numbers and a hidden cost unread', () => {
+  const line = { id: '5', batch: 'A', number: '1,200.00', costPrice: '2.50', stockPrice: '3,000.00', scale: null }
+  const stored = { id: '3', isReplacementOrder: '1', infoList: [line, { ...line, costPrice: '******' }] }
+  expect(writtenOpeningBill(readOpeningBill(stored as unknown as SentBill), '9')).toMatchObject({
+    isSupplement: false,
+    sysUserId: '',
+    hmxInitialInventoryInfoList: [
+      { id: '5', batch: 'A', number: 1200, zsNumber: 1200, costPrice: 2.5, stockPrice: 3000, assistNumber: 0 },
+      { costPrice: '******' },
+    ],
+  })
 })

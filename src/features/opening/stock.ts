@@ -12,7 +12,8 @@ import {
 } from '@/common/utils/numbers'
 import { getUserInfoName } from '@/common/utils/session'
 import { getBasicUnitId, getCurrentMonthToday, getTimeHMS } from '@/common/utils/util'
-import { round } from '@rules/exact'
+import { hiddenFigure, round } from '@rules/exact'
+import { hasColorSize } from '@rules/goods/record'
 
 /** What a warehouse holds when the account book is opened. */
 
@@ -55,6 +56,7 @@ export interface OpeningBill {
   isSupplement: boolean
   hmxStorehouseId: string
   hmxStorehouseId_dictText: string
+  sysUserId: string
   remark: string
   postscript: string
   createName: string
@@ -147,6 +149,7 @@ export const newOpeningBill = (): OpeningBill => ({
   isSupplement: false,
   hmxStorehouseId: '',
   hmxStorehouseId_dictText: '',
+  sysUserId: '',
   remark: '',
   postscript: '',
   createName: getUserInfoName(),
@@ -171,13 +174,13 @@ export type SentBill = Omit<OpeningBill, 'lines' | 'isSupplement'> & {
   infoList?: SentLine[] | null
 }
 
-const readLine = ({ attributeGoodsResponse, ...line }: SentLine): OpeningLine => ({
+const readLine = (line: SentLine): OpeningLine => ({
   ...line,
   goodsManyNorms: line.goodsManyNorms ?? [],
   scale: Number(line.scale) || 1,
-  number: Number(line.number),
-  zsNumber: accMul(line.number, line.scale || 1),
-  attributeOrderInfoRequest: getAttributeOrderInfoRequest(attributeGoodsResponse),
+  number: delcommafy(line.number),
+  zsNumber: accMul(delcommafy(line.number), line.scale || 1),
+  attributeOrderInfoRequest: getAttributeOrderInfoRequest(line.attributeGoodsResponse),
 })
 
 /** Gives a line that came without them the units of its goods. */
@@ -193,23 +196,32 @@ export const readOpeningBill = ({ infoList, isReplacementOrder, ...head }: SentB
   lines: (infoList ?? []).map(readLine),
 })
 
-export function writtenOpeningBill({ lines, isSupplement, status, ...head }: OpeningBill, accountBookId: string) {
+/** A cost that the user may not see goes back unread, so that it is not taken for 0. */
+const writtenCost = (cost: unknown) => (cost === hiddenFigure ? cost : delcommafy(cost))
+
+export function writtenOpeningBill(bill: OpeningBill, accountBookId: string) {
+  const { lines, status, ...head } = bill
   const { id: mainId, hmxStorehouseId } = head
   return {
     ...head,
     putTime: mainId ? head.putTime : `${head.putTime} ${getTimeHMS()}`,
+    createName: getUserInfoName(),
     billOrderStatus: String(status),
-    isReplacementOrder: Number(!isSupplement),
-    allPrice: openingTotal({ ...head, lines, isSupplement, status }).toFixed(2),
+    isReplacementOrder: Number(!head.isSupplement),
+    allPrice: openingTotal(bill).toFixed(2),
     summary: lines.map(({ goodsName, number, unit }) => `[${goodsName},${formatNumber(number)}${unit}]`).join(';'),
     hmxInitialInventoryInfoList: lines.map((line) => ({
       ...line,
       hmxStorehouseId,
+      costPrice: writtenCost(line.costPrice),
+      stockPrice: writtenCost(line.stockPrice),
+      assistNumber: delcommafy(line.assistNumber),
+      specialColorSize: hasColorSize(line),
       attributeOrderInfoRequest: line.attributeOrderInfoRequest.map((cell) => ({
         ...cell,
         orderType: '-1',
         mainId,
-        price: line.costPrice,
+        price: delcommafy(line.costPrice),
         accountBookId,
         inStoreId: hmxStorehouseId,
         inNumber: cell.number,
