@@ -1,5 +1,5 @@
 import type { Column, ColumnGroup } from '@/common/columns/column'
-import { reportGroups } from '@/features/report/catalogue'
+import { reportGroups, type ReportEntry } from '@/features/report/catalogue'
 import { withExtensions } from '@/features/report/detailText'
 import { flat } from '@/features/report/layout'
 import type { Request } from 'playwright-core'
@@ -12,9 +12,8 @@ const reports = [
   66, 100, 101, 102,
 ]
 
-/** The same of the finances. The rows of the money accounts open a further list first. */
-const finances = [41, 42, 43, 44, 45, 47, 48]
-const moneyAccounts = 42
+/** The same of the finances. */
+const finances = [41, 42, 43, 44, 45, 47, 48, 55]
 
 /** Only what a user has chosen to enter fills these. */
 const optional =
@@ -27,12 +26,14 @@ const unknown = [
   '颜色尺码库存查询: 商品规格 specs',
 ]
 
+type Row = Record<string, unknown>
+
 const isFilled = (value: unknown) => value != null && value !== ''
 
 /** The rows of all times, asked for as the page has asked for its first ones. */
 async function allRows({ page }: Phone, asked: Request) {
   const url = new URL(asked.url())
-  const given: Record<string, unknown> = asked.postDataJSON() ?? Object.fromEntries(url.searchParams)
+  const given: Row = asked.postDataJSON() ?? Object.fromEntries(url.searchParams)
   const firstDays = Object.keys(given).filter((key) => /^(begin|start)/.test(key))
   const data = { ...given, ...Object.fromEntries(firstDays.map((key) => [key, '2000-01-01'])), pageSize: 1000 }
   const sent = asked.method() === 'GET' ? { params: data as Record<string, string | number> } : { data }
@@ -41,47 +42,113 @@ async function allRows({ page }: Phone, asked: Request) {
     headers: asked.headers(),
     ...sent,
   })
-  return ((await reply.json()).result.records as Record<string, unknown>[]).map(withExtensions)
+  return ((await reply.json()).result.records as Row[]).map(withExtensions)
 }
 
 const isList = (request: Request) =>
   /pageNo/.test(request.url() + request.postData()) && !/Total|Sum$|\/sum/.test(request.url())
-const isLayout = (request: Request) => request.url().endsWith('FieldShowSetting/add')
+const readsLayout = (request: Request) => request.url().includes('FieldShowSetting/getByApi')
+const firstRow = ({ page }: Phone) => page.locator('.list-row:visible').first()
+
+/** The request that an action leads to. */
+async function requestAfter({ page }: Phone, action: () => Promise<unknown>, wanted = isList) {
+  const [request] = await Promise.all([page.waitForRequest(wanted), action()])
+  return request
+}
+
+/** Early in a month or a year there may be nothing yet. */
+async function findRows(phone: Phone) {
+  for (const [shown, longer] of [
+    ['本月', '本年'],
+    ['本年', '去年'],
+  ]) {
+    await phone.settles()
+    if (await firstRow(phone).isVisible()) return
+    await phone.page.getByRole('button', { name: shown }).click()
+    await phone.page.getByRole('button', { name: longer }).click()
+  }
+}
+
+/** The rows of the list in front and the table of their columns. Where a row opens a further list, those of that one. */
+async function rowsAndTable(phone: Phone, list: Request): Promise<{ rows: Row[]; table: string }> {
+  const rows = await allRows(phone, list)
+  const path = await phone.page.locator('[data-page]:visible').last().getAttribute('data-page')
+  await findRows(phone)
+  const next = await requestAfter(
+    phone,
+    () => firstRow(phone).click(),
+    (request) => isList(request) || readsLayout(request),
+  )
+  const found = isList(next)
+    ? await rowsAndTable(phone, next)
+    : { rows, table: new URL(next.url()).searchParams.get('api')! }
+  await phone.settles()
+  await phone.page.getByRole('button', { name: '返回' }).filter({ visible: true }).click()
+  await phone.shows(path!)
+  return found
+}
+
+/** A panel asks for the choices of its filters when it opens, and the server has to know them all. */
+async function openPanel(phone: Phone) {
+  const button = phone.page.getByRole('button', { name: '更多筛选' })
+  if (!(await button.count())) return
+  await button.click()
+  await phone.page.getByRole('button', { name: '关闭筛选' }).click()
+  await phone.page.getByRole('dialog').waitFor({ state: 'hidden' })
+}
+
+/** Several entries may lead to the views of one page. */
+const turned = new Set<string>()
+
+/** The rows and the table of every view that the title of a report offers. */
+async function* everyView(phone: Phone, { id, path }: ReportEntry) {
+  const { page } = phone
+  yield await rowsAndTable(phone, await requestAfter(phone, () => phone.open(path.slice(1), { id })))
+  await openPanel(phone)
+  const title = page.locator('h1 button:visible')
+  if (turned.has(path) || !(await title.count())) return
+  turned.add(path)
+  const first = await title.innerText()
+  const options = page.getByRole('dialog').getByRole('button')
+  await title.click()
+  await options.first().waitFor()
+  const others = (await options.allInnerTexts()).filter((text) => text.trim() !== first.trim())
+  for (const [index, name] of others.entries()) {
+    if (index) await title.click()
+    yield await rowsAndTable(phone, await requestAfter(phone, () => options.filter({ hasText: name }).click()))
+  }
+}
 
 test(
   'the sample business fills every column that the page of a row offers',
-  { timeout: 240_000 },
+  { timeout: 300_000 },
   async ({ phone }) => {
     await phone.signIn()
-    const { page } = phone
-    const empty: string[] = []
-    for (const { id, text, path } of reportGroups
+    const layouts = new Map<string, Column[]>()
+    phone.page.on('request', (request) => {
+      if (!request.url().endsWith('FieldShowSetting/add')) return
+      const { api, fieldSetting } = request.postDataJSON()
+      layouts.set(api, flat(JSON.parse(fieldSetting) as (Column | ColumnGroup)[]))
+    })
+
+    const entries = reportGroups
       .flatMap(({ entries }) => entries)
-      .filter(({ id }) => [...reports, ...finances].includes(id))) {
-      await phone.settles()
-      const row = page.locator('.list-row:visible').first()
-      let [list] = await Promise.all([page.waitForRequest(isList), phone.open(path.slice(1), { id })])
-      if (id === moneyAccounts) [list] = await Promise.all([page.waitForRequest(isList), row.click()])
-      const rows = await allRows(phone, list)
-      // Early in a month or a year there may be nothing yet.
-      for (const [shown, longer] of [
-        ['本月', '本年'],
-        ['本年', '去年'],
-      ]) {
-        await phone.settles()
-        if (await row.isVisible()) break
-        await page.getByRole('button', { name: shown }).click()
-        await page.getByRole('button', { name: longer }).click()
-      }
-      const [layout] = await Promise.all([page.waitForRequest(isLayout), row.click()]).catch(() =>
-        expect.fail(`${text} opens no row`),
-      )
-      const columns = flat(JSON.parse(layout.postDataJSON().fieldSetting) as (Column | ColumnGroup)[])
-      const unfilled = columns.filter(({ props }) => !optional.test(props) && !rows.some((one) => isFilled(one[props])))
-      empty.push(...unfilled.map(({ morenName, props }) => `${text}: ${morenName} ${props}`))
-      await phone.settles()
+      .filter(({ id }) => [...reports, ...finances].includes(id))
+    const shown = new Map<string, Row[]>()
+    for (const entry of entries) {
+      for await (const { rows, table } of everyView(phone, entry))
+        shown.set(table, [...(shown.get(table) ?? []), ...rows])
       await phone.open('pages/baobiao/baobiao')
+      await phone.settles()
     }
+
+    await expect.poll(() => [...shown.keys()].filter((table) => !layouts.has(table))).toEqual([])
+    const empty = [...shown].flatMap(([table, rows]) =>
+      layouts
+        .get(table)!
+        .filter(({ props }) => !optional.test(props) && !rows.some((one) => isFilled(one[props])))
+        .map(({ morenName, props }) => `${table}: ${morenName} ${props}`),
+    )
     expect(empty.filter((column) => !unknown.includes(column))).toEqual([])
   },
 )

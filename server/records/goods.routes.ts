@@ -86,6 +86,7 @@ const categories: CategoryKind = {
 }
 
 export default {
+  [`GET ${path}/list`]: anyMember(listed),
   [`GET ${path}/listYouHua`]: anyMember(listed),
   [`GET ${path}/queryById`]: anyMember(({ data, member }) => shownGoods(one(data.id), member)),
   [`GET ${path}/queryByBarCode`]: anyMember(({ data, member }) => {

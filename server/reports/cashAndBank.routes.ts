@@ -20,9 +20,9 @@ const onAccounts = "ledger = 'account'"
 
 const balances = summary({
   menu,
-  // With the plus, the entries are read account by account, and nothing has to be sorted.
-  over: { ...entries('account'), keepsReversed: false },
-  scope: { where: [onAccounts, '+live = 1'], withEarlier: true },
+  // Through this index the entries are read account by account, and nothing has to be sorted.
+  over: { ...entries('account'), rows: 'SELECT * FROM entry INDEXED BY entry_subject' },
+  scope: { where: [onAccounts], withEarlier: true },
   by: byAccount,
   withIdle: true,
   sums: {

@@ -208,8 +208,14 @@ test('costs, profits and the goods of other warehouses are hidden, and each repo
     await expect(ask(request)).rejects.toThrow('权限')
 
   shop.setParameter('enable_storehouse_permission_area', '1')
-  const elsewhere = asker(shop.hire(viewing('客户创利统计', '往来对账(按明细)', costData), { storehouseIds: ['2'] }))
-  expect(await elsewhere.ask(`${profits}Sum`)).toMatchObject({ salePrice: 0 })
+  const elsewhere = asker(
+    shop.hire(viewing('客户创利统计', '往来对账(按明细)', '经营状况报表', costData), { storehouseIds: ['2'] }),
+  )
+  expect(await elsewhere.ask(`${profits}Sum`)).toMatchObject({ salePrice: 0, saleGrossProfit: 0, profit: hidden })
+  expect(await elsewhere.ask('POST /financialstatements/operatingstatements/count')).toMatchObject({
+    salesGrossProfit: 0,
+    pureProfit: hidden,
+  })
   expect(
     (await elsewhere.table(byLine, 'goodsName price abstractMark collectionBalance', { hmxCompanyId: buyer }))[0],
   ).toBe('- -  100')

@@ -14,7 +14,7 @@ import { aboutHandler, type Grouping } from './groupings'
 import { isReconciled, markOf, recordOf } from './reconciliation'
 import { listing, statement, summary, type Basis, type Context, type Report, type Row } from './report'
 import type { Found } from './selection'
-import { entries, items } from './sources'
+import { entries, items, type Source } from './sources'
 import { amount } from './written'
 
 /** What carriers owe and are owed, debt by debt, and what they have charged. */
@@ -29,6 +29,14 @@ const balances = ({ receivable, payable }: Record<keyof typeof rests, number>) =
   payPrice: amount(payable),
   balance: amount(receivable - payable),
 })
+
+/** The debts as they arose and were settled, each change on its own day: up to any day they come to what then stood. */
+const changes: Source = {
+  ...items('carrier'),
+  rows: `SELECT entry.date, entry.ledger, entry.amount AS rest, item.kind, item.bill, item.handler, item.subject, type
+    FROM entry CROSS JOIN item ON item.id = entry.item WHERE entry.${ofCarriers} AND entry.live = 1`,
+  keepsReversed: false,
+}
 
 function aboutCarrier(id: string) {
   const { expressName, expressAbbreviation, userName, expressLandline, expressPhone, expressAddress } =
@@ -85,7 +93,8 @@ const reconciliation = listing({
 
 const prior = statement({
   ...reconciling,
-  scope: { ...reconciling.scope, where: [ofCarriers, 'date < :from', 'rest <> 0'], withEarlier: true },
+  over: changes,
+  scope: { ...reconciling.scope, where: ['date < :from'], withEarlier: true },
   sums: rests,
   write: balances,
 })
@@ -94,8 +103,8 @@ const byCarrier: Grouping = { subject: 'carrier', about: aboutCarrier, all: () =
 
 const debts = summary({
   menu: '物流应收应付汇总表',
-  over: items('carrier'),
-  scope: { where: [ofCarriers], search: ['carrier'], withEarlier: true },
+  over: changes,
+  scope: { search: ['carrier'], withEarlier: true },
   by: byCarrier,
   withIdle: true,
   sums: { ...rests, count: '1', reconciled: isReconciled('carrier') },

@@ -112,6 +112,15 @@ test('every report tells the same of a carrier', async () => {
   })
 })
 
+test('a past day shows what stood then, whatever has been settled since', async () => {
+  const { ask, rows } = may()
+  const stood = { receivablePrice: 570, payPrice: 230 }
+  expect(
+    await rows(`POST ${money}/sumReceivableLogistics`, { endDate: '2026-05-08', searchValue: '快运' }),
+  ).toMatchObject([stood])
+  expect(await ask(`POST ${money}/queryHistoryLogisticsSum`, { startDate: '2026-05-09' })).toMatchObject(stood)
+})
+
 test('the rows are narrowed by what the pages offer', async () => {
   const { rows } = may()
   const cases: [string, object, number][] = [

@@ -17,11 +17,13 @@ import { amount } from './written'
 /** What each bill has done to the debts between the business and its partners, as a whole and line by line. */
 
 const ofPartners = "ledger IN ('receivable', 'payable')"
+const trade = [...sales, ...purchases]
+/** What changes a debt other than by goods. Its index lies in the order in which a statement is read. */
+const besideGoods = `${ofPartners} AND (reason <> 'bill' OR kind NOT IN (${trade}))`
 
 layOut(`
   CREATE INDEX IF NOT EXISTS posting_date ON posting (date, id, live, partner, handler, kind, bill);
-  CREATE INDEX IF NOT EXISTS entry_of_partner ON entry (posting, reason, ledger) WHERE ${ofPartners};
-  CREATE INDEX IF NOT EXISTS line_bill ON line (bill, id);
+  CREATE INDEX IF NOT EXISTS entry_beside_goods ON entry (date, posting) WHERE ${besideGoods};
   CREATE INDEX IF NOT EXISTS bill_rebated ON bill (id, rebate) WHERE rebate <> 0`)
 
 const changes = { receivable: "iif(ledger = 'receivable', amount, 0)", payable: "iif(ledger = 'payable', amount, 0)" }
@@ -71,14 +73,13 @@ function rowOf(found: Found, context: Context, shown: Found[], { receivable, pay
 
 const posted = 'SELECT p.date, p.id AS posting, p.kind, p.bill, p.partner AS subject, p.handler, p.live'
 const withPartner = `p.partner <> '' AND ${ifAsked('partner', 'p.partner')}`
-const entered = (which = '1') =>
-  `EXISTS (SELECT 1 FROM entry INDEXED BY entry_of_partner WHERE posting = p.id AND ${ofPartners} AND ${which})`
+const entered = `EXISTS (
+  SELECT 1 FROM entry INDEXED BY entry_beside_goods WHERE date = p.date AND posting = p.id AND ${besideGoods})`
 const rebated = 'EXISTS (SELECT 1 FROM bill INDEXED BY bill_rebated WHERE id = p.bill AND rebate <> 0)'
-const trade = [...sales, ...purchases]
 
 const postings: Source = {
   table: 'postings',
-  rows: `${posted} FROM posting p WHERE ${withPartner} AND (p.kind IN (${trade}) OR ${entered()})`,
+  rows: `${posted} FROM posting p WHERE ${withPartner} AND (p.kind IN (${trade}) OR ${entered})`,
   columns: { date: 'date', partner: 'subject', handler: 'handler' },
   sequence: ['posting'],
   keepsReversed: true,
@@ -87,11 +88,13 @@ const postings: Source = {
 /** The goods of a bill, and behind them a row for what else it does: its rebate and its money. */
 const lines: Source = {
   ...postings,
-  rows: `${posted}, 0 AS closes, line.id AS line FROM posting p
-      CROSS JOIN line INDEXED BY line_bill ON line.bill = p.bill
-      WHERE ${withPartner} AND p.kind IN (${trade})
-    UNION ALL ${posted}, 1, CAST(0 AS INTEGER) FROM posting p
-      WHERE ${withPartner} AND iif(p.kind IN (${trade}), ${entered("reason <> 'bill'")} OR ${rebated}, ${entered()})`,
+  rows: [
+    `${posted}, 0 AS closes, line.id AS line FROM posting p
+      CROSS JOIN line ON (line.kind, line.date, line.bill) = (p.kind, p.date, p.bill)
+      WHERE ${withPartner} AND p.kind IN (${trade})`,
+    `${posted}, 1, CAST(0 AS INTEGER) FROM posting p
+      WHERE ${withPartner} AND (${entered} OR p.kind IN (${trade}) AND ${rebated})`,
+  ],
   sequence: ['posting', 'closes', 'line'],
 }
 

@@ -1,6 +1,8 @@
+import { hiddenFigure } from '@rules/exact'
 import { layOut } from '../core/database'
 // Its table has to stand before the index below.
 import '../ledger/entries'
+import { warehouses } from '../records/warehouses'
 import type { Asked } from './asked'
 import { turnoverBy } from './months'
 import { reading, withoutCosts } from './report'
@@ -25,6 +27,10 @@ const moneyMoved = (asked: Asked) =>
     paid: 'max(-amount, 0)',
   })
 
+/** Expenses belong to no warehouse: whoever sees the sales of only some has nothing to set them against. */
+export const seesAllSales = ({ workplace }: Asked) =>
+  !workplace || warehouses.ids({}).every((id) => workplace.includes(id))
+
 function resultsOf(asked: Asked) {
   const sold = select(turnoverBy('handler'), { ...asked, kind: sales }).sums(summed('worth', 'cost'))
   const [income, expense] = [sumOf('income', asked), sumOf('expense', asked)]
@@ -33,7 +39,7 @@ function resultsOf(asked: Asked) {
   return {
     ...{ salesRevenue: amount(sold.worth), otherRevenue: amount(income), sumRevenue: amount(sold.worth + income) },
     ...{ salesCost: amount(sold.cost), feeCost: amount(expense), sumCost: amount(sold.cost + expense) },
-    pureProfit: amount(sold.worth + income - sold.cost - expense),
+    pureProfit: seesAllSales(asked) ? amount(sold.worth + income - sold.cost - expense) : hiddenFigure,
     salesGrossProfit: grossProfit,
     grossProfitMargin: grossProfitRate,
     settlementAmount: amount(collected),

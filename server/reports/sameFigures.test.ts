@@ -359,8 +359,8 @@ describe.for([3, 8])('a month of bills: %s', (seed) => {
   test('the balance of each carrier, freight and fees', async () => {
     const summary = await rows(`POST ${debts}/sumReceivableLogistics`)
     for (const { id } of carriers.find()) {
-      const asked = { ...during('startTime', 'endTime'), logisticsId: id, hideRedRush: true }
-      const before = await ask(`POST ${debts}/queryHistoryLogisticsSum`, asked)
+      const asked = { logisticsId: id, hideRedRush: true }
+      const before = await ask(`POST ${debts}/queryHistoryLogisticsSum`, { ...asked, startTime: '2026-06-01' })
       const list = await rows(`POST ${debts}/queryLogisticsVerify`, asked)
       const single = await rows('GET /hmxExpress/statement/getExpressSettlementListApp', { expressId: id })
       const collected = single.filter(({ payCollectType }) => payCollectType === '物流代收款')
@@ -368,11 +368,11 @@ describe.for([3, 8])('a month of bills: %s', (seed) => {
       const { receivablePrice, payPrice } = summary.find(({ expressId }) => expressId === id)!
       alike({
         ...{ receivablePrice, record: record.allCollectPrice, rests: sum(collected, 'balance') },
-        reconciled: added(before.receivablePrice, sum(list, 'receiveSettlementPrice')),
+        ...{ reconciled: sum(list, 'receiveSettlementPrice'), beforeJune: before.receivablePrice },
       })
       alike({
         ...{ payPrice, record: record.allPayPrice, rests: added(sum(single, 'balance'), -sum(collected, 'balance')) },
-        reconciled: added(before.payPrice, sum(list, 'paySettlementPrice')),
+        ...{ reconciled: sum(list, 'paySettlementPrice'), beforeJune: before.payPrice },
       })
     }
     const charged = async (what: string) =>

@@ -126,9 +126,10 @@ export function select(source: Source, asked: Asked, scope: Scope = {}) {
   const { condition, named } = searching(source, asked, scope)
   const conditions = [...narrowing(source, asked, scope), condition, ...(scope.where ?? [])].filter(Boolean)
   const condensed = source.condensed?.(asked)
-  const { rows } = condensed ?? source
-  const table = rows ? `(${rows}) AS ${source.table}` : source.table
-  const from = `FROM ${table} WHERE ${conditions.map((one) => `(${one})`).join(' AND ') || 1}`
+  const parts = [(condensed ?? source).rows ?? []].flat()
+  const where = conditions.map((one) => `(${one})`).join(' AND ') || 1
+  const fromRows = (rows: string) => `FROM ${rows && `(${rows}) AS `}${source.table} WHERE ${where}`
+  const from = fromRows(parts.join(' UNION ALL '))
   const values = {
     ...asked,
     ...named,
@@ -146,7 +147,12 @@ export function select(source: Source, asked: Asked, scope: Scope = {}) {
 
   return {
     figures,
-    count: () => figures({ count: 'count(*)' }).count,
+
+    /** Part by part, which spares the database putting the rows together. */
+    count(): number {
+      const counts = (parts.length ? parts : ['']).map((rows) => `(SELECT count(*) ${fromRows(rows)})`)
+      return rowsOf(`SELECT ${counts.join(' + ')}`, 1, values)[0][0]
+    },
 
     sums<Name extends string>(summed: Summed<Name>): Sums<Name> {
       const each = summing(summed)

@@ -8,8 +8,8 @@ import '../ledger/cells'
 
 export interface Source {
   table: string
-  /** SQL for the rows that go by that name, where they come from several tables. */
-  rows?: string
+  /** SQL for the rows that go by that name, where they come from several tables; of several, the rows of all. */
+  rows?: string | string[]
   /** The column that names the bill of a row. */
   bill?: string
   /** Where a row has two columns for one thing, either may match. */

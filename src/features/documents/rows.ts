@@ -1,6 +1,6 @@
 import { formatFour, yuan } from '@/common/utils/numbers'
 import type { ReportRow } from '@/features/report/definition'
-import type { Figure } from '@/features/report/figures'
+import { rowCount, type Figure } from '@/features/report/figures'
 
 /** How the lists read a row, whose fields every kind of bill calls by other names. */
 
@@ -44,7 +44,7 @@ export const billAmounts = ['billAccount', 'allPrice', 'orderAllPrice']
 export const rowAmounts = [...billAmounts, 'purchaseOrderPrice', 'changeMoney', 'feeMoney']
 export const totalAmounts = ['purchaseOrderPrice', ...billAmounts, 'changeMoney', 'feeMoney', 'sumPrice']
 
-export const count: Figure = { label: '共', field: 'totalCount', text: ({ totalCount }) => `${totalCount ?? 0}笔` }
+export const count = rowCount('共', '笔')
 
 /** The amount of all rows, at the foot of a list. */
 export const total = (text: (sums: ReportRow) => string): Figure => ({ label: '', field: 'amount', text })

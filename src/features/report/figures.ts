@@ -51,6 +51,13 @@ export const figures = (text: string, ...added: Figure[]): Figure[] => [
   ...added,
 ]
 
+/** How many rows there are, with the word in which they are counted. */
+export const rowCount = (label: string, word: string): Figure => ({
+  label,
+  field: 'totalCount',
+  text: ({ totalCount }) => `${totalCount ?? 0}${word}`,
+})
+
 export function figureText({ field, format, text }: Figure, row: Record<string, unknown>): string {
   if (text) return text(row)
   return format === 'price' || format === 'unitPrice'

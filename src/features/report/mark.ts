@@ -2,6 +2,7 @@ import { getAction } from '@/common/http/interface'
 import { showText } from '@/common/utils/toast'
 import { storage } from '@/platform/storage'
 import type { ReportRow } from './definition'
+import { oneOf } from './filters'
 
 /** The mark on a row that the user has gone through with the other party. */
 
@@ -9,6 +10,17 @@ export const isReconciled = ({ reconciliationFlag }: ReportRow) => String(reconc
 
 /** Expenses and other income are settled at once, and leave nothing to go through. */
 export const takesMark = ({ orderType }: ReportRow) => !['27', '28'].includes(String(orderType))
+
+export const markFilter = (key: string) =>
+  oneOf(
+    key,
+    '过滤记录',
+    [
+      ['1', '只显示已对账'],
+      ['0', '只显示未对账'],
+    ],
+    '全部显示',
+  )
 
 /** Sets or clears the mark and writes it into the row; false when the server has refused. */
 export async function toggleMark(row: ReportRow): Promise<boolean> {

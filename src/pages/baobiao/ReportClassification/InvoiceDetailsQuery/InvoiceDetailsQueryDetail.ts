@@ -1,6 +1,5 @@
 import { columns } from '@/features/report/columns'
 import { detailPage } from '@/features/report/detail'
-import { useLayout } from '@/features/report/useLayout'
 import { invoiceKinds } from '@rules/bill/invoice'
 
 const ofLine = columns(`
@@ -24,16 +23,15 @@ const ofLine = columns(`
   发票日期 invoiceDate sortable`)
 
 const ofGoods = ['goodsId_dictText', 'goodsNumber', 'goodsPrice', 'taxAmount']
-const ofBill = { ...ofLine, list: ofLine.list.filter(({ props }) => !ofGoods.includes(props)) }
+const shownIn = (view: string, field: string) => view === '1' || (view === '0' && !ofGoods.includes(field))
 
-export default detailPage(({ invoiceWay }) => {
-  // The account book keeps a layout of these columns, though this page does not follow it.
-  useLayout(ofLine.list, '发票明细详情')
-  return {
-    columns: [ofBill, ofLine][Number(invoiceWay)] ?? columns(''),
-    read: ({ item }) => ({ invoicePrice: item.nowInvoiceAmount, ...item }),
-    buttons: ({ type, invoiceId: id }, page) => [
-      { text: '查看发票', run: () => page.open(invoiceKinds[String(type) === '0' ? 0 : 1].page, { id }) },
-    ],
-  }
-})
+export default detailPage(({ invoiceWay }) => ({
+  table: '发票明细详情',
+  fixed: true,
+  columns: ofLine,
+  read: ({ item }) => ({ invoicePrice: item.nowInvoiceAmount, ...item }),
+  fact: (usual, { props }) => (shownIn(String(invoiceWay), props) ? usual : undefined),
+  buttons: ({ type, invoiceId: id }, page) => [
+    { text: '查看发票', run: () => page.open(invoiceKinds[String(type) === '0' ? 0 : 1].page, { id }) },
+  ],
+}))

@@ -7,6 +7,7 @@ import {
   hideReversed,
   hideVoided,
   period,
+  remembered,
   typed,
   warehouse,
 } from '@/features/report/filters'
@@ -22,8 +23,7 @@ export default reportList({
   panel: [
     dates,
     store,
-    goods('goodsId'),
-    handler('sysUserId'),
+    ...[goods('goodsId'), handler('sysUserId')].map(remembered),
     typed('orderNumber'),
     status,
     hideVoided('hideInvalidOrder'),

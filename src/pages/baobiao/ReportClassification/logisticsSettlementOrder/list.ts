@@ -1,6 +1,6 @@
 import { getDictItemsByCode } from '@/common/utils/util'
 import { reportFolder } from '@/features/report/definition'
-import { figures } from '@/features/report/figures'
+import { figures, rowCount } from '@/features/report/figures'
 import type { ChooseFilter } from '@/features/report/filter'
 import { carrier } from '@/features/report/filters'
 import { rangePresets } from '@/features/report/logistics'
@@ -29,12 +29,6 @@ export default reportList({
       应结算金额 receivablePrice price
       已结算 settlementPrice price`),
   },
-  totals: {
-    read: (result) => result,
-    figures: [
-      { label: '共', field: 'totalCount', text: ({ totalCount }) => `${totalCount ?? 0}笔` },
-      ...figures('合计 totalPrice price'),
-    ],
-  },
+  totals: { read: (result) => result, figures: [rowCount('共', '笔'), ...figures('合计 totalPrice price')] },
   row: { page: `${reportFolder}/logisticsSettlementOrder/detail` },
 })

@@ -9,6 +9,7 @@ import {
   hideVoided,
   partner,
   period,
+  remembered,
   typed,
   warehouse,
 } from '@/features/report/filters'
@@ -24,9 +25,7 @@ export default reportList({
   panel: [
     dates,
     customer,
-    goods('goodsId'),
-    warehouse('storehouseId'),
-    handler('sysUserId'),
+    ...[goods('goodsId'), warehouse('storehouseId'), handler('sysUserId')].map(remembered),
     typed('orderNumber', '订单编号'),
     state,
     duePeriod('finishTimeBegin', 'finishTimeEnd', '完成日期'),
