@@ -15,6 +15,7 @@ import {
   members,
   membership,
   permissionsOf,
+  setParameter,
   type Book,
 } from './books'
 import { noteOperation } from './operations'
@@ -52,7 +53,11 @@ function add(call: Call) {
   const { user, data } = call
   if (user.madeIn) throw new Refusal('请先通过“忘记密码”验证手机号，再创建自己的账套')
   const book = createBook(freeName(data.companyName), user)
-  withinBook(book.id, () => furnishBook(user.phone))
+  withinBook(book.id, () => {
+    furnishBook(user.phone)
+    // Without it a purchase begins at the retail price, whatever purchase price the goods has been given.
+    setParameter('enable_price_tracking', '1')
+  })
   call.member = membership(user.id, book.id)!
   noteOperation(call, { object: '账套', type: '新增', subject: book.companyName })
   return book

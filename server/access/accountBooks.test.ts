@@ -24,4 +24,6 @@ test('a new account book has a warehouse and a place for money, and nothing of a
   const { ask } = phoneOf(shop.call.user, id)
   expect(await ask('GET /hmxStorehouse/hmxStorehouse/listNoPage')).toMatchObject([{ storehouseName: '默认仓库' }])
   expect(await ask('GET /hmxBank/hmxBank/listNoPage')).toMatchObject([{ bankName: '现金', defaultFlag: 1 }])
+  const { sysConfigList } = await ask('GET /sysConfig/systemConfig/queryByHmxAccountBookId')
+  expect(sysConfigList).toContainEqual(expect.objectContaining({ code: 'enable_price_tracking', value: '1' }))
 })

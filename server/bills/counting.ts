@@ -4,7 +4,7 @@ import { list } from '../core/api'
 import { cellStock } from '../ledger/cells'
 import { fromUnits } from '../ledger/figures'
 import { serialsIn } from '../ledger/serials'
-import { inStock } from '../ledger/stock'
+import { costOf, inStock } from '../ledger/stock'
 import { goods, type KeptGoods } from '../records/goods'
 import type { GoodsLine } from './goodsLines'
 
@@ -16,6 +16,8 @@ export type Pieces = Pick<GoodsLine, 'number' | 'attributeOrderInfoRequest' | 's
 /** Some pieces may be missing while others are found: of another colour, or with another number. */
 export interface Finding {
   book: number
+  /** Of one basic unit. It may have changed since the goods was written down. */
+  cost: number
   missing: Pieces
   surplus: Pieces
 }
@@ -63,8 +65,9 @@ function findingOf(lines: GoodsLine[]): Finding {
   const [{ goodsId, hmxStorehouseId }] = lines
   const record = goods.get(goodsId) as KeptGoods
   const book = fromUnits(inStock(goodsId, hmxStorehouseId))
-  if (hasColorSize(record)) return { book, ...byCells(lines, record) }
-  return { book, ...(hasSerialNumbers(record) ? bySerials(lines) : byQuantity(lines, book)) }
+  const cost = costOf(goodsId, hmxStorehouseId)
+  if (hasColorSize(record)) return { book, cost, ...byCells(lines, record) }
+  return { book, cost, ...(hasSerialNumbers(record) ? bySerials(lines) : byQuantity(lines, book)) }
 }
 
 /** By goods, each with all of its lines together. */

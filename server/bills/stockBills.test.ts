@@ -108,6 +108,11 @@ test('after a count the stock is what was counted: in any unit, by colour and si
   expect(present(drill)).toEqual(['B', 'C'])
 })
 
+test('a difference is worth what the goods costs when it is found, not when it was written down', async () => {
+  const { orderInfoList } = await preAudited(sent(nails, 70, { costPrice: 0 }))
+  expect(orderInfoList).toMatchObject([{ costPrice: 2, plusOrMinusNumber: -2, plusOrMinusPrice: -4 }])
+})
+
 test('numbers that were only mixed up are put right by the confirmation, unless they lie elsewhere', async () => {
   const drill = shop.addGoods('电钻', { specialFunctionType: '2' })
   receive(drill, 1, 100, { serialNumberList: numbered('A') })

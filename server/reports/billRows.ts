@@ -32,7 +32,7 @@ const standing = ({ status, execution, closing }: Found) => ({
   ...as('status_dictText performState_dictText', executionTexts[execution]),
   closingStatus: String(closing),
   closingStatus_dictText: status === billStatus.voided ? '已作废' : closingTexts[closing],
-  collectionState_dictText: Number(closing) === 2 ? '已收款' : '未收款',
+  collectionState_dictText: ['未收款', '部分收款', '已收款'][Number(closing) || 0],
 })
 
 const dates = ({ date, dueDate, finished }: Found) => ({

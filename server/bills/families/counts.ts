@@ -118,9 +118,13 @@ function write(bill: Kept<Count>, call: Call) {
   const speaking = new Set(firstLines(bill))
   function againstBooks(line: stock.CostedLine) {
     if (!bill.findings) return { preNumber: fromUnits(inStock(line.goodsId, line.hmxStorehouseId)) }
-    const { book, missing, surplus } = bill.findings[line.goodsId]
+    const { book, cost, missing, surplus } = bill.findings[line.goodsId]
     const number = speaking.has(line) ? round(accSubMoreParam([surplus.number, missing.number]) / line.unitScale, 6) : 0
-    return { preNumber: book, plusOrMinusNumber: number, plusOrMinusPrice: mask(round(line.salePrice * number, 2)) }
+    const price = cost * line.unitScale
+    return {
+      ...{ preNumber: book, costPrice: mask(round(price, 2)) },
+      ...{ plusOrMinusNumber: number, plusOrMinusPrice: mask(round(price * number, 2)) },
+    }
   }
   return {
     ...writeHead(bill, call),

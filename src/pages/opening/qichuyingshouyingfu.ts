@@ -13,7 +13,7 @@ export default openingFigures({
   filters: partners.list.filters,
   notes: ({ hmxCompanyNatureId_dictText: nature, companyNumber, beginReceivable, beginPayable }) => [
     [nature, companyNumber].filter(Boolean).join(' '),
-    [owed('应收', beginReceivable), owed('应付', beginPayable)].filter(Boolean).join('　'),
+    [owed('应收', beginReceivable), owed('应付', beginPayable)].filter(Boolean).join('　') || '未录入期初',
   ],
   figures: [
     { key: 'beginReceivable', label: '期初应收款' },
