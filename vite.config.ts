@@ -16,8 +16,20 @@ const everyPageHasItsFile: Plugin = {
   },
 }
 
+/** Every popup of the component kit would bring the kit's icon font, 27 kB of which we show nothing. */
+const withoutIconFont: Plugin = {
+  name: 'icon font',
+  enforce: 'pre',
+  load: (file) => (file.endsWith('/vant/es/icon/index.css') ? '' : null),
+}
+
 export default defineConfig({
-  plugins: [vue(), components({ dirs: [], dts: false, resolvers: [VantResolver()] }), everyPageHasItsFile],
+  plugins: [
+    vue({ features: { optionsAPI: false } }),
+    components({ dirs: [], dts: false, resolvers: [VantResolver()] }),
+    withoutIconFont,
+    everyPageHasItsFile,
+  ],
   resolve: { alias },
   build: {
     outDir: 'dist/app',

@@ -3,7 +3,8 @@ import { samplePassword, type Server } from './server'
 
 /** The owner of the sample business, who speaks to the server without a browser. */
 export async function connect(server: Server) {
-  const headers: Record<string, string> = { 'Content-Type': 'application/json' }
+  // While a test fills the database it cannot notice that the server closes an idle connection, so none is kept.
+  const headers: Record<string, string> = { 'Content-Type': 'application/json', Connection: 'close' }
 
   async function call<T = string>(
     method: 'GET' | 'POST',

@@ -35,6 +35,7 @@ const vitest = await startVitest(
   {
     config: false,
     include: ['e2e/bench/*.bench.ts'],
+    globalSetup: './e2e/sample.ts',
     // Whatever runs beside a measurement slows it.
     fileParallelism: false,
     testTimeout: 120_000,

@@ -186,9 +186,10 @@ test('one amount typed among 2,000 open bills', async ({ slowPhone, task }) => {
   const amount = page.locator('article:visible input').first()
   let digit = 0
   const figure = await median(9, async () => {
-    await amount.fill(String(2 + digit++))
+    await amount.selectText()
     const watch = await page.evaluateHandle(counted)
-    await page.keyboard.press('Enter')
+    await page.keyboard.press(String(1 + digit++))
+    await page.waitForTimeout(2 * delays.scannerKey)
     return watch.evaluate(({ time }) => time)
   })
   compare(task, figure, 16, 'ms', `${await page.locator('article').count()} of them in the document`)

@@ -1,4 +1,3 @@
-import { setTimeout } from 'node:timers/promises'
 import { enterBook, openDatabase, sql, transaction } from '../../server/core/database'
 import { connect } from '../client'
 import { test as base } from '../harness'
@@ -40,8 +39,6 @@ const test = base.extend('owner', { scope: 'file' }, async ({ server }) => {
   enterBook(owner.accountBookId)
   transaction(addBills)
   sql('PRAGMA wal_checkpoint(TRUNCATE)').get()
-  // The server has closed the idle connection meanwhile, which the client must notice before it asks again.
-  await setTimeout(100)
   return owner
 })
 

@@ -38,8 +38,6 @@ const test = base.extend('owner', { scope: 'file' }, async ({ server }) => {
   openDatabase(server.dataFolder)
   enterBook(owner.accountBookId)
   transaction(addMovements)
-  // The server has closed its idle connection meanwhile, which the client notices only once it gets a turn.
-  await new Promise((resolve) => setTimeout(resolve, 200))
   return owner
 })
 
