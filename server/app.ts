@@ -32,6 +32,12 @@ const done = (result: unknown) =>
     ? envelope(true, 200, result.message, result.result)
     : envelope(true, 200, '操作成功', result ?? null)
 
+/** With its length, by which a short answer is spared the compression. */
+function reply(context: Context, answer: object, status: 200 | 401 = 200) {
+  const body = Buffer.from(JSON.stringify(answer))
+  return context.body(body, status, { 'Content-Type': 'application/json', 'Content-Length': String(body.length) })
+}
+
 /** The request names the account book, and the user must belong to it. */
 function memberFor(context: Context, { user, data }: Call) {
   const bookId = data.accountBookId || data.abId || data.hmxAccountBookId || context.req.header('AccountBook-Id')
@@ -55,15 +61,15 @@ async function handle(context: Context<{ Bindings?: HttpBindings }>, route: Rout
   try {
     const token = context.req.header('X-Access-Token') ?? ''
     const user = sessionUser(token)
-    if (route.access !== 'open' && !user) return context.json(envelope(false, 401, 'Token失效，请重新登录'), 401)
+    if (route.access !== 'open' && !user) return reply(context, envelope(false, 401, 'Token失效，请重新登录'), 401)
     const address = context.env?.incoming?.socket.remoteAddress?.replace('::ffff:', '')
     const call = { ...(await readRequest(context, route)), token, user, address } as Call
     const result = await answer(context, route, call)
-    return result instanceof Response ? result : context.json(done(result))
+    return result instanceof Response ? result : reply(context, done(result))
   } catch (error) {
-    if (error instanceof Refusal) return context.json(envelope(false, error.code, error.message))
+    if (error instanceof Refusal) return reply(context, envelope(false, error.code, error.message))
     console.error(error)
-    return context.json(envelope(false, 500, '服务器出错了，请稍后重试'))
+    return reply(context, envelope(false, 500, '服务器出错了，请稍后重试'))
   }
 }
 
@@ -95,7 +101,7 @@ export function createApp(folder: string): Hono {
     '/api/files/*',
     serveStatic({ root: filesFolder(), rewriteRequestPath: (path) => path.replace('/api/files', '') }),
   )
-  app.all('/api/*', (context) => context.json(envelope(false, 404, '服务器没有这个功能')))
+  app.all('/api/*', (context) => reply(context, envelope(false, 404, '服务器没有这个功能')))
   app.use('*', serveStatic({ root: folder }))
   return app
 }

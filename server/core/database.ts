@@ -42,6 +42,8 @@ function connect(scope: Scope, file = ':memory:'): Connection {
   bringUpToDate(database, scope, file, () => layouts[scope].forEach((layout) => layout(database)))
   database.pragma('journal_mode = WAL')
   database.pragma('synchronous = FULL')
+  // A long bill writes half of the usual 1,000 pages, and every second one would wait for the log to be copied.
+  database.pragma('wal_autocheckpoint = 5000')
   // A replay of costs and the sums of a year work on more than the usual 2 MB, and would else go through the disk.
   database.pragma('cache_size = -32000')
   database.pragma('temp_store = MEMORY')

@@ -18,6 +18,7 @@ const figures = Object.keys(tradeSums)
 
 const forgets = (change: string, row: string) => `
   CREATE TRIGGER IF NOT EXISTS turnover_${change} AFTER ${change} ON turnover
+  WHEN substr(${row}.date, 1, 7) IN summed_month
   BEGIN DELETE FROM summed_month WHERE month = substr(${row}.date, 1, 7); END;`
 
 layOut(`

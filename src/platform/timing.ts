@@ -17,7 +17,7 @@ export const delays = {
   afterPicker: 500,
   splash: 2000,
   /** How long a page may take to be drawn before it asks the server. */
-  drawing: 100,
+  drawing: 500,
   /** How long the browser may take to go back in its history. */
   historyStep: 500,
   /** The same on a busy phone, where nothing says that the step may have got lost. */
@@ -77,10 +77,19 @@ const pace = () => globalThis.delayPace ?? 1
 
 export const after = (delay: number, action: () => void) => setTimeout(action, delay * pace())
 export const every = (delay: number, action: () => void) => setInterval(action, delay * pace())
-/** Resolves when the browser has drawn what stands in the document; a hidden window draws nothing. */
-export const drawn = () =>
+export const wait = (delay: number) => new Promise<void>((resolve) => after(delay, resolve))
+
+/** A hidden window draws nothing. */
+const nextFrame = () =>
   new Promise<void>((resolve) => {
-    globalThis.requestAnimationFrame?.(() => setTimeout(resolve))
+    globalThis.requestAnimationFrame?.(() => resolve())
     after(delays.drawing, resolve)
   })
-export const wait = (delay: number) => new Promise<void>((resolve) => after(delay, resolve))
+
+let comingPicture: Promise<void> | undefined
+/** Resolves when the browser has drawn what stands in the document. */
+export const drawn = () =>
+  (comingPicture ??= nextFrame().then(() => {
+    comingPicture = undefined
+    return wait(0)
+  }))
