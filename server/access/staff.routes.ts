@@ -2,6 +2,7 @@ import { anyMember, needs, pageOf, Refusal, Said, text, type Call, type Routes }
 import { field, readSent } from '../core/input'
 import { categoryRoutes, withBelow, type CategoryKind } from '../records/categories'
 import { alsoAs, textFields } from '../records/masters'
+import { isInUse } from '../records/uses'
 import { addMember, isAdministrator, leaveBook, may, members, refuseBeyond, roles, type Member } from './books'
 import { noteOperation } from './operations'
 import { departments, inOrder, positions } from './staff'
@@ -165,6 +166,7 @@ export default {
     for (const member of chosenStaff(call, call.data.id)) {
       if (member.isLeader === 1) throw new Refusal('不能删除账套持有人')
       refuseForAdministrator(call, member)
+      if (isInUse('handler', member.userId)) throw new Refusal(`“${member.realname}”已有经手的单据，不能删除，可以停用`)
       leaveBook(member)
     }
     return new Said('删除成功')

@@ -3,7 +3,7 @@ import { addMember, createBook, members, roles } from './books'
 import { enterBook, openDatabase } from '../core/database'
 import type { Permissions } from './menus'
 import { hashPassword, isPassword, users } from './users'
-import { phoneOf } from '../testing'
+import { bill, createBusiness, line, phoneOf } from '../testing'
 
 const password = await hashPassword('secret1')
 const signUp = (phone: string) => users.add({ phone, realname: phone, password })
@@ -126,4 +126,13 @@ test('a stopped member has no book in use any more, for which his phone signs hi
   expect(await inUse()).toEqual({ accountBookId: shop.hmxAccountBookId })
   await send('manager', setLogin, { hmxSysUserId: id, isAllowLogin: 0 })
   expect(await inUse()).toEqual({ accountBookId: '' })
+})
+
+test('who has handled a bill cannot be deleted, so that it keeps his name', async () => {
+  const { ask, hire, save, addPartner, addGoods } = createBusiness()
+  const [buyer, idle] = [hire().user.id, hire().user.id]
+  save(2, bill(addPartner('厂家'), [line(addGoods('钉子'), 5, 2, { side: 'in' })], { sysUserId: buyer }))
+  await expect(ask(removeStaff, { id: buyer })).rejects.toThrow('已有经手的单据')
+  await ask(removeStaff, { id: idle })
+  expect([buyer, idle].filter((userId) => members.first({ userId }))).toEqual([buyer])
 })

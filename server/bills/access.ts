@@ -2,7 +2,7 @@ import { billKinds } from '@rules/bill/kinds'
 import { demand, noteOperation } from '../access/operations'
 import { Refusal, type Call } from '../core/api'
 import { isOutdated } from '../records/masters'
-import { refuseOtherWarehouses } from './checks'
+import { refuseOtherWarehouses, refuseWhollyElsewhere } from './checks'
 import { familyOf } from './family'
 import { bills, type AnyBill, type Kept } from './store'
 
@@ -21,7 +21,8 @@ export function billFor<B extends AnyBill = AnyBill>(
   if (!bill || (kinds && !kinds.includes(bill.kind))) throw new Refusal('单据不存在或已删除')
   need(call, bill.kind, right)
   noteOperation(call, { subject: bill.orderNumber })
-  if (right !== 'view') refuseOtherWarehouses(familyOf(bill.kind).facts(bill), call)
+  const keepToWorkplace = right === 'view' ? refuseWhollyElsewhere : refuseOtherWarehouses
+  keepToWorkplace(familyOf(bill.kind).facts(bill), call)
   return bill
 }
 

@@ -1,6 +1,7 @@
 import { paging, Refusal, Said, text, type Call } from '../core/api'
 import { field, read } from '../core/input'
 import { now } from '../core/time'
+import { workplaceOf } from '../records/warehouses'
 import { billFor, need, refuseOutdated } from './access'
 import { carryOut, executionCommands, redReverse, statusCommands, unaudit, type Command } from './commands'
 import { familyOf, type Action } from './family'
@@ -43,8 +44,8 @@ export const browse: Action = (call, kinds) => {
   const asked = [type, orderType, billType, billOrderType].map((value) => Number(text(value)))
   const kind = asked.find((value) => kinds.includes(value)) ?? kinds[0]
   need(call, kind, 'view')
-  const { total } = bills.sums({ kinds: [kind] })
-  return stepAmong(total, call, (place) => shown(bills.at(kind, place)!, call))
+  const visible = { kinds: [kind], workplace: workplaceOf(call).storehouseIds }
+  return stepAmong(bills.sums(visible).total, call, (place) => shown(bills.at(visible, place)!, call))
 }
 
 export const postscript: Action = (call, kinds) => {

@@ -34,10 +34,18 @@ export function checkDate({ date, isSupplement }: Head, { book }: Call): void {
 const warehousesOf = ({ storehouse, outStorehouse, lines }: Facts) =>
   [storehouse, outStorehouse, ...lines.map((line) => line.storehouse)].flatMap((id) => id || [])
 
-/** Who is kept to some warehouses does nothing with the bills of others. */
+/** Who is kept to some warehouses changes no bill that touches others. */
 export function refuseOtherWarehouses(facts: Facts, call: Call): void {
   const { storehouseIds } = workplaceOf(call)
   if (storehouseIds && warehousesOf(facts).some((id) => !storehouseIds.includes(id)))
+    throw new Refusal('没有使用此仓库的权限')
+}
+
+/** He reads a bill that touches one of his warehouses, as a transfer into it does. */
+export function refuseWhollyElsewhere(facts: Facts, call: Call): void {
+  const { storehouseIds } = workplaceOf(call)
+  const named = warehousesOf(facts)
+  if (storehouseIds && named.length && !named.some((id) => storehouseIds.includes(id)))
     throw new Refusal('没有使用此仓库的权限')
 }
 

@@ -107,4 +107,5 @@ export const invoices = {
   },
 }
 
-keepInUse('partner', (id) => Boolean(figure('SELECT 1 FROM invoice WHERE partner = ?', id)))
+for (const party of ['partner', 'handler'] as const)
+  keepInUse(party, (id) => Boolean(figure(`SELECT 1 FROM invoice WHERE ${party} = ?`, id)))

@@ -203,6 +203,17 @@ test('who may not see costs reads none and sets none', async () => {
   expect(JSON.stringify(replies).match(/"(\w*[pP]rice|total|due)":[^"]/g)).toBeNull()
 })
 
+test('who is kept to one warehouse opens only bills that touch it, and steps through those that his lists show', async () => {
+  shop.setParameter('enable_storehouse_permission_area', '1')
+  const { id } = await shop.ask(`POST ${transfers}/add`, transferOf('1', sent(nails, 1)))
+  const keptTo = (...storehouseIds: string[]) => shop.hire({ 调拨单: ['view'] }, { storehouseIds })
+  const [both, one, elsewhere] = [keptTo('1', '2'), keptTo('2'), keptTo('3')]
+  const steps = async ({ ask }: typeof one) => (await ask(`GET ${transfers}/list`, { orderFlag: 1 })).records
+  expect(await Promise.all([both, one, elsewhere].map(steps))).toMatchObject([[{ id }], [], []])
+  expect(await one.ask(`GET ${transfers}/getById`, { id })).toMatchObject({ id })
+  await expect(elsewhere.ask(`GET ${transfers}/getById`, { id })).rejects.toThrow('权限')
+})
+
 test('who is kept to one warehouse neither sends goods to another nor learns what lies there', async () => {
   shop.setParameter('enable_storehouse_permission_area', '1')
   const clerk = shop.hire({ 调拨单: ['view', 'enter'], 盘点单: ['view'] }, { storehouseIds: ['1'] })

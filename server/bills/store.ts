@@ -163,6 +163,8 @@ export interface BillFilter {
   partner?: string
   /** Either of its two. */
   storehouse?: string
+  /** The warehouses to which the user is kept. */
+  workplace?: string[]
   handler?: string
   /** A part of the number. */
   number?: string
@@ -179,7 +181,7 @@ function where(filter: BillFilter): [string, (string | number)[]] {
     conditions.push(condition)
     values.push(...given)
   }
-  const { kinds, status = [], closing = [], partners = [], from, to, storehouse, number, search } = filter
+  const { kinds, status = [], closing = [], partners = [], from, to, storehouse, workplace, number, search } = filter
   // A list of one kind comes in its order from the index.
   if (kinds?.length === 1) add('kind = ?', kinds[0])
   else if (kinds) add(among('kind'), JSON.stringify(kinds))
@@ -188,6 +190,8 @@ function where(filter: BillFilter): [string, (string | number)[]] {
   if (from) add('date >= ?', from)
   if (to) add('date <= ?', to)
   if (storehouse) add('? IN (storehouse, outStorehouse)', storehouse)
+  if (workplace)
+    for (const column of ['storehouse', 'outStorehouse']) add(among(column), JSON.stringify(['', ...workplace]))
   for (const field of ['execution', 'partner', 'handler'] as const) {
     const value = filter[field]
     if (value) add(`${field} = ?`, value)
@@ -213,9 +217,11 @@ export const bills = {
       figure("SELECT id FROM bill INDEXED BY bill_draft WHERE draft = ? AND draft <> '' AND kind = ?", draft, kind),
     ),
 
-  /** The bill of a kind that stands at a place, counted from 0 in the order in which they were written. */
-  at: (kind: number, place: number): Kept | undefined =>
-    bills.get(figure('SELECT id FROM bill WHERE kind = ? ORDER BY id LIMIT 1 OFFSET ?', kind, place)),
+  /** The bill that stands at a place, counted from 0 in the order in which they were written. */
+  at(filter: BillFilter, place: number): Kept | undefined {
+    const [condition, values] = where(filter)
+    return bills.get(figure(`SELECT id FROM bill WHERE ${condition} ORDER BY id LIMIT 1 OFFSET ?`, ...values, place))
+  },
 
   /** Writes a saved bill, in the place of what was kept under its id. */
   put(bill: Kept, facts: Facts, entries: Entry[]): void {
@@ -291,6 +297,7 @@ export function setExecuted(line: string, executed: number): void {
 const mentions = {
   partner: 'SELECT 1 FROM bill WHERE partner = ?',
   carrier: 'SELECT 1 FROM bill WHERE carrier = ?',
+  handler: 'SELECT 1 FROM bill WHERE handler = ?',
   otherType: 'SELECT 1 FROM bill WHERE kind IN (25, 26) AND category = ?',
   account: 'SELECT 1 FROM payment WHERE account = ?',
   warehouse: `SELECT 1 FROM (SELECT storehouse FROM line UNION ALL SELECT storehouse FROM bill

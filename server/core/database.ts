@@ -116,6 +116,14 @@ const rowsWritten = (connection: Connection) =>
 /** Whether the running transaction has changed anything. */
 export const hasWritten = () => [...touched!].some(([connection, before]) => rowsWritten(connection) > before)
 
+/** For rows that only keep what could be worked out again: writing them changes nothing of the book. */
+export function withoutChanging(work: () => void): void {
+  const book = currentBook()
+  const before = rowsWritten(book)
+  work()
+  touched?.set(book, touched.get(book)! + rowsWritten(book) - before)
+}
+
 /** For what cannot be taken back: it happens once the running transaction is kept. */
 export const afterCommit = (work: () => void) => void followUps.push(work)
 

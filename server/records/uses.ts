@@ -1,6 +1,6 @@
 /** What bills name cannot be removed. They lie above the records, and so they tell here what they use. */
 
-export type UsedRecord = 'goods' | 'partner' | 'warehouse' | 'account' | 'carrier' | 'otherType'
+export type UsedRecord = 'goods' | 'partner' | 'warehouse' | 'account' | 'carrier' | 'otherType' | 'handler'
 
 const tests: [UsedRecord, (id: string) => boolean][] = []
 

@@ -1,4 +1,4 @@
-import { layOut, sql } from '../core/database'
+import { layOut, sql, withoutChanging } from '../core/database'
 import { today } from '../core/time'
 // Its table has to stand before the triggers below.
 import '../ledger/turnover'
@@ -82,7 +82,7 @@ export const turnoverBy = (subject: Subject): Source => ({
     ]
     const [monthsFrom, monthsTo] = wholeMonths(asked)
     if (narrowed.some(Boolean) || monthsFrom >= monthsTo) return
-    sumMonths(subject, monthsFrom, monthsTo)
+    withoutChanging(() => sumMonths(subject, monthsFrom, monthsTo))
     const lines = `SELECT date, kind, ${subject}, storehouse, ${figures} FROM turnover`
     return {
       values: { monthsFrom, monthsTo },

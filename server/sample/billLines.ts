@@ -112,6 +112,12 @@ export function lineOf(
   }
 }
 
+/** For the bills that name no prices of trade. What such a line brought along would be shown to everybody. */
+export const unpriced = (line: BillLine): BillLine => ({
+  ...line,
+  ...pricesOf({ discountRate: 100, taxRate: 0 }, 0, 0),
+})
+
 /** Goods without colours, sizes and serial numbers, of which any part can be called. */
 export const isPlain = ({ specialFunctionType, goodsNatureId, isGive }: BillLine) =>
   !specialFunctionType && goodsNatureId === '1' && !isGive

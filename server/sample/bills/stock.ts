@@ -19,7 +19,7 @@ import { goods, type KeptGoods } from '../../records/goods'
 import { otherTypes } from '../../records/otherTypes'
 import { partners } from '../../records/partners'
 import { warehouses } from '../../records/warehouses'
-import { leaving, lineOf } from '../billLines'
+import { leaving, lineOf, unpriced } from '../billLines'
 import type { Day, SampleBills } from '../days'
 import { dice } from '../dice'
 
@@ -38,15 +38,16 @@ export default ((call) => {
   const types = { [otherIn]: reasonsOf(otherIn, 1), [otherOut]: reasonsOf(otherOut, 2) }
   const head = { hmxStorehouseId: main }
 
-  const terms = { price: 'presetBidPrice', discountRate: 100, taxRate: 0 } as const
-  const atCost = (line: BillLine) => ({ ...line, salePrice: unitCostOf(line) })
+  const termsOf = (side: Side) =>
+    ({ price: side === 'in' ? 'presetBidPrice' : 'retailPrice', discountRate: 100, taxRate: 0 }) as const
+  const atCost = (line: BillLine) => ({ ...unpriced(line), salePrice: unitCostOf(line) })
   const few = (of: KeptGoods[], tries: number) => [...new Set(Array.from({ length: tries }, () => pick(of)))]
 
   /** No more of each than could leave the main warehouse. */
   const some = (side: Side, most: number, of = plain) =>
     few(of, 2 + roll(3)).flatMap((record) => {
       const pieces = leaving(record, 1 + roll(most), main, pick)
-      return pieces.number > 0 ? lineOf(record, side, main, pieces, terms) : []
+      return pieces.number > 0 ? lineOf(record, side, main, pieces, termsOf(side)) : []
     })
 
   /** Those of the last day still wait. */
@@ -63,9 +64,12 @@ export default ((call) => {
   }
 
   function move(day: Day): void {
-    const lines = some('out', 12, wares).map(atCost)
+    const lines = some('out', 12, wares)
     const commitType = roll(4) ? samePrice : changedPrice
-    const priced = lines.map((line) => ({ ...line, allotPrice: round(line.salePrice * 1.05, 2) }))
+    const priced = lines.map((line) => ({
+      ...atCost(line),
+      allotPrice: commitType === samePrice ? line.salePrice : round(unitCostOf(line) * 1.05, 2),
+    }))
     write<Transfer>(
       transfer,
       { hmxOutStorehouseId: main, hmxStorehouseId: pick(others), commitType, lines: priced },
@@ -81,14 +85,14 @@ export default ((call) => {
       const { number, useNumber } = stockOf(record.id, main)
       const found = { number: number + pick([0, 0, 0, -2, -1, 1]), attributeOrderInfoRequest: [], serialNumberList: [] }
       const inPieces = { ...record, goodsManyNorms: record.goodsManyNorms.slice(0, 1) }
-      return useNumber > 5 ? atCost(lineOf(inPieces, 'in', main, found, terms)) : []
+      return useNumber > 5 ? atCost(lineOf(inPieces, 'in', main, found, termsOf('in'))) : []
     })
     write<Count>(count, { ...head, remark: '月度抽盘', lines }, day, [preAudit, generate, confirm] as Command[])
   }
 
   function revalue(day: Day): void {
     const lines = some('none', 1).map((line) => ({
-      ...line,
+      ...unpriced(line),
       oldPrice: 0,
       salePrice: round(unitCostOf(line) * 0.98, 2),
     }))
@@ -108,7 +112,7 @@ export default ((call) => {
     const lines = some('none', 1, numbered).map((line) => {
       const { id, hmxSerialNumber1 } = serialsIn(line.goodsId, main).find(({ holder }) => !holder)!
       const before = { serialNumberId: id, beforeSerialNumberOne: '', beforeSerialNumberTwo: '' }
-      return { ...line, ...before, afterSerialNumberOne: `${hmxSerialNumber1}A`, afterSerialNumberTwo: '' }
+      return { ...unpriced(line), ...before, afterSerialNumberOne: `${hmxSerialNumber1}A`, afterSerialNumberTwo: '' }
     })
     write<SerialAdjustment>(serialAdjustment, { ...head, remark: '厂家换标', lines }, day)
   }
