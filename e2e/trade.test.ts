@@ -57,7 +57,7 @@ test('an order with a deposit is delivered in two parts and completes itself', a
   await bill.enter('预收定金', '100')
   expect(await bill.row('本次欠款').innerText()).toContain('150.00')
   const orderNumber = await bill.saveAndAudit()
-  expect(await bill.row('预收定金').locator('input').inputValue()).toBe('100')
+  expect(await bill.row('预收定金').locator('input').inputValue()).toBe('100.00')
 
   await phone.open(delivery)
   await bill.callIn('销售订单', orderNumber)

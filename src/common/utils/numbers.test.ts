@@ -14,6 +14,7 @@ import {
   formatUnitPrice,
   numToWanYi,
   valueFixed,
+  withCents,
 } from './numbers'
 
 const places = (given: object) =>
@@ -118,3 +119,10 @@ test.each([
 ])('%s in large units is %s', (amount, text) => {
   expect(numToWanYi(amount)).toBe(text)
 })
+
+test.each([
+  [5, '5.00'],
+  ['-10.6', '-10.60'],
+  [1.2345, '1.2345'],
+  [0, ''],
+])('%s rests in its field as "%s"', (amount, text) => expect(withCents(amount)).toBe(text))

@@ -29,6 +29,12 @@ export function formatPrice(value: unknown): string {
 export const yuan = (value: unknown, format: (value: unknown) => string = formatPrice): string =>
   value === hiddenFigure ? hiddenFigure : `￥${format(value ?? 0)}`
 
+/** An amount as it rests in its field: filled up to the cent and never rounded. Nothing leaves the field empty. */
+export function withCents(value: number | string | null | undefined): string {
+  const text = String(value || '')
+  return /^-?\d+(\.\d)?$/.test(text) ? Number(text).toFixed(2) : text
+}
+
 export const formatNumber = (value: unknown): string => valueFixed(value, shownPlaces(getToFixedListData().number))
 
 /** What the user has typed as a figure; a sign, or what is no figure, counts for nothing. */
