@@ -72,6 +72,17 @@ test('a list keeps its rows when a page is refused, and no tick when it starts a
   await phone.hears('请至少选择一条数据！')
 })
 
+test('what is changed in a staff form and not saved does not show in the details', async ({ phone }) => {
+  await phone.signIn()
+  await phone.open('pages/staff/staff')
+  await button(phone, /^陈立/).click()
+  await button(phone, '编辑').click()
+  await button(phone, '已离职').click()
+  await phone.page.goBack()
+  await phone.shows('pages/staff/staff_infos')
+  expect(await phone.page.locator('.row:visible', { hasText: '员工状态' }).innerText()).toContain('在职')
+})
+
 test('after a switch of books nothing of the book before is shown or saved', async ({ phone }) => {
   const { page } = phone
   await phone.signIn()

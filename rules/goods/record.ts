@@ -42,7 +42,7 @@ export function readGoods(sent: Goods): EditedGoods {
       names.map((name) => [name, String(sent[name] ?? switches[name]) === 'true']),
     ) as typeof switches),
     goodsManyNorms: [first, ...others],
-    goodsWarnings: sent.goodsWarnings ?? blank.goodsWarnings,
+    goodsWarnings: sent.goodsWarnings?.length ? sent.goodsWarnings : blank.goodsWarnings,
     initialInventoryInfos: sent.initialInventoryInfos?.length
       ? sent.initialInventoryInfos
       : blank.initialInventoryInfos,

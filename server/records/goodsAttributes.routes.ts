@@ -24,8 +24,6 @@ function freeName<K extends string>(sent: unknown, key: K, neighbours: (Stored &
   return name
 }
 
-const withColorSize = () => goods.find({ specialFunctionType: ['1', '1,2'] })
-
 type Group = Pick<Attribute, 'attributeType' | 'attributeGroupId'>
 
 const membersOf = ({ attributeType, attributeGroupId }: Group) =>
@@ -120,7 +118,8 @@ function dictionary([type, { name, title }]: [string, { name: string; title: str
     }),
     [`DELETE ${dictionaryPath}/delete${name}`]: needs(menu, 'delete', ({ data }) => {
       const { id, attributeValue } = word(data.id)
-      const user = withColorSize().find((record) => list(record[`colorSize${name}`]).includes(id))
+      // A goods keeps its words also while it has no colours and sizes.
+      const user = goods.find().find((record) => list(record[`colorSize${name}`]).includes(id))
       if (user) throw new Refusal(`“${attributeValue}”已被商品“${user.goodsName}”使用，不能删除`)
       words.remove({ id })
     }),

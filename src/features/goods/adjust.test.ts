@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import { adjust, adjustable, faultOf, firstAdjustments, modes, type Adjustment } from './adjust'
-import { baseUnit, furtherUnit } from '@rules/goods/units'
 
 const goods = { id: 'g1', goodsName: '扳手', retailPrice: '12.30', presetPriceOne: 10, presetPriceTwo: '' }
 
@@ -17,9 +16,8 @@ test.each<[Omit<Adjustment, 'field'>, number | string]>([
   expect(adjust(goods, [{ field: 'retailPrice', ...rule }])).toEqual({ retailPrice: price })
 })
 
-test('what nobody touches keeps its figure, that of the basic unit', () => {
-  const piece = { ...baseUnit(), discountRatioOne: '80', discountRatioTwo: '95.5' }
-  const record = { ...goods, goodsManyNorms: [piece, furtherUnit(baseUnit())] }
+test('what nobody touches keeps its figure', () => {
+  const record = { ...goods, discountRatioOne: '80', discountRatioTwo: '95.5' }
   const taken = adjustable(record, modes.discount)
   expect(adjust(taken, firstAdjustments(modes.discount))).toEqual({ discountRatioOne: 80, discountRatioTwo: 95.5 })
 })

@@ -49,9 +49,9 @@ export interface Adjustment {
 export const firstAdjustments = (mode: Mode): Adjustment[] =>
   fieldsOf(mode).map((field) => ({ field, base: 'present', operator: '+', value: 0 }))
 
-/** What a batch needs of a goods: the figures of its basic unit. */
-export function adjustable({ id, goodsName, goodsManyNorms: [unit] }: Goods, mode: Mode): AdjustedGoods {
-  return { id, goodsName, ...Object.fromEntries(fieldsOf(mode).map((field) => [field, unit[field]])) }
+/** What a batch needs of a goods: the figures of its basic unit, which a listed goods bears itself. */
+export function adjustable({ id, goodsName, ...figures }: AdjustedGoods, mode: Mode): AdjustedGoods {
+  return { id, goodsName, ...Object.fromEntries(fieldsOf(mode).map((field) => [field, figures[field]])) }
 }
 
 export function adjust(goods: AdjustedGoods, adjustments: Adjustment[]): Figures {

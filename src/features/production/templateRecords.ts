@@ -61,10 +61,10 @@ export const templates: ListedKind = {
     editor: `${folder}/productionTemplateAdd`,
     view: `${folder}/productionTemplateDetail`,
     editorKey: 'templateId',
-    editing: { edit: 'true' },
   },
   list: {
     action: 'list',
+    pageSize: 20,
     called: '模板',
     search: '请输入模板名称\\商品名称\\物料名称',
     showStopped: 'status',

@@ -11,16 +11,16 @@ export const carriers: RecordKind = {
   name: 'expressName',
   pinyin: 'pinyinCode',
   phone: 'expressPhone',
-  isStopped: ({ expressStatus }) => expressStatus !== '0',
+  isStopped: ({ expressStatus }) => String(expressStatus) !== '0',
   saved: 'addExpress',
-  notCopied: { startCollectPrice: '0', startPayPrice: '0' },
+  notCopied: { startCollectPrice: '0', startPayPrice: '0', allCollectPrice: '0', allPayPrice: '0' },
   pages: { editor: '/pages/express/express_info_add', view: '/pages/express/express_infos' },
   save: { add: ['POST', 'add'], edit: ['PUT', 'edit'] },
   cards: [
     {
       title: '基本信息',
       fields: [
-        { key: 'expressName', label: '公司名称', required: true },
+        { key: 'expressName', label: '公司名称', called: '账户名称', required: true },
         { key: 'expressAbbreviation', label: '公司简称' },
         { key: 'pinyinCode', label: '拼音编码' },
         { key: 'expressAddress', label: '地址', control: 'area' },
@@ -33,13 +33,14 @@ export const carriers: RecordKind = {
         { key: 'allCollectPrice', label: '累计应收款', fixed: true },
         { key: 'startPayPrice', label: '期初应付款', control: 'decimal' },
         { key: 'allPayPrice', label: '累计应付款', fixed: true },
-        { key: 'remark', label: '备注', control: 'area' },
+        { key: 'remark', label: '备注', called: '备注信息', control: 'area' },
       ],
     },
   ],
   list: {
     action: 'list',
     search: '请输入公司名称\\简称\\拼音码\\地址\\联系人',
+    managed: '管理快递物流',
     showStopped: 'showFlag',
     filters: [],
     batch: {

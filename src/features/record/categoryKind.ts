@@ -11,7 +11,20 @@ export interface CategoryKind {
   remove: Method
   fields: { parent: string; name: string; code: string; pinyin: string; sort: string }
   labels?: Partial<
-    Record<'called' | 'below' | 'heading' | 'parent' | 'name' | 'code' | 'sort' | 'unchosen' | 'question', string>
+    Record<
+      | 'called'
+      | 'below'
+      | 'heading'
+      | 'parent'
+      | 'name'
+      | 'code'
+      | 'sort'
+      | 'unselected'
+      | 'unchosen'
+      | 'asking'
+      | 'question',
+      string
+    >
   >
   /** A tap answers at once, and categories are changed only while they are managed. Else 确定 answers. */
   tapAnswers: boolean

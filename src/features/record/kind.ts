@@ -1,6 +1,7 @@
 import type { Data, Method, Reply } from '@/common/http/interface'
 import type { Option } from '@/components/option'
 import type { Params } from '@/platform/stack'
+import type { Guarded } from './rights'
 
 /** A master record as the server sends it; coded fields bring their text as `field_dictText`. */
 export interface MasterRecord {
@@ -56,38 +57,47 @@ export interface BatchCalls {
   remove(ids: string[]): Promise<Reply>
   setStopped(ids: string[], stopped: boolean): Promise<Reply>
   move?: Picker & { send(ids: string[], payload: never): Promise<Reply> }
+  /** Whether a command of the menu may be tried on these records; if not, the user is told why. */
+  allows?(command: string, ids: string[]): boolean
 }
 
 /** One kind of master record: how it is called, kept, listed and drawn. */
-export interface RecordKind {
+export interface RecordKind extends Guarded {
   title: string
-  /** The menu whose rights count. */
-  menu: string
   /** The server's path, without the action. */
   path: string
   name: string
   /** Filled with the initials of the name. */
   pinyin: string
   phone?: string
+  /** What a new record starts with. */
+  blank?: MasterRecord
+  /** What keeps a record from being saved, ahead of the usual checks. */
+  faultOf?(record: MasterRecord): string | undefined
   isStopped(record: MasterRecord): boolean
   cards: Card[]
   /** Sent after a record was saved; lists below reload on it. */
   saved: string
   /** What a copy does not take from its source, such as amounts from before the first bill. */
   notCopied?: MasterRecord
-  /** The editor is told which record it shall load under `id`, unless another key is named. */
-  pages: { editor: string; view: string; editorKey?: string; editing?: Params }
+  /** The editor is told which record it shall load under `id`, unless another key is named. It also adds, unless another page does. */
+  pages: { editor: string; adder?: string; view: string; editorKey?: string }
   save: { add: readonly [Method, string]; edit: readonly [Method, string] }
   list: {
     action: string
     search: string
+    /** The title while the records are managed, where that is not their own with 管理 behind it. */
+    managed?: string
+    pageSize?: number
+    /** What it is narrowed by before the user has chosen anything. */
+    start?: MasterRecord
     /** The request key that asks for stopped records too. */
     showStopped: string
     /** What it says for that and for those in use alone, where that is not 1 and 0. */
     shown?: [all: string, inUse: string]
     /** What the server is asked, where that is not the search text and the filters as they are. */
     request?(narrowed: MasterRecord): MasterRecord
-    /** What the records are called in a question or a hint, where they are not just data. */
+    /** What the records are called in a question or a hint. */
     called?: string
     filters: Filter[]
     batch: BatchCalls
@@ -99,7 +109,8 @@ export interface RecordKind {
 }
 
 /** As much of a kind as its list needs. */
-export type ListedKind = Pick<RecordKind, 'title' | 'menu' | 'path' | 'name' | 'isStopped' | 'saved' | 'pages' | 'list'>
+export type ListedKind = Guarded &
+  Pick<RecordKind, 'title' | 'path' | 'name' | 'isStopped' | 'saved' | 'pages' | 'list'>
 
 /** A filled field shows the text that the server sent beside its code. */
 export const shownText = (record: MasterRecord, key: string) => String(record[`${key}_dictText`] ?? record[key] ?? '')
@@ -110,4 +121,4 @@ export const regionText = ({ provinceName, cityName, countyName }: MasterRecord)
 export const editorKey = ({ pages }: ListedKind) => pages.editorKey ?? 'id'
 
 /** What the editor is told in order to change a record. */
-export const editing = (kind: ListedKind, id: string) => ({ ...kind.pages.editing, [editorKey(kind)]: id })
+export const editing = (kind: ListedKind, id: string) => ({ edit: 'true', [editorKey(kind)]: id })

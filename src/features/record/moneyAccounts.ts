@@ -36,8 +36,9 @@ export const moneyAccounts: RecordKind = {
   path,
   name: 'bankName',
   pinyin: 'helpCode',
-  isStopped: ({ status }) => status !== '0',
+  isStopped: ({ status }) => String(status) !== '0',
   saved: 'addAccount',
+  blank: { defaultFlag: 0 },
   notCopied: { initialBalance: undefined },
   pages: { editor: '/pages/zhanghuxinxi/account_add', view: '/pages/zhanghuxinxi/account_detail' },
   save: { add: ['POST', 'add'], edit: ['PUT', 'edit'] },
@@ -59,6 +60,8 @@ export const moneyAccounts: RecordKind = {
   list: {
     action: 'list',
     search: '请输入账户名称\\拼音码',
+    managed: '管理账户',
+    start: { bankType: '' },
     showStopped: 'showFlag',
     filters: [{ key: 'bankType', label: '类别', options: categoryOptions(accountTypes) }],
     batch: {

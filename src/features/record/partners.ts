@@ -66,6 +66,8 @@ function keepKnown(loaded: MasterRecord[]) {
   storage.set('WLDW', [...new Map(known.map((partner) => [partner.id, partner])).values()])
 }
 
+const untouched = { beginReceivable: '0', beginPayable: '0', totalReceivable: '0', totalPayable: '0', status: '0' }
+
 /** Customers and suppliers. */
 export const partners: RecordKind = {
   title: '往来单位',
@@ -74,9 +76,10 @@ export const partners: RecordKind = {
   name: 'companyName',
   pinyin: 'companyPinyinCode',
   phone: 'companyPhone',
-  isStopped: ({ status }) => status !== '0',
+  isStopped: ({ status }) => String(status) !== '0',
   saved: 'addCompany',
-  notCopied: { beginReceivable: '0', beginPayable: '0', totalReceivable: '0', totalPayable: '0', status: '0' },
+  blank: { ...untouched, companyInvoiceStatus: false, companyRAndPStatus: false, address: '' },
+  notCopied: untouched,
   pages: {
     editor: '/pages/wanglai_company/wanglai_company_info_add',
     view: '/pages/wanglai_company/wanglai_company_infos',
@@ -130,11 +133,23 @@ export const partners: RecordKind = {
         { key: 'payableTime', label: '付款期限（天)', control: 'digits', maxLength: 10 },
       ],
     },
-    { title: '扩展属性', fields: [...extensions, { key: 'companyRemark', label: '备注', control: 'area' }] },
+    {
+      title: '扩展属性',
+      fields: [...extensions, { key: 'companyRemark', label: '备注', called: '备注信息', control: 'area' }],
+    },
   ],
   list: {
     action: 'list',
     search: '请输入单位名称\\联系人\\电话\\地址',
+    pageSize: 20,
+    start: { hmxCompanyNatureId: '', hmxCompanyTypeId: '' },
+    request: ({ queryParam, status, hmxCompanyNatureId, hmxCompanyTypeId, hmxCompanyTypeId_dictText }) => ({
+      queryParam,
+      status,
+      hmxCompanyNatureId,
+      hmxCompanyTypeId,
+      companyTypeName: hmxCompanyTypeId_dictText,
+    }),
     showStopped: 'status',
     filters: [
       { key: 'hmxCompanyNatureId', label: '单位性质', options: natures },

@@ -54,6 +54,7 @@ export const departments: CategoryKind = {
     called: '部门',
     below: '部门',
     heading: '所属部门',
+    asking: '删除确认',
     parent: '上级部门',
     name: '部门名称',
     code: '部门编码',

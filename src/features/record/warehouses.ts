@@ -1,7 +1,9 @@
+import { showText } from '@/common/utils/toast'
 import { deleteAction, postAction } from '@/common/http/interface'
 import type { CategoryKind } from './categoryKind'
 import type { Field, Picker, RecordKind } from './kind'
 import { categoryOptions } from './options'
+import { mayChange } from './rights'
 
 const path = '/hmxStorehouse/hmxStorehouse'
 
@@ -35,6 +37,7 @@ export const warehouseTypes: CategoryKind = {
     pinyin: 'pinyinCode',
     sort: 'indexCode',
   },
+  labels: { asking: '删除确认', question: '确定要删除此商品类别吗？', unselected: '未选择编辑项' },
   tapAnswers: false,
   findsWithAncestors: true,
   answer: (_from, wtId, wtName) => ({ event: 'warehouse_type_select', payload: { wtId, wtName } }),
@@ -43,12 +46,29 @@ export const warehouseTypes: CategoryKind = {
 export const warehouses: RecordKind = {
   title: '仓库',
   menu: '仓库信息',
+  refusals: { XinZeng: '未拥有新增权限！', XiuGai: '未拥有编辑权限！', ShanChu: '未拥有删除权限！' },
   path,
   name: 'storehouseName',
   pinyin: 'storehousePinyinCode',
-  isStopped: ({ disableStatus }) => disableStatus !== '1',
+  isStopped: ({ disableStatus }) => String(disableStatus) !== '1',
   saved: 'addWarehouse',
-  pages: { editor: '/pages/warehouse/warehouse_add', view: '/pages/warehouse/warehouse_infos' },
+  blank: {
+    storehouseName: '',
+    storehouseCode: '',
+    storehousePinyinCode: '',
+    storehouseTypeId: '',
+    storehouseTypeId_dictText: '',
+    remark: '',
+  },
+  faultOf({ id, storehouseName, storehousePinyinCode }) {
+    if (!storehouseName) return '请输入仓库名称！'
+    if (!id && !storehousePinyinCode) return '未获取到拼音码！'
+  },
+  pages: {
+    editor: '/pages/warehouse/warehouse_edit',
+    adder: '/pages/warehouse/warehouse_add',
+    view: '/pages/warehouse/warehouse_infos',
+  },
   save: { add: ['POST', 'add'], edit: ['PUT', 'edit'] },
   cards: [
     {
@@ -60,15 +80,27 @@ export const warehouses: RecordKind = {
         { key: 'storehouseCode', label: '仓库编码' },
       ],
     },
-    { title: '扩展属性', fields: [...extensions, { key: 'remark', label: '备注', control: 'area' }] },
+    {
+      title: '扩展属性',
+      fields: [...extensions, { key: 'remark', label: '备注', called: '备注信息', control: 'area' }],
+    },
   ],
   list: {
     action: 'listByPole',
     search: '请输入仓库名称\\编码\\拼音码',
+    start: { status: 0, storehouseTypeId: '' },
     showStopped: 'status',
     filters: [{ key: 'storehouseTypeId', label: '类别', options: categoryOptions(warehouseTypes) }],
     batch: {
-      remove: (ids) => deleteAction(`${path}/deleteBatch`, { ids: ids.join() }),
+      allows(command, ids) {
+        if (command === 'move') return mayChange(warehouses, 'XiuGai')
+        if (ids.length < 2) showText('请选择两个及以上商品!')
+        return ids.length > 1
+      },
+      remove: (ids) =>
+        ids.length > 1
+          ? deleteAction(`${path}/deleteBatch`, { ids: ids.join() })
+          : deleteAction(`${path}/delete`, { id: ids[0] }),
       setStopped: (ids, stopped) =>
         postAction(`${path}/updateStorehouseStatus`, { id: ids.join(), disabledStatus: stopped ? 2 : 1 }),
       move: {

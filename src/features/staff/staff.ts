@@ -1,7 +1,6 @@
+import { mayChange, type Refusals } from '@/features/record/rights'
 import type { Column } from '@/common/columns/column'
 import type { MasterRecord } from '@/features/record/kind'
-import { showText } from '@/common/utils/toast'
-import { handlePermissions } from '@/common/utils/util'
 
 /** Somebody who works in the account book; the id is that of the user. */
 export interface Staff extends MasterRecord {
@@ -22,14 +21,7 @@ export interface Staff extends MasterRecord {
 
 export const staffPath = '/dept/hmxAccountBookDept'
 
-const refusals = { XinZeng: '没有新增权限！', XiuGai: '没有编辑权限！', ShanChu: '没有删除权限！' }
-
-/** Whether the user may change staff in this way; who may not is told so. */
-export function mayChangeStaff(right: keyof typeof refusals): boolean {
-  const allowed = handlePermissions('员工信息')[right]
-  if (!allowed) showText(refusals[right])
-  return allowed
-}
+export const mayChangeStaff = (right: keyof Refusals) => mayChange({ menu: '员工信息' }, right)
 
 const details = {
   realname: '姓名',

@@ -1,0 +1,19 @@
+import { handlePermissions } from '@/common/utils/util'
+import { showText } from '@/common/utils/toast'
+
+export const usualRefusals = { XinZeng: '没有新增权限！', XiuGai: '没有编辑权限！', ShanChu: '没有删除权限！' }
+
+export type Refusals = typeof usualRefusals
+
+export interface Guarded {
+  /** The menu whose rights count. */
+  menu: string
+  refusals?: Refusals
+}
+
+/** Whether the user may change the records in this way; who may not is told so. */
+export function mayChange({ menu, refusals = usualRefusals }: Guarded, right: keyof Refusals): boolean {
+  const allowed = handlePermissions(menu)[right]
+  if (!allowed) showText(refusals[right])
+  return allowed
+}
