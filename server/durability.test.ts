@@ -41,8 +41,8 @@ test('a server killed at work has lost no confirmed bill and booked none by halv
     const enough = confirmed.size + billsBetweenCrashes
     await vi.waitUntil(() => confirmed.size >= enough, { timeout: 10_000, interval: 7 })
     await server.stop('SIGKILL')
-    // Nothing but the lost connection has ended them.
-    for (const end of await Promise.all(ends)) expect(end).toBeInstanceOf(TypeError)
+    // Nothing but the lost connection has ended them, before a reply or in the middle of one.
+    for (const end of await Promise.all(ends)) expect((end as Error).name).toMatch(/^(TypeError|SyntaxError)$/)
     await server.start()
   }
 
