@@ -2,11 +2,13 @@ import type { HttpBindings } from '@hono/node-server'
 import { serveStatic } from '@hono/node-server/serve-static'
 import { Hono, type Context, type MiddlewareHandler } from 'hono'
 import { compress } from 'hono/compress'
-import { currentBook, membership } from './access/books'
+import { hiddenFigure } from '@rules/exact'
+import { currentBook, membership, seesCosts } from './access/books'
 import { demand } from './access/operations'
 import { sessionUser } from './access/users'
 import { workFor } from './access/work'
 import { Refusal, Said, type Call, type Route, type Routes } from './core/api'
+import { withinBook } from './core/database'
 import { filesFolder } from './core/files'
 import { readRequest } from './requests'
 
@@ -32,9 +34,11 @@ const done = (result: unknown) =>
     ? envelope(true, 200, result.message, result.result)
     : envelope(true, 200, '操作成功', result ?? null)
 
+type Replacer = (key: string, value: unknown) => unknown
+
 /** With its length, by which a short answer is spared the compression. */
-function reply(context: Context, answer: object, status: 200 | 401 = 200) {
-  const body = Buffer.from(JSON.stringify(answer))
+function reply(context: Context, answer: object, status: 200 | 401 = 200, replacer?: Replacer) {
+  const body = Buffer.from(JSON.stringify(answer, replacer))
   return context.body(body, status, { 'Content-Type': 'application/json', 'Content-Length': String(body.length) })
 }
 
@@ -57,6 +61,12 @@ function answer(context: Context, route: Route, call: Call) {
   })
 }
 
+/** The units of a goods travel with every list and bill that names it, and with them what is paid for it. */
+function hidingPurchasePrices({ member }: Call): Replacer | undefined {
+  if (!member || withinBook(member.hmxAccountBookId, () => seesCosts(member))) return undefined
+  return (key, value) => (key === 'presetBidPrice' ? hiddenFigure : value)
+}
+
 async function handle(context: Context<{ Bindings?: HttpBindings }>, route: Route) {
   try {
     const token = context.req.header('X-Access-Token') ?? ''
@@ -65,7 +75,7 @@ async function handle(context: Context<{ Bindings?: HttpBindings }>, route: Rout
     const address = context.env?.incoming?.socket.remoteAddress?.replace('::ffff:', '')
     const call = { ...(await readRequest(context, route)), token, user, address } as Call
     const result = await answer(context, route, call)
-    return result instanceof Response ? result : reply(context, done(result))
+    return result instanceof Response ? result : reply(context, done(result), 200, hidingPurchasePrices(call))
   } catch (error) {
     if (error instanceof Refusal) return reply(context, envelope(false, error.code, error.message))
     console.error(error)

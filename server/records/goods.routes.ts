@@ -1,3 +1,4 @@
+import { seesCosts } from '../access/books'
 import { noteOperation } from '../access/operations'
 import { anyMember, needs, paging, Refusal, Said, text, type Call, type Routes } from '../core/api'
 import { field, type Field } from '../core/input'
@@ -46,10 +47,11 @@ function saved(call: Call, { id, goodsName }: KeptGoods) {
 
 const newPrices = field.list('价格', field.changes('价格', { goodsId: field.text('商品'), ...priceFields }))
 
-function changePrices({ data }: Call) {
+function changePrices({ data, member }: Call) {
   for (const { goodsId, ...prices } of newPrices(data.goodsManyNorms)) {
     const record = one(goodsId)
     const [base, ...others] = record.goodsManyNorms
+    if (!seesCosts(member)) delete prices.presetBidPrice
     goods.change(record.id, revised(record, { goodsManyNorms: [{ ...base, ...prices }, ...others] }))
   }
   return new Said('修改成功')

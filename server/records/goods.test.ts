@@ -4,8 +4,10 @@ import { changeBookState } from '../access/books'
 import { createBusiness } from '../testing'
 import { markUsed, units } from './goods'
 
-let ask: ReturnType<typeof createBusiness>['ask']
-beforeEach(() => void ({ ask } = createBusiness({ places: ['主仓', '门店'] })))
+type Business = ReturnType<typeof createBusiness>
+let ask: Business['ask']
+let hire: Business['hire']
+beforeEach(() => void ({ ask, hire } = createBusiness({ places: ['主仓', '门店'] })))
 
 const path = '/hmxGoods/hmxGoods'
 const add = (given: object): Promise<string> => ask(`POST ${path}/appAdd`, given)
@@ -84,6 +86,18 @@ test('a goods that a bill has used stays as it is counted', async () => {
   await save({ id, goodsRemark: '保修一年', doOrder: '0' })
   expect(await read(id)).toMatchObject({ goodsRemark: '保修一年', doOrder: '1' })
   expect((await read(await add({ ...copyGoods(await read(id)), goodsName: '电钻二代' }))).doOrder).toBeUndefined()
+})
+
+test('who may not see costs neither reads nor changes a purchase price', async () => {
+  const id = await add({ goodsName: '钢锯', goodsManyNorms: [unit('把', 1, { retailPrice: 30, presetBidPrice: 18 })] })
+  const clerk = hire({ 商品信息: ['view', 'edit'] })
+  const shown = await clerk.ask(`GET ${path}/queryById`, { id })
+  expect(shown).toMatchObject({ presetBidPrice: '******', goodsManyNorms: [{ presetBidPrice: '******' }] })
+  await clerk.ask(`PUT ${path}/appEdit`, shown)
+  await clerk.ask(`POST ${path}/updatePriceInfoById`, {
+    goodsManyNorms: [{ goodsId: id, retailPrice: 32, presetBidPrice: 0 }],
+  })
+  expect(await read(id)).toMatchObject({ retailPrice: 32, presetBidPrice: 18 })
 })
 
 test('prices of several goods change in one step, or of none', async () => {

@@ -1,3 +1,4 @@
+import { hiddenFigure } from '@rules/exact'
 import { natures, seasons, styles } from '@rules/goods/choices'
 import { field, type Field } from '../core/input'
 import { attributes, words } from './attributes'
@@ -34,7 +35,7 @@ export const priceFields = {
   retailPrice: price('零售价'),
   presetPriceOne: price('预设售价1'),
   presetPriceTwo: price('预设售价2'),
-  presetBidPrice: price('预设进价'),
+  presetBidPrice: (sent: unknown) => price('预设进价')(sent === hiddenFigure ? undefined : sent),
   discountRatioOne: price('折扣1'),
   discountRatioTwo: price('折扣2'),
 }

@@ -83,9 +83,16 @@ function refuseRecounting(record: Goods, stored: KeptGoods): void {
     throw new Refusal('商品已在单据中使用，不能更改商品性质和基本单位')
 }
 
+/** Who is not shown the purchase prices changes none. */
+function keepPurchasePrices(record: Goods, stored: KeptGoods): void {
+  for (const row of record.goodsManyNorms)
+    row.presetBidPrice = stored.goodsManyNorms.find(({ id }) => id === row.id)?.presetBidPrice
+}
+
 export function changeGoods(stored: KeptGoods, call: Entering): KeptGoods {
   refuseOutdated(stored, call.data)
   const record = arrange(call.data, stored)
+  if (!seesCosts(call.member)) keepPurchasePrices(record, stored)
   if (isUsed(stored)) refuseRecounting(record, stored)
   checkUnique(record, stored.id)
   const changed = goods.change(stored.id, revised(stored, record, call.data)) as KeptGoods

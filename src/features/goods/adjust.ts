@@ -29,6 +29,11 @@ export const modes = {
   discount: { title: '批量调折扣', present: '当前折扣', titles: discounts, highest: 100 },
 } satisfies Record<string, Mode>
 
+export const withoutPurchasePrice = (mode: Mode): Mode => ({
+  ...mode,
+  titles: Object.fromEntries(Object.entries(mode.titles).filter(([field]) => field !== 'presetBidPrice')),
+})
+
 const fieldsOf = ({ titles }: Mode) => Object.keys(titles) as Field[]
 
 const divide = (base: Figure, by: Figure) =>

@@ -1,3 +1,5 @@
+import { hiddenFigure } from '@rules/exact'
+import { seesCosts } from '@/common/utils/util'
 import { formatUnitPrice } from '@/common/utils/numbers'
 import { titleOf, type ExtensionColumn } from './extension'
 import { hasColorSize } from '@rules/goods/record'
@@ -19,7 +21,7 @@ const prices = (unit: GoodsUnit): Fact[] => [
   ['零售价', formatUnitPrice(unit.retailPrice)],
   ['预设售价一', formatUnitPrice(unit.presetPriceOne)],
   ['预设售价二', formatUnitPrice(unit.presetPriceTwo)],
-  ['预设进价', formatUnitPrice(unit.presetBidPrice)],
+  ['预设进价', seesCosts() ? formatUnitPrice(unit.presetBidPrice) : hiddenFigure],
   ['预设折扣一', unit.discountRatioOne],
   ['预设折扣二', unit.discountRatioTwo],
 ]
