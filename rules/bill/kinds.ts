@@ -1,3 +1,4 @@
+import { billTypes } from './numbers'
 import type { Side } from './types'
 
 /** How one kind of bill is called in each place. */
@@ -28,7 +29,7 @@ export type MoreFamily = 'xiaoshouOrder' | 'caigouOrder' | 'orderTransactions' |
 
 const kinds: BillKind[] = [
   {
-    type: 1,
+    type: billTypes.purchaseOrder,
     name: '采购订单',
     abbr: 'cgdd',
     menu: '采购订单',
@@ -40,7 +41,7 @@ const kinds: BillKind[] = [
     page: '/pages/purchaseBills/purchaseOrder/purchaseOrder',
   },
   {
-    type: 2,
+    type: billTypes.receipt,
     name: '采购入库单',
     abbr: 'cgrkd',
     menu: '采购入库',
@@ -52,7 +53,7 @@ const kinds: BillKind[] = [
     page: '/pages/purchaseBills/purchaseWarehousing/purchaseWarehousing',
   },
   {
-    type: 3,
+    type: billTypes.purchaseReturn,
     name: '采购退货单',
     abbr: 'cgthd',
     menu: '采购退货',
@@ -64,7 +65,7 @@ const kinds: BillKind[] = [
     page: '/pages/purchaseBills/purchaseReturn/purchaseReturn',
   },
   {
-    type: 4,
+    type: billTypes.purchaseExchange,
     name: '采购换货单',
     abbr: 'cghhd',
     menu: '采购换货',
@@ -77,7 +78,7 @@ const kinds: BillKind[] = [
     page: '/pages/purchaseBills/purchaseExchange/purchaseExchange',
   },
   {
-    type: 5,
+    type: billTypes.salesOrder,
     name: '销售订单',
     abbr: 'xsdd',
     menu: '销售订单',
@@ -89,7 +90,7 @@ const kinds: BillKind[] = [
     page: '/pages/salesBills/salesOrder/salesOrder',
   },
   {
-    type: 6,
+    type: billTypes.delivery,
     name: '销售出库单',
     abbr: 'xsckd',
     menu: '销售出库',
@@ -101,7 +102,7 @@ const kinds: BillKind[] = [
     page: '/pages/salesBills/salesDelivery/salesDelivery',
   },
   {
-    type: 7,
+    type: billTypes.salesReturn,
     name: '销售退货单',
     abbr: 'xsthd',
     menu: '销售退货',
@@ -113,7 +114,7 @@ const kinds: BillKind[] = [
     page: '/pages/salesBills/salesReturn/salesReturn',
   },
   {
-    type: 8,
+    type: billTypes.salesExchange,
     name: '销售换货单',
     abbr: 'xshhd',
     menu: '销售换货',
@@ -126,7 +127,7 @@ const kinds: BillKind[] = [
     page: '/pages/salesBills/salesExchange/salesExchange',
   },
   {
-    type: 9,
+    type: billTypes.count,
     name: '盘点单',
     abbr: 'pdd',
     menu: '盘点单',
@@ -136,7 +137,7 @@ const kinds: BillKind[] = [
     page: '/pages/stockManage/stockBill/billInventoryOrder',
   },
   {
-    type: 10,
+    type: billTypes.loss,
     name: '报损单',
     abbr: 'bsd',
     menu: '报损单',
@@ -146,7 +147,7 @@ const kinds: BillKind[] = [
     page: '/pages/stockManage/stockBill/billFrmLossOrder',
   },
   {
-    type: 11,
+    type: billTypes.overflow,
     name: '报溢单',
     abbr: 'byd',
     menu: '报溢单',
@@ -156,7 +157,7 @@ const kinds: BillKind[] = [
     page: '/pages/stockManage/stockBill/billOverflowOrder',
   },
   {
-    type: 12,
+    type: billTypes.transfer,
     name: '调拨单',
     abbr: 'dbd',
     menu: '调拨单',
@@ -166,7 +167,7 @@ const kinds: BillKind[] = [
     page: '/pages/stockManage/stockBill/billTransferOrder',
   },
   {
-    type: 13,
+    type: billTypes.costAdjustment,
     name: '成本调整单',
     abbr: 'cbtzd',
     menu: '成本调整单',
@@ -176,7 +177,7 @@ const kinds: BillKind[] = [
     page: '/pages/stockManage/stockBill/billCostAdjustment',
   },
   {
-    type: 14,
+    type: billTypes.collection,
     name: '收款结算单',
     abbr: 'skjsd',
     menu: '收款结算单',
@@ -187,7 +188,7 @@ const kinds: BillKind[] = [
     page: '/pages/paymentBills/billCollectionSettlement',
   },
   {
-    type: 15,
+    type: billTypes.payment,
     name: '付款结算单',
     abbr: 'fkjsd',
     menu: '付款结算单',
@@ -198,7 +199,7 @@ const kinds: BillKind[] = [
     page: '/pages/paymentBills/billPaymentSettlement',
   },
   {
-    type: 19,
+    type: billTypes.fundsRaised,
     name: '资金增加',
     abbr: 'zjzj',
     menu: '资金增加',
@@ -208,7 +209,7 @@ const kinds: BillKind[] = [
     page: '/pages/ziJinZengJia/ziJinZengJia',
   },
   {
-    type: 20,
+    type: billTypes.fundsLowered,
     name: '资金减少',
     abbr: 'zjjs',
     menu: '资金减少',
@@ -218,7 +219,7 @@ const kinds: BillKind[] = [
     page: '/pages/ziJinJianShao/ziJinJianShao',
   },
   {
-    type: 21,
+    type: billTypes.receivableRaised,
     name: '应收款增加',
     abbr: 'yskzj',
     menu: '应收款增加',
@@ -228,7 +229,7 @@ const kinds: BillKind[] = [
     page: '/pages/yingShouKuanZengJia/yingShouKuanZengJia',
   },
   {
-    type: 22,
+    type: billTypes.receivableLowered,
     name: '应收款减少',
     abbr: 'yskjs',
     menu: '应收款减少',
@@ -238,7 +239,7 @@ const kinds: BillKind[] = [
     page: '/pages/yingShouKuanJianShao/yingShouKuanJianShao',
   },
   {
-    type: 23,
+    type: billTypes.payableRaised,
     name: '应付款增加',
     abbr: 'yfkzj',
     menu: '应付款增加',
@@ -248,7 +249,7 @@ const kinds: BillKind[] = [
     page: '/pages/yingFuKuanZengJia/yingFuKuanZengJia',
   },
   {
-    type: 24,
+    type: billTypes.payableLowered,
     name: '应付款减少',
     abbr: 'yfkjs',
     menu: '应付款减少',
@@ -258,7 +259,7 @@ const kinds: BillKind[] = [
     page: '/pages/yingFuKuanJianShao/yingFuKuanJianShao',
   },
   {
-    type: 25,
+    type: billTypes.otherIn,
     name: '其他入库单',
     abbr: 'qtrkd',
     menu: '其他入库单',
@@ -268,7 +269,7 @@ const kinds: BillKind[] = [
     page: '/pages/stockManage/stockBill/billOtherWarehousing',
   },
   {
-    type: 26,
+    type: billTypes.otherOut,
     name: '其他出库单',
     abbr: 'qtckd',
     menu: '其他出库单',
@@ -278,7 +279,7 @@ const kinds: BillKind[] = [
     page: '/pages/stockManage/stockBill/billOtherDelivary',
   },
   {
-    type: 27,
+    type: billTypes.expense,
     name: '一般费用单',
     abbr: 'ybfyd',
     menu: '一般费用单',
@@ -288,7 +289,7 @@ const kinds: BillKind[] = [
     page: '/pages/paymentBills/billGeneralSettlement',
   },
   {
-    type: 28,
+    type: billTypes.income,
     name: '其他收入单',
     abbr: 'qtsrd',
     menu: '其他收入单',
@@ -298,7 +299,7 @@ const kinds: BillKind[] = [
     page: '/pages/paymentBills/billOtherSettlement',
   },
   {
-    type: 29,
+    type: billTypes.carrierCollection,
     name: '物流代收结算单',
     abbr: 'wldsjsd',
     menu: '物流代收结算单',
@@ -309,7 +310,7 @@ const kinds: BillKind[] = [
     page: '/pages/paymentBills/logisticsCollection',
   },
   {
-    type: 30,
+    type: billTypes.carrierPayment,
     name: '物流代付结算单',
     abbr: 'wldfjsd',
     menu: '物流代付结算单',
@@ -320,7 +321,7 @@ const kinds: BillKind[] = [
     page: '/pages/paymentBills/logisticsPaymentAgency',
   },
   {
-    type: 31,
+    type: billTypes.freight,
     name: '物流运费结算单',
     abbr: 'wlyfjsd',
     menu: '物流运费结算单',
@@ -331,7 +332,7 @@ const kinds: BillKind[] = [
     page: '/pages/paymentBills/logisticsFreightSettlement',
   },
   {
-    type: 35,
+    type: billTypes.accountTransfer,
     name: '转账单',
     abbr: 'zzd',
     menu: '转账单',
@@ -341,7 +342,7 @@ const kinds: BillKind[] = [
     page: '/pages/paymentBills/billTransferSettlement',
   },
   {
-    type: 36,
+    type: billTypes.disassembly,
     name: '拆装单',
     abbr: 'czd',
     menu: '拆装单',
@@ -351,7 +352,7 @@ const kinds: BillKind[] = [
     page: '/pages/stockManage/stockBill/billDisassemble',
   },
   {
-    type: 37,
+    type: billTypes.plan,
     name: '生产计划单',
     abbr: 'scjhd',
     menu: '生产计划',
@@ -362,7 +363,7 @@ const kinds: BillKind[] = [
     page: '/pages/productionManage/productionPlan/productionPlan',
   },
   {
-    type: 38,
+    type: billTypes.picking,
     name: '生产领料单',
     abbr: 'scll',
     menu: '生产领料',
@@ -373,7 +374,7 @@ const kinds: BillKind[] = [
     page: '/pages/productionManage/productionPicking/productionPicking',
   },
   {
-    type: 39,
+    type: billTypes.materialReturn,
     name: '生产退料单',
     abbr: 'sctl',
     menu: '生产退料',
@@ -384,7 +385,7 @@ const kinds: BillKind[] = [
     page: '/pages/productionManage/productionReturn/productionReturn',
   },
   {
-    type: 40,
+    type: billTypes.finishedGoods,
     name: '成品入库单',
     abbr: 'cprkd',
     menu: '成品入库',
@@ -395,7 +396,7 @@ const kinds: BillKind[] = [
     page: '/pages/productionManage/finishedProductWarehousing/finishedProductWarehousing',
   },
   {
-    type: 41,
+    type: billTypes.serialAdjustment,
     name: '序列号调整单',
     abbr: 'xlhtzd',
     menu: '序列号调整单',

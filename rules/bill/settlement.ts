@@ -1,4 +1,5 @@
 import { accAddMoreParam } from '../exact'
+import { billTypes } from './numbers'
 import type { AccountShare, Bill, Kept, WithPartner } from './types'
 
 /** A settlement takes money in or pays it out, and writes it off against what a partner or a carrier has open. */
@@ -30,7 +31,7 @@ export interface Settlement<Line = WriteOff> extends Bill, WithPartner {
 }
 
 /** The money comes in (1), or goes out (-1). */
-export const cashOf = (kind: number) => (kind === 14 || kind === 29 ? 1 : -1)
+export const cashOf = (kind: number) => (kind === billTypes.collection || kind === billTypes.carrierCollection ? 1 : -1)
 
 const prepayments = ['2', '5', '10']
 const refunds = ['3', '6']

@@ -1,7 +1,15 @@
+import { billGroups, billTypes } from './numbers'
+
 /** A bill of goods as it is handed to its partner. The spreadsheet and the poster lay it out alike. */
 
 /** The kinds that can be shared: orders, receipts, deliveries, returns, exchanges, and the other goods in and out. */
-export const sharedTypes = [1, 2, 3, 4, 5, 6, 7, 8, 25, 26]
+export const sharedTypes = [
+  billTypes.purchaseOrder,
+  ...billGroups.purchases,
+  billTypes.salesOrder,
+  ...billGroups.sales,
+  ...billGroups.otherMoves,
+]
 
 /** The widths are pixels. */
 export const sharedColumns = [
@@ -29,7 +37,7 @@ export const sharedTexts = [
 export type SharedBill = Record<(typeof sharedTexts)[number], string> & Record<'goodsList' | 'goodsList1', SharedLine[]>
 
 /** A line of goods, or a total: as a figure, and in capitals. */
-export type SharedRow = { line: SharedLine } | { total: [string, string] }
+type SharedRow = { line: SharedLine } | { total: [string, string] }
 
 const total = (title: string, capitalsTitle: string, figure: string, capitals: string): SharedRow => ({
   total: [`${title}：${figure}`, `${capitalsTitle}：${capitals} ${figure}`],

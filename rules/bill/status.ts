@@ -1,3 +1,5 @@
+import { commandCodes } from './numbers'
+
 const statusTexts: Record<string, string> = {
   0: '待审核',
   5: '已审核',
@@ -12,12 +14,12 @@ const statusTexts: Record<string, string> = {
 export const getOrderStatusText = (status: number | string): string => statusTexts[status] ?? ''
 
 const successTexts: Record<string, string> = {
-  1: '单据已完成',
-  2: '单据终止成功',
-  5: '单据审核成功',
-  10: '单据作废成功',
-  15: '单据反审成功',
-  20: '单据红冲成功',
+  [commandCodes.complete]: '单据已完成',
+  [commandCodes.terminate]: '单据终止成功',
+  [commandCodes.audit]: '单据审核成功',
+  [commandCodes.cancel]: '单据作废成功',
+  [commandCodes.unaudit]: '单据反审成功',
+  [commandCodes.reverse]: '单据红冲成功',
 }
 
 /** What the user reads once the server has carried out a status command. */

@@ -159,7 +159,7 @@ export interface WithGoods<Line = BillLine> {
   callType?: string
 }
 
-export interface WithMoney {
+interface WithMoney {
   /** Paid or collected with the bill; of an order, the deposit. Below 0 only where an exchange owes the other way. */
   paid: number
   /** They add up to what is paid, and have its sign. */

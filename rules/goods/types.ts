@@ -45,7 +45,7 @@ export interface OpeningStock {
   stockPrice: Figure
 }
 
-export interface StockFigures {
+interface StockFigures {
   /** What lies in the warehouse. */
   number: number
   /** What of it no open bill has taken. */

@@ -15,7 +15,7 @@ export interface CloudTitle extends CloudFont {
   content: string
 }
 
-export interface CloudField {
+interface CloudField {
   /** In a list; by key, the key names the field. */
   props?: string
   name: string

@@ -22,7 +22,7 @@ declare module '../core/api' {
 }
 
 /** Whose books they are. */
-export interface Company {
+interface Company {
   companyName: string
   currencyType: string
   registerDate: string

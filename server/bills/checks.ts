@@ -1,3 +1,4 @@
+import { refusalCodes } from '@rules/bill/numbers'
 import type { Consent } from '@rules/bill/types'
 import { isOn, staff } from '../access/books'
 import { Refusal, text, type Call } from '../core/api'
@@ -15,8 +16,6 @@ import { warehousesOpenTo, workplaceOf } from '../records/warehouses'
 import type { Facts, Head } from './store'
 
 /** What keeps a bill of any kind from being saved or audited. Some of it the user may accept. */
-
-export const codes = { overCredit: 101, shortStock: 48, noCost: 50 }
 
 export const goodsName = (id: string) => text(goods.get(id)?.goodsName)
 export const goodsNames = (ids: string[]) => [...new Set(ids)].map(goodsName).join('、')
@@ -67,7 +66,7 @@ export function checkCredit({ ledger, subject }: Account, rise: number, accepted
   const limit = Number(ledger === 'receivable' ? partner?.receivableQuota : partner?.payableQuota)
   if (!limit || balance(ledger, subject) + toUnits(rise) <= toUnits(limit)) return
   const debt = ledger === 'receivable' ? '欠款' : '应付款'
-  throw new Refusal(`${partner!.companyName}的${debt}将超出信用额度${limit}`, codes.overCredit)
+  throw new Refusal(`${partner!.companyName}的${debt}将超出信用额度${limit}`, refusalCodes.overCredit)
 }
 
 export function leewayOf({ negativeInventory }: Consent): Leeway {
@@ -76,7 +75,8 @@ export function leewayOf({ negativeInventory }: Consent): Leeway {
 }
 
 export function refuseShort(short: string[], consent: Consent): void {
-  if (short.length && leewayOf(consent).negative !== 'accepted') throw new Refusal(goodsNames(short), codes.shortStock)
+  if (short.length && leewayOf(consent).negative !== 'accepted')
+    throw new Refusal(goodsNames(short), refusalCodes.shortStock)
 }
 
 const withCost = '1'
@@ -87,5 +87,6 @@ export function checkCosts(moves: Move[], consent: Consent): void {
     ({ goods: id, storehouse, number }) =>
       number < 0 && toUnits(costOf(id, storehouse)) <= 0 && goods.get(id)?.goodsNatureId === withCost,
   )
-  if (free) throw new Refusal(`${goodsName(free.goods).replaceAll('，', ',')}的成本价为0，${free.goods}`, codes.noCost)
+  if (free)
+    throw new Refusal(`${goodsName(free.goods).replaceAll('，', ',')}的成本价为0，${free.goods}`, refusalCodes.noCost)
 }

@@ -1,3 +1,4 @@
+import { commandCodes } from '@rules/bill/numbers'
 import { billStatus, execution, type Consent } from '@rules/bill/types'
 import { currentBook } from '../access/books'
 import { Refusal, type Call } from '../core/api'
@@ -132,8 +133,16 @@ export const terminate: Command = {
 }
 
 /** By the codes under which pages ask for them. */
-export const statusCommands: Record<number, Command> = { 5: audit, 10: cancel, 15: unaudit, 20: redReverse }
-export const executionCommands: Record<number, Command> = { 1: complete, 2: terminate }
+export const statusCommands: Record<number, Command> = {
+  [commandCodes.audit]: audit,
+  [commandCodes.cancel]: cancel,
+  [commandCodes.unaudit]: unaudit,
+  [commandCodes.reverse]: redReverse,
+}
+export const executionCommands: Record<number, Command> = {
+  [commandCodes.complete]: complete,
+  [commandCodes.terminate]: terminate,
+}
 
 /** Asks for no right: for the bills that another bill brings about. */
 export function carryOut<B extends AnyBill>(command: Command<B>, bill: Kept<B>, occasion: Occasion): Kept<B> {

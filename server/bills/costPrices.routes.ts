@@ -1,3 +1,4 @@
+import { billTypes } from '@rules/bill/numbers'
 import { hiddenFigure } from '@rules/exact'
 import { mayInSomeBill, seesCosts } from '../access/books'
 import { allowedIf, anyMember, type Call, type Routes } from '../core/api'
@@ -12,7 +13,7 @@ import { warehouses } from '../records/warehouses'
 /** What goods cost in a warehouse, asked and entered when a bill would move them without a cost. */
 
 const path = '/hmxStorehouseGoods/hmxStorehouseGoods'
-const costAdjustment = 13
+const { costAdjustment } = billTypes
 
 const place = {
   hmxGoodsId: field.required(field.id('商品', goods), '请选择商品'),

@@ -11,7 +11,7 @@ import type { GoodsLine } from './goodsLines'
 /** How what was counted of a goods differs from what the books hold of it in that warehouse. */
 
 /** A quantity in basic units, and which pieces these are. */
-export type Pieces = Pick<GoodsLine, 'number' | 'attributeOrderInfoRequest' | 'serialNumberList'>
+type Pieces = Pick<GoodsLine, 'number' | 'attributeOrderInfoRequest' | 'serialNumberList'>
 
 /** Some pieces may be missing while others are found: of another colour, or with another number. */
 export interface Finding {

@@ -1,5 +1,6 @@
 import { openQuantity } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
 import { accAdd, accAddMoreParam, round } from '@rules/exact'
 import { anyMember, list, Refusal, text, type Call, type Routes } from '../core/api'
 import { fromUnits } from '../ledger/figures'
@@ -13,7 +14,7 @@ import { writeTradeLines, type Trade } from './tradeWire'
 
 /** How far an order has been carried out, and what is open of it. */
 
-const salesOrder = 5
+const { salesOrder } = billTypes
 
 /** Each audited bill that calls the order, with what it has carried out and what was open after it, in the order's units. */
 function executions(order: Kept<Trade>, call: Call) {
@@ -51,7 +52,7 @@ function orderOfLine(id: string): string {
 }
 
 export default {
-  [`GET ${billKinds[6].path}/StorehouseExecutionDetailsList`]: anyMember((call) => {
+  [`GET ${billKinds[billTypes.delivery].path}/StorehouseExecutionDetailsList`]: anyMember((call) => {
     const id = text(call.data.hmxSaleOrderId)
     return id ? executions(billFor<Trade>(call, 'view', id, Object.keys(orderKinds).map(Number)), call) : []
   }),

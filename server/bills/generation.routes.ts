@@ -1,4 +1,5 @@
 import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
 import { needs, Refusal, type Routes } from '../core/api'
 import { field } from '../core/input'
 import { shown } from './actions'
@@ -13,6 +14,14 @@ const generating = (kind: number, orderKind: number, key: string) =>
   })
 
 export default {
-  [`GET ${billKinds[6].path}/addSaleOrderByOrderNumbers`]: generating(6, 5, 'orderNumbers'),
-  [`GET ${billKinds[2].path}/addBuyOrderByPurchaseOrderNumbers`]: generating(2, 1, 'purchaseOrderNumbers'),
+  [`GET ${billKinds[billTypes.delivery].path}/addSaleOrderByOrderNumbers`]: generating(
+    billTypes.delivery,
+    billTypes.salesOrder,
+    'orderNumbers',
+  ),
+  [`GET ${billKinds[billTypes.receipt].path}/addBuyOrderByPurchaseOrderNumbers`]: generating(
+    billTypes.receipt,
+    billTypes.purchaseOrder,
+    'purchaseOrderNumbers',
+  ),
 } satisfies Routes

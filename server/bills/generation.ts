@@ -1,6 +1,7 @@
 import { openQuantity } from '@rules/bill/amounts'
 import { blankTradeBill } from '@rules/bill/blank'
 import { billKinds } from '@rules/bill/kinds'
+import { refusalCodes } from '@rules/bill/numbers'
 import { billStatus, execution, type BillLine } from '@rules/bill/types'
 import { accAddMoreParam, accMul, accSubMoreParam, round } from '@rules/exact'
 import { hasSerialNumbers } from '@rules/goods/record'
@@ -9,7 +10,6 @@ import { sql } from '../core/database'
 import { callsOf } from '../ledger/links'
 import { billFor } from './access'
 import { progressIn } from './calls'
-import { codes } from './checks'
 import { familyOf } from './family'
 import { saveBill } from './saving'
 import { bills, type Kept } from './store'
@@ -96,6 +96,8 @@ export function generateFrom(call: Call, orderKind: number, number: string): Kep
     return saveBill<Trade>(call, kind, bill, consent)
   } catch (error) {
     // That refusal only names the goods, for an editor to put into its own words.
-    throw error instanceof Refusal && error.code === codes.shortStock ? new Refusal(`${error.message}库存不足`) : error
+    throw error instanceof Refusal && error.code === refusalCodes.shortStock
+      ? new Refusal(`${error.message}库存不足`)
+      : error
   }
 }

@@ -11,7 +11,7 @@ interface Wanted {
 }
 
 /** The figures are in units of the ledger, the quantity in basic units. */
-export interface LastLine {
+interface LastLine {
   id: string
   bill: string
   partner: string

@@ -9,7 +9,7 @@ import { coded, part, type Mask } from './head'
 
 /** The accounts through which the money of a bill goes. */
 
-export type Share = AccountShare & { remark?: string }
+type Share = AccountShare & { remark?: string }
 
 export const accountName = (id: string) => text(moneyAccounts.get(id)?.bankName)
 

@@ -1,3 +1,4 @@
+import { billTypes } from '@rules/bill/numbers'
 import type { WriteOff } from '@rules/bill/settlement'
 import { collectionTypes, paymentTypes } from '../core/dictionaries'
 import { accounts, type Account, type Ledger } from '../ledger/entries'
@@ -20,19 +21,19 @@ const collected = { ledger: 'carrierReceivable', type: carrierItems.collects } a
 const advanced = { ledger: 'carrierPayable', type: carrierItems.pays } as const
 
 export const settlementKinds: Record<number, SettlementKind> = {
-  14: {
+  [billTypes.collection]: {
     party: 'partner',
     types: collectionTypes,
     discount: discountGiven,
     debts: [{ ledger: 'receivable', sign: 1 }],
   },
-  15: {
+  [billTypes.payment]: {
     party: 'partner',
     types: paymentTypes,
     discount: discountReceived,
     debts: [{ ledger: 'payable', sign: 1 }],
   },
-  29: {
+  [billTypes.carrierCollection]: {
     party: 'carrier',
     types: { 7: '物流代收' },
     discount: discountGiven,
@@ -41,7 +42,7 @@ export const settlementKinds: Record<number, SettlementKind> = {
       { ...advanced, sign: -1 },
     ],
   },
-  30: {
+  [billTypes.carrierPayment]: {
     party: 'carrier',
     types: { 8: '物流代付' },
     discount: discountReceived,
@@ -50,7 +51,7 @@ export const settlementKinds: Record<number, SettlementKind> = {
       { ...collected, sign: -1 },
     ],
   },
-  31: {
+  [billTypes.freight]: {
     party: 'carrier',
     types: { 9: '运费结算', 10: '运费预付款' },
     discount: discountReceived,

@@ -1,3 +1,4 @@
+import { billTypes } from '@rules/bill/numbers'
 import type { TradeBill } from '@rules/bill/types'
 import { accMul, round } from '@rules/exact'
 import type { GoodsUnit, UnitPrice } from '@rules/goods/types'
@@ -17,13 +18,13 @@ export interface Question {
 }
 
 /** A rate in per cent, or a price for the basic unit with that of the unit in which the line is to be counted. */
-export interface Answer {
+interface Answer {
   val: number
   unitAuxiliary?: string
   valAuxiliary?: number
 }
 
-export interface Source {
+interface Source {
   name: string
   /** Passed over until the user switches it on. */
   off?: boolean
@@ -31,7 +32,7 @@ export interface Source {
   answer(question: Question): Answer | undefined
 }
 
-const [receipt, delivery, finishedGoods] = [2, 6, 40]
+const { receipt, delivery, finishedGoods } = billTypes
 
 const unitOf = ({ unit, goods: { goodsManyNorms, defaultUnit } }: Question) =>
   unit ?? goodsManyNorms.find((row) => row.unit === defaultUnit) ?? goodsManyNorms[0]

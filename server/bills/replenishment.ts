@@ -1,3 +1,4 @@
+import { billTypes } from '@rules/bill/numbers'
 import { billStatus } from '@rules/bill/types'
 import { round } from '@rules/exact'
 import { sql } from '../core/database'
@@ -10,7 +11,7 @@ import { lastLine } from './lastLine'
 
 /** How much of a goods should be bought, from whom, and at what price. Everything is counted in basic units. */
 
-export interface Conditions {
+interface Conditions {
   /** Up to 1 the lower limit, 2 the upper one, 3 the end of a negative stock. */
   replenishmentType: 1 | 2 | 3
   isConsiderPending: boolean
@@ -23,9 +24,19 @@ export interface Conditions {
   companyId: string
 }
 
-const [purchaseOrder, receipt, salesOrder, transfer, plan, finishedGoods] = [1, 2, 5, 12, 37, 40]
+const { purchaseOrder, receipt, salesOrder, transfer, plan, finishedGoods } = billTypes
 /** Receipts, returns and exchanges, overflows, other goods in, disassemblies, returned materials and finished goods. */
-const bringing = [2, 4, 7, 8, 11, 25, 36, 39, 40]
+const bringing = [
+  billTypes.receipt,
+  billTypes.purchaseExchange,
+  billTypes.salesReturn,
+  billTypes.salesExchange,
+  billTypes.overflow,
+  billTypes.otherIn,
+  billTypes.disassembly,
+  billTypes.materialReturn,
+  billTypes.finishedGoods,
+]
 
 /** What saved bills are about to bring, and what orders still expect, in units of the ledger. */
 function underWay(goods: string, storehouse: string) {

@@ -14,7 +14,7 @@ import { bills, type Head, type Kept } from './store'
 
 /** Settlements and open bills, on their way from a page and back. */
 
-export type SettledBill = Settlement['lines'][number] & OpenBill & { type?: string }
+type SettledBill = Settlement['lines'][number] & OpenBill & { type?: string }
 export type SettlementBill = Settlement<SettledBill>
 
 const names = { date: 'collectionTime', status: 'orderStatus' }

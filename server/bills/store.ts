@@ -1,5 +1,6 @@
 import type { BillAmounts } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
+import { billGroups } from '@rules/bill/numbers'
 import type { Bill, Side } from '@rules/bill/types'
 import { layOut, sql } from '../core/database'
 import type { Entry } from '../ledger/entries'
@@ -87,7 +88,7 @@ export interface Facts {
 }
 
 /** What the server keeps of every bill besides what was entered. */
-export interface State extends Pick<BillAmounts, 'total' | 'due' | 'owed' | 'closingStatus'> {
+interface State extends Pick<BillAmounts, 'total' | 'due' | 'owed' | 'closingStatus'> {
   kind: number
   summary: string
   execution: number
@@ -152,7 +153,7 @@ function documentIn(table: string, id: unknown) {
 }
 
 /** What a list is narrowed by. Whatever is missing or empty leaves the list as it is. */
-export interface BillFilter {
+interface BillFilter {
   /** Every kind, unless some are named. */
   kinds?: number[]
   status?: number[]
@@ -275,7 +276,7 @@ export const bills = {
 }
 
 /** In units of the ledger. */
-export interface LineRow {
+interface LineRow {
   id: string
   bill: string
   kind: number
@@ -298,7 +299,7 @@ const mentions = {
   partner: 'SELECT 1 FROM bill WHERE partner = ?',
   carrier: 'SELECT 1 FROM bill WHERE carrier = ?',
   handler: 'SELECT 1 FROM bill WHERE handler = ?',
-  otherType: 'SELECT 1 FROM bill WHERE kind IN (25, 26) AND category = ?',
+  otherType: `SELECT 1 FROM bill WHERE kind IN (${billGroups.otherMoves}) AND category = ?`,
   account: 'SELECT 1 FROM payment WHERE account = ?',
   warehouse: `SELECT 1 FROM (SELECT storehouse FROM line UNION ALL SELECT storehouse FROM bill
     UNION ALL SELECT outStorehouse FROM bill) WHERE storehouse = ?`,

@@ -1,3 +1,4 @@
+import { billGroups } from '@rules/bill/numbers'
 import { billStatus, execution, type BillLine, type Side } from '@rules/bill/types'
 import { round } from '@rules/exact'
 import { expect } from 'vitest'
@@ -108,7 +109,7 @@ export function compareWithBills(): void {
     kept(`SELECT ledger || '/' || subject AS name, amount AS units FROM entry WHERE ledger = 'account' OR item`),
   ).toEqual(sums(balances.map(([ledger, subject, change]) => [`${ledger}/${subject}`, toUnits(change)])))
 
-  expect(kept("SELECT 'revenue' AS name, worth AS units FROM turnover WHERE kind IN (6, 7, 8)")).toEqual(
+  expect(kept(`SELECT 'revenue' AS name, worth AS units FROM turnover WHERE kind IN (${billGroups.sales})`)).toEqual(
     sums(done.map(({ revenue = 0 }) => ['revenue', toUnits(revenue)])),
   )
   expect(kept('SELECT id AS name, executed AS units FROM line')).toEqual(

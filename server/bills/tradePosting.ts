@@ -1,5 +1,6 @@
 import { billAmounts } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
 import type { Logistics, TradeBill } from '@rules/bill/types'
 import { accMul, round } from '@rules/exact'
 import { accounts, type Account, type Entry } from '../ledger/entries'
@@ -17,7 +18,7 @@ import { basicUnits, goodsMoved, movesStock } from './moves'
 type Trade = TradeBill & { kind: number }
 type TradeHead = Omit<Trade, 'lines'>
 
-const returns = [3, 7]
+const returns = [billTypes.purchaseReturn, billTypes.salesReturn]
 const sells = ({ kind }: TradeHead) => billKinds[kind].trade !== 'buys'
 
 /** Whether what is due raises the partner's debt, or ours; a return lowers it. */

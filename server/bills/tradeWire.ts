@@ -1,5 +1,6 @@
 import { openQuantity } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
 import type { BillLine, Logistics, Side, TradeBill } from '@rules/bill/types'
 import { accAddMoreParam, accSubMoreParam } from '@rules/exact'
 import { seesCosts } from '../access/books'
@@ -47,7 +48,7 @@ export interface TradeNames extends HeadNames {
 /** A page only carries these two along. */
 export type Trade = TradeBill & { invoiceType?: string; callType?: string }
 
-const incoming = [2, 7]
+const incoming = [billTypes.receipt, billTypes.salesReturn]
 
 /** The prices of purchases are costs: who may not see costs can buy, but neither reads nor sets them. */
 export const hidesPrices = ({ member }: Call, kind: number) => billKinds[kind].trade === 'buys' && !seesCosts(member)

@@ -9,9 +9,9 @@ export interface Stored {
 
 type Value = string | number | boolean | null | undefined
 /** Fields with the value they must have; a list stands for any of its values. */
-export type Match<T> = { [K in keyof (T & Stored)]?: Value | readonly Value[] }
+type Match<T> = { [K in keyof (T & Stored)]?: Value | readonly Value[] }
 
-export interface Listing<T> {
+interface Listing<T> {
   match?: Match<T>
   /** An indexed field with the first and the last text that it may hold. */
   between?: [field: keyof T & string, from: string, to: string]

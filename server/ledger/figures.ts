@@ -1,11 +1,11 @@
 /** Ledgers count in millionths, as whole numbers: they add up without an error, in the database as in memory. */
-export const unit = 1e6
+const unit = 1e6
 
 export const toUnits = (figure: number | string): number => Math.round(Number(figure) * unit)
 export const fromUnits = (units: number): number => units / unit
 
 /** a × b / c, rounded, without losing digits on the way. */
-export function share(a: number, b: number, c: number): number {
+function share(a: number, b: number, c: number): number {
   const [product, divisor] = [BigInt(a) * BigInt(b), BigInt(c)]
   const half = (divisor < 0n ? -divisor : divisor) / 2n
   return Number((product + (product < 0n ? -half : half)) / divisor)

@@ -1,3 +1,4 @@
+import { refusalCodes } from '@rules/bill/numbers'
 import { Refusal } from '../core/api'
 import { cellsOf } from './cells'
 import { invoiceOf } from './invoiced'
@@ -10,7 +11,7 @@ import { shortInStock } from './shortage'
 /** What stands in the way of taking a posting back. Nothing cascades: the user takes back what came later first. */
 
 const serialsTaken = 720
-const goodsGone = 49
+const { goodsGone } = refusalCodes
 
 /** Each finds the number of a bill in the way, and says what it has done. */
 const obstacles: [find: (posting: number) => string | undefined, says: (number: string) => string][] = [

@@ -10,7 +10,7 @@ layOut(`
   CREATE INDEX IF NOT EXISTS invoiced_invoice ON invoiced (invoice);
   CREATE INDEX IF NOT EXISTS invoiced_bill ON invoiced (bill, line, amount)`)
 
-export interface Invoiced {
+interface Invoiced {
   bill: string
   /** None where the bill is invoiced as a whole. */
   line?: string

@@ -1,3 +1,4 @@
+import { billTypes } from '@rules/bill/numbers'
 import { Refusal } from '../core/api'
 import { layOut, sql } from '../core/database'
 import { now, today } from '../core/time'
@@ -39,7 +40,7 @@ export interface Posting {
   links?: Link[]
 }
 
-export interface PostedBill extends Omit<Cause, 'posting'> {
+interface PostedBill extends Omit<Cause, 'posting'> {
   number: string
   /** When it was audited. */
   time: string
@@ -121,7 +122,7 @@ export function reverse(posting: number, time: string): void {
 }
 
 /** What the books hold before their first bill. Settlements know under this number what was owed at the start. */
-export const opening = 17
+export const { opening } = billTypes
 
 /** For what the user sets outside of any bill. */
 export const postWithoutBill = (kind: number, date: string, figures: Posting) =>

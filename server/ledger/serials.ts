@@ -30,7 +30,7 @@ export interface SerialMove {
 }
 
 /** A number that lies in a warehouse. */
-export interface PresentSerial {
+interface PresentSerial {
   storehouse: string
   /** The saved bill that is about to take it. */
   holder: string | null

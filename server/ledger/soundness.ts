@@ -1,3 +1,4 @@
+import { billGroups } from '@rules/bill/numbers'
 import { sql } from '../core/database'
 import { workOutCosts, type Step } from './costing'
 
@@ -9,7 +10,7 @@ const faults = {
       UNION ALL SELECT posting, iif(ledger IN ('payable', 'carrierPayable', 'tax', 'capital', 'income'), -amount, amount)
         FROM entry WHERE live
       UNION ALL SELECT posting.id, cost - worth FROM turnover JOIN posting USING (bill)
-        WHERE posting.live AND turnover.kind IN (6, 7, 8)
+        WHERE posting.live AND turnover.kind IN (${billGroups.sales})
     ) GROUP BY posting HAVING sum(amount)`,
   'a reversal that does not cancel': `
     SELECT bill FROM entry WHERE NOT live GROUP BY bill, ledger, subject HAVING sum(amount)

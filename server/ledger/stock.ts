@@ -60,7 +60,7 @@ export function holdStock(bill: string, moves: Quantity[]): void {
   }
 }
 
-export interface StockFigures {
+interface StockFigures {
   number: number
   /** What is there less what saved bills are about to take. */
   useNumber: number

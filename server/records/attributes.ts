@@ -17,12 +17,12 @@ export interface Attribute {
   hidden?: boolean
 }
 
-export interface AttributeGroup {
+interface AttributeGroup {
   groupType: string
   groupName: string
 }
 
-export interface Word {
+interface Word {
   /** The dictionary to which it belongs. */
   type: string
   attributeValue: string

@@ -33,7 +33,7 @@ export const goodsInStock = (category: unknown) => ({
   ...inCategory({ field: 'hmxGoodsTypeId', records: goodsCategories }, category),
 })
 
-export const basePrices = [...unitPrices, 'discountRatioOne', 'discountRatioTwo'] as const
+const basePrices = [...unitPrices, 'discountRatioOne', 'discountRatioTwo'] as const
 
 const textOf = (choices: { value: string; text: string }[]) => (code: string) =>
   choices.find(({ value }) => value === code)?.text

@@ -18,10 +18,10 @@ export interface Master {
 export type Described<D extends Description, Name extends keyof D> = Master & Partial<Read<D>> & Pick<Read<D>, Name>
 
 /** The texts that stand beside coded fields. */
-export type Texts = Record<string, (value: string) => string | undefined>
+type Texts = Record<string, (value: string) => string | undefined>
 
 /** A field that may not stand twice in a book, unless the book's parameter allows it. */
-export interface Unique {
+interface Unique {
   field: string
   label: string
   unless: string

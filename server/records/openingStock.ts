@@ -15,7 +15,7 @@ import { now } from '../core/time'
  * and each goods shows the same lines with its warehouses.
  */
 
-export interface OpeningBill {
+interface OpeningBill {
   hmxStorehouseId: string
   putTime: string
   /** 0 for a back-dated bill. */

@@ -16,7 +16,7 @@ const fields = {
   goodsUnitId: field.text('商品单位'),
 }
 
-export type PartnerCode = Record<keyof typeof fields, string>
+type PartnerCode = Record<keyof typeof fields, string>
 
 export const partnerCodes = collection<PartnerCode>(
   'partner_code',

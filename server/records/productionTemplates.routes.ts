@@ -1,4 +1,5 @@
 import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
 import { accAddMoreParam, accMul, round } from '@rules/exact'
 import { may, seesCosts } from '../access/books'
 import { noteOperation } from '../access/operations'
@@ -17,7 +18,7 @@ import { defaultWarehouse, workplace } from './warehouses'
 
 const path = '/hmxProductionTemplate/hmxProductionTemplate'
 const menu = '生产模板'
-const [disassembly, picking] = [billKinds[36], billKinds[38]]
+const [disassembly, picking] = [billKinds[billTypes.disassembly], billKinds[billTypes.picking]]
 const category = { field: 'templateCategoryId', records: templateCategories }
 const kind = { title: '模板', menu, records: templates, name: 'templateName', state: templateState, category }
 

@@ -11,7 +11,7 @@ import { keepInUse } from './uses'
 /** Production templates: what one of a goods is made of, or can be taken apart into. */
 
 /** The main goods of a template, or one of its materials. */
-export interface Ingredient {
+interface Ingredient {
   goodsId: string
   goodsUnit: string
   /** Of one such unit. */

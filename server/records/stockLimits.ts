@@ -4,7 +4,7 @@ import { goods, type KeptGoods } from './goods'
 import { revised } from './masters'
 
 /** Between which limits a goods is kept in one warehouse or, without one, in all together. A limit of 0 is none. */
-export interface Limits {
+interface Limits {
   miniStock: number
   highStock: number
 }

@@ -1,8 +1,9 @@
 import { billKinds } from '@rules/bill/kinds'
+import { billGroups } from '@rules/bill/numbers'
 import type { Routes } from '../core/api'
 import { field } from '../core/input'
 import { moneyAccounts } from '../records/moneyAccounts'
-import { changeRow, debtKinds, fundKinds, nameOf, throughAccount } from './adjustments'
+import { changeRow, nameOf, throughAccount } from './adjustments'
 import { documents, withTotals } from './documents'
 import { billLines } from './sources'
 import { amount, summed } from './written'
@@ -43,4 +44,4 @@ function changes(kinds: number[]) {
   return withTotals(`${billKinds[kinds[0]].path}/queryRecords`, report)
 }
 
-export default { ...changes(fundKinds), ...changes(debtKinds) } satisfies Routes
+export default { ...changes(billGroups.funds), ...changes(billGroups.debts) } satisfies Routes

@@ -1,15 +1,11 @@
 import { billKinds } from '@rules/bill/kinds'
+import { billGroups } from '@rules/bill/numbers'
 import { text } from '../core/api'
 import { sql } from '../core/database'
 import { moneyAccounts } from '../records/moneyAccounts'
 import type { BillReader } from './billRows'
 
 /** What the lists tell of the bills with which money moves or a balance is set by hand. */
-
-export const [fundKinds, debtKinds] = [
-  [19, 20],
-  [21, 22, 23, 24],
-]
 
 /** The names of the accounts that a bill moves, saved or audited. */
 export function accountsOf(bill: unknown): string {
@@ -43,7 +39,7 @@ export const nameOf = (line: object): string => text((line as { name?: string })
 
 /** A whole bill reads like one of its lines; other kinds have nothing to add. */
 export function wholeAdjustment(kind: number, bill: ReturnType<BillReader>) {
-  if (![...fundKinds, ...debtKinds].includes(kind)) return {}
+  if (![...billGroups.funds, ...billGroups.debts].includes(kind)) return {}
   const name = bill.lines().map(nameOf).join(';')
   return changeRow(kind, bill, { name, amount: bill.head.billAccount, remark: bill.head.summary })
 }

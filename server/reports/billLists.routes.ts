@@ -1,4 +1,5 @@
 import { billKinds } from '@rules/bill/kinds'
+import { billGroups, billTypes } from '@rules/bill/numbers'
 import { billStatus } from '@rules/bill/types'
 import { browse } from '../bills/actions'
 import { families } from '../bills/families'
@@ -25,7 +26,7 @@ const standing = {
   status: field.text('执行状态'),
 }
 
-const isOrder = (kind: number) => kind === 1 || kind === 5
+const isOrder = (kind: number) => billGroups.orders.includes(kind)
 
 /** Sales are collected or not; purchases are settled, settled in part or open. */
 function bySettlement({ data }: Call): Basis['scope'] {
@@ -64,14 +65,21 @@ function listScope(list: string, call: Call, asked: Asked): Basis['scope'] {
 
 /** The to-do lists send the states of all kinds to each; only its own names count. */
 const ownNames: Record<string, Names> = {
-  [billKinds[1].path]: { statuses: ['purchaseOrderStatus'], execution: ['status'] },
-  [billKinds[2].path]: { statuses: ['buyOrderStatus'], execution: [] },
-  [billKinds[5].path]: { statuses: ['orderState'] },
-  [billKinds[6].path]: { statuses: ['orderStatus'], execution: [] },
+  [billKinds[billTypes.purchaseOrder].path]: { statuses: ['purchaseOrderStatus'], execution: ['status'] },
+  [billKinds[billTypes.receipt].path]: { statuses: ['buyOrderStatus'], execution: [] },
+  [billKinds[billTypes.salesOrder].path]: { statuses: ['orderState'] },
+  [billKinds[billTypes.delivery].path]: { statuses: ['orderStatus'], execution: [] },
 }
 
 /** Once they are audited, these bills come to what the books hold, whatever prices their lines name. */
-const atBookedValue = [10, 11, 12, 13, 38, 39]
+const atBookedValue = [
+  billTypes.loss,
+  billTypes.overflow,
+  billTypes.transfer,
+  billTypes.costAdjustment,
+  billTypes.picking,
+  billTypes.materialReturn,
+]
 const sums = { due: `iif(kind IN (${atBookedValue}), ${bookedTotal}, due)` }
 
 function listedHead({ id, kind }: Found, { bill, own }: Context & { own: Sums<'due'> }): Row {
@@ -111,7 +119,7 @@ for (const { path, type } of Object.values(billKinds)) paths.set(path, [...(path
 
 const expenses = documents({
   over: billHeads,
-  kinds: [27, 28],
+  kinds: billGroups.fees,
   sums: summed('paid'),
   row: ({ id }, { bill }) => ({ ...bill(id).head, bankId_dictText: accountsOf(id) }),
   totals: ({ paid }) => ({ payPrice: amount(paid) }),
@@ -146,7 +154,7 @@ const billQuery = {
 
 export default Object.assign(
   {
-    ...withTotals(`${billKinds[27].path}/orderManageList`, expenses),
+    ...withTotals(`${billKinds[billTypes.expense].path}/orderManageList`, expenses),
     'GET /hmxStorehouseGoods/hmxStorehouseGoods/billQuery': billQuery,
     'POST /elasticsearchOrder/queryByOrder': billSearch.rows,
   },

@@ -1,4 +1,5 @@
 import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
 import { shown } from '../bills/actions'
 import { part } from '../bills/head'
 import { bills } from '../bills/store'
@@ -12,9 +13,9 @@ const most = 500
 
 /** For each kind, where its head stands when it is read. */
 const headKeys: Record<number, string | undefined> = {
-  5: 'saleOrderPage',
-  37: 'productionPlanOrderPage',
-  38: undefined,
+  [billTypes.salesOrder]: 'saleOrderPage',
+  [billTypes.plan]: 'productionPlanOrderPage',
+  [billTypes.picking]: undefined,
 }
 
 function listOf(kind: number): Route {

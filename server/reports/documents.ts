@@ -1,4 +1,5 @@
 import { billKinds } from '@rules/bill/kinds'
+import { billGroups, billTypes } from '@rules/bill/numbers'
 import { may } from '../access/books'
 import { text, type Call, type Routes } from '../core/api'
 import type { Asked } from './asked'
@@ -19,7 +20,15 @@ export const viewable = ({ member }: Call, kinds: number[]) =>
 export const unsettled = "closing <> '2'"
 
 /** The amounts of bills with goods are costs, unless the goods are sold or planned for a customer. */
-const atCost = [1, 2, 3, 4, 9, 10, 11, 12, 13, 25, 26, 36, 38, 39, 40]
+const atCost = [
+  billTypes.purchaseOrder,
+  ...billGroups.purchases,
+  ...billGroups.stock,
+  billTypes.disassembly,
+  billTypes.picking,
+  billTypes.materialReturn,
+  billTypes.finishedGoods,
+]
 
 export const showsCosts = (kind: number) => atCost.includes(kind)
 export const amountsToHide = ({ kind }: Found) => (showsCosts(kind) ? purchasePrices : [])

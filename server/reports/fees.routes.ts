@@ -1,3 +1,4 @@
+import { billTypes } from '@rules/bill/numbers'
 import { pageOf, text, type Routes } from '../core/api'
 import { costNames } from '../records/costNames'
 import { withTotals } from './documents'
@@ -79,7 +80,10 @@ const detailViews = (side: Side) =>
   })
 
 export default {
-  ...withTotals(`${path}/queryPageList`, views('type', { 27: byName(expenses), 28: byName(income) })),
+  ...withTotals(
+    `${path}/queryPageList`,
+    views('type', { [billTypes.expense]: byName(expenses), [billTypes.income]: byName(income) }),
+  ),
   ...withTotals(`${path}/spendDetail`, detailViews(expenses)),
   ...withTotals(`${path}/incomeDetail`, detailViews(income)),
 } satisfies Routes

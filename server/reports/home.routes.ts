@@ -1,3 +1,4 @@
+import { billTypes } from '@rules/bill/numbers'
 import { billStatus } from '@rules/bill/types'
 import { type Routes } from '../core/api'
 import { reading } from './report'
@@ -10,7 +11,7 @@ import { amount, quantity, summed } from './written'
 /** How the business went in a time, on the cards of the home page. */
 
 /** What a return owes the customer lowers what is to be collected. */
-const signed = (column: string) => `iif(kind = 7, -${column}, ${column})`
+const signed = (column: string) => `iif(kind = ${billTypes.salesReturn}, -${column}, ${column})`
 
 const saleCount = reading(
   { menu: '销售状况', over: billHeads, kinds: sales, scope: { asks: { status: [billStatus.audited] } } },

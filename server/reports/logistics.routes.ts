@@ -1,4 +1,5 @@
 import { billKinds } from '@rules/bill/kinds'
+import { billGroups } from '@rules/bill/numbers'
 import type { Settlement } from '@rules/bill/settlement'
 import { getOrderStatusText } from '@rules/bill/status'
 import { billStatus } from '@rules/bill/types'
@@ -190,7 +191,7 @@ function partnersSettled(id: number, { bill }: Context): string {
 const fees = listing({
   menu: '物流手续费统计表',
   over: entries(),
-  kinds: [29, 30, 31],
+  kinds: billGroups.carriers,
   scope: { where: ["ledger = 'expense'", "subject = 'fee'"], search: ['bill', 'carrier'] },
   row: (found, context) => ({
     ...about(found, context.bill(found.bill).stored.hmxCompanyId!, context),

@@ -1,3 +1,4 @@
+import { billTypes } from '@rules/bill/numbers'
 import { billStatus } from '@rules/bill/types'
 import type { Routes } from '../core/api'
 import { byGoods, byHandler, byPartner, type Grouping } from './groupings'
@@ -15,8 +16,8 @@ interface Side {
   costs?: string[]
 }
 
-const sold: Side = { name: '销售', kind: 5 }
-const bought: Side = { name: '采购', kind: 1, costs: purchasePrices }
+const sold: Side = { name: '销售', kind: billTypes.salesOrder }
+const bought: Side = { name: '采购', kind: billTypes.purchaseOrder, costs: purchasePrices }
 
 const ordered = ({ name, kind, costs }: Side, by: Grouping<'goods' | 'partner' | 'handler'>) =>
   summary({

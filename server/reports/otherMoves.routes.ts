@@ -1,4 +1,5 @@
 import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
 import { billStatus } from '@rules/bill/types'
 import type { Call, Routes } from '../core/api'
 import { field } from '../core/input'
@@ -28,9 +29,9 @@ interface Direction {
   amount: string
 }
 
-const inbound: Direction = { kind: 25, partners: bySupplier, number: 'allNumber', amount: 'allPrice' }
+const inbound: Direction = { kind: billTypes.otherIn, partners: bySupplier, number: 'allNumber', amount: 'allPrice' }
 const outbound: Direction = {
-  ...{ kind: 26, partners: byCustomer, number: 'saleNum', amount: 'salePrice' },
+  ...{ kind: billTypes.otherOut, partners: byCustomer, number: 'saleNum', amount: 'salePrice' },
   names: { search: ['companyName'] },
 }
 

@@ -1,4 +1,5 @@
 import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
 import { billStatus } from '@rules/bill/types'
 import type { Routes } from '../core/api'
 import { partnerCodes } from '../records/partnerCodes'
@@ -13,7 +14,7 @@ import { amount, quantity } from './written'
 
 /** What is planned, and what production takes, gives back and makes, at the values that the books hold. */
 
-const [plan, picking, materialReturn, finishing] = [37, 38, 39, 40]
+const { plan, picking, materialReturn, finishedGoods: finishing } = billTypes
 
 /** These pages have one field for the day of a bill and the time at which it was written. */
 function dated({ bill: id, date }: Found, { bill }: Context) {

@@ -1,3 +1,4 @@
+import { billTypes } from '@rules/bill/numbers'
 import { hiddenFigure } from '@rules/exact'
 import { seesCosts } from '../access/books'
 import { pageOf, type Routes } from '../core/api'
@@ -37,7 +38,7 @@ const shown = (earned: Earned, { call, asked }: Context) =>
   withoutCosts(call, { ...figures(earned), ...(!seesAllSales(asked) && { profit: hiddenFigure }) }, costs)
 
 /** What customers pay with their bills, in advance and afterwards, less what they get back. */
-const fromCustomers = `ledger = 'account' AND reason = 'money' AND kind IN (${[...sales, 5, 14, 37]})`
+const fromCustomers = `ledger = 'account' AND reason = 'money' AND kind IN (${[...sales, billTypes.salesOrder, billTypes.collection, billTypes.plan]})`
 
 const entered = (asked: Asked, name: string, which: string) =>
   select(entries(), { ...asked, kind: undefined }, { ...scope, where: [which, "partner <> ''"] }).groups('partner', {

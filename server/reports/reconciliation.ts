@@ -7,7 +7,7 @@ layOut(`CREATE TABLE IF NOT EXISTS reconciled (
   record TEXT PRIMARY KEY, time TEXT NOT NULL, user TEXT NOT NULL
 ) WITHOUT ROWID`)
 
-export type Party = 'partner' | 'carrier'
+type Party = 'partner' | 'carrier'
 
 /** A partner's bill has one mark. A carrier's has one for each of its debts, which are listed apart. */
 const marked = { partner: ['subject', 'bill'], carrier: ['subject', 'bill', 'type'] }

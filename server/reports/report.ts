@@ -110,7 +110,7 @@ export function listing<Name extends string = never>(described: Listing<Name>): 
   }
 }
 
-export interface Summary<Name extends string> extends Basis {
+interface Summary<Name extends string> extends Basis {
   by: Grouping
   sums: Summed<Name>
   /** The sum that puts the largest rows first, and the field that shows it: a hidden figure sorts nothing. */

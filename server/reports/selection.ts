@@ -8,7 +8,7 @@ import { billHeads, billLines, type Source } from './sources'
 /** The rows of a table that a report is asked for: counted, summed, grouped or listed. */
 
 /** What a search looks through: the texts of a bill, or the names of what a row is about. */
-export type Searched = 'bill' | 'partner' | 'goods' | 'handler' | 'carrier'
+type Searched = 'bill' | 'partner' | 'goods' | 'handler' | 'carrier'
 
 export interface Scope {
   /** Further conditions. These and all sums may name what is asked, and the values, as in `date < :from`. */

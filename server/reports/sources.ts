@@ -1,3 +1,4 @@
+import { billTypes } from '@rules/bill/numbers'
 import { billStatus } from '@rules/bill/types'
 import { layOut } from '../core/database'
 import type { Among, Asked } from './asked'
@@ -49,7 +50,7 @@ export const booked = (figure: string) => `(
   WHERE posting.bill = line.bill AND posting.live AND movement.line = line.id)`
 
 /** In or out; a transfer counts with what arrives. */
-const valueMoved = 'iif(movement.number >= 0, value, iif(movement.kind = 12, 0, -value))'
+const valueMoved = `iif(movement.number >= 0, value, iif(movement.kind = ${billTypes.transfer}, 0, -value))`
 
 /** What the books hold for it; until then what was entered. */
 export const bookedValue = `coalesce(${booked(valueMoved)}, amount)`

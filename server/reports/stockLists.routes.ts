@@ -1,4 +1,5 @@
 import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
 import { billStatus } from '@rules/bill/types'
 import { accMul, round } from '@rules/exact'
 import { shown } from '../bills/actions'
@@ -81,7 +82,7 @@ function lineRoutes(kinds: number[], nested: string): Routes {
   return { ...withTotals(`${path}/queryRecords`, report), [`GET ${path}/queryDetails`]: report.rows }
 }
 
-const disassembly = billKinds[36]
+const disassembly = billKinds[billTypes.disassembly]
 
 const disassemblies = reading(
   {
@@ -99,7 +100,7 @@ const disassemblies = reading(
 
 export default {
   ...lineRoutes([12], 'hmxAllotOrder'),
-  ...lineRoutes([10, 11], 'profitLossOrder'),
+  ...lineRoutes([billTypes.loss, billTypes.overflow], 'profitLossOrder'),
   ...lineRoutes([13], 'hmxAdjustOrder'),
   [`GET ${disassembly.path}/queryRecordsApp`]: disassemblies,
 } satisfies Routes

@@ -1,3 +1,4 @@
+import { billGroups, billTypes } from '@rules/bill/numbers'
 import type { Routes } from '../core/api'
 import { field, read } from '../core/input'
 import { presentSerial } from '../ledger/serials'
@@ -13,12 +14,12 @@ import { amount, quantity } from './written'
 
 /** Goods on their way in and out: line by line, and serial number by serial number. */
 
-const [transfer, costAdjustment] = [12, 13]
-const priced = [2, 3, 4, 6, 7, 8, 25, 26]
+const { transfer, costAdjustment } = billTypes
+const priced = [...billGroups.purchases, ...billGroups.sales, ...billGroups.otherMoves]
 const atCost = [9, 10, 11, transfer, costAdjustment]
 
 /** Of an exchange, the goods that go the other way count below zero. */
-const turnedSides: Record<number, string> = { 4: 'out', 8: 'in' }
+const turnedSides: Record<number, string> = { [billTypes.purchaseExchange]: 'out', [billTypes.salesExchange]: 'in' }
 
 function pricedLine({ bill: id, id: line, kind, side, number, tax, amount: sum }: Found, { bill }: Context) {
   const given = bill(id).withLine(line)

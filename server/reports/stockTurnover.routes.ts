@@ -1,3 +1,4 @@
+import { billTypes } from '@rules/bill/numbers'
 import { pageOf, type Routes } from '../core/api'
 import { layOut } from '../core/database'
 import { opening } from '../ledger/postings'
@@ -14,22 +15,22 @@ import { quantity } from './written'
 
 /** The column of each kind of bill, by what came in and what went out. */
 const inColumns: Record<number, string> = {
-  2: 'buyIn',
-  4: 'buyExchangeIn',
-  7: 'saleBackIn',
-  8: 'saleExchangeIn',
-  11: 'beyondIn',
-  12: 'allotIn',
-  13: 'priceChangeIn',
+  [billTypes.receipt]: 'buyIn',
+  [billTypes.purchaseExchange]: 'buyExchangeIn',
+  [billTypes.salesReturn]: 'saleBackIn',
+  [billTypes.salesExchange]: 'saleExchangeIn',
+  [billTypes.overflow]: 'beyondIn',
+  [billTypes.transfer]: 'allotIn',
+  [billTypes.costAdjustment]: 'priceChangeIn',
 }
 const outColumns: Record<number, string> = {
-  3: 'buyBackOut',
-  4: 'buyExchangeOut',
-  6: 'saleOut',
-  8: 'saleExchangeOut',
-  10: 'lossOut',
-  12: 'allotOut',
-  13: 'priceChangeOut',
+  [billTypes.purchaseReturn]: 'buyBackOut',
+  [billTypes.purchaseExchange]: 'buyExchangeOut',
+  [billTypes.delivery]: 'saleOut',
+  [billTypes.salesExchange]: 'saleExchangeOut',
+  [billTypes.loss]: 'lossOut',
+  [billTypes.transfer]: 'allotOut',
+  [billTypes.costAdjustment]: 'priceChangeOut',
 }
 const columns = [...Object.values(inColumns), ...Object.values(outColumns), 'before', 'sumIn', 'sumOut', 'final']
 

@@ -1,4 +1,5 @@
 import { billKinds } from '@rules/bill/kinds'
+import { billGroups } from '@rules/bill/numbers'
 import { billStatus, execution } from '@rules/bill/types'
 import { pageOf, type Routes } from '../core/api'
 import type { Among } from './asked'
@@ -30,7 +31,7 @@ const path = 'GET /home/home/todayNeedDo'
 
 export default {
   [`${path}/getUnCheckedByPage`]: waiting(Object.keys(billKinds).map(Number), { status: [billStatus.saved] }),
-  [`${path}/getUnSentByPage`]: waiting([1, 5], { ...audited, execution: [execution.open] }),
-  [`${path}/getUnPayedByPage`]: waiting([6, 7, 8], audited, [unsettled]),
-  [`${path}/getUnPaymentByPage`]: waiting([2, 3, 4], audited, [unsettled]),
+  [`${path}/getUnSentByPage`]: waiting(billGroups.orders, { ...audited, execution: [execution.open] }),
+  [`${path}/getUnPayedByPage`]: waiting(billGroups.sales, audited, [unsettled]),
+  [`${path}/getUnPaymentByPage`]: waiting(billGroups.purchases, audited, [unsettled]),
 } satisfies Routes

@@ -1,11 +1,11 @@
+import { billGroups } from '@rules/bill/numbers'
 import { profitOf, type Turnover } from '../ledger/turnover'
 import { amount, average, percent, quantity, summed } from './written'
 
 /** How sales and purchases are summed and written in every report. */
 
 /** Deliveries or receipts, returns and exchanges. */
-export const sales = [6, 7, 8]
-export const purchases = [2, 3, 4]
+export const { sales, purchases } = billGroups
 
 export const tradeSums = summed(
   'number',

@@ -1,4 +1,5 @@
 import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
 import type { Routes } from '../core/api'
 import { toUnits } from '../ledger/figures'
 import { profitOf } from '../ledger/turnover'
@@ -11,7 +12,7 @@ import { amount, average } from './written'
 
 /** What was sold and bought, bill by bill and line by line. What comes back counts below zero. */
 
-const salesReturn = 7
+const { salesReturn } = billTypes
 
 /** A bill that is not audited has cost nothing and earned nothing. */
 const booked = (key: string) => ({

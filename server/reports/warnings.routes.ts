@@ -1,4 +1,5 @@
 import { billKinds } from '@rules/bill/kinds'
+import { billGroups, billTypes } from '@rules/bill/numbers'
 import { billStatus, execution } from '@rules/bill/types'
 import { isOn, parameterEntry } from '../access/books'
 import { needs, pageOf, type Call, type Routes } from '../core/api'
@@ -73,12 +74,12 @@ const termsOf = (term: 'receivableTime' | 'payableTime') =>
   JSON.stringify(Object.fromEntries(partners.find().flatMap((one) => (one[term] ? [[one.id, one[term]]] : []))))
 
 const since = (day: string) => `julianday(:today) - julianday(${day})`
-const term = `json_extract(iif(kind IN (6, 8), :receivableTerms, :payableTerms), '$."' || partner || '"')`
-const unsettled = 'kind NOT IN (1, 5) AND owed > 0'
+const term = `json_extract(iif(kind IN (${[billTypes.delivery, billTypes.salesExchange]}), :receivableTerms, :payableTerms), '$."' || partner || '"')`
+const unsettled = `kind NOT IN (${billGroups.orders}) AND owed > 0`
 
 /** By how many days a bill is late, in each of the ways in which it can be. */
 const daysLate = {
-  order: `iif(:watchesOrders AND kind IN (1, 5) AND execution = ${execution.open}, ${since('dueDate')}, 0)`,
+  order: `iif(:watchesOrders AND kind IN (${billGroups.orders}) AND execution = ${execution.open}, ${since('dueDate')}, 0)`,
   debt: `iif(:watchesDebts AND ${unsettled}, ${since('date')} - ${term}, 0)`,
   handler: `iif(:watchesHandlers AND ${unsettled} AND handler <> '', ${since('date')} - :handlerDays, 0)`,
 }
@@ -97,7 +98,18 @@ const overdue = listing({
   },
   scopeOf: (call, { pageSize }) => ({
     // Each row reads its bill; the phone asks on as the user scrolls.
-    asks: { kind: viewable(call, [1, 2, 4, 5, 6, 8]), status: [billStatus.audited], pageSize: Math.min(pageSize, 100) },
+    asks: {
+      kind: viewable(call, [
+        billTypes.purchaseOrder,
+        billTypes.receipt,
+        billTypes.purchaseExchange,
+        billTypes.salesOrder,
+        billTypes.delivery,
+        billTypes.salesExchange,
+      ]),
+      status: [billStatus.audited],
+      pageSize: Math.min(pageSize, 100),
+    },
     values: {
       today: today(),
       watchesOrders: isOn('allow_order_overdue_alarm'),

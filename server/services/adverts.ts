@@ -1,7 +1,7 @@
 import { sharedCollection } from '../core/collection'
 
 /** What the home page shows for some seconds when the application starts. */
-export interface Advert {
+interface Advert {
   /** 1 once a day; 3, 4 and 5 once in 7, 30 and 180 days; else at every start. */
   showType: number
   picture: string

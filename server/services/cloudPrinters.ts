@@ -1,7 +1,7 @@
 import { Refusal } from '../core/api'
 import { collection } from '../core/collection'
 
-export interface CloudPrinter {
+interface CloudPrinter {
   brand: string
   name: string
   deviceId: string

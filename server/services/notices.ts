@@ -2,7 +2,7 @@ import { sharedCollection } from '../core/collection'
 
 /** Product news, and messages to the users. */
 
-export interface Notice {
+interface Notice {
   /** 1 news, 2 message. */
   msgCategory: 1 | 2
   /** Whom the message is for; everybody when empty. */

@@ -27,7 +27,7 @@ export async function shareLink(page: WebPage): Promise<void> {
   if (!offer(page) && (await copyText(page.url))) showToast('浏览器不能直接分享，链接已复制', delays.noticeToast)
 }
 
-export interface ShareService {
+interface ShareService {
   id: string
   launchMiniProgram(program: { id: string; type: string; path: string }): void
   sharePage?(page: WebPage): void

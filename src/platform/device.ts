@@ -42,7 +42,7 @@ export interface UpdatePackage {
 }
 
 /** A device that can install packages. It holds one at a time, also while the application is closed. */
-export interface PackageInstaller {
+interface PackageInstaller {
   /** Reports the package at once, and again after each change. */
   follow(report: (current: UpdatePackage | undefined) => void): void
   /** Fetches a package in place of the one before and returns its id. An interrupted download goes on by itself. */

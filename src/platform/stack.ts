@@ -74,7 +74,7 @@ const decode = (text: string) => {
 }
 
 /** Reads a target: "/pages/a/b?id=1", "../a/b", "./b" or "b", the last three seen from the page that opens it. */
-export function readTarget(target: string, from: string): { path: string; params: Params } {
+function readTarget(target: string, from: string): { path: string; params: Params } {
   const [, address, query] = /^([^?]*)\??(.*)$/s.exec(target)!
   const path = pages.has(address) ? address : new URL(address, `http://app/${from}`).pathname.slice(1)
   const pairs = query.split('&').filter(Boolean)

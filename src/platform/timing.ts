@@ -1,7 +1,5 @@
 /** Every delay of the application, in milliseconds. */
 export const delays = {
-  /** From the loading of a page to its first request. */
-  pageRequest: 200,
   /** Two taps this close on the same entry open one page. */
   doubleTap: 400,
   /** The second of two taps that closed a page is not meant for the page below. */

@@ -1,4 +1,5 @@
 import { blankMoney, intoItself, paidOf, type MoneyBill } from '@rules/bill/money'
+import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { Refusal } from '../../core/api'
 import { field } from '../../core/input'
 import { accounts, type Entry } from '../../ledger/entries'
@@ -51,7 +52,7 @@ const writeHead = (head: Head<MoneyBill>) => ({
 })
 
 export default defineFamily<MoneyBill>({
-  kinds: [35],
+  kinds: [billTypes.accountTransfer],
   read,
   facts: (bill) => ({ ...amountFacts(bill), due: paidOf(bill), paid: paidOf(bill) }),
   checkSave(bill) {
@@ -73,7 +74,10 @@ export default defineFamily<MoneyBill>({
     'POST add': save,
     'PUT edit': save,
     'GET queryById': load,
-    'GET changeStatus': byCode({ 5: audit, 10: cancel, 20: redReverse }, 'status'),
+    'GET changeStatus': byCode(
+      { [commandCodes.audit]: audit, [commandCodes.cancel]: cancel, [commandCodes.reverse]: redReverse },
+      'status',
+    ),
     'GET preOrNextOrder': browse,
     'GET addPostScript': postscript,
   }),

@@ -1,5 +1,6 @@
 import { billKinds } from '@rules/bill/kinds'
 import { blankMoney, totalOf, type MoneyBill } from '@rules/bill/money'
+import { billTypes } from '@rules/bill/numbers'
 import { Refusal } from '../../core/api'
 import { field } from '../../core/input'
 import { accounts, balancedBy, type Ledger } from '../../ledger/entries'
@@ -36,12 +37,12 @@ const debts = {
 }
 
 const changes: Record<number, { wire: typeof funds | typeof debts; ledger: Ledger; sign: number }> = {
-  19: { wire: funds, ledger: 'account', sign: 1 },
-  20: { wire: funds, ledger: 'account', sign: -1 },
-  21: { wire: debts, ledger: 'receivable', sign: 1 },
-  22: { wire: debts, ledger: 'receivable', sign: -1 },
-  23: { wire: debts, ledger: 'payable', sign: 1 },
-  24: { wire: debts, ledger: 'payable', sign: -1 },
+  [billTypes.fundsRaised]: { wire: funds, ledger: 'account', sign: 1 },
+  [billTypes.fundsLowered]: { wire: funds, ledger: 'account', sign: -1 },
+  [billTypes.receivableRaised]: { wire: debts, ledger: 'receivable', sign: 1 },
+  [billTypes.receivableLowered]: { wire: debts, ledger: 'receivable', sign: -1 },
+  [billTypes.payableRaised]: { wire: debts, ledger: 'payable', sign: 1 },
+  [billTypes.payableLowered]: { wire: debts, ledger: 'payable', sign: -1 },
 }
 
 const names = { date: 'commitTime', status: 'billStatus', number: 'billNumber' }

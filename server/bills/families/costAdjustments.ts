@@ -1,3 +1,4 @@
+import { billTypes } from '@rules/bill/numbers'
 import { accAddMoreParam, accSubMoreParam, round } from '@rules/exact'
 import { seesCosts } from '../../access/books'
 import { Refusal, type Call } from '../../core/api'
@@ -14,10 +15,10 @@ import type { Head, Kept } from '../store'
 
 /** All of a goods that lies in a warehouse gets a new cost. */
 
-export const costAdjustment = 13
+export const { costAdjustment } = billTypes
 
 /** Its quantity and its old price are those of the warehouse when it was saved; its amount is the change in value. */
-export type AdjustedLine = stock.CostedLine & { oldPrice: number }
+type AdjustedLine = stock.CostedLine & { oldPrice: number }
 export type CostAdjustment = stock.StockBill<AdjustedLine>
 
 const readLine = (sent: Sent): AdjustedLine => ({

@@ -1,3 +1,4 @@
+import { billTypes } from '@rules/bill/numbers'
 import { billStatus, preAudited } from '@rules/bill/types'
 import { accSubMoreParam, round } from '@rules/exact'
 import { currentBook } from '../../access/books'
@@ -19,7 +20,7 @@ import { loss, overflow, type Difference } from './differences'
 
 /** What was found in a warehouse. The count itself moves nothing: its loss and its overflow do. */
 
-export const count = 9
+export const { count } = billTypes
 
 export interface Count extends stock.StockBill {
   /** By goods, as they stood at the pre-audit. */

@@ -1,4 +1,5 @@
 import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
 import { accAddMoreParam } from '@rules/exact'
 import type { Call } from '../../core/api'
 import { field } from '../../core/input'
@@ -13,7 +14,7 @@ import type { Head } from '../store'
 
 /** Goods that are lost, and goods that are found. Both move at what they cost in their warehouse. */
 
-export const [loss, overflow] = [10, 11]
+export const { loss, overflow } = billTypes
 
 export type Difference = stock.StockBill & { callType?: string }
 

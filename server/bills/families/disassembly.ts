@@ -1,3 +1,4 @@
+import { billTypes } from '@rules/bill/numbers'
 import { accAddMoreParam, accMul, accSubMoreParam, round } from '@rules/exact'
 import { seesCosts } from '../../access/books'
 import { Refusal, type Call } from '../../core/api'
@@ -18,7 +19,7 @@ import { workOutLines, type Work, type WorkLine } from '../works'
 
 /** Goods are taken apart or put together: those before leave at their cost, those after come in at their price. */
 
-const kind = 36
+const kind = billTypes.disassembly
 const list = 'hmxDisAssemblyOrderInfoList'
 const [before, after] = ['1', '2']
 

@@ -1,5 +1,6 @@
 import { billKinds } from '@rules/bill/kinds'
 import { blankMoney, paidOf, type MoneyBill } from '@rules/bill/money'
+import { billGroups, billTypes, commandCodes } from '@rules/bill/numbers'
 import { Refusal } from '../../core/api'
 import { field } from '../../core/input'
 import type { Entry, Ledger } from '../../ledger/entries'
@@ -18,8 +19,8 @@ import type { Head, Kept } from '../store'
 /** General expenses and other income. They are paid at once, through one account. */
 
 const sides: Record<number, { ledger: Ledger; debt: Ledger; cash: number; nameType: string; word: string }> = {
-  27: { ledger: 'expense', debt: 'payable', cash: -1, nameType: costNameTypes.expense, word: '费用' },
-  28: { ledger: 'income', debt: 'receivable', cash: 1, nameType: costNameTypes.income, word: '收入' },
+  [billTypes.expense]: { ledger: 'expense', debt: 'payable', cash: -1, nameType: costNameTypes.expense, word: '费用' },
+  [billTypes.income]: { ledger: 'income', debt: 'receivable', cash: 1, nameType: costNameTypes.income, word: '收入' },
 }
 
 const names = { date: 'payTime', status: 'orderStatus' }
@@ -71,7 +72,7 @@ const writeHead = (head: Head<MoneyBill>) => ({
 })
 
 export default defineFamily<MoneyBill>({
-  kinds: [27, 28],
+  kinds: billGroups.fees,
   typeSent: ({ orderType }) => orderType,
   read,
   facts: (bill) => ({ ...amountFacts(bill), rebate: bill.rebate, due: paidOf(bill), paid: paidOf(bill) }),
@@ -94,7 +95,11 @@ export default defineFamily<MoneyBill>({
     'POST add': save,
     'PUT edit': save,
     'GET queryById': load,
-    'GET changeStatus': byCode({ 5: audit, 10: cancel, 20: redReverse }),
+    'GET changeStatus': byCode({
+      [commandCodes.audit]: audit,
+      [commandCodes.cancel]: cancel,
+      [commandCodes.reverse]: redReverse,
+    }),
     'GET preOrNextOrder': browse,
     'GET addPostScript': postscript,
   }),

@@ -1,3 +1,4 @@
+import { billGroups, billTypes } from '@rules/bill/numbers'
 import { browse, changeStatusByCode, load, postscript, save, stopOrder } from '../actions'
 import { defineFamily } from '../family'
 import { trading } from '../trade'
@@ -9,8 +10,8 @@ import type { Trade, TradeNames } from '../tradeWire'
 const both = { date: 'orderTime', storehouse: 'hmxStorehouseId', due: 'purchaseOrderPrice', paid: 'depositPrice' }
 
 export const orderKinds: Record<number, { executedBy: number; load: string; names: TradeNames }> = {
-  1: {
-    executedBy: 2,
+  [billTypes.purchaseOrder]: {
+    executedBy: billTypes.receipt,
     load: 'getPurchaseOrderById',
     names: {
       ...both,
@@ -25,8 +26,8 @@ export const orderKinds: Record<number, { executedBy: number; load: string; name
       order: { dueDate: 'arrivalTime', executed: 'arrivalNumber', open: 'notArrivalNumber' },
     },
   },
-  5: {
-    executedBy: 6,
+  [billTypes.salesOrder]: {
+    executedBy: billTypes.delivery,
     load: 'getOrderById',
     names: {
       ...both,
@@ -46,7 +47,7 @@ export const orderKinds: Record<number, { executedBy: number; load: string; name
 }
 
 export default defineFamily<Trade>({
-  kinds: [1, 5],
+  kinds: billGroups.orders,
   ...trading((kind) => orderKinds[kind].names),
   posting: (order) => ({ entries: paymentEntries(order) }),
   executedBy: (kind) => orderKinds[kind].executedBy,

@@ -1,4 +1,5 @@
 import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
 import type { Bill, BillLine } from '@rules/bill/types'
 import { accAddMoreParam, accMul, accSubMoreParam, round } from '@rules/exact'
 import { seesCosts } from '../../access/books'
@@ -23,7 +24,7 @@ import { purchaseNames, saleNames } from './trade'
 
 /** Goods come in or go out for a reason of the business's own. They travel as trade bills do, but nobody owes anything. */
 
-export const [otherIn, otherOut] = [25, 26]
+export const { otherIn, otherOut } = billTypes
 
 export interface OtherMove extends Bill {
   hmxCompanyId: string

@@ -1,3 +1,4 @@
+import { billTypes } from '@rules/bill/numbers'
 import { accSubMoreParam, round } from '@rules/exact'
 import { staff } from '../../access/books'
 import type { Call } from '../../core/api'
@@ -14,7 +15,7 @@ import { orderKinds } from './orders'
 
 /** A plan is an order to the business itself: materials are picked for it, and finished goods carry it out. */
 
-const [plan, picking, receipt] = [37, 38, 40]
+const { plan, picking, finishedGoods: receipt } = billTypes
 
 const names: TradeNames = {
   ...orderKinds[5].names,

@@ -1,3 +1,4 @@
+import { billTypes } from '@rules/bill/numbers'
 import type { Side } from '@rules/bill/types'
 import { staff } from '../../access/books'
 import { departments } from '../../access/staff'
@@ -24,7 +25,7 @@ import type { Work, WorkLine } from '../works'
 
 /** Materials go into production and some come back from it; finished goods come out of it. */
 
-const [plan, picking, materialReturn, receipt] = [37, 38, 39, 40]
+const { plan, picking, materialReturn, finishedGoods: receipt } = billTypes
 const [product, material] = [1, 2]
 
 interface ProductionKind {

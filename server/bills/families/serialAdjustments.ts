@@ -1,3 +1,4 @@
+import { billTypes } from '@rules/bill/numbers'
 import { Refusal, type Call } from '../../core/api'
 import { field, read } from '../../core/input'
 import { serialWithId, type SerialMove } from '../../ledger/serials'
@@ -10,7 +11,7 @@ import type { Head } from '../store'
 
 /** A piece stays where it is and gets another serial number. */
 
-export const serialAdjustment = 41
+export const { serialAdjustment } = billTypes
 
 const numberFields = {
   serialNumberId: field.text('序列号'),
@@ -20,7 +21,7 @@ const numberFields = {
   afterSerialNumberTwo: field.text('调整后序列号2'),
 }
 
-export type RenamingLine = GoodsLine & Record<keyof typeof numberFields, string>
+type RenamingLine = GoodsLine & Record<keyof typeof numberFields, string>
 export type SerialAdjustment = stock.StockBill<RenamingLine>
 
 const names = { date: 'adjustDate', status: 'status', creator: 'createBy' }

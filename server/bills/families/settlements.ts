@@ -1,3 +1,4 @@
+import { commandCodes } from '@rules/bill/numbers'
 import { cashOf, isPrepayment, isRefund, moneyOf, settleable, writtenOff } from '@rules/bill/settlement'
 import { fixed } from '@rules/exact'
 import { Refusal } from '../../core/api'
@@ -69,7 +70,7 @@ export default defineFamily<SettlementBill>({
     'GET getById': load,
     'GET verify': commanding(audit),
     'GET redRush': commanding(redReverse),
-    'GET changeStatus': byCode({ 10: cancel }),
+    'GET changeStatus': byCode({ [commandCodes.cancel]: cancel }),
     'GET preOrNextOrder': browse,
     'GET addPostScript': postscript,
     'POST querySettlementOrderInfo': listOfPartner,

@@ -1,4 +1,5 @@
 import { billKinds } from '@rules/bill/kinds'
+import { billGroups, billTypes } from '@rules/bill/numbers'
 import { browse, changeStatusByCode, load, postscript, save } from '../actions'
 import { linksOf } from '../calls'
 import { defineFamily } from '../family'
@@ -46,10 +47,14 @@ function namesOf(kind: number): TradeNames {
 }
 
 /** The kind of bill whose lines each kind carries out, or takes back. */
-const sources: Record<number, number> = { 2: 1, 6: 5, 7: 6 }
+const sources: Record<number, number> = {
+  [billTypes.receipt]: billTypes.purchaseOrder,
+  [billTypes.delivery]: billTypes.salesOrder,
+  [billTypes.salesReturn]: billTypes.delivery,
+}
 
 export default defineFamily<Trade>({
-  kinds: [2, 3, 4, 6, 7, 8],
+  kinds: [...billGroups.purchases, ...billGroups.sales],
   ...trading(namesOf),
   checkAudit: checkTradeCredit,
   posting: (bill) => tradePosting(bill, linksOf(bill.lines, sources[bill.kind])),

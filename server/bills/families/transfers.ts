@@ -1,3 +1,4 @@
+import { billTypes } from '@rules/bill/numbers'
 import { accAddMoreParam, accSubMoreParam } from '@rules/exact'
 import { seesCosts } from '../../access/books'
 import { Refusal, type Call } from '../../core/api'
@@ -15,11 +16,11 @@ import type { Head, Kept } from '../store'
 
 /** Goods go from one warehouse to another, with their value or at a new price. */
 
-export const transfer = 12
+export const { transfer } = billTypes
 export const [samePrice, changedPrice] = ['1', '2']
 
 /** It lies where its goods leave. At a changed price its amount is that of `allotPrice`. */
-export type TransferLine = stock.CostedLine & { allotPrice: number }
+type TransferLine = stock.CostedLine & { allotPrice: number }
 
 /** Its own warehouse is the one into which the goods come. */
 export interface Transfer extends stock.StockBill<TransferLine> {

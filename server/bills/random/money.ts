@@ -1,16 +1,17 @@
 import { blankMoney, type MoneyBill } from '@rules/bill/money'
+import { billTypes } from '@rules/bill/numbers'
 import type { Ledger } from '../../ledger/entries'
 import type { Chance, Effects, RandomFamily } from '../randomFamily'
 
-const [expense, income, transfer] = [27, 28, 35]
+const { expense, income, accountTransfer: transfer } = billTypes
 
 const adjusted: Record<number, [Ledger, number]> = {
-  19: ['account', 1],
-  20: ['account', -1],
-  21: ['receivable', 1],
-  22: ['receivable', -1],
-  23: ['payable', 1],
-  24: ['payable', -1],
+  [billTypes.fundsRaised]: ['account', 1],
+  [billTypes.fundsLowered]: ['account', -1],
+  [billTypes.receivableRaised]: ['receivable', 1],
+  [billTypes.receivableLowered]: ['receivable', -1],
+  [billTypes.payableRaised]: ['payable', 1],
+  [billTypes.payableLowered]: ['payable', -1],
 }
 
 function ownOf(kind: number, { roll, amount, account, partner }: Chance): Partial<MoneyBill> {

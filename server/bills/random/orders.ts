@@ -1,9 +1,10 @@
+import { billTypes } from '@rules/bill/numbers'
 import type { TradeBill } from '@rules/bill/types'
 import { audit, cancel, complete, redReverse, terminate, unaudit } from '../commands'
 import type { RandomFamily } from '../randomFamily'
 import { tradeBill } from './trade'
 
-const [purchaseOrder, salesOrder, plan] = [1, 5, 37]
+const { purchaseOrder, salesOrder, plan } = billTypes
 
 export default {
   kinds: [purchaseOrder, salesOrder, plan],

@@ -1,10 +1,11 @@
+import { billTypes } from '@rules/bill/numbers'
 import type { BillLine, Side, TradeBill } from '@rules/bill/types'
 import { accMul, round } from '@rules/exact'
 import type { Chance, RandomFamily } from '../randomFamily'
 import { lineRowWithId } from '../store'
 import type { Work } from '../works'
 
-const [disassembly, plan, picking, materialReturn, receipt] = [36, 37, 38, 39, 40]
+const { disassembly, plan, picking, materialReturn, finishedGoods: receipt } = billTypes
 
 const plain = (line: BillLine) => ({ ...line, isGive: false, taxRate: 0, taxUnitPrice: line.discountUnitPrice })
 

@@ -1,3 +1,4 @@
+import { billTypes } from '@rules/bill/numbers'
 import { accAddMoreParam, accSubMoreParam, round } from '@rules/exact'
 import type { Ledger } from '../../ledger/entries'
 import { audit, cancel, redReverse } from '../commands'
@@ -7,11 +8,11 @@ import type { SettlementBill } from '../settlementWire'
 
 /** Which way the money goes, whose debt it lowers, and the types that settle, pay in advance and refund. */
 const kinds: Record<number, { cash: number; debt: Ledger; types: string[] }> = {
-  14: { cash: 1, debt: 'receivable', types: ['1', '2', '3'] },
-  15: { cash: -1, debt: 'payable', types: ['4', '5', '6'] },
-  29: { cash: 1, debt: 'carrierReceivable', types: ['7'] },
-  30: { cash: -1, debt: 'carrierPayable', types: ['8'] },
-  31: { cash: -1, debt: 'carrierPayable', types: ['9', '10'] },
+  [billTypes.collection]: { cash: 1, debt: 'receivable', types: ['1', '2', '3'] },
+  [billTypes.payment]: { cash: -1, debt: 'payable', types: ['4', '5', '6'] },
+  [billTypes.carrierCollection]: { cash: 1, debt: 'carrierReceivable', types: ['7'] },
+  [billTypes.carrierPayment]: { cash: -1, debt: 'carrierPayable', types: ['8'] },
+  [billTypes.freight]: { cash: -1, debt: 'carrierPayable', types: ['9', '10'] },
 }
 
 const carrierDebts: Record<number, Ledger> = { 32: 'carrierReceivable', 33: 'carrierPayable' }

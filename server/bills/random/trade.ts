@@ -1,4 +1,5 @@
 import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
 import type { BillLine, Logistics, Side, TradeBill } from '@rules/bill/types'
 import { accAddMoreParam, accMul, round } from '@rules/exact'
 import type { Ledger } from '../../ledger/entries'
@@ -8,12 +9,12 @@ import { lineRowWithId, type Kept } from '../store'
 
 /** Which way goods and money go, whose debt grows by what is due, and which bills are called. */
 const kinds: Record<number, { sides: Side[]; cash: number; debt: [Ledger, number]; calls?: number }> = {
-  2: { sides: ['in'], cash: -1, debt: ['payable', 1], calls: 1 },
-  3: { sides: ['out'], cash: 1, debt: ['payable', -1] },
-  4: { sides: ['in', 'out'], cash: -1, debt: ['payable', 1] },
-  6: { sides: ['out'], cash: 1, debt: ['receivable', 1], calls: 5 },
-  7: { sides: ['in'], cash: -1, debt: ['receivable', -1], calls: 6 },
-  8: { sides: ['out', 'in'], cash: 1, debt: ['receivable', 1] },
+  [billTypes.receipt]: { sides: ['in'], cash: -1, debt: ['payable', 1], calls: billTypes.purchaseOrder },
+  [billTypes.purchaseReturn]: { sides: ['out'], cash: 1, debt: ['payable', -1] },
+  [billTypes.purchaseExchange]: { sides: ['in', 'out'], cash: -1, debt: ['payable', 1] },
+  [billTypes.delivery]: { sides: ['out'], cash: 1, debt: ['receivable', 1], calls: billTypes.salesOrder },
+  [billTypes.salesReturn]: { sides: ['in'], cash: -1, debt: ['receivable', -1], calls: billTypes.delivery },
+  [billTypes.salesExchange]: { sides: ['out', 'in'], cash: 1, debt: ['receivable', 1] },
 }
 
 const amountOf = ({ isGive, taxUnitPrice, number }: BillLine) => (isGive ? 0 : round(accMul(taxUnitPrice, number), 2))
@@ -99,7 +100,7 @@ export default {
       pieces: line.number * line.unitScale,
     }))
     const ordered = lines.filter(
-      ({ callDocumentId }) => bill.kind !== 7 && calls === lineRowWithId(callDocumentId)?.kind,
+      ({ callDocumentId }) => bill.kind !== billTypes.salesReturn && calls === lineRowWithId(callDocumentId)?.kind,
     )
     return {
       moved: lines

@@ -1,3 +1,4 @@
+import { billTypes } from '@rules/bill/numbers'
 import { billStatus, execution, type TradeBill } from '@rules/bill/types'
 import { changeStatus } from '../../bills/commands'
 import type { Kept } from '../../bills/store'
@@ -8,7 +9,7 @@ import { collected, market, spent, suppliers, writeTrade, type Deal } from '../t
 
 /** Orders in every state: carried out at once or in parts, ended by hand, taken back, and still waiting. */
 
-const [purchaseOrder, receipt, salesOrder, delivery] = [1, 2, 5, 6]
+const { purchaseOrder, receipt, salesOrder, delivery } = billTypes
 const { audited, voided, reversed } = billStatus
 
 /** What becomes of an order, on its own day and the following ones: a command by its code, or goods that move. */

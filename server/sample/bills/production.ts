@@ -1,3 +1,4 @@
+import { billTypes } from '@rules/bill/numbers'
 import { billStatus, type BillLine, type Side } from '@rules/bill/types'
 import { accAddMoreParam } from '@rules/exact'
 import { departments } from '../../access/staff'
@@ -16,7 +17,7 @@ import { writeTrade } from '../trading'
 
 /** The business puts sets together from what it sells: to order by a plan, or on the spot. */
 
-const [salesOrder, disassembly, plan, picking, materialReturn, receipt] = [5, 36, 37, 38, 39, 40]
+const { salesOrder, disassembly, plan, picking, materialReturn, finishedGoods: receipt } = billTypes
 
 const recipes: Record<string, [category: string, materials: Record<string, number>]> = {
   '家用工具套装 6件': [

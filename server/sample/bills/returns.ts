@@ -1,3 +1,4 @@
+import { billTypes } from '@rules/bill/numbers'
 import { billStatus, type TradeBill } from '@rules/bill/types'
 import { changeStatus } from '../../bills/commands'
 import { bills } from '../../bills/store'
@@ -8,7 +9,7 @@ import { collected, spent, writeTrade, type Deal } from '../trading'
 
 /** Now and then something of a recent bill comes back, or is exchanged for something else of it. */
 
-const [receipt, purchaseReturn, purchaseExchange, delivery, salesReturn, salesExchange] = [2, 3, 4, 6, 7, 8]
+const { receipt, purchaseReturn, purchaseExchange, delivery, salesReturn, salesExchange } = billTypes
 const { audited } = billStatus
 
 /** The latest audited bill of a kind that has two lines of which a part can go either way. */

@@ -1,3 +1,4 @@
+import { billTypes } from '@rules/bill/numbers'
 import { cashOf, writtenOff } from '@rules/bill/settlement'
 import { billStatus } from '@rules/bill/types'
 import { accSubMoreParam, round } from '@rules/exact'
@@ -15,11 +16,11 @@ import { spent } from '../trading'
 /** Old debts are settled in turn, so that those of the last weeks are still open; now and then somebody pays ahead. */
 
 const rounds = [
-  { kind: 14, type: '1', ahead: '2', everyDays: 3 },
-  { kind: 15, type: '4', ahead: '5', everyDays: 9 },
-  { kind: 29, type: '7', everyDays: 12 },
-  { kind: 30, type: '8', everyDays: 16 },
-  { kind: 31, type: '9', ahead: '10', everyDays: 10 },
+  { kind: billTypes.collection, type: '1', ahead: '2', everyDays: 3 },
+  { kind: billTypes.payment, type: '4', ahead: '5', everyDays: 9 },
+  { kind: billTypes.carrierCollection, type: '7', everyDays: 12 },
+  { kind: billTypes.carrierPayment, type: '8', everyDays: 16 },
+  { kind: billTypes.freight, type: '9', ahead: '10', everyDays: 10 },
 ]
 
 const openForDays = 10

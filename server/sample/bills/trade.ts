@@ -1,3 +1,4 @@
+import { billTypes } from '@rules/bill/numbers'
 import { billStatus } from '@rules/bill/types'
 import { accSubMoreParam } from '@rules/exact'
 import { changeStatus } from '../../bills/commands'
@@ -7,7 +8,7 @@ import { carriage, collected, market, spent, suppliers, writeTrade, type Deal } 
 
 /** Suppliers fill up what has run low, and customers buy of what is there. */
 
-const [receipt, delivery] = [2, 6]
+const { receipt, delivery } = billTypes
 const { audited, voided, reversed } = billStatus
 
 export default ((call) => {

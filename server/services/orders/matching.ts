@@ -4,7 +4,7 @@ import { fold } from './names'
 
 /** Finds the goods that a name of an order may mean. */
 
-export interface Findable {
+interface Findable {
   goodsName: string
   specs: string
   /** The goods' number and barcodes, which count only when they are given whole. */

@@ -1,6 +1,6 @@
 /** Reads what was sent to a receipt printer back into the lines on its paper. */
 
-export interface PaperLine {
+interface PaperLine {
   /** Each text with the dot at which it starts. */
   pieces: [at: number, text: string][]
   /** The dot at which the last text ends. */

@@ -4,10 +4,10 @@ import { areaList } from '@vant/area-data'
 /** The provinces, cities and counties of China. The table is heavy: only pages that ask for regions load it. */
 
 /** The code of a region, or of the country, with the codes and names that lie directly below it. */
-export type RegionTable = Record<string, Record<string, string>>
+type RegionTable = Record<string, Record<string, string>>
 const country = '86'
 
-export interface Region {
+interface Region {
   id: string
   text: string
   pid: string
@@ -15,11 +15,11 @@ export interface Region {
   index: number
 }
 
-export interface RegionNode extends Region {
+interface RegionNode extends Region {
   children?: RegionNode[]
 }
 
-export interface RegionLookup {
+interface RegionLookup {
   type: 'success' | 'warning' | 'error'
   code?: string[]
   name?: string[]

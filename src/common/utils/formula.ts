@@ -9,7 +9,7 @@ interface Token {
   props: number | string
 }
 
-export interface FormulaLine {
+interface FormulaLine {
   formulaId?: number | string | null
   formulaList?: Formula[] | null
 }

@@ -5,7 +5,7 @@ import { sysConfig } from './session'
 
 /** The price and the discount that a partner got before, by the priorities of the account book. */
 
-export type TrackedBid = 'sales' | 'purchase' | 'cprkd'
+type TrackedBid = 'sales' | 'purchase' | 'cprkd'
 
 export type PriceTrackingRequest = {
   hmxAccountBookId: string
@@ -22,7 +22,7 @@ export type PriceTrackingRequest = {
 }
 
 /** A price counts for one basic unit; one further unit may have a price of its own. */
-export interface TrackedEntry {
+interface TrackedEntry {
   val?: number | string | null
   unitAuxiliary?: string | null
   valAuxiliary?: number | string | null
@@ -39,7 +39,7 @@ export interface Tracked {
   discountRate?: number | string
 }
 
-export interface TrackedPrice {
+interface TrackedPrice {
   /** 0 when there is no tracked price. */
   salePrice: number
   /** In per cent, 100 when there is no tracked discount. */

@@ -21,7 +21,7 @@ export interface BarcodeHint {
   setBarcodeData(record: LibraryGoods): void
 }
 
-export interface ScannedGoods {
+interface ScannedGoods {
   id: string
   unit?: string
   defaultUnit?: string

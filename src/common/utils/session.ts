@@ -24,7 +24,7 @@ export interface AccountBook {
   isAllowLogin?: number
 }
 
-export interface DecimalPlaces {
+interface DecimalPlaces {
   unitPrice: number
   formatUnitPrice: boolean
   allPrice: number
@@ -90,7 +90,7 @@ export const getUserInfoName = () => {
 export const getUserInfoId = () => storage.get<UserInfo>('userInfo')?.id
 
 /** What a bill needs for the rules of back-dated bills. */
-export interface BackDatedBill {
+interface BackDatedBill {
   orderNumber?: string
   isSupplement?: boolean
   isReplacementOrder?: boolean

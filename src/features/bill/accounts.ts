@@ -66,5 +66,3 @@ export function useAccounts() {
     },
   }
 }
-
-export type Accounts = ReturnType<typeof useAccounts>

@@ -13,7 +13,7 @@ import type { Wire } from './wire'
 type Line = { callDocumentType: string }
 type CallingBill = Bill & WithGoods<Line>
 
-export interface Called<B extends CallingBill> {
+interface Called<B extends CallingBill> {
   /** The remark tells of it; without a number it does not. */
   orderNumber?: string
   head: Partial<B>

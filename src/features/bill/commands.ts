@@ -5,6 +5,7 @@ import type { Permissions } from '@/common/utils/util'
 import { showModal } from '@/platform/dialogs'
 import { usePage } from '@/platform/page'
 import { delays } from '@/platform/timing'
+import { refusalCodes } from '@rules/bill/numbers'
 import { billStatus, type Bill, type Consent } from '@rules/bill/types'
 import { computed, ref, type Ref } from 'vue'
 import { firstRefusal } from './checks'
@@ -41,7 +42,7 @@ function oneAtATime() {
 }
 
 const overCredit: Refusals = {
-  101: (message) => accept({ compulsoryCredit: true }, { title: message, content: '是否继续?' }),
+  [refusalCodes.overCredit]: (message) => accept({ compulsoryCredit: true }, { title: message, content: '是否继续?' }),
 }
 
 export function useBillCommands<B extends Bill>(definition: BillDefinition<B>, host: Host<B>) {

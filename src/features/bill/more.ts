@@ -1,29 +1,35 @@
 import { handlePermissions, type Permissions } from '@/common/utils/util'
 import type { MoreFamily } from '@rules/bill/kinds'
+import { billStatus } from '@rules/bill/types'
 
 /** What the menu "更多" of a bill offers, family by family. */
 
-export interface MoreItem {
+interface MoreItem {
   id: number
   name: string
   text: string
   disable: boolean
 }
 
+const [cancel, unaudit, reverse, terminate, complete] = [1, 2, 3, 4, 5] as const
+const [copy, history, compare, previous, next, print, extension, progress] = [6, 7, 8, 10, 11, 12, 13, 99] as const
+/** Money bills print under the id with which others are compared. */
+const printSlip = compare
+
 const names = {
-  1: '作废',
-  2: '反审',
-  3: '红冲',
-  4: '终止',
-  5: '完成',
-  6: '复制单据',
-  7: '办理过程',
-  8: '单据核对',
-  10: '上一单',
-  11: '下一单',
-  12: '打印',
-  13: '单据扩展属性',
-  99: '执行情况',
+  [cancel]: '作废',
+  [unaudit]: '反审',
+  [reverse]: '红冲',
+  [terminate]: '终止',
+  [complete]: '完成',
+  [copy]: '复制单据',
+  [history]: '办理过程',
+  [compare]: '单据核对',
+  [previous]: '上一单',
+  [next]: '下一单',
+  [print]: '打印',
+  [extension]: '单据扩展属性',
+  [progress]: '执行情况',
 }
 type Id = keyof typeof names
 type Table = [id: Id, name?: string][]
@@ -36,40 +42,71 @@ interface Family {
 }
 
 const order: Family = {
-  entries: [[1], [2], [3], [4], [5], [6], [99], [13], [7], [10], [11], [12]],
+  entries: [
+    [cancel],
+    [unaudit],
+    [reverse],
+    [terminate],
+    [complete],
+    [copy],
+    [progress],
+    [extension],
+    [history],
+    [previous],
+    [next],
+    [print],
+  ],
   disabled: {
-    66: [1, 2, 3, 4, 5, 6, 7, 12],
-    0: [2, 3, 5],
-    5: [1, 13],
-    10: [1, 2, 3, 4, 5],
-    20: [1, 2, 3, 4, 5],
-    25: [2, 3, 4, 5],
-    30: [1, 2, 4, 5],
+    [billStatus.fresh]: [cancel, unaudit, reverse, terminate, complete, copy, history, print],
+    [billStatus.saved]: [unaudit, reverse, complete],
+    [billStatus.audited]: [cancel, extension],
+    [billStatus.voided]: [cancel, unaudit, reverse, terminate, complete],
+    [billStatus.reversed]: [cancel, unaudit, reverse, terminate, complete],
+    [billStatus.terminated]: [unaudit, reverse, terminate, complete],
+    [billStatus.completed]: [cancel, unaudit, terminate, complete],
   },
-  rights: { ZuoFei: 1, FanShen: 2, HongChong: 3, ZhongZhi: 4, WanCheng: 5, DaYin: 12 },
+  rights: {
+    ZuoFei: cancel,
+    FanShen: unaudit,
+    HongChong: reverse,
+    ZhongZhi: terminate,
+    WanCheng: complete,
+    DaYin: print,
+  },
 }
 
 const trade: Family = {
-  entries: [[1], [2], [3], [6], [13], [7], [8], [10], [11], [12]],
+  entries: [[cancel], [unaudit], [reverse], [copy], [extension], [history], [compare], [previous], [next], [print]],
   disabled: {
-    66: [1, 2, 3, 6, 7, 8, 12],
-    0: [2, 3],
-    5: [1, 13],
-    10: [1, 2, 3],
-    20: [1, 2, 3],
-    25: [2, 3],
-    30: [1, 2],
+    [billStatus.fresh]: [cancel, unaudit, reverse, copy, history, compare, print],
+    [billStatus.saved]: [unaudit, reverse],
+    [billStatus.audited]: [cancel, extension],
+    [billStatus.voided]: [cancel, unaudit, reverse],
+    [billStatus.reversed]: [cancel, unaudit, reverse],
+    [billStatus.terminated]: [unaudit, reverse],
+    [billStatus.completed]: [cancel, unaudit],
   },
-  rights: { ZuoFei: 1, FanShen: 2, HongChong: 3, DaYin: 12 },
+  rights: { ZuoFei: cancel, FanShen: unaudit, HongChong: reverse, DaYin: print },
 }
 
 const payment: Family = {
-  entries: [[1], [3], [7], [8, '打印'], [13], [10], [11]],
-  disabled: { 66: [1, 3, 8], 0: [3], 5: [1], 10: [1, 3], 20: [1, 3], 25: [3], 30: [1] },
-  rights: { ZuoFei: 1, HongChong: 3, DaYin: 8 },
+  entries: [[cancel], [reverse], [history], [printSlip, '打印'], [extension], [previous], [next]],
+  disabled: {
+    [billStatus.fresh]: [cancel, reverse, printSlip],
+    [billStatus.saved]: [reverse],
+    [billStatus.audited]: [cancel],
+    [billStatus.voided]: [cancel, reverse],
+    [billStatus.reversed]: [cancel, reverse],
+    [billStatus.terminated]: [reverse],
+    [billStatus.completed]: [cancel],
+  },
+  rights: { ZuoFei: cancel, HongChong: reverse, DaYin: printSlip },
 }
 
-const fee: Family = { ...payment, entries: [[1], [3], [6], [7], [8, '打印'], [10], [11]] }
+const fee: Family = {
+  ...payment,
+  entries: [[cancel], [reverse], [copy], [history], [printSlip, '打印'], [previous], [next]],
+}
 
 const families: Record<MoreFamily, Family> = {
   xiaoshouOrder: order,
@@ -77,10 +114,10 @@ const families: Record<MoreFamily, Family> = {
   orderTransactions: trade,
   payment,
   tiaoZhengDan: {
-    entries: [[1], [2], [3], [6], [7], [10], [11], [12]],
-    rights: { ZuoFei: 1, FanShen: 2, HongChong: 3 },
+    entries: [[cancel], [unaudit], [reverse], [copy], [history], [previous], [next], [print]],
+    rights: { ZuoFei: cancel, FanShen: unaudit, HongChong: reverse },
   },
-  faPiao: { entries: [[8, '打印'], [10], [11]] },
+  faPiao: { entries: [[printSlip, '打印'], [previous], [next]] },
 }
 
 /** Only orders are terminated and completed; what other bills say in that field is no status. */
@@ -104,7 +141,7 @@ export function changeMoreOperation(
   const denied = Object.entries(rights).flatMap(([flag, id]) => (may[flag as keyof Permissions] ? [] : id))
   const outOfReach = [...(disabled[Number(orderStatus)] ?? []), ...denied]
   return entries
-    .filter(([id]) => !(family === trade && id === 8 && notCompared.includes(menu)))
+    .filter(([id]) => !(family === trade && id === compare && notCompared.includes(menu)))
     .map(([id, given]) => {
       const text = given ?? names[id]
       const blocked = !canOperate && !whileOutOfUse.includes(text)

@@ -1,4 +1,5 @@
 import type { BillKind } from '@rules/bill/kinds'
+import { commandCodes } from '@rules/bill/numbers'
 import { getMessageByChangeOrderStatus } from '@rules/bill/status'
 import { billStatus, execution, type Bill, type Consent, type WithExecution } from '@rules/bill/types'
 import { notTerminated } from './checks'
@@ -18,10 +19,25 @@ export function consentFlags(consent: Consent, named: Flag[] = []) {
   return Object.fromEntries([...named, ...accepted].map((flag) => [flag, yesIsOne(consent[flag])]))
 }
 
-const audit = { code: 5, name: '审核', right: 'ShenHe' } as const
-const cancel = { code: 10, name: '作废', right: 'ZuoFei', question: sure('确定要作废当前单据吗？') } as const
-const unaudit = { code: 15, name: '反审', right: 'FanShen', question: sure('确定要反审当前的单据吗？') } as const
-const reverse = { code: 20, name: '红冲', right: 'HongChong', question: sure('确定要红冲当前单据吗？') } as const
+const audit = { code: commandCodes.audit, name: '审核', right: 'ShenHe' } as const
+const cancel = {
+  code: commandCodes.cancel,
+  name: '作废',
+  right: 'ZuoFei',
+  question: sure('确定要作废当前单据吗？'),
+} as const
+const unaudit = {
+  code: commandCodes.unaudit,
+  name: '反审',
+  right: 'FanShen',
+  question: sure('确定要反审当前的单据吗？'),
+} as const
+const reverse = {
+  code: commandCodes.reverse,
+  name: '红冲',
+  right: 'HongChong',
+  question: sure('确定要红冲当前单据吗？'),
+} as const
 
 interface Flags {
   flags?: Flag[]

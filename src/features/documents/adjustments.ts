@@ -3,6 +3,7 @@ import { yuan } from '@/common/utils/numbers'
 import type { ReportRow } from '@/features/report/definition'
 import type { ChooseFilter, Choices, Query } from '@/features/report/filter'
 import { handler, moneyAccount, oneOf } from '@/features/report/filters'
+import { billGroups, billTypes } from '@rules/bill/numbers'
 import { blank, changedPartner, daysWithTime, searchOf, withTotals } from './filters'
 import { firstFilled, rowAmounts, textOf, writtenOn, type RowSummary } from './rows'
 import { recordKeys } from './stock'
@@ -20,7 +21,7 @@ const debtPages: Record<string, string> = {
 const statusTexts: Record<string, string> = { 0: '待审核', 5: '已审核', 10: '已作废', 15: '已反审', 20: '已红冲' }
 
 /** The head of the bill comes nested in each of its lines. */
-export function withHead(line: ReportRow): ReportRow {
+function withHead(line: ReportRow): ReportRow {
   const head = line.hmxShouldCollectionPayChange as ReportRow | undefined
   if (!head) return line
   const { id, billNumber, companyName, sysUserName, createName, remark: changeRemark } = head
@@ -49,8 +50,8 @@ const itemOf = (key: string, types: number[]): ChooseFilter => ({
   all: undefined,
 })
 
-export const fundItem = (key: string) => itemOf(key, [19, 20])
-export const balanceItem = (key: string) => itemOf(key, [21, 22, 23, 24])
+export const fundItem = (key: string) => itemOf(key, billGroups.funds)
+export const balanceItem = (key: string) => itemOf(key, billGroups.debts)
 
 /** A new bill is of the kind that is chosen as the item. */
 const adjustments = (type: number, item: ChooseFilter, fixed: Query) => ({
@@ -62,7 +63,7 @@ const adjustments = (type: number, item: ChooseFilter, fixed: Query) => ({
 
 export const fundChanges = (item: ChooseFilter, fixed: Query): DocumentTab => ({
   label: '资金调整',
-  ...adjustments(19, item, fixed),
+  ...adjustments(billTypes.fundsRaised, item, fixed),
   search: searchOf('请输入资金账号\\经手人\\关键字搜索', 'keywords'),
   bar: [daysWithTime(), moneyAccount('accountId'), handler('sysUserId'), item],
   target: (record) =>
@@ -71,7 +72,7 @@ export const fundChanges = (item: ChooseFilter, fixed: Query): DocumentTab => ({
 
 export const debtChanges = (item: ChooseFilter, fixed: Query): DocumentTab => ({
   label: '收付款调整',
-  ...adjustments(21, item, fixed),
+  ...adjustments(billTypes.receivableRaised, item, fixed),
   search: searchOf('请输入往来单位\\经手人关键字搜索', 'keywords'),
   bar: [changedPartner, daysWithTime(), item],
   prepare: (lines) => lines.map(withHead),

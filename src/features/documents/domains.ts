@@ -1,4 +1,5 @@
 import type { ReportRow } from '@/features/report/definition'
+import { billTypes } from '@rules/bill/numbers'
 import { balanceItem, debtChanges, fundChanges, fundItem } from './adjustments'
 import {
   disassembleRecords,
@@ -13,7 +14,7 @@ import { purchases, sales, tradeTab, type TradeKind } from './trade'
 
 /** The domains of the document query, each with its tabs. */
 
-export type TradeList = (kind: TradeKind) => DocumentTab
+type TradeList = (kind: TradeKind) => DocumentTab
 
 /** A bill that looks for another one asks at other paths. */
 export const pickerList: TradeList = (kind) => tradeTab({ ...kind, date: 'createTime' }, 'list')
@@ -28,10 +29,19 @@ export function domainTabs(domain: number, opening: boolean, list: TradeList = (
   const typed = (type: number) => ({ billTypeId: opening ? '' : type })
   const [orders, ...receipts] = purchases.map(list)
   const tabs: Record<number, DocumentTab[]> = {
-    1: [...sales.map(list), otherInOutRecords(26)],
-    2: [orders, ...receipts.map(withAmountDue), otherInOutRecords(25)],
-    3: [transferRecords(typed(12)), lossRecords, overflowRecords, disassembleRecords, serialNumberRecords],
-    5: [fundChanges(fundItem('billType'), typed(19)), debtChanges(balanceItem('orderType'), typed(21))],
+    1: [...sales.map(list), otherInOutRecords(billTypes.otherOut)],
+    2: [orders, ...receipts.map(withAmountDue), otherInOutRecords(billTypes.otherIn)],
+    3: [
+      transferRecords(typed(billTypes.transfer)),
+      lossRecords,
+      overflowRecords,
+      disassembleRecords,
+      serialNumberRecords,
+    ],
+    5: [
+      fundChanges(fundItem('billType'), typed(billTypes.fundsRaised)),
+      debtChanges(balanceItem('orderType'), typed(billTypes.receivableRaised)),
+    ],
   }
   return placed(domain, tabs[domain])
 }

@@ -17,6 +17,7 @@ import {
   warehouse,
 } from '@/features/report/filters'
 import { handlers, warehouses } from '@/features/report/sources'
+import { billTypes } from '@rules/bill/numbers'
 import { blank, days, pickedPartner, searchOf, withTotals } from './filters'
 import { billAmounts, firstFigure, rowAmounts, textOf, total, writtenOn } from './rows'
 import { everything, listsFolder, type DocumentTab } from './tab'
@@ -76,7 +77,7 @@ export function productionTabs(state: string | undefined, opening: boolean): Doc
     return {
       label,
       pageSize: everything,
-      ...withTotals(`${path}/queryPageList`, fixed, type === 39 ? [] : [amount]),
+      ...withTotals(`${path}/queryPageList`, fixed, type === billTypes.materialReturn ? [] : [amount]),
       search: searchOf('请输入单据编号\\关键字', 'orderNumberParam'),
       bar: [when, status, ...more],
       panelTitle: '高级筛选',
@@ -94,7 +95,7 @@ export function productionTabs(state: string | undefined, opening: boolean): Doc
 
   const ofGoods = (kind: ProductionKind) => tab(kind, goods('goodsId'), '经手人')
   const plans = tab(
-    { type: 37, label: '生产计划', date: 'orderTime', detail: 'ProductionPlanOrderDetails' },
+    { type: billTypes.plan, label: '生产计划', date: 'orderTime', detail: 'ProductionPlanOrderDetails' },
     pickedPartner('hmxCompanyId', '客户', 'selectCompany-scjl'),
     '业务员',
     execution('performState'),
@@ -107,10 +108,20 @@ export function productionTabs(state: string | undefined, opening: boolean): Doc
         states: [textOf(record, 'performState_dictText'), textOf(record, 'orderState_dictText')],
       }),
     },
-    ofGoods({ type: 38, label: '生产领料', date: 'outTime', detail: 'ProductionPickingOrderDetails' }),
-    ofGoods({ type: 39, label: '生产退料', date: 'inStorehouseDate', detail: 'ProductionReturnOrderDetails' }),
+    ofGoods({ type: billTypes.picking, label: '生产领料', date: 'outTime', detail: 'ProductionPickingOrderDetails' }),
+    ofGoods({
+      type: billTypes.materialReturn,
+      label: '生产退料',
+      date: 'inStorehouseDate',
+      detail: 'ProductionReturnOrderDetails',
+    }),
     {
-      ...ofGoods({ type: 40, label: '成品入库', date: 'putTime', detail: 'FinishedProductWarehousingOrderDetails' }),
+      ...ofGoods({
+        type: billTypes.finishedGoods,
+        label: '成品入库',
+        date: 'putTime',
+        detail: 'FinishedProductWarehousingOrderDetails',
+      }),
       summary: (record) => ({ ...summary(record), title: '成品入库单' }),
     },
   ]

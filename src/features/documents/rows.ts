@@ -42,7 +42,7 @@ export const plainYuan = (value: unknown): string =>
 
 export const billAmounts = ['billAccount', 'allPrice', 'orderAllPrice']
 export const rowAmounts = [...billAmounts, 'purchaseOrderPrice', 'changeMoney', 'feeMoney']
-export const totalAmounts = ['purchaseOrderPrice', ...billAmounts, 'changeMoney', 'feeMoney', 'sumPrice']
+const totalAmounts = ['purchaseOrderPrice', ...billAmounts, 'changeMoney', 'feeMoney', 'sumPrice']
 
 export const count = rowCount('共', '笔')
 

@@ -4,6 +4,7 @@ import type { ReportRow, Source } from '@/features/report/definition'
 import { figures } from '@/features/report/figures'
 import type { Query } from '@/features/report/filter'
 import { goods, goodsCategory, handler, oneOf, warehouse, withName } from '@/features/report/filters'
+import { billTypes } from '@rules/bill/numbers'
 import { blank, daysWithTime, listedCategory, searchOf, stockStatus, withTotals } from './filters'
 import { amountTotal, count, counted, dayOf, plainYuan, textOf, writtenOn, type RowSummary } from './rows'
 import { everything, listsFolder, recordPage, type DocumentTab, type Target } from './tab'
@@ -48,8 +49,8 @@ const transferTotals = figures(`
   调拨金额 sumPrice price`)
 
 export const transferRecords = (fixed: Query): DocumentTab => ({
-  ...lineTab(12, '调拨记录'),
-  ...withTotals(`${billKinds[12].path}/queryRecords`, { ...lineKeys, ...fixed }, transferTotals),
+  ...lineTab(billTypes.transfer, '调拨记录'),
+  ...withTotals(`${billKinds[billTypes.transfer].path}/queryRecords`, { ...lineKeys, ...fixed }, transferTotals),
   bar: [dates, from, to, pricing],
   panel: [
     dates,
@@ -99,8 +100,8 @@ const differenceRecords = (type: number, word: string): DocumentTab => ({
   }),
 })
 
-export const lossRecords = differenceRecords(10, '报损')
-export const overflowRecords = differenceRecords(11, '报溢')
+export const lossRecords = differenceRecords(billTypes.loss, '报损')
+export const overflowRecords = differenceRecords(billTypes.overflow, '报溢')
 
 const wholeTimes = daysWithTime({ wholeYear: true, since: 'opening' })
 
@@ -128,8 +129,8 @@ const billSearch = (type: number) =>
     editor: () => billKinds[type].page,
   }) satisfies Source & Partial<DocumentTab>
 
-export const otherInOutRecords = (type: 25 | 26): DocumentTab => ({
-  label: type === 25 ? '其他入库' : '其他出库',
+export const otherInOutRecords = (type: number): DocumentTab => ({
+  label: type === billTypes.otherIn ? '其他入库' : '其他出库',
   ...billSearch(type),
   bar: [wholeTimes, warehouse('storehouseId'), stockStatus],
   summary: (record) => ({
@@ -139,12 +140,13 @@ export const otherInOutRecords = (type: 25 | 26): DocumentTab => ({
     states: [textOf(record, 'billStatus_dictText')],
     facts: [['经手人', textOf(record, 'sysUserId_dictText')]],
   }),
-  target: (record) => recordPage(type === 25 ? 'detailsOfOtherInboundOrders' : 'detailsOfOtherOutboundOrders', record),
+  target: (record) =>
+    recordPage(type === billTypes.otherIn ? 'detailsOfOtherInboundOrders' : 'detailsOfOtherOutboundOrders', record),
 })
 
 export const serialNumberRecords: DocumentTab = {
   label: '序列调整',
-  ...billSearch(41),
+  ...billSearch(billTypes.serialAdjustment),
   bar: [wholeTimes, warehouse('storehouseId'), handler('sysUserId')],
   summary: (record) => ({
     date: dayOf(record, 'createOrderDate'),
@@ -154,13 +156,13 @@ export const serialNumberRecords: DocumentTab = {
       ['经手人', textOf(record, 'sysUserId_dictText')],
     ],
   }),
-  target: ({ id }) => [billKinds[41].page, { id }],
+  target: ({ id }) => [billKinds[billTypes.serialAdjustment].page, { id }],
 }
 
 export const costAdjustRecords: DocumentTab = {
   label: '成本调整',
   pageSize: everything,
-  ...withTotals(`${billKinds[13].path}/queryRecords`, billSearchKeys(13)),
+  ...withTotals(`${billKinds[billTypes.costAdjustment].path}/queryRecords`, billSearchKeys(billTypes.costAdjustment)),
   search: searchOf(shortGoodsSearch, 'keywords'),
   bar: [wholeTimes, ...byCategory],
   summary: (record) => ({
@@ -175,8 +177,8 @@ export const costAdjustRecords: DocumentTab = {
       ['规格', textOf(record, 'norms')],
     ],
   }),
-  target: (record) => linesOfGoods(13, record.hmxAdjustOrderId, record),
-  editor: () => billKinds[13].page,
+  target: (record) => linesOfGoods(billTypes.costAdjustment, record.hmxAdjustOrderId, record),
+  editor: () => billKinds[billTypes.costAdjustment].page,
 }
 
 /** The goods that a disassembly takes out of the stock, and those that it puts in. */
@@ -198,7 +200,7 @@ export function sidesOf(bill: ReportRow) {
 export const disassembleRecords: DocumentTab = {
   label: '拆装记录',
   pageSize: everything,
-  request: { method: 'GET', path: `${billKinds[36].path}/queryRecordsApp` },
+  request: { method: 'GET', path: `${billKinds[billTypes.disassembly].path}/queryRecordsApp` },
   totals: { figures: [count] },
   sumUp: counted,
   search: searchOf(goodsSearch, 'keywords', 'orderNumberParam'),
@@ -215,5 +217,5 @@ export const disassembleRecords: DocumentTab = {
     }
   },
   target: ({ id }) => [`${listsFolder}/DisassembleDetail`, { id }],
-  editor: () => billKinds[36].page,
+  editor: () => billKinds[billTypes.disassembly].page,
 }

@@ -3,6 +3,8 @@ import { accAddMoreParam } from '@/common/utils/numbers'
 import type { ReportRow, Source } from '@/features/report/definition'
 import type { ChooseFilter, Query } from '@/features/report/filter'
 import { also, sending, warehouse } from '@/features/report/filters'
+import { billTypes } from '@rules/bill/numbers'
+import { billStatus } from '@rules/bill/types'
 import { balanceItem, debtChanges, fundChanges, fundItem } from './adjustments'
 import { assuming, blank, daysWithTime, searchOf, stockStatus } from './filters'
 import { amountTotal, count, firstFigure, plainYuan, rowAmounts, textOf, writtenOn, type RowSummary } from './rows'
@@ -17,6 +19,7 @@ const pageSize = 1_000_000
 const totals = [count, amountTotal]
 
 const numbers = [['hmxAllotOrder.orderNumber'], ['profitLossOrder.orderNumber']]
+const { saved, audited } = billStatus
 const ownNumber = ['hmxAdjustOrder.orderNumber', 'billNumber', 'orderNumber']
 
 const summaryOf = (record: ReportRow, titles: string[], states: string[] = []): RowSummary => ({
@@ -33,20 +36,27 @@ const summaryOf = (record: ReportRow, titles: string[], states: string[] = []): 
 const undated = ({ request, totals }: Source, forced: Query): Source => ({ request: { ...request, forced }, totals })
 
 const salesStates = (opening: boolean, { type }: TradeKind): Record<string, Query> => ({
-  [toAudit]: { orderState: 0, ...(opening && type === 5 ? {} : { orderStatus: 0 }) },
-  待发货: { orderState: 5, performState: 0, ...(type === 5 ? {} : { orderStatus: 5 }) },
+  [toAudit]: { orderState: saved, ...(opening && type === billTypes.salesOrder ? {} : { orderStatus: saved }) },
+  待发货: { orderState: audited, performState: 0, ...(type === billTypes.salesOrder ? {} : { orderStatus: audited }) },
   待收付: {
     closingStatus: 0,
-    orderStatus: 5,
-    ...(opening ? { buyOrderStatus: 5 } : {}),
-    ...(type === 6 ? { collectionState: 0 } : {}),
+    orderStatus: audited,
+    ...(opening ? { buyOrderStatus: audited } : {}),
+    ...(type === billTypes.delivery ? { collectionState: 0 } : {}),
   },
 })
 
 const purchaseStates = (opening: boolean, { type }: TradeKind): Record<string, Query> => ({
-  [toAudit]: { purchaseOrderStatus: 0, ...(opening && type === 1 ? {} : { buyOrderStatus: 0 }) },
-  待发货: { purchaseOrderStatus: 5, status: 0, ...(type === 1 ? {} : { buyOrderStatus: 5 }) },
-  待收付: { closingStatus: 0, buyOrderStatus: 5 },
+  [toAudit]: {
+    purchaseOrderStatus: saved,
+    ...(opening && type === billTypes.purchaseOrder ? {} : { buyOrderStatus: saved }),
+  },
+  待发货: {
+    purchaseOrderStatus: audited,
+    status: 0,
+    ...(type === billTypes.purchaseOrder ? {} : { buyOrderStatus: audited }),
+  },
+  待收付: { closingStatus: 0, buyOrderStatus: audited },
 })
 
 function tradeToDo(kind: TradeKind, waiting: Query = {}): DocumentTab {
@@ -97,9 +107,9 @@ const billQuery = (fixed: Query): Source => ({
  * only the filters that `wholeBy` names go on with whole bills.
  */
 function unaudited(tab: DocumentTab, waiting: Query, wholeBy: string[] = []): DocumentTab {
-  const fixed = { ...tab.request.fixed, ...waiting, billStatus: 0 }
+  const fixed = { ...tab.request.fixed, ...waiting, billStatus: saved }
   const [bills, lines] = [
-    billQuery({ ...waiting, billStatus: 0 }),
+    billQuery({ ...waiting, billStatus: saved }),
     { request: { ...tab.request, fixed }, totals: tab.totals },
   ]
   return {
@@ -132,7 +142,7 @@ function stockToDo(type: number, label: string, lines: Source & Partial<Document
   return unaudited(tab, { billTypeId: type, billOrderType: billOrderType ?? '' })
 }
 
-function otherToDo(type: 25 | 26): DocumentTab {
+function otherToDo(type: number): DocumentTab {
   const bills = billQuery({ billTypeId: type })
   const status = { ...stockStatus, fields: (choice?: { value: string }) => ({ billStatus: choice?.value ?? 0 }) }
   const tab = { ...otherInOutRecords(type), ...bills, ...stockRows }
@@ -160,23 +170,27 @@ export function todoTabs(domain: number, state: string, opening: boolean): Docum
     13: () =>
       onlyToAudit(
         [
-          stockToDo(12, '调拨记录', transferRecords({})),
-          stockToDo(10, '报损记录', storeLines(10, 10), 10),
-          stockToDo(11, '报溢记录', storeLines(11, 11), 11),
-          stockToDo(13, '成本调整', storeLines(13, 1), 1),
-          otherToDo(25),
-          otherToDo(26),
+          stockToDo(billTypes.transfer, '调拨记录', transferRecords({})),
+          stockToDo(billTypes.loss, '报损记录', storeLines(billTypes.loss, 10), 10),
+          stockToDo(billTypes.overflow, '报溢记录', storeLines(billTypes.overflow, 11), 11),
+          stockToDo(billTypes.costAdjustment, '成本调整', storeLines(billTypes.costAdjustment, 1), 1),
+          otherToDo(billTypes.otherIn),
+          otherToDo(billTypes.otherOut),
         ],
         empty,
       ),
     15: () =>
       onlyToAudit(
         [
-          unaudited(fundChanges(itemFrom(fundItem('billTypeId'), 19), {}), {}, ['sysUserId', 'billTypeId']),
-          unaudited(debtChanges(itemFrom(balanceItem('billTypeId'), 21), {}), { orderType: 21 }, [
-            'companyId',
+          unaudited(fundChanges(itemFrom(fundItem('billTypeId'), billTypes.fundsRaised), {}), {}, [
+            'sysUserId',
             'billTypeId',
           ]),
+          unaudited(
+            debtChanges(itemFrom(balanceItem('billTypeId'), billTypes.receivableRaised), {}),
+            { orderType: billTypes.receivableRaised },
+            ['companyId', 'billTypeId'],
+          ),
         ].map(adjustmentRows),
         empty,
       ),

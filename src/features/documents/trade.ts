@@ -14,6 +14,7 @@ import {
   warehouse,
 } from '@/features/report/filters'
 import { partnersNamed } from '@/features/report/sources'
+import { billTypes } from '@rules/bill/numbers'
 import { blank, days, pickedPartner, searchOf, withTotals } from './filters'
 import { amountTotal, firstFilled, rowAmounts, textOf, valueOf, writtenOn, type RowSummary } from './rows'
 import { everything, recordPage, type DocumentTab } from './tab'
@@ -81,17 +82,17 @@ const order = (type: number, label: string, detail: string, status: string, prog
 })
 
 export const sales = [
-  order(5, '销售订单', 'SalesOrderDetails', 'orderState', 'performState'),
-  sale(6, '销售出库', 'SalesDeliveryOrderDetails', collection),
-  sale(7, '销售退货', 'SalesReturnOrderDetails', closing('退款状态')),
-  sale(8, '销售换货', 'SalesReplacementOrderDetails'),
+  order(billTypes.salesOrder, '销售订单', 'SalesOrderDetails', 'orderState', 'performState'),
+  sale(billTypes.delivery, '销售出库', 'SalesDeliveryOrderDetails', collection),
+  sale(billTypes.salesReturn, '销售退货', 'SalesReturnOrderDetails', closing('退款状态')),
+  sale(billTypes.salesExchange, '销售换货', 'SalesReplacementOrderDetails'),
 ]
 
 export const purchases = [
-  order(1, '采购订单', 'PurchaseOrderDetails', 'purchaseOrderStatus', 'status'),
-  purchase(2, '采购入库', 'PurchaseReceiptDocDetails'),
-  purchase(3, '采购退货', 'PurchaseReturnOrderDetails'),
-  purchase(4, '采购换货', 'PurchaseReplacementOrderDetails'),
+  order(billTypes.purchaseOrder, '采购订单', 'PurchaseOrderDetails', 'purchaseOrderStatus', 'status'),
+  purchase(billTypes.receipt, '采购入库', 'PurchaseReceiptDocDetails'),
+  purchase(billTypes.purchaseReturn, '采购退货', 'PurchaseReturnOrderDetails'),
+  purchase(billTypes.purchaseExchange, '采购换货', 'PurchaseReplacementOrderDetails'),
 ]
 
 const marks: Record<string, string> = { 2: '签', 7: '分' }
@@ -135,6 +136,6 @@ export function tradeTab(kind: TradeKind, action = 'queryPageList'): DocumentTab
     summary: (record) => tradeSummary(kind, record),
     target: (record) => recordPage(detail, record),
     editor: () => page,
-    shares: type === 6 ? type : undefined,
+    shares: type === billTypes.delivery ? type : undefined,
   }
 }

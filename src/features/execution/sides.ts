@@ -1,9 +1,10 @@
 import { billKinds } from '@rules/bill/kinds'
 import { partnersNamed } from '@/features/report/sources'
+import { billTypes } from '@rules/bill/numbers'
 import type { OrderSide } from './executionReport'
 
 export const salesOrders: OrderSide = {
-  path: `${billKinds[5].path}/saleOrderCount`,
+  path: `${billKinds[billTypes.salesOrder].path}/saleOrderCount`,
   name: 'SalesOrderExecution',
   search: { keys: ['fuzzyQueryParam'] },
   partner: '客户',
@@ -19,7 +20,7 @@ export const salesOrders: OrderSide = {
 }
 
 export const purchaseOrders: OrderSide = {
-  path: `${billKinds[1].path}/purchaseCount`,
+  path: `${billKinds[billTypes.purchaseOrder].path}/purchaseCount`,
   name: 'PurchaseOrderExecution',
   search: { keys: ['orderNumberParam'], also: (text) => ({ companyIdParam: partnersNamed(text) ?? '' }) },
   partner: '供应商',

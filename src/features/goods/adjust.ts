@@ -40,7 +40,7 @@ const divide = (base: Figure, by: Figure) =>
   Number(base) && Number(by) ? new Decimal(base).div(by).toFixed(4) : base || 0
 
 const operations = { '+': accAdd, '-': accSub, '×': accMul, '÷': divide }
-export type Operator = keyof typeof operations
+type Operator = keyof typeof operations
 export const operators = Object.keys(operations) as Operator[]
 
 export interface Adjustment {

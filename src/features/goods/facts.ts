@@ -9,7 +9,7 @@ import type { Goods, GoodsUnit, OpeningStock, StockWarning } from '@rules/goods/
 
 export type Fact = [title: string, value: unknown]
 
-export interface FactCard {
+interface FactCard {
   title: string
   note?: string
   facts: Fact[]

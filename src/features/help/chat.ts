@@ -3,7 +3,7 @@ import { getAccountBookId } from '@/common/utils/session'
 import { storage } from '@/platform/storage'
 import { computed, ref } from 'vue'
 
-export interface ChatMessage {
+interface ChatMessage {
   from: 'ai' | 'user'
   value?: string
   answer?: string

@@ -68,7 +68,7 @@ export interface Application {
   icon: Component
 }
 
-export interface Area {
+interface Area {
   areaName: string
   iconList: Application[]
 }

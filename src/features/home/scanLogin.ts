@@ -4,7 +4,7 @@ import { hideLoading, showLoading, showModal, showToast } from '@/platform/dialo
 import { scanWithCamera } from '@/platform/scanner'
 
 /** The value of a parameter exactly as it stands in the scanned text. */
-export const extractUrlParam = (text: string, name: string) => new RegExp(`[?&]${name}=([^&]*)`).exec(text)?.[1] ?? null
+const extractUrlParam = (text: string, name: string) => new RegExp(`[?&]${name}=([^&]*)`).exec(text)?.[1] ?? null
 
 async function handleLogin(scanned: string): Promise<void> {
   showLoading('正在登录')

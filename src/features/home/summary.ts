@@ -12,7 +12,7 @@ export function formatCurrency(value: unknown): string {
 
 const percent = (value: unknown) => (value === hiddenFigure ? value : `${value ?? 0}%`)
 
-export interface Figure {
+interface Figure {
   label: string
   value: string
 }

@@ -1,5 +1,6 @@
 import { figure, keep, records, type Wire } from '@/features/bill/wire'
 import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
 import { accAddMoreParam, hiddenFigure } from '@rules/exact'
 import { invoiceWay } from '@rules/bill/invoice'
 
@@ -10,11 +11,11 @@ export type Marked = Wire & { id?: string; check: boolean; open: boolean }
 /** By the `type` of the invoice. */
 export const pickedFrom = [
   {
-    kind: billKinds[2],
+    kind: billKinds[billTypes.receipt],
     ...{ type: 'buyType', status: 'buyOrderStatus', lines: 'hmxBuyOrderInfoList', date: 'putTime' },
   },
   {
-    kind: billKinds[6],
+    kind: billKinds[billTypes.delivery],
     ...{ type: 'orderType', status: 'orderStatus', lines: 'hmxSaleStorehouseOrderInfoList', date: 'outTime' },
   },
 ]

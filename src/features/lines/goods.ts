@@ -11,7 +11,7 @@ import { useStorehouses } from './storehouses'
 
 /** What a bill with goods has: its warehouses and its lists of lines. Their blocks find it by `useBillGoods`. */
 
-export interface GoodsDefinition<B extends GoodsBill> {
+interface GoodsDefinition<B extends GoodsBill> {
   /** The first one takes the scans of a handset until the user names another. */
   lists: LineList<B>[]
   /** The warehouses that a new bill takes by itself. */
@@ -23,7 +23,7 @@ export interface GoodsDefinition<B extends GoodsBill> {
 }
 
 const key = Symbol('goods')
-export type BillGoods<B extends GoodsBill = GoodsBill> = ReturnType<typeof useGoods<B>>
+type BillGoods<B extends GoodsBill = GoodsBill> = ReturnType<typeof useGoods<B>>
 export const useBillGoods = () => inject<BillGoods>(key)!
 
 export function useGoods<B extends GoodsBill>(editor: BillEditor<B>, definition: GoodsDefinition<B>) {

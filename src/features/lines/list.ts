@@ -3,7 +3,7 @@ import { inject, type InjectionKey } from 'vue'
 import type { GoodsEntry } from './entry'
 
 /** The list that the card of a line lies in, with the dialogs that its block holds. */
-export interface ListOfLine extends GoodsEntry {
+interface ListOfLine extends GoodsEntry {
   showColors(line: BillLine): void
   showSerials(line: BillLine): void
   showFormulas(line: BillLine): void

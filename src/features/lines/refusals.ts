@@ -5,6 +5,7 @@ import type { Command, EditorPart } from '@/features/bill/definition'
 import { accept, type Answer, type Refusals } from '@/features/bill/insist'
 import { showModal } from '@/platform/dialogs'
 import { usePage } from '@/platform/page'
+import { refusalCodes } from '@rules/bill/numbers'
 import type { BillLine, Side } from '@rules/bill/types'
 import { delcommafy, hiddenFigure } from '@rules/exact'
 
@@ -24,9 +25,10 @@ const shortStock = (command: string | undefined, allowed: boolean) => (goods: st
 
 export const goodsRefusals = (tellConflicts: (code: number, message: string) => void): EditorPart => ({
   refusals: (command): Refusals => ({
-    48: shortStock(command?.name, sysConfig().allow_negative_inventory),
-    49: shortStock(command?.name, true),
-    303: () => accept({ compulsory: true }, { title: '有商品销售单价低于成本价', content: '是否继续?' }),
+    [refusalCodes.shortStock]: shortStock(command?.name, sysConfig().allow_negative_inventory),
+    [refusalCodes.goodsGone]: shortStock(command?.name, true),
+    [refusalCodes.belowCost]: () =>
+      accept({ compulsory: true }, { title: '有商品销售单价低于成本价', content: '是否继续?' }),
     720: (message) => tellConflicts(720, message),
     721: (message) => tellConflicts(721, message),
   }),
@@ -78,6 +80,6 @@ export function useCostCheck(lines: () => BillLine[], checked: CostChecked): Edi
 
   return {
     before: checkCostPriceZero,
-    refusals: (command): Refusals => (command ? { 50: withoutCost(command.code) } : {}),
+    refusals: (command): Refusals => (command ? { [refusalCodes.noCost]: withoutCost(command.code) } : {}),
   }
 }

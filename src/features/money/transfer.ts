@@ -6,6 +6,7 @@ import { commandsByCode } from '@/features/bill/statusCommands'
 import { figure, keep, readHead, record, records, text, writeHead, type Wire } from '@/features/bill/wire'
 import { billKinds } from '@rules/bill/kinds'
 import { blankMoney, intoItself, paidOf, totalOf, type MoneyBill } from '@rules/bill/money'
+import { billTypes } from '@rules/bill/numbers'
 import { readAmountLine, withLines } from './moneyBill'
 
 /** Money goes from the bill's account into those of its lines. */
@@ -50,7 +51,7 @@ const papers = (bill: MoneyBill): BillPapers => ({
 const { audit, cancel, reverse } = commandsByCode({ key: 'status' })
 
 export const transferDefinition: BillDefinition<MoneyBill> = {
-  kind: billKinds[35],
+  kind: billKinds[billTypes.accountTransfer],
   blank: blankMoney,
   read,
   write,

@@ -1,5 +1,5 @@
 /** The arc that runs round while an order is recognised; degrees count clockwise from the right. */
-export interface Arc {
+interface Arc {
   head: number
   tail: number
 }

@@ -7,7 +7,7 @@ export interface Size {
 export type Insets = Record<'left' | 'top' | 'right' | 'bottom', number>
 export type Handle = keyof Insets | 'rightBottom'
 /** How far a finger has gone to the right and down. */
-export type Shift = Record<'x' | 'y', number>
+type Shift = Record<'x' | 'y', number>
 
 /** A tall picture is fitted to the height of the area, any other to its width; the rest is room for hint and buttons. */
 export function fitPicture(picture: Size, area: Size): Size {

@@ -9,7 +9,7 @@ import type { RecognisedRow } from '@rules/order'
 export type EntryContext = Partial<Record<'from' | 'bid' | 'sid' | 'cid', string>>
 
 export type CorrectedRow = RecognisedRow & { goodsRemark: string }
-export type Candidate = Goods & { selectNumber?: RecognisedRow['quantity'] }
+type Candidate = Goods & { selectNumber?: RecognisedRow['quantity'] }
 
 export interface Match {
   goodsName: string

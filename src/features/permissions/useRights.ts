@@ -10,7 +10,7 @@ import { computed, reactive, ref, watch } from 'vue'
 import { rolePath, type NamedRole } from './roles'
 import { below, changeSelected, hasSome, parentFollowSubs, tick, type Menu, type Tickable } from './tree'
 
-export type Right = Tickable & { id: string; description: string }
+type Right = Tickable & { id: string; description: string }
 type Place = { hmxStorehouseId: string }
 
 interface Tree {

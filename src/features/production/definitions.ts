@@ -6,6 +6,7 @@ import { atPrice } from '@/features/lines/costed'
 import type { LineList } from '@/features/lines/definition'
 import { showModal } from '@/platform/dialogs'
 import { billKinds } from '@rules/bill/kinds'
+import { billTypes, commandCodes } from '@rules/bill/numbers'
 import type { BillLine, Side } from '@rules/bill/types'
 import { pickingWire, receiptWire, returnWire, type WorkBill } from './wire'
 import type { WorkDefinition } from './work'
@@ -52,7 +53,7 @@ const knowsWhatFor: Check<WorkBill> = async (bill) =>
   !has(bill, 'none') && !(await showModal(sure('成品明细为空，是否继续保存？', ''))) && declined
 
 export const picking: WorkDefinition = {
-  kind: billKinds[38],
+  kind: billKinds[billTypes.picking],
   wire: pickingWire,
   titles: { storehouse: '出库仓库', department: '领料部门', amount: '领料金额' },
   lists: [products, materials],
@@ -65,7 +66,7 @@ export const picking: WorkDefinition = {
     knowsWhatFor,
     counted(() => '商品数量不能为0'),
   ],
-  costChecked: { 5: 'out' },
+  costChecked: { [commandCodes.audit]: 'out' },
   flags: ['negativeInventory', 'allowZeroCost'],
 }
 
@@ -88,7 +89,7 @@ const comingIn = (
     titles: { storehouse: '入库仓库', ...titles },
     lists: [list],
     checks: [...firstChecks, chosen('hmxStorehouseId', '入库仓库'), hasGoods],
-    costChecked: { 15: 'in', 20: 'in' },
+    costChecked: { [commandCodes.unaudit]: 'in', [commandCodes.reverse]: 'in' },
   } satisfies Partial<WorkDefinition>
 }
 

@@ -9,13 +9,14 @@ import { rescaled } from '@/features/lines/lines'
 import { readLine, summaryOf, writeGoodsLine, writeSerials } from '@/features/lines/wire'
 import type { Params } from '@/platform/stack'
 import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
 import type { BillLine, Consent, Side } from '@rules/bill/types'
 import { accMul, round } from '@rules/exact'
 import { accepted, totalOf } from './wire'
 
 /** The bill on which goods are taken apart or put together: what goes out stands before, what comes in after. */
 
-const kind = billKinds[36]
+const kind = billKinds[billTypes.disassembly]
 const names = { status: 'billOrderStatus', date: 'commitTime' }
 const listField = 'hmxDisAssemblyOrderInfoList'
 const [before, after] = ['1', '2']

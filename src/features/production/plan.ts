@@ -2,10 +2,11 @@ import { hasGoods } from '@/features/lines/checks'
 import { hasAccount, moneyChecks } from '@/features/trade/checks'
 import type { TradeDefinition } from '@/features/trade/definition'
 import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
 
 /** A plan is written like an order: for a customer, at prices, with a deposit. */
 
-const kind = billKinds[37]
+const kind = billKinds[billTypes.plan]
 
 export const plan: TradeDefinition = {
   kind,

@@ -4,15 +4,20 @@ import { changeLine, freshLine } from '@/features/lines/lines'
 import { isRead, readLine } from '@/features/lines/wire'
 import type { Params } from '@/platform/stack'
 import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
 import type { BillLine, Side, TradeBill } from '@rules/bill/types'
 import type { WorkBill } from './wire'
 
 /** The bills that production calls in: an order is planned, a plan is picked for and received, a picking comes back. */
 
-export const salesOrders = { kind: billKinds[5], key: 'salesOrderPage', lines: 'hmxSaleOrderInfoList' }
-export const plans = { kind: billKinds[37], key: 'productionPlanPage', lines: 'hmxProductionPlanInfoList' }
+export const salesOrders = {
+  kind: billKinds[billTypes.salesOrder],
+  key: 'salesOrderPage',
+  lines: 'hmxSaleOrderInfoList',
+}
+export const plans = { kind: billKinds[billTypes.plan], key: 'productionPlanPage', lines: 'hmxProductionPlanInfoList' }
 export const pickings = {
-  kind: billKinds[38],
+  kind: billKinds[billTypes.picking],
   key: 'hmxClaimMaterialOrderPage',
   lines: 'hmxClaimMaterialOrderInfoList',
 }

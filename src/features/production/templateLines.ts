@@ -11,7 +11,7 @@ import type { Ingredient, Template } from './template'
 export const [takesApart, assembles] = ['1', '2']
 
 /** So many runs of it. Serial numbers are named on the bill. */
-export function lineFrom(ingredient: Ingredient, runs: number, side: Side, hmxStorehouseId: string): BillLine {
+function lineFrom(ingredient: Ingredient, runs: number, side: Side, hmxStorehouseId: string): BillLine {
   const { goodsId, goodsName, goodsNumber, goodsNatureId, specialFunctionType, price, remark, useNumber } = ingredient
   const number = round(accMul(ingredient.count, runs), 2)
   const unitScale = scaleOf(ingredient)

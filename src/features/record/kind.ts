@@ -37,7 +37,7 @@ export interface Field {
 }
 
 /** Fields that stand together. A card with a switch shows them while the switch is on. */
-export interface Card {
+interface Card {
   title: string
   note?: string
   switch?: string
@@ -53,7 +53,7 @@ export interface Filter {
 }
 
 /** What the user may do with the selected records of a list. */
-export interface BatchCalls {
+interface BatchCalls {
   remove(ids: string[]): Promise<Reply>
   setStopped(ids: string[], stopped: boolean): Promise<Reply>
   move?: Picker & { send(ids: string[], payload: never): Promise<Reply> }

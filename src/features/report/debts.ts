@@ -7,7 +7,7 @@ import { partner, partnerCategory, tick } from './filters'
 
 /** What partners owe and are owed, by partner and by salesperson. The two sides differ only in their words. */
 
-export interface DebtSummary {
+interface DebtSummary {
   title: string
   id: number
   /** The name of its folder and its page. */

@@ -21,7 +21,7 @@ export interface Search {
   pause?: number
 }
 
-export interface Totals {
+interface Totals {
   /** For the bar at the foot; a page that shows its totals elsewhere names none. */
   figures?: Figure[]
   /** Asked beside every page of rows, in the same way. */

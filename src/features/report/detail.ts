@@ -27,7 +27,7 @@ export interface DetailDefinition {
   buttons?(record: ReportRow, page: RecordPage): Action[]
 }
 
-export interface Fact {
+interface Fact {
   label: string
   text: string
 }

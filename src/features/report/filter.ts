@@ -54,7 +54,7 @@ export interface PeriodFilter extends Basis {
 }
 
 /** Several kinds, of which one at least stays ticked. */
-export interface KindsFilter extends Basis {
+interface KindsFilter extends Basis {
   control: 'kinds'
   options: Option[]
 }

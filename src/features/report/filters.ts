@@ -1,6 +1,7 @@
 import { sysConfig } from '@/common/utils/session'
 import type { DateRange } from '@/common/utils/util'
 import { billKinds } from '@rules/bill/kinds'
+import { billGroups, billTypes } from '@rules/bill/numbers'
 import { presetChoice, thisMonth, type DateRules } from './dates'
 import { ticked, type Choice, type ChooseFilter, type Filter, type Options, type Picker, type Query } from './filter'
 import * as sources from './sources'
@@ -119,7 +120,21 @@ export const execution = (key: string) =>
 export const kindsOf = (types: number[]) => types.map((type) => ({ value: String(type), text: billKinds[type].name }))
 
 /** One of the kinds of bills that move money. */
-export const billType = chooser('单据类型', kindsOf([1, 2, 3, 4, 5, 6, 7, 8, 14, 15, 19, 20, 27, 28, 29, 30, 31, 35]))
+export const billType = chooser(
+  '单据类型',
+  kindsOf([
+    billTypes.purchaseOrder,
+    ...billGroups.purchases,
+    billTypes.salesOrder,
+    ...billGroups.sales,
+    billTypes.collection,
+    billTypes.payment,
+    ...billGroups.funds,
+    ...billGroups.fees,
+    ...billGroups.carriers,
+    billTypes.accountTransfer,
+  ]),
+)
 
 export const kinds = (key: string, types: number[]): Filter => ({
   key,

@@ -1,5 +1,6 @@
 import type { Action } from '@/components/ActionBar.vue'
 import { openByNumber } from '@/features/bill/open'
+import { billGroups, billTypes } from '@rules/bill/numbers'
 import { columns, extensions } from './columns'
 import { reportFolder, type ReportRow } from './definition'
 import { closeButton, detailPage } from './detail'
@@ -52,5 +53,19 @@ export const chargeDetails = (table: string, label: string, first = '') =>
       extensions.order(),
       extensions.company(),
     ),
-    buttons: (record, page) => [closeButton(page), numberedBillButton([6, 7, 8, 3, 4, 2, 30, 29, 31], record)],
+    buttons: (record, page) => [
+      closeButton(page),
+      numberedBillButton(
+        [
+          ...billGroups.sales,
+          billTypes.purchaseReturn,
+          billTypes.purchaseExchange,
+          billTypes.receipt,
+          billTypes.carrierPayment,
+          billTypes.carrierCollection,
+          billTypes.freight,
+        ],
+        record,
+      ),
+    ],
   })

@@ -5,7 +5,7 @@ import { figures } from './figures'
 
 /** Orders summed up by goods, partner and handler: sales and purchases differ only in their words. */
 
-export interface OrderWords {
+interface OrderWords {
   /** 销售 or 采购. */
   trade: string
   partner: string

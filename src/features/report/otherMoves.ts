@@ -1,3 +1,4 @@
+import { billTypes } from '@rules/bill/numbers'
 import { columns, extensions } from './columns'
 import type { ReportRow, ReportView } from './definition'
 import { detailPage } from './detail'
@@ -9,7 +10,7 @@ import { reportViews } from './reportList'
 /** What came in or went out without being bought or sold, summed up in five ways, and the page of such a sum. */
 
 export const inbound = {
-  kind: 25,
+  kind: billTypes.otherIn,
   isChuRu: 0,
   word: '入库',
   party: '供应商',
@@ -25,10 +26,10 @@ export const inbound = {
   lines: { path: '/hmxBuyOrder/hmxBuyOrder/otherInStoreOrderDetail', reasonKey: 'inStoreType', number: 'inNumber' },
 }
 
-export type Direction = typeof inbound
+type Direction = typeof inbound
 
 export const outbound: Direction = {
-  kind: 26,
+  kind: billTypes.otherOut,
   isChuRu: 1,
   word: '出库',
   party: '客户',

@@ -9,7 +9,7 @@ export type ParameterRow = { label: string } & (
   | { control: 'fact'; code?: undefined; value?: string }
 )
 
-export interface ParameterCard {
+interface ParameterCard {
   title?: string
   rows: ParameterRow[]
   note?: string

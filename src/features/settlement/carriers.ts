@@ -1,4 +1,5 @@
 import { billKinds } from '@rules/bill/kinds'
+import { billGroups, billTypes } from '@rules/bill/numbers'
 import { isPrepayment, moneyOf, writtenOff } from '@rules/bill/settlement'
 import { messages, sectionWords, ticked, type SettlementBill, type SettlementDefinition, type Way } from './definition'
 
@@ -21,7 +22,7 @@ const openBillsOf = (type: string): SettlementDefinition['openBills'] => ({
   ],
   refusal: (message) => (message === noCarrier ? '请选择物流公司！' : message),
   kindTexts: { xsckd: '物流代收款', xsthd: '物流代付款', cgrkd: '物流代付款', cgthd: '物流代收款' },
-  viewed: [6, 7, 2, 3, 4, 8],
+  viewed: [billTypes.delivery, billTypes.salesReturn, ...billGroups.purchases, billTypes.salesExchange],
 })
 
 const headOf = (type: string, bill: SettlementBill) => ({
@@ -41,17 +42,20 @@ const withCarrier = (kind: number, type: string, way: Way): CarrierDefinition =>
   words: { ...sectionWords(way), ...messages('收') },
 })
 
-export const carrierCollection: CarrierDefinition = { ...withCarrier(29, '7', '收'), unsigned: true }
+export const carrierCollection: CarrierDefinition = {
+  ...withCarrier(billTypes.carrierCollection, '7', '收'),
+  unsigned: true,
+}
 
 export const carrierPayment: CarrierDefinition = {
-  ...withCarrier(30, '8', '付'),
+  ...withCarrier(billTypes.carrierPayment, '8', '付'),
   openBills: { ...openBillsOf('8'), keepsChoice: true },
 }
 
 const unpaidFreight = openBillsOf('9')
 
 export const freight: CarrierDefinition = {
-  ...withCarrier(31, '9', '付'),
+  ...withCarrier(billTypes.freight, '9', '付'),
   types: [
     { value: '9', text: '运费结算' },
     { value: '10', text: '运费预付款' },

@@ -1,4 +1,5 @@
 import { billKinds } from '@rules/bill/kinds'
+import { billGroups, billTypes } from '@rules/bill/numbers'
 import { isPrepayment, moneyOf } from '@rules/bill/settlement'
 import { messages, sectionWords, type SettlementDefinition, type Way } from './definition'
 
@@ -41,16 +42,16 @@ const withPartner = (way: Way, title: string, viewed: number[]) =>
   }) satisfies Partial<PartnerDefinition>
 
 export const collection: PartnerDefinition = {
-  ...withPartner('收', '客户', [6, 7, 8]),
-  kind: billKinds[14],
+  ...withPartner('收', '客户', billGroups.sales),
+  kind: billKinds[billTypes.collection],
   types: 'collection_type',
   usualType: '1',
   words: { ...sectionWords('收'), ...messages('收'), accounts: '帐户收款明细' },
 }
 
 export const payment: PartnerDefinition = {
-  ...withPartner('付', '供应商', [2, 3, 4]),
-  kind: billKinds[15],
+  ...withPartner('付', '供应商', billGroups.purchases),
+  kind: billKinds[billTypes.payment],
   types: 'payment_type',
   usualType: '4',
   head: (bill) => ({ price: -moneyOf(bill) }),

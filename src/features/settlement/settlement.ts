@@ -6,6 +6,7 @@ import { printedHead, type BillPapers } from '@/features/bill/papers'
 import { commandsByCode } from '@/features/bill/statusCommands'
 import { record } from '@/features/bill/wire'
 import type { SettlementBill as Printed } from '@/features/print/printedBill'
+import { refusalCodes } from '@rules/bill/numbers'
 import { isPrepayment, moneyOf, settleable, writtenOff } from '@rules/bill/settlement'
 import { inject, provide } from 'vue'
 import { ticked, type SettlementBill, type SettlementDefinition } from './definition'
@@ -80,7 +81,7 @@ export function useSettlementEditor(definition: SettlementDefinition) {
   const { bill } = editor
   const openBills = useOpenBills(definition, editor)
   // No settlement asks whether the credit limit may be passed.
-  editor.join({ refusals: () => ({ 101: (message) => showText(message) }) })
+  editor.join({ refusals: () => ({ [refusalCodes.overCredit]: (message) => showText(message) }) })
 
   /** What was entered under one type means something else under another. */
   function settlementTypeChange(settlementTypeId: string) {

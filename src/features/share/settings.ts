@@ -1,5 +1,6 @@
 import { getAction, postAction } from '@/common/http/interface'
 import { showModalSingle, showText } from '@/common/utils/toast'
+import { billTypes } from '@rules/bill/numbers'
 
 /** What a partner sees on the page of a shared bill. The options belong to the bill, and lie on the server. */
 
@@ -27,7 +28,7 @@ export const settingOf = (known: Partial<ShareSetting> = {}): ShareSetting => ({
 })
 
 /** Only a delivery can be paid from the shared page. */
-export const isDelivery = ({ orderType }: SharedQuery) => Number(orderType) === 6
+export const isDelivery = ({ orderType }: SharedQuery) => Number(orderType) === billTypes.delivery
 
 export async function getConfig({ billId = '', orderType }: SharedQuery): Promise<ShareSetting | undefined> {
   const query = { orderId: String(billId).split(',')[0], orderType }

@@ -5,6 +5,7 @@ import { capitalWords } from '@/features/print/cloud/capitals'
 import { asText } from '@/features/print/figures'
 import { linesOf, type PrintData } from '@/features/print/printedBill'
 import { billKinds, type BillKind } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
 import { sharedTypes, type SharedBill, type SharedLine } from '@rules/bill/shared'
 import { accAddMoreParam, accSubMoreParam, delcommafy } from '@rules/exact'
 import type { Fields } from '@rules/print/cloudTemplate'
@@ -42,7 +43,7 @@ const sumOf = (lines: Fields[]) => accAddMoreParam(lines.map(({ allPrice }) => a
 function listsOf(data: PrintData, { type, returned }: BillKind) {
   const { head, lines } = data
   if (!returned) {
-    const total = type === 1 ? head.purchaseOrderPrice : head.allPrice
+    const total = type === billTypes.purchaseOrder ? head.purchaseOrderPrice : head.allPrice
     return { first: lines, second: [], totals: [delcommafy(total ?? sumOf(lines)), 0, 0] }
   }
   const [first, second] = [linesOf(data, 'in'), linesOf(data, 'out')]
@@ -52,7 +53,7 @@ function listsOf(data: PrintData, { type, returned }: BillKind) {
 }
 
 function parties(kind: BillKind, business: Business, partner: Partner) {
-  const label = kind.trade === 'buys' || kind.name === '其他入库单' ? '供应商' : '客户'
+  const label = kind.trade === 'buys' || kind.type === billTypes.otherIn ? '供应商' : '客户'
   const { provinceName, cityName, countyName, address } = partner
   return {
     companyName: asText(business.companyName) + kind.name,

@@ -9,6 +9,7 @@ import { hasGoods } from '@/features/lines/checks'
 import { atCost, atPrice, readCostedLine, unitCost, writeCostedLine } from '@/features/lines/costed'
 import type { GoodsBill } from '@/features/lines/definition'
 import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
 import type { BillLine } from '@rules/bill/types'
 import { accMul, accSubMoreParam, fixed, round } from '@rules/exact'
 import type { GoodsLine } from '@rules/goods/types'
@@ -19,7 +20,7 @@ import { marksOf, noGoods, readStockHead, writeStockHead, writeStorehouse, write
 
 /** A line holds all of a goods that lies in the warehouse; its price is the new cost, its amount the change in value. */
 
-const kind = billKinds[13]
+const kind = billKinds[billTypes.costAdjustment]
 const billOrderType = '2'
 
 export const atNewCost = (line: BillLine, newPrice: number) => ({

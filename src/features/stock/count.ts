@@ -10,6 +10,7 @@ import type { GoodsBill } from '@/features/lines/definition'
 import { freshLine, hasSerials } from '@/features/lines/lines'
 import { writeSerials } from '@/features/lines/wire'
 import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
 import { billStatus, preAudited, type BillLine } from '@rules/bill/types'
 import { accAdd, accMul } from '@rules/exact'
 import { mayWrite } from './checks'
@@ -50,7 +51,7 @@ export function compareWithBooks(lines: CountedLine[]) {
   }
 }
 
-const kind = billKinds[9]
+const kind = billKinds[billTypes.count]
 const names = { ...stockNames, date: 'checkTime', number: 'serialNumber' }
 
 /** Dialogs tell that a step has gone through. */

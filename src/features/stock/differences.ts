@@ -10,6 +10,7 @@ import { freshLine } from '@/features/lines/lines'
 import { writeSerials } from '@/features/lines/wire'
 import { readTrade } from '@/features/trade/wire'
 import { billKinds } from '@rules/bill/kinds'
+import { billTypes, commandCodes } from '@rules/bill/numbers'
 import type { BillLine } from '@rules/bill/types'
 import { hasQuantities, mayWrite } from './checks'
 import { costedPapers } from './papers'
@@ -52,11 +53,11 @@ function difference(type: number, side: 'in' | 'out', storehouseTitle: string) {
 
 /** What came back is written off at the price at which it was taken back. */
 const salesReturn: Source<GoodsBill> = {
-  kind: billKinds[7],
+  kind: billKinds[billTypes.salesReturn],
   picker: inDocuments(1, 2, '销售退货单'),
   read: 'getBuyOrderById',
   bring(reply) {
-    const { orderNumber, hmxStorehouseId, sysUserId, sysUserName, lines } = readTrade(7, reply)
+    const { orderNumber, hmxStorehouseId, sysUserId, sysUserName, lines } = readTrade(billTypes.salesReturn, reply)
     const asLost = (line: BillLine) =>
       freshLine(line, true, {
         ...atPrice(line.salePrice, line),
@@ -70,18 +71,18 @@ const salesReturn: Source<GoodsBill> = {
 const withoutCosts = commandsByAction({ flags: ['negativeInventory'] })
 
 export const loss: DifferenceDefinition = {
-  ...difference(10, 'out', '报损仓库'),
+  ...difference(billTypes.loss, 'out', '报损仓库'),
   commands: { ...withoutCosts, audit: withCosts.audit },
-  costChecked: { 5: 'out' },
+  costChecked: { [commandCodes.audit]: 'out' },
   sources: [salesReturn],
 }
 
-const found = difference(11, 'in', '报溢仓库')
+const found = difference(billTypes.overflow, 'in', '报溢仓库')
 
 export const overflow: DifferenceDefinition = {
   ...found,
   write: (bill, ...more) => ({ ...found.write(bill, ...more), ...(bill.id && { [listName]: undefined }) }),
   commands: { ...withCosts, audit: withoutCosts.audit },
-  costChecked: { 15: 'in', 20: 'in' },
+  costChecked: { [commandCodes.unaudit]: 'in', [commandCodes.reverse]: 'in' },
   sources: [],
 }

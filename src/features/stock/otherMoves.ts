@@ -15,6 +15,7 @@ import { readTrade } from '@/features/trade/wire'
 import { showModal } from '@/platform/dialogs'
 import { seesCosts } from '@/common/utils/util'
 import { billKinds, type BillKind } from '@rules/bill/kinds'
+import { commandCodes } from '@rules/bill/numbers'
 import type { BillLine } from '@rules/bill/types'
 import { round } from '@rules/exact'
 import { readOtherMove, writeOtherMove, type OtherLine, type OtherMove, type Way } from './otherWire'
@@ -155,7 +156,7 @@ export const otherInbound: OtherDefinition = {
     hasGoods,
     allCounted,
   ],
-  costChecked: { 15: 'in', 20: 'in' },
+  costChecked: { [commandCodes.unaudit]: 'in', [commandCodes.reverse]: 'in' },
   sources: [
     {
       ...{ kind: outbound, text: '调其他出库单', picker: inDocuments(1, 4, '其他出库') },
@@ -184,7 +185,7 @@ export const otherOutbound: OtherDefinition = {
     hasGoods,
     allCounted,
   ],
-  costChecked: { 5: 'out' },
+  costChecked: { [commandCodes.audit]: 'out' },
   sources: [
     { kind: receipt, picker: inDocuments(2, 1), ...bringing('out', (reply) => readTrade(receipt.type, reply)) },
     {

@@ -5,6 +5,7 @@ import type { GoodsBill } from '@/features/lines/definition'
 import { summaryOf, writeGoodsLine } from '@/features/lines/wire'
 import { readTradeLine } from '@/features/trade/wire'
 import { tradeWires } from '@/features/trade/wires'
+import { billTypes } from '@rules/bill/numbers'
 import { billStatus, type BillLine, type Consent, type WithPartner } from '@rules/bill/types'
 import { accSubMoreParam } from '@rules/exact'
 import { totalOf, unsaved } from './wire'
@@ -24,8 +25,20 @@ export interface OtherMove extends GoodsBill, WithPartner {
 }
 
 const ways = {
-  in: { like: 2, reason: 'hmxInType', department: 'hmxInDeptId', kind: { buyType: 25 }, marks: { orderState: '-1' } },
-  out: { like: 6, reason: 'hmxOutType', department: 'hmxOutDeptId', kind: { orderType: 26 }, marks: {} },
+  in: {
+    like: billTypes.receipt,
+    reason: 'hmxInType',
+    department: 'hmxInDeptId',
+    kind: { buyType: billTypes.otherIn },
+    marks: { orderState: '-1' },
+  },
+  out: {
+    like: billTypes.delivery,
+    reason: 'hmxOutType',
+    department: 'hmxOutDeptId',
+    kind: { orderType: billTypes.otherOut },
+    marks: {},
+  },
 }
 const types = { in: '25', out: '26' }
 

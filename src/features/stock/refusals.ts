@@ -2,6 +2,7 @@ import { sysConfig } from '@/common/utils/session'
 import type { EditorPart } from '@/features/bill/definition'
 import { accept, type Refusals } from '@/features/bill/insist'
 import { showModal } from '@/platform/dialogs'
+import { refusalCodes } from '@rules/bill/numbers'
 import type { Side } from '@rules/bill/types'
 
 /** How stock bills word what the user may accept. */
@@ -22,10 +23,10 @@ export const stockRefusals = (side: Side): EditorPart => ({
   refusals: (command): Refusals => {
     const doing = command?.name ?? '保存'
     return {
-      48: (goods) => shortStock(goods, doing),
-      49: (goods) => acceptShortage(goods, side === 'in' ? '' : doing),
-      101: (message) => accept({ compulsoryCredit: true }, yesOrNo(message)),
-      303: (goods) => accept({ compulsory: true }, yesOrNo(`商品${goods}销售单价低于成本价`)),
+      [refusalCodes.shortStock]: (goods) => shortStock(goods, doing),
+      [refusalCodes.goodsGone]: (goods) => acceptShortage(goods, side === 'in' ? '' : doing),
+      [refusalCodes.overCredit]: (message) => accept({ compulsoryCredit: true }, yesOrNo(message)),
+      [refusalCodes.belowCost]: (goods) => accept({ compulsory: true }, yesOrNo(`商品${goods}销售单价低于成本价`)),
     }
   },
 })

@@ -9,6 +9,7 @@ import { atCost, readCostedLine } from '@/features/lines/costed'
 import type { GoodsBill } from '@/features/lines/definition'
 import { freshLine, hasSerials } from '@/features/lines/lines'
 import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
 import type { BillLine } from '@rules/bill/types'
 import type { GoodsLine, SerialNumber } from '@rules/goods/types'
 import { mayWrite } from './checks'
@@ -28,11 +29,11 @@ const noNumbers = { ...adjusting(), afterSerialNumberOne: '', afterSerialNumberT
 
 export type RenamingLine = BillLine & typeof noNumbers
 
-export interface SerialAdjustment extends GoodsBill {
+interface SerialAdjustment extends GoodsBill {
   lines: RenamingLine[]
 }
 
-const kind = billKinds[41]
+const kind = billKinds[billTypes.serialAdjustment]
 const names = { date: 'adjustDate', status: 'billOrderStatus', creator: 'createBy' }
 
 function onePiece(picked: BillLine, goods: GoodsLine): RenamingLine[] {

@@ -7,6 +7,7 @@ import type { GoodsBill } from '@/features/lines/definition'
 import { rescaled } from '@/features/lines/lines'
 import { writeSerials } from '@/features/lines/wire'
 import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
 import type { BillLine } from '@rules/bill/types'
 import { accMul, accSubMoreParam, fixed, round } from '@rules/exact'
 import { hasQuantities, mayWrite } from './checks'
@@ -18,12 +19,12 @@ import { marksOf, noGoods, readStockHead, writeStockHead, writeTotal } from './w
 
 export type TransferLine = BillLine & { allotPrice: number }
 
-export interface Transfer extends GoodsBill {
+interface Transfer extends GoodsBill {
   commitType: string
   lines: TransferLine[]
 }
 
-const kind = billKinds[12]
+const kind = billKinds[billTypes.transfer]
 const samePrice = '1'
 
 export const commitOptions = [

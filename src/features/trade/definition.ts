@@ -5,7 +5,7 @@ import type { BillKind } from '@rules/bill/kinds'
 import type { BillLine, TradeBill } from '@rules/bill/types'
 
 /** The titles of the money rows. */
-export interface MoneyWords {
+interface MoneyWords {
   accounts: string
   paid: string
   due: string

@@ -4,6 +4,7 @@ import { figure, records, text, type Wire } from '@/features/bill/wire'
 import { changeLine, freshLine } from '@/features/lines/lines'
 import { readLine } from '@/features/lines/wire'
 import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
 import type { BillLine, TradeBill } from '@rules/bill/types'
 import type { TradeDefinition } from './definition'
 import { readTrade } from './wire'
@@ -18,13 +19,12 @@ export const whatIsOpenOrAll = (open: Open) => (line: BillLine) => ({
   number: figure(line.kept?.[open]) || line.number,
 })
 
-const transferType = 12
 const pickers: Record<number, Source<TradeBill>['picker']> = {
-  1: inDocuments(2, 0),
-  2: inDocuments(2, 1),
-  5: inDocuments(1, 0),
-  6: inDocuments(1, 1),
-  [transferType]: inDocuments(3, 0),
+  [billTypes.purchaseOrder]: inDocuments(2, 0),
+  [billTypes.receipt]: inDocuments(2, 1),
+  [billTypes.salesOrder]: inDocuments(1, 0),
+  [billTypes.delivery]: inDocuments(1, 1),
+  [billTypes.transfer]: inDocuments(3, 0),
 }
 
 interface Read {
@@ -68,9 +68,9 @@ export const sourcesOf = (definition: TradeDefinition): Source<TradeBill>[] =>
   (definition.callIn?.types ?? []).map((type) => ({
     kind: billKinds[type],
     picker: pickers[type],
-    read: type === transferType ? 'getById' : tradeWires[type].read,
+    read: type === billTypes.transfer ? 'getById' : tradeWires[type].read,
     bring(reply) {
-      const read = type === transferType ? readTransfer(reply) : readTradeSource(type, reply)
+      const read = type === billTypes.transfer ? readTransfer(reply) : readTradeSource(type, reply)
       const showsCosts = definition.kind.trade === 'sells' && billKinds[type].trade !== 'sells'
       if (showsCosts && !seesCosts()) read.lines.forEach(takeRetailPrice)
       return { ...read, lines: calledLines(definition, read.lines) }

@@ -53,7 +53,7 @@ const inOrder = (lines: BillLine[]) => [
   ...lines.filter(({ side }) => side !== 'in'),
 ]
 
-export function writeTradeLines(type: number, mainId: string, lines: BillLine[], consent: Consent = {}): Wire[] {
+function writeTradeLines(type: number, mainId: string, lines: BillLine[], consent: Consent = {}): Wire[] {
   const { cells, write } = tradeWires[type].line
   return lines.map((line) => ({
     ...writeGoodsLine(line, { orderType: String(type), mainId, side: cells ?? (line.side === 'in' ? 'in' : 'out') }),

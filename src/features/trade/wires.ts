@@ -2,6 +2,7 @@ import type { BillRequests } from '@/features/bill/definition'
 import { text, yesIsOne, yesIsZero, type HeadNames, type Wire } from '@/features/bill/wire'
 import { writeSerials } from '@/features/lines/wire'
 import { openQuantity } from '@rules/bill/amounts'
+import { billTypes } from '@rules/bill/numbers'
 import type { BillLine, Consent, Side } from '@rules/bill/types'
 import { carried, exchanged, ordered, type Form } from './forms'
 
@@ -31,7 +32,7 @@ interface LineWire {
   open: string
 }
 
-export interface TradeWire extends Pick<BillRequests, 'read' | 'edit'> {
+interface TradeWire extends Pick<BillRequests, 'read' | 'edit'> {
   /** The key of the head, and in it the key of the lines. */
   head: string
   lines: string
@@ -201,13 +202,25 @@ const collects = { orderType: '32', payType: 1, amount: 'collectionPrice' } as c
 const pays = { orderType: '33', payType: 2, amount: 'payPrice' } as const
 
 export const tradeWires: Record<number, TradeWire> = {
-  1: purchaseOrder,
-  2: purchases(2, carried({ isDeposit: 0, carrier: pays, freightPayType: 2 }), 'in'),
-  3: purchases(3, carried({ isDeposit: 0, carrier: collects, freightPayType: 1 }), 'out'),
-  4: purchases(4, exchanged({ isDeposit: 0, allPrice: () => 0 })),
-  5: salesOrder,
-  6: sales(6, carried({ isDeposit: 1, carrier: collects, freightPayType: 2 }), 'out'),
-  7: sales(7, carried({ isDeposit: 1, carrier: pays, freightPayType: 2 }), 'in'),
-  8: sales(8, exchanged({ isDeposit: 1, allPrice: (due) => due })),
-  37: productionPlan,
+  [billTypes.purchaseOrder]: purchaseOrder,
+  [billTypes.receipt]: purchases(billTypes.receipt, carried({ isDeposit: 0, carrier: pays, freightPayType: 2 }), 'in'),
+  [billTypes.purchaseReturn]: purchases(
+    billTypes.purchaseReturn,
+    carried({ isDeposit: 0, carrier: collects, freightPayType: 1 }),
+    'out',
+  ),
+  [billTypes.purchaseExchange]: purchases(billTypes.purchaseExchange, exchanged({ isDeposit: 0, allPrice: () => 0 })),
+  [billTypes.salesOrder]: salesOrder,
+  [billTypes.delivery]: sales(
+    billTypes.delivery,
+    carried({ isDeposit: 1, carrier: collects, freightPayType: 2 }),
+    'out',
+  ),
+  [billTypes.salesReturn]: sales(
+    billTypes.salesReturn,
+    carried({ isDeposit: 1, carrier: pays, freightPayType: 2 }),
+    'in',
+  ),
+  [billTypes.salesExchange]: sales(billTypes.salesExchange, exchanged({ isDeposit: 1, allPrice: (due) => due })),
+  [billTypes.plan]: productionPlan,
 }

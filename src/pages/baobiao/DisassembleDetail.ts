@@ -5,8 +5,9 @@ import { sidesOf } from '@/features/documents/stock'
 import { columns, extensions } from '@/features/report/columns'
 import type { ReportRow } from '@/features/report/definition'
 import { detailPage, fetchRecord, type LineList } from '@/features/report/detail'
+import { billTypes } from '@rules/bill/numbers'
 
-const { name, path } = billKinds[36]
+const { name, path } = billKinds[billTypes.disassembly]
 
 const side = (title: string, lines: unknown, storehouse: unknown): LineList => ({
   title,

@@ -12,11 +12,12 @@ import {
   warehouse,
 } from '@/features/report/filters'
 import { reportList } from '@/features/report/reportList'
+import { billGroups } from '@rules/bill/numbers'
 
 const [dates, status, range] = [
   period('beginTime', 'endTime'),
   billStatuses('orderStatusStr'),
-  kinds('orderTypeStr', [6, 7, 8]),
+  kinds('orderTypeStr', billGroups.sales),
 ]
 
 export default reportList({

@@ -1,7 +1,8 @@
 import { billKinds } from '@rules/bill/kinds'
 import { goodsRows, stockRecord } from '@/features/documents/fixedRecords'
+import { billTypes } from '@rules/bill/numbers'
 
-const { page, path } = billKinds[12]
+const { page, path } = billKinds[billTypes.transfer]
 
 export default stockRecord(
   page,

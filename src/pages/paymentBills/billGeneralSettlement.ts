@@ -1,8 +1,9 @@
 import { feePage } from '@/features/money/pages'
 import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
 
 export default feePage({
-  kind: billKinds[27],
+  kind: billKinds[billTypes.expense],
   costNameType: '1',
   words: { way: '付款', item: '费用', line: '费用', paid: '付出金额', debt: '应付款' },
 })

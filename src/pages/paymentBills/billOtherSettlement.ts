@@ -1,8 +1,9 @@
 import { feePage } from '@/features/money/pages'
 import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
 
 export default feePage({
-  kind: billKinds[28],
+  kind: billKinds[billTypes.income],
   costNameType: '2',
   words: { way: '收款', item: '收入', line: '收入名称', paid: '收入金额', debt: '应收款' },
 })

@@ -1,4 +1,9 @@
 import { debtPage } from '@/features/money/pages'
 import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
 
-export default debtPage({ kind: billKinds[24], nameTitle: '收入名称', unaudited: { billOrderStatus: 0 } })
+export default debtPage({
+  kind: billKinds[billTypes.payableLowered],
+  nameTitle: '收入名称',
+  unaudited: { billOrderStatus: 0 },
+})

@@ -1,4 +1,9 @@
 import { debtPage } from '@/features/money/pages'
 import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
 
-export default debtPage({ kind: billKinds[23], nameTitle: '费用名称', newHead: { createName: undefined } })
+export default debtPage({
+  kind: billKinds[billTypes.payableRaised],
+  nameTitle: '费用名称',
+  newHead: { createName: undefined },
+})

@@ -1,4 +1,5 @@
 import { debtPage } from '@/features/money/pages'
 import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
 
-export default debtPage({ kind: billKinds[21], nameTitle: '收入名称' })
+export default debtPage({ kind: billKinds[billTypes.receivableRaised], nameTitle: '收入名称' })

@@ -1,4 +1,5 @@
 import { fundsPage } from '@/features/money/pages'
 import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
 
-export default fundsPage({ kind: billKinds[20], nameTitle: '费用名称' })
+export default fundsPage({ kind: billKinds[billTypes.fundsLowered], nameTitle: '费用名称' })

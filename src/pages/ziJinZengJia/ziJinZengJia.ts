@@ -1,4 +1,5 @@
 import { fundsPage } from '@/features/money/pages'
 import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
 
-export default fundsPage({ kind: billKinds[19], nameTitle: '收入名称' })
+export default fundsPage({ kind: billKinds[billTypes.fundsRaised], nameTitle: '收入名称' })

@@ -53,7 +53,7 @@ function partnerBlock(id: unknown, partners: Fields[]) {
   }
 }
 
-export type Mapping = (template: string, bill: PrintData, partners: Fields[]) => CloudTemplate
+type Mapping = (template: string, bill: PrintData, partners: Fields[]) => CloudTemplate
 
 export const baseDataFromBillData: Mapping = (template, bill, partners) => {
   const record = parse(withPaperNames(template))

@@ -23,7 +23,7 @@ export const inHeadFont = (template: Template, rows: Row[]) => inFont(template[1
 export const orElse = (value: unknown, empty = '') => String(value || empty)
 
 /** A line that a receipt prints in its own order and from its own fields, if the template has ticked it. */
-export interface Fact {
+interface Fact {
   name: string
   /** The first that is not empty is printed. */
   fields: string[]
@@ -36,7 +36,7 @@ export const amount = (name: string, field: string): Fact => ({ name, fields: [f
 /** Short labels are spread, so that they line up with those of four characters. */
 export const spread = (name: string) => (name.length < 4 ? [...name].join(' '.repeat(4 - name.length)) : name)
 
-export const factValue = ({ fields, empty }: Omit<Fact, 'name'>, head: Fields) =>
+const factValue = ({ fields, empty }: Omit<Fact, 'name'>, head: Fields) =>
   orElse(fields.map((field) => head[field]).find(Boolean), empty)
 
 export function factsByName(facts: Fact[], head: Fields, template: Template): Row[] {

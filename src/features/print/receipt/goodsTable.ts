@@ -15,7 +15,7 @@ export interface Wording {
   sum: (lines: Fields[], column: ColumnEntry) => string | undefined
 }
 
-export const unitAfter = (line: Fields, { props }: ColumnEntry) => (props === 'number' ? asText(line.unit) : '')
+const unitAfter = (line: Fields, { props }: ColumnEntry) => (props === 'number' ? asText(line.unit) : '')
 
 /** Quantities and amounts are summed, the amounts in this format. */
 export const summing =
@@ -42,7 +42,7 @@ export const onScreen: Wording = {
 }
 
 /** The caption of one of two lists, and the label of its sums. */
-export type ListNames = [caption: string, sums: string]
+type ListNames = [caption: string, sums: string]
 
 export function goodsTable(template: Template, wording: Wording) {
   const ticked = selectedOf(template[3])

@@ -3,8 +3,9 @@ import type { TradeDefinition } from '@/features/trade/definition'
 import { exchangedGoods } from '@/features/trade/lists'
 import { tradeBill } from '@/features/trade/tradeBill'
 import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
 
-const kind = billKinds[4]
+const kind = billKinds[billTypes.purchaseExchange]
 const goods = exchangedGoods(kind)
 
 export const definition: TradeDefinition = {

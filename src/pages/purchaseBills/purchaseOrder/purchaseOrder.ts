@@ -5,8 +5,9 @@ import { orderedGoods } from '@/features/trade/lists'
 import ReplenishedBill from '@/features/trade/ReplenishedBill.vue'
 import { tradeBill } from '@/features/trade/tradeBill'
 import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
 
-const kind = billKinds[1]
+const kind = billKinds[billTypes.purchaseOrder]
 
 export const definition: TradeDefinition = {
   kind,
@@ -15,7 +16,7 @@ export const definition: TradeDefinition = {
   dueDate: '到货日期',
   money: { accounts: '付款账户', paid: '预付定金', due: '单据金额', owed: '本次欠款' },
   checks: [hasGoods, paysFromAccount, ...depositChecks(kind)],
-  callIn: { types: [2, 5, 6] },
+  callIn: { types: [billTypes.receipt, billTypes.salesOrder, billTypes.delivery] },
   executionView: '/pages/purchaseBills/purchaseOrder/ViewPurchchaseOrder',
 }
 

@@ -4,10 +4,11 @@ import { outgoingGoods } from '@/features/trade/lists'
 import { whatIsOpenOrAll } from '@/features/trade/sources'
 import { tradeBill } from '@/features/trade/tradeBill'
 import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
 
-const kind = billKinds[3]
+const kind = billKinds[billTypes.purchaseReturn]
 
-export const definition: TradeDefinition = {
+const definition: TradeDefinition = {
   kind,
   storehouses: [{ field: 'hmxStorehouseId', title: '退货仓库' }],
   lists: [outgoingGoods(kind)],
@@ -18,7 +19,7 @@ export const definition: TradeDefinition = {
     ...carrierChecks(kind, { unnamed: '代收金额', carried: '物流代收金额', paid: '本次退款金额', due: '应退金额' }),
   ],
   costChecked: { 5: 'out' },
-  callIn: { types: [1, 2], take: whatIsOpenOrAll('notArrivalNumber') },
+  callIn: { types: [billTypes.purchaseOrder, billTypes.receipt], take: whatIsOpenOrAll('notArrivalNumber') },
   asksToPay: true,
   paymentCode: true,
 }

@@ -5,8 +5,9 @@ import ReplenishedBill from '@/features/trade/ReplenishedBill.vue'
 import { whatIsOpenOrAll } from '@/features/trade/sources'
 import { tradeBill } from '@/features/trade/tradeBill'
 import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
 
-const kind = billKinds[2]
+const kind = billKinds[billTypes.receipt]
 
 export const definition: TradeDefinition = {
   kind,
@@ -19,7 +20,10 @@ export const definition: TradeDefinition = {
     ...carrierChecks(kind, { unnamed: '代收金额', carried: '物流代付金额', paid: '本次付款金额', due: '应付金额' }),
   ],
   costChecked: { 15: 'in', 20: 'in' },
-  callIn: { types: [1, 2, 6], take: whatIsOpenOrAll('notArrivalNumber') },
+  callIn: {
+    types: [billTypes.purchaseOrder, billTypes.receipt, billTypes.delivery],
+    take: whatIsOpenOrAll('notArrivalNumber'),
+  },
 }
 
 export default tradeBill(definition, ReplenishedBill)

@@ -5,8 +5,9 @@ import { outgoingGoods } from '@/features/trade/lists'
 import { whatIsOpen } from '@/features/trade/sources'
 import { tradeBill } from '@/features/trade/tradeBill'
 import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
 
-const kind = billKinds[6]
+const kind = billKinds[billTypes.delivery]
 
 export const definition: TradeDefinition = {
   kind,
@@ -19,7 +20,10 @@ export const definition: TradeDefinition = {
     ...carrierChecks(kind, { unnamed: '代收金额', carried: '物流代收金额', paid: '本次收款金额', due: '应收金额' }),
   ],
   costChecked: { 5: 'out' },
-  callIn: { types: [5, 2, 12], take: whatIsOpen('notDeliverNumber') },
+  callIn: {
+    types: [billTypes.salesOrder, billTypes.receipt, billTypes.transfer],
+    take: whatIsOpen('notDeliverNumber'),
+  },
   asksToPay: true,
   paymentCode: true,
   ownGoodsFields: true,

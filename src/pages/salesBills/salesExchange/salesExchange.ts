@@ -3,8 +3,9 @@ import type { TradeDefinition } from '@/features/trade/definition'
 import { exchangedGoods } from '@/features/trade/lists'
 import { tradeBill } from '@/features/trade/tradeBill'
 import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
 
-const kind = billKinds[8]
+const kind = billKinds[billTypes.salesExchange]
 const goods = exchangedGoods(kind)
 
 export const definition: TradeDefinition = {

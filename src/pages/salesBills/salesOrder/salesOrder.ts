@@ -4,8 +4,9 @@ import type { TradeDefinition } from '@/features/trade/definition'
 import { orderedGoods } from '@/features/trade/lists'
 import { tradeBill } from '@/features/trade/tradeBill'
 import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
 
-const kind = billKinds[5]
+const kind = billKinds[billTypes.salesOrder]
 
 export const definition: TradeDefinition = {
   kind,
@@ -14,7 +15,10 @@ export const definition: TradeDefinition = {
   dueDate: '发货日期',
   money: { accounts: '收款账户', paid: '预收定金', due: '单据金额', owed: '本次欠款' },
   checks: [hasGoods, ...depositChecks(kind)],
-  callIn: { types: [1, 2, 6], take: ({ side, executed }) => (side === 'none' ? { executed } : {}) },
+  callIn: {
+    types: [billTypes.purchaseOrder, billTypes.receipt, billTypes.delivery],
+    take: ({ side, executed }) => (side === 'none' ? { executed } : {}),
+  },
   executionView: '/pages/baobiao/ReportClassification/SalesOrderExecution/ViewSalesOrderExecution',
 }
 

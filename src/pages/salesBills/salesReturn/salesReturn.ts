@@ -4,8 +4,9 @@ import { incomingGoods } from '@/features/trade/lists'
 import { whatIsOpenOrAll } from '@/features/trade/sources'
 import { tradeBill } from '@/features/trade/tradeBill'
 import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
 
-const kind = billKinds[7]
+const kind = billKinds[billTypes.salesReturn]
 
 export const definition: TradeDefinition = {
   kind,

@@ -2,9 +2,16 @@ import { columns, extensions } from '@/features/report/columns'
 import type { ReportRow } from '@/features/report/definition'
 import { closeButton, detailPage, type RecordPage } from '@/features/report/detail'
 import { billKinds } from '@rules/bill/kinds'
+import { billGroups, billTypes } from '@rules/bill/numbers'
 
-const stockBills = [9, 10, 11, 12, 13, 25, 26]
-const withoutMoney = [36, 38, 39, 40, 41]
+const stockBills = billGroups.stock
+const withoutMoney = [
+  billTypes.disassembly,
+  billTypes.picking,
+  billTypes.materialReturn,
+  billTypes.finishedGoods,
+  billTypes.serialAdjustment,
+]
 
 /** A movement tells the kind of its bill by the name alone. An opening balance has no bill. */
 function billButton({ orderType_dictText, documentOrderId }: ReportRow, page: RecordPage) {

@@ -1,13 +1,14 @@
 import { hideVoided } from '@/features/report/filters'
 import { tradeLines } from '@/features/report/lineQueries'
 import { reportList } from '@/features/report/reportList'
+import { billGroups } from '@rules/bill/numbers'
 
 const sales = {
   page: 'SalesDetailsQuery',
   path: '/hmxSaleStorehouseOrder/hmxSaleStorehouseOrder/querySaleStorehouseOrderDetail',
   partner: '客户',
   partnerCategory: '客户类别',
-  kinds: [6, 7, 8],
+  kinds: billGroups.sales,
   kindKey: 'orderType',
   statusKey: 'orderStatus',
 }

@@ -14,11 +14,12 @@ import {
   withName,
 } from '@/features/report/filters'
 import { reportList } from '@/features/report/reportList'
+import { billGroups } from '@rules/bill/numbers'
 
 const [dates, customer, range] = [
   period('beginTime', 'endTime'),
   partner('hmxCompanyId', '客户'),
-  kinds('orderTypeStr', [6, 7, 8]),
+  kinds('orderTypeStr', billGroups.sales),
 ]
 
 export default reportList({

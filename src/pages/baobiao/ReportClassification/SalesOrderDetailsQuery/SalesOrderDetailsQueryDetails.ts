@@ -1,6 +1,7 @@
 import { billKinds } from '@rules/bill/kinds'
 import { billButton, closeButton, detailPage } from '@/features/report/detail'
 import { lineColumns } from '@/features/report/lineQueries'
+import { billTypes } from '@rules/bill/numbers'
 
 export default detailPage({
   table: '销售订单明细查询',
@@ -20,7 +21,7 @@ export default detailPage({
   }),
   buttons({ id, saleOrderInfoId, notDeliverAmount, performState_dictText, orderStatus_dictText }, page) {
     const deliver = () =>
-      page.open(billKinds[6].page, {
+      page.open(billKinds[billTypes.delivery].page, {
         billId: id,
         notDeliverAmount,
         billSaleOrderInfoId: saleOrderInfoId,

@@ -2,6 +2,7 @@ import { billKinds } from '@rules/bill/kinds'
 import { executionColumns } from '@/features/execution/executionReport'
 import { salesOrders } from '@/features/execution/sides'
 import { closeButton, detailPage } from '@/features/report/detail'
+import { billTypes } from '@rules/bill/numbers'
 
 export default detailPage({
   table: '销售订单执行情况',
@@ -9,7 +10,7 @@ export default detailPage({
   columns: executionColumns(salesOrders, { amount: '订单金额', finished: '完成/终止日期' }),
   buttons({ id, notDeliverAmount, performState_dictText, orderState_dictText }, page) {
     const deliver = () =>
-      page.open(billKinds[6].page, {
+      page.open(billKinds[billTypes.delivery].page, {
         billId: id,
         notDeliverAmount,
         billSaleOrderInfoId: id,
