@@ -5,7 +5,7 @@ import { billKinds } from '@rules/bill/kinds'
 import { billStatus, type TradeBill } from '@rules/bill/types'
 import { bills } from './bills/store'
 import { enterBook, openDatabase, sql } from './core/database'
-import { toUnits } from './ledger/figures'
+import { sumUnits, toUnits } from './ledger/figures'
 import { balance } from './ledger/entries'
 import { inStock } from './ledger/stock'
 import { line, receiptRequest } from './testing'
@@ -54,7 +54,7 @@ test('a server killed at work has lost no confirmed bill and booked none by halv
 
   const status = [billStatus.audited]
   const audited = bills.find<TradeBill>({ kinds: [receipt], status, partner: maker })
-  const total = audited.reduce((sum, { due }) => sum + toUnits(due), 0)
+  const total = sumUnits(audited, ({ due }) => toUnits(due))
   const pieces = audited.flatMap(({ lines }) => lines).reduce((sum, { number }) => sum + toUnits(number), 0)
   const moved = sql('SELECT count(*) AS moves, sum(number) AS pieces FROM movement WHERE goods = ?').get(nail)
   expect(balance('payable', maker)).toBe(total)

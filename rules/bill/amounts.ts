@@ -1,6 +1,6 @@
 import { accAdd, accAddMoreParam, accSubMoreParam } from '../exact'
 import type { BillKind } from './kinds'
-import type { BillLine, Progress, TradeBill } from './types'
+import { type BillLine, type Progress, type Side, type TradeBill } from './types'
 
 /** All of them fall below 0 in an exchange in which more goes back than is taken. */
 export interface BillAmounts {
@@ -32,3 +32,9 @@ export function billAmounts(
 /** What is still to come of an ordered line, in its unit. */
 export const openQuantity = ({ number, executed, terminated }: Pick<BillLine, 'number'> & Progress): number =>
   Math.max(0, accSubMoreParam([number, executed, terminated]))
+
+/** What the lines come to: all of them, or those of one side. */
+export const sumOfLines = (lines: { side?: unknown; allPrice?: unknown }[], side?: Side) =>
+  accAddMoreParam(lines.map((line) => (!side || line.side === side ? line.allPrice : 0)))
+
+export const sumOfShares = (shares: { price: unknown }[]) => accAddMoreParam(shares.map(({ price }) => price))

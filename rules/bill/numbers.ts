@@ -59,4 +59,12 @@ export const billGroups = {
 export const commandCodes = { complete: 1, terminate: 2, audit: 5, cancel: 10, unaudit: 15, reverse: 20 }
 
 /** The codes of the refusals that a page answers in a way of its own. */
-export const refusalCodes = { shortStock: 48, goodsGone: 49, noCost: 50, overCredit: 101, belowCost: 303 }
+export const refusalCodes = {
+  shortStock: 48,
+  goodsGone: 49,
+  noCost: 50,
+  overCredit: 101,
+  belowCost: 303,
+  serialsTaken: 720,
+  serialsRepeated: 721,
+}

@@ -1,4 +1,5 @@
 import { accAddMoreParam } from '../exact'
+import { sumOfShares } from './amounts'
 import { billTypes } from './numbers'
 import type { AccountShare, Bill, Kept, WithPartner } from './types'
 
@@ -44,7 +45,7 @@ export const isRefund = ({ settlementTypeId }: Typed) => refunds.includes(settle
 
 type Money = Pick<Settlement, 'accounts' | 'discountPrice' | 'serviceCharge'>
 
-export const moneyOf = ({ accounts }: Pick<Money, 'accounts'>) => accAddMoreParam(accounts.map(({ price }) => price))
+export const moneyOf = ({ accounts }: Pick<Money, 'accounts'>) => sumOfShares(accounts)
 
 /** What the bill has to write off. A carrier keeps its fee from what it hands over, and adds it to what it is paid. */
 export const settleable = (kind: number, bill: Money) =>

@@ -222,3 +222,5 @@ export function leaveBook(member: Member & Stored): void {
   deletions.add({ bookId })
   afterCommit(finishDeletions)
 }
+
+export const staffName = (id: string) => text(staff.get(id)?.realname)

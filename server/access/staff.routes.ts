@@ -5,7 +5,7 @@ import { alsoAs, textFields } from '../records/masters'
 import { isInUse } from '../records/uses'
 import { addMember, isAdministrator, leaveBook, may, members, refuseBeyond, roles, type Member } from './books'
 import { noteOperation } from './operations'
-import { departments, inOrder, positions } from './staff'
+import { departmentName, departments, inOrder, positions } from './staff'
 import { hashPassword, newPassword, phoneNumber, users } from './users'
 import { workFor } from './work'
 
@@ -40,7 +40,7 @@ const colleague = ({ userId, realname, userDeptId = '', userPostId = '', isResig
   id: userId,
   realname,
   userDeptId,
-  deptName: text(departments.get(userDeptId)?.deptName),
+  deptName: departmentName(userDeptId),
   postName: text(positions.get(userPostId)?.name),
   isResign,
   isAllowLogin,

@@ -13,3 +13,5 @@ const { compare } = new Intl.Collator('zh', { numeric: true })
 /** By the sort code that the user gave them; those without one come last. */
 export const inOrder = <T extends { id: string; orderCode?: unknown }>(records: T[]) =>
   records.sort((a, b) => Number(!a.orderCode) - Number(!b.orderCode) || compare(text(a.orderCode), text(b.orderCode)))
+
+export const departmentName = (id: unknown) => text(departments.get(id)?.deptName)

@@ -4,6 +4,7 @@ import { Refusal } from '../core/api'
 import { sharedCollection } from '../core/collection'
 import { field, type Field } from '../core/input'
 import { allowance } from '../core/limits'
+import { dayLength } from '../core/time'
 
 export interface User {
   phone: string
@@ -26,7 +27,7 @@ interface Session {
 export const users = sharedCollection<User>('user', ['phone'])
 const sessions = sharedCollection<Session>('session', ['token', 'userId'])
 
-const sessionLength = 30 * 24 * 3600_000
+const sessionLength = 30 * dayLength
 
 export const phoneNumber: Field<string> = (sent) => {
   const phone = field.text('手机号')(sent)

@@ -3,6 +3,7 @@ import type { Consent } from '@rules/bill/types'
 import { isOn, staff } from '../access/books'
 import { Refusal, text, type Call } from '../core/api'
 import { field } from '../core/input'
+import { daysAfter, today } from '../core/time'
 import { balance, type Account, type Entry } from '../ledger/entries'
 import { toUnits } from '../ledger/figures'
 import type { Leeway } from '../ledger/guard'
@@ -21,7 +22,7 @@ export const goodsName = (id: string) => text(goods.get(id)?.goodsName)
 export const goodsNames = (ids: string[]) => [...new Set(ids)].map(goodsName).join('、')
 
 /** Phones may be a day ahead of the server. */
-const tomorrow = () => new Date(Date.now() + 24 * 3600_000).toLocaleDateString('sv')
+const tomorrow = () => daysAfter(today(), 1)
 
 export function checkDate({ date, isSupplement }: Head, { book }: Call): void {
   if (!field.day('单据日期')(date)) throw new Refusal('请选择单据日期')

@@ -9,10 +9,10 @@ import { usableCells } from '../ledger/cells'
 import { fromUnits } from '../ledger/figures'
 import { serialWithId } from '../ledger/serials'
 import { costOf, usableStock } from '../ledger/stock'
-import { attributes } from '../records/attributes'
+import { attributeName } from '../records/attributes'
 import { goods, units, type KeptGoods } from '../records/goods'
-import { warehouses } from '../records/warehouses'
-import { coded, masking, warehouseName, type Sent } from './head'
+import { warehouseName, warehouses } from '../records/warehouses'
+import { coded, masking, type Sent } from './head'
 import type { MovingLine } from './moves'
 import type { LineFacts } from './store'
 
@@ -149,8 +149,6 @@ export const goodsFacts = (line: GoodsLine): LineFacts => ({
   number: accMul(line.number, line.unitScale),
   source: line.callDocumentId,
 })
-
-const attributeName = (id: string) => text(attributes.get(id)?.attributeValue)
 
 /** Each colour and size with what can be used of it, as a list and as the goods with its colours and their sizes. */
 function shownCells({ id: line, goodsId, hmxStorehouseId, attributeOrderInfoRequest }: GoodsLine, bill: string) {

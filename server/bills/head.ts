@@ -2,11 +2,9 @@ import { billKinds } from '@rules/bill/kinds'
 import { getOrderStatusText } from '@rules/bill/status'
 import type { Bill, Consent, ExtensionField } from '@rules/bill/types'
 import { hiddenFigure } from '@rules/exact'
-import { staff } from '../access/books'
+import { staff, staffName } from '../access/books'
 import { text } from '../core/api'
 import { field, read, type Field } from '../core/input'
-import { partners } from '../records/partners'
-import { warehouses } from '../records/warehouses'
 import type { Head } from './store'
 
 /** What the head of every bill has, on its way from a page and back. */
@@ -74,9 +72,6 @@ export function readHead(head: Sent, body: Sent, { date, backDated = 'isReplacem
 
 export const readConsent = (head: Sent): Consent => read(consentFields, head)
 
-export const partnerName = (id: string) => text(partners.get(id)?.companyName)
-export const warehouseName = (id: string) => text(warehouses.get(id)?.storehouseName)
-
 /** A code or an id, and beside it what it stands for. */
 export const coded = (name: string, value: unknown, words: string) => ({ [name]: value, [`${name}_dictText`]: words })
 
@@ -94,6 +89,6 @@ export function shownHead(head: Head, names: HeadNames) {
     orderType_dictText: billKinds[head.kind].name,
     ...coded(status, String(head.status), getOrderStatusText(head.status)),
     ...coded(backDated, yesAsZero(isSupplement), isSupplement ? '是' : '否'),
-    ...coded('sysUserId', sysUserId, staff.get(sysUserId)?.realname ?? ''),
+    ...coded('sysUserId', sysUserId, staffName(sysUserId)),
   }
 }

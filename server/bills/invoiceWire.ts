@@ -1,9 +1,10 @@
 import { invoiceKinds, invoiceTypeTexts, invoiceWayTexts } from '@rules/bill/invoice'
-import { staff } from '../access/books'
-import { departments } from '../access/staff'
-import { text, type Call } from '../core/api'
+import { staffName } from '../access/books'
+import { departmentName } from '../access/staff'
+import type { Call } from '../core/api'
 import { fromUnits } from '../ledger/figures'
-import { coded, masking, partnerName } from './head'
+import { partnerName } from '../records/partners'
+import { coded, masking } from './head'
 import { invoiceableOf, openOf } from './invoiceable'
 import type { Invoice, InvoiceEntry } from './invoices'
 import { bills } from './store'
@@ -23,8 +24,8 @@ export function writeInvoiceHead(invoice: Invoice) {
     ...coded('invoiceType', invoiceType, invoiceTypeTexts[invoiceType]),
     ...coded('invoiceWay', invoiceWay, invoiceWayTexts[invoiceWay]),
     ...coded('hmxCompanyId', hmxCompanyId, partnerName(hmxCompanyId)),
-    ...coded('departId', departId, text(departments.get(departId)?.deptName)),
-    ...coded('sysUserId', sysUserId, text(staff.get(sysUserId)?.realname)),
+    ...coded('departId', departId, departmentName(departId)),
+    ...coded('sysUserId', sysUserId, staffName(sysUserId)),
   }
 }
 

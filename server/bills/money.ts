@@ -1,17 +1,14 @@
 import type { AccountShare } from '@rules/bill/types'
-import { accAddMoreParam } from '@rules/exact'
-import { Refusal, text } from '../core/api'
+import { Refusal } from '../core/api'
 import { field } from '../core/input'
 import type { Entry } from '../ledger/entries'
 import { toUnits } from '../ledger/figures'
-import { moneyAccounts } from '../records/moneyAccounts'
+import { accountName, moneyAccounts } from '../records/moneyAccounts'
 import { coded, part, type Mask } from './head'
 
 /** The accounts through which the money of a bill goes. */
 
 type Share = AccountShare & { remark?: string }
-
-export const accountName = (id: string) => text(moneyAccounts.get(id)?.bankName)
 
 const shareFields = {
   bankId: field.id('账户', moneyAccounts),
@@ -28,8 +25,6 @@ export function readAccountRows(moneyPart: unknown): Share[] {
 
 /** Those of them that hold an amount. */
 export const readShares = (moneyPart: unknown) => readAccountRows(moneyPart).filter(({ price }) => price)
-
-export const sumOfShares = (shares: AccountShare[]) => accAddMoreParam(shares.map(({ price }) => price))
 
 export const accountEntries = (shares: AccountShare[], sign: number, reason: Entry['reason'] = 'money'): Entry[] =>
   shares.map(({ bankId, price }) => ({ ledger: 'account', subject: bankId, reason, amount: sign * toUnits(price) }))

@@ -6,7 +6,7 @@ import { fromUnits } from '../ledger/figures'
 import { stockOf } from '../ledger/stock'
 import { attributesOf, attributeTexts } from '../records/attributes'
 import { goods, units } from '../records/goods'
-import { warehouses } from '../records/warehouses'
+import { warehouseName, warehouses } from '../records/warehouses'
 
 /** What a bill asks about a goods while it is picked: stock, cost, colours and sizes. */
 
@@ -38,7 +38,7 @@ function colorsAndSizes({ data }: Call) {
     goodsName: found.goodsName,
     specialFunctionColorStr,
     specialFunctionSizeStr,
-    storeName: warehouses.get(storehouse)?.storehouseName ?? '',
+    storeName: warehouseName(storehouse),
     goodsUnitName: units.get(found.baseUnit)?.unitName,
     attributeList: attributesOf(found.specialFunctionColorId).map((color) => ({
       colorId: color.id,

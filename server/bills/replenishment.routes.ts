@@ -4,7 +4,7 @@ import { needs, pageOf, Said, text, type Call, type Routes } from '../core/api'
 import { collection } from '../core/collection'
 import { field, read } from '../core/input'
 import { goods, goodsCategories, goodsInStock, type KeptGoods } from '../records/goods'
-import { partners } from '../records/partners'
+import { partnerName, partners } from '../records/partners'
 import { placeName, workplace } from '../records/warehouses'
 import { suggest, type Suggestion } from './replenishment'
 
@@ -51,7 +51,7 @@ function shown(row: Suggestion, withCosts: boolean) {
     ...{ goodsName, goodsNumber, goodsNatureId, specialFunctionType, goodsManyNorms },
     goodSpecification: specs,
     baseUnit_dictText: unit,
-    companyName: partners.get(row.companyId)?.companyName ?? '',
+    companyName: partnerName(row.companyId),
     storehouseName: placeName(row.storehouseId),
     purchasePrice: withCosts ? row.purchasePrice : hiddenFigure,
     estimatePurchaseFund: withCosts ? round(accMul(row.purchaseNumber, row.purchasePrice), 2) : hiddenFigure,

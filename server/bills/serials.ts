@@ -1,3 +1,4 @@
+import { refusalCodes } from '@rules/bill/numbers'
 import { Refusal } from '../core/api'
 import { layOut, sql } from '../core/database'
 import { refuseTaken } from '../ledger/guard'
@@ -21,7 +22,7 @@ export function keepNamedSerials(bill: string, moves: SerialMove[]): void {
     insert('named_serial', { bill, line: line!, goods, storehouse, leaves: Number(leaves), first, second, remark })
 }
 
-const serialsRepeated = 721
+const { serialsRepeated } = refusalCodes
 
 function refuseRepeated(moves: SerialMove[], where: string): void {
   if (!moves.length) return

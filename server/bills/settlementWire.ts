@@ -1,13 +1,13 @@
 import { cashOf, isPrepayment, moneyOf, settleable, writtenOff, type Settlement } from '@rules/bill/settlement'
 import type { TradeBill } from '@rules/bill/types'
-import { staff } from '../access/books'
+import { staffName } from '../access/books'
 import { Refusal, text, type Call } from '../core/api'
 import { field, read } from '../core/input'
-import { carriers } from '../records/carriers'
-import { partners } from '../records/partners'
+import { carrierName, carriers } from '../records/carriers'
+import { partnerName, partners } from '../records/partners'
 import { need } from './access'
 import type { Action, Entered } from './family'
-import { coded, part, partnerName, readHead, shownHead } from './head'
+import { coded, part, readHead, shownHead } from './head'
 import { readAccountRows, shownShares } from './money'
 import { openBills, settlementKinds, type OpenBill } from './openBills'
 import { bills, type Head, type Kept } from './store'
@@ -24,7 +24,7 @@ const parties = {
   carrier: {
     companyType: 1,
     id: field.found('物流公司', carriers),
-    nameOf: (id: string) => text(carriers.get(id)?.expressName),
+    nameOf: carrierName,
   },
 }
 const partyOf = (kind: number) => parties[settlementKinds[kind].party]
@@ -59,7 +59,7 @@ export function readSettlement(data: Call['data'], kind: number): Entered<Settle
 /** Each handler is looked up once: a partner may have thousands of open bills. */
 function shownBills<Open extends OpenBill>(open: Open[]) {
   const handlers = new Set(open.map(({ sysUserId }) => sysUserId))
-  const names = new Map([...handlers].map((id) => [id, staff.get(id)?.realname ?? '']))
+  const names = new Map([...handlers].map((id) => [id, staffName(id)]))
   return open.map((one) => ({ ...one, sysUserId_dictText: names.get(one.sysUserId) }))
 }
 

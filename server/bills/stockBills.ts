@@ -1,5 +1,6 @@
+import { sumOfLines } from '@rules/bill/amounts'
 import type { Bill, Side } from '@rules/bill/types'
-import { accAddMoreParam, accMul, round } from '@rules/exact'
+import { accMul, round } from '@rules/exact'
 import { seesCosts } from '../access/books'
 import { Refusal, type Call } from '../core/api'
 import { field, largestFigure } from '../core/input'
@@ -7,13 +8,13 @@ import { fromUnits } from '../ledger/figures'
 import { bookedMoves } from '../ledger/postings'
 import { costOf } from '../ledger/stock'
 import { goods, type KeptGoods } from '../records/goods'
-import { warehouses } from '../records/warehouses'
+import { warehouseName, warehouses } from '../records/warehouses'
 import { refuseOutdated } from './access'
 import { commanding, postscript, reverseByFlag, save } from './actions'
 import { audit, cancel } from './commands'
 import { formerLines, goodsFacts, goodsLineWriter, identified, readGoodsLine, summaryOf } from './goodsLines'
 import type { GoodsLine } from './goodsLines'
-import { coded, masking, part, readHead, shownHead, warehouseName, type HeadNames, type Sent } from './head'
+import { coded, masking, part, readHead, shownHead, type HeadNames, type Sent } from './head'
 import { bills, type Facts, type Head } from './store'
 
 /** What bills have in common that change the stock without a partner: their head is the body, their lines are at cost. */
@@ -110,7 +111,7 @@ export function inBasicUnit<Line extends GoodsLine>(line: Line): Line {
 
 export const stockFacts = ({ hmxStorehouseId, lines }: StockBill): Facts => ({
   storehouse: hmxStorehouseId,
-  total: accAddMoreParam(lines.map(({ allPrice }) => allPrice)),
+  total: sumOfLines(lines),
   summary: summaryOf(lines),
   lines: lines.map((line) => ({ ...goodsFacts(line), list: line.allPrice, amount: line.allPrice })),
 })

@@ -1,5 +1,6 @@
-import { billAmounts } from '@rules/bill/amounts'
+import { billAmounts, sumOfShares } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
+import { refusalCodes } from '@rules/bill/numbers'
 import type { Logistics } from '@rules/bill/types'
 import { accAdd } from '@rules/exact'
 import { isOn } from '../access/books'
@@ -7,11 +8,11 @@ import { Refusal, type Call } from '../core/api'
 import { largestFigure } from '../core/input'
 import { toUnits } from '../ledger/figures'
 import { costOf } from '../ledger/stock'
+import { partnerName } from '../records/partners'
 import { checkCredit, goodsNames } from './checks'
 import type { Family, Occasion } from './family'
 import { checkGoodsLines, summaryOf } from './goodsLines'
-import { part, partnerName } from './head'
-import { sumOfShares } from './money'
+import { part } from './head'
 import { pricedFacts, pricedLines } from './prices'
 import type { Facts, Kept } from './store'
 import { debtAccount, debtSign } from './tradePosting'
@@ -19,7 +20,7 @@ import { hidesPrices, readTrade, writeTrade, writeTradeHead, type Trade, type Tr
 
 /** What all bills have in common that name a partner, goods at prices, and money that is paid with them. */
 
-const belowCost = 303
+const { belowCost } = refusalCodes
 
 /**
  * Who may not see the prices enters no money either: whether an amount is accepted would tell what is due.

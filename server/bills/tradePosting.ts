@@ -4,7 +4,7 @@ import { billTypes } from '@rules/bill/numbers'
 import type { Logistics, TradeBill } from '@rules/bill/types'
 import { accMul, round } from '@rules/exact'
 import { accounts, type Account, type Entry } from '../ledger/entries'
-import { centsOf, divide, toUnits } from '../ledger/figures'
+import { centsOf, divide, sumUnits, toUnits } from '../ledger/figures'
 import { carrierItems } from '../ledger/items'
 import type { Link } from '../ledger/links'
 import type { Move } from '../ledger/movements'
@@ -82,7 +82,7 @@ export const paymentEntries = (bill: Trade): Entry[] => [
   ...accountEntries(bill.accounts, cashSign(bill)),
 ]
 
-const worthOf = (lines: TurnoverLine[]) => lines.reduce((sum, { worth }) => sum + worth, 0)
+const worthOf = (lines: TurnoverLine[]) => sumUnits(lines, ({ worth }) => worth)
 
 /** What comes back from a customer is worth what it cost when it left. */
 function sold(bill: Trade, links: Link[]): Posting {

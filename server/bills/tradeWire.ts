@@ -1,20 +1,21 @@
-import { openQuantity } from '@rules/bill/amounts'
+import { openQuantity, sumOfLines } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
 import type { BillLine, Logistics, Side, TradeBill } from '@rules/bill/types'
-import { accAddMoreParam, accSubMoreParam } from '@rules/exact'
+import { accSubMoreParam } from '@rules/exact'
 import { seesCosts } from '../access/books'
 import { Refusal, text, type Call } from '../core/api'
 import { field, read } from '../core/input'
 import { carrierItems } from '../ledger/items'
-import { carriers } from '../records/carriers'
-import { partners } from '../records/partners'
-import { warehouses } from '../records/warehouses'
+import { carrierName, carriers } from '../records/carriers'
+import { accountName } from '../records/moneyAccounts'
+import { partnerName, partners } from '../records/partners'
+import { warehouseName, warehouses } from '../records/warehouses'
 import { progressIn } from './calls'
 import type { Entered } from './family'
-import { coded, masking, part, partnerName, readConsent, readHead, shownHead, warehouseName } from './head'
+import { coded, masking, part, readConsent, readHead, shownHead } from './head'
 import { yesAsZero, zeroIsYes, type HeadNames, type Mask, type Sent } from './head'
-import { accountName, readShares, shownShares } from './money'
+import { readShares, shownShares } from './money'
 import { pricedLineWriter, readPricedLine } from './prices'
 import type { Head, Kept } from './store'
 import { cashSign } from './tradePosting'
@@ -116,7 +117,7 @@ const closingTexts = ['未结销', '部分结销', '已结销']
 function logisticsInHead(logistics: Logistics | null, mask: Mask) {
   const { hmxExpressId = '', expressNumber = '', expressPrice = 0, expressPayPrice = 0 } = logistics ?? {}
   return {
-    ...coded('hmxExpressId', hmxExpressId, text(carriers.get(hmxExpressId)?.expressName)),
+    ...coded('hmxExpressId', hmxExpressId, carrierName(hmxExpressId)),
     ...{ expressNumber, expressPrice, expressPayPrice: mask(expressPayPrice) },
     expressStatus: yesAsZero(Boolean(logistics)),
     expressPayStatus: logistics?.expressPayStatus ? '1' : '2',
@@ -226,8 +227,7 @@ function writeLogistics(bill: Head<Trade>, mask: Mask) {
 
 export function writeTrade(bill: Kept<Trade>, call: Call, names: TradeNames) {
   const mask = masking(hidesPrices(call, bill.kind))
-  const sumOf = (side: Side) =>
-    mask(accAddMoreParam(bill.lines.map((line) => (line.side === side ? line.allPrice : 0))))
+  const sumOf = (side: Side) => mask(sumOfLines(bill.lines, side))
   return {
     [names.head]: {
       ...writeTradeHead(bill, call, names),

@@ -1,5 +1,5 @@
 import type { Bill, BillLine, Side, WithGoods } from '@rules/bill/types'
-import { accAddMoreParam, accMul } from '@rules/exact'
+import { accMul } from '@rules/exact'
 import { seesCosts } from '../access/books'
 import type { Call } from '../core/api'
 import { field } from '../core/input'
@@ -45,9 +45,6 @@ export const workOutLines = (bill: Work, { call, stored }: { call: Call; stored?
   ...bill,
   lines: pricedLines(bill.lines, stored, !seesCosts(call.member)),
 })
-
-export const totalOf = (lines: WorkLine[], side: Side) =>
-  accAddMoreParam(lines.filter((line) => line.side === side).map(({ allPrice }) => allPrice))
 
 /** What comes in is worth its price after the discount and without the tax. */
 export const typedValue = (line: WorkLine) => amountAt(line.discountUnitPrice, line)

@@ -1,4 +1,4 @@
-import { cents, centsOf } from './figures'
+import { cents, centsOf, sumUnits } from './figures'
 
 /**
  * Moving average cost of one goods in all its warehouses: what leaves takes its part of the value that lies there.
@@ -80,7 +80,7 @@ function reprice(shelf: Shelf, step: Step): void {
 function averageOf(number: number, shelf: Shelf, all: Shelf[]): number {
   if (shelf.cost > 0 && shelf.number <= 0) return cents(number * shelf.cost)
   const holding = shelf.cost > 0 ? [shelf] : all.filter((other) => other.number > 0)
-  const sum = (field: 'number' | 'value') => holding.reduce((total, other) => total + other[field], 0)
+  const sum = (field: 'number' | 'value') => sumUnits(holding, (other) => other[field])
   return holding.length ? centsOf(sum('value'), number, sum('number')) : 0
 }
 

@@ -1,4 +1,5 @@
 import { layOut, sql } from '../core/database'
+import { sumUnits } from './figures'
 import { figure, insert, type Cause } from './rows'
 import { changeRest, itemFor, type ItemName } from './items'
 
@@ -70,7 +71,7 @@ export interface Entry extends Account {
 
 /** What entries add to the side of the goods. */
 export const weightOf = (entries: Pick<Entry, 'ledger' | 'amount'>[]) =>
-  entries.reduce((sum, { ledger, amount }) => sum + sides[ledger] * amount, 0)
+  sumUnits(entries, ({ ledger, amount }) => sides[ledger] * amount)
 
 /** The entries, and one more that takes their other side. */
 export const balancedBy = (account: Account, entries: Entry[]): Entry[] => [

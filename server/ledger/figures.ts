@@ -4,6 +4,10 @@ const unit = 1e6
 export const toUnits = (figure: number | string): number => Math.round(Number(figure) * unit)
 export const fromUnits = (units: number): number => units / unit
 
+/** Units add up as they are. */
+export const sumUnits = <Item>(items: Item[], unitsOf: (item: Item) => number): number =>
+  items.reduce((sum, item) => sum + unitsOf(item), 0)
+
 /** a × b / c, rounded, without losing digits on the way. */
 function share(a: number, b: number, c: number): number {
   const [product, divisor] = [BigInt(a) * BigInt(b), BigInt(c)]

@@ -10,8 +10,7 @@ import { shortInStock } from './shortage'
 
 /** What stands in the way of taking a posting back. Nothing cascades: the user takes back what came later first. */
 
-const serialsTaken = 720
-const { goodsGone } = refusalCodes
+const { serialsTaken, goodsGone } = refusalCodes
 
 /** Each finds the number of a bill in the way, and says what it has done. */
 const obstacles: [find: (posting: number) => string | undefined, says: (number: string) => string][] = [

@@ -13,6 +13,7 @@ import {
   weightOf,
   type Entry,
 } from './entries'
+import { sumUnits } from './figures'
 import { changeRest, isOpeningSettled } from './items'
 import { enterLinks, type Link } from './links'
 import { movementsOf, moveStock, withdrawMovements, type Move } from './movements'
@@ -66,7 +67,7 @@ function moveGoods(cause: Cause, moves: Move[]): void {
 }
 
 function refuseUnbalanced(cause: Cause): void {
-  const stock = movementsOf(cause.posting).reduce((sum, { value }) => sum + value, 0)
+  const stock = sumUnits(movementsOf(cause.posting), ({ value }) => value)
   if (stock + weightOf(entriesOf(cause.posting)) !== profitOn(cause)) throw new Refusal('单据的金额不平衡，不能记账')
 }
 

@@ -1,7 +1,7 @@
 import { goodsDictionaries } from '@rules/goods/dictionaries'
 import { collection } from '../core/collection'
 import { type Master } from './masters'
-import { list } from '../core/api'
+import { list, text } from '../core/api'
 
 /** Colours and sizes in their groups, and the words of the dictionaries that describe goods which have them. */
 
@@ -61,3 +61,5 @@ export function attributeTexts(goods: Master): Record<string, string> {
     ...Object.fromEntries(fields.map((field) => [`${field}_dictText`, words.get(goods[field])?.attributeValue ?? ''])),
   }
 }
+
+export const attributeName = (id: unknown) => text(attributes.get(id)?.attributeValue)

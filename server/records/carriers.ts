@@ -1,3 +1,4 @@
+import { text } from '../core/api'
 import { collection, type Stored } from '../core/collection'
 import { field } from '../core/input'
 import type { Entry, Ledger } from '../ledger/entries'
@@ -32,3 +33,5 @@ export const carrierOpenings = ({ id, startCollectPrice = 0, startPayPrice = 0 }
     reason: 'bill',
     amount: toUnits(amount),
   }))
+
+export const carrierName = (id: unknown) => text(carriers.get(id)?.expressName)

@@ -11,7 +11,7 @@ import { attributeTexts } from './attributes'
 import { inCategory } from './categories'
 import { withTexts, type Master } from './masters'
 import { hasOpeningStock, openingLines } from './openingStock'
-import { defaultWarehouse, warehouses } from './warehouses'
+import { defaultWarehouse, warehouseName, warehouses } from './warehouses'
 
 /** Goods with their units and prices, stock limits and opening stock. */
 
@@ -46,8 +46,6 @@ const texts = {
   colorSizeSeason: textOf(seasons),
   colorSizeStyle: textOf(styles),
 }
-
-const warehouseName = (id: string) => text(warehouses.get(id)?.storehouseName)
 
 /** A goods that bills or the opening stock have used stays, and is counted as it was. */
 export const isUsed = ({ id, doOrder }: KeptGoods) => doOrder === '1' || hasOpeningStock(id)

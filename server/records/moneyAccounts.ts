@@ -1,3 +1,4 @@
+import { text } from '../core/api'
 import { collection } from '../core/collection'
 import { dictionaryField } from '../core/dictionaries'
 import { field } from '../core/input'
@@ -24,3 +25,5 @@ export const moneyAccounts = collection<MoneyAccount>(
   ['status', 'defaultFlag', 'bankType'],
   ['bankName', 'helpCode'],
 )
+
+export const accountName = (id: unknown) => text(moneyAccounts.get(id)?.bankName)

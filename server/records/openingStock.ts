@@ -1,3 +1,4 @@
+import { refusalCodes } from '@rules/bill/numbers'
 import { accAddMoreParam, accMul, round } from '@rules/exact'
 import { hasColorSize, hasSerialNumbers } from '@rules/goods/record'
 import type { SerialNumber } from '@rules/goods/types'
@@ -141,7 +142,7 @@ function refuseRepeated(goods: KeptGoods): void {
   const list = repeated.map((number) => ({
     errorMessage: `商品[${goods.goodsName}]序列号1[${number}]在期初库存中重复`,
   }))
-  throw new Refusal(JSON.stringify(list), 721)
+  throw new Refusal(JSON.stringify(list), refusalCodes.serialsRepeated)
 }
 
 /** Puts the lines in the place of those that were there; a line that stays keeps its id and with it its place. */

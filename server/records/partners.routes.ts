@@ -1,6 +1,5 @@
 import { may, mayInSomeBill, staff } from '../access/books'
-import { departments } from '../access/staff'
-import { text } from '../core/api'
+import { departmentName } from '../access/staff'
 import { dictionaryText } from '../core/dictionaries'
 import { fromUnits } from '../ledger/figures'
 import { balance, hasEntries } from '../ledger/entries'
@@ -46,7 +45,7 @@ const kind: MasterKind<Partner> = {
     hmxCompanyNatureId: dictionaryText('company_nature'),
     hmxCompanyTypeId: (id) => partnerCategories.get(id)?.companyTypeName,
     sysUserId: (id) => staff.get(id)?.realname,
-    accountBookDeptId: (id) => text(departments.get(id)?.deptName),
+    accountBookDeptId: departmentName,
     setPrice: dictionaryText('preset_selling_price'),
     setDiscountPrice: dictionaryText('preset_discount'),
   },

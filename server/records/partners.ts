@@ -1,5 +1,6 @@
 import { staff } from '../access/books'
 import { departments } from '../access/staff'
+import { text } from '../core/api'
 import { collection, type Stored } from '../core/collection'
 import { dictionaryField } from '../core/dictionaries'
 import { field } from '../core/input'
@@ -69,3 +70,5 @@ export const openingDebts = ({ id, beginReceivable = 0, beginPayable = 0 }: Part
     reason: 'bill',
     amount: toUnits(amount),
   }))
+
+export const partnerName = (id: unknown) => text(partners.get(id)?.companyName)

@@ -3,7 +3,7 @@ import { seesCosts } from '../access/books'
 import { text, type Call } from '../core/api'
 import { collection, type Stored } from '../core/collection'
 import { stockOf } from '../ledger/stock'
-import { attributes } from './attributes'
+import { attributeName } from './attributes'
 import { goods, type KeptGoods } from './goods'
 import type { Master } from './masters'
 import { keepInUse } from './uses'
@@ -54,8 +54,6 @@ export const amountOf = ({ count, price }: Material) => round(accMul(count, pric
 /** The unit of that name, else the basic one. */
 export const unitNamed = ({ goodsManyNorms }: KeptGoods, name: string) =>
   goodsManyNorms.find(({ unit }) => unit === name) ?? goodsManyNorms[0]
-
-const attributeName = (id: string) => text(attributes.get(id)?.attributeValue)
 
 /** The editor reads them as a list, a bill by their colours. */
 function shownCells({ goodsId, attributeOrderInfoRequest }: Ingredient) {

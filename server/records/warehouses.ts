@@ -1,5 +1,5 @@
 import { currentBook, isOn, roles, type Role } from '../access/books'
-import { Refusal, type Call } from '../core/api'
+import { Refusal, text, type Call } from '../core/api'
 import { collection } from '../core/collection'
 import { field } from '../core/input'
 import { extensionTexts, textFields, type Described, type Master } from './masters'
@@ -57,3 +57,5 @@ export const workplace = (call: Call) => (sent: unknown) => {
 }
 
 export const placeName = (id: string) => warehouses.get(id)?.storehouseName ?? '全部仓库'
+
+export const warehouseName = (id: unknown) => text(warehouses.get(id)?.storehouseName)

@@ -2,7 +2,7 @@ import { billKinds } from '@rules/bill/kinds'
 import { billGroups } from '@rules/bill/numbers'
 import { text } from '../core/api'
 import { sql } from '../core/database'
-import { moneyAccounts } from '../records/moneyAccounts'
+import { accountName } from '../records/moneyAccounts'
 import type { BillReader } from './billRows'
 
 /** What the lists tell of the bills with which money moves or a balance is set by hand. */
@@ -10,7 +10,7 @@ import type { BillReader } from './billRows'
 /** The names of the accounts that a bill moves, saved or audited. */
 export function accountsOf(bill: unknown): string {
   const rows = sql('SELECT DISTINCT account FROM payment WHERE bill = ?').all(bill) as { account: string }[]
-  return rows.map(({ account }) => text(moneyAccounts.get(account)?.bankName)).join(';')
+  return rows.map(({ account }) => accountName(account)).join(';')
 }
 
 /** `bill` is the column that names the bill, `accounts` the value that holds their ids. */

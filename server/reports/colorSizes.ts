@@ -1,5 +1,6 @@
+import { sumUnits } from '../ledger/figures'
 import { goods, type KeptGoods } from '../records/goods'
-import { attributes } from '../records/attributes'
+import { attributeName } from '../records/attributes'
 import { field, read } from '../core/input'
 import type { Asked } from './asked'
 import { aboutGoods, aboutWarehouse, byGoods } from './groupings'
@@ -17,8 +18,6 @@ interface ColorSizeReport extends Omit<Basis, 'over'> {
   price: 'retailPrice' | 'presetBidPrice'
 }
 
-const nameOf = (id: string) => attributes.get(id)?.attributeValue ?? ''
-
 const searched = { over: cells, scope: { search: ['goods'] } } as const
 
 /** One goods, colour by colour and size by size. */
@@ -35,8 +34,8 @@ const colorsOf = (basis: Basis, number: string, more: (goods: string, asked: Ask
       return {
         ...about,
         colorId,
-        colorName: nameOf(colorId),
-        total: quantity(own.reduce((sum, { units }) => sum + units, 0)),
+        colorName: attributeName(colorId),
+        total: quantity(sumUnits(own, ({ units }) => units)),
         sizeList: own.map(({ sizeId, units }) => ({ sizeId, number: quantity(units) })),
       }
     })
@@ -55,7 +54,11 @@ export function colorSizeReport({ number, price, ...given }: ColorSizeReport) {
     largest: { sum: 'number', shownAs: 'total' },
     figures(sums, { id, asked }) {
       const colors = select(cells, { ...asked, goods: [id!] }).groups('color', {})
-      return { total: quantity(sums.number), ...priced(id), colorName: [...colors.keys()].map(nameOf).join('、') }
+      return {
+        total: quantity(sums.number),
+        ...priced(id),
+        colorName: [...colors.keys()].map(attributeName).join('、'),
+      }
     },
     totals,
   })
@@ -76,7 +79,7 @@ export function colorSizeStock(menu: string) {
     figures(sums, { id, asked }) {
       const [goods, storehouse] = id!.split(',').map((one) => [one])
       const colors = select(cells, { ...asked, goods, storehouse }).groups('color', { number: 'number' })
-      const held = [...colors].flatMap(([color, { number }]) => (number ? nameOf(color) : []))
+      const held = [...colors].flatMap(([color, { number }]) => (number ? attributeName(color) : []))
       return { total: quantity(sums.number), colorName: held.join('、') }
     },
     totals,

@@ -2,8 +2,9 @@ import { pageOf, text, type Routes } from '../core/api'
 import { layOut } from '../core/database'
 import { field } from '../core/input'
 // Its table has to stand before the index below.
+import { sumUnits } from '../ledger/figures'
 import '../ledger/items'
-import { ledgers, partners } from '../records/partners'
+import { ledgers, partnerName, partners } from '../records/partners'
 import type { Asked } from './asked'
 import { aboutHandler, aboutPartner, byHandler } from './groupings'
 import { reading, type Basis, type Row } from './report'
@@ -65,7 +66,7 @@ function hisPartners(handler: string, asked: Asked, scope: Scope): string {
     summed('rest'),
   )
   const [[first], ...others] = [...open].sort(([, one], [, other]) => other.rest - one.rest)
-  return text(partners.get(first)?.companyName) + (others.length ? `等${open.size}家` : '')
+  return partnerName(first) + (others.length ? `等${open.size}家` : '')
 }
 
 const withPartners: View = {
@@ -82,7 +83,7 @@ function debts(sides: string[], { key, scopeOf, about }: View) {
       .map(([id, summed]) => ({ id, ...summed }))
       .filter(({ receivable, payable }) => receivable || payable || !hidesSettled)
       .sort((one, other) => other.receivable + other.payable - one.receivable - one.payable)
-    const total = (side: 'receivable' | 'payable') => amount(all.reduce((sum, row) => sum + row[side], 0))
+    const total = (side: 'receivable' | 'payable') => amount(sumUnits(all, (row) => row[side]))
     const totals = { allReceivablePrice: total('receivable'), allPayPrice: total('payable') }
     const { records, ...counts } = pageOf(all, call.data)
     return {

@@ -1,5 +1,6 @@
 import { billTypes } from '@rules/bill/numbers'
 import { pageOf, text, type Routes } from '../core/api'
+import { sumUnits } from '../ledger/figures'
 import { costNames } from '../records/costNames'
 import { withTotals } from './documents'
 import { byDepartment, byHandler, byPartner, type Grouping } from './groupings'
@@ -39,7 +40,7 @@ const byName = (side: Side) =>
     }),
   })
 
-const sumOf = (items: { units: number }[]) => items.reduce((sum, { units }) => sum + units, 0)
+const sumOf = (items: { units: number }[]) => sumUnits(items, ({ units }) => units)
 
 /** Groups and their items, the largest first. */
 function itemsBy(key: string, rows: Selection) {

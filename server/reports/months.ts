@@ -1,5 +1,5 @@
 import { layOut, sql, withoutChanging } from '../core/database'
-import { today } from '../core/time'
+import { dayLength, today } from '../core/time'
 // Its table has to stand before the triggers below.
 import '../ledger/turnover'
 import type { Asked } from './asked'
@@ -54,7 +54,7 @@ function sumMonths(subject: Subject, from: string, to: string): void {
     sumMonth(subject, day.slice(0, 7))
 }
 
-const isLastOfMonth = (day: string) => new Date(Date.parse(day) + 24 * 3600_000).getUTCDate() === 1
+const isLastOfMonth = (day: string) => new Date(Date.parse(day) + dayLength).getUTCDate() === 1
 
 /** Bounds around the months that are over and lie wholly in the time; the days 00 and 32 lie between two months. */
 function wholeMonths({ from, to }: Asked): [string, string] {

@@ -1,5 +1,5 @@
 import type { Call } from '../core/api'
-import { now } from '../core/time'
+import { daysAgo, now } from '../core/time'
 import '../bills/families'
 
 /** Half a year in the sample business, day by day. Each file in `bills/` writes its bills of each day. */
@@ -25,7 +25,7 @@ const twoDigits = (number: number) => String(number).padStart(2, '0')
 
 function dayOf(number: number): Day {
   const left = sampleDays - number
-  const date = new Date(Date.now() - left * 24 * 3600_000).toLocaleDateString('sv')
+  const date = daysAgo(left)
   function at(hour: number): string {
     const planned = `${date} ${[hour, (number * 7 + hour * 13) % 60, (number * 11) % 60].map(twoDigits).join(':')}`
     return left || planned < now() ? planned : now()

@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { getJp } from '@rules/pinyin'
 import { books, createBook, currentBook, membership } from '../access/books'
 import { transaction, withinBook } from '../core/database'
+import { daysAgo } from '../core/time'
 import { addCloudPrinter } from '../services/cloudPrinters'
 import { notices } from '../services/notices'
 import { openBook } from '../records/openings'
@@ -26,8 +27,6 @@ import type { Stored } from '../core/collection'
 
 export const ownerPhone = '13800000000'
 
-const dateAgo = (days: number) => new Date(Date.now() - days * 24 * 3600_000).toLocaleDateString('sv')
-
 /** The pinyin table loads slowly, so this is done before the one transaction in which the business is written. */
 const initialsOf = async (names: string[]) =>
   new Map(await Promise.all(names.map(async (name) => [name, await getJp(name)] as const)))
@@ -49,7 +48,7 @@ function createBusiness(password: string, initials: Map<string, string>): void {
   const branch = createBook('青禾五金城南店', owner)
   books.change(shop.id, { address: '杭州市西湖区文三路18号', phoneNumber: '0571-88000018' })
   books.change(branch.id, { address: '杭州市滨江区江南大道66号', phoneNumber: '0571-88000066' })
-  withinBook(branch.id, () => openBook(currentBook(), 2, dateAgo(60)))
+  withinBook(branch.id, () => openBook(currentBook(), 2, daysAgo(60)))
   users.change(owner.id, { accountBookId: shop.id })
   withinBook(shop.id, () => fillShop(users.get(owner.id)!, initials))
   sampleBarcodeLibrary()
@@ -69,15 +68,15 @@ function fillShop(owner: User & Stored, initials: Map<string, string>): void {
   sampleGoods(call, sampleAttributes(), initials)
   sampleShop(shop.companyName)
   samplePartnerCodes()
-  sampleOpenings(`${dateAgo(sampleDays)} 08:30:00`)
-  const book = openBook(shop, 1, dateAgo(sampleDays))
+  sampleOpenings(`${daysAgo(sampleDays)} 08:30:00`)
+  const book = openBook(shop, 1, daysAgo(sampleDays))
   sampleBills({ ...call, book })
   sampleWarnings()
 }
 
 function sampleNotices(): void {
   const write = (msgCategory: 1 | 2, days: number, titile: string, msgAbstract: string, msgContent: string) =>
-    notices.add({ msgCategory, userId: '', titile, msgAbstract, msgContent, sendTime: `${dateAgo(days)} 09:00:00` })
+    notices.add({ msgCategory, userId: '', titile, msgAbstract, msgContent, sendTime: `${daysAgo(days)} 09:00:00` })
   write(1, 20, '首页应用可以自己排列', '把常用的功能放到首页', '<p>在<b>我的应用</b>里点“管理”，最多可选 12 个。</p>')
   write(
     1,

@@ -1,8 +1,8 @@
-import { billAmounts } from '@rules/bill/amounts'
+import { billAmounts, sumOfShares } from '@rules/bill/amounts'
 import { blankTradeBill } from '@rules/bill/blank'
 import { billKinds } from '@rules/bill/kinds'
 import type { AccountShare, BillLine, Logistics, TradeBill } from '@rules/bill/types'
-import { accAddMoreParam, accSubMoreParam, round } from '@rules/exact'
+import { accSubMoreParam, round } from '@rules/exact'
 import { members } from '../access/books'
 import { saveBill } from '../bills/saving'
 import { text, type Call } from '../core/api'
@@ -104,7 +104,7 @@ export function writeTrade(call: Call, { roll, pick }: Dice, kind: number, deal:
     ...{ hmxCompanyId: partner, hmxStorehouseId, discountRate, rebate, lines },
     hmxOutStorehouseId: billKinds[kind].returned ? hmxStorehouseId : '',
     sysUserId: (roll(5) ? call.member : pick(staff)).userId,
-    paid: accAddMoreParam((own.accounts ?? []).map(({ price }) => price)),
+    paid: sumOfShares(own.accounts ?? []),
     ...own,
   }
   return saveBill<TradeBill>(call, kind, bill, {}, time)

@@ -13,7 +13,6 @@ export const delays = {
   longToast: 1500,
   noticeToast: 2000,
   afterPicker: 500,
-  splash: 2000,
   /** How long a page may take to be drawn before it asks the server. */
   drawing: 500,
   /** How long the browser may take to go back in its history. */

@@ -1,5 +1,6 @@
+import { sumOfLines } from '@rules/bill/amounts'
 import { billTypes } from '@rules/bill/numbers'
-import { accAddMoreParam, accSubMoreParam, round } from '@rules/exact'
+import { accSubMoreParam, round } from '@rules/exact'
 import { seesCosts } from '../../access/books'
 import { Refusal, type Call } from '../../core/api'
 import { field } from '../../core/input'
@@ -49,7 +50,7 @@ function write(bill: Kept<CostAdjustment>, call: Call) {
   const bookedValue = stock.bookedValues(bill.id)
   const lines = bill.lines.map((line) => ({ ...line, allPrice: bookedValue(line) ?? line.allPrice }))
   return {
-    ...writeHead({ ...bill, total: accAddMoreParam(lines.map(({ allPrice }) => allPrice)) }, call),
+    ...writeHead({ ...bill, total: sumOfLines(lines) }, call),
     infoList: lines.map(({ salePrice, oldPrice, allPrice, ...line }) => ({
       ...shownLine(line),
       ...{ surplusNumber: line.number, updateNumber: line.number },

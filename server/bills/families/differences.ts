@@ -1,6 +1,6 @@
+import { sumOfLines } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
-import { accAddMoreParam } from '@rules/exact'
 import type { Call } from '../../core/api'
 import { field } from '../../core/input'
 import { accounts } from '../../ledger/entries'
@@ -55,7 +55,7 @@ export default defineFamily<Difference>({
   writeHead,
   write(bill, call) {
     const lines = stock.atBookedValue(bill)
-    const total = accAddMoreParam(lines.map(({ allPrice }) => allPrice))
+    const total = sumOfLines(lines)
     return {
       ...writeHead({ ...bill, total }, call),
       infoList: lines.map(stock.costedLineWriter(bill.id, call)),

@@ -1,3 +1,4 @@
+import { sumOfLines } from '@rules/bill/amounts'
 import { billTypes } from '@rules/bill/numbers'
 import { accAddMoreParam, accMul, accSubMoreParam, round } from '@rules/exact'
 import { seesCosts } from '../../access/books'
@@ -5,16 +6,17 @@ import { Refusal, type Call } from '../../core/api'
 import { field } from '../../core/input'
 import { accounts } from '../../ledger/entries'
 import { toUnits } from '../../ledger/figures'
+import { warehouseName } from '../../records/warehouses'
 import { commanding, load, postscript, save } from '../actions'
 import { audit, cancel, redReverse } from '../commands'
 import { defineFamily } from '../family'
 import { checkGoodsLines, formerLines, summaryOf } from '../goodsLines'
-import { coded, readConsent, readHead, shownHead, warehouseName, type Sent } from '../head'
+import { coded, readConsent, readHead, shownHead, type Sent } from '../head'
 import { goodsMoved } from '../moves'
 import { pricedFacts } from '../prices'
 import { amountAt, costMask, linesSent, namedWarehouse, stockNames, unitCostOf } from '../stockBills'
 import type { Head, Kept } from '../store'
-import { bookedLines, readPlainLine, totalOf, typedValue, withoutTerms, workLineWriter } from '../works'
+import { bookedLines, readPlainLine, typedValue, withoutTerms, workLineWriter } from '../works'
 import { workOutLines, type Work, type WorkLine } from '../works'
 
 /** Goods are taken apart or put together: those before leave at their cost, those after come in at their price. */
@@ -40,7 +42,7 @@ function read(body: Sent) {
 /** What has left, and is not in the price of another line, is shared by their quantities. */
 function worthTheRest(lines: WorkLine[], isUnpriced: (line: WorkLine) => boolean): WorkLine[] {
   const priced = lines.filter((line) => !isUnpriced(line))
-  const rest = Math.max(0, accSubMoreParam([totalOf(priced, 'out'), totalOf(priced, 'in')]))
+  const rest = Math.max(0, accSubMoreParam([sumOfLines(priced, 'out'), sumOfLines(priced, 'in')]))
   const pieces = accAddMoreParam(lines.filter(isUnpriced).map(({ number, unitScale }) => accMul(number, unitScale)))
   return lines.map((line) => {
     if (!isUnpriced(line) || !pieces) return line
@@ -70,7 +72,7 @@ function write(bill: Kept<Work>, call: Call) {
   const [shownLine, mask] = [workLineWriter(bill.id, call), costMask(call)]
   return {
     ...writeHead(bill, call),
-    ...{ InAllPrice: mask(totalOf(lines, 'in')), OutAllPrice: mask(totalOf(lines, 'out')) },
+    ...{ InAllPrice: mask(sumOfLines(lines, 'in')), OutAllPrice: mask(sumOfLines(lines, 'out')) },
     extendFields: bill.extendFields,
     [list]: lines.map((line) => {
       const cost = line.side === 'out' ? line.salePrice : unitCostOf(line)
@@ -90,7 +92,7 @@ export default defineFamily<Work>({
   facts: ({ hmxStorehouseId, hmxOutStorehouseId, lines }) => ({
     storehouse: hmxStorehouseId,
     outStorehouse: hmxOutStorehouseId,
-    total: totalOf(lines, 'in'),
+    total: sumOfLines(lines, 'in'),
     summary: summaryOf(lines),
     lines: lines.map(pricedFacts),
   }),

@@ -1,19 +1,21 @@
+import { sumOfLines } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
 import type { Bill, BillLine } from '@rules/bill/types'
-import { accAddMoreParam, accMul, accSubMoreParam, round } from '@rules/exact'
+import { accMul, accSubMoreParam, round } from '@rules/exact'
 import { seesCosts } from '../../access/books'
-import { departments } from '../../access/staff'
+import { departmentName, departments } from '../../access/staff'
 import { Refusal, text, type Call } from '../../core/api'
 import { field } from '../../core/input'
 import { accounts } from '../../ledger/entries'
 import { toUnits } from '../../ledger/figures'
 import { otherTypes } from '../../records/otherTypes'
-import { partners } from '../../records/partners'
+import { partnerName, partners } from '../../records/partners'
+import { warehouseName } from '../../records/warehouses'
 import { browse, changeStatusByCode, load, postscript, save } from '../actions'
 import { defineFamily } from '../family'
 import { checkGoodsLines, summaryOf } from '../goodsLines'
-import { coded, masking, part, partnerName, readConsent, readHead, shownHead, warehouseName } from '../head'
+import { coded, masking, part, readConsent, readHead, shownHead } from '../head'
 import type { Sent } from '../head'
 import { goodsMoved } from '../moves'
 import { pricedFacts, pricedLines, pricedLineWriter, readPricedLine } from '../prices'
@@ -78,7 +80,7 @@ function writeHead(head: Head<OtherMove>, call: Call) {
     ...coded('hmxCompanyId', hmxCompanyId, partnerName(hmxCompanyId)),
     ...coded(names.storehouse, hmxStorehouseId, warehouseName(hmxStorehouseId)),
     ...coded(names.reason, typeId, text(otherTypes.get(typeId)?.description)),
-    ...coded(names.department, departmentId, text(departments.get(departmentId)?.deptName)),
+    ...coded(names.department, departmentId, departmentName(departmentId)),
   }
 }
 
@@ -112,7 +114,7 @@ export default defineFamily<OtherMove>({
   }),
   facts: ({ hmxCompanyId, hmxStorehouseId, typeId, departmentId, lines }) => ({
     ...{ partner: hmxCompanyId, storehouse: hmxStorehouseId, category: typeId, department: departmentId },
-    total: accAddMoreParam(lines.map(({ allPrice }) => allPrice)),
+    total: sumOfLines(lines),
     summary: summaryOf(lines),
     lines: lines.map(pricedFacts),
   }),

@@ -1,26 +1,27 @@
+import { sumOfLines } from '@rules/bill/amounts'
 import { billTypes } from '@rules/bill/numbers'
 import type { Side } from '@rules/bill/types'
 import { staff } from '../../access/books'
-import { departments } from '../../access/staff'
-import { Refusal, text, type Call } from '../../core/api'
+import { departmentName, departments } from '../../access/staff'
+import { Refusal, type Call } from '../../core/api'
 import { field } from '../../core/input'
 import { accounts } from '../../ledger/entries'
 import { toUnits } from '../../ledger/figures'
 import type { Link } from '../../ledger/links'
 import type { Move } from '../../ledger/movements'
-import { partners } from '../../records/partners'
-import { warehouses } from '../../records/warehouses'
+import { partnerName, partners } from '../../records/partners'
+import { warehouseName, warehouses } from '../../records/warehouses'
 import { browse, changeStatusByCode, load, postscript, save } from '../actions'
 import { linksOf } from '../calls'
 import { defineFamily } from '../family'
 import { checkGoodsLines, summaryOf } from '../goodsLines'
-import { coded, part, partnerName, readConsent, readHead, shownHead, warehouseName } from '../head'
+import { coded, part, readConsent, readHead, shownHead } from '../head'
 import type { HeadNames, Sent } from '../head'
 import { goodsMoved } from '../moves'
 import { pricedFacts } from '../prices'
 import { costMask, namedWarehouse } from '../stockBills'
 import type { Head, Kept } from '../store'
-import { bookedLines, readPlainLine, readWorkLine, totalOf, typedValue, workLineWriter, workOutLines } from '../works'
+import { bookedLines, readPlainLine, readWorkLine, typedValue, workLineWriter, workOutLines } from '../works'
 import type { Work, WorkLine } from '../works'
 
 /** Materials go into production and some come back from it; finished goods come out of it. */
@@ -103,14 +104,14 @@ function read(body: Sent, kind: number) {
 function writeHead(head: Head<Work>, call: Call) {
   const { names } = kinds[head.kind]
   const { hmxStorehouseId, department = '', plan: planned, callType } = head
-  const [storehouse, departmentName] = [warehouseName(hmxStorehouseId), text(departments.get(department)?.deptName)]
+  const [storehouse, sysOrgName] = [warehouseName(hmxStorehouseId), departmentName(department)]
   return {
     ...shownHead(head, names),
     ...{ hmxAccountBookId: call.book.id, orderType: head.kind, status: 0, callType, verifyDate: head.auditTime },
     ...(planned && { ...planned, ...coded('hmxCompanyId', planned.hmxCompanyId, partnerName(planned.hmxCompanyId)) }),
     ...coded(names.storehouse, hmxStorehouseId, storehouse),
-    ...coded(names.department, department, departmentName),
-    ...{ hmxStorehouseName: storehouse, sysOrgName: departmentName, sysUserName: staff.get(head.sysUserId)?.realname },
+    ...coded(names.department, department, sysOrgName),
+    ...{ hmxStorehouseName: storehouse, sysOrgName, sysUserName: staff.get(head.sysUserId)?.realname },
     [names.total]: costMask(call)(head.total),
   }
 }
@@ -123,7 +124,7 @@ function write(bill: Kept<Work>, call: Call) {
   const shownLine = workLineWriter(bill.id, call)
   const typeOf = (line: WorkLine) => kind === picking && { claimMaterialType: line.side === 'out' ? material : product }
   const head = {
-    ...writeHead({ ...bill, total: totalOf(lines, side) }, call),
+    ...writeHead({ ...bill, total: sumOfLines(lines, side) }, call),
     [names.lines]: lines.map((line) => ({ ...shownLine(line), ...typeOf(line) })),
   }
   return kind === receipt ? { productReceiveOrderPage: head, extendFields } : { ...head, extendFields }
@@ -138,7 +139,7 @@ export default defineFamily<Work>({
   facts: (bill) => ({
     storehouse: bill.hmxStorehouseId,
     department: bill.department,
-    total: totalOf(bill.lines, kinds[bill.kind].side),
+    total: sumOfLines(bill.lines, kinds[bill.kind].side),
     summary: summaryOf(moving(bill)),
     lines: bill.lines.map(pricedFacts),
   }),

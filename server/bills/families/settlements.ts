@@ -4,11 +4,12 @@ import { fixed } from '@rules/exact'
 import { Refusal } from '../../core/api'
 import { accounts, type Entry } from '../../ledger/entries'
 import { toUnits } from '../../ledger/figures'
+import { accountName } from '../../records/moneyAccounts'
 import { browse, byCode, commanding, load, postscript, save } from '../actions'
 import { audit, cancel, redReverse } from '../commands'
 import { defineFamily } from '../family'
 import { part } from '../head'
-import { accountEntries, accountName } from '../money'
+import { accountEntries } from '../money'
 import { debtFor, findOpenBill, settlementKinds } from '../openBills'
 import {
   listOfCarrier,

@@ -2,6 +2,7 @@ import { billTypes } from '@rules/bill/numbers'
 import { billStatus, execution, type TradeBill } from '@rules/bill/types'
 import { changeStatus } from '../../bills/commands'
 import type { Kept } from '../../bills/store'
+import { daysAfter } from '../../core/time'
 import { calling, canLeave, isPlain, partOf } from '../billLines'
 import type { Day, SampleBills } from '../days'
 import { dice } from '../dice'
@@ -25,8 +26,6 @@ const fates: Step[][] = [
 /** Of the last days, by how many are left. */
 const latest: Record<number, Step[]> = { 9: [audited, 'half'], 6: [audited], 3: [audited, 'half'], 2: [audited], 1: [] }
 
-const inDays = (date: string, days: number) => new Date(Date.parse(date) + days * 24 * 3600_000).toJSON().slice(0, 10)
-
 /** Not every supplier has something to fill up, and not every customer finds something. */
 function worthOrdering(deal: () => Deal, tries = 10): Deal {
   const tried = deal()
@@ -44,7 +43,7 @@ export default ((call) => {
     if (!ordered.length) return
     const deposit = (due: number) => (chance.roll(2) ? Math.floor(due / 300) * 100 : 0)
     const terms = (due: number) => ({
-      dueDate: inDays(day.date, 5),
+      dueDate: daysAfter(day.date, 5),
       accounts: kind === salesOrder ? collected(chance, deposit(due)) : spent(deposit(due)),
     })
     const deal = { partner, lines: ordered.map((line) => partOf(line, 'none', Math.max(2, line.number))), terms }

@@ -6,6 +6,7 @@ import { changeStatus } from '../../bills/commands'
 import { openBills, settlementKinds } from '../../bills/openBills'
 import { saveBill } from '../../bills/saving'
 import type { SettlementBill } from '../../bills/settlementWire'
+import { daysBetween } from '../../core/time'
 import { carriers } from '../../records/carriers'
 import { moneyAccounts } from '../../records/moneyAccounts'
 import { partners } from '../../records/partners'
@@ -24,7 +25,6 @@ const rounds = [
 ]
 
 const openForDays = 10
-const daysBetween = (from: string, to: string) => (Date.parse(to) - Date.parse(from)) / (24 * 3600_000)
 
 type Terms = Pick<SettlementBill, 'hmxCompanyId' | 'settlementTypeId'> & Partial<SettlementBill>
 

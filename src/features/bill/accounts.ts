@@ -1,4 +1,3 @@
-import { accAddMoreParam } from '@/common/utils/numbers'
 import { usePage } from '@/platform/page'
 import type { AccountShare } from '@rules/bill/types'
 import { computed } from 'vue'
@@ -18,7 +17,6 @@ interface Answer {
   list: { id: string; bankName: string; price: number | string }[]
 }
 
-export const sumOfShares = (shares: AccountShare[]) => accAddMoreParam(shares.map(({ price }) => price))
 export const namesOfShares = (shares: AccountShare[], between = ';') =>
   shares.map(({ bankName }) => bankName).join(between)
 

@@ -1,7 +1,8 @@
 import { figure, keep, records, type Wire } from '@/features/bill/wire'
+import { sumOfLines } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
-import { accAddMoreParam, hiddenFigure } from '@rules/exact'
+import { hiddenFigure } from '@rules/exact'
 import { invoiceWay } from '@rules/bill/invoice'
 
 /** How the bills and lines that the user has ticked become the entries of an invoice. */
@@ -32,9 +33,7 @@ export const withMarks = (bill: Wire, from: PickedFrom): Marked => ({
 export const priceOf = ({ goodsPrice, salePrice }: Wire) => goodsPrice || salePrice
 
 export const totalOf = (priced: Wire[]) =>
-  priced.some(({ allPrice }) => allPrice === hiddenFigure)
-    ? hiddenFigure
-    : accAddMoreParam(priced.map(({ allPrice }) => allPrice))
+  priced.some(({ allPrice }) => allPrice === hiddenFigure) ? hiddenFigure : sumOfLines(priced)
 
 const copied = (record: Wire) => keep(record, 'id', 'createBy', 'createTime', 'updateBy', 'updateTime', 'sysOrgCode')
 

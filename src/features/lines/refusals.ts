@@ -29,8 +29,8 @@ export const goodsRefusals = (tellConflicts: (code: number, message: string) => 
     [refusalCodes.goodsGone]: shortStock(command?.name, true),
     [refusalCodes.belowCost]: () =>
       accept({ compulsory: true }, { title: '有商品销售单价低于成本价', content: '是否继续?' }),
-    720: (message) => tellConflicts(720, message),
-    721: (message) => tellConflicts(721, message),
+    [refusalCodes.serialsTaken]: (message) => tellConflicts(refusalCodes.serialsTaken, message),
+    [refusalCodes.serialsRepeated]: (message) => tellConflicts(refusalCodes.serialsRepeated, message),
   }),
 })
 

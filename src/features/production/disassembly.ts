@@ -8,11 +8,12 @@ import type { GoodsBill, LineList, StorehouseField } from '@/features/lines/defi
 import { rescaled } from '@/features/lines/lines'
 import { readLine, summaryOf, writeGoodsLine, writeSerials } from '@/features/lines/wire'
 import type { Params } from '@/platform/stack'
+import { sumOfLines } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
 import type { BillLine, Consent, Side } from '@rules/bill/types'
 import { accMul, round } from '@rules/exact'
-import { accepted, totalOf } from './wire'
+import { accepted } from './wire'
 
 /** The bill on which goods are taken apart or put together: what goes out stands before, what comes in after. */
 
@@ -90,7 +91,7 @@ function write(bill: GoodsBill, consent: Consent, stored: () => GoodsBill): Wire
     ...writeHead(bill, names),
     ...accepted(consent),
     ...{ hmxCStorehouseId: bill.hmxOutStorehouseId, hmxRStorehouseId: bill.hmxStorehouseId },
-    ...{ InAllPrice: totalOf(lines, 'in'), OutAllPrice: totalOf(lines, 'out'), summary: summaryOf(lines) },
+    ...{ InAllPrice: sumOfLines(lines, 'in'), OutAllPrice: sumOfLines(lines, 'out'), summary: summaryOf(lines) },
     extendFields: bill.extendFields,
     [listField]: lines.map((line) => writeLine(line, bill)),
     ...(bill.id && lineChanges(lines, stored().lines, (line) => writeLine(line, bill))),

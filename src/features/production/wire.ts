@@ -2,9 +2,10 @@ import type { BillRequests } from '@/features/bill/definition'
 import { figure, keep, readHead, record, records, text, writeHead, yesIsOne } from '@/features/bill/wire'
 import type { HeadNames, Wire } from '@/features/bill/wire'
 import { readLine, summaryOf, writeGoodsLine, writeSerials } from '@/features/lines/wire'
-import { execution, type Bill, type BillLine, type Consent, type Side } from '@rules/bill/types'
+import { sumOfLines } from '@rules/bill/amounts'
+import { execution, type Bill, type BillLine, type Consent } from '@rules/bill/types'
 import type { WithGoods, WithPartner } from '@rules/bill/types'
-import { accAddMoreParam, accMul } from '@rules/exact'
+import { accMul } from '@rules/exact'
 
 /** The bills on which the work of production is done, read from a reply and written into a request. */
 
@@ -40,9 +41,6 @@ export interface WorkWire {
   /** The bill as it is sent, where that is not as it stands. */
   sent?(bill: WorkBill): WorkBill
 }
-
-export const totalOf = (lines: BillLine[], side: Side) =>
-  accAddMoreParam(lines.filter((line) => line.side === side).map(({ allPrice }) => allPrice))
 
 const postscript: BillRequests['postscript'] = ['addPostScript', 'orderId']
 const flat = (head: Wire) => head
@@ -88,7 +86,7 @@ export const pickingWire: WorkWire = {
     ),
     ...(hmxCompanyId && { hmxCompanyId, hmxCompanyName }),
     ...(planStorehouseId && { hmxStorehouseId: planStorehouseId }),
-    ...{ status: 0, InAllPrice: totalOf(lines, 'none'), OutAllPrice: totalOf(lines, 'out') },
+    ...{ status: 0, InAllPrice: sumOfLines(lines, 'none'), OutAllPrice: sumOfLines(lines, 'out') },
     summary: summaryOf(lines.filter(({ side }) => side === 'out')),
   }),
 }
@@ -110,7 +108,7 @@ export const returnWire: WorkWire = {
   head: ({ lines, hmxStorehouseId }) => ({
     orderType: '39',
     inStorehouseId: hmxStorehouseId,
-    allPrice: totalOf(lines, 'in'),
+    allPrice: sumOfLines(lines, 'in'),
   }),
 }
 
@@ -126,7 +124,7 @@ export const receiptWire: WorkWire = {
   cellType: '40',
   readLine: comingIn,
   line: () => ({ status: '1', isGift: false, compulsory: '0' }),
-  head: ({ lines }, consent) => ({ ...accepted(consent), orderType: 40, orderAllPrice: totalOf(lines, 'in') }),
+  head: ({ lines }, consent) => ({ ...accepted(consent), orderType: 40, orderAllPrice: sumOfLines(lines, 'in') }),
 }
 
 export function readWork(wire: WorkWire, reply: Wire): WorkBill {

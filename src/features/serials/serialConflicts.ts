@@ -1,3 +1,5 @@
+import { refusalCodes } from '@rules/bill/numbers'
+
 /** The serial numbers of a refusal, one line each. Other programs of the account book write its list with full-width commas. */
 
 interface Conflict {
@@ -21,6 +23,8 @@ const unreadable = '数据异常'
 export function serialConflicts(code: number, message: string): string[] {
   const conflicts = parse(message) ?? [{ goodsName: unreadable, errorMessage: unreadable }]
   return conflicts.map(({ goodsName = '', serialNumberName1 = '', serialNumberName2 = '', errorMessage = '' }) =>
-    code === 720 ? `商品[${goodsName}]序列号1[${serialNumberName1}],序列号2[${serialNumberName2}]` : errorMessage,
+    code === refusalCodes.serialsTaken
+      ? `商品[${goodsName}]序列号1[${serialNumberName1}],序列号2[${serialNumberName2}]`
+      : errorMessage,
   )
 }

@@ -4,10 +4,11 @@ import { getAccountBookId } from '@/common/utils/session'
 import { capitalWords } from '@/features/print/cloud/capitals'
 import { asText } from '@/features/print/figures'
 import { linesOf, type PrintData } from '@/features/print/printedBill'
+import { sumOfLines } from '@rules/bill/amounts'
 import { billKinds, type BillKind } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
 import { sharedTypes, type SharedBill, type SharedLine } from '@rules/bill/shared'
-import { accAddMoreParam, accSubMoreParam, delcommafy } from '@rules/exact'
+import { accSubMoreParam, delcommafy } from '@rules/exact'
 import type { Fields } from '@rules/print/cloudTemplate'
 
 /** What a partner is given of a bill. */
@@ -38,16 +39,14 @@ const sharedLines = (lines: Fields[], gift: string): SharedLine[] =>
     allPrice: isGift(line) ? gift : formatPrice(line.allPrice),
   }))
 
-const sumOf = (lines: Fields[]) => accAddMoreParam(lines.map(({ allPrice }) => allPrice))
-
 function listsOf(data: PrintData, { type, returned }: BillKind) {
   const { head, lines } = data
   if (!returned) {
     const total = type === billTypes.purchaseOrder ? head.purchaseOrderPrice : head.allPrice
-    return { first: lines, second: [], totals: [delcommafy(total ?? sumOf(lines)), 0, 0] }
+    return { first: lines, second: [], totals: [delcommafy(total ?? sumOfLines(lines)), 0, 0] }
   }
   const [first, second] = [linesOf(data, 'in'), linesOf(data, 'out')]
-  const [taken, given] = [sumOf(first), sumOf(second)]
+  const [taken, given] = [sumOfLines(first), sumOfLines(second)]
   const difference = accSubMoreParam(returned === 'out' ? [taken, given] : [given, taken])
   return { first, second, totals: [taken, given, difference] }
 }

@@ -14,6 +14,7 @@ import { printedLine } from '@/features/lines/papers'
 import { readTrade } from '@/features/trade/wire'
 import { showModal } from '@/platform/dialogs'
 import { seesCosts } from '@/common/utils/util'
+import { sumOfLines } from '@rules/bill/amounts'
 import { billKinds, type BillKind } from '@rules/bill/kinds'
 import { commandCodes } from '@rules/bill/numbers'
 import type { BillLine } from '@rules/bill/types'
@@ -21,7 +22,7 @@ import { round } from '@rules/exact'
 import { readOtherMove, writeOtherMove, type OtherLine, type OtherMove, type Way } from './otherWire'
 import { goOn, yesOrNo } from './refusals'
 import { stockRequests, type StockDefinition } from './stockBill'
-import { noGoods, totalOf } from './wire'
+import { noGoods } from './wire'
 
 /** Goods come in or go out for a reason of the business's own. */
 
@@ -95,7 +96,7 @@ function otherMove(kind: BillKind, way: Way, partner: string, called: OtherDefin
     papers(bill, nameOf) {
       const [written] = Object.values(writeOtherMove(way, bill, {}))
       const storehouseName = nameOf(bill.hmxStorehouseId)
-      const total = totalOf(bill.lines)
+      const total = sumOfLines(bill.lines)
       return {
         ...{ billId: bill.id, billType: kind.name as '其他入库单' | '其他出库单' },
         head: {

@@ -5,10 +5,11 @@ import type { GoodsBill } from '@/features/lines/definition'
 import { summaryOf, writeGoodsLine } from '@/features/lines/wire'
 import { readTradeLine } from '@/features/trade/wire'
 import { tradeWires } from '@/features/trade/wires'
+import { sumOfLines } from '@rules/bill/amounts'
 import { billTypes } from '@rules/bill/numbers'
 import { billStatus, type BillLine, type Consent, type WithPartner } from '@rules/bill/types'
 import { accSubMoreParam } from '@rules/exact'
-import { totalOf, unsaved } from './wire'
+import { unsaved } from './wire'
 
 /** Other inbound and outbound bills travel as receipts and deliveries do, without their money and their carrier. */
 
@@ -70,7 +71,7 @@ export function readOtherMove(way: Way, reply: Wire): OtherMove {
 export function writeOtherMove(way: Way, bill: OtherMove, consent: Consent): Wire {
   const { like, reason, department, kind, marks } = ways[way]
   const { names, ...wire } = tradeWires[like]
-  const total = totalOf(bill.lines)
+  const total = sumOfLines(bill.lines)
   const write = (line: OtherLine) => ({
     ...writeGoodsLine(line, { orderType: types[way], mainId: bill.id, side: way }),
     ...wire.line.write(line, { compulsory: consent.compulsory || line.compulsory }),

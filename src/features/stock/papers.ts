@@ -2,7 +2,7 @@ import { printedHead } from '@/features/bill/papers'
 import { unitCost } from '@/features/lines/costed'
 import type { GoodsBill } from '@/features/lines/definition'
 import { printedLine, type StorehouseNames } from '@/features/lines/papers'
-import { totalOf } from './wire'
+import { sumOfLines } from '@rules/bill/amounts'
 
 /** A bill with lines at cost as it is printed, but for its type. */
 export function costedPapers(bill: GoodsBill, nameOf: StorehouseNames) {
@@ -10,7 +10,7 @@ export function costedPapers(bill: GoodsBill, nameOf: StorehouseNames) {
     billId: bill.id,
     head: {
       ...printedHead(bill),
-      ...{ commitTime: bill.date, allPrice: totalOf(bill.lines) },
+      ...{ commitTime: bill.date, allPrice: sumOfLines(bill.lines) },
       hmxStorehouseId_dictText: nameOf(bill.hmxStorehouseId),
     },
     lines: bill.lines.map((line) => ({

@@ -3,8 +3,9 @@ import { getUserInfoName } from '@/common/utils/session'
 import { readHead, text, writeHead, type HeadNames, type Wire } from '@/features/bill/wire'
 import type { GoodsBill } from '@/features/lines/definition'
 import { summaryOf, type CellMarks } from '@/features/lines/wire'
-import { billStatus, type Bill, type BillLine } from '@rules/bill/types'
-import { accAddMoreParam, fixed } from '@rules/exact'
+import { sumOfLines } from '@rules/bill/amounts'
+import { billStatus, type Bill } from '@rules/bill/types'
+import { fixed } from '@rules/exact'
 
 /** The head of a stock bill is the body of its requests. */
 
@@ -13,8 +14,6 @@ export const stockNames: HeadNames = { date: 'commitTime', status: 'billOrderSta
 export const unsaved = -1
 
 export const noGoods = () => ({ hmxStorehouseId: '', hmxOutStorehouseId: '', lines: [] })
-
-export const totalOf = (lines: BillLine[]) => accAddMoreParam(lines.map(({ allPrice }) => allPrice))
 
 export function readStockHead(head: Wire, names = stockNames, extendFields = head.extendFields) {
   const bill = readHead(head, names, extendFields)
@@ -49,7 +48,7 @@ export const writeStorehouse = ({ hmxStorehouseId, sysUserName, kept }: GoodsBil
   sysUserId_dictText: sysUserName,
 })
 
-export const writeTotal = ({ lines }: GoodsBill) => ({ allPrice: fixed(totalOf(lines), 2) })
+export const writeTotal = ({ lines }: GoodsBill) => ({ allPrice: fixed(sumOfLines(lines), 2) })
 
 export const marksOf = (type: number, bill: GoodsBill, side: CellMarks['side']) => ({
   ...{ orderType: String(type), mainId: bill.id, side },

@@ -1,8 +1,9 @@
 import { getAccountBookId } from '@/common/utils/session'
 import { readShares, writeShare } from '@/features/bill/accounts'
 import { figure, keep, record, text, yesIsZero, type Wire } from '@/features/bill/wire'
+import { sumOfLines } from '@rules/bill/amounts'
 import type { Logistics, Side, TradeBill } from '@rules/bill/types'
-import { accAddMoreParam, accSubMoreParam } from '@rules/exact'
+import { accSubMoreParam } from '@rules/exact'
 
 /** What the request of an order, of an exchange and of a bill with a carrier has of its own. */
 
@@ -22,7 +23,7 @@ const noCarrier = { expressStatus: '1', expressPayStatus: '2' }
 export const exchanged =
   ({ isDeposit, allPrice }: { isDeposit: 0 | 1; allPrice(due: number): number }): Form =>
   ({ lines, paid }, { due }) => {
-    const sum = (of: Side) => accAddMoreParam(lines.filter(({ side }) => side === of).map((line) => line.allPrice))
+    const sum = (of: Side) => sumOfLines(lines, of)
     return {
       head: { ...noCarrier, InAllPrice: sum('in'), OutAllPrice: sum('out'), allPrice: allPrice(due) },
       money: { isDeposit, price: paid, receivablePrice: due, balance: due },

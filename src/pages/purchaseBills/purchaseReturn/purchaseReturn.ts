@@ -1,5 +1,4 @@
 import { carrierChecks, goodsChecks, moneyChecks } from '@/features/trade/checks'
-import type { TradeDefinition } from '@/features/trade/definition'
 import { outgoingGoods } from '@/features/trade/lists'
 import { whatIsOpenOrAll } from '@/features/trade/sources'
 import { tradeBill } from '@/features/trade/tradeBill'
@@ -8,7 +7,7 @@ import { billTypes } from '@rules/bill/numbers'
 
 const kind = billKinds[billTypes.purchaseReturn]
 
-const definition: TradeDefinition = {
+export default tradeBill({
   kind,
   storehouses: [{ field: 'hmxStorehouseId', title: '退货仓库' }],
   lists: [outgoingGoods(kind)],
@@ -22,6 +21,4 @@ const definition: TradeDefinition = {
   callIn: { types: [billTypes.purchaseOrder, billTypes.receipt], take: whatIsOpenOrAll('notArrivalNumber') },
   asksToPay: true,
   paymentCode: true,
-}
-
-export default tradeBill(definition)
+})
