@@ -6,12 +6,10 @@ import { connect } from './client'
 import { test, type Phone } from './harness'
 import type { Server } from './server'
 
-const rows = ({ page }: Phone) => page.locator('.list-row:visible')
-
 async function waitingIn(phone: Phone, tab: string, group: string): Promise<number> {
   await phone.page.getByRole('tab', { name: tab }).click()
   await phone.settles()
-  return Number(await rows(phone).filter({ hasText: group }).locator('b').innerText())
+  return Number(await phone.rows().filter({ hasText: group }).locator('b').innerText())
 }
 
 /** Resolves with the number of an audited order over 36 yuan. */
@@ -44,7 +42,7 @@ test('an open order becomes a receipt once, which waits among the things to do u
   await phone.open('pages/baobiao/ReportClassification/PurchaseOrderExecution/PurchaseOrderExecution')
   await bill.choose('执行状态', '未完成')
   await phone.settles()
-  await rows(phone).filter({ hasText: order }).click()
+  await phone.rows().filter({ hasText: order }).click()
   for (const button of ['生成采购单', '确认生成', '确认']) await bill.press(button)
   await page.getByText('系统已成功生成以下1个采购入库单').waitFor()
   expect(await bill.row('金额').innerText()).toContain('￥36.00')
@@ -54,9 +52,9 @@ test('an open order becomes a receipt once, which waits among the things to do u
 
   await phone.open('pages/baobiao/Agency')
   expect(await waitingIn(phone, '待审核单据', '采购单据')).toBe(toAudit + 1)
-  await rows(phone).filter({ hasText: '采购单据' }).click()
+  await phone.rows().filter({ hasText: '采购单据' }).click()
   await page.getByRole('tab', { name: '采购入库' }).click()
-  await rows(phone).filter({ hasText: receipt }).click()
+  await phone.rows().filter({ hasText: receipt }).click()
   await bill.press('查看单据')
   await phone.settles()
   await bill.press('审核')
@@ -72,12 +70,12 @@ test('a transfer is called into a delivery, and one that is not audited says why
   const bill = new BillPage(phone)
   await phone.open('pages/salesBills/salesDelivery/salesDelivery')
   await bill.choose('调单', '调用调拨单')
-  await rows(phone).filter({ hasText: '待审核' }).first().click()
+  await phone.rows().filter({ hasText: '待审核' }).first().click()
   await phone.hears("状态为'已审核'的单据才可以选择！")
 
   await bill.choose('本月', new Date().getMonth() ? '本年' : '去年')
   await phone.settles()
-  const audited = rows(phone).filter({ hasText: '已审核' }).first()
+  const audited = phone.rows().filter({ hasText: '已审核' }).first()
   const [transfer] = /DBD\d+/.exec(await audited.innerText())!
   await audited.click()
   await phone.page.locator('article:visible').first().waitFor()

@@ -15,8 +15,6 @@ async function choose({ page }: Phone, shown: string | RegExp, option: string | 
   await page.getByRole('dialog').getByRole('button', { name: option }).click()
 }
 
-const firstRow = ({ page }: Phone) => page.locator('.list-row:visible').first()
-
 test('the summary of receivables keeps its search and its tick in the other view, and tells the same total', async ({
   phone,
 }) => {
@@ -31,7 +29,7 @@ test('the summary of receivables keeps its search and its tick in the other view
     ...{ accountBookId: expect.any(String), showGtZero: 'false', companyId: '', fuzzyQueryParam: '总经办' },
     ...{ pageNo: '1', pageSize: '10' },
   })
-  await firstRow(phone).waitFor()
+  await phone.rows().first().waitFor()
 
   await page.getByRole('button', { name: '应收应付款汇总' }).click()
   await page.getByRole('button', { name: `${total} 应收款汇总` }).waitFor()
@@ -41,14 +39,14 @@ test('a movement of an account leads to its bill', async ({ phone }) => {
   await phone.signIn()
   const { page } = phone
   await phone.open(`${reports}/CashBankStatistics/CashBankStatistics`, { id: 42 })
-  expect(await asks(phone, 'countCashBankStatisticsDetail', () => firstRow(phone).click())).toMatchObject({
+  expect(await asks(phone, 'countCashBankStatisticsDetail', () => phone.rows().first().click())).toMatchObject({
     ...{ bankId: expect.any(String), hideRedRush: true, hideUnVerify: false, orderType: '' },
   })
   await choose(phone, '本月', '本年')
   await choose(phone, '全部', '销售出库单')
   await phone.settles()
-  const [number] = /XSCKD\d+/.exec(await firstRow(phone).innerText())!
-  await firstRow(phone).click()
+  const [number] = /XSCKD\d+/.exec(await phone.rows().first().innerText())!
+  await phone.rows().first().click()
   await page.getByRole('button', { name: '查看单据' }).click()
   await page.locator('[data-page="pages/salesBills/salesDelivery/salesDelivery"]').getByText(number).first().waitFor()
 })

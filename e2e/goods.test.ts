@@ -2,13 +2,10 @@ import { expect } from 'vitest'
 import { BillPage } from './billPage'
 import { test, type Phone } from './harness'
 
-const press = ({ page }: Phone, name: string | RegExp) =>
-  page.getByRole('button', { name, exact: true }).filter({ visible: true }).last().click()
 const tap = ({ page }: Phone, text: string) =>
   page.getByText(text, { exact: true }).filter({ visible: true }).last().click()
 const field = ({ page }: Phone, title: string) =>
   page.locator('.row:visible', { hasText: title }).last().locator('input')
-const row = ({ page }: Phone, text: string) => page.locator('.list-row:visible', { hasText: text })
 
 async function search(phone: Phone, text: string) {
   await phone.page.getByRole('searchbox').filter({ visible: true }).fill(text)
@@ -21,30 +18,30 @@ test('a goods below its new limit is suggested and bought', { timeout: 40_000 },
   await phone.signIn()
   await phone.open('pages/stockManage/stockBill/billStockSettings')
   await search(phone, goods)
-  await row(phone, goods).click()
+  await phone.rows(goods).click()
   await field(phone, '库存上限').fill('9000')
   await field(phone, '库存下限').fill('8000')
-  await press(phone, '保存')
-  await row(phone, '8000').waitFor()
+  await phone.press('保存')
+  await phone.rows('8000').waitFor()
 
   await phone.open('pages/smartReplenish/smart')
-  await press(phone, /^商品类别/)
+  await phone.press(/^商品类别/)
   await search(phone, '膨胀铆钉')
   await tap(phone, '膨胀铆钉')
-  await press(phone, '补货分析')
-  await row(phone, goods).click()
-  await press(phone, '编辑')
+  await phone.press('补货分析')
+  await phone.rows(goods).click()
+  await phone.press('编辑')
   await field(phone, '采购数量').fill('40')
   await field(phone, '最近采购价').fill('3.3')
-  await press(phone, '保存')
+  await phone.press('保存')
 
-  await press(phone, '管理')
-  await row(phone, goods).click()
-  await press(phone, '操作')
-  await press(phone, '生成采购入库单')
+  await phone.press('管理')
+  await phone.rows(goods).click()
+  await phone.press('操作')
+  await phone.press('生成采购入库单')
   await phone.shows('pages/purchaseBills/purchaseWarehousing/purchaseWarehousing')
   await new BillPage(phone).choosePartner('供应商', '海宁紧固件厂')
-  await press(phone, '保存')
+  await phone.press('保存')
   await phone.hears('新增成功！')
   expect(await phone.page.locator('[data-page]:visible').innerText()).toContain('132.00')
 })
@@ -52,13 +49,13 @@ test('a goods below its new limit is suggested and bought', { timeout: 40_000 },
 test('a quantity typed over the one in the cart counts as typed', async ({ phone }) => {
   await phone.signIn()
   await phone.open('pages/goods_info/goods_select')
-  await press(phone, '加入')
-  await press(phone, /共 1 种/)
+  await phone.press('加入')
+  await phone.press(/共 1 种/)
   const quantity = phone.page.getByRole('textbox', { name: '数量' })
   await quantity.click()
   await quantity.press('Backspace')
   await quantity.pressSequentially('12', { delay: 60 })
-  await press(phone, '增加')
+  await phone.press('增加')
   expect(await quantity.inputValue()).toBe('13')
 })
 
@@ -73,12 +70,12 @@ test('opening balances are saved as they stand in the list, confirmed or not', a
 
   for (const [place, balance] of ['12.3', '1500'].entries()) {
     await page.locator('article:visible').nth(place).getByText('期初余额：').click()
-    await press(phone, '展开')
+    await phone.press('展开')
     await field(phone, '期初余额').fill(balance)
   }
   await search(phone, '')
   await page.getByText('期初余额：1500.00').waitFor()
   const sent = page.waitForRequest('**/enterOpeningBankBalance')
-  await press(phone, '保存')
+  await phone.press('保存')
   expect((await sent).postDataJSON()).toMatchObject([{ initialBalance: '12.3000' }, { initialBalance: '1500.0000' }])
 })

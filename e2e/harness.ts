@@ -85,6 +85,13 @@ export class Phone {
   shows = (path: string) =>
     this.page.locator(`[data-page="${path}"]:visible > *`).first().waitFor({ state: 'attached' })
 
+  /** Of the buttons with this name, the one in front. */
+  button = (name: string | RegExp) => this.page.getByRole('button', { name, exact: true }).last()
+  press = (name: string | RegExp) => this.button(name).click()
+
+  /** The rows of the list in sight: all, or those with a text. */
+  rows = (hasText?: string) => this.page.locator('.list-row:visible', { hasText })
+
   hears = (message: string) =>
     this.page.waitForFunction((text) => messages.some((shown) => shown.includes(text)), message)
 

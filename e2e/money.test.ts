@@ -6,7 +6,6 @@ import { test, type Phone } from './harness'
 const reports = 'pages/baobiao/ReportClassification'
 
 const sheetOf = ({ page }: Phone) => page.getByRole('dialog').filter({ visible: true }).last()
-const rowOf = ({ page }: Phone, hasText: string) => page.locator('.list-row:visible', { hasText })
 
 test('an expense under a new name is booked and stands in the report', { timeout: 60_000 }, async ({ phone }) => {
   await phone.signIn()
@@ -22,7 +21,7 @@ test('an expense under a new name is booked and stands in the report', { timeout
   await bill.saveAndAudit()
 
   await phone.open(`${reports}/collectAndPayStatistics/collectAndPayStatistics`)
-  expect(await rowOf(phone, '修车费').locator('b').innerText()).toBe('￥100.20')
+  expect(await phone.rows('修车费').locator('b').innerText()).toBe('￥100.20')
 })
 
 test(
@@ -97,8 +96,8 @@ test(
 
     await phone.open(`${reports}/InvoiceDetailsQuery/InvoiceDetailsQuery`)
     await bill.choose('发票明细查询', '发票明细查询（按商品）')
-    expect(await rowOf(phone, delivery).innerText()).toMatch(/未开完.*可开发票金额\s*￥226.*未开金额\s*￥113/s)
-    await rowOf(phone, delivery).click()
+    expect(await phone.rows(delivery).innerText()).toMatch(/未开完.*可开发票金额\s*￥226.*未开金额\s*￥113/s)
+    await phone.rows(delivery).click()
     await bill.press('查看发票')
     await bill.press('作废')
     await page.getByText('已作废').waitFor()

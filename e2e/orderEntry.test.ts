@@ -28,13 +28,12 @@ afterAll(() => void provider.close())
 const address = `http://127.0.0.1:${(provider.address() as AddressInfo).port}`
 Object.assign(process.env, credentials, { SPEECH_AUTH_URL: address, SPEECH_URL: address })
 
-const press = (phone: Phone, name: string) => phone.page.getByRole('button', { name, exact: true }).last().click()
 const bill = 'pages/purchaseBills/purchaseWarehousing/purchaseWarehousing'
 
 async function openEntry(phone: Phone, tab: string) {
   await phone.signIn()
   await phone.open(bill)
-  await press(phone, 'AI智能一键开单')
+  await phone.press('AI智能一键开单')
   await phone.page.getByRole('tab', { name: tab }).click()
 }
 
@@ -49,7 +48,7 @@ async function recognisedRows(phone: Phone): Promise<string[]> {
 
 async function choosePicture(phone: Phone, buffer: Buffer) {
   const chooser = phone.page.waitForEvent('filechooser')
-  await press(phone, '从相册获取')
+  await phone.press('从相册获取')
   await (await chooser).setFiles({ name: 'order.png', mimeType: 'image/png', buffer })
 }
 
@@ -68,7 +67,7 @@ test('with tracked prices a bill asks for its partner first, and an exchange tak
     ['pages/salesBills/salesDelivery/salesDelivery', '客户'],
   ]) {
     await phone.open(path)
-    await press(phone, 'AI智能一键开单')
+    await phone.press('AI智能一键开单')
     await phone.hears(`请先选择${partner}！`)
   }
   expect(await page.locator('[data-page="pages/AIInvoice/index"]').count()).toBe(0)
@@ -79,29 +78,29 @@ test('with tracked prices a bill asks for its partner first, and an exchange tak
 test('a pasted order is corrected, matched and completed by hand, and becomes lines of the bill', async ({ phone }) => {
   const { page } = phone
   await openEntry(phone, '文本')
-  await press(phone, '开始识别')
+  await phone.press('开始识别')
   await phone.hears('没有识别到商品和数量')
   await page.getByLabel('订货聊天内容').fill('可乐3箱\n羊角锤2箱 单价300\n洋钉5盒\n瓜子4袋')
-  await press(phone, '开始识别')
+  await phone.press('开始识别')
   expect(await recognisedRows(phone)).toEqual(['可乐|3|箱', '羊角锤|2|箱|300', '洋钉|5|盒', '瓜子|4|袋'])
 
   await page.getByRole('button', { name: '删除' }).first().click()
   await page.getByLabel('名称').nth(1).fill('汽水')
   await page.getByLabel('数量').first().fill('3')
-  await press(phone, '下一步')
+  await phone.press('下一步')
   await page.getByText('3种3件').waitFor()
 
-  await press(phone, '更改')
+  await phone.press('更改')
   await page.getByRole('button', { name: /羊角锤 0.75kg/ }).click()
-  await press(phone, '确定')
+  await phone.press('确定')
   await page.getByRole('button', { name: '手动选择' }).first().click()
   await page.getByPlaceholder('请输入商品名称').last().fill('圆钉 75mm')
   await page.keyboard.press('Enter')
   await phone.settles()
   await page.getByRole('button', { name: '加入' }).first().click()
-  await press(phone, '确定')
+  await phone.press('确定')
   await page.getByText('3种4件').waitFor()
-  await press(phone, '确认')
+  await phone.press('确认')
 
   await phone.shows(bill)
   const lines = await page.locator('article:visible').allInnerTexts()
@@ -118,7 +117,7 @@ test(
     await openEntry(phone, '图片')
     const blank = sharp({ create: { width: 400, height: 300, channels: 3, background: 'white' } })
     await choosePicture(phone, await blank.png().toBuffer())
-    await press(phone, '跳过裁剪')
+    await phone.press('跳过裁剪')
     await page.getByText('AI图片识别中').waitFor({ state: 'detached', timeout: 40_000 })
     await phone.hears('图片中没有找到文字')
 
@@ -131,7 +130,7 @@ test(
 
     const { call } = await connect(server)
     const asked = page.waitForRequest(/qwenvlAnalysis/)
-    await press(phone, '确认裁剪')
+    await phone.press('确认裁剪')
     let read = false
     void (await asked).response().then(() => (read = true))
     let answeredMeanwhile = 0
@@ -150,22 +149,22 @@ test('a recording reaches the speech service once, and its secret never the phon
   const seen: string[] = []
   page.on('response', async (response) => seen.push(response.url(), await response.text().catch(() => '')))
   await openEntry(phone, '语音')
-  await press(phone, '开始说话')
+  await phone.press('开始说话')
   await phone.hears('未开启麦克风权限！')
 
   await page.context().grantPermissions(['microphone'])
   await page.evaluate(() => void (delayPace = 1))
-  await press(phone, '开始说话')
+  await phone.press('开始说话')
   await page.getByText('录音中，59秒后自动停止').waitFor()
-  await press(phone, '暂停')
-  await press(phone, '继续')
-  await press(phone, '取消')
+  await phone.press('暂停')
+  await phone.press('继续')
+  await phone.press('取消')
 
   // Left to run, the recording ends by itself.
   await page.evaluate(() => void (delayPace = 0.04))
-  await press(phone, '开始说话')
+  await phone.press('开始说话')
   expect(await recognisedRows(phone)).toEqual(['五米的卷尺|3|把', '生料袋|2|盒'])
-  await press(phone, '下一步')
+  await phone.press('下一步')
   await page.getByText('钢卷尺 5m').waitFor()
   await page.getByText('生料带 20m').waitFor()
 

@@ -7,11 +7,9 @@ const delivery = 'pages/salesBills/salesDelivery/salesDelivery'
 const preview = 'pages/salesBills/printPreview/index'
 const connection = 'pages/printSet/bluetoothConnect'
 
-const press = ({ page }: Phone, name: string) => page.getByRole('button', { name, exact: true }).last().click()
-
 async function fromMore(phone: Phone, entry: string) {
-  await press(phone, '更多')
-  await press(phone, entry)
+  await phone.press('更多')
+  await phone.press(entry)
 }
 
 /** Opens the newest delivery, and answers its number and what it comes to. */
@@ -36,25 +34,25 @@ test(
     const printer = await SimulatedPrinter.near(phone)
     const { number, due } = await openDelivery(phone)
     await fromMore(phone, '打印')
-    await press(phone, '蓝牙打印')
+    await phone.press('蓝牙打印')
     await page.getByRole('button', { name: '80mm' }).click()
-    await press(phone, '开始搜索')
+    await phone.press('开始搜索')
     await phone.hears('打印机已连接')
     await phone.shows(delivery)
 
     await fromMore(phone, '打印')
     await page.getByText('未查询到模板，是否去设置？').waitFor()
-    await press(phone, '确定')
+    await phone.press('确定')
     await page.getByRole('button', { name: '商品明细' }).click()
     await page.getByRole('checkbox', { name: '税率%' }).click()
     await phone.hears('最多可选择3个！')
     await page.getByRole('checkbox', { name: '单价', exact: true }).click()
     await page.getByLabel('底部欢迎语').fill('谢谢惠顾')
-    await press(phone, '保存')
+    await phone.press('保存')
     await page.getByLabel('小票').getByText('谢谢惠顾').waitFor()
 
     async function print() {
-      await press(phone, '打印')
+      await phone.press('打印')
       await expect.poll(() => printer.pieces.length).toBeGreaterThan(0)
       await page.locator(`[data-page="${preview}"] footer button:enabled`).waitFor()
     }
@@ -75,7 +73,7 @@ test(
     await expect.poll(() => page.evaluate(() => localStorage.BLUETOOTH_DEVICE_ID)).toBeUndefined()
 
     printer.lostAfter = Infinity
-    await press(phone, '打印')
+    await phone.press('打印')
     await phone.shows(connection)
     await page.getByRole('button', { name: SimulatedPrinter.title }).click()
     await phone.shows(preview)
@@ -90,16 +88,16 @@ test('a sale goes to a cloud printer as a page, once for two taps', async ({ pho
   page.on('request', (request) => /PrintRecord\/add$|\/print$/.test(request.url()) && jobs.push(request.postDataJSON()))
   const { number } = await openDelivery(phone)
   await fromMore(phone, '打印')
-  await press(phone, '云打印')
-  await press(phone, '新增云打印机')
+  await phone.press('云打印')
+  await phone.press('新增云打印机')
   for (const title of ['打印机名称', '制造编号', '校验码']) await page.getByLabel(title).fill('A1')
   await page.getByRole('dialog').getByRole('button', { name: '保存' }).click()
   await phone.hears('保存成功')
 
   await fromMore(phone, '打印')
-  await press(phone, '云打印')
+  await phone.press('云打印')
   await page.getByRole('radio', { name: 'A1 本地服务器只保存打印任务' }).check()
-  await press(phone, '完成')
+  await phone.press('完成')
   await page.getByRole('button', { name: '确定' }).dblclick()
   await phone.hears('打印任务已发送')
   await phone.settles()
@@ -120,9 +118,9 @@ test('where the parameters say so, a sale is printed once it is saved and once i
   })
   const choice = page.getByRole('button', { name: '蓝牙打印' })
   for (const command of ['保存', '审核']) {
-    await press(phone, command)
+    await phone.press(command)
     await choice.waitFor()
-    await press(phone, '取消')
+    await phone.press('取消')
     await choice.waitFor({ state: 'hidden' })
   }
 })

@@ -1,12 +1,11 @@
 import { expect } from 'vitest'
 import { test, type Phone } from './harness'
 
-const button = ({ page }: Phone, name: string | RegExp) => page.getByRole('button', { name, exact: true }).last()
 const field = ({ page }: Phone, label: string) => page.getByRole('textbox', { name: label })
 
 async function sentWith(phone: Phone, action: string, tap: string) {
   const request = phone.page.waitForRequest(`**/${action}*`)
-  await button(phone, tap).click()
+  await phone.button(tap).click()
   return (await request).postDataJSON()
 }
 
@@ -29,8 +28,8 @@ test('the copy of a stopped partner is in use, and is saved as it was typed', as
   await page.getByRole('switch', { name: '应收应付' }).click()
   await field(phone, '收款期限').pressSequentially('3a0b')
   expect(await field(phone, '收款期限').inputValue()).toBe('30')
-  await button(phone, /^单位性质/).click()
-  await button(phone, '供应商').click()
+  await phone.button(/^单位性质/).click()
+  await phone.button('供应商').click()
 
   expect(await sentWith(phone, 'appAdd', '保存')).toMatchObject({
     id: '',
@@ -54,30 +53,30 @@ test('a list keeps its rows when a page is refused, and no tick when it starts a
   })
   await phone.open('pages/express/express')
   await page.getByText('点此重试').waitFor()
-  await button(phone, '管理').click()
-  await button(phone, '物流1').click()
+  await phone.button('管理').click()
+  await phone.button('物流1').click()
   refusing = false
   await page.getByText('点此重试').click()
-  await button(phone, '物流2').waitFor()
-  expect(await button(phone, '物流1').getAttribute('aria-pressed')).toBe('true')
+  await phone.button('物流2').waitFor()
+  expect(await phone.button('物流1').getAttribute('aria-pressed')).toBe('true')
 
-  const { x, y } = (await button(phone, '物流1').boundingBox())!
+  const { x, y } = (await phone.button('物流1').boundingBox())!
   const tools = await page.context().newCDPSession(page)
   await tools.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x: x + 99, y: y + 9 }] })
   for (const pulled of [40, 120, 200])
     await tools.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: [{ x: x + 99, y: y + pulled }] })
   await tools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
   await phone.settles()
-  await button(phone, '删除').click()
+  await phone.button('删除').click()
   await phone.hears('请至少选择一条数据！')
 })
 
 test('what is changed in a staff form and not saved does not show in the details', async ({ phone }) => {
   await phone.signIn()
   await phone.open('pages/staff/staff')
-  await button(phone, /^陈立/).click()
-  await button(phone, '编辑').click()
-  await button(phone, '已离职').click()
+  await phone.button(/^陈立/).click()
+  await phone.button('编辑').click()
+  await phone.button('已离职').click()
   await phone.page.goBack()
   await phone.shows('pages/staff/staff_infos')
   expect(await phone.page.locator('.row:visible', { hasText: '员工状态' }).innerText()).toContain('在职')
@@ -87,21 +86,21 @@ test('after a switch of books nothing of the book before is shown or saved', asy
   const { page } = phone
   await phone.signIn()
   await phone.settles()
-  await button(phone, '全部').click()
-  await button(phone, '管理').click()
+  await phone.button('全部').click()
+  await phone.button('管理').click()
   await page.getByRole('button', { name: '销售订单' }).first().click()
   const before = await sentWith(phone, 'edit', '完成')
   expect(before.fieldSetting).not.toContain('销售订单')
 
-  await button(phone, '管理').waitFor()
-  await button(phone, '账套管理').click()
-  await button(phone, /^青禾五金城南店/).click()
-  await button(phone, '使用').click()
-  await button(phone, '确认').click()
+  await phone.button('管理').waitFor()
+  await phone.button('账套管理').click()
+  await phone.button(/^青禾五金城南店/).click()
+  await phone.button('使用').click()
+  await phone.button('确认').click()
   await phone.shows('pages/home/yingyong')
   await phone.settles()
   expect(await page.evaluate(() => localStorage.getItem('account_book_info'))).toContain('青禾五金城南店')
-  await button(phone, '管理').click()
+  await phone.button('管理').click()
   const after = await sentWith(phone, 'edit', '完成')
   expect(after.api).not.toBe(before.api)
   expect(after.fieldSetting).toContain('销售订单')
@@ -110,20 +109,20 @@ test('after a switch of books nothing of the book before is shown or saved', asy
 test('a book that is not opened can be left for another', async ({ phone }) => {
   await phone.signIn()
   await phone.open('pages/account_manage/account_manage')
-  await button(phone, '新增').click()
+  await phone.button('新增').click()
   await field(phone, '公司名称').fill('新开的店')
-  await button(phone, '保存').click()
+  await phone.button('保存').click()
 
   async function use(book: RegExp) {
     await phone.shows('pages/account_manage/account_manage')
     await phone.settles()
-    await button(phone, book).click()
-    await button(phone, '使用').click()
-    await button(phone, '确认').click()
+    await phone.button(book).click()
+    await phone.button('使用').click()
+    await phone.button('确认').click()
   }
   await use(/^新开的店/)
-  await button(phone, '切换').click()
-  await button(phone, '切换账套').click()
+  await phone.button('切换').click()
+  await phone.button('切换账套').click()
   await use(/^青禾五金批发/)
   await phone.shows('pages/home/home')
 })
@@ -136,7 +135,7 @@ test('a reload asks before it drops what was typed into a record, and only then'
   expect(await asks()).toBe(false)
   await field(phone, '备注').fill('二楼')
   expect(await asks()).toBe(true)
-  await button(phone, '保存').click()
+  await phone.button('保存').click()
   await phone.shows('pages/home/home')
   expect(await asks()).toBe(false)
 })

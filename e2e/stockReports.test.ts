@@ -85,7 +85,6 @@ const texts = (keys: object) =>
 const sent = (request: Request) =>
   texts(request.postDataJSON() ?? Object.fromEntries(new URL(request.url()).searchParams))
 
-const rows = ({ page }: Phone) => page.locator('.list-row:visible')
 const tap = ({ page }: Phone, name: string) => page.getByRole('button', { name }).last().click()
 
 test(
@@ -110,7 +109,7 @@ test('a time that is left in the panel waits for its 查询, whatever is chosen 
   }
   await phone.signIn()
   await phone.open(`${folder}/StockInAndstockOutDetails/StockInAndstockOutDetails`)
-  await rows(phone).first().waitFor()
+  await phone.rows().first().waitFor()
   for (const name of ['更多筛选', '本月', '去年', '关闭筛选']) await tap(phone, name)
   await phone.page.getByRole('heading', { name: '更多筛选' }).waitFor({ state: 'hidden' })
   expect(await asks('单据状态', '已作废')).toMatchObject({ orderStatus: '10', beginTime: materials.startDate })
@@ -126,8 +125,8 @@ test('a sum of other outgoing goods leads to its lines, and those to their bill'
   await tap(phone, '本月')
   await tap(phone, '本年')
   await phone.settles()
-  const goods = (await rows(phone).first().locator('.name').innerText()).trim()
-  await rows(phone).first().click()
+  const goods = (await phone.rows().first().locator('.name').innerText()).trim()
+  await phone.rows().first().click()
   await tap(phone, '查看明细')
   await phone.page
     .getByRole('tab', { name: goods.slice(0, 6) })
@@ -152,7 +151,7 @@ test('each kind of warning leads to what it warns of', async ({ phone }) => {
   ]) {
     await phone.page.getByRole('tab', { name }).click()
     await phone.settles()
-    await rows(phone).filter({ hasText: text }).first().click()
+    await phone.rows().filter({ hasText: text }).first().click()
     await phone.shows(page)
     await phone.settles()
     await tap(phone, '返回')

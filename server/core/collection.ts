@@ -23,19 +23,14 @@ interface Listing<T> {
   pageSize?: number
 }
 
-/**
- * Records of one kind, kept as documents. Each entry of `indexes` names the fields, joined by commas,
- * that are matched together; only such fields can be matched. The `searched` fields are found by a part of them.
- */
-function documents<T extends object>(scope: Scope, name: string, indexes: string[], searched: (keyof T & string)[]) {
-  const sql = scope === 'book' ? bookSql : sharedSql
+/** Gives the table a column for each indexed field and one for all that is searched, with their indexes. */
+function layOutTable(scope: Scope, name: string, indexes: string[], searched: string[]) {
   const fields = new Set(indexes.flatMap((index) => index.split(',')))
   const searchColumn = searched.join('+')
   // Whatever a list is narrowed by lies in one index, so that it reads no document that it does not show.
   const listColumns = [...new Set([indexes[0], searchColumn, ...fields].join().split(','))].filter(Boolean)
   const listIndex = `"${name}:${listColumns.join()}"`
-  const table = `"${name}"`
-  const listed = searchColumn ? `${table} INDEXED BY ${listIndex}` : table
+  const listed = searchColumn ? `"${name}" INDEXED BY ${listIndex}` : `"${name}"`
 
   layOutWith(scope, (db) => {
     db.exec(`CREATE TABLE IF NOT EXISTS "${name}" (id INTEGER PRIMARY KEY AUTOINCREMENT, doc TEXT NOT NULL)`)
@@ -59,30 +54,49 @@ function documents<T extends object>(scope: Scope, name: string, indexes: string
     }
   })
 
+  return { name, fields, searchColumn, listed }
+}
+
+type Layout = ReturnType<typeof layOutTable>
+
+function conditionOf<T>(
+  { name, fields, searchColumn }: Layout,
+  { match = {}, search, between }: Listing<T>,
+): [string, string[]] {
+  const values: string[] = []
+  const conditions = Object.entries(match as Record<string, Value | Value[]>).map(([field, wanted]) => {
+    if (field !== 'id' && !fields.has(field)) throw new Error(`${name} has no index of ${field}`)
+    const given = [wanted].flat().map((value) => String(value ?? ''))
+    values.push(given.length === 1 ? given[0] : JSON.stringify(given))
+    // However long a list is, the statement stays the same and is prepared once.
+    return `"${field}" ${given.length === 1 ? '= ?' : 'IN (SELECT value FROM json_each(?))'}`
+  })
+  if (between) {
+    const [field, from, to] = between
+    conditions.push(`"${field}" BETWEEN ? AND ?`)
+    values.push(from, to)
+  }
+  if (search) {
+    conditions.push(`instr("${searchColumn}", ?)`)
+    values.push(search.toLowerCase())
+  }
+  return [conditions.length ? `WHERE ${conditions.join(' AND ')}` : '', values]
+}
+
+/**
+ * Records of one kind, kept as documents. Each entry of `indexes` names the fields, joined by commas,
+ * that are matched together; only such fields can be matched. The `searched` fields are found by a part of them.
+ */
+function documents<T extends object>(scope: Scope, name: string, indexes: string[], searched: (keyof T & string)[]) {
+  const sql = scope === 'book' ? bookSql : sharedSql
+  const layout = layOutTable(scope, name, indexes, searched)
+  const { listed } = layout
+  const table = `"${name}"`
+  const where = (listing: Listing<T>) => conditionOf(layout, listing)
+
   const read = (row: unknown): (T & Stored) | undefined => {
     const { id, doc } = (row ?? {}) as { id?: number; doc?: string }
     return doc ? { ...JSON.parse(doc), id: String(id) } : undefined
-  }
-
-  function where({ match = {}, search, between }: Listing<T>): [string, string[]] {
-    const values: string[] = []
-    const conditions = Object.entries(match as Record<string, Value | Value[]>).map(([field, wanted]) => {
-      if (field !== 'id' && !fields.has(field)) throw new Error(`${name} has no index of ${field}`)
-      const given = [wanted].flat().map((value) => String(value ?? ''))
-      values.push(given.length === 1 ? given[0] : JSON.stringify(given))
-      // However long a list is, the statement stays the same and is prepared once.
-      return `"${field}" ${given.length === 1 ? '= ?' : 'IN (SELECT value FROM json_each(?))'}`
-    })
-    if (between) {
-      const [field, from, to] = between
-      conditions.push(`"${field}" BETWEEN ? AND ?`)
-      values.push(from, to)
-    }
-    if (search) {
-      conditions.push(`instr("${searchColumn}", ?)`)
-      values.push(search.toLowerCase())
-    }
-    return [conditions.length ? `WHERE ${conditions.join(' AND ')}` : '', values]
   }
 
   function select(

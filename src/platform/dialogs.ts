@@ -58,6 +58,9 @@ export function showModal(options: Modal): Promise<boolean> {
   })
 }
 
+/** A question that the user can also turn down. */
+export const confirms = (question: Omit<Modal, 'showCancel'>) => showModal({ ...question, showCancel: true })
+
 /** The back key cancels the dialog in front; false when there is none. */
 export function dismissDialog(): boolean {
   const open = modal.value

@@ -1,17 +1,17 @@
 import { getAction, SignedOut } from '@/common/http/interface'
 import { showText } from '@/common/utils/toast'
 import { handlePermissions } from '@/common/utils/util'
-import { showModal } from '@/platform/dialogs'
+import { confirms, showModal } from '@/platform/dialogs'
 import { randomName } from '@/platform/names'
 import { usePage } from '@/platform/page'
-import { guardWork } from '@/platform/unsaved'
 import type { Bill, ExtensionField } from '@rules/bill/types'
 import { computed, inject, provide, shallowReactive, shallowRef } from 'vue'
 import { walkThrough } from './browsing'
 import { useBillCommands } from './commands'
 import { billWords, type BillDefinition, type EditorPart } from './definition'
-import { copyOf, useHeldBill } from './held'
+import { copyOf, useHeldBill, type HeldBill } from './held'
 import { reworded } from './insist'
+import { unsaved, useLeaving } from './leaving'
 import { sure } from './statusCommands'
 import type { Wire } from './wire'
 
@@ -27,19 +27,9 @@ export type BillEditor<B extends Bill = Bill> = ReturnType<typeof useBillEditor<
 /** The blocks below take entries though the bill is locked. */
 export const unlockBelow = () => provide(key, { ...useBill(), locked: computed(() => false) })
 
-export function useBillEditor<B extends Bill>(definition: BillDefinition<B>) {
-  const { kind, requests } = definition
-  const words = { ...billWords, ...definition.words }
-  const page = usePage<{ id?: string }>()
-  const may = computed(() => handlePermissions(kind.menu))
-
-  const parts = shallowReactive<EditorPart[]>([])
-  const usable = computed(() => parts.every((part) => part.usable?.() ?? true))
-  const held = useHeldBill(definition, () => parts.flatMap(({ told = [] }) => told))
-  const { bill, locked, changed } = held
-  const walk = walkThrough(kind.path, requests.browse, words)
-
-  /** The settings of the fields may have changed; what the user has entered stays. */
+/** The settings of the fields may have changed; what the user has entered stays. */
+function useExtensionFields<B extends Bill>({ kind }: BillDefinition<B>, held: HeldBill<B>) {
+  const { bill } = held
   async function getExtendDataList() {
     if (!kind.group) return
     const shown = bill.value
@@ -54,7 +44,24 @@ export function useBillEditor<B extends Bill>(definition: BillDefinition<B>) {
     })
     held.quietly(() => (shown.extendFields = (result ?? []).map(withValue)))
   }
-  page.on('refreshExtendData', getExtendDataList)
+  usePage().on('refreshExtendData', getExtendDataList)
+
+  return getExtendDataList
+}
+
+export function useBillEditor<B extends Bill>(definition: BillDefinition<B>) {
+  const { kind, requests } = definition
+  const words = { ...billWords, ...definition.words }
+  const page = usePage<{ id?: string }>()
+  const may = computed(() => handlePermissions(kind.menu))
+
+  const parts = shallowReactive<EditorPart[]>([])
+  const usable = computed(() => parts.every((part) => part.usable?.() ?? true))
+  const held = useHeldBill(definition, () => parts.flatMap(({ told = [] }) => told))
+  const { bill, locked, changed } = held
+  const walk = walkThrough(kind.path, requests.browse, words)
+  const getExtendDataList = useExtensionFields(definition, held)
+  const mayLeave = useLeaving(held, parts)
 
   function show(next: B) {
     bill.value = next
@@ -79,8 +86,8 @@ export function useBillEditor<B extends Bill>(definition: BillDefinition<B>) {
       return { code: 0, message: error.message, result: null }
     })
     if (reply.code === 200 && reply.result) return handleData(reply.result)
-    const question = { title: '单据没有加载出来', content: reply.message, confirmText: '重试', showCancel: true }
-    if (await showModal(question)) return getOrderDetailById(id)
+    const question = { title: '单据没有加载出来', content: reply.message, confirmText: '重试' }
+    if (await confirms(question)) return getOrderDetailById(id)
     page.back()
   }
 
@@ -92,18 +99,6 @@ export function useBillEditor<B extends Bill>(definition: BillDefinition<B>) {
     const now = definition.read(result)
     if (locked.value || now.status !== status || (now.revision !== revision && !changed())) handleData(result, draft)
   }
-
-  const wouldLose = () => !locked.value && changed()
-  const unsaved = '当前单据还未保存'
-  const asked = () => parts.reduce<Promise<boolean> | undefined>((own, part) => own ?? part.mayLeave?.(), undefined)
-  const mayLeave = async (title: string) => asked() ?? (!wouldLose() || showModal(sure('是否继续？', title)))
-
-  guardWork(wouldLose)
-  page.onBack(() => {
-    if (!wouldLose()) return false
-    mayLeave(`${unsaved}，`).then((leaves) => leaves && page.back())
-    return true
-  })
 
   async function switchoverBill(direction: 1 | 2) {
     const found =

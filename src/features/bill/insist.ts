@@ -1,6 +1,6 @@
 import { RequestFailed, SignedOut, type Reply } from '@/common/http/interface'
 import { showText } from '@/common/utils/toast'
-import { showModal, type Modal } from '@/platform/dialogs'
+import { confirms, type Modal } from '@/platform/dialogs'
 import type { Consent } from '@rules/bill/types'
 
 /** What a refusal leads to: a question, a notice, or something that the page lets the user do. */
@@ -9,7 +9,7 @@ export type Refusals = Record<number, (message: string) => Promise<Answer> | Ans
 
 /** Asks whether the user accepts it all the same. */
 export async function accept(consent: Partial<Consent>, question: Modal): Promise<Answer> {
-  return (await showModal({ ...question, showCancel: true })) ? consent : undefined
+  return (await confirms(question)) ? consent : undefined
 }
 
 /**

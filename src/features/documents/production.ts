@@ -2,7 +2,7 @@ import { billKinds } from '@rules/bill/kinds'
 import { yuan } from '@/common/utils/numbers'
 import { hasOwnDates } from '@/features/report/dates'
 import type { ReportRow } from '@/features/report/definition'
-import type { Choice, Filter } from '@/features/report/filter'
+import type { Filter } from '@/features/report/filter'
 import {
   also,
   execution,
@@ -13,6 +13,7 @@ import {
   oneOf,
   period,
   remembered,
+  sentAs,
   typed,
   warehouse,
 } from '@/features/report/filters'
@@ -40,12 +41,10 @@ function dates(field: string): Filter {
   return { ...plain, fields: (choice) => (hasOwnDates(choice) ? timed : plain).fields(choice) }
 }
 
-const alsoAs = (key: string) => (choice?: Choice) => ({ [key]: choice?.value ?? '' })
-
 const wholeList = { pageNo: '1', pageSize: 100_000 }
 const storehouse = also(
   { ...warehouse('hmxStorehouseId'), options: () => warehouses(wholeList) },
-  alsoAs('hmxOutStorehouseId'),
+  sentAs('hmxOutStorehouseId'),
 )
 const staff = (title: string): Filter => ({ ...handler('sysUserId', title), options: () => handlers(wholeList) })
 
@@ -68,7 +67,7 @@ const summary = (record: ReportRow) => ({
 })
 
 export function productionTabs(state: string | undefined, opening: boolean): DocumentTab[] {
-  const status = also({ ...anyStatus, start: () => (state === toAudit ? unaudited : undefined) }, alsoAs('orderStatus'))
+  const status = also({ ...anyStatus, start: () => (state === toAudit ? unaudited : undefined) }, sentAs('orderStatus'))
 
   function tab({ type, label, date, detail }: ProductionKind, party: Filter, person: string, ...more: Filter[]) {
     const { path, page } = billKinds[type]

@@ -3,7 +3,7 @@ import { getAction } from '@/common/http/interface'
 import { showText } from '@/common/utils/toast'
 import type { Action } from '@/components/ActionBar.vue'
 import type { ReportRow } from '@/features/report/definition'
-import { showModal } from '@/platform/dialogs'
+import { confirms } from '@/platform/dialogs'
 import { usePage } from '@/platform/page'
 import { computed, ref } from 'vue'
 
@@ -31,7 +31,7 @@ export function useGeneration({ type, action, key, done }: Generation) {
   }
 
   async function createDanju() {
-    if (!(await showModal({ content: `您确定要生成${name}吗？`, confirmText: '确认', showCancel: true }))) return
+    if (!(await confirms({ content: `您确定要生成${name}吗？`, confirmText: '确认' }))) return
     let made = false
     spent.value = true
     try {

@@ -10,8 +10,8 @@ type Terms = Pick<GoodsLine, 'salePrice' | 'discountRate' | 'taxRate'>
 type Prices = Terms & Pick<GoodsLine, 'discountUnitPrice' | 'taxUnitPrice' | 'taxPrice' | 'allPrice'>
 export type PriceField = keyof Terms | 'discountUnitPrice' | 'taxUnitPrice'
 
-const asUnitPrice = (value: unknown) => delcommafy(formatUnitPrice(value))
-const asPrice = (value: unknown) => delcommafy(formatPrice(value))
+export const asUnitPrice = (value: unknown) => delcommafy(formatUnitPrice(value))
+export const asPrice = (value: unknown) => delcommafy(formatPrice(value))
 
 const percentOf = (value: unknown, rate: unknown) => accMul(accMul(value, rate), 0.01)
 const wholeFrom = (part: number, rate: number) => accMul(part, 100) / rate

@@ -1,6 +1,6 @@
 import { postAction } from '@/common/http/interface'
 import { showToastNoIcon } from '@/common/utils/util'
-import { hideLoading, showLoading, showModal, showToast } from '@/platform/dialogs'
+import { confirms, hideLoading, showLoading, showToast } from '@/platform/dialogs'
 import { scanWithCamera } from '@/platform/scanner'
 
 /** The value of a parameter exactly as it stands in the scanned text. */
@@ -21,11 +21,10 @@ async function handleLogin(scanned: string): Promise<void> {
 export async function handleScan(): Promise<void> {
   const scanned = await scanWithCamera().catch(() => undefined)
   if (!scanned) return showToastNoIcon('扫码失败')
-  const confirmed = await showModal({
+  const confirmed = await confirms({
     title: '扫码成功',
     content: '是否使用该账号登录？',
     confirmText: '登录',
-    showCancel: true,
   })
   if (confirmed) await handleLogin(scanned)
   else showToastNoIcon('已取消登录')

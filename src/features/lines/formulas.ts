@@ -7,6 +7,8 @@ import type { Formula } from '@rules/goods/types'
 import type { GoodsEntry } from './entry'
 import { changeLine } from './lines'
 
+export const formulaPath = '/hmxGoodsExtendFormula/hmxGoodsExtendFormula'
+
 type List = Pick<GoodsEntry, 'side' | 'lines' | 'layout'>
 
 interface Changed {
@@ -22,10 +24,7 @@ export function useFormulas(lists: List[]) {
 
   /** Every line of the goods in the list counts with the formula, whose text may have changed. */
   async function updateFormulaList({ id, name, goodsId }: { id: string; name: string; goodsId: string }, list: List) {
-    const { success, message, result } = await getAction<Formula[] | null>(
-      '/hmxGoodsExtendFormula/hmxGoodsExtendFormula/list',
-      { goodsId },
-    )
+    const { success, message, result } = await getAction<Formula[] | null>(`${formulaPath}/list`, { goodsId })
     if (!success) return showText(message)
     const formulaList = result ?? []
     const formula = getFormulaText(id, { formulaList }, list.layout.columns.value)

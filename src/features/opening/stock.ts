@@ -1,15 +1,7 @@
+import { asPrice, asUnitPrice } from '@/features/goods/line'
 import type { GoodsLine, GoodsUnit, SerialNumber } from '@rules/goods/types'
 import { getAttributeOrderInfoRequest, type ColorSizeRow } from '@rules/goods/goodsLine'
-import {
-  accAdd,
-  accAddMoreParam,
-  accMul,
-  delcommafy,
-  formatFour,
-  formatNumber,
-  formatPrice,
-  formatUnitPrice,
-} from '@/common/utils/numbers'
+import { accAdd, accAddMoreParam, accMul, delcommafy, formatFour, formatNumber } from '@/common/utils/numbers'
 import { getUserInfoName } from '@/common/utils/session'
 import { getBasicUnitId, getCurrentMonthToday, getTimeHMS } from '@/common/utils/util'
 import { hiddenFigure, round } from '@rules/exact'
@@ -62,9 +54,6 @@ export interface OpeningBill {
   createName: string
   lines: OpeningLine[]
 }
-
-const asPrice = (value: unknown) => delcommafy(formatPrice(value))
-const asUnitPrice = (value: unknown) => delcommafy(formatUnitPrice(value))
 
 const inAssistUnit = ({ zsNumber, assistScale }: OpeningLine) =>
   assistScale ? round(zsNumber / assistScale, 2) : undefined

@@ -8,7 +8,7 @@ import * as sources from './sources'
 
 /** The filters of reports and document lists. Each is given the key under which the request carries it. */
 
-const plain = (key: string) => (choice?: Choice) => ({ [key]: choice?.value ?? '' })
+export const sentAs = (key: string) => (choice?: Choice) => ({ [key]: choice?.value ?? '' })
 
 /** The same filter with another value in the request; the empty text stands for no choice. */
 export const sending = <F extends Filter>(filter: F, send: (value: string) => unknown): F => ({
@@ -66,7 +66,7 @@ const chooser =
     options,
     pick,
     all: '全部',
-    fields: plain(key),
+    fields: sentAs(key),
   })
 
 export const oneOf = (key: string, label: string, options: [value: string, text: string][], all = '全部') => ({
@@ -142,7 +142,7 @@ export const kinds = (key: string, types: number[]): Filter => ({
   control: 'kinds',
   options: kindsOf(types),
   start: () => ({ value: types.join(), text: '' }),
-  fields: plain(key),
+  fields: sentAs(key),
 })
 
 export const typed = (key: string, label = '单据编号'): Filter => ({
@@ -150,7 +150,7 @@ export const typed = (key: string, label = '单据编号'): Filter => ({
   label,
   control: 'type',
   direct: true,
-  fields: plain(key),
+  fields: sentAs(key),
 })
 
 export const tick = (key: string, label: string, starts = () => false): Filter => ({

@@ -3,7 +3,7 @@ import type { TradeDefinition } from '@/features/trade/definition'
 import { exchangedGoods } from '@/features/trade/lists'
 import { tradeBill } from '@/features/trade/tradeBill'
 import { billKinds } from '@rules/bill/kinds'
-import { billTypes } from '@rules/bill/numbers'
+import { billTypes, commandCodes } from '@rules/bill/numbers'
 
 const kind = billKinds[billTypes.purchaseExchange]
 const goods = exchangedGoods(kind)
@@ -17,7 +17,7 @@ export const definition: TradeDefinition = {
   lists: [goods.out, goods.in].map((list) => ({ ...list, onlyTracked: true })),
   money: { accounts: '付款账户', paid: '本次付款', due: '换货差额', owed: '本次欠款' },
   checks: [...exchangeChecks('，请修改！'), ...differenceChecks(kind, '本次付款', '应付金额')],
-  costChecked: { 5: 'out', 15: 'in', 20: 'in' },
+  costChecked: { [commandCodes.audit]: 'out', [commandCodes.unaudit]: 'in', [commandCodes.reverse]: 'in' },
   asksToPay: true,
 }
 

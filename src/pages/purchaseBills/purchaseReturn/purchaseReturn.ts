@@ -3,7 +3,7 @@ import { outgoingGoods } from '@/features/trade/lists'
 import { whatIsOpenOrAll } from '@/features/trade/sources'
 import { tradeBill } from '@/features/trade/tradeBill'
 import { billKinds } from '@rules/bill/kinds'
-import { billTypes } from '@rules/bill/numbers'
+import { billTypes, commandCodes } from '@rules/bill/numbers'
 
 const kind = billKinds[billTypes.purchaseReturn]
 
@@ -17,7 +17,7 @@ export default tradeBill({
     ...moneyChecks(kind, '本次退款金额', '应退金额'),
     ...carrierChecks(kind, { unnamed: '代收金额', carried: '物流代收金额', paid: '本次退款金额', due: '应退金额' }),
   ],
-  costChecked: { 5: 'out' },
+  costChecked: { [commandCodes.audit]: 'out' },
   callIn: { types: [billTypes.purchaseOrder, billTypes.receipt], take: whatIsOpenOrAll('notArrivalNumber') },
   asksToPay: true,
   paymentCode: true,

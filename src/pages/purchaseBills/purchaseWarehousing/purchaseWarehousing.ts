@@ -5,7 +5,7 @@ import ReplenishedBill from '@/features/trade/ReplenishedBill.vue'
 import { whatIsOpenOrAll } from '@/features/trade/sources'
 import { tradeBill } from '@/features/trade/tradeBill'
 import { billKinds } from '@rules/bill/kinds'
-import { billTypes } from '@rules/bill/numbers'
+import { billTypes, commandCodes } from '@rules/bill/numbers'
 
 const kind = billKinds[billTypes.receipt]
 
@@ -19,7 +19,7 @@ export const definition: TradeDefinition = {
     ...depositChecks(kind),
     ...carrierChecks(kind, { unnamed: '代收金额', carried: '物流代付金额', paid: '本次付款金额', due: '应付金额' }),
   ],
-  costChecked: { 15: 'in', 20: 'in' },
+  costChecked: { [commandCodes.unaudit]: 'in', [commandCodes.reverse]: 'in' },
   callIn: {
     types: [billTypes.purchaseOrder, billTypes.receipt, billTypes.delivery],
     take: whatIsOpenOrAll('notArrivalNumber'),

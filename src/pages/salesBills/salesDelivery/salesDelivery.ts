@@ -5,7 +5,7 @@ import { outgoingGoods } from '@/features/trade/lists'
 import { whatIsOpen } from '@/features/trade/sources'
 import { tradeBill } from '@/features/trade/tradeBill'
 import { billKinds } from '@rules/bill/kinds'
-import { billTypes } from '@rules/bill/numbers'
+import { billTypes, commandCodes } from '@rules/bill/numbers'
 
 const kind = billKinds[billTypes.delivery]
 
@@ -19,7 +19,7 @@ export const definition: TradeDefinition = {
     ...moneyChecks(kind, '本次收款金额', '应付金额'),
     ...carrierChecks(kind, { unnamed: '代收金额', carried: '物流代收金额', paid: '本次收款金额', due: '应收金额' }),
   ],
-  costChecked: { 5: 'out' },
+  costChecked: { [commandCodes.audit]: 'out' },
   callIn: {
     types: [billTypes.salesOrder, billTypes.receipt, billTypes.transfer],
     take: whatIsOpen('notDeliverNumber'),

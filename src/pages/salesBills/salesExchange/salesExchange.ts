@@ -3,7 +3,7 @@ import type { TradeDefinition } from '@/features/trade/definition'
 import { exchangedGoods } from '@/features/trade/lists'
 import { tradeBill } from '@/features/trade/tradeBill'
 import { billKinds } from '@rules/bill/kinds'
-import { billTypes } from '@rules/bill/numbers'
+import { billTypes, commandCodes } from '@rules/bill/numbers'
 
 const kind = billKinds[billTypes.salesExchange]
 const goods = exchangedGoods(kind)
@@ -17,7 +17,7 @@ export const definition: TradeDefinition = {
   lists: [goods.in, goods.out],
   money: { accounts: '收款账户', paid: '本次收款', due: '应收金额', owed: '累计欠款' },
   checks: [...differenceChecks(kind, '本次收款', '应收金额'), ...exchangeChecks('！')],
-  costChecked: { 5: 'out', 15: 'in', 20: 'in' },
+  costChecked: { [commandCodes.audit]: 'out', [commandCodes.unaudit]: 'in', [commandCodes.reverse]: 'in' },
   asksToPay: true,
 }
 

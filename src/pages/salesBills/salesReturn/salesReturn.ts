@@ -4,7 +4,7 @@ import { incomingGoods } from '@/features/trade/lists'
 import { whatIsOpenOrAll } from '@/features/trade/sources'
 import { tradeBill } from '@/features/trade/tradeBill'
 import { billKinds } from '@rules/bill/kinds'
-import { billTypes } from '@rules/bill/numbers'
+import { billTypes, commandCodes } from '@rules/bill/numbers'
 
 const kind = billKinds[billTypes.salesReturn]
 
@@ -18,7 +18,7 @@ export const definition: TradeDefinition = {
     ...moneyChecks(kind, '本次退款金额', '应退金额'),
     ...carrierChecks(kind, { unnamed: '代付金额', carried: '物流代付金额', paid: '本次退款金额', due: '应退金额' }),
   ],
-  costChecked: { 15: 'in', 20: 'in' },
+  costChecked: { [commandCodes.unaudit]: 'in', [commandCodes.reverse]: 'in' },
   callIn: { types: [6], take: whatIsOpenOrAll('notDeliverNumber') },
 }
 

@@ -1,0 +1,23 @@
+import { getAction } from '@/common/http/interface'
+import { showText } from '@/common/utils/toast'
+import type { Bill } from '@rules/bill/types'
+import type { BillDefinition } from './definition'
+import type { HeldBill } from './held'
+
+/** The postscript of a locked bill is stored at once; other commands wait until it is `noted`. */
+export function usePostscript<B extends Bill>({ kind, requests }: BillDefinition<B>, host: HeldBill<B>) {
+  const { bill, locked } = host
+  let noting: Promise<unknown> | undefined
+  const updatePostScript = () => (noting = storePostScript().finally(() => (noting = undefined)))
+  async function storePostScript() {
+    const { id, postscript } = bill.value
+    const [action, key = '', from] = requests.postscript ?? []
+    if (!action || !(from === 'saved' ? id : locked.value)) return
+    const { code, message, result } = await getAction(`${kind.path}/${action}`, { [key]: id, postscript })
+    showText(code === 200 ? '附记修改成功！' : message)
+    if (code !== 200 || bill.value.id !== id) return
+    host.settleFields({ postscript, ...(typeof result === 'number' && { revision: result }) })
+  }
+
+  return { updatePostScript, noted: () => noting }
+}

@@ -1,0 +1,88 @@
+import { getAction } from '@/common/http/interface'
+import { showText } from '@/common/utils/toast'
+import type { Permissions } from '@/common/utils/util'
+import { showModal } from '@/platform/dialogs'
+import { delays } from '@/platform/timing'
+import { refusalCodes } from '@rules/bill/numbers'
+import type { Bill, Consent } from '@rules/bill/types'
+import { ref, type Ref } from 'vue'
+import { firstRefusal } from './checks'
+import { declined, type BillDefinition, type billWords, type Check, type Command, type EditorPart } from './definition'
+import type { HeldBill } from './held'
+import { accept, insist, orSaying, reworded, type Refusals } from './insist'
+import type { Wire } from './wire'
+
+export interface Host<B extends Bill> extends HeldBill<B> {
+  words: typeof billWords
+  parts: EditorPart[]
+  may: Ref<Permissions>
+  usable: Ref<boolean>
+  load(reply: Wire, draft?: string): void
+  /** Reads the bill again where its status has changed. */
+  showAsItIs(): Promise<void>
+  startAnew(): void
+}
+
+const overCredit: Refusals = {
+  [refusalCodes.overCredit]: (message) => accept({ compulsoryCredit: true }, { title: message, content: '是否继续?' }),
+}
+
+/** The way of a command: its checks, its question, the consent that it needs, the request and what comes of it. */
+export function useRunning<B extends Bill>({ kind }: BillDefinition<B>, host: Host<B>, noted: () => unknown) {
+  const { bill, locked, may, parts, words } = host
+  /** What the user reads after a command has gone through. */
+  const done = ref('')
+
+  const refusalsOf = (command?: Command<B>): Refusals =>
+    Object.assign({}, overCredit, ...parts.map((part) => part.refusals?.(command)))
+
+  async function passes(checks: Check<B>[] = []): Promise<boolean> {
+    const refusal = await firstRefusal(checks, bill.value, may.value)
+    if (refusal && refusal !== declined) showText(refusal, null, delays.noticeToast)
+    return !refusal
+  }
+
+  async function consentFor(command: Command<B>): Promise<Consent | undefined> {
+    const consent: Consent = {}
+    for (const { before = () => ({}) } of parts) {
+      const given = await before(command)
+      if (!given) return
+      Object.assign(consent, given)
+    }
+    return consent
+  }
+
+  /** True when the command has gone through. */
+  async function run(command: Command<B>): Promise<boolean> {
+    await noted()
+    const { id, draft } = bill.value
+    const stands = async () => bill.value.id === id && (await passes(command.checks))
+    if (!(await stands()) || (command.question && !(await showModal(command.question)))) return false
+    const given = await consentFor(command)
+    // A scan may have changed the bill while the user was asked.
+    if (!given || !(await stands())) return false
+    const { refused = `${command.name}失败` } = command
+    const send = (consent: Consent) => {
+      const [action, params] = command.request(consent)
+      const revision = bill.value.revision || undefined
+      return getAction<Wire>(`${kind.path}/${action}`, { id, revision, ...params }, true).then(orSaying(refused))
+    }
+    const reply = await insist(send, refusalsOf(command), given).catch(reworded(words, command.name))
+    if (bill.value.id !== id) return false
+    if (!reply) return host.showAsItIs().then(() => false)
+    if (command.becomes) become(command.becomes)
+    else host.load(reply.result, draft)
+    if (command.readsBack) await host.showAsItIs().catch(() => undefined)
+    done.value = command.done
+    parts.forEach((part) => part.done?.(command))
+    return true
+  }
+
+  function become(changes: Partial<B>) {
+    host.quietly((held) => Object.assign(held, changes))
+    // What was entered and never saved is no part of a bill that is now locked.
+    if (locked.value && host.changed()) host.showAsItIs()
+  }
+
+  return { done, refusalsOf, passes, run }
+}

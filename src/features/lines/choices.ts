@@ -1,0 +1,48 @@
+import { getAction } from '@/common/http/interface'
+import { showText } from '@/common/utils/toast'
+import type { BillEditor } from '@/features/bill/editor'
+import { figure } from '@/features/bill/wire'
+import type { BillLine } from '@rules/bill/types'
+import type { GoodsUnit } from '@rules/goods/types'
+import type { GoodsBill, LineList } from './definition'
+import type { HeldLines } from './heldLines'
+import { changeLine, inUnit } from './lines'
+import { stockIn } from './stock'
+
+const atRetail = (_line: BillLine, { retailPrice }: GoodsUnit) => ({ salePrice: figure(retailPrice) })
+
+/** Another unit or another warehouse for a line, with the price and the stock that go with it. */
+export function useLineChoices<B extends GoodsBill>(editor: BillEditor<B>, list: LineList<B>, held: HeldLines<B>) {
+  const { bill } = editor
+  const { countsSerials, keepWithinStock, trackedTerms } = held
+
+  /** For a line that has come without the units of its goods. */
+  async function readUnits(line: BillLine) {
+    if (line.goodsManyNorms.length) return
+    const path = '/hmxGoods/hmxGoods/getManyNormsById'
+    const { code, result } = await getAction<GoodsUnit[] | null>(path, { goodsId: line.goodsId })
+    if (code !== 200 || !result) return
+    const unit_id = result.find(({ unit }) => unit === line.unit)?.id ?? line.unit_id
+    editor.quietly(() => Object.assign(line, { goodsManyNorms: result, unit_id }))
+  }
+
+  async function unitChange(line: BillLine, id: string) {
+    const unit = line.goodsManyNorms.find((row) => row.id === id)
+    if (!unit || id === line.unit_id) return
+    changeLine(line, { ...inUnit(unit), ...(list.inUnit ?? atRetail)(line, unit, bill.value) })
+    const terms = await trackedTerms(line.goodsId, line)
+    if (terms && line.unit_id === id) changeLine(line, terms)
+  }
+
+  async function goodsStorehouseChange(line: BillLine, id: string) {
+    if (id === line.hmxStorehouseId) return
+    changeLine(line, { hmxStorehouseId: id, ...(countsSerials(line) && { number: 0, serialNumberList: [] }) })
+    const { success, message, result } = await stockIn(line.goodsId, id)
+    if (!success) return showText(message)
+    if (line.hmxStorehouseId !== id) return
+    line.useNumber = figure(result?.useNumber ?? result?.number)
+    keepWithinStock(line)
+  }
+
+  return { readUnits, unitChange, goodsStorehouseChange }
+}

@@ -1,0 +1,56 @@
+import { getAppPriorityValue } from '@/common/utils/priceTracking'
+import { getAccountBookId, sysConfig } from '@/common/utils/session'
+import { showTextTimeout } from '@/common/utils/toast'
+import type { BillEditor } from '@/features/bill/editor'
+import type { BillLine, WithPartner } from '@rules/bill/types'
+import type { GoodsLine } from '@rules/goods/types'
+import { computed } from 'vue'
+import { tracks } from './checks'
+import type { GoodsBill, LineList } from './definition'
+import { changeLine, hasColors, hasSerials, withinStock } from './lines'
+
+/** The lines of one list of a bill: where they lie, what counts them and what limits them. */
+export function useHeldLines<B extends GoodsBill>({ bill, locked, whenSaved }: BillEditor<B>, list: LineList<B>) {
+  const lines = computed(() => bill.value.lines.filter(({ side }) => side === list.side) as B['lines'])
+  const storehouseId = () => bill.value[list.storehouse]
+  const placeOf = (line: BillLine) => (list.inOneStorehouse ? storehouseId() : line.hmxStorehouseId)
+  const limited = () => list.limited && !sysConfig().allow_negative_inventory
+  const countsSerials = (line: BillLine) => Boolean(list.serials) && hasSerials(line)
+  /** Serial numbers, colours and sizes give the quantity; nobody types it or cuts it. */
+  const isCounted = (line: BillLine) => countsSerials(line) || hasColors(line)
+
+  /** Tells later whether the page still holds this bill, and it still takes goods. */
+  function stayingOpen() {
+    const { draft } = bill.value
+    return async () => {
+      await whenSaved()
+      return bill.value.draft === draft && !locked.value
+    }
+  }
+
+  function keepWithinStock(line: BillLine) {
+    const most = limited() && !isCounted(line) ? withinStock(line) : line.number
+    if (most === line.number) return
+    changeLine(line, { number: most })
+    showTextTimeout(typeof list.limited === 'string' ? list.limited : '数量已超出库存数量，已重置为最大库存数量')
+  }
+
+  /** What the partner got before; nothing where the account book tracks nothing. */
+  async function trackedTerms(hmxGoodsId: string, line: Pick<GoodsLine, 'unit' | 'unitScale' | 'salePrice'>) {
+    if (!list.tracked || !tracks()) return
+    const { salePrice, discountRate } = await getAppPriorityValue({
+      hmxAccountBookId: getAccountBookId(),
+      hmxCompanyId: (bill.value as Partial<WithPartner>).hmxCompanyId,
+      hmxGoodsId,
+      hmxStorehouseId: storehouseId(),
+      unit: line.unit,
+      unitScale: line.unitScale,
+      bid: list.tracked,
+    })
+    return { salePrice: salePrice || line.salePrice, discountRate: Number(discountRate) }
+  }
+
+  return { lines, storehouseId, placeOf, limited, countsSerials, isCounted, stayingOpen, keepWithinStock, trackedTerms }
+}
+
+export type HeldLines<B extends GoodsBill> = ReturnType<typeof useHeldLines<B>>

@@ -1,0 +1,57 @@
+import { scanByPda, type BarcodeHint } from '@/common/utils/scanning'
+import { sysConfig } from '@/common/utils/session'
+import { showText } from '@/common/utils/toast'
+import { figure } from '@/features/bill/wire'
+import { newLine, priceLine } from '@/features/goods/line'
+import type { BillLine } from '@rules/bill/types'
+import { accAdd } from '@rules/exact'
+import type { Goods, GoodsLine } from '@rules/goods/types'
+import { shallowRef } from 'vue'
+import type { GoodsBill, LineList, Road } from './definition'
+import type { HeldLines } from './heldLines'
+import { changeLine, withinStock } from './lines'
+
+/** A scanned code counts up the line that holds its goods, or brings a new one. */
+export function useScans<B extends GoodsBill>(
+  list: LineList<B>,
+  heldLines: HeldLines<B>,
+  handleGoods: (goods: GoodsLine[], road: Road) => Promise<void>,
+) {
+  const { lines, storehouseId, placeOf, limited, isCounted, stayingOpen, trackedTerms } = heldLines
+  const isOnce = () => list.once && !sysConfig().allow_multi_line_entry_goods_info
+  /** Set by the block that draws the list. */
+  const hint = shallowRef<BarcodeHint | null>()
+
+  async function handlePDAGoods(barCode: string) {
+    const stillOpen = stayingOpen()
+    const found = await scanByPda({ storehouseId: storehouseId(), barCode }, hint.value!)
+    if (!found || !(await stillOpen())) return
+    const goods = found as unknown as Goods & { specialColorSize: boolean }
+    // The code on a case is that of the case, not of what is in it.
+    const unit = goods.goodsManyNorms.find((row) => row.barCode === barCode)
+    const held = lines.value.filter(({ goodsId }) => goodsId === goods.id)
+    if (held.length && list.uncounted) return
+    // A line from a template may have come before its warehouse, and so without its stock.
+    for (const line of held.filter((line) => placeOf(line) === storehouseId()))
+      line.useNumber ||= figure(goods.useNumber ?? goods.number)
+    const known = held.find(({ unit_id }) => !unit || unit_id === unit.id)
+    if (known) return countUp(known, 1)
+    const perScan = held.length && isOnce() ? Number(unit?.scale) / held[0].unitScale : NaN
+    if (Number.isInteger(perScan)) return countUp(held[0], perScan)
+    const counted = goods.specialColorSize || (list.serials && goods.specialFunctionType?.includes('2'))
+    const given = { selectNumber: counted ? 0 : 1, hmxStorehouseId: storehouseId() }
+    const line = newLine(goods, { ...given, specialColorSize: goods.specialColorSize }, unit)
+    const terms = await trackedTerms(goods.id, list.onlyTracked ? { ...line, salePrice: 0 } : line)
+    if (await stillOpen())
+      await handleGoods([{ ...line, ...priceLine({ ...line, ...terms }, line.selectNumber) }], 'handset')
+  }
+
+  function countUp(line: BillLine, by: number) {
+    if (isCounted(line)) return
+    const more = { ...line, number: accAdd(line.number, by) }
+    if (limited() && withinStock(more) < more.number) return showText('已超出最大可用库存')
+    changeLine(line, { number: more.number })
+  }
+
+  return { hint, handlePDAGoods }
+}

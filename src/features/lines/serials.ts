@@ -1,0 +1,64 @@
+import { getAction } from '@/common/http/interface'
+import { showText } from '@/common/utils/toast'
+import type { BillEditor } from '@/features/bill/editor'
+import { usePage } from '@/platform/page'
+import type { BillLine } from '@rules/bill/types'
+import type { SerialNumber } from '@rules/goods/types'
+import type { GoodsBill, LineList } from './definition'
+import type { HeldLines } from './heldLines'
+import { changeLine } from './lines'
+import type { Storehouses } from './storehouses'
+import { isRead } from './wire'
+
+/** The line's serial numbers in full; without them the user has been told why. */
+async function serialsOf({ serialNumberList }: BillLine): Promise<SerialNumber[] | undefined> {
+  if (serialNumberList.every(isRead)) return serialNumberList
+  const { success, message, result } = await getAction<SerialNumber[] | null>(
+    '/hmxserialnumber/hmxSerialNumber/listByIds',
+    { ids: serialNumberList.map(({ id }) => id).join() },
+  )
+  return success ? (result ?? []) : void showText(message)
+}
+
+/** How a line gets its serial numbers. */
+export function useLineSerials<B extends GoodsBill>(
+  { bill, locked }: BillEditor<B>,
+  list: LineList<B>,
+  { placeOf }: HeldLines<B>,
+  storehouses: Storehouses,
+) {
+  const page = usePage()
+
+  const stamped = (serials: SerialNumber[], { goodsId, hmxStorehouseId }: BillLine) =>
+    serials.map((serial) => ({
+      ...serial,
+      goodsId,
+      hmxStorehouseId,
+      hmxStorehouseName: storehouses.nameOf(hmxStorehouseId),
+    }))
+
+  function chooseSerials(line: BillLine) {
+    const { goodsId, serialNumberList } = line
+    const hmxStorehouseId = placeOf(line)
+    const serialNumberId = serialNumberList.map(({ id }) => id).join()
+    const place = { hmxStorehouseId, hmxStorehouseName: storehouses.nameOf(hmxStorehouseId) }
+    const params = { goodsId, ...place, from: 'serial', serialNumberId, orderNumber: bill.value.orderNumber }
+    return page.ask<[SerialNumber[]]>('/pages/selectSerial/selectSerial', params, 'visibleSerialList')
+  }
+
+  async function enterSerials(line: BillLine) {
+    const serialNumberList = await serialsOf(line)
+    const aItem = { ...line, serialNumberList, storehouseName: storehouses.nameOf(line.hmxStorehouseId) }
+    const entry = '/pages/serialNumber/serialManagement'
+    return serialNumberList && page.ask<[SerialNumber[]]>(entry, { aItem }, 'visibleSerialLists')
+  }
+
+  /** Numbers that leave are chosen from the warehouse of the line; those that come in are written down. */
+  async function takeSerials(line: BillLine) {
+    const answer = await (list.serials === 'choose' ? chooseSerials : enterSerials)(line)
+    if (!answer || locked.value) return
+    changeLine(line, { number: answer[0].length, serialNumberList: stamped(answer[0], line) })
+  }
+
+  return { stamped, serialsOf, takeSerials }
+}
