@@ -21,7 +21,7 @@ const departmentKind: CategoryKind = {
   parent: 'parentId',
   name: 'deptName',
   fields: textFields({ deptCode: '部门编码', pinYinCode: '拼音码', backup: '备注' }),
-  holds: (userDeptId) => members.first({ userDeptId }),
+  holds: (userDeptId) => members.first({ userDeptId }) ?? isInUse('department', userDeptId),
 }
 
 const positionKind: CategoryKind = {

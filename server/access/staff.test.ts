@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { addMember, createBook, members, roles } from './books'
 import { enterBook, openDatabase } from '../core/database'
 import type { Permissions } from './menus'
+import { departments } from './staff'
 import { hashPassword, isPassword, users } from './users'
 import { bill, createBusiness, line, phoneOf } from '../testing'
 
@@ -135,4 +136,15 @@ test('who has handled a bill cannot be deleted, so that it keeps his name', asyn
   await expect(ask(removeStaff, { id: buyer })).rejects.toThrow('已有经手的单据')
   await ask(removeStaff, { id: idle })
   expect([buyer, idle].filter((userId) => members.first({ userId }))).toEqual([buyer])
+})
+
+test('a department that a bill names stays', async () => {
+  const { ask, save, addGoods } = createBusiness()
+  const [named, idle] = ['车间', '门店'].map((deptName) => departments.add({ parentId: '0', deptName }).id)
+  const finishedGoods = { ...bill('', [line(addGoods('钉子'), 5, 2, { side: 'in' })]), department: named }
+  save(40, finishedGoods)
+  const remove = (id: string) => ask('POST /dept/hmxAccountBookDept/delete', { id })
+  await expect(remove(named)).rejects.toThrow('不允许删除')
+  await remove(idle)
+  expect(departments.ids({})).toEqual([named])
 })

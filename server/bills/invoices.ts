@@ -3,7 +3,7 @@ import { layOut, sql } from '../core/database'
 import { toUnits } from '../ledger/figures'
 import { enterInvoiced } from '../ledger/invoiced'
 import { figure, insert } from '../ledger/rows'
-import { keepInUse } from '../records/uses'
+import { keepInUse, type UsedRecord } from '../records/uses'
 import { invoiceableOf, openOf } from './invoiceable'
 import { bills } from './store'
 import type { Trade } from './tradeWire'
@@ -107,5 +107,6 @@ export const invoices = {
   },
 }
 
-for (const party of ['partner', 'handler'] as const)
-  keepInUse(party, (id) => Boolean(figure(`SELECT 1 FROM invoice WHERE ${party} = ?`, id)))
+const mentions = { partner: 'partner', handler: 'handler', department: "doc ->> 'departId'" }
+for (const [kind, column] of Object.entries(mentions))
+  keepInUse(kind as UsedRecord, (id) => Boolean(figure(`SELECT 1 FROM invoice WHERE ${column} = ?`, id)))

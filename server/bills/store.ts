@@ -300,6 +300,7 @@ const mentions = {
   carrier: 'SELECT 1 FROM bill WHERE carrier = ?',
   handler: 'SELECT 1 FROM bill WHERE handler = ?',
   otherType: `SELECT 1 FROM bill WHERE kind IN (${billGroups.otherMoves}) AND category = ?`,
+  department: 'SELECT 1 FROM bill WHERE department = ?',
   account: 'SELECT 1 FROM payment WHERE account = ?',
   warehouse: `SELECT 1 FROM (SELECT storehouse FROM line UNION ALL SELECT storehouse FROM bill
     UNION ALL SELECT outStorehouse FROM bill) WHERE storehouse = ?`,

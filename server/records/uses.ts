@@ -1,6 +1,7 @@
 /** What bills name cannot be removed. They lie above the records, and so they tell here what they use. */
 
-export type UsedRecord = 'goods' | 'partner' | 'warehouse' | 'account' | 'carrier' | 'otherType' | 'handler'
+export type UsedRecord =
+  'goods' | 'partner' | 'warehouse' | 'account' | 'carrier' | 'otherType' | 'handler' | 'department'
 
 const tests: [UsedRecord, (id: string) => boolean][] = []
 
