@@ -21,8 +21,15 @@ async function inMainWarehouse(server: Server) {
 
 const long = { timeout: 60_000 }
 
+/** The keys bear one time, as a handset's do: typed one by one on a busy machine, they would pass for a hand's. */
 async function scan(phone: Phone, code = '') {
-  await phone.page.keyboard.type(`${code}\n`)
+  await phone.page.evaluate(
+    (keys) => {
+      const pressed = keys.map((key) => new KeyboardEvent('keydown', { key, bubbles: true }))
+      pressed.forEach((event) => document.activeElement!.dispatchEvent(event))
+    },
+    [...code, 'Enter'],
+  )
   await phone.settles()
 }
 

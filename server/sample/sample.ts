@@ -64,7 +64,7 @@ function fillShop(owner: User & Stored, initials: Map<string, string>): void {
   sampleCarriers()
   sampleWarehouses(owner.phone)
   sampleMoneyAccounts()
-  addCloudPrinter({ brand: '映美CFP-535W', name: '仓库打印机（示例）', deviceId: 'SAMPLE01', checkCode: '0000' })
+  addCloudPrinter({ brand: '示例', name: '仓库打印机（示例）', deviceId: 'SAMPLE01', checkCode: '0000' })
   sampleGoods(call, sampleAttributes(), initials)
   sampleShop(shop.companyName)
   samplePartnerCodes()
