@@ -1,5 +1,6 @@
 import { delcommafy, fixed, hiddenFigure } from '@rules/exact'
 import { getToFixedListData } from './session'
+import { seesCosts } from './util'
 
 export { accAdd, accAddMoreParam, accMul, accSub, accSubMoreParam, delcommafy } from '@rules/exact'
 
@@ -34,6 +35,8 @@ export function withCents(value: number | string | null | undefined): string {
   const text = String(value || '')
   return /^-?\d+(\.\d)?$/.test(text) ? Number(text).toFixed(2) : text
 }
+
+export const costIfSeen = (cost: number) => (seesCosts() ? cost : hiddenFigure)
 
 export const formatNumber = (value: unknown): string => valueFixed(value, shownPlaces(getToFixedListData().number))
 

@@ -3,7 +3,6 @@ import { showToast } from '@/platform/dialogs'
 import { navigateTo } from '@/platform/stack'
 import { storage } from '@/platform/storage'
 import { after, delays } from '@/platform/timing'
-import { hiddenFigure } from '@rules/exact'
 import { add0, getMonthEndDate, getMonthStartDate, getTodayDate, GetDateStr, getYear, readDate } from './dateFormatter'
 
 /** Small functions that every page may use. The sign-in page loads them: nothing heavy belongs here. */
@@ -60,7 +59,6 @@ export const handlePagePermissions = (menu: string) =>
 
 /** What goods cost, and what shows it: the prices of purchases, and profits. */
 export const seesCosts = () => handlePagePermissions('查看商品成本价及经营数据')
-export const costIfSeen = (cost: number) => (seesCosts() ? cost : hiddenFigure)
 
 const leadersOnly = ['系统重置', '系统恢复']
 
