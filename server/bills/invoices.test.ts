@@ -114,3 +114,14 @@ test('invoices tell nobody what a receipt cost who may not see costs', async () 
   expect(JSON.stringify(told)).not.toMatch(/:(180|200|175|113|87|101\.7|96\.7|78\.3|11\.7)[,}]/)
   expect((await clerk.send(`GET ${path}/list`, { type: 1 })).success).toBe(false)
 })
+
+test.for([
+  { kept: '1', rows: 1 },
+  { kept: '2', rows: 0 },
+])('who is kept to a warehouse reads what was invoiced of its bills alone: %o', async ({ kept, rows }) => {
+  await register(ofLine(0, 5))
+  shop.setParameter('enable_storehouse_permission_area', '1')
+  const clerk = shop.hire({ '发票明细查询（按商品）': ['view'] }, { storehouseIds: [kept] })
+  const { records } = await clerk.ask('GET /hmxInvoiceInfo/hmxInvoiceInfo/invoiceInfoQuery', { invoiceWay: 0 })
+  expect(records).toHaveLength(rows)
+})

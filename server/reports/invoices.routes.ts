@@ -14,7 +14,12 @@ import { amount, summed } from './written'
 
 const columns = { date: 'date', partner: 'partner', handler: 'handler' }
 const invoiceHeads: Source = { table: 'invoice', columns, sequence: ['id'] }
-const invoiceEntries: Source = { table: 'invoice_entry', bill: 'bill', columns, sequence: ['invoice', 'place'] }
+const invoiceEntries: Source = {
+  table: 'invoice_entry',
+  bill: 'bill',
+  columns: { ...columns, storehouse: '(SELECT storehouse FROM bill WHERE bill.id = invoice_entry.bill)' },
+  sequence: ['invoice', 'place'],
+}
 
 const filters = {
   type: field.optional(invoiceSide),
