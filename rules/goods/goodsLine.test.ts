@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest'
 import {
   getAttributeOrderInfoRequest,
+  getBasicUnitId,
   getGoodsImage,
   getUnitId,
+  getUnitScale,
   getUnitScaleById,
   getUpdateSpecialColorSize,
 } from './goodsLine'
@@ -63,4 +65,12 @@ test.each([
   [null, '/static/images/default_goods.png'],
 ])('the picture of %s is %s', (pictures, shown) => {
   expect(getGoodsImage(pictures)).toBe(shown)
+})
+
+test('a single unit is the basic one, of several it is marked', () => {
+  const piece = { id: '1', unit: '个', scale: 1, unitType: '基本单位' }
+  const box = { id: '2', unit: '箱', scale: 12 }
+  expect([[], [box], [box, piece]].map(getBasicUnitId)).toEqual(['', '2', '1'])
+  expect(getUnitScale([piece, box], '箱')).toBe(12)
+  expect(getUnitScale([piece, box], '')).toBe('')
 })

@@ -5,6 +5,7 @@ export interface UnitRow {
   unit: string
   /** How many basic units one of these holds. */
   scale: number | string
+  unitType?: string
 }
 
 interface SizeCell {
@@ -84,6 +85,15 @@ export function getUnitId({ unit, unitScale, scale, defaultUnit, goodsManyNorms 
 /** A line without a unit of its own is counted in basic units. */
 export const getUnitScaleById = (rows?: UnitRow[] | null, id?: string): UnitRow['scale'] | undefined =>
   rows?.length && id ? rows.find((row) => String(row.id) === String(id))?.scale : '1'
+
+const pickUnit = (rows: UnitRow[] | null | undefined, wanted: (row: UnitRow) => boolean) =>
+  rows?.length === 1 ? rows[0] : rows?.find(wanted)
+
+export const getBasicUnitId = (rows?: UnitRow[] | null) =>
+  pickUnit(rows, ({ unitType }) => unitType === '基本单位')?.id ?? ''
+
+export const getUnitScale = (rows: UnitRow[] | null | undefined, name: string) =>
+  (name && pickUnit(rows, ({ unit }) => unit === name)?.scale) ?? ''
 
 const isPicture = /\.(jpe?g|png|gif|webp|avif|svg|bmp|ico)$/i
 

@@ -1,6 +1,6 @@
 import { version } from '../../package.json'
 import { shallowRef } from 'vue'
-import { showModal, showToast } from './dialogs'
+import { showDialog, showToast } from './dialogs'
 import { delays, wait } from './timing'
 
 export const versionName = version
@@ -67,7 +67,7 @@ export function downloadPackage(address: string): string | undefined {
   if (!/^https:\/\//i.test(address)) return void showToast('安装包的地址不安全，无法下载')
   if (installer) return installer.download(address)
   openAddress(address)
-  void showModal({
+  void showDialog({
     title: '版本更新',
     content: '安装包由浏览器下载。浏览器不能安装应用，请在下载完成后打开安装包。',
     confirmText: '知道了',

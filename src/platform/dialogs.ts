@@ -45,7 +45,7 @@ const modals = shallowRef<(Modal & { answer: (confirmed: boolean) => void })[]>(
 export const modal = computed(() => modals.value[0])
 
 /** Asks the user, after any question that is still open. True stands for the confirm button. */
-export function showModal(options: Modal): Promise<boolean> {
+export function showDialog(options: Modal): Promise<boolean> {
   return new Promise((resolve) => {
     const asked = {
       ...options,
@@ -59,7 +59,7 @@ export function showModal(options: Modal): Promise<boolean> {
 }
 
 /** A question that the user can also turn down. */
-export const confirms = (question: Omit<Modal, 'showCancel'>) => showModal({ ...question, showCancel: true })
+export const confirms = (question: Omit<Modal, 'showCancel'>) => showDialog({ ...question, showCancel: true })
 
 /** The back key cancels the dialog in front; false when there is none. */
 export function dismissDialog(): boolean {

@@ -4,35 +4,10 @@ import { showLoading, hideLoading, showToast } from '@/platform/dialogs'
 import { rebuildPages, reLaunch } from '@/platform/stack'
 import { storage } from '@/platform/storage'
 import { syncAccountPeriodCache } from './dateFormatter'
+import { keepPermissions, type PermissionMap } from './permissions'
 import { getAccountBookId, setAccountBookId, setOpenAccountType, setSysConfig, type AccountBook } from './session'
 
 /** Entering, switching and leaving account books. */
-
-export type PermissionMap = Record<string, string[]>
-
-/** Any of these operations opens a menu. */
-const openingCodes = new Set([
-  'view',
-  'kckqtrdj',
-  'pcadb',
-  'ckgys',
-  'zkckbbmkh',
-  'bldj',
-  'dymbsz',
-  'djkdcdy',
-  'zkckbbmdj',
-  'tdfl',
-  'ckkh',
-  'dzhhc',
-])
-
-/** Keeps what the user may do in the book in use, and the menus that this opens. */
-export function keepPermissions(permissions: PermissionMap | null): void {
-  const menus = Object.entries(permissions ?? {})
-  const open = menus.filter(([, codes]) => codes?.some((code) => openingCodes.has(code))).map(([menu]) => menu)
-  storage.set('userPermissions', permissions ?? {})
-  storage.set('menuPermissions', open)
-}
 
 /** Keeps whether the user holds the book in use. */
 export async function getIsLeader(): Promise<number> {

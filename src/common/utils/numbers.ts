@@ -1,6 +1,6 @@
 import { delcommafy, fixed, hiddenFigure } from '@rules/exact'
 import { getToFixedListData } from './session'
-import { seesCosts } from './util'
+import { seesCosts } from './permissions'
 
 export { accAdd, accAddMoreParam, accMul, accSub, accSubMoreParam, delcommafy } from '@rules/exact'
 

@@ -1,4 +1,4 @@
-import { showModal as ask, showToast, type ToastIcon } from '@/platform/dialogs'
+import { showDialog, showToast, type ToastIcon } from '@/platform/dialogs'
 import { after, delays } from '@/platform/timing'
 
 /** How every page tells the user something. */
@@ -22,7 +22,7 @@ export function textAndIcon(text: string, icon: ToastIcon): void {
 const colors = { confirmColor: '#333333' }
 
 export async function showModal(title: string, content: string, onConfirm?: () => void, onCancel?: () => void) {
-  const confirmed = await ask({ title, content, showCancel: true, ...colors })
+  const confirmed = await showDialog({ title, content, showCancel: true, ...colors })
   if (confirmed) onConfirm?.()
   else onCancel?.()
 }
@@ -37,7 +37,7 @@ interface SingleModal {
 }
 
 export async function showModalSingle(options: SingleModal, callback?: () => void) {
-  await ask({ ...colors, ...options })
+  await showDialog({ ...colors, ...options })
   callback?.()
 }
 
@@ -49,5 +49,5 @@ export async function showModalNegative(
   confirmText: string,
   onConfirm?: () => void,
 ) {
-  if (await ask({ title, content, cancelText, showCancel, confirmText, ...colors })) onConfirm?.()
+  if (await showDialog({ title, content, cancelText, showCancel, confirmText, ...colors })) onConfirm?.()
 }

@@ -8,7 +8,7 @@ import {
   updatePackage,
   versionCode,
 } from '@/platform/device'
-import { showModal, showToast } from '@/platform/dialogs'
+import { showDialog, showToast } from '@/platform/dialogs'
 import { storage } from '@/platform/storage'
 import { delays } from '@/platform/timing'
 import { watch } from 'vue'
@@ -61,7 +61,7 @@ export async function getVersionCode(): Promise<void> {
   const update = await publishedUpdate()
   if (asking || !update || !isNewer(update)) return
   asking = true
-  const accepted = await showModal({
+  const accepted = await showDialog({
     title: '版本更新',
     content: update.updateContent,
     confirmText: '立即更新',

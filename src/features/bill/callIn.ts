@@ -1,6 +1,6 @@
 import { getAction } from '@/common/http/interface'
 import { showText } from '@/common/utils/toast'
-import { getBillTypeByText } from '@/common/utils/util'
+import { getBillTypeByText } from '@/common/utils/dictionaries'
 import { usePage } from '@/platform/page'
 import type { Params } from '@/platform/stack'
 import type { BillKind } from '@rules/bill/kinds'

@@ -1,5 +1,5 @@
 import { getSupplementTime } from '@/common/utils/session'
-import type { Permissions } from '@/common/utils/util'
+import type { Permissions } from '@/common/utils/permissions'
 import { execution, type Bill, type WithExecution } from '@rules/bill/types'
 import type { Check } from './definition'
 

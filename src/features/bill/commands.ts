@@ -1,7 +1,7 @@
 import { httpAction } from '@/common/http/interface'
 import { sysConfig } from '@/common/utils/session'
 import { showText } from '@/common/utils/toast'
-import { showModal } from '@/platform/dialogs'
+import { showDialog } from '@/platform/dialogs'
 import { usePage } from '@/platform/page'
 import { delays } from '@/platform/timing'
 import { billStatus, type Bill, type Consent } from '@rules/bill/types'
@@ -41,7 +41,7 @@ export function useBillCommands<B extends Bill>(definition: BillDefinition<B>, h
 
   /** A scan may change the bill while the user is asked. */
   const stillWanted = async (saving: B) =>
-    (await showModal(sure('确定要保存当前单据吗？'))) && bill.value === saving && passes(definition.checks)
+    (await showDialog(sure('确定要保存当前单据吗？'))) && bill.value === saving && passes(definition.checks)
 
   async function confirmSave() {
     await noted()

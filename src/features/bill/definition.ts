@@ -1,4 +1,4 @@
-import type { Permissions } from '@/common/utils/util'
+import type { Permissions } from '@/common/utils/permissions'
 import type { Modal } from '@/platform/dialogs'
 import type { Params } from '@/platform/stack'
 import type { BillKind } from '@rules/bill/kinds'

@@ -1,7 +1,7 @@
 import { getAction, SignedOut } from '@/common/http/interface'
 import { showText } from '@/common/utils/toast'
-import { handlePermissions } from '@/common/utils/util'
-import { confirms, showModal } from '@/platform/dialogs'
+import { handlePermissions } from '@/common/utils/permissions'
+import { confirms, showDialog } from '@/platform/dialogs'
 import { randomName } from '@/platform/names'
 import { usePage } from '@/platform/page'
 import type { Bill, ExtensionField } from '@rules/bill/types'
@@ -107,7 +107,7 @@ export function useBillEditor<B extends Bill>(definition: BillDefinition<B>) {
   }
 
   async function handleCopyBill() {
-    if (words.copy && !(await showModal(sure(words.copy)))) return
+    if (words.copy && !(await showDialog(sure(words.copy)))) return
     walk.end()
     bill.value = copyOf(bill.value, definition)
     showText(words.copied)

@@ -1,4 +1,4 @@
-import { showModal } from '@/platform/dialogs'
+import { showDialog } from '@/platform/dialogs'
 import { usePage } from '@/platform/page'
 import { guardWork } from '@/platform/unsaved'
 import type { Bill } from '@rules/bill/types'
@@ -13,7 +13,7 @@ export function useLeaving<B extends Bill>({ locked, changed }: HeldBill<B>, par
   const page = usePage()
   const wouldLose = () => !locked.value && changed()
   const asked = () => parts.reduce<Promise<boolean> | undefined>((own, part) => own ?? part.mayLeave?.(), undefined)
-  const mayLeave = async (title: string) => asked() ?? (!wouldLose() || showModal(sure('是否继续？', title)))
+  const mayLeave = async (title: string) => asked() ?? (!wouldLose() || showDialog(sure('是否继续？', title)))
 
   guardWork(wouldLose)
   page.onBack(() => {

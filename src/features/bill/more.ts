@@ -1,4 +1,4 @@
-import { handlePermissions, type Permissions } from '@/common/utils/util'
+import { handlePermissions, type Permissions } from '@/common/utils/permissions'
 import type { MoreFamily } from '@rules/bill/kinds'
 import { billStatus } from '@rules/bill/types'
 

@@ -1,7 +1,7 @@
 import { getAction } from '@/common/http/interface'
 import { showText } from '@/common/utils/toast'
-import type { Permissions } from '@/common/utils/util'
-import { showModal } from '@/platform/dialogs'
+import type { Permissions } from '@/common/utils/permissions'
+import { showDialog } from '@/platform/dialogs'
 import { delays } from '@/platform/timing'
 import { refusalCodes } from '@rules/bill/numbers'
 import type { Bill, Consent } from '@rules/bill/types'
@@ -57,7 +57,7 @@ export function useRunning<B extends Bill>({ kind }: BillDefinition<B>, host: Ho
     await noted()
     const { id, draft } = bill.value
     const stands = async () => bill.value.id === id && (await passes(command.checks))
-    if (!(await stands()) || (command.question && !(await showModal(command.question)))) return false
+    if (!(await stands()) || (command.question && !(await showDialog(command.question)))) return false
     const given = await consentFor(command)
     // A scan may have changed the bill while the user was asked.
     if (!given || !(await stands())) return false

@@ -1,5 +1,5 @@
 import { hiddenFigure } from '@rules/exact'
-import { seesCosts } from '@/common/utils/util'
+import { seesCosts } from '@/common/utils/permissions'
 import { formatUnitPrice } from '@/common/utils/numbers'
 import { titleOf, type ExtensionColumn } from './extension'
 import { hasColorSize } from '@rules/goods/record'

@@ -1,6 +1,6 @@
 import { getAction } from '@/common/http/interface'
 import { showText } from '@/common/utils/toast'
-import { handlePermissions } from '@/common/utils/util'
+import { handlePermissions } from '@/common/utils/permissions'
 import type { Goods, GoodsUnit } from '@rules/goods/types'
 
 /** How a partner names and numbers one of the goods. */

@@ -1,4 +1,4 @@
-import { getBasicUnitId } from '@/common/utils/util'
+import { getBasicUnitId } from '@rules/goods/goodsLine'
 import { figure, keep, text, type Wire } from '@/features/bill/wire'
 import { priceLine } from '@/features/goods/line'
 import type { BillLine, Side } from '@rules/bill/types'

@@ -3,7 +3,7 @@ import { getAccountBookId, sysConfig } from '@/common/utils/session'
 import { showText } from '@/common/utils/toast'
 import type { Command, EditorPart } from '@/features/bill/definition'
 import { accept, type Answer, type Refusals } from '@/features/bill/insist'
-import { showModal } from '@/platform/dialogs'
+import { showDialog } from '@/platform/dialogs'
 import { usePage } from '@/platform/page'
 import { refusalCodes } from '@rules/bill/numbers'
 import type { BillLine, Side } from '@rules/bill/types'
@@ -20,7 +20,7 @@ const shortStock = (command: string | undefined, allowed: boolean) => (goods: st
   const told = command
     ? { title: `商品${goods}`, content: `${fault}\n${outcome}` }
     : { title: `商品${goods}${fault}`, content: outcome }
-  return allowed ? accept({ negativeInventory: true }, told) : void showModal(told)
+  return allowed ? accept({ negativeInventory: true }, told) : void showDialog(told)
 }
 
 export const goodsRefusals = (tellConflicts: (code: number, message: string) => void): EditorPart => ({

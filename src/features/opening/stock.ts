@@ -1,9 +1,9 @@
 import { asPrice, asUnitPrice } from '@/features/goods/line'
 import type { GoodsLine, GoodsUnit, SerialNumber } from '@rules/goods/types'
-import { getAttributeOrderInfoRequest, type ColorSizeRow } from '@rules/goods/goodsLine'
+import { getAttributeOrderInfoRequest, type ColorSizeRow, getBasicUnitId } from '@rules/goods/goodsLine'
 import { accAdd, accAddMoreParam, accMul, delcommafy, formatFour, formatNumber } from '@/common/utils/numbers'
 import { getUserInfoName } from '@/common/utils/session'
-import { getBasicUnitId, getCurrentMonthToday, getTimeHMS } from '@/common/utils/util'
+import { getTodayDate, formatHMS } from '@/common/utils/dateFormatter'
 import { hiddenFigure, round } from '@rules/exact'
 import { hasColorSize } from '@rules/goods/record'
 
@@ -134,7 +134,7 @@ export const newOpeningBill = (): OpeningBill => ({
   id: '',
   orderNumber: '',
   status: -1,
-  putTime: getCurrentMonthToday(),
+  putTime: getTodayDate(),
   isSupplement: false,
   hmxStorehouseId: '',
   hmxStorehouseId_dictText: '',
@@ -193,7 +193,7 @@ export function writtenOpeningBill(bill: OpeningBill, accountBookId: string) {
   const { id: mainId, hmxStorehouseId } = head
   return {
     ...head,
-    putTime: mainId ? head.putTime : `${head.putTime} ${getTimeHMS()}`,
+    putTime: mainId ? head.putTime : `${head.putTime} ${formatHMS()}`,
     createName: getUserInfoName(),
     billOrderStatus: String(status),
     isReplacementOrder: Number(!head.isSupplement),

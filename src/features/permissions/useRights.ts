@@ -1,6 +1,6 @@
 import { getAction, postAction } from '@/common/http/interface'
 import { latestOnly } from '@/common/http/latest'
-import type { PermissionMap } from '@/common/utils/accountBooks'
+import type { PermissionMap } from '@/common/utils/permissions'
 import { showText } from '@/common/utils/toast'
 import { cloneObj } from '@/common/utils/util'
 import { withLoading } from '@/platform/dialogs'

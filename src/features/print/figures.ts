@@ -1,5 +1,5 @@
 import { formatNumber, formatPrice, formatUnitPrice } from '@/common/utils/numbers'
-import { seesCosts } from '@/common/utils/util'
+import { seesCosts } from '@/common/utils/permissions'
 import { accAddMoreParam, fixed, hiddenFigure } from '@rules/exact'
 import type { Fields } from '@rules/print/cloudTemplate'
 import { among, productionTypes, purchaseTypes, stockTypes } from '@rules/print/types'

@@ -4,7 +4,7 @@ import { sure } from '@/features/bill/statusCommands'
 import { counted, hasGoods } from '@/features/lines/checks'
 import { atPrice } from '@/features/lines/costed'
 import type { LineList } from '@/features/lines/definition'
-import { showModal } from '@/platform/dialogs'
+import { showDialog } from '@/platform/dialogs'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import type { BillLine, Side } from '@rules/bill/types'
@@ -50,7 +50,7 @@ const materials: List = {
 const has = ({ lines }: WorkBill, side: Side) => lines.some((line) => line.side === side)
 
 const knowsWhatFor: Check<WorkBill> = async (bill) =>
-  !has(bill, 'none') && !(await showModal(sure('成品明细为空，是否继续保存？', ''))) && declined
+  !has(bill, 'none') && !(await showDialog(sure('成品明细为空，是否继续保存？', ''))) && declined
 
 export const picking: WorkDefinition = {
   kind: billKinds[billTypes.picking],

@@ -3,7 +3,7 @@ import { showText } from '@/common/utils/toast'
 import { sure } from '@/features/bill/statusCommands'
 import { figure, type Wire } from '@/features/bill/wire'
 import { stockIn } from '@/features/lines/stock'
-import { showModal } from '@/platform/dialogs'
+import { showDialog } from '@/platform/dialogs'
 import { usePage } from '@/platform/page'
 import type { BillLine } from '@rules/bill/types'
 import { readTemplate } from './template'
@@ -44,7 +44,7 @@ export function usePickingTemplates({ bill, locked, definition, whenSaved }: Wor
     const made = [...names].filter(([id]) => templates.some(({ main }) => main.goodsId === id)).map(([, name]) => name)
     const stillOpen = () => bill.value.draft === draft && !locked.value
     const offer = sure(`商品"${made.join('、')}"存在生产模板，是否根据生产模板生成领料明细？`, '')
-    if (!made.length || !stillOpen() || !(await showModal(offer))) return
+    if (!made.length || !stillOpen() || !(await showDialog(offer))) return
     await whenSaved()
     if (stillOpen()) addMaterials(bill.value.lines, products, templates, hmxStorehouseId)
   }

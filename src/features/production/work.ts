@@ -1,5 +1,5 @@
 import { showText } from '@/common/utils/toast'
-import { seesCosts } from '@/common/utils/util'
+import { seesCosts } from '@/common/utils/permissions'
 import type { BillDefinition, Check } from '@/features/bill/definition'
 import { useBillEditor } from '@/features/bill/editor'
 import { useDepartments } from '@/features/bill/options'

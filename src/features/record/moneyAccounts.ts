@@ -1,5 +1,5 @@
 import { getAction, postAction } from '@/common/http/interface'
-import { getDictItemsByCode } from '@/common/utils/util'
+import { getDictItemsByCode } from '@/common/utils/dictionaries'
 import type { CategoryKind } from './categoryKind'
 import type { RecordKind } from './kind'
 import { categoryOptions } from './options'

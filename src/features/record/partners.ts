@@ -1,5 +1,5 @@
 import { deleteAction, getAction, postAction } from '@/common/http/interface'
-import { getDictItemsByCode } from '@/common/utils/util'
+import { getDictItemsByCode } from '@/common/utils/dictionaries'
 import type { Option } from '@/components/option'
 import { openPages } from '@/platform/stack'
 import { storage } from '@/platform/storage'

@@ -1,4 +1,4 @@
-import { handlePermissions } from '@/common/utils/util'
+import { handlePermissions } from '@/common/utils/permissions'
 import { showText } from '@/common/utils/toast'
 
 export const usualRefusals = { XinZeng: '没有新增权限！', XiuGai: '没有编辑权限！', ShanChu: '没有删除权限！' }

@@ -1,4 +1,4 @@
-import type { DateRange } from '@/common/utils/util'
+import type { DateRange } from '@/common/utils/dateRanges'
 import type { Option } from '@/components/option'
 import type { usePage } from '@/platform/page'
 import type { DateRules } from './dates'

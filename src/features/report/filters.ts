@@ -1,5 +1,5 @@
 import { sysConfig } from '@/common/utils/session'
-import type { DateRange } from '@/common/utils/util'
+import type { DateRange } from '@/common/utils/dateRanges'
 import { billKinds } from '@rules/bill/kinds'
 import { billGroups, billTypes } from '@rules/bill/numbers'
 import { presetChoice, thisMonth, type DateRules } from './dates'

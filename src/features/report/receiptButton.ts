@@ -1,5 +1,5 @@
 import type { Action } from '@/components/ActionBar.vue'
-import { showModal } from '@/platform/dialogs'
+import { showDialog } from '@/platform/dialogs'
 import { reportFolder, type ReportRow } from './definition'
 import type { RecordPage } from './detail'
 
@@ -9,5 +9,5 @@ export const receiptButton = (item: ReportRow, page: RecordPage): Action => ({
   run: () =>
     item.status_dictText === '未完成'
       ? page.open(`${reportFolder}/PurchaseOrderExecution/PurchaseOrderCreate`, { item })
-      : showModal({ content: '请先选择执行状态为\n未完成的订单！', confirmText: '确认', cancelText: '取消' }),
+      : showDialog({ content: '请先选择执行状态为\n未完成的订单！', confirmText: '确认', cancelText: '取消' }),
 })

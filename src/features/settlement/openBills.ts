@@ -8,7 +8,7 @@ import { sure } from '@/features/bill/statusCommands'
 import { useSum } from '@/features/bill/sum'
 import { records } from '@/features/bill/wire'
 import { unrefused } from '@/features/money/moneyBill'
-import { showModal } from '@/platform/dialogs'
+import { showDialog } from '@/platform/dialogs'
 import { isPrepayment, settleable } from '@rules/bill/settlement'
 import { computed, ref } from 'vue'
 import { allocate } from './allocation'
@@ -46,7 +46,7 @@ export function useOpenBills(definition: SettlementDefinition, { bill, locked }:
     return unrefused(locked.value ? `当前状态不允许${name}!` : !bill.value.hmxCompanyId && words.chooseParty)
   }
 
-  const mayOverwrite = (question: string) => showModal(sure(question, '提示信息'))
+  const mayOverwrite = (question: string) => showDialog(sure(question, '提示信息'))
 
   async function onAutomaticAllocation() {
     if (!mayUse('auto', '自动分配')) return

@@ -1,6 +1,6 @@
 import { firstRefusal } from '@/features/bill/checks'
 import { newBill } from '@/features/bill/held'
-import type { Permissions } from '@/common/utils/util'
+import type { Permissions } from '@/common/utils/permissions'
 import { storage } from '@/platform/storage'
 import { beforeEach, expect, test } from 'vitest'
 import { carrierCollection, carrierPayment, freight } from './carriers'

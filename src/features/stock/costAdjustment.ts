@@ -1,5 +1,5 @@
 import { showTextTimeout } from '@/common/utils/toast'
-import { seesCosts } from '@/common/utils/util'
+import { seesCosts } from '@/common/utils/permissions'
 import { chosen } from '@/features/bill/checks'
 import type { Check } from '@/features/bill/definition'
 import { lineChanges } from '@/features/bill/lineChanges'

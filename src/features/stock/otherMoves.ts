@@ -12,8 +12,8 @@ import type { LineList } from '@/features/lines/definition'
 import { freshLine, rescaled } from '@/features/lines/lines'
 import { printedLine } from '@/features/lines/papers'
 import { readTrade } from '@/features/trade/wire'
-import { showModal } from '@/platform/dialogs'
-import { seesCosts } from '@/common/utils/util'
+import { showDialog } from '@/platform/dialogs'
+import { seesCosts } from '@/common/utils/permissions'
 import { sumOfLines } from '@rules/bill/amounts'
 import { billKinds, type BillKind } from '@rules/bill/kinds'
 import { commandCodes } from '@rules/bill/numbers'
@@ -39,7 +39,7 @@ const pricesAccepted =
   async ({ lines }) => {
     if (sysConfig().unit_price_zero_no_prompt) return false
     for (const line of lines.filter(({ salePrice, isGive, ignore }) => !salePrice && !isGive && !ignore)) {
-      if (!(await showModal(goOn(`商品[${line.goodsName}]${price}为0, 是否继续保存?`)))) return declined
+      if (!(await showDialog(goOn(`商品[${line.goodsName}]${price}为0, 是否继续保存?`)))) return declined
       line.ignore = true
     }
   }
@@ -50,7 +50,7 @@ const belowCostAccepted: Check<OtherMove> = async ({ lines }) => {
   const below = lines.filter((line) => isUnasked(line) && line.salePrice < unitCost(line))
   if (!sysConfig().sell_below_cost_alarm || !below.length) return false
   const names = below.map(({ goodsName }) => goodsName).join('，')
-  if (!(await showModal(yesOrNo(`商品[${names}]销售单价低于成本价`)))) return declined
+  if (!(await showDialog(yesOrNo(`商品[${names}]销售单价低于成本价`)))) return declined
   lines.forEach((line) => (line.compulsory = true))
 }
 

@@ -1,4 +1,4 @@
-import { getBasicUnitId } from '@/common/utils/util'
+import { getBasicUnitId } from '@rules/goods/goodsLine'
 import { figure, keep, readHead, record, records, text, writeHead, yesIsOne, yesIsZero } from '@/features/bill/wire'
 import type { Wire } from '@/features/bill/wire'
 import type { GoodsBill } from '@/features/lines/definition'

@@ -1,7 +1,7 @@
 import { sysConfig } from '@/common/utils/session'
 import type { EditorPart } from '@/features/bill/definition'
 import { accept, type Refusals } from '@/features/bill/insist'
-import { showModal } from '@/platform/dialogs'
+import { showDialog } from '@/platform/dialogs'
 import { refusalCodes } from '@rules/bill/numbers'
 import type { Side } from '@rules/bill/types'
 
@@ -15,7 +15,7 @@ const acceptShortage = (goods: string, doing: string) =>
 
 function shortStock(goods: string, doing: string) {
   if (sysConfig().allow_negative_inventory) return acceptShortage(goods, doing)
-  showModal({ content: `商品${goods}库存不足, 并且不允许负库存, 无法进行${doing}!`, confirmText: '确定' })
+  showDialog({ content: `商品${goods}库存不足, 并且不允许负库存, 无法进行${doing}!`, confirmText: '确定' })
 }
 
 /** `side` is the way in which the goods of the bill go. */

@@ -1,4 +1,4 @@
-import { seesCosts } from '@/common/utils/util'
+import { seesCosts } from '@/common/utils/permissions'
 import { billButtons } from '@/features/bill/buttons'
 import type { BillDefinition } from '@/features/bill/definition'
 import { useBillEditor } from '@/features/bill/editor'

@@ -1,4 +1,4 @@
-import { seesCosts } from '@/common/utils/util'
+import { seesCosts } from '@/common/utils/permissions'
 import type { Check } from '@/features/bill/definition'
 import { counted, hasGoods } from '@/features/lines/checks'
 import { billAmounts, type BillAmounts } from '@rules/bill/amounts'

@@ -1,4 +1,4 @@
-import { seesCosts } from '@/common/utils/util'
+import { seesCosts } from '@/common/utils/permissions'
 import { inDocuments, type Source } from '@/features/bill/callIn'
 import { figure, records, text, type Wire } from '@/features/bill/wire'
 import { changeLine, freshLine } from '@/features/lines/lines'

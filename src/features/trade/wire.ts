@@ -1,5 +1,5 @@
 import { getAccountBookId } from '@/common/utils/session'
-import { getBillTypeByText } from '@/common/utils/util'
+import { getBillTypeByText } from '@/common/utils/dictionaries'
 import { namesOfShares, readShares, writeShare } from '@/features/bill/accounts'
 import { figure, keep, readHead, record, records, text, writeHead, yesIsOne, type Wire } from '@/features/bill/wire'
 import { readLine, summaryOf, writeGoodsLine } from '@/features/lines/wire'

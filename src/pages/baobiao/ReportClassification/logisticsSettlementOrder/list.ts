@@ -1,4 +1,4 @@
-import { getDictItemsByCode } from '@/common/utils/util'
+import { getDictItemsByCode } from '@/common/utils/dictionaries'
 import { reportFolder } from '@/features/report/definition'
 import { figures, rowCount } from '@/features/report/figures'
 import type { ChooseFilter } from '@/features/report/filter'

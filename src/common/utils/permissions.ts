@@ -1,0 +1,93 @@
+import { showToast } from '@/platform/dialogs'
+import { navigateTo } from '@/platform/stack'
+import { storage } from '@/platform/storage'
+import { delays } from '@/platform/timing'
+
+/** What the user may open and do in the account book in use. */
+
+export type PermissionMap = Record<string, string[]>
+
+/** Any of these operations opens a menu. */
+const openingCodes = new Set([
+  'view',
+  'kckqtrdj',
+  'pcadb',
+  'ckgys',
+  'zkckbbmkh',
+  'bldj',
+  'dymbsz',
+  'djkdcdy',
+  'zkckbbmdj',
+  'tdfl',
+  'ckkh',
+  'dzhhc',
+])
+
+/** Keeps what the user may do in the book in use, and the menus that this opens. */
+export function keepPermissions(permissions: PermissionMap | null): void {
+  const menus = Object.entries(permissions ?? {})
+  const open = menus.filter(([, codes]) => codes?.some((code) => openingCodes.has(code))).map(([menu]) => menu)
+  storage.set('userPermissions', permissions ?? {})
+  storage.set('menuPermissions', open)
+}
+
+/** Each flag with the operation codes that grant it. */
+const grants = {
+  XinZeng: ['enter'],
+  LuRu: ['enter'],
+  XiuGai: ['edit'],
+  ShanChu: ['cancel', 'delete'],
+  ZuoFei: ['cancel'],
+  ShenHe: ['verify'],
+  FanShen: ['de-approval'],
+  HongChong: ['red-flush'],
+  DaYin: ['print'],
+  FenXiang: ['share'],
+  DaoRu: ['import'],
+  DaoChu: ['export'],
+  WanCheng: ['complete'],
+  ZhongZhi: ['stop'],
+  YuShen: ['pre-verify'],
+  SunYiDan: ['profitloss'],
+  FinalConfirm: ['final-confirm'],
+  ChongSuan: ['store-recalcul'],
+  XuNiKuCun: ['vir-store-set'],
+  ZiDingYiFuZhuHeSuan: ['assist_custom'],
+  QiYongWaiBiHeSuan: ['enableForeignCurrency'],
+}
+export type Permissions = Record<keyof typeof grants, boolean>
+
+/** What the user may do with the bills or records of a menu. */
+export function handlePermissions(menu: string): Permissions {
+  const codes = storage.get<PermissionMap>('userPermissions')?.[menu] ?? []
+  const flags = Object.entries(grants).map(([flag, granting]) => [flag, granting.some((code) => codes.includes(code))])
+  return Object.fromEntries(flags)
+}
+
+/** Entries whose menu bears another name in the permissions. */
+const menuNames: Record<string, string> = {
+  价格优先级: '价格优先级设置',
+  '开账/反开账': '期初开账/反开账',
+  期初账户: '期初账户余额',
+  账户信息: '银行账户',
+}
+
+export const handlePagePermissions = (menu: string) =>
+  (storage.get<string[]>('menuPermissions') ?? []).includes(menuNames[menu] ?? menu)
+
+/** What goods cost, and what shows it: the prices of purchases, and profits. */
+export const seesCosts = () => handlePagePermissions('查看商品成本价及经营数据')
+
+const leadersOnly = ['系统重置', '系统恢复']
+
+/** Whether the user is offered an entry of the applications. The way to the other account books is open to everybody. */
+export function mayOpenApplication(title: string): boolean {
+  if (title === '账套管理') return true
+  if (leadersOnly.includes(title) && Number(storage.get('isLeader')) !== 1) return false
+  return handlePagePermissions(title)
+}
+
+export function yingyongNavTo({ title, path }: { title: string; path: string }): void {
+  if (mayOpenApplication(title)) navigateTo(path)
+  else showToast('没有权限！', delays.noticeToast)
+}
