@@ -1,17 +1,22 @@
 import { accAddMoreParam, accSubMoreParam, round } from '../exact'
+import { billTypes } from './numbers'
 
 /** An invoice is in force once it is saved. It covers bills or single lines of them, and posts nothing. */
 
-/** By the `type` under which the server knows them. */
+/** The `type` under which the server knows an invoice that came in, and one that went out. */
+export const invoiceSides = { input: 0, output: 1 }
+
+/** By that type. */
 export const invoiceKinds = [
-  { menu: '进项发票信息', abbr: 'jxfpxx', covers: 2, page: '/pages/invoice/InputInvoice' },
-  { menu: '销项发票信息', abbr: 'xxfpxx', covers: 6, page: '/pages/invoice/outputInvoice' },
+  { menu: '进项发票信息', abbr: 'jxfpxx', covers: billTypes.receipt, page: '/pages/invoice/InputInvoice' },
+  { menu: '销项发票信息', abbr: 'xxfpxx', covers: billTypes.delivery, page: '/pages/invoice/outputInvoice' },
 ]
 
 export const invoicePath = '/hmxInvoice/hmxInvoice'
 
 export const invoiceWay = { goods: '0', bills: '1', none: '2' }
 export const invoiceWayTexts: Record<string, string> = { 0: '按商品', 1: '按单据', 2: '不标记明细' }
+export const invoiceTypes = { ordinary: '1', special: '2' }
 export const invoiceTypeTexts: Record<string, string> = { 1: '普通发票', 2: '增值税专票' }
 
 export interface TaxSplit {

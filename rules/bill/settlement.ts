@@ -34,8 +34,26 @@ export interface Settlement<Line = WriteOff> extends Bill, WithPartner {
 /** The money comes in (1), or goes out (-1). */
 export const cashOf = (kind: number) => (kind === billTypes.collection || kind === billTypes.carrierCollection ? 1 : -1)
 
-const prepayments = ['2', '5', '10']
-const refunds = ['3', '6']
+/** The codes of the types that each kind of settlement can have. */
+export const settlementTypes: Record<number, { usual: string; prepayment?: string; refund?: string }> = {
+  [billTypes.collection]: { usual: '1', prepayment: '2', refund: '3' },
+  [billTypes.payment]: { usual: '4', prepayment: '5', refund: '6' },
+  [billTypes.carrierCollection]: { usual: '7' },
+  [billTypes.carrierPayment]: { usual: '8' },
+  [billTypes.freight]: { usual: '9', prepayment: '10' },
+}
+
+export const settlementTypeTexts: Record<string, string> = {
+  ...{ 1: '收款结算', 2: '客户预付款', 3: '销售退款' },
+  ...{ 4: '付款结算', 5: '采购预付款', 6: '采购退款' },
+  ...{ 7: '物流代收', 8: '物流代付', 9: '运费结算', 10: '运费预付款' },
+}
+
+export const typesOf = (kind: number): string[] => Object.values(settlementTypes[kind])
+export const typeOptions = (kind: number) => typesOf(kind).map((value) => ({ text: settlementTypeTexts[value], value }))
+
+const prepayments = Object.values(settlementTypes).map(({ prepayment }) => prepayment)
+const refunds = Object.values(settlementTypes).map(({ refund }) => refund)
 
 type Typed = Pick<Settlement, 'settlementTypeId'>
 /** It writes nothing off, and stays open as a credit. */

@@ -1,6 +1,5 @@
 import { billTypes } from '@rules/bill/numbers'
 import type { WriteOff } from '@rules/bill/settlement'
-import { collectionTypes, paymentTypes } from '../core/dictionaries'
 import { accounts, type Account, type Ledger } from '../ledger/entries'
 import { fromUnits } from '../ledger/figures'
 import { carrierItems, findItem, openItems, type Item } from '../ledger/items'
@@ -9,8 +8,6 @@ import { carrierItems, findItem, openItems, type Item } from '../ledger/items'
 
 interface SettlementKind {
   party: 'partner' | 'carrier'
-  /** The names of its types by their codes. */
-  types: Record<string, string>
   discount: Account
   /** The debts that it settles, with the sign under which each is listed. A prepayment joins the first. */
   debts: { ledger: Ledger; type?: number; sign: number }[]
@@ -23,19 +20,16 @@ const advanced = { ledger: 'carrierPayable', type: carrierItems.pays } as const
 export const settlementKinds: Record<number, SettlementKind> = {
   [billTypes.collection]: {
     party: 'partner',
-    types: collectionTypes,
     discount: discountGiven,
     debts: [{ ledger: 'receivable', sign: 1 }],
   },
   [billTypes.payment]: {
     party: 'partner',
-    types: paymentTypes,
     discount: discountReceived,
     debts: [{ ledger: 'payable', sign: 1 }],
   },
   [billTypes.carrierCollection]: {
     party: 'carrier',
-    types: { 7: '物流代收' },
     discount: discountGiven,
     debts: [
       { ...collected, sign: 1 },
@@ -44,7 +38,6 @@ export const settlementKinds: Record<number, SettlementKind> = {
   },
   [billTypes.carrierPayment]: {
     party: 'carrier',
-    types: { 8: '物流代付' },
     discount: discountReceived,
     debts: [
       { ...advanced, sign: 1 },
@@ -53,7 +46,6 @@ export const settlementKinds: Record<number, SettlementKind> = {
   },
   [billTypes.freight]: {
     party: 'carrier',
-    types: { 9: '运费结算', 10: '运费预付款' },
     discount: discountReceived,
     debts: [{ ledger: 'carrierPayable', type: carrierItems.freight, sign: 1 }],
   },

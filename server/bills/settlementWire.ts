@@ -1,4 +1,4 @@
-import { cashOf, isPrepayment, moneyOf, settleable, writtenOff, type Settlement } from '@rules/bill/settlement'
+import { cashOf, isPrepayment, moneyOf, settleable, settlementTypeTexts, typesOf, writtenOff, type Settlement } from '@rules/bill/settlement'
 import type { TradeBill } from '@rules/bill/types'
 import { staffName } from '../access/books'
 import { Refusal, text, type Call } from '../core/api'
@@ -40,12 +40,12 @@ const lineFields = {
 
 export function readSettlement(data: Call['data'], kind: number): Entered<SettlementBill> {
   const head = part(data.hmxSettlementOrderPage)
-  const { party, types } = settlementKinds[kind]
+  const { party } = settlementKinds[kind]
   const lines = field.list('核销明细', field.record('核销明细', lineFields))(head.hmxSettlementOrderInfoList)
   return {
     ...readHead(head, data, names),
     ...read(
-      { settlementTypeId: field.oneOf('结算类型', Object.keys(types)), discountPrice: field.money('整单优惠') },
+      { settlementTypeId: field.oneOf('结算类型', typesOf(kind)), discountPrice: field.money('整单优惠') },
       head,
     ),
     hmxCompanyId: partyOf(kind).id(head.hmxCompanyId).id,
@@ -65,7 +65,7 @@ function shownBills<Open extends OpenBill>(open: Open[]) {
 
 export function writeSettlementHead(head: Head<SettlementBill>) {
   const { kind, hmxCompanyId, settlementTypeId, discountPrice, serviceCharge } = head
-  const { party, types } = settlementKinds[kind]
+  const { party } = settlementKinds[kind]
   const { companyType, nameOf } = partyOf(kind)
   const money = moneyOf(head)
   return {
@@ -73,7 +73,7 @@ export function writeSettlementHead(head: Head<SettlementBill>) {
     ...{ orderType: kind, companyType, discountPrice, serviceCharge },
     ...coded('hmxCompanyId', hmxCompanyId, nameOf(hmxCompanyId)),
     ...(party === 'carrier' && coded('hmxExpressId', hmxCompanyId, nameOf(hmxCompanyId))),
-    ...coded('settlementTypeId', settlementTypeId, types[settlementTypeId]),
+    ...coded('settlementTypeId', settlementTypeId, settlementTypeTexts[settlementTypeId]),
     allPrice: money,
     price: party === 'partner' ? cashOf(kind) * money + 0 : money,
     thisPrice: isPrepayment(head) ? 0 : settleable(kind, head),
@@ -104,12 +104,11 @@ function listed(call: Call, kind: number, party: unknown) {
 }
 
 function kindWithType(party: keyof typeof parties, type: unknown): number {
-  const [kind] =
-    Object.entries(settlementKinds).find(
-      ([, one]) => one.party === party && Object.keys(one.types).includes(text(type)),
-    ) ?? []
+  const kind = Object.keys(settlementKinds)
+    .map(Number)
+    .find((one) => settlementKinds[one].party === party && typesOf(one).includes(text(type)))
   if (!kind) throw new Refusal('结算类型不正确')
-  return Number(kind)
+  return kind
 }
 
 export const listOfPartner: Action = (call) =>

@@ -1,4 +1,6 @@
 import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
+import { typeOptions } from '@rules/bill/settlement'
 import { field } from './input'
 
 /** The lists of coded values that a phone takes along when its user signs in. */
@@ -6,8 +8,6 @@ import { field } from './input'
 const entries = (texts: Record<string, string>) => Object.entries(texts).map(([value, text]) => ({ text, value }))
 
 export const closingTexts: Record<string, string> = { 0: '未结销', 1: '部分结销', 2: '已结销', 3: '已作废' }
-export const collectionTypes = { 1: '收款结算', 2: '客户预付款', 3: '销售退款' }
-export const paymentTypes = { 4: '付款结算', 5: '采购预付款', 6: '采购退款' }
 
 export const dictionaries = {
   document_type: Object.entries(billKinds).map(([value, { name }]) => ({ text: name, value })),
@@ -22,8 +22,8 @@ export const dictionaries = {
     discountRatioOne: '预设折扣一',
     discountRatioTwo: '预设折扣二',
   }),
-  collection_type: entries(collectionTypes),
-  payment_type: entries(paymentTypes),
+  collection_type: typeOptions(billTypes.collection),
+  payment_type: typeOptions(billTypes.payment),
   closing_status: [{ text: '全部', value: '-1' }, ...entries(closingTexts)],
   currency_type: entries({ 1: '人民币', 2: '美元', 3: '欧元', 4: '港币' }),
 }

@@ -21,7 +21,7 @@ const basisOf = (kind: number, ledger: string) => ({
   scope: { where: [`ledger = '${ledger}'`] },
 })
 type Side = ReturnType<typeof basisOf>
-const [expenses, income] = [basisOf(27, 'expense'), basisOf(28, 'income')]
+const [expenses, income] = [basisOf(billTypes.expense, 'expense'), basisOf(billTypes.income, 'income')]
 
 const byName = (side: Side) =>
   summary({

@@ -1,29 +1,31 @@
 import { billTypes } from '@rules/bill/numbers'
+import { settlementTypes } from '@rules/bill/settlement'
 import { accAddMoreParam, accSubMoreParam, round } from '@rules/exact'
 import type { Ledger } from '../../ledger/entries'
+import { carrierItems } from '../../ledger/items'
 import { audit, cancel, redReverse } from '../commands'
 import { openBills } from '../openBills'
 import type { Effects, RandomFamily } from '../randomFamily'
 import type { SettlementBill } from '../settlementWire'
 
-/** Which way the money goes, whose debt it lowers, and the types that settle, pay in advance and refund. */
-const kinds: Record<number, { cash: number; debt: Ledger; types: string[] }> = {
-  [billTypes.collection]: { cash: 1, debt: 'receivable', types: ['1', '2', '3'] },
-  [billTypes.payment]: { cash: -1, debt: 'payable', types: ['4', '5', '6'] },
-  [billTypes.carrierCollection]: { cash: 1, debt: 'carrierReceivable', types: ['7'] },
-  [billTypes.carrierPayment]: { cash: -1, debt: 'carrierPayable', types: ['8'] },
-  [billTypes.freight]: { cash: -1, debt: 'carrierPayable', types: ['9', '10'] },
+/** Which way the money goes, and whose debt it lowers. */
+const kinds: Record<number, { cash: number; debt: Ledger }> = {
+  [billTypes.collection]: { cash: 1, debt: 'receivable' },
+  [billTypes.payment]: { cash: -1, debt: 'payable' },
+  [billTypes.carrierCollection]: { cash: 1, debt: 'carrierReceivable' },
+  [billTypes.carrierPayment]: { cash: -1, debt: 'carrierPayable' },
+  [billTypes.freight]: { cash: -1, debt: 'carrierPayable' },
 }
 
-const carrierDebts: Record<number, Ledger> = { 32: 'carrierReceivable', 33: 'carrierPayable' }
+const carrierDebts: Record<number, Ledger> = { [carrierItems.collects]: 'carrierReceivable', [carrierItems.pays]: 'carrierPayable' }
 
 export default {
   kinds: Object.keys(kinds).map(Number),
   commands: [audit, audit, audit, cancel, redReverse],
 
   make(kind, { roll, amount, partner, carrier, account }) {
-    const { cash, debt, types } = kinds[kind]
-    const [usual, prepayment, refund] = types
+    const { cash, debt } = kinds[kind]
+    const { usual, prepayment, refund } = settlementTypes[kind]
     const withCarrier = debt.startsWith('carrier')
     const party = withCarrier ? carrier : partner
     const through = (price: number) => [{ bankId: account(), bankName: '', price }]

@@ -1,5 +1,5 @@
 import { billTypes } from '@rules/bill/numbers'
-import { cashOf, writtenOff } from '@rules/bill/settlement'
+import { cashOf, settlementTypes, writtenOff } from '@rules/bill/settlement'
 import { billStatus } from '@rules/bill/types'
 import { accSubMoreParam, round } from '@rules/exact'
 import { changeStatus } from '../../bills/commands'
@@ -17,11 +17,11 @@ import { spent } from '../trading'
 /** Old debts are settled in turn, so that those of the last weeks are still open; now and then somebody pays ahead. */
 
 const rounds = [
-  { kind: billTypes.collection, type: '1', ahead: '2', everyDays: 3 },
-  { kind: billTypes.payment, type: '4', ahead: '5', everyDays: 9 },
-  { kind: billTypes.carrierCollection, type: '7', everyDays: 12 },
-  { kind: billTypes.carrierPayment, type: '8', everyDays: 16 },
-  { kind: billTypes.freight, type: '9', ahead: '10', everyDays: 10 },
+  { kind: billTypes.collection, everyDays: 3 },
+  { kind: billTypes.payment, everyDays: 9 },
+  { kind: billTypes.carrierCollection, everyDays: 12 },
+  { kind: billTypes.carrierPayment, everyDays: 16 },
+  { kind: billTypes.freight, everyDays: 10 },
 ]
 
 const openForDays = 10
@@ -54,10 +54,11 @@ export default ((call) => {
       .at(0)
   }
 
-  function settle({ kind, type, ahead }: (typeof rounds)[number], day: Day): void {
+  function settle(kind: number, day: Day): void {
+    const { usual, prepayment } = settlementTypes[kind]
     const { party: hmxCompanyId, lines } = longestOpen(kind, day.date) ?? {}
     if (!hmxCompanyId || !lines) return
-    if (ahead && !roll(9)) return write(kind, 100 + 100 * roll(3), { hmxCompanyId, settlementTypeId: ahead }, day)
+    if (prepayment && !roll(9)) return write(kind, 100 + 100 * roll(3), { hmxCompanyId, settlementTypeId: prepayment }, day)
     const last = lines.at(-1)!
     if (last.thisPrice > 500 && !roll(3)) last.thisPrice = Math.floor(last.thisPrice / 200) * 100
     const settled = writtenOff(lines)
@@ -65,8 +66,8 @@ export default ((call) => {
     const serviceCharge = settlementKinds[kind].party === 'carrier' ? 2 + roll(6) : 0
     const price = accSubMoreParam([settled, discountPrice, cashOf(kind) * serviceCharge])
     if (price > 0)
-      write(kind, price, { hmxCompanyId, settlementTypeId: type, discountPrice, serviceCharge, lines }, day)
+      write(kind, price, { hmxCompanyId, settlementTypeId: usual, discountPrice, serviceCharge, lines }, day)
   }
 
-  return (day) => rounds.filter(({ everyDays }) => day.left % everyDays === 0).forEach((one) => settle(one, day))
+  return (day) => rounds.filter(({ everyDays }) => day.left % everyDays === 0).forEach(({ kind }) => settle(kind, day))
 }) satisfies SampleBills

@@ -4,23 +4,26 @@ import { columns, extensions } from '@/features/report/columns'
 
 const { order, company } = extensions
 
+export const saleFacts = `
+  单据日期 outTime
+  单据类型 orderType_dictText
+  单据编号 orderNumber
+  客户名称 hmxCompanyId_dictText
+  经手人 sysUserId_dictText
+  补单 isReplacementOrder_dictText
+  仓库 hmxOutStorehouseId_dictText
+  收款账号 bankName
+  收款金额 collectionPrice price
+  合计金额 allPrice price
+  优惠折让金额 orderDiscountPrice price
+  整单折让(%) orderRebate`
+
 /** Goods that a customer gets or brings back; `owed` are the columns for what is owed and how it stands. */
 export const salesHead = (...owed: string[]) =>
   columns(
     `
     单据状态 orderStatus_dictText
-    单据日期 outTime
-    单据类型 orderType_dictText
-    单据编号 orderNumber
-    客户名称 hmxCompanyId_dictText
-    经手人 sysUserId_dictText
-    补单 isReplacementOrder_dictText
-    仓库 hmxOutStorehouseId_dictText
-    收款账号 bankName
-    收款金额 collectionPrice price
-    合计金额 allPrice price
-    优惠折让金额 orderDiscountPrice price
-    整单折让(%) orderRebate
+    ${saleFacts}
     ${owed.join('\n')}
     备注 remark
     制单人 createName
@@ -31,26 +34,29 @@ export const salesHead = (...owed: string[]) =>
   )
 
 /** The other programs sort the receipts by fewer columns than the returns and exchanges. */
+export const purchaseFacts = (sortable: '' | 'sortable') => `
+  单据日期 createTime sortable
+  付款日期 payDate sortable
+  单据类型 buyType_dictText
+  单据编号 orderNumber sortable
+  供应商 hmxCompanyId_dictText sortable
+  经手人 sysUserId_dictText sortable
+  补单 isReplacementOrder_dictText sortable
+  仓库 hmxStorehouseId_dictText sortable
+  付款账号 bankName
+  付款金额 payPrice price sortable
+  合计金额 allPrice price sortable
+  优惠折让金额 rebatePrice price ${sortable}
+  整单折让(%) discountRate
+  应付金额 receivablePrice price sortable
+  余款 owePrice price ${sortable}
+  结算状态 closingStatus_dictText ${sortable}`
+
 export const purchaseHead = (sortable: '' | 'sortable') =>
   columns(
     `
     单据状态 buyOrderStatus_dictText
-    单据日期 createTime sortable
-    付款日期 payDate sortable
-    单据类型 buyType_dictText
-    单据编号 orderNumber sortable
-    供应商 hmxCompanyId_dictText sortable
-    经手人 sysUserId_dictText sortable
-    补单 isReplacementOrder_dictText sortable
-    仓库 hmxStorehouseId_dictText sortable
-    付款账号 bankName
-    付款金额 payPrice price sortable
-    合计金额 allPrice price sortable
-    优惠折让金额 rebatePrice price ${sortable}
-    整单折让(%) discountRate
-    应付金额 receivablePrice price sortable
-    余款 owePrice price ${sortable}
-    结算状态 closingStatus_dictText ${sortable}
+    ${purchaseFacts(sortable)}
     备注 remark
     制单人 createName sortable
     制单日期 createTime sortable

@@ -3,7 +3,7 @@ import type { BillDefinition, Check } from '@/features/bill/definition'
 import { printedHead, type BillPapers } from '@/features/bill/papers'
 import { figure, keep, readHead, records, text, type Wire } from '@/features/bill/wire'
 import type { InvoiceBill } from '@/features/print/printedBill'
-import { invoiceKinds, invoicePath, invoiceTypeTexts, invoiceWay, invoiceWayTexts } from '@rules/bill/invoice'
+import { invoiceKinds, invoicePath, invoiceTypes, invoiceTypeTexts, invoiceWay, invoiceWayTexts } from '@rules/bill/invoice'
 import { billStatus } from '@rules/bill/types'
 import { round } from '@rules/exact'
 import { derived, entryOf, noAmounts, sumOfEntries, type Entry, type Invoice } from './invoice'
@@ -90,7 +90,7 @@ export function invoiceDefinition(register: Register): BillDefinition<Invoice> {
     kind: { name: menu, menu, abbr, path: invoicePath, more: 'faPiao' },
     blank: () => ({
       ...{ hmxCompanyId: '', hmxCompanyName: '', invoiceNumber: '', departId: '' },
-      ...{ invoiceType: '1', invoiceWay: invoiceWay.goods, ...noAmounts() },
+      ...{ invoiceType: invoiceTypes.ordinary, invoiceWay: invoiceWay.goods, ...noAmounts() },
     }),
     read,
     write: (invoice) => write(register, invoice),

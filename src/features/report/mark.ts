@@ -1,6 +1,7 @@
 import { getAction } from '@/common/http/interface'
 import { showText } from '@/common/utils/toast'
 import { storage } from '@/platform/storage'
+import { billGroups } from '@rules/bill/numbers'
 import type { ReportRow } from './definition'
 import { oneOf } from './filters'
 
@@ -9,7 +10,7 @@ import { oneOf } from './filters'
 export const isReconciled = ({ reconciliationFlag }: ReportRow) => String(reconciliationFlag) === '1'
 
 /** Expenses and other income are settled at once, and leave nothing to go through. */
-export const takesMark = ({ orderType }: ReportRow) => !['27', '28'].includes(String(orderType))
+export const takesMark = ({ orderType }: ReportRow) => !billGroups.fees.includes(Number(orderType))
 
 export const markFilter = (key: string) =>
   oneOf(

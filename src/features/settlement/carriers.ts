@@ -1,6 +1,6 @@
 import { billKinds } from '@rules/bill/kinds'
 import { billGroups, billTypes } from '@rules/bill/numbers'
-import { isPrepayment, moneyOf, writtenOff } from '@rules/bill/settlement'
+import { isPrepayment, moneyOf, settlementTypes, typeOptions, writtenOff } from '@rules/bill/settlement'
 import { messages, sectionWords, ticked, type SettlementBill, type SettlementDefinition, type Way } from './definition'
 
 /** The settlements with carriers: of what they have collected, of what they have paid, and of their freight. */
@@ -15,51 +15,49 @@ export interface CarrierDefinition extends SettlementDefinition {
 const noCarrier = '提示信息:快递id不能为空'
 const nothingWrittenOff = '明细中收款金额不能全为0'
 
-const openBillsOf = (type: string): SettlementDefinition['openBills'] => ({
+const usualOf = (kind: number) => settlementTypes[kind].usual
+
+const openBillsOf = (kind: number): SettlementDefinition['openBills'] => ({
   request: ({ settlementTypeId, hmxCompanyId, sysUserId }) => [
     'queryExpressDsDfInfo',
-    { settlementTypeId, companyType: '1', expressId: hmxCompanyId || undefined, sysUserId, type },
+    { settlementTypeId, companyType: '1', expressId: hmxCompanyId || undefined, sysUserId, type: usualOf(kind) },
   ],
   refusal: (message) => (message === noCarrier ? '请选择物流公司！' : message),
   kindTexts: { xsckd: '物流代收款', xsthd: '物流代付款', cgrkd: '物流代付款', cgthd: '物流代收款' },
   viewed: [billTypes.delivery, billTypes.salesReturn, ...billGroups.purchases, billTypes.salesExchange],
 })
 
-const headOf = (type: string, bill: SettlementBill) => ({
-  type: Number(type),
+const headOf = (kind: number, bill: SettlementBill) => ({
+  type: Number(usualOf(kind)),
   price: moneyOf(bill),
   serviceCharge: bill.serviceCharge,
 })
 
-const withCarrier = (kind: number, type: string, way: Way): CarrierDefinition => ({
+const withCarrier = (kind: number, way: Way): CarrierDefinition => ({
   kind: billKinds[kind],
   party: { title: '物流公司', companyType: 1, nameField: 'hmxExpressId_dictText' },
-  usualType: type,
-  start: { settlementTypeId: type },
-  openBills: openBillsOf(type),
+  start: { settlementTypeId: usualOf(kind) },
+  openBills: openBillsOf(kind),
   checks: [(bill) => !writtenOff(ticked(bill)) && nothingWrittenOff],
-  head: (bill) => headOf(type, bill),
+  head: (bill) => headOf(kind, bill),
   words: { ...sectionWords(way), ...messages('收') },
 })
 
 export const carrierCollection: CarrierDefinition = {
-  ...withCarrier(billTypes.carrierCollection, '7', '收'),
+  ...withCarrier(billTypes.carrierCollection, '收'),
   unsigned: true,
 }
 
 export const carrierPayment: CarrierDefinition = {
-  ...withCarrier(billTypes.carrierPayment, '8', '付'),
-  openBills: { ...openBillsOf('8'), keepsChoice: true },
+  ...withCarrier(billTypes.carrierPayment, '付'),
+  openBills: { ...openBillsOf(billTypes.carrierPayment), keepsChoice: true },
 }
 
-const unpaidFreight = openBillsOf('9')
+const unpaidFreight = openBillsOf(billTypes.freight)
 
 export const freight: CarrierDefinition = {
-  ...withCarrier(billTypes.freight, '9', '付'),
-  types: [
-    { value: '9', text: '运费结算' },
-    { value: '10', text: '运费预付款' },
-  ],
+  ...withCarrier(billTypes.freight, '付'),
+  types: typeOptions(billTypes.freight),
   openBills: {
     ...unpaidFreight,
     request: (bill) => (isPrepayment(bill) ? undefined : unpaidFreight.request(bill)),
@@ -74,10 +72,10 @@ export const freight: CarrierDefinition = {
     },
   },
   checks: [(bill) => !isPrepayment(bill) && bill.lines.every(({ thisPrice }) => !thisPrice) && nothingWrittenOff],
-  head: (bill) => ({ ...headOf('9', bill), fklxStatus: bill.settlementTypeId }),
+  head: (bill) => ({ ...headOf(billTypes.freight, bill), fklxStatus: bill.settlementTypeId }),
   read: (head) => ({
     isSupplement: Number(head.isReplacementOrder) === 0,
-    settlementTypeId: String(head.settlementTypeId || '9'),
+    settlementTypeId: String(head.settlementTypeId || usualOf(billTypes.freight)),
   }),
   prepaidHead: { hmxSettlementOrderInfoList: undefined },
 }

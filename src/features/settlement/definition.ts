@@ -27,8 +27,6 @@ export interface SettlementDefinition {
     /** Where the head of a reply has its name. */
     nameField: 'hmxCompanyId_dictText' | 'hmxExpressId_dictText'
   }
-  /** The type that a bill takes once its party is chosen, unless it has one by then. */
-  usualType: string
   /** What a new bill starts with. */
   start?: Partial<SettlementBill>
 

@@ -45,7 +45,6 @@ export const collection: PartnerDefinition = {
   ...withPartner('收', '客户', billGroups.sales),
   kind: billKinds[billTypes.collection],
   types: 'collection_type',
-  usualType: '1',
   words: { ...sectionWords('收'), ...messages('收'), accounts: '帐户收款明细' },
 }
 
@@ -53,7 +52,6 @@ export const payment: PartnerDefinition = {
   ...withPartner('付', '供应商', billGroups.purchases),
   kind: billKinds[billTypes.payment],
   types: 'payment_type',
-  usualType: '4',
   head: (bill) => ({ price: -moneyOf(bill) }),
   words: { ...sectionWords('付'), ...messages('付'), addButton: '添加账户', dialogAccount: '账户名称' },
 }

@@ -7,7 +7,7 @@ import { commandsByCode } from '@/features/bill/statusCommands'
 import { record } from '@/features/bill/wire'
 import type { SettlementBill as Printed } from '@/features/print/printedBill'
 import { refusalCodes } from '@rules/bill/numbers'
-import { isPrepayment, moneyOf, settleable, writtenOff } from '@rules/bill/settlement'
+import { isPrepayment, moneyOf, settleable, settlementTypes, writtenOff } from '@rules/bill/settlement'
 import { inject, provide } from 'vue'
 import { ticked, type SettlementBill, type SettlementDefinition } from './definition'
 import { useOpenBills } from './openBills'
@@ -79,6 +79,7 @@ export const useSettlement = () => inject<ReturnType<typeof useSettlementEditor>
 export function useSettlementEditor(definition: SettlementDefinition) {
   const editor = useBillEditor(asBill(definition))
   const { bill } = editor
+  const { usual } = settlementTypes[definition.kind.type]
   const openBills = useOpenBills(definition, editor)
   // No settlement asks whether the credit limit may be passed.
   editor.join({ refusals: () => ({ [refusalCodes.overCredit]: (message) => showText(message) }) })
@@ -97,7 +98,7 @@ export function useSettlementEditor(definition: SettlementDefinition) {
     openBills,
     settlementTypeChange,
     partyChange: () =>
-      bill.value.settlementTypeId ? openBills.getSettlementOrders() : settlementTypeChange(definition.usualType),
+      bill.value.settlementTypeId ? openBills.getSettlementOrders() : settlementTypeChange(usual),
   }
   provide(key, settlement)
   return settlement

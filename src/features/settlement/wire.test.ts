@@ -2,6 +2,7 @@ import { firstRefusal } from '@/features/bill/checks'
 import { newBill } from '@/features/bill/held'
 import type { Permissions } from '@/common/utils/permissions'
 import { storage } from '@/platform/storage'
+import { settlementTypes } from '@rules/bill/settlement'
 import { beforeEach, expect, test } from 'vitest'
 import { carrierCollection, carrierPayment, freight } from './carriers'
 import type { SettlementBill, SettlementDefinition } from './definition'
@@ -23,7 +24,7 @@ function entered(
 ) {
   const open = readOpenBill(definition, { settlementOrderNumber: 'CGRKD1' })
   const bill: SettlementBill = {
-    ...{ ...asBill(definition).blank(), ...newBill(), hmxCompanyId: 'c', settlementTypeId: definition.usualType },
+    ...{ ...asBill(definition).blank(), ...newBill(), hmxCompanyId: 'c', settlementTypeId: settlementTypes[definition.kind.type].usual },
     accounts: [{ bankId: 'a', bankName: '现金', price }],
     lines: [...amounts.map((thisPrice) => ({ ...open, thisPrice, check: true })), open],
   }

@@ -1,6 +1,6 @@
 import { columns } from '@/features/report/columns'
 import { detailPage } from '@/features/report/detail'
-import { invoiceKinds } from '@rules/bill/invoice'
+import { invoiceKinds, invoiceSides } from '@rules/bill/invoice'
 
 const ofLine = columns(`
   单据日期 orderTime sortable
@@ -25,13 +25,14 @@ const ofLine = columns(`
 const ofGoods = ['goodsId_dictText', 'goodsNumber', 'goodsPrice', 'taxAmount']
 const shownIn = (view: string, field: string) => view === '1' || (view === '0' && !ofGoods.includes(field))
 
+const { input, output } = invoiceSides
+const registerOf = (type: unknown) => invoiceKinds[String(type) === String(input) ? input : output].page
+
 export default detailPage(({ invoiceWay }) => ({
   table: '发票明细详情',
   fixed: true,
   columns: ofLine,
   read: ({ item }) => ({ invoicePrice: item.nowInvoiceAmount, ...item }),
   fact: (usual, { props }) => (shownIn(String(invoiceWay), props) ? usual : undefined),
-  buttons: ({ type, invoiceId: id }, page) => [
-    { text: '查看发票', run: () => page.open(invoiceKinds[String(type) === '0' ? 0 : 1].page, { id }) },
-  ],
+  buttons: ({ type, invoiceId: id }, page) => [{ text: '查看发票', run: () => page.open(registerOf(type), { id }) }],
 }))
