@@ -1,6 +1,7 @@
 import { invoiceKinds, invoicePath as path } from '@rules/bill/invoice'
 import { demand } from '../access/operations'
 import { anyMember, type Call, type Routes } from '../core/api'
+import { workplaceOf } from '../records/warehouses'
 import { stepAmong } from './actions'
 import { invoices } from './invoices'
 import { writeInvoice } from './invoiceWire'
@@ -13,7 +14,8 @@ const save = anyMember((call) => writeInvoice(saveInvoice(call, call.data), call
 function browse(call: Call) {
   const type = invoiceSide(call.data.type)
   demand(call, invoiceKinds[type].menu, 'view')
-  return stepAmong(invoices.count(type), call, (place) => writeInvoice(invoices.at(type, place)!, call))
+  const ids = invoices.ids(type, workplaceOf(call).storehouseIds)
+  return stepAmong(ids.length, call, (place) => writeInvoice(invoices.get(ids[place])!, call))
 }
 
 export default {

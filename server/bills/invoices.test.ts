@@ -118,10 +118,18 @@ test('invoices tell nobody what a receipt cost who may not see costs', async () 
 test.for([
   { kept: '1', rows: 1 },
   { kept: '2', rows: 0 },
-])('who is kept to a warehouse reads what was invoiced of its bills alone: %o', async ({ kept, rows }) => {
-  await register(ofLine(0, 5))
+])('who is kept to a warehouse finds what was invoiced of its bills alone: %o', async ({ kept, rows }) => {
+  const { id } = await register(ofLine(0, 5))
+  await register(ofBill(7, { invoiceWay: '2', hmxInvoiceInfoList: [] }))
   shop.setParameter('enable_storehouse_permission_area', '1')
-  const clerk = shop.hire({ '发票明细查询（按商品）': ['view'] }, { storehouseIds: [kept] })
+  const rights = { '发票明细查询（按商品）': ['view'], 进项发票信息: ['view', 'cancel'] }
+  const clerk = shop.hire(rights, { storehouseIds: [kept] })
   const { records } = await clerk.ask('GET /hmxInvoiceInfo/hmxInvoiceInfo/invoiceInfoQuery', { invoiceWay: 0 })
   expect(records).toHaveLength(rows)
+
+  const asked = { type: 0, orderFlag: 1, pageNo: 1 }
+  expect(await clerk.ask(`GET ${path}/listTotal`, asked)).toEqual({ totalCount: rows + 1, invoicePrice: rows * 5 + 7 })
+  expect(await clerk.ask(`GET ${path}/preOrNextOrder`, asked)).toMatchObject({ total: rows + 1 })
+  for (const action of ['queryById', 'invoiceCancel'])
+    expect((await clerk.send(`GET ${path}/${action}`, { id, invoiceId: id })).success, action).toBe(Boolean(rows))
 })

@@ -76,6 +76,11 @@ function writeRows(invoice: Invoice): void {
   )
 }
 
+/** SQL for whether a user who is kept to some warehouses finds an invoice: it must cover no bill of another. */
+export const inWorkplace = `:workplace IS NULL OR NOT EXISTS (
+  SELECT 1 FROM invoice_entry CROSS JOIN bill ON bill.id = invoice_entry.bill
+  WHERE invoice_entry.invoice = invoice.id AND bill.storehouse NOT IN (SELECT value FROM json_each(:workplace)))`
+
 export const invoices = {
   get(id: unknown): Invoice | undefined {
     const row = sql('SELECT doc FROM invoice WHERE id = ?').get(String(id)) as { doc: string } | undefined
@@ -86,11 +91,14 @@ export const invoices = {
   drafted: (draft: string): Invoice | undefined =>
     invoices.get(figure("SELECT id FROM invoice WHERE draft = ? AND draft <> ''", draft)),
 
-  count: (type: number) => figure('SELECT count(*) FROM invoice WHERE type = ?', type),
-
-  /** Counted from 0 in the order in which they were written. */
-  at: (type: number, place: number): Invoice | undefined =>
-    invoices.get(figure('SELECT id FROM invoice WHERE type = ? ORDER BY id LIMIT 1 OFFSET ?', type, place)),
+  /** In the order in which they were written. */
+  ids(type: number, workplace?: string[]): number[] {
+    const found = sql(`SELECT json_group_array(id) AS ids FROM (
+      SELECT id FROM invoice WHERE type = :type AND (${inWorkplace}) ORDER BY id)`)
+    return JSON.parse(
+      (found.get({ type, workplace: workplace ? JSON.stringify(workplace) : null }) as { ids: string }).ids,
+    )
+  },
 
   put(invoice: Invoice): Invoice {
     const { id, invoiceNumber, voided, entries } = invoice

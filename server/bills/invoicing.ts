@@ -1,4 +1,4 @@
-import { invoiceKinds, invoiceTypeTexts, invoiceWay, splitByRates, splitOf } from '@rules/bill/invoice'
+import { invoiceKinds, invoiceSides, invoiceTypeTexts, invoiceWay, splitByRates, splitOf } from '@rules/bill/invoice'
 import { billStatus, type BillLine } from '@rules/bill/types'
 import { accAddMoreParam } from '@rules/exact'
 import { staff } from '../access/books'
@@ -23,7 +23,7 @@ import type { Trade } from './tradeWire'
 
 /** Registering an invoice and voiding it. More may be invoiced than is open; the reports show it. */
 
-export const invoiceSide = field.oneOf('发票类别', [0, 1])
+export const invoiceSide = field.oneOf('发票类别', Object.values(invoiceSides))
 
 const headFields = {
   type: invoiceSide,
@@ -54,12 +54,14 @@ const moneyFields = {
 type InvoiceHead = Read<typeof headFields>
 type SentEntry = Read<typeof entryFields>
 
+const keepToWorkplace = (bill: Kept, call: Call) => refuseOtherWarehouses(familyOf(bill.kind).facts(bill), call)
+
 function coveredBill(id: string, { type, hmxCompanyId }: InvoiceHead, call: Call) {
   const bill = bills.get<Trade>(id)
   if (bill?.kind !== invoiceKinds[type].covers) throw new Refusal('开票的单据不存在')
   if (bill.status !== billStatus.audited) throw new Refusal(`单据${bill.orderNumber}不是已审核的单据，不能开票`)
   if (bill.hmxCompanyId !== hmxCompanyId) throw new Refusal(`单据${bill.orderNumber}不是该往来单位的单据`)
-  refuseOtherWarehouses(familyOf(bill.kind).facts(bill), call)
+  keepToWorkplace(bill, call)
   return { bill, partOf: invoiceableOf(bill) }
 }
 
@@ -123,6 +125,7 @@ export function invoiceFor(call: Call, right: string, id: unknown): Invoice {
   const invoice = field.found('发票', invoices)(id)
   demand(call, invoiceKinds[invoice.type].menu, right)
   noteOperation(call, { subject: invoice.invoiceNumber })
+  for (const covered of new Set(invoice.entries.map(({ bill }) => bill))) keepToWorkplace(bills.get(covered)!, call)
   return invoice
 }
 

@@ -1,4 +1,13 @@
-import { cashOf, isPrepayment, moneyOf, settleable, settlementTypeTexts, typesOf, writtenOff, type Settlement } from '@rules/bill/settlement'
+import {
+  cashOf,
+  isPrepayment,
+  moneyOf,
+  settleable,
+  settlementTypeTexts,
+  typesOf,
+  writtenOff,
+  type Settlement,
+} from '@rules/bill/settlement'
 import type { TradeBill } from '@rules/bill/types'
 import { staffName } from '../access/books'
 import { Refusal, text, type Call } from '../core/api'
@@ -44,10 +53,7 @@ export function readSettlement(data: Call['data'], kind: number): Entered<Settle
   const lines = field.list('核销明细', field.record('核销明细', lineFields))(head.hmxSettlementOrderInfoList)
   return {
     ...readHead(head, data, names),
-    ...read(
-      { settlementTypeId: field.oneOf('结算类型', typesOf(kind)), discountPrice: field.money('整单优惠') },
-      head,
-    ),
+    ...read({ settlementTypeId: field.oneOf('结算类型', typesOf(kind)), discountPrice: field.money('整单优惠') }, head),
     hmxCompanyId: partyOf(kind).id(head.hmxCompanyId).id,
     hmxCompanyName: '',
     serviceCharge: party === 'carrier' ? field.money('手续费')(head.serviceCharge) : 0,

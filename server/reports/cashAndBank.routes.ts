@@ -7,7 +7,7 @@ import type { Asked } from './asked'
 import { aboutPartner, byAccount } from './groupings'
 import { listing, summary } from './report'
 import { ifAsked, select } from './selection'
-import { entries, type Source } from './sources'
+import { entries, inBillsWarehouse, type Source } from './sources'
 import { aboutBill, following } from './statements'
 import { amount, summed } from './written'
 
@@ -49,7 +49,7 @@ const payments: Source = {
   keepsReversed: true,
 }
 
-/** The balance is that of the account, whichever kind of bill is listed. */
+/** The balance is that of the account, whichever bills are listed. */
 function balanceThrough(asked: Asked) {
   const [over, whole, sums] = [entries('account'), { ...asked, kind: undefined }, summed('amount')]
   const start = select(over, whole, { where: [onAccounts, 'date < :from'], withEarlier: true }).sums(sums)
@@ -58,7 +58,7 @@ function balanceThrough(asked: Asked) {
 
 const movements = listing({
   menu,
-  over: payments,
+  over: inBillsWarehouse(payments),
   scope: { withReversed: true },
   scopeOf: ({ data }) => ({
     where: [field.flag('隐藏未审核单据')(data.hideUnVerify) && 'NOT saved'],

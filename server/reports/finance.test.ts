@@ -189,8 +189,8 @@ test('a reconciliation leads from what stood before to what is owed, by bill and
 
 const viewing = (...menus: string[]) => Object.fromEntries(menus.map((menu) => [menu, ['view']]))
 
-test('costs, profits and the goods of other warehouses are hidden, and each report has its own right', async () => {
-  const { shop, maker, buyer } = may()
+test('costs, profits and the sales of other warehouses are hidden, and each report has its own right', async () => {
+  const { shop, maker } = may()
   const { ask, table } = asker(shop.hire(viewing('客户创利统计', '往来对账(按明细)', '经营状况报表')))
   const hidden = '******'
   expect((await table(profits, 'salePrice saleCostPrice saleGrossProfitRate profit'))[0]).toBe(
@@ -216,7 +216,31 @@ test('costs, profits and the goods of other warehouses are hidden, and each repo
     salesGrossProfit: 0,
     pureProfit: hidden,
   })
-  expect(
-    (await elsewhere.table(byLine, 'goodsName price abstractMark collectionBalance', { hmxCompanyId: buyer }))[0],
-  ).toBe('- -  100')
+})
+
+test('who is kept to a warehouse is told no bill of another, and yet the true balances', async () => {
+  const { shop, buyer } = may()
+  const polish = shop.addGoods('抛光', { goodsNatureId: '2' })
+  const [here, there] = ['2', '1'].map((hmxStorehouseId) => line(polish, 1, 8, { hmxStorehouseId }))
+  shop.command(
+    shop.save(6, bill(buyer, [here, there], { date: '2026-05-09', isSupplement: true, hmxStorehouseId: '2' })).id,
+    5,
+  )
+  shop.setParameter('enable_storehouse_permission_area', '1')
+  const menus = viewing('往来对账(按单据)', '往来对账(按明细)', '现金银行统计表')
+  const { ask, table } = asker(shop.hire(menus, { storehouseIds: ['2'] }))
+  const asked = { hmxCompanyId: buyer, bankId: '1', hideRedRush: true }
+
+  expect(await table(byBill, 'orderType collectionBalance', asked)).toEqual(['14 75', '27 65', '6 81'])
+  expect((await table(byLine, 'goodsName price abstractMark collectionBalance', asked)).slice(2)).toEqual([
+    '抛光 8  73',
+    '- -  81',
+  ])
+  expect(await ask(`${debts}/sumPayAndCollectionPrice`, { ...asked, startDate: '2026-05-06' })).toMatchObject({
+    totalCollectionPrice: 105,
+  })
+  expect(await table(`${cash}Detail`, 'orderType initialBalance balance', { bankId: '1' })).toEqual([
+    '14 940 969',
+    '27 969 963',
+  ])
 })

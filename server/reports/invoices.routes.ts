@@ -1,5 +1,5 @@
 import { invoiceKinds, invoicePath, invoiceWay } from '@rules/bill/invoice'
-import { invoices } from '../bills/invoices'
+import { invoices, inWorkplace } from '../bills/invoices'
 import { entryPrices, writeInvoiceHead } from '../bills/invoiceWire'
 import { demand } from '../access/operations'
 import type { Call, Routes } from '../core/api'
@@ -7,19 +7,19 @@ import { field, read } from '../core/input'
 import { invoiceSide } from '../bills/invoicing'
 import { withTotals } from './documents'
 import { listing, views } from './report'
-import type { Source } from './sources'
+import { inBillsWarehouse, type Source } from './sources'
 import { amount, summed } from './written'
 
 /** The invoices, and how far the bills and lines that they cover have been invoiced. */
 
 const columns = { date: 'date', partner: 'partner', handler: 'handler' }
 const invoiceHeads: Source = { table: 'invoice', columns, sequence: ['id'] }
-const invoiceEntries: Source = {
+const invoiceEntries = inBillsWarehouse({
   table: 'invoice_entry',
   bill: 'bill',
-  columns: { ...columns, storehouse: '(SELECT storehouse FROM bill WHERE bill.id = invoice_entry.bill)' },
+  columns,
   sequence: ['invoice', 'place'],
-}
+})
 
 const filters = {
   type: field.optional(invoiceSide),
@@ -40,6 +40,7 @@ function narrowed({ data }: Call, own: (string | false)[], more = {}) {
 const register = listing({
   menu: invoiceKinds.map(({ menu }) => menu),
   over: invoiceHeads,
+  scope: { where: [inWorkplace] },
   scopeOf(call, { status }) {
     demand(call, invoiceKinds[invoiceSide(call.data.type)].menu, 'view')
     const part = field.text('发票号码')(call.data.invoiceNumber).toLowerCase()

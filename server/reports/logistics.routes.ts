@@ -15,7 +15,7 @@ import { aboutHandler, type Grouping } from './groupings'
 import { isReconciled, markOf, recordOf } from './reconciliation'
 import { listing, statement, summary, type Basis, type Context, type Report, type Row } from './report'
 import type { Found } from './selection'
-import { entries, items, type Source } from './sources'
+import { entries, inBillsWarehouse, items, type Source } from './sources'
 import { amount } from './written'
 
 /** What carriers owe and are owed, debt by debt, and what they have charged. */
@@ -30,6 +30,9 @@ const balances = ({ receivable, payable }: Record<keyof typeof rests, number>) =
   payPrice: amount(payable),
   balance: amount(receivable - payable),
 })
+
+/** What a carrier owes and is owed as a whole counts the bills of every warehouse; only the lists are narrowed. */
+const listedDebts = inBillsWarehouse(items('carrier'))
 
 /** The debts as they arose and were settled, each change on its own day: up to any day they come to what then stood. */
 const changes: Source = {
@@ -64,7 +67,7 @@ const waybill = "(SELECT doc ->> '$.logistics.expressNumber' FROM bill_head WHER
 
 const reconciling: Basis = {
   menu: '物流往来对账',
-  over: items('carrier'),
+  over: listedDebts,
   scope: { where: [ofCarriers], search: ['bill', 'carrier', 'partner'], withReversed: true },
   scopeOf({ data }) {
     const { isAllShow, logisticsNumber } = read(narrowing, data)
@@ -115,8 +118,9 @@ const debts = summary({
   }),
 })
 
-const takenBack = '3'
-const closing = `CASE WHEN NOT live THEN ${takenBack} WHEN rest = 0 THEN 2 WHEN rest = ${wholeOfItem} THEN 0 ELSE 1 END`
+const [open, partlySettled, settled, takenBack] = Object.keys(closingTexts)
+const closing = `CASE WHEN NOT live THEN ${takenBack} WHEN rest = 0 THEN ${settled}
+  WHEN rest = ${wholeOfItem} THEN ${open} ELSE ${partlySettled} END`
 const debtNames = {
   [carrierItems.collects]: '物流代收款',
   [carrierItems.pays]: '物流代付款',
@@ -126,7 +130,7 @@ const debtNames = {
 /** Those of red-reversed bills are shown only to whoever asks for them. */
 const byBill = listing({
   menu: '物流按单结算查询',
-  over: items('carrier'),
+  over: listedDebts,
   scope: { where: [ofCarriers] },
   scopeOf({ data }) {
     const status = field.oneOf('结销状态', Object.keys(closingTexts), '')(data.settlementStatus)
@@ -160,10 +164,10 @@ const settlements = needs('物流按单结算查询', 'view', ({ data }) => {
      FROM entry JOIN posting ON posting.id = entry.posting LEFT JOIN bill_head ON bill_head.id = entry.bill
      WHERE item = ? AND ${ofCarriers} AND entry.live ORDER BY entry.id`,
   ).all(text(data.collectionPayId)) as Found[]
-  let settled = 0
+  let soFar = 0
   return settling.map(({ id, kind, date, number, handler, remark, amount: change }) => {
-    const before = settled
-    settled -= change
+    const before = soFar
+    soFar -= change
     return {
       ...{ id: String(id), startTime: date, orderNumber: number, remark, ...aboutHandler(handler) },
       type: kind in settlementKinds ? billKinds[kind].name : '随单付款',
@@ -174,7 +178,7 @@ const settlements = needs('物流按单结算查询', 'view', ({ data }) => {
 
 const freight = listing({
   menu: '物流运费统计表',
-  over: items('carrier'),
+  over: listedDebts,
   scope: {
     where: [ofCarriers, `type = ${carrierItems.freight}`, 'amount <> 0'],
     search: ['bill', 'carrier', 'partner'],
@@ -184,8 +188,8 @@ const freight = listing({
 
 /** A settlement with a carrier has no partner of its own, but the bills that it settles have. */
 function partnersSettled(id: number, { bill }: Context): string {
-  const settled = bills.get<Settlement>(id)!.lines.flatMap(({ documentOrderId }) => documentOrderId || [])
-  return [...new Set(settled.map((one) => bill(one).head.companyName))].filter(Boolean).join('、')
+  const ids = bills.get<Settlement>(id)!.lines.flatMap(({ documentOrderId }) => documentOrderId || [])
+  return [...new Set(ids.map((one) => bill(one).head.companyName))].filter(Boolean).join('、')
 }
 
 const fees = listing({

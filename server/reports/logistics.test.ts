@@ -156,3 +156,17 @@ test('a row is marked as reconciled in the name of whoever is signed in, and the
   await mark(shop, '0')
   expect(await marked()).toEqual([])
 })
+
+test.for([
+  { kept: '1', counts: [5, 4, 2], totalPrice: 755 },
+  { kept: '2', counts: [0, 0, 0], totalPrice: 0 },
+])('who is kept to a warehouse is listed its debts alone, under the whole balance: %o', async ({ kept, ...told }) => {
+  const { shop } = may()
+  shop.setParameter('enable_storehouse_permission_area', '1')
+  const menus = ['物流往来对账', '物流按单结算查询', '物流运费统计表', '物流应收应付汇总表']
+  const clerk = shop.hire(Object.fromEntries(menus.map((menu) => [menu, ['view']])), { storehouseIds: [kept] })
+  const ask = (request: string) => clerk.ask(request, { startDate: '2026-05-01', searchValue: '快运' })
+  const lists = await Promise.all([reconciliation, byBill, `GET ${statement}/getExpressTransportExpense`].map(ask))
+  expect({ counts: lists.map(({ total }) => total), totalPrice: lists[1].totalPrice }).toEqual(told)
+  expect((await ask(`POST ${money}/sumReceivableLogistics`)).records).toMatchObject([{ balance: 90 }])
+})

@@ -9,7 +9,7 @@ import { aboutGoods, aboutPartner, extensions } from './groupings'
 import { isReconciled, markOf, recordOf } from './reconciliation'
 import { added, listing, reading, type Context } from './report'
 import { ifAsked, select, type Found, type Sums } from './selection'
-import { entries, type Source } from './sources'
+import { entries, inBillsWarehouse, type Source } from './sources'
 import { aboutBill, following, liesElsewhere } from './statements'
 import { purchases, sales } from './trade'
 import { amount } from './written'
@@ -148,7 +148,7 @@ const basis = {
 const [byBill, byLine] = ['往来对账(按单据)', '往来对账(按明细)']
 
 const billRows = listing({
-  ...{ ...basis, menu: byBill, over: postings },
+  ...{ ...basis, menu: byBill, over: inBillsWarehouse(postings) },
   row: (found, context) => rowOf(found, context, entriesOf(found.posting), context.balances),
 })
 
@@ -156,7 +156,7 @@ const billRows = listing({
 const prices = 'price discountUnitPrice taxUnitPrice paymentHappenPrice paymentBalance settlementBalance'.split(' ')
 
 const lineRows = listing({
-  ...{ ...basis, menu: byLine, over: lines },
+  ...{ ...basis, menu: byLine, over: inBillsWarehouse(lines) },
   row: lineRow,
   costsOf: ({ kind, closes }) => (showsCosts(kind) && !closes ? prices : []),
 })

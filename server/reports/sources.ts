@@ -101,6 +101,12 @@ export const items = (subject: 'partner' | 'carrier'): Source => ({
   keepsReversed: true,
 })
 
+/** Rows of money lie in no warehouse, but their bills may: they are listed for those who find these bills. */
+export function inBillsWarehouse(source: Source): Source {
+  const ofBill = (column: string) => `coalesce((SELECT ${column} FROM bill WHERE bill.id = ${source.table}.bill), '')`
+  return { ...source, columns: { ...source.columns, storehouse: [billHeads.columns.storehouse!].flat().map(ofBill) } }
+}
+
 /** The serial numbers that bills name, whatever their status, and those with which the account book began. */
 export const namedSerials: Source = {
   table: 'serial_line',

@@ -17,7 +17,10 @@ const kinds: Record<number, { cash: number; debt: Ledger }> = {
   [billTypes.freight]: { cash: -1, debt: 'carrierPayable' },
 }
 
-const carrierDebts: Record<number, Ledger> = { [carrierItems.collects]: 'carrierReceivable', [carrierItems.pays]: 'carrierPayable' }
+const carrierDebts: Record<number, Ledger> = {
+  [carrierItems.collects]: 'carrierReceivable',
+  [carrierItems.pays]: 'carrierPayable',
+}
 
 export default {
   kinds: Object.keys(kinds).map(Number),

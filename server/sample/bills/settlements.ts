@@ -58,7 +58,8 @@ export default ((call) => {
     const { usual, prepayment } = settlementTypes[kind]
     const { party: hmxCompanyId, lines } = longestOpen(kind, day.date) ?? {}
     if (!hmxCompanyId || !lines) return
-    if (prepayment && !roll(9)) return write(kind, 100 + 100 * roll(3), { hmxCompanyId, settlementTypeId: prepayment }, day)
+    if (prepayment && !roll(9))
+      return write(kind, 100 + 100 * roll(3), { hmxCompanyId, settlementTypeId: prepayment }, day)
     const last = lines.at(-1)!
     if (last.thisPrice > 500 && !roll(3)) last.thisPrice = Math.floor(last.thisPrice / 200) * 100
     const settled = writtenOff(lines)

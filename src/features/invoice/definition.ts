@@ -3,7 +3,14 @@ import type { BillDefinition, Check } from '@/features/bill/definition'
 import { printedHead, type BillPapers } from '@/features/bill/papers'
 import { figure, keep, readHead, records, text, type Wire } from '@/features/bill/wire'
 import type { InvoiceBill } from '@/features/print/printedBill'
-import { invoiceKinds, invoicePath, invoiceTypes, invoiceTypeTexts, invoiceWay, invoiceWayTexts } from '@rules/bill/invoice'
+import {
+  invoiceKinds,
+  invoicePath,
+  invoiceTypes,
+  invoiceTypeTexts,
+  invoiceWay,
+  invoiceWayTexts,
+} from '@rules/bill/invoice'
 import { billStatus } from '@rules/bill/types'
 import { round } from '@rules/exact'
 import { derived, entryOf, noAmounts, sumOfEntries, type Entry, type Invoice } from './invoice'

@@ -97,8 +97,7 @@ export function useSettlementEditor(definition: SettlementDefinition) {
     editor,
     openBills,
     settlementTypeChange,
-    partyChange: () =>
-      bill.value.settlementTypeId ? openBills.getSettlementOrders() : settlementTypeChange(usual),
+    partyChange: () => (bill.value.settlementTypeId ? openBills.getSettlementOrders() : settlementTypeChange(usual)),
   }
   provide(key, settlement)
   return settlement

@@ -24,7 +24,12 @@ function entered(
 ) {
   const open = readOpenBill(definition, { settlementOrderNumber: 'CGRKD1' })
   const bill: SettlementBill = {
-    ...{ ...asBill(definition).blank(), ...newBill(), hmxCompanyId: 'c', settlementTypeId: settlementTypes[definition.kind.type].usual },
+    ...{
+      ...asBill(definition).blank(),
+      ...newBill(),
+      hmxCompanyId: 'c',
+      settlementTypeId: settlementTypes[definition.kind.type].usual,
+    },
     accounts: [{ bankId: 'a', bankName: '现金', price }],
     lines: [...amounts.map((thisPrice) => ({ ...open, thisPrice, check: true })), open],
   }
