@@ -3,6 +3,7 @@ import { round } from '@rules/exact'
 import { costData } from '../access/books'
 import { bills } from '../bills/store'
 import { attributes } from '../records/attributes'
+import { carriers } from '../records/carriers'
 import { goodsCategories } from '../records/goods'
 import { bill, createBusiness, line } from '../testing'
 
@@ -181,6 +182,22 @@ test.for([1, 2, 3])('every report tells the same to the cent, whatever has happe
   const now = (await rows(`GET ${stock}/storehouseGoods2`)).at(-1)!
   const whole = (await rows(`GET ${stock}/goodsOutSaleStore`, { finishDate: '2026-12-31' })).at(-1)!
   expect([now.opNumber, now.stockPrice]).toEqual([whole.finalNumber, whole.finalAccount])
+})
+
+test('the freight of a bill is divided over its goods in their ledgers, as in the sums of a time', async () => {
+  const { audit, nail, screw, maker, rows } = day()
+  const hmxExpressId = carriers.add({ expressName: '快运', expressStatus: '0' } as never).id
+  const unpaid = { expressNumber: '', expressPayPrice: 0, expressPayStatus: false, accounts: [] }
+  const logistics = { ...unpaid, hmxExpressId, expressPrice: 40 }
+  audit(2, maker, [line(nail, 10, 3, incoming), line(screw, 10, 1, incoming)], { logistics })
+  const moved = await rows(`GET ${stock}/goodsOutSaleStore`)
+  for (const [goodsId, freight] of [
+    [nail, 30],
+    [screw, 10],
+  ] as const) {
+    expect(sum(await rows(`GET ${stock}/storehouseChangeDetail`, { goodsId }), 'transportFee')).toBe(freight)
+    expect(moved.find((one) => String(one.goodsId) === goodsId)!.transportFee).toBe(freight)
+  }
 })
 
 test('a line is found by its own goods or by its bill, never by the other goods of that bill', async () => {

@@ -182,6 +182,8 @@ describe.for([3, 8])('a month of bills: %s', (seed) => {
         warehouses: sum(places, 'storehouseNumber'),
         ledger: endOf(ends.preNumber, ledger, (one) => one.inNumber - one.outNumber, 'opNumber'),
         ledgerEnd: ends.finalNumber,
+        ledgerRows: added(ends.preNumber, sum(ledger, 'zsNumber')),
+        ledgerTotal: added(ends.preNumber, (await ask(`${stock}/storehouseChangeDetailTotal`, asked)).zsNumber),
         turnoverEnd: row.finalNumber,
         turnover: added(row.beforeNumber, row.sumInNumber, -row.sumOutNumber),
         ...(cells.length && { colors: sum(cells, 'total') }),

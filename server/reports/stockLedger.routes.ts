@@ -2,6 +2,7 @@ import { billKinds } from '@rules/bill/kinds'
 import type { Call, Routes } from '../core/api'
 import { sql } from '../core/database'
 import { field, read } from '../core/input'
+import { figure } from '../ledger/rows'
 import { goods } from '../records/goods'
 import type { Asked } from './asked'
 import { aboutGoods, aboutWarehouse } from './groupings'
@@ -34,17 +35,44 @@ function endsOf(asked: Asked) {
   return { before: now - (moved?.since ?? 0), final: now - (moved?.later ?? 0) }
 }
 
+/** A bill's freight is divided over its lines, so that it counts once. */
+const freightOf = ({ date, kind, bill, line }: Found) =>
+  figure('SELECT abs(freight) FROM turnover WHERE (date, kind, bill, line) = (?, ?, ?, ?)', date, kind, bill, line)
+
 /** The opening stock, and a cost that was entered afterwards, have no bill. */
 function ofBill({ bill: id, line: lineId }: Found, { bill }: Context) {
   if (!id) return {}
   const { head, stored, line } = bill(id)
+  const { billNumber, billStatus_dictText, isReplacementOrder_dictText, sysUserId_dictText } = head
   const { unit, number, norms, salePrice, allPrice, remark } = line(lineId) ?? {}
   return {
-    ...{ billNumber: head.billNumber, billStatus_dictText: head.billStatus_dictText, remark },
-    ...{ isReplacementOrder_dictText: head.isReplacementOrder_dictText, sysUserId_dictText: head.sysUserId_dictText },
-    ...(unit && { unit, number, ...(norms && { norms }) }),
+    billNumber,
+    billStatus_dictText,
+    isReplacementOrder_dictText,
+    sysUserId_dictText,
+    remark,
+    ...(unit && { unit, number }),
+    ...(norms && { norms }),
     ...(billKinds[stored.kind!].trade && { singlePrice: salePrice, sumPrice: allPrice }),
-    transportFee: stored.logistics?.expressPrice ?? 0,
+  }
+}
+
+/** In basic units and at cost; where a bill has entered another unit or price, that takes their place. */
+function ofMovement({ id, posting, kind, date, number, value }: Found) {
+  const { time, reverses } = sql('SELECT time, reverses FROM posting WHERE id = ?').get(posting) as Found
+  const [costPrice, sumCostPrice] = [average(value, number), amount(Math.abs(value))]
+  return {
+    id: String(id),
+    checkDate: time,
+    createOrderDate: date,
+    billType_dictText: (billKinds[kind]?.name ?? '期初库存') + (reverses ? '（红冲）' : ''),
+    number: quantity(Math.abs(number)),
+    // What goes out counts below zero, so that the column adds up to the change of the stock.
+    zsNumber: quantity(number),
+    costPrice,
+    sumCostPrice,
+    singlePrice: costPrice,
+    sumPrice: sumCostPrice,
   }
 }
 
@@ -52,27 +80,19 @@ const ledger = listing({
   ...basis,
   sums: { came: 'max(number, 0)', went: 'max(-number, 0)', left: 'number' },
   start: ({ asked }) => ({ left: endsOf(asked).before }),
-  row(found, context) {
-    const { id, posting, kind, date, number, value } = found
-    const { time, reverses } = sql('SELECT time, reverses FROM posting WHERE id = ?').get(posting) as Found
-    const [moved, costPrice, sumCostPrice] = [
-      quantity(Math.abs(number)),
-      average(value, number),
-      amount(Math.abs(value)),
-    ]
-    return {
-      ...{ ...aboutGoods(found.goods), ...aboutWarehouse(found.storehouse) },
-      ...{ id: String(id), checkDate: time, createOrderDate: date, costPrice, sumCostPrice },
-      billType_dictText: (billKinds[kind]?.name ?? '期初库存') + (reverses ? '（红冲）' : ''),
-      ...{ inNumber: quantity(context.own.came), outNumber: quantity(context.own.went) },
-      ...{ opNumber: quantity(context.balances.left), zsNumber: moved },
-      ...{ number: moved, singlePrice: costPrice, sumPrice: sumCostPrice },
-      ...ofBill(found, context),
-    }
-  },
+  row: (found, context) => ({
+    ...aboutGoods(found.goods),
+    ...aboutWarehouse(found.storehouse),
+    ...ofMovement(found),
+    ...ofBill(found, context),
+    inNumber: quantity(context.own.came),
+    outNumber: quantity(context.own.went),
+    opNumber: quantity(context.balances.left),
+    transportFee: amount(freightOf(found)),
+  }),
   totals: ({ came, went }, { asked }) => ({
     number: quantity(endsOf(asked).final),
-    zsNumber: quantity(came + went),
+    zsNumber: quantity(came - went),
     inNumber: quantity(came),
     outNumber: quantity(went),
   }),

@@ -14,9 +14,9 @@ import { amount, quantity } from './written'
 
 /** Goods on their way in and out: line by line, and serial number by serial number. */
 
-const { transfer, costAdjustment } = billTypes
+const { count, loss, overflow, transfer, costAdjustment } = billTypes
 const priced = [...billGroups.purchases, ...billGroups.sales, ...billGroups.otherMoves]
-const atCost = [9, 10, 11, transfer, costAdjustment]
+const atCost = [count, loss, overflow, transfer, costAdjustment]
 
 /** Of an exchange, the goods that go the other way count below zero. */
 const turnedSides: Record<number, string> = { [billTypes.purchaseExchange]: 'out', [billTypes.salesExchange]: 'in' }

@@ -13,6 +13,9 @@ export const delays = {
   longToast: 1500,
   noticeToast: 2000,
   afterPicker: 500,
+  /** From a tap on the record of a sales order to its editor, and until another tap counts. */
+  beforeOrder: 500,
+  orderTaps: 2000,
   /** How long a page may take to be drawn before it asks the server. */
   drawing: 500,
   /** How long the browser may take to go back in its history. */

@@ -2,12 +2,18 @@ import { showToast } from '@/platform/dialogs'
 import { navigateTo } from '@/platform/stack'
 import { delays } from '@/platform/timing'
 import { billKinds } from '@rules/bill/kinds'
+import { billGroups } from '@rules/bill/numbers'
 
 /** Opens a bill in the editor of its kind. */
 export function toBillDetail(type: unknown, id: unknown): void {
   const kind = billKinds[Number(type)]
   if (!kind) return showToast('不支持的单据类型', delays.noticeToast)
   if (id) navigateTo(kind.page, { id })
+}
+
+/** The same for a kind that is known. The editors of stock bills are told theirs as `billId`. */
+export function openBill(type: number, id: unknown): void {
+  navigateTo(billKinds[type].page, billGroups.stock.includes(type) ? { billId: id } : { id })
 }
 
 export const bears = (number: unknown, abbreviation: string) => String(number).toLowerCase().includes(abbreviation)

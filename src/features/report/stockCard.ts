@@ -1,9 +1,12 @@
 import { yuan } from '@/common/utils/numbers'
+import { billGroups } from '@rules/bill/numbers'
 import { fixed, hiddenFigure } from '@rules/exact'
 import type { CardDefinition, ReportRow } from './definition'
 import type { Figure } from './figures'
 
-/** A goods with what lies of it. */
+/** A goods with what lies of it, and the bills that change that. */
+
+export const movingKinds = [...billGroups.sales, ...billGroups.purchases, ...billGroups.stock]
 
 /** "2.500箱3.000个" becomes "2.5箱3个". */
 export const formatAuxiliaryNum = (text: unknown): string =>
@@ -26,12 +29,14 @@ export const inBaseUnit = (label: string, field: string): Figure => ({
   text: (row) => `${row[field] ?? ''}${row.baseUnit_dictText ?? ''}`,
 })
 
-/** With two decimals, whatever the account book shows elsewhere. */
+/** Whatever the account book shows elsewhere. */
+export const twoDecimals = (value: unknown) => (value === hiddenFigure ? hiddenFigure : fixed(value ?? 0, 2))
+
 export const inCents = (label: string, field: string): Figure => ({
   label,
   field,
   short: true,
-  text: (row) => yuan(row[field], (value) => fixed(value, 2)),
+  text: (row) => yuan(row[field], twoDecimals),
 })
 
 const about: Figure[] = [

@@ -1,3 +1,4 @@
 import { goodsRecord } from '@/features/documents/fixedRecords'
+import { billTypes } from '@rules/bill/numbers'
 
-export default goodsRecord(13, '调价', 'queryById')
+export default goodsRecord(billTypes.costAdjustment, '调价', 'queryById')

@@ -1,8 +1,9 @@
 import { billDetail } from '@/features/documents/billDetail'
 import { debtChange } from '@/features/documents/heads'
+import { billTypes } from '@rules/bill/numbers'
 
 export default billDetail({
-  type: 22,
+  type: billTypes.receivableLowered,
   table: '应收应付调整记录',
   columns: debtChange(),
 })

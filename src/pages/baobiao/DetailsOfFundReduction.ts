@@ -1,8 +1,9 @@
 import { billDetail } from '@/features/documents/billDetail'
 import { fundChange } from '@/features/documents/heads'
+import { billTypes } from '@rules/bill/numbers'
 
 export default billDetail({
-  type: 20,
+  type: billTypes.fundsLowered,
   table: '资金调整记录',
   columns: fundChange(),
 })

@@ -1,3 +1,4 @@
 import { goodsRecord } from '@/features/documents/fixedRecords'
+import { billTypes } from '@rules/bill/numbers'
 
-export default goodsRecord(10, '报损')
+export default goodsRecord(billTypes.loss, '报损')

@@ -1,3 +1,4 @@
 import { goodsRecord } from '@/features/documents/fixedRecords'
+import { billTypes } from '@rules/bill/numbers'
 
-export default goodsRecord(11, '报溢')
+export default goodsRecord(billTypes.overflow, '报溢')

@@ -1,11 +1,12 @@
 import { fetchHead } from '@/features/documents/fetched'
 import { productionHead } from '@/features/documents/heads'
 import { detailPage } from '@/features/report/detail'
+import { billTypes } from '@rules/bill/numbers'
 
 export default detailPage({
   table: '成品入库单查询详情',
   heading: '详情',
-  read: ({ id }) => fetchHead(40, 'getBuyOrderById', 'productReceiveOrderPage', id),
+  read: ({ id }) => fetchHead(billTypes.finishedGoods, 'getBuyOrderById', 'productReceiveOrderPage', id),
   columns: productionHead({
     date: 'putTime',
     status: 'orderState_dictText',

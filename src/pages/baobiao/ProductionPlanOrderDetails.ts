@@ -1,12 +1,13 @@
 import { fetchHead } from '@/features/documents/fetched'
 import { columns, extensions } from '@/features/report/columns'
 import { detailPage } from '@/features/report/detail'
+import { billTypes } from '@rules/bill/numbers'
 
 export default detailPage({
   table: '生产计划单查询详情',
   heading: '详情',
   async read({ id }) {
-    const plan = await fetchHead(37, 'getOrderById', 'productionPlanOrderPage', id)
+    const plan = await fetchHead(billTypes.plan, 'getOrderById', 'productionPlanOrderPage', id)
     return plan && { ...plan, isReplacement_dictText: String(plan.isSupplement) === '1' ? '否' : '是' }
   },
   columns: columns(

@@ -1,11 +1,12 @@
 import { materialBill } from '@/features/documents/fetched'
 import { productionHead } from '@/features/documents/heads'
 import { detailPage } from '@/features/report/detail'
+import { billTypes } from '@rules/bill/numbers'
 
 export default detailPage({
   table: '生产退料明细详情',
   heading: '详情',
-  read: materialBill(39, 'returnMaterialType'),
+  read: materialBill(billTypes.materialReturn, 'returnMaterialType'),
   columns: productionHead({
     date: 'createOrderDate',
     status: 'orderStatus_dictText',

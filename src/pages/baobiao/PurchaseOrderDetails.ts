@@ -1,10 +1,11 @@
 import { columns, extensions } from '@/features/report/columns'
 import { billDetail } from '@/features/documents/billDetail'
+import { billTypes } from '@rules/bill/numbers'
 
 const { order, company } = extensions
 
 export default billDetail({
-  type: 1,
+  type: billTypes.purchaseOrder,
   table: '采购订单记录',
   columns: columns(
     `

@@ -1,8 +1,9 @@
 import { billDetail } from '@/features/documents/billDetail'
 import { purchaseHead } from '@/features/documents/heads'
+import { billTypes } from '@rules/bill/numbers'
 
 export default billDetail({
-  type: 2,
+  type: billTypes.receipt,
   table: '采购入库记录',
   columns: purchaseHead(''),
   choosable: { status: 'buyOrderStatus' },

@@ -1,8 +1,9 @@
 import { billDetail } from '@/features/documents/billDetail'
 import { purchaseHead } from '@/features/documents/heads'
+import { billTypes } from '@rules/bill/numbers'
 
 export default billDetail({
-  type: 4,
+  type: billTypes.purchaseExchange,
   table: '采购换货记录',
   columns: purchaseHead('sortable'),
 })

@@ -1,8 +1,9 @@
 import { billDetail } from '@/features/documents/billDetail'
 import { purchaseHead } from '@/features/documents/heads'
+import { billTypes } from '@rules/bill/numbers'
 
 export default billDetail({
-  type: 3,
+  type: billTypes.purchaseReturn,
   table: '采购退货记录',
   columns: purchaseHead('sortable'),
 })

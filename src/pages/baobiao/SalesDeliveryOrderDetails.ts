@@ -1,8 +1,9 @@
 import { billDetail } from '@/features/documents/billDetail'
 import { salesHead } from '@/features/documents/heads'
+import { billTypes } from '@rules/bill/numbers'
 
 export default billDetail({
-  type: 6,
+  type: billTypes.delivery,
   table: '销售出库记录',
   columns: salesHead('应收金额 receivablePrice price', '收款状态 collectionState_dictText'),
   choosable: { status: 'orderStatus' },

@@ -1,10 +1,13 @@
+import { throttle } from '@/common/utils/util'
 import { columns, extensions } from '@/features/report/columns'
 import { billDetail } from '@/features/documents/billDetail'
+import { billTypes } from '@rules/bill/numbers'
+import { after, delays } from '@/platform/timing'
 
 const { order, company } = extensions
 
 export default billDetail({
-  type: 5,
+  type: billTypes.salesOrder,
   table: '销售订单记录',
   columns: columns(
     `
@@ -27,4 +30,6 @@ export default billDetail({
     company(),
   ),
   choosable: { status: 'orderState', execution: 'performState' },
+  paced: (open, page) =>
+    throttle(() => after(delays.beforeOrder, () => page.inFront.value && open()), delays.orderTaps),
 })

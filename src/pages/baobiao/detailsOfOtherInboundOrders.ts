@@ -1,9 +1,9 @@
 import { billDetail } from '@/features/documents/billDetail'
 import { otherHead } from '@/features/documents/heads'
+import { billTypes } from '@rules/bill/numbers'
 
 export default billDetail({
-  type: 25,
-  idKey: 'billId',
+  type: billTypes.otherIn,
   table: '单据查询',
   columns: otherHead(),
   choosable: { status: 'billStatus' },

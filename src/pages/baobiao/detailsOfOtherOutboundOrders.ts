@@ -1,9 +1,9 @@
 import { billDetail } from '@/features/documents/billDetail'
 import { otherHead } from '@/features/documents/heads'
+import { billTypes } from '@rules/bill/numbers'
 
 export default billDetail({
-  type: 26,
-  idKey: 'billId',
+  type: billTypes.otherOut,
   table: '单据查询',
   columns: otherHead(),
   choosable: { status: 'billStatus' },

@@ -18,10 +18,10 @@ export default reportList({
   card: {
     title: ['goodsId_dictText', 'goodsName_dictText'],
     figures: figures(`
-      期末数量 finalNumber number lead
-      此前数量 beforeNumber number
-      采购数量 sumInNumber number
-      出库数量 sumOutNumber number`),
+      期末数量 finalNumber lead
+      此前数量 beforeNumber short
+      采购数量 sumInNumber short
+      出库数量 sumOutNumber short`),
   },
   row: {
     page: `${reportFolder}/CommodityPurchaseSalesAndInventoryStatement/CommodityPurchaseSalesAndInventoryStatement-Details`,

@@ -1,4 +1,4 @@
-import { billKinds } from '@rules/bill/kinds'
+import { deliveryButton } from '@/features/execution/delivery'
 import { billButton, closeButton, detailPage } from '@/features/report/detail'
 import { lineColumns } from '@/features/report/lineQueries'
 import { billTypes } from '@rules/bill/numbers'
@@ -19,21 +19,13 @@ export default detailPage({
     goodsName: 'goodsName',
     taxedPrice: '税后单价',
   }),
-  buttons({ id, saleOrderInfoId, notDeliverAmount, performState_dictText, orderStatus_dictText }, page) {
-    const deliver = () =>
-      page.open(billKinds[billTypes.delivery].page, {
-        billId: id,
-        notDeliverAmount,
-        billSaleOrderInfoId: saleOrderInfoId,
-        billName: '销售订单',
-        billPage: 'SalesOrderDetailsQueryDetails',
-        triggerFrom: 'SalesOrders',
-      })
-    return performState_dictText === '未完成' && orderStatus_dictText === '已审核'
-      ? [
-          { ...billButton(5, id), tone: 'quiet' },
-          { text: '生成销售单', run: deliver },
-        ]
-      : [billButton(5, id), closeButton(page, '取消')]
+  buttons(line, page) {
+    const see = billButton(billTypes.salesOrder, line.id)
+    const deliver = deliveryButton(line, page, {
+      billPage: 'SalesOrderDetailsQueryDetails',
+      billSaleOrderInfoId: line.saleOrderInfoId,
+      status: line.orderStatus_dictText,
+    })
+    return deliver ? [{ ...see, tone: 'quiet' }, deliver] : [see, closeButton(page, '取消')]
   },
 })

@@ -14,8 +14,9 @@ import {
   withName,
 } from '@/features/report/filters'
 import { reportViews } from '@/features/report/reportList'
+import { billGroups } from '@rules/bill/numbers'
 
-const [dates, range] = [period('beginTime', 'endTime'), kinds('countRange', [6, 7, 8])]
+const [dates, range] = [period('beginTime', 'endTime'), kinds('countRange', billGroups.sales)]
 const [customer, category] = [partner('companyId', '客户'), goodsCategory('goodsTypeId')]
 const [article, store, seller] = [withName(goods('goodsId'), 'goodsName'), warehouse('storehouseId'), handler('userId')]
 

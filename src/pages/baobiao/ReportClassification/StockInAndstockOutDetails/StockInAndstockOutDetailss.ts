@@ -1,6 +1,8 @@
 import { billKinds } from '@rules/bill/kinds'
+import { openBill } from '@/features/bill/open'
 import { allExtensions, columns } from '@/features/report/columns'
-import { billButton, closeButton, detailPage } from '@/features/report/detail'
+import { closeButton, detailPage } from '@/features/report/detail'
+import { movingKinds } from '@/features/report/stockCard'
 
 export default detailPage({
   table: '出入库明细查询',
@@ -31,8 +33,8 @@ export default detailPage({
     税额 taxAmount price 100px`,
     allExtensions(),
   ),
-  buttons: ({ orderType_dictText, orderId }, page) => [
-    closeButton(page),
-    billButton(Object.values(billKinds).find(({ name }) => name === orderType_dictText)?.type, orderId),
-  ],
+  buttons({ orderType_dictText, orderId }, page) {
+    const type = movingKinds.find((one) => billKinds[one].name === orderType_dictText)
+    return [closeButton(page), { text: '查看单据', run: () => type && openBill(type, orderId) }]
+  },
 })
