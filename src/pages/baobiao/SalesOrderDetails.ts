@@ -1,4 +1,4 @@
-import { throttle } from '@/common/utils/util'
+import { throttle } from '@/common/utils/rapidCalls'
 import { columns, extensions } from '@/features/report/columns'
 import { billDetail } from '@/features/documents/billDetail'
 import { billTypes } from '@rules/bill/numbers'
