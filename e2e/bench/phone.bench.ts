@@ -1,3 +1,4 @@
+import { expect } from 'vitest'
 import { delays } from '@/platform/timing'
 import { billKinds } from '@rules/bill/kinds'
 import type { Goods } from '@rules/goods/types'
@@ -5,7 +6,7 @@ import { line } from '../../server/testing'
 import { BillPage } from '../billPage'
 import { connect } from '../client'
 import { test as base, type Phone } from '../harness'
-import { compare, median } from './row'
+import { compare, median, middle } from './row'
 
 /** An old phone: its processor is four times slower, and every delay has its full length. */
 const slowness = 4
@@ -142,12 +143,12 @@ test('one keystroke in a count of 2,000 goods', async ({ slowPhone, task }) => {
   compare(task, await timeQuantity(page), 16, 'ms')
 })
 
-/** Scrolls as a fast thumb does; answers the most rows that stood in the document, and the frames that came late. */
-async function scrollOn(frames: number) {
+/** Scrolls as a fast thumb does for two seconds; answers the most rows in the document, and the frames that came late. */
+async function swipe(pixels: number) {
   const list = [...document.querySelectorAll('main')].at(-1)!
   const nextFrame = () => new Promise<number>(requestAnimationFrame)
-  const [pixels, late] = [60, (1.5 * 1000) / 60]
-  const seen = { rows: 0, dropped: 0, passed: 0 }
+  const [frames, late] = [120, (1.5 * 1000) / 60]
+  const seen = { frames, rows: 0, dropped: 0, way: -list.scrollTop }
   for (let frame = 0, before = await nextFrame(); frame < frames; frame++) {
     list.scrollTop += pixels
     const now = await nextFrame()
@@ -155,10 +156,10 @@ async function scrollOn(frames: number) {
     before = now
     seen.rows = Math.max(seen.rows, list.getElementsByClassName('list-row').length)
   }
-  return { ...seen, passed: Math.round(list.scrollTop / list.querySelector('.list-row')!.clientHeight) }
+  return { ...seen, way: seen.way + list.scrollTop }
 }
 
-test('rows in the document of a list with 10,000 bills', { timeout: 120_000 }, async ({ slowPhone, server, task }) => {
+const longList = test.extend('swipes', async ({ slowPhone, server }) => {
   const { page } = slowPhone
   const { call } = await connect(server)
   const list = `${billKinds[6].path}/queryPageList`
@@ -171,9 +172,25 @@ test('rows in the document of a list with 10,000 bills', { timeout: 120_000 }, a
   await page.getByRole('tab', { name: '销售出库' }).click()
   await page.locator('.list-row').first().waitFor({ timeout: 30_000 })
 
-  const frames = 600
-  const { rows, dropped, passed } = await page.evaluate(scrollOn, frames)
-  compare(task, rows, 200, 'rows', `${dropped} of ${frames} frames late while ${passed} rows passed`)
+  await slowPhone.settles()
+  return async (speeds: number[]) => {
+    const swipes = []
+    for (const pixels of speeds) {
+      swipes.push(await page.evaluate(swipe, pixels))
+      // A list that does not keep up with the thumb drops no frame either.
+      expect(swipes.at(-1)!.way / (pixels * swipes[0].frames)).toBeGreaterThan(0.95)
+    }
+    return swipes
+  }
+})
+
+longList('rows in the document of a list with 10,000 bills', async ({ swipes, task }) => {
+  compare(task, Math.max(...(await swipes([60, 60, -60])).map(({ rows }) => rows)), 200, 'rows')
+})
+
+longList('frames dropped in a fast swipe through that list', async ({ swipes, task }) => {
+  const dropped = (await swipes([60, 60, 60, 60, 60, -60, -60])).map(({ dropped }) => dropped)
+  compare(task, middle(dropped), 0, 'frames', `five swipes down and two up, of 120 frames each: ${dropped.join(' ')}`)
 })
 
 test('one amount typed among 2,000 open bills', async ({ slowPhone, task }) => {

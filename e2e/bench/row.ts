@@ -21,8 +21,10 @@ export function compare(
   Object.assign(task.meta, { figure, limit, unit, compared })
 }
 
+export const middle = (figures: number[]) => [...figures].sort((a, b) => a - b)[Math.floor(figures.length / 2)]
+
 export async function median(times: number, measure: () => Promise<number>): Promise<number> {
   const figures: number[] = []
   while (figures.length < times) figures.push(await measure())
-  return figures.sort((a, b) => a - b)[Math.floor(times / 2)]
+  return middle(figures)
 }

@@ -80,7 +80,7 @@ export const every = (delay: number, action: () => void) => setInterval(action, 
 export const wait = (delay: number) => new Promise<void>((resolve) => after(delay, resolve))
 
 /** A hidden window draws nothing. */
-const nextFrame = () =>
+export const nextFrame = () =>
   new Promise<void>((resolve) => {
     globalThis.requestAnimationFrame?.(() => resolve())
     after(delays.drawing, resolve)
