@@ -215,7 +215,9 @@ test('costs, profits and the sales of other warehouses are hidden, and each repo
   expect(await elsewhere.ask('POST /financialstatements/operatingstatements/count')).toMatchObject({
     salesGrossProfit: 0,
     pureProfit: hidden,
+    settlementAmount: 29,
   })
+  expect(await elsewhere.table(profits, 'settlementPrice', { fuzzyQueryParam: '散' })).toEqual(['0'])
 })
 
 test('who is kept to a warehouse is told no bill of another, and yet the true balances', async () => {

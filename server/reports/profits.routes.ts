@@ -7,9 +7,8 @@ import type { Asked } from './asked'
 import { aboutPartner, byCustomer } from './groupings'
 import { turnoverBy } from './months'
 import { added, idleOf, reading, withoutCosts, type Context } from './report'
-import { operatingStatement, seesAllSales } from './results'
+import { operatingStatement, ownEntries, seesAllSales } from './results'
 import { select, type Selection } from './selection'
-import { entries } from './sources'
 import { profit, sales } from './trade'
 import { amount, summed } from './written'
 
@@ -41,7 +40,7 @@ const shown = (earned: Earned, { call, asked }: Context) =>
 const fromCustomers = `ledger = 'account' AND reason = 'money' AND kind IN (${[...sales, billTypes.salesOrder, billTypes.collection, billTypes.plan]})`
 
 const entered = (asked: Asked, name: string, which: string) =>
-  select(entries(), { ...asked, kind: undefined }, { ...scope, where: [which, "partner <> ''"] }).groups('partner', {
+  select(ownEntries, { ...asked, kind: undefined }, { ...scope, where: [which, "partner <> ''"] }).groups('partner', {
     [name]: 'amount',
   })
 

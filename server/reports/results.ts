@@ -7,7 +7,7 @@ import type { Asked } from './asked'
 import { turnoverBy } from './months'
 import { reading, withoutCosts } from './report'
 import { select } from './selection'
-import { entries, turnover } from './sources'
+import { entries, inBillsWarehouse, turnover } from './sources'
 import { profit, sales } from './trade'
 import { amount, summed } from './written'
 
@@ -17,17 +17,21 @@ layOut(`CREATE INDEX IF NOT EXISTS entry_in_time ON entry (
   ledger, live, date, reason, amount, subject, kind, partner, handler, posting, bill
 )`)
 
+/** What happened in a time, unlike a balance, can be told for some warehouses alone. */
+export const ownEntries = inBillsWarehouse(entries())
+
 const inLedger = (ledger: string) => ({ where: [`ledger = '${ledger}'`] })
-const sumOf = (ledger: string, asked: Asked) => select(entries(), asked, inLedger(ledger)).sums(summed('amount')).amount
+const sumOf = (ledger: string, asked: Asked) =>
+  select(ownEntries, asked, inLedger(ledger)).sums(summed('amount')).amount
 
 /** Openings, what is set by hand and what only goes from one account to another is neither collected nor paid. */
 const moneyMoved = (asked: Asked) =>
-  select(entries(), asked, { where: ["ledger = 'account'", "reason NOT IN ('bill', 'transfer')"] }).sums({
+  select(ownEntries, asked, { where: ["ledger = 'account'", "reason NOT IN ('bill', 'transfer')"] }).sums({
     collected: 'max(amount, 0)',
     paid: 'max(-amount, 0)',
   })
 
-/** Expenses belong to no warehouse: whoever sees the sales of only some has nothing to set them against. */
+/** Most expenses belong to no warehouse: whoever sees the sales of only some has nothing to set them against. */
 export const seesAllSales = ({ workplace }: Asked) =>
   !workplace || warehouses.ids({}).every((id) => workplace.includes(id))
 
