@@ -83,21 +83,17 @@ function conditionOf<T>(
   return [conditions.length ? `WHERE ${conditions.join(' AND ')}` : '', values]
 }
 
-/**
- * Records of one kind, kept as documents. Each entry of `indexes` names the fields, joined by commas,
- * that are matched together; only such fields can be matched. The `searched` fields are found by a part of them.
- */
-function documents<T extends object>(scope: Scope, name: string, indexes: string[], searched: (keyof T & string)[]) {
-  const sql = scope === 'book' ? bookSql : sharedSql
-  const layout = layOutTable(scope, name, indexes, searched)
-  const { listed } = layout
+type Sql = typeof bookSql
+
+function recordOf<T>(row: unknown): (T & Stored) | undefined {
+  const { id, doc } = (row ?? {}) as { id?: number; doc?: string }
+  return doc ? { ...JSON.parse(doc), id: String(id) } : undefined
+}
+
+function readers<T extends object>(sql: Sql, layout: Layout) {
+  const { name, listed } = layout
   const table = `"${name}"`
   const where = (listing: Listing<T>) => conditionOf(layout, listing)
-
-  const read = (row: unknown): (T & Stored) | undefined => {
-    const { id, doc } = (row ?? {}) as { id?: number; doc?: string }
-    return doc ? { ...JSON.parse(doc), id: String(id) } : undefined
-  }
 
   function select(
     { pageNo = 1, pageSize = -1, ...narrowed }: Listing<T>,
@@ -108,11 +104,11 @@ function documents<T extends object>(scope: Scope, name: string, indexes: string
     const found = `SELECT id FROM ${from} ${condition} ORDER BY ${sorting} LIMIT ? OFFSET ?`
     return sql(`SELECT id, doc FROM "${name}" WHERE id IN (${found}) ORDER BY ${sorting}`)
       .all(...values, pageSize, (pageNo - 1) * Math.max(pageSize, 0))
-      .map((row) => read(row)!)
+      .map((row) => recordOf<T>(row)!)
   }
 
-  const records = {
-    get: (id: unknown) => read(sql(`SELECT id, doc FROM "${name}" WHERE id = ?`).get(text(id))),
+  return {
+    get: (id: unknown) => recordOf<T>(sql(`SELECT id, doc FROM "${name}" WHERE id = ?`).get(text(id))),
 
     /** All that match, oldest first. */
     find: (match: Match<T> = {}) => select({ match }, 'id'),
@@ -140,6 +136,19 @@ function documents<T extends object>(scope: Scope, name: string, indexes: string
     /** Each text that an indexed field holds in some record. */
     valuesOf: (field: keyof T & string) =>
       (sql(`SELECT DISTINCT "${field}" AS value FROM ${table}`).all() as { value: string }[]).map(({ value }) => value),
+  }
+}
+
+/**
+ * Records of one kind, kept as documents. Each entry of `indexes` names the fields, joined by commas,
+ * that are matched together; only such fields can be matched. The `searched` fields are found by a part of them.
+ */
+function documents<T extends object>(scope: Scope, name: string, indexes: string[], searched: (keyof T & string)[]) {
+  const sql = scope === 'book' ? bookSql : sharedSql
+  const layout = layOutTable(scope, name, indexes, searched)
+  const records = readers<T>(sql, layout)
+  return {
+    ...records,
 
     add(doc: T): T & Stored {
       const { lastInsertRowid } = sql(`INSERT INTO "${name}" (doc) VALUES (?)`).run(
@@ -156,12 +165,11 @@ function documents<T extends object>(scope: Scope, name: string, indexes: string
     },
 
     remove: (match: Match<T>) => {
-      const [condition, values] = where({ match })
+      const [condition, values] = conditionOf<T>(layout, { match })
       if (!condition) throw new Error(`Nothing says which records of ${name} to remove`)
       sql(`DELETE FROM "${name}" ${condition}`).run(...values)
     },
   }
-  return records
 }
 
 export type Collection<T extends object> = ReturnType<typeof documents<T>>

@@ -99,8 +99,8 @@ const disassemblies = reading(
 )
 
 export default {
-  ...lineRoutes([12], 'hmxAllotOrder'),
+  ...lineRoutes([billTypes.transfer], 'hmxAllotOrder'),
   ...lineRoutes([billTypes.loss, billTypes.overflow], 'profitLossOrder'),
-  ...lineRoutes([13], 'hmxAdjustOrder'),
+  ...lineRoutes([billTypes.costAdjustment], 'hmxAdjustOrder'),
   [`GET ${disassembly.path}/queryRecordsApp`]: disassemblies,
 } satisfies Routes

@@ -2,9 +2,9 @@ import { billKinds } from '@rules/bill/kinds'
 import { yuan } from '@/common/utils/numbers'
 import type { ReportRow } from '@/features/report/definition'
 import type { ChooseFilter, Choices, Query } from '@/features/report/filter'
-import { handler, moneyAccount, oneOf } from '@/features/report/filters'
-import { billGroups, billTypes } from '@rules/bill/numbers'
-import { blank, changedPartner, daysWithTime, searchOf, withTotals } from './filters'
+import { lasting, oneOf } from '@/features/report/filters'
+import { billGroups } from '@rules/bill/numbers'
+import { account, blank, changedPartner, daysWithTime, searchOf, staff, withTotals } from './filters'
 import { firstFilled, rowAmounts, textOf, writtenOn, type RowSummary } from './rows'
 import { recordKeys } from './stock'
 import { everything, recordPage, type DocumentTab } from './tab'
@@ -41,38 +41,39 @@ const summary = (record: ReportRow): RowSummary => ({
   amount: yuan(firstFilled(record, rowAmounts)),
 })
 
-const itemOf = (key: string, types: number[]): ChooseFilter => ({
-  ...oneOf(
-    key,
-    '调整项目',
-    types.map((type) => [String(type), billKinds[type].name]),
-  ),
-  all: undefined,
-})
+const itemOf = (key: string, types: number[]): ChooseFilter =>
+  lasting(
+    oneOf(
+      key,
+      '调整项目',
+      types.map((type) => [String(type), billKinds[type].name]),
+    ),
+  )
 
 export const fundItem = (key: string) => itemOf(key, billGroups.funds)
 export const balanceItem = (key: string) => itemOf(key, billGroups.debts)
 
 /** A new bill is of the kind that is chosen as the item. */
-const adjustments = (type: number, item: ChooseFilter, fixed: Query) => ({
+const adjustments = (types: number[], item: ChooseFilter, fixed: Query) => ({
+  kinds: types.map((type) => billKinds[type]),
   pageSize: everything,
-  ...withTotals(`${billKinds[type].path}/queryRecords`, { ...blank(recordKeys), ...fixed }),
+  ...withTotals(`${billKinds[types[0]].path}/queryRecords`, { ...blank(recordKeys), ...fixed }),
   summary,
-  editor: (choices: Choices) => billKinds[Number(choices[item.key]?.value) || type].page,
+  newKind: (choices: Choices) => billKinds[Number(choices[item.key]?.value)],
 })
 
 export const fundChanges = (item: ChooseFilter, fixed: Query): DocumentTab => ({
   label: '资金调整',
-  ...adjustments(billTypes.fundsRaised, item, fixed),
+  ...adjustments(billGroups.funds, item, fixed),
   search: searchOf('请输入资金账号\\经手人\\关键字搜索', 'keywords'),
-  bar: [daysWithTime(), moneyAccount('accountId'), handler('sysUserId'), item],
+  bar: [daysWithTime(), account('accountId'), staff('sysUserId'), item],
   target: (record) =>
     recordPage(record.billType_dictText === '资金增加' ? 'DetailsOfFundIncrease' : 'DetailsOfFundReduction', record),
 })
 
 export const debtChanges = (item: ChooseFilter, fixed: Query): DocumentTab => ({
   label: '收付款调整',
-  ...adjustments(billTypes.receivableRaised, item, fixed),
+  ...adjustments(billGroups.debts, item, fixed),
   search: searchOf('请输入往来单位\\经手人关键字搜索', 'keywords'),
   bar: [changedPartner, daysWithTime(), item],
   prepare: (lines) => lines.map(withHead),

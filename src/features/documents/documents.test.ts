@@ -70,7 +70,7 @@ test.for<[string, () => [Tab, ...Step[]], object]>([
   [
     'orders to audit, of all times',
     () => [todo(11, '待审核', 0, true)],
-    { orderState: 0, orderNumber: '', ...undated },
+    { orderState: '0', orderNumber: '', ...undated },
   ],
   [
     'and of this month once they are narrowed',
@@ -85,7 +85,7 @@ test.for<[string, () => [Tab, ...Step[]], object]>([
   [
     'receipts to pay',
     () => [todo(12, '待收付', 1, true)],
-    { buyType: 2, buyOrderStatus: 5, closingStatus: 0, ...undated },
+    { buyType: 2, buyOrderStatus: '5', closingStatus: '0', ...undated },
   ],
   [
     'losses to audit, as whole bills',
@@ -121,6 +121,18 @@ test.for<[string, () => [Tab, ...Step[]], object]>([
   expect(await asked(...given())).toMatchObject([request])
 })
 
+test('a state or a search goes out only once the user has set it, and empty when he has taken it back', async () => {
+  const deliveries = domainTabs(1, false)[1]
+  const late = ['orderStatus', 'collectionState', 'hmxOutStorehouseId', 'orderNumberParam']
+  const keysAfter = async (...steps: Step[]) => {
+    const [request] = await asked(deliveries, ...steps)
+    return late.filter((key) => key in request)
+  }
+  expect(await keysAfter()).toEqual([])
+  expect(await keysAfter({ orderStatus: choice('') })).toEqual(['orderStatus'])
+  expect(await keysAfter('panel')).toEqual(['orderStatus', 'collectionState', 'hmxOutStorehouseId'])
+})
+
 test('no stock bill waits for a delivery', async () => {
   expect(await asked(todo(13, '待发货', 0, true))).toEqual([])
 })
@@ -134,8 +146,7 @@ test('a line of a debt change takes the head of its bill, and leads to the page 
     '/pages/baobiao/DetailsOfIncreaseInAccountsPayable',
     { id: '9', type: 5, currentIndex: 1, item: { changeRemark: '补差' } },
   ])
-  expect([{}, { orderType: choice('22') }].map(tab.editor)).toEqual([
-    '/pages/yingShouKuanZengJia/yingShouKuanZengJia',
-    '/pages/yingShouKuanJianShao/yingShouKuanJianShao',
-  ])
+  expect(
+    [tab.newKind!({}) ?? tab.kinds[0], tab.newKind!({ orderType: choice('22') })!].map(({ page }) => page),
+  ).toEqual(['/pages/yingShouKuanZengJia/yingShouKuanZengJia', '/pages/yingShouKuanJianShao/yingShouKuanJianShao'])
 })

@@ -4,7 +4,9 @@ import { balanceItem, debtChanges, fundChanges, fundItem } from './adjustments'
 import {
   disassembleRecords,
   lossRecords,
+  otherIn,
   otherInOutRecords,
+  otherOut,
   overflowRecords,
   serialNumberRecords,
   transferRecords,
@@ -25,23 +27,26 @@ const withAmountDue = (tab: DocumentTab): DocumentTab => ({
   prepare: (rows: ReportRow[]) => rows.map((row) => ({ ...row, billAccount: row.receivablePrice })),
 })
 
+const masked = (tabs: DocumentTab[]) => tabs.map((tab) => ({ ...tab, masked: true }))
+
+/** The numbers by which the page knows its sets of tabs. */
+export const domains = { sales: 1, purchases: 2, stock: 3, adjustments: 5 }
+
 export function domainTabs(domain: number, opening: boolean, list: TradeList = (kind) => tradeTab(kind)) {
   const typed = (type: number) => ({ billTypeId: opening ? '' : type })
   const [orders, ...receipts] = purchases.map(list)
-  const tabs: Record<number, DocumentTab[]> = {
-    1: [...sales.map(list), otherInOutRecords(billTypes.otherOut)],
-    2: [orders, ...receipts.map(withAmountDue), otherInOutRecords(billTypes.otherIn)],
-    3: [
-      transferRecords(typed(billTypes.transfer)),
-      lossRecords,
-      overflowRecords,
+  const tabs = {
+    [domains.sales]: [...masked(sales.map(list)), otherInOutRecords(otherOut)],
+    [domains.purchases]: [...masked([orders, ...receipts.map(withAmountDue)]), otherInOutRecords(otherIn)],
+    [domains.stock]: [
+      ...masked([transferRecords(typed(billTypes.transfer)), lossRecords, overflowRecords]),
       disassembleRecords,
       serialNumberRecords,
     ],
-    5: [
+    [domains.adjustments]: masked([
       fundChanges(fundItem('billType'), typed(billTypes.fundsRaised)),
       debtChanges(balanceItem('orderType'), typed(billTypes.receivableRaised)),
-    ],
+    ]),
   }
   return placed(domain, tabs[domain])
 }

@@ -1,17 +1,50 @@
 import type { Search, Source } from '@/features/report/definition'
 import type { Figure } from '@/features/report/figures'
-import type { ChooseFilter, Filter, Query } from '@/features/report/filter'
-import { goodsCategory, oneOf, partner, period, withName } from '@/features/report/filters'
+import type { Choice, ChooseFilter, Filter, Query } from '@/features/report/filter'
+import type { DateRules } from '@/features/report/dates'
+import {
+  goodsCategory,
+  handler,
+  lasting,
+  moneyAccount,
+  oneOf,
+  partner,
+  period,
+  warehouse,
+  withName,
+} from '@/features/report/filters'
+import { goodsCategories, handlers, moneyAccounts, warehouses, type Reading } from '@/features/report/sources'
 import { count } from './rows'
 
 /** What narrows the lists of bills, where it is not what narrows a report. */
 
 export const lateStart = '结束时间不能小于开始时间！'
 
-export const days = (from: string, to: string): Filter => period(from, to, { week: 'sunday', lateStart })
+export const listDates: DateRules = { week: 'sunday', lateStart, asksAtOnce: true, folds: true }
 
-export const daysWithTime = (more = {}): Filter =>
-  period('startDate', 'finishDate', { withTime: true, week: 'sunday', lateStart, ...more })
+export const daysWithTime = (rules = listDates): Filter =>
+  period('startDate', 'finishDate', { ...rules, withTime: true })
+
+/** A filter whose list, when it is refused, says why. */
+const telling =
+  (filter: (key: string, label?: string) => ChooseFilter, read: (how: Reading) => Promise<Choice[]>) =>
+  (key: string, label?: string, query?: Query): ChooseFilter => ({
+    ...filter(key, label),
+    options: () => read({ query, tells: true }),
+  })
+
+export const storehouse = telling(warehouse, warehouses)
+export const staff = telling(handler, handlers)
+export const account = telling(moneyAccount, moneyAccounts)
+
+const untouched: Choice = { value: '', text: '', assumed: true }
+
+/** The request is without its key until the user has chosen something, or has asked with the panel. */
+export const onceSet = <F extends Filter>(filter: F): F => ({
+  ...filter,
+  start: () => untouched,
+  fields: (choice) => (choice === untouched ? {} : filter.fields(choice)),
+})
 
 /** The partner picker answers each list under a name of its own. */
 export const pickedPartner = (key: string, label: string, event = 'selectCompany-djcx'): ChooseFilter => ({
@@ -23,9 +56,12 @@ export const pickedPartner = (key: string, label: string, event = 'selectCompany
   },
 })
 
-export const changedPartner = withName(pickedPartner('companyId', '选择往来单位'), 'companyName', '')
+export const changedPartner = onceSet(withName(lasting(pickedPartner('companyId', '选择往来单位')), 'companyName', ''))
 
-export const listedCategory: ChooseFilter = { ...goodsCategory('goodsTypeId'), pick: undefined }
+export const listedCategory: ChooseFilter = {
+  ...telling(goodsCategory, goodsCategories)('goodsTypeId'),
+  pick: undefined,
+}
 
 export const stockStatus = oneOf('billStatus', '单据状态', [
   ['5', '已审核'],

@@ -1,26 +1,27 @@
 import { billKinds } from '@rules/bill/kinds'
 import { yuan } from '@/common/utils/numbers'
 import type { Query } from '@/features/report/filter'
-import { also, billStatus, oneOf, period, sending, tick } from '@/features/report/filters'
+import { also, billStatus, lasting, oneOf, period, sending, tick } from '@/features/report/filters'
 import { delays } from '@/platform/timing'
+import { billTypes } from '@rules/bill/numbers'
 import { assuming, lateStart, pickedPartner, searchOf, withTotals } from './filters'
 import { dayOf, plainYuan, textOf, total, writtenOn } from './rows'
 import { costAdjustRecords } from './stock'
-import { everything, listsFolder, type DocumentTab, type LinkTab, type Tab } from './tab'
-import { toAudit } from './todo'
+import { everything, listsFolder, type DocumentTab, type Labelled, type LinkTab, type Tab } from './tab'
+import { toAudit } from './waiting'
 
 /** Invoices, and expenses with other income, are listed by two pages that carry the same tabs. */
 
 const dates = period('startDate', 'endDate', { lateStart })
 
 const invoiceKinds = [
-  { label: '进项发票', page: '/pages/invoice/InputInvoice' },
-  { label: '销项发票', page: '/pages/invoice/outputInvoice' },
+  { label: '进项发票', kinds: [{ menu: '进项发票信息', page: '/pages/invoice/InputInvoice' }] },
+  { label: '销项发票', kinds: [{ menu: '销项发票信息', page: '/pages/invoice/outputInvoice' }] },
 ]
 
 const costKinds = [
-  { label: '一般费用', type: 27 },
-  { label: '其他收入', type: 28 },
+  { label: '一般费用', kinds: [billKinds[billTypes.expense]] },
+  { label: '其他收入', kinds: [billKinds[billTypes.income]] },
 ]
 
 const invoiceFilters = [
@@ -29,13 +30,15 @@ const invoiceFilters = [
     ['1', '普通发票'],
     ['2', '增值税专票'],
   ]),
-  pickedPartner('hmxCompanyId', '供应商', 'selectCompany-jxxxfp'),
+  lasting(pickedPartner('hmxCompanyId', '供应商', 'selectCompany-jxxxfp')),
   sending(tick('invoiceStatus', '隐藏作废发票'), (ticked) => (ticked ? '0' : '')),
 ]
 
 const invoices = (state: string): DocumentTab[] =>
-  invoiceKinds.map(({ label, page }, type) => ({
+  invoiceKinds.map(({ label, kinds }, type) => ({
     label,
+    kinds,
+    masked: true,
     pageSize: everything,
     carriesOver: true,
     refreshes: true,
@@ -58,39 +61,37 @@ const invoices = (state: string): DocumentTab[] =>
         ['价税合计', plainYuan(record.priceTaxTotal)],
       ],
     }),
-    target: ({ id }) => [page, { id }],
-    editor: () => page,
+    target: ({ id }) => [kinds[0].page, { id }],
   }))
 
 const costs = (state: string): DocumentTab[] =>
-  costKinds.map(({ label, type }, currentIndex) => ({
+  costKinds.map(({ label, kinds: [kind] }, currentIndex) => ({
     label,
+    kinds: [kind],
+    masked: true,
     pageSize: everything,
-    ...withTotals(`${billKinds[type].path}/orderManageList`, { orderType: type }, [
-      total(({ payPrice }) => yuan(payPrice)),
-    ]),
+    ...withTotals(`${kind.path}/orderManageList`, { orderType: kind.type }, [total(({ payPrice }) => yuan(payPrice))]),
     bar: [
-      pickedPartner('hmxCompanyId', '选择往来单位', 'selectCompany-sfdjcx'),
+      lasting(pickedPartner('hmxCompanyId', '选择往来单位', 'selectCompany-sfdjcx')),
       assuming(billStatus('orderStatus'), state === toAudit && 0),
       dates,
     ],
     summary: (record) => ({
       date: writtenOn(record),
-      title: textOf(record, 'bankId_dictText') || billKinds[type].name,
+      title: textOf(record, 'bankId_dictText') || kind.name,
       note: textOf(record, 'hmxCompanyId_dictText'),
       states: [textOf(record, 'orderStatus_dictText')],
       amountTitle: '付出金额',
       amount: plainYuan(record.payPrice),
     }),
     target: ({ id }) => [`${listsFolder}/DateilsCollectAndPay`, { id, currentIndex }],
-    editor: () => billKinds[type].page,
   }))
 
 export const firstCostTab = invoiceKinds.length
 
-const links = (kinds: { label: string }[], page: string, first: number, params: Query = {}): LinkTab[] =>
-  kinds.map(({ label }, index) => ({
-    label,
+const links = (tabs: Labelled[], page: string, first: number, params: Query = {}): LinkTab[] =>
+  tabs.map((tab, index) => ({
+    ...tab,
     link: [`${listsFolder}/${page}`, { currentIndex: first + index, ...params }],
   }))
 

@@ -3,10 +3,21 @@ import { accAddMoreParam, formatNumber, yuan } from '@/common/utils/numbers'
 import type { ReportRow, Source } from '@/features/report/definition'
 import { figures } from '@/features/report/figures'
 import type { Query } from '@/features/report/filter'
-import { goods, goodsCategory, handler, oneOf, warehouse, withName } from '@/features/report/filters'
+import { goods, goodsCategory, oneOf, withName } from '@/features/report/filters'
 import { billTypes } from '@rules/bill/numbers'
-import { blank, daysWithTime, listedCategory, searchOf, stockStatus, withTotals } from './filters'
-import { amountTotal, count, counted, dayOf, plainYuan, textOf, writtenOn, type RowSummary } from './rows'
+import { billStatus } from '@rules/bill/types'
+import {
+  blank,
+  daysWithTime,
+  lateStart,
+  listedCategory,
+  searchOf,
+  staff,
+  stockStatus,
+  storehouse,
+  withTotals,
+} from './filters'
+import { amountTotal, count, counted, dayOf, plainYuan, textOf, valueOf, writtenOn, type RowSummary } from './rows'
 import { everything, listsFolder, recordPage, type DocumentTab, type Target } from './tab'
 
 /** The lists of the bills that change the stock without a sale or a purchase. */
@@ -32,14 +43,14 @@ const lineSummary = (record: ReportRow): RowSummary => ({
 
 const lineTab = (type: number, label: string) => ({
   label,
+  kinds: [billKinds[type]],
   pageSize: everything,
   search: searchOf(goodsSearch, 'keywords'),
   target: (record: ReportRow) => linesOfGoods(type, record.hmxAllotOrderId, record),
-  editor: () => billKinds[type].page,
 })
 
 const dates = daysWithTime()
-const [from, to] = [warehouse('cStorehouseId', '调出仓库'), warehouse('rStorehouseId', '调入仓库')]
+const [from, to] = [storehouse('cStorehouseId', '调出仓库'), storehouse('rStorehouseId', '调入仓库')]
 const pricing = oneOf('commitType', '调拨类型', [
   ['1', '同价调拨'],
   ['2', '变价调拨'],
@@ -56,11 +67,15 @@ export const transferRecords = (fixed: Query): DocumentTab => ({
     dates,
     { ...withName(goods('goodsId'), 'goodsName', ''), direct: true },
     { ...goodsCategory('goodsTypeId'), direct: true },
-    handler('sysUserId'),
+    staff('sysUserId'),
     to,
     from,
     pricing,
   ],
+  handsOver: (record) =>
+    Number(valueOf(record, 'hmxAllotOrder.billOrderStatus')) === billStatus.audited
+      ? { billId: record.hmxAllotOrderId, billName: billKinds[billTypes.transfer].name }
+      : "状态为'已审核'的单据才可以选择！",
   summary: (record) => ({
     ...lineSummary(record),
     note: textOf(record, 'hmxAllotOrderDict.orderNumber'),
@@ -75,10 +90,13 @@ export const transferRecords = (fixed: Query): DocumentTab => ({
   }),
 })
 
-const byCategory = [listedCategory, warehouse('storehouseId'), handler('sysUserId')]
+const byCategory = [listedCategory, storehouse('storehouseId'), staff('sysUserId')]
+
+/** The `billOrderType` of cost adjustments; losses and overflows go by the numbers of their kinds. */
+export const ofCosts = 1
 
 /** The lines of the bills of one kind that name one warehouse. */
-export const storeLines = (type: number, billOrderType: number) => ({
+export const storeLines = (type: number, billOrderType = type) => ({
   ...withTotals(`${billKinds[type].path}/queryRecords`, { ...lineKeys, billTypeId: type, billOrderType }, [
     amountTotal,
   ]),
@@ -87,7 +105,7 @@ export const storeLines = (type: number, billOrderType: number) => ({
 
 const differenceRecords = (type: number, word: string): DocumentTab => ({
   ...lineTab(type, `${word}记录`),
-  ...storeLines(type, type),
+  ...storeLines(type),
   summary: (record) => ({
     ...lineSummary(record),
     note: textOf(record, 'goodsNumber'),
@@ -103,7 +121,7 @@ const differenceRecords = (type: number, word: string): DocumentTab => ({
 export const lossRecords = differenceRecords(billTypes.loss, '报损')
 export const overflowRecords = differenceRecords(billTypes.overflow, '报溢')
 
-const wholeTimes = daysWithTime({ wholeYear: true, since: 'opening' })
+const wholeTimes = daysWithTime({ week: 'sunday', wholeYear: true, since: 'opening', lateStart })
 
 const billSearchKeys = (type: number): Query => ({
   ...blank('billNumber checkUserId companyId companyName createUserId goodsId goodsName orderRecordType remark'),
@@ -126,13 +144,17 @@ const billSearch = (type: number) =>
     },
     totals: { figures: [count], read: ({ total }) => ({ totalCount: total }) },
     search: searchOf(goodsSearch, 'fuzzyQueryParam'),
-    editor: () => billKinds[type].page,
+    kinds: [billKinds[type]],
   }) satisfies Source & Partial<DocumentTab>
 
-export const otherInOutRecords = (type: number): DocumentTab => ({
-  label: type === billTypes.otherIn ? '其他入库' : '其他出库',
+export const otherIn = { type: billTypes.otherIn, label: '其他入库', detail: 'detailsOfOtherInboundOrders' }
+export const otherOut = { type: billTypes.otherOut, label: '其他出库', detail: 'detailsOfOtherOutboundOrders' }
+export type OtherKind = typeof otherIn
+
+export const otherInOutRecords = ({ type, label, detail }: OtherKind): DocumentTab => ({
+  label,
   ...billSearch(type),
-  bar: [wholeTimes, warehouse('storehouseId'), stockStatus],
+  bar: [wholeTimes, storehouse('storehouseId'), stockStatus],
   summary: (record) => ({
     date: dayOf(record, 'createOrderDate'),
     title: textOf(record, 'companyId_dictText') || billKinds[type].name,
@@ -140,14 +162,13 @@ export const otherInOutRecords = (type: number): DocumentTab => ({
     states: [textOf(record, 'billStatus_dictText')],
     facts: [['经手人', textOf(record, 'sysUserId_dictText')]],
   }),
-  target: (record) =>
-    recordPage(type === billTypes.otherIn ? 'detailsOfOtherInboundOrders' : 'detailsOfOtherOutboundOrders', record),
+  target: (record) => recordPage(detail, record),
 })
 
 export const serialNumberRecords: DocumentTab = {
   label: '序列调整',
   ...billSearch(billTypes.serialAdjustment),
-  bar: [wholeTimes, warehouse('storehouseId'), handler('sysUserId')],
+  bar: [wholeTimes, storehouse('storehouseId'), staff('sysUserId')],
   summary: (record) => ({
     date: dayOf(record, 'createOrderDate'),
     title: textOf(record, 'billNumber'),
@@ -161,6 +182,7 @@ export const serialNumberRecords: DocumentTab = {
 
 export const costAdjustRecords: DocumentTab = {
   label: '成本调整',
+  kinds: [billKinds[billTypes.costAdjustment]],
   pageSize: everything,
   ...withTotals(`${billKinds[billTypes.costAdjustment].path}/queryRecords`, billSearchKeys(billTypes.costAdjustment)),
   search: searchOf(shortGoodsSearch, 'keywords'),
@@ -178,7 +200,6 @@ export const costAdjustRecords: DocumentTab = {
     ],
   }),
   target: (record) => linesOfGoods(billTypes.costAdjustment, record.hmxAdjustOrderId, record),
-  editor: () => billKinds[billTypes.costAdjustment].page,
 }
 
 /** The goods that a disassembly takes out of the stock, and those that it puts in. */
@@ -199,12 +220,13 @@ export function sidesOf(bill: ReportRow) {
 
 export const disassembleRecords: DocumentTab = {
   label: '拆装记录',
+  kinds: [billKinds[billTypes.disassembly]],
   pageSize: everything,
   request: { method: 'GET', path: `${billKinds[billTypes.disassembly].path}/queryRecordsApp` },
   totals: { figures: [count] },
   sumUp: counted,
-  search: searchOf(goodsSearch, 'keywords', 'orderNumberParam'),
-  bar: [wholeTimes, warehouse('cStorehouseId'), handler('sysUserId')],
+  search: { ...searchOf(goodsSearch, 'keywords', 'orderNumberParam'), late: true },
+  bar: [wholeTimes, storehouse('cStorehouseId'), staff('sysUserId')],
   summary(record) {
     const { outNumber, inNumber } = sidesOf(record)
     return {
@@ -217,5 +239,4 @@ export const disassembleRecords: DocumentTab = {
     }
   },
   target: ({ id }) => [`${listsFolder}/DisassembleDetail`, { id }],
-  editor: () => billKinds[billTypes.disassembly].page,
 }

@@ -1,3 +1,5 @@
+import type { BillKind } from '@rules/bill/kinds'
+import { handlePagePermissions } from '@/common/utils/util'
 import type { ListDefinition, ReportRow } from '@/features/report/definition'
 import type { Choices } from '@/features/report/filter'
 import type { Params } from '@/platform/stack'
@@ -6,20 +8,34 @@ import type { RowSummary } from './rows'
 /** A page, and what it is opened with. */
 export type Target = [page: string, params: Params]
 
-/** The list of one kind of bills, under its tab. */
-export interface DocumentTab extends ListDefinition {
+export type ListedKind = Pick<BillKind, 'menu' | 'page'>
+
+export interface Labelled {
   label: string
+  /** Of its bills; a new one is of the first kind, unless the tab knows better. */
+  kinds: ListedKind[]
+}
+
+/** Marked bills of one kind are shared together. */
+export interface Sharing {
+  type: number
+  /** What else holds when the user begins to mark them. */
+  begins?(): Choices
+}
+
+/** The list of one kind of bills, under its tab. */
+export interface DocumentTab extends ListDefinition, Labelled {
   /** Lists ask for all their rows at once, and go on by pages only where a server cuts them short. */
   pageSize: number
   summary(record: ReportRow): RowSummary
   /** Where a tapped row leads. */
   target(record: ReportRow): Target | undefined
-  /** The editor of a new bill. */
-  editor(choices: Choices): string
+  newKind?(choices: Choices): ListedKind | undefined
+  /** What a row hands to a bill that looks for another one, where it has no page to be chosen on; or why it does not. */
+  handsOver?(record: ReportRow): { billId: unknown; billName: string } | string
   /** The totals, where they are those of the rows at hand. */
   sumUp?(records: ReportRow[]): ReportRow
-  /** The type of the bills, where several can be marked and shared together. */
-  shares?: number
+  shares?: Sharing
   /** What narrows it stays in force on the other tabs that say so. */
   carriesOver?: boolean
   /** It is read again whenever the user returns to it. */
@@ -29,8 +45,7 @@ export interface DocumentTab extends ListDefinition {
 }
 
 /** A tab whose list stands on another page. */
-export interface LinkTab {
-  label: string
+export interface LinkTab extends Labelled {
   link: Target
 }
 
@@ -38,6 +53,8 @@ export type Tab = DocumentTab | LinkTab
 
 /** Some lists begin otherwise when their page opens than when the user comes to their tab. */
 export type Tabs = (opening: boolean) => Tab[]
+
+export const mayViewSome = (kinds: ListedKind[]) => kinds.some(({ menu }) => handlePagePermissions(menu))
 
 export const everything = 10_000_000
 

@@ -1,20 +1,32 @@
 import { billKinds } from '@rules/bill/kinds'
 import { accAddMoreParam } from '@/common/utils/numbers'
 import type { ReportRow, Source } from '@/features/report/definition'
-import type { ChooseFilter, Query } from '@/features/report/filter'
-import { also, sending, warehouse } from '@/features/report/filters'
+import { presetChoice, thisMonth } from '@/features/report/dates'
+import type { Choice, ChooseFilter, Query } from '@/features/report/filter'
+import { also, sending } from '@/features/report/filters'
 import { billTypes } from '@rules/bill/numbers'
-import { billStatus } from '@rules/bill/types'
+import { billStatus, execution } from '@rules/bill/types'
 import { balanceItem, debtChanges, fundChanges, fundItem } from './adjustments'
-import { assuming, blank, daysWithTime, searchOf, stockStatus } from './filters'
+import { assuming, blank, daysWithTime, searchOf, stockStatus, storehouse } from './filters'
 import { amountTotal, count, firstFigure, plainYuan, rowAmounts, textOf, writtenOn, type RowSummary } from './rows'
-import { otherInOutRecords, recordKeys, shortGoodsSearch, stockKeys, storeLines, transferRecords } from './stock'
+import {
+  ofCosts,
+  otherIn,
+  otherOut,
+  type OtherKind,
+  otherInOutRecords,
+  recordKeys,
+  shortGoodsSearch,
+  stockKeys,
+  storeLines,
+  transferRecords,
+} from './stock'
 import { placed, type DocumentTab } from './tab'
 import { purchases, sales, tradeTab, type TradeKind } from './trade'
+import { toAudit, toDeliver, todoDomains, toSettle } from './waiting'
 
 /** The lists of the bills that wait to be audited, delivered, or collected and paid. */
 
-export const toAudit = '待审核'
 const pageSize = 1_000_000
 const totals = [count, amountTotal]
 
@@ -33,56 +45,76 @@ const summaryOf = (record: ReportRow, titles: string[], states: string[] = []): 
 })
 
 /** Until the user narrows it, a list holds what waits, however old. */
-const undated = ({ request, totals }: Source, forced: Query): Source => ({ request: { ...request, forced }, totals })
-
-const salesStates = (opening: boolean, { type }: TradeKind): Record<string, Query> => ({
-  [toAudit]: { orderState: saved, ...(opening && type === billTypes.salesOrder ? {} : { orderStatus: saved }) },
-  待发货: { orderState: audited, performState: 0, ...(type === billTypes.salesOrder ? {} : { orderStatus: audited }) },
-  待收付: {
-    closingStatus: 0,
-    orderStatus: audited,
-    ...(opening ? { buyOrderStatus: audited } : {}),
-    ...(type === billTypes.delivery ? { collectionState: 0 } : {}),
-  },
+const undated = ({ request, totals }: Source, dateKeys: string): Source => ({
+  request: { ...request, forced: blank(dateKeys) },
+  totals,
 })
 
-const purchaseStates = (opening: boolean, { type }: TradeKind): Record<string, Query> => ({
-  [toAudit]: {
-    purchaseOrderStatus: saved,
-    ...(opening && type === billTypes.purchaseOrder ? {} : { buyOrderStatus: saved }),
-  },
-  待发货: {
-    purchaseOrderStatus: audited,
-    status: 0,
-    ...(type === billTypes.purchaseOrder ? {} : { buyOrderStatus: audited }),
-  },
-  待收付: { closingStatus: 0, buyOrderStatus: audited },
-})
+/** What the lists of one side of the trade ask for, by what their bills wait for. */
+interface Side {
+  kinds: TradeKind[]
+  /** When the page opens, and when the user has come to a tab. */
+  opening: Record<string, Query>
+  visited: Record<string, Query>
+  /** The user's own status replaces the awaited one under each of these names. */
+  statusKeys: string[]
+}
 
-function tradeToDo(kind: TradeKind, waiting: Query = {}): DocumentTab {
-  const assume = (filter: ChooseFilter) => assuming(filter, waiting[filter.key])
-  /** The user's own status replaces the awaited one under each of its names. */
-  const names = billKinds[kind.type].trade === 'sells' ? ['orderState', 'orderStatus'] : []
-  const status = also(assume(kind.status), (choice) =>
-    choice?.assumed
-      ? {}
-      : {
-          status: '',
-          ...Object.fromEntries([...names, 'purchaseOrderStatus'].map((key) => [key, choice?.value ?? ''])),
-        },
-  )
-  const tab = tradeTab({ ...kind, date: 'createTime', status, progress: kind.progress && assume(kind.progress) })
-  const source = { request: { ...tab.request, fixed: { ...tab.request.fixed, ...waiting } }, totals: tab.totals }
+const undelivered = { orderState: audited, performState: execution.open }
+const selling: Side = {
+  kinds: sales,
+  opening: {
+    [toAudit]: { orderState: saved },
+    [toDeliver]: undelivered,
+    [toSettle]: { closingStatus: 0, buyOrderStatus: audited },
+  },
+  visited: {
+    [toAudit]: { orderState: saved, orderStatus: saved },
+    [toDeliver]: undelivered,
+    [toSettle]: { closingStatus: 0, orderStatus: audited },
+  },
+  statusKeys: ['orderState', 'orderStatus', 'purchaseOrderStatus'],
+}
+
+const bought = {
+  [toDeliver]: { purchaseOrderStatus: audited, status: execution.open },
+  [toSettle]: { closingStatus: 0, buyOrderStatus: audited },
+}
+const buying: Side = {
+  kinds: purchases,
+  opening: { ...bought, [toAudit]: { purchaseOrderStatus: saved } },
+  visited: { ...bought, [toAudit]: { purchaseOrderStatus: saved, buyOrderStatus: saved } },
+  statusKeys: ['purchaseOrderStatus'],
+}
+
+/** The filters of a kind begin with what its bills wait for. */
+function awaiting(kind: TradeKind, state: string, { statusKeys }: Side): TradeKind {
+  const { progress, awaits, shares } = kind
+  const status = assuming(kind.status, { [awaits]: audited, [toDeliver]: audited, [toAudit]: saved }[state])
+  const replacing = (choice?: Choice) => Object.fromEntries(statusKeys.map((key) => [key, choice?.value ?? '']))
   return {
-    ...tab,
-    pageSize,
-    sourceAfter: (changed) =>
-      changed ? source : undated(source, { ...waiting, ...blank('createTime_begin createTime_end') }),
-    search: { ...tab.search!, placeholder: '请输入单据编号\\往来单位名称\\关键字搜索' },
-    summary: (record) =>
-      summaryOf(record, ['companyId_dictText', 'hmxCompanyId_dictText', 'billType_dictText'], kind.states),
+    ...kind,
+    date: 'createTime',
+    status: also(status, (choice) => (choice?.assumed ? {} : { status: '', ...replacing(choice) })),
+    progress: progress && assuming(progress, state === awaits && 0),
+    shares: shares && { ...shares, begins: () => ({ createTime_begin: presetChoice(thisMonth) }) },
   }
 }
+
+const tradeToDos = (side: Side, state: string, opening: boolean): DocumentTab[] =>
+  side.kinds.map((kind) => {
+    const tab = tradeTab(awaiting(kind, state, side))
+    const fixed = { ...tab.request.fixed, ...(opening ? side.opening : side.visited)[state] }
+    const source = { request: { ...tab.request, fixed }, totals: tab.totals }
+    return {
+      ...tab,
+      pageSize,
+      sourceAfter: (changed) => (changed ? source : undated(source, 'createTime_begin createTime_end')),
+      search: { ...tab.search!, placeholder: '请输入单据编号\\往来单位名称\\关键字搜索' },
+      summary: (record) =>
+        summaryOf(record, ['companyId_dictText', 'hmxCompanyId_dictText', 'billType_dictText'], kind.states),
+    }
+  })
 
 const billQuery = (fixed: Query): Source => ({
   request: {
@@ -118,7 +150,7 @@ function unaudited(tab: DocumentTab, waiting: Query, wholeBy: string[] = []): Do
     panel: undefined,
     totals: { figures: totals },
     sourceAfter(changed) {
-      if (!changed) return undated(bills, blank('startDate finishDate'))
+      if (!changed) return undated(bills, 'startDate finishDate')
       return changed.some((key) => wholeBy.includes(key)) ? bills : lines
     },
   }
@@ -130,23 +162,23 @@ const stockRows = {
 }
 
 function stockToDo(type: number, label: string, lines: Source & Partial<DocumentTab>, billOrderType?: number) {
-  const { page } = billKinds[type]
   const tab: DocumentTab = {
     ...lines,
     ...stockRows,
     label,
     pageSize,
-    target: (item) => [page, { billId: item.id, item }],
-    editor: () => page,
+    kinds: [billKinds[type]],
+    target: (item) => [billKinds[type].page, { billId: item.id, item }],
   }
   return unaudited(tab, { billTypeId: type, billOrderType: billOrderType ?? '' })
 }
 
-function otherToDo(type: number): DocumentTab {
+function otherToDo(kind: OtherKind): DocumentTab {
+  const { type } = kind
   const bills = billQuery({ billTypeId: type })
-  const status = { ...stockStatus, fields: (choice?: { value: string }) => ({ billStatus: choice?.value ?? 0 }) }
-  const tab = { ...otherInOutRecords(type), ...bills, ...stockRows }
-  return unaudited({ ...tab, bar: [daysWithTime(), warehouse('storehouseId'), status] }, { billTypeId: type })
+  const status = { ...stockStatus, fields: (choice?: Choice) => ({ billStatus: choice?.value ?? saved }) }
+  const tab = { ...otherInOutRecords(kind), ...bills, ...stockRows }
+  return unaudited({ ...tab, bar: [daysWithTime(), storehouse('storehouseId'), status] }, { billTypeId: type })
 }
 
 const adjustmentRows = (tab: DocumentTab): DocumentTab => ({
@@ -162,38 +194,31 @@ const onlyToAudit = ([first, ...others]: DocumentTab[], empty: boolean): Documen
   ...others,
 ]
 
+const stockToDos = () => [
+  stockToDo(billTypes.transfer, '调拨记录', transferRecords({})),
+  stockToDo(billTypes.loss, '报损记录', storeLines(billTypes.loss), billTypes.loss),
+  stockToDo(billTypes.overflow, '报溢记录', storeLines(billTypes.overflow), billTypes.overflow),
+  stockToDo(billTypes.costAdjustment, '成本调整', storeLines(billTypes.costAdjustment, ofCosts), ofCosts),
+  ...[otherIn, otherOut].map(otherToDo),
+]
+
+function adjustmentToDos() {
+  const { fundsRaised, receivableRaised } = billTypes
+  const funds = fundChanges(itemFrom(fundItem('billTypeId'), fundsRaised), {})
+  const debts = debtChanges(itemFrom(balanceItem('billTypeId'), receivableRaised), {})
+  return [
+    unaudited(funds, {}, ['sysUserId', 'billTypeId']),
+    unaudited(debts, { orderType: receivableRaised }, ['companyId', 'billTypeId']),
+  ].map(adjustmentRows)
+}
+
 export function todoTabs(domain: number, state: string, opening: boolean): DocumentTab[] {
   const empty = opening && state !== toAudit
-  const tabs: Record<number, () => DocumentTab[]> = {
-    11: () => sales.map((kind) => tradeToDo(kind, salesStates(opening, kind)[state])),
-    12: () => purchases.map((kind) => tradeToDo(kind, purchaseStates(opening, kind)[state])),
-    13: () =>
-      onlyToAudit(
-        [
-          stockToDo(billTypes.transfer, '调拨记录', transferRecords({})),
-          stockToDo(billTypes.loss, '报损记录', storeLines(billTypes.loss, 10), 10),
-          stockToDo(billTypes.overflow, '报溢记录', storeLines(billTypes.overflow, 11), 11),
-          stockToDo(billTypes.costAdjustment, '成本调整', storeLines(billTypes.costAdjustment, 1), 1),
-          otherToDo(billTypes.otherIn),
-          otherToDo(billTypes.otherOut),
-        ],
-        empty,
-      ),
-    15: () =>
-      onlyToAudit(
-        [
-          unaudited(fundChanges(itemFrom(fundItem('billTypeId'), billTypes.fundsRaised), {}), {}, [
-            'sysUserId',
-            'billTypeId',
-          ]),
-          unaudited(
-            debtChanges(itemFrom(balanceItem('billTypeId'), billTypes.receivableRaised), {}),
-            { orderType: billTypes.receivableRaised },
-            ['companyId', 'billTypeId'],
-          ),
-        ].map(adjustmentRows),
-        empty,
-      ),
+  const tabs = {
+    [todoDomains.sales]: () => tradeToDos(selling, state, opening),
+    [todoDomains.purchases]: () => tradeToDos(buying, state, opening),
+    [todoDomains.stock]: () => onlyToAudit(stockToDos(), empty),
+    [todoDomains.adjustments]: () => onlyToAudit(adjustmentToDos(), empty),
   }
   return placed(domain, tabs[domain]())
 }

@@ -1,23 +1,24 @@
 import { billKinds } from '@rules/bill/kinds'
 import { yuan } from '@/common/utils/numbers'
 import { billSearch, type ReportRow } from '@/features/report/definition'
-import type { ChooseFilter, Filter, Query } from '@/features/report/filter'
+import type { ChooseFilter, Query } from '@/features/report/filter'
 import {
   billStatus,
   execution,
-  handler,
   hideReversed,
   hideVoided,
   oneOf,
   remembered,
+  sending,
   typed,
-  warehouse,
+  period,
 } from '@/features/report/filters'
 import { partnersNamed } from '@/features/report/sources'
 import { billTypes } from '@rules/bill/numbers'
-import { blank, days, pickedPartner, searchOf, withTotals } from './filters'
+import { blank, listDates, onceSet, pickedPartner, searchOf, staff, storehouse, withTotals } from './filters'
 import { amountTotal, firstFilled, rowAmounts, textOf, valueOf, writtenOn, type RowSummary } from './rows'
-import { everything, recordPage, type DocumentTab } from './tab'
+import { everything, recordPage, type DocumentTab, type Sharing } from './tab'
+import { toDeliver, toSettle } from './waiting'
 
 /** The lists of the bills with which goods are ordered, bought and sold. */
 
@@ -26,16 +27,20 @@ export interface TradeKind {
   label: string
   /** The page that shows the head of such a bill. */
   detail: string
+  partner: string
   /** What the request calls the date and the warehouse. */
   date: string
-  storehouse: string
+  place: string
   status: ChooseFilter
   /** How far the bill is carried out, or paid. */
   progress?: ChooseFilter
+  /** What it waits for while that has not begun. */
+  awaits: string
   /** The fields in which a row tells both. */
   states: string[]
   /** What tells the kind from the others at its path. */
   asked: Query
+  shares?: Sharing
 }
 
 const collection = oneOf('collectionState', '收款状态', [
@@ -49,10 +54,12 @@ const sale = (type: number, label: string, detail: string, progress?: ChooseFilt
   type,
   label,
   detail,
+  partner: '客户',
   date: 'outTime',
-  storehouse: 'hmxOutStorehouseId',
-  status: billStatus('orderStatus'),
-  progress,
+  place: 'hmxOutStorehouseId',
+  status: onceSet(billStatus('orderStatus')),
+  progress: progress && onceSet(progress),
+  awaits: toSettle,
   states: [...(progress ? ['closingStatus_dictText'] : []), 'orderStatus_dictText'],
   asked: { orderType: type },
 })
@@ -61,35 +68,44 @@ const purchase = (type: number, label: string, detail: string): TradeKind => ({
   type,
   label,
   detail,
+  partner: '供应商',
   date: 'putTime',
-  storehouse: 'hmxStorehouseId',
-  status: billStatus('buyOrderStatus'),
-  progress: closing('结算状态', [['3', '已作废']]),
+  place: 'hmxStorehouseId',
+  status: onceSet(billStatus('buyOrderStatus')),
+  progress: onceSet(closing('结算状态', [['3', '已作废']])),
+  awaits: toSettle,
   states: ['closingStatus_dictText', 'buyOrderStatus_dictText'],
   asked: { buyType: type },
 })
 
-const order = (type: number, label: string, detail: string, status: string, progress: string): TradeKind => ({
+const order = (type: number, label: string, detail: string, status: string, progress: string) => ({
   type,
   label,
   detail,
   date: 'orderTime',
-  storehouse: 'hmxStorehouseId',
-  status: billStatus(status),
-  progress: execution(progress),
+  place: 'hmxStorehouseId',
+  status: onceSet(billStatus(status)),
+  progress: onceSet(execution(progress)),
+  awaits: toDeliver,
   states: [`${progress}_dictText`, `${status}_dictText`],
   asked: {},
 })
 
-export const sales = [
-  order(billTypes.salesOrder, '销售订单', 'SalesOrderDetails', 'orderState', 'performState'),
-  sale(billTypes.delivery, '销售出库', 'SalesDeliveryOrderDetails', collection),
+export const sales: TradeKind[] = [
+  { ...order(billTypes.salesOrder, '销售订单', 'SalesOrderDetails', 'orderState', 'performState'), partner: '客户' },
+  {
+    ...sale(billTypes.delivery, '销售出库', 'SalesDeliveryOrderDetails', collection),
+    shares: { type: billTypes.delivery },
+  },
   sale(billTypes.salesReturn, '销售退货', 'SalesReturnOrderDetails', closing('退款状态')),
   sale(billTypes.salesExchange, '销售换货', 'SalesReplacementOrderDetails'),
 ]
 
-export const purchases = [
-  order(billTypes.purchaseOrder, '采购订单', 'PurchaseOrderDetails', 'purchaseOrderStatus', 'status'),
+export const purchases: TradeKind[] = [
+  {
+    ...order(billTypes.purchaseOrder, '采购订单', 'PurchaseOrderDetails', 'purchaseOrderStatus', 'status'),
+    partner: '供应商',
+  },
   purchase(billTypes.receipt, '采购入库', 'PurchaseReceiptDocDetails'),
   purchase(billTypes.purchaseReturn, '采购退货', 'PurchaseReturnOrderDetails'),
   purchase(billTypes.purchaseExchange, '采购换货', 'PurchaseReplacementOrderDetails'),
@@ -105,37 +121,35 @@ export const tradeSummary = ({ states }: TradeKind, record: ReportRow): RowSumma
   amount: yuan(firstFilled(record, rowAmounts)),
 })
 
-/** A part of the number is enough; before the panel has asked, there is none to look for. */
-const number: Filter = {
-  ...typed('orderNumber'),
-  direct: false,
-  start: () => ({ value: '', text: '', assumed: true }),
-  fields: (choice) => ({ orderNumber: choice?.assumed ? '' : `*${choice?.value ?? ''}*` }),
-}
+/** A part of the number is enough. */
+const number = onceSet(sending({ ...typed('orderNumber'), direct: false }, (part) => `*${part}*`))
 
 export function tradeTab(kind: TradeKind, action = 'queryPageList'): DocumentTab {
-  const { type, label, detail, date, storehouse, status, progress, asked } = kind
-  const { path, page, trade } = billKinds[type]
-  const dates = days(`${date}_begin`, `${date}_end`)
-  const party = pickedPartner('hmxCompanyId', trade === 'buys' ? '供应商' : '客户')
+  const { type, label, detail, partner, date, place, status, progress, asked, shares } = kind
+  const dates = period(`${date}_begin`, `${date}_end`, listDates)
+  const party = pickedPartner('hmxCompanyId', partner)
   const standing = progress ? [status, progress] : [status]
-  const fixed = { ...blank('orderType hmxStorehouseId status purchaseOrderStatus'), ...asked }
+  const fixed = { ...blank('orderType orderNumber hmxStorehouseId status purchaseOrderStatus'), ...asked }
   return {
     label,
+    kinds: [billKinds[type]],
     pageSize: everything,
-    ...withTotals(`${path}/${action}`, fixed, [amountTotal]),
-    search: { ...searchOf(billSearch, 'orderNumberParam'), also: (text) => ({ companyIdParam: partnersNamed(text) }) },
+    ...withTotals(`${billKinds[type].path}/${action}`, fixed, [amountTotal]),
+    search: {
+      ...searchOf(billSearch, 'orderNumberParam'),
+      late: true,
+      also: (text) => ({ companyIdParam: partnersNamed(text) }),
+    },
     bar: [dates, ...standing],
     panel: [
       dates,
-      ...[party, warehouse(storehouse), handler('sysUserId'), number].map(remembered),
+      ...[party, onceSet(storehouse(place)), staff('sysUserId'), number].map(remembered),
       ...standing,
       hideReversed('hideRedRushFlag'),
       hideVoided('hideInvalidFlag'),
     ],
     summary: (record) => tradeSummary(kind, record),
     target: (record) => recordPage(detail, record),
-    editor: () => page,
-    shares: type === billTypes.delivery ? type : undefined,
+    shares,
   }
 }

@@ -1,16 +1,20 @@
 import { billKinds } from '@rules/bill/kinds'
 import { showText } from '@/common/utils/toast'
 import type { ReportRow } from '@/features/report/definition'
-import type { Filter } from '@/features/report/filter'
+import type { Choices, Filter } from '@/features/report/filter'
 import { usePage } from '@/platform/page'
 import { computed, shallowRef, watch } from 'vue'
-import type { DocumentTab } from './tab'
+import type { DocumentTab, Sharing } from './tab'
 
 const status = 'orderStatus'
 const audited = { value: '5', text: '已审核' }
 
-/** Only audited bills can be shared. */
-export const auditedChoice = { [status]: audited }
+/** Only audited bills can be shared, and of these also those that the list had left out of its own accord. */
+export const markingChoices = ({ begins }: Sharing, inForce: Choices): Choices => ({
+  ...Object.fromEntries(Object.entries(inForce).map(([key, choice]) => [key, choice?.assumed ? undefined : choice])),
+  ...begins?.(),
+  [status]: audited,
+})
 
 const offerAudited = (filter: Filter): Filter =>
   filter.key === status && filter.control === 'choose' ? { ...filter, options: [audited], all: undefined } : filter
@@ -43,7 +47,7 @@ export function useSharing(records: () => ReportRow[]) {
       marked.value = ids
     },
 
-    share(orderType: number) {
+    share({ type: orderType }: Sharing) {
       const ids = all.value.filter((id) => marked.value?.has(id))
       if (!ids.length) return showText('请选择要分享的单据')
       const billType = billKinds[orderType].abbr

@@ -4,7 +4,7 @@ import ColorSizeDetails from './ColorSizeDetails.vue'
 import { columns, type DetailColumns } from './columns'
 import { reportFolder, type ReportDefinition } from './definition'
 import { shownFigure, type Figure } from './figures'
-import { colorSizeGoods, period } from './filters'
+import { colorSizeGoods, lasting, period } from './filters'
 import { reportList } from './reportList'
 
 /** Reports on goods that are kept by colour and size. They leave a figure blank that is 0. */
@@ -49,7 +49,7 @@ export const colorSizeTrade = (trade: 'sale' | 'buy', page: string, priceLabel: 
       field: 'price',
       text: ({ price, unit }) => (price ? yuan(price, formatUnitPrice) : '') + (unit ? `/${unit}` : ''),
     }),
-    bar: [period('beginTime', 'endTime'), colorSizeGoods('goodsId')],
+    bar: [period('beginTime', 'endTime'), lasting(colorSizeGoods('goodsId'))],
     row: {
       page: `${reportFolder}/${page}/${page}Details`,
       params: ({ goodsId }, { beginTime, endTime }) => ({ goodsId, beginTime, endTime, type: undefined }),

@@ -30,6 +30,10 @@ export interface DateRules {
   lateStart?: string
   /** Own dates ask the server as soon as they are chosen, before one of them is set. */
   asksAtOnce?: boolean
+  /** Chosen once more, own dates stay in force and their row closes. */
+  folds?: boolean
+  /** Their row has a button that asks again. */
+  withButton?: boolean
 }
 
 export const earlyEnd = '结束时间不能小于开始时间！'

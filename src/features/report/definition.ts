@@ -13,6 +13,8 @@ export interface Search {
   placeholder: string
   /** The text goes out under each of the keys. */
   keys: string[]
+  /** The keys are left out until the user has typed something. */
+  late?: boolean
   /** What else the request carries for a text. */
   also?(text: string): Query
   /** Beside its button, a pause in typing starts the search, or leaving the box, or leaving it with a text or without. */
@@ -48,6 +50,8 @@ export interface ListDefinition extends Source {
    * undefined before he did anything. Without a source the list is empty.
    */
   sourceAfter?(changed?: string[]): Source | undefined
+  /** The page takes no taps while the list is asked for anew. */
+  masked?: boolean
   search?: Search
   /** Above the list, where a choice counts at once. */
   bar?: Filter[]

@@ -42,6 +42,8 @@ export interface ChooseFilter extends Basis {
   options: Options
   /** The entry that opens the filter again; without one a choice can only be replaced. */
   all?: string
+  /** Above the list that entry leaves the label standing. */
+  keepsLabel?: boolean
   /** A page that offers more than the options. In the bar it takes their place. */
   pick?: Picker
 }

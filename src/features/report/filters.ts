@@ -24,6 +24,9 @@ export const also = <F extends Filter>(filter: F, more: (choice?: Choice) => Que
 
 export const remembered = <F extends Filter>(filter: F): F => ({ ...filter, remembered: true })
 
+/** Once it is chosen, it can only be replaced. */
+export const lasting = (filter: ChooseFilter): ChooseFilter => ({ ...filter, all: undefined })
+
 interface Period extends DateRules {
   /** The days travel with their first and last second. */
   withTime?: boolean

@@ -11,7 +11,7 @@ const [goods, store, handler] = [
   filters.goods('goodsId'),
   filters.warehouse('storehouseId'),
   filters.handler('sysUserId'),
-]
+].map(filters.remembered)
 
 const linesAt = (page: string, path: string) =>
   ({
@@ -36,14 +36,25 @@ interface TradeSide extends Side {
 
 export function tradeLines(side: TradeSide, ...more: Filter[]): ReportDefinition {
   const [status, range] = [filters.billStatuses(side.statusKey), filters.kinds(side.kindKey, side.kinds)]
+  const ofPartner = [
+    filters.partner('companyId', side.partner),
+    filters.partnerCategory('companyTypeIds', side.partnerCategory),
+  ]
   return {
     ...linesAt(side.page, side.path),
     bar: [dates, status, range],
     panel: [
       dates,
-      filters.partner('companyId', side.partner),
-      filters.partnerCategory('companyTypeIds', side.partnerCategory),
-      ...[goods, filters.goodsCategory('goodsTypeIds'), store, handler, status, filters.typed('orderNumber'), range],
+      ...ofPartner.map(filters.remembered),
+      ...[
+        goods,
+        filters.remembered(filters.goodsCategory('goodsTypeIds')),
+        store,
+        handler,
+        status,
+        filters.typed('orderNumber'),
+        range,
+      ],
       filters.hideReversed('hideRedOrder'),
       ...more,
     ],

@@ -1,6 +1,7 @@
 import { getAction, type Page } from '@/common/http/interface'
+import { showText } from '@/common/utils/toast'
 import { storage } from '@/platform/storage'
-import type { Option, Picker } from './filter'
+import type { Option, Picker, Query } from './filter'
 
 /** Where filters get their choices: from lists of the server, and from the pages on which records are picked. */
 
@@ -9,18 +10,25 @@ interface Listed {
   [field: string]: unknown
 }
 
-async function read(path: string, query = {}): Promise<Listed[] | undefined> {
-  const { success, code, result } = await getAction<Listed[] | Page<Listed> | null>(path, query)
+export interface Reading {
+  query?: Query
+  /** The user is told why the list was refused. */
+  tells?: boolean
+}
+
+async function read(path: string, { query = {}, tells }: Reading = {}): Promise<Listed[] | undefined> {
+  const { success, code, message, result } = await getAction<Listed[] | Page<Listed> | null>(path, query)
   if (success || code === 200) return Array.isArray(result) ? result : (result?.records ?? [])
+  if (tells) showText(message)
 }
 
 const named = (records: Listed[] = [], name: string): Option[] =>
   records.map((record) => ({ value: String(record.id), text: String(record[name] ?? '') }))
 
-const listed = (path: string, name: string, query?: object) => async () => named(await read(path, query), name)
+const listed = (path: string, name: string, query?: Query) => async (how?: Reading) =>
+  named(await read(path, { query, ...how }), name)
 
-export const handlers = async (query?: object) =>
-  named(await read('/dept/hmxAccountBookDept/getAllDeptUsers', query), 'realname')
+export const handlers = listed('/dept/hmxAccountBookDept/getAllDeptUsers', 'realname')
 export const departments = listed('/dept/hmxAccountBookDept/getDeptByAbId', 'deptName')
 export const moneyAccounts = listed('/hmxBank/hmxBank/listNoPage', 'bankName')
 export const carriers = listed('/hmxExpress/hmxExpress/listNoPage', 'expressName')
@@ -33,16 +41,16 @@ export const firstMaterials = listed('/hmxGoods/hmxGoods/list', 'goodsName', { p
 
 export const otherTypes = (type: 1 | 2) => listed('/hmxotherordertype/hmxOtherOrderType/list', 'description', { type })
 
-export async function warehouses(query?: object) {
-  const all = await read('/hmxStorehouse/hmxStorehouse/queryListByPole', query)
+export async function warehouses(how?: Reading) {
+  const all = await read('/hmxStorehouse/hmxStorehouse/queryListByPole', how)
   return named(
     all?.filter(({ status }) => status),
     'storehouseName',
   )
 }
 
-export async function partners() {
-  const all = await read('/hmxCompany/hmxCompany/listNoPage')
+export async function partners(how?: Reading) {
+  const all = await read('/hmxCompany/hmxCompany/listNoPage', how)
   if (all) storage.set('WLDW', all)
   return named(all, 'companyName')
 }

@@ -27,17 +27,19 @@ export function useList(definition: () => ListDefinition, pageSize: () => number
   let { untilApplied } = definition()
 
   let changed: string[] | undefined
-  watch(searched, () => (changed = []), { flush: 'sync' })
+  let typed = false
+  watch(searched, () => ([changed, typed] = [[], true]), { flush: 'sync' })
 
   function begin() {
     const { search, sourceAfter } = definition()
     source = sourceAfter ? sourceAfter(changed) : definition()
     const { fixed, forced } = source?.request ?? {}
     const text = searched.value
+    const searchKeys = search && (typed || !search.late) ? search.keys : []
     const asking = {
       ...(typeof fixed === 'function' ? fixed() : fixed),
       ...queryOf(filters.value, counting.value),
-      ...Object.fromEntries((search?.keys ?? []).map((key) => [key, text])),
+      ...Object.fromEntries(searchKeys.map((key) => [key, text])),
       ...search?.also?.(text),
       ...untilApplied,
       ...forced,
@@ -68,12 +70,12 @@ export function useList(definition: () => ListDefinition, pageSize: () => number
       return { success: true, code: 200, message: '', result: [] }
     }
     const { request, totals } = source
-    const { prepare } = definition()
+    const { prepare, masked } = definition()
     const [asked, choices] = [query.value, chosen]
     const written = request.pagesAsText ? String : Number
     const asking = { ...asked, pageNo: written(pageNo), pageSize: written(size) }
     loadTotals(source, asking)
-    const reply = await httpAction<Listed<ReportRow>>(request.method, request.path, asking)
+    const reply = await httpAction<Listed<ReportRow>>(request.method, request.path, asking, masked && pageNo === 1)
     const page = Array.isArray(reply.result) ? { records: reply.result, pages: pageNo } : reply.result
     const records = page?.records ?? []
     const tellsTotals = pageNo === 1 && asked === query.value && succeeded(reply)

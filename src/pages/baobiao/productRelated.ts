@@ -1,9 +1,12 @@
 import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
 import { formatFour, yuan } from '@/common/utils/numbers'
 import { documentList } from '@/features/documents/documentList'
 import { daysWithTime } from '@/features/documents/filters'
 import { count, counted, dayOf, firstFigure, textOf, valueOf } from '@/features/documents/rows'
+import { ofCosts } from '@/features/documents/stock'
 import type { DocumentTab } from '@/features/documents/tab'
+import { calendar } from '@/features/report/dates'
 import type { ReportRow } from '@/features/report/definition'
 import { also, tick } from '@/features/report/filters'
 
@@ -11,10 +14,10 @@ import { also, tick } from '@/features/report/filters'
 
 const prices = ['price', 'costPrice']
 const kinds = [
-  { type: 12, amounts: prices, billId: 'billId' },
-  { type: 10, amounts: prices, billId: 'profitLossOrder.id', billOrderType: 10 },
-  { type: 11, amounts: prices, billId: 'profitLossOrder.id', billOrderType: 11 },
-  { type: 13, amounts: ['trimPrice'], billId: 'hmxAdjustOrder.id', billOrderType: 1 },
+  { type: billTypes.transfer, amounts: prices, billId: 'billId' },
+  { type: billTypes.loss, amounts: prices, billId: 'profitLossOrder.id', billOrderType: billTypes.loss },
+  { type: billTypes.overflow, amounts: prices, billId: 'profitLossOrder.id', billOrderType: billTypes.overflow },
+  { type: billTypes.costAdjustment, amounts: ['trimPrice'], billId: 'hmxAdjustOrder.id', billOrderType: ofCosts },
 ]
 
 const ofBill = (field: string) => [`profitLossOrder.${field}`, `hmxAdjustOrder.${field}`]
@@ -24,14 +27,12 @@ function linesTab({ type, amounts, billId, billOrderType }: (typeof kinds)[0], i
   const fixed = { monthValue: '本月', goodsId: item.goodsId, goodsName: item.goodsName, billOrderType }
   return {
     label: name,
+    kinds: [billKinds[type]],
     pageSize: 10,
     request: { method: 'GET', path: `${path}/queryDetails`, fixed },
     totals: { figures: [count] },
     sumUp: counted,
-    bar: [
-      daysWithTime({ wholeYear: true }),
-      also(tick('isShowHcdj', '显示红冲单据'), (ticked) => ({ showFlag: ticked ? 1 : 0 })),
-    ],
+    bar: [daysWithTime(calendar), also(tick('isShowHcdj', '显示红冲单据'), (ticked) => ({ showFlag: ticked ? 1 : 0 }))],
     summary: (line) => ({
       date: dayOf(line, 'auditTime', ...ofBill('checkTime')),
       title: textOf(line, 'goodsName'),
@@ -41,7 +42,6 @@ function linesTab({ type, amounts, billId, billOrderType }: (typeof kinds)[0], i
       facts: [['单据日期', dayOf(line, 'billTime', ...ofBill('commitTime'))]],
     }),
     target: (line) => [page, { billId: valueOf(line, billId), item: line }],
-    editor: () => page,
   }
 }
 

@@ -19,19 +19,18 @@ const amountOf = (record: ReportRow) => firstFigure(record, billAmounts)
 
 function salesTab(kind: TradeKind): DocumentTab {
   const { path, page } = billKinds[kind.type]
-  const { status } = kind
   return {
     label: kind.label,
+    kinds: [billKinds[kind.type]],
     pageSize: 9999,
     carriesOver: true,
     request: { method: 'GET', path: `${path}/queryPageList`, fixed: { ...unfiltered, ...kind.asked } },
     search: { ...searchOf('请输入单据编号/客户名称', 'keyword'), pause: 0 },
-    bar: [{ ...status, fields: (choice) => (choice?.value ? status.fields(choice) : {}) }],
+    bar: [kind.status],
     totals: { figures: [count, total(({ amount }) => yuan(amount, formatFour))] },
     sumUp: (records) => ({ totalCount: records.length, amount: accAddMoreParam(records.map(amountOf)) }),
     summary: (record) => ({ ...tradeSummary(kind, record), amount: yuan(amountOf(record)) }),
     target: ({ id }) => [page, { id }],
-    editor: () => page,
   }
 }
 

@@ -1,6 +1,7 @@
 import { receiptButton } from '@/features/report/receiptButton'
 import { allExtensions, columns } from '@/features/report/columns'
 import { billButton, detailPage } from '@/features/report/detail'
+import { billTypes } from '@rules/bill/numbers'
 
 export default detailPage({
   table: '采购订单明细查询',
@@ -45,5 +46,8 @@ export default detailPage({
     外部单位 outerGoodsUnit`,
     allExtensions(),
   ),
-  buttons: (item, page) => [{ ...billButton(1, item.id), tone: 'quiet' }, receiptButton(item, page)],
+  buttons: (item, page) => [
+    { ...billButton(billTypes.purchaseOrder, item.id), tone: 'quiet' },
+    receiptButton(item, page),
+  ],
 })

@@ -13,8 +13,9 @@ import {
   warehouse,
 } from '@/features/report/filters'
 import { reportViews } from '@/features/report/reportList'
+import { billGroups } from '@rules/bill/numbers'
 
-const [dates, range] = [period('beginTime', 'endTime'), kinds('countRange', [2, 3, 4])]
+const [dates, range] = [period('beginTime', 'endTime'), kinds('countRange', billGroups.purchases)]
 const category = goodsCategory('goodsTypeId')
 const last = (of: string) => [
   warehouse('storehouseId'),

@@ -22,10 +22,9 @@ export default reportList({
   bar: [dates, store, status],
   panel: [
     dates,
-    store,
-    ...[goods('goodsId'), handler('sysUserId')].map(remembered),
+    ...[store, goods('goodsId'), handler('sysUserId')].map(remembered),
     typed('orderNumber'),
-    status,
+    remembered(status),
     hideVoided('hideInvalidOrder'),
     hideReversed('hideRedOrder'),
   ],

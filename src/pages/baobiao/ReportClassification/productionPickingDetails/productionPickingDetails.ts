@@ -14,7 +14,7 @@ export default reportList({
   title: '生产领料出库明细查询',
   request: { method: 'GET', path: '/hmxClaimMaterialOrderInfo/hmxClaimMaterialOrderInfo/queryDetail' },
   search: { placeholder: '请输入单据编号\\关键字搜索', keys: ['keyWords'], on: 'pause' },
-  bar: [materialDates, store, status],
+  bar: [materialDates, ...[store, status].map((filter) => ({ ...filter, keepsLabel: true }))],
   panel: [materialDates, store, material('物料名称'), { ...handler('sysUserId'), direct: true }, status],
   prepare: (rows) =>
     rows.map((row) => ({
