@@ -1,5 +1,5 @@
 import type { BillKind } from '@rules/bill/kinds'
-import { handlePagePermissions } from '@/common/utils/util'
+import { handlePagePermissions } from '@/common/utils/permissions'
 import type { ListDefinition, ReportRow } from '@/features/report/definition'
 import type { Choices } from '@/features/report/filter'
 import type { Params } from '@/platform/stack'
