@@ -1,3 +1,5 @@
+import { goodsState, inUse } from '../states'
+import { nature, specialFunction } from './choices'
 import { inBasicUnits, openingStock, totalWarning } from './stock'
 import type { EditedGoods, Goods } from './types'
 import { baseUnit } from './units'
@@ -17,9 +19,9 @@ export const blankGoods = (): EditedGoods => ({
   ...switches,
   id: '',
   goodsName: '',
-  goodsNatureId: '1',
+  goodsNatureId: nature.goods,
   costCalculation: '1',
-  disabledStatus: '1',
+  ...inUse(goodsState),
   goodsManyNorms: [baseUnit()],
   goodsWarnings: [totalWarning()],
   initialInventoryInfos: [openingStock()],
@@ -60,9 +62,9 @@ export const copyGoods = (goods: EditedGoods): EditedGoods => ({
 
 const has = (functions: string | undefined, code: string) => Boolean(functions?.includes(code))
 export const hasColorSize = ({ specialFunctionType }: Pick<Goods, 'specialFunctionType'>) =>
-  has(specialFunctionType, '1')
+  has(specialFunctionType, specialFunction.colorSize)
 export const hasSerialNumbers = ({ specialFunctionType }: Pick<Goods, 'specialFunctionType'>) =>
-  has(specialFunctionType, '2')
+  has(specialFunctionType, specialFunction.serialNumbers)
 
 /** What keeps the goods from being saved. */
 export function faultOf(goods: EditedGoods): string | undefined {

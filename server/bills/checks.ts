@@ -1,3 +1,4 @@
+import { isStopped, partnerState } from '@rules/states'
 import { refusalCodes } from '@rules/bill/numbers'
 import type { Consent } from '@rules/bill/types'
 import { isOn, staff } from '../access/books'
@@ -51,7 +52,7 @@ export function refuseWhollyElsewhere(facts: Facts, call: Call): void {
 
 /** A bill names only what its account book has and what the user may use. */
 export function checkParties({ sysUserId }: Head, facts: Facts, entries: Entry[], call: Call): void {
-  if (facts.partner && field.found('往来单位', partners)(facts.partner).status !== '0')
+  if (facts.partner && isStopped(partnerState, field.found('往来单位', partners)(facts.partner)))
     throw new Refusal('往来单位已停用')
   const open = warehousesOpenTo(call)
   if (warehousesOf(facts).some((id) => !open.has(id))) throw new Refusal('仓库已停用，或没有使用它的权限')

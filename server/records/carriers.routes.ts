@@ -1,3 +1,4 @@
+import { carrierState } from '@rules/states'
 import { currentBook, mayInSomeBill } from '../access/books'
 import { fromUnits } from '../ledger/figures'
 import { balance, hasEntries } from '../ledger/entries'
@@ -15,7 +16,7 @@ const kind: MasterKind<Carrier> = {
   name: 'expressName',
   unique: [{ field: 'expressName', label: '公司名称', unless: namesMayRepeat }],
   filters: [],
-  state: { field: 'expressStatus', on: '0', off: '1' },
+  state: carrierState,
   figures({ id }) {
     const [allCollectPrice, allPayPrice] = carrierLedgers.map((ledger) => fromUnits(balance(ledger, id)))
     return { allCollectPrice, allPayPrice }

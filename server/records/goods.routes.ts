@@ -1,3 +1,5 @@
+import { specialFunction } from '@rules/goods/choices'
+import { goodsState, inUse } from '@rules/states'
 import { seesCosts } from '../access/books'
 import { noteOperation } from '../access/operations'
 import { anyMember, needs, paging, Refusal, Said, text, type Call, type Routes } from '../core/api'
@@ -21,17 +23,19 @@ const kind = {
   records: goods,
   name: 'goodsName',
   category: { field: 'hmxGoodsTypeId', records: goodsCategories },
-  state: { field: 'disabledStatus', on: '1', off: '2' },
+  state: goodsState,
 }
 
 const one = field.found('商品', goods) as Field<KeptGoods>
 
+const { colorSize, serialNumbers } = specialFunction
+
 const match = (data: Call['data']) => ({
-  ...(text(data.status) === '2' ? {} : { disabledStatus: '1' }),
+  ...(text(data.status) === goodsState.off ? {} : inUse(goodsState)),
   ...inCategory(kind.category, data.hmxGoodsTypeId),
   ...(data.goodsNatureId ? { goodsNatureId: text(data.goodsNatureId) } : {}),
-  ...(text(data.onlySerialNumbers) === '1' ? { specialFunctionType: '2' } : {}),
-  ...(text(data.specialFunctionType) === '1' ? { specialFunctionType: '1' } : {}),
+  ...(text(data.onlySerialNumbers) === '1' ? { specialFunctionType: serialNumbers } : {}),
+  ...(text(data.specialFunctionType) === colorSize ? { specialFunctionType: colorSize } : {}),
 })
 
 function listed({ data, member }: Call) {

@@ -1,5 +1,6 @@
+import { goodsState, inUse } from '@rules/states'
 import { accMul, hiddenFigure } from '@rules/exact'
-import { costMethod, natures, seasons, styles } from '@rules/goods/choices'
+import { costMethod, natures, seasons, stockedNatures, styles, usedInBills } from '@rules/goods/choices'
 import { switches } from '@rules/goods/record'
 import { openingStock, totalWarning } from '@rules/goods/stock'
 import { unitPrices, type Goods, type OpeningStock } from '@rules/goods/types'
@@ -27,8 +28,8 @@ export type KeptGoods = Master & Goods & Required<Pick<Goods, 'goodsWarnings'>>
 
 /** Matches the goods in use that lie in warehouses, as services do not: those of one category, or all. */
 export const goodsInStock = (category: unknown) => ({
-  disabledStatus: '1',
-  goodsNatureId: ['1', '3'],
+  ...inUse(goodsState),
+  goodsNatureId: stockedNatures,
   ...inCategory({ field: 'hmxGoodsTypeId', records: goodsCategories }, category),
 })
 
@@ -47,7 +48,7 @@ const texts = {
 }
 
 /** A goods that bills or the opening stock have used stays, and is counted as it was. */
-export const isUsed = ({ id, doOrder }: KeptGoods) => doOrder === '1' || hasOpeningStock(id)
+export const isUsed = ({ id, doOrder }: KeptGoods) => doOrder === usedInBills || hasOpeningStock(id)
 
 /** The opening stock of the goods, that of the default warehouse first. */
 export function openingRows({ id: goodsId }: KeptGoods): OpeningStock[] {
@@ -93,7 +94,7 @@ export function shownGoods(record: KeptGoods, member: Member, storehouse = '') {
     initialInventoryInfos: openings,
     stockStatus: String(!currentBook().opened),
     multiStockStatus: String(openings.length > 1),
-    ...(isUsed(record) && { doOrder: '1' }),
+    ...(isUsed(record) && { doOrder: usedInBills }),
   }
 }
 
@@ -105,5 +106,5 @@ export function withBarCode(barCode: string): KeptGoods[] {
 
 /** From its first bill on, a goods stays, and is counted as it was. */
 export function markUsed(ids: string[]): void {
-  for (const id of new Set(ids)) if (goods.get(id)?.doOrder !== '1') goods.change(id, { doOrder: '1' })
+  for (const id of new Set(ids)) if (goods.get(id)?.doOrder !== usedInBills) goods.change(id, { doOrder: usedInBills })
 }

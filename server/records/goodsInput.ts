@@ -1,5 +1,6 @@
+import { goodsState } from '@rules/states'
 import { hiddenFigure } from '@rules/exact'
-import { natures, seasons, styles } from '@rules/goods/choices'
+import { nature, natures, seasons, specialFunction, styles } from '@rules/goods/choices'
 import { field, type Field } from '../core/input'
 import { attributes, words } from './attributes'
 import { goodsCategories } from './goods'
@@ -73,9 +74,9 @@ export const goodsFields = {
   ...textFields({ productionAddress: '产地', goodsRemark: '备注' }),
   ...goodsExtensions,
   goodsImg: field.text('商品图片', 5000),
-  goodsNatureId: choice('商品性质', natures, '1'),
+  goodsNatureId: choice('商品性质', natures, nature.goods),
   hmxGoodsTypeId: field.id('商品类别', goodsCategories),
-  disabledStatus: field.oneOf('状态', ['1', '2'], '1'),
+  disabledStatus: field.oneOf('状态', [goodsState.on, goodsState.off], goodsState.on),
   goodsManyNorms: units,
   goodsWarnings: field.list('库存预警', field.record('库存预警', warning)),
   priceStatus: field.flag('价格'),
@@ -86,7 +87,7 @@ export const goodsFields = {
     field
       .list(
         '特殊功能',
-        field.oneOf('特殊功能', ['1', '2']),
+        field.oneOf('特殊功能', Object.values(specialFunction)),
         2,
       )(sent)
       .sort()

@@ -1,3 +1,4 @@
+import { inUse, type State } from '@rules/states'
 import { isOn, may, type Member } from '../access/books'
 import { noteOperation } from '../access/operations'
 import { anyMember, needs, paging, Refusal, Said, text, type Call, type Route, type Routes } from '../core/api'
@@ -40,8 +41,7 @@ export interface MasterKind<T extends Master> {
   filters: string[]
   /** The categories of the records, and the field that holds one. */
   category?: { field: string; records: Categories }
-  /** The field that says whether a record is in use, with its two values. */
-  state: { field: string; on: string; off: string }
+  state: State
   texts?: Texts
   /** Figures that the server works out itself. */
   figures(record: T & Stored): Record<string, unknown>
@@ -147,7 +147,7 @@ function readingRoutes<T extends Master>(kind: MasterKind<T>): Routes {
     return {
       ...Object.fromEntries(wanted),
       ...(category && inCategory(category, data[category.field])),
-      ...(!withStopped && { [state.field]: state.on }),
+      ...(!withStopped && inUse(state)),
     }
   }
 
@@ -174,7 +174,7 @@ function savingRoutes<T extends Master>(kind: MasterKind<T>): Routes {
     refuseTwins(records, kind.unique, entered, before?.id)
     const record = before
       ? records.change(before.id, revised(before, entered, data))
-      : records.add({ [state.field]: state.on, ...entered, createBy: user.phone, createTime: now() })
+      : records.add({ ...inUse(state), ...entered, createBy: user.phone, createTime: now() })
     kind.saved?.(record, before)
     noteOperation(call, { subject: text(record[name]) })
     return new Said('保存成功', record.id)

@@ -1,3 +1,4 @@
+import { accountState } from '@rules/states'
 import { may } from '../access/books'
 import { dictionaryText } from '../core/dictionaries'
 import { hasEntries } from '../ledger/entries'
@@ -17,10 +18,10 @@ const kind: MasterKind<MoneyAccount> = {
   unique: [],
   filters: [],
   category: { field: 'bankType', records: accountTypes },
-  state: { field: 'status', on: '0', off: '1' },
+  state: accountState,
   texts: { bankType: (id) => accountTypes.get(id)?.typeName, moneyType: dictionaryText('currency_type') },
   // Bills start with the default account, which a stopped one cannot be.
-  figures: ({ status, defaultFlag = 0 }) => ({ defaultFlag: status === '0' ? defaultFlag : 0 }),
+  figures: ({ status, defaultFlag = 0 }) => ({ defaultFlag: status === accountState.on ? defaultFlag : 0 }),
   confidential: {
     fields: ['account', 'openBank', 'openMan', 'initialBalance'],
     toldTo: (member) => may(member, '银行账户', 'view') || may(member, '期初账户余额', 'view'),

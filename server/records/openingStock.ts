@@ -1,3 +1,4 @@
+import { nature } from '@rules/goods/choices'
 import { refusalCodes } from '@rules/bill/numbers'
 import { accAddMoreParam, accMul, round } from '@rules/exact'
 import { hasColorSize, hasSerialNumbers } from '@rules/goods/record'
@@ -100,7 +101,7 @@ function checkLine(goods: KeptGoods, { number, scale, stockPrice, cells, serials
   const counted = accAddMoreParam(cells.map((cell) => cell.number))
   const [colors, sizes] = [goods.specialFunctionColorId, goods.specialFunctionSizeId].map(list)
   const checks: [wrong: boolean, message: string][] = [
-    [goods.goodsNatureId === '2', '是服务，没有库存'],
+    [goods.goodsNatureId === nature.service, '是服务，没有库存'],
     [!number, '数量不能为0，请输入！'],
     [number * scale > largestFigure || stockPrice > largestFigure, '的期初数量或金额过大'],
     [cells.some(({ colorId, sizeId }) => !colors.includes(colorId) || !sizes.includes(sizeId)), '没有这个颜色或尺码'],

@@ -1,3 +1,4 @@
+import { inUse, warehouseState } from '@rules/states'
 import { billStatus } from '@rules/bill/types'
 import { accMul, fixed, hiddenFigure } from '@rules/exact'
 import { seesCosts } from '../access/books'
@@ -17,7 +18,7 @@ import {
   type OpeningLine,
 } from './openingStock'
 import { partnerOpening, partners } from './partners'
-import { inUse, warehouses } from './warehouses'
+import { warehouses } from './warehouses'
 
 /** Entering what an account book starts with: stock, debts and balances. */
 
@@ -80,7 +81,7 @@ const oneBill = ({ data }: Call) => field.found('单据', openingBills)(data.id)
 /** Those in use that have no bill yet. */
 const freeWarehouses = () =>
   warehouses
-    .find({ disableStatus: inUse })
+    .find(inUse(warehouseState))
     .filter(({ id }) => !holdsOpeningStock(id))
     .map(({ id, storehouseName }) => ({ id, storehouseName }))
 

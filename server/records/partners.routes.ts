@@ -1,3 +1,4 @@
+import { partnerState } from '@rules/states'
 import { may, mayInSomeBill, staff } from '../access/books'
 import { departmentName } from '../access/staff'
 import { dictionaryText } from '../core/dictionaries'
@@ -40,7 +41,7 @@ const kind: MasterKind<Partner> = {
   ],
   filters: ['hmxCompanyNatureId'],
   category: { field: 'hmxCompanyTypeId', records: partnerCategories },
-  state: { field: 'status', on: '0', off: '1' },
+  state: partnerState,
   texts: {
     hmxCompanyNatureId: dictionaryText('company_nature'),
     hmxCompanyTypeId: (id) => partnerCategories.get(id)?.companyTypeName,

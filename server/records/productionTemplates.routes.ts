@@ -1,3 +1,4 @@
+import { templateState } from '@rules/states'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
 import { accAddMoreParam, accMul, round } from '@rules/exact'
@@ -13,7 +14,7 @@ import { categoryRoutes, inCategory } from './categories'
 import { goods, type KeptGoods } from './goods'
 import { chosen, moveRoute, refuseOutdated, revised, stateRoute, textFields } from './masters'
 import { amountOf, categoryNameOf, goodsIn, shownTemplate, templateCategories } from './productionTemplates'
-import { templates, templateState, unitNamed, type Material, type Template } from './productionTemplates'
+import { templates, unitNamed, type Material, type Template } from './productionTemplates'
 import { defaultWarehouse, workplace } from './warehouses'
 
 const path = '/hmxProductionTemplate/hmxProductionTemplate'

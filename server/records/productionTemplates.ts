@@ -33,8 +33,6 @@ export interface Template extends Master, Ingredient {
   materials: Material[]
 }
 
-export const templateState = { field: 'status', on: '1', off: '2' }
-
 export const templateCategories = collection<Master>('production_template_category')
 export const templates = collection<Template>('production_template', [
   'status',

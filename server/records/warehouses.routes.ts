@@ -1,3 +1,4 @@
+import { isStopped, warehouseState } from '@rules/states'
 import { changeBookState } from '../access/books'
 import { anyMember, needs, Refusal, Said, type Call } from '../core/api'
 import type { Stored } from '../core/collection'
@@ -18,7 +19,6 @@ import { holdsOpeningStock } from './openingStock'
 import { isInUse } from './uses'
 import {
   defaultWarehouse,
-  inUse,
   warehouseFields,
   warehouses,
   warehousesOpenTo,
@@ -41,7 +41,7 @@ const kind: MasterKind<Warehouse> = {
   ],
   filters: [],
   category: { field: 'storehouseTypeId', records: warehouseTypes },
-  state: { field: 'disableStatus', on: inUse, off: '2' },
+  state: warehouseState,
   texts: { storehouseTypeId: (id) => warehouseTypes.get(id)?.storehouseTypeName },
   figures: (warehouse) => ({ isDefault: isDefault(warehouse) }),
   usedIn: (id) => (wasUsed(id) || holdsOpeningStock(id) || isInUse('warehouse', id) ? '已有出入库记录' : undefined),
@@ -68,9 +68,9 @@ function withAccess(call: Call) {
 }
 
 function setDefault(call: Call) {
-  const [{ id, disableStatus }] = chosen(call, kind, call.data.id)
-  if (disableStatus !== inUse) throw new Refusal('停用的仓库不能设为默认仓库')
-  changeBookState({ defaultStorehouseId: id })
+  const [warehouse] = chosen(call, kind, call.data.id)
+  if (isStopped(warehouseState, warehouse)) throw new Refusal('停用的仓库不能设为默认仓库')
+  changeBookState({ defaultStorehouseId: warehouse.id })
   return new Said('设置成功')
 }
 

@@ -1,3 +1,4 @@
+import { inUse, isStopped, warehouseState } from '@rules/states'
 import { currentBook, isOn, roles, type Role } from '../access/books'
 import { Refusal, text, type Call } from '../core/api'
 import { collection } from '../core/collection'
@@ -27,12 +28,10 @@ export const warehouses = collection<Warehouse>(
   ['storehouseName', 'storehouseCode', 'storehousePinyinCode'],
 )
 
-export const inUse = '1'
-
 /** The chosen one while it is in use, else the oldest that is. */
 export function defaultWarehouse() {
   const chosen = warehouses.get(currentBook().defaultStorehouseId)
-  return chosen?.disableStatus === inUse ? chosen : warehouses.first({ disableStatus: inUse })
+  return isStopped(warehouseState, chosen) ? warehouses.first(inUse(warehouseState)) : chosen
 }
 
 /** The warehouses to which the user is kept; none named means everywhere. */
@@ -45,7 +44,7 @@ export function workplaceOf({ member }: Call): Pick<Role, 'storehouseIds'> {
 /** Those in use in which the user may work. */
 export function warehousesOpenTo(call: Call): Set<string> {
   const { storehouseIds } = workplaceOf(call)
-  const used = warehouses.ids({ match: { disableStatus: inUse } })
+  const used = warehouses.ids({ match: inUse(warehouseState) })
   return new Set(used.filter((id) => !storehouseIds || storehouseIds.includes(id)))
 }
 

@@ -1,3 +1,4 @@
+import { stockedNatures } from '@rules/goods/choices'
 import { goods, type KeptGoods } from '../records/goods'
 import { round } from '@rules/exact'
 import { both, type Asked } from './asked'
@@ -9,7 +10,7 @@ import { summed } from './written'
 /** What lies in the warehouses, now and at the ends of a time. */
 
 /** Services lie nowhere. */
-export const stockedGoods = (match = {}) => goods.ids({ match: { goodsNatureId: ['1', '3'], ...match } })
+export const stockedGoods = (match = {}) => goods.ids({ match: { goodsNatureId: stockedNatures, ...match } })
 
 export const byStockedGoods: Grouping = { ...byGoods, all: () => stockedGoods() }
 

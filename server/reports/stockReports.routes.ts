@@ -1,9 +1,10 @@
+import { goodsState, inUse, warehouseState } from '@rules/states'
 import { accAddMoreParam, accMul, round } from '@rules/exact'
 import { pageOf, type Call, type Routes } from '../core/api'
 import { field, read } from '../core/input'
 import { goods, type KeptGoods } from '../records/goods'
 import { openingLines } from '../records/openingStock'
-import { inUse, warehouses } from '../records/warehouses'
+import { warehouses } from '../records/warehouses'
 import { both, type Asked } from './asked'
 import { aboutGoods, aboutWarehouse } from './groupings'
 import { reading, summary, withoutCosts, type Context } from './report'
@@ -27,8 +28,8 @@ const switches = {
 function withoutStopped({ data }: Call, asked: Asked) {
   const { showDelGoodsFlag, showDelWarehouseFlag } = read(switches, data)
   const used = {
-    goods: showDelGoodsFlag === '0' ? stockedGoods({ disabledStatus: inUse }) : undefined,
-    warehouses: showDelWarehouseFlag === '0' ? warehouses.ids({ match: { disableStatus: inUse } }) : undefined,
+    goods: showDelGoodsFlag === '0' ? stockedGoods(inUse(goodsState)) : undefined,
+    warehouses: showDelWarehouseFlag === '0' ? warehouses.ids({ match: inUse(warehouseState) }) : undefined,
   }
   return { asks: { goods: both(asked.goods, used.goods), storehouse: both(asked.storehouse, used.warehouses) } }
 }

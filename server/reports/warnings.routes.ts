@@ -1,3 +1,5 @@
+import { goodsState, inUse } from '@rules/states'
+import { stockedNatures } from '@rules/goods/choices'
 import { billKinds } from '@rules/bill/kinds'
 import { billGroups, billTypes } from '@rules/bill/numbers'
 import { billStatus, execution } from '@rules/bill/types'
@@ -35,7 +37,7 @@ function beyondLimits(record: KeptGoods, { id, storehouseName }: { id: string; s
 function stockWarnings(call: Call) {
   const { storehouseIds: own } = workplaceOf(call)
   const places = own ? warehouses.find({ id: own }) : [{ id: '', storehouseName: '全部仓库' }, ...warehouses.find()]
-  const watched = goods.find({ goodsNatureId: ['1', '3'], disabledStatus: '1' }) as KeptGoods[]
+  const watched = goods.find({ goodsNatureId: stockedNatures, ...inUse(goodsState) }) as KeptGoods[]
   const found = watched.flatMap((record) => places.flatMap((place) => beyondLimits(record, place)))
   return ['库存低', '库存高'].flatMap((name) => found.filter(({ warningStatusName }) => warningStatusName === name))
 }

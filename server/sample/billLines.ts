@@ -1,3 +1,4 @@
+import { nature } from '@rules/goods/choices'
 import type { BillLine, Side } from '@rules/bill/types'
 import { accMul, round } from '@rules/exact'
 import { hasSerialNumbers as hasSerials } from '@rules/goods/record'
@@ -49,7 +50,7 @@ export function leaving(record: KeptGoods, wanted: number, place: string, choose
   const there = cell
     ? fromUnits(usableCells('')(record.id, place, cell.colorId, cell.sizeId))
     : stockOf(record.id, place).useNumber
-  const number = record.goodsNatureId === '2' ? wanted : Math.min(wanted, Math.floor(there / 2))
+  const number = record.goodsNatureId === nature.service ? wanted : Math.min(wanted, Math.floor(there / 2))
   const free = hasSerialNumbers(record) ? serialsIn(record.id, place).filter(({ holder }) => !holder) : []
   return {
     number,
@@ -120,7 +121,7 @@ export const unpriced = (line: BillLine): BillLine => ({
 
 /** Goods without colours, sizes and serial numbers, of which any part can be called. */
 export const isPlain = ({ specialFunctionType, goodsNatureId, isGive }: BillLine) =>
-  !specialFunctionType && goodsNatureId === '1' && !isGive
+  !specialFunctionType && goodsNatureId === nature.goods && !isGive
 
 export const canLeave = ({ goodsId, hmxStorehouseId, number, unitScale }: BillLine) =>
   usableStock('')(goodsId, hmxStorehouseId) >= toUnits(number * unitScale)

@@ -1,3 +1,4 @@
+import { carrierState, inUse } from '@rules/states'
 import { carriers } from '../records/carriers'
 
 const companies: [name: string, short: string, contact: string, address: string][] = [
@@ -17,7 +18,7 @@ export function sampleCarriers(): void {
       expressPhone: `137${57200000 + index * 2417}`,
       expressLandline: `0571-${86100000 + index * 1309}`,
       startPayPrice: index % 2 ? 180 * index : 0,
-      expressStatus: '0',
+      ...inUse(carrierState),
     }),
   )
 }

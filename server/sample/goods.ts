@@ -1,3 +1,4 @@
+import { nature, specialFunction } from '@rules/goods/choices'
 import { accMul, round } from '@rules/exact'
 import { stockWarning, totalWarning } from '@rules/goods/stock'
 import type { GoodsUnit } from '@rules/goods/types'
@@ -40,7 +41,7 @@ const catalogue: Record<string, Record<string, Shelf>> = {
     安装配送: {
       code: 'FW',
       origin: '',
-      goodsNatureId: '2',
+      goodsNatureId: nature.service,
       lines: [
         ['送货上门', '次', '市区 20|郊区 50'],
         ['灯具安装', '套', '30'],
@@ -74,7 +75,7 @@ const catalogue: Record<string, Record<string, Shelf>> = {
       code: 'DD',
       origin: '江苏省启东市',
       limits: [2, 20],
-      specialFunctionType: '2',
+      specialFunctionType: specialFunction.serialNumbers,
       lines: [
         ['充电电钻', '台', '12V 168|20V 265'],
         ['冲击钻', '台', '13mm 650W 158'],
@@ -360,7 +361,7 @@ function unitRows(units: string, specs: string, cost: number, number: number): G
 }
 
 const described = ({ colors, sizes, ...words }: ColorsAndSizes, ids: Map<string, string>) => ({
-  specialFunctionType: '1',
+  specialFunctionType: specialFunction.colorSize,
   specialFunctionColorId: colors.map((name) => ids.get(name)).join(),
   specialFunctionSizeId: sizes.map((name) => ids.get(name)).join(),
   ...Object.fromEntries(Object.entries(words).map(([field, word]) => [field, ids.get(word)])),

@@ -1,3 +1,4 @@
+import { accountState, inUse } from '@rules/states'
 import { accountTypes, moneyAccounts } from '../records/moneyAccounts'
 
 /** Each type with its accounts. */
@@ -15,7 +16,7 @@ export function sampleMoneyAccounts(): void {
     const bankType = accountTypes.add({ pid: '0', typeName }).id
     for (const account of accounts) {
       const defaultFlag = Number(account.bankName === '对公基本户')
-      moneyAccounts.add({ ...account, bankType, moneyType: '1', defaultFlag, status: '0' })
+      moneyAccounts.add({ ...account, bankType, moneyType: '1', defaultFlag, ...inUse(accountState) })
     }
   }
 }

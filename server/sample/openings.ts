@@ -1,3 +1,4 @@
+import { nature } from '@rules/goods/choices'
 import { hasColorSize, hasSerialNumbers } from '@rules/goods/record'
 import { goods, type KeptGoods } from '../records/goods'
 import { list } from '../core/api'
@@ -58,7 +59,7 @@ export function sampleOpenings(putTime: string): void {
   for (const [companyName, [beginReceivable, beginPayable]] of Object.entries(debts))
     partners.change(partners.first({ companyName })!.id, { beginReceivable, beginPayable })
 
-  const wares = (goods.find() as KeptGoods[]).filter(({ goodsNatureId }) => goodsNatureId === '1')
+  const wares = (goods.find() as KeptGoods[]).filter(({ goodsNatureId }) => goodsNatureId === nature.goods)
   for (const [storehouseName, [full, numbers]] of Object.entries(shelves)) {
     const { id: hmxStorehouseId, storehouseCode } = warehouses.first({ storehouseName })!
     const lines = wares

@@ -1,3 +1,4 @@
+import { inUse, partnerState } from '@rules/states'
 import { partnerCategories, partners } from '../records/partners'
 
 const categories: Record<string, string[]> = {
@@ -59,7 +60,7 @@ export function samplePartners(initials: Map<string, string>): void {
       companyLandline: `0571-${88200000 + index * 517}`,
       address: `浙江省杭州市西湖区文一路${index * 7 + 12}号`,
       receivableQuota: hmxCompanyNatureId === '1' ? undefined : 50000,
-      status: '0',
+      ...inUse(partnerState),
       ...presets[category],
     }),
   )

@@ -1,3 +1,4 @@
+import { inUse, warehouseState } from '@rules/states'
 import { warehouses, warehouseTypes } from '../records/warehouses'
 
 /** Name, code, type and remark. The first one is the default warehouse. */
@@ -19,6 +20,6 @@ export function sampleWarehouses(createBy: string): void {
       storehouseCode,
       storehouseTypeId: ids.get(type),
       remark,
-      disableStatus: '1',
+      ...inUse(warehouseState),
     })
 }

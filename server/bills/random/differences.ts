@@ -1,3 +1,4 @@
+import { nature } from '@rules/goods/choices'
 import { loss, overflow, type Difference } from '../families/differences'
 import type { GoodsLine } from '../goodsLines'
 import type { Chance, RandomFamily } from '../randomFamily'
@@ -5,7 +6,8 @@ import type { Chance, RandomFamily } from '../randomFamily'
 export const someLines = (chance: Chance, side: GoodsLine['side'], warehouse: string) =>
   Array.from({ length: 1 + chance.roll(3) }, () => chance.line(side, warehouse))
 
-export const stocked = <Line extends GoodsLine>(lines: Line[]) => lines.filter((line) => line.goodsNatureId !== '2')
+export const stocked = <Line extends GoodsLine>(lines: Line[]) =>
+  lines.filter((line) => line.goodsNatureId !== nature.service)
 
 export const moveOf = ({ id, side, goodsId, number, unitScale }: GoodsLine, storehouse: string) => ({
   ...{ line: id, goods: goodsId, storehouse },

@@ -1,3 +1,4 @@
+import { nature } from '@rules/goods/choices'
 import { billTypes } from '@rules/bill/numbers'
 import type { BillLine, Side, TradeBill } from '@rules/bill/types'
 import { accMul, round } from '@rules/exact'
@@ -37,7 +38,7 @@ export default {
 
   effects: ({ kind, lines }) => ({
     moved: lines
-      .filter(({ side, goodsNatureId }) => side !== 'none' && goodsNatureId !== '2')
+      .filter(({ side, goodsNatureId }) => side !== 'none' && goodsNatureId !== nature.service)
       .map(({ id, side, goodsId, hmxStorehouseId, number, unitScale, discountUnitPrice }) => ({
         ...{ line: id, goods: goodsId, storehouse: hmxStorehouseId },
         number: (side === 'in' ? number : -number) * unitScale,

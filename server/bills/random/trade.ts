@@ -1,3 +1,4 @@
+import { nature } from '@rules/goods/choices'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
 import type { BillLine, Logistics, Side, TradeBill } from '@rules/bill/types'
@@ -104,7 +105,7 @@ export default {
     )
     return {
       moved: lines
-        .filter(({ goodsNatureId }) => goodsNatureId !== '2')
+        .filter(({ goodsNatureId }) => goodsNatureId !== nature.service)
         .map(({ id, side, goodsId, hmxStorehouseId, pieces, worth }) => ({
           ...{ line: id, goods: goodsId, storehouse: hmxStorehouseId, number: side === 'in' ? pieces : -pieces },
           value: !sells && side === 'in' ? worth : undefined,

@@ -1,3 +1,4 @@
+import { inUse, partnerState } from '@rules/states'
 import { billTypes } from '@rules/bill/numbers'
 import { cashOf, settlementTypes, writtenOff } from '@rules/bill/settlement'
 import { billStatus } from '@rules/bill/types'
@@ -30,7 +31,7 @@ type Terms = Pick<SettlementBill, 'hmxCompanyId' | 'settlementTypeId'> & Partial
 
 export default ((call) => {
   const { roll, pick } = dice(31)
-  const parties = { partner: partners.ids({ match: { status: '0' } }), carrier: carriers.ids({}) }
+  const parties = { partner: partners.ids({ match: inUse(partnerState) }), carrier: carriers.ids({}) }
   const accounts = moneyAccounts.ids({})
 
   /** Nothing is paid that no account holds. Those of the last day still wait. */

@@ -1,3 +1,6 @@
+import { hasSerialNumbers } from '@rules/goods/record'
+import { nature } from '@rules/goods/choices'
+import { inUse, partnerState } from '@rules/states'
 import type { BillLine, Side } from '@rules/bill/types'
 import { round } from '@rules/exact'
 import { departments } from '../../access/staff'
@@ -12,7 +15,6 @@ import type { Entered } from '../../bills/family'
 import { saveBill } from '../../bills/saving'
 import { unitCostOf } from '../../bills/stockBills'
 import type { AnyBill, Kept } from '../../bills/store'
-import { text } from '../../core/api'
 import { serialsIn } from '../../ledger/serials'
 import { stockOf } from '../../ledger/stock'
 import { goods, type KeptGoods } from '../../records/goods'
@@ -32,9 +34,9 @@ const reasonsOf = (kind: number, type: number) =>
 export default ((call) => {
   const { roll, pick } = dice(31)
   const [main, ...others] = warehouses.find({}).map(({ id }) => id)
-  const wares = goods.find({ goodsNatureId: '1' }) as KeptGoods[]
+  const wares = goods.find({ goodsNatureId: nature.goods }) as KeptGoods[]
   const plain = wares.filter(({ specialFunctionType }) => !specialFunctionType)
-  const numbered = wares.filter(({ specialFunctionType }) => text(specialFunctionType).includes('2'))
+  const numbered = wares.filter(hasSerialNumbers)
   const types = { [otherIn]: reasonsOf(otherIn, 1), [otherOut]: reasonsOf(otherOut, 2) }
   const head = { hmxStorehouseId: main }
 
@@ -102,7 +104,7 @@ export default ((call) => {
 
   const other = (kind: number, side: Side, unfit: string) => (day: Day) => {
     const partner = pick(
-      partners.find({ status: '0' }).filter(({ hmxCompanyNatureId }) => hmxCompanyNatureId !== unfit),
+      partners.find(inUse(partnerState)).filter(({ hmxCompanyNatureId }) => hmxCompanyNatureId !== unfit),
     )
     const own = { typeId: pick(types[kind]).id, departmentId: pick(departments.find({}))?.id ?? '', discountRate: 100 }
     write<OtherMove>(kind, { ...head, ...own, hmxCompanyId: partner.id, lines: some(side, 4) }, day)

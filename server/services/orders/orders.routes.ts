@@ -1,3 +1,4 @@
+import { goodsState } from '@rules/states'
 import type { RecognisedRow } from '@rules/order'
 import { workFor } from '../../access/work'
 import { anyMember, Refusal, Said, signedIn, text, type Call, type Routes } from '../../core/api'
@@ -21,7 +22,7 @@ function catalogue() {
   const rows = sql(`
     SELECT CAST(id AS TEXT) AS id, doc ->> '$.goodsName' AS goodsName, coalesce(doc ->> '$.specs', '') AS specs,
       coalesce(doc ->> '$.goodsNumber', '') || ' ' || coalesce(doc ->> '$.barCodes', '') AS codes
-    FROM goods WHERE doc ->> '$.disabledStatus' = '1'`).all() as Record<
+    FROM goods WHERE doc ->> '$.disabledStatus' = ?`).all(goodsState.on) as Record<
     'id' | 'goodsName' | 'specs' | 'codes',
     string
   >[]

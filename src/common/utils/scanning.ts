@@ -1,3 +1,4 @@
+import { specialFunction } from '@rules/goods/choices'
 import { getAction } from '@/common/http/interface'
 import { showToast } from '@/platform/dialogs'
 import { scanWithCamera } from '@/platform/scanner'
@@ -43,7 +44,8 @@ export async function scanByPda(
   )
   if (!success) showToast(message)
   else if (!result || typeof result === 'string') hint.openPopup(request.barCode)
-  else return { ...result, specialColorSize: String(result.specialFunctionType ?? '').includes('1') }
+  else
+    return { ...result, specialColorSize: String(result.specialFunctionType ?? '').includes(specialFunction.colorSize) }
 }
 
 /** A code read by the camera; without one the user has been told why. */

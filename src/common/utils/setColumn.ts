@@ -4,15 +4,13 @@ import { money } from '@/common/columns/money'
 import { production } from '@/common/columns/production'
 import { stock } from '@/common/columns/stock'
 import { trade } from '@/common/columns/trade'
-import { getAction, postAction, putAction } from '@/common/http/interface'
+import { addSetting, editSetting, readSetting } from './fieldSettings'
 import { handleArrayToObject, handleObjectToArray, showToastNoIcon } from './util'
 
 /** Which columns a table shows and under which titles, the same for everybody in the account book. */
 
 const keptByField: Layouts = { ...trade, ...stock, ...production, ...money }
 const defaultColumnTable: Layouts<Column | ColumnGroup> = { ...keptByField, ...lists, ...groupedLists }
-
-const path = '/fieldshowsetting/hmxAccountBookFieldShowSetting'
 
 export interface Layout<T = Column> {
   /** The stored record; missing when the server refused to keep one. */
@@ -27,10 +25,7 @@ export const getDefaultColumn = <T = Column>(api: string) => (defaultColumnTable
 export async function selectColumn<T = Column>(
   api: string,
 ): Promise<({ code: 200 } & Layout<T>) | { code: 500 | 404 }> {
-  const { code, message, result } = await getAction<{ id: string; fieldSetting: string } | null>(
-    `${path}/getByApiAndAccountBookId`,
-    { api },
-  )
+  const { code, message, result } = await readSetting(api)
   if (code !== 200) {
     showToastNoIcon(message)
     return { code: 404 }
@@ -44,20 +39,19 @@ export async function addColumn(api: string): Promise<string | undefined> {
   const layout = getDefaultColumn(api)
   if (!layout.length) throw new Error(`${api} has no default layout`)
   const kept = api in keptByField ? handleArrayToObject(layout, 'props') : layout
-  const { code, message, result } = await postAction<string>(`${path}/add`, { api, fieldSetting: JSON.stringify(kept) })
+  const { code, message, result } = await addSetting(api, kept)
   if (code === 200) return result
   showToastNoIcon(message)
 }
 
 export const editColumn = (api: string, columns: Column[], id?: string) =>
-  putAction(`${path}/edit`, { api, id, fieldSetting: JSON.stringify(handleArrayToObject(columns, 'props')) })
+  editSetting(api, handleArrayToObject(columns, 'props'), id)
 
-export const editColumn1 = (api: string, groups: (Column | ColumnGroup)[], id?: string) =>
-  putAction(`${path}/edit`, { api, id, fieldSetting: JSON.stringify(groups) })
+export const editColumn1 = (api: string, groups: (Column | ColumnGroup)[], id?: string) => editSetting(api, groups, id)
 
 /** Stores a list of columns or groups as it stands. */
 export const keepColumns = (api: string, columns: (Column | ColumnGroup)[], id?: string) =>
-  id ? editColumn1(api, columns, id) : postAction(`${path}/add`, { api, fieldSetting: JSON.stringify(columns) })
+  id ? editColumn1(api, columns, id) : addSetting(api, columns)
 
 /**
  * The layout that a page works with; nothing when there is none to be had, and the page keeps what it shows.

@@ -1,3 +1,4 @@
+import { isStopped, partnerState } from '@rules/states'
 import { getAction } from '@/common/http/interface'
 import { usePatience } from '@/common/http/patient'
 import { storage } from '@/platform/storage'
@@ -51,7 +52,7 @@ const isOpen = (options: WarehouseOption[], id: Id) => !id || withId(options, id
 /** A partner that the phone's list of partners does not hold counts as out of use. */
 export function hasCompany(bill: BillParties): boolean {
   const id = bill.hmxCompanyId || bill.companyId
-  return !id || String(withId(storage.get<Partner[]>('WLDW') ?? [], id)?.status) === '0'
+  return !id || !isStopped(partnerState, withId(storage.get<Partner[]>('WLDW') ?? [], id))
 }
 
 export const hasInStorehouse = (bill: BillParties, options: WarehouseOption[]): boolean =>

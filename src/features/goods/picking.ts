@@ -1,3 +1,4 @@
+import { hasColorSize, hasSerialNumbers } from '@rules/goods/record'
 import { getAction } from '@/common/http/interface'
 import { getTracked } from '@/common/utils/priceTracking'
 import { getAccountBookId } from '@/common/utils/session'
@@ -33,12 +34,10 @@ export interface GoodsPickerParams {
   tiaozheng?: boolean
 }
 
-const has = (goods: Goods, special: string) => Boolean(goods.specialFunctionType?.includes(special))
-
 /** How the quantity of a goods comes about in the bill that asks. */
 export function countedBy(goods: Goods, { bid, sertialType }: GoodsPickerParams) {
-  if (has(goods, '1') && bid !== 'cbtzd') return 'colorSizes'
-  return has(goods, '2') && sertialType !== 'noserial' ? 'serialNumbers' : 'hand'
+  if (hasColorSize(goods) && bid !== 'cbtzd') return 'colorSizes'
+  return hasSerialNumbers(goods) && sertialType !== 'noserial' ? 'serialNumbers' : 'hand'
 }
 
 /** Each goods has one line: a later one takes the place of the earlier. */

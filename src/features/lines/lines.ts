@@ -1,3 +1,4 @@
+import { nature, specialFunction } from '@rules/goods/choices'
 import { unkept } from '@/features/bill/held'
 import { enterPrice, priceLine, type PriceField } from '@/features/goods/line'
 import { getUpdateSpecialColorSize } from '@rules/goods/goodsLine'
@@ -8,8 +9,9 @@ import type { BillLine, Side } from '@rules/bill/types'
 
 /** How the lines of a bill change. Every function changes the line that it is given. */
 
-export const hasColors = ({ specialFunctionType }: BillLine) => specialFunctionType.includes('1')
-export const hasSerials = ({ specialFunctionType }: BillLine) => specialFunctionType.includes('2')
+export const hasColors = ({ specialFunctionType }: BillLine) => specialFunctionType.includes(specialFunction.colorSize)
+export const hasSerials = ({ specialFunctionType }: BillLine) =>
+  specialFunctionType.includes(specialFunction.serialNumbers)
 
 /** A line for goods with their quantity and prices, as the picker and a scan hand them over. */
 export function lineOf(goods: GoodsLine & { formulaList?: Formula[] }, side: Side, hmxStorehouseId: string): BillLine {
@@ -23,7 +25,7 @@ export function lineOf(goods: GoodsLine & { formulaList?: Formula[] }, side: Sid
     goodsName: goods.goodsName,
     goodsNumber: goods.goodsNumber ?? '',
     goodsCode,
-    goodsNatureId: goods.goodsNatureId ?? '1',
+    goodsNatureId: goods.goodsNatureId ?? nature.goods,
     norms,
     number,
     unit,
@@ -89,7 +91,7 @@ export const countCells = (line: BillLine, answer: ColorAnswer) =>
 /** The quantity that the usable stock allows, in the unit of the line; services are never short. */
 export function withinStock(line: BillLine): number {
   const { goodsNatureId, number, unitScale, useNumber } = line
-  if (goodsNatureId !== '1' || accMul(number, unitScale) <= useNumber) return number
+  if (goodsNatureId !== nature.goods || accMul(number, unitScale) <= useNumber) return number
   const most = Math.floor((Math.max(useNumber, 0) / unitScale) * 100 + 1e-6) / 100
   return Number(formatNumber(most))
 }

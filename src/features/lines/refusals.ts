@@ -1,3 +1,4 @@
+import { nature } from '@rules/goods/choices'
 import { postAction } from '@/common/http/interface'
 import { getAccountBookId, sysConfig } from '@/common/utils/session'
 import { showText } from '@/common/utils/toast'
@@ -56,7 +57,7 @@ export function useCostCheck(lines: () => BillLine[], checked: CostChecked): Edi
 
   async function checkCostPriceZero({ code }: Pick<Command, 'code'>): Promise<Answer> {
     if (sysConfig().allow_zero_cost) return { allowZeroCost: true }
-    const goods = lines().filter(({ side, goodsNatureId }) => side === checked[code] && goodsNatureId === '1')
+    const goods = lines().filter(({ side, goodsNatureId }) => side === checked[code] && goodsNatureId === nature.goods)
     if (!goods.length) return {}
     const { success, message, result } = await postAction<Cost[] | null>(
       '/hmxStorehouseGoods/hmxStorehouseGoods/getTheCostPriceOfTheProduct',

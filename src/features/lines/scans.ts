@@ -1,3 +1,4 @@
+import { hasSerialNumbers } from '@rules/goods/record'
 import { scanByPda, type BarcodeHint } from '@/common/utils/scanning'
 import { sysConfig } from '@/common/utils/session'
 import { showText } from '@/common/utils/toast'
@@ -38,7 +39,7 @@ export function useScans<B extends GoodsBill>(
     if (known) return countUp(known, 1)
     const perScan = held.length && isOnce() ? Number(unit?.scale) / held[0].unitScale : NaN
     if (Number.isInteger(perScan)) return countUp(held[0], perScan)
-    const counted = goods.specialColorSize || (list.serials && goods.specialFunctionType?.includes('2'))
+    const counted = goods.specialColorSize || (list.serials && hasSerialNumbers(goods))
     const given = { selectNumber: counted ? 0 : 1, hmxStorehouseId: storehouseId() }
     const line = newLine(goods, { ...given, specialColorSize: goods.specialColorSize }, unit)
     const terms = await trackedTerms(goods.id, list.onlyTracked ? { ...line, salePrice: 0 } : line)

@@ -1,3 +1,5 @@
+import { hasColorSize } from '@rules/goods/record'
+import { nature } from '@rules/goods/choices'
 import { getFormulaText } from '@/common/utils/formula'
 import { formatNumber } from '@/common/utils/numbers'
 import { getAccountBookId } from '@/common/utils/session'
@@ -63,7 +65,7 @@ export function readLine(line: Wire, side: Side): BillLine {
     goodsName: text(line.goodsName || line.goodsId_dictText),
     goodsNumber: text(line.goodsNumber),
     goodsCode: text(line.goodsCode),
-    goodsNatureId: text(line.goodsNatureId ?? 1),
+    goodsNatureId: text(line.goodsNatureId ?? nature.goods),
     norms: text(line.norms),
     number: figure(line.number),
     unit,
@@ -101,7 +103,7 @@ export function writeGoodsLine(line: BillLine, { orderType, mainId, side }: Cell
     ...keep({ ...line }, ...own),
     hmxAccountBookId: accountBookId,
     goodsPrice: line.salePrice,
-    specialColorSize: line.specialFunctionType.includes('1'),
+    specialColorSize: hasColorSize(line),
     attributeOrderInfoRequest: line.attributeOrderInfoRequest.map((cell) => ({
       ...cell,
       orderType,

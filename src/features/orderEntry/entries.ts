@@ -1,3 +1,4 @@
+import { hasColorSize } from '@rules/goods/record'
 import { countLine, newLine } from '@/features/goods/line'
 import { accAddMoreParam, typedNumber } from '@/common/utils/numbers'
 import type { Goods, GoodsLine } from '@rules/goods/types'
@@ -48,7 +49,7 @@ export function lineOf(entry: MatchEntry, hmxStorehouseId = ''): GoodsLine | und
   if (entry.manualSelection) return { ...(goods as GoodsLine), selectNumber, goodsRemark }
 
   const unit = goods.goodsManyNorms?.find((row) => row.unit === String(entry.unit ?? '').trim())
-  const specialColorSize = Boolean(goods.specialFunctionType?.includes('1'))
+  const specialColorSize = hasColorSize(goods)
   const line = newLine(goods, { selectNumber, hmxStorehouseId, specialColorSize }, unit)
   const salePrice = entry.price ? typedNumber(entry.price) : line.salePrice || typedNumber(goods.retailPrice)
   return { ...line, ...countLine({ ...line, salePrice }, selectNumber), goodsRemark }

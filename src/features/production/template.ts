@@ -1,3 +1,4 @@
+import { nature, specialFunction } from '@rules/goods/choices'
 import { getAccountBookId } from '@/common/utils/session'
 import { figure, keep, records, text, type Wire } from '@/features/bill/wire'
 import type { ColorEntry } from '@/features/goods/colorSizes'
@@ -51,7 +52,7 @@ function readIngredient(row: Wire, count: number): Ingredient {
     goodsId: text(row.goodsId),
     goodsName: text(row.goodsName || row.goodsId_dictText),
     goodsNumber: text(row.goodsNumber),
-    goodsNatureId: text(row.goodsNatureId || 1),
+    goodsNatureId: text(row.goodsNatureId || nature.goods),
     barCode: text(row.barCode),
     goodsSpec: text(row.goodsSpec || row.specs || row.norms),
     goodsUnit: text(row.goodsUnit || row.goodsUnitId_dictText || row.unit || usual?.unit),
@@ -78,7 +79,7 @@ export const readTemplate = (reply: Wire): Template => ({
 
 export const unitOf = ({ units, goodsUnit }: Ingredient) => units.find(({ unit }) => unit === goodsUnit)
 export const scaleOf = (ingredient: Ingredient) => figure(unitOf(ingredient)?.scale) || 1
-export const hasCells = ({ specialFunctionType }: Ingredient) => specialFunctionType.includes('1')
+export const hasCells = ({ specialFunctionType }: Ingredient) => specialFunctionType.includes(specialFunction.colorSize)
 export const amountOf = ({ count, price }: Ingredient) => round(accMul(count, price), 2)
 export const totalOf = ({ materials }: Template) => accAddMoreParam(materials.map(amountOf))
 

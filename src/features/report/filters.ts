@@ -1,3 +1,4 @@
+import { specialFunction } from '@rules/goods/choices'
 import { sysConfig } from '@/common/utils/session'
 import type { DateRange } from '@/common/utils/dateRanges'
 import { billKinds } from '@rules/bill/kinds'
@@ -96,7 +97,7 @@ export const outboundType = chooser('出库类型', sources.otherTypes(2), sourc
 const goodsChooser = (only?: object) => chooser('商品名称', sources.firstGoods(only), sources.pickGoods(only))
 export const goods = goodsChooser()
 export const serialGoods = goodsChooser({ onlySerialNumbers: '1' })
-export const colorSizeGoods = goodsChooser({ specialFunctionType: '1' })
+export const colorSizeGoods = goodsChooser({ specialFunctionType: specialFunction.colorSize })
 
 /** Beside its id the request carries what the filter shows. */
 export const withName = (filter: ChooseFilter, key: string, none = filter.label) =>

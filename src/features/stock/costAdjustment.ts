@@ -1,3 +1,4 @@
+import { nature } from '@rules/goods/choices'
 import { showTextTimeout } from '@/common/utils/toast'
 import { seesCosts } from '@/common/utils/permissions'
 import { chosen } from '@/features/bill/checks'
@@ -68,7 +69,7 @@ export const costAdjustment: StockDefinition<GoodsBill> = {
     ...{ serials: undefined, uncounted: true },
     picker: ({ hmxStorehouseId }) => ({
       ...{ bid: kind.abbr, hmxOutStorehouseId: hmxStorehouseId, accessType: 'out' },
-      ...{ sertialType: 'noserial', goodsNatureId: '1' },
+      ...{ sertialType: 'noserial', goodsNatureId: nature.goods },
     }),
     complete: (lines, goods) => lines.flatMap((line, index) => wholeStock(line, goods[index])),
   },

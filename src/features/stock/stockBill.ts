@@ -1,4 +1,5 @@
 import { seesCosts } from '@/common/utils/permissions'
+import { nature } from '@rules/goods/choices'
 import { billButtons } from '@/features/bill/buttons'
 import type { BillDefinition } from '@/features/bill/definition'
 import { useBillEditor } from '@/features/bill/editor'
@@ -65,7 +66,7 @@ export function goodsAtCost(
     ...{ side, storehouse, title: '单据明细', layout: kind.layouts[0], once: true, inOneStorehouse: true },
     serials: leaving ? 'choose' : 'enter',
     picker: (bill) => ({
-      ...{ goodsNatureId: '1', hmxOutStorehouseId: bill[storehouse] },
+      ...{ goodsNatureId: nature.goods, hmxOutStorehouseId: bill[storehouse] },
       ...(leaving ? { accessType: 'out' } : { sertialType: 'add' }),
     }),
     early: (bill, road) =>

@@ -1,0 +1,15 @@
+import { getAction, postAction, putAction } from '@/common/http/interface'
+
+/** What an account book keeps for its pages: one JSON text under each key. */
+
+const path = '/fieldshowsetting/hmxAccountBookFieldShowSetting'
+
+export const readSetting = (api: string) =>
+  getAction<{ id: string; fieldSetting: string } | null>(`${path}/getByApiAndAccountBookId`, { api })
+
+/** The result is the id of the new setting. */
+export const addSetting = (api: string, value: unknown) =>
+  postAction<string>(`${path}/add`, { api, fieldSetting: JSON.stringify(value) })
+
+export const editSetting = (api: string, value: unknown, id?: string) =>
+  putAction(`${path}/edit`, { api, id, fieldSetting: JSON.stringify(value) })
