@@ -1,15 +1,34 @@
-import { billGroups, billTypes } from './numbers'
+import { billTypes } from './numbers'
 
 /** A bill of goods as it is handed to its partner. The spreadsheet and the poster lay it out alike. */
 
-/** The kinds that can be shared: orders, receipts, deliveries, returns, exchanges, and the other goods in and out. */
-export const sharedTypes = [
-  billTypes.purchaseOrder,
-  ...billGroups.purchases,
-  billTypes.salesOrder,
-  ...billGroups.sales,
-  ...billGroups.otherMoves,
-]
+export interface Sharing {
+  /** What the bill calls its partner. */
+  partner: string
+  /** The field of the head that says what it comes to. An exchange sums its two lists instead. */
+  total: string
+  /** Whether it has share settings, and with them a page of its own for the partner. */
+  online: boolean
+}
+
+const toSupplier: Sharing = { partner: '供应商', total: 'allPrice', online: true }
+const toCustomer: Sharing = { ...toSupplier, partner: '客户' }
+
+/** The kinds that can be shared. */
+export const sharedKinds: Record<number, Sharing> = {
+  [billTypes.purchaseOrder]: { ...toSupplier, total: 'purchaseOrderPrice' },
+  [billTypes.receipt]: toSupplier,
+  [billTypes.purchaseReturn]: toSupplier,
+  [billTypes.purchaseExchange]: toSupplier,
+  [billTypes.salesOrder]: toCustomer,
+  [billTypes.delivery]: toCustomer,
+  [billTypes.salesReturn]: toCustomer,
+  [billTypes.salesExchange]: toCustomer,
+  [billTypes.otherIn]: { ...toSupplier, online: false },
+  [billTypes.otherOut]: { ...toCustomer, online: false },
+}
+
+export const sharedTypes = Object.keys(sharedKinds).map(Number)
 
 /** The widths are pixels. */
 export const sharedColumns = [

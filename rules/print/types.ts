@@ -26,13 +26,12 @@ export const exchangeTypes = ['销售换货单', '采购换货单'] as const
 
 export const among = (types: readonly string[], type: string) => types.includes(type)
 
-/** Which document a cloud printer gets: "1" of goods, "2" of stock, "3" of a settlement. Production bills have none. */
-export type CloudApi = '1' | '2' | '3'
-
-const cloudTypes: Record<CloudApi, readonly string[]> = {
-  1: [...salesTypes, ...purchaseTypes, ...invoiceTypes, '拆装单'],
-  2: [...stockTypes, '成本调整单', ...balanceTypes],
-  3: [...settlementTypes, ...moneyTypes],
+/** The three documents that a cloud printer gets, each with the types that it draws. Production bills have none. */
+const cloudTypes = {
+  goods: [...salesTypes, ...purchaseTypes, ...invoiceTypes, '拆装单'],
+  stock: [...stockTypes, '成本调整单', ...balanceTypes],
+  settlement: [...settlementTypes, ...moneyTypes],
 }
 
-export const cloudApiOf = (type: string) => (['1', '2', '3'] as const).find((api) => among(cloudTypes[api], type))
+export const cloudDocumentOf = (type: string) =>
+  (Object.keys(cloudTypes) as (keyof typeof cloudTypes)[]).find((document) => among(cloudTypes[document], type))

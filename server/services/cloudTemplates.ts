@@ -1,7 +1,7 @@
 import type { CloudColumn, CloudFacts, CloudLines, CloudTemplate } from '@rules/print/cloudTemplate'
 import { bill } from '@rules/print/fields'
 import { keyed, listed, notes, type FieldTable, type Labels } from '@rules/print/fieldTable'
-import { among, balanceTypes, cloudApiOf, exchangeTypes, invoiceTypes, settlementTypes } from '@rules/print/types'
+import { among, balanceTypes, cloudDocumentOf, exchangeTypes, invoiceTypes, settlementTypes } from '@rules/print/types'
 
 /** No page designs cloud templates, so this server has its own for every type of bill, made from the field tables. */
 
@@ -43,10 +43,12 @@ function ofGoods(type: string, table: FieldTable): Content {
   const dates = { orderTime: '订单日期', outTime: '单据日期', putTime: '单据日期' }
   const partner = { companyName: type.startsWith('采购') ? '供应商' : '往来单位', phone: '电话', address: '地址' }
   const business = { footAddress: '地址', footPhone: '电话' }
+  // The page calls this field money that was collected, whatever the template calls it.
+  const foot = Object.values(table.billFoot).filter(({ name }) => name !== '本次退款')
   return [
     keyed({ ...partner, ...dates, ...labelsOf(table.billHead) }),
     { columnData: columns(goodsColumns(type, table)) },
-    keyed({ ...business, ...labelsOf(table.billFoot), ...made }),
+    keyed({ ...business, ...labelsOf(foot), ...made }),
   ]
 }
 
@@ -80,7 +82,7 @@ function ofSettlement(type: string, table: FieldTable): Content {
   ]
 }
 
-const contents = { 1: ofGoods, 2: ofStock, 3: ofSettlement }
+const contents = { goods: ofGoods, stock: ofStock, settlement: ofSettlement }
 
 const papers = [
   { typeValue: '二等分', name: '二等分' },
@@ -89,11 +91,11 @@ const papers = [
 ]
 
 export function cloudTemplatesOf(orderType: string, companyName: string) {
-  const [api, table] = [cloudApiOf(orderType), bill[orderType]]
-  if (!api || !table) return []
-  const [head, lines, foot] = contents[api](orderType, table)
+  const [document, table] = [cloudDocumentOf(orderType), bill[orderType]]
+  if (!document || !table) return []
+  const [head, lines, foot] = contents[document](orderType, table)
   // Pages of goods read a size with its unit.
-  const font = (size: number, bold = false) => ({ size: api === '1' ? `${size}号` : size, bold })
+  const font = (size: number, bold = false) => ({ size: document === 'goods' ? `${size}号` : size, bold })
   return papers.map(({ typeValue, name }) => {
     const template: CloudTemplate = [
       { type: orderType },

@@ -1,3 +1,4 @@
+import { billTypes } from '@rules/bill/numbers'
 import { randomBytes } from 'node:crypto'
 import { mayInSomeBill } from '../access/books'
 import { billFor } from '../bills/access'
@@ -59,7 +60,12 @@ function checkSellerExists({ data }: Call) {
 }
 
 /** On these bills it is the partner who pays. */
-const payable = field.oneOf('单据类型', [3, 4, 6, 8])
+const payable = field.oneOf('单据类型', [
+  billTypes.purchaseReturn,
+  billTypes.purchaseExchange,
+  billTypes.delivery,
+  billTypes.salesExchange,
+])
 const billToPay = (call: Call) => billFor(call, 'share', text(call.data.orderId), [payable(call.data.orderType)])
 
 /** An order for what the bill came to before it was changed counts no more. */

@@ -32,6 +32,14 @@ export const choosePicture = async (): Promise<File | undefined> => (await choos
 export const takePicture = async (): Promise<File | undefined> =>
   (await chooseFiles({ accept: 'image/*', capture: 'environment' }))[0]
 
+export const asDataAddress = (content: Blob) =>
+  new Promise<string>((resolve, reject) => {
+    const reader = new FileReader()
+    reader.onload = () => resolve(reader.result as string)
+    reader.onerror = () => reject(reader.error)
+    reader.readAsDataURL(content)
+  })
+
 /** Puts the content among the phone's downloads, from where the system opens it. */
 export function download(content: Blob, name: string): void {
   const link = document.createElement('a')

@@ -67,7 +67,7 @@ function namesIn(words: string, show: (text: string) => string): string[] {
   if (!forEach.test(words)) return [show(words)]
   const [first, ...others] = words
     .replace(forEach, '')
-    .split(/还有|以及|[和跟与及、/]/)
+    .split(/还有|以及|[和跟与及、/]|(?<=色)(?=.色)/)
     .map(essence)
     .filter(Boolean)
   const [stem, end] = parted(show(first ?? ''))

@@ -34,6 +34,12 @@ export function valueOf(text: string): number {
   return Number(`${wholeNumber(whole)}.${[...fraction].map(digitOf).join('')}`)
 }
 
+const spokenLength = new RegExp(`(${figure})米([一二三四五六七八九])(?=的|长)`, 'g')
+
+/** 一米二的 is a size of 1.2米. */
+export const withLengthsWritten = (text: string) =>
+  text.replace(spokenLength, (_, metres, tenths) => `${valueOf(metres)}.${valueOf(tenths)}米`)
+
 /** 3.5, 3块5, 三块五毛 and 8毛 in yuan. */
 export function moneyOf(text: string): number {
   const [first, tenths = 0] = text.match(new RegExp(figure, 'g'))!.map(valueOf)

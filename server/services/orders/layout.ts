@@ -31,6 +31,16 @@ function linesOf(pieces: Piece[]): Piece[][] {
   return lines.map((line) => line.sort((a, b) => a.x - b.x))
 }
 
+const leftOf = ({ x, width }: Piece) => x - width / 2
+const shortestSentence = 12
+
+/** A sentence that fills the width of the text goes on close under it, as in the bubble of a chat. */
+function goesOn([above, ...beside]: Piece[], [below]: Piece[], widest: number): boolean {
+  const isSentence = !beside.length && above.text.length >= shortestSentence && /[,，]/.test(above.text)
+  const isUnder = below.y - above.y < 1.6 * above.height && Math.abs(leftOf(below) - leftOf(above)) < above.height
+  return isSentence && above.width > widest - above.height && isUnder
+}
+
 /** Every piece goes under the heading nearest to it, so that an empty cell moves no other. */
 function cellsUnder(headings: Piece[], line: Piece[]): string[] {
   const cells = headings.map(() => '')
@@ -44,10 +54,13 @@ function cellsUnder(headings: Piece[], line: Piece[]): string[] {
 /** One line of text for each line of the picture; the cells of a table are parted by tabs. */
 export function textOf(pieces: Piece[]): string {
   let headings: Piece[] | undefined
-  const written = linesOf(straightened(pieces)).map((line) => {
+  const widest = Math.max(...pieces.map(({ width }) => width))
+  const written = linesOf(straightened(pieces)).map((line, index, lines) => {
     const texts = line.map(({ text }) => text)
     if (columnsOf(texts)) headings = line
-    return headings ? cellsUnder(headings, line).join('\t') : texts.join(' ')
+    if (headings) return `${cellsUnder(headings, line).join('\t')}\n`
+    const next = lines.at(index + 1)
+    return texts.join(' ') + (next && goesOn(line, next, widest) ? '' : '\n')
   })
-  return written.join('\n')
+  return written.join('')
 }

@@ -52,6 +52,10 @@ test.each([
   ['可乐3箱45块 木板6块 砂纸10张每张八毛', ['可乐|3|箱|45', '木板|6|块', '砂纸|10|张|0.8']],
   ['灯泡3块5一只 10只，一共35元', ['灯泡|10|只|3.5']],
   ['1. 可乐3箱（要冰的）\n2、雪碧2箱 备注：周五送', ['可乐|3|箱||要冰的', '雪碧|2|箱||周五送']],
+  ['插座五十个，单价按8块算', ['插座|50|个|8']],
+  ['十支一米二的灯管', ['1.2米的灯管|10|支']],
+  ['自喷漆黑色白色各一箱', ['自喷漆黑色|1|箱', '自喷漆白色|1|箱']],
+  ['螺栓M8*80×6包\n螺母M10×10包\n护套线2×1.5米 3卷', ['螺栓M8*80|6|包', '螺母M10|10|包', '护套线2×1.5米|3|卷']],
   ['生料带', ['生料带']],
   ['王经理 10:32\n王经理：可乐3箱\n电话13800000000\n生料带有货吗？\n合计 3箱', ['可乐|3|箱']],
   [
@@ -88,6 +92,23 @@ test('a table that was photographed askew keeps its rows and its empty cells', (
     }),
   )
   expect(read(textOf(pieces.reverse()))).toEqual(['钢卷尺 5m|10', '生料带|30'])
+})
+
+test('a sentence that a bubble has broken is read whole, and the lines of a list stay apart', () => {
+  const picture = (...texts: string[]) =>
+    texts.map((text, row) => ({
+      text,
+      x: text.length * 15,
+      y: row * 40,
+      width: text.length * 30,
+      height: 30,
+      angle: 0,
+    }))
+  expect(read(textOf(picture('老板，给我来两箱可乐，再要二十', '五袋瓜子')))).toEqual(['可乐|2|箱', '瓜子|25|袋'])
+  expect(read(textOf(picture('不锈钢编织软管加长加厚型 20', '3袋瓜子')))).toEqual([
+    '不锈钢编织软管加长加厚型|20',
+    '瓜子|3|袋',
+  ])
 })
 
 test.each([

@@ -1,6 +1,6 @@
 import type { RecognisedRow } from '@rules/order'
 import { rowCollector } from './clauses'
-import { figure } from './figures'
+import { figure, withLengthsWritten } from './figures'
 import { masker } from './names'
 import { cellsOf, columnsOf, tableRow, type Column } from './table'
 import { tokenizer, unitPattern } from './tokens'
@@ -25,7 +25,7 @@ const sum = new RegExp(String.raw`(?:一共|总共|合计|共计?|金额)\s*:?¥
 function clausesOf(line: string, unit: string): string[] {
   // 可乐，3箱 is one clause.
   const beforeQuantity = new RegExp(String.raw`,(?=\s*各?[要来]?${figure}\s*${unit}\s*(?:[,;。!]|$))`, 'g')
-  return line
+  return withLengthsWritten(line)
     .replace(numbering, '')
     .replace(speaker, (label) => (label.includes('备注') ? label : ''))
     .replace(sum, '')

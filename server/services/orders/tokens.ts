@@ -21,7 +21,7 @@ function patterns(unit: string) {
   const small = String.raw`(?:\d{1,2}|[一二三四五六七八九])(?![\d.]|${unit})[毛角]?`
   const yuan = String.raw`${figure}\s*(?:块钱|[元块](?:${small})?|毛钱?)`
   const perUnit = String.raw`(?:\s*[/每]${unit}|一${unit})`
-  const announced = String.raw`(?:单价|价格|价钱|[@¥]|按)\s*[:是为]?\s*¥?`
+  const announced = String.raw`(?:单价|价格|价钱|[@¥]|按)\s*(?:[:是为]|就?按)?\s*¥?`
   const eachAt = String.raw`(?:每|(?<=(?:^|${unit})\s*)一)${unit}\s*`
   const surelyMoney = String.raw`(?=${figure}\s*(?:元|毛(?![巾毯线衣刷])|块(?:钱|${small}|${perUnit})))`
   // The figures in 6×100 and M8 are sizes; the one after 20mm is none.
@@ -30,8 +30,10 @@ function patterns(unit: string) {
   const endsName = String.raw`(?<=\p{Script=Han}\d+)\s+\p{Script=Han}{2}`
   return {
     remark: String.raw`\((?<bracketed>[^()]*)\)\s*$|备注[:\s]*(?<remark>.*)`,
-    price: `(?:(?:${announced}|${eachAt}(?=${yuan}))(?<announced>${yuan}|${figure})|${surelyMoney}(?<money>${yuan}))${perUnit}?`,
+    price: `(?:(?:${announced}|${eachAt}(?=${yuan}))(?<announced>${yuan}|${figure})|${surelyMoney}(?<money>${yuan}))${perUnit}?算?`,
     quantity: String.raw`${outsideSize}(?<count>${figure})(?!${endsName})\s*(?<unit>${unit})(?<half>半)?`,
+    // In M8×80×6包 the last factor counts, where a unit ends the name.
+    factor: String.raw`(?<=\d)\s*[x*×](?<factor>\d{1,6})(?<factorUnit>(?!${measures.join('|')})${unit})(?=\s|$)`,
     bare: String.raw`(?:(?<!\d)[x*×]\s*|(?<=\s|\p{Script=Han}|[\ue000-\uf8ff]))(?<bare>${writtenFigure})(?=\s|$)`,
   }
 }
@@ -39,10 +41,10 @@ function patterns(unit: string) {
 const isSpoken = new RegExp(`^${spokenFigure}`)
 
 function tokenOf(text: string, groups: Record<string, string | undefined>): Token {
-  const { announced, money, count, unit, half, bare, bracketed, remark } = groups
+  const { announced, money, count, unit, half, factor, factorUnit = '', bare = factor, bracketed, remark } = groups
   const price = announced ?? money
   if (price) return { kind: 'price', value: moneyOf(price) }
-  if (bare) return { kind: 'quantity', text, value: valueOf(bare), unit: '', certainty: certainty.bare }
+  if (bare) return { kind: 'quantity', text, value: valueOf(bare), unit: factorUnit, certainty: certainty.bare }
   if (!count || !unit) return { kind: 'remark', text: (bracketed ?? remark ?? '').trim() }
   const how = measures.includes(unit.toLowerCase()) ? 'measured' : isSpoken.test(count) ? 'spoken' : 'counted'
   return { kind: 'quantity', text, value: valueOf(count) + (half ? 0.5 : 0), unit, certainty: certainty[how] }

@@ -6,15 +6,18 @@ import { asText } from '@/features/print/figures'
 import { linesOf, type PrintData } from '@/features/print/printedBill'
 import { sumOfLines } from '@rules/bill/amounts'
 import { billKinds, type BillKind } from '@rules/bill/kinds'
-import { billTypes } from '@rules/bill/numbers'
-import { sharedTypes, type SharedBill, type SharedLine } from '@rules/bill/shared'
+import { sharedKinds, sharedTypes, type SharedBill, type SharedLine, type Sharing } from '@rules/bill/shared'
 import { accSubMoreParam, delcommafy } from '@rules/exact'
 import type { Fields } from '@rules/print/cloudTemplate'
 
 /** What a partner is given of a bill. */
 
+type SharedKind = BillKind & Sharing
+
 /** The kinds that can be shared, by their names. */
-export const billOptions = new Map(sharedTypes.map((type) => [billKinds[type].name, billKinds[type]]))
+export const billOptions = new Map<string, SharedKind>(
+  sharedTypes.map((type) => [billKinds[type].name, { ...billKinds[type], ...sharedKinds[type] }]),
+)
 
 type Texts<Name extends string> = Partial<Record<Name, string | null>>
 export type Business = Texts<'companyName' | 'phoneNumber' | 'address' | 'avatar'>
@@ -39,23 +42,19 @@ const sharedLines = (lines: Fields[], gift: string): SharedLine[] =>
     allPrice: isGift(line) ? gift : formatPrice(line.allPrice),
   }))
 
-function listsOf(data: PrintData, { type, returned }: BillKind) {
+function listsOf(data: PrintData, { total, returned }: SharedKind) {
   const { head, lines } = data
-  if (!returned) {
-    const total = type === billTypes.purchaseOrder ? head.purchaseOrderPrice : head.allPrice
-    return { first: lines, second: [], totals: [delcommafy(total ?? sumOfLines(lines)), 0, 0] }
-  }
+  if (!returned) return { first: lines, second: [], totals: [delcommafy(head[total] ?? sumOfLines(lines)), 0, 0] }
   const [first, second] = [linesOf(data, 'in'), linesOf(data, 'out')]
   const [taken, given] = [sumOfLines(first), sumOfLines(second)]
   const difference = accSubMoreParam(returned === 'out' ? [taken, given] : [given, taken])
   return { first, second, totals: [taken, given, difference] }
 }
 
-function parties(kind: BillKind, business: Business, partner: Partner) {
-  const label = kind.trade === 'buys' || kind.type === billTypes.otherIn ? '供应商' : '客户'
+function parties({ name, partner: label }: SharedKind, business: Business, partner: Partner) {
   const { provinceName, cityName, countyName, address } = partner
   return {
-    companyName: asText(business.companyName) + kind.name,
+    companyName: asText(business.companyName) + name,
     companyPhone: asText(business.phoneNumber),
     companyAddress: asText(business.address),
     clientAvatar: asText(business.avatar),

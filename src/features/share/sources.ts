@@ -1,7 +1,8 @@
 import { BASE_URL } from '@/common/http/config'
 import { getAction, postAction, sessionHeaders } from '@/common/http/interface'
-import { delays } from '@/platform/timing'
 import { showText } from '@/common/utils/toast'
+import { asDataAddress } from '@/platform/files'
+import { delays } from '@/platform/timing'
 import type { SharedBill } from '@rules/bill/shared'
 import type { Partner } from './sharedBill'
 
@@ -12,14 +13,6 @@ export async function readPartner(id: unknown): Promise<Partner | undefined> {
   if (success) return result
   showText(message)
 }
-
-const asDataAddress = (content: Blob) =>
-  new Promise<string>((resolve, reject) => {
-    const reader = new FileReader()
-    reader.onload = () => resolve(reader.result as string)
-    reader.onerror = () => reject(reader.error)
-    reader.readAsDataURL(content)
-  })
 
 /** A picture of another origin cannot be drawn into one of our own, so the server hands over its bytes. */
 export async function readLogo(url: string): Promise<string> {

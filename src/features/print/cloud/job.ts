@@ -1,6 +1,6 @@
 import { getAction, postAction } from '@/common/http/interface'
 import type { Fields } from '@rules/print/cloudTemplate'
-import { cloudApiOf } from '@rules/print/types'
+import { cloudDocumentOf } from '@rules/print/types'
 import type { PrintData } from '../printedBill'
 import type { TemplateRecord } from '../template/records'
 import { generatePrintHtml } from './goodsDocument'
@@ -9,14 +9,14 @@ import { generateSettleHtml } from './settleDocument'
 import { generateStockHtml } from './stockDocument'
 
 const documents = {
-  1: { fill: baseDataFromBillData, draw: generatePrintHtml },
-  2: { fill: stockDataFromBillData, draw: generateStockHtml },
-  3: { fill: settleDataFromBillData, draw: generateSettleHtml },
+  goods: { fill: baseDataFromBillData, draw: generatePrintHtml },
+  stock: { fill: stockDataFromBillData, draw: generateStockHtml },
+  settlement: { fill: settleDataFromBillData, draw: generateSettleHtml },
 }
 
 /** Nothing when the template cannot be read. */
 export function drawBill(bill: PrintData, template: string, partners: Fields[]): string | undefined {
-  const { fill, draw } = documents[cloudApiOf(bill.billType) ?? '1']
+  const { fill, draw } = documents[cloudDocumentOf(bill.billType) ?? 'goods']
   try {
     return draw(fill(template, bill, partners))
   } catch (error) {
