@@ -62,12 +62,13 @@ function parted(name: string): [stem: string, end: string] {
 
 const isVariant = (name: string) => variant.exec(name.replace(/的$/, ''))?.index === 0
 
-/** 益生菌100g和200g的各… names two goods, the second by its difference alone. */
+/** 益生菌100g和200g的各… names two goods, the second by its difference alone; so does 油漆黑色白色各…. */
 function namesIn(words: string, show: (text: string) => string): string[] {
   if (!forEach.test(words)) return [show(words)]
   const [first, ...others] = words
     .replace(forEach, '')
-    .split(/还有|以及|[和跟与及、/]|(?<=色)(?=.色)/)
+    .replace(/.(?=.色)/g, (sign) => (show(sign).endsWith('色') ? `${sign}、` : sign))
+    .split(/还有|以及|[和跟与及、/]/)
     .map(essence)
     .filter(Boolean)
   const [stem, end] = parted(show(first ?? ''))
