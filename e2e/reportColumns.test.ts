@@ -46,7 +46,7 @@ async function allRows({ page }: Phone, asked: Request) {
 }
 
 const isList = (request: Request) =>
-  /pageNo/.test(request.url() + request.postData()) && !/Total|Sum$|\/sum/.test(request.url())
+  /pageNo/.test(request.url() + request.postData()) && !/Total|Sum$|\/sum|hmxGoods\/list/.test(request.url())
 const readsLayout = (request: Request) => request.url().includes('FieldShowSetting/getByApi')
 const firstRow = ({ page }: Phone) => page.locator('.list-row:visible').first()
 

@@ -25,10 +25,31 @@ test('what is chosen on another page narrows the list, until everything is chose
 
   await page.getByRole('button', { name: '更多筛选' }).click()
   await panel.getByRole('button', { name: /^客户/ }).click()
-  await page.getByRole('button', { name: '全部', exact: true }).click()
+  await page.getByRole('button', { name: '请选择', exact: true }).click()
   await panel.getByRole('button', { name: '查询', exact: true }).click()
   await phone.settles()
   expect((await titles(phone)).size).toBeGreaterThan(1)
+})
+
+test('the panel opens with the warehouse that was left in it, in another view too, and only 查询 sends it', async ({
+  phone,
+}) => {
+  await phone.signIn()
+  const { page } = phone
+  await phone.settles()
+  const paths: string[] = []
+  page.on('request', (request) => paths.push(new URL(request.url()).pathname))
+  async function asks(...taps: (string | RegExp)[]) {
+    const asking = page.waitForRequest(/saleStorehouseCount/)
+    for (const name of taps) await phone.press(name)
+    return Object.fromEntries(new URL((await asking).url()).searchParams)
+  }
+  await phone.open('pages/baobiao/ReportClassification/SalesStatistics/SalesStatistics', { id: 13 })
+  await phone.settles()
+  for (const name of ['更多筛选', /^仓库/, '文三路主仓', '关闭']) await phone.press(name)
+  expect(await asks(/按客户/, /按商品/)).toMatchObject({ countType: '2', storehouseId: '', goodsName: '请选择' })
+  expect(await asks('更多筛选', '查询')).toMatchObject({ countType: '2', storehouseId: expect.stringMatching(/./) })
+  expect(paths.filter((path) => path.endsWith('getAllDeptUsers'))).toHaveLength(1)
 })
 
 test('a list that was not loaded shows nothing old, and is asked for again from its beginning', async ({ phone }) => {

@@ -139,6 +139,19 @@ test('a sum of other outgoing goods leads to its lines, and those to their bill'
   await phone.page.getByText(goods).filter({ visible: true }).first().waitFor()
 })
 
+test('own dates in the ledger of a goods close when they are chosen again', async ({ phone }) => {
+  await phone.signIn()
+  await phone.open(`${folder}/WarehouseInventoryQuery/InventoryChangeDetails`, { id: '1' })
+  for (const [shown, rows] of [
+    ['本月', 1],
+    ['自定义', 0],
+  ] as const) {
+    await phone.page.locator('.above-list').getByRole('button', { name: shown }).click()
+    await phone.page.getByRole('dialog').getByRole('button', { name: '自定义' }).click()
+    await expect.poll(() => phone.page.getByRole('button', { name: first }).count()).toBe(rows)
+  }
+})
+
 test('each kind of warning leads to what it warns of', async ({ phone }) => {
   await phone.signIn()
   await tap(phone, '预警')

@@ -11,6 +11,7 @@ import {
   partner,
   period,
   warehouse,
+  withAll,
   withName,
 } from '@/features/report/filters'
 import { goodsCategories, handlers, moneyAccounts, warehouses, type Reading } from '@/features/report/sources'
@@ -29,7 +30,7 @@ export const daysWithTime = (rules = listDates): Filter =>
 const telling =
   (filter: (key: string, label?: string) => ChooseFilter, read: (how: Reading) => Promise<Choice[]>) =>
   (key: string, label?: string, query?: Query): ChooseFilter => ({
-    ...filter(key, label),
+    ...withAll(filter(key, label)),
     options: () => read({ query, tells: true }),
   })
 

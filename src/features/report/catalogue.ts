@@ -19,10 +19,11 @@ const report = (id: number, path: string, text: string, menu: ReportEntry['menu'
   path: `${folder}/${path}`,
 })
 
-export const reportGroups: { title: string; titles: string; entries: ReportEntry[] }[] = [
+export const reportGroups: { title: string; titles: string; color: string; entries: ReportEntry[] }[] = [
   {
     title: '销售报表',
     titles: 'sales report',
+    color: '--blue',
     entries: [
       report(10, 'SalesOrderStatistics/SalesOrderStatistics', '销售订单统计'),
       report(11, 'SalesStatistics/SalesStatistics', '销售统计(按商品)'),
@@ -41,6 +42,7 @@ export const reportGroups: { title: string; titles: string; entries: ReportEntry
   {
     title: '采购报表',
     titles: 'purchase report',
+    color: '--orange',
     entries: [
       report(20, 'PurchaseOrderStatistics/PurchaseOrderStatistics', '采购订单统计'),
       report(21, 'PurchaseStatistics/PurchaseStatistics', '采购统计(按商品)'),
@@ -55,6 +57,7 @@ export const reportGroups: { title: string; titles: string; entries: ReportEntry
   {
     title: '库存报表',
     titles: 'Inventory report',
+    color: '--green',
     entries: [
       report(30, 'WarehouseInventoryQuery/WarehouseInventoryQuery', '仓库库存查询', '库存查询'),
       { id: 31, text: '单据查询', menu: '单据查询', path: '/pages/baobiao/DocumentQuery' },
@@ -72,6 +75,7 @@ export const reportGroups: { title: string; titles: string; entries: ReportEntry
   {
     title: '生产报表',
     titles: 'Production Report',
+    color: '--ink-soft',
     entries: [
       {
         id: 60,
@@ -91,6 +95,7 @@ export const reportGroups: { title: string; titles: string; entries: ReportEntry
   {
     title: '财务报表',
     titles: 'financial statements',
+    color: '--blue-deep',
     entries: [
       report(40, 'StatementOfOperatingConditions/StatementOfOperatingConditions', '经营状况报表'),
       report(

@@ -70,6 +70,8 @@ export interface ListDefinition extends Source {
 export interface Narrowing {
   choices: Choices
   text: string
+  /** What stood in the panel when it was last closed, for the filters that remember it. */
+  inPanel?: Choices
 }
 
 export interface CardDefinition {

@@ -69,17 +69,18 @@ const chooser =
     control: 'choose',
     options,
     pick,
-    all: '全部',
+    all: '请选择',
+    keepsLabel: true,
     fields: sentAs(key),
   })
 
-export const oneOf = (key: string, label: string, options: [value: string, text: string][], all = '全部') => ({
-  ...chooser(
-    label,
-    options.map(([value, text]) => ({ value, text })),
-  )(key),
-  all,
-})
+/** The same filter with an entry for everything that shows as any other choice does. */
+export const withAll = (filter: ChooseFilter, all = '全部'): ChooseFilter => ({ ...filter, all, keepsLabel: false })
+
+export function oneOf(key: string, label: string, given: [value: string, text: string][], all?: string) {
+  const options = given.map(([value, text]) => ({ value, text }))
+  return withAll(chooser(label, options)(key), all)
+}
 
 export const warehouse = chooser('仓库', sources.warehouses)
 export const handler = chooser('经手人', sources.handlers)
@@ -123,8 +124,7 @@ export const execution = (key: string) =>
 
 export const kindsOf = (types: number[]) => types.map((type) => ({ value: String(type), text: billKinds[type].name }))
 
-/** One of the kinds of bills that move money. */
-export const billType = chooser(
+const moneyKinds = chooser(
   '单据类型',
   kindsOf([
     billTypes.purchaseOrder,
@@ -139,6 +139,9 @@ export const billType = chooser(
     billTypes.accountTransfer,
   ]),
 )
+
+/** One of the kinds of bills that move money. */
+export const billType = (key: string, label?: string) => withAll(moneyKinds(key, label))
 
 export const kinds = (key: string, types: number[]): Filter => ({
   key,

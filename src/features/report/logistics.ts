@@ -5,7 +5,7 @@ import { columns, extensions } from './columns'
 import { reportFolder, type ReportRow } from './definition'
 import { closeButton, detailPage } from './detail'
 import { figures } from './figures'
-import { also, carrier, period } from './filters'
+import { also, carrier, lasting, period } from './filters'
 import { reportList } from './reportList'
 
 /** What the reports on carriers share. */
@@ -24,7 +24,7 @@ export const chargeList = (label: string, action: string, details: string) =>
   reportList({
     request: { method: 'GET', path: `/hmxExpress/statement/${action}` },
     search: { placeholder: '请输入物流公司名称/关键字搜索', keys: ['param'] },
-    bar: [{ ...carrier('expressId'), all: undefined }, period('startDate', 'endDate')],
+    bar: [lasting(carrier('expressId')), period('startDate', 'endDate')],
     card: {
       title: ['expressId_dictText'],
       figures: figures(`

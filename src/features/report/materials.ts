@@ -3,7 +3,7 @@ import { calendar } from './dates'
 import { reportFolder, type ReportDefinition, type ReportRow } from './definition'
 import { detailPage } from './detail'
 import type { Figure } from './figures'
-import { also, goods, goodsCategory, lasting, period, warehouse } from './filters'
+import { also, goods, goodsCategory, lasting, period, warehouse, withAll } from './filters'
 import { reportList } from './reportList'
 import { firstMaterials } from './sources'
 
@@ -26,7 +26,7 @@ export const materialDetails = (table: string, columns: DetailColumns) =>
   detailPage({ table, heading: '详情', columns, read: ({ data }) => data as ReportRow })
 
 export function materialStatistics(title: string, path: string, page: string, figures: Figure[]) {
-  const [category, store] = [{ ...goodsCategory('goodsTypeId'), direct: true }, warehouse('hmxStorehouseId')]
+  const [category, store] = [{ ...goodsCategory('goodsTypeId'), direct: true }, withAll(warehouse('hmxStorehouseId'))]
   return reportList({
     title,
     request: { method: 'GET', path, fixed: { sysUserId: '', deptId: '' } },

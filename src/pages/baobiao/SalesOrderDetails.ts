@@ -2,7 +2,7 @@ import { throttle } from '@/common/utils/rapidCalls'
 import { columns, extensions } from '@/features/report/columns'
 import { billDetail } from '@/features/documents/billDetail'
 import { billTypes } from '@rules/bill/numbers'
-import { after, delays } from '@/platform/timing'
+import { delays } from '@/platform/timing'
 
 const { order, company } = extensions
 
@@ -30,6 +30,5 @@ export default billDetail({
     company(),
   ),
   choosable: { status: 'orderState', execution: 'performState' },
-  paced: (open, page) =>
-    throttle(() => after(delays.beforeOrder, () => page.inFront.value && open()), delays.orderTaps),
+  paced: (open, page) => throttle(() => page.later(delays.beforeOrder, open), delays.orderTaps),
 })

@@ -8,6 +8,7 @@ import {
   kinds,
   partner,
   period,
+  remembered,
   typed,
   warehouse,
 } from '@/features/report/filters'
@@ -26,9 +27,7 @@ export default reportList({
   bar: [dates, status, range],
   panel: [
     dates,
-    partner('hmxCompanyId', '客户'),
-    warehouse('hmxOutStorehouseId'),
-    handler('sysUserId'),
+    ...[partner('hmxCompanyId', '客户'), warehouse('hmxOutStorehouseId'), handler('sysUserId')].map(remembered),
     typed('orderNumber'),
     status,
     range,

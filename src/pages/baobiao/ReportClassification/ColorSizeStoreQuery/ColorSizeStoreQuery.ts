@@ -1,11 +1,11 @@
 import { colorSizeList } from '@/features/report/colorSize'
 import { reportFolder } from '@/features/report/definition'
-import { colorSizeGoods, warehouse } from '@/features/report/filters'
+import { colorSizeGoods, lasting, warehouse, withAll } from '@/features/report/filters'
 import { reportList } from '@/features/report/reportList'
 
 export default reportList({
   ...colorSizeList('store', { label: '仓库', field: 'storehouseId_dictText' }),
-  bar: [warehouse('storehouseId'), colorSizeGoods('goodsId')],
+  bar: [withAll(warehouse('storehouseId'), '请选择'), lasting(colorSizeGoods('goodsId'))],
   row: {
     page: `${reportFolder}/ColorSizeStoreQuery/ColorSizeStoreQueryDetails`,
     params: ({ goodsId, storehouseId }) => ({ goodsId, storehouseId, item: undefined, type: undefined }),

@@ -1,11 +1,11 @@
 import { calendar } from '@/features/report/dates'
 import { goodsSearch, reportFolder } from '@/features/report/definition'
 import { figures } from '@/features/report/figures'
-import { byCategory, goodsCategory, period, sending, warehouse } from '@/features/report/filters'
+import { byCategory, goodsCategory, period, sending, warehouse, withAll } from '@/features/report/filters'
 import { reportList } from '@/features/report/reportList'
 
 const dates = period('startDate', 'finishDate', { ...calendar, wholeYear: false, withTime: true })
-const [category, store] = [{ ...goodsCategory('goodsTypeId'), direct: true }, warehouse('storehouseId')]
+const [category, store] = [{ ...goodsCategory('goodsTypeId'), direct: true }, withAll(warehouse('storehouseId'))]
 const byCategories = { ...sending(byCategory('groupByGoodsTypeFlag', '商品'), (on) => (on ? '1' : '0')), direct: false }
 
 export default reportList({

@@ -1,9 +1,20 @@
 import { reportFolder } from '@/features/report/definition'
 import { figures } from '@/features/report/figures'
-import { hideReversed, hideVoided, partner, period, serialGoods, typed, warehouse } from '@/features/report/filters'
+import {
+  hideReversed,
+  hideVoided,
+  partner,
+  period,
+  remembered,
+  serialGoods,
+  typed,
+  warehouse,
+  withAll,
+} from '@/features/report/filters'
 import { reportList } from '@/features/report/reportList'
 
-const [dates, party, store] = [period('beginTime', 'endTime'), partner('hmxCompanyId'), warehouse('hmxStorehouseId')]
+const [dates, party] = [period('beginTime', 'endTime'), partner('hmxCompanyId')]
+const store = withAll(warehouse('hmxStorehouseId'), '请选择')
 
 export default reportList({
   request: { method: 'POST', path: '/hmxserialnumber/hmxSerialNumber/querySerialNumberFollowList' },
@@ -12,7 +23,7 @@ export default reportList({
   panel: [
     dates,
     store,
-    serialGoods('goodsId'),
+    remembered(serialGoods('goodsId')),
     party,
     typed('hmxSerialNumber', '序列号'),
     typed('hmxSerialNumberBegin', '序列号从'),

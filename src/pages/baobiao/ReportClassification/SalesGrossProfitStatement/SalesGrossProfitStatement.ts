@@ -9,6 +9,7 @@ import {
   kinds,
   partner,
   period,
+  remembered,
   typed,
   warehouse,
   withName,
@@ -21,6 +22,7 @@ const [dates, customer, range] = [
   partner('hmxCompanyId', '客户'),
   kinds('orderTypeStr', billGroups.sales),
 ]
+const article = withName(goods('goodsId'), 'goodsName', '请选择')
 
 export default reportList({
   request: { method: 'POST', path: '/hmxSaleStorehouseOrder/hmxSaleStorehouseOrder/salesMarginDetailList' },
@@ -29,11 +31,9 @@ export default reportList({
   panel: [
     dates,
     customer,
-    withName(goods('goodsId'), 'goodsName', '请选择'),
-    warehouse('hmxOutStorehouseId'),
-    handler('sysUserId'),
+    ...[article, warehouse('hmxOutStorehouseId'), handler('sysUserId')].map(remembered),
     typed('orderNumber'),
-    billStatuses('orderStatusStr'),
+    remembered(billStatuses('orderStatusStr')),
     range,
     hideReversed('isShowHcdj'),
     hideVoided('isShowZfdj'),

@@ -9,6 +9,7 @@ import {
   partner,
   partnerCategory,
   period,
+  remembered,
   showZero,
   warehouse,
   withName,
@@ -18,7 +19,8 @@ import { billGroups } from '@rules/bill/numbers'
 
 const [dates, range] = [period('beginTime', 'endTime'), kinds('countRange', billGroups.sales)]
 const [customer, category] = [partner('companyId', '客户'), goodsCategory('goodsTypeId')]
-const [article, store, seller] = [withName(goods('goodsId'), 'goodsName'), warehouse('storehouseId'), handler('userId')]
+const [article, store] = [withName(goods('goodsId'), 'goodsName'), warehouse('storehouseId')].map(remembered)
+const seller = handler('userId')
 
 /** Every view sends every key, those of the filters that it lacks without a choice. */
 const unchosen = {

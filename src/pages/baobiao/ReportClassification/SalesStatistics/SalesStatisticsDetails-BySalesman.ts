@@ -1,5 +1,6 @@
 import { columns } from '@/features/report/columns'
 import { detailPage } from '@/features/report/detail'
+import { salesFigures } from '@/features/report/salesFigures'
 
 export default detailPage({
   table: '销售统计(按经手人)',
@@ -8,18 +9,5 @@ export default detailPage({
     人员编号 personNo custom
     经手人 personName
     部门 deptId_dictText
-    销售数量 saleNum number custom
-    销售均价 saleAveragePrice unitPrice custom
-    销售金额 salePrice unitPrice custom
-    折后均价 discountAveragePrice unitPrice custom
-    折后金额 discountPrice price custom
-    含税均价 taxAveragePrice unitPrice
-    含税金额 taxPrice price custom
-    税额 taxAmount price
-    成本均价 costAveragePrice unitPrice
-    成本金额 costPrice price
-    赠品数量 giftNumber number
-    赠品金额 giftPrice price
-    毛利 grossProfit price
-    毛利率(%) grossProfitRate`),
+    ${salesFigures}`),
 })

@@ -1,6 +1,6 @@
 import { billSearch, reportFolder, type ReportView } from '@/features/report/definition'
 import { figures } from '@/features/report/figures'
-import { handler, partner, period } from '@/features/report/filters'
+import { handler, partner, period, withAll } from '@/features/report/filters'
 import { reportViews } from '@/features/report/reportList'
 
 const view = (Index: number, by: string): ReportView => ({
@@ -11,7 +11,7 @@ const view = (Index: number, by: string): ReportView => ({
     fixed: { countType: Index + 1 },
   },
   search: { placeholder: billSearch, keys: ['fuzzyQueryParam'] },
-  bar: [partner('hmxCompanyId', '客户'), period('beginTime', 'endTime'), handler('sysUserId')],
+  bar: [partner('hmxCompanyId', '客户'), period('beginTime', 'endTime'), withAll(handler('sysUserId'), '经手人')],
   card: {
     title: ['hmxCompanyId_dictText', 'sysUserId_dictText'],
     figures: figures(`

@@ -1,9 +1,9 @@
 import { figures } from '@/features/report/figures'
-import { handler, oneOf, warehouse } from '@/features/report/filters'
+import { handler, oneOf, warehouse, withAll } from '@/features/report/filters'
 import { material, materialDates, materialRow } from '@/features/report/materials'
 import { reportList } from '@/features/report/reportList'
 
-const store = warehouse('storehouseId')
+const store = withAll(warehouse('storehouseId'))
 const status = oneOf('status', '单据状态', [
   ['5', '已审核'],
   ['10', '已作废'],
