@@ -95,6 +95,9 @@ export class Phone {
   hears = (message: string) =>
     this.page.waitForFunction((text) => messages.some((shown) => shown.includes(text)), message)
 
+  /** Whether the browser would ask before it reloads the application. */
+  guardsWork = () => this.page.evaluate(() => !dispatchEvent(new Event('beforeunload', { cancelable: true })))
+
   /** Waits until nothing more is loaded. */
   async settles(): Promise<void> {
     const step = 25

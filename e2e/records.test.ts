@@ -128,7 +128,7 @@ test('a book that is not opened can be left for another', async ({ phone }) => {
 })
 
 test('a reload asks before it drops what was typed into a record, and only then', async ({ phone }) => {
-  const asks = () => phone.page.evaluate(() => !dispatchEvent(new Event('beforeunload', { cancelable: true })))
+  const asks = phone.guardsWork
   await phone.signIn()
   await phone.open('pages/warehouse/warehouse_edit', { id: '1' })
   await phone.settles()

@@ -27,8 +27,10 @@ test(
     await tick(phone, '新增').check()
     await expect(tick(phone, '查看').isChecked()).resolves.toBe(true)
     await button(phone, '返回').click()
+    expect(await phone.guardsWork()).toBe(true)
     await button(phone, '保存').click()
     await phone.hears('权限保存成功')
+    expect(await phone.guardsWork()).toBe(false)
 
     const { call } = await connect(server)
     const roles = await call<{ id: string; roleName: string }[]>('GET', '/role/hmxAccountBookRole/list')
@@ -54,8 +56,10 @@ test('saved parameters hold on the phone, and decimal places cannot be lowered a
     await button(phone, /^数量：/).click()
   }
   await choosePlaces()
+  expect(await phone.guardsWork()).toBe(false)
   await phone.page.getByText('0.0000', { exact: true }).click()
   await phone.page.getByRole('switch', { name: '允许负库存' }).click()
+  expect(await phone.guardsWork()).toBe(true)
   await button(phone, '保存').click()
   await phone.shows('pages/home/home')
   expect(await stored(phone, 'sysConfigList')).toMatch(/"allow_negative_inventory":true.*"num":"0.0000"/)

@@ -5,7 +5,7 @@ import { compress } from 'hono/compress'
 import { hiddenFigure } from '@rules/exact'
 import { currentBook, membership, seesCosts } from './access/books'
 import { demand } from './access/operations'
-import { sessionUser } from './access/users'
+import { sessionBook, sessionUser } from './access/users'
 import { workFor } from './access/work'
 import { Refusal, Said, type Call, type Route, type Routes } from './core/api'
 import { withinBook } from './core/database'
@@ -42,10 +42,10 @@ function reply(context: Context, answer: object, status: 200 | 401 = 200, replac
   return context.body(body, status, { 'Content-Type': 'application/json', 'Content-Length': String(body.length) })
 }
 
-/** The request names the account book, and the user must belong to it. */
-function memberFor(context: Context, { user, data }: Call) {
+/** The user must belong to the account book that the request names. An upload names none, and means that of its phone. */
+function memberFor(context: Context, { user, token, data }: Call) {
   const bookId = data.accountBookId || data.abId || data.hmxAccountBookId || context.req.header('AccountBook-Id')
-  const member = membership(user.id, bookId)
+  const member = membership(user.id, bookId || sessionBook(token))
   if (!member) throw new Refusal('您不在该账套中，请重新选择账套')
   return member
 }

@@ -50,7 +50,15 @@ export function phoneOf(user?: Stored, bookId = '') {
     return result
   }
 
-  return { fetch, send, ask }
+  /** Sends a picture as the application does, without naming a book, and answers where it is kept. */
+  async function upload(content: string): Promise<string> {
+    const body = new FormData()
+    body.append('file', new File([content], 'picture'))
+    const sent = { method: 'POST', headers: { 'X-Access-Token': headers['X-Access-Token'] }, body }
+    return ((await (await app.request('/api/sys/common/upload', sent)).json()) as Reply).message
+  }
+
+  return { fetch, send, ask, upload }
 }
 
 export const signUp = (more: Partial<User> = {}) =>

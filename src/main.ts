@@ -5,7 +5,7 @@ import { knowPages, navigateTo, reLaunch } from './platform/stack'
 import { storage } from './platform/storage'
 import { reportErrors } from './errors'
 import { comeToFront, launch } from './launch'
-import { firstPage, pages } from './pages'
+import { firstPage, pages, signInPage } from './pages'
 import './theme.css'
 
 declare global {
@@ -18,7 +18,7 @@ knowPages(pages)
 const app = createApp(App)
 reportErrors(app)
 connectBackButton()
-reLaunch(storage.get('userToken') ? firstPage : '/pages/login/login')
+reLaunch(storage.get('userToken') ? firstPage : signInPage)
 app.mount('#app')
 
 launch()

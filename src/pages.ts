@@ -581,6 +581,7 @@ for (const [folder, entries] of Object.entries(folders)) {
 }
 
 export const firstPage = 'pages/home/home'
+export const signInPage = 'pages/login/login'
 
 /** Where a page may lie, seen from this folder. */
 export const filesOf = (path: string) =>

@@ -1,5 +1,7 @@
+import { openingStates, openingWays } from '@rules/opening'
 import { anyMember, needs, Refusal, signedIn, text, type Call, type Routes } from '../core/api'
 import { withinBook } from '../core/database'
+import { adoptPicture } from '../core/files'
 import { field, readSent } from '../core/input'
 import { textFields } from '../records/masters'
 import { furnishBook } from '../records/newBook'
@@ -19,7 +21,7 @@ import {
   type Book,
 } from './books'
 import { noteOperation } from './operations'
-import { removeUser, users } from './users'
+import { removeUser, useBook, users } from './users'
 
 /** Account books and their opening. */
 
@@ -67,7 +69,9 @@ function edit(call: Call): void {
   const { isLeader, hmxAccountBookId: id } = (call.member = memberOfNamed(call))
   if (isLeader !== 1) throw new Refusal('账套持有人才能修改!')
   const companyName = freeName(call.data.companyName, id)
-  books.change(id, { ...readSent(companyFields, call.data), companyName })
+  const company = readSent(companyFields, call.data)
+  if (company.avatar) company.avatar = adoptPicture(company.avatar, id)
+  books.change(id, { ...company, companyName })
   noteOperation(call, { object: '账套', subject: companyName })
 }
 
@@ -80,13 +84,18 @@ function exit(call: Call): void {
 }
 
 function use(call: Call) {
-  users.change(call.user.id, { accountBookId: call.book.id })
+  useBook(call.user.id, call.token, call.book.id)
   noteOperation(call, { object: '账套', type: '进入' })
   return permissionsOf(call.member)
 }
 
-const openingState = ({ opened, openingWay }: Book) => (opened ? 3 : openingWay === 1 ? 1 : 0)
-const openingWay = (value: unknown) => (text(value) === '1' ? 1 : 2)
+function openingState({ opened, openingWay }: Book): number {
+  if (opened) return openingStates.opened
+  return openingWay === openingWays.withData ? openingStates.entering : openingStates.notChosen
+}
+
+const openingWay = (sent: unknown) =>
+  Number(text(sent)) === openingWays.withData ? openingWays.withData : openingWays.atOnce
 
 const account = '/accountbookinfo/hmxAccountBook'
 const using = '/accountbookusing/hmxAccountBookUserUsing'

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { findPicture } from '../core/files'
 import { createBusiness, phoneOf, signUp } from '../testing'
 import { createBook, currentBook } from './books'
 
@@ -26,4 +27,21 @@ test('a new account book has a warehouse and a place for money, and nothing of a
   expect(await ask('GET /hmxBank/hmxBank/listNoPage')).toMatchObject([{ bankName: '现金', defaultFlag: 1 }])
   const { sysConfigList } = await ask('GET /sysConfig/systemConfig/queryByHmxAccountBookId')
   expect(sysConfigList).toContainEqual(expect.objectContaining({ code: 'enable_price_tracking', value: '1' }))
+})
+
+test('a picture lives as long as the book that shows it, whichever book the user has chosen elsewhere', async () => {
+  const shop = createBusiness()
+  const { user } = shop.call
+  const other = createBook('南店', user)
+  const [here, there] = [phoneOf(user), phoneOf(user)]
+  const use = 'POST /accountbookusing/hmxAccountBookUserUsing/updateByUserId'
+  await here.ask(use, { accountBookId: shop.id })
+  await there.ask(use, { accountBookId: other.id })
+
+  const [goodsPicture, logo] = [await here.upload('GIF89a'), await there.upload('GIF89a')]
+  await there.ask(`PUT ${path}/edit`, { ...shop.call.book, avatar: logo })
+  await there.ask(`POST ${path}/exitAccountBook`, { hmxAccountBookId: other.id })
+
+  const kept = [goodsPicture, currentBook().avatar!, logo].map((address) => Boolean(findPicture(address)))
+  expect(kept).toEqual([true, true, false])
 })

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { qrPicture } from '../services/qrCode'
 import { createBusiness } from '../testing'
 import { roles } from './books'
 import type { Permissions } from './menus'
@@ -102,4 +103,12 @@ test('the log has a row for every write, none for what reads or is refused, and 
     { finishDate: '2020-01-01 23:59:59' },
   ]
   expect(await Promise.all(filters.map(log))).toMatchObject([{ total: 2 }, { total: 1 }, { total: 0 }])
+})
+
+test('a book has a shop once its parameters name the address', async () => {
+  const { ask, call } = createBusiness()
+  const shops = () => ask('GET /hmxRequestForm/hmxRequestForm/getRequestForm')
+  expect(await shops()).toEqual([])
+  await ask('POST /sysConfig/systemConfig/edit', { sysConfigList: [{ code: 'store', value: 'https://shop.example' }] })
+  expect(await shops()).toEqual([{ appletName: call.book.companyName, appletCode: qrPicture('https://shop.example') }])
 })

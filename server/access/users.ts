@@ -22,6 +22,8 @@ interface Session {
   token: string
   userId: string
   expires: number
+  /** The book in use on this phone; the user may have chosen another one on a second phone. */
+  accountBookId?: string
 }
 
 export const users = sharedCollection<User>('user', ['phone'])
@@ -62,13 +64,25 @@ const hashToken = (token: string) => createHash('sha256').update(token).digest('
 
 export function startSession(userId: string): string {
   const token = randomBytes(32).toString('hex')
-  sessions.add({ token: hashToken(token), userId, expires: Date.now() + sessionLength })
+  const { accountBookId } = users.get(userId)!
+  sessions.add({ token: hashToken(token), userId, expires: Date.now() + sessionLength, accountBookId })
   return token
 }
 
+const sessionOf = (token: string) => sessions.first({ token: hashToken(token) })
+
 export function sessionUser(token: string) {
-  const session = token ? sessions.first({ token: hashToken(token) }) : undefined
+  const session = token ? sessionOf(token) : undefined
   return session && session.expires > Date.now() ? users.get(session.userId) : undefined
+}
+
+export const sessionBook = (token: string) => sessionOf(token)?.accountBookId
+
+/** This phone works in the book from now on, and the next sign-in starts there. */
+export function useBook(userId: string, token: string, accountBookId: string): void {
+  const session = sessionOf(token)
+  if (session) sessions.change(session.id, { accountBookId })
+  users.change(userId, { accountBookId })
 }
 
 export const endSession = (token: string) => sessions.remove({ token: hashToken(token) })

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
-import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 import { Refusal } from './api'
 import { dataFolder } from './database'
 
@@ -35,6 +35,12 @@ export const removePictures = (bookId: string) => rmSync(filesFolder(bookId), { 
 export function findPicture(address: string): string | undefined {
   const name = /^\/api\/files\/((?:\d+\/)?[\da-f]{32}\.[a-z]+)$/.exec(address)?.[1]
   return name && existsSync(join(filesFolder(), name)) ? join(filesFolder(), name) : undefined
+}
+
+/** A picture that another book holds would go when that book is deleted: this one gets a copy of its own. */
+export function adoptPicture(address: string, bookId: string): string {
+  const file = findPicture(address)
+  return file && dirname(file) !== filesFolder(bookId) ? keepPicture(readFileSync(file), bookId) : address
 }
 
 export function keptPicture(address: string): string {

@@ -66,7 +66,7 @@ function fillShop(owner: User & Stored, initials: Map<string, string>): void {
   sampleMoneyAccounts()
   addCloudPrinter({ brand: '示例', name: '仓库打印机（示例）', deviceId: 'SAMPLE01', checkCode: '0000' })
   sampleGoods(call, sampleAttributes(), initials)
-  sampleShop(shop.companyName)
+  sampleShop()
   samplePartnerCodes()
   sampleOpenings(`${daysAgo(sampleDays)} 08:30:00`)
   const book = openBook(shop, 1, daysAgo(sampleDays))

@@ -1,13 +1,13 @@
+import { setParameter } from '../access/books'
 import { adverts } from '../services/adverts'
-import { qrPicture } from '../services/qrCode'
-import { noteVisit, shops } from '../services/shop'
+import { noteVisit } from '../services/shop'
 
 const visitors = ['陈师傅', '水电老周', '小何装修', '王工', '物业小李', '阿强', '木工老赵']
 const visits = 40
 const hour = 3600_000
 
-export function sampleShop(appletName: string): void {
-  shops.add({ appletName, appletCode: qrPicture('https://shop.example/qinghe') })
+export function sampleShop(): void {
+  setParameter('store', 'https://shop.example/qinghe')
   for (let visit = 0; visit < visits; visit++) {
     const time = new Date(Date.now() - visit ** 2 * 0.53 * hour)
     noteVisit(visitors[(visit * 3) % visitors.length], time.toLocaleString('sv'))

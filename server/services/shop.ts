@@ -1,9 +1,14 @@
-import { collection } from '../core/collection'
+import { currentBook, parameter } from '../access/books'
 import { layOut, sql } from '../core/database'
+import { qrPicture } from './qrCode'
 
 /** The online shop of a book, and who has looked in. The shop itself runs elsewhere. */
 
-export const shops = collection<{ appletName: string; appletCode: string }>('shop')
+/** A book has a shop once its parameters say where that is. */
+export function shops() {
+  const address = parameter('store').trim()
+  return address ? [{ appletName: currentBook().companyName, appletCode: qrPicture(address) }] : []
+}
 
 layOut(`
   CREATE TABLE IF NOT EXISTS shop_visit (id INTEGER PRIMARY KEY, time TEXT NOT NULL, visitor TEXT NOT NULL);

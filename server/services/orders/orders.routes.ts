@@ -1,7 +1,7 @@
 import { goodsState } from '@rules/states'
 import type { RecognisedRow } from '@rules/order'
 import { workFor } from '../../access/work'
-import { anyMember, Refusal, Said, signedIn, text, type Call, type Routes } from '../../core/api'
+import { anyMember, Refusal, Said, text, type Call, type Routes } from '../../core/api'
 import { sql } from '../../core/database'
 import { keepPicture, keptPicture } from '../../core/files'
 import { field, read } from '../../core/input'
@@ -69,9 +69,7 @@ function matchGoods({ data, member }: Call) {
 
 export default {
   'POST /gptAnalysis/textAnalysis': anyMember(analyseText),
-  'POST /sys/common/uploadImageAI': signedIn(
-    ({ files, user }) => new Said(keepPicture(files?.[0], user.accountBookId)),
-  ),
+  'POST /sys/common/uploadImageAI': anyMember(({ files, book }) => new Said(keepPicture(files?.[0], book.id))),
   'GET /gptAnalysis/qwenvlAnalysis': anyMember(analysePicture),
   'POST /elasticsearch/aggregationsSearch': anyMember(matchGoods),
 } satisfies Routes

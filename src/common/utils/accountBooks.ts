@@ -1,4 +1,5 @@
 import { getAction, postAction } from '@/common/http/interface'
+import { openingStates } from '@rules/opening'
 import type { ParameterEntry } from '@rules/parameters'
 import { showLoading, hideLoading, showToast } from '@/platform/dialogs'
 import { rebuildPages, reLaunch } from '@/platform/stack'
@@ -32,9 +33,11 @@ export async function getOpenAccountFlag(onOpened: () => void): Promise<void> {
   const { success, message, result } = await getAction<{ value: unknown } | null>('/openAccount/getOpenAccountType', {})
   if (!success) return showToast(message)
   const state = Number(result?.value)
-  if (state === 3 || state === 1) setOpenAccountType(result!.value)
-  if (state === 3) onOpened()
-  else reLaunch(state === 1 ? '/pages/login/billProcess' : '/pages/login/chooseBillWay')
+  const { entering, opened } = openingStates
+  if (state !== entering && state !== opened) return reLaunch('/pages/login/chooseBillWay')
+  setOpenAccountType(result!.value)
+  if (state === opened) onOpened()
+  else reLaunch('/pages/login/billProcess')
 }
 
 export async function listAccountBooks(): Promise<AccountBook[] | undefined> {

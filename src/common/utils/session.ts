@@ -1,4 +1,5 @@
 import { getAction } from '@/common/http/interface'
+import { openingStates } from '@rules/opening'
 import { parameterDefaults, type ParameterEntry, type Parameters } from '@rules/parameters'
 import { showToast } from '@/platform/dialogs'
 import { storage } from '@/platform/storage'
@@ -79,9 +80,10 @@ export async function setAccountBookId(id: string): Promise<void> {
 /** Reads the book's record again, after its opening has fixed or freed the enable date. */
 export const refreshAccountBook = () => loadAccountBook(getAccountBookId())
 
-/** 3 opened, 1 entering opening data; everything else is not chosen yet. */
 export const setOpenAccountType = (state: unknown) => storage.set('openAccountType', state)
-export const getOpenAccountType = () => storage.get<number | string>('openAccountType')
+
+/** From then on the opening data can only be read. */
+export const isBookOpened = () => Number(storage.get('openAccountType')) === openingStates.opened
 
 export const getUserInfoName = () => {
   const user = storage.get<UserInfo>('userInfo')

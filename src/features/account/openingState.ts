@@ -1,12 +1,13 @@
 import { getAction } from '@/common/http/interface'
 import { setOpenAccountType } from '@/common/utils/session'
 import { showToast } from '@/platform/dialogs'
+import { openingStates } from '@rules/opening'
 
 /** How far the opening of the book in use is. The phone keeps the answer, by which opening data can be changed or not. */
 export async function loadOpeningState(): Promise<number | undefined> {
   const { success, message, result } = await getAction<{ value: unknown } | null>('/openAccount/getOpenAccountType', {})
   if (!success) return void showToast(message)
-  const state = Number(result?.value ?? 0)
+  const state = Number(result?.value ?? openingStates.notChosen)
   setOpenAccountType(state)
   return state
 }

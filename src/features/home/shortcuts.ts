@@ -19,11 +19,14 @@ export const isOfBookInUse = (shortcuts: Shortcuts) => shortcuts.api === key()
 /** Nothing when the list could not be read; a user without a list gets the first one. */
 export async function loadShortcuts(): Promise<Shortcuts | undefined> {
   const api = key()
-  const { success, result } = await readSetting(api)
+  let reply = await readSetting(api)
+  if (reply.success && !reply.result) {
+    const added = await addSetting(api, firstShortcuts)
+    if (added.success) reply = await readSetting(api)
+  }
+  const { success, result } = reply
   if (!success) return undefined
-  if (result) return { api, updateId: result.id, defaultList: JSON.parse(result.fieldSetting || '[]') }
-  const added = await addSetting(api, firstShortcuts)
-  return { api, updateId: added.success ? added.result : undefined, defaultList: firstShortcuts }
+  return { api, updateId: result?.id, defaultList: result ? JSON.parse(result.fieldSetting || '[]') : firstShortcuts }
 }
 
 export const saveShortcuts = ({ api, updateId, defaultList }: Shortcuts) => editSetting(api, defaultList, updateId)

@@ -23,6 +23,12 @@ export interface Menu extends Tickable {
   unfold?: boolean
 }
 
+/** A right that stands alone, or a warehouse. */
+export interface Right extends Tickable {
+  id: string
+  description: string
+}
+
 export const tick = <Row extends Tickable>(row: Row, selected = row.selected): Row =>
   Object.assign(row, { selected: Boolean(selected), checked: String(Boolean(selected)) })
 

@@ -6,12 +6,11 @@ import { cloneObj } from '@/common/utils/util'
 import { withLoading } from '@/platform/dialogs'
 import { usePage } from '@/platform/page'
 import { storage } from '@/platform/storage'
-import { computed, reactive, ref, watch } from 'vue'
+import { guardWork } from '@/platform/unsaved'
+import { computed, reactive, ref } from 'vue'
 import { rolePath, type NamedRole } from './roles'
-import { below, changeSelected, hasSome, parentFollowSubs, tick, type Menu, type Tickable } from './tree'
-
-type Right = Tickable & { id: string; description: string }
-type Place = { hmxStorehouseId: string }
+import { below, changeSelected, hasSome, parentFollowSubs, tick, type Menu, type Right } from './tree'
+import { useWarehouseRights, type Place } from './warehouseRights'
 
 interface Tree {
   menuPermissionsVos?: Menu[] | null
@@ -19,33 +18,63 @@ interface Tree {
   roleStorehouses?: Place[] | null
 }
 
-/** The rights of one role while they are changed. `groupsOf` answers the rows of the first tab for a list of menus. */
-export function useRights(groupsOf: (menus: Menu[]) => Menu[]) {
-  const page = usePage()
-  const role = ref<NamedRole>()
-  const state = ref<'loading' | 'failed' | 'ready'>('loading')
-  const menuPermissionsVos = ref<Menu[]>([])
+/** Answers the rows of the first tab for a list of menus. */
+type GroupsOf = (menus: Menu[]) => Menu[]
+
+/** What is ticked on the three tabs. The browser asks before it drops ticks that are not saved. */
+function useTicks(groupsOf: GroupsOf) {
+  const menus = ref<Menu[]>([])
   const treeData = ref<Menu[]>([])
   const otherAdminPower = ref<Right[]>([])
-  const roleStorehouses = ref<Place[]>([])
-  /** Unknown while the warehouses have not come. */
-  const ckOptions = ref<Right[]>()
-  const isAdmin = computed(() => role.value?.rcode === 'admin')
+  const { ckOptions, roleStorehouses, tickedPlaces } = useWarehouseRights()
+  const changed = ref(false)
+  guardWork(() => changed.value)
 
-  async function getWarehouseData() {
-    const path = '/hmxStorehouse/hmxStorehouse/queryListByPole'
-    const { code, message, result } = await getAction<{ id: string; storehouseName: string }[] | null>(path)
-    if (code !== 200) return showText(message)
-    ckOptions.value = (result ?? []).map(({ id, storehouseName }) => ({ id, description: storehouseName }))
+  function take(tree: Tree | null) {
+    menus.value = tree?.menuPermissionsVos ?? []
+    treeData.value = groupsOf(menus.value)
+    parentFollowSubs(treeData.value, menus.value)
+    otherAdminPower.value = (tree?.otherPerms ?? []).map((right) => tick(right))
+    roleStorehouses.value = tree?.roleStorehouses ?? []
+    changed.value = false
   }
-  getWarehouseData()
 
-  watch([ckOptions, roleStorehouses], ([rows, places]) => {
-    const granted = places.map(({ hmxStorehouseId }) => String(hmxStorehouseId))
-    rows?.forEach((row) => tick(row, granted.includes(String(row.id))))
+  usePage().on('selectChange', (answered: Menu[]) => {
+    menus.value = cloneObj(answered)
+    parentFollowSubs(treeData.value, menus.value)
+    changed.value = true
   })
 
+  function toggle(row: Menu | Right) {
+    changeSelected(row, menus.value)
+    changed.value = true
+  }
+
+  const written = (): Tree => ({
+    menuPermissionsVos: menus.value,
+    otherPerms: otherAdminPower.value,
+    roleStorehouses: tickedPlaces(),
+  })
+  const holdsSome = ({ menuId }: Menu) => below(menus.value, menuId).some(hasSome)
+
+  return reactive({ menus, treeData, otherAdminPower, ckOptions, changed, take, toggle, holdsSome, written })
+}
+
+/** The rights of one role, from their loading to their saving. */
+export function useRights(groupsOf: GroupsOf) {
+  const ticks = useTicks(groupsOf)
+  const role = ref<NamedRole>()
+  const isAdmin = computed(() => role.value?.rcode === 'admin')
+  const state = ref<'loading' | 'failed' | 'ready'>('loading')
   const newest = latestOnly()
+
+  /** The ticks of the role before must not be saved for this one. */
+  function choose(chosen: NamedRole) {
+    role.value = chosen
+    state.value = 'loading'
+    newest(Promise.resolve())
+  }
+
   async function getTreeData() {
     state.value = 'loading'
     const asking = getAction<Tree | null>(`${rolePath}/getMenusAndPermissionsByRoleId`, { roleId: role.value!.rid })
@@ -55,55 +84,20 @@ export function useRights(groupsOf: (menus: Menu[]) => Menu[]) {
     })
     if (!reply) return
     state.value = reply.success ? 'ready' : 'failed'
-    if (!reply.success) return showText(reply.message)
-    menuPermissionsVos.value = reply.result?.menuPermissionsVos ?? []
-    treeData.value = groupsOf(menuPermissionsVos.value)
-    parentFollowSubs(treeData.value, menuPermissionsVos.value)
-    otherAdminPower.value = (reply.result?.otherPerms ?? []).map((right) => tick(right))
-    roleStorehouses.value = reply.result?.roleStorehouses ?? []
+    if (reply.success) ticks.take(reply.result)
+    else showText(reply.message)
   }
-
-  page.on('selectChange', (menus: Menu[]) => {
-    menuPermissionsVos.value = cloneObj(menus)
-    parentFollowSubs(treeData.value, menuPermissionsVos.value)
-  })
 
   async function saveSets() {
-    const ticked = ckOptions.value?.filter(({ selected }) => selected).map(({ id }) => ({ hmxStorehouseId: id }))
-    const body = {
-      menuPermissionsVos: menuPermissionsVos.value,
-      otherPerms: otherAdminPower.value,
-      roleStorehouses: ticked ?? roleStorehouses.value,
-      roleId: role.value!.rid,
-      userId: storage.get('userId'),
-    }
+    const body = { ...ticks.written(), roleId: role.value!.rid, userId: storage.get('userId') }
     const { success, message, result } = await withLoading(postAction<PermissionMap>(`${rolePath}/updatePerms`, body))
-    if (success) storage.set('userPermissions', result)
-    showText(success ? '权限保存成功' : message)
+    if (!success) return showText(message)
+    ticks.changed = false
+    storage.set('userPermissions', result)
+    showText('权限保存成功')
   }
 
-  return reactive({
-    ...{ role, state, isAdmin, treeData, otherAdminPower, ckOptions, getTreeData, saveSets },
-
-    /** The ticks of the role before must not be saved for this one. */
-    choose(chosen: NamedRole) {
-      role.value = chosen
-      state.value = 'loading'
-      newest(Promise.resolve())
-    },
-
-    holdsSome: ({ menuId }: Menu) => below(menuPermissionsVos.value, menuId).some(hasSome),
-
-    toggle: (row: Menu | Right) => isAdmin.value || changeSelected(row, menuPermissionsVos.value),
-
-    toSetDetail: ({ menuId, description }: Menu) =>
-      page.open('/pages/power_sets/power_sets_detail', {
-        list: JSON.stringify(menuPermissionsVos.value),
-        pid: menuId,
-        title: description,
-        isAdmin: String(isAdmin.value),
-      }),
-  })
+  return reactive({ role, isAdmin, state, ticks, choose, getTreeData, saveSets })
 }
 
 export type Rights = ReturnType<typeof useRights>
