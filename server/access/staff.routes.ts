@@ -172,7 +172,7 @@ export default {
     return new Said('删除成功')
   }),
 
-  ...alsoAs(categoryRoutes(departmentKind), { [`GET ${path}/getDeptByAbId`]: `GET ${path}/list` }),
+  ...categoryRoutes({ ...departmentKind, list: 'getDeptByAbId' }),
 
   ...alsoAs(categoryRoutes(positionKind), {
     [`POST ${post}/addPost`]: `POST ${post}/add`,

@@ -1,10 +1,10 @@
 import { carrierState } from '@rules/states'
-import { currentBook, mayInSomeBill } from '../access/books'
+import { currentBook, may, mayInSomeBill } from '../access/books'
 import { fromUnits } from '../ledger/figures'
 import { balance, hasEntries } from '../ledger/entries'
 import { restateOpening } from '../ledger/postings'
 import { carrierFields, carrierLedgers, carrierOpenings, carriers, type Carrier } from './carriers'
-import { masterRoutes, namesMayRepeat, stateRoute, type MasterKind } from './masters'
+import { masterRoutes, uniqueName, type MasterKind } from './masters'
 import { isInUse } from './uses'
 
 const kind: MasterKind<Carrier> = {
@@ -14,9 +14,9 @@ const kind: MasterKind<Carrier> = {
   records: carriers,
   fields: carrierFields,
   name: 'expressName',
-  unique: [{ field: 'expressName', label: '公司名称', unless: namesMayRepeat }],
-  filters: [],
+  unique: [uniqueName('expressName', '公司名称')],
   state: carrierState,
+  switching: ['GET', 'enableOrDisableBatch'],
   figures({ id }) {
     const [allCollectPrice, allPayPrice] = carrierLedgers.map((ledger) => fromUnits(balance(ledger, id)))
     return { allCollectPrice, allPayPrice }
@@ -24,12 +24,15 @@ const kind: MasterKind<Carrier> = {
   saved(carrier) {
     if (currentBook().opened) restateOpening(carrierOpenings(carrier))
   },
-  confidential: {
-    fields: ['bankNumber', 'startCollectPrice', 'startPayPrice', 'allCollectPrice', 'allPayPrice'],
-    toldTo: (member) => mayInSomeBill(member, 'view'),
-  },
+  secrets: [
+    { fields: ['bankNumber'], toldTo: (member) => mayInSomeBill(member, 'view') },
+    {
+      fields: ['startCollectPrice', 'startPayPrice', 'allCollectPrice', 'allPayPrice'],
+      toldTo: (member) => ['快递物流', '物流应收应付汇总表'].some((menu) => may(member, menu, 'view')),
+    },
+  ],
   usedIn: (id) =>
     carrierLedgers.some((ledger) => hasEntries(ledger, id)) || isInUse('carrier', id) ? '已有往来记录' : undefined,
 }
 
-export default { ...masterRoutes(kind), [`GET ${kind.path}/enableOrDisableBatch`]: stateRoute(kind) }
+export default masterRoutes(kind)

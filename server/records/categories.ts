@@ -31,6 +31,8 @@ export interface CategoryKind {
   title?: string
   menu: string
   path: string
+  /** The action that lists them all, where that is not `list`. */
+  list?: string
   records: Categories
   parent: string
   name: string
@@ -41,7 +43,7 @@ export interface CategoryKind {
 }
 
 export function categoryRoutes(kind: CategoryKind): Routes {
-  const { title = '类别', menu, path, records, parent, name } = kind
+  const { title = '类别', menu, path, list = 'list', records, parent, name } = kind
   const category = field.found(title, records)
   const above = (sent: unknown) => field.id(`上级${title}`, records)(sent) || root
   const fields = { ...kind.fields, [name]: field.text(`${title}名称`), [parent]: above }
@@ -54,7 +56,7 @@ export function categoryRoutes(kind: CategoryKind): Routes {
   }
 
   return {
-    [`GET ${path}/list`]: anyMember(() => records.find()),
+    [`GET ${path}/${list}`]: anyMember(() => records.find()),
     [`GET ${path}/queryById`]: anyMember(({ data }) => category(data.id)),
     [`POST ${path}/add`]: needs(menu, 'enter', (call) => {
       return new Said('保存成功', records.add({ [parent]: root, ...entered(call) }).id)

@@ -4,11 +4,11 @@ import { seesCosts } from '../access/books'
 import { noteOperation } from '../access/operations'
 import { anyMember, needs, paging, Refusal, Said, text, type Call, type Routes } from '../core/api'
 import { field, type Field } from '../core/input'
-import { categoryRoutes, inCategory, type CategoryKind } from './categories'
+import { inCategory } from './categories'
 import { goods, goodsCategories, isUsed, shownGoods, units, withBarCode, type KeptGoods } from './goods'
 import { goodsExtensions, priceFields } from './goodsInput'
 import { addGoods, changeGoods } from './goodsSaving'
-import { alsoAs, chosen, moveRoute, revised, stateRoute, textFields } from './masters'
+import { chosen, filingRoutes, revised, stateRoute, textFields } from './masters'
 import { partnerCodes } from './partnerCodes'
 import { isInUse } from './uses'
 
@@ -20,6 +20,7 @@ const path = '/hmxGoods/hmxGoods'
 const kind = {
   title: '商品',
   menu,
+  path,
   records: goods,
   name: 'goodsName',
   category: { field: 'hmxGoodsTypeId', records: goodsCategories },
@@ -81,16 +82,6 @@ function remove(call: Call) {
   return new Said('删除成功')
 }
 
-const categories: CategoryKind = {
-  menu,
-  path: '/hmxGoodsType/hmxGoodsType',
-  records: goodsCategories,
-  parent: 'pid',
-  name: 'goodsTypeName',
-  fields: textFields({ typeCode: '类别编码', pinYinCode: '拼音码', indexCode: '排序码' }),
-  holds: (hmxGoodsTypeId) => goods.first({ hmxGoodsTypeId }),
-}
-
 export default {
   [`GET ${path}/list`]: anyMember(listed),
   [`GET ${path}/listYouHua`]: anyMember(listed),
@@ -105,11 +96,17 @@ export default {
   [`PUT ${path}/appEdit`]: needs(menu, 'edit', (call) => saved(call, changeGoods(one(call.data.id), call))),
   [`ANY ${path}/delete`]: needs(menu, 'delete', remove),
   [`POST ${path}/updateGoodsStatus`]: stateRoute(kind),
-  [`POST ${path}/batchEditGoodsType`]: moveRoute(kind, 'goodsIds', 'goodsTypeId'),
   [`POST ${path}/updatePriceInfoById`]: needs(menu, 'edit', changePrices),
   [`POST ${path}/batchUpdateExtendField`]: needs(menu, 'edit', changeExtensions),
 
   'GET /hmxUnit/hmxUnit/list': anyMember(() => units.find()),
 
-  ...alsoAs(categoryRoutes(categories), { [`GET ${categories.path}/typeList`]: `GET ${categories.path}/list` }),
+  ...filingRoutes(kind, {
+    ...kind.category,
+    path: '/hmxGoodsType/hmxGoodsType',
+    list: 'typeList',
+    name: 'goodsTypeName',
+    fields: textFields({ typeCode: '类别编码', pinYinCode: '拼音码', indexCode: '排序码' }),
+    move: ['batchEditGoodsType', 'goodsIds', 'goodsTypeId'],
+  }),
 } satisfies Routes

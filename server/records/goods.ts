@@ -10,7 +10,7 @@ import { stockOf } from '../ledger/stock'
 import { attributeTexts } from './attributes'
 import { inCategory } from './categories'
 import { withTexts, type Master } from './masters'
-import { hasOpeningStock, openingLines } from './openingStock'
+import { hasOpeningStock, openingLinesOf } from './openingStock'
 import { defaultWarehouse, warehouseName, warehouses } from './warehouses'
 
 /** Goods with their units and prices, stock limits and opening stock. */
@@ -50,11 +50,10 @@ const texts = {
 /** A goods that bills or the opening stock have used stays, and is counted as it was. */
 export const isUsed = ({ id, doOrder }: KeptGoods) => doOrder === usedInBills || hasOpeningStock(id)
 
-/** The opening stock of the goods, that of the default warehouse first. */
-export function openingRows({ id: goodsId }: KeptGoods): OpeningStock[] {
+/** The opening stock of the goods in the member's warehouses, that of the default warehouse first. */
+export function openingRows({ id: goodsId }: KeptGoods, member: Member): OpeningStock[] {
   const usual = defaultWarehouse()?.id ?? ''
-  const rows = openingLines
-    .find({ goodsId })
+  const rows = openingLinesOf(goodsId, member)
     .map(({ id, hmxStorehouseId, number, unit, scale, costPrice, stockPrice }) => ({
       id,
       goodsId,
@@ -74,7 +73,7 @@ export function shownGoods(record: KeptGoods, member: Member, storehouse = '') {
   const [base] = record.goodsManyNorms
   const stock = stockOf(record.id, storehouse)
   const known = seesCosts(member)
-  const openings = openingRows(record).map((row) =>
+  const openings = openingRows(record, member).map((row) =>
     known ? row : { ...row, costPrice: hiddenFigure, stockPrice: hiddenFigure },
   )
   const figures = { ...stock, costPrice: known ? stock.costPrice : hiddenFigure }

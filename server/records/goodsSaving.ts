@@ -56,12 +56,12 @@ const openingRow = field.record('期初库存', { ...openingFigures, storehouseI
 /** Whoever opens the account book fixes its opening stock: from then on the pages only show it. */
 function keepOpenings(record: KeptGoods, { data, member }: Entering): void {
   if (currentBook().opened) return
-  const sent = field.list('期初库存', openingRow)(data.initialInventoryInfos ?? openingRows(record))
+  const sent = field.list('期初库存', openingRow)(data.initialInventoryInfos ?? openingRows(record, member))
   const rows = sent.filter(({ number }) => number)
   const usual = defaultWarehouse()?.id ?? ''
   if (!usual && rows.some(({ storehouseId }) => !storehouseId)) throw new Refusal('分仓库期初的仓库名称不能为空！')
   const placed = rows.map((row) => ({ ...row, storehouseId: row.storehouseId || usual }))
-  saveOpeningOfGoods(record, placed, seesCosts(member))
+  saveOpeningOfGoods(record, placed, member)
 }
 
 type Entering = Pick<Call, 'data' | 'user' | 'member'>

@@ -48,6 +48,20 @@ test('every member picks from the records, but not everybody learns their accoun
   }
 })
 
+test('who only writes bills learns what a partner owes where the book shows it on picking one', async () => {
+  const shop = createBusiness()
+  await shop.ask(`POST ${path}/add`, { companyName: '福满园', beginReceivable: 4321, taxNumber: 'T1' })
+  const [keeper, salesman] = [shop.hire({ 销售出库: ['view'] }), shop.hire({ 往来单位: ['view'] })]
+  const toldTo = async ({ ask }: typeof keeper) => {
+    const [{ taxNumber, beginReceivable, totalReceivable }] = await ask(`GET ${path}/listNoPage`)
+    return [taxNumber, beginReceivable, totalReceivable]
+  }
+  expect(await toldTo(salesman)).toEqual(['T1', 4321, 4321])
+  expect(await toldTo(keeper)).toEqual(['T1', undefined, undefined])
+  shop.setParameter('option_company_running_account', '1')
+  expect(await toldTo(keeper)).toEqual(['T1', undefined, 4321])
+})
+
 test('a page of a list has an upper size, and its totals stay true', async () => {
   const shop = createBusiness()
   for (let count = 0; count < 1001; count++) shop.addPartner(`客户${count}`)

@@ -5,7 +5,7 @@ import { anyMember, needs, paging, Refusal, Said, text, type Call, type Route, t
 import type { Collection, Stored } from '../core/collection'
 import { field, read, readSent, type Description, type Read } from '../core/input'
 import { now } from '../core/time'
-import { inCategory, type Categories } from './categories'
+import { categoryRoutes, inCategory, type CategoryKind } from './categories'
 
 /** Master records: one set of rules for how they are written, found and removed. */
 
@@ -28,25 +28,42 @@ interface Unique {
   unless: string
 }
 
+/** The categories in which the records of a kind lie. */
+interface Filing extends Pick<CategoryKind, 'path' | 'list' | 'records' | 'name' | 'fields'> {
+  /** The field of a record that holds its category. */
+  field: string
+  /** The action that moves records into a category, and how it names both. */
+  move: [action: string, ids: string, category: string]
+}
+
+/** Fields that are not every member's business. */
+interface Secret {
+  fields: string[]
+  toldTo(member: Member): boolean
+}
+
 export interface MasterKind<T extends Master> {
   /** As the user knows it. */
   title: string
   menu: string
   path: string
+  /** The action that lists them page by page, where that is not `list`. */
+  list?: string
   records: Collection<T>
   fields: Description
   name: string
-  unique: Unique[]
+  unique?: Unique[]
   /** Fields that narrow a list. */
-  filters: string[]
-  /** The categories of the records, and the field that holds one. */
-  category?: { field: string; records: Categories }
+  filters?: string[]
+  category?: Filing
   state: State
+  /** The request that stops records or takes them into use. */
+  switching: [method: 'GET' | 'POST', action: string]
   texts?: Texts
   /** Figures that the server works out itself. */
   figures(record: T & Stored): Record<string, unknown>
-  /** Every member picks from the records, but these fields are told only to those whose work they are. */
-  confidential?: { fields: string[]; toldTo(member: Member): boolean }
+  /** Every member picks from the records; who may not look at them is told these only where his work needs them. */
+  secrets?: Secret[]
   /** What keeps a record from being removed. */
   usedIn(id: string): string | undefined
   /** What follows from a new or changed record; it may still refuse. */
@@ -55,8 +72,9 @@ export interface MasterKind<T extends Master> {
   removed?(id: string): void
 }
 
-export const namesMayRepeat = 'allow_company_express_storehouse_name_repeat'
-export const numbersMayRepeat = 'allow_company_express_storehouse_number_repeat'
+const uniqueUnless = (unless: string) => (field: string, label: string) => ({ field, label, unless })
+export const uniqueName = uniqueUnless('allow_company_express_storehouse_name_repeat')
+export const uniqueNumber = uniqueUnless('allow_company_express_storehouse_number_repeat')
 
 /** Text fields by their labels. */
 export const textFields = <Name extends string>(labels: Record<Name, string>) =>
@@ -133,16 +151,16 @@ export function chosen<T extends Master>(call: Call, { title, records, name }: N
 }
 
 function readingRoutes<T extends Master>(kind: MasterKind<T>): Routes {
-  const { title, menu, path, records, category, state, confidential } = kind
+  const { title, menu, path, list = 'list', records, filters = [], category, state, secrets = [] } = kind
 
   const shownTo = ({ member }: Call) => {
-    const untold = !confidential || may(member, menu, 'view') || confidential.toldTo(member) ? [] : confidential.fields
+    const untold = may(member, menu, 'view') ? [] : secrets.flatMap(({ fields, toldTo }) => (toldTo(member) ? [] : fields))
     const blanks = Object.fromEntries(untold.map((name) => [name, undefined]))
     return (record: T & Stored) => ({ ...withTexts(record, kind.texts), ...kind.figures(record), ...blanks })
   }
 
   function match({ data }: Call) {
-    const wanted = kind.filters.filter((name) => text(data[name])).map((name) => [name, text(data[name])])
+    const wanted = filters.filter((name) => text(data[name])).map((name) => [name, text(data[name])])
     const withStopped = text(data.status ?? data.showFlag) === '1'
     return {
       ...Object.fromEntries(wanted),
@@ -152,7 +170,7 @@ function readingRoutes<T extends Master>(kind: MasterKind<T>): Routes {
   }
 
   return {
-    [`GET ${path}/list`]: anyMember((call) => {
+    [`GET ${path}/${list}`]: anyMember((call) => {
       const page = records.page({ match: match(call), search: text(call.data.queryParam).trim(), ...paging(call.data) })
       return { ...page, records: page.records.map(shownTo(call)) }
     }),
@@ -162,7 +180,7 @@ function readingRoutes<T extends Master>(kind: MasterKind<T>): Routes {
 }
 
 function savingRoutes<T extends Master>(kind: MasterKind<T>): Routes {
-  const { title, menu, path, records, name, state } = kind
+  const { title, menu, path, records, name, unique = [], state } = kind
   const fields = { ...kind.fields, [state.field]: field.oneOf('状态', [state.on, state.off], state.on) }
 
   function save(call: Call, before?: T & Stored) {
@@ -171,7 +189,7 @@ function savingRoutes<T extends Master>(kind: MasterKind<T>): Routes {
     const changed = Object.entries(fields).filter(([field]) => field === name || data[field] !== before?.[field])
     const entered = readSent(Object.fromEntries(changed), data) as T
     if (!entered[name]) throw new Refusal(`${title}名称不能为空`)
-    refuseTwins(records, kind.unique, entered, before?.id)
+    refuseTwins(records, unique, entered, before?.id)
     const record = before
       ? records.change(before.id, revised(before, entered, data))
       : records.add({ ...inUse(state), ...entered, createBy: user.phone, createTime: now() })
@@ -200,11 +218,14 @@ export function masterRoutes<T extends Master>(kind: MasterKind<T>): Routes {
     }
     return new Said('删除成功')
   })
+  const [method, switching] = kind.switching
   return {
     ...readingRoutes(kind),
     ...savingRoutes(kind),
     [`ANY ${kind.path}/delete`]: remove,
     [`ANY ${kind.path}/deleteBatch`]: remove,
+    [`${method} ${kind.path}/${switching}`]: stateRoute(kind),
+    ...(kind.category && filingRoutes(kind, kind.category)),
   }
 }
 
@@ -221,18 +242,20 @@ export const stateRoute = <T extends Master>(kind: Named<T> & Pick<MasterKind<T>
     return new Said(`${type}成功`, `${type}成功`)
   })
 
-/** Moves records into another category. The wire names both in its own way for each kind. */
-export const moveRoute = <T extends Master>(
-  kind: Named<T> & Pick<MasterKind<T>, 'category'>,
-  idsField: string,
-  categoryField: string,
-): Route =>
-  needs(kind.menu, 'edit', (call) => {
-    const { field: name, records: categories } = kind.category!
-    const target = field.required(field.id('类别', categories), '请选择要移动到哪里')(call.data[categoryField])
-    for (const { id } of chosen(call, kind, call.data[idsField])) kind.records.change(id, { [name]: target } as T)
-    return new Said('移动成功')
-  })
+/** The tree of the categories, and the move of records into one of them. */
+export function filingRoutes<T extends Master>(kind: Named<T> & { path: string }, filing: Filing): Routes {
+  const { menu, records } = kind
+  const [action, ids, category] = filing.move
+  const filedIn = (id: string) => ({ [filing.field]: id }) as T
+  return {
+    ...categoryRoutes({ ...filing, menu, parent: 'pid', holds: (id) => records.first(filedIn(id)) }),
+    [`POST ${kind.path}/${action}`]: needs(menu, 'edit', (call) => {
+      const target = field.required(field.id('类别', filing.records), '请选择要移动到哪里')(call.data[category])
+      for (const { id } of chosen(call, kind, call.data[ids])) records.change(id, filedIn(target))
+      return new Said('移动成功')
+    }),
+  }
+}
 
 /** The same answers under further names. */
 export const alsoAs = (routes: Routes, names: Record<string, string>): Routes => ({

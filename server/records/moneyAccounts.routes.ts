@@ -2,8 +2,7 @@ import { accountState } from '@rules/states'
 import { may } from '../access/books'
 import { dictionaryText } from '../core/dictionaries'
 import { hasEntries } from '../ledger/entries'
-import { categoryRoutes, type CategoryKind } from './categories'
-import { masterRoutes, moveRoute, stateRoute, textFields, type MasterKind } from './masters'
+import { masterRoutes, textFields, type MasterKind } from './masters'
 import { accountFields, accountOpening, accountTypes, moneyAccounts, type MoneyAccount } from './moneyAccounts'
 import { keepOpening, openingBalance } from './openings'
 import { isInUse } from './uses'
@@ -15,17 +14,23 @@ const kind: MasterKind<MoneyAccount> = {
   records: moneyAccounts,
   fields: { ...accountFields, ...accountOpening },
   name: 'bankName',
-  unique: [],
-  filters: [],
-  category: { field: 'bankType', records: accountTypes },
+  category: {
+    field: 'bankType',
+    path: '/hmxbanktype/hmxBankType',
+    records: accountTypes,
+    name: 'typeName',
+    fields: textFields({ typeCode: '类别编码', pinYinCode: '拼音码', indexCode: '排序码' }),
+    move: ['batchEditBankType', 'bankIds', 'bankTypeId'],
+  },
   state: accountState,
+  switching: ['GET', 'enableOrDisableBatch'],
   texts: { bankType: (id) => accountTypes.get(id)?.typeName, moneyType: dictionaryText('currency_type') },
   // Bills start with the default account, which a stopped one cannot be.
   figures: ({ status, defaultFlag = 0 }) => ({ defaultFlag: status === accountState.on ? defaultFlag : 0 }),
-  confidential: {
+  secrets: [{
     fields: ['account', 'openBank', 'openMan', 'initialBalance'],
     toldTo: (member) => may(member, '银行账户', 'view') || may(member, '期初账户余额', 'view'),
-  },
+  }],
   usedIn: (id) => (hasEntries('account', id) || isInUse('account', id) ? '已有收支记录' : undefined),
   saved(account, before) {
     keepOpening([openingBalance(account)], before && [openingBalance(before)])
@@ -35,19 +40,4 @@ const kind: MasterKind<MoneyAccount> = {
   },
 }
 
-const types: CategoryKind = {
-  menu: kind.menu,
-  path: '/hmxbanktype/hmxBankType',
-  records: accountTypes,
-  parent: 'pid',
-  name: 'typeName',
-  fields: textFields({ typeCode: '类别编码', pinYinCode: '拼音码', indexCode: '排序码' }),
-  holds: (bankType) => moneyAccounts.first({ bankType }),
-}
-
-export default {
-  ...masterRoutes(kind),
-  [`GET ${kind.path}/enableOrDisableBatch`]: stateRoute(kind),
-  [`POST ${kind.path}/batchEditBankType`]: moveRoute(kind, 'bankIds', 'bankTypeId'),
-  ...categoryRoutes(types),
-}
+export default masterRoutes(kind)

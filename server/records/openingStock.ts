@@ -3,6 +3,7 @@ import { refusalCodes } from '@rules/bill/numbers'
 import { accAddMoreParam, accMul, round } from '@rules/exact'
 import { hasColorSize, hasSerialNumbers } from '@rules/goods/record'
 import type { SerialNumber } from '@rules/goods/types'
+import { seesCosts, type Member } from '../access/books'
 import { list, Refusal } from '../core/api'
 import { collection, type Stored } from '../core/collection'
 import { field, largestFigure, type Read } from '../core/input'
@@ -11,6 +12,7 @@ import type { KeptGoods } from './goods'
 import { toUnits } from '../ledger/figures'
 import type { Posting } from '../ledger/postings'
 import { now } from '../core/time'
+import { isOwnWarehouse, refuseForeignWarehouse } from './warehouses'
 
 /**
  * What lies in the warehouses when an account book is opened. Each warehouse has a bill with its goods,
@@ -175,20 +177,27 @@ export function saveOpeningBill(
   return (id ? openingBills.change(id, head) : openingBills.add(head)).id
 }
 
-/** Writes the lines of a goods; a warehouse has a bill as long as it has lines. */
+/** The lines of a goods in the warehouses of a member. */
+export function openingLinesOf(goodsId: string, member: Member) {
+  const isOwn = isOwnWarehouse({ member })
+  return openingLines.find({ goodsId }).filter(({ hmxStorehouseId }) => isOwn(hmxStorehouseId))
+}
+
+/** Writes those lines anew; a warehouse has a bill as long as it has lines. */
 export function saveOpeningOfGoods(
   goods: KeptGoods,
   rows: (Read<typeof openingFigures> & { storehouseId: string })[],
-  setsCosts: boolean,
+  member: Member,
 ): void {
-  const before = openingLines.find({ goodsId: goods.id })
+  const before = openingLinesOf(goods.id, member)
   const after = rows.map((row) => {
+    refuseForeignWarehouse({ member }, row.storehouseId)
     const former = before.find(({ id }) => id === row.id)
     const { cells = [], serials = [], assistUnit = '', remark = '' } = former ?? {}
     // The unit may have got another name with this very change of the goods.
     const unitId = former?.unit === row.unit ? former.unitId : ''
     const sent = { ...row, unitId, assistUnit, remark, attributeOrderInfoRequest: cells, serialNumberList: serials }
-    return readLine(goods, row.storehouseId, sent, setsCosts)
+    return readLine(goods, row.storehouseId, sent, seesCosts(member))
   })
   replace(before, after)
   const head = { putTime: now(), isReplacementOrder: 1, remark: '', postscript: '' }

@@ -1,4 +1,3 @@
-import { inUse, warehouseState } from '@rules/states'
 import { billStatus } from '@rules/bill/types'
 import { accMul, fixed, hiddenFigure } from '@rules/exact'
 import { seesCosts } from '../access/books'
@@ -18,7 +17,7 @@ import {
   type OpeningLine,
 } from './openingStock'
 import { partnerOpening, partners } from './partners'
-import { warehouses } from './warehouses'
+import { refuseForeignWarehouse, warehouses, warehousesOpenTo, workplaceOf } from './warehouses'
 
 /** Entering what an account book starts with: stock, debts and balances. */
 
@@ -71,19 +70,24 @@ const whole = (bill: Bill, call: Call) =>
 
 /** A list shows the first goods of each bill. */
 function page(call: Call) {
-  const found = openingBills.page(paging(call.data))
+  const { storehouseIds } = workplaceOf(call)
+  const found = openingBills.page({ ...paging(call.data), match: storehouseIds && { hmxStorehouseId: storehouseIds } })
   const firstLine = ({ hmxStorehouseId }: Bill) => openingLines.first({ hmxStorehouseId })!
   return { ...found, records: found.records.map((bill) => shown(bill, [firstLine(bill)], call)) }
 }
 
-const oneBill = ({ data }: Call) => field.found('单据', openingBills)(data.id)
+function oneBill(call: Call) {
+  const bill = field.found('单据', openingBills)(call.data.id)
+  refuseForeignWarehouse(call, bill.hmxStorehouseId)
+  return bill
+}
 
-/** Those in use that have no bill yet. */
-const freeWarehouses = () =>
-  warehouses
-    .find(inUse(warehouseState))
-    .filter(({ id }) => !holdsOpeningStock(id))
-    .map(({ id, storehouseName }) => ({ id, storehouseName }))
+/** Those open to the user that have no bill yet. */
+function freeWarehouses(call: Call) {
+  const open = warehousesOpenTo(call)
+  const free = warehouses.find().filter(({ id }) => open.has(id) && !holdsOpeningStock(id))
+  return free.map(({ id, storehouseName }) => ({ id, storehouseName }))
+}
 
 function refuseOpened({ book }: Call): void {
   if (book.opened) throw new Refusal('账套已经开账，期初数据不能修改')
@@ -104,6 +108,7 @@ function saveBill(call: Call, stored?: Bill) {
   refuseOpened(call)
   const { data, member } = call
   const hmxStorehouseId = stored?.hmxStorehouseId ?? field.found('仓库', warehouses)(data.hmxStorehouseId).id
+  refuseForeignWarehouse(call, hmxStorehouseId)
   const lines = sentLines(data.hmxInitialInventoryInfoList).map((line) => ({
     ...line,
     goods: line.goodsId as KeptGoods,

@@ -150,6 +150,36 @@ test('who may not see costs neither reads nor changes those of the opening stock
   ])
 })
 
+test('who is kept to some warehouses neither reads nor changes the opening stock of others', async () => {
+  const { id } = (await enterStock(main, { goodsId: nail, number: 2, costPrice: 5 })).result
+  const stockIn = (storehouseId: string) => ({ storehouseId, number: 7, unit: '个' })
+  const spare = warehouses.add({ storehouseName: '备用', disableStatus: '1' }).id
+  business.setParameter('enable_storehouse_permission_area', '1')
+  const rights = ['view', 'enter', 'edit']
+  const { ask } = business.hire({ 期初库存: rights, 商品信息: rights }, { storehouseIds: [shop] })
+  const [path, goodsPath] = ['/hmxInitialInventory/hmxInitialInventory', '/hmxGoods/hmxGoods']
+
+  expect(await ask(`GET ${path}/getByPage`)).toMatchObject({ total: 0, records: [] })
+  expect(await ask(`GET ${path}/unUseStorehouse`)).toMatchObject([{ id: shop }])
+  const record = await ask(`GET ${goodsPath}/queryById`, { id: nail })
+  expect(record.initialInventoryInfos).toMatchObject([{ number: '' }])
+
+  const hmxInitialInventoryInfoList = [{ goodsId: nail, number: 9 }]
+  for (const [request, data] of [
+    [`GET ${path}/queryById`, { id }],
+    ['POST /openAccount/editOpeningInventory', { id, hmxInitialInventoryInfoList }],
+    ['POST /openAccount/enterOpeningInventory', { hmxStorehouseId: spare, hmxInitialInventoryInfoList }],
+    [`PUT ${goodsPath}/appEdit`, { ...record, initialInventoryInfos: [stockIn(main)] }],
+  ] as const)
+    await expect(ask(request, data)).rejects.toThrow('没有使用此仓库的权限')
+
+  await ask(`PUT ${goodsPath}/appEdit`, { ...record, initialInventoryInfos: [stockIn(shop)] })
+  expect((await business.ask(`GET ${goodsPath}/queryById`, { id: nail })).initialInventoryInfos).toMatchObject([
+    { storehouseId: main, number: 2 },
+    stockIn(shop),
+  ])
+})
+
 test('opening data that does not fit is refused', async () => {
   const { code, message } = await enterStock(main, numbered('S1', 'S1'))
   expect([code, JSON.parse(message)]).toEqual([721, [{ errorMessage: '商品[电钻]序列号1[S1]在期初库存中重复' }]])

@@ -1,20 +1,10 @@
 import { partnerState } from '@rules/states'
-import { may, mayInSomeBill, staff } from '../access/books'
+import { isOn, may, mayInSomeBill, staff, type Member } from '../access/books'
 import { departmentName } from '../access/staff'
 import { dictionaryText } from '../core/dictionaries'
 import { fromUnits } from '../ledger/figures'
 import { balance, hasEntries } from '../ledger/entries'
-import { categoryRoutes, type CategoryKind } from './categories'
-import {
-  alsoAs,
-  masterRoutes,
-  moveRoute,
-  namesMayRepeat,
-  numbersMayRepeat,
-  stateRoute,
-  textFields,
-  type MasterKind,
-} from './masters'
+import { alsoAs, masterRoutes, textFields, uniqueName, uniqueNumber, type MasterKind } from './masters'
 import { partnerCodes } from './partnerCodes'
 import { keepOpening } from './openings'
 import {
@@ -28,6 +18,9 @@ import {
 } from './partners'
 import { isInUse } from './uses'
 
+const worksWithBills = (member: Member) => mayInSomeBill(member, 'view')
+const seesDebts = (member: Member) => ['期初应收应付', '应收应付汇总表'].some((menu) => may(member, menu, 'view'))
+
 const kind: MasterKind<Partner> = {
   title: '单位',
   menu: '往来单位',
@@ -35,13 +28,19 @@ const kind: MasterKind<Partner> = {
   records: partners,
   fields: partnerFields,
   name: 'companyName',
-  unique: [
-    { field: 'companyName', label: '单位名称', unless: namesMayRepeat },
-    { field: 'companyNumber', label: '单位编码', unless: numbersMayRepeat },
-  ],
+  unique: [uniqueName('companyName', '单位名称'), uniqueNumber('companyNumber', '单位编码')],
   filters: ['hmxCompanyNatureId'],
-  category: { field: 'hmxCompanyTypeId', records: partnerCategories },
+  category: {
+    field: 'hmxCompanyTypeId',
+    path: '/hmxCompanyType/hmxCompanyType',
+    list: 'childList',
+    records: partnerCategories,
+    name: 'companyTypeName',
+    fields: textFields({ companyCode: '类别编码', companyPinyinCode: '拼音码', companyIndexCode: '排序码' }),
+    move: ['batchEditCompanyType', 'companyIds', 'companyTypeId'],
+  },
   state: partnerState,
+  switching: ['POST', 'updateCompanyStatus'],
   texts: {
     hmxCompanyNatureId: dictionaryText('company_nature'),
     hmxCompanyTypeId: (id) => partnerCategories.get(id)?.companyTypeName,
@@ -59,34 +58,23 @@ const kind: MasterKind<Partner> = {
     }
     return { totalReceivable, totalPayable, ...switches }
   },
-  confidential: {
-    fields: [...Object.keys(partnerOpening), 'totalReceivable', 'totalPayable', 'bankCard', 'bankName', 'taxNumber'],
-    toldTo: (member) => mayInSomeBill(member, 'view') || may(member, '期初应收应付', 'view'),
-  },
+  secrets: [
+    { fields: ['bankCard', 'bankName', 'taxNumber'], toldTo: worksWithBills },
+    { fields: Object.keys(partnerOpening), toldTo: seesDebts },
+    {
+      fields: ['totalReceivable', 'totalPayable'],
+      toldTo: (member) => seesDebts(member) || (isOn('option_company_running_account') && worksWithBills(member)),
+    },
+  ],
   usedIn: (id) =>
     ledgers.some((ledger) => hasEntries(ledger, id)) || isInUse('partner', id) ? '已有往来记录' : undefined,
   saved: (partner, before) => keepOpening(openingDebts(partner), before && openingDebts(before)),
 }
 
-const categories: CategoryKind = {
-  menu: kind.menu,
-  path: '/hmxCompanyType/hmxCompanyType',
-  records: partnerCategories,
-  parent: 'pid',
-  name: 'companyTypeName',
-  fields: textFields({ companyCode: '类别编码', companyPinyinCode: '拼音码', companyIndexCode: '排序码' }),
-  holds: (hmxCompanyTypeId) => partners.first({ hmxCompanyTypeId }),
-}
-
 const { path } = kind
 
-export default {
-  ...alsoAs(masterRoutes(kind), {
-    [`POST ${path}/appAdd`]: `POST ${path}/add`,
-    [`POST ${path}/appAddQiChu`]: `POST ${path}/add`,
-    [`PUT ${path}/editQiChu`]: `PUT ${path}/edit`,
-  }),
-  [`POST ${path}/updateCompanyStatus`]: stateRoute(kind),
-  [`POST ${path}/batchEditCompanyType`]: moveRoute(kind, 'companyIds', 'companyTypeId'),
-  ...alsoAs(categoryRoutes(categories), { [`GET ${categories.path}/childList`]: `GET ${categories.path}/list` }),
-}
+export default alsoAs(masterRoutes(kind), {
+  [`POST ${path}/appAdd`]: `POST ${path}/add`,
+  [`POST ${path}/appAddQiChu`]: `POST ${path}/add`,
+  [`PUT ${path}/editQiChu`]: `PUT ${path}/edit`,
+})

@@ -10,9 +10,9 @@ import { field, read } from '../core/input'
 import { now } from '../core/time'
 import { costOf } from '../ledger/stock'
 import { attributes } from './attributes'
-import { categoryRoutes, inCategory } from './categories'
+import { inCategory } from './categories'
 import { goods, type KeptGoods } from './goods'
-import { chosen, moveRoute, refuseOutdated, revised, stateRoute, textFields } from './masters'
+import { chosen, filingRoutes, refuseOutdated, revised, stateRoute, textFields } from './masters'
 import { amountOf, categoryNameOf, goodsIn, shownTemplate, templateCategories } from './productionTemplates'
 import { templates, unitNamed, type Material, type Template } from './productionTemplates'
 import { defaultWarehouse, workplace } from './warehouses'
@@ -21,7 +21,7 @@ const path = '/hmxProductionTemplate/hmxProductionTemplate'
 const menu = '生产模板'
 const [disassembly, picking] = [billKinds[billTypes.disassembly], billKinds[billTypes.picking]]
 const category = { field: 'templateCategoryId', records: templateCategories }
-const kind = { title: '模板', menu, records: templates, name: 'templateName', state: templateState, category }
+const kind = { title: '模板', menu, path, records: templates, name: 'templateName', state: templateState }
 
 const cellFields = {
   colorId: field.id('颜色', attributes),
@@ -130,18 +130,15 @@ export default {
   [`DELETE ${path}/delete`]: remove,
   [`DELETE ${path}/deleteBatch`]: remove,
   [`POST ${path}/updateBatchStatus`]: stateRoute(kind),
-  [`POST ${path}/batchChangeTemplateCategory`]: moveRoute(kind, 'ids', 'templateCategoryId'),
   [`GET ${picking.path}/queryTemplateByGoodsId`]: forUsers(ofGoods),
   [`GET ${disassembly.path}/queryTemplateByName`]: forUsers(({ data }) =>
     Boolean(templates.first({ templateName: text(data.name) })),
   ),
-  ...categoryRoutes({
-    menu,
+  ...filingRoutes(kind, {
+    ...category,
     path: '/hmxProductionTemplateCategory/hmxProductionTemplateCategory',
-    records: templateCategories,
-    parent: 'pid',
     name: 'categoryName',
     fields: textFields({ categoryCode: '类别编码', pinYinCode: '拼音码', indexCode: '排序码' }),
-    holds: (templateCategoryId) => templates.first({ templateCategoryId }),
+    move: ['batchChangeTemplateCategory', 'ids', 'templateCategoryId'],
   }),
 } satisfies Routes

@@ -3,18 +3,7 @@ import { changeBookState } from '../access/books'
 import { anyMember, needs, Refusal, Said, type Call } from '../core/api'
 import type { Stored } from '../core/collection'
 import { wasUsed } from '../ledger/stock'
-import { categoryRoutes, type CategoryKind } from './categories'
-import {
-  alsoAs,
-  chosen,
-  masterRoutes,
-  moveRoute,
-  namesMayRepeat,
-  numbersMayRepeat,
-  stateRoute,
-  textFields,
-  type MasterKind,
-} from './masters'
+import { chosen, masterRoutes, textFields, uniqueName, uniqueNumber, type MasterKind } from './masters'
 import { holdsOpeningStock } from './openingStock'
 import { isInUse } from './uses'
 import {
@@ -32,29 +21,25 @@ const kind: MasterKind<Warehouse> = {
   title: '仓库',
   menu: '仓库信息',
   path: '/hmxStorehouse/hmxStorehouse',
+  list: 'listByPole',
   records: warehouses,
   fields: warehouseFields,
   name: 'storehouseName',
-  unique: [
-    { field: 'storehouseName', label: '仓库名称', unless: namesMayRepeat },
-    { field: 'storehouseCode', label: '仓库编码', unless: numbersMayRepeat },
-  ],
-  filters: [],
-  category: { field: 'storehouseTypeId', records: warehouseTypes },
+  unique: [uniqueName('storehouseName', '仓库名称'), uniqueNumber('storehouseCode', '仓库编码')],
+  category: {
+    field: 'storehouseTypeId',
+    path: '/hmxStorehouseType/hmxStorehouseType',
+    list: 'typeList',
+    records: warehouseTypes,
+    name: 'storehouseTypeName',
+    fields: textFields({ typeCode: '类别编码', pinyinCode: '拼音码', indexCode: '排序码' }),
+    move: ['batchEditStorehouseType', 'storehouseIds', 'storehouseTypeId'],
+  },
   state: warehouseState,
+  switching: ['POST', 'updateStorehouseStatus'],
   texts: { storehouseTypeId: (id) => warehouseTypes.get(id)?.storehouseTypeName },
   figures: (warehouse) => ({ isDefault: isDefault(warehouse) }),
   usedIn: (id) => (wasUsed(id) || holdsOpeningStock(id) || isInUse('warehouse', id) ? '已有出入库记录' : undefined),
-}
-
-const types: CategoryKind = {
-  menu: kind.menu,
-  path: '/hmxStorehouseType/hmxStorehouseType',
-  records: warehouseTypes,
-  parent: 'pid',
-  name: 'storehouseTypeName',
-  fields: textFields({ typeCode: '类别编码', pinyinCode: '拼音码', indexCode: '排序码' }),
-  holds: (storehouseTypeId) => warehouses.first({ storehouseTypeId }),
 }
 
 /** Every warehouse, with whether the user may work in it. */
@@ -77,11 +62,8 @@ function setDefault(call: Call) {
 const { path } = kind
 
 export default {
-  ...alsoAs(masterRoutes(kind), { [`GET ${path}/listByPole`]: `GET ${path}/list` }),
-  [`POST ${path}/updateStorehouseStatus`]: stateRoute(kind),
+  ...masterRoutes(kind),
   [`GET ${path}/queryListByPole`]: anyMember(withAccess),
   [`GET ${path}/getAccountBookDefaultStorehouse`]: anyMember(defaultWarehouse),
   [`GET ${path}/setDefault`]: needs(kind.menu, 'edit', setDefault),
-  [`POST ${path}/batchEditStorehouseType`]: moveRoute(kind, 'storehouseIds', 'storehouseTypeId'),
-  ...alsoAs(categoryRoutes(types), { [`GET ${types.path}/typeList`]: `GET ${types.path}/list` }),
 }

@@ -35,17 +35,25 @@ export function defaultWarehouse() {
 }
 
 /** The warehouses to which the user is kept; none named means everywhere. */
-export function workplaceOf({ member }: Call): Pick<Role, 'storehouseIds'> {
+export function workplaceOf({ member }: Pick<Call, 'member'>): Pick<Role, 'storehouseIds'> {
   const role = roles.get(member.userRoleId)
   const keptApart = isOn('enable_storehouse_permission_area') && role?.roleCode !== 'admin'
   return keptApart ? { storehouseIds: role?.storehouseIds } : {}
 }
 
+/** Tells whether a warehouse is one of the user's, be it in use or not. */
+export function isOwnWarehouse(call: Pick<Call, 'member'>) {
+  const { storehouseIds } = workplaceOf(call)
+  return (id: string) => !storehouseIds || storehouseIds.includes(id)
+}
+
 /** Those in use in which the user may work. */
 export function warehousesOpenTo(call: Call): Set<string> {
-  const { storehouseIds } = workplaceOf(call)
-  const used = warehouses.ids({ match: inUse(warehouseState) })
-  return new Set(used.filter((id) => !storehouseIds || storehouseIds.includes(id)))
+  return new Set(warehouses.ids({ match: inUse(warehouseState) }).filter(isOwnWarehouse(call)))
+}
+
+export function refuseForeignWarehouse(call: Pick<Call, 'member'>, id: string): void {
+  if (!isOwnWarehouse(call)(id)) throw new Refusal('没有使用此仓库的权限')
 }
 
 /** The warehouse that a request names, if the user may work in it; empty for all together. */

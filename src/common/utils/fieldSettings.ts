@@ -11,5 +11,6 @@ export const readSetting = (api: string) =>
 export const addSetting = (api: string, value: unknown) =>
   postAction<string>(`${path}/add`, { api, fieldSetting: JSON.stringify(value) })
 
-export const editSetting = (api: string, value: unknown, id?: string) =>
+/** The id alone tells which one is meant. */
+export const editSetting = (api: string | undefined, value: unknown, id?: string) =>
   putAction(`${path}/edit`, { api, id, fieldSetting: JSON.stringify(value) })
