@@ -71,6 +71,29 @@ test('a list keeps its rows when a page is refused, and no tick when it starts a
   await phone.hears('请至少选择一条数据！')
 })
 
+test('ticked goods are stopped together, and listed again on request', async ({ phone }) => {
+  await phone.signIn()
+  await phone.open('pages/goods_info/goods_list_manage_view')
+  await phone.press('管理')
+  await phone.press('操作')
+  await phone.press('批量停用')
+  await phone.hears('请选择要操作的商品!')
+  for (const place of [0, 1]) await phone.rows().nth(place).click()
+  await phone.press('编辑')
+  await phone.hears('请选择一条数据！')
+  await phone.press('操作')
+  expect(await sentWith(phone, 'updateGoodsStatus', '批量停用')).toMatchObject({
+    id: expect.stringMatching(/^\d+,\d+$/),
+    disabledStatus: 2,
+  })
+  await phone.press('完成')
+  await phone.settles()
+  expect(await phone.rows('停用').count()).toBe(0)
+  await phone.press('操作')
+  await phone.press('显示停用商品')
+  await phone.rows('停用').nth(1).waitFor()
+})
+
 test('what is changed in a staff form and not saved does not show in the details', async ({ phone }) => {
   await phone.signIn()
   await phone.open('pages/staff/staff')

@@ -53,15 +53,16 @@ export const isUsed = ({ id, doOrder }: KeptGoods) => doOrder === usedInBills ||
 /** The opening stock of the goods in the member's warehouses, that of the default warehouse first. */
 export function openingRows({ id: goodsId }: KeptGoods, member: Member): OpeningStock[] {
   const usual = defaultWarehouse()?.id ?? ''
-  const rows = openingLinesOf(goodsId, member)
-    .map(({ id, hmxStorehouseId, number, unit, scale, costPrice, stockPrice }) => ({
+  const rows = openingLinesOf(goodsId, member).map(
+    ({ id, hmxStorehouseId, number, unit, scale, costPrice, stockPrice }) => ({
       id,
       goodsId,
       storehouseId: hmxStorehouseId,
       storehouseId_dictText: warehouseName(hmxStorehouseId),
       ...{ number, unit, scale, costPrice, stockPrice },
       zsNumber: accMul(number, scale),
-    }))
+    }),
+  )
   const first = rows.filter(({ storehouseId }) => storehouseId === usual)
   const others = rows.filter((row) => !first.includes(row))
   const none = { ...openingStock(), storehouseId: usual, storehouseId_dictText: warehouseName(usual) }

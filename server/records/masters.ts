@@ -154,7 +154,9 @@ function readingRoutes<T extends Master>(kind: MasterKind<T>): Routes {
   const { title, menu, path, list = 'list', records, filters = [], category, state, secrets = [] } = kind
 
   const shownTo = ({ member }: Call) => {
-    const untold = may(member, menu, 'view') ? [] : secrets.flatMap(({ fields, toldTo }) => (toldTo(member) ? [] : fields))
+    const untold = may(member, menu, 'view')
+      ? []
+      : secrets.flatMap(({ fields, toldTo }) => (toldTo(member) ? [] : fields))
     const blanks = Object.fromEntries(untold.map((name) => [name, undefined]))
     return (record: T & Stored) => ({ ...withTexts(record, kind.texts), ...kind.figures(record), ...blanks })
   }

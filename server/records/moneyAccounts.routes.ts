@@ -27,10 +27,12 @@ const kind: MasterKind<MoneyAccount> = {
   texts: { bankType: (id) => accountTypes.get(id)?.typeName, moneyType: dictionaryText('currency_type') },
   // Bills start with the default account, which a stopped one cannot be.
   figures: ({ status, defaultFlag = 0 }) => ({ defaultFlag: status === accountState.on ? defaultFlag : 0 }),
-  secrets: [{
-    fields: ['account', 'openBank', 'openMan', 'initialBalance'],
-    toldTo: (member) => may(member, '银行账户', 'view') || may(member, '期初账户余额', 'view'),
-  }],
+  secrets: [
+    {
+      fields: ['account', 'openBank', 'openMan', 'initialBalance'],
+      toldTo: (member) => may(member, '银行账户', 'view') || may(member, '期初账户余额', 'view'),
+    },
+  ],
   usedIn: (id) => (hasEntries('account', id) || isInUse('account', id) ? '已有收支记录' : undefined),
   saved(account, before) {
     keepOpening([openingBalance(account)], before && [openingBalance(before)])

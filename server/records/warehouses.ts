@@ -1,5 +1,5 @@
 import { inUse, isStopped, warehouseState } from '@rules/states'
-import { currentBook, isOn, roles, type Role } from '../access/books'
+import { currentBook, isOn, roles, type Member, type Role } from '../access/books'
 import { Refusal, text, type Call } from '../core/api'
 import { collection } from '../core/collection'
 import { field } from '../core/input'
@@ -35,14 +35,14 @@ export function defaultWarehouse() {
 }
 
 /** The warehouses to which the user is kept; none named means everywhere. */
-export function workplaceOf({ member }: Pick<Call, 'member'>): Pick<Role, 'storehouseIds'> {
+export function workplaceOf({ member }: { member: Member }): Pick<Role, 'storehouseIds'> {
   const role = roles.get(member.userRoleId)
   const keptApart = isOn('enable_storehouse_permission_area') && role?.roleCode !== 'admin'
   return keptApart ? { storehouseIds: role?.storehouseIds } : {}
 }
 
 /** Tells whether a warehouse is one of the user's, be it in use or not. */
-export function isOwnWarehouse(call: Pick<Call, 'member'>) {
+export function isOwnWarehouse(call: { member: Member }) {
   const { storehouseIds } = workplaceOf(call)
   return (id: string) => !storehouseIds || storehouseIds.includes(id)
 }
@@ -52,7 +52,7 @@ export function warehousesOpenTo(call: Call): Set<string> {
   return new Set(warehouses.ids({ match: inUse(warehouseState) }).filter(isOwnWarehouse(call)))
 }
 
-export function refuseForeignWarehouse(call: Pick<Call, 'member'>, id: string): void {
+export function refuseForeignWarehouse(call: { member: Member }, id: string): void {
   if (!isOwnWarehouse(call)(id)) throw new Refusal('没有使用此仓库的权限')
 }
 

@@ -8,6 +8,12 @@ test.each([
   [-3, 0, 0],
 ])('of a stock of %d, %d wanted give %d', (useNumber, wanted, number) => expect(within(useNumber, wanted)).toBe(number))
 
+test('a size whose stock the server does not tell has none', () => {
+  const colors = JSON.parse('[{ "colorId": "red", "sizeList": [{ "sizeId": "S" }] }]')
+  const [{ useNumber }] = withEarlier(colors, [])[0].sizeList
+  expect(within(useNumber, 3)).toBe(0)
+})
+
 test('a colour and size opens with what the line had of it', () => {
   const size = (sizeId: string, id?: string) => ({ sizeId, sizeName: sizeId, useNumber: 9, number: 0, id })
   const row = (sizeId: string, number: number, id = '') => ({ goodsId: 'g1', colorId: 'red', sizeId, number, id })

@@ -26,7 +26,12 @@ export function withEarlier(colors: ColorEntry[], earlier: ColorSizeRow[]): Colo
     ...color,
     sizeList: color.sizeList.map((size) => {
       const row = rows.get(`${color.colorId} ${size.sizeId}`)
-      return { ...size, id: row?.id || size.id, number: Number(row?.number) || 0 }
+      return {
+        ...size,
+        id: row?.id || size.id,
+        useNumber: Number(size.useNumber) || 0,
+        number: Number(row?.number) || 0,
+      }
     }),
   }))
 }

@@ -1,12 +1,13 @@
 import { deleteAction, postAction } from '@/common/http/interface'
 import type { CategoryKind } from '@/features/record/categoryKind'
 import type { ListedKind, Picker } from '@/features/record/kind'
+import { templateState } from '@rules/states'
 import { templatePath as path } from './template'
 
 /** Production templates as records in a list, and their categories. */
 
 const folder = '/pages/productionManage/productionTemplate'
-const [inUse, stopped] = ['1', '2']
+const { on: inUse, off: stopped } = templateState
 const moving = 'templatelistByMove'
 
 export interface ChosenCategory {
@@ -55,7 +56,7 @@ export const templates: ListedKind = {
   menu: '生产模板',
   path,
   name: 'templateName',
-  isStopped: ({ status }) => String(status) !== inUse,
+  state: templateState,
   saved: 'addTemplate',
   pages: {
     editor: `${folder}/productionTemplateAdd`,
@@ -86,7 +87,7 @@ export const templates: ListedKind = {
     }),
     batch: {
       remove: (ids) => deleteAction(`${path}/deleteBatch`, { ids: ids.join() }),
-      setStopped: (ids, stop) => postAction(`${path}/updateBatchStatus`, { ids, status: stop ? stopped : inUse }),
+      setState: (ids, code) => postAction(`${path}/updateBatchStatus`, { ids, status: String(code) }),
       move: {
         ...categoryPicker(moving),
         send: (ids, { categoryId }: ChosenCategory) =>

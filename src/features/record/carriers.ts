@@ -1,4 +1,5 @@
 import { getAction } from '@/common/http/interface'
+import { carrierState } from '@rules/states'
 import type { RecordKind } from './kind'
 
 const path = '/hmxExpress/hmxExpress'
@@ -11,7 +12,7 @@ export const carriers: RecordKind = {
   name: 'expressName',
   pinyin: 'pinyinCode',
   phone: 'expressPhone',
-  isStopped: ({ expressStatus }) => String(expressStatus) !== '0',
+  state: carrierState,
   saved: 'addExpress',
   notCopied: { startCollectPrice: '0', startPayPrice: '0', allCollectPrice: '0', allPayPrice: '0' },
   pages: { editor: '/pages/express/express_info_add', view: '/pages/express/express_infos' },
@@ -45,8 +46,7 @@ export const carriers: RecordKind = {
     filters: [],
     batch: {
       remove: (ids) => getAction(`${path}/deleteBatch`, { ids: ids.join() }),
-      setStopped: (ids, stopped) =>
-        getAction(`${path}/enableOrDisableBatch`, { ids: ids.join(), status: Number(stopped) }),
+      setState: (ids, status) => getAction(`${path}/enableOrDisableBatch`, { ids: ids.join(), status }),
     },
     answer: ({ id, expressName }) => ({
       event: 'selectLogisticsCompany',

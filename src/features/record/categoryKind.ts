@@ -22,7 +22,8 @@ export interface CategoryKind {
       | 'unselected'
       | 'unchosen'
       | 'asking'
-      | 'question',
+      | 'question'
+      | 'confirmText',
       string
     >
   >

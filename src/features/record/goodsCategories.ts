@@ -1,6 +1,9 @@
 import type { CategoryKind } from './categoryKind'
 
-/** The categories of goods. Lists of goods that lie over each other are told apart by their `tip`. */
+/** What a list of goods hears of a chosen category. Lists that lie over each other are told apart by their `tip`. */
+export const categoryEvent = (tip?: string) => (tip ? `selectGoodsType-${tip}` : 'selectGoodsType')
+
+/** The categories of goods. */
 export const goodsCategories = (tip?: string): CategoryKind => ({
   title: '商品类别',
   search: '请输入类别名称\\编码\\拼音码',
@@ -13,10 +16,9 @@ export const goodsCategories = (tip?: string): CategoryKind => ({
   tapAnswers: true,
   all: { id: '', name: '商品类别' },
   answer(from = '', goodsTypeId, goodsTypeName) {
-    const toList = tip ? `selectGoodsType-${tip}` : 'selectGoodsType'
     const events: Record<string, string> = {
-      goodslist: toList,
-      goodslistByMove: toList,
+      goodslist: categoryEvent(tip),
+      goodslistByMove: categoryEvent(tip),
       goodsadd: 'selectGoodsTypeByAdd',
     }
     return { event: events[from] ?? from, payload: { from, goodsTypeId, goodsTypeName } }

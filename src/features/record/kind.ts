@@ -1,6 +1,7 @@
 import type { Data, Method, Reply } from '@/common/http/interface'
 import type { Option } from '@/components/option'
 import type { Params } from '@/platform/stack'
+import type { State } from '@rules/states'
 import type { Guarded } from './rights'
 
 /** A master record as the server sends it; coded fields bring their text as `field_dictText`. */
@@ -50,15 +51,18 @@ export interface Filter {
   label: string
   options?: Options
   picker?: Picker
+  /** A new record starts with what is chosen. */
+  presets?: boolean
 }
 
 /** What the user may do with the selected records of a list. */
 interface BatchCalls {
   remove(ids: string[]): Promise<Reply>
-  setStopped(ids: string[], stopped: boolean): Promise<Reply>
+  /** A list sends the code of the state as a number, the page of one record as text. */
+  setState(ids: string[], code: number | string): Promise<Reply>
+  /** What keeps a list from changing the state of these records. */
+  stateFault?(ids: string[]): string | undefined
   move?: Picker & { send(ids: string[], payload: never): Promise<Reply> }
-  /** Whether a command of the menu may be tried on these records; if not, the user is told why. */
-  allows?(command: string, ids: string[]): boolean
 }
 
 /** One kind of master record: how it is called, kept, listed and drawn. */
@@ -74,7 +78,9 @@ export interface RecordKind extends Guarded {
   blank?: MasterRecord
   /** What keeps a record from being saved, ahead of the usual checks. */
   faultOf?(record: MasterRecord): string | undefined
-  isStopped(record: MasterRecord): boolean
+  state: State
+  /** Adds to a record that was read what the server sends only when it is asked for it. */
+  complete?(record: MasterRecord): Promise<MasterRecord>
   cards: Card[]
   /** Sent after a record was saved; lists below reload on it. */
   saved: string
@@ -109,8 +115,11 @@ export interface RecordKind extends Guarded {
 }
 
 /** As much of a kind as its list needs. */
-export type ListedKind = Guarded &
-  Pick<RecordKind, 'title' | 'path' | 'name' | 'isStopped' | 'saved' | 'pages' | 'list'>
+export type ListedKind = Guarded & Pick<RecordKind, 'title' | 'path' | 'name' | 'state' | 'saved' | 'pages' | 'list'>
+
+/** The five fields that are free for whatever a business wants to note. */
+export const extensionFields = (start: string): Field[] =>
+  [...'一二三四五'].map((number, index) => ({ key: `${start}${index + 1}`, label: `扩展属性${number}` }))
 
 /** A filled field shows the text that the server sent beside its code. */
 export const shownText = (record: MasterRecord, key: string) => String(record[`${key}_dictText`] ?? record[key] ?? '')

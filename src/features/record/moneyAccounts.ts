@@ -1,5 +1,6 @@
 import { getAction, postAction } from '@/common/http/interface'
 import { getDictItemsByCode } from '@/common/utils/dictionaries'
+import { accountState } from '@rules/states'
 import type { CategoryKind } from './categoryKind'
 import type { RecordKind } from './kind'
 import { categoryOptions } from './options'
@@ -36,7 +37,7 @@ export const moneyAccounts: RecordKind = {
   path,
   name: 'bankName',
   pinyin: 'helpCode',
-  isStopped: ({ status }) => String(status) !== '0',
+  state: accountState,
   saved: 'addAccount',
   blank: { defaultFlag: 0 },
   notCopied: { initialBalance: undefined },
@@ -63,11 +64,10 @@ export const moneyAccounts: RecordKind = {
     managed: '管理账户',
     start: { bankType: '' },
     showStopped: 'showFlag',
-    filters: [{ key: 'bankType', label: '类别', options: categoryOptions(accountTypes) }],
+    filters: [{ key: 'bankType', label: '类别', options: categoryOptions(accountTypes), presets: true }],
     batch: {
       remove: (ids) => getAction(`${path}/deleteBatch`, { ids: ids.join() }),
-      setStopped: (ids, stopped) =>
-        getAction(`${path}/enableOrDisableBatch`, { ids: ids.join(), status: Number(stopped) }),
+      setState: (ids, status) => getAction(`${path}/enableOrDisableBatch`, { ids: ids.join(), status }),
       move: {
         page: '/pages/zhanghuxinxi/account_type',
         params: { from: toMove },

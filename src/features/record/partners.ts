@@ -3,9 +3,12 @@ import { getDictItemsByCode } from '@/common/utils/dictionaries'
 import type { Option } from '@/components/option'
 import { openPages } from '@/platform/stack'
 import { storage } from '@/platform/storage'
+import { inUse, partnerState } from '@rules/states'
 import type { CategoryKind } from './categoryKind'
-import type { Field, MasterRecord, Picker, RecordKind } from './kind'
+import { extensionFields, type MasterRecord, type Picker, type RecordKind } from './kind'
 import { partnerEvent } from './partnerEvent'
+
+const path = '/hmxCompany/hmxCompany'
 
 const natures: Option[] = [
   { value: '2', text: '客户' },
@@ -55,28 +58,29 @@ const department: Picker = {
 
 const dictionary = (code: string) => () => getDictItemsByCode(code)
 
-const extensions: Field[] = ['一', '二', '三', '四', '五'].map((number, index) => ({
-  key: `companyExtendField${index + 1}`,
-  label: `扩展属性${number}`,
-}))
-
 /** Bills look up here whether a partner is still in use; one that is new since the last visit home is missing. */
 function keepKnown(loaded: MasterRecord[]) {
   const known = [...(storage.get<MasterRecord[]>('WLDW') ?? []), ...loaded]
   storage.set('WLDW', [...new Map(known.map((partner) => [partner.id, partner])).values()])
 }
 
-const untouched = { beginReceivable: '0', beginPayable: '0', totalReceivable: '0', totalPayable: '0', status: '0' }
+const untouched = {
+  beginReceivable: '0',
+  beginPayable: '0',
+  totalReceivable: '0',
+  totalPayable: '0',
+  ...inUse(partnerState),
+}
 
 /** Customers and suppliers. */
 export const partners: RecordKind = {
   title: '往来单位',
   menu: '往来单位',
-  path: '/hmxCompany/hmxCompany',
+  path,
   name: 'companyName',
   pinyin: 'companyPinyinCode',
   phone: 'companyPhone',
-  isStopped: ({ status }) => String(status) !== '0',
+  state: partnerState,
   saved: 'addCompany',
   blank: { ...untouched, companyInvoiceStatus: false, companyRAndPStatus: false, address: '' },
   notCopied: untouched,
@@ -135,7 +139,10 @@ export const partners: RecordKind = {
     },
     {
       title: '扩展属性',
-      fields: [...extensions, { key: 'companyRemark', label: '备注', called: '备注信息', control: 'area' }],
+      fields: [
+        ...extensionFields('companyExtendField'),
+        { key: 'companyRemark', label: '备注', called: '备注信息', control: 'area' },
+      ],
     },
   ],
   list: {
@@ -156,13 +163,12 @@ export const partners: RecordKind = {
       { key: 'hmxCompanyTypeId', label: '单位类别', picker: category('selectType', 'companylist') },
     ],
     batch: {
-      remove: (ids) => deleteAction('/hmxCompany/hmxCompany/deleteBatch', { ids: ids.join() }),
-      setStopped: (ids, stopped) =>
-        postAction('/hmxCompany/hmxCompany/updateCompanyStatus', { id: ids.join(), status: Number(stopped) }),
+      remove: (ids) => deleteAction(`${path}/deleteBatch`, { ids: ids.join() }),
+      setState: (ids, status) => postAction(`${path}/updateCompanyStatus`, { id: ids.join(), status }),
       move: {
         ...category('selectType', 'companylistByMove'),
         send: (companyIds, { companyTypeId }: ChosenCategory) =>
-          postAction('/hmxCompany/hmxCompany/batchEditCompanyType', { companyIds, companyTypeId }),
+          postAction(`${path}/batchEditCompanyType`, { companyIds, companyTypeId }),
       },
     },
     loaded: keepKnown,
@@ -201,6 +207,6 @@ export const partnerCategories: CategoryKind = {
 
 /** The list by which bills know whether a partner is in use. */
 export async function loadPartners(): Promise<void> {
-  const { success, result } = await getAction<MasterRecord[] | null>('/hmxCompany/hmxCompany/listNoPage', {})
+  const { success, result } = await getAction<MasterRecord[] | null>(`${path}/listNoPage`, {})
   if (success) storage.set('WLDW', result ?? [])
 }

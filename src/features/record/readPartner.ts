@@ -9,7 +9,7 @@ export function readPartner(pasted: string): MasterRecord {
   const found: MasterRecord = parts.length > 1 ? { companyName } : {}
   if (parts.length === 4) {
     found.companyUserName = companyUserName
-    found[phone.trim().length === 11 ? 'companyPhone' : 'companyLandline'] = phone.trim()
+    found[phone.length === 11 ? 'companyPhone' : 'companyLandline'] = phone
   }
   if (!address) return found
 

@@ -16,3 +16,5 @@ export function useSelection(loadedIds: Ref<string[]>) {
 
   return { selectList, isAllSelect, toggle, allSelect }
 }
+
+export type Selection = ReturnType<typeof useSelection>

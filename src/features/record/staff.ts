@@ -55,6 +55,7 @@ export const departments: CategoryKind = {
     below: '部门',
     heading: '所属部门',
     asking: '删除确认',
+    confirmText: '确定',
     parent: '上级部门',
     name: '部门名称',
     code: '部门编码',

@@ -16,16 +16,16 @@ export function getTreeDataByMap(list: MasterRecord[], parentKey: string): TreeN
   return tops
 }
 
-/** The categories that bear the text in one of their fields, whatever the letters' case. */
-export function searchGoodsType(list: MasterRecord[], text: string, keys: string[]): MasterRecord[] {
-  const wanted = text.toLowerCase()
-  return list.filter((record) =>
-    keys.some((key) =>
-      String(record[key] ?? '')
-        .toLowerCase()
-        .includes(wanted),
-    ),
-  )
+/** The records that bear the text in their name or code, or in their pinyin in capitals or in small letters. */
+export function searchGoodsType(
+  list: MasterRecord[],
+  text: string,
+  fields: { name: string; code: string; pinyin: string },
+): MasterRecord[] {
+  return list.filter((record) => {
+    const [name, code, pinyin] = [fields.name, fields.code, fields.pinyin].map((key) => String(record[key] ?? ''))
+    return [name, code, pinyin, pinyin.toUpperCase(), pinyin.toLowerCase()].some((known) => known.includes(text))
+  })
 }
 
 /** The ids of a category and of all that lie below it. */

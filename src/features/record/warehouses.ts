@@ -1,9 +1,8 @@
-import { showText } from '@/common/utils/toast'
-import { deleteAction, postAction } from '@/common/http/interface'
+import { deleteAction, getAction, postAction } from '@/common/http/interface'
+import { warehouseState } from '@rules/states'
 import type { CategoryKind } from './categoryKind'
-import type { Field, Picker, RecordKind } from './kind'
+import { extensionFields, type MasterRecord, type Picker, type RecordKind } from './kind'
 import { categoryOptions } from './options'
-import { mayChange } from './rights'
 
 const path = '/hmxStorehouse/hmxStorehouse'
 
@@ -17,11 +16,6 @@ const type: Picker = {
   answer: 'warehouse_type_select',
   take: ({ wtId, wtName }: ChosenType) => ({ storehouseTypeId: wtId, storehouseTypeId_dictText: wtName }),
 }
-
-const extensions: Field[] = ['一', '二', '三', '四', '五'].map((number, index) => ({
-  key: `storehouseExtendField${index + 1}`,
-  label: `扩展属性${number}`,
-}))
 
 export const warehouseTypes: CategoryKind = {
   title: '仓库类别',
@@ -43,6 +37,13 @@ export const warehouseTypes: CategoryKind = {
   answer: (_from, wtId, wtName) => ({ event: 'warehouse_type_select', payload: { wtId, wtName } }),
 }
 
+async function withTypeName(warehouse: MasterRecord): Promise<MasterRecord> {
+  const { storehouseTypeId: id, storehouseTypeId_dictText: named } = warehouse
+  if (!id || named) return warehouse
+  const { result } = await getAction<MasterRecord | null>(`${warehouseTypes.path}/queryById`, { id })
+  return { ...warehouse, storehouseTypeId_dictText: result?.storehouseTypeName ?? '' }
+}
+
 export const warehouses: RecordKind = {
   title: '仓库',
   menu: '仓库信息',
@@ -50,7 +51,8 @@ export const warehouses: RecordKind = {
   path,
   name: 'storehouseName',
   pinyin: 'storehousePinyinCode',
-  isStopped: ({ disableStatus }) => String(disableStatus) !== '1',
+  state: warehouseState,
+  complete: withTypeName,
   saved: 'addWarehouse',
   blank: {
     storehouseName: '',
@@ -82,7 +84,10 @@ export const warehouses: RecordKind = {
     },
     {
       title: '扩展属性',
-      fields: [...extensions, { key: 'remark', label: '备注', called: '备注信息', control: 'area' }],
+      fields: [
+        ...extensionFields('storehouseExtendField'),
+        { key: 'remark', label: '备注', called: '备注信息', control: 'area' },
+      ],
     },
   ],
   list: {
@@ -92,17 +97,13 @@ export const warehouses: RecordKind = {
     showStopped: 'status',
     filters: [{ key: 'storehouseTypeId', label: '类别', options: categoryOptions(warehouseTypes) }],
     batch: {
-      allows(command, ids) {
-        if (command === 'move') return mayChange(warehouses, 'XiuGai')
-        if (ids.length < 2) showText('请选择两个及以上商品!')
-        return ids.length > 1
-      },
+      stateFault: (ids) => (ids.length < 2 ? '请选择两个及以上商品!' : undefined),
       remove: (ids) =>
         ids.length > 1
           ? deleteAction(`${path}/deleteBatch`, { ids: ids.join() })
           : deleteAction(`${path}/delete`, { id: ids[0] }),
-      setStopped: (ids, stopped) =>
-        postAction(`${path}/updateStorehouseStatus`, { id: ids.join(), disabledStatus: stopped ? 2 : 1 }),
+      setState: (ids, disabledStatus) =>
+        postAction(`${path}/updateStorehouseStatus`, { id: ids.join(), disabledStatus }),
       move: {
         ...type,
         send: (storehouseIds, { wtId }: ChosenType) =>

@@ -1,4 +1,4 @@
-import type { SampleColumn } from './sampleColumns'
+import type { LocalColumn } from '@/features/columns/localColumn'
 
 /** The rows that a line of the sample stock adjustment can show. */
 
@@ -7,7 +7,7 @@ export const adjustmentColumnsKey = 'kuCunTiaoZhengDanLiePeiZhi'
 const names = ['条码', '编码', '规格', '库存', '仓库', '数量', '单位', '单价', '成本价', '备注']
 const fixed = ['条码', '编码', '规格', '数量', '单价']
 
-export const adjustmentColumns = names.map((name, index): SampleColumn => ({
+export const adjustmentColumns = names.map((name, index): LocalColumn => ({
   id: String(11 + index),
   name,
   newName: '',

@@ -1,4 +1,4 @@
-import type { SampleColumn } from './sampleColumns'
+import type { LocalColumn } from '@/features/columns/localColumn'
 
 /** Two settlements with fixed data, which show how such a bill is laid out. */
 
@@ -26,7 +26,7 @@ const sample = (way: '收' | '付', folder: string, types: string[]) => {
     types,
     storageKey: `${folder}LiePeiZhi`,
     columnPage: `/pages/${folder}/${folder}LiePeiZhi`,
-    columns: names.map((name, index): SampleColumn => ({
+    columns: names.map((name, index): LocalColumn => ({
       ...{ id: String(11 + index), name, newName: '' },
       ...{ isShow: true, isdisabled: amounts.includes(name) },
     })),

@@ -1,0 +1,10 @@
+import { getAction } from '@/common/http/interface'
+import { showText } from '@/common/utils/toast'
+import type { MasterRecord, RecordKind } from './kind'
+
+/** Nothing when the server refuses, which the user is told. */
+export async function readRecord({ path, complete }: RecordKind, id: unknown): Promise<MasterRecord | undefined> {
+  const { success, message, result } = await getAction<MasterRecord>(`${path}/queryById`, { id })
+  if (success) return complete?.(result) ?? result
+  showText(message)
+}
