@@ -25,7 +25,7 @@ export interface BillKind {
   page: string
 }
 
-export type MoreFamily = 'xiaoshouOrder' | 'caigouOrder' | 'orderTransactions' | 'payment' | 'tiaoZhengDan' | 'faPiao'
+export type MoreFamily = 'xiaoshouOrder' | 'caigouOrder' | 'orderTransactions' | 'payment' | 'fee' | 'faPiao'
 
 const kinds: BillKind[] = [
   {
@@ -204,7 +204,6 @@ const kinds: BillKind[] = [
     abbr: 'zjzj',
     menu: '资金增加',
     layouts: ['资金增加'],
-    more: 'tiaoZhengDan',
     path: '/hmxAccountMoneyChange/hmxAccountMoneyChange',
     page: '/pages/ziJinZengJia/ziJinZengJia',
   },
@@ -214,7 +213,6 @@ const kinds: BillKind[] = [
     abbr: 'zjjs',
     menu: '资金减少',
     layouts: ['资金减少'],
-    more: 'tiaoZhengDan',
     path: '/hmxAccountMoneyChange/hmxAccountMoneyChange',
     page: '/pages/ziJinJianShao/ziJinJianShao',
   },
@@ -224,7 +222,6 @@ const kinds: BillKind[] = [
     abbr: 'yskzj',
     menu: '应收款增加',
     layouts: ['应收款增加'],
-    more: 'tiaoZhengDan',
     path: '/hmxShouldCollectionPayChange/hmxShouldCollectionPayChange',
     page: '/pages/yingShouKuanZengJia/yingShouKuanZengJia',
   },
@@ -234,7 +231,6 @@ const kinds: BillKind[] = [
     abbr: 'yskjs',
     menu: '应收款减少',
     layouts: ['应收款减少'],
-    more: 'tiaoZhengDan',
     path: '/hmxShouldCollectionPayChange/hmxShouldCollectionPayChange',
     page: '/pages/yingShouKuanJianShao/yingShouKuanJianShao',
   },
@@ -244,7 +240,6 @@ const kinds: BillKind[] = [
     abbr: 'yfkzj',
     menu: '应付款增加',
     layouts: ['应付款增加'],
-    more: 'tiaoZhengDan',
     path: '/hmxShouldCollectionPayChange/hmxShouldCollectionPayChange',
     page: '/pages/yingFuKuanZengJia/yingFuKuanZengJia',
   },
@@ -254,7 +249,6 @@ const kinds: BillKind[] = [
     abbr: 'yfkjs',
     menu: '应付款减少',
     layouts: ['应付款减少'],
-    more: 'tiaoZhengDan',
     path: '/hmxShouldCollectionPayChange/hmxShouldCollectionPayChange',
     page: '/pages/yingFuKuanJianShao/yingFuKuanJianShao',
   },
@@ -284,7 +278,7 @@ const kinds: BillKind[] = [
     abbr: 'ybfyd',
     menu: '一般费用单',
     layouts: ['一般费用单'],
-    more: 'payment',
+    more: 'fee',
     path: '/costOrder/hmxGeneralCostOrder',
     page: '/pages/paymentBills/billGeneralSettlement',
   },
@@ -294,7 +288,7 @@ const kinds: BillKind[] = [
     abbr: 'qtsrd',
     menu: '其他收入单',
     layouts: ['其他收入单'],
-    more: 'payment',
+    more: 'fee',
     path: '/costOrder/hmxGeneralCostOrder',
     page: '/pages/paymentBills/billOtherSettlement',
   },

@@ -73,6 +73,8 @@ export interface BillLine extends PartnerGoods, Progress, Kept {
   specialFunctionType: string
   attributeOrderInfoRequest: ColorSizeRow[]
   serialNumberList: SerialNumber[]
+  /** The server has written it from an order, and cannot know the numbers. No request can say so. */
+  awaitsSerials?: boolean
 
   formulaId: string
   formulaName: string

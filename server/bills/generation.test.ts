@@ -1,5 +1,6 @@
 import type { BillLine, TradeBill } from '@rules/bill/types'
 import { expect, test } from 'vitest'
+import { serialsIn } from '../ledger/serials'
 import { attributes, type Attribute } from '../records/attributes'
 import { bill, createBusiness, line } from '../testing'
 import { bills } from './store'
@@ -89,17 +90,35 @@ test('an order that cannot be delivered says why, and keeps the others of its re
   const [fit, twice, stopped] = [1, 1, 1].map((number) => audited(5, [ordered(number)]))
   await shop.ask(deliver, { orderNumbers: twice.orderNumber })
   shop.command(stopped.id, 2)
-  const phones = shop.addGoods('手机', { specialFunctionType: '2' })
 
   const cases: [{ orderNumber: string }, string][] = [
     [twice, '已有待审核的销售出库单'],
     [stopped, '执行状态不是未完成'],
     [saved(5, [ordered(1)]), '不是已审核状态'],
     [audited(5, [ordered(50)]), '钉子库存不足'],
-    [audited(5, [line(phones, 1, 900, { side: 'none' })]), '手机需要序列号'],
     [{ orderNumber: 'XSDD' }, '单据不存在'],
   ]
   for (const [{ orderNumber }, reason] of cases)
     await expect(shop.ask(deliver, { orderNumbers: `${fit.orderNumber},${orderNumber}` })).rejects.toThrow(reason)
   expect(bills.find({ kinds: [6] })).toHaveLength(1)
+})
+
+test('a generated bill waits for the serial numbers of its goods, and is audited only with them', async () => {
+  const { shop, audited } = business()
+  const phones = shop.addGoods('手机', { specialFunctionType: '2' })
+  const { orderNumber } = audited(1, [line(phones, 2, 900, { side: 'none' })])
+  const [made] = await shop.ask(receive, { purchaseOrderNumbers: orderNumber })
+  const { id, hmxBuyOrderInfoList } = made.buyOrderPage
+  expect(hmxBuyOrderInfoList).toMatchObject([{ number: 2, serialNumberList: [] }])
+  expect(() => shop.command(id, 5)).toThrow('手机还没有序列号')
+
+  const enter = (...numbers: string[]) => {
+    const serialNumberList = numbers.map((hmxSerialNumber1) => ({ hmxSerialNumber1 }))
+    const head = { ...made.buyOrderPage, hmxBuyOrderInfoList: [{ ...hmxBuyOrderInfoList[0], serialNumberList }] }
+    return shop.ask('PUT /hmxBuyOrder/hmxBuyOrder/edit', { ...made, buyOrderPage: head })
+  }
+  await expect(enter()).rejects.toThrow('序列号个数与数量不一致')
+  await enter('A1', 'A2')
+  shop.command(id, 5)
+  expect(serialsIn(phones, '1')).toHaveLength(2)
 })

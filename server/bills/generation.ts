@@ -58,13 +58,15 @@ function openLines(order: Order, kind: number): BillLine[] {
   return order.lines.flatMap((line) => {
     const number = openQuantity({ ...line, ...progressOf(line) })
     if (!number) return []
-    if (hasSerialNumbers(line))
-      throw new Refusal(`${line.goodsName}需要序列号，请在${billKinds[kind].name}中调用此订单`)
     const own = done.filter(({ callDocumentId }) => callDocumentId === line.id)
     return {
       ...line,
       ...{ id: '', number, dueDate: undefined, attributeOrderInfoRequest: openCells(line, number, own) },
-      ...{ callDocumentId: line.id, callDocumentType: String(order.kind) },
+      ...{
+        callDocumentId: line.id,
+        callDocumentType: String(order.kind),
+        awaitsSerials: hasSerialNumbers(line) || undefined,
+      },
       side: billKinds[kind].trade === 'buys' ? 'in' : 'out',
     }
   })

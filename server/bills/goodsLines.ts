@@ -31,6 +31,7 @@ export type GoodsLine = MovingLine &
     | 'specialFunctionType'
     | 'callDocumentId'
     | 'callDocumentType'
+    | 'awaitsSerials'
   >
 
 /** Five further columns under one name. */
@@ -100,8 +101,8 @@ function cellsOf(record: KeptGoods, { number, attributeOrderInfoRequest }: Goods
   return cells.map((cell) => ({ ...cell, goodsId: record.id }))
 }
 
-function serialsOf(record: KeptGoods, { side, serialNumberList }: GoodsLine, pieces: number) {
-  if (side === 'none') return []
+function serialsOf(record: KeptGoods, { side, serialNumberList, awaitsSerials }: GoodsLine, pieces: number) {
+  if (side === 'none' || awaitsSerials) return []
   const serials = serialNumberList.filter(({ hmxSerialNumber1 }) => text(hmxSerialNumber1).trim())
   if (serials.length !== (hasSerialNumbers(record) ? pieces : 0))
     throw new Refusal(`${record.goodsName}的序列号个数与数量不一致`)

@@ -1,5 +1,6 @@
 import { billKinds } from '@rules/bill/kinds'
 import { billGroups, billTypes } from '@rules/bill/numbers'
+import { Refusal } from '../../core/api'
 import { browse, changeStatusByCode, load, postscript, save } from '../actions'
 import { linksOf } from '../calls'
 import { defineFamily } from '../family'
@@ -56,7 +57,11 @@ const sources: Record<number, number> = {
 export default defineFamily<Trade>({
   kinds: [...billGroups.purchases, ...billGroups.sales],
   ...trading(namesOf),
-  checkAudit: checkTradeCredit,
+  checkAudit(bill, occasion) {
+    const unnumbered = bill.lines.find(({ awaitsSerials }) => awaitsSerials)
+    if (unnumbered) throw new Refusal(`${unnumbered.goodsName}还没有序列号，请填写并保存后再审核`)
+    checkTradeCredit(bill, occasion)
+  },
   posting: (bill) => tradePosting(bill, linksOf(bill.lines, sources[bill.kind])),
   actions: () => ({
     'POST add': save,

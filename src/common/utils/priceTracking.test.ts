@@ -44,9 +44,9 @@ test('only what the account book tracks is taken', async () => {
 test.each([
   [{ success: false, code: 500, message: '没有权限' }, 200],
   [{ message: '没有权限' }, 503],
-])('a failure is shown and leaves the goods without a tracked price', async (reply, status) => {
+])('a failure is shown, and is not taken for a goods without a tracked price', async (reply, status) => {
   track(true, true)
   answer(reply, status)
-  expect(await getAppPriorityValue(request)).toEqual({ salePrice: 0, discountRate: 100 })
+  expect(await getAppPriorityValue(request)).toBeUndefined()
   expect(toast.value?.text).toBe('没有权限')
 })

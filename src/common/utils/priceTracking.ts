@@ -55,8 +55,8 @@ export function getTracingPrice(
   return delcommafy(formatUnitPrice(ownPrice || accMul(entry.val, entry.converted ? 1 : unitScale || 1)))
 }
 
-/** A line that waits for its price must come to be even when the server has none to give. */
-async function askEntries(request: Omit<PriceTrackingRequest, 'bid'>): Promise<TrackedEntries> {
+/** Where nothing comes back, the user has been told why. */
+async function askEntries(request: Omit<PriceTrackingRequest, 'bid'>): Promise<TrackedEntries | undefined> {
   try {
     const { code, message, result } = await postAction<TrackedEntries | null>(
       '/hmxPriorityConfig/hmxPriorityConfig/getAppPriorityConfValById',
@@ -68,7 +68,6 @@ async function askEntries(request: Omit<PriceTrackingRequest, 'bid'>): Promise<T
     if (!(error instanceof RequestFailed) || error instanceof SignedOut) throw error
     showToast(error.message)
   }
-  return {}
 }
 
 const entryKeys: Record<TrackedBid, { price: number; discount?: number }> = {
@@ -77,10 +76,14 @@ const entryKeys: Record<TrackedBid, { price: number; discount?: number }> = {
   cprkd: { price: 5 },
 }
 
-export async function getTracked(bid: TrackedBid, request: Omit<PriceTrackingRequest, 'bid'>): Promise<Tracked> {
+export async function getTracked(
+  bid: TrackedBid,
+  request: Omit<PriceTrackingRequest, 'bid'>,
+): Promise<Tracked | undefined> {
   const { enable_price_tracking, enable_discount_tracking } = sysConfig()
   if (!enable_price_tracking && !enable_discount_tracking) return {}
   const entries = await askEntries(request)
+  if (!entries) return
   const keys = entryKeys[bid]
   const valued = (key = 0) => (delcommafy(entries[key]?.val) ? entries[key]! : undefined)
   const price = enable_price_tracking ? valued(keys.price) : undefined
@@ -91,8 +94,10 @@ export async function getTracked(bid: TrackedBid, request: Omit<PriceTrackingReq
   }
 }
 
-export async function getAppPriorityValue(request: PriceTrackingRequest): Promise<TrackedPrice> {
+export async function getAppPriorityValue(request: PriceTrackingRequest): Promise<TrackedPrice | undefined> {
   const { bid, unit, unitScale } = request
-  const { price, discountRate = 100 } = await getTracked(bid, request)
+  const tracked = await getTracked(bid, request)
+  if (!tracked) return
+  const { price, discountRate = 100 } = tracked
   return { salePrice: price ? getTracingPrice(unit, unitScale, price) : 0, discountRate }
 }

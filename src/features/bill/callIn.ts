@@ -66,7 +66,7 @@ export function useCallIn<B extends CallingBill>(
     took?.(bill.value.lines.slice(before))
   }
 
-  async function read({ kind, read }: Source<B>, id: string): Promise<Wire | undefined> {
+  async function read({ kind, read }: Pick<Source<B>, 'kind' | 'read'>, id: string): Promise<Wire | undefined> {
     const { success, message, result } = await getAction<Wire | null>(`${kind.path}/${read}`, { id }, true)
     if (success && result) return result
     showText(success ? `该${kind.name}不存在` : message)

@@ -43,11 +43,12 @@ export function useBillCommands<B extends Bill>(definition: BillDefinition<B>, h
   const stillWanted = async (saving: B) =>
     (await showDialog(sure('确定要保存当前单据吗？'))) && bill.value === saving && passes(definition.checks)
 
-  async function confirmSave() {
+  /** Where the user has been `asked` by the page, he is not asked again. */
+  async function save(asked: boolean) {
     await noted()
     if (locked.value || !usable.value || !(await passes(definition.checks))) return
     const saving = bill.value
-    if (sysConfig().prompt_on_save && !(await stillWanted(saving))) return
+    if (!asked && sysConfig().prompt_on_save && !(await stillWanted(saving))) return
     const { id, draft } = saving
     const [method, action] = id ? [requests.edit, 'edit'] : (['POST', 'add'] as const)
     const send = (consent: Consent) =>
@@ -90,7 +91,8 @@ export function useBillCommands<B extends Bill>(definition: BillDefinition<B>, h
     done,
     /** Whoever adds to the bill waits until the server has it as it was. */
     whenSaved: ended,
-    confirmSave: alone(confirmSave, words.busy),
+    confirmSave: alone(() => save(false), words.busy),
+    saveUnasked: alone(() => save(true), words.busy),
     onToExamine: alone(onToExamine),
     afterExamine,
     updateOrder: alone(run),

@@ -73,7 +73,7 @@ export interface BillDefinition<B extends Bill = Bill> {
   requests: BillRequests
   /** Before a save, in the order in which the user is told. */
   checks: Check<B>[]
-  commands: Partial<Record<'audit' | 'cancel' | 'unaudit' | 'reverse', Command<B>>>
+  commands: Partial<Record<'audit' | 'cancel' | 'unaudit' | 'reverse' | 'terminate' | 'complete', Command<B>>>
   words?: Partial<typeof billWords>
   /** Some bills are printed as the page shows them, others as the server has them. */
   papers?(bill: B, stored: () => B): BillPapers

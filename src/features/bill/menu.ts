@@ -1,9 +1,9 @@
 import { usePage } from '@/platform/page'
-import { billStatus, type Bill } from '@rules/bill/types'
+import type { Bill } from '@rules/bill/types'
 import { computed } from 'vue'
 import type { Command } from './definition'
 import type { BillEditor } from './editor'
-import { changeMoreOperation, whileOutOfUse } from './more'
+import { changeMoreOperation, isOffered, onlyAt, operations, whileOutOfUse, type Operation } from './more'
 import { standing } from './statusCommands'
 
 /** The menu "更多" of a bill, with what its entries do. */
@@ -20,40 +20,52 @@ export interface MenuItem {
   run(): unknown
 }
 
+const entryOf = <B extends Bill>(
+  { definition, bill, may }: BillEditor<B>,
+  operation: Omit<Operation, 'id'>,
+  run: () => unknown,
+): MenuEntry => ({
+  text: operation.name,
+  offered: () => isOffered(operation, standing(bill.value, definition.kind), may.value),
+  run,
+})
+
+/** A command that the bill does not have is never offered. */
+const commandAs = <B extends Bill>(editor: BillEditor<B>, command: Command<B> | undefined, at: Operation['at']) =>
+  command
+    ? entryOf(editor, { ...command, at }, () => editor.updateOrder(command))
+    : { text: '', offered: () => false, run() {} }
+
 /** Offers the command at these statuses, to those who have its right. */
 export const commandEntry = <B extends Bill>(
-  { definition, bill, may, updateOrder }: BillEditor<B>,
+  editor: BillEditor<B>,
   command: Command<B> | undefined,
   ...at: number[]
-): MenuEntry => ({
-  text: command?.name ?? '',
-  offered: () => Boolean(command && may.value[command.right]) && at.includes(standing(bill.value, definition.kind)),
-  run: () => command && updateOrder(command),
-})
+): MenuEntry => commandAs(editor, command, onlyAt(...at))
 
 /** The entries that many menus have. */
 export function useEntries<B extends Bill>(editor: BillEditor<B>) {
-  const { bill, isNew } = editor
   const { commands, kind } = editor.definition
   const page = usePage()
-  const always = (text: string, run: () => unknown) => ({ text, offered: () => true, run })
-  const onceSaved = (text: string, run: () => unknown) => ({ text, offered: () => !isNew.value, run })
+  const command = (name: Exclude<keyof typeof commands, 'audit'>) =>
+    commandAs(editor, commands[name], operations[name].at)
+  const entry = (name: keyof typeof operations, run: () => unknown) => entryOf(editor, operations[name], run)
   return {
-    cancel: commandEntry(editor, commands.cancel, billStatus.saved, billStatus.terminated),
-    unaudit: commandEntry(editor, commands.unaudit, billStatus.audited),
-    reverse: commandEntry(editor, commands.reverse, billStatus.audited, billStatus.completed),
-    copy: onceSaved('复制单据', editor.handleCopyBill),
-    log: onceSaved('办理过程', () =>
-      page.open('/pages/purchaseBills/public/billOperationList', { billId: bill.value.id }),
+    cancel: command('cancel'),
+    unaudit: command('unaudit'),
+    reverse: command('reverse'),
+    terminate: command('terminate'),
+    complete: command('complete'),
+    copy: entry('copy', editor.handleCopyBill),
+    log: entry('log', () =>
+      page.open('/pages/purchaseBills/public/billOperationList', { billId: editor.bill.value.id }),
     ),
-    previous: always('上一单', () => editor.switchoverBill(1)),
-    next: always('下一单', () => editor.switchoverBill(2)),
-    print: onceSaved('打印', () => editor.output.value?.print()),
-    share: onceSaved('分享', () => editor.output.value?.share()),
-    extension: always('单据扩展属性', () =>
-      page.open('/pages/documentExtension/docExtAttr', { orderType: kind.group }),
-    ),
-  } satisfies Record<string, MenuEntry>
+    previous: entry('previous', () => editor.switchoverBill(1)),
+    next: entry('next', () => editor.switchoverBill(2)),
+    print: entry('print', () => editor.output.value?.print()),
+    share: entry('share', () => editor.output.value?.share()),
+    extension: entry('extension', () => page.open('/pages/documentExtension/docExtAttr', { orderType: kind.group })),
+  }
 }
 
 /** A menu that a bill puts together by itself. */
@@ -67,14 +79,20 @@ export const useOwnMenu = ({ usable }: Pick<BillEditor, 'usable'>, entries: Menu
   )
 
 /** The menu of the bill's family. What not every bill can do is given by its text, and left out where it is not. */
-export function useFamilyMenu<B extends Bill>(editor: BillEditor<B>, own: Record<string, () => unknown> = {}) {
+export function useFamilyMenu<B extends Bill>(
+  editor: BillEditor<B>,
+  own: Record<string, (() => unknown) | undefined> = {},
+) {
   const { more, menu, group } = editor.definition.kind
   const { extension, ...usual } = useEntries(editor)
   const entries = [...Object.values(usual), ...(group ? [extension] : [])]
   const runs = { ...Object.fromEntries(entries.map(({ text, run }) => [text, run])), ...own }
   return computed<MenuItem[]>(() =>
-    changeMoreOperation(more!, standing(editor.bill.value, { more }), menu, editor.usable.value)
-      .filter(({ text }) => runs[text])
-      .map(({ text, disable }) => ({ text, disable, run: runs[text] })),
+    changeMoreOperation(more!, standing(editor.bill.value, { more }), menu, editor.usable.value).flatMap(
+      ({ text, disable }) => {
+        const run = runs[text]
+        return run ? { text, disable, run } : []
+      },
+    ),
   )
 }

@@ -6,7 +6,11 @@ import { changeMoreOperation } from './more'
 import { standing } from './statusCommands'
 
 test('the More menu follows status, rights and what is out of use', () => {
-  storage.set('userPermissions', { 销售出库: ['cancel', 'de-approval', 'red-flush', 'print'], 销售换货: [] })
+  storage.set('userPermissions', {
+    销售出库: ['cancel', 'de-approval', 'red-flush', 'print'],
+    销售订单: ['cancel', 'stop', 'complete'],
+    销售换货: [],
+  })
   const offered = (...given: Parameters<typeof changeMoreOperation>) =>
     changeMoreOperation(...given)
       .filter(({ disable }) => !disable)
@@ -17,8 +21,11 @@ test('the More menu follows status, rights and what is out of use', () => {
   expect(offered('orderTransactions', '5', '销售出库')).toBe(`反审,红冲,复制单据,办理过程,单据核对,${steps},打印`)
   expect(offered('orderTransactions', 25, '销售出库')).toContain('作废')
   expect(offered('orderTransactions', 5, '销售出库', false)).toBe(steps)
-  expect(offered('orderTransactions', 5, '销售换货')).toBe(`复制单据,办理过程,${steps}`)
-  expect(offered('payment', 5, '一般费用单')).toBe(`复制单据,办理过程,${steps}`)
+  expect(offered('orderTransactions', 5, '销售换货')).toBe(`复制单据,办理过程,单据核对,${steps}`)
+  expect(offered('xiaoshouOrder', 0, '销售订单')).toBe(`作废,终止,复制单据,执行情况,单据扩展属性,办理过程,${steps}`)
+  expect(offered('xiaoshouOrder', 30, '销售订单')).toBe(`复制单据,执行情况,单据扩展属性,办理过程,${steps}`)
+  expect(offered('payment', 66, '转账单')).toBe(`办理过程,单据扩展属性,${steps}`)
+  expect(offered(billKinds[27].more!, 5, '一般费用单')).toBe(`复制单据,办理过程,${steps}`)
   expect(offered('faPiao', 5)).toBe(`打印,${steps}`)
 })
 

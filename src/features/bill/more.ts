@@ -4,147 +4,73 @@ import { billStatus } from '@rules/bill/types'
 
 /** What the menu "更多" of a bill offers, family by family. */
 
-interface MoreItem {
+export interface Operation {
   id: number
   name: string
-  text: string
-  disable: boolean
+  right?: keyof Permissions
+  /** Whether it is offered at a status; without this it always is. */
+  at?(status: number): boolean
 }
 
-const [cancel, unaudit, reverse, terminate, complete] = [1, 2, 3, 4, 5] as const
-const [copy, history, compare, previous, next, print, extension, progress] = [6, 7, 8, 10, 11, 12, 13, 99] as const
+const { fresh, saved, audited, terminated, completed } = billStatus
+
+export const onlyAt =
+  (...statuses: number[]) =>
+  (status: number) =>
+    statuses.includes(status)
+const onceSaved = (status: number) => status !== fresh
+
+export const operations = {
+  cancel: { id: 1, name: '作废', right: 'ZuoFei', at: onlyAt(saved, terminated) },
+  unaudit: { id: 2, name: '反审', right: 'FanShen', at: onlyAt(audited) },
+  reverse: { id: 3, name: '红冲', right: 'HongChong', at: onlyAt(audited, completed) },
+  terminate: { id: 4, name: '终止', right: 'ZhongZhi', at: onlyAt(saved, audited) },
+  complete: { id: 5, name: '完成', right: 'WanCheng', at: onlyAt(audited) },
+  copy: { id: 6, name: '复制单据', at: onceSaved },
+  log: { id: 7, name: '办理过程', at: onceSaved },
+  compare: { id: 8, name: '单据核对', at: onceSaved },
+  share: { id: 9, name: '分享', at: onceSaved },
+  previous: { id: 10, name: '上一单' },
+  next: { id: 11, name: '下一单' },
+  print: { id: 12, name: '打印', at: onceSaved },
+  extension: { id: 13, name: '单据扩展属性' },
+  progress: { id: 99, name: '执行情况' },
+} satisfies Record<string, Operation>
+
+export const isOffered = ({ right, at }: Pick<Operation, 'right' | 'at'>, status: number, may: Permissions) =>
+  (!right || Boolean(may[right])) && (at?.(status) ?? true)
+
+const { cancel, unaudit, reverse, terminate, complete, copy, log, compare, previous, next, extension, progress } =
+  operations
+const always = ({ id, name }: Operation): Operation => ({ id, name })
+const steps = [previous, next]
+const print: Operation = { ...operations.print, right: 'DaYin' }
 /** Money bills print under the id with which others are compared. */
-const printSlip = compare
+const printSlip: Operation = { ...print, id: compare.id }
+const fields: Operation = { ...extension, at: (status) => status !== audited }
 
-const names = {
-  [cancel]: '作废',
-  [unaudit]: '反审',
-  [reverse]: '红冲',
-  [terminate]: '终止',
-  [complete]: '完成',
-  [copy]: '复制单据',
-  [history]: '办理过程',
-  [compare]: '单据核对',
-  [previous]: '上一单',
-  [next]: '下一单',
-  [print]: '打印',
-  [extension]: '单据扩展属性',
-  [progress]: '执行情况',
-}
-type Id = keyof typeof names
-type Table = [id: Id, name?: string][]
+const orderActionList = [cancel, unaudit, reverse, terminate, complete, copy, progress, fields, log, ...steps, print]
 
-interface Family {
-  entries: Table
-  /** What is out of reach at each status; at others everything is offered. */
-  disabled?: Record<number, Id[]>
-  rights?: Partial<Record<keyof Permissions, Id>>
-}
-
-const order: Family = {
-  entries: [
-    [cancel],
-    [unaudit],
-    [reverse],
-    [terminate],
-    [complete],
-    [copy],
-    [progress],
-    [extension],
-    [history],
-    [previous],
-    [next],
-    [print],
-  ],
-  disabled: {
-    [billStatus.fresh]: [cancel, unaudit, reverse, terminate, complete, copy, history, print],
-    [billStatus.saved]: [unaudit, reverse, complete],
-    [billStatus.audited]: [cancel, extension],
-    [billStatus.voided]: [cancel, unaudit, reverse, terminate, complete],
-    [billStatus.reversed]: [cancel, unaudit, reverse, terminate, complete],
-    [billStatus.terminated]: [unaudit, reverse, terminate, complete],
-    [billStatus.completed]: [cancel, unaudit, terminate, complete],
-  },
-  rights: {
-    ZuoFei: cancel,
-    FanShen: unaudit,
-    HongChong: reverse,
-    ZhongZhi: terminate,
-    WanCheng: complete,
-    DaYin: print,
-  },
-}
-
-const trade: Family = {
-  entries: [[cancel], [unaudit], [reverse], [copy], [extension], [history], [compare], [previous], [next], [print]],
-  disabled: {
-    [billStatus.fresh]: [cancel, unaudit, reverse, copy, history, compare, print],
-    [billStatus.saved]: [unaudit, reverse],
-    [billStatus.audited]: [cancel, extension],
-    [billStatus.voided]: [cancel, unaudit, reverse],
-    [billStatus.reversed]: [cancel, unaudit, reverse],
-    [billStatus.terminated]: [unaudit, reverse],
-    [billStatus.completed]: [cancel, unaudit],
-  },
-  rights: { ZuoFei: cancel, FanShen: unaudit, HongChong: reverse, DaYin: print },
-}
-
-const payment: Family = {
-  entries: [[cancel], [reverse], [history], [printSlip, '打印'], [extension], [previous], [next]],
-  disabled: {
-    [billStatus.fresh]: [cancel, reverse, printSlip],
-    [billStatus.saved]: [reverse],
-    [billStatus.audited]: [cancel],
-    [billStatus.voided]: [cancel, reverse],
-    [billStatus.reversed]: [cancel, reverse],
-    [billStatus.terminated]: [reverse],
-    [billStatus.completed]: [cancel],
-  },
-  rights: { ZuoFei: cancel, HongChong: reverse, DaYin: printSlip },
-}
-
-const fee: Family = {
-  ...payment,
-  entries: [[cancel], [reverse], [copy], [history], [printSlip, '打印'], [previous], [next]],
-}
-
-const families: Record<MoreFamily, Family> = {
-  xiaoshouOrder: order,
-  caigouOrder: order,
-  orderTransactions: trade,
-  payment,
-  tiaoZhengDan: {
-    entries: [[cancel], [unaudit], [reverse], [copy], [history], [previous], [next], [print]],
-    rights: { ZuoFei: cancel, FanShen: unaudit, HongChong: reverse },
-  },
-  faPiao: { entries: [[printSlip, '打印'], [previous], [next]] },
+const families: Record<MoreFamily, Operation[]> = {
+  xiaoshouOrder: orderActionList,
+  caigouOrder: orderActionList,
+  orderTransactions: [cancel, unaudit, reverse, copy, fields, log, compare, ...steps, print],
+  payment: [cancel, reverse, always(log), printSlip, extension, ...steps],
+  fee: [cancel, reverse, always(copy), always(log), printSlip, ...steps],
+  faPiao: [always(printSlip), ...steps],
 }
 
 /** Only orders are terminated and completed; what other bills say in that field is no status. */
-export const canEnd = (name?: MoreFamily) => Boolean(name && families[name] === order)
+export const canEnd = (family?: MoreFamily) => Boolean(family && families[family].includes(terminate))
 
-const feeBills = ['一般费用单', '其他收入单']
-/** Their goods are not scanned against the bill. */
-const notCompared = ['销售换货', '采购换货', '生产领料', '生产退料']
 /** What is left of a menu while the bill names a partner or a warehouse that is out of use. */
-export const whileOutOfUse = ['上一单', '下一单']
+export const whileOutOfUse = steps.map(({ name }) => name)
 
-export function changeMoreOperation(
-  name: MoreFamily,
-  orderStatus: number | string,
-  menu = '',
-  canOperate = true,
-): MoreItem[] {
-  const family = name === 'payment' && feeBills.includes(menu) ? fee : families[name]
-  const { entries, disabled = {}, rights = {} } = family
+/** `menu` is the one whose rights count. */
+export function changeMoreOperation(family: MoreFamily, orderStatus: number | string, menu = '', canOperate = true) {
   const may = handlePermissions(menu)
-  const denied = Object.entries(rights).flatMap(([flag, id]) => (may[flag as keyof Permissions] ? [] : id))
-  const outOfReach = [...(disabled[Number(orderStatus)] ?? []), ...denied]
-  return entries
-    .filter(([id]) => !(family === trade && id === compare && notCompared.includes(menu)))
-    .map(([id, given]) => {
-      const text = given ?? names[id]
-      const blocked = !canOperate && !whileOutOfUse.includes(text)
-      return { id, name: text, text, disable: blocked || outOfReach.includes(id) }
-    })
+  return families[family].map(({ id, name, ...rule }) => {
+    const offered = isOffered(rule, Number(orderStatus), may) && (canOperate || whileOutOfUse.includes(name))
+    return { id, name, text: name, disable: !offered }
+  })
 }

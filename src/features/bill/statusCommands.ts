@@ -94,8 +94,11 @@ function stop(code: number, name: string, right: Command['right']): Command<Bill
   }
 }
 
-export const terminate = stop(execution.terminated, '终止', 'ZhongZhi')
-export const complete = stop(execution.completed, '完成', 'WanCheng')
+/** Those of an order, which can end before it is carried out. */
+export const endingCommands = {
+  terminate: stop(execution.terminated, '终止', 'ZhongZhi'),
+  complete: stop(execution.completed, '完成', 'WanCheng'),
+}
 
 const stopped: Record<number, number> = {
   [execution.terminated]: billStatus.terminated,

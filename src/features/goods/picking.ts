@@ -64,7 +64,8 @@ export function usePickedLines(params: GoodsPickerParams, storehouseId: Ref<stri
       ...(unitChosen ? { unit, unitRate: unitScale } : { unit: '', unitRate: '' }),
     })
     // What the user has chosen in the meantime stays.
-    if (line.unit === unit && line.salePrice === salePrice) Object.assign(line, takeTracked(line, tracked, unitChosen))
+    if (tracked && line.unit === unit && line.salePrice === salePrice)
+      Object.assign(line, takeTracked(line, tracked, unitChosen))
   }
 
   async function readStock(line: GoodsLine) {

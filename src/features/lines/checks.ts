@@ -17,8 +17,8 @@ export const counted =
 export const tracks = () => sysConfig().enable_price_tracking || sysConfig().enable_discount_tracking
 
 /** A tracked price is that of a partner. */
-export const partnerFirst = ({ hmxCompanyId }: WithPartner, partner: string) =>
-  tracks() && !hmxCompanyId && `价格跟踪或折扣跟踪模式下请先选择${partner}！`
+export const partnerFirst = ({ hmxCompanyId }: WithPartner, partner: string, ending = '！') =>
+  tracks() && !hmxCompanyId && `价格跟踪或折扣跟踪模式下请先选择${partner}${ending}`
 
 /** The new lines whose goods the list does not hold yet, unless the account book allows a goods twice. */
 export function onlyOnce<Line extends BillLine>(added: Line[], held: BillLine[]): Line[] {

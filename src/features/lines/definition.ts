@@ -41,4 +41,10 @@ export interface LineList<B extends GoodsBill = GoodsBill> {
   tracked?: PriceTrackingRequest['bid']
   /** While they are tracked, a scanned goods has its tracked price or none. */
   onlyTracked?: boolean
+  /** A scanned goods whose tracked terms could not be read is left out. */
+  awaitsTracking?: boolean
+  /** For goods that arrive when the bill is locked, where the usual words are not wanted. */
+  tooLate?: string
+  /** The remarks of its lines have no limit. */
+  longRemarks?: boolean
 }

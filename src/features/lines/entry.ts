@@ -21,6 +21,7 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
   const { lines, storehouseId, placeOf, countsSerials, stayingOpen, keepWithinStock } = held
   const { stamped, serialsOf, takeSerials } = useLineSerials(editor, list, held, storehouses)
   const { hint, handlePDAGoods } = useScans(list, held, handleGoods)
+  const { tooLate = `审核已通过，不能再${list.serials === 'enter' ? '录入' : '选择'}！` } = list
 
   /** When goods cannot be taken yet, the user is told why. */
   function mayTake(road: Road): boolean {
@@ -31,7 +32,7 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
   }
 
   async function handleGoods(goods: GoodsLine[], road: Road = 'picker') {
-    if (locked.value) return showText(`审核已通过，不能再${list.serials === 'enter' ? '录入' : '选择'}！`)
+    if (locked.value) return showText(tooLate)
     const stillOpen = stayingOpen()
     const built = goods.map((record) => lineOf(record, list.side, storehouseId()))
     if (list.inOneStorehouse) built.forEach((line) => (line.hmxStorehouseId = storehouseId()))
@@ -52,6 +53,7 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
     side: list.side,
     title: list.title,
     serials: list.serials,
+    longRemarks: list.longRemarks,
     layout: useLayout(() => (typeof list.layout === 'string' ? list.layout : list.layout(bill.value))),
     placeOf,
     lines,

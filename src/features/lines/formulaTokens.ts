@@ -34,15 +34,17 @@ export function formulaFields(columns: Column[]): FormulaField[] {
   return [...figures, ...extra('extendField'), ...extra('extendValue')]
 }
 
+const holds = (tokens: Token[], { props }: Pick<Token, 'props'>) => tokens.some((token) => token.props === props)
+
 /** Each figure counts once; the result has its place behind the equals sign. */
 export function mayAdd(field: FormulaField, tokens: Token[]): boolean {
-  const complete = tokens.some(({ props }) => props === '=')
-  return isTarget(field) ? complete : !complete && !tokens.some(({ props }) => props === field.props)
+  const complete = holds(tokens, { props: '=' })
+  return isTarget(field) ? complete : !complete && !holds(tokens, field)
 }
 
 /** What can stand in the place of a token: another of its sort that the formula does not hold yet. */
 export const mayReplace = (token: Token, field: FormulaField, tokens: Token[]) =>
-  isTarget(token) === isTarget(field) && !tokens.some(({ props }) => props === field.props)
+  isTarget(token) === isTarget(field) && !holds(tokens, field)
 
 export const readTokens = (formulaJson: string | undefined, fields: FormulaField[]): Token[] =>
   (JSON.parse(formulaJson || '[]') as Token[]).map(({ props, text }) => ({

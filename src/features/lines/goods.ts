@@ -48,9 +48,9 @@ export function useGoods<B extends GoodsBill>(editor: BillEditor<B>, definition:
   }
   page.on('billSelectGoods', (goods: GoodsLine[], from?: string) => (listOf(from) ?? picking).handleGoods(goods))
 
-  const pdaGoodsType = ref<Side>(lists[0].side)
+  const pdaGoodsType = ref<Side>()
   page.on('scanCodeByPda', ({ code }: { code: string }) => {
-    const list = listOf(pdaGoodsType.value)!
+    const list = listOf((pdaGoodsType.value ??= lists[0].side))!
     if (list.mayTake('handset')) list.handlePDAGoods(code)
   })
 

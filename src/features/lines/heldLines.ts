@@ -35,10 +35,10 @@ export function useHeldLines<B extends GoodsBill>({ bill, locked, whenSaved }: B
     showTextTimeout(typeof list.limited === 'string' ? list.limited : '数量已超出库存数量，已重置为最大库存数量')
   }
 
-  /** What the partner got before; nothing where the account book tracks nothing. */
+  /** What the partner got before; no terms where the account book tracks none, no answer where they could not be read. */
   async function trackedTerms(hmxGoodsId: string, line: Pick<GoodsLine, 'unit' | 'unitScale' | 'salePrice'>) {
-    if (!list.tracked || !tracks()) return
-    const { salePrice, discountRate } = await getAppPriorityValue({
+    if (!list.tracked || !tracks()) return {}
+    const tracked = await getAppPriorityValue({
       hmxAccountBookId: getAccountBookId(),
       hmxCompanyId: (bill.value as Partial<WithPartner>).hmxCompanyId,
       hmxGoodsId,
@@ -47,7 +47,7 @@ export function useHeldLines<B extends GoodsBill>({ bill, locked, whenSaved }: B
       unitScale: line.unitScale,
       bid: list.tracked,
     })
-    return { salePrice: salePrice || line.salePrice, discountRate: Number(discountRate) }
+    return tracked && { salePrice: tracked.salePrice || line.salePrice, discountRate: Number(tracked.discountRate) }
   }
 
   return { lines, storehouseId, placeOf, limited, countsSerials, isCounted, stayingOpen, keepWithinStock, trackedTerms }

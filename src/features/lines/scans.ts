@@ -43,8 +43,8 @@ export function useScans<B extends GoodsBill>(
     const given = { selectNumber: counted ? 0 : 1, hmxStorehouseId: storehouseId() }
     const line = newLine(goods, { ...given, specialColorSize: goods.specialColorSize }, unit)
     const terms = await trackedTerms(goods.id, list.onlyTracked ? { ...line, salePrice: 0 } : line)
-    if (await stillOpen())
-      await handleGoods([{ ...line, ...priceLine({ ...line, ...terms }, line.selectNumber) }], 'handset')
+    if ((!terms && list.awaitsTracking) || !(await stillOpen())) return
+    await handleGoods([{ ...line, ...priceLine({ ...line, ...terms }, line.selectNumber) }], 'handset')
   }
 
   function countUp(line: BillLine, by: number) {

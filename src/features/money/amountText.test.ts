@@ -14,6 +14,11 @@ test.for([
   ['1..5', '1.5'],
   ['1.2.3', '1.2'],
   ['-1a0', '10'],
+  ['007', '7'],
+  ['.', ''],
+  ['0.125', '0.12'],
+  ['-12a', '12'],
+  ['5.', '5.'],
 ])('of the typed amount %s stays %s', ([typed, left]) => {
   expect(amountText(typed)).toBe(left)
 })

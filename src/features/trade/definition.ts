@@ -1,4 +1,6 @@
+import type { Source } from '@/features/bill/callIn'
 import type { Check } from '@/features/bill/definition'
+import type { Wire } from '@/features/bill/wire'
 import type { LineList, StorehouseField } from '@/features/lines/definition'
 import type { CostChecked } from '@/features/lines/refusals'
 import type { BillKind } from '@rules/bill/kinds'
@@ -14,6 +16,11 @@ interface MoneyWords {
   carried?: string
 }
 
+/** A kind of bill whose goods can be called into one that buys or sells. */
+export interface Callable extends Omit<Source<TradeBill>, 'bring'> {
+  contents(reply: Wire): { orderNumber: string; head: Partial<TradeBill>; lines: BillLine[] }
+}
+
 /** What a bill that buys or sells has of its own; the editor does the rest. */
 export interface TradeDefinition {
   kind: BillKind
@@ -26,8 +33,15 @@ export interface TradeDefinition {
   /** After those that every bill has, and the partner and warehouses. */
   checks: Check<TradeBill>[]
   costChecked?: CostChecked
-  /** The kinds that can be called in, and what a called line does not take as it is. */
-  callIn?: { types: number[]; take?(line: BillLine): Partial<BillLine> }
+  /** The codes of the refusals that its user only reads, though he may insist on other bills. */
+  onlyTold?: number[]
+  callIn?: {
+    from: Callable[]
+    /** What a called line does not take as it is. */
+    take?(line: BillLine): Partial<BillLine>
+    /** Its menu opens until the bill is both locked and out of use. */
+    lenient?: boolean
+  }
   /** On an order: the page that lists the bills that carry it out. */
   executionView?: string
   /** When it is shared, the partner can be asked to pay what it comes to. */

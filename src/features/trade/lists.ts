@@ -1,5 +1,5 @@
 import { partnerFirst } from '@/features/lines/checks'
-import type { LineList, Road, StorehouseField } from '@/features/lines/definition'
+import type { LineList, StorehouseField } from '@/features/lines/definition'
 import type { Params } from '@/platform/stack'
 import type { BillKind } from '@rules/bill/kinds'
 import type { Side, TradeBill } from '@rules/bill/types'
@@ -36,24 +36,43 @@ export const incomingGoods = (kind: BillKind, picker: Params = {}): List => ({
   serials: 'enter',
 })
 
+const storehouseFirst = '出库状态下请先选择出库仓库！'
+
 export const outgoingGoods = (kind: BillKind, storehouse: StorehouseField = 'hmxStorehouseId'): List => ({
   ...listOf(kind, 'out', storehouse, (hmxOutStorehouseId) => ({ hmxOutStorehouseId, accessType: 'out' })),
   serials: 'choose',
   limited: true,
   early: (bill, road) =>
-    partnerFirst(bill, partnerOf(kind)) || (road !== 'handset' && !bill[storehouse] && '出库状态下请先选择出库仓库！'),
+    partnerFirst(bill, partnerOf(kind)) || (road !== 'handset' && !bill[storehouse] && storehouseFirst),
 })
 
-/** The two lists of an exchange. The discount of the bill is that of the goods that go out. */
-export function exchangedGoods(kind: BillKind): Record<'in' | 'out', List> {
+/** Who reaches for the camera is told of the warehouse before the customer. */
+export function deliveredGoods(kind: BillKind): List {
+  const list = outgoingGoods(kind)
+  const early: List['early'] = (bill, road) =>
+    road === 'camera' && !bill.hmxStorehouseId ? storehouseFirst : list.early!(bill, road)
+  return { ...list, early, awaitsTracking: true }
+}
+
+/**
+ * The two lists of an exchange. The discount of the bill is that of the goods that go out.
+ * What the camera is refused with has the given `ending`.
+ */
+export function exchangedGoods(kind: BillKind, ending: string): Record<'in' | 'out', List> {
   function asOneOfTwo(list: List, way: '入' | '出', layout: string, picker: Params = {}): List {
-    const missing = (road: Road) => (road === 'handset' ? `请先选择换${way}仓库` : `请先选择${way}库仓库！`)
+    const missing = {
+      picker: `请先选择${way}库仓库！`,
+      camera: `请先选择${way}库仓库${ending}`,
+      handset: `请先选择换${way}仓库`,
+    }
     return {
       ...list,
       title: `换${way}明细`,
       layout,
       picker: (bill) => ({ ...list.picker(bill), from: list.side, ...picker }),
-      early: (bill, road) => partnerFirst(bill, partnerOf(kind)) || (!bill[list.storehouse] && missing(road)),
+      early: (bill, road) =>
+        partnerFirst(bill, partnerOf(kind), road === 'camera' ? ending : undefined) ||
+        (!bill[list.storehouse] && missing[road]),
     }
   }
   return {

@@ -6,7 +6,7 @@ import { readLine } from '@/features/lines/wire'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
 import type { BillLine, TradeBill } from '@rules/bill/types'
-import type { TradeDefinition } from './definition'
+import type { Callable, TradeDefinition } from './definition'
 import { readTrade } from './wire'
 import { tradeWires } from './wires'
 
@@ -19,37 +19,36 @@ export const whatIsOpenOrAll = (open: Open) => (line: BillLine) => ({
   number: figure(line.kept?.[open]) || line.number,
 })
 
-const pickers: Record<number, Source<TradeBill>['picker']> = {
-  [billTypes.purchaseOrder]: inDocuments(2, 0),
-  [billTypes.receipt]: inDocuments(2, 1),
-  [billTypes.salesOrder]: inDocuments(1, 0),
-  [billTypes.delivery]: inDocuments(1, 1),
-  [billTypes.transfer]: inDocuments(3, 0),
-}
+const traded = (type: number, picker: Callable['picker']): Callable => ({
+  kind: billKinds[type],
+  picker,
+  read: tradeWires[type].read,
+  contents(reply) {
+    const { orderNumber, lines, ...bill } = readTrade(type, reply)
+    const { hmxCompanyId, hmxCompanyName, hmxStorehouseId, sysUserId, sysUserName } = bill
+    return { orderNumber, lines, head: { hmxCompanyId, hmxCompanyName, hmxStorehouseId, sysUserId, sysUserName } }
+  },
+})
 
-interface Read {
-  orderNumber: string
-  head: Partial<TradeBill>
-  lines: BillLine[]
-}
-
-function readTradeSource(type: number, reply: Wire): Read {
-  const { orderNumber, lines, hmxCompanyId, hmxCompanyName, hmxStorehouseId, sysUserId, sysUserName } = readTrade(
-    type,
-    reply,
-  )
-  return { orderNumber, lines, head: { hmxCompanyId, hmxCompanyName, hmxStorehouseId, sysUserId, sysUserName } }
-}
+export const purchaseOrders = traded(billTypes.purchaseOrder, inDocuments(2, 0))
+export const receipts = traded(billTypes.receipt, inDocuments(2, 1))
+export const salesOrders = traded(billTypes.salesOrder, inDocuments(1, 0))
+export const deliveries = traded(billTypes.delivery, inDocuments(1, 1))
 
 /** A transfer has no partner; its goods are taken where they left. */
-function readTransfer(reply: Wire): Read {
-  const hmxStorehouseId = text(reply.hmxCStorehouseId)
-  const asSold = (line: Wire) => ({ ...line, salePrice: line.allotPrice, baseUnit: line.basicUnit, hmxStorehouseId })
-  return {
-    orderNumber: text(reply.orderNumber),
-    head: { hmxStorehouseId, sysUserId: text(reply.sysUserId), sysUserName: text(reply.sysUserId_dictText) },
-    lines: records(reply.allotOrderInfoList).map((line) => readLine(asSold(line), 'out')),
-  }
+export const transfers: Callable = {
+  kind: billKinds[billTypes.transfer],
+  picker: inDocuments(3, 0),
+  read: 'getById',
+  contents(reply) {
+    const hmxStorehouseId = text(reply.hmxCStorehouseId)
+    const asSold = (line: Wire) => ({ ...line, salePrice: line.allotPrice, baseUnit: line.basicUnit, hmxStorehouseId })
+    return {
+      orderNumber: text(reply.orderNumber),
+      head: { hmxStorehouseId, sysUserId: text(reply.sysUserId), sysUserName: text(reply.sysUserId_dictText) },
+      lines: records(reply.allotOrderInfoList).map((line) => readLine(asSold(line), 'out')),
+    }
+  },
 }
 
 /** What goods were bought for is no selling price for who may not see it. */
@@ -65,14 +64,12 @@ export function calledLines({ lists: [{ side, serials }], callIn }: TradeDefinit
 }
 
 export const sourcesOf = (definition: TradeDefinition): Source<TradeBill>[] =>
-  (definition.callIn?.types ?? []).map((type) => ({
-    kind: billKinds[type],
-    picker: pickers[type],
-    read: type === billTypes.transfer ? 'getById' : tradeWires[type].read,
+  (definition.callIn?.from ?? []).map(({ contents, ...source }) => ({
+    ...source,
     bring(reply) {
-      const read = type === billTypes.transfer ? readTransfer(reply) : readTradeSource(type, reply)
-      const showsCosts = definition.kind.trade === 'sells' && billKinds[type].trade !== 'sells'
-      if (showsCosts && !seesCosts()) read.lines.forEach(takeRetailPrice)
-      return { ...read, lines: calledLines(definition, read.lines) }
+      const called = contents(reply)
+      const wouldShowCosts = definition.kind.trade === 'sells' && source.kind.trade !== 'sells'
+      if (wouldShowCosts && !seesCosts()) called.lines.forEach(takeRetailPrice)
+      return { ...called, lines: calledLines(definition, called.lines) }
     },
   }))

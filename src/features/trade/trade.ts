@@ -1,3 +1,4 @@
+import { showText } from '@/common/utils/toast'
 import { useAccounts } from '@/features/bill/accounts'
 import { useCallIn } from '@/features/bill/callIn'
 import { chosen, firstChecks } from '@/features/bill/checks'
@@ -5,12 +6,13 @@ import type { BillDefinition } from '@/features/bill/definition'
 import { useBillEditor } from '@/features/bill/editor'
 import type { BillPapers } from '@/features/bill/papers'
 import { usePartner } from '@/features/bill/partner'
-import { commandsByCode } from '@/features/bill/statusCommands'
+import { commandsByCode, endingCommands } from '@/features/bill/statusCommands'
 import { useGoods } from '@/features/lines/goods'
 import { freshLine } from '@/features/lines/lines'
 import { usePartnerGoods } from '@/features/lines/partnerGoods'
 import { billAmounts } from '@rules/bill/amounts'
 import { blankTradeBill } from '@rules/bill/blank'
+import { commandCodes } from '@rules/bill/numbers'
 import { execution, type TradeBill } from '@rules/bill/types'
 import { hiddenFigure } from '@rules/exact'
 import { computed, inject, provide } from 'vue'
@@ -25,14 +27,16 @@ import { tradeWires } from './wires'
 
 /** A bill that moves goods tells with every command what the user has accepted of their stock and their costs. */
 function commandsOf({ costChecked }: TradeDefinition) {
-  if (!costChecked) return commandsByCode()
-  const unauditFlags = 15 in costChecked ? (['allowZeroCost'] as const) : []
-  return commandsByCode({ flags: ['negativeInventory', 'allowZeroCost'], unauditFlags: [...unauditFlags] })
+  if (!costChecked) return { ...commandsByCode(), ...endingCommands }
+  return commandsByCode({
+    flags: ['negativeInventory', 'allowZeroCost'],
+    unauditFlags: commandCodes.unaudit in costChecked ? ['allowZeroCost'] : [],
+  })
 }
 
 export function asBill(definition: TradeDefinition): BillDefinition<TradeBill> {
   const { kind, storehouses, lists } = definition
-  const { read, edit } = tradeWires[kind.type]
+  const { read, edit, browsed } = tradeWires[kind.type]
   const takesSerials = lists.some(({ serials }) => serials)
   const receiving = storehouses.filter(({ field }) => field === 'hmxStorehouseId')
   const issuing = storehouses.filter(({ field }) => field !== 'hmxStorehouseId')
@@ -46,13 +50,7 @@ export function asBill(definition: TradeDefinition): BillDefinition<TradeBill> {
     }),
     read: (reply) => readTrade(kind.type, reply),
     write: (bill, consent) => writeTrade(kind.type, bill, consent),
-    requests: {
-      read,
-      edit,
-      // Orders have a path of their own; the others share theirs.
-      browse: ['preOrNextOrder', lists[0].side === 'none' ? {} : { type: String(kind.type) }],
-      postscript: ['addPostScript', 'orderId'],
-    },
+    requests: { read, edit, browse: ['preOrNextOrder', browsed], postscript: ['addPostScript', 'orderId'] },
     checks: [
       ...firstChecks,
       chosen('hmxCompanyId', partnerOf(kind)),
@@ -67,13 +65,14 @@ const key = Symbol('trade')
 export const useTrade = () => inject<ReturnType<typeof useTradeEditor>>(key)!
 
 export function useTradeEditor(definition: TradeDefinition) {
-  const { kind, storehouses, lists, costChecked } = definition
+  const { kind, storehouses, lists, costChecked, onlyTold = [] } = definition
   const papers = (bill: TradeBill): BillPapers => tradePapers(definition, bill, goods.storehouses.nameOf)
   const editor = useBillEditor({ ...asBill(definition), papers })
   usePartner(editor)
   usePartnerGoods(editor)
   const usual = storehouses.length === 1 ? [storehouses[0].field] : []
   const goods = useGoods(editor, { lists, usual, costChecked, pricesHidden: () => hidesPrices(kind) })
+  editor.join({ refusals: () => Object.fromEntries(onlyTold.map((code) => [code, showText])) })
   const amounts = computed(() => {
     const { rebate, paid, logistics } = editor.bill.value
     const lines = goods.lists.map(({ side, total }) => ({ side, allPrice: total.value }))

@@ -38,6 +38,8 @@ interface TradeWire extends Pick<BillRequests, 'read' | 'edit'> {
   lines: string
   /** That of the head in a reply, where it is another. */
   replyHead?: string
+  /** Names the kind to a path that several share. */
+  browsed?: { type: string }
   names: Names
   line: LineWire
   /** What every head of the kind says, and what it tells of the user's consent. */
@@ -76,6 +78,7 @@ const sales = (type: number, form: Form, only?: Side): TradeWire => ({
   lines: 'hmxSaleStorehouseOrderInfoList',
   read: 'getBuyOrderById',
   edit: 'PUT',
+  browsed: { type: String(type) },
   names: {
     ...salesFigures,
     ...amounts,
@@ -106,6 +109,7 @@ const purchases = (type: number, form: Form, only?: Side): TradeWire => ({
   lines: 'hmxBuyOrderInfoList',
   read: 'getBuyOrderById',
   edit: 'PUT',
+  browsed: { type: String(type) },
   names: {
     ...purchaseFigures,
     ...amounts,

@@ -23,7 +23,7 @@ export const inHeadFont = (template: Template, rows: Row[]) => inFont(template[1
 export const orElse = (value: unknown, empty = '') => String(value || empty)
 
 /** A line that a receipt prints in its own order and from its own fields, if the template has ticked it. */
-interface Fact {
+export interface Fact {
   name: string
   /** The first that is not empty is printed. */
   fields: string[]

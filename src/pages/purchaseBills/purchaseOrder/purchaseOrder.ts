@@ -3,9 +3,10 @@ import { depositChecks, paysFromAccount } from '@/features/trade/checks'
 import type { TradeDefinition } from '@/features/trade/definition'
 import { orderedGoods } from '@/features/trade/lists'
 import ReplenishedBill from '@/features/trade/ReplenishedBill.vue'
+import { deliveries, receipts, salesOrders } from '@/features/trade/sources'
 import { tradeBill } from '@/features/trade/tradeBill'
 import { billKinds } from '@rules/bill/kinds'
-import { billTypes } from '@rules/bill/numbers'
+import { billTypes, refusalCodes } from '@rules/bill/numbers'
 
 const kind = billKinds[billTypes.purchaseOrder]
 
@@ -16,7 +17,8 @@ export const definition: TradeDefinition = {
   dueDate: '到货日期',
   money: { accounts: '付款账户', paid: '预付定金', due: '单据金额', owed: '本次欠款' },
   checks: [hasGoods, paysFromAccount, ...depositChecks(kind)],
-  callIn: { types: [billTypes.receipt, billTypes.salesOrder, billTypes.delivery] },
+  onlyTold: [refusalCodes.belowCost, refusalCodes.shortStock],
+  callIn: { from: [receipts, salesOrders, deliveries] },
   executionView: '/pages/purchaseBills/purchaseOrder/ViewPurchchaseOrder',
 }
 

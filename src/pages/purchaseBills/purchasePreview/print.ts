@@ -1,28 +1,13 @@
 import { linesOf, type PrintData } from '@/features/print/printedBill'
-import {
-  accounts,
-  amount,
-  billDate,
-  billNumber,
-  dues,
-  fact,
-  factsByName,
-  handler,
-  inHeadFont,
-  notes,
-  opening,
-  orElse,
-  tradeClosing,
-} from '@/features/print/receipt/blocks'
+import { fact, handler, orElse } from '@/features/print/receipt/blocks'
 import { goodsTable, onPaper, type Wording } from '@/features/print/receipt/goodsTable'
 import { papers, receiptWriter } from '@/features/print/receipt/paper'
 import { inFont, rule, text } from '@/features/print/receipt/rows'
+import { tradeRows } from '@/features/print/receipt/tradeReceipt'
 import type { Template } from '@/features/print/template/template'
 import type { Fields } from '@rules/print/cloudTemplate'
 
-const headFacts = [
-  billDate,
-  billNumber,
+const head = [
   fact('供应商', 'hmxCompanyId_dictText'),
   fact('入库仓库', 'hmxStorehouseId_dictText'),
   fact('退货仓库', 'hmxStorehouseId_dictText'),
@@ -30,20 +15,6 @@ const headFacts = [
   fact('换入仓库', 'hmxStorehouseId_dictText'),
   handler,
   fact('发票类别', 'invoiceType_dictText'),
-]
-
-const amounts = (type: string) => [
-  amount('合计金额', 'allPrice'),
-  amount('优惠金额', 'rebatePrice'),
-  amount('应付金额', type === '采购入库单' ? 'receivablePrice' : 'purchaseOrderPrice'),
-  ...dues,
-  ...accounts,
-  amount('预付定金', 'depositPrice'),
-  amount('预收定金', 'depositPrice'),
-  amount('本次付款', 'payPrice'),
-  amount('本次收款', 'collectionPrice'),
-  amount('本次退款', 'payPrice'),
-  ...notes,
 ]
 
 const wording: Wording = {
@@ -64,13 +35,18 @@ function goods(bill: PrintData, template: Template) {
     : [...table.header, ...rows(bill.lines), rule, table.sums('合计：', bill.lines)]
 }
 
-export const beginPrintBill = receiptWriter(
-  (bill, template) => [
-    ...opening(template),
-    ...inHeadFont(template, [...factsByName(headFacts, bill.head, template), rule]),
-    ...goods(bill, template),
-    ...factsByName(amounts(bill.billType), bill.head, template),
-    ...tradeClosing(template),
-  ],
-  { ...papers, 110: { ...papers[110], dashes: 66 } },
-)
+const rows = tradeRows({
+  head,
+  goods,
+  rebate: 'rebatePrice',
+  due: ({ billType }) => (billType === '采购入库单' ? 'receivablePrice' : 'purchaseOrderPrice'),
+  paid: {
+    预付定金: 'depositPrice',
+    预收定金: 'depositPrice',
+    本次付款: 'payPrice',
+    本次收款: 'collectionPrice',
+    本次退款: 'payPrice',
+  },
+})
+
+export const beginPrintBill = receiptWriter(rows, { ...papers, 110: { ...papers[110], dashes: 66 } })

@@ -1,9 +1,9 @@
 import { carrierChecks, goodsChecks, moneyChecks } from '@/features/trade/checks'
 import { outgoingGoods } from '@/features/trade/lists'
-import { whatIsOpenOrAll } from '@/features/trade/sources'
+import { purchaseOrders, receipts, whatIsOpenOrAll } from '@/features/trade/sources'
 import { tradeBill } from '@/features/trade/tradeBill'
 import { billKinds } from '@rules/bill/kinds'
-import { billTypes, commandCodes } from '@rules/bill/numbers'
+import { billTypes, commandCodes, refusalCodes } from '@rules/bill/numbers'
 
 const kind = billKinds[billTypes.purchaseReturn]
 
@@ -18,7 +18,8 @@ export default tradeBill({
     ...carrierChecks(kind, { unnamed: '代收金额', carried: '物流代收金额', paid: '本次退款金额', due: '应退金额' }),
   ],
   costChecked: { [commandCodes.audit]: 'out' },
-  callIn: { types: [billTypes.purchaseOrder, billTypes.receipt], take: whatIsOpenOrAll('notArrivalNumber') },
+  onlyTold: [refusalCodes.belowCost, refusalCodes.overCredit],
+  callIn: { from: [purchaseOrders, receipts], take: whatIsOpenOrAll('notArrivalNumber') },
   asksToPay: true,
   paymentCode: true,
 })

@@ -2,10 +2,10 @@ import { carrierChecks, depositChecks, goodsChecks } from '@/features/trade/chec
 import type { TradeDefinition } from '@/features/trade/definition'
 import { incomingGoods } from '@/features/trade/lists'
 import ReplenishedBill from '@/features/trade/ReplenishedBill.vue'
-import { whatIsOpenOrAll } from '@/features/trade/sources'
+import { deliveries, purchaseOrders, receipts, whatIsOpenOrAll } from '@/features/trade/sources'
 import { tradeBill } from '@/features/trade/tradeBill'
 import { billKinds } from '@rules/bill/kinds'
-import { billTypes, commandCodes } from '@rules/bill/numbers'
+import { billTypes, commandCodes, refusalCodes } from '@rules/bill/numbers'
 
 const kind = billKinds[billTypes.receipt]
 
@@ -20,10 +20,8 @@ export const definition: TradeDefinition = {
     ...carrierChecks(kind, { unnamed: '代收金额', carried: '物流代付金额', paid: '本次付款金额', due: '应付金额' }),
   ],
   costChecked: { [commandCodes.unaudit]: 'in', [commandCodes.reverse]: 'in' },
-  callIn: {
-    types: [billTypes.purchaseOrder, billTypes.receipt, billTypes.delivery],
-    take: whatIsOpenOrAll('notArrivalNumber'),
-  },
+  onlyTold: [refusalCodes.belowCost],
+  callIn: { from: [purchaseOrders, receipts, deliveries], take: whatIsOpenOrAll('notArrivalNumber') },
 }
 
 export default tradeBill(definition, ReplenishedBill)

@@ -1,8 +1,8 @@
 import { carrierChecks, goodsChecks, moneyChecks } from '@/features/trade/checks'
 import DeliveryBill from '@/features/trade/DeliveryBill.vue'
 import type { TradeDefinition } from '@/features/trade/definition'
-import { outgoingGoods } from '@/features/trade/lists'
-import { whatIsOpen } from '@/features/trade/sources'
+import { deliveredGoods } from '@/features/trade/lists'
+import { receipts, salesOrders, transfers, whatIsOpen } from '@/features/trade/sources'
 import { tradeBill } from '@/features/trade/tradeBill'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
@@ -12,7 +12,7 @@ const kind = billKinds[billTypes.delivery]
 export const definition: TradeDefinition = {
   kind,
   storehouses: [{ field: 'hmxStorehouseId', title: '出货仓库' }],
-  lists: [outgoingGoods(kind)],
+  lists: [deliveredGoods(kind)],
   money: { accounts: '收款账户', paid: '本次收款', due: '应收金额', owed: '累计欠款', carried: '物流代收' },
   checks: [
     ...goodsChecks,
@@ -20,10 +20,7 @@ export const definition: TradeDefinition = {
     ...carrierChecks(kind, { unnamed: '代收金额', carried: '物流代收金额', paid: '本次收款金额', due: '应收金额' }),
   ],
   costChecked: { [commandCodes.audit]: 'out' },
-  callIn: {
-    types: [billTypes.salesOrder, billTypes.receipt, billTypes.transfer],
-    take: whatIsOpen('notDeliverNumber'),
-  },
+  callIn: { from: [salesOrders, receipts, transfers], take: whatIsOpen('notDeliverNumber') },
   asksToPay: true,
   paymentCode: true,
   ownGoodsFields: true,

@@ -6,7 +6,7 @@ import { billKinds } from '@rules/bill/kinds'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 
 const kind = billKinds[billTypes.salesExchange]
-const goods = exchangedGoods(kind)
+const goods = exchangedGoods(kind, '！')
 
 export const definition: TradeDefinition = {
   kind,
@@ -14,7 +14,10 @@ export const definition: TradeDefinition = {
     { field: 'hmxStorehouseId', title: '换入仓库' },
     { field: 'hmxOutStorehouseId', title: '换出仓库' },
   ],
-  lists: [goods.in, goods.out],
+  lists: [
+    { ...goods.in, awaitsTracking: true, longRemarks: true },
+    { ...goods.out, awaitsTracking: true },
+  ],
   money: { accounts: '收款账户', paid: '本次收款', due: '应收金额', owed: '累计欠款' },
   checks: [...differenceChecks(kind, '本次收款', '应收金额'), ...exchangeChecks('！')],
   costChecked: { [commandCodes.audit]: 'out', [commandCodes.unaudit]: 'in', [commandCodes.reverse]: 'in' },

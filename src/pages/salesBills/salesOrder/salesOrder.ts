@@ -2,6 +2,7 @@ import { hasGoods } from '@/features/lines/checks'
 import { depositChecks } from '@/features/trade/checks'
 import type { TradeDefinition } from '@/features/trade/definition'
 import { orderedGoods } from '@/features/trade/lists'
+import { deliveries, purchaseOrders, receipts } from '@/features/trade/sources'
 import { tradeBill } from '@/features/trade/tradeBill'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
@@ -16,8 +17,9 @@ export const definition: TradeDefinition = {
   money: { accounts: '收款账户', paid: '预收定金', due: '单据金额', owed: '本次欠款' },
   checks: [hasGoods, ...depositChecks(kind)],
   callIn: {
-    types: [billTypes.purchaseOrder, billTypes.receipt, billTypes.delivery],
+    from: [purchaseOrders, receipts, deliveries],
     take: ({ side, executed }) => (side === 'none' ? { executed } : {}),
+    lenient: true,
   },
   executionView: '/pages/baobiao/ReportClassification/SalesOrderExecution/ViewSalesOrderExecution',
 }

@@ -1,7 +1,7 @@
 import { carrierChecks, goodsChecks, moneyChecks } from '@/features/trade/checks'
 import type { TradeDefinition } from '@/features/trade/definition'
 import { incomingGoods } from '@/features/trade/lists'
-import { whatIsOpenOrAll } from '@/features/trade/sources'
+import { deliveries, whatIsOpenOrAll } from '@/features/trade/sources'
 import { tradeBill } from '@/features/trade/tradeBill'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
@@ -11,7 +11,7 @@ const kind = billKinds[billTypes.salesReturn]
 export const definition: TradeDefinition = {
   kind,
   storehouses: [{ field: 'hmxStorehouseId', title: '退货仓库' }],
-  lists: [incomingGoods(kind)],
+  lists: [{ ...incomingGoods(kind), awaitsTracking: true }],
   money: { accounts: '退款账户', paid: '本次退款', due: '应退金额', owed: '本次欠款', carried: '物流代付' },
   checks: [
     ...goodsChecks,
@@ -19,7 +19,7 @@ export const definition: TradeDefinition = {
     ...carrierChecks(kind, { unnamed: '代付金额', carried: '物流代付金额', paid: '本次退款金额', due: '应退金额' }),
   ],
   costChecked: { [commandCodes.unaudit]: 'in', [commandCodes.reverse]: 'in' },
-  callIn: { types: [6], take: whatIsOpenOrAll('notDeliverNumber') },
+  callIn: { from: [deliveries], take: whatIsOpenOrAll('notDeliverNumber'), lenient: true },
 }
 
 export default tradeBill(definition)

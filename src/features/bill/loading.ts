@@ -1,0 +1,67 @@
+import { getAction, SignedOut } from '@/common/http/interface'
+import { confirms } from '@/platform/dialogs'
+import { randomName } from '@/platform/names'
+import { usePage } from '@/platform/page'
+import type { Bill, ExtensionField } from '@rules/bill/types'
+import type { BillDefinition } from './definition'
+import type { HeldBill } from './held'
+import type { Wire } from './wire'
+
+/** The settings of the fields may have changed; what the user has entered stays. */
+async function readExtensionFields<B extends Bill>(orderType: number, { bill, quietly }: HeldBill<B>) {
+  const shown = bill.value
+  const path = '/hmxOrderExtendField/hmxOrderExtendField/list'
+  const { code, result } = await getAction<ExtensionField[] | null>(path, { orderType })
+  if (code !== 200 || shown !== bill.value) return
+  const entered = new Map(shown.extendFields.map(({ fieldName, fieldValue }) => [fieldName, fieldValue]))
+  const withValue = (field: ExtensionField) => ({
+    ...field,
+    fieldValue: entered.get(field.fieldName) ?? field.fieldValue ?? '',
+  })
+  quietly(() => (shown.extendFields = (result ?? []).map(withValue)))
+}
+
+/** How a bill comes onto the page; at first it is the one whose id the page was given. */
+export function useLoading<B extends Bill>(definition: BillDefinition<B>, held: HeldBill<B>) {
+  const { kind, requests } = definition
+  const { bill, locked, changed } = held
+  const page = usePage<{ id?: string }>()
+  const getExtendDataList = () => kind.group && readExtensionFields(kind.group, held)
+  const read = (id: string) => getAction<Wire>(`${kind.path}/${requests.read}`, { id }, true)
+
+  function show(next: B) {
+    bill.value = next
+    held.settle()
+    if (!next.extendFields.length) getExtendDataList()
+  }
+
+  /** The work on the bill has the phone's own name, which outlives its saving. */
+  const handleData = (reply: Wire, draft = randomName()) => show({ ...definition.read(reply), draft })
+
+  /** A bill that did not come is asked for again: an empty one in its place would be written twice. */
+  async function getOrderDetailById(id: string): Promise<void> {
+    const reply = await read(id).catch((error: Error) => {
+      if (error instanceof SignedOut) throw error
+      return { code: 0, message: error.message, result: null }
+    })
+    if (reply.code === 200 && reply.result) return handleData(reply.result)
+    const question = { title: '单据没有加载出来', content: reply.message, confirmText: '重试' }
+    if (await confirms(question)) return getOrderDetailById(id)
+    page.back()
+  }
+
+  /** What the server refuses may have happened already, when its answer was lost. */
+  async function showAsItIs() {
+    const { id, status, revision, draft } = bill.value
+    const { code, result } = await read(id)
+    if (code !== 200 || bill.value.id !== id) return
+    const now = definition.read(result)
+    if (locked.value || now.status !== status || (now.revision !== revision && !changed())) handleData(result, draft)
+  }
+
+  page.on('refreshExtendData', getExtendDataList)
+  if (page.params.id) getOrderDetailById(page.params.id)
+  else getExtendDataList()
+
+  return { show, handleData, getOrderDetailById, showAsItIs }
+}
