@@ -1,7 +1,23 @@
 import { expect } from 'vitest'
 import { BillPage, stockOf } from './billPage'
 import { connect } from './client'
-import { test } from './harness'
+import { test, type Phone } from './harness'
+
+/** Switches system parameters on for this phone alone. */
+async function switchOn(phone: Phone, ...names: string[]) {
+  await phone.settles()
+  const switched = Object.fromEntries(names.map((name) => [name, true]))
+  await phone.page.evaluate(
+    (on) => (localStorage.sysConfigList = JSON.stringify({ ...JSON.parse(localStorage.sysConfigList), ...on })),
+    switched,
+  )
+}
+
+async function reloadIsHeldUp({ page }: Phone) {
+  const asking = page.waitForEvent('dialog').then((dialog) => dialog.dismiss())
+  await page.evaluate(() => location.reload())
+  await asking
+}
 
 test('what is bought lies in the warehouse, and what is sold is gone from it and owed', async ({ phone }) => {
   await phone.signIn()
@@ -76,6 +92,10 @@ test('an order with a deposit is delivered in two parts and completes itself', a
   const generated = { triggerFrom: 'SalesOrders', billPage: 'SalesOrderExecutionDetails', billName: '销售订单' }
   await phone.open(delivery, { ...generated, billId: id, billSaleOrderInfoId: id, notDeliverAmount: 150 })
   await page.locator('article:visible', { hasText: '× 3.00' }).waitFor()
+  await bill.enter('整单优惠', '1')
+  await reloadIsHeldUp(phone)
+  // Its own question is the only one.
+  await switchOn(phone, 'prompt_on_save')
   await bill.press('确认生成')
   await bill.press('确认')
   await bill.row('单据编号').waitFor()
@@ -144,6 +164,42 @@ test('an exchange moves goods both ways, and pays back what the customer is owed
   expect([await stockOf(phone, back), await stockOf(phone, taken)]).toEqual([before[0] + 2, before[1] - 3])
 })
 
+test('when tracked prices cannot be read, a scan adds no line to a delivery and one at its own price to an order', async ({
+  phone,
+  server,
+}) => {
+  const { page } = phone
+  const { call } = await connect(server)
+  type Listed = { records: { goodsManyNorms: { barCode: string; retailPrice: number }[] }[] }
+  const { records } = await call<Listed>('GET', '/hmxGoods/hmxGoods/listYouHua', { goodsNatureId: 1 })
+  const [{ barCode, retailPrice }] = records[0].goodsManyNorms
+  await phone.signIn()
+  await switchOn(phone, 'enable_price_tracking')
+  const refusal = { success: false, code: 500, message: '跟踪价格读取失败' }
+  await page.route('**/getAppPriorityConfValById*', (route) => route.fulfill({ json: refusal }))
+
+  async function scannedInto(path: string) {
+    await phone.open(path)
+    await new BillPage(phone).choosePartner('客户', customer)
+    await phone.shows(path)
+    const asked = page.waitForResponse('**/getAppPriorityConfValById*')
+    // As fast as a handset types.
+    await page.evaluate(
+      (keys) =>
+        keys.forEach((key) => document.body.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))),
+      [...barCode, 'Enter'],
+    )
+    await asked
+    await phone.hears(refusal.message)
+    await phone.settles()
+    return page.locator('article:visible').allInnerTexts()
+  }
+  expect(await scannedInto(delivery)).toEqual([])
+  expect(await scannedInto('pages/salesBills/salesOrder/salesOrder')).toEqual([
+    expect.stringContaining(`￥${retailPrice.toFixed(2)} × 1`),
+  ])
+})
+
 test('prepared orders are saved one by one, and a reload asks before it drops one', async ({ phone, server }) => {
   const { page } = phone
   const { call } = await connect(server)
@@ -163,11 +219,10 @@ test('prepared orders are saved one by one, and a reload asks before it drops on
   const bill = new BillPage(phone)
   const orderNumber = await bill.saveAndAudit()
   expect(await bill.row('单据金额').innerText()).toContain('13.50')
+  await reloadIsHeldUp(phone)
 
   await page.getByRole('tab', { name: '单据2' }).click()
-  const asking = page.waitForEvent('dialog').then((dialog) => dialog.dismiss())
-  await page.evaluate(() => location.reload())
-  await asking
+  await reloadIsHeldUp(phone)
   await page.getByRole('tab', { name: '单据1' }).click()
   await bill.press('确定')
   await page.getByText(orderNumber).waitFor()

@@ -36,7 +36,7 @@ function commandsOf({ costChecked }: TradeDefinition) {
 
 export function asBill(definition: TradeDefinition): BillDefinition<TradeBill> {
   const { kind, storehouses, lists } = definition
-  const { read, edit, browsed } = tradeWires[kind.type]
+  const { read, edit, browsed = {} } = tradeWires[kind.type]
   const takesSerials = lists.some(({ serials }) => serials)
   const receiving = storehouses.filter(({ field }) => field === 'hmxStorehouseId')
   const issuing = storehouses.filter(({ field }) => field !== 'hmxStorehouseId')
