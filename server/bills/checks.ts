@@ -82,12 +82,12 @@ export function refuseShort(short: string[], consent: Consent): void {
 }
 
 const withCost = '1'
+export const hasCost = (id: string) => goods.get(id)?.goodsNatureId === withCost
 
 export function checkCosts(moves: Move[], consent: Consent): void {
   if (consent.allowZeroCost || isOn('allow_zero_cost')) return
   const free = moves.find(
-    ({ goods: id, storehouse, number }) =>
-      number < 0 && toUnits(costOf(id, storehouse)) <= 0 && goods.get(id)?.goodsNatureId === withCost,
+    ({ goods: id, storehouse, number }) => number < 0 && toUnits(costOf(id, storehouse)) <= 0 && hasCost(id),
   )
   if (free)
     throw new Refusal(`${goodsName(free.goods).replaceAll('，', ',')}的成本价为0，${free.goods}`, refusalCodes.noCost)

@@ -63,7 +63,7 @@ function calledLine({ callDocumentId, goodsId }: BillLine): BillLine | undefined
 }
 
 /** What has never lain in this warehouse costs what it does in the others. */
-const knownCost = ({ goodsId, hmxStorehouseId }: BillLine) =>
+export const knownCost = ({ goodsId, hmxStorehouseId }: BillLine) =>
   costOf(goodsId, hmxStorehouseId) || stockOf(goodsId).costPrice
 
 /** Discounts and taxes are entered by everybody. The price under them stays, is that of the called line, or the cost. */

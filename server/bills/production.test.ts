@@ -108,6 +108,28 @@ test('who may not see costs reads none, and what he sends in their place changes
   expect((await shop.ask(`GET ${receipts}/getBuyOrderById`, { id })).productReceiveOrderPage.orderAllPrice).toBe(231)
 })
 
+test('what he makes for the first time is worth its materials, and waits for a price where nobody knows them', async () => {
+  const clerk = shop.hire({ 成品入库: ['view', 'enter', 'verify'] })
+  const made = async (unit: string) =>
+    (await clerk.ask(`POST ${receipts}/add`, received(line(table, 2, 0, { unit })))).productReceiveOrderPage.id
+  const audit = (id: string) => clerk.ask(`GET ${receipts}/changeStatus`, { id, code: 5 })
+
+  const unpriced = await made('1个')
+  await expect(audit(unpriced)).rejects.toThrow('桌子还没有成本价')
+
+  const hmxProductionMaterialList = [
+    { goodsId: wood, count: 2, price: 1 },
+    { goodsId: screws, goodsUnit: '3个', count: 4, price: 1 },
+    { goodsId: shop.addGoods('油漆'), count: 1, price: 7 },
+  ]
+  await shop.ask(`POST ${templates}/add`, { templateName: '桌', goodsId: table, hmxProductionMaterialList })
+  await audit(await made('3个'))
+  expect(stockOf(table, '2')).toMatchObject({ number: 6, costPrice: 2 * 20 + 12 * 0.5 + 7 })
+
+  await command(receipts, unpriced, 5)
+  expect(stockOf(table, '2').number).toBe(8)
+})
+
 test('a disassembly takes goods out at their cost and brings others in at their price', async () => {
   const sides = (wanted: number) => ({
     ...{ hmxCStorehouseId: '1', hmxRStorehouseId: '2' },

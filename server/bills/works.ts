@@ -18,15 +18,20 @@ export type WorkLine = BillLine & {
 
 export interface Work extends Bill, WithGoods<WorkLine> {
   department?: string
-  /** For whom and into which warehouse the plan makes that a picking has called in last. */
-  plan?: { hmxCompanyId: string; hmxStorehouseId: string }
 }
 
-export const withoutTerms = <Price>(price: Price) => ({
+const withoutTerms = <Price>(price: Price) => ({
   discountRate: 100,
   taxRate: 0,
   discountUnitPrice: price,
   taxUnitPrice: price,
+})
+
+export const atPlainPrice = (line: WorkLine, salePrice: number): WorkLine => ({
+  ...line,
+  ...withoutTerms(salePrice),
+  salePrice,
+  allPrice: amountAt(salePrice, line),
 })
 
 export const readWorkLine = (sent: Sent, side: Side): WorkLine => ({
@@ -47,7 +52,7 @@ export const workOutLines = (bill: Work, { call, stored }: { call: Call; stored?
 })
 
 /** What comes in is worth its price after the discount and without the tax. */
-export const typedValue = (line: WorkLine) => amountAt(line.discountUnitPrice, line)
+export const typedValue = (line: BillLine) => (line.isGive ? 0 : amountAt(line.discountUnitPrice, line))
 
 export const bookedLines = (bill: Kept<Work>): WorkLine[] =>
   atBookedValue(bill).map((line) => ({ ...line, discountUnitPrice: line.salePrice, taxUnitPrice: line.salePrice }))

@@ -5,16 +5,15 @@ import { accAddMoreParam, accMul, round } from '@rules/exact'
 import { may, seesCosts } from '../access/books'
 import { noteOperation } from '../access/operations'
 import { allowedIf, needs, pageOf, Said, text, type Answer, type Call, type Routes } from '../core/api'
-import type { Stored } from '../core/collection'
 import { field, read } from '../core/input'
 import { now } from '../core/time'
 import { costOf } from '../ledger/stock'
 import { attributes } from './attributes'
 import { inCategory } from './categories'
-import { goods, type KeptGoods } from './goods'
+import { goods } from './goods'
 import { chosen, filingRoutes, refuseOutdated, revised, stateRoute, textFields } from './masters'
 import { amountOf, categoryNameOf, goodsIn, shownTemplate, templateCategories } from './productionTemplates'
-import { templates, unitNamed, type Material, type Template } from './productionTemplates'
+import { scaleOf, templateOf, templates, type Material, type Template } from './productionTemplates'
 import { defaultWarehouse, workplace } from './warehouses'
 
 const path = '/hmxProductionTemplate/hmxProductionTemplate'
@@ -58,10 +57,9 @@ function withKnownPrices(materials: Material[], before?: Template) {
   const priced = materials.map((material) => {
     const { goodsId, goodsUnit } = material
     const known = before?.materials.find((one) => one.goodsId === goodsId && one.goodsUnit === goodsUnit)
-    const { scale } = unitNamed(goods.get(goodsId) as KeptGoods, goodsUnit)
     return {
       ...material,
-      price: known?.price ?? round(accMul(costOf(goodsId, defaultWarehouse()?.id ?? ''), scale), 2),
+      price: known?.price ?? round(accMul(costOf(goodsId, defaultWarehouse()?.id ?? ''), scaleOf(material)), 2),
     }
   })
   return { materials: priced, price: accAddMoreParam(priced.map(amountOf)) }
@@ -107,13 +105,12 @@ function list(call: Call) {
   return { ...page, records: page.records.map((template) => shownTemplate(template, call)) }
 }
 
-/** Several templates of one goods are ways to make it, and only one of them is used: the newest. */
 function ofGoods(call: Call) {
-  const goodsId = field.list('商品', field.text('商品'))(call.data.goodsIds)
+  const goodsIds = new Set(field.list('商品', field.text('商品'))(call.data.goodsIds))
   const storehouse = workplace(call)(call.data.hmxStorehouseId)
-  const newest = new Map<string, Template & Stored>()
-  templates.find({ goodsId, status: templateState.on }).forEach((template) => newest.set(template.goodsId, template))
-  return [...newest.values()].map((template) => shownTemplate(template, call, storehouse))
+  return [...goodsIds]
+    .flatMap((id) => templateOf(id) ?? [])
+    .map((template) => shownTemplate(template, call, storehouse))
 }
 
 /** Whoever writes a bill from templates reads them. */

@@ -1,4 +1,5 @@
-import { accMul, hiddenFigure, round } from '@rules/exact'
+import { accAddMoreParam, accMul, hiddenFigure, round } from '@rules/exact'
+import { templateState } from '@rules/states'
 import { seesCosts } from '../access/books'
 import { text, type Call } from '../core/api'
 import { collection, type Stored } from '../core/collection'
@@ -50,8 +51,22 @@ export const categoryNameOf = (template: Template) =>
 export const amountOf = ({ count, price }: Material) => round(accMul(count, price), 2)
 
 /** The unit of that name, else the basic one. */
-export const unitNamed = ({ goodsManyNorms }: KeptGoods, name: string) =>
+const unitNamed = ({ goodsManyNorms }: KeptGoods, name: string) =>
   goodsManyNorms.find(({ unit }) => unit === name) ?? goodsManyNorms[0]
+
+/** Several templates of one goods are ways to make it, and only one of them is used: the newest. */
+export const templateOf = (goodsId: string) => templates.find({ goodsId, status: templateState.on }).at(-1)
+
+export const scaleOf = ({ goodsId, goodsUnit }: Ingredient) =>
+  Number(unitNamed(goods.get(goodsId) as KeptGoods, goodsUnit).scale)
+
+/** What the materials for one basic unit of the goods cost today; nothing without a template. */
+export function costToMake(goodsId: string): number {
+  const template = templateOf(goodsId)
+  if (!template) return 0
+  const priceOf = (material: Material) => stockOf(material.goodsId).costPrice * scaleOf(material) || material.price
+  return accAddMoreParam(template.materials.map((one) => accMul(one.count, priceOf(one)))) / scaleOf(template)
+}
 
 /** The editor reads them as a list, a bill by their colours. */
 function shownCells({ goodsId, attributeOrderInfoRequest }: Ingredient) {

@@ -14,9 +14,9 @@ import { checkGoodsLines, formerLines, summaryOf } from '../goodsLines'
 import { coded, readConsent, readHead, shownHead, type Sent } from '../head'
 import { goodsMoved } from '../moves'
 import { pricedFacts } from '../prices'
-import { amountAt, costMask, linesSent, namedWarehouse, stockNames, unitCostOf } from '../stockBills'
+import { costMask, linesSent, namedWarehouse, refuseUnseenZero, stockNames, unitCostOf } from '../stockBills'
 import type { Head, Kept } from '../store'
-import { bookedLines, readPlainLine, typedValue, withoutTerms, workLineWriter } from '../works'
+import { atPlainPrice, bookedLines, readPlainLine, typedValue, workLineWriter } from '../works'
 import { workOutLines, type Work, type WorkLine } from '../works'
 
 /** Goods are taken apart or put together: those before leave at their cost, those after come in at their price. */
@@ -46,8 +46,7 @@ function worthTheRest(lines: WorkLine[], isUnpriced: (line: WorkLine) => boolean
   const pieces = accAddMoreParam(lines.filter(isUnpriced).map(({ number, unitScale }) => accMul(number, unitScale)))
   return lines.map((line) => {
     if (!isUnpriced(line) || !pieces) return line
-    const salePrice = round(accMul(rest, line.unitScale) / pieces, 2)
-    return { ...line, ...withoutTerms(salePrice), salePrice, allPrice: amountAt(salePrice, line), unpriced: true }
+    return { ...atPlainPrice(line, round(accMul(rest, line.unitScale) / pieces, 2)), unpriced: true }
   })
 }
 
@@ -100,6 +99,7 @@ export default defineFamily<Work>({
     if (new Set(lines.map(({ side }) => side)).size < 2) throw new Refusal('请选择拆前、拆后商品')
     checkGoodsLines(lines)
   },
+  checkAudit: refuseUnseenZero,
   posting({ lines }) {
     // What leaves does so first, at the cost that it had before anything came.
     const inOrder = ['out', 'in'].flatMap((side) => lines.filter((line) => line.side === side))

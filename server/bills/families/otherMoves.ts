@@ -2,7 +2,7 @@ import { sumOfLines } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
 import type { Bill, BillLine } from '@rules/bill/types'
-import { accMul, accSubMoreParam, round } from '@rules/exact'
+import { accSubMoreParam } from '@rules/exact'
 import { seesCosts } from '../../access/books'
 import { departmentName, departments } from '../../access/staff'
 import { Refusal, text, type Call } from '../../core/api'
@@ -19,9 +19,10 @@ import { coded, masking, part, readConsent, readHead, shownHead } from '../head'
 import type { Sent } from '../head'
 import { goodsMoved } from '../moves'
 import { pricedFacts, pricedLines, pricedLineWriter, readPricedLine } from '../prices'
-import { namedWarehouse } from '../stockBills'
+import { namedWarehouse, refuseUnseenZero } from '../stockBills'
 import type { Head, Kept } from '../store'
 import { checkPrices } from '../trade'
+import { typedValue } from '../works'
 import { purchaseNames, saleNames } from './trade'
 
 /** Goods come in or go out for a reason of the business's own. They travel as trade bills do, but nobody owes anything. */
@@ -64,9 +65,6 @@ function read(body: Sent, kind: number) {
   }
   return { bill, consent: { ...readConsent(head), compulsory: lines.some((line) => line.compulsory) } }
 }
-
-const withoutTax = ({ isGive, discountUnitPrice, number }: BillLine) =>
-  isGive ? 0 : toUnits(round(accMul(discountUnitPrice, number), 2))
 
 function writeHead(head: Head<OtherMove>, call: Call) {
   const { kind, hmxCompanyId, hmxStorehouseId, typeId, departmentId, callType } = head
@@ -122,10 +120,11 @@ export default defineFamily<OtherMove>({
     checkGoodsLines(bill.lines)
     checkPrices({ ...bill, rebate: 0 }, occasion)
   },
+  checkAudit: refuseUnseenZero,
   posting: ({ lines }) =>
     goodsMoved(lines, (line) => ({
       against: accounts.adjustment,
-      ...(line.side === 'in' && { value: withoutTax(line) }),
+      ...(line.side === 'in' && { value: toUnits(typedValue(line)) }),
     })),
   writeHead,
   write,

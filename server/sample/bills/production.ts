@@ -1,11 +1,12 @@
-import { templateState } from '@rules/states'
-import { billTypes } from '@rules/bill/numbers'
-import { billStatus, type BillLine, type Side } from '@rules/bill/types'
+import { billTypes, commandCodes } from '@rules/bill/numbers'
+import type { BillLine, Side } from '@rules/bill/types'
 import { accAddMoreParam } from '@rules/exact'
+import { templateState } from '@rules/states'
 import { departments } from '../../access/staff'
 import { changeStatus } from '../../bills/commands'
 import { saveBill } from '../../bills/saving'
 import type { Work } from '../../bills/works'
+import type { Call } from '../../core/api'
 import { goods, type KeptGoods } from '../../records/goods'
 import { partners } from '../../records/partners'
 import { amountOf, templateCategories, templates } from '../../records/productionTemplates'
@@ -54,72 +55,87 @@ function addTemplate([name, [categoryName, counts]]: [string, (typeof recipes)[s
   })
 }
 
+/** Who makes the sets, where, and for whom. */
+const workshopOf = (call: Call) => ({
+  call,
+  chance: dice(37),
+  place: warehouses.find({})[0].id,
+  customer: partners.first({ companyName: '宏图装饰工程公司' })!.id,
+  department: departments.find().find(({ deptName }) => deptName === '仓储部')!.id,
+})
+type Workshop = ReturnType<typeof workshopOf>
+
+function line(
+  { place }: Workshop,
+  goodsId: string,
+  side: Side,
+  number: number,
+  price: Terms['price'] = 'presetBidPrice',
+) {
+  const one = { number: 1, attributeOrderInfoRequest: [], serialNumberList: [] }
+  const terms = { price, discountRate: 100, taxRate: 0 }
+  return partOf(lineOf(goods.get(goodsId) as KeptGoods, side, place, one, terms), side, number)
+}
+
+const materialsFor = (shop: Workshop, { materials }: Template, side: Side, runs: number) =>
+  materials.map(({ goodsId, count }) => line(shop, goodsId, side, count * runs))
+
+function audited<B extends { id: string }>({ call }: Workshop, bill: B, time: string): B {
+  changeStatus(call, bill.id, commandCodes.audit, {}, time)
+  return bill
+}
+
+function write({ call, place, department }: Workshop, kind: number, lines: BillLine[], time: string) {
+  const places = { hmxStorehouseId: place, hmxOutStorehouseId: kind === disassembly ? place : '' }
+  return saveBill<Work>(call, kind, { ...places, department, sysUserId: call.member.userId, lines }, {}, time)
+}
+
+function planned(shop: Workshop, { goodsId }: Template, runs: number, time: string) {
+  const { call, chance, customer: partner } = shop
+  const ordered = { partner, lines: [line(shop, goodsId, 'none', runs, 'presetPriceOne')] }
+  const order = audited(shop, writeTrade(call, chance, salesOrder, ordered, time), time)
+  const lines = order.lines.map((one) => calling(salesOrder, one, 'none', runs))
+  return writeTrade(call, chance, plan, { partner, lines }, time)
+}
+
+/** The materials of one run too many are picked, and come back. */
+function produce(shop: Workshop, template: Template, { at }: Day, finished: number) {
+  const runs = 4
+  const needed = materialsFor(shop, template, 'out', runs + 1)
+  if (!needed.every(canLeave)) return
+  const book = (kind: number, lines: BillLine[], time: string) => audited(shop, write(shop, kind, lines, time), time)
+  const [product] = audited(shop, planned(shop, template, runs, at(8)), at(8)).lines
+  const picked = book(picking, [calling(plan, product, 'none', runs), ...needed], at(9))
+  const spare = picked.lines.slice(1).map((one) => calling(picking, one, 'in', one.number / (runs + 1)))
+  const atCost = line(shop, template.goodsId, 'in', runs * finished)
+  book(materialReturn, spare, at(15))
+  book(receipt, [{ ...atCost, callDocumentId: product.id, callDocumentType: String(plan) }], at(16))
+}
+
+function onTheSpot(shop: Workshop, template: Template, [whole, parts]: Side[], time: string) {
+  const lines = [line(shop, template.goodsId, whole, 1), ...materialsFor(shop, template, parts, 1)]
+  return lines.filter(({ side }) => side === 'out').every(canLeave) ? write(shop, disassembly, lines, time) : undefined
+}
+
+function leaveWaiting(shop: Workshop, template: Template, time: string) {
+  const [spare] = materialsFor(shop, template, 'out', 1).filter(canLeave)
+  planned(shop, template, 6, time)
+  if (spare) write(shop, picking, [spare], time)
+  write(shop, materialReturn, materialsFor(shop, template, 'in', 1).slice(0, 1), time)
+  write(shop, receipt, [line(shop, template.goodsId, 'in', 1)], time)
+  onTheSpot(shop, template, ['out', 'in'], time)
+}
+
 export default ((call) => {
-  const chance = dice(37)
   const made = Object.entries(recipes).map(addTemplate)
-  const [{ id: place }] = warehouses.find({})
-  const customer = partners.first({ companyName: '宏图装饰工程公司' })!.id
-  const department = departments.find().find(({ deptName }) => deptName === '仓储部')!.id
-
-  function line(goodsId: string, side: Side, number: number, price: Terms['price'] = 'presetBidPrice') {
-    const one = { number: 1, attributeOrderInfoRequest: [], serialNumberList: [] }
-    const terms = { price, discountRate: 100, taxRate: 0 }
-    return partOf(lineOf(goods.get(goodsId) as KeptGoods, side, place, one, terms), side, number)
-  }
-  const materialsFor = ({ materials }: Template, side: Side, runs: number) =>
-    materials.map(({ goodsId, count }) => line(goodsId, side, count * runs))
-
-  function audited<B extends { id: string }>(bill: B, time: string): B {
-    changeStatus(call, bill.id, billStatus.audited, {}, time)
-    return bill
-  }
-
-  function write(kind: number, lines: BillLine[], time: string) {
-    const places = { hmxStorehouseId: place, hmxOutStorehouseId: kind === disassembly ? place : '' }
-    return saveBill<Work>(call, kind, { ...places, department, sysUserId: call.member.userId, lines }, {}, time)
-  }
-
-  function planned({ goodsId }: Template, runs: number, time: string) {
-    const ordered = { partner: customer, lines: [line(goodsId, 'none', runs, 'presetPriceOne')] }
-    const { lines } = audited(writeTrade(call, chance, salesOrder, ordered, time), time)
-    const deal = { partner: customer, lines: lines.map((one) => calling(salesOrder, one, 'none', runs)) }
-    return writeTrade(call, chance, plan, deal, time)
-  }
-
-  /** The materials of one run too many are picked, and come back. */
-  function produce(template: Template, day: Day, finished: number) {
-    const runs = 4
-    const needed = materialsFor(template, 'out', runs + 1)
-    if (!needed.every(canLeave)) return
-    const [product] = audited(planned(template, runs, day.at(8)), day.at(8)).lines
-    const picked = audited(write(picking, [calling(plan, product, 'none', runs), ...needed], day.at(9)), day.at(9))
-    const spare = picked.lines.slice(1).map((one) => calling(picking, one, 'in', one.number / (runs + 1)))
-    const atCost = { ...line(template.goodsId, 'in', runs * finished), callDocumentId: product.id }
-    audited(write(materialReturn, spare, day.at(15)), day.at(15))
-    audited(write(receipt, [{ ...atCost, callDocumentType: String(plan) }], day.at(16)), day.at(16))
-  }
-
-  function onTheSpot(template: Template, [whole, parts]: Side[], time: string) {
-    const lines = [line(template.goodsId, whole, 1), ...materialsFor(template, parts, 1)]
-    return lines.filter(({ side }) => side === 'out').every(canLeave) ? write(disassembly, lines, time) : undefined
-  }
-
-  function leaveWaiting([template]: Template[], time: string) {
-    const [spare] = materialsFor(template, 'out', 1).filter(canLeave)
-    planned(template, 6, time)
-    if (spare) write(picking, [spare], time)
-    write(materialReturn, materialsFor(template, 'in', 1).slice(0, 1), time)
-    write(receipt, [line(template.goodsId, 'in', 1)], time)
-    onTheSpot(template, ['out', 'in'], time)
-  }
-
+  const shop = workshopOf(call)
   return (day) => {
     const { left, at } = day
     const template = made[Math.floor(left / 15) % made.length]
-    if (left % 15 === 2) produce(template, day, left < 15 ? 0.5 : 1)
+    if (left % 15 === 2) produce(shop, template, day, left < 15 ? 0.5 : 1)
     const sides: Side[] = left % 2 ? ['in', 'out'] : ['out', 'in']
-    const assembled = left % 25 === 1 && onTheSpot(template, sides, at(11))
-    if (assembled) audited(assembled, at(11))
-    if (!left) leaveWaiting(made, at(10))
+    const assembled = left % 25 === 1 && onTheSpot(shop, template, sides, at(11))
+    if (assembled) audited(shop, assembled, at(11))
+    if (!left) leaveWaiting(shop, made[0], at(10))
   }
 }) satisfies SampleBills

@@ -1,8 +1,8 @@
-import { hasSerialNumbers } from '@rules/goods/record'
-import { nature } from '@rules/goods/choices'
-import { inUse, partnerState } from '@rules/states'
 import type { BillLine, Side } from '@rules/bill/types'
 import { round } from '@rules/exact'
+import { nature } from '@rules/goods/choices'
+import { hasSerialNumbers } from '@rules/goods/record'
+import { inUse, partnerState } from '@rules/states'
 import { departments } from '../../access/staff'
 import { audit, carryOut, type Command } from '../../bills/commands'
 import { costAdjustment, type CostAdjustment } from '../../bills/families/costAdjustments'
@@ -15,6 +15,7 @@ import type { Entered } from '../../bills/family'
 import { saveBill } from '../../bills/saving'
 import { unitCostOf } from '../../bills/stockBills'
 import type { AnyBill, Kept } from '../../bills/store'
+import type { Call } from '../../core/api'
 import { serialsIn } from '../../ledger/serials'
 import { stockOf } from '../../ledger/stock'
 import { goods, type KeptGoods } from '../../records/goods'
@@ -31,103 +32,116 @@ const reasons = { [otherIn]: ['供应商赠送', '借出归还'], [otherOut]: ['
 const reasonsOf = (kind: number, type: number) =>
   reasons[kind].map((description) => otherTypes.add({ description, type }))
 
-export default ((call) => {
-  const { roll, pick } = dice(31)
+/** Who works in the warehouses, and what he finds there. */
+function keeperOf(call: Call) {
   const [main, ...others] = warehouses.find({}).map(({ id }) => id)
   const wares = goods.find({ goodsNatureId: nature.goods }) as KeptGoods[]
   const plain = wares.filter(({ specialFunctionType }) => !specialFunctionType)
   const numbered = wares.filter(hasSerialNumbers)
   const types = { [otherIn]: reasonsOf(otherIn, 1), [otherOut]: reasonsOf(otherOut, 2) }
-  const head = { hmxStorehouseId: main }
+  return { ...dice(31), call, main, others, wares, plain, numbered, types }
+}
 
-  const termsOf = (side: Side) =>
-    ({ price: side === 'in' ? 'presetBidPrice' : 'retailPrice', discountRate: 100, taxRate: 0 }) as const
-  const atCost = (line: BillLine) => ({ ...unpriced(line), salePrice: unitCostOf(line) })
-  const few = (of: KeptGoods[], tries: number) => [...new Set(Array.from({ length: tries }, () => pick(of)))]
+/** The keeper on one of his days. */
+type Shift = ReturnType<typeof keeperOf> & { day: Day }
 
-  /** No more of each than could leave the main warehouse. */
-  const some = (side: Side, most: number, of = plain) =>
-    few(of, 2 + roll(3)).flatMap((record) => {
-      const pieces = leaving(record, 1 + roll(most), main, pick)
-      return pieces.number > 0 ? lineOf(record, side, main, pieces, termsOf(side)) : []
-    })
+const termsOf = (side: Side) =>
+  ({ price: side === 'in' ? 'presetBidPrice' : 'retailPrice', discountRate: 100, taxRate: 0 }) as const
+const atCost = (line: BillLine) => ({ ...unpriced(line), salePrice: unitCostOf(line) })
+const few = ({ pick }: Shift, of: KeptGoods[], tries: number) => [
+  ...new Set(Array.from({ length: tries }, () => pick(of))),
+]
 
-  /** Those of the last day still wait. */
-  function write<B extends AnyBill>(
-    kind: number,
-    bill: Entered<B> & Pick<B, 'lines'>,
-    day: Day,
-    steps: Command[] = [audit],
-  ) {
-    if (!bill.lines.length) return
-    const occasion = { call, consent: {}, time: day.at(17) }
-    let kept: Kept = saveBill<B>(call, kind, { ...bill, sysUserId: call.member.userId }, {}, occasion.time)
-    for (const step of day.left ? steps : []) kept = carryOut(step, kept, occasion)
-  }
+/** No more of each than could leave the main warehouse. */
+function some(shift: Shift, side: Side, most: number, of = shift.plain) {
+  const { roll, pick, main } = shift
+  return few(shift, of, 2 + roll(3)).flatMap((record) => {
+    const pieces = leaving(record, 1 + roll(most), main, pick)
+    return pieces.number > 0 ? lineOf(record, side, main, pieces, termsOf(side)) : []
+  })
+}
 
-  function move(day: Day): void {
-    const lines = some('out', 12, wares)
-    const commitType = roll(4) ? samePrice : changedPrice
-    const priced = lines.map((line) => ({
-      ...atCost(line),
-      allotPrice: commitType === samePrice ? line.salePrice : round(unitCostOf(line) * 1.05, 2),
-    }))
-    write<Transfer>(
-      transfer,
-      { hmxOutStorehouseId: main, hmxStorehouseId: pick(others), commitType, lines: priced },
-      day,
-    )
-  }
+/** Those of the last day still wait. */
+function write<B extends AnyBill>(
+  { call, day }: Shift,
+  kind: number,
+  bill: Entered<B> & Pick<B, 'lines'>,
+  steps: Command[] = [audit],
+) {
+  if (!bill.lines.length) return
+  const occasion = { call, consent: {}, time: day.at(17) }
+  let kept: Kept = saveBill<B>(call, kind, { ...bill, sysUserId: call.member.userId }, {}, occasion.time)
+  for (const step of day.left ? steps : []) kept = carryOut(step, kept, occasion)
+}
 
-  const differ = (kind: number, side: Side, remark: string) => (day: Day) =>
-    write<Difference>(kind, { ...head, remark, lines: some(side, 3).map(atCost) }, day)
+function move(shift: Shift): void {
+  const { roll, pick, main, others, wares } = shift
+  const taken = some(shift, 'out', 12, wares)
+  const commitType = roll(4) ? samePrice : changedPrice
+  const lines = taken.map((line) => ({
+    ...atCost(line),
+    allotPrice: commitType === samePrice ? line.salePrice : round(unitCostOf(line) * 1.05, 2),
+  }))
+  write<Transfer>(shift, transfer, { hmxOutStorehouseId: main, hmxStorehouseId: pick(others), commitType, lines })
+}
 
-  function takeStock(day: Day): void {
-    const lines = few(plain, 12).flatMap((record) => {
-      const { number, useNumber } = stockOf(record.id, main)
-      const found = { number: number + pick([0, 0, 0, -2, -1, 1]), attributeOrderInfoRequest: [], serialNumberList: [] }
-      const inPieces = { ...record, goodsManyNorms: record.goodsManyNorms.slice(0, 1) }
-      return useNumber > 5 ? atCost(lineOf(inPieces, 'in', main, found, termsOf('in'))) : []
-    })
-    write<Count>(count, { ...head, remark: '月度抽盘', lines }, day, [preAudit, generate, confirm] as Command[])
-  }
+const differ = (kind: number, side: Side, remark: string) => (shift: Shift) =>
+  write<Difference>(shift, kind, { hmxStorehouseId: shift.main, remark, lines: some(shift, side, 3).map(atCost) })
 
-  function revalue(day: Day): void {
-    const lines = some('none', 1).map((line) => ({
-      ...unpriced(line),
-      oldPrice: 0,
-      salePrice: round(unitCostOf(line) * 0.98, 2),
-    }))
-    const priced = lines.filter(({ salePrice }) => salePrice)
-    write<CostAdjustment>(costAdjustment, { ...head, remark: '供应商返利', lines: priced }, day)
-  }
+function takeStock(shift: Shift): void {
+  const { pick, main, plain } = shift
+  const lines = few(shift, plain, 12).flatMap((record) => {
+    const { number, useNumber } = stockOf(record.id, main)
+    const found = { number: number + pick([0, 0, 0, -2, -1, 1]), attributeOrderInfoRequest: [], serialNumberList: [] }
+    const inPieces = { ...record, goodsManyNorms: record.goodsManyNorms.slice(0, 1) }
+    return useNumber > 5 ? atCost(lineOf(inPieces, 'in', main, found, termsOf('in'))) : []
+  })
+  const steps = [preAudit, generate, confirm] as Command[]
+  write<Count>(shift, count, { hmxStorehouseId: main, remark: '月度抽盘', lines }, steps)
+}
 
-  const other = (kind: number, side: Side, unfit: string) => (day: Day) => {
-    const partner = pick(
-      partners.find(inUse(partnerState)).filter(({ hmxCompanyNatureId }) => hmxCompanyNatureId !== unfit),
-    )
-    const own = { typeId: pick(types[kind]).id, departmentId: pick(departments.find({}))?.id ?? '', discountRate: 100 }
-    write<OtherMove>(kind, { ...head, ...own, hmxCompanyId: partner.id, lines: some(side, 4) }, day)
-  }
+function revalue(shift: Shift): void {
+  const lines = some(shift, 'none', 1)
+    .map((line) => ({ ...unpriced(line), oldPrice: 0, salePrice: round(unitCostOf(line) * 0.98, 2) }))
+    .filter(({ salePrice }) => salePrice)
+  write<CostAdjustment>(shift, costAdjustment, { hmxStorehouseId: shift.main, remark: '供应商返利', lines })
+}
 
-  function rename(day: Day): void {
-    const lines = some('none', 1, numbered).map((line) => {
-      const { id, hmxSerialNumber1 } = serialsIn(line.goodsId, main).find(({ holder }) => !holder)!
-      const before = { serialNumberId: id, beforeSerialNumberOne: '', beforeSerialNumberTwo: '' }
-      return { ...unpriced(line), ...before, afterSerialNumberOne: `${hmxSerialNumber1}A`, afterSerialNumberTwo: '' }
-    })
-    write<SerialAdjustment>(serialAdjustment, { ...head, remark: '厂家换标', lines }, day)
-  }
+const other = (kind: number, side: Side, unfit: string) => (shift: Shift) => {
+  const { pick, main, types } = shift
+  const fit = partners.find(inUse(partnerState)).filter(({ hmxCompanyNatureId }) => hmxCompanyNatureId !== unfit)
+  write<OtherMove>(shift, kind, {
+    hmxStorehouseId: main,
+    hmxCompanyId: pick(fit).id,
+    typeId: pick(types[kind]).id,
+    departmentId: pick(departments.find({}))?.id ?? '',
+    discountRate: 100,
+    lines: some(shift, side, 4),
+  })
+}
 
-  const work: [everyDays: number, (day: Day) => void][] = [
-    [8, move],
-    [19, differ(loss, 'out', '搬运破损')],
-    [31, differ(overflow, 'in', '整理货架时找到')],
-    [27, takeStock],
-    [43, revalue],
-    [21, other(otherIn, 'in', '2')],
-    [13, other(otherOut, 'out', '1')],
-    [47, rename],
-  ]
-  return (day) => work.forEach(([everyDays, run]) => day.left % everyDays === 0 && run(day))
+function rename(shift: Shift): void {
+  const { main, numbered } = shift
+  const lines = some(shift, 'none', 1, numbered).map((line) => {
+    const { id, hmxSerialNumber1 } = serialsIn(line.goodsId, main).find(({ holder }) => !holder)!
+    const before = { serialNumberId: id, beforeSerialNumberOne: '', beforeSerialNumberTwo: '' }
+    return { ...unpriced(line), ...before, afterSerialNumberOne: `${hmxSerialNumber1}A`, afterSerialNumberTwo: '' }
+  })
+  write<SerialAdjustment>(shift, serialAdjustment, { hmxStorehouseId: main, remark: '厂家换标', lines })
+}
+
+const work: [everyDays: number, (shift: Shift) => void][] = [
+  [8, move],
+  [19, differ(loss, 'out', '搬运破损')],
+  [31, differ(overflow, 'in', '整理货架时找到')],
+  [27, takeStock],
+  [43, revalue],
+  [21, other(otherIn, 'in', '2')],
+  [13, other(otherOut, 'out', '1')],
+  [47, rename],
+]
+
+export default ((call) => {
+  const keeper = keeperOf(call)
+  return (day) => work.forEach(([everyDays, run]) => day.left % everyDays === 0 && run({ ...keeper, day }))
 }) satisfies SampleBills

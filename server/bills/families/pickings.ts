@@ -1,0 +1,75 @@
+import { sumOfLines } from '@rules/bill/amounts'
+import { billTypes } from '@rules/bill/numbers'
+import { Refusal, type Call } from '../../core/api'
+import { field } from '../../core/input'
+import { partnerName, partners } from '../../records/partners'
+import { warehouses } from '../../records/warehouses'
+import { defineFamily } from '../family'
+import { coded, type Sent } from '../head'
+import { producing, readProduction, type Production } from '../producing'
+import type { Head } from '../store'
+import { bookedLines, readPlainLine, workLineWriter, type Work } from '../works'
+
+/** Materials leave for production at what they cost. The products on the bill move nothing: they say what for. */
+
+interface Picking extends Work {
+  /** For whom and into which warehouse the plan makes that was called in last. */
+  plan?: { hmxCompanyId: string; hmxStorehouseId: string }
+}
+
+const [product, material] = [1, 2]
+
+const own: Production = {
+  names: {
+    status: 'orderStatus',
+    date: 'outTime',
+    storehouse: 'hmxOutStorehouseId',
+    department: 'hmxOutDeptId',
+    lines: 'hmxClaimMaterialOrderInfoList',
+    total: 'allPrice',
+  },
+  warehouse: '出库仓库',
+  load: 'queryById',
+  side: 'out',
+  calls: billTypes.plan,
+  readLine(sent, hmxStorehouseId) {
+    const type = field.oneOf('明细类型', [product, material], material)(sent.claimMaterialType)
+    return { ...readPlainLine(sent, type === product ? 'none' : 'out'), hmxStorehouseId }
+  },
+}
+const usual = producing(own)
+
+const planIn = ({ hmxCompanyId, hmxStorehouseId }: Sent) => ({
+  hmxCompanyId: partners.get(hmxCompanyId)?.id ?? '',
+  hmxStorehouseId: warehouses.get(hmxStorehouseId)?.id ?? '',
+})
+
+const writeHead = ({ plan, ...head }: Head<Picking>, call: Call) => ({
+  ...usual.writeHead(head, call),
+  ...(plan && { ...plan, ...coded('hmxCompanyId', plan.hmxCompanyId, partnerName(plan.hmxCompanyId)) }),
+})
+
+export default defineFamily<Picking>({
+  kinds: [billTypes.picking],
+  ...usual,
+  read(body) {
+    const { bill, consent } = readProduction(body, body, own)
+    return { bill: { ...bill, plan: planIn(body) }, consent }
+  },
+  checkSave(bill) {
+    usual.checkSave(bill)
+    if (!bill.lines.some(({ side }) => side === 'out')) throw new Refusal('请选择领料商品')
+  },
+  writeHead,
+  write(bill, call) {
+    const [lines, shownLine] = [bookedLines(bill), workLineWriter(bill.id, call)]
+    return {
+      ...writeHead({ ...bill, total: sumOfLines(lines, 'out') }, call),
+      [own.names.lines]: lines.map((line) => ({
+        ...shownLine(line),
+        claimMaterialType: line.side === 'out' ? material : product,
+      })),
+      extendFields: bill.extendFields,
+    }
+  },
+})

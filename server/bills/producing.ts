@@ -1,0 +1,99 @@
+import { sumOfLines } from '@rules/bill/amounts'
+import type { Side } from '@rules/bill/types'
+import { staff } from '../access/books'
+import { departmentName, departments } from '../access/staff'
+import type { Call } from '../core/api'
+import { field } from '../core/input'
+import { accounts } from '../ledger/entries'
+import type { Link } from '../ledger/links'
+import type { Move } from '../ledger/movements'
+import type { Posting } from '../ledger/postings'
+import { warehouseName } from '../records/warehouses'
+import { browse, changeStatusByCode, load, postscript, save } from './actions'
+import { linksOf } from './calls'
+import type { Family } from './family'
+import { checkGoodsLines, summaryOf } from './goodsLines'
+import { coded, part, readConsent, readHead, shownHead, type HeadNames, type Sent } from './head'
+import { goodsMoved } from './moves'
+import { pricedFacts } from './prices'
+import { costMask, namedWarehouse } from './stockBills'
+import type { Head } from './store'
+import { workOutLines, type Work, type WorkLine } from './works'
+
+/** Materials go into production and some come back from it; finished goods come out of it. */
+
+export interface Production {
+  names: HeadNames & { storehouse: string; department: string; lines: string; total: string }
+  /** What its warehouse is called, and the action that reads it. */
+  warehouse: string
+  load: string
+  /** The way that its goods go, and the kind of bill that its lines call. */
+  side: Side
+  calls: number
+  readLine(sent: Sent, storehouse: string): WorkLine
+  /** Without it they move at what they cost in their warehouse. */
+  valued?(line: WorkLine, call?: Link): Partial<Move>
+}
+
+/** A line that names no warehouse lies in that of its bill. */
+export const inWarehouse = (line: WorkLine, usual: string) => ({
+  ...line,
+  hmxStorehouseId: line.hmxStorehouseId || usual,
+})
+
+export function readProduction(head: Sent, body: Sent, { names, warehouse, readLine }: Production) {
+  const hmxStorehouseId = namedWarehouse(warehouse)(head[names.storehouse])
+  const bill = {
+    ...readHead(head, body, names),
+    hmxStorehouseId,
+    hmxOutStorehouseId: '',
+    department: field.id('部门', departments)(head[names.department]),
+    callType: field.optional(field.text('调用的单据类型'))(head.callType),
+    lines: field.list('商品', (sent) => readLine(part(sent), hmxStorehouseId))(head[names.lines]),
+  }
+  return { bill, consent: readConsent(head) }
+}
+
+function shownProductionHead(head: Head<Work>, call: Call, { names }: Production) {
+  const { hmxStorehouseId, department = '', callType } = head
+  const [storehouse, sysOrgName] = [warehouseName(hmxStorehouseId), departmentName(department)]
+  return {
+    ...shownHead(head, names),
+    ...{ hmxAccountBookId: call.book.id, orderType: head.kind, status: 0, callType, verifyDate: head.auditTime },
+    ...coded(names.storehouse, hmxStorehouseId, storehouse),
+    ...coded(names.department, department, sysOrgName),
+    ...{ hmxStorehouseName: storehouse, sysOrgName, sysUserName: staff.get(head.sysUserId)?.realname },
+    [names.total]: costMask(call)(head.total),
+  }
+}
+
+function postingOf({ lines }: Work, { calls, valued }: Production): Posting {
+  const links = linksOf(lines, calls)
+  const callOf = new Map(links.map((link) => [link.line, link]))
+  const moved = goodsMoved(lines, (line) => ({ ...valued?.(line, callOf.get(line.id)), against: accounts.production }))
+  return { ...moved, links }
+}
+
+/** All of such a family but its kind, and the shape in which it travels. */
+export const producing = (own: Production) =>
+  ({
+    workOut: workOutLines,
+    facts: ({ hmxStorehouseId, department, lines }) => ({
+      storehouse: hmxStorehouseId,
+      department,
+      total: sumOfLines(lines, own.side),
+      summary: summaryOf(lines.filter(({ side }) => side === own.side)),
+      lines: lines.map(pricedFacts),
+    }),
+    checkSave: ({ lines }) => checkGoodsLines(lines),
+    posting: (bill) => postingOf(bill, own),
+    writeHead: (head, call) => shownProductionHead(head, call, own),
+    actions: () => ({
+      'POST add': save,
+      'PUT edit': save,
+      [`GET ${own.load}`]: load,
+      'GET changeStatus': changeStatusByCode,
+      'GET preOrNextOrder': browse,
+      'GET addPostScript': postscript,
+    }),
+  }) satisfies Partial<Family<Work>>
