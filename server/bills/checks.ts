@@ -1,5 +1,6 @@
 import { isStopped, partnerState } from '@rules/states'
 import { refusalCodes } from '@rules/bill/numbers'
+import { nature } from '@rules/goods/choices'
 import type { Consent } from '@rules/bill/types'
 import { isOn, staff } from '../access/books'
 import { Refusal, text, type Call } from '../core/api'
@@ -81,8 +82,7 @@ export function refuseShort(short: string[], consent: Consent): void {
     throw new Refusal(goodsNames(short), refusalCodes.shortStock)
 }
 
-const withCost = '1'
-export const hasCost = (id: string) => goods.get(id)?.goodsNatureId === withCost
+export const hasCost = (id: string) => goods.get(id)?.goodsNatureId === nature.goods
 
 export function checkCosts(moves: Move[], consent: Consent): void {
   if (consent.allowZeroCost || isOn('allow_zero_cost')) return
