@@ -13,14 +13,12 @@ const given: Record<string, Record<string, unknown>> = {
   'pages/salesBills/components/formulaCustom': { params: line },
 }
 
-/** Listed like a page, yet a dialog inside of others: alone it has nothing to show. */
-const dialog = 'components/barcode-hint/barcode-hint'
 
 /** This many phones share the pages. */
 const phones = 4
 
 test('every page opens without an error in the console', { timeout: 180_000 }, async ({ server, browser }) => {
-  const waiting = [...pages.keys()].filter((path) => path !== dialog)
+  const waiting = [...pages.keys()]
   const faults: [path: string, ...errors: string[]][] = []
 
   async function openPages(): Promise<void> {
