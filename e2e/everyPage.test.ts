@@ -13,7 +13,6 @@ const given: Record<string, Record<string, unknown>> = {
   'pages/salesBills/components/formulaCustom': { params: line },
 }
 
-
 /** This many phones share the pages. */
 const phones = 4
 

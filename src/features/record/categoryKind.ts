@@ -27,6 +27,8 @@ export interface CategoryKind {
       string
     >
   >
+  /** Where the form of a stored category calls its fields otherwise than that of a new one. */
+  editLabels?: Record<'parent' | 'name' | 'code', string>
   /** A tap answers at once, and categories are changed only while they are managed. Else 确定 answers. */
   tapAnswers: boolean
   /** A search shows the categories above those that it finds. */

@@ -4,9 +4,9 @@ import type { Field } from './kind'
 import type { ShortKind } from './shortKind'
 
 const details: Field[] = [
-  { key: 'orderCode', label: '排序码' },
-  { key: 'pinYinCode', label: '拼音码' },
-  { key: 'backup', label: '备注' },
+  { key: 'orderCode', label: '排 序 码', called: '排序码' },
+  { key: 'pinYinCode', label: '拼 音 码', called: '拼音码' },
+  { key: 'backup', label: '备 注', called: '备注' },
 ]
 
 const post = '/post/hmxAccountBookPost'
@@ -16,7 +16,7 @@ export const positions: ShortKind = {
   called: '职务岗位',
   name: 'name',
   pinyin: 'pinYinCode',
-  fields: [{ key: 'name', label: '名称', required: true }, ...details],
+  fields: [{ key: 'name', label: '名 称', called: '名称', required: true }, ...details],
   list: () => getAction(`${post}/getByAccountBookId`, {}),
   save: (position) => postAction(`${post}/${position.id ? 'editPost' : 'addPost'}`, position),
   remove: (id) => postAction(`${post}/delPost`, { id }),
@@ -30,10 +30,7 @@ export const roles: ShortKind = {
   called: '角色',
   name: 'roleName',
   pinyin: 'pinYinCode',
-  fields: [
-    { key: 'roleName', label: '名 称', called: '角色名称', required: true },
-    ...details.map(({ key, label }) => ({ key, label: [...label].join(' '), called: label })),
-  ],
+  fields: [{ key: 'roleName', label: '名 称', called: '角色名称', required: true }, ...details],
   list: () => getAction(`${role}/list`, {}),
   save: (given) => (given.id ? putAction(`${role}/edit`, given) : postAction(`${role}/add`, given)),
   remove: (id) => postAction(`${role}/delete`, { id }),
@@ -59,7 +56,7 @@ export const departments: CategoryKind = {
     parent: '上级部门',
     name: '部门名称',
     code: '部门编码',
-    sort: '备注',
+    sort: '备 注',
   },
   tapAnswers: true,
   all: { id: '', name: '部门' },

@@ -32,6 +32,7 @@ export const warehouseTypes: CategoryKind = {
     sort: 'indexCode',
   },
   labels: { asking: '删除确认', question: '确定要删除此商品类别吗？', unselected: '未选择编辑项' },
+  editLabels: { parent: '上级仓库', name: '仓库名称', code: '仓库编码' },
   tapAnswers: false,
   findsWithAncestors: true,
   answer: (_from, wtId, wtName) => ({ event: 'warehouse_type_select', payload: { wtId, wtName } }),
