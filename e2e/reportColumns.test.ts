@@ -20,11 +20,7 @@ const optional =
   /^xh$|ExtendField\d$|^outerGoods|^reconciliation(Date|By)|[rR]emark$|^hmxSerialNumber2$|^materialCode$|^postscript$/
 
 /** The sample business has nothing to put there. */
-const unknown = [
-  '颜色尺码销售统计: 商品规格 specs',
-  '颜色尺码采购统计: 商品规格 specs',
-  '颜色尺码库存查询: 商品规格 specs',
-]
+const unknown = ['颜色尺码销售统计: 商品规格 specs', '颜色尺码采购统计: 商品规格 specs']
 
 type Row = Record<string, unknown>
 

@@ -146,8 +146,9 @@ const without = (hmxCompanyNatureId: string): Grouping<'partner'> => ({
     return partners.ids({}).filter((id) => !others.has(id))
   },
 })
-export const byCustomer = without('1')
-export const bySupplier = without('2')
+const partnerNature = { supplier: '1', customer: '2' }
+export const byCustomer = without(partnerNature.supplier)
+export const bySupplier = without(partnerNature.customer)
 
 export const byHandler: Grouping<'handler'> = {
   subject: 'handler',

@@ -119,8 +119,8 @@ interface Summary<Name extends string> extends Basis {
   withIdle?: boolean
   /** Which rows stay, by one of their sums. */
   keeps?(call: Call): { sum: NoInfer<Name>; test(sum: number): boolean } | undefined
-  /** The figures of a row, which stand beside what the grouping tells of it. The row of a category has no id. */
-  figures(sums: Sums<Name>, context: Context & { id?: string }): Row
+  /** The figures of a row, beside what the grouping tells of it. A category has only members, the totals not even those. */
+  figures(sums: Sums<Name>, context: Context & Partial<Omit<Group, 'about'>>): Row
   /** Beside `totalCount`; by default the figures of all rows together. */
   totals?(sums: Sums<Name>, context: Context): Row
 }
@@ -171,7 +171,7 @@ export function summary<Name extends string>(described: Summary<Name>): Report {
       )
       const written = ({ id, members, about }: Group) => ({
         ...about(),
-        ...figures(together(members, summed), { ...context, id }),
+        ...figures(together(members, summed), { ...context, id, members }),
       })
       return { ...counts, records: records.map((group) => withoutCosts(context.call, written(group), costs)) }
     }),

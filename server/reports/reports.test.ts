@@ -4,7 +4,9 @@ import { costData } from '../access/books'
 import { bills } from '../bills/store'
 import { attributes } from '../records/attributes'
 import { carriers } from '../records/carriers'
-import { goodsCategories } from '../records/goods'
+import { goods, goodsCategories, type KeptGoods } from '../records/goods'
+import { openingLines } from '../records/openingStock'
+import { warehouses } from '../records/warehouses'
 import { bill, createBusiness, line } from '../testing'
 
 const sales = '/hmxSaleStorehouseOrder/hmxSaleStorehouseOrder'
@@ -198,6 +200,59 @@ test('the freight of a bill is divided over its goods in their ledgers, as in th
     expect(sum(await rows(`GET ${stock}/storehouseChangeDetail`, { goodsId }), 'transportFee')).toBe(freight)
     expect(moved.find((one) => String(one.goodsId) === goodsId)!.transportFee).toBe(freight)
   }
+})
+
+test('the stock of a category has the opening and the valuation of its goods', async () => {
+  const { shop, audit, maker, rows } = day()
+  const hmxGoodsTypeId = goodsCategories.add({ goodsTypeName: '灯具', pid: '0' }).id
+  for (const [name, presetPriceOne, number] of [
+    ['灯泡', 5, 10],
+    ['灯管', 7.5, 4],
+  ] as const) {
+    const id = shop.addGoods(name, { hmxGoodsTypeId })
+    goods.change(id, { goodsManyNorms: [{ ...(goods.get(id) as KeptGoods).goodsManyNorms[0], presetPriceOne }] })
+    openingLines.add({ goodsId: id, hmxStorehouseId: '1', number: 1, scale: 12, stockPrice: 9 } as never)
+    audit(2, maker, [line(id, number, 2, incoming)])
+  }
+  expect(
+    await rows(`GET ${stock}/storehouseGoods2`, { groupByGoodsTypeFlag: 1, goodsTypeId: hmxGoodsTypeId }),
+  ).toMatchObject([
+    { goodsName: '灯具', stockPrice: 28, valuation: 80, difference: 52, initStockNum: 24, initStockPrice: 18 },
+  ])
+})
+
+test('what the user has added to goods, partner, warehouse, bill and line stands in the rows that offer it', async () => {
+  const { shop, audit, maker, rows } = day()
+  const lamp = shop.addGoods('灯泡', { extendField2: '暖光' })
+  const buyer = shop.addPartner('民宿', { companyExtendField3: '老客' })
+  warehouses.change('1', { storehouseExtendField4: '一楼' })
+  const ofLine = { remark: '轻放', orderInfoExtendField5: '批次七', outerGoodsName: '光源' }
+  const ofBill = { postscript: '已签收', extendFields: [{ sort: 1, fieldName: '车号', fieldValue: '浙A1' }] }
+  audit(2, maker, [line(lamp, 9, 1, incoming)])
+  for (const kind of [5, 6]) audit(kind, buyer, [line(lamp, 1, 5, ofLine)], ofBill as never)
+
+  const ofGoods = { goodsExtendFields: expect.arrayContaining([{ sort: 2, fieldValue: '暖光' }]) }
+  const ofPartner = { companyExtendField3: '老客' }
+  const head = {
+    ...ofPartner,
+    storehouseExtendField4: '一楼',
+    postscript: '已签收',
+    orderExtendFields: [{ sort: 1, fieldValue: '浙A1' }],
+  }
+  const whole = { ...head, ...ofGoods, ...ofLine }
+  const cases: [string, object, object][] = [
+    [`POST ${sales}/querySaleStorehouseOrderDetail`, {}, whole],
+    [`POST ${sales}/salesMarginDetailList`, {}, whole],
+    [`POST ${buys}/queryOutInDetail`, {}, whole],
+    ['POST /hmxSaleOrder/hmxSaleOrder/querySaleOrderDetail', {}, whole],
+    [`POST ${sales}/saleStorehouseCountList`, {}, head],
+    ['GET /hmxSaleOrder/hmxSaleOrder/saleOrderCount', { type: 4 }, head],
+    [`GET ${sales}/saleStorehouseCount`, { countType: 1 }, ofPartner],
+    [`GET ${sales}/saleStorehouseCount`, { countType: 2 }, ofGoods],
+    [`GET ${stock}/goodsOutSaleStore`, {}, ofGoods],
+  ]
+  for (const [request, data, row] of cases)
+    expect(await rows(request, { ...data, companyId: buyer, goodsId: lamp }), request).toMatchObject([row])
 })
 
 test('a line is found by its own goods or by its bill, never by the other goods of that bill', async () => {

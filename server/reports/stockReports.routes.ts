@@ -10,7 +10,7 @@ import { aboutGoods, aboutWarehouse } from './groupings'
 import { reading, summary, withoutCosts, type Context } from './report'
 import { select, type Sums } from './selection'
 import { stock } from './sources'
-import { byStockedGoods, inAllUnits, lying, stockedGoods } from './stock'
+import { byStockedGoods, inAllUnits, lying, lyingNow, stockedGoods } from './stock'
 import { amount, average, quantity } from './written'
 
 /** What lies in the warehouses now. */
@@ -34,17 +34,31 @@ function withoutStopped({ data }: Call, asked: Asked) {
   return { asks: { goods: both(asked.goods, used.goods), storehouse: both(asked.storehouse, used.warehouses) } }
 }
 
-function ofGoods(id: string, { opNumber, stockPrice }: { opNumber: number; stockPrice: number }, asked: Asked) {
-  const record = goods.get(id) as KeptGoods
-  const [{ presetPriceOne, retailPrice }] = record.goodsManyNorms
-  const places = both(asked.storehouse, asked.workplace)
-  const opening = openingLines.find({ goodsId: id, ...(places && { hmxStorehouseId: places }) })
-  const referencePrice = Number(presetPriceOne) || 0
-  const valuation = round(accMul(opNumber, referencePrice), 2)
+const recordOf = (id: string) => goods.get(id) as KeptGoods
+const referencePriceOf = (id: string) => Number(recordOf(id).goodsManyNorms[0].presetPriceOne) || 0
+
+/** What only the row of a single goods tells. */
+function ofGoods(id: string, opNumber: number) {
+  const record = recordOf(id)
   return {
-    ...{ id, goodsImg: record.goodsImg, retailPrice, referencePrice, valuation },
-    difference: round(valuation - stockPrice, 2),
+    id,
+    goodsImg: record.goodsImg,
+    retailPrice: record.goodsManyNorms[0].retailPrice,
+    referencePrice: referencePriceOf(id),
     auxiliaryUnitNum: inAllUnits(record, opNumber),
+  }
+}
+
+/** What these goods began with, and what they would fetch at their first preset prices. */
+function valued(ids: string[], stockPrice: number, asked: Asked) {
+  const places = both(asked.storehouse, asked.workplace)
+  const opening = openingLines.find({ goodsId: ids, ...(places && { hmxStorehouseId: places }) })
+  const valuation = accAddMoreParam(
+    [...lyingNow(asked, ids)].map(([id, { number }]) => round(accMul(quantity(number), referencePriceOf(id)), 2)),
+  )
+  return {
+    valuation,
+    difference: round(valuation - stockPrice, 2),
     initStockNum: accAddMoreParam(opening.map(({ number, scale }) => accMul(number, scale))),
     initStockPrice: accAddMoreParam(opening.map((line) => line.stockPrice)),
   }
@@ -67,7 +81,11 @@ const query = summary({
     const flag = read(switches, data).showZeroNumberFlag
     return flag ? { sum: 'number', test: (number) => (number === 0) === (flag === '1') } : undefined
   },
-  figures: (sums, { id, asked }) => ({ ...worth(sums), ...(id && ofGoods(id, worth(sums), asked)) }),
+  figures: (sums, { id, members, asked }) => ({
+    ...worth(sums),
+    ...(id && ofGoods(id, quantity(sums.number))),
+    ...(members && valued(members, amount(sums.value), asked)),
+  }),
   costs: ['costPrice', 'stockPrice', 'difference', 'initStockPrice'],
 })
 

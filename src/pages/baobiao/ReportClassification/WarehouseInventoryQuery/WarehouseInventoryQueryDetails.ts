@@ -1,3 +1,4 @@
+import { showText } from '@/common/utils/toast'
 import { columns, extensions, groups, placed } from '@/features/report/columns'
 import { reportFolder } from '@/features/report/definition'
 import { detailPage } from '@/features/report/detail'
@@ -60,7 +61,8 @@ export default detailPage({
   ),
   buttons(item, page) {
     const { id, type, index } = page.params
-    const opens = (name: string, params: object) => () => page.open(`${folder}/${name}`, { type, item, ...params })
+    const opens = (name: string, params: object) => () =>
+      id ? page.open(`${folder}/${name}`, { type, item, ...params }) : showText('商品类别结果不能查看明细！')
     return [
       { text: '库存分布', tone: 'quiet', run: opens('InventoryDistributionQuery', { val: 1, index }) },
       { text: '分仓库存', tone: 'quiet', run: opens('SeparateWarehouseInventoryQuery', { val: 3, goodsId: id }) },
