@@ -1,14 +1,18 @@
-import { anyMember, needs, paging, text, type Call, type Routes } from '../core/api'
+import { anyMember, paging, text, type Call, type Routes } from '../core/api'
 import { field } from '../core/input'
+import { may } from './books'
 import { operations } from './operations'
 
 const path = '/hmxOperationLog/hmxOperationLog'
 
-function listed({ data }: Call) {
+/** Every member is led to the log. Without its right he finds what he has done himself. */
+function listed({ data, member, user }: Call) {
   const named = (['operationObject', 'operationType', 'createBy'] as const).filter((name) => text(data[name]))
   const [from, to] = [field.time('开始时间')(data.startDate), field.time('结束时间')(data.finishDate)]
+  const match = Object.fromEntries(named.map((name) => [name, text(data[name])]))
+  const own = { createBy: (match.createBy ?? user.id) === user.id ? user.id : [] }
   return operations.page({
-    match: Object.fromEntries(named.map((name) => [name, text(data[name])])),
+    match: may(member, '操作日志', 'view') ? match : { ...match, ...own },
     between: ['operationTime', from, to || '9999'],
     search: text(data.keywords).trim(),
     ...paging(data),
@@ -16,8 +20,7 @@ function listed({ data }: Call) {
 }
 
 export default {
-  [`GET ${path}/list`]: needs('操作日志', 'view', listed),
-  // A log that is opened for another book takes these lists from the book in use, where the right may be missing.
+  [`GET ${path}/list`]: anyMember(listed),
   [`GET ${path}/getOperationObjectList`]: anyMember(() => operations.valuesOf('operationObject')),
   [`GET ${path}/getOperationTypeList`]: anyMember(() => operations.valuesOf('operationType')),
 } satisfies Routes

@@ -103,6 +103,12 @@ test('the log has a row for every write, none for what reads or is refused, and 
     { finishDate: '2020-01-01 23:59:59' },
   ]
   expect(await Promise.all(filters.map(log))).toMatchObject([{ total: 2 }, { total: 1 }, { total: 0 }])
+
+  const clerk = shop.hire({ 往来单位: ['view', 'edit'] })
+  await clerk.ask(`POST ${partner}/updateCompanyStatus`, { id, status: 0 })
+  const ownLog = (filter = {}) => clerk.ask('GET /hmxOperationLog/hmxOperationLog/list', filter)
+  expect((await ownLog()).records).toMatchObject([{ operationContent: '启用往来单位：福满园' }])
+  expect(await ownLog({ createBy: records[1].createBy })).toMatchObject({ total: 0 })
 })
 
 test('a book has a shop once its parameters name the address', async () => {

@@ -5,7 +5,7 @@ import { usableCells } from '../ledger/cells'
 import { fromUnits } from '../ledger/figures'
 import { stockOf } from '../ledger/stock'
 import { attributesOf, attributeTexts } from '../records/attributes'
-import { goods, units } from '../records/goods'
+import { goods, stockSeenBy, units } from '../records/goods'
 import { warehouseName, warehouses } from '../records/warehouses'
 
 /** What a bill asks about a goods while it is picked: stock, cost, colours and sizes. */
@@ -15,8 +15,8 @@ const picked = field.found('商品', goods)
 const place = field.id('仓库', warehouses)
 
 /** For a bill, the stock is what can be used. */
-function numberIn({ data }: Call) {
-  const { useNumber } = stockOf(picked(data.goodsId).id, place(data.storehouseId))
+function numberIn({ data, member }: Call) {
+  const { useNumber } = stockSeenBy(member, picked(data.goodsId).id, place(data.storehouseId))
   return { number: useNumber, useNumber }
 }
 

@@ -67,14 +67,15 @@ interface StockFigures {
   costPrice: number
 }
 
-/** The stock of one goods, in one warehouse or in all together. */
-export function stockOf(goods: string, storehouse = ''): StockFigures {
-  const place = "goods = ? AND (? = '' OR storehouse = ?)"
+/** The stock of one goods, in one warehouse, in several, or in all together. */
+export function stockOf(goods: string, storehouses: string | string[] = ''): StockFigures {
+  const place = "goods = :goods AND (:named = '' OR storehouse IN (SELECT value FROM json_each(nullif(:named, ''))))"
+  const named = storehouses && JSON.stringify([storehouses].flat())
   const row = sql(
     `SELECT coalesce(sum(number), 0) AS number, coalesce(sum(value), 0) AS value, coalesce(max(cost), 0) AS cost,
        (SELECT coalesce(sum(number), 0) FROM hold WHERE ${place}) AS held
      FROM stock WHERE ${place}`,
-  ).get(goods, storehouse, storehouse, goods, storehouse, storehouse) as Lying & { held: number }
+  ).get({ goods, named }) as Lying & { held: number }
   return {
     number: fromUnits(row.number),
     useNumber: fromUnits(row.number - row.held),

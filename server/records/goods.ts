@@ -11,7 +11,7 @@ import { attributeTexts } from './attributes'
 import { inCategory } from './categories'
 import { withTexts, type Master } from './masters'
 import { hasOpeningStock, openingLinesOf } from './openingStock'
-import { defaultWarehouse, warehouseName, warehouses } from './warehouses'
+import { defaultWarehouse, warehouseName, warehouses, workplaceOf } from './warehouses'
 
 /** Goods with their units and prices, stock limits and opening stock. */
 
@@ -69,10 +69,16 @@ export function openingRows({ id: goodsId }: KeptGoods, member: Member): Opening
   return [...(first.length ? first : [none]), ...others]
 }
 
+/** For somebody who is kept to some warehouses, all of them are his own. */
+export function stockSeenBy(member: Member, goodsId: string, storehouse = '') {
+  const own = workplaceOf({ member }).storehouseIds
+  return stockOf(goodsId, own?.filter((id) => !storehouse || id === storehouse) ?? storehouse)
+}
+
 /** The goods as a page reads it, with its stock; costs stay hidden from those who may not see them. */
 export function shownGoods(record: KeptGoods, member: Member, storehouse = '') {
   const [base] = record.goodsManyNorms
-  const stock = stockOf(record.id, storehouse)
+  const stock = stockSeenBy(member, record.id, storehouse)
   const known = seesCosts(member)
   const openings = openingRows(record, member).map((row) =>
     known ? row : { ...row, costPrice: hiddenFigure, stockPrice: hiddenFigure },

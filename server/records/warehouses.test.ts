@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { postOpening } from '../ledger/postings'
-import { createBusiness } from '../testing'
+import { bill, createBusiness, line } from '../testing'
 
 interface Warehouse {
   storehouseName: string
@@ -57,4 +57,25 @@ test('a role may work in the warehouses that it names, while the book keeps them
   expect(await open(narrowed)).toBe('主仓,分仓')
   shop.setParameter('enable_storehouse_permission_area', '1')
   expect(await Promise.all([narrowed, free, shop].map(open))).toEqual(['主仓', '主仓,分仓', '主仓,分仓'])
+})
+
+test('who is kept to some warehouses is told their stock as that of a goods, and no other', async () => {
+  const [partner, goodsId] = [shop.addPartner('老街'), shop.addGoods('圆钉', { goodsWarnings: [] })]
+  for (const [hmxStorehouseId, number] of [
+    [main, 5],
+    [branch, 3],
+    [old, 40],
+  ] as const)
+    shop.command(
+      shop.save(2, bill(partner, [line(goodsId, number, 1, { side: 'in', hmxStorehouseId })], { hmxStorehouseId })).id,
+      5,
+    )
+  shop.setParameter('enable_storehouse_permission_area', '1')
+  const keeper = shop.hire({}, { storehouseIds: [main, branch] })
+  const stockFor = async ({ ask }: Pick<typeof shop, 'ask'>, storehouseId = '') =>
+    (await ask('GET /hmxGoods/hmxGoods/listYouHua', { storehouseId })).records[0].number
+
+  expect(
+    await Promise.all([stockFor(shop), stockFor(keeper), stockFor(keeper, branch), stockFor(keeper, old)]),
+  ).toEqual([48, 8, 3, 0])
 })

@@ -6,6 +6,7 @@ import type { Params } from '@/platform/stack'
 import type { BillKind } from '@rules/bill/kinds'
 import type { Bill, WithGoods } from '@rules/bill/types'
 import type { BillEditor } from './editor'
+import { mayView } from './open'
 import type { Wire } from './wire'
 
 /** Taking the lines of another bill over into the one on the page. The user learns how it has ended, however it has. */
@@ -88,7 +89,11 @@ export function useCallIn<B extends CallingBill>(
   if (sources.length) page.on('transferBill', transferBill)
 
   return {
-    transferOptions: sources.map(({ kind, text = `调用${kind.name}` }, index) => ({ id: String(index), text })),
+    transferOptions: sources.map(({ kind, text = `调用${kind.name}` }, index) => ({
+      id: String(index),
+      text,
+      disable: !mayView(kind),
+    })),
     read,
     take,
     transferBillChange({ id }: { id: string }) {

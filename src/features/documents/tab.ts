@@ -1,5 +1,5 @@
 import type { BillKind } from '@rules/bill/kinds'
-import { handlePagePermissions } from '@/common/utils/permissions'
+import { mayView } from '@/features/bill/open'
 import type { ListDefinition, ReportRow } from '@/features/report/definition'
 import type { Choices } from '@/features/report/filter'
 import type { Params } from '@/platform/stack'
@@ -54,7 +54,7 @@ export type Tab = DocumentTab | LinkTab
 /** Some lists begin otherwise when their page opens than when the user comes to their tab. */
 export type Tabs = (opening: boolean) => Tab[]
 
-export const mayViewSome = (kinds: ListedKind[]) => kinds.some(({ menu }) => handlePagePermissions(menu))
+export const mayViewSome = (kinds: ListedKind[]) => kinds.some(mayView)
 
 export const everything = 10_000_000
 

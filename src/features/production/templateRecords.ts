@@ -36,6 +36,7 @@ export const categoryPicker = (from: string) =>
 /** Templates are moved into a category, never into all of them. */
 export const templateCategories = (asking?: string): CategoryKind => ({
   title: '生产模板类别',
+  menu: '生产模板',
   search: '请输入类别名称\\编码\\拼音码',
   path: '/hmxProductionTemplateCategory/hmxProductionTemplateCategory',
   list: 'list',

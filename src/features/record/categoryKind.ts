@@ -3,6 +3,8 @@ import type { Method } from '@/common/http/interface'
 /** A tree of categories: how its server calls, fields and answers are named. */
 export interface CategoryKind {
   title: string
+  /** The menu whose rights count. */
+  menu: string
   search: string
   path: string
   /** The action that lists all categories, and how the others are sent. */

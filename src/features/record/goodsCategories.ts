@@ -6,6 +6,7 @@ export const categoryEvent = (tip?: string) => (tip ? `selectGoodsType-${tip}` :
 /** The categories of goods. */
 export const goodsCategories = (tip?: string): CategoryKind => ({
   title: '商品类别',
+  menu: '商品信息',
   search: '请输入类别名称\\编码\\拼音码',
   path: '/hmxGoodsType/hmxGoodsType',
   list: 'typeList',

@@ -16,6 +16,7 @@ const toMove = 'accountlistByMove'
 
 export const accountTypes: CategoryKind = {
   title: '账户类别',
+  menu: '账户信息',
   search: '请输入类别名称\\编码\\拼音码',
   path: '/hmxbanktype/hmxBankType',
   list: 'list',

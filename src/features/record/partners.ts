@@ -181,6 +181,7 @@ export const partners: RecordKind = {
 
 export const partnerCategories: CategoryKind = {
   title: '往来单位类别',
+  menu: '往来单位',
   search: '请输入类别名称\\编码\\拼音码',
   path: '/hmxCompanyType/hmxCompanyType',
   list: 'childList',

@@ -41,6 +41,7 @@ const longestName = 5
 
 export const departments: CategoryKind = {
   title: '选择部门',
+  menu: '员工信息',
   search: '请输入部门\\编码\\拼音码',
   path: '/dept/hmxAccountBookDept',
   list: 'getDeptByAbId',

@@ -19,6 +19,7 @@ const type: Picker = {
 
 export const warehouseTypes: CategoryKind = {
   title: '仓库类别',
+  menu: '仓库信息',
   search: '请输入仓库名称\\编码\\拼音码',
   path: '/hmxStorehouseType/hmxStorehouseType',
   list: 'typeList',

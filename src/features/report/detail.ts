@@ -2,8 +2,9 @@ import type { Column } from '@/common/columns/column'
 import { getAction } from '@/common/http/interface'
 import { showToastNoIcon } from '@/common/utils/util'
 import type { Action } from '@/components/ActionBar.vue'
-import { toBillDetail } from '@/features/bill/open'
+import { mayView, toBillDetail } from '@/features/bill/open'
 import { usePage } from '@/platform/page'
+import { billKinds } from '@rules/bill/kinds'
 import { defineComponent, h, shallowRef } from 'vue'
 import type { DetailColumns } from './columns'
 import type { CardDefinition, ReportRow } from './definition'
@@ -57,6 +58,7 @@ export const closeButton = (page: RecordPage, text = '关闭'): Action => ({
 
 export const billButton = (type: unknown, id: unknown): Action => ({
   text: '查看单据',
+  disabled: Number(type) in billKinds && !mayView(billKinds[Number(type)]),
   run: () => toBillDetail(type, id),
 })
 

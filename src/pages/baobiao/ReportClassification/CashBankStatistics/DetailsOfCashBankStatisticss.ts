@@ -1,3 +1,4 @@
+import { mayView } from '@/features/bill/open'
 import { columns, extensions } from '@/features/report/columns'
 import type { ReportRow } from '@/features/report/definition'
 import { closeButton, detailPage, type RecordPage } from '@/features/report/detail'
@@ -20,7 +21,7 @@ function billButton({ orderType_dictText, documentOrderId }: ReportRow, page: Re
   )
   return {
     text: '查看单据',
-    disabled: !kind,
+    disabled: !kind || !mayView(kind),
     run: () => page.open(kind!.page, { [stockBills.includes(kind!.type) ? 'billId' : 'id']: documentOrderId }),
   }
 }

@@ -1,0 +1,63 @@
+import { expect } from 'vitest'
+import { treeOf } from '../server/access/permissionTree'
+import { BillPage } from './billPage'
+import { connect } from './client'
+import { test } from './harness'
+import type { Server } from './server'
+
+/** The salespeople of the sample business are left with selling and collecting in its second warehouse. */
+async function narrowSalespeople(server: Server) {
+  const { call } = await connect(server)
+  const path = '/role/hmxAccountBookRole'
+  const roles = await call<{ id: string; roleName: string }[]>('GET', `${path}/list`)
+  const [view, write] = [['view'], ['view', 'enter', 'edit', 'verify']]
+  await call('POST', `${path}/updatePerms`, {
+    ...treeOf({ 今日要办: view, 快捷设置: view, 单据查询: view, 销售订单: view, 销售出库: write, 收款结算单: write }),
+    roleId: roles.find(({ roleName }) => roleName === '业务员')!.id,
+    roleStorehouses: [{ hmxStorehouseId: '2' }],
+  })
+  const sysConfigList = [{ code: 'enable_storehouse_permission_area', value: '1' }]
+  await call('POST', '/sysConfig/systemConfig/edit', { sysConfigList })
+}
+
+test('a clerk sells and finds his bill again, and is offered no way that the server would refuse', async ({
+  phone,
+  server,
+}) => {
+  await narrowSalespeople(server)
+  const { page } = phone
+  const refusals: string[] = []
+  page.on('response', async (response) => {
+    const { success, message } = await response.json().catch(() => ({}))
+    if (success === false) refusals.push(`${response.url()} ${message}`)
+  })
+  const texts = (selector: string) => page.locator(`${selector}:visible`).allInnerTexts()
+  const bill = new BillPage(phone)
+  await phone.signIn('13800000001')
+  await phone.settles()
+
+  await phone.press('开单')
+  await expect.poll(() => texts('.overlay button')).toEqual(['销售订单', '销售出库'])
+  await page.locator('.overlay').getByText('销售出库').click()
+  await phone.press('调单')
+  await expect.poll(() => texts('[role=dialog] button:disabled')).toEqual(['调用采购入库单', '调用调拨单'])
+  await page.goBack()
+  await bill.choosePartner('客户', '老街水暖店')
+  await bill.takeGoods('六角螺母 M6')
+  const number = await bill.saveAndAudit()
+
+  await phone.open('pages/baobiao/DocumentQuery')
+  expect(await texts('main button')).toEqual(['销售单据'])
+  await phone.press('销售单据')
+  await expect.poll(() => texts('[role=tab]')).toEqual(['销售订单', '销售出库'])
+  expect(await phone.button('新增').count()).toBe(0)
+  await page.getByRole('tab', { name: '销售出库' }).click()
+  await phone.rows(number).waitFor()
+  expect(await Promise.all(['新增', '分享'].map((name) => phone.button(name).count()))).toEqual([1, 0])
+
+  await phone.open('pages/salesBills/salesOrder/salesOrder')
+  await page.getByText('没有新增权限，这里填写的内容不能保存').waitFor()
+  await phone.open('pages/operation_log/operation_log')
+  await phone.rows(`审核销售出库：${number}`).waitFor()
+  expect(refusals).toEqual([])
+})
