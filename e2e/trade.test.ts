@@ -228,3 +228,30 @@ test('prepared orders are saved one by one, and a reload asks before it drops on
   await page.getByText(orderNumber).waitFor()
   expect(await page.getByRole('tab').allInnerTexts()).toEqual(['单据1', '已废弃'])
 })
+
+test('a formula that is written for a line counts with its quantity', async ({ phone }) => {
+  const { page } = phone
+  const [goods, result] = ['圆钉 75mm', '明细扩展数值一']
+  const bill = new BillPage(phone)
+  await phone.signIn()
+  await phone.open('pages/purchaseBills/purchaseOrder/purchaseOrder')
+  await bill.takeGoods(goods)
+  await bill.press('列配置')
+  for (const name of ['自定义计算公式', result]) await page.getByRole('checkbox', { name }).check()
+  await page.getByRole('dialog').getByRole('button', { name: '保存' }).click()
+  await page.locator('article:visible').click()
+  for (const name of ['展开', '设置']) await bill.press(name)
+
+  await bill.row('计算公式名称').click()
+  await page.getByPlaceholder('请输入', { exact: true }).last().fill('重量')
+  for (const name of ['确定', '重量', '确定', '设置', '选择', '单价', '确定', '*', '3', '=', '选择', result, '确定'])
+    await bill.press(name)
+  await page.locator('.formula').getByRole('button', { name: '单价' }).click()
+  for (const name of ['数量', '保存']) await bill.press(name)
+  await page.getByText(`数量*3=${result}`).waitFor()
+  await bill.press('保存')
+
+  await bill.press('增加')
+  const shown = page.locator('article .row:visible', { hasText: new RegExp(`^${result}`) })
+  await expect.poll(() => shown.innerText()).toMatch(/\s6$/)
+})

@@ -1,5 +1,6 @@
 import type { BillLine } from '@rules/bill/types'
 import { accMul } from '@rules/exact'
+import { nature } from '@rules/goods/choices'
 import { text } from '../core/api'
 import type { CellMove } from '../ledger/cells'
 import { toUnits } from '../ledger/figures'
@@ -22,9 +23,7 @@ export type MovingLine = Pick<
   | 'serialNumberList'
 >
 
-const service = '2'
-
-export const movesStock = ({ side, goodsNatureId }: MovingLine) => side !== 'none' && goodsNatureId !== service
+export const movesStock = ({ side, goodsNatureId }: MovingLine) => side !== 'none' && goodsNatureId !== nature.service
 
 /** The quantity as the ledgers count it. */
 export const basicUnits = ({ number, unitScale }: Pick<BillLine, 'number' | 'unitScale'>) =>

@@ -1,6 +1,8 @@
 import { firstRefusal } from '@/features/bill/checks'
 import { copyOf, newBill } from '@/features/bill/held'
 import type { Wire } from '@/features/bill/wire'
+import { sysConfig } from '@/common/utils/session'
+import type { Road } from '@/features/lines/definition'
 import { readLine } from '@/features/lines/wire'
 import type { TradeDefinition } from '@/features/trade/definition'
 import { noLogistics } from '@/features/trade/forms'
@@ -78,6 +80,22 @@ test.each<[TradeDefinition, Partial<TradeBill>, string?]>([
 ])('what a bill may not be saved with (%#)', async (definition, given, refusal) => {
   const may = { XinZeng: true } as Permissions
   expect(await firstRefusal(asBill(definition).checks, bill(given), may)).toBe(refusal)
+})
+
+const nowhere = { hmxStorehouseId: '', hmxOutStorehouseId: '' }
+const forNobody = { ...nowhere, hmxCompanyId: '' }
+
+test.each<[TradeDefinition, Road, Partial<TradeBill>, string | false]>([
+  [delivery, 'picker', forNobody, '价格跟踪或折扣跟踪模式下请先选择客户！'],
+  [delivery, 'camera', forNobody, '出库状态下请先选择出库仓库！'],
+  [delivery, 'handset', nowhere, false],
+  [salesReturn, 'picker', nowhere, false],
+  [salesExchange, 'camera', nowhere, '请先选择入库仓库！'],
+  [purchaseExchange, 'camera', forNobody, '价格跟踪或折扣跟踪模式下请先选择供应商'],
+  [purchaseExchange, 'handset', nowhere, '请先选择换出仓库'],
+])('what must be chosen before goods are taken at tracked prices (%#)', ({ lists }, road, given, refusal) => {
+  storage.set('sysConfigList', { ...sysConfig(), enable_price_tracking: true })
+  expect(lists[0].early!(bill(given), road)).toBe(refusal)
 })
 
 test('a copy takes nothing of the past of its bill along', () => {
