@@ -62,6 +62,16 @@ test('who only writes bills learns what a partner owes where the book shows it o
   expect(await toldTo(keeper)).toEqual(['T1', undefined, 4321])
 })
 
+test('what is hidden of a record reads as hidden, and stays as it is when it comes back', async () => {
+  const shop = createBusiness()
+  const id = await shop.ask(`POST ${path}/add`, { companyName: '福满园', receivableQuota: 500, bankCard: '4321' })
+  const { ask } = shop.hire({ 往来单位: ['edit'] })
+  const shown = await ask(`GET ${path}/queryById`, { id })
+  expect(shown).toMatchObject({ receivableQuota: '******', bankCard: '******' })
+  await ask(`PUT ${path}/edit`, { ...shown, address: '文三路' })
+  expect(partners.get(id)).toMatchObject({ receivableQuota: 500, bankCard: '4321', address: '文三路' })
+})
+
 test('a page of a list has an upper size, and its totals stay true', async () => {
   const shop = createBusiness()
   for (let count = 0; count < 1001; count++) shop.addPartner(`客户${count}`)

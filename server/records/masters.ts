@@ -1,3 +1,4 @@
+import { hiddenFigure } from '@rules/exact'
 import { inUse, type State } from '@rules/states'
 import { isOn, may, type Member } from '../access/books'
 import { noteOperation } from '../access/operations'
@@ -153,11 +154,11 @@ export function chosen<T extends Master>(call: Call, { title, records, name }: N
 function readingRoutes<T extends Master>(kind: MasterKind<T>): Routes {
   const { title, menu, path, list = 'list', records, filters = [], category, state, secrets = [] } = kind
 
-  const shownTo = ({ member }: Call) => {
+  const shownTo = ({ member }: Call, instead?: string) => {
     const untold = may(member, menu, 'view')
       ? []
       : secrets.flatMap(({ fields, toldTo }) => (toldTo(member) ? [] : fields))
-    const blanks = Object.fromEntries(untold.map((name) => [name, undefined]))
+    const blanks = Object.fromEntries(untold.map((name) => [name, instead]))
     return (record: T & Stored) => ({ ...withTexts(record, kind.texts), ...kind.figures(record), ...blanks })
   }
 
@@ -177,7 +178,9 @@ function readingRoutes<T extends Master>(kind: MasterKind<T>): Routes {
       return { ...page, records: page.records.map(shownTo(call)) }
     }),
     [`GET ${path}/listNoPage`]: anyMember((call) => records.find().map(shownTo(call))),
-    [`GET ${path}/queryById`]: anyMember((call) => shownTo(call)(field.found(title, records)(call.data.id))),
+    [`GET ${path}/queryById`]: anyMember((call) =>
+      shownTo(call, hiddenFigure)(field.found(title, records)(call.data.id)),
+    ),
   }
 }
 
@@ -187,8 +190,10 @@ function savingRoutes<T extends Master>(kind: MasterKind<T>): Routes {
 
   function save(call: Call, before?: T & Stored) {
     const { data, user } = call
-    // What comes back unchanged may name a salesman or a department that is gone by now.
-    const changed = Object.entries(fields).filter(([field]) => field === name || data[field] !== before?.[field])
+    // What comes back unchanged may name a salesman or a department that is gone by now, or be hidden.
+    const changed = Object.entries(fields).filter(
+      ([field]) => field === name || ![before?.[field], hiddenFigure].includes(data[field]),
+    )
     const entered = readSent(Object.fromEntries(changed), data) as T
     if (!entered[name]) throw new Refusal(`${title}名称不能为空`)
     refuseTwins(records, unique, entered, before?.id)
