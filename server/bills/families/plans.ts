@@ -20,7 +20,7 @@ import { orderKinds } from './orders'
 const { plan, picking, finishedGoods: receipt } = billTypes
 
 const names: TradeNames = {
-  ...orderKinds[5].names,
+  ...orderKinds[billTypes.salesOrder].names,
   head: 'productionPlanPage',
   lines: 'hmxProductionPlanInfoList',
   order: { dueDate: 'arrivalTime', executed: 'finishedCount', open: 'unfinishCount' },

@@ -2,6 +2,7 @@ import type { PriceTrackingRequest } from '@/common/utils/priceTracking'
 import type { Params } from '@/platform/stack'
 import type { Bill, BillLine, Side, WithGoods } from '@rules/bill/types'
 import type { GoodsLine, GoodsUnit } from '@rules/goods/types'
+import type { MaybeRefOrGetter } from 'vue'
 
 /** A line holds the price that its bill speaks of in `salePrice`, be it a cost; a family may add figures of its own. */
 export type GoodsBill = Bill & WithGoods<BillLine>
@@ -25,6 +26,8 @@ export interface LineList<B extends GoodsBill = GoodsBill> {
   once?: boolean
   /** Its lines are about a goods, not about a quantity of it: a second scan adds nothing. */
   uncounted?: boolean
+  /** What can be typed as a quantity; from a hundredth on, where nothing is said. */
+  quantities?: { min: number; max: number }
   /** Serial numbers are chosen from the warehouse, or come in with the goods. */
   serials?: 'choose' | 'enter'
   /** No more is taken than can be used, unless the account book allows it; a text says so in its own words. */
@@ -40,7 +43,7 @@ export interface LineList<B extends GoodsBill = GoodsBill> {
   /** Whose prices the account book may track for it. */
   tracked?: PriceTrackingRequest['bid']
   /** While they are tracked, a scanned goods has its tracked price or none. */
-  onlyTracked?: boolean
+  onlyTracked?: MaybeRefOrGetter<boolean>
   /** A scanned goods whose tracked terms could not be read is left out. */
   awaitsTracking?: boolean
   /** For goods that arrive when the bill is locked, where the usual words are not wanted. */

@@ -53,6 +53,7 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
     side: list.side,
     title: list.title,
     serials: list.serials,
+    quantities: list.quantities ?? { min: 0.01, max: 999999999 },
     longRemarks: list.longRemarks,
     layout: useLayout(() => (typeof list.layout === 'string' ? list.layout : list.layout(bill.value))),
     placeOf,

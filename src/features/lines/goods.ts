@@ -1,8 +1,9 @@
 import type { BillEditor } from '@/features/bill/editor'
 import { usePage } from '@/platform/page'
 import type { BillLine, Side } from '@rules/bill/types'
+import { hiddenFigure } from '@rules/exact'
 import type { GoodsLine } from '@rules/goods/types'
-import { computed, inject, provide, ref, shallowRef } from 'vue'
+import { computed, inject, provide, ref, shallowRef, toValue, type MaybeRefOrGetter } from 'vue'
 import type { GoodsBill, LineList, StorehouseField } from './definition'
 import { useGoodsEntry, type GoodsEntry } from './entry'
 import { useFormulas } from './formulas'
@@ -63,6 +64,11 @@ export function useGoods<B extends GoodsBill>(editor: BillEditor<B>, definition:
     /** Of all lists together one line is chosen, and only that one can be open. */
     chosen: shallowRef<BillLine>(),
     unfolded: ref(false),
+    /** For the foot of the bill. */
+    amountOf: (title: string, total: MaybeRefOrGetter<number>) => ({
+      title,
+      value: () => (pricesHidden() ? hiddenFigure : toValue(total)),
+    }),
     goToChooseGoods,
     ...useFormulas(lists),
   }

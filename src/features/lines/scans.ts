@@ -7,7 +7,7 @@ import { newLine, priceLine } from '@/features/goods/line'
 import type { BillLine } from '@rules/bill/types'
 import { accAdd } from '@rules/exact'
 import type { Goods, GoodsLine } from '@rules/goods/types'
-import { shallowRef } from 'vue'
+import { shallowRef, toValue } from 'vue'
 import type { GoodsBill, LineList, Road } from './definition'
 import type { HeldLines } from './heldLines'
 import { changeLine, withinStock } from './lines'
@@ -42,7 +42,7 @@ export function useScans<B extends GoodsBill>(
     const counted = goods.specialColorSize || (list.serials && hasSerialNumbers(goods))
     const given = { selectNumber: counted ? 0 : 1, hmxStorehouseId: storehouseId() }
     const line = newLine(goods, { ...given, specialColorSize: goods.specialColorSize }, unit)
-    const terms = await trackedTerms(goods.id, list.onlyTracked ? { ...line, salePrice: 0 } : line)
+    const terms = await trackedTerms(goods.id, toValue(list.onlyTracked) ? { ...line, salePrice: 0 } : line)
     if ((!terms && list.awaitsTracking) || !(await stillOpen())) return
     await handleGoods([{ ...line, ...priceLine({ ...line, ...terms }, line.selectNumber) }], 'handset')
   }

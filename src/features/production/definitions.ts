@@ -1,3 +1,4 @@
+import { sysConfig } from '@/common/utils/session'
 import { chosen, firstChecks, inPeriod, mayEdit, mayEnter } from '@/features/bill/checks'
 import { declined, type Check } from '@/features/bill/definition'
 import { sure } from '@/features/bill/statusCommands'
@@ -5,7 +6,7 @@ import { counted, hasGoods } from '@/features/lines/checks'
 import { atPrice } from '@/features/lines/costed'
 import type { LineList } from '@/features/lines/definition'
 import { showDialog } from '@/platform/dialogs'
-import { billKinds } from '@rules/bill/kinds'
+import { billKinds, type BillKind } from '@rules/bill/kinds'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import type { BillLine, Side } from '@rules/bill/types'
 import { pickingWire, receiptWire, returnWire, type WorkBill } from './wire'
@@ -28,6 +29,7 @@ const products: List = {
   layout: '生产成品明细',
   storehouse: 'hmxStorehouseId',
   inOneStorehouse: true,
+  longRemarks: true,
   tracked: 'sales',
   early: fromStorehouse,
   complete: withoutTerms,
@@ -39,6 +41,7 @@ const materials: List = {
   side: 'out',
   title: '领料明细',
   layout: '领料明细',
+  longRemarks: false,
   serials: 'choose',
   limited: '数量已超出可用库存数量，已重置为最大可用库存数量',
   picker: ({ hmxStorehouseId: sid, kept }) => ({
@@ -66,38 +69,29 @@ export const picking: WorkDefinition = {
     knowsWhatFor,
     counted(() => '商品数量不能为0'),
   ],
-  costChecked: { [commandCodes.audit]: 'out' },
+  costChecked: { [commandCodes.audit]: 'out', [commandCodes.unaudit]: 'none', [commandCodes.reverse]: 'none' },
   flags: ['negativeInventory', 'allowZeroCost'],
 }
 
-const comingIn = (
-  type: number,
-  titles: Omit<WorkDefinition['titles'], 'storehouse'>,
-  own: Pick<List, 'picker'> & Partial<List>,
-) => {
-  const kind = billKinds[type]
-  const list: List = {
-    side: 'in',
-    title: '单据明细',
-    layout: kind.layouts[0],
-    storehouse: 'hmxStorehouseId',
-    serials: 'enter',
-    ...own,
-  }
-  return {
-    kind,
-    titles: { storehouse: '入库仓库', ...titles },
-    lists: [list],
-    checks: [...firstChecks, chosen('hmxStorehouseId', '入库仓库'), hasGoods],
-    costChecked: { [commandCodes.unaudit]: 'in', [commandCodes.reverse]: 'in' },
-  } satisfies Partial<WorkDefinition>
-}
+/** What the return and the receipt have in common. */
+const listInto = (kind: BillKind) =>
+  ({ side: 'in', title: '单据明细', layout: kind.layouts[0], storehouse: 'hmxStorehouseId', serials: 'enter' }) as const
+
+const comingIn = {
+  checks: [...firstChecks, chosen('hmxStorehouseId', '入库仓库'), hasGoods],
+  costChecked: { [commandCodes.unaudit]: 'in', [commandCodes.reverse]: 'in' },
+} satisfies Partial<WorkDefinition>
+
+const [returned, finished] = [billKinds[billTypes.materialReturn], billKinds[billTypes.finishedGoods]]
 
 export const materialReturn: WorkDefinition = {
-  ...comingIn(
-    39,
-    { department: '退料部门', amount: '退料金额' },
+  ...comingIn,
+  kind: returned,
+  wire: returnWire,
+  titles: { storehouse: '入库仓库', department: '退料部门', amount: '退料金额' },
+  lists: [
     {
+      ...listInto(returned),
       early: ({ hmxStorehouseId }, road) => road !== 'handset' && !hmxStorehouseId && '请先选择入库仓库！',
       complete: withoutTerms,
       picker: ({ hmxStorehouseId: sid }) => ({
@@ -108,20 +102,22 @@ export const materialReturn: WorkDefinition = {
         sertialType: 'add',
       }),
     },
-  ),
-  wire: returnWire,
+  ],
   flags: ['allowZeroCost'],
 }
 
 export const receipt: WorkDefinition = {
-  ...comingIn(
-    40,
-    { department: '入库部门', amount: '入库金额' },
+  ...comingIn,
+  kind: finished,
+  wire: receiptWire,
+  titles: { storehouse: '入库仓库', department: '入库部门', amount: '入库金额' },
+  lists: [
     {
+      ...listInto(finished),
       tracked: 'cprkd',
+      onlyTracked: () => sysConfig().enable_price_tracking,
       picker: ({ hmxStorehouseId: sid }) => ({ bid: 'cprkd', btype: 'cprkd', sid, sertialType: 'add' }),
     },
-  ),
-  wire: receiptWire,
+  ],
   flags: ['negativeInventory', 'allowZeroCost'],
 }

@@ -13,7 +13,7 @@ import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
 import type { BillLine, Consent, Side } from '@rules/bill/types'
 import { accMul, round } from '@rules/exact'
-import { accepted } from './wire'
+import { accepted, plainPrices } from './wire'
 
 /** The bill on which goods are taken apart or put together: what goes out stands before, what comes in after. */
 
@@ -38,7 +38,12 @@ const listOf = (side: Side, when: string, storehouse: StorehouseField, picker: P
 })
 
 export const disassemblyLists: LineList[] = [
-  { ...listOf('out', '拆前', 'hmxOutStorehouseId', { accessType: 'out' }), serials: 'choose', limited: true },
+  {
+    ...listOf('out', '拆前', 'hmxOutStorehouseId', { accessType: 'out' }),
+    serials: 'choose',
+    limited: true,
+    longRemarks: true,
+  },
   { ...listOf('in', '拆后', 'hmxStorehouseId', { sertialType: 'add' }), serials: 'enter' },
 ]
 
@@ -46,8 +51,10 @@ function readSide(line: Wire): BillLine {
   const unitScale = figure(line.scale ?? line.unitScale) || 1
   const costPrice = line.staticCostPrice ?? figure(line.costPrice) / unitScale
   const salePrice = figure(line.salePrice ?? line.goodsPrice ?? line.price)
-  const plain = { salePrice, discountRate: 100, taxRate: 0, discountUnitPrice: salePrice, taxUnitPrice: salePrice }
-  return readLine({ ...line, ...plain, unitScale, costPrice }, text(line.commitGoodsType) === after ? 'in' : 'out')
+  return readLine(
+    { ...line, ...plainPrices(salePrice), unitScale, costPrice },
+    text(line.commitGoodsType) === after ? 'in' : 'out',
+  )
 }
 
 function read(reply: Wire): GoodsBill {
@@ -72,12 +79,10 @@ function writeLine(line: BillLine, bill: GoodsBill): Wire {
     ...writeSerials(line),
     attributeOrderInfoRequest: cells.attributeOrderInfoRequest,
     commitGoodsType: side === 'in' ? after : before,
-    ...{
-      staticCostPrice: line.costPrice,
-      costPrice,
-      scale: line.unitScale,
-      zsNumber: accMul(line.number, line.unitScale),
-    },
+    staticCostPrice: line.costPrice,
+    costPrice,
+    scale: line.unitScale,
+    zsNumber: accMul(line.number, line.unitScale),
   }
 }
 

@@ -1,15 +1,16 @@
 import { figure, records, text, type Wire } from '@/features/bill/wire'
 import { accAddMoreParam } from '@rules/exact'
 import { shallowReactive } from 'vue'
+import type { SourceKind } from './sourceKinds'
 
 /** Which bills are chosen to be called in, and which of their lines. They stay in the order in which they were chosen. */
-export function useSourceChoice(listField: string, partyField: string) {
+export function useSourceChoice({ lines: listField, party }: SourceKind) {
   const chosen = shallowReactive(new Map<Wire, Wire[]>())
   const linesOf = (bill: Wire) => records(bill[listField])
 
   /** What the card of a bill says of it. */
   const summaryOf = (bill: Wire) => ({
-    companyName: text(bill[partyField]),
+    companyName: text(bill[party]),
     goodsCount: linesOf(bill).length,
     totalQuantity: accAddMoreParam(linesOf(bill).map(({ number }) => figure(number))),
     allPrice: bill.orderAllPrice ?? bill.allPrice ?? 0,
@@ -41,10 +42,4 @@ export function useSourceChoice(listField: string, partyField: string) {
     }))
 
   return { chosen, linesOf, summaryOf, choose, toggle, holdsAll, toggleAll, entries }
-}
-
-/** An order or a plan is carried out while it is in force and open. */
-export function refusalOf(ordered: Wire[]) {
-  if (ordered.some(({ performState }) => text(performState) !== '0')) return '只能选择执行状态为‘未完成’的单据'
-  return ordered.some(({ orderState }) => text(orderState ?? 5) !== '5') && '只能选择已审核的单据'
 }

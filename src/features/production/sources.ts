@@ -3,39 +3,22 @@ import { figure, records, text, type Wire } from '@/features/bill/wire'
 import { changeLine, freshLine } from '@/features/lines/lines'
 import { isRead, readLine } from '@/features/lines/wire'
 import type { Params } from '@/platform/stack'
-import { billKinds } from '@rules/bill/kinds'
-import { billTypes } from '@rules/bill/numbers'
 import type { BillLine, Side, TradeBill } from '@rules/bill/types'
-import type { WorkBill } from './wire'
+import { pickings, plans, salesOrders, type SourceKind } from './sourceKinds'
+import { plainPrices, type WorkBill } from './wire'
 
 /** The bills that production calls in: an order is planned, a plan is picked for and received, a picking comes back. */
-
-export const salesOrders = {
-  kind: billKinds[billTypes.salesOrder],
-  key: 'salesOrderPage',
-  lines: 'hmxSaleOrderInfoList',
-}
-export const plans = { kind: billKinds[billTypes.plan], key: 'productionPlanPage', lines: 'hmxProductionPlanInfoList' }
-export const pickings = {
-  kind: billKinds[billTypes.picking],
-  key: 'hmxClaimMaterialOrderPage',
-  lines: 'hmxClaimMaterialOrderInfoList',
-}
 
 const picker = (params: Params): [string, Params] => [
   '/pages/productionManage/productionPlanAdjustment/productionPlanAdjustment',
   params,
 ]
 
-const chosenIn = (source: Wire, { lines }: typeof plans) => records(source[lines]).filter(({ selected }) => selected)
+const chosenIn = (source: Wire, { lines }: SourceKind) => records(source[lines]).filter(({ selected }) => selected)
 
 const priceOf = ({ salePrice, retailPrice, price }: Wire) => salePrice ?? retailPrice ?? price
 
-/** Materials and what they are for know no discount and no tax. */
-function plain(given: Wire): Wire {
-  const price = priceOf(given)
-  return { ...given, discountRate: 100, taxRate: 0, discountUnitPrice: price, taxUnitPrice: price }
-}
+const plain = (given: Wire): Wire => ({ ...given, ...plainPrices(priceOf(given)) })
 
 /** Nothing in production is given away. */
 function called(given: Wire, side: Side, changes: Partial<BillLine> = {}): BillLine {

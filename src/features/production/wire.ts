@@ -48,6 +48,16 @@ export const accepted = ({ compulsoryCredit, negativeInventory }: Consent) => ({
   compulsoryCredit: yesIsOne(compulsoryCredit),
   negativeInventory: yesIsOne(negativeInventory),
 })
+
+/** Materials and what is made of them know no discount and no tax. */
+export const plainPrices = (salePrice: unknown) => ({
+  salePrice,
+  discountRate: 100,
+  taxRate: 0,
+  discountUnitPrice: salePrice,
+  taxUnitPrice: salePrice,
+})
+
 const comingIn = (line: Wire) => readLine({ ...line, salePrice: line.goodsPrice ?? line.salePrice }, 'in')
 
 const [product, material] = [1, 2]

@@ -10,12 +10,12 @@ import type { GoodsBill } from '@/features/lines/definition'
 import { freshLine, hasSerials } from '@/features/lines/lines'
 import { writeSerials } from '@/features/lines/wire'
 import { billKinds } from '@rules/bill/kinds'
-import { billTypes } from '@rules/bill/numbers'
+import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { billStatus, preAudited, type BillLine } from '@rules/bill/types'
 import { accAdd, accMul } from '@rules/exact'
 import { mayWrite } from './checks'
 import { costedPapers } from './papers'
-import { goodsAtCost, stockRequests, type StockDefinition } from './stockBill'
+import { goodsAtCost, quantitiesFrom, stockRequests, type StockDefinition } from './stockBill'
 import { marksOf, noGoods, readStockHead, stockNames, writeStockHead, writeStorehouse } from './wire'
 
 /** What was found in a warehouse, beside what the books hold. */
@@ -66,7 +66,7 @@ const afterPreAudit = (code: number, name: string, right: Command['right'], acti
 })
 
 export const generate = afterPreAudit(generated, '生成损溢单', 'SunYiDan', 'buildPlusOrMinus')
-export const confirm = afterPreAudit(billStatus.audited, '最终确认', 'FinalConfirm', 'audit')
+export const confirm = afterPreAudit(commandCodes.audit, '最终确认', 'FinalConfirm', 'audit')
 
 const told = (value: unknown) => (value == null ? undefined : figure(value))
 
@@ -98,7 +98,7 @@ export const count: StockDefinition<Count> = {
     ...{ date, plusOrMinusList: [] },
     lines: lines.map((line) => freshLine(line, true, uncompared)),
   }),
-  list: goodsAtCost(kind, 'in', '盘点仓库'),
+  list: { ...goodsAtCost(kind, 'in', '盘点仓库'), quantities: quantitiesFrom(0), longRemarks: true },
   requests: stockRequests('queryById', 'getByPage'),
   words: { copy: '确定要复制当前的单据吗？' },
   checks: [chosen('hmxStorehouseId', '盘点仓库'), hasGoods, mayWrite],

@@ -16,12 +16,12 @@ import { showDialog } from '@/platform/dialogs'
 import { seesCosts } from '@/common/utils/permissions'
 import { sumOfLines } from '@rules/bill/amounts'
 import { billKinds, type BillKind } from '@rules/bill/kinds'
-import { commandCodes } from '@rules/bill/numbers'
+import { billTypes, commandCodes } from '@rules/bill/numbers'
 import type { BillLine } from '@rules/bill/types'
 import { round } from '@rules/exact'
 import { readOtherMove, writeOtherMove, type OtherLine, type OtherMove, type Way } from './otherWire'
 import { goOn, yesOrNo } from './refusals'
-import { stockRequests, type StockDefinition } from './stockBill'
+import { quantitiesFrom, stockRequests, type StockDefinition } from './stockBill'
 import { noGoods } from './wire'
 
 /** Goods come in or go out for a reason of the business's own. */
@@ -136,14 +136,18 @@ function bringing(side: Way, read: (reply: Wire) => Called, numbered = false) {
   }
 }
 
-const [receipt, inbound, outbound] = [2, 25, 26].map((type) => billKinds[type])
+const [receipt, inbound, outbound] = [billTypes.receipt, billTypes.otherIn, billTypes.otherOut].map(
+  (type) => billKinds[type],
+)
 const asBought = pricesAccepted('采购单价')
 
 export const otherInbound: OtherDefinition = {
   ...otherMove(inbound, 'in', '供应商', '入'),
   list: {
     ...listOf(inbound, 'in', '供应商', '入货仓库'),
-    ...{ serials: 'enter', tracked: 'purchase' },
+    serials: 'enter',
+    tracked: 'purchase',
+    quantities: quantitiesFrom(1),
     picker: (bill) => ({
       ...{ hmxOutStorehouseId: bill.hmxStorehouseId, cid: bill.hmxCompanyId },
       ...{ bid: 'purchase', sertialType: 'add' },
@@ -170,7 +174,10 @@ export const otherOutbound: OtherDefinition = {
   ...otherMove(outbound, 'out', '客户', '出'),
   list: {
     ...listOf(outbound, 'out', '客户', '出货仓库'),
-    ...{ serials: 'choose', tracked: 'sales', limited: '输入数量已超出库存数量，已重置为最大库存数量' },
+    serials: 'choose',
+    tracked: 'sales',
+    quantities: quantitiesFrom(0),
+    limited: '输入数量已超出库存数量，已重置为最大库存数量',
     picker: (bill) => ({
       ...{ hmxOutStorehouseId: bill.hmxStorehouseId, cid: bill.hmxCompanyId },
       ...{ bid: 'sales', accessType: 'out' },

@@ -27,6 +27,7 @@ export interface OtherMove extends GoodsBill, WithPartner {
 
 const ways = {
   in: {
+    type: billTypes.otherIn,
     like: billTypes.receipt,
     reason: 'hmxInType',
     department: 'hmxInDeptId',
@@ -34,6 +35,7 @@ const ways = {
     marks: { orderState: '-1' },
   },
   out: {
+    type: billTypes.otherOut,
     like: billTypes.delivery,
     reason: 'hmxOutType',
     department: 'hmxOutDeptId',
@@ -41,7 +43,6 @@ const ways = {
     marks: {},
   },
 }
-const types = { in: '25', out: '26' }
 
 export type Way = keyof typeof ways
 
@@ -69,11 +70,11 @@ export function readOtherMove(way: Way, reply: Wire): OtherMove {
 }
 
 export function writeOtherMove(way: Way, bill: OtherMove, consent: Consent): Wire {
-  const { like, reason, department, kind, marks } = ways[way]
+  const { type, like, reason, department, kind, marks } = ways[way]
   const { names, ...wire } = tradeWires[like]
   const total = sumOfLines(bill.lines)
   const write = (line: OtherLine) => ({
-    ...writeGoodsLine(line, { orderType: types[way], mainId: bill.id, side: way }),
+    ...writeGoodsLine(line, { orderType: String(type), mainId: bill.id, side: way }),
     ...wire.line.write(line, { compulsory: consent.compulsory || line.compulsory }),
     ...{ isGive: line.isGive, isGift: yesIsZero(line.isGive), unitId: line.unit_id },
     baseUnit: line.kept?.baseUnit ?? getBasicUnitId(line.goodsManyNorms),

@@ -15,7 +15,6 @@ import { usePage } from '@/platform/page'
 import type { Params } from '@/platform/stack'
 import type { BillKind } from '@rules/bill/kinds'
 import type { Side } from '@rules/bill/types'
-import { hiddenFigure } from '@rules/exact'
 import { stockRefusals } from './refusals'
 
 /** The editor of a bill that changes the stock without buying or selling: what every bill has, with one list of goods. */
@@ -54,6 +53,8 @@ export const withCosts = commandsByAction({
   unauditFlags: ['allowZeroCost'],
 })
 
+export const quantitiesFrom = (min: number) => ({ min, max: 999999 })
+
 /** Goods at their cost, all in the warehouse that the bill calls so. */
 export function goodsAtCost(
   kind: BillKind,
@@ -64,6 +65,7 @@ export function goodsAtCost(
   const leaving = side === 'out'
   return {
     ...{ side, storehouse, title: '单据明细', layout: kind.layouts[0], once: true, inOneStorehouse: true },
+    quantities: quantitiesFrom(1),
     serials: leaving ? 'choose' : 'enter',
     picker: (bill) => ({
       ...{ goodsNatureId: nature.goods, hmxOutStorehouseId: bill[storehouse] },
@@ -83,17 +85,29 @@ export function useStockEditor<B extends GoodsBill>(definition: StockDefinition<
     words: { ...stockWords, ...definition.words },
     papers: papers && ((bill): BillPapers => papers(bill, goods.storehouses.nameOf)),
   })
-  const pricesHidden = () => !sellingPrices && !seesCosts()
-  const goods = useGoods(editor, { lists: [list], usual, costChecked, pricesHidden })
+  const goods = useGoods(editor, {
+    lists: [list],
+    usual,
+    costChecked,
+    pricesHidden: () => !sellingPrices && !seesCosts(),
+  })
   editor.join(stockRefusals(list.side))
 
   const { billId } = usePage<{ billId?: string }>().params
   if (billId) editor.getOrderDetailById(billId)
 
   const [entry] = goods.lists
-  const amount = { title: '合计金额', value: () => (goods.pricesHidden.value ? hiddenFigure : entry.total.value) }
-  const { storehouses } = goods
-  return { editor, list: entry, storehouses, amount, buttons: billButtons(editor), entries: useEntries(editor) }
+  const { storehouses, amountOf } = goods
+  const amount = amountOf('合计金额', entry.total)
+  return {
+    editor,
+    list: entry,
+    storehouses,
+    amount,
+    amountOf,
+    buttons: billButtons(editor),
+    entries: useEntries(editor),
+  }
 }
 
 /** The foot that most of these bills have. A transfer out of a warehouse that has been closed keeps its menu. */

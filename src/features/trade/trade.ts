@@ -83,7 +83,7 @@ export function useTradeEditor(definition: TradeDefinition) {
     editor,
     goods,
     amounts,
-    amount: { title: definition.money.due, value: () => (goods.pricesHidden.value ? hiddenFigure : amounts.value.due) },
+    amount: goods.amountOf(definition.money.due, () => amounts.value.due),
     /** What was taken off or paid would tell what the goods have cost. */
     payment: (figure: number) => (goods.pricesHidden.value && editor.bill.value.id ? hiddenFigure : figure),
     accounts: useAccounts(),
