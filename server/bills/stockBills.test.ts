@@ -203,6 +203,21 @@ test('who may not see costs reads none and sets none', async () => {
   expect(JSON.stringify(replies).match(/"(\w*[pP]rice|total|due)":[^"]/g)).toBeNull()
 })
 
+test('he brings in no other goods at a price of nothing, unless they are a gift', async () => {
+  const { ask } = shop.hire({ 其他入库单: ['view', 'enter', 'verify'] })
+  const reason = await shop.ask(`POST ${types}/add`, { description: '样品', type: 1 })
+  const glue = shop.addGoods('胶水')
+  async function bringIn(isGive: boolean) {
+    const head = { buyType: 25, hmxCompanyId: partner, hmxStorehouseId: '1', hmxInType: reason.id }
+    const buyOrderPage = { ...head, hmxBuyOrderInfoList: [line(nails, 1, 0), line(glue, 1, 0, { isGive })] }
+    const { id } = (await ask('POST /hmxBuyOrder/hmxBuyOrder/add', { buyOrderPage })).buyOrderPage
+    await ask('GET /hmxBuyOrder/hmxBuyOrder/changeStatus', { id, code: 5 })
+  }
+  await expect(bringIn(false)).rejects.toThrow(/^胶水还没有成本价/)
+  await bringIn(true)
+  expect([stockOf(glue, '1').number, stockOf(nails, '1').costPrice]).toEqual([1, 2])
+})
+
 test('who is kept to one warehouse opens only bills that touch it, and steps through those that his lists show', async () => {
   shop.setParameter('enable_storehouse_permission_area', '1')
   const { id } = await shop.ask(`POST ${transfers}/add`, transferOf('1', sent(nails, 1)))
