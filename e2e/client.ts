@@ -1,8 +1,8 @@
 import { ownerPhone } from '../server/sample/sample'
 import { samplePassword, type Server } from './server'
 
-/** The owner of the sample business, who speaks to the server without a browser. */
-export async function connect(server: Server) {
+/** The owner of the sample business or one of his staff, who speaks to the server without a browser. */
+export async function connect(server: Server, username = ownerPhone) {
   // While a test fills the database it cannot notice that the server closes an idle connection, so none is kept.
   const headers: Record<string, string> = { 'Content-Type': 'application/json', Connection: 'close' }
 
@@ -19,7 +19,7 @@ export async function connect(server: Server) {
     return result
   }
 
-  const user = { username: ownerPhone, password: samplePassword }
+  const user = { username, password: samplePassword }
   const { token, accountBookId } = await call<Record<string, string>>('POST', '/sys/login', user)
   Object.assign(headers, { 'X-Access-Token': token, 'AccountBook-Id': accountBookId })
   return { accountBookId, call }

@@ -1,3 +1,6 @@
+import type { RunnerTestCase } from 'vitest'
+import { roles, setParameter } from '../../server/access/books'
+import { allPermissions } from '../../server/access/menus'
 import { enterBook, openDatabase, sql, transaction } from '../../server/core/database'
 import { connect } from '../client'
 import { test as base } from '../harness'
@@ -79,6 +82,7 @@ const reports: [name: string, requests: string[], data?: object][] = [
   ['今日要办', ['GET /home/home/todayNeedDo/getUnPayedByPage'], everything],
   ['销售出库单据', [`GET ${sales}/queryPageList`, `GET ${sales}/queryPageListTotal`], { orderType: 6, ...everything }],
   ['库存查询', [`GET ${stock}/storehouseGoods2`, `GET ${stock}/storehouseGoods2Total`]],
+  ['库存查询(按类别)', [`GET ${stock}/storehouseGoods2`, `GET ${stock}/storehouseGoods2Total`], { groupByGoodsTypeFlag: '1' }],
   ['商品进销存表', [`GET ${stock}/goodsOutSaleStore`]],
   ['商品进销存表(按类别)', [`GET ${stock}/goodsOutSaleStore`], { groupByGoodsTypeFlag: '1' }],
   ['物流往来对账', [`POST ${debts}/queryLogisticsVerify`, `POST ${debts}/queryHistoryLogisticsSum`]],
@@ -126,12 +130,12 @@ type Timed = [name: string, time: number]
 const slowest = (times: Timed[], count: number) => [...times].sort(([, one], [, other]) => other - one).slice(0, count)
 const listed = (times: Timed[]) => times.map(([name, time]) => `${name} ${Math.round(time)}`).join(', ')
 
-test('the slowest report over a year of 100,000 bills', { timeout: 300_000 }, async ({ owner, task }) => {
+async function timeReports({ call }: Awaited<ReturnType<typeof connect>>, task: Readonly<RunnerTestCase>) {
   const times: Timed[] = []
   // The first question sums up the months that nobody has asked for.
   const firsts: Timed[] = []
   for (const [name, requests, data] of reports) {
-    const ask = ([method, path]: string[]) => owner.call(method as 'GET' | 'POST', path, { ...year, ...data })
+    const ask = ([method, path]: string[]) => call(method as 'GET' | 'POST', path, { ...year, ...data })
     const measure = async () => {
       const start = performance.now()
       await Promise.all(requests.map((request) => ask(request.split(' '))))
@@ -142,4 +146,13 @@ test('the slowest report over a year of 100,000 bills', { timeout: 300_000 }, as
   }
   const five = slowest(times, 5)
   compare(task, five[0][1], 200, 'ms', `${listed(five)}; asked first: ${listed(slowest(firsts, 3))}`)
+}
+
+test('the slowest report over a year of 100,000 bills', { timeout: 300_000 }, ({ owner, task }) => timeReports(owner, task))
+
+test('the same for a user who is kept to one warehouse', { timeout: 300_000 }, async ({ owner, server, task }) => {
+  enterBook(owner.accountBookId)
+  setParameter('enable_storehouse_permission_area', '1')
+  roles.change(roles.find().find(({ roleName }) => roleName === '业务员')!.id, { permissions: allPermissions, storehouseIds: ['1'] })
+  await timeReports(await connect(server, '13800000001'), task)
 })
