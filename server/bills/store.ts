@@ -28,6 +28,7 @@ layOut(`
     kind, date, status, execution, closing, partner, storehouse, outStorehouse, handler, total, due, owed
   );
   CREATE INDEX IF NOT EXISTS bill_kind ON bill (kind);
+  CREATE INDEX IF NOT EXISTS bill_place ON bill (id, storehouse, outStorehouse);
   CREATE INDEX IF NOT EXISTS bill_draft ON bill (draft) WHERE draft <> '';
   CREATE TABLE IF NOT EXISTS bill_head (id INTEGER PRIMARY KEY, doc TEXT NOT NULL);
   CREATE TABLE IF NOT EXISTS bill_lines (id INTEGER PRIMARY KEY, doc TEXT NOT NULL);

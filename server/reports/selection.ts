@@ -64,18 +64,23 @@ export function columnOf({ table, bill, columns }: Source, name: Column): string
 
 const ids = ['partner', 'goods', 'storehouse', 'handler', 'department', 'carrier', 'account'] satisfies (keyof Among)[]
 
+function inWorkplace({ table, columns, placedByBill }: Source): string[] {
+  if (!placedByBill) return [columns.storehouse ?? []].flat().map((one) => `${one} = '' OR ${oneOf('workplace')(one)}`)
+  const own = inWorkplace(billHeads).join(') AND (')
+  return [`NOT EXISTS (SELECT 1 FROM bill INDEXED BY bill_place WHERE bill.id = ${table}.bill AND NOT ((${own})))`]
+}
+
 function narrowing(source: Source, asked: Asked, { withEarlier, withReversed }: Scope): (string | false)[] {
   const { columns, keepsReversed } = source
   // Codes stand in the statement, so that one kind comes in its order from the index.
   const codes = (name: 'kind' | 'status' | 'execution') =>
     asked[name] && columns[name] ? `${columns[name]} IN (${asked[name].map(Number)})` : false
-  const inWorkplace = (column: string) => `${column} = '' OR ${oneOf('workplace')(column)}`
   return [
     Boolean(columns.date) && (withEarlier ? 'date <= :to' : 'date BETWEEN :from AND :to'),
     ...(['kind', 'status', 'execution'] as const).map(codes),
     Boolean(keepsReversed) && (withReversed && !asked.hideReversed ? 'live IN (0, 1)' : 'live = 1'),
     ...ids.flatMap((name) => (asked[name] ? on(source, name, oneOf(name)) : [])),
-    ...(asked.workplace ? [columns.storehouse ?? []].flat().map(inWorkplace) : []),
+    ...(asked.workplace ? inWorkplace(source) : []),
     ...(asked.number ? on(source, 'number', (number) => `instr(${number}, :number)`) : []),
     ...(asked.dueFrom ? on(source, 'dueDate', (due) => `${due} >= :dueFrom`) : []),
     ...(asked.dueTo ? on(source, 'dueDate', (due) => `${due} BETWEEN '0' AND :dueTo`) : []),

@@ -19,6 +19,8 @@ export interface Source {
   sequence: string[]
   /** Rows of red-reversed bills stay in the table, each with its opposite. */
   keepsReversed?: boolean
+  /** A row is kept from those who do not work in the warehouses of its bill. */
+  placedByBill?: boolean
   /** Fewer rows with the same sums, where what is asked allows it. */
   condensed?(asked: Asked): { rows: string; values: object } | undefined
 }
@@ -102,10 +104,7 @@ export const items = (subject: 'partner' | 'carrier'): Source => ({
 })
 
 /** Rows of money lie in no warehouse, but their bills may: they are listed for those who find these bills. */
-export function inBillsWarehouse(source: Source): Source {
-  const ofBill = (column: string) => `coalesce((SELECT ${column} FROM bill WHERE bill.id = ${source.table}.bill), '')`
-  return { ...source, columns: { ...source.columns, storehouse: [billHeads.columns.storehouse!].flat().map(ofBill) } }
-}
+export const inBillsWarehouse = (source: Source): Source => ({ ...source, placedByBill: true })
 
 /** The serial numbers that bills name, whatever their status, and those with which the account book began. */
 export const namedSerials: Source = {
