@@ -82,7 +82,11 @@ const reports: [name: string, requests: string[], data?: object][] = [
   ['今日要办', ['GET /home/home/todayNeedDo/getUnPayedByPage'], everything],
   ['销售出库单据', [`GET ${sales}/queryPageList`, `GET ${sales}/queryPageListTotal`], { orderType: 6, ...everything }],
   ['库存查询', [`GET ${stock}/storehouseGoods2`, `GET ${stock}/storehouseGoods2Total`]],
-  ['库存查询(按类别)', [`GET ${stock}/storehouseGoods2`, `GET ${stock}/storehouseGoods2Total`], { groupByGoodsTypeFlag: '1' }],
+  [
+    '库存查询(按类别)',
+    [`GET ${stock}/storehouseGoods2`, `GET ${stock}/storehouseGoods2Total`],
+    { groupByGoodsTypeFlag: '1' },
+  ],
   ['商品进销存表', [`GET ${stock}/goodsOutSaleStore`]],
   ['商品进销存表(按类别)', [`GET ${stock}/goodsOutSaleStore`], { groupByGoodsTypeFlag: '1' }],
   ['物流往来对账', [`POST ${debts}/queryLogisticsVerify`, `POST ${debts}/queryHistoryLogisticsSum`]],
@@ -148,11 +152,16 @@ async function timeReports({ call }: Awaited<ReturnType<typeof connect>>, task: 
   compare(task, five[0][1], 200, 'ms', `${listed(five)}; asked first: ${listed(slowest(firsts, 3))}`)
 }
 
-test('the slowest report over a year of 100,000 bills', { timeout: 300_000 }, ({ owner, task }) => timeReports(owner, task))
+test('the slowest report over a year of 100,000 bills', { timeout: 300_000 }, ({ owner, task }) =>
+  timeReports(owner, task),
+)
 
 test('the same for a user who is kept to one warehouse', { timeout: 300_000 }, async ({ owner, server, task }) => {
   enterBook(owner.accountBookId)
   setParameter('enable_storehouse_permission_area', '1')
-  roles.change(roles.find().find(({ roleName }) => roleName === '业务员')!.id, { permissions: allPermissions, storehouseIds: ['1'] })
+  roles.change(roles.find().find(({ roleName }) => roleName === '业务员')!.id, {
+    permissions: allPermissions,
+    storehouseIds: ['1'],
+  })
   await timeReports(await connect(server, '13800000001'), task)
 })
