@@ -5,7 +5,7 @@ import type { ListDefinition } from './definition'
 import { firstChoices, queryOf, ticked, type Choice, type Filter } from './filter'
 import { billStatuses, duePeriod, goods, hideReversed, kinds, period, typed, warehouse, withName } from './filters'
 import { partnersNamed } from './sources'
-import { formatAuxiliaryNum } from './stockCard'
+import { formatAuxiliaryNum } from './families/stockCard'
 import { useList } from './useList'
 
 const sent = vi.hoisted(() => [] as { path: string; query: Record<string, unknown> }[])

@@ -1,3 +1,3 @@
-import { inbound, otherStatisticsRow } from '@/features/report/otherMoves'
+import { inbound, otherStatisticsRow } from '@/features/report/families/otherMoves'
 
 export default otherStatisticsRow(inbound)

@@ -1,3 +1,3 @@
-import { otherStatisticsRow, outbound } from '@/features/report/otherMoves'
+import { otherStatisticsRow, outbound } from '@/features/report/families/otherMoves'
 
 export default otherStatisticsRow(outbound)

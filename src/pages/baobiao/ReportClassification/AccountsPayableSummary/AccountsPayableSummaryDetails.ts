@@ -1,3 +1,3 @@
-import { payables, sideDetails } from '@/features/report/debts'
+import { payables, sideDetails } from '@/features/report/families/debts'
 
 export default sideDetails(payables, 8)

@@ -1,3 +1,3 @@
-import { receivables, sideDetails } from '@/features/report/debts'
+import { receivables, sideDetails } from '@/features/report/families/debts'
 
 export default sideDetails(receivables, 5, 'off')

@@ -1,3 +1,3 @@
-import { colorSizeTrade } from '@/features/report/colorSize'
+import { colorSizeTrade } from '@/features/report/families/colorSize'
 
 export default colorSizeTrade('buy', 'ColorSizePurchaseQuery', '采购价格')

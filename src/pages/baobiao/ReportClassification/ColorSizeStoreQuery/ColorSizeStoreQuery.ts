@@ -1,4 +1,4 @@
-import { colorSizeList } from '@/features/report/colorSize'
+import { colorSizeList } from '@/features/report/families/colorSize'
 import { reportFolder } from '@/features/report/definition'
 import { colorSizeGoods, lasting, warehouse, withAll } from '@/features/report/filters'
 import { reportList } from '@/features/report/reportList'

@@ -1,4 +1,4 @@
-import { colorSizeDetails } from '@/features/report/colorSize'
+import { colorSizeDetails } from '@/features/report/families/colorSize'
 import { columns } from '@/features/report/columns'
 
 export default colorSizeDetails(

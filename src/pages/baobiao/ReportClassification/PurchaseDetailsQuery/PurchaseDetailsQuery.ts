@@ -1,4 +1,4 @@
-import { tradeLines } from '@/features/report/lineQueries'
+import { tradeLines } from '@/features/report/families/lineQueries'
 import { reportList } from '@/features/report/reportList'
 import { billGroups } from '@rules/bill/numbers'
 

@@ -1,4 +1,4 @@
-import { orderLines, orderNumber, orderState } from '@/features/report/lineQueries'
+import { orderLines, orderNumber, orderState } from '@/features/report/families/lineQueries'
 import { reportList } from '@/features/report/reportList'
 
 const purchases = {

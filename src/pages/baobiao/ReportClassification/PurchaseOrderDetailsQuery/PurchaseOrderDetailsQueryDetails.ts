@@ -1,4 +1,4 @@
-import { receiptButton } from '@/features/report/receiptButton'
+import { receiptButton } from '@/features/report/families/receiptButton'
 import { allExtensions, columns } from '@/features/report/columns'
 import { billButton, detailPage } from '@/features/report/detail'
 import { billTypes } from '@rules/bill/numbers'

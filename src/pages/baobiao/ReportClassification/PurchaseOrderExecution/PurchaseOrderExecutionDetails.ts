@@ -1,7 +1,7 @@
 import { executionColumns } from '@/features/execution/executionReport'
 import { purchaseOrders } from '@/features/execution/sides'
 import { closeButton, detailPage } from '@/features/report/detail'
-import { receiptButton } from '@/features/report/receiptButton'
+import { receiptButton } from '@/features/report/families/receiptButton'
 
 export default detailPage({
   table: '采购订单执行情况',

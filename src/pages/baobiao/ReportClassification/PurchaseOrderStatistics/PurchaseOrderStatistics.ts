@@ -1,7 +1,7 @@
 import type { Filter } from '@/features/report/filter'
 import { goodsSearch, reportFolder, type ReportView } from '@/features/report/definition'
 import { goods, handler, partner, period } from '@/features/report/filters'
-import { orderCard, purchaseWords } from '@/features/report/orderStatistics'
+import { orderCard, purchaseWords } from '@/features/report/families/orderStatistics'
 import { reportViews } from '@/features/report/reportList'
 
 const view = (index: number, by: string, placeholder: string, filter: Filter): ReportView => ({

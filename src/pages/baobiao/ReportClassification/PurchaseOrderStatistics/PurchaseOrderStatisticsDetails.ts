@@ -1,3 +1,3 @@
-import { orderStatisticsDetails, purchaseWords } from '@/features/report/orderStatistics'
+import { orderStatisticsDetails, purchaseWords } from '@/features/report/families/orderStatistics'
 
 export default orderStatisticsDetails(purchaseWords)

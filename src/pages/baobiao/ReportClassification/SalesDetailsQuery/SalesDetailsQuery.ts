@@ -1,5 +1,5 @@
 import { hideVoided } from '@/features/report/filters'
-import { tradeLines } from '@/features/report/lineQueries'
+import { tradeLines } from '@/features/report/families/lineQueries'
 import { reportList } from '@/features/report/reportList'
 import { billGroups } from '@rules/bill/numbers'
 

@@ -1,5 +1,5 @@
 import { detailPage } from '@/features/report/detail'
-import { lineColumns } from '@/features/report/lineQueries'
+import { lineColumns } from '@/features/report/families/lineQueries'
 
 export default detailPage({
   table: '销售明细查询',

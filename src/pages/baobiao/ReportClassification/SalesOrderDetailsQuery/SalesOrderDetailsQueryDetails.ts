@@ -1,6 +1,6 @@
 import { deliveryButton } from '@/features/execution/delivery'
 import { billButton, closeButton, detailPage } from '@/features/report/detail'
-import { lineColumns } from '@/features/report/lineQueries'
+import { lineColumns } from '@/features/report/families/lineQueries'
 import { billTypes } from '@rules/bill/numbers'
 
 export default detailPage({

@@ -1,7 +1,7 @@
 import type { Filter } from '@/features/report/filter'
 import { reportFolder, type ReportView } from '@/features/report/definition'
 import { goods, partner, period } from '@/features/report/filters'
-import { orderCard, salesWords } from '@/features/report/orderStatistics'
+import { orderCard, salesWords } from '@/features/report/families/orderStatistics'
 import { reportViews } from '@/features/report/reportList'
 
 const view = (index: number, by: string, placeholder: string, ...filters: Filter[]): ReportView => ({

@@ -1,3 +1,3 @@
-import { orderStatisticsDetails, salesWords } from '@/features/report/orderStatistics'
+import { orderStatisticsDetails, salesWords } from '@/features/report/families/orderStatistics'
 
 export default orderStatisticsDetails(salesWords)

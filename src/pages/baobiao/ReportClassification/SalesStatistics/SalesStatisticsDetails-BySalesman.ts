@@ -1,6 +1,6 @@
 import { columns } from '@/features/report/columns'
 import { detailPage } from '@/features/report/detail'
-import { salesFigures } from '@/features/report/salesFigures'
+import { salesFigures } from '@/features/report/families/salesFigures'
 
 export default detailPage({
   table: '销售统计(按经手人)',

@@ -2,7 +2,7 @@ import { billKinds } from '@rules/bill/kinds'
 import { openBill } from '@/features/bill/open'
 import { allExtensions, columns } from '@/features/report/columns'
 import { closeButton, detailPage } from '@/features/report/detail'
-import { movingKinds } from '@/features/report/stockCard'
+import { movingKinds } from '@/features/report/families/stockCard'
 
 export default detailPage({
   table: '出入库明细查询',

@@ -1,4 +1,4 @@
-import { chargeList } from '@/features/report/logistics'
+import { chargeList } from '@/features/report/families/logistics'
 
 export default chargeList(
   '手续费金额',

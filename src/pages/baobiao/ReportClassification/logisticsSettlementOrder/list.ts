@@ -3,7 +3,7 @@ import { reportFolder } from '@/features/report/definition'
 import { figures, rowCount } from '@/features/report/figures'
 import type { ChooseFilter } from '@/features/report/filter'
 import { carrier } from '@/features/report/filters'
-import { rangePresets } from '@/features/report/logistics'
+import { rangePresets } from '@/features/report/families/logistics'
 import { reportList } from '@/features/report/reportList'
 
 const anyState = '-1'

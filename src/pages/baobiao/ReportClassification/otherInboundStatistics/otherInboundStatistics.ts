@@ -1,3 +1,3 @@
-import { inbound, otherStatistics } from '@/features/report/otherMoves'
+import { inbound, otherStatistics } from '@/features/report/families/otherMoves'
 
 export default otherStatistics(inbound)

@@ -1,3 +1,3 @@
-import { otherStatistics, outbound } from '@/features/report/otherMoves'
+import { otherStatistics, outbound } from '@/features/report/families/otherMoves'
 
 export default otherStatistics(outbound)

@@ -1,6 +1,6 @@
 import { figures } from '@/features/report/figures'
 import { handler, oneOf, warehouse, withAll } from '@/features/report/filters'
-import { material, materialDates, materialRow } from '@/features/report/materials'
+import { material, materialDates, materialRow } from '@/features/report/families/materials'
 import { reportList } from '@/features/report/reportList'
 
 const store = withAll(warehouse('storehouseId'))

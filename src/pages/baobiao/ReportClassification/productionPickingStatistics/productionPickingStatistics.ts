@@ -1,5 +1,5 @@
 import { figures } from '@/features/report/figures'
-import { materialStatistics } from '@/features/report/materials'
+import { materialStatistics } from '@/features/report/families/materials'
 
 export default materialStatistics(
   '生产领料单统计',

@@ -1,5 +1,5 @@
 import { columns, extensions } from '@/features/report/columns'
-import { materialDetails } from '@/features/report/materials'
+import { materialDetails } from '@/features/report/families/materials'
 
 export default materialDetails(
   '生产退料统计',

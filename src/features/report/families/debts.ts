@@ -1,9 +1,9 @@
 import { getAccountBookId, sysConfig } from '@/common/utils/session'
-import { columns, extensions } from './columns'
-import { reportFolder, type ReportView } from './definition'
-import { detailViews } from './detail'
-import { figures } from './figures'
-import { partner, partnerCategory, tick } from './filters'
+import { columns, extensions } from '../columns'
+import { reportFolder, type ReportView } from '../definition'
+import { detailViews } from '../detail'
+import { figures } from '../figures'
+import { partner, partnerCategory, tick } from '../filters'
 
 /** What partners owe and are owed, by partner and by salesperson. The two sides differ only in their words. */
 

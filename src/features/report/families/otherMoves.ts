@@ -1,11 +1,11 @@
 import { billTypes } from '@rules/bill/numbers'
-import { columns, extensions } from './columns'
-import type { ReportRow, ReportView } from './definition'
-import { detailPage } from './detail'
-import { figures } from './figures'
-import type { Filter, Query } from './filter'
-import * as filters from './filters'
-import { reportViews } from './reportList'
+import { columns, extensions } from '../columns'
+import type { ReportRow, ReportView } from '../definition'
+import { detailPage } from '../detail'
+import { figures } from '../figures'
+import type { Filter, Query } from '../filter'
+import * as filters from '../filters'
+import { reportViews } from '../reportList'
 
 /** What came in or went out without being bought or sold, summed up in five ways, and the page of such a sum. */
 

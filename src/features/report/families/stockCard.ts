@@ -1,8 +1,8 @@
 import { yuan } from '@/common/utils/numbers'
 import { billGroups } from '@rules/bill/numbers'
 import { fixed, hiddenFigure } from '@rules/exact'
-import type { CardDefinition, ReportRow } from './definition'
-import type { Figure } from './figures'
+import type { CardDefinition, ReportRow } from '../definition'
+import type { Figure } from '../figures'
 
 /** A goods with what lies of it, and the bills that change that. */
 

@@ -1,12 +1,12 @@
 import type { Action } from '@/components/ActionBar.vue'
 import { openByNumber } from '@/features/bill/open'
 import { billGroups, billTypes } from '@rules/bill/numbers'
-import { columns, extensions } from './columns'
-import { reportFolder, type ReportRow } from './definition'
-import { closeButton, detailPage } from './detail'
-import { figures } from './figures'
-import { also, carrier, lasting, period } from './filters'
-import { reportList } from './reportList'
+import { columns, extensions } from '../columns'
+import { reportFolder, type ReportRow } from '../definition'
+import { closeButton, detailPage } from '../detail'
+import { figures } from '../figures'
+import { also, carrier, lasting, period } from '../filters'
+import { reportList } from '../reportList'
 
 /** What the reports on carriers share. */
 

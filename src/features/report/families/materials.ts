@@ -1,11 +1,11 @@
-import type { DetailColumns } from './columns'
-import { calendar } from './dates'
-import { reportFolder, type ReportDefinition, type ReportRow } from './definition'
-import { detailPage } from './detail'
-import type { Figure } from './figures'
-import { also, goods, goodsCategory, lasting, period, warehouse, withAll } from './filters'
-import { reportList } from './reportList'
-import { firstMaterials } from './sources'
+import type { DetailColumns } from '../columns'
+import { calendar } from '../dates'
+import { reportFolder, type ReportDefinition, type ReportRow } from '../definition'
+import { detailPage } from '../detail'
+import type { Figure } from '../figures'
+import { also, goods, goodsCategory, lasting, period, warehouse, withAll } from '../filters'
+import { reportList } from '../reportList'
+import { firstMaterials } from '../sources'
 
 /** Reports on the materials that production takes and gives back. */
 

@@ -1,7 +1,7 @@
-import { columns, extensions, groups } from './columns'
-import type { CardDefinition } from './definition'
-import { detailViews } from './detail'
-import { figures } from './figures'
+import { columns, extensions, groups } from '../columns'
+import type { CardDefinition } from '../definition'
+import { detailViews } from '../detail'
+import { figures } from '../figures'
 
 /** Orders summed up by goods, partner and handler: sales and purchases differ only in their words. */
 

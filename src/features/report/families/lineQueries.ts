@@ -1,8 +1,8 @@
-import { allExtensions, columns } from './columns'
-import { billSearch, reportFolder, type ReportDefinition } from './definition'
-import { figures } from './figures'
-import type { Filter } from './filter'
-import * as filters from './filters'
+import { allExtensions, columns } from '../columns'
+import { billSearch, reportFolder, type ReportDefinition } from '../definition'
+import { figures } from '../figures'
+import type { Filter } from '../filter'
+import * as filters from '../filters'
 
 /** The goods lines of bills and orders, one by one: sales and purchases differ in their words and in a few filters. */
 

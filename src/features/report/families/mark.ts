@@ -2,8 +2,8 @@ import { getAction } from '@/common/http/interface'
 import { showText } from '@/common/utils/toast'
 import { storage } from '@/platform/storage'
 import { billGroups } from '@rules/bill/numbers'
-import type { ReportRow } from './definition'
-import { oneOf } from './filters'
+import type { ReportRow } from '../definition'
+import { oneOf } from '../filters'
 
 /** The mark on a row that the user has gone through with the other party. */
 

@@ -1,7 +1,7 @@
 import type { Action } from '@/components/ActionBar.vue'
 import { showDialog } from '@/platform/dialogs'
-import { reportFolder, type ReportRow } from './definition'
-import type { RecordPage } from './detail'
+import { reportFolder, type ReportRow } from '../definition'
+import type { RecordPage } from '../detail'
 
 /** Leads from a purchase order that is still open to the receipt that is made from it. */
 export const receiptButton = (item: ReportRow, page: RecordPage): Action => ({
