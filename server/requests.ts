@@ -6,8 +6,7 @@ import { Refusal, type Call, type Route } from './core/api'
 const kilobyte = 2 ** 10
 const megabyte = 2 ** 20
 
-function largestBody({ access, largestBody }: Route, type: string): number {
-  if (largestBody) return largestBody
+function largestBody({ access }: Route, type: string): number {
   if (access === 'open') return 16 * kilobyte
   return (type.includes('multipart') ? 20 : 8) * megabyte
 }

@@ -2,6 +2,20 @@ import { accAdd, accAddMoreParam, accSubMoreParam } from '../exact'
 import type { BillKind } from './kinds'
 import { type BillLine, type Progress, type Side, type TradeBill } from './types'
 
+/** How far what is due has been settled. */
+export const closingStates = { open: '0', partly: '1', settled: '2' } as const
+export type ClosingState = (typeof closingStates)[keyof typeof closingStates]
+
+/** No bill stands so: lists ask by it for what was voided or taken back. */
+export const takenBack = '3'
+
+export const closingTexts: Record<string, string> = {
+  [closingStates.open]: '未结销',
+  [closingStates.partly]: '部分结销',
+  [closingStates.settled]: '已结销',
+  [takenBack]: '已作废',
+}
+
 /** All of them fall below 0 in an exchange in which more goes back than is taken. */
 export interface BillAmounts {
   /** What the lines come to, less those that an exchange sets off. */
@@ -11,8 +25,7 @@ export interface BillAmounts {
   /** What is paid now, by the partner and through the carrier. */
   settled: number
   owed: number
-  /** 0 open, 1 partly settled, 2 settled. */
-  closingStatus: '0' | '1' | '2'
+  closingStatus: ClosingState
 }
 
 type Summed = Pick<TradeBill, 'rebate' | 'paid' | 'logistics'> & { lines: Pick<BillLine, 'side' | 'allPrice'>[] }
@@ -25,8 +38,8 @@ export function billAmounts(
   const due = accSubMoreParam([total, rebate])
   const settled = accAdd(paid, logistics?.expressPayPrice)
   const owed = accSubMoreParam([due, settled])
-  const closingStatus = !due || !owed ? '2' : settled > 0 && settled < due ? '1' : '0'
-  return { total, due, settled, owed, closingStatus }
+  const unsettled = settled > 0 && settled < due ? closingStates.partly : closingStates.open
+  return { total, due, settled, owed, closingStatus: due && owed ? unsettled : closingStates.settled }
 }
 
 /** What is still to come of an ordered line, in its unit. */

@@ -1,13 +1,20 @@
 import { commandCodes } from './numbers'
+import { billStatus, execution } from './types'
 
 const statusTexts: Record<string, string> = {
-  0: '待审核',
-  5: '已审核',
-  10: '已作废',
-  15: '待审核',
-  20: '已红冲',
-  25: '已终止',
-  30: '已完成',
+  [billStatus.saved]: '待审核',
+  [billStatus.audited]: '已审核',
+  [billStatus.voided]: '已作废',
+  [commandCodes.unaudit]: '待审核',
+  [billStatus.reversed]: '已红冲',
+  [billStatus.terminated]: '已终止',
+  [billStatus.completed]: '已完成',
+}
+
+export const executionTexts: Record<string, string> = {
+  [execution.open]: '未完成',
+  [execution.completed]: '已完成',
+  [execution.terminated]: '已终止',
 }
 
 /** Empty for a bill that was never saved. */

@@ -60,7 +60,7 @@ export const copyGoods = (goods: EditedGoods): EditedGoods => ({
   initialInventoryInfos: goods.initialInventoryInfos.map((row) => ({ ...row, id: '', goodsId: '' })),
 })
 
-const has = (functions: string | undefined, code: string) => Boolean(functions?.includes(code))
+const has = (functions: string | undefined, code: string) => String(functions ?? '').includes(code)
 export const hasColorSize = ({ specialFunctionType }: Pick<Goods, 'specialFunctionType'>) =>
   has(specialFunctionType, specialFunction.colorSize)
 export const hasSerialNumbers = ({ specialFunctionType }: Pick<Goods, 'specialFunctionType'>) =>

@@ -1,5 +1,5 @@
 import { billTypes } from '@rules/bill/numbers'
-import { billStatus } from '@rules/bill/types'
+import { billStatus, execution } from '@rules/bill/types'
 import { round } from '@rules/exact'
 import { sql } from '../core/database'
 import { fromUnits, toUnits } from '../ledger/figures'
@@ -41,7 +41,7 @@ const bringing = [
 /** What saved bills are about to bring, and what orders still expect, in units of the ledger. */
 function underWay(goods: string, storehouse: string) {
   const open = (kind: number) =>
-    `total(max(0, number - executed)) FILTER (WHERE kind = ${kind} AND status = ${billStatus.audited} AND execution = 0)`
+    `total(max(0, number - executed)) FILTER (WHERE kind = ${kind} AND status = ${billStatus.audited} AND execution = ${execution.open})`
   const sums = sql(
     `SELECT ${open(purchaseOrder)} AS bought, ${open(plan)} AS planned, ${open(salesOrder)} AS sold,
        total(number) FILTER (WHERE status = ${billStatus.saved} AND side = 'in' AND kind IN (${bringing})) AS arriving

@@ -1,4 +1,4 @@
-import type { BillAmounts } from '@rules/bill/amounts'
+import { closingStates, type ClosingState } from '@rules/bill/amounts'
 import { blankBill } from '@rules/bill/blank'
 import { billStatus, execution, type Consent } from '@rules/bill/types'
 import { may } from '../access/books'
@@ -45,9 +45,9 @@ function ownOf(kind: number, stored: Kept | undefined, { call, time }: Occasion)
   }
 }
 
-export function closingOf(due: number, owed: number): BillAmounts['closingStatus'] {
-  if (!due || !owed) return '2'
-  return owed / due > 0 && owed / due < 1 ? '1' : '0'
+export function closingOf(due: number, owed: number): ClosingState {
+  if (!due || !owed) return closingStates.settled
+  return owed / due > 0 && owed / due < 1 ? closingStates.partly : closingStates.open
 }
 
 function amountsOf({ total, due = total, owed = 0, summary }: Facts) {

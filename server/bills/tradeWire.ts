@@ -1,6 +1,7 @@
-import { openQuantity, sumOfLines } from '@rules/bill/amounts'
+import { closingTexts, openQuantity, sumOfLines } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
+import { executionTexts } from '@rules/bill/status'
 import type { BillLine, Logistics, Side, TradeBill } from '@rules/bill/types'
 import { accSubMoreParam } from '@rules/exact'
 import { seesCosts } from '../access/books'
@@ -111,9 +112,6 @@ export function readTrade(body: Sent, kind: number, names: TradeNames) {
   return { bill, consent: { ...readConsent(head), compulsory: lines.some((line) => line.compulsory) } }
 }
 
-const executionTexts = ['未完成', '已完成', '已终止']
-const closingTexts = ['未结销', '部分结销', '已结销']
-
 function logisticsInHead(logistics: Logistics | null, mask: Mask) {
   const { hmxExpressId = '', expressNumber = '', expressPrice = 0, expressPayPrice = 0 } = logistics ?? {}
   return {
@@ -137,7 +135,7 @@ export function writeTradeHead(head: Head<Trade>, call: Call, names: TradeNames)
     ...(names.outStorehouse && coded(names.outStorehouse, hmxOutStorehouseId, warehouseName(hmxOutStorehouseId))),
     ...(names.type && coded(names.type, String(kind), billKinds[kind].name)),
     ...coded(names.execution, head.execution, executionTexts[head.execution]),
-    ...coded('closingStatus', closingStatus, closingTexts[Number(closingStatus)]),
+    ...coded('closingStatus', closingStatus, closingTexts[closingStatus]),
     bankName: head.accounts.map(({ bankId }) => accountName(bankId)).join(';'),
     ...(names.order
       ? { [names.order.dueDate]: head.dueDate, finishTime: head.finished, finishDate: head.finished }

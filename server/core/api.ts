@@ -17,8 +17,6 @@ export type Answer = (call: Call) => unknown
 export interface Route {
   access: 'open' | 'user' | 'book'
   right?: [menu: string, code: string] | ((call: Call) => boolean)
-  /** In bytes, for a route that takes more than others of its kind. */
-  largestBody?: number
   answer: Answer
 }
 

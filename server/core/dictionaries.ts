@@ -1,3 +1,4 @@
+import { closingTexts } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
 import { typeOptions } from '@rules/bill/settlement'
@@ -6,8 +7,6 @@ import { field } from './input'
 /** The lists of coded values that a phone takes along when its user signs in. */
 
 const entries = (texts: Record<string, string>) => Object.entries(texts).map(([value, text]) => ({ text, value }))
-
-export const closingTexts: Record<string, string> = { 0: '未结销', 1: '部分结销', 2: '已结销', 3: '已作废' }
 
 export const dictionaries = {
   document_type: Object.entries(billKinds).map(([value, { name }]) => ({ text: name, value })),

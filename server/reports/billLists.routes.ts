@@ -1,6 +1,7 @@
+import { closingStates, closingTexts, takenBack } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
 import { billGroups, billTypes } from '@rules/bill/numbers'
-import { billStatus } from '@rules/bill/types'
+import { billStatus, execution } from '@rules/bill/types'
 import { browse } from '../bills/actions'
 import { families } from '../bills/families'
 import type { Call, Routes } from '../core/api'
@@ -18,10 +19,11 @@ import { amount, summed } from './written'
 
 /** The lists of whole bills, each with what all its bills come to. */
 
+const [uncollected, collected] = ['0', '1']
+
 const standing = {
-  collectionState: field.oneOf('收款状态', ['0', '1'], ''),
-  /** 3 stands for the voided ones. */
-  closingStatus: field.oneOf('结算状态', ['0', '1', '2', '3'], ''),
+  collectionState: field.oneOf('收款状态', [uncollected, collected], ''),
+  closingStatus: field.oneOf('结算状态', Object.keys(closingTexts), ''),
   performState: field.text('执行状态'),
   status: field.text('执行状态'),
 }
@@ -31,18 +33,19 @@ const isOrder = (kind: number) => billGroups.orders.includes(kind)
 /** Sales are collected or not; purchases are settled, settled in part or open. */
 function bySettlement({ data }: Call): Basis['scope'] {
   const { collectionState, closingStatus } = read(standing, data)
-  if (collectionState === '1') return { where: ["closing = '2'"] }
-  if (closingStatus === '3') return { asks: { status: [billStatus.voided] } }
+  if (collectionState === collected) return { where: [`closing = '${closingStates.settled}'`] }
+  if (closingStatus === takenBack) return { asks: { status: [billStatus.voided] } }
   if (closingStatus) return { where: [`closing = '${closingStatus}'`] }
-  return { where: [collectionState === '0' && unsettled] }
+  return { where: [collectionState === uncollected && unsettled] }
 }
 
 /** Only orders wait for goods and only the other bills for money, which they do until the last of it has come. */
 function byWaiting(call: Call, ofOrders: boolean): Basis['scope'] {
   const { collectionState, closingStatus, performState, status } = read(standing, call.data)
-  const [forMoney, forGoods] = [closingStatus === '0', [performState, status].includes('0')]
+  const forMoney = closingStatus === closingStates.open
+  const forGoods = [performState, status].includes(String(execution.open))
   if (ofOrders ? forMoney : forGoods) return { asks: { status: [] } }
-  if (forMoney && collectionState !== '1') return { where: [unsettled] }
+  if (forMoney && collectionState !== collected) return { where: [unsettled] }
   return ofOrders ? {} : bySettlement(call)
 }
 

@@ -1,10 +1,10 @@
+import { closingTexts } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
-import { getOrderStatusText } from '@rules/bill/status'
+import { executionTexts, getOrderStatusText } from '@rules/bill/status'
 import { billStatus, type BillLine, type TradeBill } from '@rules/bill/types'
 import { bills, type Head } from '../bills/store'
 import type { Trade } from '../bills/tradeWire'
 import { sql } from '../core/database'
-import { closingTexts } from '../core/dictionaries'
 import { moneyAccounts } from '../records/moneyAccounts'
 import { aboutGoods, aboutHandler, aboutPartner, aboutWarehouse, extensions } from './groupings'
 import type { Found } from './selection'
@@ -12,7 +12,6 @@ import { amount } from './written'
 
 /** Bills and their lines as rows of a list, under every name that pages have for their fields. */
 
-const executionTexts = ['未完成', '已完成', '已终止']
 const invoiceTexts = ['不开票', '收据', '普通发票', '增值税专票']
 const yesOrNo = (flag: unknown) => (flag ? '是' : '否')
 

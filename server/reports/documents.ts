@@ -1,3 +1,4 @@
+import { closingStates } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
 import { billGroups, billTypes } from '@rules/bill/numbers'
 import { may } from '../access/books'
@@ -17,7 +18,7 @@ export const viewable = ({ member }: Call, kinds: number[]) =>
   kinds.filter((kind) => may(member, billKinds[kind].menu, 'view'))
 
 /** Something is still owed on the bill. */
-export const unsettled = "closing <> '2'"
+export const unsettled = `closing <> '${closingStates.settled}'`
 
 /** The amounts of bills with goods are costs, unless the goods are sold or planned for a customer. */
 const atCost = [

@@ -1,3 +1,4 @@
+import { closingStates, closingTexts, takenBack } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
 import { billGroups } from '@rules/bill/numbers'
 import type { Settlement } from '@rules/bill/settlement'
@@ -7,7 +8,6 @@ import { settlementKinds } from '../bills/openBills'
 import { bills } from '../bills/store'
 import { needs, text, type Routes } from '../core/api'
 import { sql } from '../core/database'
-import { closingTexts } from '../core/dictionaries'
 import { field, read } from '../core/input'
 import { carrierItems, wholeOfItem } from '../ledger/items'
 import { carriers } from '../records/carriers'
@@ -118,9 +118,9 @@ const debts = summary({
   }),
 })
 
-const [open, partlySettled, settled, takenBack] = Object.keys(closingTexts)
+const { open, partly, settled } = closingStates
 const closing = `CASE WHEN NOT live THEN ${takenBack} WHEN rest = 0 THEN ${settled}
-  WHEN rest = ${wholeOfItem} THEN ${open} ELSE ${partlySettled} END`
+  WHEN rest = ${wholeOfItem} THEN ${open} ELSE ${partly} END`
 const debtNames = {
   [carrierItems.collects]: '物流代收款',
   [carrierItems.pays]: '物流代付款',

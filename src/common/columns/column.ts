@@ -28,6 +28,16 @@ export interface Column {
   sortable?: boolean | 'custom'
 }
 
+/** A column that is shown under its own title until the user changes that. */
+export const plainColumn = (props: string, morenName: string): Column => ({
+  props,
+  morenName,
+  zidingyiName: '',
+  morenState: true,
+  zidingyiState: true,
+  noModify: false,
+})
+
 /** Columns under a common heading. */
 export interface ColumnGroup {
   props?: string

@@ -1,18 +1,10 @@
-import type { Column, ColumnGroup, Layouts } from './column'
+import { plainColumn, type Column, type ColumnGroup, type Layouts } from './column'
 
 /** Settlements, replenishment and warehouses, whose layouts the account book keeps as lists. */
 
 type Row = [props: string, title: string, more?: Partial<Column>]
 
-const column = ([props, morenName, more]: Row): Column => ({
-  props,
-  morenName,
-  zidingyiName: '',
-  morenState: true,
-  zidingyiState: true,
-  noModify: false,
-  ...more,
-})
+const column = ([props, morenName, more]: Row): Column => ({ ...plainColumn(props, morenName), ...more })
 
 const placed = (rows: Row[]) =>
   rows.map((row, index) => ({

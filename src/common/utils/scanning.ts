@@ -1,8 +1,8 @@
-import { specialFunction } from '@rules/goods/choices'
 import { getAction } from '@/common/http/interface'
 import { showToast } from '@/platform/dialogs'
 import { scanWithCamera } from '@/platform/scanner'
 import type { UnitRow } from '@rules/goods/goodsLine'
+import { hasColorSize } from '@rules/goods/record'
 
 /** From a barcode to its goods. */
 
@@ -44,8 +44,7 @@ export async function scanByPda(
   )
   if (!success) showToast(message)
   else if (!result || typeof result === 'string') hint.openPopup(request.barCode)
-  else
-    return { ...result, specialColorSize: String(result.specialFunctionType ?? '').includes(specialFunction.colorSize) }
+  else return { ...result, specialColorSize: hasColorSize(result) }
 }
 
 /** A code read by the camera; without one the user has been told why. */

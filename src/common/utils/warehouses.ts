@@ -1,3 +1,4 @@
+import { latestOnly } from '@/common/http/latest'
 import { isStopped, partnerState } from '@rules/states'
 import { getAction } from '@/common/http/interface'
 import { usePatience } from '@/common/http/patient'
@@ -6,6 +7,9 @@ import { computed, shallowRef, toValue, type MaybeRefOrGetter } from 'vue'
 import { showText } from './toast'
 
 /** The warehouses that a bill may use, and whether it may still use its partner and its own ones. */
+
+/** Where all of them are asked for. */
+export const warehouseList = '/hmxStorehouse/hmxStorehouse/queryListByPole'
 
 interface Warehouse {
   id: string
@@ -65,15 +69,13 @@ export const hasOutStorehouse = (bill: BillParties, options: WarehouseOption[]):
 export function useWarehouses(billData: MaybeRefOrGetter<BillParties>) {
   const ckOptions = shallowRef<WarehouseOption[]>([])
   const patiently = usePatience()
-  let lastRequest = 0
+  const newest = latestOnly()
 
   async function load(offered: (option: WarehouseOption) => boolean, fields: WarehouseField[]) {
-    const request = ++lastRequest
     const before = { ...toValue(billData) }
-    const { code, message, result } = await patiently(() =>
-      getAction<Warehouse[] | null>('/hmxStorehouse/hmxStorehouse/queryListByPole', {}),
-    )
-    if (request !== lastRequest) return
+    const reply = await newest(patiently(() => getAction<Warehouse[] | null>(warehouseList, {})))
+    if (!reply) return
+    const { code, message, result } = reply
     if (code !== 200) showText(message)
     ckOptions.value = code === 200 ? warehouseOptions(result ?? []).filter(offered) : []
     const usual = defaultWarehouse(ckOptions.value)

@@ -34,14 +34,6 @@ export interface Source<B extends CallingBill> {
   bring(source: Wire, bill: B): Called<B>
 }
 
-const domains = ['销售单据', '采购单据', '库存单据']
-
-/** The document query, opened on a domain (1 sales, 2 purchases, 3 stock) and one of its tabs. */
-export const inDocuments = (type: 1 | 2 | 3, curIndex: number, title = domains[type - 1]): [string, Params] => [
-  '/pages/baobiao/AgencyDateils',
-  { type, curIndex, from: 'transfer', title },
-]
-
 /** `took` hears of the lines that one choice has added. */
 export function useCallIn<B extends CallingBill>(
   editor: BillEditor<B>,

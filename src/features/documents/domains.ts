@@ -1,3 +1,4 @@
+import { domains } from '@/features/bill/domains'
 import type { ReportRow } from '@/features/report/definition'
 import { billTypes } from '@rules/bill/numbers'
 import { balanceItem, debtChanges, fundChanges, fundItem } from './adjustments'
@@ -29,21 +30,18 @@ const withAmountDue = (tab: DocumentTab): DocumentTab => ({
 
 const masked = (tabs: DocumentTab[]) => tabs.map((tab) => ({ ...tab, masked: true }))
 
-/** The numbers by which the page knows its sets of tabs. */
-export const domains = { sales: 1, purchases: 2, stock: 3, adjustments: 5 }
-
 export function domainTabs(domain: number, opening: boolean, list: TradeList = (kind) => tradeTab(kind)) {
   const typed = (type: number) => ({ billTypeId: opening ? '' : type })
   const [orders, ...receipts] = purchases.map(list)
   const tabs = {
-    [domains.sales]: [...masked(sales.map(list)), otherInOutRecords(otherOut)],
-    [domains.purchases]: [...masked([orders, ...receipts.map(withAmountDue)]), otherInOutRecords(otherIn)],
-    [domains.stock]: [
+    [domains.sales.type]: [...masked(sales.map(list)), otherInOutRecords(otherOut)],
+    [domains.purchases.type]: [...masked([orders, ...receipts.map(withAmountDue)]), otherInOutRecords(otherIn)],
+    [domains.stock.type]: [
       ...masked([transferRecords(typed(billTypes.transfer)), lossRecords, overflowRecords]),
       disassembleRecords,
       serialNumberRecords,
     ],
-    [domains.adjustments]: masked([
+    [domains.adjustments.type]: masked([
       fundChanges(fundItem('billType'), typed(billTypes.fundsRaised)),
       debtChanges(balanceItem('orderType'), typed(billTypes.receivableRaised)),
     ]),

@@ -3,11 +3,11 @@ import type { Figure } from '@/features/report/figures'
 import type { Choice, ChooseFilter, Filter, Query } from '@/features/report/filter'
 import type { DateRules } from '@/features/report/dates'
 import {
+  billStatus,
   goodsCategory,
   handler,
   lasting,
   moneyAccount,
-  oneOf,
   partner,
   period,
   warehouse,
@@ -15,6 +15,7 @@ import {
   withName,
 } from '@/features/report/filters'
 import { goodsCategories, handlers, moneyAccounts, warehouses, type Reading } from '@/features/report/sources'
+import { billStatus as statuses } from '@rules/bill/types'
 import { count } from './rows'
 
 /** What narrows the lists of bills, where it is not what narrows a report. */
@@ -64,10 +65,7 @@ export const listedCategory: ChooseFilter = {
   pick: undefined,
 }
 
-export const stockStatus = oneOf('billStatus', '单据状态', [
-  ['5', '已审核'],
-  ['0', '未审核'],
-])
+export const stockStatus = billStatus('billStatus', [statuses.audited, statuses.saved])
 
 /** Shows this choice until the user makes his own. */
 export const assuming = (filter: ChooseFilter, value: unknown): ChooseFilter => {

@@ -1,3 +1,4 @@
+import { invoiceKinds as registers, invoiceSides } from '@rules/bill/invoice'
 import { billKinds } from '@rules/bill/kinds'
 import { yuan } from '@/common/utils/numbers'
 import type { Query } from '@/features/report/filter'
@@ -15,8 +16,8 @@ import { toAudit } from './waiting'
 const dates = period('startDate', 'endDate', { lateStart })
 
 const invoiceKinds = [
-  { label: '进项发票', kinds: [{ menu: '进项发票信息', page: '/pages/invoice/InputInvoice' }] },
-  { label: '销项发票', kinds: [{ menu: '销项发票信息', page: '/pages/invoice/outputInvoice' }] },
+  { label: '进项发票', kinds: [registers[invoiceSides.input]] },
+  { label: '销项发票', kinds: [registers[invoiceSides.output]] },
 ]
 
 const costKinds = [

@@ -6,17 +6,18 @@ import type { Figure } from '@/features/report/figures'
 import type { Filter } from '@/features/report/filter'
 import {
   also,
+  billStatus,
   execution,
   goods,
   hideReversed,
   hideVoided,
-  oneOf,
   period,
   remembered,
   sentAs,
   typed,
 } from '@/features/report/filters'
 import { billTypes } from '@rules/bill/numbers'
+import { billStatus as statuses } from '@rules/bill/types'
 import { blank, listDates, pickedPartner, searchOf, staff, storehouse, withTotals } from './filters'
 import { billAmounts, firstFigure, rowAmounts, textOf, total, writtenOn, type RowSummary } from './rows'
 import { everything, listsFolder, type DocumentTab } from './tab'
@@ -84,13 +85,8 @@ function dates(field: string): Filter {
 const wholeList = { pageNo: '1', pageSize: 100_000 }
 const place = also(storehouse('hmxStorehouseId', '仓库', wholeList), sentAs('hmxOutStorehouseId'))
 
-const unaudited = { value: '0', text: toAudit }
-const anyStatus = oneOf('orderState', '单据状态', [
-  ['5', '已审核'],
-  [unaudited.value, unaudited.text],
-  ['10', '已作废'],
-  ['20', '已红冲'],
-])
+const unaudited = { value: String(statuses.saved), text: toAudit }
+const anyStatus = billStatus('orderState', undefined, toAudit)
 
 const summary = (record: ReportRow) => ({
   date: writtenOn(record),

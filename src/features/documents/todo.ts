@@ -1,3 +1,4 @@
+import { closingStates } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
 import { accAddMoreParam } from '@/common/utils/numbers'
 import type { ReportRow, Source } from '@/features/report/definition'
@@ -60,25 +61,26 @@ interface Side {
   statusKeys: string[]
 }
 
+const unsettled = Number(closingStates.open)
 const undelivered = { orderState: audited, performState: execution.open }
 const selling: Side = {
   kinds: sales,
   opening: {
     [toAudit]: { orderState: saved },
     [toDeliver]: undelivered,
-    [toSettle]: { closingStatus: 0, buyOrderStatus: audited },
+    [toSettle]: { closingStatus: unsettled, buyOrderStatus: audited },
   },
   visited: {
     [toAudit]: { orderState: saved, orderStatus: saved },
     [toDeliver]: undelivered,
-    [toSettle]: { closingStatus: 0, orderStatus: audited },
+    [toSettle]: { closingStatus: unsettled, orderStatus: audited },
   },
   statusKeys: ['orderState', 'orderStatus', 'purchaseOrderStatus'],
 }
 
 const bought = {
   [toDeliver]: { purchaseOrderStatus: audited, status: execution.open },
-  [toSettle]: { closingStatus: 0, buyOrderStatus: audited },
+  [toSettle]: { closingStatus: unsettled, buyOrderStatus: audited },
 }
 const buying: Side = {
   kinds: purchases,

@@ -1,3 +1,4 @@
+import { closingStates, closingTexts, takenBack } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
 import { yuan } from '@/common/utils/numbers'
 import { billSearch, type ReportRow } from '@/features/report/definition'
@@ -47,8 +48,13 @@ const collection = oneOf('collectionState', '收款状态', [
   ['1', '已收款'],
   ['0', '未收款'],
 ])
-const closing = (label: string, more: [string, string][] = []) =>
-  oneOf('closingStatus', label, [['2', '已结销'], ['0', '未结销'], ['1', '部分结销'], ...more])
+const { settled, open, partly } = closingStates
+const closing = (label: string, ...more: string[]) =>
+  oneOf(
+    'closingStatus',
+    label,
+    [settled, open, partly, ...more].map((state) => [state, closingTexts[state]]),
+  )
 
 const sale = (type: number, label: string, detail: string, progress?: ChooseFilter): TradeKind => ({
   type,
@@ -72,7 +78,7 @@ const purchase = (type: number, label: string, detail: string): TradeKind => ({
   date: 'putTime',
   place: 'hmxStorehouseId',
   status: onceSet(billStatus('buyOrderStatus')),
-  progress: onceSet(closing('结算状态', [['3', '已作废']])),
+  progress: onceSet(closing('结算状态', takenBack)),
   awaits: toSettle,
   states: ['closingStatus_dictText', 'buyOrderStatus_dictText'],
   asked: { buyType: type },

@@ -3,11 +3,12 @@ import { showText } from '@/common/utils/toast'
 import type { ReportRow } from '@/features/report/definition'
 import type { Choices, Filter } from '@/features/report/filter'
 import { usePage } from '@/platform/page'
+import { billStatus } from '@rules/bill/types'
 import { computed, shallowRef, watch } from 'vue'
 import type { DocumentTab, Sharing } from './tab'
 
 const status = 'orderStatus'
-const audited = { value: '5', text: '已审核' }
+const audited = { value: String(billStatus.audited), text: '已审核' }
 
 /** Only audited bills can be shared, and of these also those that the list had left out of its own accord. */
 export const markingChoices = ({ begins }: Sharing, inForce: Choices): Choices => ({

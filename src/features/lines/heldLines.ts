@@ -3,11 +3,12 @@ import { getAccountBookId, sysConfig } from '@/common/utils/session'
 import { showTextTimeout } from '@/common/utils/toast'
 import type { BillEditor } from '@/features/bill/editor'
 import type { BillLine, WithPartner } from '@rules/bill/types'
+import { hasColorSize, hasSerialNumbers } from '@rules/goods/record'
 import type { GoodsLine } from '@rules/goods/types'
 import { computed } from 'vue'
 import { tracks } from './checks'
 import type { GoodsBill, LineList } from './definition'
-import { changeLine, hasColors, hasSerials, withinStock } from './lines'
+import { changeLine, withinStock } from './lines'
 
 /** The lines of one list of a bill: where they lie, what counts them and what limits them. */
 export function useHeldLines<B extends GoodsBill>({ bill, locked, whenSaved }: BillEditor<B>, list: LineList<B>) {
@@ -15,9 +16,9 @@ export function useHeldLines<B extends GoodsBill>({ bill, locked, whenSaved }: B
   const storehouseId = () => bill.value[list.storehouse]
   const placeOf = (line: BillLine) => (list.inOneStorehouse ? storehouseId() : line.hmxStorehouseId)
   const limited = () => list.limited && !sysConfig().allow_negative_inventory
-  const countsSerials = (line: BillLine) => Boolean(list.serials) && hasSerials(line)
+  const countsSerials = (line: BillLine) => Boolean(list.serials) && hasSerialNumbers(line)
   /** Serial numbers, colours and sizes give the quantity; nobody types it or cuts it. */
-  const isCounted = (line: BillLine) => countsSerials(line) || hasColors(line)
+  const isCounted = (line: BillLine) => countsSerials(line) || hasColorSize(line)
 
   /** Tells later whether the page still holds this bill, and it still takes goods. */
   function stayingOpen() {

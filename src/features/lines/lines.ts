@@ -1,17 +1,14 @@
-import { nature, specialFunction } from '@rules/goods/choices'
+import { nature } from '@rules/goods/choices'
 import { unkept } from '@/features/bill/held'
 import { enterPrice, priceLine, type PriceField } from '@/features/goods/line'
 import { getUpdateSpecialColorSize } from '@rules/goods/goodsLine'
+import { hasSerialNumbers } from '@rules/goods/record'
 import type { Formula, GoodsLine, GoodsUnit } from '@rules/goods/types'
 import { accMul, accSubMoreParam, delcommafy, formatNumber } from '@/common/utils/numbers'
 import { updateResultByFormula } from '@/common/utils/formula'
 import type { BillLine, Side } from '@rules/bill/types'
 
 /** How the lines of a bill change. Every function changes the line that it is given. */
-
-export const hasColors = ({ specialFunctionType }: BillLine) => specialFunctionType.includes(specialFunction.colorSize)
-export const hasSerials = ({ specialFunctionType }: BillLine) =>
-  specialFunctionType.includes(specialFunction.serialNumbers)
 
 /** A line for goods with their quantity and prices, as the picker and a scan hand them over. */
 export function lineOf(goods: GoodsLine & { formulaList?: Formula[] }, side: Side, hmxStorehouseId: string): BillLine {
@@ -117,7 +114,7 @@ function cellsFor(quantity: number, cells: BillLine['attributeOrderInfoRequest']
 export function freshLine<Line extends BillLine>(line: Line, takesSerials: boolean, given: Partial<Line> = {}): Line {
   const past = { id: '', callDocumentId: '', callDocumentType: '', executed: 0, terminated: 0, serialNumberList: [] }
   const fresh = { ...unkept(line), ...past, ...given }
-  if (takesSerials && hasSerials(fresh)) fresh.number = 0
+  if (takesSerials && hasSerialNumbers(fresh)) fresh.number = 0
   fresh.attributeOrderInfoRequest = cellsFor(fresh.number, fresh.attributeOrderInfoRequest)
   changeLine(fresh, {})
   return fresh

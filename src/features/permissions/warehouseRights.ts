@@ -1,5 +1,6 @@
 import { getAction } from '@/common/http/interface'
 import { showText } from '@/common/utils/toast'
+import { warehouseList } from '@/common/utils/warehouses'
 import { ref, watch } from 'vue'
 import { tick, type Right } from './tree'
 
@@ -14,8 +15,7 @@ export function useWarehouseRights() {
   const roleStorehouses = ref<Place[]>([])
 
   async function getWarehouseData() {
-    const path = '/hmxStorehouse/hmxStorehouse/queryListByPole'
-    const { code, message, result } = await getAction<{ id: string; storehouseName: string }[] | null>(path)
+    const { code, message, result } = await getAction<{ id: string; storehouseName: string }[] | null>(warehouseList)
     if (code !== 200) return showText(message)
     ckOptions.value = (result ?? []).map(({ id, storehouseName }) => ({ id, description: storehouseName }))
   }

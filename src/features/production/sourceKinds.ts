@@ -2,6 +2,7 @@ import { costIfSeen } from '@/common/utils/numbers'
 import { text, type Wire } from '@/features/bill/wire'
 import { billKinds, type BillKind } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
+import { executionTexts } from '@rules/bill/status'
 import { billStatus, execution } from '@rules/bill/types'
 
 /** The kinds of bills among which a bill of production chooses what it calls in. */
@@ -28,7 +29,7 @@ const ordered = {
   status: 'orderState',
   party: 'hmxCompanyId_dictText',
   goods: '商品',
-  executions: { [execution.open]: '未完成', [execution.completed]: '已完成', [execution.terminated]: '已终止' },
+  executions: executionTexts,
   priced: (figure) => figure,
   refusal(chosen) {
     if (chosen.some(({ performState }) => text(performState) !== String(execution.open)))

@@ -1,10 +1,11 @@
-import { nature, specialFunction } from '@rules/goods/choices'
+import { nature } from '@rules/goods/choices'
 import { getAccountBookId } from '@/common/utils/session'
 import { figure, keep, records, text, type Wire } from '@/features/bill/wire'
 import type { ColorEntry } from '@/features/goods/colorSizes'
 import { readCells } from '@/features/lines/wire'
 import { accAddMoreParam, accMul, accSubMoreParam, fixed, round } from '@rules/exact'
 import type { ColorSizeRow } from '@rules/goods/goodsLine'
+import { hasColorSize } from '@rules/goods/record'
 import type { Goods, GoodsLine, GoodsUnit } from '@rules/goods/types'
 
 /** A production template: what one of a goods is made of, or can be taken apart into. */
@@ -79,7 +80,6 @@ export const readTemplate = (reply: Wire): Template => ({
 
 export const unitOf = ({ units, goodsUnit }: Ingredient) => units.find(({ unit }) => unit === goodsUnit)
 export const scaleOf = (ingredient: Ingredient) => figure(unitOf(ingredient)?.scale) || 1
-export const hasCells = ({ specialFunctionType }: Ingredient) => specialFunctionType.includes(specialFunction.colorSize)
 export const amountOf = ({ count, price }: Ingredient) => round(accMul(count, price), 2)
 export const totalOf = ({ materials }: Template) => accAddMoreParam(materials.map(amountOf))
 
@@ -142,7 +142,7 @@ export const writeIngredient = (ingredient: Ingredient): Wire => {
   const { goodsId, goodsNumber, goodsSpec, goodsUnit, barCode, price, specialFunctionType, cells } = ingredient
   return {
     ...{ goodsId, goodsNumber, goodsSpec, goodsUnit, barCode, price, specialFunctionType },
-    specialColorSize: hasCells(ingredient),
+    specialColorSize: hasColorSize(ingredient),
     attributeOrderInfoRequest: cells,
   }
 }

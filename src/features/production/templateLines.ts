@@ -3,7 +3,8 @@ import { changeLine } from '@/features/lines/lines'
 import { readLine } from '@/features/lines/wire'
 import type { BillLine, Side } from '@rules/bill/types'
 import { accAdd, accAddMoreParam, accMul, round } from '@rules/exact'
-import { cellsInProportion, hasCells, readTemplate, scaleOf, unitOf, writeIngredient } from './template'
+import { hasColorSize } from '@rules/goods/record'
+import { cellsInProportion, readTemplate, scaleOf, unitOf, writeIngredient } from './template'
 import type { Ingredient, Template } from './template'
 
 /** How templates become the lines of a bill, and the lines of a bill a template. */
@@ -56,7 +57,7 @@ export function addMaterials(lines: BillLine[], products: BillLine[], templates:
     for (const material of materials) {
       const needed = lineFrom(material, runs, 'out', storehouseId)
       const known = lines.find(({ side, goodsId }) => side === 'out' && goodsId === needed.goodsId)
-      if (!known || hasCells(material)) lines.push(needed)
+      if (!known || hasColorSize(material)) lines.push(needed)
       else changeLine(known, { number: round(accAdd(known.number, inBasicUnits(needed) / known.unitScale), 2) })
     }
   }

@@ -3,6 +3,7 @@ import { figure, keep, readHead, record, records, text, writeHead, yesIsOne } fr
 import type { HeadNames, Wire } from '@/features/bill/wire'
 import { readLine, summaryOf, writeGoodsLine, writeSerials } from '@/features/lines/wire'
 import { sumOfLines } from '@rules/bill/amounts'
+import { billTypes } from '@rules/bill/numbers'
 import { execution, type Bill, type BillLine, type Consent } from '@rules/bill/types'
 import type { WithGoods, WithPartner } from '@rules/bill/types'
 import { accMul } from '@rules/exact'
@@ -103,20 +104,22 @@ export const pickingWire: WorkWire = {
 
 const shownAgain = ['salePrice', 'allPrice', 'discountUnitPrice', 'taxUnitPrice', 'taxPrice'] as const
 
+const returnType = String(billTypes.materialReturn)
+
 export const returnWire: WorkWire = {
-  requests: { read: 'queryById', edit: 'PUT', browse: ['preOrNextOrder', { type: '39' }] },
+  requests: { read: 'queryById', edit: 'PUT', browse: ['preOrNextOrder', { type: returnType }] },
   names: { status: 'orderStatus', date: 'inStorehouseDate', storehouse: 'hmxStorehouseId', department: 'hmxInDeptId' },
   lines: 'returnedMaterialOrderInfoList',
   unwrap: (reply) => record(reply.buyOrderPage ?? reply),
   wrap: flat,
-  cellType: '39',
+  cellType: returnType,
   readLine: comingIn,
   line: (line) => ({
     ...Object.fromEntries(shownAgain.map((name) => [`${name}Show`, line[name]])),
     ...{ isGift: '1', saleOrderType: '2' },
   }),
   head: ({ lines, hmxStorehouseId }) => ({
-    orderType: '39',
+    orderType: returnType,
     inStorehouseId: hmxStorehouseId,
     allPrice: sumOfLines(lines, 'in'),
   }),
@@ -131,10 +134,14 @@ export const receiptWire: WorkWire = {
   lines: 'hmxProductReceiveInfoList',
   unwrap: (reply) => record(reply.productReceiveOrderPage),
   wrap: (head) => ({ productReceivePage: head }),
-  cellType: '40',
+  cellType: String(billTypes.finishedGoods),
   readLine: comingIn,
   line: () => ({ status: '1', isGift: false, compulsory: '0' }),
-  head: ({ lines }, consent) => ({ ...accepted(consent), orderType: 40, orderAllPrice: sumOfLines(lines, 'in') }),
+  head: ({ lines }, consent) => ({
+    ...accepted(consent),
+    orderType: billTypes.finishedGoods,
+    orderAllPrice: sumOfLines(lines, 'in'),
+  }),
 }
 
 export function readWork(wire: WorkWire, reply: Wire): WorkBill {

@@ -1,7 +1,7 @@
 import { handlePermissions } from '@/common/utils/permissions'
 import { showText } from '@/common/utils/toast'
 
-export const usualRefusals = { XinZeng: '没有新增权限！', XiuGai: '没有编辑权限！', ShanChu: '没有删除权限！' }
+const usualRefusals = { XinZeng: '没有新增权限！', XiuGai: '没有编辑权限！', ShanChu: '没有删除权限！' }
 
 /** Where a change is not begun but carried out. */
 export const savingRefusals = { ...usualRefusals, XiuGai: '没有修改权限！' }

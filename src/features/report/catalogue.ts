@@ -1,3 +1,5 @@
+import { domains } from '@/features/bill/domains'
+
 /** The reports of the tab, each with the menu that lets a user see it. */
 
 export interface ReportEntry {
@@ -82,7 +84,7 @@ export const reportGroups: { title: string; titles: string; color: string; entri
         text: '生产计划单查询',
         menu: '生产计划单查询',
         path: '/pages/baobiao/ProductionDetails',
-        params: { type: 6, title: '生产单据' },
+        params: domains.production,
       },
       report(61, 'productionPlanDetails/list', '生产计划单明细', '生产计划单明细查询'),
       report(62, 'productionPickingStatistics/productionPickingStatistics', '生产领料出库统计', '生产领料出库单统计'),

@@ -24,18 +24,9 @@ const marks: Record<string, Partial<Column>> = {
 
 const numbered = (props: string, owner: string): Column[] =>
   ['一', '二', '三', '四', '五'].map((number, index) => ({
-    ...column(`${owner}扩展属性${number}`, `${props}${index + 1}`),
+    ...plainColumn(`${props}${index + 1}`, `${owner}扩展属性${number}`),
     noCustom: true,
   }))
-
-const column = (morenName: string, props: string): Column => ({
-  props,
-  morenName,
-  zidingyiName: '',
-  morenState: true,
-  zidingyiState: true,
-  noModify: false,
-})
 
 /** The fields that the account book itself has added to a record. */
 export const extensions = {
@@ -58,7 +49,7 @@ function measured(mark: string): Partial<Column> {
 
 function markedColumn([title, props, ...given]: string[]): Column {
   const special = given.map((mark) => marks[mark] ?? measured(mark))
-  return Object.assign(column(title, props), ...special)
+  return Object.assign(plainColumn(props, title), ...special)
 }
 
 const formatsOf = (text: string) =>

@@ -1,3 +1,5 @@
+import { executionTexts, getOrderStatusText } from '@rules/bill/status'
+import { billStatus as statuses } from '@rules/bill/types'
 import { specialFunction } from '@rules/goods/choices'
 import { sysConfig } from '@/common/utils/session'
 import type { DateRange } from '@/common/utils/dateRanges'
@@ -92,8 +94,8 @@ export const partnerCategory = chooser('往来单位类别', sources.partnerCate
 /** A partner category that is sent together with all below it. */
 export const partnerBranch = chooser('往来单位类别', sources.partnerBranches, sources.pickPartnerBranch)
 export const goodsCategory = chooser('商品类别', sources.goodsCategories, sources.pickGoodsCategory)
-export const inboundType = chooser('入库类型', sources.otherTypes(1), sources.pickOtherType('25'))
-export const outboundType = chooser('出库类型', sources.otherTypes(2), sources.pickOtherType('26'))
+export const inboundType = chooser('入库类型', sources.otherTypes(1), sources.pickOtherType(billTypes.otherIn))
+export const outboundType = chooser('出库类型', sources.otherTypes(2), sources.pickOtherType(billTypes.otherOut))
 
 const goodsChooser = (only?: object) => chooser('商品名称', sources.firstGoods(only), sources.pickGoods(only))
 export const goods = goodsChooser()
@@ -104,23 +106,21 @@ export const colorSizeGoods = goodsChooser({ specialFunctionType: specialFunctio
 export const withName = (filter: ChooseFilter, key: string, none = filter.label) =>
   also(filter, (choice) => ({ [key]: choice?.value ? choice.text : none }))
 
-export const billStatus = (key: string) =>
-  oneOf(key, '单据状态', [
-    ['5', '已审核'],
-    ['0', '未审核'],
-    ['10', '已作废'],
-    ['20', '已红冲'],
-  ])
+const { audited, saved, voided, reversed } = statuses
+const listedStatuses = [audited, saved, voided, reversed]
+
+/** Most lists have a word of their own for a bill that is `unaudited`. */
+export const billStatus = (key: string, offered = listedStatuses, unaudited = '未审核') =>
+  oneOf(
+    key,
+    '单据状态',
+    offered.map((status) => [String(status), status === saved ? unaudited : getOrderStatusText(status)]),
+  )
 
 /** Without a choice the request names every status. */
-export const billStatuses = (key: string) => sending(billStatus(key), (value) => value || '5,0,10,20')
+export const billStatuses = (key: string) => sending(billStatus(key), (value) => value || listedStatuses.join())
 
-export const execution = (key: string) =>
-  oneOf(key, '执行状态', [
-    ['0', '未完成'],
-    ['1', '已完成'],
-    ['2', '已终止'],
-  ])
+export const execution = (key: string) => oneOf(key, '执行状态', Object.entries(executionTexts))
 
 export const kindsOf = (types: number[]) => types.map((type) => ({ value: String(type), text: billKinds[type].name }))
 

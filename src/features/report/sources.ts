@@ -1,5 +1,6 @@
 import { getAction, type Page } from '@/common/http/interface'
 import { showText } from '@/common/utils/toast'
+import { warehouseList } from '@/common/utils/warehouses'
 import { storage } from '@/platform/storage'
 import type { Option, Picker, Query } from './filter'
 
@@ -42,7 +43,7 @@ export const firstMaterials = listed('/hmxGoods/hmxGoods/list', 'goodsName', { p
 export const otherTypes = (type: 1 | 2) => listed('/hmxotherordertype/hmxOtherOrderType/list', 'description', { type })
 
 export async function warehouses(how?: Reading) {
-  const all = await read('/hmxStorehouse/hmxStorehouse/queryListByPole', how)
+  const all = await read(warehouseList, how)
   return named(
     all?.filter(({ status }) => status),
     'storehouseName',
@@ -106,11 +107,14 @@ export const pickPartnerBranch: Picker = async (page) => {
 
 /** That page answers twice, once in the words of each side, and either answer names the type. */
 export const pickOtherType =
-  (buyType: '25' | '26'): Picker =>
+  (kind: number): Picker =>
   async (page) => {
     const [answer] =
-      (await page.ask<[Record<string, string>]>('/pages/stockManage/otherInType', { buyType, from: event }, event)) ??
-      []
+      (await page.ask<[Record<string, string>]>(
+        '/pages/stockManage/otherInType',
+        { buyType: String(kind), from: event },
+        event,
+      )) ?? []
     const text = answer?.rkTypeName ?? answer?.ckTypeName
     if (text) return { value: String(answer!.rkTypeId ?? answer!.ckTypeId), text }
   }

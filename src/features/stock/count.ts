@@ -7,12 +7,13 @@ import { figure, records, text, yesIsOne, type Wire } from '@/features/bill/wire
 import { hasGoods } from '@/features/lines/checks'
 import { readCostedLine, writeCostedLine } from '@/features/lines/costed'
 import type { GoodsBill } from '@/features/lines/definition'
-import { freshLine, hasSerials } from '@/features/lines/lines'
+import { freshLine } from '@/features/lines/lines'
 import { writeSerials } from '@/features/lines/wire'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { billStatus, preAudited, type BillLine } from '@rules/bill/types'
 import { accAdd, accMul } from '@rules/exact'
+import { hasSerialNumbers } from '@rules/goods/record'
 import { mayWrite } from './checks'
 import { costedPapers } from './papers'
 import { goodsAtCost, quantitiesFrom, stockRequests, type StockDefinition } from './stockBill'
@@ -112,7 +113,7 @@ export const count: StockDefinition<Count> = {
     const compared = compareWithBooks(bill.lines)
     const write = (line: CountedLine) => ({
       ...{ ...writeCostedLine(line, marksOf(kind.type, bill, 'out')), ...writeSerials(line), ...compared(line) },
-      ...(hasSerials(line) && { serialNumberJson: JSON.stringify(line.serialNumberList) }),
+      ...(hasSerialNumbers(line) && { serialNumberJson: JSON.stringify(line.serialNumberList) }),
     })
     const loaded = bill.id ? stored().lines : []
     return {

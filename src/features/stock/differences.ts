@@ -1,5 +1,6 @@
-import { inDocuments, type Source } from '@/features/bill/callIn'
+import type { Source } from '@/features/bill/callIn'
 import { chosen } from '@/features/bill/checks'
+import { inDocuments } from '@/features/bill/domains'
 import { lineChanges } from '@/features/bill/lineChanges'
 import { commandsByAction } from '@/features/bill/statusCommands'
 import { records, yesIsOne } from '@/features/bill/wire'
@@ -54,7 +55,7 @@ function difference(type: number, side: 'in' | 'out', storehouseTitle: string) {
 /** What came back is written off at the price at which it was taken back. */
 const salesReturn: Source<GoodsBill> = {
   kind: billKinds[billTypes.salesReturn],
-  picker: inDocuments(1, 2, '销售退货单'),
+  picker: inDocuments('sales', 2, '销售退货单'),
   read: 'getBuyOrderById',
   bring(reply) {
     const { orderNumber, hmxStorehouseId, sysUserId, sysUserName, lines } = readTrade(billTypes.salesReturn, reply)

@@ -1,7 +1,8 @@
 import { sysConfig } from '@/common/utils/session'
-import { inDocuments, type Source } from '@/features/bill/callIn'
+import type { Source } from '@/features/bill/callIn'
 import { chosen, mayEdit, mayEnter } from '@/features/bill/checks'
 import { declined, type Check } from '@/features/bill/definition'
+import { inDocuments } from '@/features/bill/domains'
 import { printedHead } from '@/features/bill/papers'
 import { commandsByAction, commandsByCode } from '@/features/bill/statusCommands'
 import { record, text, type Wire } from '@/features/bill/wire'
@@ -164,7 +165,7 @@ export const otherInbound: OtherDefinition = {
   costChecked: { [commandCodes.unaudit]: 'in', [commandCodes.reverse]: 'in' },
   sources: [
     {
-      ...{ kind: outbound, text: '调其他出库单', picker: inDocuments(1, 4, '其他出库') },
+      ...{ kind: outbound, text: '调其他出库单', picker: inDocuments('sales', 4, '其他出库') },
       ...bringing('in', (reply) => readOtherMove('out', reply)),
     },
   ],
@@ -195,9 +196,13 @@ export const otherOutbound: OtherDefinition = {
   ],
   costChecked: { [commandCodes.audit]: 'out' },
   sources: [
-    { kind: receipt, picker: inDocuments(2, 1), ...bringing('out', (reply) => readTrade(receipt.type, reply)) },
     {
-      ...{ kind: inbound, text: '调其他入库单', picker: inDocuments(2, 4, '其他入库') },
+      kind: receipt,
+      picker: inDocuments('purchases', 1),
+      ...bringing('out', (reply) => readTrade(receipt.type, reply)),
+    },
+    {
+      ...{ kind: inbound, text: '调其他入库单', picker: inDocuments('purchases', 4, '其他入库') },
       ...bringing('out', (reply) => readOtherMove('in', reply), true),
     },
   ],

@@ -7,10 +7,11 @@ import { figure, record, records, text, type Wire } from '@/features/bill/wire'
 import { hasGoods } from '@/features/lines/checks'
 import { atCost, readCostedLine } from '@/features/lines/costed'
 import type { GoodsBill } from '@/features/lines/definition'
-import { freshLine, hasSerials } from '@/features/lines/lines'
+import { freshLine } from '@/features/lines/lines'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
 import type { BillLine } from '@rules/bill/types'
+import { hasSerialNumbers } from '@rules/goods/record'
 import type { GoodsLine, SerialNumber } from '@rules/goods/types'
 import { mayWrite } from './checks'
 import { atNewCost, writeUnmoved } from './costAdjustment'
@@ -38,10 +39,10 @@ const names = { date: 'adjustDate', status: 'billOrderStatus', creator: 'createB
 
 function onePiece(picked: BillLine, goods: GoodsLine): RenamingLine[] {
   const line = { ...atCost(picked, goods), number: figure(goods.number), serialNumberList: [] }
-  if (hasSerials(line) && line.number > 0)
+  if (hasSerialNumbers(line) && line.number > 0)
     return [{ ...line, ...atNewCost(line, 0), ...noNumbers, ...adjusting(picked.serialNumberList[0]) }]
   showTextTimeout(
-    `商品[${line.goodsName}]${hasSerials(line) ? '在指定的仓库中没有库存' : '没有序列号'}，不能调整序列号！`,
+    `商品[${line.goodsName}]${hasSerialNumbers(line) ? '在指定的仓库中没有库存' : '没有序列号'}，不能调整序列号！`,
   )
   return []
 }

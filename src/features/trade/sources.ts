@@ -1,5 +1,6 @@
 import { seesCosts } from '@/common/utils/permissions'
-import { inDocuments, type Source } from '@/features/bill/callIn'
+import type { Source } from '@/features/bill/callIn'
+import { inDocuments } from '@/features/bill/domains'
 import { figure, records, text, type Wire } from '@/features/bill/wire'
 import { changeLine, freshLine } from '@/features/lines/lines'
 import { readLine } from '@/features/lines/wire'
@@ -30,15 +31,15 @@ const traded = (type: number, picker: Callable['picker']): Callable => ({
   },
 })
 
-export const purchaseOrders = traded(billTypes.purchaseOrder, inDocuments(2, 0))
-export const receipts = traded(billTypes.receipt, inDocuments(2, 1))
-export const salesOrders = traded(billTypes.salesOrder, inDocuments(1, 0))
-export const deliveries = traded(billTypes.delivery, inDocuments(1, 1))
+export const purchaseOrders = traded(billTypes.purchaseOrder, inDocuments('purchases', 0))
+export const receipts = traded(billTypes.receipt, inDocuments('purchases', 1))
+export const salesOrders = traded(billTypes.salesOrder, inDocuments('sales', 0))
+export const deliveries = traded(billTypes.delivery, inDocuments('sales', 1))
 
 /** A transfer has no partner; its goods are taken where they left. */
 export const transfers: Callable = {
   kind: billKinds[billTypes.transfer],
-  picker: inDocuments(3, 0),
+  picker: inDocuments('stock', 0),
   read: 'getById',
   contents(reply) {
     const hmxStorehouseId = text(reply.hmxCStorehouseId)

@@ -1,11 +1,10 @@
-import { mayView } from '@/features/bill/open'
+import { mayView, openBill } from '@/features/bill/open'
 import { columns, extensions } from '@/features/report/columns'
 import type { ReportRow } from '@/features/report/definition'
-import { closeButton, detailPage, type RecordPage } from '@/features/report/detail'
+import { closeButton, detailPage } from '@/features/report/detail'
 import { billKinds } from '@rules/bill/kinds'
-import { billGroups, billTypes } from '@rules/bill/numbers'
+import { billTypes } from '@rules/bill/numbers'
 
-const stockBills = billGroups.stock
 const withoutMoney = [
   billTypes.disassembly,
   billTypes.picking,
@@ -15,14 +14,14 @@ const withoutMoney = [
 ]
 
 /** A movement tells the kind of its bill by the name alone. An opening balance has no bill. */
-function billButton({ orderType_dictText, documentOrderId }: ReportRow, page: RecordPage) {
+function billButton({ orderType_dictText, documentOrderId }: ReportRow) {
   const kind = Object.values(billKinds).find(
     ({ name, type }) => name === orderType_dictText && !withoutMoney.includes(type),
   )
   return {
     text: '查看单据',
     disabled: !kind || !mayView(kind),
-    run: () => page.open(kind!.page, { [stockBills.includes(kind!.type) ? 'billId' : 'id']: documentOrderId }),
+    run: () => openBill(kind!.type, documentOrderId),
   }
 }
 
@@ -48,5 +47,5 @@ export default detailPage({
     extensions.order(),
     extensions.company(),
   ),
-  buttons: (record, page) => [closeButton(page), billButton(record, page)],
+  buttons: (record, page) => [closeButton(page), billButton(record)],
 })

@@ -1,14 +1,11 @@
 import { figures } from '@/features/report/figures'
-import { handler, oneOf, warehouse, withAll } from '@/features/report/filters'
+import { billStatus, handler, warehouse, withAll } from '@/features/report/filters'
 import { material, materialDates, materialRow } from '@/features/report/families/materials'
 import { reportList } from '@/features/report/reportList'
+import { billStatus as statuses } from '@rules/bill/types'
 
 const store = withAll(warehouse('storehouseId'))
-const status = oneOf('status', '单据状态', [
-  ['5', '已审核'],
-  ['10', '已作废'],
-  ['20', '已红冲'],
-])
+const status = billStatus('status', [statuses.audited, statuses.voided, statuses.reversed])
 
 export default reportList({
   title: '生产领料出库明细查询',

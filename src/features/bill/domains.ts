@@ -1,0 +1,20 @@
+import type { Params } from '@/platform/stack'
+
+/** The sets of tabs of the document query, as its pages are told of them. */
+export const domains = {
+  sales: { type: 1, title: '销售单据' },
+  purchases: { type: 2, title: '采购单据' },
+  stock: { type: 3, title: '库存单据' },
+  adjustments: { type: 5, title: '调整单据' },
+  production: { type: 6, title: '生产单据' },
+}
+
+/** The document query, opened on one tab of a domain for a bill that calls another one in. */
+export const inDocuments = (
+  domain: keyof typeof domains,
+  curIndex: number,
+  title = domains[domain].title,
+): [string, Params] => [
+  '/pages/baobiao/AgencyDateils',
+  { type: domains[domain].type, curIndex, from: 'transfer', title },
+]
