@@ -24,6 +24,9 @@ export const invoiceTypes = ['发票信息按商品', '发票信息按单据', '
 export const productionTypes = ['生产计划单', '生产领料单', '生产退料单', '成品入库单'] as const
 export const exchangeTypes = ['销售换货单', '采购换货单'] as const
 
+/** Their lines stand in two lists: those that come in, and those that go out. */
+export const twoListTypes = [...exchangeTypes, '生产领料单'] as const
+
 export const among = (types: readonly string[], type: string) => types.includes(type)
 
 /** The three documents that a cloud printer gets, each with the types that it draws. Production bills have none. */

@@ -127,14 +127,14 @@ const summing = (summed: Summed<string>) => Object.values(summed).map((each) => 
 const byName = <Name extends string>(summed: Summed<Name>, sums: number[]) =>
   Object.fromEntries(Object.keys(summed).map((name, index) => [name, sums[index]])) as Sums<Name>
 
-export function select(source: Source, asked: Asked, scope: Scope = {}) {
+/** Where the rows are found, as SQL: all at once, and part by part. */
+function clausesOf(source: Source, asked: Asked, scope: Scope) {
   const { condition, named } = searching(source, asked, scope)
   const conditions = [...narrowing(source, asked, scope), condition, ...(scope.where ?? [])].filter(Boolean)
   const condensed = source.condensed?.(asked)
   const parts = [(condensed ?? source).rows ?? []].flat()
   const where = conditions.map((one) => `(${one})`).join(' AND ') || 1
   const fromRows = (rows: string) => `FROM ${rows && `(${rows}) AS `}${source.table} WHERE ${where}`
-  const from = fromRows(parts.join(' UNION ALL '))
   const values = {
     ...asked,
     ...named,
@@ -142,6 +142,11 @@ export function select(source: Source, asked: Asked, scope: Scope = {}) {
     ...scope.values,
     skipped: (asked.pageNo - 1) * asked.pageSize,
   }
+  return { from: fromRows(parts.join(' UNION ALL ')), fromParts: (parts.length ? parts : ['']).map(fromRows), values }
+}
+
+export function select(source: Source, asked: Asked, scope: Scope = {}) {
+  const { from, fromParts, values } = clausesOf(source, asked, scope)
   const order = (direction = '') => ['date', ...source.sequence].map((column) => column + direction)
 
   /** Aggregates of any kind, such as `count(DISTINCT bill)`. */
@@ -155,7 +160,7 @@ export function select(source: Source, asked: Asked, scope: Scope = {}) {
 
     /** Part by part, which spares the database putting the rows together. */
     count(): number {
-      const counts = (parts.length ? parts : ['']).map((rows) => `(SELECT count(*) ${fromRows(rows)})`)
+      const counts = fromParts.map((part) => `(SELECT count(*) ${part})`)
       return rowsOf(`SELECT ${counts.join(' + ')}`, 1, values)[0][0]
     },
 

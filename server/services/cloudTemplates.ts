@@ -1,7 +1,7 @@
 import type { CloudColumn, CloudFacts, CloudLines, CloudTemplate } from '@rules/print/cloudTemplate'
 import { bill } from '@rules/print/fields'
 import { keyed, listed, notes, type FieldTable, type Labels } from '@rules/print/fieldTable'
-import { among, balanceTypes, cloudDocumentOf, exchangeTypes, invoiceTypes, settlementTypes } from '@rules/print/types'
+import { among, balanceTypes, cloudDocumentOf, exchangeTypes, invoiceTypes, purchaseTypes, settlementTypes } from '@rules/print/types'
 
 /** No page designs cloud templates, so this server has its own for every type of bill, made from the field tables. */
 
@@ -41,7 +41,7 @@ function goodsColumns(type: string, table: FieldTable): Labels {
 
 function ofGoods(type: string, table: FieldTable): Content {
   const dates = { orderTime: '订单日期', outTime: '单据日期', putTime: '单据日期' }
-  const partner = { companyName: type.startsWith('采购') ? '供应商' : '往来单位', phone: '电话', address: '地址' }
+  const partner = { companyName: among(purchaseTypes, type) ? '供应商' : '往来单位', phone: '电话', address: '地址' }
   const business = { footAddress: '地址', footPhone: '电话' }
   // The page calls this field money that was collected, whatever the template calls it.
   const foot = Object.values(table.billFoot).filter(({ name }) => name !== '本次退款')

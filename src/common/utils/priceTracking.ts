@@ -70,11 +70,22 @@ async function askEntries(request: Omit<PriceTrackingRequest, 'bid'>): Promise<T
   }
 }
 
-const entryKeys: Record<TrackedBid, { price: number; discount?: number }> = {
+interface Tracking {
+  /** The keys under which the server answers. */
+  price: number
+  discount?: number
+  /** The price is taken as it comes, whatever the unit. */
+  unitless?: boolean
+}
+
+const trackings: Record<TrackedBid, Tracking> = {
   sales: { price: 1, discount: 3 },
   purchase: { price: 2, discount: 4 },
-  cprkd: { price: 5 },
+  cprkd: { price: 5, unitless: true },
 }
+
+export const isTracked = (bid = ''): bid is TrackedBid => bid in trackings
+export const followsUnit = (bid: TrackedBid) => !trackings[bid].unitless
 
 export async function getTracked(
   bid: TrackedBid,
@@ -84,12 +95,12 @@ export async function getTracked(
   if (!enable_price_tracking && !enable_discount_tracking) return {}
   const entries = await askEntries(request)
   if (!entries) return
-  const keys = entryKeys[bid]
+  const keys = trackings[bid]
   const valued = (key = 0) => (delcommafy(entries[key]?.val) ? entries[key]! : undefined)
   const price = enable_price_tracking ? valued(keys.price) : undefined
   return {
     price:
-      price && (bid === 'cprkd' ? { val: price.val, converted: true } : { ...price, converted: !!request.unitRate }),
+      price && (keys.unitless ? { val: price.val, converted: true } : { ...price, converted: !!request.unitRate }),
     discountRate: enable_discount_tracking ? (valued(keys.discount)?.val ?? undefined) : undefined,
   }
 }

@@ -34,6 +34,12 @@ export interface Source<B extends CallingBill> {
   bring(source: Wire, bill: B): Called<B>
 }
 
+  async function read({ kind, read }: Pick<Source<CallingBill>, 'kind' | 'read'>, id: string): Promise<Wire | undefined> {
+    const { success, message, result } = await getAction<Wire | null>(`${kind.path}/${read}`, { id }, true)
+    if (success && result) return result
+    showText(success ? `该${kind.name}不存在` : message)
+  }
+
 /** `took` hears of the lines that one choice has added. */
 export function useCallIn<B extends CallingBill>(
   editor: BillEditor<B>,
@@ -57,12 +63,6 @@ export function useCallIn<B extends CallingBill>(
       bill.value.lines.push(...lines.map((line) => ({ ...line, callDocumentType: callType })))
     }
     took?.(bill.value.lines.slice(before))
-  }
-
-  async function read({ kind, read }: Pick<Source<B>, 'kind' | 'read'>, id: string): Promise<Wire | undefined> {
-    const { success, message, result } = await getAction<Wire | null>(`${kind.path}/${read}`, { id }, true)
-    if (success && result) return result
-    showText(success ? `该${kind.name}不存在` : message)
   }
 
   /** One picker answers with the bills themselves, the other with what to read. */

@@ -28,39 +28,50 @@ function oneAtATime() {
   return { alone, ended: async () => void (await running?.catch(() => undefined)) }
 }
 
+/** True when the server has the bill, and the page shows it as it is there. */
+async function keepOnServer<B extends Bill>(
+  definition: BillDefinition<B>,
+  host: Host<B>,
+  { passes, refusalsOf }: ReturnType<typeof useRunning<B>>,
+  asked: boolean,
+): Promise<boolean> {
+  const { kind, requests, checks } = definition
+  const { bill, locked, usable, parts, words } = host
+  if (locked.value || !usable.value || !(await passes(checks))) return false
+  const saving = bill.value
+  // A scan may change the bill while the user is asked.
+  const stillWanted = async () =>
+    (await showDialog(sure('确定要保存当前单据吗？'))) && bill.value === saving && passes(checks)
+  if (!asked && sysConfig().prompt_on_save && !(await stillWanted())) return false
+  const { id, draft } = saving
+  const [method, action] = id ? [requests.edit, 'edit'] : (['POST', 'add'] as const)
+  const send = (consent: Consent) =>
+    httpAction<Wire>(method, `${kind.path}/${action}`, definition.write(saving, consent, host.stored), true).then(
+      orSaying('保存失败'),
+    )
+  const reply = await insist(send, refusalsOf()).catch(reworded(words, '保存'))
+  if (!reply) return false
+  showText(id ? words.edited : words.added)
+  host.load(reply.result, draft)
+  parts.forEach((part) => part.saved?.(bill.value.id, !id))
+  return true
+}
+
 export function useBillCommands<B extends Bill>(definition: BillDefinition<B>, host: Host<B>) {
-  const { kind, requests } = definition
   const { audit } = definition.commands
-  const { bill, locked, may, usable, parts, words } = host
+  const { bill, may, usable, words } = host
   const page = usePage()
   const { alone, ended } = oneAtATime()
   const { updatePostScript, noted } = usePostscript(definition, host)
-  const { done, refusalsOf, passes, run } = useRunning(definition, host, noted)
+  const running = useRunning(definition, host, noted)
+  const { done, run } = running
 
   const mayAudit = computed(() => bill.value.status === billStatus.saved && Boolean(audit && may.value[audit.right]))
-
-  /** A scan may change the bill while the user is asked. */
-  const stillWanted = async (saving: B) =>
-    (await showDialog(sure('确定要保存当前单据吗？'))) && bill.value === saving && passes(definition.checks)
 
   /** Where the user has been `asked` by the page, he is not asked again. */
   async function save(asked: boolean) {
     await noted()
-    if (locked.value || !usable.value || !(await passes(definition.checks))) return
-    const saving = bill.value
-    if (!asked && sysConfig().prompt_on_save && !(await stillWanted(saving))) return
-    const { id, draft } = saving
-    const [method, action] = id ? [requests.edit, 'edit'] : (['POST', 'add'] as const)
-    const send = (consent: Consent) =>
-      httpAction<Wire>(method, `${kind.path}/${action}`, definition.write(saving, consent, host.stored), true).then(
-        orSaying('保存失败'),
-      )
-    const reply = await insist(send, refusalsOf()).catch(reworded(words, '保存'))
-    if (!reply) return
-    showText(id ? words.edited : words.added)
-    host.load(reply.result, draft)
-    parts.forEach((part) => part.saved?.(bill.value.id, !id))
-    goOnAfterSave()
+    if (await keepOnServer(definition, host, running, asked)) goOnAfterSave()
   }
 
   function goOnAfterSave() {

@@ -27,6 +27,16 @@ const overCredit: Refusals = {
   [refusalCodes.overCredit]: (message) => accept({ compulsoryCredit: true }, { title: message, content: '是否继续?' }),
 }
 
+  async function consentFor<B extends Bill>(command: Command<B>, parts: EditorPart[]): Promise<Consent | undefined> {
+    const consent: Consent = {}
+    for (const { before = () => ({}) } of parts) {
+      const given = await before(command)
+      if (!given) return
+      Object.assign(consent, given)
+    }
+    return consent
+  }
+
 /** The way of a command: its checks, its question, the consent that it needs, the request and what comes of it. */
 export function useRunning<B extends Bill>({ kind }: BillDefinition<B>, host: Host<B>, noted: () => unknown) {
   const { bill, locked, may, parts, words } = host
@@ -42,23 +52,13 @@ export function useRunning<B extends Bill>({ kind }: BillDefinition<B>, host: Ho
     return !refusal
   }
 
-  async function consentFor(command: Command<B>): Promise<Consent | undefined> {
-    const consent: Consent = {}
-    for (const { before = () => ({}) } of parts) {
-      const given = await before(command)
-      if (!given) return
-      Object.assign(consent, given)
-    }
-    return consent
-  }
-
   /** True when the command has gone through. */
   async function run(command: Command<B>): Promise<boolean> {
     await noted()
     const { id, draft } = bill.value
     const stands = async () => bill.value.id === id && (await passes(command.checks))
     if (!(await stands()) || (command.question && !(await showDialog(command.question)))) return false
-    const given = await consentFor(command)
+    const given = await consentFor(command, parts)
     // A scan may have changed the bill while the user was asked.
     if (!given || !(await stands())) return false
     const { refused = `${command.name}失败` } = command

@@ -52,74 +52,67 @@ const colorsAndSizes = (goods: Goods): Fact[] => [
   ['上市日期', goods.colorSizeLaunchDate],
 ]
 
+const basics = (goods: Goods, extensions: ExtensionColumn[]): Fact[] => [
+  ['商品名称', goods.goodsName],
+  ['商品编码', goods.goodsNumber],
+  ['产地', goods.productionAddress],
+  ['商品性质', goods.goodsNatureId_dictText],
+  ['商品类别', goods.hmxGoodsTypeId_dictText],
+  ['成本核算', goods.costCalculation_dictText],
+  ...extensions.map((column): Fact => [titleOf(column), goods[column.props]]),
+]
+
+const baseUnit = (goods: Goods, base: GoodsUnit): Fact[] => [
+  ['条形码', base.barCode],
+  ['基本单位', base.unit],
+  ['默认单位', goods.defaultUnit],
+  ['规格', base.specs || goods.specs],
+  ...prices(base),
+]
+
+const unitsCard = (units: GoodsUnit[]): FactCard => ({
+  title: '多单位及价格',
+  facts: [],
+  each: {
+    tabs: units.map((unit, index) => ({
+      name: unit.unit || `单位${index + 1}`,
+      facts: [['条形码', unit.barCode], ['辅助单位', unit.unit], ['换算比率', unit.scale], ['规格', unit.specs], ...prices(unit)],
+    })),
+  },
+})
+
+const warningsCard = ([total, ...warnings]: StockWarning[]): FactCard => ({
+  title: '库存预警',
+  note: '总数量预警',
+  facts: limits(total),
+  each: {
+    title: '分仓库预警',
+    tabs: warnings.map((row, index) => ({
+      name: row.hmxStorehouseName || `仓库${index + 1}`,
+      facts: [['仓库名称', row.hmxStorehouseName], ...limits(row)],
+    })),
+  },
+})
+
+const openingCard = ([first, ...others]: OpeningStock[]): FactCard => ({
+  title: '期初库存',
+  note: '期初开单后不可修改，后期可以通过调整单修改',
+  facts: opening(first),
+  each: {
+    title: '分仓库期初',
+    tabs: others.map((row, index) => ({ name: row.storehouseId_dictText || `仓库${index + 1}`, facts: opening(row) })),
+  },
+})
+
 export function factsOf(goods: Goods, extensions: ExtensionColumn[]): FactCard[] {
   const [base, ...units] = goods.goodsManyNorms
-  const [total, ...warnings] = goods.goodsWarnings ?? []
-  const [first, ...openings] = goods.initialInventoryInfos ?? []
-  const cards: (FactCard | false | undefined)[] = [
-    {
-      title: '基本信息',
-      facts: [
-        ['商品名称', goods.goodsName],
-        ['商品编码', goods.goodsNumber],
-        ['产地', goods.productionAddress],
-        ['商品性质', goods.goodsNatureId_dictText],
-        ['商品类别', goods.hmxGoodsTypeId_dictText],
-        ['成本核算', goods.costCalculation_dictText],
-        ...extensions.map((column): Fact => [titleOf(column), goods[column.props]]),
-      ],
-    },
-    {
-      title: '基本单位价格',
-      facts: [
-        ['条形码', base.barCode],
-        ['基本单位', base.unit],
-        ['默认单位', goods.defaultUnit],
-        ['规格', base.specs || goods.specs],
-        ...prices(base),
-      ],
-    },
-    units.length > 0 && {
-      title: '多单位及价格',
-      facts: [],
-      each: {
-        tabs: units.map((unit, index) => ({
-          name: unit.unit || `单位${index + 1}`,
-          facts: [
-            ['条形码', unit.barCode],
-            ['辅助单位', unit.unit],
-            ['换算比率', unit.scale],
-            ['规格', unit.specs],
-            ...prices(unit),
-          ],
-        })),
-      },
-    },
-    hasColorSize(goods) && { title: '颜色尺码', facts: colorsAndSizes(goods) },
-    total && {
-      title: '库存预警',
-      note: '总数量预警',
-      facts: limits(total),
-      each: {
-        title: '分仓库预警',
-        tabs: warnings.map((row, index) => ({
-          name: row.hmxStorehouseName || `仓库${index + 1}`,
-          facts: [['仓库名称', row.hmxStorehouseName], ...limits(row)],
-        })),
-      },
-    },
-    first && {
-      title: '期初库存',
-      note: '期初开单后不可修改，后期可以通过调整单修改',
-      facts: opening(first),
-      each: {
-        title: '分仓库期初',
-        tabs: openings.map((row, index) => ({
-          name: row.storehouseId_dictText || `仓库${index + 1}`,
-          facts: opening(row),
-        })),
-      },
-    },
+  const cards: FactCard[] = [
+    { title: '基本信息', facts: basics(goods, extensions) },
+    { title: '基本单位价格', facts: baseUnit(goods, base) },
   ]
-  return cards.filter((card) => card !== false && card !== undefined)
+  if (units.length) cards.push(unitsCard(units))
+  if (hasColorSize(goods)) cards.push({ title: '颜色尺码', facts: colorsAndSizes(goods) })
+  if (goods.goodsWarnings?.length) cards.push(warningsCard(goods.goodsWarnings))
+  if (goods.initialInventoryInfos?.length) cards.push(openingCard(goods.initialInventoryInfos))
+  return cards
 }

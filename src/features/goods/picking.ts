@@ -1,6 +1,6 @@
 import { hasColorSize, hasSerialNumbers } from '@rules/goods/record'
 import { getAction } from '@/common/http/interface'
-import { getTracked } from '@/common/utils/priceTracking'
+import { followsUnit, getTracked, isTracked } from '@/common/utils/priceTracking'
 import { getAccountBookId } from '@/common/utils/session'
 import { showText } from '@/common/utils/toast'
 import { reactive, shallowRef, type Ref } from 'vue'
@@ -46,27 +46,23 @@ export const withLine = (lines: GoodsLine[], line: GoodsLine) =>
     ? lines.map((other) => (other.id === line.id ? line : other))
     : [...lines, line]
 
-/** The lines that are being picked, with the prices and the stock that the server knows for them. */
-export function usePickedLines(params: GoodsPickerParams, storehouseId: Ref<string>) {
-  const { bid, cid } = params
-  const ownStorehouse = params.sid || params.hmxOutStorehouseId || ''
-  const trackedBid = bid === 'sales' || bid === 'purchase' || bid === 'cprkd' ? bid : undefined
-  const cart = shallowRef<GoodsLine[]>([])
+const storehouseOf = ({ sid, hmxOutStorehouseId }: GoodsPickerParams) => sid || hmxOutStorehouseId || ''
 
-  async function track(line: GoodsLine, unitChosen: boolean) {
-    if (!trackedBid || (unitChosen && trackedBid === 'cprkd')) return
-    const { id, unit, unitScale, salePrice } = line
-    const tracked = await getTracked(trackedBid, {
-      hmxAccountBookId: getAccountBookId(),
-      hmxCompanyId: cid,
-      hmxGoodsId: id,
-      hmxStorehouseId: ownStorehouse,
-      ...(unitChosen ? { unit, unitRate: unitScale } : { unit: '', unitRate: '' }),
-    })
-    // What the user has chosen in the meantime stays.
-    if (tracked && line.unit === unit && line.salePrice === salePrice)
-      Object.assign(line, takeTracked(line, tracked, unitChosen))
-  }
+async function track(line: GoodsLine, params: GoodsPickerParams, unitChosen: boolean) {
+  const { bid, cid } = params
+  if (!isTracked(bid) || (unitChosen && !followsUnit(bid))) return
+  const { id, unit, unitScale, salePrice } = line
+  const tracked = await getTracked(bid, {
+    hmxAccountBookId: getAccountBookId(),
+    hmxCompanyId: cid,
+    hmxGoodsId: id,
+    hmxStorehouseId: storehouseOf(params),
+    ...(unitChosen ? { unit, unitRate: unitScale } : { unit: '', unitRate: '' }),
+  })
+  // What the user has chosen in the meantime stays.
+  if (tracked && line.unit === unit && line.salePrice === salePrice)
+    Object.assign(line, takeTracked(line, tracked, unitChosen))
+}
 
   async function readStock(line: GoodsLine) {
     const { id: goodsId, hmxStorehouseId } = line
@@ -79,12 +75,16 @@ export function usePickedLines(params: GoodsPickerParams, storehouseId: Ref<stri
       Object.assign(line, { number: result.number, useNumber: result.useNumber ?? result.number })
   }
 
+/** The lines that are being picked, with the prices and the stock that the server knows for them. */
+export function usePickedLines(params: GoodsPickerParams, storehouseId: Ref<string>) {
+  const cart = shallowRef<GoodsLine[]>([])
+
   /** A line of the goods that nobody has counted yet. */
   function start(goods: Goods): GoodsLine {
-    const hmxStorehouseId = storehouseId.value || ownStorehouse
+    const hmxStorehouseId = storehouseId.value || storehouseOf(params)
     const specialColorSize = countedBy(goods, params) === 'colorSizes'
     const line = reactive(newLine(goods, { selectNumber: 0, hmxStorehouseId, specialColorSize }))
-    track(line, false)
+    track(line, params, false)
     // The list shows the stock of the chosen warehouse, or of all together.
     if (hmxStorehouseId !== storehouseId.value) readStock(line)
     return line
@@ -110,7 +110,7 @@ export function usePickedLines(params: GoodsPickerParams, storehouseId: Ref<stri
     chooseUnit(line: GoodsLine, id: string) {
       const unit = line.goodsManyNorms.find((row) => row.id === id)!
       Object.assign(line, changeUnit(line, unit))
-      track(line, true)
+      track(line, params, true)
     },
   }
 }

@@ -133,6 +133,8 @@ export interface PrintData {
   accounts?: Fields[]
 }
 
+export const hasTwoLists = ({ billType }: PrintData) => names.among(names.twoListTypes, billType)
+
 /** Of two lists, the one that goes out or the other. */
 export const linesOf = ({ lines }: PrintData, side: 'in' | 'out') =>
   lines.filter((line) => (line.side === 'out') === (side === 'out'))

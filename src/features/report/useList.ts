@@ -2,53 +2,28 @@ import { httpAction, type Reply } from '@/common/http/interface'
 import { latestOnly } from '@/common/http/latest'
 import { showText } from '@/common/utils/toast'
 import type { Listed } from '@/components/paging'
-import { computed, shallowRef, watch } from 'vue'
+import { computed, shallowRef } from 'vue'
 import type { ListDefinition, Narrowing, ReportRow, Source } from './definition'
-import { directChoices, firstChoices, ownChoices, queryOf, type Choices, type Query } from './filter'
+import type { Query } from './filter'
+import { useNarrowing, type Question } from './useNarrowing'
 
 /** Some replies tell it in a word, others only by their code. */
 const succeeded = ({ success, code }: Reply) => success ?? code === 200
 
 /** What a list is narrowed by, and its pages and totals as the server answers them. */
 export function useList(definition: () => ListDefinition, pageSize: () => number, resumed?: Narrowing) {
-  const filters = computed(() => [...(definition().bar ?? []), ...(definition().panel ?? [])])
-  const first = firstChoices(filters.value)
-  const shown = shallowRef({ ...first, ...resumed?.choices })
-  /** Only after a panel was left it differs from what is shown. */
-  const counting = shallowRef(shown.value)
-  const searched = shallowRef(resumed?.text ?? '')
+  const { question, ...narrowing } = useNarrowing(definition, resumed)
   const sums = shallowRef<ReportRow>()
 
   /** All pages of a list are asked for as its first one was. */
-  const query = shallowRef<Query>({})
-  let chosen = first
-  let size = pageSize()
-  let source: Source | undefined
-  let { untilApplied } = definition()
-
-  let changed: string[] | undefined
-  let typed = false
-  watch(searched, () => ([changed, typed] = [[], true]), { flush: 'sync' })
+  const begun = shallowRef<Question & { size: number }>({ choices: {}, query: {}, size: 0 })
+  const query = computed(() => begun.value.query)
 
   function begin() {
-    const { search, sourceAfter } = definition()
-    source = sourceAfter ? sourceAfter(changed) : definition()
-    const { fixed, forced } = source?.request ?? {}
-    const text = searched.value
-    const searchKeys = search && (typed || !search.late) ? search.keys : []
-    const asking = {
-      ...(typeof fixed === 'function' ? fixed() : fixed),
-      ...queryOf(filters.value, counting.value),
-      ...Object.fromEntries(searchKeys.map((key) => [key, text])),
-      ...search?.also?.(text),
-      ...untilApplied,
-      ...forced,
-    }
+    const next = question()
     // Totals that answered another question would stand under the new rows.
-    if (JSON.stringify(asking) !== JSON.stringify(query.value)) sums.value = undefined
-    query.value = asking
-    chosen = counting.value
-    size = pageSize()
+    if (JSON.stringify(next.query) !== JSON.stringify(query.value)) sums.value = undefined
+    begun.value = { ...next, size: pageSize() }
   }
 
   const newest = latestOnly()
@@ -65,13 +40,13 @@ export function useList(definition: () => ListDefinition, pageSize: () => number
 
   async function load(pageNo: number): Promise<Reply<Listed<ReportRow>>> {
     if (pageNo === 1) begin()
+    const { source, choices, query: asked, size } = begun.value
     if (!source) {
       sums.value = {}
       return { success: true, code: 200, message: '', result: [] }
     }
     const { request, totals } = source
     const { prepare, masked } = definition()
-    const [asked, choices] = [query.value, chosen]
     const written = request.pagesAsText ? String : Number
     const asking = { ...asked, pageNo: written(pageNo), pageSize: written(size) }
     loadTotals(source, asking)
@@ -84,40 +59,5 @@ export function useList(definition: () => ListDefinition, pageSize: () => number
     return { ...reply, success: succeeded(reply), result }
   }
 
-  /** What was left in a closed panel goes on waiting for its 查询. */
-  function choose(choices: Choices) {
-    changed = filters.value.map(({ key }) => key).filter((key) => choices[key] !== shown.value[key])
-    counting.value = { ...counting.value, ...Object.fromEntries(changed.map((key) => [key, choices[key]])) }
-    shown.value = choices
-  }
-
-  return {
-    shown,
-    searched,
-    sums,
-    query,
-    load,
-
-    choose,
-
-    apply(choices: Choices) {
-      choose(choices)
-      counting.value = choices
-      untilApplied = undefined
-    },
-
-    leavePanel(left: Choices) {
-      const direct = directChoices(filters.value, left)
-      shown.value = definition().panelKeeps ? left : { ...shown.value, ...direct }
-      counting.value = { ...counting.value, ...direct }
-    },
-
-    /** The panel narrows the list in a way that the bar does not show. */
-    narrowed: computed(() => {
-      const { bar = [], panel = [] } = definition()
-      const hidden = panel.filter(({ key }) => !bar.some((filter) => filter.key === key))
-      const asking = (choices: Choices) => JSON.stringify(queryOf(hidden, ownChoices(choices)))
-      return asking(counting.value) !== asking(first)
-    }),
-  }
+  return { ...narrowing, sums, query, load }
 }

@@ -17,9 +17,26 @@ import { readOpenBill } from './wire'
 
 /** The open bills of a settlement's party: reading them, and spreading the money over them. */
 
-export function useOpenBills(definition: SettlementDefinition, { bill, locked }: BillEditor<SettlementBill>) {
+function useReading(definition: SettlementDefinition, { bill, locked }: BillEditor<SettlementBill>) {
+  const { kind, openBills } = definition
+  const newest = latestOnly()
+  return async () => {
+    const asking = bill.value
+    const [action, params] = openBills.request(asking) ?? []
+    const reply = action && (await newest(postAction(`${kind.path}/${action}`, params)))
+    // By now the page may show another bill, or one that writes nothing off.
+    if (!reply || asking !== bill.value || locked.value || isPrepayment(asking)) return
+    if (reply.code !== 200) return showText(openBills.refusal?.(reply.message) ?? reply.message)
+    asking.lines = records(reply.result).map((row) => readOpenBill(definition, row))
+  }
+}
+
+const mayOverwrite = (question: string) => showDialog(sure(question, '提示信息'))
+
+export function useOpenBills(definition: SettlementDefinition, editor: BillEditor<SettlementBill>) {
+  const { bill, locked } = editor
   const { kind, words } = definition
-  const { request, refusal, keepsChoice, viewed } = definition.openBills
+  const { keepsChoice, viewed } = definition.openBills
 
   /** The number of the line that the user has tapped. */
   const activeOrder = ref<string>()
@@ -29,24 +46,16 @@ export function useOpenBills(definition: SettlementDefinition, { bill, locked }:
     (line) => (line.check ? line.thisPrice : 0),
   )
 
-  const newest = latestOnly()
-  async function getSettlementOrders() {
+  const readOpenBills = useReading(definition, editor)
+  function getSettlementOrders() {
     if (!keepsChoice) activeOrder.value = undefined
-    const asking = bill.value
-    const [action, params] = request(asking) ?? []
-    const reply = action && (await newest(postAction(`${kind.path}/${action}`, params)))
-    // By now the page may show another bill, or one that writes nothing off.
-    if (!reply || asking !== bill.value || locked.value || isPrepayment(asking)) return
-    if (reply.code !== 200) return showText(refusal?.(reply.message) ?? reply.message)
-    asking.lines = records(reply.result).map((row) => readOpenBill(definition, row))
+    return readOpenBills()
   }
 
   function mayUse(tool: 'auto' | 'refresh', name: string): boolean {
     if (!locked.value) activeBtn.value = tool
     return unrefused(locked.value ? `当前状态不允许${name}!` : !bill.value.hmxCompanyId && words.chooseParty)
   }
-
-  const mayOverwrite = (question: string) => showDialog(sure(question, '提示信息'))
 
   async function onAutomaticAllocation() {
     if (!mayUse('auto', '自动分配')) return

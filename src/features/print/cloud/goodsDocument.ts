@@ -1,4 +1,4 @@
-import type { CloudTemplate } from '@rules/print/cloudTemplate'
+import type { CloudTemplate, Fields } from '@rules/print/cloudTemplate'
 import { among, exchangeTypes, invoiceTypes } from '@rules/print/types'
 import { asText } from '../figures'
 import { cloudDocument, codes, edge, font, item, items, logo, titles, type Item } from './frame'
@@ -11,8 +11,14 @@ const number: Item = ['orderNumber', '单据编号']
 const handler: Item = ['sysUserId_dictText', '经手人']
 const ordered: Item[] = [number, ['orderTime', '订单日期'], handler]
 
+/** An order names its one warehouse as a receipt does. */
+const leavingItsWarehouse = (values: Fields) => ({
+  ...values,
+  hmxOutStorehouseId_dictText: values.hmxOutStorehouseId_dictText || values.hmxStorehouseId_dictText,
+})
+
 /** The right side of the head, from the bottom up. */
-const rightItems: [types: readonly string[], items: Item[]][] = [
+const rightItems: [types: readonly string[], items: Item[], completed?: (values: Fields) => Fields][] = [
   [
     invoiceTypes,
     [
@@ -30,7 +36,7 @@ const rightItems: [types: readonly string[], items: Item[]][] = [
     ['采购入库单', '采购退货单'],
     [['orderNumber'], ['putTime'], ['sysUserId_dictText'], ['hmxStorehouseId_dictText']],
   ],
-  [['销售订单'], [...ordered, ['hmxOutStorehouseId_dictText', '出货仓库']]],
+  [['销售订单'], [...ordered, ['hmxOutStorehouseId_dictText', '出货仓库']], leavingItsWarehouse],
   [['采购订单'], [...ordered, ['hmxStorehouseId_dictText', '入货仓库']]],
   [exchangeTypes, [number, ['outTime', '单据日期'], handler]],
 ]
@@ -40,9 +46,8 @@ function head(record: CloudTemplate) {
     0: { type },
     4: section,
   } = record
-  const values = { ...section.otherData }
-  if (type === '销售订单') values.hmxOutStorehouseId_dictText ||= values.hmxStorehouseId_dictText
-  const right = items({ ...section, otherData: values }, rightItems.find(([types]) => among(types, type))?.[1] ?? [])
+  const [, listed = [], completed = (values: Fields) => values] = rightItems.find(([types]) => among(types, type)) ?? []
+  const right = items({ ...section, otherData: completed(section.otherData ?? {}) }, listed)
   const contact = box(
     'side-by-side',
     among(exchangeTypes, type) && item(section, 'companyUserName'),

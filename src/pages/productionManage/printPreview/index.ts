@@ -1,4 +1,5 @@
 import { formatPrice } from '@/common/utils/numbers'
+import { hasTwoLists } from '@/features/print/printedBill'
 import { aroundGoods } from '@/features/print/receipt/goodsPreview'
 import { goodsTable, onScreen, summing } from '@/features/print/receipt/goodsTable'
 import { previewPage } from '@/features/print/receipt/preview'
@@ -12,7 +13,7 @@ export default previewPage({
     const table = goodsTable(template, { ...onScreen, sum: summing(formatPrice) })
     return aroundGoods(template, bill.head, [
       ...table.header,
-      ...(bill.billType === '生产领料单'
+      ...(hasTwoLists(bill)
         ? [...table.twoLists(bill, ['生产成品明细', '成品合计'], ['领料明细', '领料合计']), rule]
         : table.oneList(bill)),
     ])

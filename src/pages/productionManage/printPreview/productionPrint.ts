@@ -1,3 +1,4 @@
+import { hasTwoLists } from '@/features/print/printedBill'
 import {
   billDate,
   billNumber,
@@ -28,7 +29,7 @@ export const beginPrintBill = receiptWriter((bill, template) => {
     ...opening(template),
     ...inHeadFont(template, [...factsByName(headFacts, bill.head, template), rule]),
     ...table.header,
-    ...(bill.billType === '生产领料单'
+    ...(hasTwoLists(bill)
       ? table.twoLists(bill, ['生产成品明细：', '成品合计'], ['领料明细：', '领料合计'])
       : table.oneList(bill)),
     ...factsByName([fact('备注', 'remark')], bill.head, template),

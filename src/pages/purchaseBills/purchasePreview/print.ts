@@ -1,4 +1,4 @@
-import { linesOf, type PrintData } from '@/features/print/printedBill'
+import { hasTwoLists, linesOf, type PrintData } from '@/features/print/printedBill'
 import { fact, handler, orElse } from '@/features/print/receipt/blocks'
 import { goodsTable, onPaper, type Wording } from '@/features/print/receipt/goodsTable'
 import { papers, receiptWriter } from '@/features/print/receipt/paper'
@@ -30,7 +30,7 @@ function goods(bill: PrintData, template: Template) {
     ...rows(lines),
     table.sums(`${name}合计`, lines),
   ]
-  return bill.billType === '采购换货单'
+  return hasTwoLists(bill)
     ? [...table.header, ...list('换入', linesOf(bill, 'in')), ...list('换出', linesOf(bill, 'out')), rule]
     : [...table.header, ...rows(bill.lines), rule, table.sums('合计：', bill.lines)]
 }

@@ -1,5 +1,5 @@
 import { asText, isHidden, twoPlaces, withFigures } from '@/features/print/figures'
-import { linesOf, type PrintData } from '@/features/print/printedBill'
+import { hasTwoLists, linesOf, type PrintData } from '@/features/print/printedBill'
 import {
   codes,
   greeting,
@@ -28,7 +28,7 @@ const wording: Wording = {
 
 function goods(bill: PrintData, { rows, sums }: GoodsTable) {
   const list = (name: string, lines: Fields[]) => [text(`${name}明细：`), ...rows(lines), sums(`${name}合计： `, lines)]
-  return bill.billType === '采购换货单'
+  return hasTwoLists(bill)
     ? [...list('换入', linesOf(bill, 'in')), ...list('换出', linesOf(bill, 'out'))]
     : [...rows(bill.lines), sums('合计: ', bill.lines)]
 }

@@ -1,4 +1,5 @@
 import { twoPlaces, withFigures } from '@/features/print/figures'
+import { hasTwoLists } from '@/features/print/printedBill'
 import { aroundGoods } from '@/features/print/receipt/goodsPreview'
 import { goodsTable, onScreen, type Wording } from '@/features/print/receipt/goodsTable'
 import { previewPage } from '@/features/print/receipt/preview'
@@ -18,7 +19,7 @@ export default previewPage({
     const table = goodsTable(template, wording)
     return aroundGoods(template, { ...bill.head, companyName: bill.head.hmxCompanyId_dictText }, [
       ...table.header,
-      ...(bill.billType === '销售换货单'
+      ...(hasTwoLists(bill)
         ? [...table.twoLists(bill, ['换入明细', '换入合计'], ['换出明细', '换出合计']), rule]
         : table.oneList(bill)),
     ])

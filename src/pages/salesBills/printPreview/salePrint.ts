@@ -1,4 +1,4 @@
-import type { PrintData } from '@/features/print/printedBill'
+import { hasTwoLists, type PrintData } from '@/features/print/printedBill'
 import { fact, handler } from '@/features/print/receipt/blocks'
 import { goodsTable, onPaper } from '@/features/print/receipt/goodsTable'
 import { receiptWriter } from '@/features/print/receipt/paper'
@@ -17,7 +17,7 @@ const head = [
 
 function goods(bill: PrintData, template: Template) {
   const table = goodsTable(template, onPaper)
-  return bill.billType === '销售换货单'
+  return hasTwoLists(bill)
     ? [...table.header, ...table.twoLists(bill, ['换入明细：', '换入合计'], ['换出明细：', '换出合计']), rule]
     : [...table.header, ...table.oneList(bill)]
 }
