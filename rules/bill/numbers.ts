@@ -55,6 +55,9 @@ export const billGroups = {
   production: numbers('plan', 'picking', 'materialReturn', 'finishedGoods'),
 }
 
+/** The types of a carrier's items; that of a partner's is the kind of its bill. */
+export const carrierItems = { collects: 32, pays: 33, freight: 34 }
+
 /** The codes under which pages ask for a change of status. */
 export const commandCodes = { complete: 1, terminate: 2, audit: 5, cancel: 10, unaudit: 15, reverse: 20 }
 

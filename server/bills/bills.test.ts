@@ -155,6 +155,17 @@ test('colours and sizes add up to the quantity and run short each on its own', (
   expect(save(delivery, shirts(1, 0), {}).total).toBe(10)
 })
 
+test('who may not see costs books no purchase at a price of nothing; who sees them may', async () => {
+  const { addGoods, addPartner, command, hire } = createBusiness()
+  const [glue, maker] = [addGoods('胶水'), addPartner('厂家')]
+  const { ask } = hire({ 采购入库: ['view', 'enter', 'verify'] })
+  const head = { buyType: receipt, hmxCompanyId: maker, hmxStorehouseId: '1', hmxBuyOrderInfoList: [line(glue, 1, 9)] }
+  const { id } = (await ask('POST /hmxBuyOrder/hmxBuyOrder/add', { buyOrderPage: head })).buyOrderPage
+
+  await expect(ask('GET /hmxBuyOrder/hmxBuyOrder/changeStatus', { id, code: 5 })).rejects.toThrow(/^胶水还没有成本价/)
+  expect(command(id, 5)).toMatchObject({ status: 5, due: 0 })
+})
+
 test('who may not see costs buys without reading, setting or guessing prices', async () => {
   const { addGoods, addPartner, save, command, hire } = createBusiness()
   const [nail, maker] = [addGoods('钉子'), addPartner('厂家')]

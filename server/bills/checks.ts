@@ -1,8 +1,8 @@
 import { isStopped, partnerState } from '@rules/states'
 import { refusalCodes } from '@rules/bill/numbers'
 import { nature } from '@rules/goods/choices'
-import type { Consent } from '@rules/bill/types'
-import { isOn, staff } from '../access/books'
+import type { BillLine, Consent } from '@rules/bill/types'
+import { isOn, seesCosts, staff } from '../access/books'
 import { Refusal, text, type Call } from '../core/api'
 import { field } from '../core/input'
 import { daysAfter, today } from '../core/time'
@@ -82,7 +82,15 @@ export function refuseShort(short: string[], consent: Consent): void {
     throw new Refusal(goodsNames(short), refusalCodes.shortStock)
 }
 
-export const hasCost = (id: string) => goods.get(id)?.goodsNatureId === nature.goods
+const hasCost = (id: string) => goods.get(id)?.goodsNatureId === nature.goods
+
+/** Where goods come in at their price, a price of nothing is booked only by somebody who has seen it. */
+export function refuseUnseenZero({ lines }: { lines: BillLine[] }, { call }: { call: Call }): void {
+  if (seesCosts(call.member) || isOn('allow_zero_cost')) return
+  const unpriced = lines.filter(({ side, isGive, salePrice }) => side === 'in' && !isGive && !salePrice)
+  const names = goodsNames(unpriced.map(({ goodsId }) => goodsId).filter(hasCost))
+  if (names) throw new Refusal(`${names}还没有成本价，请由有查看成本价权限的人填写单价后审核`)
+}
 
 export function checkCosts(moves: Move[], consent: Consent): void {
   if (consent.allowZeroCost || isOn('allow_zero_cost')) return

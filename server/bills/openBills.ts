@@ -1,8 +1,8 @@
-import { billTypes } from '@rules/bill/numbers'
+import { billTypes, carrierItems } from '@rules/bill/numbers'
 import type { WriteOff } from '@rules/bill/settlement'
 import { accounts, type Account, type Ledger } from '../ledger/entries'
 import { fromUnits } from '../ledger/figures'
-import { carrierItems, findItem, openItems, type Item } from '../ledger/items'
+import { findItem, openItems, type Item } from '../ledger/items'
 
 /** What each kind of settlement writes off, and the debts that it finds open. */
 

@@ -1,7 +1,7 @@
 import { sumOfLines } from '@rules/bill/amounts'
-import type { Bill, BillLine, Side } from '@rules/bill/types'
+import type { Bill, Side } from '@rules/bill/types'
 import { accMul, round } from '@rules/exact'
-import { isOn, seesCosts } from '../access/books'
+import { seesCosts } from '../access/books'
 import { Refusal, type Call } from '../core/api'
 import { field, largestFigure } from '../core/input'
 import { fromUnits } from '../ledger/figures'
@@ -11,9 +11,7 @@ import { goods, type KeptGoods } from '../records/goods'
 import { warehouseName, warehouses } from '../records/warehouses'
 import { refuseOutdated } from './access'
 import { commanding, postscript, reverseByFlag, save } from './actions'
-import { goodsNames, hasCost } from './checks'
 import { audit, cancel } from './commands'
-import type { Occasion } from './family'
 import { formerLines, goodsFacts, goodsLineWriter, identified, readGoodsLine, summaryOf } from './goodsLines'
 import type { GoodsLine } from './goodsLines'
 import { coded, masking, part, readHead, shownHead, type HeadNames, type Sent } from './head'
@@ -100,14 +98,6 @@ export function costedLines<Line extends CostedLine>(
     const salePrice = known ? line.salePrice : unitCostOf(line)
     return { ...line, salePrice, allPrice: amountAt(salePrice, line) }
   })
-}
-
-/** Where goods come in at their price, a price of nothing is booked only by somebody who has seen it. */
-export function refuseUnseenZero({ lines }: { lines: BillLine[] }, { call }: Occasion): void {
-  if (seesCosts(call.member) || isOn('allow_zero_cost')) return
-  const unpriced = lines.filter(({ side, isGive, salePrice }) => side === 'in' && !isGive && !salePrice)
-  const names = goodsNames(unpriced.map(({ goodsId }) => goodsId).filter(hasCost))
-  if (names) throw new Refusal(`${names}还没有成本价，请由有查看成本价权限的人填写单价后审核`)
 }
 
 /** For a line that is about a goods, and moves no pieces of it. */

@@ -1,3 +1,4 @@
+import { carrierItems } from '@rules/bill/numbers'
 import { Refusal } from '../core/api'
 import { layOut, sql } from '../core/database'
 import { billNumber, figure, insert, type Cause } from './rows'
@@ -16,9 +17,6 @@ layOut(`
   CREATE INDEX IF NOT EXISTS item_posting ON item (posting);
   CREATE INDEX IF NOT EXISTS item_bill ON item (bill, subject);
   CREATE INDEX IF NOT EXISTS item_open ON item (ledger, subject, date) WHERE rest <> 0`)
-
-/** The types of a carrier's items; that of a partner's is the kind of its bill. */
-export const carrierItems = { collects: 32, pays: 33, freight: 34 }
 
 export interface ItemName {
   /** The bill whose debt is written off, empty for an opening; left out for the posting's own. */

@@ -1,7 +1,15 @@
 import type { CloudColumn, CloudFacts, CloudLines, CloudTemplate } from '@rules/print/cloudTemplate'
 import { bill } from '@rules/print/fields'
 import { keyed, listed, notes, type FieldTable, type Labels } from '@rules/print/fieldTable'
-import { among, balanceTypes, cloudDocumentOf, exchangeTypes, invoiceTypes, purchaseTypes, settlementTypes } from '@rules/print/types'
+import {
+  among,
+  balanceTypes,
+  cloudDocumentOf,
+  exchangeTypes,
+  invoiceTypes,
+  purchaseTypes,
+  settlementTypes,
+} from '@rules/print/types'
 
 /** No page designs cloud templates, so this server has its own for every type of bill, made from the field tables. */
 

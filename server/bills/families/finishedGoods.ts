@@ -3,11 +3,11 @@ import { round } from '@rules/exact'
 import { seesCosts } from '../../access/books'
 import { toUnits } from '../../ledger/figures'
 import { costToMake } from '../../records/productionTemplates'
+import { refuseUnseenZero } from '../checks'
 import { defineFamily } from '../family'
 import { part } from '../head'
 import { knownCost } from '../prices'
 import { inWarehouse, producing, readProduction, type Production } from '../producing'
-import { refuseUnseenZero } from '../stockBills'
 import { atPlainPrice, readWorkLine, typedValue, workLineWriter, type Work, type WorkLine } from '../works'
 
 /** Finished goods come out of production at the prices that they are given, and carry out their plan. */

@@ -99,8 +99,7 @@ export async function getTracked(
   const valued = (key = 0) => (delcommafy(entries[key]?.val) ? entries[key]! : undefined)
   const price = enable_price_tracking ? valued(keys.price) : undefined
   return {
-    price:
-      price && (keys.unitless ? { val: price.val, converted: true } : { ...price, converted: !!request.unitRate }),
+    price: price && (keys.unitless ? { val: price.val, converted: true } : { ...price, converted: !!request.unitRate }),
     discountRate: enable_discount_tracking ? (valued(keys.discount)?.val ?? undefined) : undefined,
   }
 }

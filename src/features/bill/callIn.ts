@@ -34,11 +34,11 @@ export interface Source<B extends CallingBill> {
   bring(source: Wire, bill: B): Called<B>
 }
 
-  async function read({ kind, read }: Pick<Source<CallingBill>, 'kind' | 'read'>, id: string): Promise<Wire | undefined> {
-    const { success, message, result } = await getAction<Wire | null>(`${kind.path}/${read}`, { id }, true)
-    if (success && result) return result
-    showText(success ? `该${kind.name}不存在` : message)
-  }
+async function read({ kind, read }: Pick<Source<CallingBill>, 'kind' | 'read'>, id: string): Promise<Wire | undefined> {
+  const { success, message, result } = await getAction<Wire | null>(`${kind.path}/${read}`, { id }, true)
+  if (success && result) return result
+  showText(success ? `该${kind.name}不存在` : message)
+}
 
 /** `took` hears of the lines that one choice has added. */
 export function useCallIn<B extends CallingBill>(

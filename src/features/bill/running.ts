@@ -27,15 +27,15 @@ const overCredit: Refusals = {
   [refusalCodes.overCredit]: (message) => accept({ compulsoryCredit: true }, { title: message, content: '是否继续?' }),
 }
 
-  async function consentFor<B extends Bill>(command: Command<B>, parts: EditorPart[]): Promise<Consent | undefined> {
-    const consent: Consent = {}
-    for (const { before = () => ({}) } of parts) {
-      const given = await before(command)
-      if (!given) return
-      Object.assign(consent, given)
-    }
-    return consent
+async function consentFor<B extends Bill>(command: Command<B>, parts: EditorPart[]): Promise<Consent | undefined> {
+  const consent: Consent = {}
+  for (const { before = () => ({}) } of parts) {
+    const given = await before(command)
+    if (!given) return
+    Object.assign(consent, given)
   }
+  return consent
+}
 
 /** The way of a command: its checks, its question, the consent that it needs, the request and what comes of it. */
 export function useRunning<B extends Bill>({ kind }: BillDefinition<B>, host: Host<B>, noted: () => unknown) {

@@ -76,7 +76,13 @@ const unitsCard = (units: GoodsUnit[]): FactCard => ({
   each: {
     tabs: units.map((unit, index) => ({
       name: unit.unit || `单位${index + 1}`,
-      facts: [['条形码', unit.barCode], ['辅助单位', unit.unit], ['换算比率', unit.scale], ['规格', unit.specs], ...prices(unit)],
+      facts: [
+        ['条形码', unit.barCode],
+        ['辅助单位', unit.unit],
+        ['换算比率', unit.scale],
+        ['规格', unit.specs],
+        ...prices(unit),
+      ],
     })),
   },
 })

@@ -64,16 +64,16 @@ async function track(line: GoodsLine, params: GoodsPickerParams, unitChosen: boo
     Object.assign(line, takeTracked(line, tracked, unitChosen))
 }
 
-  async function readStock(line: GoodsLine) {
-    const { id: goodsId, hmxStorehouseId } = line
-    const { success, message, result } = await getAction<{ number: number; useNumber?: number }>(
-      '/hmxStorehouseGoods/hmxStorehouseGoods/getNumberByGoodsIdAndStorehouseId',
-      { goodsId, storehouseId: hmxStorehouseId },
-    )
-    if (!success) showText(message)
-    else if (line.hmxStorehouseId === hmxStorehouseId)
-      Object.assign(line, { number: result.number, useNumber: result.useNumber ?? result.number })
-  }
+async function readStock(line: GoodsLine) {
+  const { id: goodsId, hmxStorehouseId } = line
+  const { success, message, result } = await getAction<{ number: number; useNumber?: number }>(
+    '/hmxStorehouseGoods/hmxStorehouseGoods/getNumberByGoodsIdAndStorehouseId',
+    { goodsId, storehouseId: hmxStorehouseId },
+  )
+  if (!success) showText(message)
+  else if (line.hmxStorehouseId === hmxStorehouseId)
+    Object.assign(line, { number: result.number, useNumber: result.useNumber ?? result.number })
+}
 
 /** The lines that are being picked, with the prices and the stock that the server knows for them. */
 export function usePickedLines(params: GoodsPickerParams, storehouseId: Ref<string>) {

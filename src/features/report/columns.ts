@@ -1,4 +1,4 @@
-import type { Column, ColumnGroup } from '@/common/columns/column'
+import { plainColumn, type Column, type ColumnGroup } from '@/common/columns/column'
 import { formatAmong, wordsOfLines, type Format } from './figures'
 
 /**

@@ -2,6 +2,7 @@ import { getAccountBookId } from '@/common/utils/session'
 import { readShares, writeShare } from '@/features/bill/accounts'
 import { figure, keep, record, text, yesIsZero, type Wire } from '@/features/bill/wire'
 import { sumOfLines } from '@rules/bill/amounts'
+import { carrierItems } from '@rules/bill/numbers'
 import type { Logistics, Side, TradeBill } from '@rules/bill/types'
 import { accSubMoreParam } from '@rules/exact'
 
@@ -33,8 +34,8 @@ export const exchanged =
 
 interface Carriage {
   isDeposit: 0 | 1
-  /** The record of what the carrier collects (32) or pays (33), and the name of that amount in the logistics record. */
-  carrier: { orderType: '32' | '33'; payType: 1 | 2; amount: string }
+  /** The record of what the carrier collects or pays, and the name of that amount in the logistics record. */
+  carrier: { item: number; payType: 1 | 2; amount: string }
   freightPayType: 1 | 2
 }
 
@@ -94,7 +95,7 @@ function writeFreight(bill: TradeBill, logistics: Logistics, orderType: string, 
     ...hmxExpressDetail,
     id: text(id),
     orderId: text(orderId),
-    orderType: '34',
+    orderType: String(carrierItems.freight),
     companyId: hmxExpressId,
     balance: paid ? 0 : expressPrice,
     settlementPrice: paid ? expressPrice : 0,
@@ -110,7 +111,7 @@ const writeCarried = (id: string, { hmxExpressId, expressPayPrice: price }: Logi
   hmxAccountBookId: getAccountBookId(),
   companyId: hmxExpressId,
   companyType: 1,
-  orderType: carrier.orderType,
+  orderType: String(carrier.item),
   payType: carrier.payType,
   isBegin: 1,
   isDeposit: 1,

@@ -2,7 +2,7 @@ import type { BillRequests } from '@/features/bill/definition'
 import { text, yesIsOne, yesIsZero, type HeadNames, type Wire } from '@/features/bill/wire'
 import { writeSerials } from '@/features/lines/wire'
 import { openQuantity } from '@rules/bill/amounts'
-import { billTypes } from '@rules/bill/numbers'
+import { billTypes, carrierItems } from '@rules/bill/numbers'
 import type { BillLine, Consent, Side } from '@rules/bill/types'
 import { carried, exchanged, ordered, type Form } from './forms'
 
@@ -202,8 +202,8 @@ const productionPlan: TradeWire = {
   flags: ['compulsoryCredit'],
 }
 
-const collects = { orderType: '32', payType: 1, amount: 'collectionPrice' } as const
-const pays = { orderType: '33', payType: 2, amount: 'payPrice' } as const
+const collects = { item: carrierItems.collects, payType: 1, amount: 'collectionPrice' } as const
+const pays = { item: carrierItems.pays, payType: 2, amount: 'payPrice' } as const
 
 export const tradeWires: Record<number, TradeWire> = {
   [billTypes.purchaseOrder]: purchaseOrder,
