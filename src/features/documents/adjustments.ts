@@ -3,7 +3,8 @@ import { yuan } from '@/common/utils/numbers'
 import type { ReportRow } from '@/features/report/definition'
 import type { ChooseFilter, Choices, Query } from '@/features/report/filter'
 import { lasting, oneOf } from '@/features/report/filters'
-import { billGroups } from '@rules/bill/numbers'
+import { billGroups, commandCodes } from '@rules/bill/numbers'
+import { getOrderStatusText } from '@rules/bill/status'
 import { account, blank, changedPartner, daysWithTime, searchOf, staff, withTotals } from './filters'
 import { firstFilled, rowAmounts, textOf, writtenOn, type RowSummary } from './rows'
 import { recordKeys } from './stock'
@@ -18,14 +19,15 @@ const debtPages: Record<string, string> = {
   应付款减少: 'DetailsOfDecreaseInAccountsPayable',
 }
 
-const statusTexts: Record<string, string> = { 0: '待审核', 5: '已审核', 10: '已作废', 15: '已反审', 20: '已红冲' }
+const statusText = (status: unknown) =>
+  Number(status) === commandCodes.unaudit ? '已反审' : getOrderStatusText(String(status)) || undefined
 
 /** The head of the bill comes nested in each of its lines. */
 function withHead(line: ReportRow): ReportRow {
   const head = line.hmxShouldCollectionPayChange as ReportRow | undefined
   if (!head) return line
   const { id, billNumber, companyName, sysUserName, createName, remark: changeRemark } = head
-  const [kind, status] = [billKinds[Number(head.orderType)]?.name, statusTexts[String(head.billStatus)]]
+  const [kind, status] = [billKinds[Number(head.orderType)]?.name, statusText(head.billStatus)]
   return {
     ...line,
     ...{ id, billNumber, companyName, sysUserName, createName, changeRemark },

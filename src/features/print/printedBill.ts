@@ -1,5 +1,5 @@
 import type { Fields } from '@rules/print/cloudTemplate'
-import type * as names from '@rules/print/types'
+import * as names from '@rules/print/types'
 
 /**
  * A bill as it is printed: all that an editor hands over. Templates name what they show by the server's names, so
