@@ -5,7 +5,7 @@ import { field, readSent, type Description } from '../core/input'
 
 /** Trees of categories, in which records lie. */
 
-export type Categories = Collection<Record<string, unknown>>
+type Categories = Collection<Record<string, unknown>>
 
 /** The parent of those at the top. */
 const root = '0'

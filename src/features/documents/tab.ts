@@ -8,7 +8,7 @@ import type { RowSummary } from './rows'
 /** A page, and what it is opened with. */
 export type Target = [page: string, params: Params]
 
-export type ListedKind = Pick<BillKind, 'menu' | 'page'>
+type ListedKind = Pick<BillKind, 'menu' | 'page'>
 
 export interface Labelled {
   label: string

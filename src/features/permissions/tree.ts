@@ -3,7 +3,7 @@
 type Id = string | number
 
 /** The server gets the tick twice, the second time as text. */
-export interface Tickable {
+interface Tickable {
   selected?: boolean
   checked?: string
 }

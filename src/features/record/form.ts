@@ -60,7 +60,8 @@ export function useRecordForm<T extends { id?: string }>(record: Ref<T>, definit
   }
 
   const maySave = computed(() => loaded.value && !saved.value)
-  return reactive({ menu: rights.menu, isStored, maySave, saved, show, save, confirmSave, startAnew })
+  const hideBanner = () => (saved.value = false)
+  return reactive({ menu: rights.menu, isStored, maySave, saved, hideBanner, show, save, confirmSave, startAnew })
 }
 
 export type RecordForm = Omit<ReturnType<typeof useRecordForm>, 'show'>
