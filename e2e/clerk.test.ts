@@ -5,14 +5,15 @@ import { connect } from './client'
 import { test } from './harness'
 import type { Server } from './server'
 
-/** The salespeople of the sample business are left with selling and collecting in its second warehouse. */
-async function narrowSalespeople(server: Server) {
+const [view, write] = [['view'], ['view', 'enter', 'edit', 'verify']]
+
+/** The salespeople of the sample business are left with these rights, in its second warehouse. */
+async function narrowSalespeople(server: Server, rights: Parameters<typeof treeOf>[0]) {
   const { call } = await connect(server)
   const path = '/role/hmxAccountBookRole'
   const roles = await call<{ id: string; roleName: string }[]>('GET', `${path}/list`)
-  const [view, write] = [['view'], ['view', 'enter', 'edit', 'verify']]
   await call('POST', `${path}/updatePerms`, {
-    ...treeOf({ 今日要办: view, 快捷设置: view, 单据查询: view, 销售订单: view, 销售出库: write, 收款结算单: write }),
+    ...treeOf(rights),
     roleId: roles.find(({ roleName }) => roleName === '业务员')!.id,
     roleStorehouses: [{ hmxStorehouseId: '2' }],
   })
@@ -24,7 +25,7 @@ test('a clerk sells and finds his bill again, and is offered no way that the ser
   phone,
   server,
 }) => {
-  await narrowSalespeople(server)
+  await narrowSalespeople(server, { 今日要办: view, 快捷设置: view, 单据查询: view, 销售订单: view, 销售出库: write, 收款结算单: write })
   const { page } = phone
   const refusals: string[] = []
   page.on('response', async (response) => {
@@ -60,4 +61,15 @@ test('a clerk sells and finds his bill again, and is offered no way that the ser
   await phone.open('pages/operation_log/operation_log')
   await phone.rows(`审核销售出库：${number}`).waitFor()
   expect(refusals).toEqual([])
+})
+
+test('who may not see costs is offered no field for the money of a purchase', async ({ phone, server }) => {
+  await narrowSalespeople(server, { 采购入库: write })
+  const bill = new BillPage(phone)
+  await phone.signIn('13800000001')
+  await phone.settles()
+  await phone.open('pages/purchaseBills/purchaseWarehousing/purchaseWarehousing')
+  await bill.row('本次付款').waitFor()
+  const fields = ['整单折扣', '整单优惠', '本次付款'].map((title) => bill.row(title).locator('input').count())
+  expect(await Promise.all(fields)).toEqual([1, 0, 0])
 })

@@ -1,3 +1,4 @@
+import { refusalCodes } from '@rules/bill/numbers'
 import { expect } from 'vitest'
 import { BillPage, stockOf } from './billPage'
 import { connect } from './client'
@@ -129,6 +130,7 @@ test('a return calls its delivery in, and a part of the goods comes back', async
   await bill.takeGoods(goods)
   await bill.writeLine(goods, { 数量: '3', 单价: '33.3' })
   const delivered = await bill.saveAndAudit()
+  expect(await phone.button('调单').isDisabled()).toBe(true)
 
   await phone.open('pages/salesBills/salesReturn/salesReturn')
   await bill.callIn('销售出库单', delivered)
@@ -139,6 +141,8 @@ test('a return calls its delivery in, and a part of the goods comes back', async
   await phone.hears('本次退款金额不能大于应退金额')
   await bill.enter('本次退款', '66.6')
   await bill.saveAndAudit()
+  await bill.choose('调单', '调用销售出库单')
+  await phone.hears('当前状态不支持调单操作！')
   expect(await stockOf(phone, goods)).toBe(before - 1)
 })
 
@@ -162,6 +166,50 @@ test('an exchange moves goods both ways, and pays back what the customer is owed
   expect(await bill.row('应收金额').innerText()).toContain('-40.00')
   expect(await bill.row('累计欠款').innerText()).toContain('-10.00')
   expect([await stockOf(phone, back), await stockOf(phone, taken)]).toEqual([before[0] + 2, before[1] - 3])
+})
+
+test('a purchase exchange asks about credit but only tells of low prices, and once audited takes no goods', async ({
+  phone,
+}) => {
+  const { page } = phone
+  const [back, taken] = ['麻花钻头 8mm', '圆钉 75mm']
+  const bill = new BillPage(phone)
+  await phone.signIn()
+  await phone.open('pages/purchaseBills/purchaseExchange/purchaseExchange')
+  await bill.choosePartner('供应商', '海宁紧固件厂')
+  await bill.choose('换入仓库', '文三路主仓')
+  await bill.choose('换出仓库', '文三路主仓')
+  await bill.takeGoods(back)
+  await bill.takeGoods(taken, 1)
+
+  async function keptOfLongRemark(goods: string) {
+    const card = page.locator('article:visible', { hasText: goods })
+    await card.click()
+    await phone.press('展开')
+    const remark = card.locator('.row', { hasText: '备注' }).getByRole('textbox')
+    await remark.fill('长'.repeat(250))
+    const { length } = await remark.inputValue()
+    await card.getByRole('button', { name: '确定' }).click()
+    return length
+  }
+  expect([await keptOfLongRemark(back), await keptOfLongRemark(taken)]).toEqual([250, 200])
+
+  async function saveRefused(code: number, message: string) {
+    await page.route('**/add', (route) => route.fulfill({ json: { success: false, code, message } }), { times: 1 })
+    await bill.press('保存')
+  }
+  await saveRefused(refusalCodes.overCredit, '超出信用额度')
+  await page.getByRole('dialog').filter({ hasText: '超出信用额度' }).getByRole('button', { name: '取消' }).click()
+  await saveRefused(refusalCodes.belowCost, '单价低于成本')
+  await phone.hears('单价低于成本')
+  await bill.saveAndAudit()
+
+  // As when the bill is audited by itself while its picker is open.
+  await phone.open('pages/goods_info/goods_select', { from: 'in' })
+  await phone.press('加入')
+  await phone.press('确定')
+  await phone.hears('审核已通过，不能再选择！')
+  expect(await page.locator('article:visible').count()).toBe(2)
 })
 
 test('when tracked prices cannot be read, a scan adds no line to a delivery and one at its own price to an order', async ({

@@ -5,7 +5,7 @@ import { bills } from './store'
 import { fromUnits } from '../ledger/figures'
 import { balance } from '../ledger/entries'
 import { stockOf } from '../ledger/stock'
-import { bill, createBusiness, line } from '../testing'
+import { bill, createBusiness, line, receiptRequest } from '../testing'
 
 const receipt = 2
 const delivery = 6
@@ -162,7 +162,7 @@ test('who may not see costs books no purchase at a price of nothing; who sees th
   const head = { buyType: receipt, hmxCompanyId: maker, hmxStorehouseId: '1', hmxBuyOrderInfoList: [line(glue, 1, 9)] }
   const { id } = (await ask('POST /hmxBuyOrder/hmxBuyOrder/add', { buyOrderPage: head })).buyOrderPage
 
-  await expect(ask('GET /hmxBuyOrder/hmxBuyOrder/changeStatus', { id, code: 5 })).rejects.toThrow(/^胶水还没有成本价/)
+  await expect(ask('GET /hmxBuyOrder/hmxBuyOrder/changeStatus', { id, code: 5 })).rejects.toThrow(/^胶水还没有进价/)
   expect(command(id, 5)).toMatchObject({ status: 5, due: 0 })
 })
 
@@ -192,4 +192,33 @@ test('who may not see costs buys without reading, setting or guessing prices', a
     paid: 7.77,
     lines: [{ salePrice: 4.44, allPrice: 22.2 }, { salePrice: 3 }, { salePrice: 6 }],
   })
+})
+
+test('who may not see costs buys at the price that anybody is offered, and books no debt of nothing', async () => {
+  const { addGoods, addPartner, save, command, hire, setParameter } = createBusiness()
+  const goodsManyNorms = [
+    { id: '1', unit: '张', scale: 1, presetBidPrice: 1.2 },
+    { id: '12', unit: '包', scale: 12, presetBidPrice: 13 },
+  ]
+  const [paper, glue, maker] = [addGoods('砂纸', { goodsManyNorms }), addGoods('胶水'), addPartner('厂家')]
+  const cartage = addGoods('搬运', { goodsNatureId: '2' })
+  command(save(receipt, bill(maker, [line(paper, 10, 2, incoming)], { rebate: 5 })).id, 5)
+
+  const clerk = hire({ 采购入库: ['view', 'enter', 'verify'] })
+  const path = '/hmxBuyOrder/hmxBuyOrder'
+  async function bought(...lines: BillLine[]): Promise<string> {
+    return (await clerk.ask(`POST ${path}/add`, receiptRequest(maker, lines))).buyOrderPage.id
+  }
+  const audit = (id: string) => clerk.ask(`GET ${path}/changeStatus`, { id, code: 5 })
+  const papers = [line(paper, 1, 0), line(paper, 1, 0, { unitScale: 12 })]
+  expect(bills.get(await bought(...papers))).toMatchObject({ lines: [{ salePrice: 1.2 }, { salePrice: 13 }] })
+  setParameter('enable_price_tracking', '1')
+  expect(bills.get(await bought(...papers))).toMatchObject({ lines: [{ salePrice: 2 }, { salePrice: 24 }] })
+
+  const unpriced = await bought(line(paper, 1, 0), line(glue, 1, 0), line(cartage, 1, 0))
+  await expect(audit(unpriced)).rejects.toThrow(/^胶水.搬运还没有进价/)
+  expect(stockOf(glue).number).toBe(0)
+  await audit(save(receipt, bill(maker, [line(glue, 1, 0, { ...incoming, isGive: true })])).id)
+  command(unpriced, 5)
+  expect(stockOf(glue).number).toBe(2)
 })

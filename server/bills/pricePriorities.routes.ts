@@ -1,35 +1,14 @@
 import { seesCosts } from '../access/books'
 import { anyMember, needs, Said, type Call, type Routes } from '../core/api'
-import { collection } from '../core/collection'
 import { field, read } from '../core/input'
-import { keepThroughReset } from '../core/reset'
 import { goods, type KeptGoods } from '../records/goods'
 import { partners } from '../records/partners'
 import { warehouses } from '../records/warehouses'
-import { priceSources, type Question } from './priceSources'
-
-/** In which order the account book asks the sources of prices and discounts, and what the first of them answers. */
+import { configTypes, firstAnswer, off, on, priorities, ranked, sourceIds } from './pricePriorities'
+import { priceSources } from './priceSources'
 
 const menu = '价格优先级设置'
 const path = '/hmxPriorityConfig/hmxPriorityConfig'
-const [on, off] = ['0', '1']
-
-/** Only what the user has saved. */
-const priorities = collection<{ source: string; status: string; idx: number }>('price_priority', ['source'])
-keepThroughReset('price_priority')
-
-const configTypes = Object.keys(priceSources).map(Number)
-const idOf = (configType: number, place: number) => `${configType}0${place + 1}`
-const sourceIds = configTypes.flatMap((type) => priceSources[type].sources.map((_, place) => idOf(type, place)))
-
-function ranked(configType: number) {
-  const entries = priceSources[configType].sources.map((source, place) => {
-    const id = idOf(configType, place)
-    const { status = source.off ? off : on, idx = place } = priorities.first({ source: id }) ?? {}
-    return { id, status, idx, source }
-  })
-  return entries.sort((one, other) => one.idx - other.idx)
-}
 
 function shown({ data }: Call) {
   const configType = field.oneOf('优先级类型', configTypes)(data.configType)
@@ -63,14 +42,6 @@ const asked = {
   hmxCompanyId: field.id('往来单位', partners),
   hmxStorehouseId: field.id('仓库', warehouses),
   unit: field.text('单位'),
-}
-
-function firstAnswer(configType: number, question: Question) {
-  for (const { status, source } of ranked(configType)) {
-    const answer = status === on ? source.answer(question) : undefined
-    if (answer?.val) return answer
-  }
-  return null
 }
 
 function tracked({ data, member }: Call) {

@@ -85,7 +85,7 @@ function partnersDiscount(question: Question) {
   return { val: Number(ofGoods ? unitOf(question)[preset] : preset) || 0 }
 }
 
-const presetBid: Source = { name: '预设进价', answer: (question) => listPrice(question, 'presetBidPrice') }
+export const presetBid: Source = { name: '预设进价', answer: (question) => listPrice(question, 'presetBidPrice') }
 
 const cost: Source = {
   name: '当前成本价',

@@ -66,8 +66,13 @@ function calledLine({ callDocumentId, goodsId }: BillLine): BillLine | undefined
 export const knownCost = ({ goodsId, hmxStorehouseId }: BillLine) =>
   costOf(goodsId, hmxStorehouseId) || stockOf(goodsId).costPrice
 
-/** Discounts and taxes are entered by everybody. The price under them stays, is that of the called line, or the cost. */
-function withKnownPrice(line: BillLine, former?: BillLine): BillLine {
+type UsualPrice = (line: BillLine) => number
+
+/**
+ * Discounts and taxes are entered by everybody.
+ * The price under them stays, or is that of the called line, else the usual one, else the cost.
+ */
+function withKnownPrice(line: BillLine, former?: BillLine, usualPrice?: UsualPrice): BillLine {
   const { goodsId, unitScale, discountRate, taxRate } = line
   const known = former?.goodsId === goodsId ? former : calledLine(line)
   const results = Object.fromEntries(resultsOf(known ?? {}))
@@ -75,19 +80,20 @@ function withKnownPrice(line: BillLine, former?: BillLine): BillLine {
     const { salePrice, discountUnitPrice, taxUnitPrice } = known
     return { ...line, ...results, salePrice, discountUnitPrice, taxUnitPrice }
   }
-  const salePrice = round((known ? known.salePrice / known.unitScale : knownCost(line)) * unitScale, 2)
+  const price = known ? (known.salePrice / known.unitScale) * unitScale : usualPrice?.(line) || knownCost(line) * unitScale
+  const salePrice = round(price, 2)
   const discountUnitPrice = round(accMul(salePrice, discountRate) / 100, 2)
   const taxUnitPrice = round(accMul(discountUnitPrice, 100 + taxRate) / 100, 2)
   return { ...line, ...results, salePrice, discountUnitPrice, taxUnitPrice }
 }
 
 /** The lines with their amounts. Where prices are hidden from the user, he sets none either. */
-export function pricedLines(lines: BillLine[], stored: { lines: BillLine[] } | undefined, hidden: boolean): BillLine[] {
+export function pricedLines(lines: BillLine[], stored: { lines: BillLine[] } | undefined, hidden: boolean, usualPrice?: UsualPrice): BillLine[] {
   const [places, step] = [placesOf('price'), 10 ** -placesOf('unit_price')]
   const formerOf = formerLines(stored)
   return lines.map((sent) => {
     const named = identified(sent, formerOf(sent))
-    const line = hidden ? withKnownPrice(named, formerOf(sent)) : named
+    const line = hidden ? withKnownPrice(named, formerOf(sent), usualPrice) : named
     const { number, discountUnitPrice, taxRate, taxUnitPrice, isGive } = line
     checkTerms(line, step)
     const [tax, amount] = [accMul(accMul(discountUnitPrice, taxRate), number) / 100, accMul(taxUnitPrice, number)]

@@ -13,6 +13,7 @@ import { checkCredit, goodsNames } from './checks'
 import type { Family, Occasion } from './family'
 import { checkGoodsLines, summaryOf } from './goodsLines'
 import { part } from './head'
+import { usualPurchasePrice } from './pricePriorities'
 import { pricedFacts, pricedLines } from './prices'
 import type { Facts, Kept } from './store'
 import { debtAccount, debtSign } from './tradePosting'
@@ -42,7 +43,7 @@ function workOut(bill: Trade & { kind: number }, { call, stored }: { call: Call;
     ...bill,
     ...(hidden && hiddenMoney(bill, stored)),
     hmxCompanyName: partnerName(bill.hmxCompanyId),
-    lines: pricedLines(bill.lines, stored, hidden),
+    lines: pricedLines(bill.lines, stored, hidden, (line) => usualPurchasePrice(line, bill.hmxCompanyId)),
   }
 }
 
@@ -105,6 +106,13 @@ export function checkPrices(
 export function checkTradeCredit(bill: Kept<Trade>, { call, consent }: Occasion): void {
   const accepted = consent.compulsoryCredit || bill.creditAccepted || hidesPrices(call, bill.kind)
   checkCredit(debtAccount(bill), debtSign(bill) * bill.owed, accepted)
+}
+
+/** That nothing is owed for goods is booked only by somebody who has seen it, unless they are a gift. */
+export function checkUnseenPrices({ kind, lines }: Kept<Trade>, { call }: Occasion): void {
+  if (!hidesPrices(call, kind)) return
+  const names = goodsNames(lines.filter(({ isGive, salePrice }) => !isGive && !salePrice).map(({ goodsId }) => goodsId))
+  if (names) throw new Refusal(`${names}还没有进价，请由有查看成本价权限的人填写单价后审核`)
 }
 
 /** All of a family but its kinds, its actions and what it posts. */

@@ -3,11 +3,10 @@ import { billGroups, billTypes } from '@rules/bill/numbers'
 import { Refusal } from '../../core/api'
 import { browse, changeStatusByCode, load, postscript, save } from '../actions'
 import { linksOf } from '../calls'
-import { refuseUnseenZero } from '../checks'
 import { defineFamily } from '../family'
-import { checkTradeCredit, trading } from '../trade'
+import { checkTradeCredit, checkUnseenPrices, trading } from '../trade'
 import { tradePosting } from '../tradePosting'
-import { hidesPrices, type Trade, type TradeNames } from '../tradeWire'
+import type { Trade, TradeNames } from '../tradeWire'
 
 /** Receipts and deliveries, with their returns and exchanges. */
 
@@ -61,7 +60,7 @@ export default defineFamily<Trade>({
   checkAudit(bill, occasion) {
     const unnumbered = bill.lines.find(({ awaitsSerials }) => awaitsSerials)
     if (unnumbered) throw new Refusal(`${unnumbered.goodsName}还没有序列号，请填写并保存后再审核`)
-    if (hidesPrices(occasion.call, bill.kind)) refuseUnseenZero(bill, occasion)
+    checkUnseenPrices(bill, occasion)
     checkTradeCredit(bill, occasion)
   },
   posting: (bill) => tradePosting(bill, linksOf(bill.lines, sources[bill.kind])),

@@ -84,8 +84,8 @@ export function useTradeEditor(definition: TradeDefinition) {
     goods,
     amounts,
     amount: goods.amountOf(definition.money.due, () => amounts.value.due),
-    /** What was taken off or paid would tell what the goods have cost. */
-    payment: (figure: number) => (goods.pricesHidden.value && editor.bill.value.id ? hiddenFigure : figure),
+    /** What was taken off or paid would tell what the goods have cost, and so would an amount that is refused. */
+    payment: (figure: number) => (goods.pricesHidden.value ? hiddenFigure : figure),
     accounts: useAccounts(),
     callIn: useCallIn(editor, sourcesOf(definition)),
   }

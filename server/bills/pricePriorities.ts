@@ -1,0 +1,46 @@
+import type { BillLine } from '@rules/bill/types'
+import { isOn } from '../access/books'
+import { collection } from '../core/collection'
+import { keepThroughReset } from '../core/reset'
+import { goods, type KeptGoods } from '../records/goods'
+import { partners } from '../records/partners'
+import { presetBid, priceSources, type Question } from './priceSources'
+
+/** In which order the account book asks the sources of prices and discounts, and what the first of them answers. */
+
+export const [on, off] = ['0', '1']
+const purchasePrices = 2
+
+/** Only what the user has saved. */
+export const priorities = collection<{ source: string; status: string; idx: number }>('price_priority', ['source'])
+keepThroughReset('price_priority')
+
+export const configTypes = Object.keys(priceSources).map(Number)
+const idOf = (configType: number, place: number) => `${configType}0${place + 1}`
+export const sourceIds = configTypes.flatMap((type) => priceSources[type].sources.map((_, place) => idOf(type, place)))
+
+export function ranked(configType: number) {
+  const entries = priceSources[configType].sources.map((source, place) => {
+    const id = idOf(configType, place)
+    const { status = source.off ? off : on, idx = place } = priorities.first({ source: id }) ?? {}
+    return { id, status, idx, source }
+  })
+  return entries.sort((one, other) => one.idx - other.idx)
+}
+
+export function firstAnswer(configType: number, question: Question) {
+  for (const { status, source } of ranked(configType)) {
+    const answer = status === on ? source.answer(question) : undefined
+    if (answer?.val) return answer
+  }
+  return null
+}
+
+/** What a new line of a purchase starts with, for one of its units; 0 where nothing is known. */
+export function usualPurchasePrice({ goodsId, unit_id, hmxStorehouseId: storehouse }: BillLine, supplier: string): number {
+  const record = goods.get(goodsId) as KeptGoods
+  const unit = record.goodsManyNorms.find(({ id }) => id === unit_id)
+  const question = { goods: record, partner: partners.get(supplier), storehouse, unit }
+  const answer = isOn('enable_price_tracking') ? firstAnswer(purchasePrices, question) : presetBid.answer(question)
+  return answer?.valAuxiliary ?? 0
+}
