@@ -25,7 +25,14 @@ test('a clerk sells and finds his bill again, and is offered no way that the ser
   phone,
   server,
 }) => {
-  await narrowSalespeople(server, { 今日要办: view, 快捷设置: view, 单据查询: view, 销售订单: view, 销售出库: write, 收款结算单: write })
+  await narrowSalespeople(server, {
+    今日要办: view,
+    快捷设置: view,
+    单据查询: view,
+    销售订单: view,
+    销售出库: write,
+    收款结算单: write,
+  })
   const { page } = phone
   const refusals: string[] = []
   page.on('response', async (response) => {

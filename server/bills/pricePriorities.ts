@@ -37,7 +37,10 @@ export function firstAnswer(configType: number, question: Question) {
 }
 
 /** What a new line of a purchase starts with, for one of its units; 0 where nothing is known. */
-export function usualPurchasePrice({ goodsId, unit_id, hmxStorehouseId: storehouse }: BillLine, supplier: string): number {
+export function usualPurchasePrice(
+  { goodsId, unit_id, hmxStorehouseId: storehouse }: BillLine,
+  supplier: string,
+): number {
   const record = goods.get(goodsId) as KeptGoods
   const unit = record.goodsManyNorms.find(({ id }) => id === unit_id)
   const question = { goods: record, partner: partners.get(supplier), storehouse, unit }

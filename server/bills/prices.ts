@@ -80,7 +80,9 @@ function withKnownPrice(line: BillLine, former?: BillLine, usualPrice?: UsualPri
     const { salePrice, discountUnitPrice, taxUnitPrice } = known
     return { ...line, ...results, salePrice, discountUnitPrice, taxUnitPrice }
   }
-  const price = known ? (known.salePrice / known.unitScale) * unitScale : usualPrice?.(line) || knownCost(line) * unitScale
+  const price = known
+    ? (known.salePrice / known.unitScale) * unitScale
+    : usualPrice?.(line) || knownCost(line) * unitScale
   const salePrice = round(price, 2)
   const discountUnitPrice = round(accMul(salePrice, discountRate) / 100, 2)
   const taxUnitPrice = round(accMul(discountUnitPrice, 100 + taxRate) / 100, 2)
@@ -88,7 +90,12 @@ function withKnownPrice(line: BillLine, former?: BillLine, usualPrice?: UsualPri
 }
 
 /** The lines with their amounts. Where prices are hidden from the user, he sets none either. */
-export function pricedLines(lines: BillLine[], stored: { lines: BillLine[] } | undefined, hidden: boolean, usualPrice?: UsualPrice): BillLine[] {
+export function pricedLines(
+  lines: BillLine[],
+  stored: { lines: BillLine[] } | undefined,
+  hidden: boolean,
+  usualPrice?: UsualPrice,
+): BillLine[] {
   const [places, step] = [placesOf('price'), 10 ** -placesOf('unit_price')]
   const formerOf = formerLines(stored)
   return lines.map((sent) => {
