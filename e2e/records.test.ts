@@ -41,6 +41,30 @@ test('the copy of a stopped partner is in use, and is saved as it was typed', as
   await phone.shows('pages/home/home')
 })
 
+test('a goods is saved and copied, and its copy is saved or dropped before a new one is begun', async ({ phone }) => {
+  const { page } = phone
+  const name = field(phone, '商品名称')
+  await phone.signIn()
+  await phone.open('pages/goods_info/goods_add')
+  await name.fill('铜锁')
+  await field(phone, '基本单位').fill('把')
+  expect(await sentWith(phone, 'appAdd', '复制并新增')).toMatchObject({ goodsName: '铜锁' })
+  await page.getByText('保存成功').waitFor()
+
+  await name.fill('铁锁')
+  await phone.button('新增').click()
+  await phone.button('取消').click()
+  await expect.poll(() => name.inputValue()).toBe('')
+
+  await name.fill('挂锁')
+  await field(phone, '基本单位').fill('把')
+  await phone.button('新增').click()
+  const request = page.waitForRequest('**/appAdd*')
+  await page.getByRole('dialog').getByRole('button', { name: '保存' }).click()
+  expect((await request).postDataJSON()).toMatchObject({ goodsName: '挂锁' })
+  await phone.shows('pages/home/home')
+})
+
 test('a list keeps its rows when a page is refused, and no tick when it starts anew', async ({ phone }) => {
   const { page } = phone
   await phone.signIn()

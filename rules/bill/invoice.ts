@@ -17,7 +17,10 @@ export const invoicePath = '/hmxInvoice/hmxInvoice'
 export const invoiceWay = { goods: '0', bills: '1', none: '2' }
 export const invoiceWayTexts: Record<string, string> = { 0: '按商品', 1: '按单据', 2: '不标记明细' }
 export const invoiceTypes = { ordinary: '1', special: '2' }
-export const invoiceTypeTexts: Record<string, string> = { 1: '普通发票', 2: '增值税专票' }
+export const invoiceTypeTexts: Record<string, string> = {
+  [invoiceTypes.ordinary]: '普通发票',
+  [invoiceTypes.special]: '增值税专票',
+}
 
 export interface TaxSplit {
   price: number

@@ -1,4 +1,4 @@
-import { invoiceKinds as registers, invoiceSides } from '@rules/bill/invoice'
+import { invoiceKinds as registers, invoiceSides, invoiceTypeTexts } from '@rules/bill/invoice'
 import { billKinds } from '@rules/bill/kinds'
 import { yuan } from '@/common/utils/numbers'
 import type { Query } from '@/features/report/filter'
@@ -27,10 +27,7 @@ const costKinds = [
 
 const invoiceFilters = [
   also(dates, (choice) => ({ startTime: choice!.range!.startDate, endTime: choice!.range!.endDate })),
-  oneOf('invoiceType', '发票类型', [
-    ['1', '普通发票'],
-    ['2', '增值税专票'],
-  ]),
+  oneOf('invoiceType', '发票类型', Object.entries(invoiceTypeTexts)),
   lasting(pickedPartner('hmxCompanyId', '供应商', 'selectCompany-jxxxfp')),
   sending(tick('invoiceStatus', '隐藏作废发票'), (ticked) => (ticked ? '0' : '')),
 ]

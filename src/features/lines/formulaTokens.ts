@@ -1,6 +1,9 @@
 import type { Column } from '@/common/columns/column'
 
-/** How the user writes a formula: figures of the line and keys, one after the other, and at the end the field for the result. */
+/**
+ * How the user writes a formula: figures of the line and keys, one after the other, and at the end the field for the
+ * result.
+ */
 
 export interface Token {
   text: number | string

@@ -86,7 +86,10 @@ export interface RecordKind extends Guarded {
   saved: string
   /** What a copy does not take from its source, such as amounts from before the first bill. */
   notCopied?: MasterRecord
-  /** The editor is told which record it shall load under `id`, unless another key is named. It also adds, unless another page does. */
+  /**
+   * The editor is told which record it shall load under `id`, unless another key is named. It also adds, unless
+   * another page does.
+   */
   pages: { editor: string; adder?: string; view: string; editorKey?: string }
   save: { add: readonly [Method, string]; edit: readonly [Method, string] }
   list: {

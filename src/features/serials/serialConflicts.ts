@@ -1,6 +1,9 @@
 import { refusalCodes } from '@rules/bill/numbers'
 
-/** The serial numbers of a refusal, one line each. Other programs of the account book write its list with full-width commas. */
+/**
+ * The serial numbers of a refusal, one line each. Other programs of the account book write its list with full-width
+ * commas.
+ */
 
 interface Conflict {
   goodsName?: string
