@@ -1,0 +1,144 @@
+import { billKinds } from '@rules/bill/kinds'
+import type { Goods } from '@rules/goods/types'
+import { expect } from 'vitest'
+import { line } from '../server/testing'
+import { BillPage } from './billPage'
+import { connect } from './client'
+import { test, type Phone } from './harness'
+import type { Server } from './server'
+
+const numbers = (count: number) => Array.from({ length: count }, (_, index) => index + 1)
+const scroller = ({ page }: Phone) => page.locator('main:visible')
+
+/** To a share of the way that there is now: 0 is the top, 1 the end. */
+const jump = (phone: Phone, share: number) =>
+  scroller(phone).evaluate((main, share) => void (main.scrollTop = share * main.scrollHeight), share)
+
+/** The numbers of the rows on the screen, each of which shows its own as "#12". */
+const inSight = (phone: Phone) =>
+  phone
+    .rows()
+    .evaluateAll((all) =>
+      all
+        .filter((row) => row.getBoundingClientRect().bottom > 0 && row.getBoundingClientRect().top < innerHeight)
+        .map((row) => Number(/#(\d+)/.exec(row.textContent)![1])),
+    )
+
+/** Scrolls on until the text shows, and answers the rows that were in the document on the way. */
+async function readUntil(phone: Phone, text: string): Promise<number[]> {
+  const seen = new Set<number>()
+  const readOn = async () => {
+    const there = await scroller(phone).getByText(text).isVisible()
+    for (const row of await phone.rows().allTextContents()) seen.add(Number(/#(\d+)/.exec(row)![1]))
+    await jump(phone, 1)
+    return there
+  }
+  await expect.poll(readOn, { interval: 20, timeout: 30_000 }).toBe(true)
+  return [...seen]
+}
+
+async function pullDown({ page }: Phone) {
+  const tools = await page.context().newCDPSession(page)
+  await tools.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x: 150, y: 300 }] })
+  for (const y of [340, 420, 520])
+    await tools.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: [{ x: 150, y }] })
+  await tools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+}
+
+/** Opens the deliveries of a server that has so many, in pages of this size. Answers the pages that are asked for. */
+async function openDeliveries(phone: Phone, server: Server, total: number, size: number, refusedOnce?: number) {
+  const list = `${billKinds[6].path}/queryPageList`
+  const { call } = await connect(server)
+  const [sample] = (await call<{ records: object[] }>('GET', list, { orderType: 6 })).records
+  const bills = numbers(total).map((number) => ({ ...sample, id: String(number), billNumber: `#${number}号` }))
+  const asked: number[] = []
+  await phone.page.route(`**${list}?*orderType=6*`, (route) => {
+    const pageNo = Number(new URL(route.request().url()).searchParams.get('pageNo'))
+    const refused = pageNo === refusedOnce && !asked.includes(pageNo)
+    asked.push(pageNo)
+    const result = { records: bills.slice((pageNo - 1) * size, pageNo * size), pages: Math.ceil(total / size) }
+    return route.fulfill({ json: refused ? { success: false, message: '请稍后再试' } : { success: true, result } })
+  })
+  await phone.signIn()
+  await phone.open('pages/baobiao/AgencyDateils', { type: 1 })
+  await phone.page.getByRole('tab', { name: '销售出库' }).click()
+  await phone.rows('#1号').waitFor()
+  return asked
+}
+
+test('pages that do not fill the screen follow each other by themselves', async ({ phone, server }) => {
+  const asked = await openDeliveries(phone, server, 5, 1)
+  await phone.page.getByText('没有更多了').waitFor()
+  expect(asked).toEqual(numbers(5))
+})
+
+test('a page that fails leaves the rows before it, and the list goes on from there', async ({ phone, server }) => {
+  const asked = await openDeliveries(phone, server, 25, 10, 2)
+  expect(await readUntil(phone, '请稍后再试')).toEqual(numbers(10))
+  await scroller(phone).getByRole('button', { name: /点此重试/ }).click()
+  expect(await readUntil(phone, '没有更多了')).toEqual(numbers(25))
+  expect(asked).toEqual([1, 2, 2, 3])
+})
+
+test('a long list holds only the rows near the screen, keeps its place, and starts anew', async ({ phone, server }) => {
+  const asked = await openDeliveries(phone, server, 130, 45)
+  expect(await readUntil(phone, '没有更多了')).toEqual(numbers(130))
+  await expect.poll(() => phone.rows().count()).toBeLessThan(60)
+
+  await jump(phone, 0.5)
+  await expect.poll(() => inSight(phone)).toEqual(expect.arrayContaining([66, 67, 68]))
+  await phone.open('pages/message/message')
+  await phone.page.goBack()
+  await expect.poll(() => inSight(phone)).toEqual(expect.arrayContaining([66, 67, 68]))
+
+  await jump(phone, 0)
+  await phone.rows('#1号').waitFor()
+  await pullDown(phone)
+  await expect.poll(() => asked).toEqual([1, 2, 3, 1])
+  await phone.settles()
+  expect(await readUntil(phone, '没有更多了')).toEqual(numbers(130))
+})
+
+test('a line far down in a long bill is changed, removed and added', async ({ phone, server }) => {
+  const { page } = phone
+  const { call } = await connect(server)
+  const { records } = await call<{ records: Goods[] }>('GET', '/hmxGoods/hmxGoods/listYouHua', { goodsNatureId: 2 })
+  const [{ id, goodsManyNorms }] = records
+  const lines = numbers(100).map((number) => line(id, number, 1, { unit: goodsManyNorms[0].unit, hmxStorehouseId: '1' }))
+  const head = { orderType: '6', hmxCompanyId: '1', hmxOutStorehouseId: '1', isReplacementOrder: '1' }
+  const sent = { saleStorehouseOrderPage: { ...head, hmxSaleStorehouseOrderInfoList: lines } }
+  const saved = await call<{ saleStorehouseOrderPage: { id: string } }>('POST', `${billKinds[6].path}/add`, sent)
+  await phone.signIn()
+  await phone.open(billKinds[6].page.slice(1), { id: saved.saleStorehouseOrderPage.id })
+  const card = (quantity: number) => page.locator('article:visible', { hasText: `× ${quantity}.00` })
+  const comesTo = (amount: string) => page.locator('.frame > footer:visible').getByText(amount).waitFor()
+  await comesTo('5050.00')
+
+  await jump(phone, 0.7)
+  await card(80).click()
+  await phone.press('展开')
+  await page.locator('input[aria-label=数量]:visible').fill('180')
+  // What is being typed outlasts a look at the head of the bill.
+  await jump(phone, 0)
+  await card(1).waitFor()
+  await page.keyboard.press('Enter')
+  await comesTo('5150.00')
+
+  // So does an open line, which does not pull the page to itself when it is drawn again.
+  await page.evaluate(() => (document.activeElement as HTMLElement).blur())
+  await jump(phone, 0.7)
+  await card(180).click({ trial: true })
+  await jump(phone, 0)
+  await card(180).waitFor({ state: 'detached' })
+  await jump(phone, 0.55)
+  await card(180).getByRole('button', { name: '收起' }).waitFor()
+  expect(await card(180).evaluate((line) => line.getBoundingClientRect().top > innerHeight)).toBe(true)
+
+  await card(180).getByRole('button', { name: '删除' }).click()
+  await comesTo('4970.00')
+  await card(81).click({ trial: true })
+  for (const name of ['麻花钻头 3mm', '麻花钻头 4mm']) await new BillPage(phone).takeGoods(name)
+  await jump(phone, 1)
+  await page.locator('article:visible', { hasText: '麻花钻头 4mm' }).waitFor()
+  await card(100).waitFor()
+})
