@@ -45,6 +45,11 @@ async function pullDown({ page }: Phone) {
   await tools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
 }
 
+async function search({ page }: Phone) {
+  await page.getByPlaceholder('请输入单据编号').last().fill('号')
+  await page.keyboard.press('Enter')
+}
+
 /** Opens the deliveries of a server that has so many, in pages of this size. Answers the pages that are asked for. */
 async function openDeliveries(phone: Phone, server: Server, total: number, size: number, refusedOnce?: number) {
   const list = `${billKinds[6].path}/queryPageList`
@@ -75,7 +80,9 @@ test('pages that do not fill the screen follow each other by themselves', async 
 test('a page that fails leaves the rows before it, and the list goes on from there', async ({ phone, server }) => {
   const asked = await openDeliveries(phone, server, 25, 10, 2)
   expect(await readUntil(phone, '请稍后再试')).toEqual(numbers(10))
-  await scroller(phone).getByRole('button', { name: /点此重试/ }).click()
+  await scroller(phone)
+    .getByRole('button', { name: /点此重试/ })
+    .click()
   expect(await readUntil(phone, '没有更多了')).toEqual(numbers(25))
   expect(asked).toEqual([1, 2, 2, 3])
 })
@@ -99,12 +106,37 @@ test('a long list holds only the rows near the screen, keeps its place, and star
   expect(await readUntil(phone, '没有更多了')).toEqual(numbers(130))
 })
 
+test('another search is read from its top, and loads no more than its first page', async ({ phone, server }) => {
+  const asked = await openDeliveries(phone, server, 130, 30)
+  await readUntil(phone, '#100号')
+  await phone.settles()
+  asked.length = 0
+  await search(phone)
+  await expect.poll(() => inSight(phone)).toContain(1)
+  await phone.settles()
+  expect(asked).toEqual([1])
+})
+
+test('a list that comes again as it was keeps its place', async ({ phone, server }) => {
+  const asked = await openDeliveries(phone, server, 130, 130)
+  await readUntil(phone, '没有更多了')
+  await jump(phone, 0.5)
+  await expect.poll(() => inSight(phone)).toContain(67)
+  await search(phone)
+  await expect.poll(() => asked).toEqual([1, 1])
+  await phone.settles()
+  expect(await inSight(phone)).toContain(67)
+  expect(await readUntil(phone, '没有更多了')).toContain(130)
+})
+
 test('a line far down in a long bill is changed, removed and added', async ({ phone, server }) => {
   const { page } = phone
   const { call } = await connect(server)
   const { records } = await call<{ records: Goods[] }>('GET', '/hmxGoods/hmxGoods/listYouHua', { goodsNatureId: 2 })
   const [{ id, goodsManyNorms }] = records
-  const lines = numbers(100).map((number) => line(id, number, 1, { unit: goodsManyNorms[0].unit, hmxStorehouseId: '1' }))
+  const lines = numbers(100).map((number) =>
+    line(id, number, 1, { unit: goodsManyNorms[0].unit, hmxStorehouseId: '1' }),
+  )
   const head = { orderType: '6', hmxCompanyId: '1', hmxOutStorehouseId: '1', isReplacementOrder: '1' }
   const sent = { saleStorehouseOrderPage: { ...head, hmxSaleStorehouseOrderInfoList: lines } }
   const saved = await call<{ saleStorehouseOrderPage: { id: string } }>('POST', `${billKinds[6].path}/add`, sent)
