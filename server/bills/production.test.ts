@@ -108,10 +108,12 @@ test('who may not see costs reads none, and what he sends in their place changes
   expect((await shop.ask(`GET ${receipts}/getBuyOrderById`, { id })).productReceiveOrderPage.orderAllPrice).toBe(231)
 })
 
-test('what he makes for the first time is worth its materials, and waits for a price where nobody knows them', async () => {
+test("what he makes for the first time is worth its materials, not its plan's price, and waits where nobody knows them", async () => {
   const clerk = shop.hire({ 成品入库: ['view', 'enter', 'verify'] })
+  const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
   const made = async (unit: string) =>
-    (await clerk.ask(`POST ${receipts}/add`, received(line(table, 2, 0, { unit })))).productReceiveOrderPage.id
+    (await clerk.ask(`POST ${receipts}/add`, received(line(table, 2, 0, { unit, ...ofPlan })))).productReceiveOrderPage
+      .id
   const audit = (id: string) => clerk.ask(`GET ${receipts}/changeStatus`, { id, code: 5 })
 
   const unpriced = await made('1个')

@@ -5,6 +5,7 @@ import { toUnits } from '../../ledger/figures'
 import { costToMake } from '../../records/productionTemplates'
 import { refuseUnseenZero } from '../checks'
 import { defineFamily } from '../family'
+import { formerLines } from '../goodsLines'
 import { part } from '../head'
 import { knownCost } from '../prices'
 import { inWarehouse, producing, readProduction, type Production } from '../producing'
@@ -32,9 +33,12 @@ const own: Production = {
 }
 const usual = producing(own)
 
-/** What nobody has priced is worth what such goods cost, else what their materials do. */
-function withSomePrice(line: WorkLine): WorkLine {
-  if (line.salePrice) return line
+/**
+ * What nobody has priced is worth what such goods cost, else what their materials do. The price of a plan is what the
+ * customer pays: who cannot see it in his line could not put the cost in its place.
+ */
+function withSomePrice(line: WorkLine, former?: WorkLine): WorkLine {
+  if (line.salePrice && former?.goodsId === line.goodsId) return line
   return atPlainPrice(line, round((knownCost(line) || costToMake(line.goodsId)) * line.unitScale, 2))
 }
 
@@ -44,7 +48,9 @@ export default defineFamily<Work>({
   read: (body) => readProduction(part(body.productReceivePage), body, own),
   workOut(sent, from) {
     const bill = usual.workOut(sent, from)
-    return seesCosts(from.call.member) ? bill : { ...bill, lines: bill.lines.map(withSomePrice) }
+    if (seesCosts(from.call.member)) return bill
+    const formerOf = formerLines(from.stored)
+    return { ...bill, lines: bill.lines.map((line) => withSomePrice(line, formerOf(line))) }
   },
   checkAudit: refuseUnseenZero,
   write: (bill, call) => ({
