@@ -143,16 +143,16 @@ test('one keystroke in a count of 2,000 goods', async ({ slowPhone, task }) => {
   compare(task, await timeQuantity(page), 16, 'ms')
 })
 
-/** Scrolls as a fast thumb does for two seconds; answers the most rows in the document, and the frames that came late. */
+/** Scrolls as a fast thumb does for two seconds; answers the most rows in the document, and the frames that fell out. */
 async function swipe(pixels: number) {
   const list = [...document.querySelectorAll('main')].at(-1)!
   const nextFrame = () => new Promise<number>(requestAnimationFrame)
-  const [frames, late] = [120, (1.5 * 1000) / 60]
+  const [frames, frameTime] = [120, 1000 / 60]
   const seen = { frames, rows: 0, dropped: 0, way: -list.scrollTop }
   for (let frame = 0, before = await nextFrame(); frame < frames; frame++) {
     list.scrollTop += pixels
     const now = await nextFrame()
-    if (now - before > late) seen.dropped++
+    seen.dropped += Math.max(0, Math.round((now - before) / frameTime) - 1)
     before = now
     seen.rows = Math.max(seen.rows, list.getElementsByClassName('list-row').length)
   }

@@ -18,6 +18,8 @@ export const delays = {
   orderTaps: 2000,
   /** How long a page may take to be drawn before it asks the server. */
   drawing: 500,
+  /** What waits for spare time waits no longer than this. */
+  spareTime: 30,
   /** How long the browser may take to go back in its history. */
   historyStep: 500,
   /** The same on a busy phone, where nothing says that the step may have got lost. */
@@ -85,6 +87,12 @@ export const nextFrame = () =>
     globalThis.requestAnimationFrame?.(() => resolve())
     after(delays.drawing, resolve)
   })
+
+/** Resolves when a frame has time left. Not every browser tells; there one frame is let pass. */
+export const spareTime = (): Promise<unknown> =>
+  'requestIdleCallback' in globalThis
+    ? new Promise((resolve) => requestIdleCallback(resolve, { timeout: delays.spareTime }))
+    : nextFrame()
 
 let comingPicture: Promise<void> | undefined
 /** Resolves when the browser has drawn what stands in the document. */
