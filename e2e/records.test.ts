@@ -49,7 +49,7 @@ test('a goods is saved and copied, and its copy is saved or dropped before a new
   await name.fill('铜锁')
   await field(phone, '基本单位').fill('把')
   expect(await sentWith(phone, 'appAdd', '复制并新增')).toMatchObject({ goodsName: '铜锁' })
-  await page.getByText('保存成功').waitFor()
+  await phone.hears('保存成功')
 
   await name.fill('铁锁')
   await phone.button('新增').click()
