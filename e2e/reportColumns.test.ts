@@ -1,7 +1,6 @@
-import type { Column, ColumnGroup } from '@/common/columns/column'
 import { reportGroups, type ReportEntry } from '@/features/report/catalogue'
 import { withExtensions } from '@/features/report/detailText'
-import { flat } from '@/features/report/layout'
+import { flat, type Layout } from '@/features/report/layout'
 import type { Request } from 'playwright-core'
 import { expect } from 'vitest'
 import { test, type Phone } from './harness'
@@ -120,11 +119,12 @@ test(
   { timeout: 300_000 },
   async ({ phone }) => {
     await phone.signIn()
-    const layouts = new Map<string, Column[]>()
+    // The home page keeps its shortcuts in the same way, so only what a report has asked for is read as columns.
+    const layouts = new Map<string, Layout>()
     phone.page.on('request', (request) => {
       if (!request.url().endsWith('FieldShowSetting/add')) return
       const { api, fieldSetting } = request.postDataJSON()
-      layouts.set(api, flat(JSON.parse(fieldSetting) as (Column | ColumnGroup)[]))
+      layouts.set(api, JSON.parse(fieldSetting))
     })
 
     const entries = reportGroups
@@ -140,8 +140,7 @@ test(
 
     await expect.poll(() => [...shown.keys()].filter((table) => !layouts.has(table))).toEqual([])
     const empty = [...shown].flatMap(([table, rows]) =>
-      layouts
-        .get(table)!
+      flat(layouts.get(table)!)
         .filter(({ props }) => !optional.test(props) && !rows.some((one) => isFilled(one[props])))
         .map(({ morenName, props }) => `${table}: ${morenName} ${props}`),
     )
