@@ -14,6 +14,9 @@ export function pageOf<T>(result: Listed<T>, before: T[][]): { rows: T[]; last: 
   return { rows, last: rows.length < size }
 }
 
+/** So many rows of a long list come into the document together, and leave it together. */
+export const chunkSize = 10
+
 export const inChunks = <T>(rows: T[], size: number): T[][] =>
   Array.from({ length: Math.ceil(rows.length / size) }, (_, index) => rows.slice(index * size, (index + 1) * size))
 
