@@ -5,7 +5,7 @@ import { compress } from 'hono/compress'
 import { hiddenFigure } from '@rules/exact'
 import { currentBook, membership, seesCosts } from './access/books'
 import { demand } from './access/operations'
-import { sessionBook, sessionUser } from './access/users'
+import { sessionBook, signedInUser, signedOut } from './access/users'
 import { workFor } from './access/work'
 import { Refusal, Said, type Call, type Route, type Routes } from './core/api'
 import { withinBook } from './core/database'
@@ -69,15 +69,18 @@ function hidingPurchasePrices({ member }: Call): Replacer | undefined {
 
 async function handle(context: Context<{ Bindings?: HttpBindings }>, route: Route) {
   try {
-    const token = context.req.header('X-Access-Token') ?? ''
-    const user = sessionUser(token)
-    if (route.access !== 'open' && !user) return reply(context, envelope(false, 401, 'Token失效，请重新登录'), 401)
+    const token = route.access === 'open' ? '' : (context.req.header('X-Access-Token') ?? '')
+    const admitted = () => (route.access === 'open' ? undefined : signedInUser(token))
+    admitted()
     const address = context.env?.incoming?.socket.remoteAddress?.replace('::ffff:', '')
-    const call = { ...(await readRequest(context, route)), token, user, address } as Call
+    const sent = await readRequest(context, route)
+    // A body can take its time, and its sender's rights may have ended before it is complete.
+    const call = { ...sent, token, user: admitted(), address } as Call
     const result = await answer(context, route, call)
     return result instanceof Response ? result : reply(context, done(result), 200, hidingPurchasePrices(call))
   } catch (error) {
-    if (error instanceof Refusal) return reply(context, envelope(false, error.code, error.message))
+    if (error instanceof Refusal)
+      return reply(context, envelope(false, error.code, error.message), error.code === signedOut ? signedOut : 200)
     console.error(error)
     return reply(context, envelope(false, 500, '服务器出错了，请稍后重试'))
   }

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { createApp } from '../app'
 import { createBusiness, phoneOf, signUp } from '../testing'
 import { createBook } from './books'
 import { sessionUser, users } from './users'
@@ -70,6 +71,29 @@ test('a new password ends what was signed in with the old one', async () => {
   await reset('secret2', await askForCode(2))
   expect(sessionUser(token)).toBeUndefined()
   await expect(signIn('secret1')).rejects.toThrow('密码输入错误')
+  await signIn('secret2')
+})
+
+test('a password change that was begun before a reset does not undo it', async () => {
+  await register('secret1', await askForCode(1))
+  const { token } = await signIn('secret1')
+  const smsCode = await askForCode(2)
+  let finish = (): void => undefined
+  const body = new ReadableStream({
+    start(sending) {
+      const content = new TextEncoder().encode(JSON.stringify({ oldPassword: 'secret1', password: 'stolen1' }))
+      sending.enqueue(content.slice(0, -1))
+      finish = () => {
+        sending.enqueue(content.slice(-1))
+        sending.close()
+      }
+    },
+  })
+  const sent = { method: 'POST', headers: { 'X-Access-Token': token }, body, duplex: 'half' }
+  const change = createApp('').request(`/api${account}/changePwd`, sent)
+  await reset('secret2', smsCode)
+  finish()
+  expect((await change).status).toBe(401)
   await signIn('secret2')
 })
 

@@ -29,6 +29,9 @@ interface Session {
 export const users = sharedCollection<User>('user', ['phone'])
 const sessions = sharedCollection<Session>('session', ['token', 'userId'])
 
+/** The code of a refusal that sends a phone to the sign-in page. */
+export const signedOut = 401
+
 const sessionLength = 30 * dayLength
 
 export const phoneNumber: Field<string> = (sent) => {
@@ -74,6 +77,13 @@ const sessionOf = (token: string) => sessions.first({ token: hashToken(token) })
 export function sessionUser(token: string) {
   const session = token ? sessionOf(token) : undefined
   return session && session.expires > Date.now() ? users.get(session.userId) : undefined
+}
+
+/** Whoever is signed in with the token; a phone that is no longer signed in is told so. */
+export function signedInUser(token: string) {
+  const user = sessionUser(token)
+  if (!user) throw new Refusal('Token失效，请重新登录', signedOut)
+  return user
 }
 
 export const sessionBook = (token: string) => sessionOf(token)?.accountBookId

@@ -2,6 +2,7 @@ import type { Call } from '../core/api'
 import { hasWritten, transaction, withinBook } from '../core/database'
 import { books, membership } from './books'
 import { logOperation } from './operations'
+import { signedInUser } from './users'
 
 /** What is done outside of every book is logged in the one that the user has in use, if it says what it is. */
 function log(call: Call): void {
@@ -12,13 +13,15 @@ function log(call: Call): void {
 
 /**
  * Runs work in the book of a call and in one transaction, and logs it if it has written something.
- * An answer starts in both, and is in neither after an `await`.
+ * An answer starts in both, and is in neither after an `await`. Whoever has been signed out meanwhile does no more.
  */
-export const workFor = <T>(call: Call, work: () => T): T =>
-  withinBook(call.member?.hmxAccountBookId, () =>
+export function workFor<T>(call: Call, work: () => T): T {
+  if (call.token) signedInUser(call.token)
+  return withinBook(call.member?.hmxAccountBookId, () =>
     transaction(() => {
       const result = work()
       if (hasWritten()) log(call)
       return result
     }),
   )
+}
