@@ -7,7 +7,14 @@ import { noteOperation } from './operations'
 
 /** What a book or a user has set for a screen: column layouts, home shortcuts and the like, one record for each key. */
 
-const fields = { api: field.text('设置名称', 100), fieldSetting: field.text('设置内容', 200_000) }
+/** Everybody in the book reads it: what is neither a list nor a record of entries would leave his pages blank. */
+const isReadable = (value: unknown) =>
+  typeof value === 'object' && value !== null && !Object.values(value).includes(null)
+
+const fields = {
+  api: field.text('设置名称', 100),
+  fieldSetting: field.json('设置内容', 200_000, isReadable),
+}
 
 const settings = collection<{ api: string; fieldSetting: string }>('field_show', ['api'])
 keepThroughReset('field_show')

@@ -77,6 +77,15 @@ test('layouts are left to those who work in the book, and shortcuts to their own
   await expect(keep(clerk, `${shop.id}-${idle.user.id}-app`)).rejects.toThrow('没有权限')
 })
 
+test('a layout that no page could read is refused', async () => {
+  const shop = createBusiness()
+  const keep = (fieldSetting: string) =>
+    shop.send('POST /fieldshowsetting/hmxAccountBookFieldShowSetting/add', { api: '盘点单', fieldSetting })
+  for (const unreadable of ['{', '', '5', 'null', '[null]'])
+    expect(await keep(unreadable)).toMatchObject({ success: false, message: '设置内容无法识别' })
+  expect(await keep('{"goodsName":{"props":"goodsName"}}')).toMatchObject({ success: true })
+})
+
 test('the log has a row for every write, none for what reads or is refused, and no password', async () => {
   const shop = createBusiness()
   const partner = '/hmxCompany/hmxCompany'

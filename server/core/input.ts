@@ -47,6 +47,19 @@ const text =
     return value.length > most ? refuse(label, `不能超过${most}个字`) : value
   }
 
+/** A text of JSON that the pages read again: it is kept as it came, if they can. */
+const json =
+  (label: string, most: number, isReadable: (value: unknown) => boolean): Field<string> =>
+  (sent) => {
+    const written = text(label, most)(sent)
+    try {
+      if (isReadable(JSON.parse(written))) return written
+    } catch {
+      // Told below.
+    }
+    return refuse(label, '无法识别')
+  }
+
 interface Bounds {
   least?: number
   most?: number
@@ -169,6 +182,6 @@ const required =
   }
 
 export const field = {
-  ...{ text, figure, money, day, time, flag, bit, oneOf },
+  ...{ text, json, figure, money, day, time, flag, bit, oneOf },
   ...{ id, found, list, record, changes, optional, required },
 }

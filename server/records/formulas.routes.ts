@@ -1,25 +1,14 @@
 import { may, mayInSomeBill } from '../access/books'
-import { allowedIf, anyMember, Refusal, type Call, type Routes } from '../core/api'
-import { field, read, type Field } from '../core/input'
+import { allowedIf, anyMember, type Call, type Routes } from '../core/api'
+import { field, read } from '../core/input'
 import { formulas } from './formulas'
 import { goods } from './goods'
 
 const path = '/hmxGoodsExtendFormula/hmxGoodsExtendFormula'
 
-/** What the pages will work with when they read the formula again. */
-const steps: Field<string> = (sent) => {
-  const written = field.text('公式内容', 20_000)(sent)
-  try {
-    if (Array.isArray(JSON.parse(written))) return written
-  } catch {
-    // Told below.
-  }
-  throw new Refusal('公式内容无法识别')
-}
-
 const named = { name: field.required(field.text('公式名称'), '请输入公式名称') }
 const ofGoods = { goodsId: field.required(field.id('商品', goods), '请选择商品') }
-const content = { formula: field.text('公式', 2000), formulaJson: steps }
+const content = { formula: field.text('公式', 2000), formulaJson: field.json('公式内容', 20_000, Array.isArray) }
 const formula = field.found('公式', formulas)
 
 /** Formulas are written where goods are entered. */

@@ -1,21 +1,12 @@
 import { currentBook, may, mayInSomeBill } from '../access/books'
-import { allowedIf, anyMember, needs, Refusal, Said, type Call, type Routes } from '../core/api'
+import { allowedIf, anyMember, needs, Said, type Call, type Routes } from '../core/api'
 import { collection } from '../core/collection'
-import { field, read, type Field, type Read } from '../core/input'
+import { field, read, type Read } from '../core/input'
 import { cloudTemplatesOf } from './cloudTemplates'
 
 const path = '/hmxprinttemplate/hmxPrintTemplate'
 
-const sections: Field<string> = (sent) => {
-  const written = field.text('模板内容', 100_000)(sent)
-  try {
-    const parsed = JSON.parse(written)
-    if (Array.isArray(parsed) && parsed.length === 9) return written
-  } catch {
-    // Told below.
-  }
-  throw new Refusal('模板内容无法识别')
-}
+const sections = field.json('模板内容', 100_000, (value) => Array.isArray(value) && value.length === 9)
 
 const orderType = field.required(field.text('模板类型', 50), '请选择模板类型！')
 const description = { systemType: field.oneOf('模板用途', ['2']), orderType, value: sections }

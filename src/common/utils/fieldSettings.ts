@@ -4,8 +4,21 @@ import { getAction, postAction, putAction } from '@/common/http/interface'
 
 const path = '/fieldshowsetting/hmxAccountBookFieldShowSetting'
 
-export const readSetting = (api: string) =>
-  getAction<{ id: string; fieldSetting: string } | null>(`${path}/getByApiAndAccountBookId`, { api })
+interface Setting {
+  id: string
+  fieldSetting: string
+}
+
+export const readSetting = (api: string) => getAction<Setting | null>(`${path}/getByApiAndAccountBookId`, { api })
+
+/** What a setting holds; nothing when it is empty or cannot be read. */
+export function valueOf<T>(setting: Setting | null | undefined): T | undefined {
+  try {
+    return JSON.parse(setting?.fieldSetting || 'null') ?? undefined
+  } catch {
+    return undefined
+  }
+}
 
 /** The result is the id of the new setting. */
 export const addSetting = (api: string, value: unknown) =>

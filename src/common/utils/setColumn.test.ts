@@ -105,6 +105,14 @@ test('a layout from before the table got another column gives way to the default
   await vi.waitFor(() => expect(writes).toEqual(['PUT 盘点单']))
 })
 
+test.each(['{', '', 'null', '[null,null,null,null]', '[{},{},{},{}]', '{"a":1}'])(
+  'a stored layout that reads %s gives way to the default',
+  async (stored) => {
+    kept.应收款增加 = stored
+    expect((await loadColumns('应收款增加'))?.columnData).toEqual(getDefaultColumn('应收款增加'))
+  },
+)
+
 test('a refused read leaves the page as it is and says why', async () => {
   refusal = '账套已到期'
   expect(await loadColumns('盘点单')).toBeUndefined()

@@ -4,7 +4,7 @@ import { money } from '@/common/columns/money'
 import { production } from '@/common/columns/production'
 import { stock } from '@/common/columns/stock'
 import { trade } from '@/common/columns/trade'
-import { addSetting, editSetting, readSetting } from './fieldSettings'
+import { addSetting, editSetting, readSetting, valueOf } from './fieldSettings'
 import { handleArrayToObject, handleObjectToArray, showToastNoIcon } from './util'
 
 /** Which columns a table shows and under which titles, the same for everybody in the account book. */
@@ -21,7 +21,10 @@ export interface Layout<T = Column> {
 /** The layout of a table that nobody has changed; empty for a table that has none. */
 export const getDefaultColumn = <T = Column>(api: string) => (defaultColumnTable[api]?.() ?? []) as T[]
 
-/** Code 500 says that nothing is stored, 404 that the server refused. */
+const isColumn = (entry: Partial<Column & ColumnGroup> | null): boolean =>
+  Array.isArray(entry?.subset) ? entry.subset.every(isColumn) : typeof entry?.props === 'string'
+
+/** Code 500 says that nothing is stored, 404 that the server refused. A stored layout that cannot be read gives way to the default. */
 export async function selectColumn<T = Column>(
   api: string,
 ): Promise<({ code: 200 } & Layout<T>) | { code: 500 | 404 }> {
@@ -31,7 +34,9 @@ export async function selectColumn<T = Column>(
     return { code: 404 }
   }
   if (!result) return { code: 500 }
-  return { code: 200, updateId: result.id, columnData: handleObjectToArray<T>(JSON.parse(result.fieldSetting)) }
+  const stored = handleObjectToArray<T>(Object(valueOf(result)))
+  const isReadable = stored.length > 0 && stored.every((entry) => isColumn(entry as Partial<Column & ColumnGroup>))
+  return { code: 200, updateId: result.id, columnData: isReadable ? stored : getDefaultColumn<T>(api) }
 }
 
 /** Stores the default layout and returns the id of its record. */

@@ -1,5 +1,5 @@
 import { firstShortcuts } from './applications'
-import { addSetting, editSetting, readSetting } from '@/common/utils/fieldSettings'
+import { addSetting, editSetting, readSetting, valueOf } from '@/common/utils/fieldSettings'
 import { getAccountBookId } from '@/common/utils/session'
 import { storage } from '@/platform/storage'
 
@@ -26,7 +26,7 @@ export async function loadShortcuts(): Promise<Shortcuts | undefined> {
   }
   const { success, result } = reply
   if (!success) return undefined
-  return { api, updateId: result?.id, defaultList: result ? JSON.parse(result.fieldSetting || '[]') : firstShortcuts }
+  return { api, updateId: result?.id, defaultList: result ? (valueOf<string[]>(result) ?? []) : firstShortcuts }
 }
 
 export const saveShortcuts = ({ api, updateId, defaultList }: Shortcuts) => editSetting(api, defaultList, updateId)
