@@ -113,7 +113,7 @@ const carried = (more: object) => ({
   },
 })
 const refusedBills: [what: string, lineMore: object, billMore: object, message: string][] = [
-  ['a warehouse that is not there', { hmxStorehouseId: '9' }, {}, '仓库已停用'],
+  ['a warehouse that is not there', { hmxStorehouseId: '9' }, {}, '仓库不存在'],
   ['an account that is not there', {}, { paid: 1, accounts: [{ bankId: '9', bankName: '', price: 1 }] }, '不存在'],
   ['money without an account', {}, { paid: 1 }, '账户金额'],
   ['a handler from elsewhere', {}, { sysUserId: '9' }, '经手人'],

@@ -1,4 +1,3 @@
-import { isStopped, partnerState } from '@rules/states'
 import { refusalCodes } from '@rules/bill/numbers'
 import { nature } from '@rules/goods/choices'
 import type { BillLine, Consent } from '@rules/bill/types'
@@ -15,7 +14,7 @@ import { carriers } from '../records/carriers'
 import { goods } from '../records/goods'
 import { moneyAccounts } from '../records/moneyAccounts'
 import { partners } from '../records/partners'
-import { warehousesOpenTo, workplaceOf } from '../records/warehouses'
+import { isOwnWarehouse, warehouseName, warehouses, workplaceOf } from '../records/warehouses'
 import type { Facts, Head } from './store'
 
 /** What keeps a bill of any kind from being saved or audited. Some of it the user may accept. */
@@ -38,9 +37,8 @@ const warehousesOf = ({ storehouse, outStorehouse, lines }: Facts) =>
 
 /** Who is kept to some warehouses changes no bill that touches others. */
 export function refuseOtherWarehouses(facts: Facts, call: Call): void {
-  const { storehouseIds } = workplaceOf(call)
-  if (storehouseIds && warehousesOf(facts).some((id) => !storehouseIds.includes(id)))
-    throw new Refusal('没有使用此仓库的权限')
+  const other = warehousesOf(facts).find((id) => !isOwnWarehouse(call)(id))
+  if (other) throw new Refusal(`没有使用仓库“${warehouseName(other)}”的权限`)
 }
 
 /** He reads a bill that touches one of his warehouses, as a transfer into it does. */
@@ -51,13 +49,12 @@ export function refuseWhollyElsewhere(facts: Facts, call: Call): void {
     throw new Refusal('没有使用此仓库的权限')
 }
 
-/** A bill names only what its account book has and what the user may use. */
+/** A bill names only what its account book has and what the user may use. Whether that is stopped, its first save asks. */
 export function checkParties({ sysUserId }: Head, facts: Facts, entries: Entry[], call: Call): void {
-  if (facts.partner && isStopped(partnerState, field.found('往来单位', partners)(facts.partner)))
-    throw new Refusal('往来单位已停用')
-  const open = warehousesOpenTo(call)
-  if (warehousesOf(facts).some((id) => !open.has(id))) throw new Refusal('仓库已停用，或没有使用它的权限')
-  if (sysUserId && !staff.get(sysUserId)) throw new Refusal('经手人不在账套中')
+  field.id('往来单位', partners)(facts.partner)
+  new Set(warehousesOf(facts)).forEach(field.found('仓库', warehouses))
+  refuseOtherWarehouses(facts, call)
+  field.id('经手人', staff)(sysUserId)
   field.id('物流公司', carriers)(facts.carrier)
   for (const { ledger, subject } of entries) if (ledger === 'account') field.found('账户', moneyAccounts)(subject)
 }

@@ -1,8 +1,16 @@
 import { expect, test } from 'vitest'
 import { billStatus } from '@rules/bill/types'
+import { accountState, carrierState, goodsState, partnerState, warehouseState, type State } from '@rules/states'
+import type { Collection } from '../core/collection'
 import { sql } from '../core/database'
 import { now } from '../core/time'
 import { booksOutOfOrder } from '../ledger/soundness'
+import { carriers } from '../records/carriers'
+import { goods } from '../records/goods'
+import type { Master } from '../records/masters'
+import { moneyAccounts } from '../records/moneyAccounts'
+import { partners } from '../records/partners'
+import { warehouses } from '../records/warehouses'
 import { createBusiness } from '../testing'
 import { chanceIn, compareWithBills, consent, randomOf, unlessRefused, usualCommands } from './testing'
 import { audit, carryOut, unaudit, type Command } from './commands'
@@ -11,6 +19,14 @@ import { bills } from './store'
 
 const kinds = families.flatMap((family) => family.kinds)
 const { audited } = billStatus
+
+const stoppable = [
+  [partners, partnerState],
+  [carriers, carrierState],
+  [moneyAccounts, accountState],
+  [warehouses, warehouseState],
+  [goods, goodsState],
+] as [Collection<Master>, State][]
 
 const everyFigure = () =>
   [
@@ -59,8 +75,19 @@ test.for([
     expect(everyFigure()).toEqual(before)
   }
 
+  let restart = () => {}
+  /** Stops a record until the next one is stopped. */
+  function stopRecord(): void {
+    restart()
+    const [records, { field, on, off }] = chance.pick(stoppable)
+    const { id } = chance.pick(records.find())
+    records.change(id, { [field]: off })
+    restart = () => void records.change(id, { [field]: on })
+  }
+
   const steps = 150 * kinds.length
   for (let step = 1; step <= steps; step++) {
+    if (!chance.roll(50)) stopRecord()
     unlessRefused(() => (chance.roll(3) ? command : write)(chance.pick(kinds)))
     if (step % (steps / 10)) continue
     expect(booksOutOfOrder()).toEqual([])

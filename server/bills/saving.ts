@@ -12,6 +12,7 @@ import { checkDate, checkParties, refuseShort } from './checks'
 import { familyOf, type Entered, type Occasion } from './family'
 import { logStep, nameOfUser } from './log'
 import { checkSerials, keepNamedSerials } from './serials'
+import { refuseStopped } from './stopped'
 import { bills, count, nextNumber, type AnyBill, type Facts, type Kept } from './store'
 
 /** Saving a bill of any kind, now or at a time that lies behind. It runs in a transaction, which a refusal ends. */
@@ -104,6 +105,7 @@ export function saveBill<B extends AnyBill>(
   if (sent.isSupplement && !stored?.isSupplement && !may(call.member, '补录单据', 'view'))
     throw new Refusal('没有补录单据的权限！')
   const bill = writeBill<B>(kind, sent, { call, consent, time }, stored)
+  refuseStopped(bill, stored)
   noteOperation(call, { subject: bill.orderNumber })
   return bill
 }

@@ -136,7 +136,7 @@ test('colours, chosen serial numbers and logistics come back in the records that
     line(drill, 1, 1, { side: 'in', serialNumberList: [{ hmxSerialNumber1: 'S1' }] }),
   ])
   const [{ id: serialNumberId }] = serialsIn(drill, '1')
-  const hmxExpressId = carriers.add({ expressName: '快运' } as never).id
+  const hmxExpressId = carriers.add({ expressName: '快运', expressStatus: '0' }).id
   const { saleStorehouseOrderPage } = deliveryRequest(partner, [
     line(shirt, 2, 10, cells(2)),
     line(drill, 1, 80, { serialNumberId } as object),

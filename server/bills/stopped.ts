@@ -1,0 +1,95 @@
+import { billGroups, billTypes } from '@rules/bill/numbers'
+import { accountState, carrierState, goodsState, isStopped, partnerState, warehouseState } from '@rules/states'
+import { staff, staffName } from '../access/books'
+import { Refusal } from '../core/api'
+import { accountName, moneyAccounts } from '../records/moneyAccounts'
+import { carrierName, carriers } from '../records/carriers'
+import { goods } from '../records/goods'
+import { partnerName, partners } from '../records/partners'
+import { warehouseName, warehouses } from '../records/warehouses'
+import { goodsName } from './checks'
+import { familyOf } from './family'
+import { bills, lineRowWithId, type Kept } from './store'
+
+/** What is stopped goes on being used for what exists, and is taken on nothing new. */
+
+interface Named {
+  kind: keyof typeof kinds
+  id: string
+  /** The goods of the line that names it. */
+  goods?: string
+}
+
+/** Whether a record is stopped, and how a refusal names it. */
+const kinds = {
+  partner: {
+    stopped: (id: string) => isStopped(partnerState, partners.get(id)),
+    told: ({ id }: Named) => `往来单位“${partnerName(id)}”已停用，请先启用，或改选其他单位`,
+  },
+  carrier: {
+    stopped: (id: string) => isStopped(carrierState, carriers.get(id)),
+    told: ({ id }: Named) => `物流公司“${carrierName(id)}”已停用，请先启用，或改选其他公司`,
+  },
+  account: {
+    stopped: (id: string) => isStopped(accountState, moneyAccounts.get(id)),
+    told: ({ id }: Named) => `账户“${accountName(id)}”已停用，请先启用，或改选其他账户`,
+  },
+  handler: {
+    stopped: (id: string) => staff.get(id)?.isResign === 1,
+    told: ({ id }: Named) => `经手人“${staffName(id)}”已离职，请改选其他经手人`,
+  },
+  goods: {
+    stopped: (id: string) => isStopped(goodsState, goods.get(id)),
+    told: ({ id }: Named) => `商品“${goodsName(id)}”已停用，请先启用，或删除该商品`,
+  },
+  warehouse: {
+    stopped: (id: string) => isStopped(warehouseState, warehouses.get(id)),
+    told: ({ id, goods: of }: Named) =>
+      `${of ? `商品“${goodsName(of)}”的` : ''}仓库“${warehouseName(id)}”已停用，请先启用，或改选其他仓库`,
+  },
+}
+
+/** These return, settle, count or put right what is there, whoever has brought it and whatever it is. */
+const concluding = new Set([
+  ...[billTypes.purchaseReturn, billTypes.salesReturn, billTypes.materialReturn],
+  ...[billTypes.collection, billTypes.payment, ...billGroups.carriers, ...billGroups.debts],
+  ...[billTypes.count, billTypes.loss, billTypes.overflow, billTypes.transfer],
+  ...[billTypes.costAdjustment, billTypes.serialAdjustment],
+])
+
+function namedBy(bill: Kept): Named[] {
+  const { entries = [] } = familyOf(bill.kind).posting(bill)
+  const { partner, carrier, storehouse, outStorehouse, lines } = familyOf(bill.kind).facts(bill)
+  const named: { kind: Named['kind']; id?: string; goods?: string }[] = [
+    { kind: 'partner', id: partner },
+    { kind: 'carrier', id: carrier },
+    { kind: 'handler', id: bill.sysUserId },
+    { kind: 'warehouse', id: storehouse },
+    { kind: 'warehouse', id: outStorehouse },
+    ...lines.map((line) => ({ kind: 'goods' as const, id: line.goods })),
+    ...lines.map((line) => ({ kind: 'warehouse' as const, id: line.storehouse, goods: line.goods })),
+    ...entries.flatMap(({ ledger, subject }) => (ledger === 'account' ? { kind: ledger, id: subject } : [])),
+  ]
+  return named.filter((one): one is Named => Boolean(one.id))
+}
+
+/** The bills whose lines a bill calls. */
+function calledBy(bill: Kept): Kept[] {
+  const sources = familyOf(bill.kind)
+    .facts(bill)
+    .lines.flatMap(({ source }) => (source && lineRowWithId(source)?.bill) || [])
+  return [...new Set(sources)].flatMap((id) => bills.get(id) ?? [])
+}
+
+/** Refuses a bill that takes up something stopped which neither it, as it stood before, nor a bill that it calls named. */
+export function refuseStopped(bill: Kept, before?: Kept): void {
+  const free = concluding.has(bill.kind) ? ['partner', 'carrier', 'goods'] : []
+  const distinct = new Map(namedBy(bill).map((named) => [`${named.kind} ${named.id}`, named]))
+  const stopped = [...distinct].filter(([, { kind, id }]) => !free.includes(kind) && kinds[kind].stopped(id))
+  if (!stopped.length) return
+  const known = new Set(
+    [...(before ? [before] : []), ...calledBy(bill)].flatMap(namedBy).map(({ kind, id }) => `${kind} ${id}`),
+  )
+  const taken = stopped.find(([name]) => !known.has(name))
+  if (taken) throw new Refusal(kinds[taken[1].kind].told(taken[1]))
+}
