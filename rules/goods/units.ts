@@ -1,4 +1,4 @@
-import { accMul, delcommafy } from '../exact'
+import { accMul, delcommafy, round } from '../exact'
 import { unitPrices, type GoodsUnit } from './types'
 
 /** The units of a goods and what one of each costs. */
@@ -9,6 +9,17 @@ export const baseUnit = (): GoodsUnit => ({ id: '', unitType: '基本单位', is
 export function derivePrices(row: GoodsUnit, base: GoodsUnit): void {
   for (const price of unitPrices) row[price] = accMul(row.scale, base[price])
 }
+
+/**
+ * A price per one unit, said of a unit of another size. It may be finer than a cent: rounded, a piece out of a box
+ * of 500 at 17.50 would cost 0.04, and 500 of them 20.00.
+ */
+export const priceInUnit = (price: number, from: number, to: number): number =>
+  // With fewer places on the way up, a price that has gone down comes back as it was.
+  round(accMul(price, to) / from, to > from ? 8 : 12)
+
+/** Such a price is that of a small part of something, and what follows from it is not rounded to cents either. */
+export const isFinerThanCents = (price: number): boolean => price !== round(price, 2)
 
 export function furtherUnit(base: GoodsUnit): GoodsUnit {
   const row: GoodsUnit = {

@@ -172,7 +172,8 @@ test('who may not see costs buys without reading, setting or guessing prices', a
   command(save(receipt, bill(maker, [line(nail, 10, 3, incoming)])).id, 5)
   const accounts = [{ bankId: '1', bankName: '', price: 7.77 }]
   const open = save(receipt, bill(maker, [line(nail, 2, 4.44, incoming)], { paid: 7.77, accounts }))
-  const order = command(save(1, bill(maker, [line(nail, 5, 6, { side: 'none' })])).id, 5)
+  const ordered = [line(nail, 5, 6, { side: 'none' }), line(nail, 1, 1, { side: 'none', unitScale: 12 })]
+  const order = command(save(1, bill(maker, ordered)).id, 5)
 
   const clerk = hire({ 采购入库: ['view', 'enter', 'edit'], 补录单据: ['view'] })
   const path = '/hmxBuyOrder/hmxBuyOrder'
@@ -181,8 +182,9 @@ test('who may not see costs buys without reading, setting or guessing prices', a
   expect(JSON.stringify(read)).not.toMatch(/4\.44|8\.88|7\.77|1\.11/)
 
   const [known] = read.buyOrderPage.hmxBuyOrderInfoList
-  const called = line(nail, 1, 999, { callDocumentId: order.lines[0].id })
-  const hmxBuyOrderInfoList = [{ ...known, number: 5 }, line(nail, 1, 999), called]
+  const calling = (place: number) => ({ callDocumentId: order.lines[place].id })
+  const called = [line(nail, 1, 999, calling(0)), line(nail, 12, 999, calling(1))]
+  const hmxBuyOrderInfoList = [{ ...known, number: 5 }, line(nail, 1, 999), ...called]
   const edit = (more: object) =>
     clerk.send(`PUT ${path}/edit`, { ...read, buyOrderPage: { ...read.buyOrderPage, hmxBuyOrderInfoList, ...more } })
   const [tooLittle, tooMuch] = [await edit({ rebatePrice: 0.01 }), await edit({ rebatePrice: 1e6 })]
@@ -190,7 +192,7 @@ test('who may not see costs buys without reading, setting or guessing prices', a
   await edit({})
   expect(bills.get(open.id)).toMatchObject({
     paid: 7.77,
-    lines: [{ salePrice: 4.44, allPrice: 22.2 }, { salePrice: 3 }, { salePrice: 6 }],
+    lines: [{ salePrice: 4.44, allPrice: 22.2 }, { salePrice: 3 }, { salePrice: 6 }, { allPrice: 1 }],
   })
 })
 

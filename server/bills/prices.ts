@@ -1,5 +1,6 @@
 import type { BillLine, Side } from '@rules/bill/types'
 import { accMul, round } from '@rules/exact'
+import { isFinerThanCents, priceInUnit } from '@rules/goods/units'
 import { parameter } from '../access/books'
 import { Refusal, type Call } from '../core/api'
 import { field, largestFigure, read } from '../core/input'
@@ -76,16 +77,16 @@ function withKnownPrice(line: BillLine, former?: BillLine, usualPrice?: UsualPri
   const { goodsId, unitScale, discountRate, taxRate } = line
   const known = former?.goodsId === goodsId ? former : calledLine(line)
   const results = Object.fromEntries(resultsOf(known ?? {}))
-  if (known?.unitScale === unitScale && known.discountRate === discountRate && known.taxRate === taxRate) {
-    const { salePrice, discountUnitPrice, taxUnitPrice } = known
+  const inUnit = (price: number) => priceInUnit(price, known?.unitScale ?? 1, unitScale)
+  if (known?.discountRate === discountRate && known.taxRate === taxRate) {
+    const agreed = [known.salePrice, known.discountUnitPrice, known.taxUnitPrice]
+    const [salePrice, discountUnitPrice, taxUnitPrice] = agreed.map(inUnit)
     return { ...line, ...results, salePrice, discountUnitPrice, taxUnitPrice }
   }
-  const price = known
-    ? (known.salePrice / known.unitScale) * unitScale
-    : usualPrice?.(line) || knownCost(line) * unitScale
-  const salePrice = round(price, 2)
-  const discountUnitPrice = round(accMul(salePrice, discountRate) / 100, 2)
-  const taxUnitPrice = round(accMul(discountUnitPrice, 100 + taxRate) / 100, 2)
+  const salePrice = known ? inUnit(known.salePrice) : usualPrice?.(line) || inUnit(knownCost(line))
+  const places = isFinerThanCents(salePrice) ? 12 : 2
+  const discountUnitPrice = round(accMul(salePrice, discountRate) / 100, places)
+  const taxUnitPrice = round(accMul(discountUnitPrice, 100 + taxRate) / 100, places)
   return { ...line, ...results, salePrice, discountUnitPrice, taxUnitPrice }
 }
 

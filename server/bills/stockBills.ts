@@ -1,6 +1,7 @@
 import { sumOfLines } from '@rules/bill/amounts'
 import type { Bill, Side } from '@rules/bill/types'
 import { accMul, round } from '@rules/exact'
+import { priceInUnit } from '@rules/goods/units'
 import { seesCosts } from '../access/books'
 import { Refusal, type Call } from '../core/api'
 import { field, largestFigure } from '../core/input'
@@ -139,7 +140,7 @@ export function atBookedValue<Line extends CostedLine>({ id, lines }: { id: stri
   const valueOf = bookedValues(id)
   return lines.map((line) => {
     const allPrice = valueOf(line)
-    return allPrice === undefined ? line : { ...line, allPrice, salePrice: round(allPrice / line.number, 2) }
+    return allPrice === undefined ? line : { ...line, allPrice, salePrice: priceInUnit(allPrice, line.number, 1) }
   })
 }
 

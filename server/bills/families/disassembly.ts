@@ -1,6 +1,7 @@
 import { sumOfLines } from '@rules/bill/amounts'
 import { billTypes } from '@rules/bill/numbers'
-import { accAddMoreParam, accMul, accSubMoreParam, round } from '@rules/exact'
+import { accAddMoreParam, accMul, accSubMoreParam } from '@rules/exact'
+import { priceInUnit } from '@rules/goods/units'
 import { seesCosts } from '../../access/books'
 import { Refusal, type Call } from '../../core/api'
 import { field } from '../../core/input'
@@ -47,7 +48,7 @@ function worthTheRest(lines: WorkLine[], isUnpriced: (line: WorkLine) => boolean
   const pieces = accAddMoreParam(lines.filter(isUnpriced).map(({ number, unitScale }) => accMul(number, unitScale)))
   return lines.map((line) => {
     if (!isUnpriced(line) || !pieces) return line
-    return { ...atPlainPrice(line, round(accMul(rest, line.unitScale) / pieces, 2)), unpriced: true }
+    return { ...atPlainPrice(line, priceInUnit(rest, pieces, line.unitScale)), unpriced: true }
   })
 }
 

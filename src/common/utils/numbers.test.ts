@@ -124,5 +124,6 @@ test.each([
   [5, '5.00'],
   ['-10.6', '-10.60'],
   [1.2345, '1.2345'],
+  [8.333333333333, '8.3333'],
   [0, ''],
 ])('%s rests in its field as "%s"', (amount, text) => expect(withCents(amount)).toBe(text))

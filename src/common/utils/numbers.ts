@@ -1,4 +1,4 @@
-import { delcommafy, fixed, hiddenFigure } from '@rules/exact'
+import { delcommafy, fixed, hiddenFigure, round } from '@rules/exact'
 import { getToFixedListData } from './session'
 import { seesCosts } from './permissions'
 
@@ -30,9 +30,12 @@ export function formatPrice(value: unknown): string {
 export const yuan = (value: unknown, format: (value: unknown) => string = formatPrice): string =>
   value === hiddenFigure ? hiddenFigure : `￥${format(value ?? 0)}`
 
-/** An amount as it rests in its field: filled up to the cent and never rounded. Nothing leaves the field empty. */
+/**
+ * An amount as it rests in its field: filled up to the cent. Only what no one can have typed is rounded, a price that was
+ * divided. Nothing leaves the field empty.
+ */
 export function withCents(value: number | string | null | undefined): string {
-  const text = String(value || '')
+  const text = String((typeof value === 'number' ? round(value, 4) : value) || '')
   return /^-?\d+(\.\d)?$/.test(text) ? Number(text).toFixed(2) : text
 }
 

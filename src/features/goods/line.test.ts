@@ -20,7 +20,7 @@ test.each([
   [terms(100, 90, 13), 3, { discountUnitPrice: 90, taxUnitPrice: 101.7, taxPrice: 35.1, allPrice: 305.1 }],
   // Halves go up, where binary fractions would lose a cent.
   [terms(1.15, 90), 3, { discountUnitPrice: 1.04, allPrice: 3.12 }],
-  [terms(1.005), '0.5', { discountUnitPrice: 1.01, allPrice: 0.51 }],
+  [terms(2.01, 50), '0.5', { discountUnitPrice: 1.01, allPrice: 0.51 }],
   [terms(12345.67), 1000, { allPrice: 12345670 }],
 ])('%o for %s pieces', (given, quantity, prices) => {
   expect(priceLine(given, quantity)).toMatchObject(prices)
@@ -31,7 +31,7 @@ test('prices follow the decimals of the account book', () => {
   expect(priceLine(terms(9.6, 90), 3)).toMatchObject({ discountUnitPrice: 9, allPrice: 27 })
   expect(typedQuantity('-2.5')).toBe(3)
   keepPlaces('0.0000')
-  expect(priceLine(terms(1.2345), 1)).toMatchObject({ discountUnitPrice: 1.23 })
+  expect(priceLine(terms(2.47, 50), 1)).toMatchObject({ discountUnitPrice: 1.24 })
 })
 
 test.each([

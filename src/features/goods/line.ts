@@ -1,7 +1,8 @@
 import { getUpdateSpecialColorSize } from '@rules/goods/goodsLine'
 import { accAdd, accMul, delcommafy, formatPrice, formatUnitPrice, typedNumber } from '@/common/utils/numbers'
 import { getTracingPrice, type Tracked } from '@/common/utils/priceTracking'
-import { baseUnit } from '@rules/goods/units'
+import { round } from '@rules/exact'
+import { baseUnit, isFinerThanCents } from '@rules/goods/units'
 import type { Figure, Goods, GoodsLine, GoodsUnit, SerialNumber } from '@rules/goods/types'
 
 /** The rules of a goods line. Each function answers what changes in the line. */
@@ -16,14 +17,15 @@ export const asPrice = (value: unknown) => delcommafy(formatPrice(value))
 const percentOf = (value: unknown, rate: unknown) => accMul(accMul(value, rate), 0.01)
 const wholeFrom = (part: number, rate: number) => accMul(part, 100) / rate
 
-/** From the unit price over discount and tax to the amount. A price that the user has just typed stays as it is. */
+/** From the unit price over discount and tax to the amount. A price that is given beside the terms stays as it is. */
 export function priceLine(
   { salePrice, discountRate, taxRate }: Terms,
   quantity: Figure,
   typed: Partial<Prices> = {},
 ): Prices {
-  const discountUnitPrice = typed.discountUnitPrice ?? asUnitPrice(percentOf(salePrice, discountRate))
-  const taxUnitPrice = typed.taxUnitPrice ?? asUnitPrice(percentOf(discountUnitPrice, accAdd(100, taxRate)))
+  const rounded = isFinerThanCents(salePrice) ? (price: number) => round(price, 12) : asUnitPrice
+  const discountUnitPrice = typed.discountUnitPrice ?? rounded(percentOf(salePrice, discountRate))
+  const taxUnitPrice = typed.taxUnitPrice ?? rounded(percentOf(discountUnitPrice, accAdd(100, taxRate)))
   return {
     salePrice,
     discountRate,

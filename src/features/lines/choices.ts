@@ -6,10 +6,8 @@ import type { BillLine } from '@rules/bill/types'
 import type { GoodsUnit } from '@rules/goods/types'
 import type { GoodsBill, LineList } from './definition'
 import type { HeldLines } from './heldLines'
-import { changeLine, inUnit } from './lines'
+import { changeLine, inUnit, usualPrices } from './lines'
 import { stockIn } from './stock'
-
-const atRetail = (_line: BillLine, { retailPrice }: GoodsUnit) => ({ salePrice: figure(retailPrice) })
 
 /** Another unit or another warehouse for a line, with the price and the stock that go with it. */
 export function useLineChoices<B extends GoodsBill>(editor: BillEditor<B>, list: LineList<B>, held: HeldLines<B>) {
@@ -29,7 +27,8 @@ export function useLineChoices<B extends GoodsBill>(editor: BillEditor<B>, list:
   async function unitChange(line: BillLine, id: string) {
     const unit = line.goodsManyNorms.find((row) => row.id === id)
     if (!unit || id === line.unit_id) return
-    changeLine(line, { ...inUnit(unit), ...(list.inUnit ?? atRetail)(line, unit, bill.value) })
+    changeLine(line, { ...inUnit(unit), ...(list.inUnit ?? usualPrices)(line, unit, bill.value) })
+    if (line.callDocumentId) return
     const terms = await trackedTerms(line.goodsId, line)
     if (terms && line.unit_id === id) changeLine(line, terms)
   }

@@ -1,12 +1,14 @@
 import { nature } from '@rules/goods/choices'
 import { unkept } from '@/features/bill/held'
-import { enterPrice, priceLine, type PriceField } from '@/features/goods/line'
+import { asUnitPrice, enterPrice, priceLine, type PriceField } from '@/features/goods/line'
 import { getUpdateSpecialColorSize } from '@rules/goods/goodsLine'
 import { hasSerialNumbers } from '@rules/goods/record'
 import type { Formula, GoodsLine, GoodsUnit } from '@rules/goods/types'
 import { accMul, accSubMoreParam, delcommafy, formatNumber } from '@/common/utils/numbers'
 import { updateResultByFormula } from '@/common/utils/formula'
 import type { BillLine, Side } from '@rules/bill/types'
+import { round } from '@rules/exact'
+import { priceInUnit } from '@rules/goods/units'
 
 /** How the lines of a bill change. Every function changes the line that it is given. */
 
@@ -62,13 +64,13 @@ export function writeLine<Line extends BillLine>(line: Line, values: Partial<Lin
   updateResultByFormula(line)
 }
 
-const terms = ['salePrice', 'discountRate', 'taxRate']
+const terms = ['salePrice', 'discountRate', 'taxRate'] as const
 
 /** Works the amounts out again. Unit prices stay as the user typed them until something changes that they follow from. */
 export function changeLine<Line extends BillLine>(line: Line, changes: Partial<Line>): void {
   const changed = { ...line, ...changes }
-  const typed = terms.some((term) => term in changes) ? {} : line
-  writeLine(line, { ...changes, ...priceLine(changed, changed.number, typed) })
+  const given = terms.some((term) => changed[term] !== line[term]) ? changes : changed
+  writeLine(line, { ...changes, ...priceLine(changed, changed.number, given) })
 }
 
 export const changePrice = (line: BillLine, field: PriceField, typed: string) =>
@@ -78,6 +80,40 @@ export const inUnit = ({ id, unit, scale, specs = '', barCode = '' }: GoodsUnit)
   ...{ unit_id: id, unit, unitScale: Number(scale) || 1 },
   ...{ norms: specs, goodsCode: barCode },
 })
+
+type UnitSize = Pick<GoodsUnit, 'scale'>
+
+/** What was typed or agreed on for one unit holds for the same goods in any other, with its discount and its tax. */
+export function pricesInUnit(line: BillLine, { scale }: UnitSize) {
+  const scaled = (price: number) => priceInUnit(price, line.unitScale, Number(scale) || 1)
+  return {
+    salePrice: scaled(line.salePrice),
+    discountUnitPrice: scaled(line.discountUnitPrice),
+    taxUnitPrice: scaled(line.taxUnitPrice),
+  }
+}
+
+/** The same for a line that came from the picker, which cuts the fractions of a cent off the price of the goods. */
+export function pickedPricesInUnit(line: BillLine, unit: UnitSize): Partial<BillLine> {
+  const listed = delcommafy(line.goodsManyNorms.find(({ id }) => id === line.unit_id)?.retailPrice)
+  const isCut = !line.callDocumentId && listed !== line.salePrice && asUnitPrice(listed) === line.salePrice
+  return isCut ? { salePrice: pricesInUnit({ ...line, salePrice: listed }, unit).salePrice } : pricesInUnit(line, unit)
+}
+
+/** A called line keeps what was agreed on; any other costs what the goods does in that unit. */
+export const usualPrices = (line: BillLine, unit: GoodsUnit): Partial<BillLine> =>
+  line.callDocumentId ? pricesInUnit(line, unit) : { salePrice: asUnitPrice(unit.retailPrice) }
+
+/**
+ * Counts the line to so many basic units: in its own unit where two decimals can say it, else in the basic one.
+ * Five pieces are no 0.42 of a box of 12, which would take 5.04 of them.
+ */
+export function countPieces(line: BillLine, pieces: number): void {
+  const number = round(pieces / line.unitScale, 6)
+  const basic = line.goodsManyNorms.find(({ scale }) => Number(scale) === 1)
+  if (number === round(number, 2) || !basic) changeLine(line, { number })
+  else changeLine(line, { ...inUnit(basic), ...pricesInUnit(line, basic), number: round(pieces, 2) })
+}
 
 /** What the dialog of colours and sizes answers. */
 export type ColorAnswer = Parameters<typeof getUpdateSpecialColorSize>[0] & { goodsIndex?: number; totalNumber: number }
@@ -92,10 +128,6 @@ export function withinStock(line: BillLine): number {
   const most = Math.floor((Math.max(useNumber, 0) / unitScale) * 100 + 1e-6) / 100
   return Number(formatNumber(most))
 }
-
-/** What is said of one of the line's units, said of one of the other. */
-export const rescaled = (price: number, { unitScale }: BillLine, { scale }: GoodsUnit) =>
-  accMul(price, Number(scale) || 1) / unitScale
 
 /** Colours and sizes for a quantity that may be a part of theirs: the first ones stay whole. */
 function cellsFor(quantity: number, cells: BillLine['attributeOrderInfoRequest']) {

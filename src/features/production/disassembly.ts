@@ -3,16 +3,17 @@ import type { BillDefinition, Command } from '@/features/bill/definition'
 import { lineChanges } from '@/features/bill/lineChanges'
 import { commandsByAction, commandsByCode } from '@/features/bill/statusCommands'
 import { figure, keep, readHead, records, text, writeHead, type Wire } from '@/features/bill/wire'
-import { atCost, unitCost } from '@/features/lines/costed'
+import { atCost, atPrice, unitCost } from '@/features/lines/costed'
 import type { GoodsBill, LineList, StorehouseField } from '@/features/lines/definition'
-import { rescaled } from '@/features/lines/lines'
+import { pricesInUnit } from '@/features/lines/lines'
 import { readLine, summaryOf, writeGoodsLine, writeSerials } from '@/features/lines/wire'
 import type { Params } from '@/platform/stack'
 import { sumOfLines } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
 import type { BillLine, Consent, Side } from '@rules/bill/types'
-import { accMul, round } from '@rules/exact'
+import { accMul } from '@rules/exact'
+import { priceInUnit } from '@rules/goods/units'
 import { accepted, plainPrices } from './wire'
 
 /** The bill on which goods are taken apart or put together: what goes out stands before, what comes in after. */
@@ -33,8 +34,13 @@ const listOf = (side: Side, when: string, storehouse: StorehouseField, picker: P
   picker: (bill) => ({ from: side, sid: bill[storehouse], ...picker }),
   early: (bill, road) => !bill[storehouse] && `请选择${when}仓库${road === 'picker' ? '！' : ''}`,
   inOneStorehouse: true,
-  complete: (lines, goods) => lines.map((line, index) => atCost(line, goods[index])),
-  inUnit: (line, unit) => ({ salePrice: round(rescaled(line.salePrice, line, unit), 2) }),
+  // Rounded to cents, the cost of a small piece would make many of them worth more than what they come from.
+  complete: (lines, goods) =>
+    lines.map((line, index) => ({
+      ...atCost(line, goods[index]),
+      ...atPrice(priceInUnit(line.costPrice ?? 0, 1, line.unitScale), line),
+    })),
+  inUnit: pricesInUnit,
 })
 
 export const disassemblyLists: LineList[] = [

@@ -10,7 +10,7 @@ import { priceLine } from '@/features/goods/line'
 import { hasGoods, partnerFirst } from '@/features/lines/checks'
 import { unitCost } from '@/features/lines/costed'
 import type { LineList } from '@/features/lines/definition'
-import { freshLine, rescaled } from '@/features/lines/lines'
+import { freshLine, pickedPricesInUnit } from '@/features/lines/lines'
 import { printedLine } from '@/features/lines/papers'
 import { readTrade } from '@/features/trade/wire'
 import { showDialog } from '@/platform/dialogs'
@@ -19,7 +19,6 @@ import { sumOfLines } from '@rules/bill/amounts'
 import { billKinds, type BillKind } from '@rules/bill/kinds'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import type { BillLine } from '@rules/bill/types'
-import { round } from '@rules/exact'
 import { readOtherMove, writeOtherMove, type OtherLine, type OtherMove, type Way } from './otherWire'
 import { goOn, yesOrNo } from './refusals'
 import { quantitiesFrom, stockRequests, type StockDefinition } from './stockBill'
@@ -80,7 +79,7 @@ function listOf(kind: BillKind, side: Way, partner: string, storehouseTitle: str
       const terms = (line: BillLine) => priceLine({ salePrice: line.salePrice, discountRate, taxRate: 0 }, line.number)
       return road === 'picker' ? lines.map((line) => ({ ...line, ...terms(line) })) : lines
     },
-    inUnit: (line, unit) => ({ salePrice: round(rescaled(line.salePrice, line, unit), 2) }),
+    inUnit: pickedPricesInUnit,
   } satisfies Partial<LineList<OtherMove>>
 }
 

@@ -4,7 +4,7 @@ import { figure, records, text, yesIsOne, type Wire } from '@/features/bill/wire
 import { hasGoods } from '@/features/lines/checks'
 import { atCost, atPrice, costOfUnit, readCostedLine, unitCost, writeCostedLine } from '@/features/lines/costed'
 import type { GoodsBill } from '@/features/lines/definition'
-import { rescaled } from '@/features/lines/lines'
+import { pickedPricesInUnit } from '@/features/lines/lines'
 import { writeSerials } from '@/features/lines/wire'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
@@ -67,7 +67,7 @@ export const transfer: StockDefinition<Transfer> = {
         return { ...line, ...priceFor(bill, line) }
       }),
     inUnit(line, unit, bill) {
-      const allotPrice = round(rescaled(line.allotPrice, line, unit), 2)
+      const { salePrice: allotPrice = 0 } = pickedPricesInUnit({ ...line, salePrice: line.allotPrice }, unit)
       return { allotPrice, salePrice: changesPrice(bill) ? allotPrice : costOfUnit(line, unit.scale) }
     },
   },
