@@ -6,7 +6,7 @@ import { moneyAccounts } from '../records/moneyAccounts'
 import type { Asked } from './asked'
 import { aboutPartner, byAccount } from './groupings'
 import { listing, summary } from './report'
-import { ifAsked, select } from './selection'
+import { beforeTime, ifAsked, select, sinceBeginning } from './selection'
 import { entries, inBillsWarehouse, type Source } from './sources'
 import { aboutBill, following } from './statements'
 import { amount, summed } from './written'
@@ -27,8 +27,8 @@ const balances = summary({
   withIdle: true,
   sums: {
     balance: 'amount',
-    came: 'iif(date >= :from, max(amount, 0), 0)',
-    went: 'iif(date >= :from, max(-amount, 0), 0)',
+    came: `iif(${beforeTime}, 0, max(amount, 0))`,
+    went: `iif(${beforeTime}, 0, max(-amount, 0))`,
   },
   largest: { sum: 'balance', shownAs: 'balance' },
   figures: ({ balance, came, went }) => ({
@@ -52,8 +52,14 @@ const payments: Source = {
 /** The balance is that of the account, whichever bills are listed. */
 function balanceThrough(asked: Asked) {
   const [over, whole, sums] = [entries('account'), { ...asked, kind: undefined }, summed('amount')]
-  const start = select(over, whole, { where: [onAccounts, 'date < :from'], withEarlier: true }).sums(sums)
-  return following(whole, { over, scope: { where: [onAccounts], withReversed: true }, sums, order: 'id', start })
+  const start = select(over, whole, { where: [onAccounts, beforeTime], withEarlier: true }).sums(sums)
+  return following(whole, {
+    over,
+    scope: { where: [onAccounts, sinceBeginning], withReversed: true },
+    sums,
+    order: 'id',
+    start,
+  })
 }
 
 const movements = listing({
@@ -61,7 +67,7 @@ const movements = listing({
   over: inBillsWarehouse(payments),
   scope: { withReversed: true },
   scopeOf: ({ data }) => ({
-    where: [field.flag('隐藏未审核单据')(data.hideUnVerify) && 'NOT saved'],
+    where: [sinceBeginning, field.flag('隐藏未审核单据')(data.hideUnVerify) && 'NOT saved'],
     asks: { account: [field.found('账户', moneyAccounts)(data.bankId).id] },
   }),
   sums: summed('amount'),
@@ -69,12 +75,12 @@ const movements = listing({
     const upTo = balanceThrough(asked)
     return ({ date, saved, id }) => upTo(date, saved ? Number.MAX_SAFE_INTEGER : id)
   },
-  row({ bill: id, date, saved, partner }, context) {
+  row({ bill: id, saved, partner }, context) {
     const { own, balances } = context
     const ofPartner = aboutPartner(partner)
     return {
       ...{ ...ofPartner, hmxCompanyName: ofPartner.companyName },
-      ...(id ? aboutBill(id, context) : { orderType_dictText: '期初余额', createOrderDate: date }),
+      ...aboutBill(id, context),
       ...{ addCapital: amount(Math.max(own.amount, 0)), reduceCapital: amount(Math.max(-own.amount, 0)) },
       ...{ initialBalance: amount(balances.amount - (saved ? 0 : own.amount)), balance: amount(balances.amount) },
     }

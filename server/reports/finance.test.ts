@@ -119,7 +119,7 @@ test('the movements of an account keep its true balance, whatever is listed and 
     [{ hideUnVerify: true, pageSize: 2, pageNo: 2 }, ['940 29 0 969', '969 0 6 963']],
     [{ orderType: '14' }, ['940 29 0 969']],
     [{ hideRedRush: false, startDate: '2026-05-04', endDate: '2026-05-04' }, ['940 4 0 944', '944 0 4 940']],
-    [{ startDate: '2026-01-01', endDate: '2026-04-30' }, ['0 1000 0 1000', '1000 0 100 900']],
+    [{ startDate: '2026-01-01', endDate: '2026-04-30' }, ['1000 0 100 900']],
     [{ bankId: '2' }, []],
   ]
   const fields = 'initialBalance addCapital reduceCapital balance'
@@ -165,7 +165,8 @@ test('a reconciliation leads from what stood before to what is owed, by bill and
   const cases: [string, object, string[]][] = [
     [byBill, {}, ['应收款、收款 - - 55 105', '收款 - - -30 75', '应收款 - - -10 65', '应付款、付款 - - 0 65']],
     [byBill, { startDate: '2026-01-01', pageSize: 1 }, ['应收款、收款 - - 55 105']],
-    [byBill, { sysUserId: seller }, ['应收款、收款 - - 55 55']],
+    [byBill, { sysUserId: seller }, ['应收款、收款 - - 55 105']],
+    [byBill, { hmxCompanyId: '', sysUserId: seller }, ['应收款、收款 - - 55 105']],
     [byLine, { pageSize: 3 }, ['应收款 钉子 10 50 100', '应收款 螺丝 10 30 130', '整单优惠、收款 - - -25 105']],
     [byLine, { pageSize: 3, pageNo: 2 }, ['收款 - - -30 75', '应收款 钉子 -2 -10 65', '应付款、付款 - - 0 65']],
     [

@@ -14,7 +14,7 @@ import { carriers } from '../records/carriers'
 import { aboutHandler, type Grouping } from './groupings'
 import { isReconciled, markOf, recordOf } from './reconciliation'
 import { listing, statement, summary, type Basis, type Context, type Report, type Row } from './report'
-import type { Found } from './selection'
+import { beforeTime, sinceBeginning, type Found } from './selection'
 import { entries, inBillsWarehouse, items, type Source } from './sources'
 import { amount } from './written'
 
@@ -37,7 +37,7 @@ const listedDebts = inBillsWarehouse(items('carrier'))
 /** The debts as they arose and were settled, each change on its own day: up to any day they come to what then stood. */
 const changes: Source = {
   ...items('carrier'),
-  rows: `SELECT entry.date, entry.ledger, entry.amount AS rest, item.kind, item.bill, item.handler, item.subject, type
+  rows: `SELECT entry.date, entry.ledger, entry.amount AS rest, entry.kind, item.bill, item.handler, item.subject, type
     FROM entry CROSS JOIN item ON item.id = entry.item WHERE entry.${ofCarriers} AND entry.live = 1`,
   keepsReversed: false,
 }
@@ -83,6 +83,7 @@ const reconciling: Basis = {
 
 const reconciliation = listing({
   ...reconciling,
+  scope: { ...reconciling.scope, where: [ofCarriers, sinceBeginning] },
   sums: { ...rests, collected: owedToUs(wholeOfItem), charged: owedByUs(wholeOfItem) },
   row(found, context) {
     const { receivable, payable, collected, charged } = context.own
@@ -98,7 +99,7 @@ const reconciliation = listing({
 const prior = statement({
   ...reconciling,
   over: changes,
-  scope: { ...reconciling.scope, where: ['date < :from'], withEarlier: true },
+  scope: { ...reconciling.scope, where: [beforeTime], withEarlier: true },
   sums: rests,
   write: balances,
 })

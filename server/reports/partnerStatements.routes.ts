@@ -2,13 +2,12 @@ import { billKinds } from '@rules/bill/kinds'
 import type { Routes } from '../core/api'
 import { layOut, sql } from '../core/database'
 import { field } from '../core/input'
-import { opening } from '../ledger/postings'
 import type { Asked } from './asked'
 import { showsCosts } from './documents'
 import { aboutGoods, aboutPartner, extensions } from './groupings'
 import { isReconciled, markOf, recordOf } from './reconciliation'
 import { added, listing, reading, type Context } from './report'
-import { ifAsked, select, type Found, type Sums } from './selection'
+import { beforeTime, ifAsked, select, sinceBeginning, type Found, type Sums } from './selection'
 import { entries, inBillsWarehouse, type Source } from './sources'
 import { aboutBill, following, liesElsewhere } from './statements'
 import { purchases, sales } from './trade'
@@ -29,19 +28,23 @@ layOut(`
 const changes = { receivable: "iif(ledger = 'receivable', amount, 0)", payable: "iif(ledger = 'payable', amount, 0)" }
 type Debts = Sums<keyof typeof changes>
 
-/** What a partner began with was owed before any bill. */
-const debtsBefore = (asked: Asked) =>
-  select(entries('partner'), asked, {
-    where: [ofPartners, `date < :from OR kind = ${opening}`],
-    withEarlier: true,
-  }).sums(changes)
+/** Whoever handled the bills that are listed: what is owed is owed by the partner. */
+const balancesOf = (asked: Asked): Asked => ({ ...asked, kind: undefined, handler: undefined })
 
-/** After the whole bill of each row, whether or not the bills between are listed. */
+const debtsBefore = (asked: Asked) =>
+  select(entries('partner'), balancesOf(asked), { where: [ofPartners, beforeTime], withEarlier: true }).sums(changes)
+
+/** What the partner of each row owes and is owed after the whole bill, whether or not the bills between are listed. */
 function balancesAfter({ asked }: Context) {
-  const scope = { where: [ofPartners, `kind <> ${opening}`], withReversed: true }
+  const scope = { where: [ofPartners, sinceBeginning], withReversed: true }
   const over = entries('partner')
-  const upTo = following(asked, { over, scope, sums: changes, order: 'posting', start: debtsBefore(asked) })
-  return ({ date, posting }: Found) => upTo(date, posting)
+  const statements = new Map<string, ReturnType<typeof following<keyof Debts>>>()
+  return ({ subject, date, posting }: Found) => {
+    const own = { ...balancesOf(asked), partner: [subject] }
+    if (!statements.has(subject))
+      statements.set(subject, following(own, { over, scope, sums: changes, order: 'posting', start: debtsBefore(own) }))
+    return statements.get(subject)!(date, posting)
+  }
 }
 
 const entriesOf = (posting: number) =>

@@ -24,6 +24,7 @@ type Row = Record<string, any>
 const kinds = families.flatMap((family) => family.kinds)
 const [first, last] = ['2026-05-01', '2026-05-31']
 const { audited } = billStatus
+const openingBalance = 321.09
 let shop: ReturnType<typeof createBusiness>
 
 /** Bills of every kind on one day. Most are audited; some are then taken back or ended, others voided or left as they were saved. */
@@ -79,15 +80,16 @@ async function writeMonth(seed: number): Promise<void> {
   shop = createBusiness()
   shop.setParameter('allow_negative_inventory', '1')
   const chance = chanceIn(shop, seed)
-  const opening = { reason: 'bill', amount: toUnits(321.09) } as const
-  postOpening('2026-01-01', {
+  const opening = { reason: 'bill', amount: toUnits(openingBalance) } as const
+  // Records that join later bring their openings with them.
+  postOpening('2026-05-15', {
     entries: [
       { ...opening, ledger: 'receivable', subject: chance.partner() },
       { ...opening, ledger: 'payable', subject: chance.partner() },
       { ...opening, ledger: 'carrierReceivable', subject: chance.carrier() },
+      { ...opening, ledger: 'account', subject: '2' },
     ],
   })
-  postOpening('2026-05-15', { entries: [{ ...opening, ledger: 'account', subject: '2' }] })
   for (const day of ['04-28', '04-30', ...'01 04 08 11 15 18 22 25 28 31'.split(' ').map((day) => `05-${day}`)])
     writeDay(chance, `2026-${day}`)
   correct(chance.partner())
@@ -203,6 +205,31 @@ describe.for([3, 8])('a month of bills: %s', (seed) => {
     })
   })
 
+  test('what the books began with lies before every time', async () => {
+    const year = { beginDate: '2025-01-01', startDate: '2025-01-01', finishDate: '2025-12-31', endDate: '2025-12-31' }
+    const [nail] = await rows(`${stock}/goodsOutSaleStore`, { ...year, keywords: '钉子' })
+    expect(nail).toMatchObject({ beforeNumber: 300, beforeAccount: 1000, sumInNumber: 0, finalNumber: 300 })
+    const moved = { ...year, goodsId: nail.goodsId }
+    expect(await ask(`${stock}/storehouseChangeDetailCount`, moved)).toEqual({ preNumber: 300, finalNumber: 300 })
+    expect((await rows(cash, year)).find(({ id }) => id === '2')).toMatchObject({
+      ...{ beforeBalance: openingBalance, addCapital: 0, balance: openingBalance },
+    })
+    expect(await ask(`GET ${debts}/sumPayAndCollectionPrice`, year)).toMatchObject({
+      ...{ totalCollectionPrice: openingBalance, totalPaymentPrice: openingBalance },
+    })
+    expect(await ask(`POST ${debts}/queryHistoryLogisticsSum`, year)).toMatchObject({ receivablePrice: openingBalance })
+
+    // No list shows it once more as something that happened.
+    const joined = { ...year, startDate: '2026-05-15', beginDate: '2026-05-15', finishDate: last, endDate: last }
+    for (const [request, asked] of [
+      [`${stock}/storehouseChangeDetail`, moved],
+      [`${cash}Detail`, { bankId: '2' }],
+      [`GET ${debts}/queryPayAndCollectionDetail`, {}],
+      [`POST ${debts}/queryLogisticsVerify`, {}],
+    ] as const)
+      expect(JSON.stringify(await rows(request, { ...asked, ...joined }))).not.toContain('期初')
+  })
+
   test('revenue, cost and gross profit', async () => {
     const [whole, home] = [await statement(), await homeCard()]
     const heads = await rows(`POST ${sales}/saleStorehouseCountList`, { ...times, orderStatusStr: '5' })
@@ -303,13 +330,23 @@ describe.for([3, 8])('a month of bills: %s', (seed) => {
     for (const list of [own, both, await summary(side.count, 'User'), await summary('PayAndCollection', 'User')])
       alike({ first: own[0][side.total], total: list[0][side.total], rows: sum(list, side.balance) })
 
+    const time = during('beginDate', 'endDate')
+    const byBill = 'queryPayAndCollectionDetail'
+    const changed = (row: Row) => row[`${side.word}HappenPrice`]
+    const before = async (asked: object) =>
+      (await ask(`GET ${debts}/sumPayAndCollectionPrice`, { ...time, ...asked }))[side.before]
     async function reconciled(action: string, hmxCompanyId: string, hideRedRush: boolean) {
-      const asked = { ...during('beginDate', 'endDate'), hmxCompanyId, hideRedRush }
-      const start = (await ask(`GET ${debts}/sumPayAndCollectionPrice`, asked))[side.before]
-      const list = await rows(`GET ${debts}/${action}`, asked)
-      return endOf(start, list, (row) => row[`${side.word}HappenPrice`], `${side.word}Balance`)
+      const list = await rows(`GET ${debts}/${action}`, { ...time, hmxCompanyId, hideRedRush })
+      return endOf(await before({ hmxCompanyId }), list, changed, `${side.word}Balance`)
     }
-    alike({ total: own[0][side.total], everybody: await reconciled('queryPayAndCollectionDetail', '', true) })
+    const everybody = await rows(`GET ${debts}/${byBill}`, { ...time, hideRedRush: true })
+    alike({ total: own[0][side.total], everybody: added(await before({}), ...everybody.map(changed)) })
+    const handlers = new Set(ofMay(6).map(({ sysUserId }) => sysUserId))
+    for (const sysUserId of handlers) {
+      const handled = await rows(`GET ${debts}/${byBill}`, { ...time, hideRedRush: true, sysUserId })
+      expect(everybody).toEqual(expect.arrayContaining(handled))
+      alike({ all: await before({}), handler: await before({ sysUserId }) })
+    }
 
     shop.setParameter('prompt_credit_limit', '1')
     for (const { companyId: id, ...row } of own) {
@@ -321,7 +358,8 @@ describe.for([3, 8])('a month of bills: %s', (seed) => {
       alike({
         ...{ balance, bookedLessSettled: added(row[side.booked], -row[side.settled]) },
         bothSides: both.find(({ companyId }) => companyId === id)![side.balance],
-        byBill: await reconciled('queryPayAndCollectionDetail', id, false),
+        byBill: await reconciled(byBill, id, false),
+        amongAll: everybody.findLast(({ companyId }) => companyId === id)?.[`${side.word}Balance`] ?? balance,
         byLine: await reconciled('queryDetailForPayAndCollection', id, true),
         byLineWithReversed: await reconciled('queryDetailForPayAndCollection', id, false),
         openBills: sum(open as Row[], 'surplusPrice'),
@@ -354,7 +392,7 @@ describe.for([3, 8])('a month of bills: %s', (seed) => {
     const { settlementAmount, paymentAmount } = await statement()
     alike({
       accounts: added(sum(accounts, 'balance'), -sum(accounts, 'beforeBalance')),
-      statement: added(settlementAmount, -paymentAmount, sum(ofMay(19), 'total'), -sum(ofMay(20), 'total'), 321.09),
+      statement: added(settlementAmount, -paymentAmount, sum(ofMay(19), 'total'), -sum(ofMay(20), 'total')),
     })
   })
 
@@ -366,11 +404,15 @@ describe.for([3, 8])('a month of bills: %s', (seed) => {
       const list = await rows(`POST ${debts}/queryLogisticsVerify`, asked)
       const single = await rows('GET /hmxExpress/statement/getExpressSettlementListApp', { expressId: id })
       const collected = single.filter(({ payCollectType }) => payCollectType === '物流代收款')
+      const opened = single.filter(({ orderType_dictText }) => orderType_dictText === '期初')
       const record = await ask('GET /hmxExpress/hmxExpress/queryById', { id })
       const { receivablePrice, payPrice } = summary.find(({ expressId }) => expressId === id)!
       alike({
         ...{ receivablePrice, record: record.allCollectPrice, rests: sum(collected, 'balance') },
-        ...{ reconciled: sum(list, 'receiveSettlementPrice'), beforeJune: before.receivablePrice },
+        ...{
+          reconciled: added(sum(opened, 'balance'), sum(list, 'receiveSettlementPrice')),
+          beforeJune: before.receivablePrice,
+        },
       })
       alike({
         ...{ payPrice, record: record.allPayPrice, rests: added(sum(single, 'balance'), -sum(collected, 'balance')) },

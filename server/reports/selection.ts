@@ -1,4 +1,5 @@
 import { sql } from '../core/database'
+import { opening } from '../ledger/postings'
 import { carriers } from '../records/carriers'
 import { goods } from '../records/goods'
 import { partners } from '../records/partners'
@@ -17,7 +18,7 @@ export interface Scope {
   search?: readonly Searched[]
   /** A further condition by which a search finds a row. */
   alsoFound?: string
-  /** The rows before the time count as well, as they do for a balance. */
+  /** The rows before the time count as well, as they do for a balance; see `beforeTime`. */
   withEarlier?: boolean
   /** Red-reversed bills and their opposites count, unless the request hides them. */
   withReversed?: boolean
@@ -39,6 +40,10 @@ export const finders = {
   handler: handlersNamed,
   carrier: (search: string) => carriers.ids({ search }),
 }
+
+/** What the books began with lies before every time, whenever it was entered. */
+export const beforeTime = `(date < :from OR kind = ${opening})`
+export const sinceBeginning = `kind <> ${opening}`
 
 const oneOf = (name: string) => (column: string) => `${column} IN (SELECT value FROM json_each(:${name}))`
 /** For the parts of a source's own rows: the database narrows by a list only after it has put them together. */
@@ -76,7 +81,7 @@ function narrowing(source: Source, asked: Asked, { withEarlier, withReversed }: 
   const codes = (name: 'kind' | 'status' | 'execution') =>
     asked[name] && columns[name] ? `${columns[name]} IN (${asked[name].map(Number)})` : false
   return [
-    Boolean(columns.date) && (withEarlier ? 'date <= :to' : 'date BETWEEN :from AND :to'),
+    Boolean(columns.date) && (withEarlier ? `date <= :to OR kind = ${opening}` : 'date BETWEEN :from AND :to'),
     ...(['kind', 'status', 'execution'] as const).map(codes),
     Boolean(keepsReversed) && (withReversed && !asked.hideReversed ? 'live IN (0, 1)' : 'live = 1'),
     ...ids.flatMap((name) => (asked[name] ? on(source, name, oneOf(name)) : [])),

@@ -3,7 +3,7 @@ import { goods, type KeptGoods } from '../records/goods'
 import { round } from '@rules/exact'
 import { both, type Asked } from './asked'
 import { byGoods, type Grouping } from './groupings'
-import { select, type Summed } from './selection'
+import { select, sinceBeginning, type Summed } from './selection'
 import { movements, stock } from './sources'
 import { summed } from './written'
 
@@ -27,14 +27,19 @@ export const lyingNow = (asked: Asked, only?: string[]) => select(stock, placed(
 
 /**
  * What has moved since the time began, also after its end, which sums may ask for as `:end`. With what lies there now
- * it tells what lay there at any time since, without reading the years before.
+ * it tells what lay there at any time since, without reading the years before. What the books began with never moved.
  */
 export const movedSince = <Name extends string>(
   asked: Asked,
   key: string | string[],
   sums: Summed<Name>,
   only?: string[],
-) => select(movements, { ...placed(asked, only), to: '9999' }, { values: { end: asked.to } }).groups(key, sums)
+) =>
+  select(
+    movements,
+    { ...placed(asked, only), to: '9999' },
+    { where: [sinceBeginning], values: { end: asked.to } },
+  ).groups(key, sums)
 
 /** So many of the largest unit, then of the next: "2箱6个". */
 export function inAllUnits(record: KeptGoods, number: number): string {

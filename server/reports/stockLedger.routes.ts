@@ -7,7 +7,7 @@ import { goods } from '../records/goods'
 import type { Asked } from './asked'
 import { aboutGoods, aboutWarehouse } from './groupings'
 import { listing, reading, type Basis, type Context } from './report'
-import type { Found } from './selection'
+import { sinceBeginning, type Found } from './selection'
 import { movements } from './sources'
 import { lyingNow, movedSince } from './stock'
 import { amount, average, quantity } from './written'
@@ -20,7 +20,7 @@ const basis: Basis = {
   // Both reports lead here.
   menu: ['库存查询', '商品进销存明细表'],
   over: movements,
-  scope: { withReversed: true },
+  scope: { where: [sinceBeginning], withReversed: true },
   scopeOf({ data }: Call) {
     const { goodsId, showFlag } = read(question, data)
     return { asks: { goods: [goodsId.id], hideReversed: showFlag === '0' } }
@@ -39,7 +39,7 @@ function endsOf(asked: Asked) {
 const freightOf = ({ date, kind, bill, line }: Found) =>
   figure('SELECT abs(freight) FROM turnover WHERE (date, kind, bill, line) = (?, ?, ?, ?)', date, kind, bill, line)
 
-/** The opening stock, and a cost that was entered afterwards, have no bill. */
+/** A cost that was entered afterwards has no bill. */
 function ofBill({ bill: id, line: lineId }: Found, { bill }: Context) {
   if (!id) return {}
   const { head, stored, line } = bill(id)
@@ -65,7 +65,7 @@ function ofMovement({ id, posting, kind, date, number, value }: Found) {
     id: String(id),
     checkDate: time,
     createOrderDate: date,
-    billType_dictText: (billKinds[kind]?.name ?? '期初库存') + (reverses ? '（红冲）' : ''),
+    billType_dictText: billKinds[kind].name + (reverses ? '（红冲）' : ''),
     number: quantity(Math.abs(number)),
     // What goes out counts below zero, so that the column adds up to the change of the stock.
     zsNumber: quantity(number),
@@ -97,7 +97,7 @@ const ledger = listing({
     outNumber: quantity(went),
   }),
   costs: ['costPrice', 'sumCostPrice'],
-  costsOf: ({ kind }) => (billKinds[kind]?.trade === 'sells' ? [] : ['singlePrice', 'sumPrice', 'transportFee']),
+  costsOf: ({ kind }) => (billKinds[kind].trade === 'sells' ? [] : ['singlePrice', 'sumPrice', 'transportFee']),
 })
 
 const ends = reading(basis, (_, { asked }) => {

@@ -1,7 +1,6 @@
 import { billTypes } from '@rules/bill/numbers'
 import { pageOf, type Routes } from '../core/api'
 import { layOut } from '../core/database'
-import { opening } from '../ledger/postings'
 import { both, type Asked } from './asked'
 import { groupsBy } from './groupings'
 import { reading, withoutCosts } from './report'
@@ -61,8 +60,6 @@ const moved: Summed<string> = Object.fromEntries(
 /** The balances start as what lies there now; each movement since is taken out of them again. */
 function addMoved(row: Sums, kind: number, { inNumber, inValue, outNumber, outValue, laterNumber, laterValue }: Sums) {
   for (const column of ['before', 'final']) addUp(row, column, -laterNumber, -laterValue)
-  // What the account book began with lay there before anything came or went.
-  if (kind === opening) return
   addUp(row, 'before', -inNumber - outNumber, -inValue - outValue)
   for (const column of [inColumns[kind], 'sumIn'].filter(Boolean)) addUp(row, column, inNumber, inValue)
   for (const column of [outColumns[kind], 'sumOut'].filter(Boolean)) addUp(row, column, -outNumber, -outValue)
