@@ -7,7 +7,7 @@ import type { Asked } from './asked'
 import { aboutPartner, byAccount } from './groupings'
 import { listing, summary } from './report'
 import { beforeTime, ifAsked, select, sinceBeginning } from './selection'
-import { entries, inBillsWarehouse, type Source } from './sources'
+import { entries, entriesBySubject, inBillsWarehouse, type Source } from './sources'
 import { aboutBill, following } from './statements'
 import { amount, summed } from './written'
 
@@ -20,8 +20,8 @@ const onAccounts = "ledger = 'account'"
 
 const balances = summary({
   menu,
-  // Through this index the entries are read account by account, and nothing has to be sorted.
-  over: { ...entries('account'), rows: 'SELECT * FROM entry INDEXED BY entry_subject' },
+  // Account by account, so that nothing has to be sorted.
+  over: entriesBySubject('account'),
   scope: { where: [onAccounts], withEarlier: true },
   by: byAccount,
   withIdle: true,

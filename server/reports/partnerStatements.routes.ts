@@ -8,7 +8,7 @@ import { aboutGoods, aboutPartner, extensions } from './groupings'
 import { isReconciled, markOf, recordOf } from './reconciliation'
 import { added, listing, reading, type Context } from './report'
 import { beforeTime, ifAsked, select, sinceBeginning, type Found, type Sums } from './selection'
-import { entries, inBillsWarehouse, type Source } from './sources'
+import { entriesBySubject, inBillsWarehouse, type Source } from './sources'
 import { aboutBill, following, liesElsewhere } from './statements'
 import { purchases, sales } from './trade'
 import { amount } from './written'
@@ -32,12 +32,14 @@ type Debts = Sums<keyof typeof changes>
 const balancesOf = (asked: Asked): Asked => ({ ...asked, kind: undefined, handler: undefined })
 
 const debtsBefore = (asked: Asked) =>
-  select(entries('partner'), balancesOf(asked), { where: [ofPartners, beforeTime], withEarlier: true }).sums(changes)
+  select(entriesBySubject('partner'), balancesOf(asked), { where: [ofPartners, beforeTime], withEarlier: true }).sums(
+    changes,
+  )
 
 /** What the partner of each row owes and is owed after the whole bill, whether or not the bills between are listed. */
 function balancesAfter({ asked }: Context) {
   const scope = { where: [ofPartners, sinceBeginning], withReversed: true }
-  const over = entries('partner')
+  const over = entriesBySubject('partner')
   const statements = new Map<string, ReturnType<typeof following<keyof Debts>>>()
   return ({ subject, date, posting }: Found) => {
     const own = { ...balancesOf(asked), partner: [subject] }

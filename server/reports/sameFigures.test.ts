@@ -359,7 +359,7 @@ describe.for([3, 8])('a month of bills: %s', (seed) => {
         ...{ balance, bookedLessSettled: added(row[side.booked], -row[side.settled]) },
         bothSides: both.find(({ companyId }) => companyId === id)![side.balance],
         byBill: await reconciled(byBill, id, false),
-        amongAll: everybody.findLast(({ companyId }) => companyId === id)?.[`${side.word}Balance`] ?? balance,
+        amongAll: everybody.filter(({ companyId }) => companyId === id).at(-1)?.[`${side.word}Balance`] ?? balance,
         byLine: await reconciled('queryDetailForPayAndCollection', id, true),
         byLineWithReversed: await reconciled('queryDetailForPayAndCollection', id, false),
         openBills: sum(open as Row[], 'surplusPrice'),

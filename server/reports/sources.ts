@@ -94,6 +94,12 @@ export const entries = (subject?: 'partner' | 'carrier' | 'account'): Source => 
   keepsReversed: true,
 })
 
+/** The same, read one subject after the other, of which a balance needs only its own. */
+export const entriesBySubject = (subject: 'partner' | 'account'): Source => ({
+  ...entries(subject),
+  rows: 'SELECT * FROM entry INDEXED BY entry_subject',
+})
+
 /** Debts with what is left of them. */
 export const items = (subject: 'partner' | 'carrier'): Source => ({
   table: 'item',
