@@ -1,5 +1,6 @@
 import { beforeAll, expect, test } from 'vitest'
 import { createBook } from './access/books'
+import { allPermissions } from './access/menus'
 import { operations } from './access/operations'
 import { workFor } from './access/work'
 import { createApp, routes } from './app'
@@ -23,6 +24,11 @@ beforeAll(() => {
   shop = createBusiness()
   const lines = [line(shop.addGoods('钉子', { goodsWarnings: [] }), 5, 2, { side: 'in' })]
   shop.command(shop.save(2, bill(shop.addPartner('厂家'), lines), {}).id, 5, {})
+})
+
+test('every right that a request needs can be given to a role', () => {
+  const needed = requests.flatMap(({ route }) => (Array.isArray(route.right) ? [route.right] : []))
+  expect(needed.filter(([menu, code]) => !allPermissions[menu]?.includes(code))).toEqual([])
 })
 
 async function answeredOtherwise(asked: typeof requests, phone: ReturnType<typeof phoneOf>, message: string) {

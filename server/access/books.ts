@@ -164,8 +164,9 @@ export function mayGive(member: Member, role: Role): boolean {
   const own = roles.get(member.userRoleId)
   if (own?.roleCode === 'admin') return true
   const { permissions = {}, storehouseIds } = own ?? {}
+  // An older role may name operations that nobody asks for any more.
   const within = Object.entries(role.permissions).every(([menu, codes]) =>
-    codes.every((code) => permissions[menu]?.includes(code)),
+    codes.every((code) => permissions[menu]?.includes(code) || !allPermissions[menu]?.includes(code)),
   )
   const inWarehouses = !storehouseIds || role.storehouseIds?.every((id) => storehouseIds.includes(id))
   return role.roleCode !== 'admin' && within && Boolean(inWarehouses)

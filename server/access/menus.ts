@@ -1,50 +1,67 @@
-/** Every menu that a page tests for, with the operations that a role may hold in it. */
+/** Every menu that a page tests for, with the operations that somebody asks for: a tick that nothing reads would mislead. */
 
 const see = ['view']
-const report = ['view', 'print', 'export']
-const record = ['view', 'enter', 'edit', 'delete', 'import', 'export']
-const bill = ['view', 'enter', 'edit', 'cancel', 'verify', 'de-approval', 'red-flush', 'print', 'share', 'export']
-const order = [...bill, 'stop', 'complete']
-const count = [...bill, 'pre-verify', 'profitloss', 'final-confirm']
+const change = ['view', 'edit']
+const record = ['view', 'enter', 'edit', 'delete']
+const invoice = ['view', 'enter', 'edit', 'cancel', 'print']
+const count = ['view', 'enter', 'edit', 'cancel', 'pre-verify', 'profitloss', 'final-confirm', 'print']
+const bill = ['view', 'enter', 'edit', 'cancel', 'verify', 'de-approval', 'red-flush', 'print']
+/** It can only be reversed, not taken back to be changed. */
+const finalBill = bill.filter((code) => code !== 'de-approval')
+const sharedBill = [...bill, 'share']
+const ending = ['stop', 'complete']
 
 const each = (operations: string[], ...menus: string[]) => Object.fromEntries(menus.map((menu) => [menu, operations]))
 
 /** The groups of the role editor with their menus. */
 export const menuGroups: Record<string, Record<string, string[]>> = {
   首页: each(see, '经营报表', '销售状况', '今日要办', '预警信息', '产品动态', '快捷设置', '我的商城'),
-  销售管理: { ...each(order, '销售订单'), ...each(bill, '销售出库', '销售退货', '销售换货', '其他出库单') },
-  采购管理: { ...each(order, '采购订单'), ...each(bill, '采购入库', '采购退货', '采购换货', '其他入库单') },
+  销售管理: {
+    ...each([...sharedBill, ...ending], '销售订单'),
+    ...each(sharedBill, '销售出库', '销售退货', '销售换货', '其他出库单'),
+  },
+  采购管理: {
+    ...each([...sharedBill, ...ending], '采购订单'),
+    ...each(sharedBill, '采购入库', '采购退货', '采购换货', '其他入库单'),
+  },
   库存管理: {
     ...each(count, '盘点单'),
-    ...each(bill, '调拨单', '报损单', '报溢单', '序列号调整单', '拆装单'),
-    ...each(['view', 'edit'], '上下限设置', '库存上下限设置'),
-    ...each(report, '单据查询', '库存查询'),
+    ...each(bill, '调拨单', '报损单', '报溢单'),
+    ...each(
+      bill.filter((code) => code !== 'print'),
+      '序列号调整单',
+    ),
+    ...each(finalBill, '拆装单'),
+    ...each(change, '库存上下限设置'),
+    ...each(see, '单据查询', '库存查询'),
   },
   生产管理: {
     ...each(record, '生产模板'),
-    ...each(order, '生产计划'),
+    ...each([...bill, ...ending], '生产计划'),
     ...each(bill, '生产领料', '生产退料', '成品入库'),
   },
   财务管理: {
-    ...each(bill, '收款结算单', '付款结算单', '其他收入单', '一般费用单', '转账单', '成本调整单'),
-    ...each(bill, '物流代收', '物流代付', '物流运费', '物流代收结算单', '物流代付结算单', '物流运费结算单'),
+    ...each(finalBill, '收款结算单', '付款结算单', '其他收入单', '一般费用单', '转账单'),
+    ...each(finalBill, '物流代收结算单', '物流代付结算单', '物流运费结算单'),
+    ...each(bill, '成本调整单'),
     ...each(bill, '资金增加', '资金减少', '应收款增加', '应收款减少', '应付款增加', '应付款减少'),
-    ...each(bill, '销项发票信息', '进项发票信息'),
+    ...each(invoice, '销项发票信息', '进项发票信息'),
   },
-  智能补货: { ...each(see, '智能补货'), ...each(['view', 'edit'], '智能补货分析') },
+  智能补货: each(change, '智能补货分析'),
   基本信息: {
-    ...each(record, '商品信息', '往来单位', '员工信息', '仓库信息', '银行账户', '账户信息', '快递物流', '物流信息'),
+    ...each(record, '商品信息', '往来单位', '员工信息', '仓库信息', '账户信息', '物流信息'),
     ...each(record, '颜色尺码', '客户物料编码'),
     ...each(see, '序列号'),
-    ...each(['view', 'enter', 'edit'], '期初库存', '期初应收应付', '期初账户余额', '期初开账/反开账'),
-    ...each(['view', 'edit'], '打印设置'),
+    ...each(['view', 'enter', 'edit'], '期初库存'),
+    ...each(change, '期初应收应付', '期初账户余额', '期初开账/反开账', '打印设置'),
   },
   系统设置: {
-    ...each(['view', 'edit'], '系统配置', '账套管理', '权限设置', '价格优先级设置', '单据扩展属性', '分享设置'),
+    ...each(change, '系统配置', '权限设置', '价格优先级设置'),
+    ...each(['edit'], '单据扩展属性'),
     ...each(see, '系统重置', '系统恢复', '操作日志'),
   },
   销售报表: each(
-    report,
+    see,
     '销售订单统计',
     '销售统计(按商品)',
     '销售订单明细查询',
@@ -59,7 +76,7 @@ export const menuGroups: Record<string, Record<string, string[]>> = {
     '颜色尺码销售统计',
   ),
   采购报表: each(
-    report,
+    see,
     '采购订单统计',
     '采购统计(按商品)',
     '采购订单明细查询',
@@ -69,9 +86,9 @@ export const menuGroups: Record<string, Record<string, string[]>> = {
     '其他入库单统计',
     '颜色尺码采购统计',
   ),
-  库存报表: each(report, '商品进销存明细表', '出入库明细查询', '商品序列号跟踪查询', '颜色尺码库存统计'),
+  库存报表: each(see, '商品进销存明细表', '出入库明细查询', '商品序列号跟踪查询', '颜色尺码库存统计'),
   生产报表: each(
-    report,
+    see,
     '生产计划单查询',
     '生产计划单明细查询',
     '生产领料出库单统计',
@@ -81,7 +98,7 @@ export const menuGroups: Record<string, Record<string, string[]>> = {
     '生产成品入库明细查询',
   ),
   财务报表: each(
-    report,
+    see,
     '经营状况报表',
     '应收应付汇总表',
     '现金银行统计表',
@@ -104,7 +121,23 @@ export const otherRights = ['补录单据', '查看商品成本价及经营数�
 
 export type Permissions = Record<string, string[]>
 
-export const allPermissions: Permissions = Object.assign(each(see, ...otherRights), ...Object.values(menuGroups))
+/** The applications list some menus under a name of their own. Who may see the menu finds it there, too. */
+export const entryNames: Record<string, string> = {
+  库存上下限设置: '上下限设置',
+  物流代收结算单: '物流代收',
+  物流代付结算单: '物流代付',
+  物流运费结算单: '物流运费',
+  智能补货分析: '智能补货',
+  账户信息: '银行账户',
+  物流信息: '快递物流',
+}
+
+export function withEntries(permissions: Permissions): Permissions {
+  const entered = Object.keys(entryNames).filter((menu) => permissions[menu]?.includes('view'))
+  return { ...permissions, ...each(see, ...entered.map((menu) => entryNames[menu])) }
+}
+
+export const allPermissions = withEntries(Object.assign(each(see, ...otherRights), ...Object.values(menuGroups)))
 
 export const groupOf = (menu: string) => Object.keys(menuGroups).find((group) => menu in menuGroups[group])
 

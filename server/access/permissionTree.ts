@@ -1,10 +1,20 @@
 import { field, type Read } from '../core/input'
-import { allPermissions, menuGroups, operationNames, otherRights, type Permissions } from './menus'
+import {
+  allPermissions,
+  entryNames,
+  menuGroups,
+  operationNames,
+  otherRights,
+  withEntries,
+  type Permissions,
+} from './menus'
 
 /** Rights as the role editor shows them and sends them back: groups, their menus, and the rights that stand alone. */
 
 export function treeOf(held: Permissions) {
-  const holds = (menu: string, code: string) => Boolean(held[menu]?.includes(code))
+  // An older role may see a menu under one of its two names only.
+  const holds = (menu: string, code: string) =>
+    Boolean(held[menu]?.includes(code) || (code === 'view' && held[entryNames[menu]]?.includes(code)))
   const menuPermissionsVos = Object.entries(menuGroups).flatMap(([group, menus]) => {
     const parentId = `group:${group}`
     const below = Object.entries(menus).map(([menu, codes]) => ({
@@ -37,7 +47,7 @@ export const treeFields = {
   ),
 }
 
-/** Only rights that exist, and none of a menu without the right to see it. */
+/** Only rights that exist, and none of a menu without the first one, which in most is the right to see it. */
 export function permissionsIn({ menuPermissionsVos, otherPerms }: Read<typeof treeFields>): Permissions {
   const ticked = new Map([
     ...menuPermissionsVos.map(
@@ -46,8 +56,8 @@ export function permissionsIn({ menuPermissionsVos, otherPerms }: Read<typeof tr
     ),
     ...otherPerms.map(({ id, selected }) => [id, selected ? ['view'] : []] as const),
   ] as [string, string[]][])
-  const granted = Object.entries(allPermissions).filter(([menu]) => ticked.get(menu)?.includes('view'))
-  return Object.fromEntries(
-    granted.map(([menu, codes]) => [menu, codes.filter((code) => ticked.get(menu)!.includes(code))]),
-  )
+  const granted = Object.entries(allPermissions)
+    .map(([menu, codes]) => [menu, codes.filter((code) => ticked.get(menu)?.includes(code))] as const)
+    .filter(([menu, codes]) => codes.includes(allPermissions[menu][0]))
+  return withEntries(Object.fromEntries(granted))
 }

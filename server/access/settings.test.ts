@@ -33,6 +33,20 @@ test('the rights that a role is given hold at once, and come back in its tree', 
   await expect(shop.ask(`POST ${role}/updatePerms`, { roleId, menuPermissionsVos: [] })).rejects.toThrow('尚未加载')
 })
 
+test('a menu with two names is ticked once and held under both, and an older role keeps what it has of either', async () => {
+  const shop = createBusiness()
+  const old = { 物流代收: ['view', 'enter', 'export'], 快递物流: ['view'], 物流信息: ['view', 'edit', 'import'] }
+  const { userRoleId: roleId } = shop.hire(old).member
+  const tree = await shop.ask(`GET ${role}/getMenusAndPermissionsByRoleId`, { roleId })
+  await shop.ask(`POST ${role}/updatePerms`, { ...tree, roleId })
+  expect(roles.get(roleId)!.permissions).toEqual({
+    物流代收: ['view'],
+    物流代收结算单: ['view'],
+    快递物流: ['view'],
+    物流信息: ['view', 'edit'],
+  })
+})
+
 test('nobody gives a right or a warehouse that he does not hold, and the administrator keeps all', async () => {
   const shop = createBusiness()
   const own = { 权限设置: ['view', 'edit'], 往来单位: ['view'] }

@@ -1,15 +1,17 @@
 import { addMember, members, roles } from '../access/books'
-import { allPermissions, menuGroups, type Permissions } from '../access/menus'
+import { allPermissions, menuGroups, withEntries, type Permissions } from '../access/menus'
 import { departments, positions } from '../access/staff'
 import { users, type User } from '../access/users'
 import { currentBookId } from '../core/database'
 
 /** Whole groups of menus but for the figures of the owner, and single menus in which nothing can be deleted. */
 const rights = (groups: string[], menus: string[] = []): Permissions =>
-  Object.fromEntries([
-    ...groups.flatMap((group) => Object.entries(menuGroups[group])).filter(([menu]) => menu !== '经营报表'),
-    ...menus.map((menu) => [menu, allPermissions[menu].filter((code) => code !== 'delete')]),
-  ])
+  withEntries(
+    Object.fromEntries([
+      ...groups.flatMap((group) => Object.entries(menuGroups[group])).filter(([menu]) => menu !== '经营报表'),
+      ...menus.map((menu) => [menu, allPermissions[menu].filter((code) => code !== 'delete')]),
+    ]),
+  )
 
 const office = ['首页', '智能补货', '销售管理', '采购管理', '库存管理', '基本信息', '销售报表', '采购报表', '库存报表']
 const duties: Record<string, Permissions> = {
@@ -17,9 +19,9 @@ const duties: Record<string, Permissions> = {
   内勤: rights(office),
   仓管员: rights(
     ['库存管理', '库存报表'],
-    ['今日要办', '预警信息', '快捷设置', '商品信息', '仓库信息', '物流信息', '快递物流', '采购入库', '销售出库'],
+    ['今日要办', '预警信息', '快捷设置', '商品信息', '仓库信息', '物流信息', '采购入库', '销售出库'],
   ),
-  出纳: rights(['财务管理', '财务报表'], ['今日要办', '快捷设置', '往来单位', '银行账户', '账户信息', '单据查询']),
+  出纳: rights(['财务管理', '财务报表'], ['今日要办', '快捷设置', '往来单位', '账户信息', '单据查询']),
 }
 
 const tree: Record<string, string[]> = { 总经办: [], 销售部: ['门店组', '工程组'], 仓储部: [], 财务部: [] }
