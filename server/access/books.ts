@@ -147,7 +147,6 @@ export const grantedBy = (role?: Role): Permissions =>
   role?.roleCode === 'admin' ? allPermissions : (role?.permissions ?? {})
 
 export const permissionsOf = (member: Member) => grantedBy(allRoles.get(member.userRoleId))
-export const isAdministrator = (member: Member) => allRoles.get(member.userRoleId)?.roleCode === 'admin'
 
 export const may = (member: Member, menu: string, code: string) => Boolean(permissionsOf(member)[menu]?.includes(code))
 

@@ -3,7 +3,7 @@ import { field, readSent } from '../core/input'
 import { categoryRoutes, withBelow, type CategoryKind } from '../records/categories'
 import { alsoAs, textFields } from '../records/masters'
 import { isInUse } from '../records/uses'
-import { addMember, isAdministrator, leaveBook, may, members, refuseBeyond, roles, type Member } from './books'
+import { addMember, leaveBook, may, mayGive, members, refuseBeyond, roles, type Member } from './books'
 import { noteOperation } from './operations'
 import { departmentName, departments, inOrder, positions } from './staff'
 import { hashPassword, newPassword, phoneNumber, users } from './users'
@@ -95,18 +95,18 @@ function entered(call: Call, before?: Member): Partial<Member> {
   return given
 }
 
-function refuseForAdministrator({ member: acting }: Call, member: Member): void {
-  if (isAdministrator(member) && !isAdministrator(acting))
-    throw new Refusal('只有管理员能停用、删除管理员或更改他的角色')
+/** Nobody changes or removes a member whose rights reach further than his own. */
+function refuseAbove({ member: acting }: Call, { userRoleId, realname }: Member): void {
+  const role = roles.get(userRoleId)
+  if (role && !mayGive(acting, role)) throw new Refusal(`“${realname}”的权限超出了您自己的权限，请由管理员操作`)
 }
 
-/** The holder cannot be shut out of his own book, and an administrator only by another. */
+/** The holder cannot be shut out of his own book. */
 function change(call: Call, member: Call['member'], changes: Partial<Member>): void {
   const guarded = ['userRoleId', 'isResign', 'isAllowLogin'] as const
-  if (guarded.some((name) => name in changes && changes[name] !== member[name])) {
-    if (member.isLeader === 1) throw new Refusal('账套持有人的角色和状态不能更改')
-    refuseForAdministrator(call, member)
-  }
+  if (member.isLeader === 1 && guarded.some((name) => name in changes && changes[name] !== member[name]))
+    throw new Refusal('账套持有人的角色和状态不能更改')
+  refuseAbove(call, member)
   members.change(member.id, changes)
 }
 
@@ -165,7 +165,7 @@ export default {
   [`POST ${path}/delAccountBookUser`]: needs(menu, 'delete', (call) => {
     for (const member of chosenStaff(call, call.data.id)) {
       if (member.isLeader === 1) throw new Refusal('不能删除账套持有人')
-      refuseForAdministrator(call, member)
+      refuseAbove(call, member)
       if (isInUse('handler', member.userId)) throw new Refusal(`“${member.realname}”已有经手的单据，不能删除，可以停用`)
       leaveBook(member)
     }

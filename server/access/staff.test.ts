@@ -48,7 +48,7 @@ const newcomer = { realname: '新人', phone: '13900000000', password: 'secret2'
 
 const noRight = '没有权限！'
 const forHolder = '账套持有人的角色和状态不能更改'
-const forAdministrator = '只有管理员能停用、删除管理员或更改他的角色'
+const above = (end: number) => `“1380000000${end}”的权限超出了您自己的权限，请由管理员操作`
 const beyond = (role: string) => `角色“${role}”的权限超出了您自己的权限`
 
 test.each<[who: Person, call: string, data: (shop: Shop) => object, answer: string]>([
@@ -79,8 +79,10 @@ test.each<[who: Person, call: string, data: (shop: Shop) => object, answer: stri
     'manager',
     editStaff,
     ({ users, roles }) => ({ id: users.seller.id, realname: '他', userRoleId: roles.sells }),
-    '保存成功',
+    above(2),
   ],
+  ['manager', setLogin, ({ users }) => ({ hmxSysUserId: users.seller.id, isAllowLogin: 0 }), above(2)],
+  ['manager', editStaff, ({ users }) => ({ id: users.manager.id, realname: '我' }), '保存成功'],
   ['manager', editStaff, ({ users }) => ({ id: users.stranger.id, realname: '他' }), '该员工不存在或已删除'],
   [
     'manager',
@@ -98,8 +100,8 @@ test.each<[who: Person, call: string, data: (shop: Shop) => object, answer: stri
     forHolder,
   ],
   ['manager', setLogin, ({ users }) => ({ hmxSysUserId: users.holder.id, isAllowLogin: 0 }), forHolder],
-  ['manager', removeStaff, ({ users }) => ({ id: users.deputy.id }), forAdministrator],
-  ['manager', setLogin, ({ users }) => ({ hmxSysUserId: users.deputy.id, isAllowLogin: 0 }), forAdministrator],
+  ['manager', removeStaff, ({ users }) => ({ id: users.deputy.id }), above(4)],
+  ['manager', setLogin, ({ users }) => ({ hmxSysUserId: users.deputy.id, isAllowLogin: 0 }), above(4)],
   ['holder', removeStaff, ({ users }) => ({ id: users.deputy.id }), '删除成功'],
   ['holder', removeStaff, ({ users }) => ({ id: `${users.seller.id},${users.holder.id}` }), '不能删除账套持有人'],
   [
@@ -125,7 +127,7 @@ test('a stopped member has no book in use any more, for which his phone signs hi
   const { id } = users.change(shop.users.seller.id, { accountBookId: shop.hmxAccountBookId })
   const inUse = () => phoneOf({ id }).ask(`GET /accountbookusing/hmxAccountBookUserUsing/getByUserId/${id}`)
   expect(await inUse()).toEqual({ accountBookId: shop.hmxAccountBookId })
-  await send('manager', setLogin, { hmxSysUserId: id, isAllowLogin: 0 })
+  await send('holder', setLogin, { hmxSysUserId: id, isAllowLogin: 0 })
   expect(await inUse()).toEqual({ accountBookId: '' })
 })
 

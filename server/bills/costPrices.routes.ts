@@ -1,14 +1,17 @@
-import { billTypes } from '@rules/bill/numbers'
+import { billKinds } from '@rules/bill/kinds'
+import { billGroups, billTypes } from '@rules/bill/numbers'
 import { hiddenFigure } from '@rules/exact'
-import { mayInSomeBill, seesCosts } from '../access/books'
-import { allowedIf, anyMember, type Call, type Routes } from '../core/api'
-import { field } from '../core/input'
+import { may, seesCosts, type Member } from '../access/books'
+import { allowedIf, anyMember, Refusal, type Call, type Routes } from '../core/api'
+import { field, largestFigure } from '../core/input'
 import { today } from '../core/time'
 import { accounts } from '../ledger/entries'
 import { postWithoutBill } from '../ledger/postings'
-import { costOf } from '../ledger/stock'
+import { fromUnits } from '../ledger/figures'
+import { costOf, inStock } from '../ledger/stock'
 import { goods } from '../records/goods'
-import { warehouses } from '../records/warehouses'
+import { isOwnWarehouse, refuseForeignWarehouse, warehouses } from '../records/warehouses'
+import { goodsName } from './checks'
 
 /** What goods cost in a warehouse, asked and entered when a bill would move them without a cost. */
 
@@ -23,22 +26,42 @@ const place = {
 /** The cost is that of one unit of the line. */
 const entered = { ...place, cosrPrice: field.figure('成本价'), unitScale: field.figure('单位比例', { places: 6 }) }
 
-/** Who may not see costs learns only whether there is one. */
-function knownCosts({ member, body }: Call) {
-  const hidden = !seesCosts(member)
-  const places = field.list('商品', field.record('商品', place))(body)
+/** Who may not see costs, or not those of this warehouse, learns only whether there is one. */
+function knownCosts(call: Call) {
+  const isOwn = isOwnWarehouse(call)
+  const places = field.list('商品', field.record('商品', place))(call.body)
   return places.map((asked) => {
     const cost = costOf(asked.hmxGoodsId, asked.hmxStorehouseId)
-    return { ...asked, cosrPrice: cost > 0 && hidden ? hiddenFigure : cost }
+    const shown = seesCosts(call.member) && isOwn(asked.hmxStorehouseId)
+    return { ...asked, cosrPrice: cost > 0 && !shown ? hiddenFigure : cost }
   })
 }
 
-function enterCosts({ body }: Call): void {
-  const costs = field.list('商品', field.record('商品', entered))(body)
+const moving = [
+  ...[billGroups.purchases, billGroups.sales, billGroups.stock, billGroups.production].flat(),
+  billTypes.disassembly,
+].map((type) => billKinds[type].menu)
+
+/** Whoever audits or takes back bills that move goods is asked what they cost. */
+const movesGoods = ({ member }: { member: Member }) =>
+  moving.some((menu) => ['verify', 'de-approval', 'red-flush'].some((code) => may(member, menu, code)))
+
+function checkEntered(call: Call, goods: string, storehouse: string, price: number): void {
+  refuseForeignWarehouse(call, storehouse)
+  const name = goodsName(goods)
+  if (!seesCosts(call.member))
+    throw new Refusal(`请由有查看成本价权限的人录入“${name}”的成本单价，或勾选“允许0成本出库”`)
+  if (price * Math.abs(fromUnits(inStock(goods, storehouse))) > largestFigure)
+    throw new Refusal(`“${name}”的库存成本不能大于${largestFigure}，请检查成本单价`)
+}
+
+function enterCosts(call: Call): void {
+  const costs = field.list('商品', field.record('商品', entered))(call.body)
   for (const { hmxGoodsId: goods, hmxStorehouseId: storehouse, cosrPrice, unitScale } of costs) {
     const price = cosrPrice / (unitScale || 1)
     // A cost that is known is changed by bills alone.
     if (!price || costOf(goods, storehouse) > 0) continue
+    checkEntered(call, goods, storehouse, price)
     const move = { line: '', goods, storehouse, number: 0, price, against: accounts.adjustment }
     postWithoutBill(costAdjustment, today(), { moves: [move] })
   }
@@ -46,6 +69,5 @@ function enterCosts({ body }: Call): void {
 
 export default {
   [`POST ${path}/getTheCostPriceOfTheProduct`]: anyMember(knownCosts),
-  // Whoever audits a bill may tell what its goods cost.
-  [`POST ${path}/setTheCostPriceOfTheProduct`]: allowedIf(({ member }) => mayInSomeBill(member, 'verify'), enterCosts),
+  [`POST ${path}/setTheCostPriceOfTheProduct`]: allowedIf(movesGoods, enterCosts),
 } satisfies Routes

@@ -2,11 +2,11 @@ import { costData, seesCosts } from '../access/books'
 import { anyMember, needs, text, type Call, type Routes } from '../core/api'
 import { field } from '../core/input'
 import { usableCells } from '../ledger/cells'
-import { fromUnits } from '../ledger/figures'
+import { fromUnits, sumUnits } from '../ledger/figures'
 import { stockOf } from '../ledger/stock'
 import { attributesOf, attributeTexts } from '../records/attributes'
 import { goods, stockSeenBy, units } from '../records/goods'
-import { warehouseName, warehouses } from '../records/warehouses'
+import { isOwnWarehouse, warehouseName, warehouses, workplaceOf } from '../records/warehouses'
 
 /** What a bill asks about a goods while it is picked: stock, cost, colours and sizes. */
 
@@ -20,15 +20,18 @@ function numberIn({ data, member }: Call) {
   return { number: useNumber, useNumber }
 }
 
-function costsIn({ data }: Call) {
-  const { id } = picked(data.goodsId)
-  const named = field.list('仓库', place)(data.storehouseIds)
+/** Pages name every warehouse that is in use. */
+function costsIn(call: Call) {
+  const { id } = picked(call.data.goodsId)
+  const named = field.list('仓库', place)(call.data.storehouseIds).filter(isOwnWarehouse(call))
   return Object.fromEntries(named.map((storehouse) => [storehouse, stockOf(id, storehouse).costPrice]))
 }
 
-/** Every colour in every size, with what lies of it in the warehouse. */
-function colorsAndSizes({ data }: Call) {
+/** Every colour in every size, with what lies of it in the warehouse, or in all that are open to the user. */
+function colorsAndSizes({ data, member }: Call) {
   const storehouse = place(data.storeId)
+  const own = workplaceOf({ member }).storehouseIds
+  const places = own?.filter((id) => !storehouse || id === storehouse) ?? [storehouse]
   const usable = usableCells(text(data.orderId))
   const found = picked(data.id)
   const { specialFunctionColorStr, specialFunctionSizeStr } = attributeTexts(found)
@@ -46,7 +49,7 @@ function colorsAndSizes({ data }: Call) {
       sizeList: sizes.map((size) => ({
         sizeId: size.id,
         sizeName: size.attributeValue,
-        useNumber: fromUnits(usable(found.id, storehouse, color.id, size.id)),
+        useNumber: fromUnits(sumUnits(places, (one) => usable(found.id, one, color.id, size.id))),
       })),
     })),
   }

@@ -4,6 +4,7 @@ import { bills } from './store'
 import { goods } from '../records/goods'
 import { serialsIn, serialWithId, type KeptSerial } from '../ledger/serials'
 import { field } from '../core/input'
+import { isOwnWarehouse } from '../records/warehouses'
 
 /** The serial numbers of goods in stock, from which those that leave are chosen. */
 
@@ -12,22 +13,28 @@ const path = '/hmxserialnumber/hmxSerialNumber'
 const shown = ({ holder, ...serial }: KeptSerial): SerialNumber =>
   holder ? { ...serial, orderNumber: bills.get(holder)?.orderNumber } : serial
 
+function shownTo(call: Call, serials: KeptSerial[]): SerialNumber[] {
+  const isOwn = isOwnWarehouse(call)
+  return serials.filter(({ hmxStorehouseId }) => isOwn(hmxStorehouseId)).map(shown)
+}
+
 function inStock(call: Call): SerialNumber[] {
   const { data } = call
   const { id } = field.found('商品', goods)(data.goodsId)
   const [keywords, from, to] = [data.keywords, data.startSerial, data.endSerial].map((value) => text(value).trim())
   const holds = (part: string) => part.toLowerCase().includes(keywords.toLowerCase())
-  return serialsIn(id, text(data.hmxStorehouseId))
+  const found = serialsIn(id, text(data.hmxStorehouseId))
     .filter(({ hmxSerialNumber1: first, hmxSerialNumber2: second }) => holds(first) || holds(second))
     .filter(({ hmxSerialNumber1: first }) => first >= from && (!to || first <= to))
-    .map(shown)
+  return shownTo(call, found)
 }
 
 export default {
   [`GET ${path}/listSerailNumber`]: anyMember(inStock),
-  [`GET ${path}/listByIds`]: anyMember(({ data }) =>
-    list(data.ids)
-      .flatMap((id) => serialWithId(id) ?? [])
-      .map(shown),
+  [`GET ${path}/listByIds`]: anyMember((call) =>
+    shownTo(
+      call,
+      list(call.data.ids).flatMap((id) => serialWithId(id) ?? []),
+    ),
   ),
 } satisfies Routes

@@ -65,6 +65,8 @@ export interface MasterKind<T extends Master> {
   figures(record: T & Stored): Record<string, unknown>
   /** Every member picks from the records; who may not look at them is told these only where his work needs them. */
   secrets?: Secret[]
+  /** Refuses a member who may not change or remove this record, though he has the right in the menu. */
+  guard?(record: T & Stored, call: Call): void
   /** What keeps a record from being removed. */
   usedIn(id: string): string | undefined
   /** What follows from a new or changed record; it may still refuse. */
@@ -142,11 +144,12 @@ export function refuseTwins<T extends Master>(records: Collection<T>, unique: Un
   }
 }
 
-type Named<T extends Master> = Pick<MasterKind<T>, 'title' | 'menu' | 'records' | 'name'>
+type Named<T extends Master> = Pick<MasterKind<T>, 'title' | 'menu' | 'records' | 'name' | 'guard'>
 
 /** The records that a command is about. */
-export function chosen<T extends Master>(call: Call, { title, records, name }: Named<T>, ids: unknown) {
+export function chosen<T extends Master>(call: Call, { title, records, name, guard }: Named<T>, ids: unknown) {
   const found = field.required(field.list(title, field.found(title, records)), `请选择${title}`)(ids)
+  found.forEach((record) => guard?.(record, call))
   noteOperation(call, { subject: found.map((record) => text(record[name])).join('、') })
   return found
 }
@@ -209,6 +212,7 @@ function savingRoutes<T extends Master>(kind: MasterKind<T>): Routes {
     [`POST ${path}/add`]: needs(menu, 'enter', (call) => save(call)),
     [`PUT ${path}/edit`]: needs(menu, 'edit', (call) => {
       const stored = field.found(title, records)(call.data.id)
+      kind.guard?.(stored, call)
       refuseOutdated(stored, call.data)
       return save(call, stored)
     }),

@@ -8,6 +8,7 @@ import { holdsOpeningStock } from './openingStock'
 import { isInUse } from './uses'
 import {
   defaultWarehouse,
+  isOwnWarehouse,
   warehouseFields,
   warehouses,
   warehousesOpenTo,
@@ -39,6 +40,10 @@ const kind: MasterKind<Warehouse> = {
   switching: ['POST', 'updateStorehouseStatus'],
   texts: { storehouseTypeId: (id) => warehouseTypes.get(id)?.storehouseTypeName },
   figures: (warehouse) => ({ isDefault: isDefault(warehouse) }),
+  guard({ id, storehouseName, createBy }, call) {
+    if (createBy !== call.user.phone && !isOwnWarehouse(call)(id))
+      throw new Refusal(`没有使用“${storehouseName}”的权限，不能更改或删除它`)
+  },
   usedIn: (id) => (wasUsed(id) || holdsOpeningStock(id) || isInUse('warehouse', id) ? '已有出入库记录' : undefined),
 }
 

@@ -51,12 +51,24 @@ test('a warehouse that has held goods is not removed', async () => {
 
 test('a role may work in the warehouses that it names, while the book keeps them apart', async () => {
   await setState(old, 2)
-  const [narrowed, free] = [shop.hire({}, { storehouseIds: [main, old] }), shop.hire({})]
+  const [narrowed, free, idle] = [shop.hire({}, { storehouseIds: [main, old] }), shop.hire({}), shop.hire()]
   const open = (phone: Pick<typeof shop, 'ask'>) => names(({ status }) => status, phone)
 
   expect(await open(narrowed)).toBe('主仓,分仓')
   shop.setParameter('enable_storehouse_permission_area', '1')
-  expect(await Promise.all([narrowed, free, shop].map(open))).toEqual(['主仓', '主仓,分仓', '主仓,分仓'])
+  expect(await Promise.all([narrowed, free, idle, shop].map(open))).toEqual(['主仓', '主仓,分仓', '', '主仓,分仓'])
+})
+
+test('who is kept to one warehouse changes no other, except one that he has made', async () => {
+  shop.setParameter('enable_storehouse_permission_area', '1')
+  const keeper = shop.hire({ 仓库信息: ['view', 'enter', 'edit', 'delete'] }, { storehouseIds: [main] })
+  const stop = (id: string) => keeper.ask(`POST ${path}/updateStorehouseStatus`, { id, disabledStatus: 2 })
+  const refusal = '没有使用“分仓”的权限'
+  await expect(stop(branch)).rejects.toThrow(refusal)
+  await expect(keeper.ask(`PUT ${path}/edit`, { id: branch, storehouseName: '我的' })).rejects.toThrow(refusal)
+  await expect(keeper.ask(`DELETE ${path}/delete`, { id: branch })).rejects.toThrow(refusal)
+  await stop(main)
+  await stop(await keeper.ask(`POST ${path}/add`, { storehouseName: '新仓' }))
 })
 
 test('who is kept to some warehouses is told their stock as that of a goods, and no other', async () => {

@@ -34,11 +34,11 @@ export function defaultWarehouse() {
   return isStopped(warehouseState, chosen) ? warehouses.first(inUse(warehouseState)) : chosen
 }
 
-/** The warehouses to which the user is kept; none named means everywhere. */
+/** The warehouses to which the user is kept; without a list he works everywhere, with an empty one nowhere. */
 export function workplaceOf({ member }: { member: Member }): Pick<Role, 'storehouseIds'> {
   const role = roles.get(member.userRoleId)
   const keptApart = isOn('enable_storehouse_permission_area') && role?.roleCode !== 'admin'
-  return keptApart ? { storehouseIds: role?.storehouseIds } : {}
+  return keptApart ? { storehouseIds: role ? role.storehouseIds : [] } : {}
 }
 
 /** Tells whether a warehouse is one of the user's, be it in use or not. */
