@@ -81,3 +81,41 @@ test('a transfer is called into a delivery, and one that is not audited says why
   await phone.page.locator('article:visible').first().waitFor()
   expect(await bill.row('备注').locator('input').inputValue()).toBe(`调调拨单${transfer};`)
 })
+
+test('a bill that changes above its list changes there too, and leaves a list to which it no longer belongs', async ({
+  phone,
+}) => {
+  await phone.signIn()
+  const { page } = phone
+  const bill = new BillPage(phone)
+  const deliveries = () => page.getByRole('tab', { name: '销售出库' }).click()
+
+  async function audit(number: string) {
+    await phone.rows(number).click()
+    await bill.press('查看单据')
+    await phone.settles()
+    await bill.press('审核')
+    await page.locator('header:visible', { hasText: '基本信息' }).getByText('已审核').waitFor()
+    await page.goBack()
+  }
+  const numberIn = async (place: number) => /XSCKD\d+/.exec(await phone.rows('待审核').nth(place).innerText())![0]
+
+  await phone.open('pages/baobiao/AgencyDateils', { type: 1, title: '销售单据' })
+  await deliveries()
+  const number = await numberIn(3)
+  await phone.rows(number).scrollIntoViewIfNeeded()
+  await phone.settles()
+  const place = await phone.rows(number).boundingBox()
+  await audit(number)
+  await page.locator('[data-page$=SalesDeliveryOrderDetails]').getByText('已审核').waitFor()
+  await page.goBack()
+  await phone.rows(number).getByText('已审核').waitFor()
+  expect(await phone.rows(number).boundingBox()).toEqual(place)
+
+  await phone.open('pages/baobiao/AgencyDateilsToDo', { type: 11, title: '今日要办', zhuangtai: '待审核' })
+  await deliveries()
+  const [first, second] = [await numberIn(0), await numberIn(1)]
+  await audit(first)
+  await phone.rows(second).waitFor()
+  expect(await phone.rows(first).count()).toBe(0)
+})

@@ -31,6 +31,8 @@ export function usePage<P = Params>() {
     params: page.params as P,
     style: page.style,
     inFront,
+    /** Not so for a tab that waits behind another one. */
+    isOpen: alive,
     onShow,
     onHide,
     onBack,

@@ -1,4 +1,5 @@
 import { httpAction } from '@/common/http/interface'
+import { noteBillChange } from '@/common/utils/billChanges'
 import { sysConfig } from '@/common/utils/session'
 import { showText } from '@/common/utils/toast'
 import { showDialog } from '@/platform/dialogs'
@@ -51,6 +52,7 @@ async function keepOnServer<B extends Bill>(
     )
   const reply = await insist(send, refusalsOf()).catch(reworded(words, '保存'))
   if (!reply) return false
+  noteBillChange()
   showText(id ? words.edited : words.added)
   host.load(reply.result, draft)
   parts.forEach((part) => part.saved?.(bill.value.id, !id))

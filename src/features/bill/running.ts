@@ -1,4 +1,5 @@
 import { getAction } from '@/common/http/interface'
+import { noteBillChange } from '@/common/utils/billChanges'
 import { showText } from '@/common/utils/toast'
 import type { Permissions } from '@/common/utils/permissions'
 import { showDialog } from '@/platform/dialogs'
@@ -68,6 +69,7 @@ export function useRunning<B extends Bill>({ kind }: BillDefinition<B>, host: Ho
       return getAction<Wire>(`${kind.path}/${action}`, { id, revision, ...params }, true).then(orSaying(refused))
     }
     const reply = await insist(send, refusalsOf(command), given).catch(reworded(words, command.name))
+    if (reply) noteBillChange()
     if (bill.value.id !== id) return false
     if (!reply) return host.showAsItIs().then(() => false)
     if (command.becomes) become(command.becomes)

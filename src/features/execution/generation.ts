@@ -1,5 +1,6 @@
 import { billKinds } from '@rules/bill/kinds'
 import { getAction } from '@/common/http/interface'
+import { noteBillChange } from '@/common/utils/billChanges'
 import { showText } from '@/common/utils/toast'
 import type { Action } from '@/components/ActionBar.vue'
 import type { ReportRow } from '@/features/report/definition'
@@ -25,8 +26,10 @@ export function useGeneration({ type, action, key, done }: Generation) {
 
   async function confirmZhuXiao() {
     const { success, message, result } = await getAction(`${path}/${action}`, { [key]: page.params.item.orderNumber })
-    if (success) page.open(done, { item: result })
-    else showText(message)
+    if (success) {
+      noteBillChange()
+      page.open(done, { item: result })
+    } else showText(message)
     return success
   }
 

@@ -5,10 +5,11 @@ import type { Action } from '@/components/ActionBar.vue'
 import { mayView, toBillDetail } from '@/features/bill/open'
 import { usePage } from '@/platform/page'
 import { billKinds } from '@rules/bill/kinds'
-import { defineComponent, h, shallowRef } from 'vue'
+import { defineComponent, h } from 'vue'
 import type { DetailColumns } from './columns'
 import type { CardDefinition, ReportRow } from './definition'
 import DetailPage from './DetailPage.vue'
+import { useHandedRow, useReadRecord } from './shownRecord'
 
 /** A page that shows one record. */
 export interface DetailDefinition {
@@ -19,7 +20,9 @@ export interface DetailDefinition {
   heading?: string
   columns: DetailColumns
   /** The record, where it is not the row that the page was handed. */
-  read?(params: RecordParams): ReportRow | Promise<ReportRow | undefined>
+  read?(params: RecordParams): Promise<ReportRow | undefined>
+  /** Adds to that row what the page shows besides. */
+  complete?(row: ReportRow, params: RecordParams): ReportRow
   /** A line of the page where it is not the usual one; nothing leaves it out. */
   fact?(usual: Fact, column: Column, record: ReportRow): Fact | undefined
   /** The record's lines under its fields. */
@@ -74,11 +77,9 @@ export const detailPage = (given: DetailDefinition | ((params: RecordParams) => 
   defineComponent(() => {
     const { params } = usePage<RecordParams>()
     const definition = typeof given === 'function' ? given(params) : given
-    const record = shallowRef<ReportRow>({})
-    const read = definition.read ? definition.read(params) : params.item
-    if (read instanceof Promise) read.then((found) => (record.value = found ?? {}))
-    else record.value = read ?? {}
-    return () => h(DetailPage, { definition, record: record.value })
+    const { read, complete = (row) => row } = definition
+    const record = read ? useReadRecord(() => read(params)) : useHandedRow()
+    return () => h(DetailPage, { definition, record: complete(record.value, params) })
   })
 
 /** For the rows of a report that sums up in several ways, each with its own columns. Reports spell the key both ways. */

@@ -44,5 +44,5 @@ const withUsualNames = (entry: ReportRow): ReportRow => ({
 export default detailPage(({ invoiceWay }) => {
   // The account book keeps a layout of these columns, though this page does not follow it.
   useLayout(ofLine.list, '发票明细详情')
-  return { columns: [ofLine, ofBill][Number(invoiceWay)] ?? columns(''), read: ({ item }) => withUsualNames(item) }
+  return { columns: [ofLine, ofBill][Number(invoiceWay)] ?? columns(''), complete: withUsualNames }
 })

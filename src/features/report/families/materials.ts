@@ -1,6 +1,6 @@
 import type { DetailColumns } from '../columns'
 import { calendar } from '../dates'
-import { reportFolder, type ReportDefinition, type ReportRow } from '../definition'
+import { reportFolder, type ReportDefinition } from '../definition'
 import { detailPage } from '../detail'
 import type { Figure } from '../figures'
 import { also, goods, goodsCategory, lasting, period, warehouse, withAll } from '../filters'
@@ -23,7 +23,7 @@ export const materialRow = (page: string): ReportDefinition['row'] => ({
 })
 
 export const materialDetails = (table: string, columns: DetailColumns) =>
-  detailPage({ table, heading: '详情', columns, read: ({ data }) => data as ReportRow })
+  detailPage({ table, heading: '详情', columns })
 
 export function materialStatistics(title: string, path: string, page: string, figures: Figure[]) {
   const [category, store] = [{ ...goodsCategory('goodsTypeId'), direct: true }, withAll(warehouse('hmxStorehouseId'))]

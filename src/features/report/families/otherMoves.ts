@@ -154,7 +154,6 @@ export const otherStatisticsRow = (direction: Direction) =>
       fixed: true,
       heading: '详情',
       columns: columns(lines, way.added ? extensions[way.added]() : []),
-      read: ({ detail }) => detail as ReportRow,
       // A category has none of the fields to which the user has given titles.
       fact: (usual, { morenName }) => (key === way.key ? usual : { ...usual, label: morenName }),
       buttons: (row, page) => [

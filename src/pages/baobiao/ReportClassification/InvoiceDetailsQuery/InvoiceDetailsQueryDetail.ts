@@ -32,7 +32,7 @@ export default detailPage(({ invoiceWay }) => ({
   table: '发票明细详情',
   fixed: true,
   columns: ofLine,
-  read: ({ item }) => ({ invoicePrice: item.nowInvoiceAmount, ...item }),
+  complete: (item) => ({ invoicePrice: item.nowInvoiceAmount, ...item }),
   fact: (usual, { props }) => (shownIn(String(invoiceWay), props) ? usual : undefined),
   buttons: ({ type, invoiceId: id }, page) => [{ text: '查看发票', run: () => page.open(registerOf(type), { id }) }],
 }))

@@ -1,0 +1,10 @@
+import { emit } from '@/platform/events'
+
+/** Heard by every list and record page, which may show the bill. */
+export const billsChanged = 'billsChanged'
+
+/** A bill has been saved, or has changed its status. */
+export const noteBillChange = () => emit(billsChanged)
+
+/** A list has read its rows anew, and hands on what they were, what they are, and whether these are all. */
+export const rowsRenewed = 'rowsRenewed'
