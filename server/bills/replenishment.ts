@@ -95,7 +95,7 @@ export function suggest(record: KeptGoods, conditions: Conditions) {
     goodsId: record.id,
     storehouseId: conditions.storehouseId,
     companyId: (priced ?? last)?.partner ?? '',
-    purchasePrice: priced ? round(priced.net / priced.number, 4) : Number(record.goodsManyNorms[0].presetBidPrice) || 0,
+    purchasePrice: priced ? round(priced.net / priced.number, 8) : Number(record.goodsManyNorms[0].presetBidPrice) || 0,
     suggestPurchaseNumber: made ? 0 : missing,
     suggestPlanProductionNumber: made ? missing : 0,
     purchaseNumber: 0,

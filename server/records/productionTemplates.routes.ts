@@ -1,7 +1,8 @@
 import { templateState } from '@rules/states'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
-import { accAddMoreParam, accMul, round } from '@rules/exact'
+import { accAddMoreParam } from '@rules/exact'
+import { priceInUnit } from '@rules/goods/units'
 import { may, seesCosts } from '../access/books'
 import { noteOperation } from '../access/operations'
 import { allowedIf, needs, pageOf, Said, text, type Answer, type Call, type Routes } from '../core/api'
@@ -59,7 +60,7 @@ function withKnownPrices(materials: Material[], before?: Template) {
     const known = before?.materials.find((one) => one.goodsId === goodsId && one.goodsUnit === goodsUnit)
     return {
       ...material,
-      price: known?.price ?? round(accMul(costOf(goodsId, defaultWarehouse()?.id ?? ''), scaleOf(material)), 2),
+      price: known?.price ?? priceInUnit(costOf(goodsId, defaultWarehouse()?.id ?? ''), 1, scaleOf(material)),
     }
   })
   return { materials: priced, price: accAddMoreParam(priced.map(amountOf)) }

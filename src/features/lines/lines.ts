@@ -104,15 +104,21 @@ export function pickedPricesInUnit(line: BillLine, unit: UnitSize): Partial<Bill
 export const usualPrices = (line: BillLine, unit: GoodsUnit): Partial<BillLine> =>
   line.callDocumentId ? pricesInUnit(line, unit) : { salePrice: asUnitPrice(unit.retailPrice) }
 
+export const basicUnitOf = ({ goodsManyNorms }: Pick<BillLine, 'goodsManyNorms'>): GoodsUnit | undefined =>
+  goodsManyNorms.find(({ scale }) => Number(scale) === 1)
+
+/** Two decimals can say it; nobody can type more. */
+export const isEven = (quantity: number) => round(quantity, 6) === round(quantity, 2)
+
 /**
  * Counts the line to so many basic units: in its own unit where two decimals can say it, else in the basic one.
  * Five pieces are no 0.42 of a box of 12, which would take 5.04 of them.
  */
 export function countPieces(line: BillLine, pieces: number): void {
   const number = round(pieces / line.unitScale, 6)
-  const basic = line.goodsManyNorms.find(({ scale }) => Number(scale) === 1)
-  if (number === round(number, 2) || !basic) changeLine(line, { number })
-  else changeLine(line, { ...inUnit(basic), ...pricesInUnit(line, basic), number: round(pieces, 2) })
+  const basic = basicUnitOf(line)
+  if (isEven(number) || (!basic && line.unitScale !== 1)) changeLine(line, { number })
+  else changeLine(line, { ...(basic && { ...inUnit(basic), ...pricesInUnit(line, basic) }), number: round(pieces, 2) })
 }
 
 /** What the dialog of colours and sizes answers. */

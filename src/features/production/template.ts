@@ -6,6 +6,7 @@ import { readCells } from '@/features/lines/wire'
 import { accAddMoreParam, accMul, accSubMoreParam, fixed, round } from '@rules/exact'
 import type { ColorSizeRow } from '@rules/goods/goodsLine'
 import { hasColorSize } from '@rules/goods/record'
+import { priceInUnit } from '@rules/goods/units'
 import type { Goods, GoodsLine, GoodsUnit } from '@rules/goods/types'
 
 /** A production template: what one of a goods is made of, or can be taken apart into. */
@@ -87,7 +88,8 @@ export const totalOf = ({ materials }: Template) => accAddMoreParam(materials.ma
 export function cellsInProportion(cells: ColorSizeRow[], quantity: number, places: number): ColorSizeRow[] {
   let [left, weight] = [quantity, accAddMoreParam(cells.map(({ number }) => number))]
   return cells.flatMap((cell) => {
-    const number = weight && round(accMul(left, cell.number) / weight, places)
+    const isLast = weight === Number(cell.number)
+    const number = weight && (isLast ? left : round(accMul(left, cell.number) / weight, places))
     left = accSubMoreParam([left, number])
     weight = accSubMoreParam([weight, cell.number])
     return number ? { ...cell, id: '', number } : []
@@ -133,7 +135,7 @@ export function materialOf(line: GoodsLine): Ingredient {
     { ...line, specs: basic?.specs ?? line.specs },
     { costPrice, inventoryNumber: useNumber },
   )
-  const price = round(costPrice || line.salePrice / scale || figure(line.retailPrice), 2)
+  const price = costPrice || priceInUnit(line.salePrice, scale, 1) || figure(line.retailPrice)
   return { ...material, count, price, useNumber, cells: cellsInProportion(material.cells, count, 6) }
 }
 

@@ -1,7 +1,9 @@
+import { newLine } from '@/features/goods/line'
 import { readLine } from '@/features/lines/wire'
 import type { BillLine, Side } from '@rules/bill/types'
+import type { GoodsUnit } from '@rules/goods/types'
 import { expect, test } from 'vitest'
-import { readTemplate, writeTemplate } from './template'
+import { amountOf, materialOf, readTemplate, writeTemplate } from './template'
 import { addMaterials, disassemblyLines, pickingLines, templateFrom } from './templateLines'
 
 const units = [
@@ -31,6 +33,30 @@ test.each([
   expect(lines[2].attributeOrderInfoRequest).toMatchObject([{ number: 3 }, { number: 3 }])
 })
 
+test('no template takes a fraction of a piece, nor makes its materials dearer than they are', () => {
+  const [first, second] = [1 / 3, 2 / 3].map((number, index) => ({ ...cells[index], number }))
+  const ofBox = { goodsId: 'A', goodsUnit: '箱', count: 0.416667, price: 24, manyNormsList: units }
+  const shirt = {
+    goodsId: 'B',
+    count: 1,
+    price: 9,
+    specialFunctionType: '1',
+    attributeOrderInfoRequest: [first, second],
+  }
+  const chosen = { ...template, hmxProductionMaterialList: [ofBox, shirt], commitType: '1' }
+  expect(told(disassemblyLines({ ...chosen, quantity: 1 }, String))).toContain('in A 5×1 10')
+  const [, , shirts] = disassemblyLines({ ...chosen, quantity: 5 }, String)
+  expect(shirts.attributeOrderInfoRequest).toMatchObject([{ number: 2 }, { number: 3 }])
+
+  const box = { id: 'u500', unit: '盒', scale: 500, retailPrice: 17.5 } as GoodsUnit
+  const screws = { id: 'S', goodsName: 'S', goodsManyNorms: [{ ...box, id: 'u1', unit: '个', scale: 1 }, box] }
+  const picked = newLine(screws, { selectNumber: 1, hmxStorehouseId: '', specialColorSize: false }, box)
+  const material = materialOf(picked)
+  expect([material.count, amountOf(material)]).toEqual([500, 17.5])
+  const [, made] = disassemblyLines({ ...chosen, hmxProductionMaterialList: [material], quantity: 2 }, String)
+  expect(made).toMatchObject({ number: 1000, allPrice: 35 })
+})
+
 test('a picking takes the materials of as many runs as it makes', () => {
   expect(told(pickingLines({ ...template, operationQuantity: 2 }, 'W'))).toEqual([
     'none X 2×1 60',
@@ -58,6 +84,15 @@ test.each<[Record<string, number>, Record<string, number>, number[]?]>([
   const made = templateFrom([...on('out', before), ...on('in', after)])
   expect(made?.hmxProductionMaterialList.map(({ count }) => count)).toEqual(counts)
   expect(made?.templateName).toBe(counts && 'X拆装模板')
+})
+
+test('a template says in pieces what would be an odd part of a box', () => {
+  const boxed = { unit: '箱', unitScale: 12, goodsManyNorms: units }
+  const made = templateFrom([line('X', 'in', 12), line('A', 'out', 1, boxed), line('B', 'out', 6, boxed)])
+  expect(made?.hmxProductionMaterialList).toMatchObject([
+    { goodsUnit: '个', count: 1, price: 2 },
+    { goodsUnit: '箱', count: 0.5, price: 24 },
+  ])
 })
 
 test('an edited template comes to its materials, and its copy claims none of its rows', () => {

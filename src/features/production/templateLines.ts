@@ -1,9 +1,10 @@
 import { figure, text, type Wire } from '@/features/bill/wire'
-import { changeLine } from '@/features/lines/lines'
+import { basicUnitOf, countPieces, inUnit, isEven, pricesInUnit } from '@/features/lines/lines'
 import { readLine } from '@/features/lines/wire'
 import type { BillLine, Side } from '@rules/bill/types'
-import { accAdd, accAddMoreParam, accMul, round } from '@rules/exact'
+import { accAdd, accAddMoreParam, accMul } from '@rules/exact'
 import { hasColorSize } from '@rules/goods/record'
+import { priceInUnit } from '@rules/goods/units'
 import { cellsInProportion, readTemplate, scaleOf, unitOf, writeIngredient } from './template'
 import type { Ingredient, Template } from './template'
 
@@ -14,20 +15,20 @@ export const [takesApart, assembles] = ['1', '2']
 /** So many runs of it. Serial numbers are named on the bill. */
 function lineFrom(ingredient: Ingredient, runs: number, side: Side, hmxStorehouseId: string): BillLine {
   const { goodsId, goodsName, goodsNumber, goodsNatureId, specialFunctionType, price, remark, useNumber } = ingredient
-  const number = round(accMul(ingredient.count, runs), 2)
   const unitScale = scaleOf(ingredient)
-  const line = {
+  const given = {
     ...{ goodsId, goodsName, goodsNumber, goodsNatureId, specialFunctionType, remark, hmxStorehouseId, useNumber },
-    ...{ goodsCode: ingredient.barCode, norms: ingredient.goodsSpec, number, salePrice: price },
+    ...{ goodsCode: ingredient.barCode, norms: ingredient.goodsSpec, salePrice: price },
     ...{
       unit: unitOf(ingredient)?.unit ?? (ingredient.goodsUnit || '个'),
       unitScale,
       goodsManyNorms: ingredient.units,
     },
     costPrice: price / unitScale,
-    attributeOrderInfoRequest: cellsInProportion(ingredient.cells, number, 2),
   }
-  return { ...readLine(line, side), kept: undefined }
+  const line = { ...readLine(given, side), kept: undefined }
+  countPieces(line, accMul(accMul(ingredient.count, runs), unitScale))
+  return { ...line, attributeOrderInfoRequest: cellsInProportion(ingredient.cells, line.number, 0) }
 }
 
 /** What a disassembly makes of a chosen template: the main goods on one side, its materials on the other. */
@@ -58,20 +59,24 @@ export function addMaterials(lines: BillLine[], products: BillLine[], templates:
       const needed = lineFrom(material, runs, 'out', storehouseId)
       const known = lines.find(({ side, goodsId }) => side === 'out' && goodsId === needed.goodsId)
       if (!known || hasColorSize(material)) lines.push(needed)
-      else changeLine(known, { number: round(accAdd(known.number, inBasicUnits(needed) / known.unitScale), 2) })
+      else countPieces(known, accAdd(inBasicUnits(known), inBasicUnits(needed)))
     }
   }
 }
 
-function asIngredient(line: BillLine, count: number): Wire {
+/** What goes with one run, in the line's unit, or in pieces where that would be an odd part of a box. */
+function shareOf(given: BillLine, runs: number): Ingredient {
+  const basic = isEven(given.number / runs) ? undefined : basicUnitOf(given)
+  const line = basic ? { ...given, ...inUnit(basic), ...pricesInUnit(given, basic) } : given
   const { goodsId, goodsName, goodsNumber, goodsNatureId, specialFunctionType, costPrice = 0, unitScale } = line
-  return writeIngredient({
+  const count = inBasicUnits(given) / unitScale / runs
+  return {
     ...{ goodsId, goodsName, goodsNumber, goodsNatureId, specialFunctionType, count, remark: '', kept: {} },
     ...{ barCode: line.goodsCode, goodsSpec: line.norms, goodsUnit: line.unit, units: [] },
     // What is put together for the first time has no cost yet.
-    price: round(accMul(costPrice, unitScale), 2) || line.salePrice,
+    price: priceInUnit(costPrice, 1, unitScale) || line.salePrice,
     cells: cellsInProportion(line.attributeOrderInfoRequest, count, 6),
-  })
+  }
 }
 
 /** One goods against several is worth a template, which says what goes with one of it. */
@@ -80,9 +85,10 @@ export function templateFrom(lines: BillLine[], accountBookId?: string) {
   const [[main], materials] = [sides.find(({ length }) => length === 1) ?? [], sides.find(({ length }) => length > 1)]
   if (!materials || !(main?.number > 0)) return
   const hmxProductionMaterialList = materials.map((line) => {
-    const count = line.number / main.number
-    return { accountBookId, count, ...asIngredient(line, count) }
+    const share = shareOf(line, main.number)
+    return { accountBookId, count: share.count, ...writeIngredient(share) }
   })
   const templateName = `${main.goodsName}拆装模板`
-  return { templateName, templateRemark: '', accountBookId, ...asIngredient(main, 1), hmxProductionMaterialList }
+  const whole = writeIngredient(shareOf(main, main.number))
+  return { templateName, templateRemark: '', accountBookId, ...whole, hmxProductionMaterialList }
 }
