@@ -71,6 +71,8 @@ export function faultOf(goods: EditedGoods): string | undefined {
   const { goodsManyNorms: units, goodsWarnings, initialInventoryInfos } = goods
   const [colorSize, serialNumbers] = [hasColorSize(goods), hasSerialNumbers(goods)]
   const warehouses = initialInventoryInfos.slice(1)
+  const names = units.map(({ unit }) => unit)
+  const repeated = names.find((unit, index) => names.indexOf(unit) !== index)
   const checks: [wrong: boolean, message: string][] = [
     [!goods.goodsName.trim(), '商品名称不能为空'],
     [!units[0].unit, '基本单位不能为空'],
@@ -84,6 +86,7 @@ export function faultOf(goods: EditedGoods): string | undefined {
       [!unit || scale === '', `${unitType}的单位和换算比例不能为空！`],
       [!(Number(scale) > 0), `${unitType}的换算比例不能为0！`],
     ]),
+    [Boolean(repeated), `单位“${repeated}”不能重复`],
     [goodsWarnings.slice(1).some((row) => !row.hmxStorehouseId), '分仓库预警的仓库名称不能为空！'],
     [warehouses.some((row) => !row.storehouseId), '分仓库期初的仓库名称不能为空！'],
     [warehouses.some((row) => !row.unit), '分仓库期初的单位必须选择！'],

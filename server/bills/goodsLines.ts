@@ -177,11 +177,12 @@ export function goodsLineWriter(bill: string, { member }: Call) {
     const { goodsId, hmxStorehouseId, serialNumberList } = line
     const record = goods.get(goodsId) as KeptGoods
     const { goodsName, goodsNumber, goodsImg, goodsManyNorms, defaultUnit, baseUnit = '' } = record
+    const unit = goodsManyNorms.find(({ id }) => id === line.unit_id)?.unit ?? line.unit
     const chosen = serialNumberList.flatMap(({ id }) => id ?? [])
     return {
       ...line,
       side: undefined,
-      ...{ goodsName, goodsNumber, goodsImg, goodsManyNorms, defaultUnit },
+      ...{ goodsName, goodsNumber, goodsImg, goodsManyNorms, defaultUnit, unit },
       ...coded('goodsId', goodsId, goodsName),
       ...coded('baseUnit', baseUnit, text(units.get(baseUnit)?.unitName)),
       ...coded('hmxStorehouseId', hmxStorehouseId, warehouseName(hmxStorehouseId)),

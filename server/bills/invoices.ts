@@ -117,4 +117,4 @@ export const invoices = {
 
 const mentions = { partner: 'partner', handler: 'handler', department: "doc ->> 'departId'" }
 for (const [kind, column] of Object.entries(mentions))
-  keepInUse(kind as UsedRecord, (id) => Boolean(figure(`SELECT 1 FROM invoice WHERE ${column} = ?`, id)))
+  keepInUse(kind as UsedRecord, '发票', (id) => Boolean(figure(`SELECT 1 FROM invoice WHERE ${column} = ?`, id)))

@@ -6,7 +6,8 @@ import { sql } from '../core/database'
 import { now } from '../core/time'
 import { booksOutOfOrder } from '../ledger/soundness'
 import { carriers } from '../records/carriers'
-import { goods } from '../records/goods'
+import { goods, type KeptGoods } from '../records/goods'
+import { changeGoods } from '../records/goodsSaving'
 import type { Master } from '../records/masters'
 import { moneyAccounts } from '../records/moneyAccounts'
 import { partners } from '../records/partners'
@@ -84,10 +85,18 @@ test.for([
     records.change(id, { [field]: off })
     restart = () => void records.change(id, { [field]: on })
   }
+  /** Counts a unit of some goods anew. */
+  function changeUnit(): void {
+    const record = chance.pick(goods.find()) as KeptGoods
+    const changed = chance.pick(record.goodsManyNorms.slice(1))
+    const goodsManyNorms = record.goodsManyNorms.map((row) => (row === changed ? { ...row, scale: 5 } : row))
+    changeGoods(record, { ...business.call, data: { goodsManyNorms } })
+  }
 
   const steps = 150 * kinds.length
   for (let step = 1; step <= steps; step++) {
     if (!chance.roll(50)) stopRecord()
+    if (!chance.roll(50)) unlessRefused(changeUnit)
     unlessRefused(() => (chance.roll(3) ? command : write)(chance.pick(kinds)))
     if (step % (steps / 10)) continue
     expect(booksOutOfOrder()).toEqual([])

@@ -309,4 +309,15 @@ const mentions = {
 
 /** What a bill names has to stay. */
 for (const [kind, mention] of Object.entries(mentions))
-  keepInUse(kind as UsedRecord, (id) => Boolean(figure(mention, id)))
+  keepInUse(kind as UsedRecord, '单据', (id) => Boolean(figure(mention, id)))
+
+keepInUse('unit', '单据', (unit, goods) =>
+  Boolean(
+    figure(
+      `SELECT 1 FROM bill_lines, json_each(doc) AS one WHERE bill_lines.id IN (SELECT bill FROM line WHERE goods = ?1)
+       AND one.value ->> 'goodsId' = ?1 AND one.value ->> 'unit_id' = ?2 LIMIT 1`,
+      goods,
+      unit,
+    ),
+  ),
+)

@@ -1,13 +1,14 @@
 import { beforeEach, expect, test } from 'vitest'
 import { copyGoods, readGoods } from '@rules/goods/record'
 import { changeBookState } from '../access/books'
-import { createBusiness } from '../testing'
+import { bill, createBusiness, line } from '../testing'
 import { markUsed, units } from './goods'
 
 type Business = ReturnType<typeof createBusiness>
+let business: Business
 let ask: Business['ask']
 let hire: Business['hire']
-beforeEach(() => void ({ ask, hire } = createBusiness({ places: ['主仓', '门店'] })))
+beforeEach(() => void ({ ask, hire } = business = createBusiness({ places: ['主仓', '门店'] })))
 
 const path = '/hmxGoods/hmxGoods'
 const add = (given: object): Promise<string> => ask(`POST ${path}/appAdd`, given)
@@ -86,6 +87,46 @@ test('a goods that a bill has used stays as it is counted', async () => {
   await save({ id, goodsRemark: '保修一年', doOrder: '0' })
   expect(await read(id)).toMatchObject({ goodsRemark: '保修一年', doOrder: '1' })
   expect((await read(await add({ ...copyGoods(await read(id)), goodsName: '电钻二代' }))).doOrder).toBeUndefined()
+})
+
+const template = '/hmxProductionTemplate/hmxProductionTemplate'
+const uses: [where: string, use: (goodsId: string, unitId: string) => Promise<unknown> | void][] = [
+  [
+    '单据',
+    (goodsId, unit_id) => void business.save(2, bill('1', [line(goodsId, 2, 30, { side: 'in', unit_id, unit: '包' })])),
+  ],
+  [
+    '生产模板',
+    (goodsId) => {
+      const hmxProductionMaterialList = [{ goodsId, goodsUnit: '包', count: 1, price: 30 }]
+      return ask(`POST ${template}/add`, { templateName: '礼盒', goodsId, hmxProductionMaterialList })
+    },
+  ],
+  [
+    '期初库存',
+    (goodsId, unitId) => {
+      const hmxInitialInventoryInfoList = [{ goodsId, unitId, number: 2 }]
+      return ask('POST /openAccount/enterOpeningInventory', { hmxStorehouseId: '1', hmxInitialInventoryInfoList })
+    },
+  ],
+]
+test.for(uses)('a unit that is used in %s keeps its measure, under whatever name', async ([where, use]) => {
+  business.addPartner('厂家')
+  if (where === '期初库存') changeBookState({ opened: false })
+  const goodsManyNorms = [unit('双', 1), unit('包', 12), unit('箱', 144)]
+  const id = await add({ goodsName: '劳保手套', goodsManyNorms })
+  const [pair, pack, box] = (await read(id)).goodsManyNorms
+  await use(id, pack.id)
+
+  const change = (...rows: object[]) => save({ id, goodsManyNorms: rows })
+  await expect(change(pair, { ...pack, scale: 10 }, box)).rejects.toThrow(`单位“包”已在${where}中使用，不能更改`)
+  await expect(change(pair, box)).rejects.toThrow(`单位“包”已在${where}中使用，不能删除`)
+  await expect(change(pair, pack, { ...box, unit: '双' })).rejects.toThrow('单位“双”不能重复')
+  await change(pair, unit('包', 12), { ...box, scale: 120 })
+  await change(pair, { ...pack, unit: '小包' })
+
+  const { records } = await ask(`GET ${template}/list`)
+  if (where === '生产模板') expect(records[0].hmxProductionMaterialList[0]).toMatchObject({ goodsUnit: '小包' })
 })
 
 test('who may not see costs neither reads nor changes a purchase price', async () => {

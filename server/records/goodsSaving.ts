@@ -9,6 +9,7 @@ import { goods, isUsed, openingRows, units, withBarCode, type KeptGoods } from '
 import { goodsFields } from './goodsInput'
 import { refuseOutdated, refuseTwins, revised, type Master } from './masters'
 import { openingFigures, saveOpeningOfGoods } from './openingStock'
+import { placeOfUse } from './uses'
 import { defaultWarehouse, warehouses } from './warehouses'
 
 /** Adding a goods and changing it. */
@@ -16,9 +17,14 @@ import { defaultWarehouse, warehouses } from './warehouses'
 const unitId = (unitName: string) => (units.first({ unitName }) ?? units.add({ unitName })).id
 
 /** Bills name rows by their ids: a row keeps the one it had, and no id is given twice. */
-function withIds<T extends { id?: string }>(rows: T[], stored: { id?: string }[] = []) {
+function withIds<T extends { id?: string; unit?: string }>(rows: T[], stored: T[] = []) {
   const free = new Set(stored.map(({ id }) => id))
-  return rows.map((row) => ({ ...row, id: row.id && free.delete(row.id) ? row.id : randomUUID() }))
+  const known = rows.map(({ id }) => (id && free.delete(id) ? id : undefined))
+  return rows.map((row, index) => {
+    // A unit that was taken away and entered again is the one that it was.
+    const same = stored.find(({ id, unit }) => unit && unit === row.unit && free.has(id))?.id
+    return { ...row, id: known[index] ?? (free.delete(same) && same ? same : randomUUID()) }
+  })
 }
 
 /** Checks the goods and puts it into the form in which it is kept and found. */
@@ -83,6 +89,17 @@ function refuseRecounting(record: Goods, stored: KeptGoods): void {
     throw new Refusal('商品已在单据中使用，不能更改商品性质和基本单位')
 }
 
+/** What was counted in a unit would be more or less than it was. */
+function refuseChangedUnits({ goodsManyNorms: rows }: Goods, { id: goodsId, goodsManyNorms: before }: KeptGoods): void {
+  for (const { id, unit, scale } of before) {
+    const now = rows.find((row) => row.id === id)
+    const where = Number(now?.scale) !== Number(scale) && placeOfUse('unit', id, goodsId)
+    if (!where) continue
+    const change = now ? '更改换算比例，请另加一个单位' : '删除'
+    throw new Refusal(`单位“${unit}”已在${where}中使用，不能${change}`)
+  }
+}
+
 /** Who is not shown the purchase prices changes none. */
 function keepPurchasePrices(record: Goods, stored: KeptGoods): void {
   for (const row of record.goodsManyNorms)
@@ -94,6 +111,7 @@ export function changeGoods(stored: KeptGoods, call: Entering): KeptGoods {
   const record = arrange(call.data, stored)
   if (!seesCosts(call.member)) keepPurchasePrices(record, stored)
   if (isUsed(stored)) refuseRecounting(record, stored)
+  refuseChangedUnits(record, stored)
   checkUnique(record, stored.id)
   const changed = goods.change(stored.id, revised(stored, record, call.data)) as KeptGoods
   keepOpenings(changed, call)

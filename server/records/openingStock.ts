@@ -12,6 +12,7 @@ import type { KeptGoods } from './goods'
 import { toUnits } from '../ledger/figures'
 import type { Posting } from '../ledger/postings'
 import { now } from '../core/time'
+import { keepInUse } from './uses'
 import { isOwnWarehouse, refuseForeignWarehouse } from './warehouses'
 
 /**
@@ -54,6 +55,10 @@ type Line = OpeningLine & Partial<Stored>
 
 export const openingBills = collection<OpeningBill>('opening_bill', ['hmxStorehouseId'])
 export const openingLines = collection<OpeningLine>('opening_line', ['hmxStorehouseId', 'goodsId'])
+
+keepInUse('unit', '期初库存', (unitId, goodsId) =>
+  openingLines.find({ goodsId }).some((line) => line.unitId === unitId),
+)
 
 /** What a bill and a goods both say of a line. */
 export const openingFigures = {

@@ -3,6 +3,7 @@ import { collection } from '../core/collection'
 import { field, read } from '../core/input'
 import { goods, type KeptGoods } from './goods'
 import { partners } from './partners'
+import { keepInUse } from './uses'
 
 /** What partners call the goods of the business: one name for each partner and goods. */
 
@@ -22,6 +23,10 @@ export const partnerCodes = collection<PartnerCode>(
   'partner_code',
   ['companyId,goodsId', 'goodsId'],
   ['outerGoodsName', 'outerGoodsNumber', 'outerGoodsSpecs'],
+)
+
+keepInUse('unit', '物料编码', (goodsUnitId, goodsId) =>
+  partnerCodes.find({ goodsId }).some((code) => code.goodsUnitId === goodsUnitId),
 )
 
 /** Adds the code, or writes it over the one with this id. */

@@ -5,16 +5,16 @@ import { accAddMoreParam } from '@rules/exact'
 import { priceInUnit } from '@rules/goods/units'
 import { may, seesCosts } from '../access/books'
 import { noteOperation } from '../access/operations'
-import { allowedIf, needs, pageOf, Said, text, type Answer, type Call, type Routes } from '../core/api'
+import { allowedIf, needs, pageOf, Refusal, Said, text, type Answer, type Call, type Routes } from '../core/api'
 import { field, read } from '../core/input'
 import { now } from '../core/time'
 import { costOf } from '../ledger/stock'
 import { attributes } from './attributes'
 import { inCategory } from './categories'
-import { goods } from './goods'
+import { goods, type KeptGoods } from './goods'
 import { chosen, filingRoutes, refuseOutdated, revised, stateRoute, textFields } from './masters'
 import { amountOf, categoryNameOf, goodsIn, shownTemplate, templateCategories } from './productionTemplates'
-import { scaleOf, templateOf, templates, type Material, type Template } from './productionTemplates'
+import { scaleOf, templateOf, templates, unitOf, type Material, type Template } from './productionTemplates'
 import { defaultWarehouse, workplace } from './warehouses'
 
 const path = '/hmxProductionTemplate/hmxProductionTemplate'
@@ -31,6 +31,7 @@ const cellFields = {
 
 const ingredientFields = {
   goodsId: field.required(field.id('商品', goods), '请选择商品'),
+  goodsUnitId: field.text('单位'),
   goodsUnit: field.text('单位'),
   price: field.figure('单价', { places: 6 }),
   attributeOrderInfoRequest: field.list('颜色尺码', field.record('颜色尺码', cellFields)),
@@ -53,11 +54,21 @@ const templateFields = {
   ),
 }
 
+/** A page may know the unit only by its name, or by a name that it no longer has. */
+function withUnit<One extends Pick<Template, 'goodsId' | 'goodsUnitId' | 'goodsUnit'>>(ingredient: One): One {
+  const { goodsId, goodsUnitId, goodsUnit } = ingredient
+  const { goodsName, goodsManyNorms: rows } = goods.get(goodsId) as KeptGoods
+  const meant = rows.find(({ unit }) => unit === goodsUnit) ?? rows.find(({ id }) => id === goodsUnitId)
+  if (goodsUnit && !meant) throw new Refusal(`${goodsName}没有单位“${goodsUnit}”`)
+  const { id, unit } = meant ?? rows[0]
+  return { ...ingredient, goodsUnitId: id, goodsUnit: unit }
+}
+
 /** Who may not see costs sets none: a material keeps its price, and a new one takes what it costs. */
 function withKnownPrices(materials: Material[], before?: Template) {
   const priced = materials.map((material) => {
-    const { goodsId, goodsUnit } = material
-    const known = before?.materials.find((one) => one.goodsId === goodsId && one.goodsUnit === goodsUnit)
+    const { goodsId, goodsUnitId } = material
+    const known = before?.materials.find((one) => one.goodsId === goodsId && unitOf(one).id === goodsUnitId)
     return {
       ...material,
       price: known?.price ?? priceInUnit(costOf(goodsId, defaultWarehouse()?.id ?? ''), 1, scaleOf(material)),
@@ -67,8 +78,9 @@ function withKnownPrices(materials: Material[], before?: Template) {
 }
 
 function entered(call: Call, before?: Template) {
-  const { hmxProductionMaterialList: materials, ...head } = read(templateFields, call.data)
-  noteOperation(call, { subject: head.templateName })
+  const { hmxProductionMaterialList, ...sent } = read(templateFields, call.data)
+  noteOperation(call, { subject: sent.templateName })
+  const [head, materials] = [withUnit(sent), hmxProductionMaterialList.map(withUnit)]
   return { ...head, materials, ...(!seesCosts(call.member) && withKnownPrices(materials, before)) }
 }
 

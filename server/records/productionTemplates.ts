@@ -14,6 +14,7 @@ import { keepInUse } from './uses'
 /** The main goods of a template, or one of its materials. */
 interface Ingredient {
   goodsId: string
+  goodsUnitId?: string
   goodsUnit: string
   /** Of one such unit. */
   price: number
@@ -43,22 +44,33 @@ export const templates = collection<Template>('production_template', [
 ])
 
 export const goodsIn = ({ goodsId, materials }: Template) => [goodsId, ...materials.map((one) => one.goodsId)]
-keepInUse('goods', (id) => templates.find().some((template) => goodsIn(template).includes(id)))
+keepInUse('goods', '生产模板', (id) => templates.find().some((template) => goodsIn(template).includes(id)))
+keepInUse('unit', '生产模板', (unit, goods) =>
+  templates
+    .find()
+    .flatMap((template) => [template, ...template.materials])
+    .some((one) => one.goodsId === goods && unitOf(one).id === unit),
+)
 
 export const categoryNameOf = (template: Template) =>
   text(templateCategories.get(template.templateCategoryId)?.categoryName)
 
 export const amountOf = ({ count, price }: Material) => round(accMul(count, price), 2)
 
-/** The unit of that name, else the basic one. */
-const unitNamed = ({ goodsManyNorms }: KeptGoods, name: string) =>
-  goodsManyNorms.find(({ unit }) => unit === name) ?? goodsManyNorms[0]
+/** Older templates know no more than the name that the unit had. */
+export function unitOf({ goodsId, goodsUnitId, goodsUnit }: Pick<Ingredient, 'goodsId' | 'goodsUnitId' | 'goodsUnit'>) {
+  const { goodsManyNorms } = goods.get(goodsId) as KeptGoods
+  return (
+    goodsManyNorms.find(({ id }) => id === goodsUnitId) ??
+    goodsManyNorms.find(({ unit }) => unit === goodsUnit) ??
+    goodsManyNorms[0]
+  )
+}
 
 /** Several templates of one goods are ways to make it, and only one of them is used: the newest. */
 export const templateOf = (goodsId: string) => templates.find({ goodsId, status: templateState.on }).at(-1)
 
-export const scaleOf = ({ goodsId, goodsUnit }: Ingredient) =>
-  Number(unitNamed(goods.get(goodsId) as KeptGoods, goodsUnit).scale)
+export const scaleOf = (ingredient: Ingredient) => Number(unitOf(ingredient).scale)
 
 /** What the materials for one basic unit of the goods cost today; nothing without a template. */
 export function costToMake(goodsId: string): number {
@@ -81,7 +93,7 @@ function shownCells({ goodsId, attributeOrderInfoRequest }: Ingredient) {
 function shownGoods(ingredient: Ingredient) {
   const record = goods.get(ingredient.goodsId) as KeptGoods
   const { id: goodsId, goodsName, goodsNumber, goodsNatureId, specialFunctionType, goodsManyNorms } = record
-  const { id: goodsUnitId, unit: goodsUnit, specs: goodsSpec, barCode } = unitNamed(record, ingredient.goodsUnit)
+  const { id: goodsUnitId, unit: goodsUnit, specs: goodsSpec, barCode } = unitOf(ingredient)
   return {
     ...{ goodsId, goodsId_dictText: goodsName, goodsName, goodsNumber, goodsNatureId, specialFunctionType },
     ...{ goodsUnitId, goodsUnit, goodsSpec, barCode, goodsManyNorms, manyNormsList: goodsManyNorms },

@@ -1,12 +1,19 @@
-/** What bills name cannot be removed. They lie above the records, and so they tell here what they use. */
+/** What something else names cannot be removed. Whoever names records tells here which, and where he does. */
 
 export type UsedRecord =
-  'goods' | 'partner' | 'warehouse' | 'account' | 'carrier' | 'otherType' | 'handler' | 'department'
+  'goods' | 'unit' | 'partner' | 'warehouse' | 'account' | 'carrier' | 'otherType' | 'handler' | 'department'
 
-const tests: [UsedRecord, (id: string) => boolean][] = []
+/** The units of a goods are only told apart with it. */
+type Names = (id: string, goods: string) => boolean
 
-export function keepInUse(kind: UsedRecord, names: (id: string) => boolean): void {
-  tests.push([kind, names])
+const tests: { kind: UsedRecord; where: string; names: Names }[] = []
+
+/** `where` completes the sentence "it is used in ...". */
+export function keepInUse(kind: UsedRecord, where: string, names: Names): void {
+  tests.push({ kind, where, names })
 }
 
-export const isInUse = (kind: UsedRecord, id: string) => tests.some(([known, names]) => known === kind && names(id))
+export const placeOfUse = (kind: UsedRecord, id: string, goods = '') =>
+  tests.find((test) => test.kind === kind && test.names(id, goods))?.where
+
+export const isInUse = (kind: UsedRecord, id: string) => Boolean(placeOfUse(kind, id))

@@ -20,7 +20,8 @@ export function useLineChoices<B extends GoodsBill>(editor: BillEditor<B>, list:
     const path = '/hmxGoods/hmxGoods/getManyNormsById'
     const { code, result } = await getAction<GoodsUnit[] | null>(path, { goodsId: line.goodsId })
     if (code !== 200 || !result) return
-    const unit_id = result.find(({ unit }) => unit === line.unit)?.id ?? line.unit_id
+    const known = result.find(({ id }) => id === line.unit_id) ?? result.find(({ unit }) => unit === line.unit)
+    const unit_id = known?.id ?? line.unit_id
     editor.quietly(() => Object.assign(line, { goodsManyNorms: result, unit_id }))
   }
 

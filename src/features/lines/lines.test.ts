@@ -12,6 +12,7 @@ import {
   usualPrices,
   withinStock,
 } from './lines'
+import { readLine } from './wire'
 
 const line = (more: Partial<BillLine> = {}) =>
   ({
@@ -133,4 +134,14 @@ test('a part of a line takes its colours and sizes from the first on', () => {
     { id: '', sizeId: '0', number: 3 },
     { id: '', sizeId: '1', number: 2 },
   ])
+})
+
+test('a line keeps its unit, whatever that is called by now', () => {
+  const goodsManyNorms = [
+    { id: '1', unit: '个', scale: 1 },
+    { id: '2', unit: '大箱', scale: 12 },
+  ]
+  const told = { goodsId: '5', number: 2, salePrice: 30, unit: '箱', unitScale: 12, goodsManyNorms }
+  expect(readLine({ ...told, unit_id: '2' }, 'out')).toMatchObject({ unit: '大箱', unit_id: '2', unitScale: 12 })
+  expect(readLine({ ...told, unit: '大箱' }, 'out')).toMatchObject({ unit: '大箱', unit_id: '2' })
 })

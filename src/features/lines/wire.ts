@@ -53,7 +53,9 @@ function readPrices(line: Wire) {
 
 export function readLine(line: Wire, side: Side): BillLine {
   const goodsManyNorms = records<GoodsUnit>(line.goodsManyNorms)
-  const unit = text(line.unit ?? line.defaultUnit)
+  // Its name may have changed since.
+  const known = goodsManyNorms.find(({ id }) => id && id === text(line.unit_id ?? line.unitId))
+  const unit = text(known?.unit ?? line.unit ?? line.defaultUnit)
   const unitScale = figure(line.unitScale ?? line.scale) || 1
   return {
     ...Object.fromEntries(Object.entries(line).filter(([field, value]) => further.test(field) && value != null)),
@@ -69,7 +71,7 @@ export function readLine(line: Wire, side: Side): BillLine {
     norms: text(line.norms),
     number: figure(line.number),
     unit,
-    unit_id: getUnitId({ unit, unitScale, goodsManyNorms }),
+    unit_id: known?.id ?? getUnitId({ unit, unitScale, goodsManyNorms }),
     unitScale,
     goodsManyNorms,
     hmxStorehouseId: text(line.hmxStorehouseId),
