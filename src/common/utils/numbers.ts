@@ -30,12 +30,12 @@ export function formatPrice(value: unknown): string {
 export const yuan = (value: unknown, format: (value: unknown) => string = formatPrice): string =>
   value === hiddenFigure ? hiddenFigure : `￥${format(value ?? 0)}`
 
-/**
- * An amount as it rests in its field: filled up to the cent. Only what no one can have typed is rounded, a price that was
- * divided. Nothing leaves the field empty.
- */
+/** What has more than four decimals was divided. A few cents would be nothing without the digits behind them. */
+const withoutTail = (value: number) => (value === round(value, 4) ? value : round(value, Math.abs(value) < 0.1 ? 4 : 2))
+
+/** An amount as it rests in its field: filled up to the cent, and never rounded where it was typed. Nothing leaves it empty. */
 export function withCents(value: number | string | null | undefined): string {
-  const text = String((typeof value === 'number' ? round(value, 4) : value) || '')
+  const text = String((typeof value === 'number' ? withoutTail(value) : value) || '')
   return /^-?\d+(\.\d)?$/.test(text) ? Number(text).toFixed(2) : text
 }
 

@@ -6,6 +6,7 @@ import {
   changeUnit,
   countScanned,
   enterAmount,
+  enterCost,
   newOpeningBill,
   openingFault,
   openingLine,
@@ -35,7 +36,7 @@ beforeEach(() => setSysConfig())
 
 test.each<[string, (line: OpeningLine) => void, Partial<OpeningLine>]>([
   ['quantity', (line) => recount(line, { number: 5 }), { stockPrice: 10, zsNumber: 5 }],
-  ['cost', (line) => recount(line, { costPrice: 1.115 }), { costPrice: 1.12, stockPrice: 3.36 }],
+  ['cost', (line) => enterCost(line, 1.115), { costPrice: 1.12, stockPrice: 3.36 }],
   ['amount', (line) => enterAmount(line, 100), { costPrice: 33.33, stockPrice: 100, number: 3 }],
   [
     'larger unit',
@@ -64,6 +65,31 @@ test.each<[string, (line: OpeningLine) => void, Partial<OpeningLine>]>([
   const line = screws(3, 2)
   change(line)
   expect(line).toMatchObject(expected)
+})
+
+test('the worth of an opening line is the same in pieces as in boxes', () => {
+  const line = screws(12, 2)
+  enterAmount(line, 0.5)
+  changeUnit(line, '盒')
+  recount(line, { number: 1 })
+  expect(line).toMatchObject({ costPrice: 0.5, stockPrice: 0.5 })
+  changeUnit(line, '个')
+  recount(line, { number: 12 })
+  expect(line.stockPrice).toBe(0.5)
+})
+
+test.each([
+  ['what the goods is bought for', { presetBidPrice: 1.5, retailPrice: 2 }, {}, 1.5],
+  ['as much for each piece of a box', { presetBidPrice: 1.5, retailPrice: 2 }, { unit_id: '盒', unitScale: 12 }, 18],
+  ['its price, where no other is known', { retailPrice: 2 }, {}, 2],
+  ['what was typed', { presetBidPrice: 1.5, retailPrice: 2 }, { salePrice: 1.8 }, 1.8],
+])('an opening line proposes as the cost %s', (_, prices, picked, costPrice) => {
+  const goodsManyNorms = [
+    { ...unit('个', 1), ...prices },
+    { ...unit('盒', 12), retailPrice: 2 },
+  ]
+  const goods = { goodsManyNorms, unit_id: '个', unitScale: 1, selectNumber: 1, salePrice: 2, ...picked } as GoodsLine
+  expect(openingLine(goods)).toMatchObject({ costPrice })
 })
 
 test('an amount says nothing about the cost of nothing', () => {

@@ -6,6 +6,7 @@ import { getUserInfoName } from '@/common/utils/session'
 import { getTodayDate, formatHMS } from '@/common/utils/dateFormatter'
 import { hiddenFigure, round } from '@rules/exact'
 import { hasColorSize } from '@rules/goods/record'
+import { priceInUnit } from '@rules/goods/units'
 
 /** What a warehouse holds when the account book is opened. */
 
@@ -61,11 +62,16 @@ const inAssistUnit = ({ zsNumber, assistScale }: OpeningLine) =>
 /** What follows from quantity, unit and cost. */
 export function recount(line: OpeningLine, changes: Partial<OpeningLine> = {}): void {
   Object.assign(line, changes)
-  line.costPrice = asUnitPrice(line.costPrice)
   line.stockPrice = asPrice(accMul(line.costPrice, line.number))
   line.zsNumber = accMul(line.number, line.scale)
   line.assistNumber = inAssistUnit(line)
 }
+
+export const enterCost = (line: OpeningLine, typed: unknown) => recount(line, { costPrice: asUnitPrice(typed) })
+
+/** An amount that was typed says more exactly what one costs. */
+const exactCost = ({ costPrice, stockPrice, number }: OpeningLine) =>
+  number && stockPrice !== asPrice(accMul(costPrice, number)) ? stockPrice / number : costPrice
 
 /** The cost follows from the amount; without a quantity the amount says nothing. */
 export function enterAmount(line: OpeningLine, typed: unknown): void {
@@ -81,7 +87,7 @@ export function changeUnit(line: OpeningLine, unitId: string): void {
   const row = unitOf(line, unitId)
   if (!row) return
   const scale = Number(row.scale)
-  const costPrice = round((line.costPrice / line.scale) * scale, 2)
+  const costPrice = priceInUnit(exactCost(line), line.scale, scale)
   recount(line, { unitId, unit: row.unit, scale, costPrice, norms: row.specs ?? '', goodsCode: row.barCode ?? '' })
 }
 
@@ -101,7 +107,15 @@ export function changeAssistUnit(line: OpeningLine, assistUnit: string): void {
 
 export const setRemark = (line: OpeningLine, remark: string) => void (line.remark = remark)
 
-/** A line for goods as the picker and a scan hand them over; their price stands in until the cost is entered. */
+/** What the user has typed in the picker is the cost, else what the goods is usually bought for, else its price stands in. */
+function proposedCost({ salePrice, unit_id, unitScale, goodsManyNorms }: GoodsLine): number {
+  const unit = goodsManyNorms.find(({ id }) => id === unit_id)
+  if (salePrice !== asUnitPrice(unit?.retailPrice)) return salePrice
+  const basic = delcommafy(goodsManyNorms.find(({ scale }) => Number(scale) === 1)?.presetBidPrice)
+  return delcommafy(unit?.presetBidPrice) || priceInUnit(basic, 1, Number(unitScale) || 1) || salePrice
+}
+
+/** A line for goods as the picker and a scan hand them over. */
 export function openingLine(goods: GoodsLine): OpeningLine {
   const line = {
     goodsId: goods.id,
@@ -120,7 +134,7 @@ export function openingLine(goods: GoodsLine): OpeningLine {
     arrivalNumber: 0,
     notArrivalNumber: formatFour(goods.selectNumber),
     zsNumber: 0,
-    costPrice: goods.salePrice,
+    costPrice: proposedCost(goods),
     stockPrice: 0,
     remark: goods.goodsRemark ?? '',
     attributeOrderInfoRequest: goods.attributeOrderInfoRequest ?? [],
