@@ -80,9 +80,9 @@ test('a pasted order is corrected, matched and completed by hand, and becomes li
   await openEntry(phone, '文本')
   await phone.press('开始识别')
   await phone.hears('没有识别到商品和数量')
-  await page.getByLabel('订货聊天内容').fill('可乐3箱\n羊角锤2箱 单价300\n洋钉5盒\n瓜子4袋')
+  await page.getByLabel('订货聊天内容').fill('可乐3箱\n羊角锤0.5kg 2箱 单价300\n洋钉5盒\n瓜子4袋')
   await phone.press('开始识别')
-  expect(await recognisedRows(phone)).toEqual(['可乐|3|箱', '羊角锤|2|箱|300', '洋钉|5|盒', '瓜子|4|袋'])
+  expect(await recognisedRows(phone)).toEqual(['可乐|3|箱', '羊角锤 0.5kg|2|箱|300', '洋钉|5|盒', '瓜子|4|袋'])
 
   await page.getByRole('button', { name: '删除' }).first().click()
   await page.getByLabel('名称').nth(1).fill('汽水')

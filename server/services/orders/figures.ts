@@ -6,7 +6,7 @@ const digits = '零一二三四五六七八九'
 const places: Record<string, number> = { 十: 10, 百: 100, 千: 1000, 万: 10_000 }
 
 /** Longer runs of digits are telephone and bill numbers. */
-export const writtenFigure = String.raw`(?<![\d.])\d{1,6}(?:\.\d+)?(?!\d)`
+export const writtenFigure = String.raw`(?<!\d|\d\.)\d{1,6}(?:\.\d+)?(?!\d)`
 export const spokenFigure = `(?:[一二两三四五六七八九十][${digits}两十百千万]*(?:点[${digits}]+)?|零点[${digits}]+|半)`
 export const figure = `(?:${writtenFigure}|${spokenFigure})`
 

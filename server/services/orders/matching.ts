@@ -1,18 +1,28 @@
 import { pinyin } from 'pinyin-pro'
 import { spokenFigure, valueOf } from './figures'
 import { fold } from './names'
+import { inSimplified } from './simplified'
 
-/** Finds the goods that a name of an order may mean. */
+/**
+ * Finds the goods that a name of an order means. All that the order says must be true of the goods, and no other
+ * goods may fit as well: a wrong goods on a bill is noticed late, a missing one at once.
+ */
 
 interface Findable {
   goodsName: string
   specs: string
   /** The goods' number and barcodes, which count only when they are given whole. */
   codes: string[]
+  /** Colours and sizes that are chosen on the bill, and so are no part of the name. */
+  choices?: string[]
 }
 
-/** What a text is compared by. Sounds make up for the wrong signs of a dictation. */
-type Traits = Record<'signs' | 'pairs' | 'sounds' | 'figures', Set<string>>
+export interface Meaning<Goods> {
+  /** All that may be meant. */
+  goods: Goods[]
+  /** The first of them is meant, and no other. */
+  isSure: boolean
+}
 
 const sounds = new Map<string, string>()
 function soundOf(sign: string): string {
@@ -20,71 +30,238 @@ function soundOf(sign: string): string {
   return sounds.get(sign)!
 }
 
-const measures: Record<string, string> = {
-  ...{ 毫米: 'mm', 厘米: 'cm', 公分: 'cm', 米: 'm', 平方: 'mm', 平: 'mm' },
-  ...{ 公斤: 'kg', 千克: 'kg', 克: 'g', 毫升: 'ml', 升: 'l', 瓦: 'w', 伏: 'v', 安: 'a' },
+/** The units of sizes, by what they measure, with how many of the smallest one they are. */
+const scales: Record<string, Record<string, number>> = {
+  length: { mm: 1, 毫米: 1, 厘: 1, cm: 10, 厘米: 10, 公分: 10, m: 1000, 米: 1000 },
+  weight: { g: 1, 克: 1, 斤: 500, kg: 1000, 公斤: 1000, 千克: 1000 },
+  volume: { ml: 1, 毫升: 1, l: 1000, 升: 1000 },
+  section: { 平方毫米: 1, 平方: 1, 平: 1, 方: 1 },
+  power: { w: 1, 瓦: 1, kw: 1000 },
+  voltage: { v: 1, 伏: 1 },
+  current: { a: 1, 安: 1 },
+  inch: { 寸: 1 },
+  size: { 码: 1, 号: 1 },
+  grit: { 目: 1 },
 }
-const spokenSize = new RegExp(`${spokenFigure}(?=${Object.keys(measures).join('|')}|[寸码目号线位的]|$)`, 'g')
-const measured = new RegExp(`(?<=\\d)(?:${Object.keys(measures).join('|')})`, 'g')
+const measures = new Map(
+  Object.entries(scales).flatMap(([kind, units]) =>
+    Object.entries(units).map(([unit, factor]) => [unit, { kind, factor }] as const),
+  ),
+)
+const measure = [...measures.keys()].sort((a, b) => b.length - a.length).join('|')
+const spokenSize = new RegExp(`${spokenFigure}(?=${measure}|[线位孔]|$)`, 'g')
+const measured = new RegExp(String.raw`(\d+(?:\.\d+)?)\s*(?:(${measure})(?![a-z]))?`, 'g')
 
-const pairsOf = (parts: string[]) => parts.slice(1).map((part, index) => `${parts[index]} ${part}`)
+interface Figure {
+  value: number
+  kind: string
+  factor: number
+}
 
-function traitsOf(name: string): Traits {
-  const text = name
-    .replaceAll('²', '')
+const isSame = (a: Figure, b: Figure) =>
+  a.value === b.value
+    ? !a.kind || !b.kind || a.kind === b.kind
+    : a.kind === b.kind && a.value * a.factor === b.value * b.factor
+
+interface Traits {
+  /** Chinese characters and whole words of letters. */
+  signs: string[]
+  figures: Figure[]
+}
+
+export const colours = '红黄蓝绿黑白灰银金橙紫粉棕青彩'
+const colourSign = new RegExp(`(?<=[${colours}])色`, 'g')
+const endingColour = new RegExp(`(?<=\\p{Script=Han}{2})[${colours}]色$`, 'u')
+
+/** 红色 and 红 are one colour, the M of M码 and of M one size. */
+const plainly = (text: string) =>
+  inSimplified(text)
+    .replaceAll('mm²', '平方')
     .normalize('NFKC')
     .toLowerCase()
-    .replace(spokenSize, (spoken) => ` ${valueOf(spoken)}`)
-    .replace(measured, (measure) => measures[measure])
-    .replace(/(?<=\d)\s*[x乘]\s*(?=\d)|的(?=\s|$)|(?<=\w)的/g, ' ')
-  // The letters after a figure say less than the figure, and are often left out.
-  const signs = text.replace(/(?<=\d)[a-z]+/g, '').match(/\p{Script=Han}|[a-z]+/gu) ?? []
-  const figures = text.match(/\d+(?:\.\d+)?/g) ?? []
-  return {
-    signs: new Set(signs),
-    pairs: new Set(pairsOf(signs)),
-    sounds: new Set(pairsOf(signs.map(soundOf))),
-    figures: new Set(figures.map((figure) => String(Number(figure)))),
+    .replace(colourSign, '')
+    .replace(/(?<![a-z])([smlx]+)码/g, '$1')
+    .replace(/(?<=\d)\s*[x×*乘]\s*(?=\d)/g, ' ')
+    .replaceAll('的', '')
+
+function traitsOf(name: string): Traits {
+  const text = plainly(name).replace(spokenSize, (spoken) => ` ${valueOf(spoken)}`)
+  const figures: Figure[] = []
+  const words = text.replace(measured, (_, value: string, unit?: string) => {
+    const { kind, factor } = measures.get(unit ?? '') ?? { kind: '', factor: 1 }
+    figures.push({ value: Number(value), kind, factor })
+    return ' '
+  })
+  return { signs: words.match(/\p{Script=Han}|[a-z]+/gu) ?? [], figures }
+}
+
+/** Words around a name that say nothing of the goods. */
+const idle = new Set([...'装款牌型号要用个那这种些货支只把条'])
+
+const withoutFigures = (text: string) => text.replace(measured, ' ').trim()
+
+/** The first or the longest word says what the goods is, and its last character must not be missing: 玻璃胶 is no 玻璃胶枪. */
+function headsOf(name: string, specs: string): string[] {
+  const bare = specs && name.endsWith(specs) && name !== specs ? name.slice(0, -specs.length) : name
+  const words = withoutFigures(plainly(bare.replace(endingColour, '')))
+    .split(/\s+/)
+    .map((word) => word.replace(/(?<=\p{Script=Han}{2})[a-z]+$/u, ''))
+    .filter((word) => /\p{Script=Han}$/u.test(word))
+  const longest = Math.max(...words.map(({ length }) => length))
+  return words.filter(({ length }, index) => !index || length === longest).map((word) => word.at(-1)!)
+}
+
+/** What a name says word by word. */
+interface Words {
+  first: string
+  /** The further words that are no colour. */
+  others: string[]
+  heads: string[]
+}
+
+interface Entry<Goods> extends Traits {
+  goods: Goods
+  choices: Traits
+  /** Worked out when something asked is true of the goods, which is seldom. */
+  words?: Words
+}
+
+function wordsOf(entry: Entry<Findable>): Words {
+  const { goodsName, specs } = entry.goods
+  const [first, ...others] = goodsName.split(' ').map((word) => traitsOf(word).signs.filter(isHan).join(''))
+  entry.words ??= {
+    first,
+    others: others.filter((word) => word.length > 1 && word !== '透明'),
+    heads: headsOf(goodsName, specs),
+  }
+  return entry.words
+}
+
+function entryOf<Goods extends Findable>(goods: Goods): Entry<Goods> {
+  const { goodsName, specs, choices = [] } = goods
+  const traits = traitsOf(goodsName.includes(specs) ? goodsName : `${goodsName} ${specs}`)
+  return { ...traits, goods, choices: traitsOf(choices.join(' ')) }
+}
+
+const isHan = (sign: string) => /\p{Script=Han}/u.test(sign)
+
+/** 漏保 is short for 漏电保护器, and 单开双控 for 单开开关 双控. */
+function isShortFor(name: string, { first, others }: Words): boolean {
+  const isInitials = name.length === 2 && name[0] === first[0] && [2, 4].includes(first.indexOf(name[1], 1))
+  const isKind = (other: string) =>
+    name.length >= other.length + 2 && name.includes(other) && first.startsWith(name.replace(other, ''))
+  return isInitials || others.some(isKind)
+}
+
+/** What a goods comes as, which is often left out: 感冒灵 is 感冒灵颗粒. */
+const forms = /^(?:缓释|软|分散)?(?:颗粒|胶囊|口服液|糖浆|软膏|乳膏|冲剂|喷雾|气雾剂|饮料|酸奶|胶带|胶布)$/
+
+/** Whether what was asked says which goods, and not merely which kind of it. */
+function isNamed(words: Words, { signs, figures }: Traits, heard: Set<string>): boolean {
+  const { heads, first } = words
+  const name = signs.filter(isHan).join('')
+  // 美纹纸20mm is enough for 美纹纸胶带 20mm.
+  const isBeginning = name.length > 2 && first.startsWith(name)
+  const rest = isBeginning ? first.slice(name.length) : ''
+  return (
+    !heads.length ||
+    heads.some((head) => signs.includes(head) || heard.has(head)) ||
+    (first.length > 2 && name.includes(first)) ||
+    (rest.length > 1 && (figures.length > 0 || forms.test(rest))) ||
+    isShortFor(name, words)
+  )
+}
+
+/** How well the goods fits what was asked, or 0 where something asked is not true of it. */
+function fit(asked: Traits, entry: Entry<Findable>): number {
+  const left = [...entry.signs]
+  const heard = new Set<string>()
+  const wrong = asked.signs.filter((sign) => {
+    const place = left.indexOf(sign)
+    if (place >= 0) left.splice(place, 1)
+    return place < 0
+  })
+  let misheard = 0
+  for (const sign of wrong) {
+    if (entry.choices.signs.includes(sign) || (idle.has(sign) && asked.signs.length > 1)) continue
+    const place = colours.includes(sign)
+      ? -1
+      : left.findIndex((other) => isHan(sign) && soundOf(other) === soundOf(sign))
+    if (place < 0) return 0
+    heard.add(left[place])
+    left.splice(place, 1)
+    misheard++
+  }
+  if (misheard * 2 > asked.signs.length) return 0
+
+  const figures = [...entry.figures]
+  for (const figure of asked.figures) {
+    const place = figures.findIndex((other) => isSame(figure, other))
+    if (place >= 0) figures.splice(place, 1)
+    else if (!entry.choices.figures.some((other) => isSame(figure, other))) return 0
+  }
+  const words = wordsOf(entry)
+  if (!isNamed(words, asked, heard)) return 0
+  const name = asked.signs.join('')
+  const isWhole = !left.length && !figures.length
+  const isFirst = words.first === name || (words.first.length > 1 && !misheard && name.includes(words.first))
+  const isTogether = entry.signs.join('').includes(name)
+  return (isWhole ? 8 : isFirst ? 6 : isTogether ? 4 : 2) - (misheard ? 1 : 0)
+}
+
+const mostCandidates = 10
+
+export type Matcher<Goods> = (name: string) => Meaning<Goods>
+
+/** Answers what a name means. The goods are looked up by the sounds of their names. */
+export function meanings<Goods extends Findable>(catalogue: Goods[]): Matcher<Goods> {
+  const entries = catalogue.map(entryOf)
+  const bySound = new Map<string, Set<Entry<Goods>>>()
+  const byCode = new Map<string, Goods[]>()
+  for (const entry of entries) {
+    for (const sign of [...entry.signs, ...entry.choices.signs]) {
+      const sound = soundOf(sign)
+      if (!bySound.has(sound)) bySound.set(sound, new Set())
+      bySound.get(sound)!.add(entry)
+    }
+    for (const code of [entry.goods.goodsName, ...entry.goods.codes].map(fold))
+      byCode.set(code, [...(byCode.get(code) ?? []), entry.goods])
+  }
+  const known = new Map<string, Meaning<Goods>>()
+
+  function meaningOf(name: string): Meaning<Goods> {
+    const named = byCode.get(fold(name)) ?? byCode.get(fold(inSimplified(name)))
+    if (named) return { goods: named, isSure: named.length === 1 }
+    const asked = traitsOf(name)
+    const found = asked.signs
+      .filter((sign) => !idle.has(sign))
+      .map((sign) => bySound.get(soundOf(sign)) ?? new Set<Entry<Goods>>())
+    const [fewest = new Set<Entry<Goods>>()] = found.sort((a, b) => a.size - b.size)
+    const fits = [...fewest]
+      .map((entry) => ({ goods: entry.goods, worth: fit(asked, entry) }))
+      .filter(({ worth }) => worth)
+      .sort((a, b) => b.worth - a.worth)
+    return { goods: fits.map(({ goods }) => goods), isSure: fits.length === 1 || fits[0]?.worth > fits[1]?.worth }
+  }
+
+  return (name) => {
+    if (!known.has(name)) known.set(name, meaningOf(name))
+    return known.get(name)!
   }
 }
 
-/** From 0 to 1. That all of what was asked is found weighs more than that nothing else is. */
-function overlap(asked: Set<string>, offered: Set<string>): number {
-  let shared = 0
-  for (const trait of asked) if (offered.has(trait)) shared++
-  return shared && (0.7 * shared) / asked.size + (0.3 * shared) / offered.size
-}
+const stemOf = ({ goodsName }: Findable) => goodsName.split(' ')[0]
 
-const leastLikeness = 0.35
-const mostCandidates = 10
-
-function likeness(asked: Traits, offered: Traits): number {
-  const [signs, pairs, sounds, figures] = (['signs', 'pairs', 'sounds', 'figures'] as const).map((trait) =>
-    overlap(asked[trait], offered[trait]),
-  )
-  const words = asked.pairs.size ? 0.5 * signs + 0.15 * pairs + 0.35 * sounds : signs
-  // Figures choose among goods of a like name, and make no name alike.
-  return Math.max(words, sounds) < leastLikeness ? 0 : words + 0.4 * figures
-}
-
-/** Answers for a name the goods that resemble it, the best first. */
+/**
+ * Answers for a name the goods that it means, followed by those for which it may have been mistaken: its other sizes
+ * and colours. A name that leaves a choice is answered with nothing, since the first goods would count as chosen.
+ */
 export function matcher<Goods extends Findable>(catalogue: Goods[]): (name: string) => Goods[] {
-  const entries = catalogue.map((goods) => ({
-    goods,
-    whole: [goods.goodsName, ...goods.codes].map(fold),
-    traits: traitsOf(goods.goodsName.includes(goods.specs) ? goods.goodsName : `${goods.goodsName} ${goods.specs}`),
-  }))
+  const meaningOf = meanings(catalogue)
   return (name) => {
-    const [folded, asked] = [fold(name), traitsOf(name)]
-    if (!folded) return []
-    return entries
-      .map(({ goods, whole, traits }) => ({
-        goods,
-        score: Number(whole.includes(folded)) * 2 + likeness(asked, traits),
-      }))
-      .filter(({ score }) => score)
-      .sort((a, b) => b.score - a.score)
-      .slice(0, mostCandidates)
-      .map(({ goods }) => goods)
+    const { goods, isSure } = meaningOf(name)
+    if (!isSure) return []
+    const alike = catalogue.filter((other) => stemOf(other) === stemOf(goods[0]))
+    return [...new Set([...goods, ...alike])].slice(0, mostCandidates)
   }
 }

@@ -2,7 +2,7 @@
 
 const foldSign = (sign: string) => (/[xX*×]/.test(sign) ? '×' : sign.toLowerCase())
 const plain = (text: string) => text.normalize('NFKC')
-export const fold = (text: string) => [...plain(text).replace(/\s/g, '')].map(foldSign).join('')
+export const fold = (text: string) => plain(text).replace(/\s/g, '').toLowerCase().replace(/[x*]/g, '×')
 
 const longestName = 60
 

@@ -5,12 +5,13 @@ import { anyMember, Refusal, Said, text, type Call, type Routes } from '../../co
 import { sql } from '../../core/database'
 import { keepPicture, keptPicture } from '../../core/files'
 import { field, read } from '../../core/input'
+import { attributes } from '../../records/attributes'
 import { goods, shownGoods, units, type KeptGoods } from '../../records/goods'
 import { warehouses } from '../../records/warehouses'
-import { matcher } from './matching'
+import { matcher, meanings } from './matching'
 import { restoreBlanks } from './names'
 import { textInPicture } from './pictures'
-import { readOrder, type Vocabulary } from './reading'
+import { readOrder } from './reading'
 
 /** Orders that come as text or as a picture, and the goods that their rows may mean. */
 
@@ -21,18 +22,32 @@ const mostRows = 300
 function catalogue() {
   const rows = sql(`
     SELECT CAST(id AS TEXT) AS id, doc ->> '$.goodsName' AS goodsName, coalesce(doc ->> '$.specs', '') AS specs,
-      coalesce(doc ->> '$.goodsNumber', '') || ' ' || coalesce(doc ->> '$.barCodes', '') AS codes
+      coalesce(doc ->> '$.goodsNumber', '') || ' ' || coalesce(doc ->> '$.barCodes', '') AS codes,
+      coalesce(doc ->> '$.specialFunctionColorId', '') || ',' || coalesce(doc ->> '$.specialFunctionSizeId', '') AS choices
     FROM goods WHERE doc ->> '$.disabledStatus' = ?`).all(goodsState.on) as Record<
-    'id' | 'goodsName' | 'specs' | 'codes',
+    'id' | 'goodsName' | 'specs' | 'codes' | 'choices',
     string
   >[]
-  return rows.map((row) => ({ ...row, codes: row.codes.split(' ').filter(Boolean) }))
+  const chosen = new Map(attributes.find().map(({ id, attributeValue }) => [id, attributeValue]))
+  return rows.map((row) => ({
+    ...row,
+    codes: row.codes.split(' ').filter(Boolean),
+    choices: row.choices.split(',').flatMap((id) => chosen.get(id) ?? []),
+  }))
 }
 
-const vocabulary = (): Vocabulary => ({
-  names: catalogue().map(({ goodsName }) => goodsName),
-  units: units.find().map(({ unitName }) => text(unitName)),
-})
+function rowsIn(order: string, restore = (text: string, _names: string[]) => text): RecognisedRow[] {
+  const offered = catalogue()
+  const names = offered.map(({ goodsName }) => goodsName)
+  const meaningOf = meanings(offered)
+  const ownUnits = units.find().map(({ unitName }) => text(unitName))
+  return readOrder(restore(order, names), { names, units: ownUnits, meaningOf }).map((row) => {
+    const { goods: meant, isSure } = meaningOf(row.goodsName)
+    // Such colours and sizes are chosen on the bill; until then the remark keeps what the order says of them.
+    const isChosen = isSure && meant[0].choices.length && row.goodsName !== meant[0].goodsName
+    return isChosen ? { ...row, remark: `${row.goodsName} ${row.remark}`.trim() } : row
+  })
+}
 
 /** An order without rows is refused, so that what was recognised before stays. */
 function analysis(items: RecognisedRow[]) {
@@ -43,14 +58,13 @@ function analysis(items: RecognisedRow[]) {
 
 function analyseText({ data }: Call) {
   const { param } = read({ param: field.text('订货内容', longestOrder) }, data)
-  return analysis(readOrder(param, vocabulary()))
+  return analysis(rowsIn(param))
 }
 
 async function analysePicture(call: Call) {
   const written = await textInPicture(keptPicture(text(call.data.imageUrl)))
   if (!written.trim()) throw new Refusal('图片中没有找到文字')
-  const known = workFor(call, vocabulary)
-  return analysis(readOrder(restoreBlanks(written, known.names), known))
+  return analysis(workFor(call, () => rowsIn(written, restoreBlanks)))
 }
 
 const search = {

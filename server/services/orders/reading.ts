@@ -1,55 +1,88 @@
 import type { RecognisedRow } from '@rules/order'
-import { rowCollector } from './clauses'
-import { figure, withLengthsWritten } from './figures'
+import { meanings, type Matcher } from './matching'
+import { withLengthsWritten } from './figures'
 import { masker } from './names'
+import { rowReader } from './rows'
+import { inSimplified } from './simplified'
 import { cellsOf, columnsOf, tableRow, type Column } from './table'
+import { withoutTalk } from './talk'
 import { tokenizer, unitPattern } from './tokens'
+import { varietiesOf } from './varieties'
 
 /** What the book calls its goods and counts them in. */
 export interface Vocabulary {
   names: string[]
   units: string[]
+  meaningOf?: Matcher<{ goodsName: string }>
 }
 
-const labels =
-  '合\\s*计|总\\s*计|总金额|小计|电话|手机|联系|(?:收货|送货)?地址|.{0,2}日期|.{0,2}单号|编号|客户|供应商|收货人|制单|经手|No\\.'
-/** The head and the foot of a bill, and what a chat says about its messages. */
-const aboutTheOrder = new RegExp(
-  String.raw`^\s*(?:${labels})|\d{4}[-/.年]\d{1,2}[-/.月]\d|(?:^|\s|午)\d{1,2}:\d\d(?::\d\d)?\s*$`,
-  'i',
-)
-const speaker = /^[^\d:\ue000-\uf8ff]{1,10}:(?!\s*\d+\s*\p{L}?\s*$)/u
-const numbering = /^\s*(?:\d{1,2}\s*(?:[、)]|\.(?!\d))|\(\d{1,2}\)|[-•·*])/
-const sum = new RegExp(String.raw`(?:一共|总共|合计|共计?|金额)\s*:?¥?${figure}\s*(?:元|块钱?)`, 'g')
+const byName = (names: string[]) => meanings(names.map((goodsName) => ({ goodsName, specs: '', codes: [] })))
 
-function clausesOf(line: string, unit: string): string[] {
-  // 可乐，3箱 is one clause.
-  const beforeQuantity = new RegExp(String.raw`,(?=\s*各?[要来]?${figure}\s*${unit}\s*(?:[,;。!]|$))`, 'g')
-  return withLengthsWritten(line)
-    .replace(numbering, '')
-    .replace(speaker, (label) => (label.includes('备注') ? label : ''))
-    .replace(sum, '')
-    .replace(/(?<=\d),(?=\d{3}(?!\d))/g, '')
-    .replace(beforeQuantity, ' ')
-    .split(/[,;。!?~](?![^(]*\))|(?<=\))(?=\s|$)(?!\s*[x*×]?\s*\d)/)
+const isSum = /^\s*(?:合\s*计|总\s*计|小\s*计)/
+const numbering =
+  /^\s*(?:\d{1,2}\s*(?:[、)]|\.(?!\d))|\(\d{1,2}\)|[-•·*])|(?<=\s)\d{1,2}[.)](?=[\p{Script=Han}\ue000-\uf8ff])/gmu
+
+const formalFigures = '壹贰叁肆伍陆柒捌玖拾佰仟'
+const usualFigures = '一二三四五六七八九十百千'
+
+/** One way to write what is written in many: 2½, 贰把 and 80#. */
+function normal(text: string, unit: string): string {
+  const formal = new RegExp(`[${formalFigures}]+(?=\\s*${unit})`, 'gu')
+  return inSimplified(
+    text
+      .replace(/[①-⑳]/g, '\n')
+      .replace(/(?<=\d)½/g, '.5')
+      .replaceAll('½', '半')
+      .normalize('NFKC'),
+  )
+    .replace(formal, (figures) => [...figures].map((sign) => usualFigures[formalFigures.indexOf(sign)]).join(''))
+    .replace(/(?<=\d)#(?!\d)/g, '的')
+}
+
+/** Takes the numbers 1, 2, 3 from the beginning of lines, which look like quantities where a blank follows. */
+function withoutNumbers(lines: string[]): string[] {
+  const numbered = lines.map((line) => /^\s*(\d{1,3})\s+(?=\D.*\d)/.exec(line))
+  const numbers = numbered.filter((found) => found !== null).map(([, number]) => Number(number))
+  const isCounting = numbers.length > 1 && numbers.every((number, index) => number === index + 1)
+  return isCounting ? lines.map((line, index) => line.slice(numbered[index]?.[0].length ?? 0)) : lines
+}
+
+/** The cells of a table without headings: the unit has one of its own before or after the quantity. */
+function withUnitsJoined(text: string, unit: string): string {
+  const cell = String.raw`(?=[^\S\n]*(?:[,\t\n]|$)|[^\S\n])`
+  const [before, after] = [
+    new RegExp(String.raw`(?<=[,\t ])(${unit})[,\t ]+(\d+(?:\.\d+)?)${cell}`, 'gu'),
+    new RegExp(String.raw`(?<=[,\t ])(\d+(?:\.\d+)?)[,\t ]+(${unit})${cell}`, 'gu'),
+  ]
+  return text.replace(after, '$1$2').replace(before, '$2$1')
 }
 
 /** The lines of an order in a chat, a list, a table or a spoken sentence. */
-export function readOrder(text: string, { names, units }: Vocabulary): RecognisedRow[] {
+export function readOrder(text: string, { names, units, meaningOf = byName(names) }: Vocabulary): RecognisedRow[] {
   const unit = unitPattern(units)
   const { hide, show } = masker(names, unit)
-  const tokensOf = tokenizer(unit)
-  const { rows, take } = rowCollector(show)
-  let columns: Column[] | undefined
+  const rowsOf = rowReader({ show, meaningOf, varieties: varietiesOf(names, meaningOf) })
+  const tokensOf = tokenizer(unit, units)
 
-  for (const line of text.replace(/[①-⑳]/g, '\n').normalize('NFKC').split(/\r?\n/)) {
-    if (aboutTheOrder.test(line) && !columnsOf(cellsOf(line))) continue
-    const cells = cellsOf(line)
-    columns = columnsOf(cells) ?? columns
-    const row = columns && tableRow(cells, columns)
-    if (row) rows.push(row)
-    else
-      clausesOf(hide(columns ? line.replace(/^\s*\d+\s/, '') : line), unit).forEach((clause) => take(tokensOf(clause)))
+  const rows: RecognisedRow[] = []
+  let columns: Column[] | undefined
+  let open: string[] = []
+  const readOpen = () => {
+    const plain = withUnitsJoined(withLengthsWritten(withoutNumbers(open).join('\n')), unit)
+      .replace(numbering, '')
+      .replace(/(?<=\d),(?=\d{3}(?!\d))/g, '')
+    rows.push(...rowsOf(tokensOf(withoutTalk(plain.split('\n').map(hide).join('\n')))))
+    open = []
   }
+  for (const line of normal(text, unit).split(/\r?\n/)) {
+    const cells = cellsOf(line)
+    const headings = columnsOf(cells)
+    columns = headings ?? columns
+    const row = columns && tableRow(cells, columns)
+    if (row || headings) readOpen()
+    if (row && !isSum.test(row.goodsName)) rows.push(row)
+    if (!row && !headings) open.push(columns ? line.replace(/^\s*\d+\s/, '') : line)
+  }
+  readOpen()
   return rows
 }

@@ -1,0 +1,144 @@
+import type { RecognisedRow } from '@rules/order'
+import { chatter, essenceOf, spanReader, type Names, type Span } from './spans'
+import { certainty, type Token } from './tokens'
+
+/** Makes the rows of an order out of its parts, each of which may complete or change what stands before it. */
+
+const isAside = ({ kind }: Token) => kind === 'price' || kind === 'remark'
+
+/** Prices and remarks may stand anywhere, so they are taken out before the order is parted. */
+function withoutAsides(all: Token[]) {
+  const tokens = all.filter((token) => !isAside(token))
+  const asides = tokens.map((): Token[] => []).concat([[]])
+  let place = 0
+  for (const token of all) {
+    if (isAside(token)) asides[place].push(token)
+    else place++
+  }
+  return { tokens, asides }
+}
+
+export function rowReader(names: Names) {
+  const { show, meaningOf, varieties } = names
+  const stepsOf = spanReader(names)
+
+  return (all: Token[]): RecognisedRow[] => {
+    const { tokens, asides } = withoutAsides(all)
+    const rows: RecognisedRow[] = []
+    /** What a price, a remark or a correction is about. */
+    let latest: RecognisedRow[] = []
+    let early: Token[] = []
+    let isReplacing = false
+    let isSameSentence = false
+
+    const remove = (row: RecognisedRow) => {
+      rows.splice(rows.indexOf(row), 1)
+      latest = latest.filter((other) => other !== row)
+    }
+    const meant = (name: string) => {
+      const { goods, isSure } = meaningOf(name)
+      return isSure ? goods[0].goodsName : name
+    }
+    /** The rows that a name may be about: 安全帽 is about 安全帽 红色. */
+    const rowsOf = (name: string) =>
+      rows.filter(({ goodsName }) => {
+        const own = meant(goodsName)
+        return own === meant(name) || meaningOf(name).goods.some((goods) => goods.goodsName === own)
+      })
+
+    /** What is said of a goods may tell which one it is: 牛奶10箱,要蒙牛的. All else is a remark. */
+    function describe(text: string) {
+      for (const row of latest) {
+        const full = row.goodsName + text
+        const isTold = varieties.isVariety(text) || meaningOf(full).isSure
+        if (!meaningOf(row.goodsName).isSure && isTold) row.goodsName = full.replace(/的$/, '')
+        else row.remark = `${row.remark} ${text}`.trim()
+      }
+    }
+
+    function apply(aside: Token) {
+      if (aside.kind === 'price') latest.forEach((row) => (row.price ||= aside.value))
+      else if (aside.text) describe(show(aside.text))
+    }
+
+    function add({ names: given, quantity, price }: Omit<Span, 'worth'>) {
+      const before = rows.at(-1)?.goodsName
+      // A name that only headed its sizes is no row.
+      if (rows.at(-1)?.quantity === '' && varieties.isVariety(given[0])) rows.pop()
+      const replaced = isReplacing ? latest : []
+      latest = given.map((name) => ({
+        goodsName: before ? varieties.after(before, name) : name.replace(/的$/, ''),
+        quantity: quantity?.value ?? replaced[0]?.quantity ?? '',
+        unit: quantity?.unit ?? replaced[0]?.unit ?? '',
+        price: price ?? '',
+        remark: '',
+      }))
+      replaced.forEach(remove)
+      rows.push(...latest)
+    }
+
+    const inFull = (name: string) => (rows.length ? varieties.after(rows.at(-1)!.goodsName, name) : name)
+
+    function change(span: Span) {
+      const { names: given, quantity } = span
+      const changed = given.length ? rowsOf(inFull(given[0])) : latest
+      // With several rows of the goods it is not known which one changes.
+      if (!changed.length || (given.length && changed.length > 1)) return add(span)
+      for (const row of changed) Object.assign(row, { quantity: quantity!.value, unit: quantity!.unit || row.unit })
+      latest = changed
+    }
+
+    function rename({ names: given }: Span) {
+      const changed = given.length > 1 ? rowsOf(inFull(given[0])) : latest
+      const name = given.at(-1)!
+      if (changed.length !== 1) return add({ names: [name] })
+      changed[0].goodsName = varieties.after(changed[0].goodsName, name)
+      latest = changed
+    }
+
+    function cancel(name: string) {
+      const cancelled = rowsOf(inFull(name))
+      cancelled.forEach(remove)
+      if (!cancelled.length && varieties.isVariety(name)) describe(`不要${name}`)
+    }
+
+    function skip(token: Token) {
+      // A quantity without a name is shown, so that somebody asks what it was.
+      if (token.kind === 'figure' && token.certainty >= certainty.spoken && token.unit !== '块') {
+        const [row] = latest
+        // In 生料带1卷1.5元,要100卷 the first quantity is the price's.
+        if (row?.quantity === 1 && row.price && row.unit === token.unit) row.quantity = token.value
+        else add({ names: [token.text.trim()], quantity: token })
+      }
+      if (token.kind === 'gap' && token.width !== 'blank') isSameSentence = false
+      if (token.kind === 'change') isReplacing = latest.length > 0
+      if (token.kind !== 'words') return
+      isReplacing = false
+      const words = show(essenceOf(token.text))
+      const isTold = latest.length === 1 && meaningOf(latest[0].goodsName + words).isSure
+      if (words && latest.length && (isTold || (isSameSentence && !chatter.test(words)))) describe(words)
+    }
+
+    for (const { start, end, span } of stepsOf(tokens)) {
+      if (latest.length) asides[start].forEach(apply)
+      else early.push(...asides[start])
+      if (!span) {
+        skip(tokens[start])
+        continue
+      }
+      if (span.does === 'change') change(span)
+      else if (span.does === 'rename') rename(span)
+      else if (span.does === 'cancel') cancel(span.names[0])
+      else add(span)
+      ;[isReplacing, isSameSentence] = [false, true]
+      early.forEach(apply)
+      early = []
+      asides
+        .slice(start + 1, end)
+        .flat()
+        .forEach(apply)
+    }
+    asides.at(-1)!.forEach(apply)
+    return rows
+  }
+}

@@ -1,0 +1,88 @@
+import { figure } from './figures'
+import { mask } from './names'
+
+/** Takes out of an order what it says besides goods and quantities, and leaves all else of the line. */
+
+// None of these may reach into the name of a goods of the book, which one sign stands for.
+const part = String.raw`[^\s,;。!?()、\ue000-\uf8ff]`
+const wanting = String.raw`(?=[要订需买拿来想说]|下单|发货|$|[\s,;。!?()\ue000-\uf8ff])`
+
+const day = String.raw`(?:\d{4}[-/.年])?(?:0?[1-9]|1[0-2])(?:月|[-/.](?=\d+日))(?:3[01]|[12]\d|0?[1-9])(?:[日号](?!\p{Script=Han}*(?:楼|仓|店))|(?!\d))`
+const longDay = String.raw`\d{4}\s?[-/.年]\s?\d{1,2}\s?[-/.月]\s?\d{1,2}[日号]?`
+const weekday = '(?:下*个?|这|本)?(?:周|星期|礼拜)[一二三四五六日天](?![\\p{Script=Han}]{0,2}(?:刀|服))'
+const nearDay = '(?:[今明后][天日早晚](?!下)|月底|年前)'
+const dayTime = '(?:早上|上午|中午|下午|晚上|傍晚|凌晨)'
+const hour = String.raw`(?:\d{1,2}|[一二两三四五六七八九十]{1,3})点(?:钟|半|\d{1,2}分?)?(?![\d一二三四五六七八九式])`
+const clock = String.raw`(?<!\d)\d{1,2}:\d\d(?::\d\d)?(?!\d)`
+const stamp = String.raw`\d{1,2}[-/.]\d{1,2}(?=\s+${clock})`
+const when = `(?:${longDay}|${stamp}|${day}|${weekday}|${nearDay}|${dayTime}|${clock}|${hour})`
+const handing =
+  '(?:之?前|以前|左右|内)?(?:必须|一定|就?要|能|麻烦)?(?:给我|帮我)?(?:送到|送达|送来|送货|发货|发出|到货|交货|送|发|到|用)?'
+
+const road = String.raw`(?:路|街|道|巷|弄|村|镇|区|园|大厦|广场|市场|工地)`
+const house = String.raw`(?:\d+(?:-\d+)*(?:号|弄|幢|栋|座|室|楼|层|单元|门|铺)?${part}{0,12})`
+
+const people =
+  '(?:客户|客人|顾客|联系人|收货人|收件人|收货方|购货单位|经手人|制单人?|业务员|开单人?|供应商|供货商|公司|单位名称)'
+
+const beside: [pattern: string, replacement?: string][] = [
+  // Telephones, and the numbers of bills.
+  [
+    String.raw`(?:(?:联系)?(?:电话|手机|微信)号?码?|tel|phone|[☎📞])?[:\s]*(?<!\d)(?:\+?86[-\s]?)?1[3-9]\d[-\s]?\d{4}[-\s]?\d{4}(?!\d)`,
+  ],
+  [String.raw`(?:(?:联系)?电话|传真)?[:\s]*(?<!\d)(?:0\d{2,3}-\d{7,8}|400-?\d{3}-?\d{4})(?!\d)`],
+  [String.raw`(?:订单|单据|销售|采购|送货)?(?:单号|编号|订单号)[:\s]*(?=[\w-]*\d)[\w-]+|\bno[.:]\s*\d[\w-]*`],
+  // Where the goods go.
+  [
+    String.raw`(?:(?:收货|送货|收件|发货|配送)?地[址点]|送到|发到|寄到|送往|发往|寄往)[:\s]*${part}*(?:\s+${part}*(?:${road}|[室楼幢栋号])${part}*)*`,
+  ],
+  [String.raw`到${part}{0,12}?${road}${house}`],
+  [String.raw`(?<=^|[\s,;:。])${part}{2,24}?${road}${house}`],
+  // Who orders, up to the word by which he does.
+  [String.raw`${people}(?:名称?|姓名)?\s*:\s*${part}*`],
+  [String.raw`(?<=^|[\s,;。])(?:${people}|姓名)\s*(?!\d)${part}{1,12}?${wanting}`],
+  // When.
+  [String.raw`(?:(?:(?:下单|送货|交货|订货|制单)?(?:日期|时间))[:\s]*)?${when}(?:\s*${when})*${handing}`],
+  [String.raw`(?<=^|\s)(?:0?[1-9]|1[0-2])/(?:3[01]|[12]\d|0?[1-9])(?=\s*$)`],
+  [String.raw`(?:下单|送货|交货|订货|制单)?日期[:\s]*`],
+  [
+    String.raw`${figure}\s*个?(?:小时|分钟|钟头|个月|星期|天|人(?!份)|位(?=${part}{0,2}(?:师傅|客)))(?:之?内|以?[前后]|左右)?(?:送到|到|送|来)?`,
+  ],
+  // Sums.
+  [
+    String.raw`(?:以上)?(?:一共|总共|合计|共计|总计|小计|总价|总金额|总额|金额|货款|运费|定金|订金|已付|欠款|(?<=^|[\s,;。])共)(?:是|为)?[:\s]*(?:人民币)?¥?\s*${figure}\s*(?:元整?|块钱?|[个件箱种样包])?`,
+  ],
+  [String.raw`(?<=^|\s)(?:合\s*计|总\s*计|小计)[:\s\d.,¥元]*`],
+]
+const besides = new RegExp(beside.map(([pattern]) => pattern).join('|'), 'gimu')
+
+/** What is said of one goods stays with it. */
+const isInRemark = /备注[^\n]*$|\([^)\n]*$/
+
+/** 王姐: is who speaks, 安全帽: is what the next figures count, 备注: is said of the goods. */
+const label = new RegExp(
+  String.raw`^\s*(?:\[[^\]]*\]\s*)?([^\d:\s,;、\ue000-\uf8ff][^\d:,;、\ue000-\uf8ff]{0,11}):\s*(?=\S|$)`,
+  'gmu',
+)
+const variety = /^(?:[红黄蓝绿黑白灰银金橙紫粉棕青大中小][色号]?|[xsml]+码?)?\s*\d/iu
+const isSaidOfGoods = /^(?:备注|说明|单价|价格|价)$/
+/** 品名:生料带 数量:5 单位:卷 */
+const fields = /(?:品名|(?:商品|产品|货品)?名称|商品|货品|产品|规格|型号|颜色|尺码|尺寸|(?:订购?|采购)?数量?|单位)\s*:/g
+
+export function withoutTalk(text: string): string {
+  return text
+    .replace(besides, (found: string, ...more: unknown[]) => {
+      const [place, all] = more.filter((each) => each !== undefined).slice(-2) as [number, string]
+      return isInRemark.test(all.slice(0, place)) ? found : '\u0001'
+    })
+    .replace(/【[^】\ue000-\uf8ff]*】/g, '\n')
+    .replace(fields, ' ')
+    .replace(/也[是要]|有的话/g, ' ')
+    .replace(label, (whole, name: string, place: number, all: string) => {
+      const rest = all.slice(place + whole.length).split('\n')[0]
+      return isSaidOfGoods.test(name.trim()) || (variety.test(rest) && !/[要货单]$/.test(name)) ? whole : ''
+    })
+    .replaceAll('\u0001', '\n')
+}
+
+export const isGoods = (text: string) => mask.test(text)

@@ -1,0 +1,129 @@
+import { colours, type Matcher } from './matching'
+
+/** Names that an order shortens: 安全帽红色10顶黄色5顶, and 劳保鞋40、41、42码各5双. */
+
+const sizeUnit = '(?:平方|毫[米升]|厘米|公[分斤]|[米寸码目号瓦克斤升位线厘孔]|[mck]?[mg]|ml|l|w)(?![a-z])'
+
+/** A new colour replaces the old one, and leaves the size as it is. */
+const kinds = {
+  colour: `[深浅大湖天宝藏军墨米乳玫酒土杏荧粉]?[${colours}]色|[${colours}](?!\\p{Script=Han})|透明`,
+  letters: '(?<![a-z\\d])(?:x{0,4}[sl]|\\dxl|m)(?![a-z\\d])码?',
+  figures: `[a-z]{0,2}\\d+(?:\\.\\d+)?(?:\\s*[x×*]\\s*\\d+(?:\\.\\d+)?)*\\s*(?:${sizeUnit})?`,
+  height: '[特加]?[大中小]号?(?!\\p{Script=Han})',
+}
+
+const withoutParticle = (name: string) => name.replace(/的$/, '').trim()
+const lastOf = (kind: string) => new RegExp(`(?:${kind})(?!.*(?:${kind}))`, 'iu')
+const longestRange = 20
+
+export interface Varieties {
+  /** Nothing but colours and sizes. */
+  isVariety(name: string): boolean
+  /** Whether a name already has a variety of the kind of another. */
+  repeats(name: string, variety: string): boolean
+  /** The name without its colours and sizes. */
+  stemOf(name: string): string
+  /** What a name that may be shortened means after another. */
+  after(before: string, name: string): string
+  /** The names in 劳保鞋40、41、42码 and 三角阀冷水热水. */
+  each(parts: string[]): string[]
+}
+
+/** What tells the goods of a like name apart, each with the places in which it does: 冷水 and 热水 after 三角阀. */
+function placesOf(names: string[]): Map<string, Set<string>> {
+  const places = new Map<string, Set<string>>()
+  for (const name of names) {
+    const [first, ...others] = name.split(' ')
+    others.forEach((word, index) => {
+      const own = /^\p{Script=Han}{2,4}/u.exec(word)?.[0]
+      if (own) places.set(own, (places.get(own) ?? new Set()).add(`${first} ${index}`))
+    })
+  }
+  return places
+}
+
+export function varietiesOf(names: string[], meaningOf: Matcher<{ goodsName: string }>): Varieties {
+  const places = placesOf(names)
+  const ownWords = [...places.keys()].sort((a, b) => b.length - a.length)
+  const variety = new RegExp([...ownWords, ...Object.values(kinds)].join('|'), 'giu')
+
+  /** The colours and sizes that a name consists of, or none when it says more. */
+  function partsOf(name: string): string[] {
+    const bare = withoutParticle(name)
+    // GJ003 is the number of a goods.
+    if (/[a-z]+\d/i.test(bare) && meaningOf(bare).isSure) return []
+    return bare.replace(variety, '').replace(/[\s的]/g, '') ? [] : (bare.match(variety) ?? [])
+  }
+  const isVariety = (name: string) => partsOf(name).length > 0
+
+  function replaced(before: string, part: string): string {
+    const slots = places.get(part)
+    const own = ownWords.find(
+      (word) => word !== part && before.includes(word) && [...places.get(word)!].some((place) => slots?.has(place)),
+    )
+    if (own) return before.replace(own, part)
+    const kind = Object.values(kinds).find((each) => new RegExp(`^(?:${each})$`, 'iu').test(part))
+    return kind && lastOf(kind).test(before) ? before.replace(lastOf(kind), part) : before + part
+  }
+
+  function after(before: string, name: string): string {
+    const bare = withoutParticle(name)
+    const parts = partsOf(name)
+    const other = parts.reduce(replaced, before)
+    if (parts.length && meaningOf(other).isSure) return other
+    if (!meaningOf(bare).isSure) {
+      // 2P63A after 空气开关 1P 16A
+      const [stem] = meaningOf(before).isSure ? meaningOf(before).goods[0].goodsName.split(' ') : [before]
+      const full = [`${stem} ${bare}`, `${before} ${bare}`].find((each) => meaningOf(each).isSure)
+      if (full) return full
+    }
+    if (parts.length) return other
+    // 香辣的 after 红烧牛肉面 is 香辣牛肉面.
+    if (bare !== name && !meaningOf(bare).isSure) {
+      for (let start = 1; start < before.length; start++)
+        if (meaningOf(bare + before.slice(start)).isSure) return bare + before.slice(start)
+    }
+    return bare
+  }
+
+  /** Several varieties with nothing between them: 三角阀冷水热水, 安全帽红黄白, 黑白T恤 and 帆布鞋38到40. */
+  function parted(text: string): string[] {
+    if (meaningOf(text).isSure) return [text]
+    const areKnown = (all: string[]) => all.length > 1 && all.every((name) => meaningOf(name).isSure)
+
+    const [range = '', from, to] = /(\d+)\s*(?:到|至|[-~])\s*(\d+)/.exec(text) ?? []
+    const length = Number(to) - Number(from) + 1
+    if (length > 1 && length <= longestRange) {
+      const all = Array.from({ length }, (_, index) => text.replace(range, String(Number(from) + index)))
+      if (areKnown(all)) return all
+    }
+    const run = new RegExp(`(?:(?:${[...ownWords, `[${colours}]色?`].join('|')})的?){2,}$`, 'u').exec(text)?.[0]
+    if (run) {
+      const stem = text.slice(0, -run.length)
+      return run.match(new RegExp([...ownWords, `[${colours}]色?`].join('|'), 'gu'))!.map((part) => stem + part)
+    }
+    for (let length = 5; length > 1; length--) {
+      const atEnd = [...text.slice(-length)].map((sign) => text.slice(0, -length) + sign)
+      const atStart = [...text.slice(0, length)].map((sign) => sign + text.slice(length))
+      const known = [atEnd, atStart].find(areKnown)
+      if (known) return known
+    }
+    return [text]
+  }
+
+  function repeats(name: string, other: string) {
+    const [part] = partsOf(other)
+    return Object.values(kinds).some((kind) => new RegExp(`^(?:${kind})$`, 'iu').test(part) && lastOf(kind).test(name))
+  }
+
+  return {
+    isVariety,
+    repeats,
+    after,
+    stemOf: (name) => name.replace(variety, ' '),
+    each: (parts) =>
+      parts
+        .flatMap(parted)
+        .reduce<string[]>((all, part) => [...all, all.length ? after(all.at(-1)!, part) : withoutParticle(part)], []),
+  }
+}
