@@ -174,3 +174,15 @@ test('a line far down in a long bill is changed, removed and added', async ({ ph
   await page.locator('article:visible', { hasText: '麻花钻头 4mm' }).waitFor()
   await card(100).waitFor()
 })
+
+test('all bills of a list are marked, also those on pages that the user has not come to', async ({ phone, server }) => {
+  const asked = await openDeliveries(phone, server, 250, 100)
+  for (const tap of [1, 2]) {
+    await phone.press('全选')
+    await phone.settles()
+    expect(await phone.button(/^分享/).innerText()).toBe(tap === 1 ? '分享' : '分享 250')
+  }
+  expect(asked.slice(-2)).toEqual([2, 3])
+  await phone.press('全选')
+  expect(await phone.button(/^分享/).innerText()).toBe('分享')
+})

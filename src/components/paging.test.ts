@@ -1,10 +1,14 @@
 import { expect, test } from 'vitest'
-import { pageOf, type Listed } from './paging'
+import { longList, pageOf, type Listed } from './paging'
+
+const long = Array.from({ length: longList }, (_, index) => index)
 
 test.each<[string, Listed<number>, number[][], number[], boolean]>([
   ['a page among several', { records: [1, 2], pages: 2 }, [], [1, 2], false],
   ['the last page', { records: [3, 4], pages: 2 }, [[1, 2]], [3, 4], true],
   ['a plain list', [1, 2], [], [1, 2], true],
+  ['a plain list that may have been cut', long, [], long, false],
+  ['the same plain list again', long, [long], [], true],
   ['no result', null, [], [], true],
   ['a total that is not reached', { records: [1, 2], total: 3 }, [], [1, 2], false],
   ['a total that is reached', { records: [3], total: 3 }, [[1, 2]], [3], true],

@@ -1,9 +1,12 @@
 /** What servers answer when they are asked for a page: one that may tell how many there are, or the whole list. */
 export type Listed<T> = { records?: T[] | null; pages?: number; total?: number; size?: number } | T[] | null | undefined
 
+/** A plain list tells of no further pages. One this long may have been cut by the server. */
+export const longList = 1000
+
 /** The rows of an answer, and whether they are the last after the pages that came before. */
 export function pageOf<T>(result: Listed<T>, before: T[][]): { rows: T[]; last: boolean } {
-  if (Array.isArray(result)) return { rows: result, last: true }
+  if (Array.isArray(result)) return pageOf({ records: result, size: longList }, before)
   const { pages, total, size = before[0]?.length ?? 0 } = result ?? {}
   const rows = result?.records ?? []
   if (!rows.length) return { rows, last: true }

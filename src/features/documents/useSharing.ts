@@ -2,6 +2,7 @@ import { billKinds } from '@rules/bill/kinds'
 import { showText } from '@/common/utils/toast'
 import type { ReportRow } from '@/features/report/definition'
 import type { Choices, Filter } from '@/features/report/filter'
+import { withLoading } from '@/platform/dialogs'
 import { usePage } from '@/platform/page'
 import { billStatus } from '@rules/bill/types'
 import { computed, shallowRef, watch } from 'vue'
@@ -26,13 +27,19 @@ export const onlyAudited = (tab: DocumentTab): DocumentTab => ({
   panel: tab.panel?.map(offerAudited),
 })
 
+interface MarkedList {
+  records: ReportRow[]
+  complete: boolean
+  loadRest(): Promise<void>
+}
+
 /** The bills that the user marks in a list to share them together. */
-export function useSharing(records: () => ReportRow[]) {
+export function useSharing(list: () => MarkedList) {
   const page = usePage()
   /** Undefined while the user is not choosing any. */
   const marked = shallowRef<Set<string>>()
-  const all = computed(() => records().map(({ id }) => id!))
-  const everyMarked = computed(() => marked.value?.size === all.value.length)
+  const all = computed(() => list()?.records.map(({ id }) => id!) ?? [])
+  const everyMarked = computed(() => marked.value?.size === all.value.length && list().complete)
 
   // A mark goes with its row.
   watch(all, (ids) => (marked.value &&= new Set(ids.filter((id) => marked.value!.has(id)))))
@@ -40,7 +47,12 @@ export function useSharing(records: () => ReportRow[]) {
   return {
     marked,
     everyMarked,
-    markAll: () => (marked.value = new Set(everyMarked.value ? [] : all.value)),
+    /** Also those that the user has not scrolled to. */
+    async markAll() {
+      const none = everyMarked.value
+      if (!none) await withLoading(list().loadRest())
+      if (marked.value) marked.value = new Set(none ? [] : all.value)
+    },
 
     toggle(id: string) {
       const ids = new Set(marked.value)

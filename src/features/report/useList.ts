@@ -1,7 +1,7 @@
 import { httpAction, type Reply } from '@/common/http/interface'
 import { latestOnly } from '@/common/http/latest'
 import { showText } from '@/common/utils/toast'
-import type { Listed } from '@/components/paging'
+import { longList, type Listed } from '@/components/paging'
 import { computed, shallowRef } from 'vue'
 import type { ListDefinition, Narrowing, ReportRow, Source } from './definition'
 import type { Query } from './filter'
@@ -51,7 +51,7 @@ export function useList(definition: () => ListDefinition, pageSize: () => number
     const asking = { ...asked, pageNo: written(pageNo), pageSize: written(size) }
     loadTotals(source, asking)
     const reply = await httpAction<Listed<ReportRow>>(request.method, request.path, asking, masked && pageNo === 1)
-    const page = Array.isArray(reply.result) ? { records: reply.result, pages: pageNo } : reply.result
+    const page = Array.isArray(reply.result) ? { records: reply.result, size: longList } : reply.result
     const records = page?.records ?? []
     const tellsTotals = pageNo === 1 && asked === query.value && succeeded(reply)
     if (totals?.read && tellsTotals) sums.value = totals.read({ ...page, records }) ?? {}
