@@ -23,14 +23,16 @@ test('every page opens without an error in the console', { timeout: 180_000 }, a
   async function openPages(): Promise<void> {
     const phone = await Phone.start(browser, server.address)
     await phone.signIn()
-    const memory = await phone.page.evaluate(() => ({ ...localStorage }))
+    const memory = await phone.page.evaluate(() =>
+      tabStorage!.keys().map((key) => [key, tabStorage!.get(key)] as const),
+    )
     for (let path = waiting.shift(); path; path = waiting.shift()) {
       try {
         await phone.open(path, given[path] ?? { item: {} })
         const errors = await phone.takeErrors()
         if (errors.length) faults.push([path, ...errors])
         // The sign-in page, for one, has forgotten the user.
-        await phone.page.evaluate((memory) => void Object.assign(localStorage, memory), memory)
+        await phone.page.evaluate((memory) => memory.forEach(([key, value]) => tabStorage!.set(key, value)), memory)
         await phone.open('pages/wode/wode')
       } catch (error) {
         faults.push([path, String(error), ...(await phone.takeErrors())])

@@ -65,7 +65,7 @@ test('opening balances are saved as they stand in the list, confirmed or not', a
   await page.route('**/enterOpeningBankBalance', (route) => route.fulfill(reply(null)))
   await phone.signIn()
   await phone.settles()
-  await page.evaluate(() => localStorage.removeItem('openAccountType'))
+  await page.evaluate(() => tabStorage!.remove('openAccountType'))
   await phone.open('pages/opening/qichuzhanghuyue')
 
   for (const [place, balance] of ['12.3', '1500'].entries()) {

@@ -57,10 +57,7 @@ test('with tracked prices a bill asks for its partner first, and an exchange tak
   await phone.signIn()
   await phone.settles()
   await page.evaluate(() => {
-    localStorage.sysConfigList = JSON.stringify({
-      ...JSON.parse(localStorage.sysConfigList),
-      enable_price_tracking: true,
-    })
+    tabStorage!.set('sysConfigList', { ...tabStorage!.get<object>('sysConfigList'), enable_price_tracking: true })
   })
   for (const [path, partner] of [
     [bill, '供应商'],

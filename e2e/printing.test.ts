@@ -113,8 +113,8 @@ test('where the parameters say so, a sale is printed once it is saved and once i
   await bill.choosePartner('客户', '滨江建筑劳务队')
   await bill.takeGoods('万向脚轮 3寸')
   await page.evaluate(() => {
-    const parameters = { ...JSON.parse(localStorage.sysConfigList), print_after_save_sale: true }
-    localStorage.sysConfigList = JSON.stringify({ ...parameters, print_after_verify: true })
+    const switchedOn = { print_after_save_sale: true, print_after_verify: true }
+    tabStorage!.set('sysConfigList', { ...tabStorage!.get<object>('sysConfigList'), ...switchedOn })
   })
   const choice = page.getByRole('button', { name: '蓝牙打印' })
   for (const command of ['保存', '审核']) {

@@ -48,7 +48,7 @@ test('a delivery is handed on as spreadsheet, document, picture and link', { tim
   const [, link] = /^青禾五金批发销售出库单(http\S+from=xsckd&aid=\d+&bid=\d+) 点击链接直接打开$/.exec(copied)!
   expect(await (await fetch(link)).text()).toContain('本地服务器不在网页上显示单据')
 
-  await page.evaluate(() => (localStorage.menuPermissions = '[]'))
+  await page.evaluate(() => tabStorage!.set('menuPermissions', []))
   await bill.press('分享')
   await phone.hears('未拥有成本价权限无法分享')
   expect(await page.getByText('分享Excel').isVisible()).toBe(false)

@@ -9,7 +9,7 @@ async function switchOn(phone: Phone, ...names: string[]) {
   await phone.settles()
   const switched = Object.fromEntries(names.map((name) => [name, true]))
   await phone.page.evaluate(
-    (on) => (localStorage.sysConfigList = JSON.stringify({ ...JSON.parse(localStorage.sysConfigList), ...on })),
+    (on) => tabStorage!.set('sysConfigList', { ...tabStorage!.get<object>('sysConfigList'), ...on }),
     switched,
   )
 }

@@ -18,6 +18,7 @@ async function importing(file: File | undefined, answer?: object) {
   vi.stubGlobal('fetch', server)
   vi.mocked(chooseFile).mockResolvedValue(file)
   storage.set('userToken', 'session')
+  storage.set('account_book_id', '7')
 
   const onImportSuccess = vi.fn()
   let uploading: Promise<void> | undefined
@@ -34,7 +35,7 @@ test('the chosen file is uploaded in the session, and the host gets the answer a
   const { requests, told } = await importing(file, answer)
   const [[address, { headers, body }]] = requests
   expect(address).toMatch(/\/sys\/common\/upload$/)
-  expect(headers).toEqual({ 'X-Access-Token': 'session' })
+  expect(headers).toEqual({ 'X-Access-Token': 'session', 'AccountBook-Id': '7' })
   expect((body as FormData).get('file')).toHaveProperty('name', file.name)
   expect(told).toEqual([JSON.stringify(answer)])
 })

@@ -1,18 +1,35 @@
 import { shallowReactive } from 'vue'
+import { randomName } from './names'
 
-/** Small values kept on the phone: synchronous, structured, listed by their keys. What is drawn from one follows it. */
+/**
+ * Small values kept on the phone: synchronous, structured, listed by their keys. What is drawn from one follows it.
+ *
+ * Each browser tab works on a copy of its own, taken when the application starts. So a second tab that signs in as
+ * somebody else or chooses another account book changes nothing under the pages of the first.
+ */
+const values = new Map<string, string>(Object.entries(localStorage))
 
 /** How often each key was written; reading it tells Vue what a page depends on. */
 const versions = shallowReactive(new Map<string, number>())
 const changed = (key: string) => versions.set(key, (versions.get(key) ?? 0) + 1)
 
-/** What the browser had no room for lives as long as the application runs. */
-const overflow = new Map<string, string>()
+/** Names the session whose values the browser keeps for the next start. */
+const keeper = 'keptSession'
+const isKept = () => (localStorage.getItem(keeper) ?? undefined) === values.get(keeper)
+
+/** What the browser has no room for lives as long as the application runs. */
+function keep(key: string, text: string) {
+  try {
+    localStorage.setItem(key, text)
+  } catch {
+    localStorage.removeItem(key)
+  }
+}
 
 export const storage = {
   get<T>(key: string): T | undefined {
     versions.get(key)
-    const text = overflow.get(key) ?? localStorage.getItem(key)
+    const text = values.get(key)
     if (text == null) return undefined
     try {
       return JSON.parse(text) as T
@@ -24,23 +41,26 @@ export const storage = {
   set(key: string, value: unknown): void {
     if (value === undefined) return storage.remove(key)
     const text = JSON.stringify(value)
-    overflow.delete(key)
-    try {
-      localStorage.setItem(key, text)
-    } catch {
-      localStorage.removeItem(key)
-      overflow.set(key, text)
-    }
+    values.set(key, text)
+    if (isKept()) keep(key, text)
     changed(key)
   },
 
   remove(key: string): void {
-    overflow.delete(key)
-    localStorage.removeItem(key)
+    values.delete(key)
+    if (isKept()) localStorage.removeItem(key)
     changed(key)
   },
 
-  keys(): string[] {
-    return [...new Set([...Object.keys(localStorage), ...overflow.keys()])]
+  keys: (): string[] => [...values.keys()].filter((key) => key !== keeper),
+
+  /** False once another tab has signed in or chosen an account book. */
+  isKept,
+
+  /** The next start of the application finds the values of this tab, whatever others have kept. */
+  keepThis(): void {
+    values.set(keeper, randomName())
+    localStorage.clear()
+    values.forEach((text, key) => keep(key, text))
   },
 }

@@ -1,16 +1,29 @@
 import { onScopeDispose } from 'vue'
+import { usePage } from './page'
 
 const askers = new Set<() => boolean>()
 
-function askBeforeLeaving(event: BeforeUnloadEvent) {
-  if ([...askers].some((wouldLose) => wouldLose())) event.preventDefault()
-}
+/** Whether any open page holds what the user has entered and not saved. */
+export const holdsWork = () => [...askers].some((wouldLose) => wouldLose())
+
+const askBeforeLeaving = (event: BeforeUnloadEvent) => holdsWork() && event.preventDefault()
 
 /** The browser asks before a reload or a closed tab drops what the user has entered, on pages below the top too. */
 export function guardWork(wouldLose: () => boolean): void {
   askers.add(wouldLose)
   addEventListener('beforeunload', askBeforeLeaving)
   onScopeDispose(() => askers.delete(wouldLose))
+}
+
+/** The way back asks, too, in the words of the page. */
+export function guardPage(wouldLose: () => boolean, mayLeave: () => Promise<boolean>): void {
+  const page = usePage()
+  guardWork(wouldLose)
+  page.onBack(() => {
+    if (!wouldLose()) return false
+    mayLeave().then((leaves) => leaves && page.back())
+    return true
+  })
 }
 
 /** Guards what a form holds. Call the answer whenever the form is as the server has it, or empty again. */

@@ -14,10 +14,17 @@ class MemoryStorage {
   removeItem(key: string) {
     delete this[key]
   }
+
+  clear() {
+    Object.keys(this).forEach((key) => this.removeItem(key))
+  }
 }
 
 knowPages(pages)
+globalThis.localStorage = new MemoryStorage() as unknown as Storage
 
-beforeEach(() => {
-  globalThis.localStorage = new MemoryStorage() as unknown as Storage
+beforeEach(async () => {
+  // It reads the browser's storage as soon as it is loaded.
+  const { storage } = await import('@/platform/storage')
+  storage.keys().forEach(storage.remove)
 })

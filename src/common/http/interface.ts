@@ -1,7 +1,8 @@
 import { hideLoading, showLoading, showToast } from '@/platform/dialogs'
-import { pageDrawing, reLaunch, topPage } from '@/platform/stack'
+import { navigateTo, pageDrawing, reLaunch, topPage } from '@/platform/stack'
 import { storage } from '@/platform/storage'
 import { after, delays } from '@/platform/timing'
+import { holdsWork } from '@/platform/unsaved'
 import { BASE_URL, url_whiteList } from './config'
 
 /** What the server answers to everything. */
@@ -53,7 +54,9 @@ const expired = 'Token失效，请重新登录'
 
 function toSignIn(): void {
   if (topPage.value?.path === signInPage) return
-  reLaunch(signInPage)
+  // Another tab may have signed out while a bill was written here: its pages wait below the sign-in page.
+  if (holdsWork()) navigateTo(signInPage, { keepsWork: true })
+  else reLaunch(signInPage)
   showToast('登录已过期，请重新登录')
 }
 

@@ -10,7 +10,11 @@ async function upload<T>(path: string, parts: [name: string, content: File | str
   const response = await fetch(BASE_URL + path, {
     method: 'POST',
     body,
-    headers: { 'X-Access-Token': storage.get<string>('userToken') ?? '' },
+    // A second tab may have chosen another account book since, which the server would take for this one's.
+    headers: {
+      'X-Access-Token': storage.get<string>('userToken') ?? '',
+      'AccountBook-Id': String(storage.get('account_book_id') ?? ''),
+    },
     signal: AbortSignal.timeout(delays.requestTimeout),
   }).catch(() => undefined)
   const reply = await response?.json().catch(() => undefined)

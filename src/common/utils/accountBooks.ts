@@ -48,18 +48,23 @@ export async function listAccountBooks(): Promise<AccountBook[] | undefined> {
   showToast(message)
 }
 
+/** Tells the server which book is in use; it answers with what the user may do there. */
+export const useAccountBook = (accountBookId: string) =>
+  postAction<PermissionMap>('/accountbookusing/hmxAccountBookUserUsing/updateByUserId', {
+    accountBookId,
+    userId: storage.get('userId'),
+  })
+
 /** Makes another book the one in use, on the server, on the phone and on every open page. */
 export async function switchAccountBook(id: string): Promise<boolean> {
   showLoading()
   try {
-    const { success, message, result } = await postAction<PermissionMap>(
-      '/accountbookusing/hmxAccountBookUserUsing/updateByUserId',
-      { accountBookId: id, userId: storage.get('userId') },
-    )
+    const { success, message, result } = await useAccountBook(id)
     if (!success) {
       showToast(message)
       return false
     }
+    storage.keepThis()
     takeToken()
     keepPermissions(result)
     storage.remove('WLDW')

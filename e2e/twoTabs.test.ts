@@ -1,0 +1,61 @@
+import { billKinds } from '@rules/bill/kinds'
+import { expect } from 'vitest'
+import { BillPage } from './billPage'
+import { connect } from './client'
+import { owner, Phone, test } from './harness'
+import { samplePassword } from './server'
+
+const account = '/accountbookinfo/hmxAccountBook'
+const delivery = 'pages/salesBills/salesDelivery/salesDelivery'
+
+/** A delivery on which everything but saving is done, and a second tab of the same browser. */
+async function typeDelivery(phone: Phone) {
+  await phone.signIn()
+  await phone.settles()
+  await phone.open(delivery)
+  const bill = new BillPage(phone)
+  await bill.choosePartner('客户', '滨江建筑劳务队')
+  await bill.takeGoods('万向脚轮 3寸')
+  const other = await phone.page.context().newPage()
+  await other.goto(phone.page.url())
+  await other.locator('[data-page="pages/home/home"]').waitFor()
+  return { bill, other }
+}
+
+test('a bill outlives the sign-out in another tab', async ({ phone }) => {
+  const { bill, other } = await typeDelivery(phone)
+  await other.evaluate(() => openPage!('pages/wode/setting'))
+  await other.getByRole('button', { name: '退出当前账号' }).click()
+  await other.getByRole('dialog').getByRole('button', { name: '确定' }).click()
+  await other.getByRole('button', { name: '登录', exact: true }).waitFor()
+
+  await bill.press('保存')
+  await phone.hears('登录已过期')
+  expect((await phone.takeErrors()).join()).toContain('401')
+  await phone.enter(owner, samplePassword)
+  await phone.shows(delivery)
+  await bill.saveAndAudit()
+})
+
+test('a bill stays in its account book when another tab chooses another one', async ({ phone, server }) => {
+  const [own, chosen] = ['青禾五金批发', '青禾五金城南店']
+  const { bill, other } = await typeDelivery(phone)
+  await other.getByRole('button', { name: own }).click()
+  await other.getByRole('dialog').getByText(chosen).click()
+  await other.locator('.book', { hasText: chosen }).waitFor()
+
+  const number = await bill.saveAndAudit()
+  const { call } = await connect(server)
+  const books = await call<{ id: string; companyName: string }[]>('GET', `${account}/getAccountBookByUserId/1`)
+  const found = books.map(async ({ id, companyName }) => {
+    const request = { accountBookId: id, orderType: 6, orderNumber: number }
+    return [companyName, (await call<{ total: number }>('GET', `${billKinds[6].path}/queryPageList`, request)).total]
+  })
+  expect(Object.fromEntries(await Promise.all(found))).toEqual({ [own]: 1, [chosen]: 0 })
+
+  await bill.press('返回')
+  await phone.settles()
+  await phone.button(own).waitFor()
+  await other.reload()
+  await other.locator('.book', { hasText: chosen }).waitFor()
+})
