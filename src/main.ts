@@ -1,6 +1,7 @@
 import { createApp } from 'vue'
 import App from './App.vue'
 import { connectBackButton } from './platform/backButton'
+import { showAgain } from './platform/page'
 import { knowPages, navigateTo, reLaunch } from './platform/stack'
 import { storage } from './platform/storage'
 import { reportErrors } from './errors'
@@ -11,8 +12,10 @@ import './theme.css'
 declare global {
   /** Opens a page by its path, for browser tests: there only when they have set the pace of the delays. */
   var openPage: typeof navigateTo | undefined
+  /** The same for what this tab has stored. */
+  var tabStorage: typeof storage | undefined
 }
-if (globalThis.delayPace) globalThis.openPage = navigateTo
+if (globalThis.delayPace) Object.assign(globalThis, { openPage: navigateTo, tabStorage: storage })
 
 knowPages(pages)
 const app = createApp(App)
@@ -23,4 +26,8 @@ app.mount('#app')
 
 launch()
 comeToFront()
-document.addEventListener('visibilitychange', () => document.visibilityState === 'visible' && comeToFront())
+document.addEventListener('visibilitychange', () => {
+  if (document.visibilityState !== 'visible') return
+  comeToFront()
+  showAgain()
+})

@@ -1,9 +1,13 @@
-import { computed, inject, onMounted, onUnmounted, watch, type InjectionKey, type Ref } from 'vue'
+import { computed, inject, onMounted, onUnmounted, ref, watch, type InjectionKey, type Ref } from 'vue'
 import * as events from './events'
 import { navigateBack, navigateTo, openPages, topPage, type OpenPage, type Params } from './stack'
 import { after } from './timing'
 
 export const currentPage: InjectionKey<OpenPage> = Symbol('page')
+
+/** How often the application has come back to the foreground. */
+const returns = ref(0)
+export const showAgain = () => void returns.value++
 
 /** The open page that a component belongs to: its parameters, its hooks and its way to other pages. */
 export function usePage<P = Params>() {
@@ -11,11 +15,11 @@ export function usePage<P = Params>() {
   const alive = () => openPages.value.includes(page)
   const inFront = computed(() => topPage.value === page)
 
-  /** Runs each time the page comes to the front, the first time included. */
+  /** Runs each time the page comes to the front, the first time included, and when the application does with it. */
   function onShow(action: () => void) {
     const runIfInFront = () => inFront.value && action()
     onMounted(runIfInFront)
-    watch(inFront, runIfInFront, { flush: 'post' })
+    watch([inFront, returns], runIfInFront, { flush: 'post' })
   }
 
   /** Runs each time another page covers this one, or another tab is chosen. */
