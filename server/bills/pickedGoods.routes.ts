@@ -1,7 +1,7 @@
 import { costData, seesCosts } from '../access/books'
 import { anyMember, needs, text, type Call, type Routes } from '../core/api'
 import { field } from '../core/input'
-import { usableCells } from '../ledger/cells'
+import { stockedAttributes, usableCells } from '../ledger/cells'
 import { fromUnits, sumUnits } from '../ledger/figures'
 import { stockOf } from '../ledger/stock'
 import { attributesOf, attributeTexts } from '../records/attributes'
@@ -27,7 +27,10 @@ function costsIn(call: Call) {
   return Object.fromEntries(named.map((storehouse) => [storehouse, stockOf(id, storehouse).costPrice]))
 }
 
-/** Every colour in every size, with what lies of it in the warehouse, or in all that are open to the user. */
+/**
+ * Every colour in every size, with what lies of it in the warehouse, or in all that are open to the user.
+ * A deleted one is offered as long as some of it lies there, and to a line that has it already.
+ */
 function colorsAndSizes({ data, member }: Call) {
   const storehouse = place(data.storeId)
   const own = workplaceOf({ member }).storehouseIds
@@ -35,7 +38,9 @@ function colorsAndSizes({ data, member }: Call) {
   const usable = usableCells(text(data.orderId))
   const found = picked(data.id)
   const { specialFunctionColorStr, specialFunctionSizeStr } = attributeTexts(found)
-  const sizes = attributesOf(found.specialFunctionSizeId)
+  const held = field.list('颜色尺码', field.text('颜色尺码'))(data.attributeIds)
+  const needed = new Set([...held, ...places.flatMap((one) => stockedAttributes(found.id, one))])
+  const sizes = attributesOf(found.specialFunctionSizeId, needed)
   return {
     goodsImg: found.goodsImg,
     goodsName: found.goodsName,
@@ -43,7 +48,7 @@ function colorsAndSizes({ data, member }: Call) {
     specialFunctionSizeStr,
     storeName: warehouseName(storehouse),
     goodsUnitName: units.get(found.baseUnit)?.unitName,
-    attributeList: attributesOf(found.specialFunctionColorId).map((color) => ({
+    attributeList: attributesOf(found.specialFunctionColorId, needed).map((color) => ({
       colorId: color.id,
       colorName: color.attributeValue,
       sizeList: sizes.map((size) => ({

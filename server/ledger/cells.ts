@@ -43,6 +43,22 @@ export function cellStock(goods: string, storehouse: string, color: string, size
   return (sum.get(goods, storehouse, storehouse, color, size) as { number: number }).number
 }
 
+type Cell = Pick<CellMove, 'color' | 'size'>
+const attributesIn = (cells: unknown[]) => (cells as Cell[]).flatMap(({ color, size }) => [color, size])
+
+/** The colours and sizes in which a goods has ever come or gone. */
+export const movedAttributes = (goods: string) =>
+  attributesIn(sql('SELECT DISTINCT color, size FROM cell WHERE goods = ?').all(goods))
+
+/** Those of which something lies in a warehouse, or is missing there. */
+export const stockedAttributes = (goods: string, storehouse: string) =>
+  attributesIn(
+    sql(
+      `SELECT color, size FROM cell WHERE goods = ? AND ? IN ('', storehouse)
+       GROUP BY storehouse, color, size HAVING sum(number) <> 0`,
+    ).all(goods, storehouse),
+  )
+
 /** What is left of it when every saved bill but one has taken what it is about to take. */
 export function usableCells(bill: string) {
   const held = sql(`SELECT coalesce(sum(number), 0) AS number FROM cell_hold WHERE ${place} AND bill <> ?`)

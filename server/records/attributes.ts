@@ -32,11 +32,11 @@ export const attributes = collection<Attribute>('attribute', ['attributeType,att
 export const attributeGroups = collection<AttributeGroup>('attribute_group', ['groupType'])
 export const words = collection<Word>('goods_word', ['type'])
 
-/** The colours or sizes of a goods, which keeps their ids joined by commas. */
-export const attributesOf = (ids: unknown) =>
+/** The colours or sizes of a goods, which keeps their ids joined by commas; of the deleted ones only those in `needed`. */
+export const attributesOf = (ids: unknown, needed?: Set<string>) =>
   list(ids)
     .flatMap((id) => attributes.get(id) ?? [])
-    .filter(({ hidden }) => !hidden)
+    .filter(({ id, hidden }) => !hidden || needed?.has(id))
 
 const ids = (joined: unknown) =>
   attributesOf(joined)

@@ -55,10 +55,13 @@ function listByGroup({ data }: Call) {
   }))
 }
 
+/** One that is added again after it was deleted is the one that was there, with its past. */
 function add({ data }: Call) {
   const group = wantedGroup(data, typeOf(data.attributeType))
   const attributeValue = freeName(data.attributeValue, 'attributeValue', membersOf(group))
-  return attributes.add({ ...placeIn(group), attributeValue }).id
+  const known = attributes.find(group).find((one) => one.hidden && one.attributeValue === attributeValue)
+  const placed = { ...placeIn(group), attributeValue }
+  return (known ? attributes.change(known.id, { ...placed, hidden: undefined }) : attributes.add(placed)).id
 }
 
 function rename({ data }: Call) {

@@ -1,7 +1,9 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { AttributeGroup } from '@rules/goods/attributes'
+import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { sampleAttributes } from '../sample/attributes'
-import { createBusiness } from '../testing'
+import { bill, createBusiness, line } from '../testing'
+import { warehouses } from './warehouses'
 
 let ids: Map<string, string>
 let shop: ReturnType<typeof createBusiness>
@@ -13,7 +15,9 @@ beforeEach(() => {
     goodsWarnings: [],
     specialFunctionType: '1',
     specialFunctionColorId: `${ids.get('军绿')},${ids.get('藏青')}`,
+    specialFunctionSizeId: ids.get('均码'),
     colorSizeMaterial: ids.get('涤棉'),
+    goodsManyNorms: [{ id: '1', unit: '件', scale: 1 }],
   })
 })
 
@@ -50,6 +54,41 @@ test('a deleted colour is offered no more, not even by the goods that carried it
   expect((await texts())[1]).toBe('工作服颜色 军绿 荧光黄')
   const { result } = await send('GET', 'hmxGoods/queryById', { id: '1' })
   expect(result).toMatchObject({ specialFunctionColorId: ids.get('军绿'), specialFunctionColorStr: '军绿' })
+})
+
+test('a deleted colour still leaves, comes back and is reported, and the goods keeps it', async () => {
+  const [green, blue, size] = ['军绿', '藏青', '均码'].map((name) => ids.get(name)!)
+  warehouses.add({ storehouseName: '主仓', disableStatus: '1' })
+  const cells = (...colors: string[]) => ({
+    number: colors.length,
+    attributeOrderInfoRequest: colors.map((colorId) => ({ goodsId: '1', colorId, sizeId: size, number: 1 })),
+  })
+  const partner = shop.addPartner('厂家')
+  const post = (kind: number, ...lines: ReturnType<typeof line>[]) => {
+    const { id } = shop.save(kind, bill(partner, lines))
+    return shop.command(id, commandCodes.audit)
+  }
+  post(billTypes.receipt, line('1', 2, 9, { side: 'in', ...cells(green, blue) }))
+  const sold = post(billTypes.delivery, line('1', 1, 9, cells(blue)))
+  await send('DELETE', 'attribute/delete', { id: `${green},${blue}` })
+
+  const offered = async (attributeIds?: string) => {
+    const { result } = await send('GET', 'hmxGoods/queryAttributeGoodsById', { id: '1', storeId: '1', attributeIds })
+    return result.attributeList.map(({ colorName }: { colorName: string }) => colorName)
+  }
+  expect([await offered(), await offered(blue)]).toEqual([['军绿'], ['军绿', '藏青']])
+  const { result } = await send('GET', 'colorSize/getGoodsUsableColorAndSizeList', { goodsId: '1' })
+  expect(result.colorList).toHaveLength(2)
+
+  const edit = (changes: object) => shop.ask('PUT /hmxGoods/hmxGoods/appEdit', { id: '1', ...changes })
+  await edit({ specialFunctionColorId: ids.get('黑色') })
+  await expect(edit({ specialFunctionColorId: ids.get('灰色') })).rejects.toThrow('颜色“黑色”已在单据中使用，不能取消')
+  post(billTypes.delivery, line('1', 1, 9, cells(green)))
+  const called = { callDocumentId: sold.lines[0].id, callDocumentType: String(billTypes.delivery) }
+  post(billTypes.salesReturn, line('1', 1, 9, { side: 'in', ...called, ...cells(blue) }))
+
+  const again = { attributeType: '1', attributeGroupId: (await colors())[1].id, attributeValue: '藏青' }
+  expect((await send('POST', 'attribute/add', again)).result).toBe(blue)
 })
 
 test.each<[string, string, (id: (name: string) => string | undefined) => object, string]>([

@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto'
-import { faultOf, readGoods, writtenGoods } from '@rules/goods/record'
+import { faultOf, hasColorSize, readGoods, writtenGoods } from '@rules/goods/record'
 import type { Goods, GoodsUnit } from '@rules/goods/types'
 import { currentBook, isOn, seesCosts } from '../access/books'
-import { Refusal, type Call } from '../core/api'
+import { list, Refusal, type Call } from '../core/api'
 import { field, readSent } from '../core/input'
 import { now } from '../core/time'
+import { attributeName, attributes } from './attributes'
 import { goods, isUsed, openingRows, units, withBarCode, type KeptGoods } from './goods'
 import { goodsFields } from './goodsInput'
 import { refuseOutdated, refuseTwins, revised, type Master } from './masters'
@@ -27,9 +28,25 @@ function withIds<T extends { id?: string; unit?: string }>(rows: T[], stored: T[
   })
 }
 
+const attributeFields = [
+  ['specialFunctionColorId', '颜色'],
+  ['specialFunctionSizeId', '尺码'],
+] as const
+
+/** Deleted colours and sizes are shown on no page, and stay with the goods for what exists of them. */
+function keptAttributes(title: string, sent: unknown, stored: unknown, used: boolean): string {
+  const chosen = list(sent)
+  const left = list(stored).filter((id) => !chosen.includes(id))
+  const taken = left.find((id) => !attributes.get(id)?.hidden)
+  if (taken && used) throw new Refusal(`${title}“${attributeName(taken)}”已在单据中使用，不能取消`)
+  return [...chosen, ...left.filter((id) => attributes.get(id)?.hidden)].join()
+}
+
 /** Checks the goods and puts it into the form in which it is kept and found. */
 function arrange(sent: Call['data'], stored?: KeptGoods): Master & Goods {
   const whole = readGoods({ goodsManyNorms: [], ...stored, ...readSent(goodsFields, sent) } as Goods)
+  const used = Boolean(stored && isUsed(stored) && hasColorSize(stored))
+  for (const [name, title] of attributeFields) whole[name] = keptAttributes(title, whole[name], stored?.[name], used)
   const fault = faultOf(whole)
   if (fault) throw new Refusal(fault)
   const rows = whole.goodsManyNorms

@@ -1,5 +1,6 @@
 import { anyMember, type Routes } from '../core/api'
-import { field, read } from '../core/input'
+import { field } from '../core/input'
+import { movedAttributes } from '../ledger/cells'
 import { attributesOf } from '../records/attributes'
 import { goods } from '../records/goods'
 import { colorSizeReport, colorSizeStock } from './colorSizes'
@@ -27,16 +28,14 @@ export default {
   ...routesOf('buy', bought),
   ...routesOf('store', colorSizeStock('颜色尺码库存统计')),
   [`GET ${path}/getGoodsUsableColorAndSizeList`]: anyMember(({ data }) => {
-    const { specialFunctionColorId, specialFunctionSizeId } = read(
-      { goodsId: field.found('商品', goods) },
-      data,
-    ).goodsId
+    const { id: goodsId, specialFunctionColorId, specialFunctionSizeId } = field.found('商品', goods)(data.goodsId)
+    const moved = new Set(movedAttributes(goodsId))
     return {
-      colorList: attributesOf(specialFunctionColorId).map(({ id, attributeValue }) => ({
+      colorList: attributesOf(specialFunctionColorId, moved).map(({ id, attributeValue }) => ({
         colorId: id,
         colorName: attributeValue,
       })),
-      sizeList: attributesOf(specialFunctionSizeId).map(({ id, attributeValue }) => ({
+      sizeList: attributesOf(specialFunctionSizeId, moved).map(({ id, attributeValue }) => ({
         sizeId: id,
         sizeName: attributeValue,
       })),
