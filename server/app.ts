@@ -8,7 +8,7 @@ import { demand } from './access/operations'
 import { sessionBook, signedInUser, signedOut } from './access/users'
 import { workFor } from './access/work'
 import { Refusal, Said, type Call, type Route, type Routes } from './core/api'
-import { withinBook } from './core/database'
+import { faultOfData, withinBook } from './core/database'
 import { filesFolder } from './core/files'
 import { readRequest } from './requests'
 
@@ -52,7 +52,7 @@ function memberFor(context: Context, { user, token, data }: Call) {
 
 function answer(context: Context, route: Route, call: Call) {
   const { access, right } = route
-  if (access === 'book') call.member = memberFor(context, call)
+  if (access === 'book' || access === 'member') call.member = memberFor(context, call)
   return workFor(call, () => {
     if (access === 'book') call.book = currentBook()
     if (Array.isArray(right)) demand(call, ...right)
@@ -82,7 +82,7 @@ async function handle(context: Context<{ Bindings?: HttpBindings }>, route: Rout
     if (error instanceof Refusal)
       return reply(context, envelope(false, error.code, error.message), error.code === signedOut ? signedOut : 200)
     console.error(error)
-    return reply(context, envelope(false, 500, '服务器出错了，请稍后重试'))
+    return reply(context, envelope(false, 500, faultOfData(error) ?? '服务器出错了，请稍后重试'))
   }
 }
 

@@ -42,17 +42,17 @@ test('no request is named twice', () => {
 })
 
 test('without a session nothing is answered but what is open to all', async () => {
-  expect(await answeredOtherwise(those('user', 'book'), phoneOf(undefined, shop.id), 'Token失效，请重新登录')).toEqual(
-    [],
-  )
+  expect(
+    await answeredOtherwise(those('user', 'member', 'book'), phoneOf(undefined, shop.id), 'Token失效，请重新登录'),
+  ).toEqual([])
 })
 
 test('the holder of another book is let into none of this one', async () => {
   const stranger = signUp()
   createBook('别家', stranger)
-  expect(await answeredOtherwise(those('book'), phoneOf(stranger, shop.id), '您不在该账套中，请重新选择账套')).toEqual(
-    [],
-  )
+  expect(
+    await answeredOtherwise(those('member', 'book'), phoneOf(stranger, shop.id), '您不在该账套中，请重新选择账套'),
+  ).toEqual([])
 })
 
 /** Lets a route answer what no phone could send; answers how it failed, unless it has answered or refused. */

@@ -1,5 +1,5 @@
 import { openingStates, openingWays } from '@rules/opening'
-import { anyMember, needs, Refusal, signedIn, text, type Call, type Routes } from '../core/api'
+import { anyMember, memberOnly, needs, Refusal, signedIn, text, type Call, type Routes } from '../core/api'
 import { withinBook } from '../core/database'
 import { adoptPicture } from '../core/files'
 import { field, readSent } from '../core/input'
@@ -16,6 +16,7 @@ import {
   leaveBook,
   members,
   membership,
+  membershipInUse,
   permissionsOf,
   setParameter,
   type Book,
@@ -107,10 +108,10 @@ export default {
   [`POST ${account}/companyNameExists`]: signedIn(({ data }) => !nameTaken(text(data.companyName).trim())),
   [`POST ${account}/add`]: signedIn(add),
   [`PUT ${account}/edit`]: signedIn(edit),
-  [`POST ${account}/exitAccountBook`]: anyMember(exit),
+  [`POST ${account}/exitAccountBook`]: memberOnly(exit),
 
   [`GET ${using}/getByUserId/:userId`]: signedIn(({ user }) => ({
-    accountBookId: membership(user.id, user.accountBookId)?.hmxAccountBookId ?? '',
+    accountBookId: membershipInUse(user)?.hmxAccountBookId ?? '',
   })),
   [`GET ${using}/getUserPerms`]: anyMember(({ member }) => permissionsOf(member)),
   [`GET ${using}/getUserIsLeader`]: anyMember(({ member }) => member.isLeader),

@@ -1,7 +1,12 @@
-import { expect, test } from 'vitest'
+import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { openDatabase, sql, withinBook } from '../core/database'
 import { findPicture } from '../core/files'
 import { createBusiness, phoneOf, signUp } from '../testing'
-import { createBook, currentBook } from './books'
+import { addMember, createBook, currentBook } from './books'
+import { users } from './users'
 
 const path = '/accountbookinfo/hmxAccountBook'
 
@@ -27,6 +32,43 @@ test('a new account book has a warehouse and a place for money, and nothing of a
   expect(await ask('GET /hmxBank/hmxBank/listNoPage')).toMatchObject([{ bankName: '现金', defaultFlag: 1 }])
   const { sysConfigList } = await ask('GET /sysConfig/systemConfig/queryByHmxAccountBookId')
   expect(sysConfigList).toContainEqual(expect.objectContaining({ code: 'enable_price_tracking', value: '1' }))
+})
+
+test('a book that cannot be read says why, leaves the others as they are, and is deleted by its holder', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'stockbook-'))
+  onTestFinished(() => {
+    openDatabase()
+    rmSync(folder, { recursive: true })
+  })
+  vi.spyOn(console, 'error').mockReturnValue()
+  const { call, id } = createBusiness({ folder })
+  const bad = ['坏了', '丢了', '新的'].map((name) => createBook(name, call.user).id)
+  const [damaged, missing] = bad.map((id) => join(folder, 'books', id, 'book.db'))
+  const clerk = signUp()
+  withinBook(bad[0], () => addMember(clerk))
+  withinBook(bad[2], () => sql('PRAGMA user_version = 99').run())
+  openDatabase(folder)
+  writeFileSync(damaged, 'x'.repeat(8192))
+  rmSync(missing)
+
+  const { ask } = phoneOf(users.change(call.user.id, { accountBookId: bad[0] }))
+  const list = () => ask(`GET ${path}/getAccountBookByUserId/0`)
+  expect(await list()).toMatchObject([
+    { id, companyName: '测试商行', enableDate: '2026-01-01' },
+    { companyName: '坏了', fault: expect.stringContaining('已损坏') },
+    { companyName: '丢了', fault: expect.stringContaining('不存在') },
+    { companyName: '新的', fault: expect.stringContaining('更新的版本') },
+  ])
+  const use = (accountBookId: string) =>
+    ask('POST /accountbookusing/hmxAccountBookUserUsing/updateByUserId', { accountBookId })
+  await expect(use(bad[0])).rejects.toThrow('已损坏')
+  expect(await ask('GET /accountbookusing/hmxAccountBookUserUsing/getByUserId/0')).toEqual({ accountBookId: '' })
+  await use(id)
+
+  await phoneOf(clerk).ask(`POST ${path}/exitAccountBook`, { hmxAccountBookId: bad[0] })
+  for (const hmxAccountBookId of bad) await ask(`POST ${path}/exitAccountBook`, { hmxAccountBookId })
+  expect(await list()).toHaveLength(1)
+  expect(readdirSync(join(folder, 'books'))).toEqual([id])
 })
 
 test('a picture lives as long as the book that shows it, whichever book the user has chosen elsewhere', async () => {

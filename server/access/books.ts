@@ -2,7 +2,7 @@ import { billKinds } from '@rules/bill/kinds'
 import { parameterDefaults, type ParameterEntry } from '@rules/parameters'
 import { Refusal, text } from '../core/api'
 import { collection, ofCurrentBook, sharedCollection, type Stored } from '../core/collection'
-import { afterCommit, createBookData, currentBookId, removeBookData, withinBook } from '../core/database'
+import { afterCommit, createBookData, currentBookId, faultOfData, removeBookData, withinBook } from '../core/database'
 import { removePictures } from '../core/files'
 import { keepThroughReset } from '../core/reset'
 import { today } from '../core/time'
@@ -136,11 +136,30 @@ export function membership(userId: string, bookId: unknown) {
   return member?.isAllowLogin === 1 && member.isResign !== 1 && proved ? member : undefined
 }
 
-/** The books that the user may enter, each with what the user is in it. */
+/** A book whose data cannot be read says why. */
+function bookOrFault(id: string): Book & { fault?: string } {
+  try {
+    return withinBook(id, currentBook)
+  } catch (error) {
+    console.error(`The account book ${id} cannot be read.`, error)
+    const fault = error instanceof Refusal ? error.message : faultOfData(error)
+    return { ...books.get(id)!, fault: fault ?? '这个账套暂时无法打开' }
+  }
+}
+
+export const isReadable = (bookId: string) => !bookOrFault(bookId).fault
+
+/** The membership in the book that the user has in use, as long as he can enter it. */
+export function membershipInUse({ id, accountBookId }: User & Stored) {
+  const member = membership(id, accountBookId)
+  return member && isReadable(member.hmxAccountBookId) ? member : undefined
+}
+
+/** The books of the user, each with what the user is in it. */
 export const booksOf = (userId: string) =>
   allMembers.find({ userId }).flatMap(({ hmxAccountBookId, isLeader }) => {
     const member = membership(userId, hmxAccountBookId)
-    return member ? [{ ...withinBook(hmxAccountBookId, currentBook), isLeader, isAllowLogin: 1 }] : []
+    return member ? [{ ...bookOrFault(hmxAccountBookId), isLeader, isAllowLogin: 1 }] : []
   })
 
 export const grantedBy = (role?: Role): Permissions =>

@@ -64,6 +64,20 @@ test('a reset that fails half-way leaves the old book', async () => {
   expect(contents()).toEqual(before)
 })
 
+test('a full disk is named, and restoring works as soon as there is room, however often it has failed', async () => {
+  for (let index = 0; index < 50; index++) shop.addGoods('钉子'.repeat(100) + index)
+  const before = contents()
+  await reset()
+  const room = (pages: number) => void sql(`PRAGMA max_page_count = ${pages}`).get()
+  sql('VACUUM').run()
+  room(1)
+  vi.spyOn(console, 'error').mockReturnValue()
+  for (let tries = 0; tries < 12; tries++) await expect(restore()).rejects.toThrow('磁盘已满')
+  room(100_000)
+  await restore()
+  expect(contents()).toEqual(before)
+})
+
 test('a restore is refused once a new bill exists', async () => {
   await reset()
   changeBookState({ opened: true, enableDate: '2026-01-01' })

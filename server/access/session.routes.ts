@@ -3,7 +3,7 @@ import { dictionaries } from '../core/dictionaries'
 import { keepPicture } from '../core/files'
 import { field, read } from '../core/input'
 import { sendCode, useCode } from '../core/outbox'
-import { membership, permissionsOf } from './books'
+import { membershipInUse, permissionsOf } from './books'
 import { drawCaptcha, useCaptcha } from './captcha'
 import { noteOperation } from './operations'
 import {
@@ -29,10 +29,11 @@ async function signIn(call: Call) {
   call.user = user
   noteOperation(call, { object: '账号', type: '登录' })
   return workFor(call, () => {
-    const { id, phone, realname, accountBookId, password } = users.get(user.id) ?? {}
+    const current = users.get(user.id)
     // It may have been changed while it was compared.
-    if (!id || password !== user.password) throw new Refusal('手机号或密码输入错误')
-    const member = membership(id, accountBookId)
+    if (current?.password !== user.password) throw new Refusal('手机号或密码输入错误')
+    const { id, phone, realname, accountBookId } = current
+    const member = membershipInUse(current)
     return {
       token: startSession(id),
       userInfo: { id, username: phone, phone, realname },

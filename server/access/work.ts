@@ -1,6 +1,6 @@
 import type { Call } from '../core/api'
 import { hasWritten, transaction, withinBook } from '../core/database'
-import { books, membership } from './books'
+import { books, isReadable, membership } from './books'
 import { logOperation } from './operations'
 import { signedInUser } from './users'
 
@@ -8,7 +8,7 @@ import { signedInUser } from './users'
 function log(call: Call): void {
   const member = call.member ?? (call.operation && membership(call.user.id, call.user.accountBookId))
   const bookId = member?.hmxAccountBookId
-  if (books.get(bookId)) withinBook(bookId, () => logOperation({ ...call, member }))
+  if (books.get(bookId) && isReadable(bookId)) withinBook(bookId, () => logOperation({ ...call, member }))
 }
 
 /**

@@ -13,9 +13,12 @@ export interface Call {
 /** The result, or a promise of it. A `Response` goes out as it is, without the envelope. */
 export type Answer = (call: Call) => unknown
 
-/** Who may call: anybody, a signed-in user, or a member of the account book with a right in it. */
+/**
+ * Who may call: anybody, a signed-in user, or a member of the account book with a right in it.
+ * To a mere `member` the answer is open even when the data of the book cannot be read.
+ */
 export interface Route {
-  access: 'open' | 'user' | 'book'
+  access: 'open' | 'user' | 'member' | 'book'
   right?: [menu: string, code: string] | ((call: Call) => boolean)
   answer: Answer
 }
@@ -25,6 +28,7 @@ export type Routes = Record<string, Route>
 
 export const open = (answer: Answer): Route => ({ access: 'open', answer })
 export const signedIn = (answer: Answer): Route => ({ access: 'user', answer })
+export const memberOnly = (answer: Answer): Route => ({ access: 'member', answer })
 export const anyMember = (answer: Answer): Route => ({ access: 'book', answer })
 export const needs = (menu: string, code: string, answer: Answer): Route => ({
   access: 'book',

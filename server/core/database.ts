@@ -1,9 +1,9 @@
 import Database from 'libsql'
-import { closeSync, existsSync, fsyncSync, mkdirSync, openSync, renameSync, rmSync } from 'node:fs'
+import { closeSync, existsSync, fsyncSync, mkdirSync, openSync, renameSync, rmSync, statSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { Refusal } from './api'
-import { bringUpToDate, type Scope } from './versions'
+import { bringUpToDate, ForeignData, type Scope } from './versions'
 
 /**
  * Each account book is a database of its own; what belongs to no book lies in one more, the shared one.
@@ -27,6 +27,7 @@ let entered: string | undefined
 /** The databases that the running transaction has touched, each with the rows that had been written before. */
 let touched: Map<Connection, number> | undefined
 let followUps: (() => void)[] = []
+const endings: ((kept: boolean) => void)[] = []
 
 /** Lays out tables in every database of the scope, those that are open already among them. */
 export function layOutWith(scope: Scope, layout: Layout): void {
@@ -37,9 +38,22 @@ export function layOutWith(scope: Scope, layout: Layout): void {
 /** The tables and indexes of every account book, as CREATE … IF NOT EXISTS. */
 export const layOut = (statements: string) => layOutWith('book', (database) => database.exec(statements))
 
+/** What a user can be told of a failure that lies in his data or on the disk, and not in the program. */
+export function faultOfData(error: unknown): string | undefined {
+  const { code } = Object(error) as { code?: string }
+  if (error instanceof ForeignData) return '这个账套的数据来自更新的版本，请先升级服务器'
+  if (/^SQLITE_(NOTADB|CORRUPT)/.test(code ?? '')) return '这个账套的数据文件已损坏，请用备份恢复'
+  if (/^(SQLITE_FULL|ENOSPC|EDQUOT)/.test(code ?? '')) return '服务器的磁盘已满，这次操作没有保存，请清理磁盘后重试'
+}
+
 function connect(scope: Scope, file = ':memory:'): Connection {
   const database = new Database(file)
-  bringUpToDate(database, scope, file, () => layouts[scope].forEach((layout) => layout(database)))
+  try {
+    bringUpToDate(database, scope, file, () => layouts[scope].forEach((layout) => layout(database)))
+  } catch (error) {
+    database.close()
+    throw error
+  }
   database.pragma('journal_mode = WAL')
   database.pragma('synchronous = FULL')
   // A long bill writes half of the usual 1,000 pages, and every second one would wait for the log to be copied.
@@ -88,7 +102,9 @@ export function currentBookId(): string {
 function currentBook(): Connection {
   const id = currentBookId()
   if (!openBooks.has(id)) {
-    if (!folder || !existsSync(bookFile(id))) throw new Refusal('账套不存在或已删除')
+    // An empty file would be taken for a new book.
+    if (!folder || !statSync(bookFile(id), { throwIfNoEntry: false })?.size)
+      throw new Refusal('这个账套的数据文件不存在，请用备份恢复')
     openBooks.set(id, connect('book', bookFile(id)))
   }
   return openBooks.get(id)!
@@ -127,6 +143,9 @@ export function withoutChanging(work: () => void): void {
 /** For what cannot be taken back: it happens once the running transaction is kept. */
 export const afterCommit = (work: () => void) => void followUps.push(work)
 
+/** For what no transaction can do or undo: it happens once the running one has ended, whether that is kept or not. */
+const afterTransaction = (work: (kept: boolean) => void) => void endings.push(work)
+
 function prepared(connection: Connection, text: string): Database.Statement {
   const { database, statements } = connection
   if (touched && !touched.has(connection)) {
@@ -148,11 +167,13 @@ export const sharedSql = (text: string) => prepared(shared!, text)
 export function transaction<T>(work: () => T): T {
   if (touched) return work()
   const connections = (touched = new Map<Connection, number>())
+  let kept = false
   try {
     const result = work()
     const books = [...connections.keys()].filter((connection) => connection !== shared)
     for (const { database } of connections.has(shared!) ? [...books, shared!] : books) database.exec('COMMIT')
     touched = undefined
+    kept = true
     followUps.forEach((followUp) => followUp())
     return result
   } catch (error) {
@@ -165,6 +186,7 @@ export function transaction<T>(work: () => T): T {
   } finally {
     touched = undefined
     followUps = []
+    endings.splice(0).forEach((ending) => ending(kept))
   }
 }
 
@@ -173,9 +195,13 @@ export function copyBook(purpose: string): string {
   if (!folder) throw new Refusal('这台服务器的数据不在文件中，无法备份')
   const [id, name] = [currentBookId(), `${purpose}-${Date.now()}.db`]
   const copy = join(bookFolder(id), name)
+  afterTransaction((kept) => kept || [copy, `${copy}-journal`].forEach((file) => rmSync(file, { force: true })))
   const reader = new Database(bookFile(id))
-  reader.prepare('VACUUM INTO ?').run(copy)
-  reader.close()
+  try {
+    reader.prepare('VACUUM INTO ?').run(copy)
+  } finally {
+    reader.close()
+  }
   const written = openSync(copy, 'r+')
   fsyncSync(written)
   closeSync(written)
@@ -190,6 +216,6 @@ export function withCopy(name: string, work: (schema: string) => void): void {
   const { database } = currentBook()
   const schema = `copy${Date.now()}`
   database.prepare(`ATTACH ? AS ${schema}`).run(file)
-  afterCommit(() => database.exec(`DETACH ${schema}`))
+  afterTransaction(() => database.exec(`DETACH ${schema}`))
   work(schema)
 }

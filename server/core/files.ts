@@ -25,7 +25,14 @@ export function keepPicture(content: Buffer | undefined, bookId = ''): string {
   const kind = kinds.find(([, pattern]) => pattern.test(start))
   if (!content || !kind) throw new Refusal('请上传图片文件')
   const name = `${randomBytes(16).toString('hex')}.${kind[0]}`
-  writeFileSync(join(filesFolder(bookId), name), content)
+  const file = join(filesFolder(bookId), name)
+  try {
+    writeFileSync(file, content)
+  } catch (error) {
+    // A full disk leaves the beginning of it.
+    rmSync(file, { force: true })
+    throw error
+  }
   return ['/api/files', bookId, name].filter(Boolean).join('/')
 }
 

@@ -23,6 +23,8 @@ export interface AccountBook {
   avatar?: string
   isLeader?: number
   isAllowLogin?: number
+  /** Why the book cannot be used. */
+  fault?: string
 }
 
 interface DecimalPlaces {
