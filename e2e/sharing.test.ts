@@ -43,10 +43,11 @@ test('a delivery is handed on as spreadsheet, document, picture and link', { tim
 
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
   await share(bill, '分享Html')
-  await phone.hears('成功复制链接')
+  await page.getByText('对方打开后看不到单据').waitFor()
   const copied = await page.evaluate(() => navigator.clipboard.readText())
   const [, link] = /^青禾五金批发销售出库单(http\S+from=xsckd&aid=\d+&bid=\d+) 点击链接直接打开$/.exec(copied)!
   expect(await (await fetch(link)).text()).toContain('本地服务器不在网页上显示单据')
+  await bill.press('知道了')
 
   await page.evaluate(() => tabStorage!.set('menuPermissions', []))
   await bill.press('分享')
@@ -92,4 +93,14 @@ test('what needs a payment provider or the chat application says so', { timeout:
   await bill.press('返回')
   await share(bill, '分享订单')
   await page.getByAltText('小程序商城二维码').waitFor()
+})
+
+test('who wants to dictate learns before he speaks that nobody listens', async ({ phone }) => {
+  const { page } = phone
+  await page.context().grantPermissions(['microphone'])
+  await phone.signIn()
+  await phone.open('pages/AIInvoice/index')
+  await phone.press('开始说话')
+  await phone.hears('服务器还没有设置语音识别')
+  await page.getByText('点击开始说话').waitFor()
 })

@@ -53,7 +53,7 @@ function createBusiness(password: string, initials: Map<string, string>): void {
   withinBook(shop.id, () => fillShop(users.get(owner.id)!, initials))
   sampleBarcodeLibrary()
   sampleNotices()
-  sampleAdvert()
+  sampleAdvert(shop.id)
 }
 
 function fillShop(owner: User & Stored, initials: Map<string, string>): void {

@@ -14,7 +14,8 @@ export function sampleShop(): void {
   }
 }
 
-export function sampleAdvert(): void {
+/** It belongs to the sample: whoever opens a book of his own is not shown it there. */
+export function sampleAdvert(accountBookId: string): void {
   const [picture, skipPicture] = ['/static/images/advert.png', '/static/images/advert-steps.png']
-  adverts.add({ showType: 3, showTime: 3, picture, skipType: 2, skipPicture })
+  adverts.add({ accountBookId, showType: 3, showTime: 3, picture, skipType: 2, skipPicture })
 }

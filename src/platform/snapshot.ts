@@ -10,7 +10,13 @@ export async function drawElement(
   { scale = Math.max(devicePixelRatio, 2), styles }: Drawing = {},
 ): Promise<HTMLCanvasElement> {
   const { domToCanvas } = await import('modern-screenshot')
-  return domToCanvas(element, { scale, includeStyleProperties: styles, backgroundColor: 'white' })
+  return domToCanvas(element, {
+    scale,
+    includeStyleProperties: styles,
+    backgroundColor: 'white',
+    // The copy stands outside of the page. In another language it would take another font, and its lines would break elsewhere.
+    onCloneNode: (copy) => (copy as HTMLElement).setAttribute('lang', document.documentElement.lang),
+  })
 }
 
 export const encodeCanvas = (canvas: HTMLCanvasElement, type: 'image/png' | 'image/jpeg', quality?: number) =>

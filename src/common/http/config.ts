@@ -10,10 +10,21 @@ export const speechUrl: string = import.meta.env.VITE_SPEECH_URL ?? BASE_URL
 /** Who speaks, where the user has no id. */
 export const defaultDeviceId: string = import.meta.env.VITE_SPEECH_DEVICE_ID ?? '0'.repeat(32)
 
-/** The servers that have a web page for shared bills, each with the origin of that page. */
-export const knownServers = (): { base?: string; origin?: string }[] => [
-  { base: import.meta.env.VITE_PRODUCTION_URL, origin: import.meta.env.VITE_PRODUCTION_WEB_URL },
-  { base: import.meta.env.VITE_DEVELOPMENT_URL ?? '/api', origin: import.meta.env.VITE_DEVELOPMENT_WEB_URL ?? origin },
+interface KnownServer {
+  base?: string
+  /** Where its web page for shared bills lies. */
+  origin?: string
+  /** The page that comes with the application only says that it shows no bills. */
+  showsBills: boolean
+}
+
+export const knownServers = (): KnownServer[] => [
+  { base: import.meta.env.VITE_PRODUCTION_URL, origin: import.meta.env.VITE_PRODUCTION_WEB_URL, showsBills: true },
+  {
+    base: import.meta.env.VITE_DEVELOPMENT_URL ?? '/api',
+    origin: import.meta.env.VITE_DEVELOPMENT_WEB_URL ?? origin,
+    showsBills: Boolean(import.meta.env.VITE_DEVELOPMENT_WEB_URL),
+  },
 ]
 /** The mini program in which a partner reads shared bills. */
 export const miniProgramId: string = import.meta.env.VITE_MINI_PROGRAM_ID ?? ''

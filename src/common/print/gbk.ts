@@ -21,7 +21,12 @@ function bytesOf(character: string): number[] {
   if (/\p{Cc}/u.test(character)) return [blank]
   if (character <= '~') return [character.charCodeAt(0)]
   codes ??= readTable()
-  return codes.get(character) ?? [/\s/.test(character) ? blank : unknown]
+  const known = codes.get(character)
+  if (known) return known
+  // The table lacks ², which is printed as 2, and ½, whose blank keeps 1½ from becoming 11/2.
+  const plain = character.normalize('NFKC').replace(/^(\d+)⁄/, ' $1/')
+  if (plain !== character) return toGbk(plain)
+  return [/\s/.test(character) ? blank : unknown]
 }
 
 export const toGbk = (text: string): number[] => [...text].flatMap(bytesOf)

@@ -1,8 +1,11 @@
 import { advertUrl } from '@/common/http/config'
 import type { Page, Reply } from '@/common/http/interface'
+import { getAccountBookId } from '@/common/utils/session'
 import { storage } from '@/platform/storage'
 
 export interface Advert {
+  /** The only account book that it is for. */
+  accountBookId?: string
   showType: number | string
   picture: string
   showTime?: number
@@ -39,7 +42,8 @@ export async function loadAdvert(): Promise<Advert | undefined> {
       headers: { 'Content-Type': 'application/json' },
     })
     const { success, result }: Reply<Page<Advert>> = await response.json()
-    return success ? result.records[0] : undefined
+    const bookId = getAccountBookId()
+    return success ? result.records.find(({ accountBookId }) => !accountBookId || accountBookId === bookId) : undefined
   } catch {
     return undefined
   }

@@ -22,8 +22,15 @@ async function post(address: string, body?: string): Promise<Answer> {
   return answer ?? {}
 }
 
-export const getAccessToken = async () =>
-  (await post(`${speechUrl}/oauth/2.0/token?grant_type=client_credentials`)).access_token
+const askToken = () => post(`${speechUrl}/oauth/2.0/token?grant_type=client_credentials`)
+
+export const getAccessToken = async () => (await askToken()).access_token
+
+/** Why our server has no speech service to pass a recording on to, if so. */
+export async function refusalOfSpeech(): Promise<string | undefined> {
+  const { success, message } = await askToken().catch((): Answer => ({}))
+  return success === false ? message : undefined
+}
 
 /** `speech` is the recording in Base64, `len` its size in bytes. The first of the answer's `result` is what was said. */
 export async function main(speech: string, len: number, userId: string | undefined, format: 'wav'): Promise<Answer> {

@@ -92,9 +92,14 @@ export function sharedBill(data: PrintData, business: Business, partner: Partner
   }
 }
 
+const serverAt = (base: string) => knownServers().find((server) => server.base === base)
+
+/** Whether the partner sees the bill behind its link. */
+export const linkShowsBill = (base = BASE_URL) => Boolean(serverAt(base)?.showsBills)
+
 /** An unknown server has no web page for bills, and so no link. */
 export function linkText({ billType, billId }: PrintData, business: Business, server = BASE_URL): string {
-  const origin = knownServers().find(({ base }) => base === server)?.origin
+  const origin = serverAt(server)?.origin
   const query = new URLSearchParams({ from: billOptions.get(billType)!.abbr, aid: getAccountBookId(), bid: billId })
   const link = origin ? `${origin}/share/tables.html?${query}` : ''
   return `${asText(business.companyName)}${billType}${link} 点击链接直接打开`
