@@ -38,9 +38,8 @@ test(
     await page.getByRole('button', { name: '80mm' }).click()
     await phone.press('开始搜索')
     await phone.hears('打印机已连接')
-    await phone.shows(delivery)
 
-    await fromMore(phone, '打印')
+    await phone.shows(preview)
     await page.getByText('未查询到模板，是否去设置？').waitFor()
     await phone.press('确定')
     await page.getByRole('button', { name: '商品明细' }).click()

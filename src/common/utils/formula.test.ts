@@ -16,13 +16,15 @@ function results(formula: string, values: object) {
 
 test.each([
   ['number*salePrice', 3, '2.5', 7.5],
-  ['number*salePrice', 3, 1.15, 3.4499999999999997],
+  ['number*salePrice', 3, 1.15, 3.45],
   ['number-salePrice', 0.3, 0.2, '0.1'],
   ['number+salePrice', '0.1', '0.2', 0.3],
   ['number+salePrice*2', 1, 2, 5],
   ['number-salePrice-2', 10, 3, '5'],
   ['(number+2)*1.5', 3, 0, 7.5],
   ['number*100', 3, 0, 300],
+  ['number/salePrice', 0.3, 0.1, 3],
+  ['number^2', 1.1, 0, 1.21],
   ['number*.5+5.', 3, 0, 6.5],
   ['2^number^salePrice', 3, 2, 64],
   ['-number', 3, 0, '-3'],

@@ -1,5 +1,5 @@
 import type { Formula } from '@rules/goods/types'
-import { accAdd, accSub } from './numbers'
+import { accAdd, accMul, accSub } from './numbers'
 
 /** Formulas of a goods that work out extra columns of its bill lines. */
 
@@ -70,12 +70,15 @@ interface Operator {
   apply: (left: number, right: number) => number | string
 }
 
+/** A computer's own arithmetic errs in the last digits: 0.3 / 0.1 would be 2.9999999999999996. */
+const withoutError = (result: number) => Number(result.toPrecision(14))
+
 const operators: Record<string, Operator | undefined> = {
   '+': { rank: 1, apply: accAdd },
   '-': { rank: 1, apply: accSub },
-  '*': { rank: 2, apply: (left, right) => left * right },
-  '/': { rank: 2, apply: (left, right) => left / right },
-  '^': { rank: 3, apply: (left, right) => left ** right },
+  '*': { rank: 2, apply: accMul },
+  '/': { rank: 2, apply: (left, right) => withoutError(left / right) },
+  '^': { rank: 3, apply: (left, right) => withoutError(left ** right) },
 }
 
 /** What is missing or no number counts as zero, so that a sign in front of an operand works as well. */

@@ -1,10 +1,22 @@
 import { Bluetooth } from '@/platform/bluetooth'
-import { navigateTo, type Params } from '@/platform/stack'
+import { navigateTo, openPages, topPage, type Params } from '@/platform/stack'
 import { storage } from '@/platform/storage'
 import * as names from '@rules/print/types'
+import { watch } from 'vue'
 import type { PrintData } from './printedBill'
 
 export const connectionPage = '/pages/printSet/bluetoothConnect'
+
+/** Lets the user connect a printer. Once he comes back with one, the bill's receipt is on. */
+export function connectFor(bill: PrintData): void {
+  const start = topPage.value!
+  navigateTo(connectionPage)
+  const stop = watch(topPage, (front) => {
+    if (front !== start && openPages.value.includes(start)) return
+    stop()
+    if (front === start && Bluetooth.isCanPrint) printNavigate(bill)
+  })
+}
 
 /** A printer that is only remembered will do; the preview asks it before it prints. */
 const printerKnown = () => Bluetooth.isCanPrint || Boolean(storage.get('BLUETOOTH_DEVICE_ID'))
@@ -56,7 +68,7 @@ const receiptsOnly = [...names.productionTypes, '拆装单']
 export function printNavigate(bill: PrintData): boolean {
   const { preview, hasPrinter, hand } = families.find(({ types }) => names.among(types, bill.billType))!
   if (hasPrinter()) navigateTo(preview, hand(bill))
-  else if (names.among(receiptsOnly, bill.billType)) navigateTo(connectionPage)
+  else if (names.among(receiptsOnly, bill.billType)) connectFor(bill)
   else return false
   return true
 }
