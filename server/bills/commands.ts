@@ -14,6 +14,7 @@ import { checkCalls, followExecution } from './calls'
 import { checkCosts, checkDate, checkParties, leewayOf, refuseShort } from './checks'
 import { familyOf, type Occasion } from './family'
 import { logStep, nameOfUser } from './log'
+import { dropMarks } from './reconciliation'
 import { closingOf } from './saving'
 import { checkSerials } from './serials'
 import { bills, type AnyBill, type Head, type Kept } from './store'
@@ -114,6 +115,7 @@ export const redReverse: Command = {
   allows: (bill) => bill.status === audited && bill.execution !== terminated,
   run(bill, occasion) {
     takeBack(bill, occasion, reverse)
+    dropMarks(bill.id)
     return { status: reversed }
   },
 }

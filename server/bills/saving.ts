@@ -11,6 +11,7 @@ import { billFor, need, refuseOutdated } from './access'
 import { checkDate, checkParties, refuseShort } from './checks'
 import { familyOf, type Entered, type Occasion } from './family'
 import { logStep, nameOfUser } from './log'
+import { dropMarks } from './reconciliation'
 import { checkSerials, keepNamedSerials } from './serials'
 import { refuseStopped } from './stopped'
 import { bills, count, nextNumber, type AnyBill, type Facts, type Kept } from './store'
@@ -75,6 +76,7 @@ export function writeBill<B extends AnyBill>(kind: number, entered: Entered<B>, 
   refuseShort(shortOfUsable(bill.id, posting), consent)
 
   bills.put(bill, facts, entries)
+  if (stored) dropMarks(bill.id)
   keepNamedSerials(bill.id, serials)
   promise(bill.id, posting)
   markUsed(facts.lines.flatMap(({ goods }) => goods ?? []))

@@ -33,9 +33,10 @@ const isOrder = (kind: number) => billGroups.orders.includes(kind)
 /** Sales are collected or not; purchases are settled, settled in part or open. */
 function bySettlement({ data }: Call): Basis['scope'] {
   const { collectionState, closingStatus } = read(standing, data)
-  if (collectionState === collected) return { where: [`closing = '${closingStates.settled}'`] }
+  const standsAt = (state: string) => ({ where: [`closing = '${state}' AND status = ${billStatus.audited}`] })
+  if (collectionState === collected) return standsAt(closingStates.settled)
   if (closingStatus === takenBack) return { asks: { status: [billStatus.voided] } }
-  if (closingStatus) return { where: [`closing = '${closingStatus}'`] }
+  if (closingStatus) return standsAt(closingStatus)
   return { where: [collectionState === uncollected && unsettled] }
 }
 

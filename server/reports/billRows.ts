@@ -1,7 +1,7 @@
 import { closingTexts } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
 import { executionTexts, getOrderStatusText } from '@rules/bill/status'
-import { billStatus, type BillLine, type TradeBill } from '@rules/bill/types'
+import { billStatus, execution as executions, type BillLine, type TradeBill } from '@rules/bill/types'
 import { bills, type Head } from '../bills/store'
 import type { Trade } from '../bills/tradeWire'
 import { sql } from '../core/database'
@@ -21,18 +21,27 @@ const as = (names: string, value: unknown) => Object.fromEntries(names.split(' '
 /** Each family has only some of it. */
 type AnyBill = Partial<Head<Trade>>
 
-const standing = ({ status, execution, closing }: Found) => ({
-  ...as('orderStatus buyOrderStatus orderState purchaseOrderStatus billStatus', status),
-  ...as(
-    'orderStatus_dictText buyOrderStatus_dictText orderState_dictText purchaseOrderStatus_dictText billStatus_dictText',
-    getOrderStatusText(status),
-  ),
-  ...as('status performState', execution),
-  ...as('status_dictText performState_dictText', executionTexts[execution]),
-  closingStatus: String(closing),
-  closingStatus_dictText: status === billStatus.voided ? '已作废' : closingTexts[closing],
-  collectionState_dictText: ['未收款', '部分收款', '已收款'][Number(closing) || 0],
-})
+/** Nothing is open of a bill that is only saved, voided or red-reversed. */
+export const isInForce = ({ status }: Found) => status === billStatus.audited
+export const owedOn = (found: Found): number => (isInForce(found) ? found.owed : 0)
+
+function standing(found: Found) {
+  const { status, execution, closing } = found
+  const open = (words: string) => (isInForce(found) ? words : '')
+  const progress = execution === executions.open ? open(executionTexts[execution]) : executionTexts[execution]
+  return {
+    ...as('orderStatus buyOrderStatus orderState purchaseOrderStatus billStatus', status),
+    ...as(
+      'orderStatus_dictText buyOrderStatus_dictText orderState_dictText purchaseOrderStatus_dictText billStatus_dictText',
+      getOrderStatusText(status),
+    ),
+    ...as('status performState', execution),
+    ...as('status_dictText performState_dictText', progress),
+    closingStatus: String(closing),
+    closingStatus_dictText: status === billStatus.voided ? '已作废' : open(closingTexts[closing]),
+    collectionState_dictText: open(['未收款', '部分收款', '已收款'][Number(closing) || 0]),
+  }
+}
 
 const dates = ({ date, dueDate, finished }: Found) => ({
   ...as('orderTime outTime putTime billDate createTime', date),
@@ -40,14 +49,14 @@ const dates = ({ date, dueDate, finished }: Found) => ({
   ...as('finishTime finishDate', finished),
 })
 
-const money = ({ total, rebate, due, paid, owed, date }: Found, { discountRate, accounts, logistics }: AnyBill) => ({
-  ...as('allPrice orderAllPrice', amount(total)),
-  ...as('billAccount receivablePrice purchaseOrderPrice', amount(due)),
-  ...as('rebatePrice orderDiscountPrice', amount(rebate)),
+const money = (found: Found, { discountRate, accounts, logistics }: AnyBill) => ({
+  ...as('allPrice orderAllPrice', amount(found.total)),
+  ...as('billAccount receivablePrice purchaseOrderPrice', amount(found.due)),
+  ...as('rebatePrice orderDiscountPrice', amount(found.rebate)),
   ...as('discountRate orderRebate', discountRate),
-  ...as('payPrice collectionPrice depositPrice', amount(paid)),
-  owePrice: amount(owed),
-  payDate: paid ? date : '',
+  ...as('payPrice collectionPrice depositPrice', amount(found.paid)),
+  owePrice: amount(owedOn(found)),
+  payDate: found.paid ? found.date : '',
   bankName: accounts?.map(({ bankId }) => moneyAccounts.get(bankId)?.bankName).join(';'),
   expressPayPrice: logistics?.expressPayPrice ?? 0,
 })

@@ -1,6 +1,7 @@
 import { closingStates } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
 import { billGroups, billTypes } from '@rules/bill/numbers'
+import { billStatus } from '@rules/bill/types'
 import { may } from '../access/books'
 import { text, type Call, type Routes } from '../core/api'
 import type { Asked } from './asked'
@@ -17,8 +18,8 @@ const pageSizeFor = ({ data }: Call, { pageSize }: Asked) => (Number(text(data.p
 export const viewable = ({ member }: Call, kinds: number[]) =>
   kinds.filter((kind) => may(member, billKinds[kind].menu, 'view'))
 
-/** Something is still owed on the bill. */
-export const unsettled = `closing <> '${closingStates.settled}'`
+/** Something is still owed on the bill, which has to be in force for that. */
+export const unsettled = `closing <> '${closingStates.settled}' AND status = ${billStatus.audited}`
 
 /** The amounts of bills with goods are costs, unless the goods are sold or planned for a customer. */
 const atCost = [

@@ -52,7 +52,8 @@ const register = listing({
   totals: (sums) => ({ invoicePrice: amount(sums.amount) }),
 })
 
-const states = { 0: 'open <= 0', 1: 'open > 0' }
+/** A voided invoice leaves nothing open and completes nothing. */
+const states = { 0: 'NOT voided AND open <= 0', 1: 'NOT voided AND open > 0' }
 const state = field.optional(field.oneOf('开票状态', [0, 1]))
 
 const entries = (menu: string, covers: string) =>
@@ -75,7 +76,7 @@ const entries = (menu: string, covers: string) =>
         ...{ orderStatus_dictText, orderRemark, taxAmount, goodsId_dictText: about.goodsName },
         invoicableAmount: amount(own.whole),
         nowInvoiceAmount: amount(own.amount),
-        uninvoicedAmount: amount(own.open),
+        uninvoicedAmount: invoice.voided ? 0 : amount(own.open),
       }
     },
     costsOf: ({ type }) => (type ? [] : [...entryPrices, 'taxAmount', 'invoicableAmount', 'uninvoicedAmount']),

@@ -1,4 +1,4 @@
-import { execution } from '@rules/bill/types'
+import { billStatus, execution } from '@rules/bill/types'
 import type { Sums } from './selection'
 import { amount, quantity } from './written'
 
@@ -9,7 +9,8 @@ const done = 'CAST(round(amount / 1e4 * executed / number) AS INTEGER) * 10000'
 const restAmount = `max(amount - ${done}, 0)`
 const ended = (figure: string) => `iif(execution = ${execution.terminated}, ${figure}, 0)`
 /** As on the order itself, what is missing stays open when the user has called the order complete. */
-const stillOpen = (figure: string) => `iif(execution = ${execution.terminated}, 0, ${figure})`
+const stillOpen = (figure: string) =>
+  `iif(status <> ${billStatus.audited} OR execution = ${execution.terminated}, 0, ${figure})`
 
 export const orderSums = {
   number: 'number',

@@ -4,7 +4,7 @@ import { allowedIf, Refusal, text, type Call, type Routes } from '../core/api'
 import { field } from '../core/input'
 import { now } from '../core/time'
 import { figure } from '../ledger/rows'
-import { markOf, setMark } from './reconciliation'
+import { markOf, setMark } from '../bills/reconciliation'
 
 const parties = {
   partner: {

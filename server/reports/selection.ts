@@ -1,3 +1,4 @@
+import { billStatus, execution } from '@rules/bill/types'
 import { sql } from '../core/database'
 import { opening } from '../ledger/postings'
 import { carriers } from '../records/carriers'
@@ -83,6 +84,7 @@ function narrowing(source: Source, asked: Asked, { withEarlier, withReversed }: 
   return [
     Boolean(columns.date) && (withEarlier ? `date <= :to OR kind = ${opening}` : 'date BETWEEN :from AND :to'),
     ...(['kind', 'status', 'execution'] as const).map(codes),
+    Boolean(asked.execution && columns.execution) && `execution <> ${execution.open} OR status = ${billStatus.audited}`,
     Boolean(keepsReversed) && (withReversed && !asked.hideReversed ? 'live IN (0, 1)' : 'live = 1'),
     ...ids.flatMap((name) => (asked[name] ? on(source, name, oneOf(name)) : [])),
     ...(asked.workplace ? inWorkplace(source) : []),

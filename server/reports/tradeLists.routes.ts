@@ -3,7 +3,7 @@ import { billTypes } from '@rules/bill/numbers'
 import type { Routes } from '../core/api'
 import { toUnits } from '../ledger/figures'
 import { profitOf } from '../ledger/turnover'
-import { takenBack } from './billRows'
+import { isInForce, owedOn, takenBack } from './billRows'
 import { listing, type Context } from './report'
 import type { Found } from './selection'
 import { billHeads, billLines } from './sources'
@@ -26,14 +26,15 @@ const salesBills = listing({
   kinds: sales,
   scope: { search: ['bill', 'partner'] },
   sums: booked('(t.date, t.kind, t.bill) = (bill.date, bill.kind, bill.id)'),
-  row({ id, kind, due, paid, owed }, { bill, own }) {
-    const { head } = bill(id)
+  row(found, { bill, own }) {
+    const { kind, due, paid, owed } = found
+    const { head } = bill(found.id)
     const row = {
       ...head,
       status_dictText: head.closingStatus_dictText,
       settlement: amount(paid),
-      settlementPrice: amount(due - owed),
-      balance: amount(owed),
+      settlementPrice: amount(isInForce(found) ? due - owed : 0),
+      balance: amount(owedOn(found)),
       costPrice: amount(own.cost),
       salesMargin: amount(profitOf(own)),
     }

@@ -77,7 +77,7 @@ export interface Narrowing {
 export interface CardDefinition {
   /** The first of these fields that is filled. */
   title: string[]
-  /** The field whose text stands beside the title as a status. */
+  /** The field whose text stands beside the title as a status, unless the bill of the row is not in force. */
   state?: string
   figures: Figure[]
 }

@@ -36,3 +36,12 @@ export function setMark(record: string, mark?: { time: string; user: string }): 
   sql('DELETE FROM reconciled WHERE record = ?').run(record)
   if (mark) sql('INSERT INTO reconciled (record, time, user) VALUES (?, ?, ?)').run(record, mark.time, mark.user)
 }
+
+/** What was gone through is no longer what the bill says. */
+export function dropMarks(bill: string): void {
+  sql(
+    "DELETE FROM reconciled WHERE record GLOB 'partner-*-' || :bill OR record GLOB 'carrier-*-' || :bill || '-*'",
+  ).run({
+    bill,
+  })
+}
