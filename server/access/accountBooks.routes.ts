@@ -6,6 +6,7 @@ import { field, readSent } from '../core/input'
 import { textFields } from '../records/masters'
 import { furnishBook } from '../records/newBook'
 import { discardOpening, enteredParts, openBook, takeOpeningBack } from '../records/openings'
+import { isInUse } from '../records/uses'
 import {
   belongsToSomeBook,
   books,
@@ -76,10 +77,10 @@ function edit(call: Call): void {
   noteOperation(call, { object: '账套', subject: companyName })
 }
 
-/** Who gives up his account with it, and works in no other book, leaves nothing behind. */
+/** Who gives up his account with it, and works in no other book, leaves no more behind than his name on bills. */
 function exit(call: Call): void {
   const { user, member, data } = call
-  leaveBook(member)
+  leaveBook(member, isInUse('handler', user.id))
   if (text(data.isAllowLogin) === '0' && !belongsToSomeBook(user.id)) removeUser(user.id)
   noteOperation(call, { object: '账套', type: '退出' })
 }

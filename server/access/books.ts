@@ -212,11 +212,15 @@ export const parameter = (code: string) => text(parameterEntry(code).value)
 /** Whether a switch among the parameters of the book is on. */
 export const isOn = (code: string) => Number(parameter(code)) === 1
 
-export const belongsToSomeBook = (userId: string) => Boolean(allMembers.first({ userId }))
+export const belongsToSomeBook = (userId: string) => allMembers.find({ userId }).some(({ isResign }) => isResign !== 1)
+
+/** What is left of a member whom bills and records go on naming. */
+const former = { isResign: 1, isAllowLogin: 0, userRoleId: '', phone: '', telephone: '', avatar: '', backup: '' }
 
 /** Whoever had the book in use has to choose another. An account that only this book has vouched for ends with it. */
-function dismiss({ id, userId, hmxAccountBookId }: Member & Stored): void {
-  members.remove({ id })
+function dismiss({ id, userId, hmxAccountBookId }: Member & Stored, isNamed = false): void {
+  if (isNamed) members.change(id, former)
+  else members.remove({ id })
   const user = users.get(userId)
   if (user?.madeIn && !belongsToSomeBook(userId)) removeUser(userId)
   else if (user?.accountBookId === hmxAccountBookId) users.change(userId, { accountBookId: '' })
@@ -232,10 +236,10 @@ export function finishDeletions(): void {
 }
 
 /** The holder takes the book along, with all that it holds. */
-export function leaveBook(member: Member & Stored): void {
-  if (member.isLeader !== 1) return dismiss(member)
+export function leaveBook(member: Member & Stored, isNamed = false): void {
+  if (member.isLeader !== 1) return dismiss(member, isNamed)
   const bookId = currentBookId()
-  members.find().forEach(dismiss)
+  members.find().forEach((one) => dismiss(one))
   roles.remove({})
   books.remove({ id: bookId })
   deletions.add({ bookId })

@@ -2,7 +2,7 @@ import { anyMember, needs, pageOf, Refusal, Said, text, type Call, type Routes }
 import { field, readSent } from '../core/input'
 import { categoryRoutes, withBelow, type CategoryKind } from '../records/categories'
 import { alsoAs, textFields } from '../records/masters'
-import { isInUse } from '../records/uses'
+import { isInUse, placeOfUse } from '../records/uses'
 import { addMember, leaveBook, may, mayGive, members, refuseBeyond, roles, type Member } from './books'
 import { noteOperation } from './operations'
 import { departmentName, departments, inOrder, positions } from './staff'
@@ -118,9 +118,11 @@ async function addStaff(call: Call) {
   const password = users.first({ phone }) ? '' : await hashPassword(newPassword(data.password))
   return workFor(call, () => {
     const known = users.first({ phone })
-    if (known && members.first({ userId: known.id })) throw new Refusal('这个手机号已经是本账套的员工')
+    const former = known && members.first({ userId: known.id })
+    if (former && !former.isResign) throw new Refusal('这个手机号已经是本账套的员工')
     const made = { phone, realname: given.realname!, password, accountBookId: book.id, madeIn: book.id }
-    addMember(known ?? users.add(made), given)
+    if (former) change(call, former, { phone, isResign: 0, isAllowLogin: 1, ...given })
+    else addMember(known ?? users.add(made), given)
     if (!known) return new Said('新增成功')
     const unproved = known.madeIn && known.madeIn !== book.id
     return new Said(`已加入账套，该员工${unproved ? '需先用短信验证码重设密码' : '用原来的密码登录'}`)
@@ -166,7 +168,8 @@ export default {
     for (const member of chosenStaff(call, call.data.id)) {
       if (member.isLeader === 1) throw new Refusal('不能删除账套持有人')
       refuseAbove(call, member)
-      if (isInUse('handler', member.userId)) throw new Refusal(`“${member.realname}”已有经手的单据，不能删除，可以停用`)
+      const where = placeOfUse('handler', member.userId)
+      if (where) throw new Refusal(`“${member.realname}”已在${where}中使用，不能删除，可以停用`)
       leaveBook(member)
     }
     return new Said('删除成功')

@@ -131,13 +131,32 @@ test('a stopped member has no book in use any more, for which his phone signs hi
   expect(await inUse()).toEqual({ accountBookId: '' })
 })
 
-test('who has handled a bill cannot be deleted, so that it keeps his name', async () => {
+test('who has handled a bill or looks after a partner cannot be deleted, so that they keep his name', async () => {
   const { ask, hire, save, addPartner, addGoods } = createBusiness()
-  const [buyer, idle] = [hire().user.id, hire().user.id]
+  const [buyer, idle, seller] = [hire().user.id, hire().user.id, hire().user.id]
   save(2, bill(addPartner('厂家'), [line(addGoods('钉子'), 5, 2, { side: 'in' })], { sysUserId: buyer }))
-  await expect(ask(removeStaff, { id: buyer })).rejects.toThrow('已有经手的单据')
+  addPartner('客户', { sysUserId: seller })
+  await expect(ask(removeStaff, { id: seller })).rejects.toThrow('已在往来单位中使用')
+  await expect(ask(removeStaff, { id: buyer })).rejects.toThrow('已在单据中使用')
   await ask(removeStaff, { id: idle })
   expect([buyer, idle].filter((userId) => members.first({ userId }))).toEqual([buyer])
+})
+
+test('who deletes his account leaves his name on his bills, which can still be audited, and may come back', async () => {
+  const { ask, hire, save, command, addPartner, addGoods } = createBusiness()
+  const { user, ask: asBuyer } = hire()
+  const { phone } = users.change(user.id, { password })
+  const sent = bill(addPartner('厂家'), [line(addGoods('钉子'), 5, 2, { side: 'in' })], { sysUserId: user.id })
+  const { id } = save(2, sent)
+  await asBuyer('POST /accountbookinfo/hmxAccountBook/exitAccountBook', { isAllowLogin: 0 })
+  expect(users.get(user.id)).toBeUndefined()
+  command(id, 5)
+  const { buyOrderPage } = await ask('GET /hmxBuyOrder/hmxBuyOrder/getBuyOrderById', { id })
+  expect(buyOrderPage.sysUserId_dictText).toBe('员工')
+  expect(members.first({ userId: user.id })).toMatchObject({ phone: '', isResign: 1 })
+
+  await ask(addStaff, { ...newcomer, phone })
+  expect(members.find().map(({ realname }) => realname)).toEqual(['测试', '员工', '新人'])
 })
 
 test('a department that a bill names stays', async () => {

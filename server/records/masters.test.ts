@@ -27,9 +27,9 @@ test('a record keeps its described fields alone, and the ids of what was found',
 
 test('a partner can still be changed when his salesman has left', async () => {
   const shop = createBusiness()
-  const { user } = shop.hire()
+  const { user, ask } = shop.hire()
   const id = await shop.ask(`POST ${path}/add`, { companyName: '福满园', sysUserId: user.id })
-  await shop.ask('POST /dept/hmxAccountBookDept/delAccountBookUser', { id: user.id })
+  await ask('POST /accountbookinfo/hmxAccountBook/exitAccountBook', { isAllowLogin: 0 })
   await shop.ask(`PUT ${path}/edit`, { ...(await shop.ask(`GET ${path}/queryById`, { id })), address: '文三路' })
   expect(partners.get(id)).toMatchObject({ address: '文三路', companyInvoiceStatus: false })
 })

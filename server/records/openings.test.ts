@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { changeBookState } from '../access/books'
 import { sql } from '../core/database'
+import { carriers } from './carriers'
 import { goods } from './goods'
 import { cellStock } from '../ledger/cells'
 import { fromUnits } from '../ledger/figures'
@@ -259,4 +260,8 @@ test('carriers start with their debts, and so do carriers and accounts that join
   expect((await edit({ initialBalance: 400 })).message).toContain('不可修改')
   expect((await enter(400)).message).toContain('不能修改')
   expect([balance('account', id), balance('capital', 'opening')].map(fromUnits)).toEqual([300, 400])
+
+  await takeBack()
+  await get('openAccount/reopenAccount?dataExistFlag=-1')
+  expect(carriers.find()).toMatchObject([{ startCollectPrice: 0, startPayPrice: 0 }, { startPayPrice: 0 }])
 })

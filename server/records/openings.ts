@@ -56,4 +56,5 @@ export function discardOpening(): void {
   discardOpeningStock()
   for (const { id } of partners.find()) partners.change(id, { beginReceivable: 0, beginPayable: 0 })
   for (const { id } of moneyAccounts.find()) moneyAccounts.change(id, { initialBalance: 0 })
+  for (const { id } of carriers.find()) carriers.change(id, { startCollectPrice: 0, startPayPrice: 0 })
 }

@@ -6,6 +6,7 @@ import { dictionaryField } from '../core/dictionaries'
 import { field } from '../core/input'
 import { toUnits } from '../ledger/figures'
 import type { Entry, Ledger } from '../ledger/entries'
+import { keepInUse } from './uses'
 import { extensionTexts, textFields, type Described, type Master } from './masters'
 
 /** Customers and suppliers with their categories. */
@@ -59,6 +60,9 @@ export const partners = collection<Partner>(
     'address',
   ],
 )
+
+keepInUse('handler', '往来单位', (id) => partners.find().some(({ sysUserId }) => sysUserId === id))
+keepInUse('department', '往来单位', (id) => partners.find().some((partner) => partner.accountBookDeptId === id))
 
 export const ledgers: Ledger[] = ['receivable', 'payable']
 
