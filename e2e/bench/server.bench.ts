@@ -1,5 +1,6 @@
 import { expect } from 'vitest'
 import { billKinds } from '@rules/bill/kinds'
+import { commandCodes } from '@rules/bill/numbers'
 import { billStatus } from '@rules/bill/types'
 import type { Goods } from '@rules/goods/types'
 import { enterBook, openDatabase, sql, transaction } from '../../server/core/database'
@@ -87,24 +88,38 @@ function addSales(goods: string): void {
   takeOut.run(toUnits(laterSales), laterSales * cost, goods)
 }
 
-test('taking back a receipt whose goods have moved 50,000 times since', async ({ owner: { call }, task }) => {
-  const { path } = billKinds[2]
+const { path: receipts } = billKinds[2]
+
+/** The later one of two receipts of a goods that has been sold 50,000 times since. */
+const busy = test.extend('receipt', { scope: 'file' }, async ({ owner: { call } }) => {
   const goods = await call('POST', '/hmxGoods/hmxGoods/appAdd', {
     goodsName: '走量的钉子',
     goodsManyNorms: [{ unit: '盒', scale: 1 }],
   })
-  const receipts: string[] = []
-  for (const price of [2, 4, 6, 8, 10, 12]) {
+  let id = ''
+  for (const price of [2, 4]) {
     const sent = receiptRequest('1', [line(goods, laterSales, price, { unit: '盒' })])
-    const { id } = (await call<{ buyOrderPage: { id: string } }>('POST', `${path}/add`, sent)).buyOrderPage
-    await call('GET', `${path}/changeStatus`, { id, code: billStatus.audited })
-    receipts.push(id)
+    ;({ id } = (await call<{ buyOrderPage: { id: string } }>('POST', `${receipts}/add`, sent)).buyOrderPage)
+    await call('GET', `${receipts}/changeStatus`, { id, code: commandCodes.audit })
   }
   transaction(() => addSales(goods))
-  const time = await median(5, () =>
-    timeOf(() => call('GET', `${path}/changeStatus`, { id: receipts.pop(), code: 15 })),
-  )
-  expect(figure('SELECT sum(cost) FROM turnover WHERE goods = ? AND kind = 6', goods)).toBe(toUnits(laterSales * 2))
+  return { id, costOfSales: () => figure('SELECT sum(cost) FROM turnover WHERE goods = ? AND kind = 6', goods) }
+})
+
+const corrections = [
+  'taking back a receipt whose goods have moved 50,000 times since',
+  'auditing a receipt again whose goods have moved 50,000 times since',
+]
+
+busy.for(corrections)('%s', async (name, { owner: { call }, receipt: { id, costOfSales }, task }) => {
+  const give = (code: number) => timeOf(() => call('GET', `${receipts}/changeStatus`, { id, code }))
+  const time = await median(5, async () => {
+    const back = await give(commandCodes.unaudit)
+    expect(costOfSales()).toBe(toUnits(laterSales * 2))
+    const again = await give(commandCodes.audit)
+    expect(costOfSales()).toBe(toUnits(laterSales * 3))
+    return name === corrections[0] ? back : again
+  })
   compare(task, time, 500, 'ms')
 })
 

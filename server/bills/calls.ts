@@ -20,14 +20,14 @@ export const linksOf = (lines: CallingLine[], sourceKind?: number): Link[] =>
     return { line: line.id, sourceBill: source?.bill ?? '', sourceLine: source?.id ?? '', number: basicUnits(line) }
   })
 
-export function checkCalls(links: Link[], { lines }: Facts): void {
+export function checkCalls(links: Link[], { lines }: Facts, { endedOrders = [] }: Head): void {
   const goodsOf = new Map(lines.map(({ id, goods }) => [id, goods]))
   for (const { line, sourceBill, sourceLine } of links) {
     const source = bills.head(sourceBill)
     if (!source) throw new Refusal('调用的单据已没有这一行商品，请删除该行后重新调单')
     const refuse = (fault: string) => new Refusal(`调用的单据${source.orderNumber}${fault}`)
     if (source.status !== billStatus.audited) throw refuse('不是已审核状态')
-    if (source.execution === execution.terminated) throw refuse('已终止')
+    if (source.execution === execution.terminated && !endedOrders.includes(sourceBill)) throw refuse('已终止')
     if (lineRowWithId(sourceLine)!.goods !== goodsOf.get(line)) throw refuse('中的商品与本单不一致')
   }
 }

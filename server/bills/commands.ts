@@ -72,7 +72,7 @@ export const audit: Command = {
     const { moves = [], serials = [], entries = [], links = [] } = figures
     checkDate(bill, call)
     checkParties(bill, facts, entries, call)
-    checkCalls(links, facts)
+    checkCalls(links, facts, bill)
     checkSerials(serials, bill.id)
     family.checkAudit?.(bill, occasion)
     refuseShort(shortInStock(figures), consent)
@@ -103,9 +103,10 @@ export const unaudit: Command = {
   name: '反审',
   allows: (bill) => bill.status === audited && bill.execution === open,
   run(bill, occasion) {
+    const endedOrders = billsCalledBy(postingOf(bill.id)).filter((id) => bills.head(id)!.execution === terminated)
     takeBack(bill, occasion, erase)
     promise(bill.id, familyOf(bill.kind).posting(bill))
-    return { status: saved, auditName: undefined, auditTime: undefined }
+    return { status: saved, auditName: undefined, auditTime: undefined, endedOrders }
   },
 }
 

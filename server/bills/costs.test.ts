@@ -76,7 +76,10 @@ test('what a receipt has cost wrongly is put right in all that was sold since', 
     [6, 12, 72],
   ])
   audit(wrong)
-  expect(left()).toEqual([16, 10072 / 16, 10072])
+  expect([costs(), left()]).toEqual([
+    [5050, 2020],
+    [16, 3150 / 16, 3150],
+  ])
 })
 
 test('a cost that the user enters counts for what lies there and for what was sold without one', () => {
@@ -113,7 +116,7 @@ test.for([1, 2, 3, 4, 5, 6])('whatever happens, goods cost what a count from the
       continue
     }
     const rows = sql(
-      'SELECT id, storehouse, number, value, rule, CAST(basis AS REAL) AS basis FROM movement WHERE live ORDER BY id',
+      'SELECT id, storehouse, number, value, rule, CAST(basis AS REAL) AS basis FROM movement WHERE live ORDER BY posting, id',
     ).all() as Step[]
     const counted = rows.map((row) => ({ ...row }))
     const lying = workOutCosts(new Map(), counted, () => expect.unreachable()).get('1')

@@ -29,16 +29,17 @@ const stoppable = [
   [goods, goodsState],
 ] as [Collection<Master>, State][]
 
+/** Of rows that are written anew it tells what they say, but not their ids. */
 const everyFigure = () =>
   [
     'SELECT goods, storehouse, number, value, cost FROM stock WHERE number OR value OR cost',
-    'SELECT id, value FROM movement',
-    'SELECT id, amount FROM entry',
-    'SELECT id, rest FROM item',
+    'SELECT posting, line, number, value FROM movement ORDER BY posting, id',
+    'SELECT posting, ledger, subject, reason, amount FROM entry ORDER BY posting, id',
+    'SELECT posting, ledger, subject, rest FROM item ORDER BY posting, id',
     'SELECT line, cost FROM turnover',
     'SELECT id, status, execution, owed, closing FROM bill',
-    'SELECT id, gone FROM serial',
-    'SELECT * FROM cell',
+    'SELECT goods, first, storehouse, gone IS NULL FROM serial ORDER BY goods, first, gone IS NULL',
+    'SELECT posting, line, color, size, number FROM cell ORDER BY posting, id',
   ].map((query) => JSON.stringify(sql(query).all()))
 
 test('every kind of bill takes part in the test with random bills', () => {
@@ -49,7 +50,7 @@ test.for([
   { seed: 7, negative: '0' },
   { seed: 11, negative: '1' },
 ])('whatever bills come and go, the books agree with them and with each other: %o', { timeout: 120_000 }, (run) => {
-  const business = createBusiness()
+  const business = createBusiness({ places: ['一仓', '二仓', '三仓'] })
   business.setParameter('allow_negative_inventory', run.negative)
   const chance = chanceIn(business, run.seed)
   const ids = new Map(kinds.map((kind) => [kind, [] as string[]]))
@@ -69,10 +70,11 @@ test.for([
     const id = chance.pick(ids.get(kind)!.slice(chance.roll(3) ? -4 : 0))
     const chosen = chance.pick(commands)
     if (!id) return
-    const before = chosen === audit && commands.includes(unaudit) && !chance.roll(10) && everyFigure()
+    const opposite = [audit, unaudit].find((other) => other !== chosen && commands.includes(other))
+    const before = [audit, unaudit].includes(chosen) && opposite && !chance.roll(3) && everyFigure()
     if (give(chosen, id).status === audited) wasAudited.add(kind)
     if (!before) return
-    give(unaudit, id)
+    expect(() => give(opposite!, id)).not.toThrow()
     expect(everyFigure()).toEqual(before)
   }
 

@@ -44,6 +44,7 @@ function ownOf(kind: number, stored: Kept | undefined, { call, time }: Occasion)
     status: billStatus.saved,
     execution: stored?.execution ?? execution.open,
     finished: stored?.finished ?? '',
+    endedOrders: stored?.endedOrders,
   }
 }
 

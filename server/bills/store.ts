@@ -101,6 +101,8 @@ interface State extends Pick<BillAmounts, 'total' | 'due' | 'owed' | 'closingSta
   creditAccepted?: boolean
   auditName?: string
   auditTime?: string
+  /** The orders that it had carried out a part of before they were terminated. It can be audited again all the same. */
+  endedOrders?: string[]
 }
 
 export type Kept<B extends AnyBill = AnyBill> = B & State

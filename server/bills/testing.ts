@@ -8,6 +8,7 @@ import { toUnits } from '../ledger/figures'
 import { postOpening } from '../ledger/postings'
 import { serialsIn } from '../ledger/serials'
 import { carriers } from '../records/carriers'
+import { warehouses } from '../records/warehouses'
 import { dice } from '../sample/dice'
 import { line, type createBusiness } from '../testing'
 import { audit, cancel, redReverse, unaudit } from './commands'
@@ -40,6 +41,7 @@ export function chanceIn({ addGoods, addPartner }: ReturnType<typeof createBusin
   const forwarders = ['快运', '专线'].map(
     (expressName) => carriers.add({ expressName, expressStatus: '0' } as never).id,
   )
+  const places = warehouses.find().map(({ id }) => id)
   const amount = (most: number) => (1 + roll(Math.floor(most * 100))) / 100
 
   postOpening('2026-01-01', {
@@ -57,7 +59,7 @@ export function chanceIn({ addGoods, addPartner }: ReturnType<typeof createBusin
 
   return {
     ...{ roll, pick, amount, partner: () => pick(partners), carrier: () => pick(forwarders) },
-    ...{ warehouse: () => pick(['1', '2']), account: () => pick(['1', '2']) },
+    ...{ warehouse: () => pick(places), account: () => pick(['1', '2']) },
     line(side, hmxStorehouseId) {
       const goodsId = pick([...plain, ...plain, service, shirt, drill])
       const [price, taxRate] = [amount(200), pick([0, 0, 13])]

@@ -9,7 +9,13 @@ export type Scope = 'shared' | 'book'
  * The statements that lead from each version to the next, beginning with those from version 1 to 2.
  * New tables and indexes need none: they are laid out whenever a database is opened.
  */
-export const upgrades: Record<Scope, string[]> = { shared: [], book: [] }
+export const upgrades: Record<Scope, string[]> = {
+  shared: [],
+  book: [
+    // Movements are read in the order of their postings. The index is laid out anew.
+    'DROP INDEX movement_order',
+  ],
+}
 
 /** The data was written by a program whose tables this one does not know. */
 export class ForeignData extends Error {}

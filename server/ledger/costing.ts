@@ -84,8 +84,48 @@ function averageOf(number: number, shelf: Shelf, all: Shelf[]): number {
   return holding.length ? centsOf(sum('value'), number, sum('number')) : 0
 }
 
+/** Goods that take the value of an earlier step. */
+interface Follower {
+  step: Step
+  source: Pick<Step, 'number' | 'value'>
+  /** What the source was worth at the follower's turn, and the value that the follower has taken as its. */
+  found: number
+  taken: number
+}
+
+function move(step: Step, shelves: Map<string, Shelf>): void {
+  const shelf = shelves.get(step.storehouse) ?? { number: 0, value: 0, cost: 0, owed: [] }
+  shelves.set(step.storehouse, shelf)
+  if (step.rule === 'average' && step.number > 0) step.value = averageOf(step.number, shelf, [...shelves.values()])
+
+  if (step.rule === 'price') reprice(shelf, step)
+  else if (step.number < 0) leave(shelf, step)
+  else arrive(shelf, step)
+
+  shelf.number += step.number
+  shelf.value += step.value
+  if (shelf.number > 0) shelf.cost = shelf.value / shelf.number
+  step.cost = shelf.number > 0 ? null : shelf.cost
+}
+
+const shelvesOf = (lying: Map<string, Lying>) =>
+  new Map(
+    [...lying].map(([place, { number, value, cost }]): [string, Shelf] => [place, { number, value, cost, owed: [] }]),
+  )
+
+export function isShort(lying: Map<string, Pick<Lying, 'number'>>): boolean {
+  for (const { number } of lying.values()) if (number < 0) return true
+  return false
+}
+
+/** Goods that go round in circles while they are short could be repriced for ever. */
+const mostPasses = 5
+
 /**
- * Works through the steps once, writes their values into them, and answers what lies in the warehouses afterwards.
+ * Works through the steps, writes their values into them, and answers what lies in the warehouses afterwards.
+ * What leaves before it has come may be repriced after its value has travelled on. The steps from the moment when a
+ * warehouse runs short until none is are therefore worked through again, now with the values that the pass before
+ * has found in the end, until nothing changes.
  * `earlier` finds a source that lies before the first step.
  */
 export function workOutCosts(
@@ -93,31 +133,40 @@ export function workOutCosts(
   steps: Step[],
   earlier: (id: number) => Pick<Step, 'number' | 'value'>,
 ): Map<string, Lying> {
-  const shelves = new Map(
-    [...start].map(([storehouse, lying]): [string, Shelf] => [storehouse, { ...lying, owed: [] }]),
-  )
   const sources = new Set(steps.filter(({ rule }) => rule === 'source').map(({ basis }) => basis))
   const passed = new Map<number, Step>()
+  let shelves = shelvesOf(start)
 
-  for (const step of steps) {
-    const shelf = shelves.get(step.storehouse) ?? { number: 0, value: 0, cost: 0, owed: [] }
-    shelves.set(step.storehouse, shelf)
-    if (step.rule === 'source') {
-      const source = passed.get(step.basis) ?? earlier(step.basis)
-      step.value = centsOf(source.value, step.number, source.number)
-    } else if (step.rule === 'average' && step.number > 0) {
-      step.value = averageOf(step.number, shelf, [...shelves.values()])
+  function follow(step: Step, repriced: Map<number, number>): Follower {
+    const source = passed.get(step.basis) ?? earlier(step.basis)
+    const taken = repriced.get(step.id) ?? source.value
+    step.value = centsOf(taken, step.number, source.number)
+    return { step, source, found: source.value, taken }
+  }
+
+  /** From one step until no warehouse is short; answers where that is. */
+  function pass(first: number, followers: Follower[], repriced: Map<number, number>): number {
+    for (let next = first; next < steps.length;) {
+      const step = steps[next++]
+      if (step.rule === 'source') followers.push(follow(step, repriced))
+      move(step, shelves)
+      if (sources.has(step.id)) passed.set(step.id, step)
+      if (!isShort(shelves)) return next
     }
+    return steps.length
+  }
 
-    if (step.rule === 'price') reprice(shelf, step)
-    else if (step.number < 0) leave(shelf, step)
-    else arrive(shelf, step)
-
-    shelf.number += step.number
-    shelf.value += step.value
-    if (shelf.number > 0) shelf.cost = shelf.value / shelf.number
-    step.cost = shelf.number > 0 ? null : shelf.cost
-    if (sources.has(step.id)) passed.set(step.id, step)
+  for (let first = 0, next = 0; first < steps.length; first = next) {
+    const before = shelvesOf(shelves)
+    let repriced = new Map<number, number>()
+    for (let count = 1; count <= mostPasses; count++) {
+      if (count > 1) shelves = shelvesOf(before)
+      const followers: Follower[] = []
+      next = pass(first, followers, repriced)
+      if (followers.every(({ taken, source }) => taken === source.value)) break
+      const late = followers.filter(({ found, source }) => found !== source.value)
+      repriced = new Map(late.map(({ step, source }) => [step.id, source.value]))
+    }
   }
   return shelves
 }

@@ -56,7 +56,7 @@ export const findItem = (ledger: string, subject: string, { bill, type }: Requir
 
 /** Oldest first. */
 export const openItems = (ledger: string, subject: string) =>
-  sql(`${items} WHERE ledger = ? AND subject = ? AND rest <> 0 ORDER BY item.date, item.id`).all(
+  sql(`${items} WHERE ledger = ? AND subject = ? AND rest <> 0 ORDER BY item.date, item.posting, item.id`).all(
     ledger,
     subject,
   ) as Item[]

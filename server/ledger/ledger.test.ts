@@ -1,5 +1,8 @@
-import { beforeEach, expect, test } from 'vitest'
-import { sql, transaction } from '../core/database'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { enterBook, openDatabase, sql, transaction } from '../core/database'
 import { dice } from '../sample/dice'
 import { createBusiness } from '../testing'
 import { accounts, balance, balancedBy, type Account, type Entry } from './entries'
@@ -17,12 +20,22 @@ beforeEach(() => {
   lastBill = 0
 })
 
-function book(figures: Posting, kind = 25): string {
-  const bill = String(++lastBill)
+const posted = new Map<string, [figures: Posting, kind: number]>()
+
+function audit(bill: string): string {
+  const [figures, kind] = posted.get(bill)!
   const head = { kind, bill, number: `D${bill}`, date: '2026-05-01', time: '', partner: '', handler: '' }
   transaction(() => post(head, figures))
   return bill
 }
+
+function book(figures: Posting, kind = 25): string {
+  const bill = String(++lastBill)
+  posted.set(bill, [figures, kind])
+  return audit(bill)
+}
+
+const unaudit = (bill: string) => erase(postingOf(bill))
 
 const move = (storehouse: string, number: number, against: Account, more: Partial<Move> = {}): Move => ({
   ...{ line: '1', goods: '1', storehouse, number: toUnits(number), against, ...more },
@@ -55,17 +68,66 @@ test('a correction travels through transfers and returns, and stops at a new pri
   const later = lose('B', 1)
   expect(valuesOf(moved, lost, back, repriced, later)).toEqual([160, -80, 20, 20, -25])
 
-  erase(postingOf(wrong))
+  unaudit(wrong)
   expect(valuesOf(moved, lost, back, repriced, later)).toEqual([80, -40, 10, 60, -25])
   expect([accounts.loss, accounts.adjustment, accounts.costDifference].map(totalOf)).toEqual([55, 160, 0])
 })
 
-test('what was transferred before it came is repriced where it left, and the difference is a cost', () => {
+test('what was transferred before it came is repriced where it left and where it arrived', () => {
   buy('A', 1, 5)
   const moved = transfer('A', 'B', 3)
+  const lost = lose('B', 3)
   buy('A', 2, 8)
-  expect(bookedMoves(moved).map(({ value }) => fromUnits(value))).toEqual([-21, 15])
-  expect(totalOf(accounts.costDifference)).toBe(6)
+  expect(bookedMoves(moved).map(({ value }) => fromUnits(value))).toEqual([-21, 21])
+  expect([valuesOf(lost), totalOf(accounts.costDifference)]).toEqual([[-21], 0])
+})
+
+test('a receipt that is reversed and entered anew prices what was transferred meanwhile, wherever it is by now', () => {
+  const wrong = buy('A', 10, 30)
+  const moves = [transfer('A', 'B', 10), transfer('B', 'C', 6), lose('C', 5)]
+  reverse(postingOf(wrong), '')
+  buy('A', 10, 20)
+  expect([valuesOf(...moves), totalOf(accounts.costDifference)]).toEqual([[200, 120, -100], 0])
+})
+
+test('a bill that is audited again takes its old place, unless it now calls a later one', () => {
+  buy('A', 10, 10)
+  const corrected = buy('A', 10, 30)
+  const [moved, lost] = [transfer('A', 'B', 8), lose('A', 12)]
+  unaudit(corrected)
+  const later = buy('A', 10, 70)
+  expect(valuesOf(lost)).toEqual([-20 - 700])
+  audit(corrected)
+  expect(valuesOf(moved, lost, lose('A', 1))).toEqual([160, -240, -70])
+
+  unaudit(corrected)
+  const links = [{ line: '1', sourceBill: later, sourceLine: '1', number: 1 }]
+  posted.set(corrected, [{ ...posted.get(corrected)![0], links }, 25])
+  audit(corrected)
+  expect(postingOf(corrected)).toBeGreaterThan(postingOf(later))
+})
+
+test('a book of the first version keeps its figures, and then takes corrections in the order of audit', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'stockbook-'))
+  onTestFinished(() => {
+    openDatabase()
+    rmSync(folder, { recursive: true })
+  })
+  const { id } = createBusiness({ folder })
+  const moves = [buy('A', 10, 10), transfer('A', 'B', 8), lose('A', 5), buy('A', 3, 20)]
+  const before = valuesOf(...moves)
+  sql('DROP INDEX movement_order').run()
+  sql('CREATE INDEX movement_order ON movement (goods, live)').run()
+  sql('DROP TABLE former_posting').run()
+  sql('PRAGMA user_version = 1').run()
+
+  openDatabase(folder)
+  enterBook(id)
+  expect(valuesOf(...moves)).toEqual(before)
+  unaudit(moves[0])
+  audit(moves[0])
+  expect(valuesOf(...moves)).toEqual(before)
+  expect(booksOutOfOrder()).toEqual([])
 })
 
 test('goods that are found take the cost of their warehouse, else of those that hold some, else none', () => {
@@ -79,17 +141,22 @@ test('goods that are found take the cost of their warehouse, else of those that 
 test.for([1, 2, 3, 4])('a replay that starts late finds what one from the beginning finds: %s', (seed) => {
   const { roll, pick } = dice(seed)
   const place = () => pick(['A', 'B', 'C'])
-  const standing: string[] = []
+  const [standing, unaudited]: string[][] = [[], []]
   const steps = [
     () => buy(place(), 1 + roll(12), roll(50)),
     () => lose(place(), 1 + roll(9)),
     () => find(place(), 1 + roll(3)),
     () => transfer(place(), place(), 1 + roll(9)),
     () => reprice(place(), (1 + roll(90)) / 7),
+    () => (unaudited.length ? audit(unaudited.pop()!) : buy(place(), 1, 1)),
   ]
   for (let step = 0; step < 250; step++) {
     if (roll(4) || !standing.length) standing.push(pick(steps)())
-    else pick([erase, reverse])(postingOf(standing.splice(roll(standing.length), 1)[0]), '')
+    else {
+      const [bill] = standing.splice(roll(standing.length), 1)
+      if (roll(2)) unaudited.push(bill)
+      ;(unaudited.at(-1) === bill ? erase : reverse)(postingOf(bill), '')
+    }
     expect(booksOutOfOrder()).toEqual([])
   }
 })

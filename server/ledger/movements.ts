@@ -1,5 +1,5 @@
 import { layOut, sql } from '../core/database'
-import { workOutCosts, type Lying, type Step } from './costing'
+import { isShort, workOutCosts, type Lying, type Step } from './costing'
 import type { Account } from './entries'
 import { figure, insert, type Cause } from './rows'
 import { keepStock, lyingByWarehouse, type Quantity } from './stock'
@@ -33,115 +33,167 @@ export interface Move extends Quantity {
   against?: Account
 }
 
-function ruleOf({ goods, number, value, source, price }: Move, { posting }: Cause): Pick<Step, 'rule' | 'basis'> {
-  if (price !== undefined) return { rule: 'price', basis: price }
-  if (number > 0 && value !== undefined) return { rule: 'typed', basis: 0 }
-  const left = number > 0 && source ? departureOf(goods, source, posting) : 0
-  return { rule: left ? 'source' : 'average', basis: left }
+/** Movements are worked through in the order of their postings, and within one in that of its lines. */
+interface PlacedStep extends Step {
+  posting: number
 }
 
-const departureOf = (goods: string, { bill, line }: NonNullable<Move['source']>, own: number) =>
-  figure(
-    `SELECT id FROM movement INDEXED BY movement_posting WHERE posting = ? AND line = ? AND goods = ? AND number < 0`,
-    bill ? figure('SELECT id FROM posting WHERE bill = ? AND live', bill) : own,
-    line,
-    goods,
-  )
+type Row = [number, number, string, number, number, Step['rule'], string | null, string | null]
+
+const columns = 'posting, id, storehouse, number, value, rule, basis, cost'
+
+/** As one text, which is many times faster than row by row. */
+function stepsOf(goods: string, range: string, ...values: number[]): PlacedStep[] {
+  const { rows } = sql(
+    `SELECT json_group_array(json_array(${columns})) AS rows
+     FROM (SELECT ${columns} FROM movement INDEXED BY movement_order WHERE goods = ? AND live = 1 AND ${range})`,
+  ).get(goods, ...values) as { rows: string }
+  return (JSON.parse(rows) as Row[]).map(([posting, id, storehouse, number, value, rule, basis, cost]) => {
+    const known = cost === null ? null : Number(cost)
+    return { posting, id, storehouse, number, value, rule, basis: Number(basis), cost: known }
+  })
+}
+
+/** The latest first. */
+function* stepsBefore(goods: string, posting: number): Generator<PlacedStep> {
+  const page = (posting: number, id: number) =>
+    stepsOf(goods, '(posting, id) < (?, ?) ORDER BY posting DESC, id DESC LIMIT 1000', posting, id)
+  for (let steps = page(posting, 0); steps.length; steps = page(steps.at(-1)!.posting, steps.at(-1)!.id)) yield* steps
+}
+
+function lastKnownCost(goods: string, storehouse: string, posting: number, id: number): number {
+  const last = sql(
+    `SELECT cost FROM movement INDEXED BY movement_order
+     WHERE goods = ? AND live = 1 AND (posting, id) < (?, ?) AND storehouse = ? ORDER BY posting DESC, id DESC LIMIT 1`,
+  ).get(goods, posting, id, storehouse) as { cost: string } | undefined
+  return Number(last?.cost ?? 0)
+}
+
+/** Whether goods come to a warehouse from which others have left before they came. */
+function pricesWhatLeft(lying: Map<string, Lying>, steps: Step[]): boolean {
+  const left = new Map([...lying].map(([storehouse, { number }]) => [storehouse, number]))
+  return steps.some(({ storehouse, number }) => {
+    const before = left.get(storehouse) ?? 0
+    left.set(storehouse, before + number)
+    return before < 0 && number >= 0
+  })
+}
+
+/**
+ * The steps since a posting that comes into the books or leaves them, and what lay in the warehouses before them.
+ * Where they give a price to goods that had left before, the way back goes on until no warehouse is short.
+ */
+function rewind(goods: string, posting: number, coming: PlacedStep[], leaving: PlacedStep[]) {
+  const start = lyingByWarehouse(goods)
+  const changed = new Set<string>()
+  function undo({ storehouse, number, value }: Step): void {
+    const lying = start.get(storehouse)!
+    lying.number -= number
+    lying.value -= value
+    changed.add(storehouse)
+  }
+
+  const later = stepsOf(goods, 'posting > ? ORDER BY posting, id', posting)
+  const [until, since] = [leaving, coming].map((own) => [...own, ...later])
+  until.forEach(undo)
+  const before: PlacedStep[] = []
+  if (isShort(start) && [until, since].some((steps) => pricesWhatLeft(start, steps))) {
+    for (const step of stepsBefore(goods, posting)) {
+      undo(step)
+      before.push(step)
+      if (!isShort(start)) break
+    }
+  }
+  const first = before.at(-1) ?? { posting, id: 0 }
+  for (const storehouse of changed) {
+    const lying = start.get(storehouse)!
+    lying.cost =
+      lying.number > 0 ? lying.value / lying.number : lastKnownCost(goods, storehouse, first.posting, first.id)
+  }
+  return { start, steps: [...before.reverse(), ...since] }
+}
 
 const movementWithId = (id: number) =>
   sql('SELECT number, value FROM movement WHERE id = ?').get(id) as Pick<Step, 'number' | 'value'>
 
 const asText = (figure: number | null) => (figure === null ? null : String(figure))
 
-/** Answers the movements whose value is new: this one, and those that it has repriced. */
-export function moveStock(cause: Cause, move: Move, entry: number | null): number[] {
-  const { posting, kind, bill, date } = cause
-  const { goods, storehouse, number } = move
-  const stock = lyingByWarehouse(goods)
-  const before = stock.get(storehouse) ?? { number: 0, value: 0, cost: 0 }
-  const step: Step = { id: 0, storehouse, number, value: move.value ?? 0, cost: null, ...ruleOf(move, cause) }
-  const after = workOutCosts(stock, [step], movementWithId).get(storehouse)!
-  const { value, rule, basis, cost } = step
-  const id = insert('movement', {
-    ...{ posting, kind, bill: Number(bill), line: Number(move.line), date, goods, storehouse, number, value },
-    ...{ rule, basis: asText(basis || null), cost: asText(cost), entry },
-  })
-  keepStock(goods, storehouse, after)
-  const pricesWhatLeft = before.number < 0 && number >= 0
-  return pricesWhatLeft ? [id, ...replay(goods, id, [storehouse])] : [id]
-}
-
-type Row = [number, string, number, number, Step['rule'], string | null, string | null]
-
-/** As one text, which is many times faster than row by row. */
-function stepsOf(goods: string, range: string, id: number): Step[] {
-  const { rows } = sql(
-    `SELECT json_group_array(json_array(id, storehouse, number, value, rule, basis, cost)) AS rows
-     FROM (SELECT id, storehouse, number, value, rule, basis, cost FROM movement INDEXED BY movement_order WHERE goods = ? AND live = 1 AND ${range})`,
-  ).get(goods, id) as { rows: string }
-  return (JSON.parse(rows) as Row[]).map(([id, storehouse, number, value, rule, basis, cost]) => {
-    return { id, storehouse, number, value, rule, basis: Number(basis), cost: cost === null ? null : Number(cost) }
-  })
-}
-
-function* stepsBefore(goods: string, first: number): Generator<Step> {
-  const page = (id: number) => stepsOf(goods, 'id < ? ORDER BY id DESC LIMIT 200', id)
-  for (let steps = page(first); steps.length; steps = page(steps.at(-1)!.id)) yield* steps
-}
-
-function lastKnownCost(goods: string, storehouse: string, before: number): number {
-  const last = sql(
-    `SELECT cost FROM movement INDEXED BY movement_order
-     WHERE goods = ? AND live = 1 AND id < ? AND storehouse = ? ORDER BY id DESC LIMIT 1`,
-  ).get(goods, before, storehouse) as { cost: string } | undefined
-  return Number(last?.cost ?? 0)
+/** The changes are the members of a JSON object, by the ids of the movements. */
+function change(column: 'value' | 'cost', changes: string[]): void {
+  if (!changes.length) return
+  sql(
+    `UPDATE movement SET ${column} = step.value FROM json_each(?) AS step WHERE movement.id = CAST(step.key AS INTEGER)`,
+  ).run(`{${changes}}`)
 }
 
 /**
- * The steps since a movement, with what lay there before them. What had left before it came is still to be priced,
- * so the way back goes on until no warehouse that has seen a change since is short of goods.
+ * Works out anew what a goods has cost since a posting that comes into the books or leaves them.
+ * The steps that come get their values; of the others, the movements are answered whose value has changed.
  */
-function rewind(goods: string, first: number, changed: string[]): [start: Map<string, Lying>, steps: Step[]] {
-  const start = lyingByWarehouse(goods)
-  const touched = new Set(changed)
-  const undo = (step: Step) => {
-    const lying = start.get(step.storehouse)!
-    lying.number -= step.number
-    lying.value -= step.value
-    touched.add(step.storehouse)
-  }
-  const isShort = () => [...touched].some((storehouse) => start.get(storehouse)!.number < 0)
-
-  const since = stepsOf(goods, 'id >= ? ORDER BY id', first)
-  since.forEach(undo)
-  const before: Step[] = []
-  for (const step of isShort() ? stepsBefore(goods, first) : []) {
-    undo(step)
-    before.push(step)
-    if (!isShort()) break
-  }
-  for (const storehouse of touched) {
-    const lying = start.get(storehouse)!
-    lying.cost = lying.number
-      ? lying.value / lying.number
-      : lastKnownCost(goods, storehouse, before.at(-1)?.id ?? first)
-  }
-  return [start, [...before.reverse(), ...since]]
+function replay(goods: string, posting: number, coming: PlacedStep[], leaving: PlacedStep[]): number[] {
+  const { start, steps } = rewind(goods, posting, coming, leaving)
+  const [values, costs] = [steps.map(({ value }) => value), steps.map(({ cost }) => cost)]
+  workOutCosts(start, steps, movementWithId).forEach((lying, storehouse) => keepStock(goods, storehouse, lying))
+  const isKept = (step: PlacedStep) => step.posting !== posting
+  const recosted = steps.filter((step, index) => isKept(step) && step.cost !== costs[index])
+  change(
+    'cost',
+    recosted.map(({ id, cost }) => `"${id}":${JSON.stringify(asText(cost))}`),
+  )
+  const revalued = steps.filter((step, index) => isKept(step) && step.value !== values[index])
+  change(
+    'value',
+    revalued.map(({ id, value }) => `"${id}":${value}`),
+  )
+  return revalued.map(({ id }) => id)
 }
 
-/** Works out anew what a goods has cost since a change in some warehouses; answers the movements that it changed. */
-function replay(goods: string, first: number, changed: string[]): number[] {
-  const [start, steps] = rewind(goods, first, changed)
-  const before = steps.map(({ value, cost }) => ({ value, cost }))
-  workOutCosts(start, steps, movementWithId).forEach((lying, storehouse) => keepStock(goods, storehouse, lying))
-  steps.forEach(({ id, cost }, index) => {
-    if (cost !== before[index].cost) sql('UPDATE movement SET cost = ? WHERE id = ?').run(asText(cost), id)
+const departureOf = (goods: string, bill: string, line: string) =>
+  figure(
+    `SELECT id FROM movement INDEXED BY movement_posting WHERE posting = ? AND line = ? AND goods = ? AND number < 0`,
+    figure('SELECT id FROM posting WHERE bill = ? AND live', bill),
+    line,
+    goods,
+  )
+
+/** Where the value comes from. Without the movement that a source means, it is the average. */
+function ruleOf({ goods, number, value, source, price }: Move, departures: Map<string, number>) {
+  if (price !== undefined) return { rule: 'price', basis: price } as const
+  if (number > 0 && value !== undefined) return { rule: 'typed', basis: 0 } as const
+  if (number < 0 || !source) return { rule: 'average', basis: 0 } as const
+  const { bill, line } = source
+  const basis = bill ? departureOf(goods, bill, line) : (departures.get(`${line}/${goods}`) ?? 0)
+  return { rule: basis ? 'source' : 'average', basis } as const
+}
+
+/** Writes what a posting moves; `entry` takes the other side. Answers the movements whose value is new. */
+export function moveStock(cause: Cause, moves: (Move & { entry: number | null })[]): number[] {
+  const { posting, kind, bill, date } = cause
+  const departures = new Map<string, number>()
+  let id = figure('SELECT max(id) FROM movement')
+  const steps = moves.map((move): PlacedStep => {
+    const { line, goods, storehouse, number, value = 0 } = move
+    const step = { posting, id: ++id, storehouse, number, value, cost: null, ...ruleOf(move, departures) }
+    if (number < 0) departures.set(`${line}/${goods}`, id)
+    return step
   })
-  const revalued = steps.filter(({ value }, index) => value !== before[index].value)
-  sql(
-    'UPDATE movement SET value = step.value FROM json_each(?) AS step WHERE movement.id = CAST(step.key AS INTEGER)',
-  ).run(`{${revalued.map(({ id, value }) => `"${id}":${value}`)}}`)
-  return revalued.map(({ id }) => id)
+
+  const revalued = [...new Set(moves.map(({ goods }) => goods))].flatMap((goods) =>
+    replay(
+      goods,
+      posting,
+      steps.filter((_, index) => moves[index].goods === goods),
+      [],
+    ),
+  )
+  steps.forEach(({ id, storehouse, number, value, rule, basis, cost }, index) => {
+    const { line, goods, entry } = moves[index]
+    insert('movement', {
+      ...{ id, posting, kind, bill: Number(bill), line: Number(line), date, goods, storehouse, number, value },
+      ...{ rule, basis: asText(basis || null), cost: asText(cost), entry },
+    })
+  })
+  return [...steps.map(({ id }) => id), ...revalued]
 }
 
 export const movementsOf = (posting: number) =>
@@ -151,13 +203,8 @@ export const movementsOf = (posting: number) =>
 
 /** What has moved since costs what it would have cost without the posting; answers the movements that have changed. */
 export function withdrawMovements(posting: number): number[] {
-  const changes = new Map<string, { first: number; storehouses: string[] }>()
-  const takeOut = sql('UPDATE stock SET number = number - ?, value = value - ? WHERE goods = ? AND storehouse = ?')
-  for (const { id, goods, storehouse, number, value } of movementsOf(posting)) {
-    takeOut.run(number, value, goods, storehouse)
-    const { first = id, storehouses = [] } = changes.get(goods) ?? {}
-    changes.set(goods, { first: Math.min(first, id), storehouses: [...storehouses, storehouse] })
-  }
+  const goods = [...new Set(movementsOf(posting).map((move) => move.goods))]
+  const leaving = goods.map((one) => stepsOf(one, 'posting = ?', posting))
   sql('UPDATE movement SET live = 0 WHERE posting = ?').run(posting)
-  return [...changes].flatMap(([goods, { first, storehouses }]) => replay(goods, first, storehouses))
+  return goods.flatMap((one, index) => replay(one, posting, [], leaving[index]))
 }

@@ -19,6 +19,7 @@ import { enterLinks, type Link } from './links'
 import { movementsOf, moveStock, withdrawMovements, type Move } from './movements'
 import { figure, insert, type Cause } from './rows'
 import { moveSerials, reverseSerials, type SerialMove } from './serials'
+import { inStock } from './stock'
 import { dropTurnover, enterTurnover, followInTurnover, profitOn, type TurnoverLine } from './turnover'
 
 /** What a bill does to the books when it is audited, and how all of it is taken back. */
@@ -30,7 +31,9 @@ layOut(`
     partner TEXT NOT NULL DEFAULT '', handler TEXT NOT NULL DEFAULT '',
     reverses INTEGER, live INTEGER NOT NULL DEFAULT 1
   );
-  CREATE INDEX IF NOT EXISTS posting_bill ON posting (bill)`)
+  CREATE INDEX IF NOT EXISTS posting_bill ON posting (bill);
+  -- The posting that a bill had before it was un-audited.
+  CREATE TABLE IF NOT EXISTS former_posting (bill INTEGER PRIMARY KEY, posting INTEGER NOT NULL)`)
 
 export interface Posting {
   moves?: Move[]
@@ -63,7 +66,8 @@ function moveGoods(cause: Cause, moves: Move[]): void {
     if (!otherSides.has(key)) otherSides.set(key, enter(cause, { ...against, reason: 'bill', amount: 0 }))
     return otherSides.get(key)!
   }
-  followValues(moves.flatMap((move) => moveStock(cause, move, otherSideOf(move))))
+  const placed = moves.map((move) => ({ ...move, entry: otherSideOf(move) }))
+  followValues(moveStock(cause, placed))
 }
 
 function refuseUnbalanced(cause: Cause): void {
@@ -71,11 +75,34 @@ function refuseUnbalanced(cause: Cause): void {
   if (stock + weightOf(entriesOf(cause.posting)) !== profitOn(cause)) throw new Refusal('单据的金额不平衡，不能记账')
 }
 
+/**
+ * Costs follow the order of the postings. A bill that is audited again takes its old place, unless it now calls a bill
+ * that has come later.
+ */
+function formerPlace(bill: string, links: Link[]): { id?: number } {
+  const id = figure('SELECT posting FROM former_posting WHERE bill = ?', Number(bill))
+  if (!id) return {}
+  sql('DELETE FROM former_posting WHERE bill = ?').run(Number(bill))
+  return links.some(({ sourceBill }) => postingOf(sourceBill) > id) ? {} : { id }
+}
+
+/** What a bill will find in a warehouse when it is audited: what lies there now, or lay there at its old place. */
+export const stockFoundBy = (bill: string, goods: string, storehouse: string): number =>
+  inStock(goods, storehouse) -
+  figure(
+    `SELECT sum(number) FROM former_posting AS former JOIN movement INDEXED BY movement_order ON movement.posting > former.posting
+     WHERE former.bill = ? AND goods = ? AND storehouse = ? AND live = 1`,
+    bill,
+    goods,
+    storehouse,
+  )
+
 /** Writes what a bill does. It runs inside a transaction, which a refusal ends. */
 export function post(bill: PostedBill, figures: Posting): number {
   const { moves = [], cells = [], serials = [], entries = [], turnover = [], links = [] } = figures
   const { number, time, ...shared } = bill
-  const cause = { ...shared, posting: insert('posting', { ...shared, bill: Number(bill.bill), number, time }) }
+  const head = { ...formerPlace(bill.bill, links), ...shared, bill: Number(bill.bill), number, time }
+  const cause = { ...shared, posting: insert('posting', head) }
   enterTurnover(cause, turnover)
   moveGoods(cause, moves)
   moveCells(cause, cells)
@@ -97,9 +124,10 @@ function withdraw(posting: number): void {
   for (const table of ['cell', 'link']) sql(`DELETE FROM ${table} WHERE posting = ?`).run(posting)
 }
 
-/** Takes a posting back as if it had never been written. */
+/** Takes a posting back as if it had never been written; only its place is remembered. */
 export function erase(posting: number): void {
   withdraw(posting)
+  sql('INSERT OR REPLACE INTO former_posting (bill, posting) SELECT bill, id FROM posting WHERE id = ?').run(posting)
   for (const table of ['movement', 'entry', 'item']) sql(`DELETE FROM ${table} WHERE posting = ?`).run(posting)
   sql('DELETE FROM posting WHERE id = ?').run(posting)
 }
@@ -150,7 +178,10 @@ export function restateOpening(wanted: Entry[]): void {
 
 export const hasAuditedBills = () => Boolean(figure('SELECT 1 FROM posting WHERE bill > 0 AND live'))
 
-/** Takes back, the last one first, all that no bill has done: openings, and the costs that their goods were given later. */
+/**
+ * Takes back, the last one first, all that no bill has done: openings, and the costs that their goods were given later.
+ * The next opening takes the place of the first one.
+ */
 export function eraseOpenings(): void {
   const standing = sql('SELECT id FROM posting WHERE bill = 0 ORDER BY id DESC').all() as { id: number }[]
   standing.forEach(({ id }) => erase(id))

@@ -34,7 +34,7 @@ const faults = {
 
 function differsFromFullReplay(goods: string): boolean {
   const rows = sql(
-    'SELECT id, storehouse, number, value, rule, basis FROM movement WHERE goods = ? AND live ORDER BY id',
+    'SELECT id, storehouse, number, value, rule, basis FROM movement WHERE goods = ? AND live ORDER BY posting, id',
   ).all(goods) as Step[]
   const steps = rows.map((row) => ({ ...row, basis: Number(row.basis) }))
   workOutCosts(new Map(), steps, (id) => {

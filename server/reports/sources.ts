@@ -76,7 +76,7 @@ export const movements: Source = {
   table: 'movement',
   bill: 'bill',
   columns: named('date kind goods storehouse'),
-  sequence: ['id'],
+  sequence: ['posting', 'id'],
   keepsReversed: true,
 }
 

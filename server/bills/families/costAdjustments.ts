@@ -6,7 +6,7 @@ import { Refusal, type Call } from '../../core/api'
 import { field } from '../../core/input'
 import { accounts } from '../../ledger/entries'
 import { fromUnits } from '../../ledger/figures'
-import { inStock } from '../../ledger/stock'
+import { stockFoundBy } from '../../ledger/postings'
 import { load } from '../actions'
 import { defineFamily } from '../family'
 import { checkGoodsLines, readGoodsLine } from '../goodsLines'
@@ -27,16 +27,20 @@ const readLine = (sent: Sent): AdjustedLine => ({
   ...{ salePrice: field.figure('调后单价', { places: 2 })(sent.newPrice), oldPrice: 0, allPrice: 0 },
 })
 
-function lyingOf({ goodsId, goodsName, hmxStorehouseId }: AdjustedLine): number {
-  const pieces = fromUnits(inStock(goodsId, hmxStorehouseId))
+function lyingFor(bill: string, { goodsId, goodsName, hmxStorehouseId }: AdjustedLine): number {
+  const pieces = fromUnits(stockFoundBy(bill, goodsId, hmxStorehouseId))
   if (pieces <= 0) throw new Refusal(`商品[${goodsName}]在指定的仓库中没有库存，不能进行成本调整！`)
   return pieces
 }
 
-function withStock(sent: AdjustedLine): AdjustedLine {
+function withStock(bill: string, sent: AdjustedLine): AdjustedLine {
   const named = stock.aboutGoods(sent)
   if (!(named.salePrice > 0)) throw new Refusal(`[${named.goodsName}]的调后单价必须大于0，请输入！`)
-  const line = { ...named, number: round(lyingOf(named) / named.unitScale, 6), oldPrice: stock.unitCostOf(named) }
+  const line = {
+    ...named,
+    number: round(lyingFor(bill, named) / named.unitScale, 6),
+    oldPrice: stock.unitCostOf(named),
+  }
   return { ...line, allPrice: stock.amountAt(accSubMoreParam([line.salePrice, line.oldPrice]), line) }
 }
 
@@ -72,11 +76,11 @@ export default defineFamily<CostAdjustment>({
   }),
   workOut(bill, { call }) {
     if (!seesCosts(call.member)) throw new Refusal('没有查看成本价的权限，不能调整成本')
-    return { ...bill, lines: stock.lyingIn(bill.hmxStorehouseId, bill.lines).map(withStock) }
+    return { ...bill, lines: stock.lyingIn(bill.hmxStorehouseId, bill.lines).map((line) => withStock(bill.id, line)) }
   },
   facts: stock.stockFacts,
   checkSave: ({ lines }) => checkGoodsLines(lines),
-  checkAudit: ({ lines }) => lines.forEach(lyingOf),
+  checkAudit: ({ id, lines }) => lines.forEach((line) => lyingFor(id, line)),
   posting: ({ lines }) => ({
     moves: lines.map(({ id, goodsId, hmxStorehouseId, salePrice, unitScale }) => ({
       ...{ line: id, goods: goodsId, storehouse: hmxStorehouseId, number: 0 },

@@ -6,7 +6,7 @@ import { moveOf, someLines, stocked } from './differences'
 export default {
   kinds: [transfer],
   make(_, chance) {
-    const [hmxOutStorehouseId, hmxStorehouseId] = chance.roll(3) ? ['1', '2'] : ['2', '1']
+    const [hmxOutStorehouseId, hmxStorehouseId] = [chance.warehouse(), chance.warehouse()]
     const lines = someLines(chance, 'out', hmxOutStorehouseId)
     return {
       ...{ hmxOutStorehouseId, hmxStorehouseId, commitType: chance.pick([samePrice, samePrice, changedPrice]) },
