@@ -41,7 +41,10 @@ const gloves = () => {
 test('a goods comes back as it was written, is changed, and copied as a new one', async () => {
   changeBookState({ opened: false })
   const given = gloves()
-  const stored = await read(await add(given))
+  const id = await add({ ...given, draft: 'new' })
+  // The answer may have been lost.
+  expect(await add({ ...given, draft: 'new' })).toBe(id)
+  const stored = await read(id)
   expect(stored).toMatchObject({
     ...given,
     baseUnit_dictText: '双',
@@ -54,7 +57,7 @@ test('a goods comes back as it was written, is changed, and copied as a new one'
   const [pair, pack] = stored.goodsManyNorms
   const dearer = { ...stored, goodsManyNorms: [pair, { ...pack, retailPrice: 27 }] }
   await save({ ...dearer, draft: 'a' })
-  expect(await read(stored.id)).toEqual({ ...dearer, revision: 1 })
+  expect(await read(stored.id)).toEqual({ ...dearer, revision: 2 })
   await expect(save(stored)).rejects.toThrow('已被他人修改')
   // The page that has missed the answer to its own change may send it again.
   await save({ ...dearer, draft: 'a' })

@@ -8,7 +8,7 @@ import { now } from '../core/time'
 import { attributeName, attributes } from './attributes'
 import { goods, isUsed, openingRows, units, withBarCode, type KeptGoods } from './goods'
 import { goodsFields } from './goodsInput'
-import { refuseOutdated, refuseTwins, revised, type Master } from './masters'
+import { madeBefore, refuseOutdated, refuseTwins, revised, type Master } from './masters'
 import { openingFigures, saveOpeningOfGoods } from './openingStock'
 import { placeOfUse } from './uses'
 import { defaultWarehouse, warehouses } from './warehouses'
@@ -90,7 +90,14 @@ function keepOpenings(record: KeptGoods, { data, member }: Entering): void {
 type Entering = Pick<Call, 'data' | 'user' | 'member'>
 
 export function addGoods(call: Entering): KeptGoods {
-  const record = { ...arrange(call.data), createBy: call.user.phone, createTime: now() }
+  const made = madeBefore(goods, call)
+  if (made) return changeGoods(made as KeptGoods, call)
+  const record = {
+    ...arrange(call.data),
+    createBy: call.user.phone,
+    createTime: now(),
+    draft: field.text('草稿')(call.data.draft),
+  }
   checkUnique(record)
   const added = goods.add(record) as KeptGoods
   keepOpenings(added, call)

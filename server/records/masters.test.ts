@@ -25,6 +25,18 @@ test('a record keeps its described fields alone, and the ids of what was found',
   await expect(ask(`POST ${path}/add`, { companyName: '乙', sysUserId: '77' })).rejects.toThrow('所属业务不存在')
 })
 
+test('a record whose answer was lost is the same one when it is saved again', async () => {
+  const shop = createBusiness()
+  const add = (companyName: string, draft: string, { ask }: Pick<typeof shop, 'ask'> = shop) =>
+    ask(`POST ${path}/add`, { companyName, draft })
+  const id = await add('福满园', 'a')
+  expect(await add('福满园', 'a')).toBe(id)
+  expect(await add('福满楼', 'a')).toBe(id)
+  await add('老街', 'b')
+  await add('新街', 'a', shop.hire({ 往来单位: ['view', 'enter'] }))
+  expect(partners.find().map(({ companyName }) => companyName)).toEqual(['福满楼', '老街', '新街'])
+})
+
 test('a partner can still be changed when his salesman has left', async () => {
   const shop = createBusiness()
   const { user, ask } = shop.hire()

@@ -106,6 +106,19 @@ export const revised = <Changes extends object>({ revision }: Master, changes: C
   revision: Number(revision ?? 0) + 1,
 })
 
+/** A retry comes soon, while its record is still among the newest. */
+const soon = 50
+
+/**
+ * The answer to a first request may have been lost on its way: the second one means the record that it has made.
+ * Others never learn the draft.
+ */
+export function madeBefore<T extends Master>(records: Collection<T>, { data, user }: Pick<Call, 'data' | 'user'>) {
+  const draft = version.draft(data.draft)
+  if (!draft) return undefined
+  return records.page({ pageSize: soon }).records.find((one) => one.draft === draft && one.createBy === user.phone)
+}
+
 interface Version {
   revision?: unknown
   draft?: unknown
@@ -202,14 +215,17 @@ function savingRoutes<T extends Master>(kind: MasterKind<T>): Routes {
     refuseTwins(records, unique, entered, before?.id)
     const record = before
       ? records.change(before.id, revised(before, entered, data))
-      : records.add({ ...inUse(state), ...entered, createBy: user.phone, createTime: now() })
+      : records.add({
+          ...{ ...inUse(state), ...entered, createBy: user.phone, createTime: now() },
+          draft: version.draft(data.draft),
+        })
     kind.saved?.(record, before)
     noteOperation(call, { subject: text(record[name]) })
     return new Said('保存成功', record.id)
   }
 
   return {
-    [`POST ${path}/add`]: needs(menu, 'enter', (call) => save(call)),
+    [`POST ${path}/add`]: needs(menu, 'enter', (call) => save(call, madeBefore(records, call))),
     [`PUT ${path}/edit`]: needs(menu, 'edit', (call) => {
       const stored = field.found(title, records)(call.data.id)
       kind.guard?.(stored, call)

@@ -28,7 +28,8 @@ const saveFirst = { content: '页面已有数据，是否保存？', confirmText
 /** The way of a record on its page: it is shown, saved, or dropped for a new one. */
 export function useRecordForm<T extends { id?: string }>(record: Ref<T>, definition: FormDefinition<T>) {
   const { rights, awaits, blank, entered = (whole) => whole, isBegun, accepts, send, announce } = definition
-  const draft = randomName()
+  /** A record that is saved again because no answer came bears the same one, by which the server knows it. */
+  let draft = randomName()
   const loaded = ref(!awaits)
   const saved = ref(false)
   const isStored = computed(() => (loaded.value ? Boolean(record.value.id) : awaits === 'change'))
@@ -36,6 +37,7 @@ export function useRecordForm<T extends { id?: string }>(record: Ref<T>, definit
 
   function show(next: T) {
     record.value = next
+    draft = randomName()
     loaded.value = true
     markKept()
   }
