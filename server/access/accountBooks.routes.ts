@@ -3,6 +3,8 @@ import { anyMember, memberOnly, needs, Refusal, signedIn, text, type Call, type 
 import { withinBook } from '../core/database'
 import { adoptPicture } from '../core/files'
 import { field, readSent } from '../core/input'
+import { now } from '../core/time'
+import { withdrawPreAudits } from '../bills/families/counts'
 import { textFields } from '../records/masters'
 import { furnishBook } from '../records/newBook'
 import { discardOpening, enteredParts, openBook, takeOpeningBack } from '../records/openings'
@@ -129,7 +131,10 @@ export default {
     openBook(book, openingWay(data.openAccountType), enableDate)
     noteOperation(call, { object: '账套', type: '启用', subject: enableDate })
   }),
-  'GET /openAccount/reverseAccountOpening': needs(canOpen, 'edit', ({ book }) => takeOpeningBack(book)),
+  'GET /openAccount/reverseAccountOpening': needs(canOpen, 'edit', (call) => {
+    takeOpeningBack(call.book)
+    withdrawPreAudits({ call, consent: {}, time: now() })
+  }),
   'GET /openAccount/reopenAccount': needs(canOpen, 'edit', ({ book, data }) => {
     if (book.opened) throw new Refusal('账套已经开账，请先反开账')
     if (text(data.dataExistFlag) === '-1') discardOpening()

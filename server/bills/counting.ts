@@ -7,6 +7,7 @@ import { serialsIn } from '../ledger/serials'
 import { costOf, inStock } from '../ledger/stock'
 import { goods, type KeptGoods } from '../records/goods'
 import type { GoodsLine } from './goodsLines'
+import { renamedTo } from './serials'
 
 /** How what was counted of a goods differs from what the books hold of it in that warehouse. */
 
@@ -59,6 +60,28 @@ function bySerials(lines: GoodsLine[]) {
     return { ...plain(serialNumberList.length), serialNumberList }
   }
   return { missing: without(present, counted), surplus: without(counted, present) }
+}
+
+/** What numbered pieces still differ in: some may have left, come or got another number since they were counted. */
+export function stillDiffering(finding: Finding, { goodsId, hmxStorehouseId }: GoodsLine): Finding {
+  const present = new Map(serialsIn(goodsId, hmxStorehouseId).map((serial) => [serial.hmxSerialNumber1, serial]))
+  const found = new Set(finding.surplus.serialNumberList.map(({ hmxSerialNumber1 }) => hmxSerialNumber1))
+  function nowCalled(first: string) {
+    const tried = new Set<string>()
+    for (let name: string | undefined = first; name && !tried.has(name); name = renamedTo(goodsId, name)) {
+      if (present.has(name)) return present.get(name)
+      tried.add(name)
+    }
+  }
+  const missing = finding.missing.serialNumberList
+    .flatMap(({ hmxSerialNumber1: first = '' }) => nowCalled(first) ?? [])
+    .filter(({ hmxSerialNumber1 }) => !found.has(hmxSerialNumber1))
+  const surplus = finding.surplus.serialNumberList.filter(({ hmxSerialNumber1: first = '' }) => !present.has(first))
+  const these = (serialNumberList: Pieces['serialNumberList']) => ({
+    ...plain(serialNumberList.length),
+    serialNumberList,
+  })
+  return { ...finding, missing: these(missing), surplus: these(surplus) }
 }
 
 function findingOf(lines: GoodsLine[]): Finding {

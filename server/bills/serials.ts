@@ -1,4 +1,5 @@
-import { refusalCodes } from '@rules/bill/numbers'
+import { billTypes, refusalCodes } from '@rules/bill/numbers'
+import { billStatus } from '@rules/bill/types'
 import { Refusal } from '../core/api'
 import { layOut, sql } from '../core/database'
 import { refuseTaken } from '../ledger/guard'
@@ -20,6 +21,18 @@ export function keepNamedSerials(bill: string, moves: SerialMove[]): void {
   sql('DELETE FROM named_serial WHERE bill = ?').run(bill)
   for (const { line, goods, storehouse, leaves, first, second, remark } of moves)
     insert('named_serial', { bill, line: line!, goods, storehouse, leaves: Number(leaves), first, second, remark })
+}
+
+/** The number that the newest adjustment of a number has put in its place. */
+export function renamedTo(goods: string, first: string): string | undefined {
+  const newest = sql(
+    `SELECT later.first FROM bill INDEXED BY bill_kind
+     JOIN named_serial AS earlier ON earlier.bill = bill.id AND earlier.leaves
+     JOIN named_serial AS later ON later.bill = bill.id AND later.line = earlier.line AND NOT later.leaves
+     WHERE bill.kind = ${billTypes.serialAdjustment} AND bill.status = ${billStatus.audited}
+       AND earlier.goods = ? AND earlier.first = ? ORDER BY bill.id DESC LIMIT 1`,
+  )
+  return (newest.get(goods, first) as { first: string } | undefined)?.first
 }
 
 const { serialsRepeated } = refusalCodes

@@ -6,6 +6,7 @@ import { fromUnits } from '../ledger/figures'
 import { serialsIn } from '../ledger/serials'
 import { stockOf } from '../ledger/stock'
 import { bill, createBusiness, line } from '../testing'
+import { bills } from './store'
 
 const counts = '/hmxCheckOrder/hmxCheckOrder'
 const differences = '/hmxProfitLossOrder/hmxProfitLossOrder'
@@ -121,6 +122,36 @@ test('numbers that were only mixed up are put right by the confirmation, unless 
   const { id } = await preAudited(sent(drill, 1, { serialNumberList: numbered('B') }))
   await shop.ask(`GET ${counts}/audit`, { id })
   expect(present(drill)).toEqual(['B'])
+})
+
+test('numbers that are changed after the pre-audit hold up none of the other differences', async () => {
+  const drill = shop.addGoods('电钻', { specialFunctionType: '2' })
+  receive(drill, 3, 100, { serialNumberList: numbered('A', 'B', 'C') })
+  const { id } = await preAudited(sent(nails, 70), sent(drill, 2, { serialNumberList: numbered('A2', 'C') }))
+  // A was misread in the books, and B is missing whatever it is called.
+  const hmxSerialNumberAdjustOrderInfoList = ['A', 'B'].map((name, index) => ({
+    goodsId: drill,
+    serialNumberId: serialsIn(drill, '1')[index].id,
+    afterSerialNumberOne: `${name}2`,
+  }))
+  const adjustment = { hmxStorehouseId: '1', hmxSerialNumberAdjustOrderInfoList }
+  const { orderPage } = await shop.ask(`POST ${renamings}/add`, adjustment)
+  await shop.ask(`GET ${renamings}/changeStatus`, { id: orderPage.id, code: 5 })
+  await shop.ask(`GET ${counts}/buildPlusOrMinus`, { id })
+  await shop.ask(`GET ${counts}/audit`, { id })
+  expect([present(drill), stockOf(drill, '1').number, stockOf(nails, '1').number]).toEqual([['A2', 'C'], 2, 70])
+})
+
+test('a pre-audited count is taken back with the opening', async () => {
+  const { id } = await preAudited(sent(nails, 70))
+  await shop.ask(`GET ${counts}/buildPlusOrMinus`, { id })
+  bills.find({ kinds: [2] }).forEach((one) => shop.command(one.id, 20))
+  await shop.ask('GET /openAccount/reverseAccountOpening')
+  expect(bills.find({}).map(({ kind, status }) => [kind, status])).toEqual([
+    [2, 20],
+    [9, 0],
+    [10, 10],
+  ])
 })
 
 test.for([

@@ -1,13 +1,14 @@
 import { billTypes } from '@rules/bill/numbers'
 import { billStatus, preAudited } from '@rules/bill/types'
 import { accSubMoreParam, round } from '@rules/exact'
+import { hasSerialNumbers } from '@rules/goods/record'
 import { currentBook } from '../../access/books'
 import { Refusal, type Call } from '../../core/api'
 import { fromUnits } from '../../ledger/figures'
 import { inStock } from '../../ledger/stock'
 import { browse, commanding, load, postscript, save } from '../actions'
 import { audit, cancel, carryOut, type Command } from '../commands'
-import { findingsOf, type Finding } from '../counting'
+import { findingsOf, stillDiffering, type Finding } from '../counting'
 import { defineFamily, type Occasion } from '../family'
 import { coded } from '../head'
 import { nameOfUser } from '../log'
@@ -70,9 +71,12 @@ export const preAudit: Command<Count> = {
 
 function writeDifferences(bill: Kept<Count>, occasion: Occasion) {
   const { hmxStorehouseId, sysUserId, orderNumber } = bill
+  const findings = { ...bill.findings }
+  for (const line of bill.lines.filter(hasSerialNumbers))
+    findings[line.goodsId] = stillDiffering(findings[line.goodsId], line)
   const kinds = [
-    { kind: loss, lines: differingLines(bill, bill.findings!, 'missing') },
-    { kind: overflow, lines: differingLines(bill, bill.findings!, 'surplus') },
+    { kind: loss, lines: differingLines(bill, findings, 'missing') },
+    { kind: overflow, lines: differingLines(bill, findings, 'surplus') },
   ]
   return kinds
     .filter(({ lines }) => lines.length)
@@ -80,6 +84,15 @@ function writeDifferences(bill: Kept<Count>, occasion: Occasion) {
       const entered = { hmxStorehouseId, sysUserId, lines, remark: `由盘点单${orderNumber}生成` }
       return { kind, id: writeBill<Difference>(kind, entered, occasion).id }
     })
+}
+
+/** Once the opening is taken back, counts that are not confirmed compare with a stock that is no more. */
+export function withdrawPreAudits(occasion: Occasion): void {
+  for (const { id, generated = [] } of bills.find<Count>({ kinds: [count], status: [preAudited] })) {
+    const written = generated.flatMap((one) => bills.get(one.id) ?? [])
+    written.filter(({ status }) => status === billStatus.saved).forEach((one) => carryOut(cancel, one, occasion))
+    bills.change<Count>(id, { status: billStatus.saved, findings: undefined, generated: undefined })
+  }
 }
 
 export const generate: Command<Count> = {
