@@ -96,9 +96,10 @@ export function newLine(
   unit = unitsOf(goods).find((row) => row.unit === goods.defaultUnit) ?? unitsOf(goods)[0],
 ): GoodsLine {
   const terms = { salePrice: asUnitPrice(unit.retailPrice), discountRate: 100, taxRate: 0 }
+  const [stock] = goods.goodsInventoryVos ?? []
   return {
     ...goods,
-    ...goods.goodsInventoryVos?.[0],
+    ...(stock && { number: stock.number, useNumber: stock.useNumber, costPrice: stock.costPrice }),
     ...given,
     goodsManyNorms: unitsOf(goods),
     ...inUnit(unit),

@@ -50,6 +50,19 @@ test('an answer that comes late changes nothing that the user has chosen since',
   expect(line).toMatchObject({ number: 20, useNumber: 20 })
 })
 
+test('lines are handed over once their prices are known, and lie where their bill says', async () => {
+  setSysConfig([{ code: 'enable_price_tracking', value: '1' }])
+  const answerTo = slowServer()
+  const given = { bid: 'purchase', sid: 'w1', cid: 'c1', inOneStorehouse: true } as const
+  const { start, priced } = usePickedLines(given, ref('w2'))
+  const stock = { id: 'stock', number: 900, useNumber: 900, costPrice: 3 }
+  const line = start({ ...goods, goodsInventoryVos: [stock] })
+  expect(line).toMatchObject({ id: 'g1', salePrice: 5, hmxStorehouseId: 'w1', number: 900 })
+  const ready = priced().then(() => line.salePrice)
+  await answerTo('"unitRate":""')({ 2: { val: 3.2 } })
+  expect(await ready).toBe(3.2)
+})
+
 test('a line counted down to nothing leaves the cart', () => {
   const { cart, start, keep } = usePickedLines({}, ref(''))
   const line = Object.assign(start(goods), { selectNumber: 2 })

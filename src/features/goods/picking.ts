@@ -32,6 +32,12 @@ export interface GoodsPickerParams {
   goodsNatureId?: string
   /** A single serial number is chosen, to be changed. */
   tiaozheng?: boolean
+  /** The bill hides its prices from the user, and takes none of his. */
+  pricesHidden?: boolean
+  /** All goods of the bill lie in its own warehouse. */
+  inOneStorehouse?: boolean
+  /** That there is nothing of a goods can be said of colours, sizes and serial numbers too. */
+  countsNone?: boolean
 }
 
 /** How the quantity of a goods comes about in the bill that asks. */
@@ -46,9 +52,15 @@ export const withLine = (lines: GoodsLine[], line: GoodsLine) =>
     ? lines.map((other) => (other.id === line.id ? line : other))
     : [...lines, line]
 
-const storehouseOf = ({ sid, hmxOutStorehouseId }: GoodsPickerParams) => sid || hmxOutStorehouseId || ''
+const storehouseOf = ({ sid, hmxOutStorehouseId }: Pick<GoodsPickerParams, 'sid' | 'hmxOutStorehouseId'>) =>
+  sid || hmxOutStorehouseId || ''
 
-async function track(line: GoodsLine, params: GoodsPickerParams, unitChosen: boolean) {
+/** The line takes what the partner got before. An answer that comes late leaves alone what the user has chosen since. */
+export async function takeTrackedTerms(
+  line: GoodsLine,
+  params: Pick<GoodsPickerParams, 'bid' | 'cid' | 'sid' | 'hmxOutStorehouseId'>,
+  unitChosen: boolean,
+) {
   const { bid, cid } = params
   if (!isTracked(bid) || (unitChosen && !followsUnit(bid))) return
   const { id, unit, unitScale, salePrice } = line
@@ -59,7 +71,6 @@ async function track(line: GoodsLine, params: GoodsPickerParams, unitChosen: boo
     hmxStorehouseId: storehouseOf(params),
     ...(unitChosen ? { unit, unitRate: unitScale } : { unit: '', unitRate: '' }),
   })
-  // What the user has chosen in the meantime stays.
   if (tracked && line.unit === unit && line.salePrice === salePrice)
     Object.assign(line, takeTracked(line, tracked, unitChosen))
 }
@@ -78,13 +89,19 @@ async function readStock(line: GoodsLine) {
 /** The lines that are being picked, with the prices and the stock that the server knows for them. */
 export function usePickedLines(params: GoodsPickerParams, storehouseId: Ref<string>) {
   const cart = shallowRef<GoodsLine[]>([])
+  const lookups = new Set<Promise<unknown>>()
+
+  function track(line: GoodsLine, unitChosen: boolean) {
+    const lookup = takeTrackedTerms(line, params, unitChosen).finally(() => lookups.delete(lookup))
+    lookups.add(lookup)
+  }
 
   /** A line of the goods that nobody has counted yet. */
   function start(goods: Goods): GoodsLine {
-    const hmxStorehouseId = storehouseId.value || storehouseOf(params)
+    const hmxStorehouseId = (!params.inOneStorehouse && storehouseId.value) || storehouseOf(params)
     const specialColorSize = countedBy(goods, params) === 'colorSizes'
     const line = reactive(newLine(goods, { selectNumber: 0, hmxStorehouseId, specialColorSize }))
-    track(line, params, false)
+    track(line, false)
     // The list shows the stock of the chosen warehouse, or of all together.
     if (hmxStorehouseId !== storehouseId.value) readStock(line)
     return line
@@ -94,6 +111,8 @@ export function usePickedLines(params: GoodsPickerParams, storehouseId: Ref<stri
     cart,
     start,
     lineOf: (goods: Goods) => cart.value.find(({ id }) => id === goods.id),
+    /** Until then a line may still have the price of the goods in place of the partner's. */
+    priced: () => Promise.allSettled(lookups),
 
     /** Puts the line into the cart; without a quantity it leaves. */
     keep(line: GoodsLine) {
@@ -110,7 +129,7 @@ export function usePickedLines(params: GoodsPickerParams, storehouseId: Ref<stri
     chooseUnit(line: GoodsLine, id: string) {
       const unit = line.goodsManyNorms.find((row) => row.id === id)!
       Object.assign(line, changeUnit(line, unit))
-      track(line, params, true)
+      track(line, true)
     },
   }
 }

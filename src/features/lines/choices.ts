@@ -2,6 +2,7 @@ import { getAction } from '@/common/http/interface'
 import { showText } from '@/common/utils/toast'
 import type { BillEditor } from '@/features/bill/editor'
 import { figure } from '@/features/bill/wire'
+import { withLoading } from '@/platform/dialogs'
 import type { BillLine } from '@rules/bill/types'
 import type { GoodsUnit } from '@rules/goods/types'
 import type { GoodsBill, LineList } from './definition'
@@ -30,7 +31,8 @@ export function useLineChoices<B extends GoodsBill>(editor: BillEditor<B>, list:
     if (!unit || id === line.unit_id) return
     changeLine(line, { ...inUnit(unit), ...(list.inUnit ?? usualPrices)(line, unit, bill.value) })
     if (line.callDocumentId) return
-    const terms = await trackedTerms(line.goodsId, line)
+    // Saved before they are known, the line would be bought at its selling price.
+    const terms = await withLoading(trackedTerms(line.goodsId, line))
     if (terms && line.unit_id === id) changeLine(line, terms)
   }
 

@@ -26,6 +26,8 @@ export interface LineList<B extends GoodsBill = GoodsBill> {
   once?: boolean
   /** Its lines are about a goods, not about a quantity of it: a second scan adds nothing. */
   uncounted?: boolean
+  /** That there is nothing of a goods is worth a line, also where colours, sizes or serial numbers count it. */
+  countsNone?: boolean
   /** What can be typed as a quantity; from a hundredth on, where nothing is said. */
   quantities?: { min: number; max: number }
   /** Serial numbers are chosen from the warehouse, or come in with the goods. */

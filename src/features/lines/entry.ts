@@ -1,6 +1,7 @@
 import { scanCode } from '@/common/utils/scanning'
 import { showText } from '@/common/utils/toast'
 import type { BillEditor } from '@/features/bill/editor'
+import type { Params } from '@/platform/stack'
 import { delays } from '@/platform/timing'
 import type { GoodsLine } from '@rules/goods/types'
 import { onlyOnce } from './checks'
@@ -62,7 +63,12 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
     hint,
     countsSerials,
     mayTake,
-    pickerParams: () => list.picker(bill.value),
+    countsNone: list.countsNone,
+    pickerParams: (): Params => ({
+      ...list.picker(bill.value),
+      inOneStorehouse: list.inOneStorehouse,
+      countsNone: list.countsNone,
+    }),
     keepWithinStock,
     handleGoods,
     handlePDAGoods,

@@ -45,7 +45,8 @@ export function useGoods<B extends GoodsBill>(editor: BillEditor<B>, definition:
   let picking = lists[0]
   function goToChooseGoods(list: Pick<GoodsEntry, 'side'>) {
     picking = listOf(list.side)!
-    if (picking.mayTake('picker')) page.open('/pages/goods_info/goods_select', picking.pickerParams())
+    if (!picking.mayTake('picker')) return
+    page.open('/pages/goods_info/goods_select', { ...picking.pickerParams(), pricesHidden: pricesHidden() })
   }
   page.on('billSelectGoods', (goods: GoodsLine[], from?: string) => (listOf(from) ?? picking).handleGoods(goods))
 

@@ -1,13 +1,17 @@
 import { hasColorSize } from '@rules/goods/record'
 import { countLine, newLine } from '@/features/goods/line'
+import { takeTrackedTerms, type GoodsPickerParams } from '@/features/goods/picking'
 import { accAddMoreParam, typedNumber } from '@/common/utils/numbers'
 import type { Goods, GoodsLine } from '@rules/goods/types'
+import { priceInUnit } from '@rules/goods/units'
 import type { RecognisedRow } from '@rules/order'
 
 /** From the rows of an order over their matches among the goods to the lines of a bill. */
 
-/** What the bill said of itself when it opened the entry. */
-export type EntryContext = Partial<Record<'from' | 'bid' | 'sid' | 'cid', string>>
+/** What the bill said of itself when it opened the entry: `dr` is its discount rate. */
+export type EntryContext = Partial<Record<'from' | 'sid' | 'cid' | 'dr' | 'pricesHidden', string>> & {
+  bid?: GoodsPickerParams['bid']
+}
 
 export type CorrectedRow = RecognisedRow & { goodsRemark: string }
 type Candidate = Goods & { selectNumber?: RecognisedRow['quantity'] }
@@ -41,7 +45,7 @@ export function entryOf(match: Match, { quantity, unit, price, goodsRemark }: Co
 }
 
 /** The goods that an entry stands for, counted in the unit and priced as the order says where the goods allows it. */
-export function lineOf(entry: MatchEntry, hmxStorehouseId = ''): GoodsLine | undefined {
+export function lineOf(entry: MatchEntry, { sid: hmxStorehouseId = '', dr }: EntryContext = {}): GoodsLine | undefined {
   const goods = entry.list.at(entry.activeIdx)
   if (!goods) return undefined
   const goodsRemark = entry.goodsRemark
@@ -51,8 +55,19 @@ export function lineOf(entry: MatchEntry, hmxStorehouseId = ''): GoodsLine | und
   const unit = goods.goodsManyNorms?.find((row) => row.unit === String(entry.unit ?? '').trim())
   const specialColorSize = hasColorSize(goods)
   const line = newLine(goods, { selectNumber, hmxStorehouseId, specialColorSize }, unit)
-  const salePrice = entry.price ? typedNumber(entry.price) : line.salePrice || typedNumber(goods.retailPrice)
-  return { ...line, ...countLine({ ...line, salePrice }, selectNumber), goodsRemark }
+  const usualPrice = () => line.salePrice || priceInUnit(typedNumber(goods.retailPrice), 1, Number(line.unitScale) || 1)
+  const salePrice = entry.price ? typedNumber(entry.price) : usualPrice()
+  const discountRate = typedNumber(dr) || 100
+  return { ...line, ...countLine({ ...line, salePrice, discountRate }, selectNumber), goodsRemark }
+}
+
+/** The line as the bill takes it: what the order does not price costs what its partner got it for before. */
+export async function trackedLine(entry: MatchEntry, context: EntryContext): Promise<GoodsLine | undefined> {
+  const line = lineOf(entry, context)
+  if (!line || entry.manualSelection) return line
+  const { salePrice, selectNumber } = line
+  await takeTrackedTerms(line, context, true)
+  return entry.price ? { ...line, ...countLine({ ...line, salePrice }, selectNumber) } : line
 }
 
 export const totalQuantity = (entries: MatchEntry[]) =>

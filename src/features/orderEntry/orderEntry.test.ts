@@ -1,8 +1,9 @@
 import type { Goods } from '@rules/goods/types'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { setSysConfig } from '@/common/utils/session'
 import { firstArc, nextArc } from './arc'
 import { fitPicture, freeDrag, initCutArea, moveFrame, ratioDrag } from './crop'
-import { entryOf, lineOf, totalQuantity, type CorrectedRow } from './entries'
+import { entryOf, lineOf, totalQuantity, trackedLine, type CorrectedRow } from './entries'
 
 const hammer = {
   id: '7',
@@ -28,6 +29,25 @@ test.each([
   ],
   [{ quantity: '' }, { selectNumber: 0, allPrice: 0 }],
 ])('a row with %j becomes the line %j', (changes, line) => expect(lineOf(entry(changes))).toMatchObject(line))
+
+test('a box without a price of its own costs as much as its pieces, at the discount of the bill', () => {
+  const [piece, box] = hammer.goodsManyNorms!
+  const unpriced = { ...hammer, goodsManyNorms: [piece, { ...box, retailPrice: undefined }] }
+  const line = lineOf(entry({ unit: '箱' }, [unpriced]), { dr: '90' })
+  expect(line).toMatchObject({ unit: '箱', salePrice: 480, discountRate: 90, allPrice: 864 })
+})
+
+test('what an order does not price is bought at the price that the supplier took before', async () => {
+  setSysConfig([{ code: 'enable_price_tracking', value: '1' }])
+  const asked = vi.fn(async (_url: string, _request: RequestInit) =>
+    Response.json({ success: true, code: 200, message: '', result: { 2: { val: 300 } } }),
+  )
+  vi.stubGlobal('fetch', asked)
+  const context = { bid: 'purchase', cid: 'c1', sid: 'w1', dr: '90' } as const
+  expect(await trackedLine(entry({ unit: '箱' }), context)).toMatchObject({ salePrice: 300, allPrice: 540 })
+  expect(asked.mock.lastCall![1].body).toContain('"unit":"箱","unitRate":24')
+  expect(await trackedLine(entry({ unit: '箱', price: 310 }), context)).toMatchObject({ salePrice: 310, allPrice: 558 })
+})
 
 test('a row without a match waits for a choice by hand, and counts nothing until then', () => {
   const failed = entry({ quantity: 5 }, [])

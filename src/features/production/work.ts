@@ -81,6 +81,7 @@ export function useWork(definition: WorkDefinition) {
   async function editGoods(side: Side) {
     const { id: orderId, draft, lines } = bill.value
     const params = {
+      inOneStorehouse: definition.lists.find((list) => list.side === side)?.inOneStorehouse,
       goodsData: lines.filter((line) => line.side === side),
       warehouseData: goods.storehouses.options.value,
       orderId,

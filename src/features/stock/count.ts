@@ -99,7 +99,7 @@ export const count: StockDefinition<Count> = {
     ...{ date, plusOrMinusList: [] },
     lines: lines.map((line) => freshLine(line, true, uncompared)),
   }),
-  list: { ...goodsAtCost(kind, 'in', '盘点仓库'), quantities: quantitiesFrom(0), longRemarks: true },
+  list: { ...goodsAtCost(kind, 'in', '盘点仓库'), quantities: quantitiesFrom(0), countsNone: true, longRemarks: true },
   requests: stockRequests('queryById', 'getByPage'),
   words: { copy: '确定要复制当前的单据吗？' },
   checks: [chosen('hmxStorehouseId', '盘点仓库'), hasGoods, mayWrite],

@@ -147,7 +147,7 @@ export const otherInbound: OtherDefinition = {
     ...listOf(inbound, 'in', '供应商', '入货仓库'),
     serials: 'enter',
     tracked: 'purchase',
-    quantities: quantitiesFrom(1),
+    quantities: quantitiesFrom(0.01),
     picker: (bill) => ({
       ...{ hmxOutStorehouseId: bill.hmxStorehouseId, cid: bill.hmxCompanyId },
       ...{ bid: 'purchase', sertialType: 'add' },

@@ -65,7 +65,7 @@ export function goodsAtCost(
   const leaving = side === 'out'
   return {
     ...{ side, storehouse, title: '单据明细', layout: kind.layouts[0], once: true, inOneStorehouse: true },
-    quantities: quantitiesFrom(1),
+    quantities: quantitiesFrom(0.01),
     serials: leaving ? 'choose' : 'enter',
     picker: (bill) => ({
       ...{ goodsNatureId: nature.goods, hmxOutStorehouseId: bill[storehouse] },
