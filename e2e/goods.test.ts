@@ -75,6 +75,9 @@ test('opening balances are saved as they stand in the list, confirmed or not', a
   }
   await search(phone, '')
   await page.getByText('期初余额：1500.00').waitFor()
+  await phone.press('返回')
+  await page.getByText('录入的期初数据还未保存').waitFor()
+  await phone.press('取消')
   const sent = page.waitForRequest('**/enterOpeningBankBalance')
   await phone.press('保存')
   expect((await sent).postDataJSON()).toMatchObject([{ initialBalance: '12.3000' }, { initialBalance: '1500.0000' }])

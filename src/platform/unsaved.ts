@@ -1,4 +1,5 @@
 import { onScopeDispose } from 'vue'
+import { confirms } from './dialogs'
 import { usePage } from './page'
 
 const askers = new Set<() => boolean>()
@@ -7,6 +8,14 @@ const askers = new Set<() => boolean>()
 export const holdsWork = () => [...askers].some((wouldLose) => wouldLose())
 
 const askBeforeLeaving = (event: BeforeUnloadEvent) => holdsWork() && event.preventDefault()
+
+/** Loads the application anew. */
+export async function restart(): Promise<void> {
+  if (holdsWork() && !(await confirms({ title: '有内容还未保存', content: '重新加载后将会丢失，是否继续？' }))) return
+  // The browser would ask the same once more.
+  removeEventListener('beforeunload', askBeforeLeaving)
+  location.reload()
+}
 
 /** The browser asks before a reload or a closed tab drops what the user has entered, on pages below the top too. */
 export function guardWork(wouldLose: () => boolean): void {

@@ -1,7 +1,7 @@
-import { showToast } from '@/platform/dialogs'
+import { confirms, showToast } from '@/platform/dialogs'
 import { delays, wait } from '@/platform/timing'
 import { getCurrentScope, onScopeDispose } from 'vue'
-import { RequestFailed, SignedOut } from './interface'
+import { RequestFailed, SignedOut, type Reply } from './interface'
 
 const longestPause = 5
 
@@ -24,5 +24,20 @@ export function usePatience() {
         if (left) return new Promise<T>(() => undefined)
       }
     }
+  }
+}
+
+/**
+ * Reads the bill that a page was opened for. When it does not come, the user chooses between another try and leaving,
+ * for which nothing is returned: an empty bill in its place would be written twice.
+ */
+export async function readBill<T>(read: () => Promise<Reply<T | null>>): Promise<T | undefined> {
+  for (;;) {
+    const { code, message, result } = await read().catch((error: Error) => {
+      if (error instanceof SignedOut) throw error
+      return { code: 0, message: error.message, result: null }
+    })
+    if (code === 200 && result) return result
+    if (!(await confirms({ title: '单据没有加载出来', content: message, confirmText: '重试' }))) return
   }
 }

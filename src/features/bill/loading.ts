@@ -1,5 +1,5 @@
-import { getAction, SignedOut } from '@/common/http/interface'
-import { confirms } from '@/platform/dialogs'
+import { getAction } from '@/common/http/interface'
+import { readBill, usePatience } from '@/common/http/patient'
 import { randomName } from '@/platform/names'
 import { usePage } from '@/platform/page'
 import type { Bill, ExtensionField } from '@rules/bill/types'
@@ -26,7 +26,8 @@ export function useLoading<B extends Bill>(definition: BillDefinition<B>, held: 
   const { kind, requests } = definition
   const { bill, locked, changed } = held
   const page = usePage<{ id?: string }>()
-  const getExtendDataList = () => kind.group && readExtensionFields(kind.group, held)
+  const patiently = usePatience()
+  const getExtendDataList = () => kind.group && patiently(() => readExtensionFields(kind.group!, held))
   const read = (id: string) => getAction<Wire>(`${kind.path}/${requests.read}`, { id }, true)
 
   function show(next: B) {
@@ -38,16 +39,10 @@ export function useLoading<B extends Bill>(definition: BillDefinition<B>, held: 
   /** The work on the bill has the phone's own name, which outlives its saving. */
   const handleData = (reply: Wire, draft = randomName()) => show({ ...definition.read(reply), draft })
 
-  /** A bill that did not come is asked for again: an empty one in its place would be written twice. */
   async function getOrderDetailById(id: string): Promise<void> {
-    const reply = await read(id).catch((error: Error) => {
-      if (error instanceof SignedOut) throw error
-      return { code: 0, message: error.message, result: null }
-    })
-    if (reply.code === 200 && reply.result) return handleData(reply.result)
-    const question = { title: '单据没有加载出来', content: reply.message, confirmText: '重试' }
-    if (await confirms(question)) return getOrderDetailById(id)
-    page.back()
+    const reply = await readBill(() => read(id))
+    if (reply) handleData(reply)
+    else page.back()
   }
 
   /** What the server refuses may have happened already, when its answer was lost. */

@@ -1,4 +1,5 @@
 import type { Column } from '@/common/columns/column'
+import { usePatience } from '@/common/http/patient'
 import { loadColumns, takeGoodsTitles } from '@/common/utils/setColumn'
 import { computed, shallowRef, toValue, watch, type MaybeRefOrGetter } from 'vue'
 
@@ -7,13 +8,18 @@ export function useLayout(key: MaybeRefOrGetter<string>) {
   const api = computed(() => toValue(key))
   const columns = shallowRef<Column[]>([])
   const updateId = shallowRef<string>()
+  const patiently = usePatience()
+
+  async function read(wanted: string) {
+    const layout = await loadColumns(wanted)
+    if (layout) await takeGoodsTitles(layout.columnData)
+    return layout
+  }
 
   async function reload() {
     const asked = api.value
-    const layout = await loadColumns(asked)
-    if (!layout) return
-    await takeGoodsTitles(layout.columnData)
-    if (asked !== api.value) return
+    const layout = await patiently(() => read(asked))
+    if (!layout || asked !== api.value) return
     columns.value = layout.columnData
     updateId.value = layout.updateId
   }
