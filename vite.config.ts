@@ -23,6 +23,9 @@ const withoutIconFont: Plugin = {
   load: (file) => (file.endsWith('/vant/es/icon/index.css') ? '' : null),
 }
 
+/** The pages and features of one subject come in one file. */
+const subjectOf = (file: string) => /\/src\/(?:pages|features)\/([^/]+)\//.exec(file)?.[1]
+
 export default defineConfig({
   plugins: [
     vue({ features: { optionsAPI: false } }),
@@ -34,8 +37,25 @@ export default defineConfig({
   build: {
     outDir: 'dist/app',
     target: 'es2022',
-    // The PDF writer would load these to draw markup, which it is never given.
-    rollupOptions: { external: ['html2canvas', 'canvg'] },
+    // The order in which pages are opened must not decide which of two rules holds.
+    cssCodeSplit: false,
+    rolldownOptions: {
+      // The PDF writer would load these to draw markup, which it is never given.
+      external: ['html2canvas', 'canvg'],
+      output: {
+        // On a slow line each file costs more than its size. What the user meets first comes first, in few of them.
+        codeSplitting: {
+          groups: [
+            { name: 'start', tags: ['$initial'] },
+            { name: 'signIn', test: /\/pages\/login\/login\./ },
+            { name: 'firstPage', test: /\/pages\/home\/home\./ },
+            { name: 'firstBill', test: /\/pages\/salesBills\/salesDelivery\// },
+            { name: 'shared', test: /\/(src|rules)\/|vant|lucide/, minShareCount: 12 },
+            { name: subjectOf, debugName: 'subjects' },
+          ],
+        },
+      },
+    },
   },
   server: { proxy: { '/api': `http://localhost:${process.env.PORT ?? 8080}` } },
   test: {

@@ -9,10 +9,10 @@ export default mergeConfig(
       ssr: true,
       outDir: 'dist/server',
       target: 'node20',
-      rollupOptions: {
+      rolldownOptions: {
         input: { main: 'server/main.ts', pictureWorker: 'server/services/orders/pictureWorker.ts' },
         // All in one folder, so that each finds the others beside itself.
-        output: { entryFileNames: '[name].js', chunkFileNames: '[name]-[hash].js' },
+        output: { entryFileNames: '[name].js', chunkFileNames: '[name]-[hash].js', codeSplitting: true },
       },
     },
   }),

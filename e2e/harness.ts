@@ -83,7 +83,7 @@ export class Phone {
 
   /** Waits until the page is in front and its code has been loaded. */
   shows = (path: string) =>
-    this.page.locator(`[data-page="${path}"]:visible > *`).first().waitFor({ state: 'attached' })
+    this.page.locator(`[data-page="${path}"]:visible > :not([aria-busy])`).first().waitFor({ state: 'attached' })
 
   /** Of the buttons with this name, the one in front. */
   button = (name: string | RegExp) => this.page.getByRole('button', { name, exact: true }).last()

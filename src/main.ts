@@ -2,6 +2,7 @@ import { createApp } from 'vue'
 import App from './App.vue'
 import { connectBackButton } from './platform/backButton'
 import { showAgain } from './platform/page'
+import { explainMissingCode, lookForNewBuild } from './newBuild'
 import { knowPages, navigateTo, reLaunch } from './platform/stack'
 import { storage } from './platform/storage'
 import { reportErrors } from './errors'
@@ -20,6 +21,7 @@ if (globalThis.delayPace) Object.assign(globalThis, { openPage: navigateTo, tabS
 knowPages(pages)
 const app = createApp(App)
 reportErrors(app)
+explainMissingCode()
 connectBackButton()
 reLaunch(storage.get('userToken') ? firstPage : signInPage)
 app.mount('#app')
@@ -30,4 +32,5 @@ document.addEventListener('visibilitychange', () => {
   if (document.visibilityState !== 'visible') return
   comeToFront()
   showAgain()
+  lookForNewBuild()
 })

@@ -68,6 +68,53 @@ test('from a tap to an opened page whose code is loaded', async ({ slowPhone, ta
   compare(task, figure, 100, 'ms')
 })
 
+/** A phone with an empty cache at the edge of the village, signed in and about to start. */
+const onSlowLine = base.extend('slowLine', async ({ phone }) => {
+  const { page } = phone
+  await phone.signIn()
+  await phone.settles()
+  const tools = await page.context().newCDPSession(page)
+  await tools.send('Network.enable')
+  await tools.send('Network.clearBrowserCache')
+  const throughput = 1_600_000 / 8
+  const line = { latency: 150, downloadThroughput: throughput, uploadThroughput: throughput, offline: false }
+  await tools.send('Network.emulateNetworkConditions', line)
+  await page.evaluate(() => void (delayPace = 1))
+
+  const files = new Set<string>()
+  page.on('request', (request) => request.url().includes('/api/') || files.add(request.url()))
+  await page.reload({ waitUntil: 'commit' })
+  /** When the text stands on the page, in milliseconds since the application was opened. */
+  const stands = (path: string, text: string) =>
+    page
+      .waitForFunction(
+        ([path, text]) =>
+          document.querySelector(`[data-page="${path}"]`)?.textContent.includes(text) && performance.now(),
+        [path, text] as const,
+      )
+      .then((time) => time.jsonValue() as Promise<number>)
+  return { phone, files, stands }
+})
+
+onSlowLine('slow line, empty cache: the home page of a signed-in user', async ({ slowLine, task }) => {
+  const time = await slowLine.stands('pages/home/home', '销售出库')
+  await slowLine.phone.settles()
+  compare(task, time, 2500, 'ms', `${slowLine.files.size} files (limit 25)`)
+})
+
+onSlowLine('slow line: the first delivery, three seconds later', async ({ slowLine, task }) => {
+  const { phone, files, stands } = slowLine
+  await stands('pages/home/home', '销售出库')
+  await phone.page.waitForTimeout(3000)
+  files.clear()
+  const button = await phone.page.getByRole('button', { name: '销售出库' }).boundingBox()
+  const tapped = await phone.page.evaluate(() => performance.now())
+  await phone.page.touchscreen.tap(button!.x + 10, button!.y + 10)
+  const time = (await stands(salesDelivery, '选择商品')) - tapped
+  await phone.settles()
+  compare(task, time, 1000, 'ms', `${files.size} files (limit 15)`)
+})
+
 /** From what is typed next until all that follows from it stands in the document, without the drawing. */
 const counted = (): Watch => ({
   time: new Promise((resolve) => {

@@ -16,6 +16,8 @@ export const delays = {
   /** From a tap on the record of a sales order to its editor, and until another tap counts. */
   beforeOrder: 500,
   orderTaps: 2000,
+  /** A page whose code takes longer to come shows that it is loading. */
+  pageCode: 100,
   /** How long a page may take to be drawn before it asks the server. */
   drawing: 500,
   /** What waits for spare time waits no longer than this. */

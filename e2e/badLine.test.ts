@@ -1,0 +1,90 @@
+import { expect } from 'vitest'
+import { BillPage } from './billPage'
+import { test, type Phone } from './harness'
+
+const delivery = 'pages/salesBills/salesDelivery/salesDelivery'
+const code = '**/assets/*.js'
+
+/** The browser itself notes each request that fails. */
+const onlyFailedRequests = async (phone: Phone) =>
+  expect((await phone.takeErrors()).filter((error) => !/Failed to (load|fetch)/.test(error))).toEqual([])
+
+test('code that does not come says so, and the next tap tries again', async ({ phone }) => {
+  const { page } = phone
+  await phone.signIn()
+  await phone.settles()
+  await page.route(code, (route) => route.abort())
+  await page.evaluate((path) => openPage!(path), delivery)
+  await phone.hears('请检查网络后重试')
+  await page.unroute(code)
+  await phone.press('重新加载')
+  await phone.shows(delivery)
+
+  const bill = new BillPage(phone)
+  await bill.choosePartner('客户', '滨江建筑劳务队')
+  await bill.takeGoods('万向脚轮 3寸')
+  await bill.press('保存')
+  await phone.hears('新增成功！')
+  await page.evaluate(() => void (messages.length = 0))
+  await page.route(code, (route) => route.abort())
+  await bill.choose('更多', '打印')
+  await phone.hears('请检查网络后重试')
+  await page.unroute(code)
+  await bill.choose('更多', '打印')
+  await phone.button('蓝牙打印').waitFor()
+  await onlyFailedRequests(phone)
+})
+
+test('a new build is offered, and asks before it drops what is typed', async ({ phone }) => {
+  const { page } = phone
+  await phone.signIn()
+  await phone.open(delivery)
+  const bill = new BillPage(phone)
+  await bill.choosePartner('客户', '滨江建筑劳务队')
+  await phone.settles()
+  await page.route(code, (route) => route.fulfill({ status: 404 }))
+  await page.route(page.url(), async (route) => {
+    const response = await route.fetch()
+    await route.fulfill({ response, body: (await response.text()).replace(/index-[\w-]+\.js/, 'index-newer.js') })
+  })
+  await page.evaluate(() => openPage!('pages/operation_log/operation_log'))
+  await phone.press('立即更新')
+  await page.getByText('重新加载后将会丢失').waitFor()
+  await phone.press('取消')
+  await bill.press('返回')
+  await phone.shows(delivery)
+
+  await page.evaluate(() => openPage!('pages/operation_log/operation_log'))
+  await phone.press('立即更新')
+  await page.unrouteAll()
+  await phone.press('确定')
+  await phone.shows('pages/home/home')
+  await onlyFailedRequests(phone)
+})
+
+test('a bill that is opened without a connection gets its fields once there is one', async ({ phone }) => {
+  const { page } = phone
+  await phone.signIn()
+  await phone.settles()
+  const settings = /getByApiAndAccountBookId|hmxOrderExtendField\/list/
+  await page.route(settings, (route) => route.abort())
+  await phone.open(delivery)
+  await phone.hears('无法连接服务器')
+  await page.unroute(settings)
+  const bill = new BillPage(phone)
+  await bill.choosePartner('客户', '滨江建筑劳务队')
+  await bill.takeGoods('万向脚轮 3寸')
+  await page.locator('article:visible').click()
+  await phone.press('展开')
+  await page.locator('article:visible .row', { hasText: '单价' }).first().waitFor()
+  await onlyFailedRequests(phone)
+})
+
+test('the return to the foreground brings the figures of the home page up to date', async ({ phone }) => {
+  const { page } = phone
+  await phone.signIn()
+  await phone.settles()
+  const asked = page.waitForRequest('**/getOperationsStatementNew2')
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await asked
+})
