@@ -82,7 +82,8 @@ function edit(call: Call): void {
 /** Who gives up his account with it, and works in no other book, leaves no more behind than his name on bills. */
 function exit(call: Call): void {
   const { user, member, data } = call
-  leaveBook(member, isInUse('handler', user.id))
+  // The holder gives up the whole book, which may be unreadable.
+  leaveBook(member, member.isLeader !== 1 && isInUse('handler', user.id))
   if (text(data.isAllowLogin) === '0' && !belongsToSomeBook(user.id)) removeUser(user.id)
   noteOperation(call, { object: '账套', type: '退出' })
 }
