@@ -100,9 +100,11 @@ interface BackDatedBill {
   isReplacementOrder?: boolean
 }
 
+export const mayBackDate = () => Boolean(storage.get<Record<string, string[]>>('userPermissions')?.['补录单据'])
+
 /** Whether the user may switch the back-dated mark of the bill; a refusal is shown. */
 export function supplementPermissions(bill: BackDatedBill): boolean {
-  const granted = storage.get<Record<string, string[]>>('userPermissions')?.['补录单据']
+  const granted = mayBackDate()
   if (granted && !bill.orderNumber) return true
   showToast(granted ? '已生成单据编号，不可修改补单！' : '没有补录单据的权限！', delays.toast)
   return false

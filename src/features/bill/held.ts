@@ -1,5 +1,5 @@
 import { getTodayDate } from '@/common/utils/dateFormatter'
-import { getUserInfoId, getUserInfoName } from '@/common/utils/session'
+import { getUserInfoId, getUserInfoName, mayBackDate } from '@/common/utils/session'
 import { randomName } from '@/platform/names'
 import { blankBill } from '@rules/bill/blank'
 import { billStatus, type Bill, type ExtensionField } from '@rules/bill/types'
@@ -27,7 +27,9 @@ export function copyOf<B extends Bill>(bill: B, { copy }: Pick<BillDefinition<B>
   const source = unkept(bill)
   const extendFields = source.extendFields.map((field) => ({ ...field, id: undefined }))
   const anew = { id, draft, revision, orderNumber, status, date, createName, createOrderDate, extendFields }
-  return { ...source, ...anew, ...copy?.(source) }
+  // Who may not back-date a bill could neither save such a copy nor take the mark off.
+  const isSupplement = source.isSupplement && mayBackDate()
+  return { ...source, ...anew, isSupplement, ...copy?.(source) }
 }
 
 const entered = (fields: ExtensionField[]) =>
