@@ -3,6 +3,7 @@ import { showText } from '@/common/utils/toast'
 import type { BillEditor } from '@/features/bill/editor'
 import type { Params } from '@/platform/stack'
 import { delays } from '@/platform/timing'
+import type { BillLine } from '@rules/bill/types'
 import type { GoodsLine } from '@rules/goods/types'
 import { onlyOnce } from './checks'
 import { useLineChoices } from './choices'
@@ -58,6 +59,8 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
     longRemarks: list.longRemarks,
     layout: useLayout(() => (typeof list.layout === 'string' ? list.layout : list.layout(bill.value))),
     placeOf,
+    /** The warehouse of a line that does not lie in that of the bill. */
+    otherStorehouse: (line: BillLine) => (placeOf(line) === storehouseId() ? '' : storehouses.nameOf(placeOf(line))),
     lines,
     total: useTotal(lines),
     hint,
