@@ -44,6 +44,8 @@ const numbers = (...names: (keyof typeof billTypes)[]) => names.map((name) => bi
 /** Kinds that lists and rules treat alike. */
 export const billGroups = {
   orders: numbers('purchaseOrder', 'salesOrder'),
+  /** They stay open until other bills have carried them out. */
+  executed: numbers('purchaseOrder', 'salesOrder', 'plan'),
   purchases: numbers('receipt', 'purchaseReturn', 'purchaseExchange'),
   sales: numbers('delivery', 'salesReturn', 'salesExchange'),
   stock: numbers('count', 'loss', 'overflow', 'transfer', 'costAdjustment', 'otherIn', 'otherOut'),
@@ -54,6 +56,19 @@ export const billGroups = {
   carriers: numbers('carrierCollection', 'carrierPayment', 'freight'),
   production: numbers('plan', 'picking', 'materialReturn', 'finishedGoods'),
 }
+
+/** The kind of bill that carries each of these out, or takes it back, by calling its lines. Any other call copies lines. */
+export const carriedOutBy: Record<number, number> = {
+  [billTypes.purchaseOrder]: billTypes.receipt,
+  [billTypes.salesOrder]: billTypes.delivery,
+  [billTypes.plan]: billTypes.finishedGoods,
+  [billTypes.delivery]: billTypes.salesReturn,
+}
+
+export const carriesOut = (kind: number): number | undefined =>
+  Object.keys(carriedOutBy)
+    .map(Number)
+    .find((source) => carriedOutBy[source] === kind)
 
 /** The types of a carrier's items; that of a partner's is the kind of its bill. */
 export const carrierItems = { collects: 32, pays: 33, freight: 34 }

@@ -85,6 +85,8 @@ export interface BillLine extends PartnerGoods, Progress, Kept {
   /** The line of another bill that this one carries out. */
   callDocumentId: string
   callDocumentType: string
+  /** The line of which it is a copy. Who may not see the price leaves it to the server to take it from there. */
+  copiedId?: string
   /** The user accepts a price below cost. */
   compulsory?: boolean
 

@@ -12,6 +12,7 @@ interface SizeCell {
   sizeId: string
   number?: number | string
   useNumber?: number | string
+  openNumber?: number
   id?: string
 }
 
@@ -27,6 +28,8 @@ export interface ColorSizeRow {
   sizeId: string
   number?: number | string
   useNumber?: number | string
+  /** What is still to come of it, on a line that other bills carry out. */
+  openNumber?: number
   id?: string
 }
 
@@ -46,12 +49,13 @@ const cellsOf = (colors?: ColorEntry[] | null) =>
 /** The colour and size rows of a loaded bill; those of a copy are new ones. */
 export const getAttributeOrderInfoRequest = (goods?: GoodsColors[] | null, copy = false): ColorSizeRow[] =>
   (goods ?? []).flatMap((line) =>
-    cellsOf(line.attributeList).map(({ colorId, sizeId, number, useNumber, id }) => ({
+    cellsOf(line.attributeList).map(({ colorId, sizeId, number, useNumber, openNumber, id }) => ({
       goodsId: line.id,
       colorId,
       sizeId,
       number,
       useNumber,
+      openNumber,
       id: copy ? '' : id,
     })),
   )

@@ -1,11 +1,12 @@
-import { billStatus, execution, type BillLine, type Progress } from '@rules/bill/types'
+import { billGroups, carriedOutBy } from '@rules/bill/numbers'
+import { billStatus, execution, type BillLine } from '@rules/bill/types'
 import { accSubMoreParam, round } from '@rules/exact'
 import { Refusal } from '../core/api'
+import { sql } from '../core/database'
 import { fromUnits } from '../ledger/figures'
-import { calledOf, type Link } from '../ledger/links'
-import { familyOf } from './family'
+import { calledOf, callsOf, cellsCalledOf, type Link } from '../ledger/links'
 import { basicUnits } from './moves'
-import { bills, lineRowsOf, lineRowWithId, setExecuted, type Facts, type Head } from './store'
+import { bills, lineRowsOf, lineRowWithId, setExecuted, type Facts, type Head, type Kept } from './store'
 
 /** Lines that call the lines of other bills, and how far orders and plans have come by that. */
 
@@ -35,9 +36,8 @@ export function checkCalls(links: Link[], { lines }: Facts, { endedOrders = [] }
 /** An order is completed when all of it is carried out, and open again when that ends, unless the user has ended it. */
 export function followExecution(id: string, day: string): void {
   const order = bills.head(id)!
-  const executor = familyOf(order.kind).executedBy?.(order.kind)
-  if (!executor) return
-  const lines = lineRowsOf(id).map((line) => ({ ...line, executed: calledOf(id, line.id, executor) }))
+  if (!billGroups.executed.includes(order.kind)) return
+  const lines = lineRowsOf(id).map((line) => ({ ...line, executed: calledOf(id, line.id, carriedOutBy[order.kind]) }))
   lines.forEach((line) => setExecuted(line.id, line.executed))
   if (order.execution === execution.terminated || order.completedByHand) return
   const done = lines.every(({ number, executed }) => executed >= number)
@@ -45,12 +45,42 @@ export function followExecution(id: string, day: string): void {
     bills.change(id, { execution: done ? execution.completed : execution.open, finished: done ? day : '' })
 }
 
-/** Tells of each line of an order how far it has come, in its own unit. */
-export function progressIn(order: Pick<Head, 'id' | 'execution'>) {
-  const executedOf = new Map(lineRowsOf(order.id).map(({ id, executed }) => [id, fromUnits(executed)]))
-  return ({ id, number, unitScale }: Pick<BillLine, 'id' | 'number' | 'unitScale'>): Required<Progress> => {
-    const executed = round(executedOf.get(id)! / unitScale, 6)
-    const left = Math.max(0, accSubMoreParam([number, executed]))
-    return { executed, terminated: order.execution === execution.terminated ? left : 0 }
+/**
+ * Tells of each line of a bill how far other bills have carried it out, or taken it back, in the unit of the line.
+ * Its cells say how much of each colour and size is open, as far as the open quantity goes.
+ */
+export function progressIn(bill: Pick<Head, 'id' | 'kind' | 'execution'>) {
+  const caller = carriedOutBy[bill.kind]
+  const called = new Map<string, number>()
+  for (const { sourceLine, number } of callsOf(bill.id, caller))
+    called.set(sourceLine, (called.get(sourceLine) ?? 0) + number)
+  const moved = called.size ? cellsCalledOf(bill.id, caller) : []
+  const isTerminated = bill.execution === execution.terminated
+
+  return ({ id, number, unitScale, attributeOrderInfoRequest }: BillLine) => {
+    const inUnit = (units: number) => round(fromUnits(units) / unitScale, 6)
+    const executed = called.get(id) ?? 0
+    const left = inUnit(Math.max(0, basicUnits({ number, unitScale }) - executed))
+    const open = isTerminated ? 0 : left
+    let rest = open
+    const cells = attributeOrderInfoRequest.map((cell) => {
+      const isSame = ({ sourceLine, color, size }: (typeof moved)[number]) =>
+        sourceLine === id && color === cell.colorId && size === cell.sizeId
+      const missing = accSubMoreParam([cell.number, inUnit(moved.find(isSame)?.number ?? 0)])
+      const openNumber = Math.min(rest, Math.max(0, missing))
+      rest = accSubMoreParam([rest, openNumber])
+      return { ...cell, openNumber }
+    })
+    return { executed: inUnit(executed), terminated: isTerminated ? left : 0, open, cells }
   }
+}
+
+/** For each line, a bill that is about to carry it out. Until its audit it has done nothing, and a second one would bring the same again. */
+export function waitingFor({ kind, lines }: Pick<Kept, 'kind' | 'lines'>): Map<string, string> {
+  const rows = sql(
+    `SELECT CAST(source AS TEXT) AS source, bill.number
+     FROM bill CROSS JOIN line ON (line.kind, line.date, line.bill) = (bill.kind, bill.date, bill.id)
+     WHERE bill.kind = ? AND bill.status = ? AND source IN (SELECT value FROM json_each(?))`,
+  ).all(carriedOutBy[kind], billStatus.saved, JSON.stringify(lines.map(({ id }) => Number(id))))
+  return new Map((rows as { source: string; number: string }[]).map(({ source, number }) => [source, number]))
 }

@@ -1,6 +1,6 @@
 import { openQuantity } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
-import { billTypes } from '@rules/bill/numbers'
+import { billTypes, carriedOutBy } from '@rules/bill/numbers'
 import { accAdd, accAddMoreParam, round } from '@rules/exact'
 import { anyMember, list, Refusal, text, type Call, type Routes } from '../core/api'
 import { fromUnits } from '../ledger/figures'
@@ -18,7 +18,7 @@ const { salesOrder } = billTypes
 
 /** Each audited bill that calls the order, with what it has carried out and what was open after it, in the order's units. */
 function executions(order: Kept<Trade>, call: Call) {
-  const kind = orderKinds[order.kind].executedBy
+  const kind = carriedOutBy[order.kind]
   const lines = new Map(order.lines.map((line) => [line.id, { ...line, executed: 0 }]))
   const rows = new Map<string, { number: number; noNumber: number }>()
   for (const { bill, sourceLine, number: units } of callsOf(order.id, kind)) {
@@ -40,7 +40,7 @@ function openLines(call: Call, orderIds: string[], wanted: (line: string) => boo
   return [...new Set(orderIds)].flatMap((id) => {
     const order = billFor<Trade>(call, 'view', id, [salesOrder])
     const progressOf = progressIn(order)
-    const lines = order.lines.filter((line) => wanted(line.id) && openQuantity({ ...line, ...progressOf(line) }) > 0)
+    const lines = order.lines.filter((line) => wanted(line.id) && progressOf(line).open > 0)
     return writeTradeLines({ ...order, lines }, call, orderKinds[salesOrder].names)
   })
 }

@@ -39,8 +39,6 @@ export interface Family<B extends AnyBill = AnyBill> {
   checkAudit?(bill: Kept<B>, occasion: Occasion): void
   /** What an audit writes. It is also asked of a saved bill, which holds the goods that it is about to take. */
   posting(bill: Kept<B>): Posting
-  /** Of orders and plans: the kind of bill whose calls carry them out. */
-  executedBy?(kind: number): number
 
   /** The head as a page reads it, in a list too. */
   writeHead(head: Head<B>, call: Call): object

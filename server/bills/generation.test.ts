@@ -1,8 +1,9 @@
 import type { BillLine, TradeBill } from '@rules/bill/types'
 import { expect, test } from 'vitest'
 import { serialsIn } from '../ledger/serials'
+import { stockOf } from '../ledger/stock'
 import { attributes, type Attribute } from '../records/attributes'
-import { bill, createBusiness, line } from '../testing'
+import { bill, createBusiness, line, receiptRequest } from '../testing'
 import { bills } from './store'
 
 const receive = 'GET /hmxBuyOrder/hmxBuyOrder/addBuyOrderByPurchaseOrderNumbers'
@@ -58,6 +59,37 @@ test('a generated bill takes its share of what was taken off the order', async (
   expect(await shop.ask(receive, { purchaseOrderNumbers: order.orderNumber })).toMatchObject([
     { buyOrderPage: { allPrice: 48, rebatePrice: 6.67 } },
   ])
+})
+
+test('the rest of an order comes exactly, however the first of it was counted', async () => {
+  const { shop, nails, audited, ordered } = business()
+  const order = audited(1, [
+    ordered(2, { ...{ unitScale: 12, salePrice: 100 }, discountUnitPrice: 100, taxUnitPrice: 100 }),
+  ])
+  const calling = { side: 'in', callDocumentId: order.lines[0].id, callDocumentType: '1' } as const
+  audited(2, [line(nails, 5, 8.33, calling)])
+
+  const [{ buyOrderPage }] = await shop.ask(receive, { purchaseOrderNumbers: order.orderNumber })
+  expect(buyOrderPage).toMatchObject({ allPrice: 158.33, hmxBuyOrderInfoList: [{ number: 19, unitScale: 1 }] })
+  shop.command(buyOrderPage.id, 5)
+  expect(stockOf(nails).number).toBe(24)
+  expect(bills.head(order.id)).toMatchObject({ execution: 1 })
+})
+
+test('who may not see costs receives an order at its prices and with its rebate', async () => {
+  const { shop, nails, ordered } = business()
+  const order = shop.save(1, bill(shop.addPartner('新街'), [ordered(5)], { rebate: 20 }))
+  shop.command(order.id, 5)
+  const clerk = shop.hire({ 采购入库: ['view', 'enter', 'edit'], 采购订单: ['view'] })
+
+  const [{ buyOrderPage }] = await clerk.ask(receive, { purchaseOrderNumbers: order.orderNumber })
+  expect(buyOrderPage).toMatchObject({ allPrice: '******', rebatePrice: '******' })
+  const received = bills.get<TradeBill>(buyOrderPage.id)!
+  expect(received).toMatchObject({ total: 120, due: 100 })
+
+  const copy = receiptRequest(received.hmxCompanyId, [line(nails, 5, 0, { copiedId: received.lines[0].id })])
+  const copied = await clerk.ask('POST /hmxBuyOrder/hmxBuyOrder/add', copy)
+  expect(bills.head(copied.buyOrderPage.id)).toMatchObject({ total: 120 })
 })
 
 test('only the colours and sizes that have not come are received', async () => {

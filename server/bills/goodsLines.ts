@@ -154,8 +154,9 @@ export const goodsFacts = (line: GoodsLine): LineFacts => ({
 /** Each colour and size with what can be used of it, as a list and as the goods with its colours and their sizes. */
 function shownCells({ id: line, goodsId, hmxStorehouseId, attributeOrderInfoRequest }: GoodsLine, bill: string) {
   const usable = usableCells(bill)
-  const cells = attributeOrderInfoRequest.map(({ colorId, sizeId, number }) => ({
+  const cells = attributeOrderInfoRequest.map(({ colorId, sizeId, number, openNumber }) => ({
     ...{ id: `${line}-${colorId}-${sizeId}`, goodsId, colorId, sizeId, sizeName: attributeName(sizeId), number },
+    openNumber,
     useNumber: fromUnits(usable(goodsId, hmxStorehouseId, colorId, sizeId)),
   }))
   const attributeList = [...new Set(cells.map(({ colorId }) => colorId))].map((colorId) => ({

@@ -17,6 +17,7 @@ const priceFields = {
   taxRate: field.figure('税率'),
   taxUnitPrice: field.figure('含税单价'),
   compulsory: field.flag('低于成本确认'),
+  copiedId: field.optional(field.text('复制的商品行')),
   formulaId: field.text('计算公式'),
   formulaName: field.text('计算公式名称'),
   formula: field.optional(field.text('计算公式')),
@@ -44,12 +45,14 @@ export const placesOf = (code: 'price' | 'unit_price') => (parameter(code) === '
 
 /** A price may be typed on either side of the discount and of the tax; the others then follow by a rounded division. */
 function checkTerms(line: BillLine, step: number): void {
-  const { goodsName, salePrice, discountRate, discountUnitPrice, taxRate, taxUnitPrice } = line
+  const { goodsName, salePrice, discountRate, discountUnitPrice, taxRate, taxUnitPrice, unitScale } = line
   if (!prices.every((price) => line[price] >= 0 && line[price] <= largestFigure))
     throw new Refusal(`${goodsName}的单价不正确`)
   // A whole price may stem from a time when the account book knew no others.
+  const rounded = (price: number) => (Number.isInteger(price) ? 1 : step)
+  // What was agreed on for a piece is rounded as often as there are pieces in the unit.
   const follows = (price: number, from: number, rate: number) =>
-    Math.abs(price - (from * rate) / 100) <= (Number.isInteger(price) ? 1 : step) * (1 + rate / 100)
+    Math.abs(price - (from * rate) / 100) <= rounded(price) * Math.max(1, unitScale) * (1 + rate / 100)
   if (!follows(discountUnitPrice, salePrice, discountRate) || !follows(taxUnitPrice, discountUnitPrice, 100 + taxRate))
     throw new Refusal(`${goodsName}的单价与折扣、税率不一致`)
 }
@@ -57,8 +60,8 @@ function checkTerms(line: BillLine, step: number): void {
 const isResult = (name: string) => /^extendValue\d$/.test(name)
 const resultsOf = (line: object) => Object.entries(line).filter(([name]) => isResult(name))
 
-function calledLine({ callDocumentId, goodsId }: BillLine): BillLine | undefined {
-  const row = lineRowWithId(callDocumentId)
+function sourceLine({ callDocumentId, copiedId = '', goodsId }: BillLine): BillLine | undefined {
+  const row = lineRowWithId(callDocumentId || copiedId)
   const source = row?.goods === goodsId ? bills.get<AnyBill & { lines: BillLine[] }>(row.bill) : undefined
   return source?.lines.find((line: BillLine) => line.id === row!.id && 'salePrice' in line) as BillLine | undefined
 }
@@ -71,11 +74,11 @@ type UsualPrice = (line: BillLine) => number
 
 /**
  * Discounts and taxes are entered by everybody.
- * The price under them stays, or is that of the called line, else the usual one, else the cost.
+ * The price under them stays, or is that of the called or copied line, else the usual one, else the cost.
  */
 function withKnownPrice(line: BillLine, former?: BillLine, usualPrice?: UsualPrice): BillLine {
   const { goodsId, unitScale, discountRate, taxRate } = line
-  const known = former?.goodsId === goodsId ? former : calledLine(line)
+  const known = former?.goodsId === goodsId ? former : sourceLine(line)
   const results = Object.fromEntries(resultsOf(known ?? {}))
   const inUnit = (price: number) => priceInUnit(price, known?.unitScale ?? 1, unitScale)
   if (known?.discountRate === discountRate && known.taxRate === taxRate) {
@@ -108,7 +111,7 @@ export function pricedLines(
     if (Math.max(amount, line.salePrice * number) > largestFigure) throw new Refusal(`${line.goodsName}的金额过大！`)
     return {
       ...line,
-      ...{ goodsManyNorms: [], compulsory: undefined },
+      ...{ goodsManyNorms: [], compulsory: undefined, copiedId: undefined },
       taxPrice: round(tax, places),
       allPrice: isGive ? 0 : round(amount, places),
     }

@@ -18,6 +18,8 @@ export interface Chance {
   account(): string
   /** Of any goods in any unit: plain ones, a service, some by colour and size, some by serial number. */
   line(side: Side, warehouse: string): BillLine
+  /** So much of a goods as one of these lines would have: its quantity, and which pieces these are. */
+  pieces(goodsId: string, side: Side, warehouse: string): Partial<BillLine>
   /** One of the audited bills of a kind. */
   audited<B extends AnyBill>(kind: number): Kept<B> | undefined
 }

@@ -12,6 +12,7 @@ import { warehouses } from '../records/warehouses'
 import { dice } from '../sample/dice'
 import { line, type createBusiness } from '../testing'
 import { audit, cancel, redReverse, unaudit } from './commands'
+import { inexactlyCarriedOut } from './randomCalls'
 import type { Chance, RandomFamily } from './randomFamily'
 import { bills, type AnyBill } from './store'
 
@@ -49,16 +50,18 @@ export function chanceIn({ addGoods, addPartner }: ReturnType<typeof createBusin
   })
 
   function pieces(goodsId: string, side: Side, warehouse: string): Partial<BillLine> {
-    const number = 1 + roll(3)
-    if (goodsId === shirt)
-      return { number, attributeOrderInfoRequest: [{ goodsId, colorId: pick(['1', '2']), sizeId: '3', number }] }
+    if (goodsId === shirt) {
+      const cells = ['1', '2'].map((colorId) => ({ goodsId, colorId, sizeId: '3', number: roll(4) }))
+      const number = cells[0].number + cells[1].number
+      return { number, attributeOrderInfoRequest: cells.filter((cell) => cell.number) }
+    }
     if (goodsId !== drill) return { number: amount(9), unitScale: pick([1, 1, 3, 12]) }
     const there = side === 'out' ? pick(serialsIn(drill, warehouse)) : undefined
     return { number: 1, serialNumberList: [there ?? { hmxSerialNumber1: `S${roll(500)}` }] }
   }
 
   return {
-    ...{ roll, pick, amount, partner: () => pick(partners), carrier: () => pick(forwarders) },
+    ...{ roll, pick, amount, partner: () => pick(partners), carrier: () => pick(forwarders), pieces },
     ...{ warehouse: () => pick(places), account: () => pick(['1', '2']) },
     line(side, hmxStorehouseId) {
       const goodsId = pick([...plain, ...plain, service, shirt, drill])
@@ -123,4 +126,5 @@ export function compareWithBills(): void {
   const openThoughDone = `SELECT bill FROM line WHERE status = ${audited} AND execution = ${execution.open}
     GROUP BY bill HAVING sum(executed) > 0 AND min(executed >= number)`
   expect(rows(openThoughDone)).toEqual([])
+  expect(inexactlyCarriedOut()).toEqual([])
 }

@@ -38,9 +38,10 @@ function hiddenMoney({ rebate, paid, logistics }: Trade, stored?: Trade): Partia
 }
 
 function workOut(bill: Trade & { kind: number }, { call, stored }: { call: Call; stored?: Trade }): Trade {
-  const hidden = hidesPrices(call, bill.kind)
+  const hidden = hidesPrices(call, bill.kind) && !bill.isGenerated
   return {
     ...bill,
+    isGenerated: undefined,
     ...(hidden && hiddenMoney(bill, stored)),
     hmxCompanyName: partnerName(bill.hmxCompanyId),
     lines: pricedLines(bill.lines, stored, hidden, (line) => usualPurchasePrice(line, bill.hmxCompanyId)),

@@ -1,4 +1,4 @@
-import { closingTexts, openQuantity, sumOfLines } from '@rules/bill/amounts'
+import { closingTexts, sumOfLines } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes, carrierItems } from '@rules/bill/numbers'
 import { executionTexts } from '@rules/bill/status'
@@ -11,7 +11,7 @@ import { carrierName, carriers } from '../records/carriers'
 import { accountName } from '../records/moneyAccounts'
 import { partnerName, partners } from '../records/partners'
 import { warehouseName, warehouses } from '../records/warehouses'
-import { progressIn } from './calls'
+import { progressIn, waitingFor } from './calls'
 import type { Entered } from './family'
 import { coded, masking, part, readConsent, readHead, shownHead } from './head'
 import { yesAsZero, zeroIsYes, type HeadNames, type Mask, type Sent } from './head'
@@ -42,12 +42,19 @@ export interface TradeNames extends HeadNames {
   owed: string
   /** The field in which a line says "1" for coming in and "2" for going out. */
   side?: string
-  /** Of an order: when it is due, in the head and in the lines, and how far a line has come. */
-  order?: { dueDate: string; executed: string; open: string }
+  /** Of an order: when it is due, in the head and in the lines. */
+  order?: { dueDate: string }
+  /** Where other bills carry the lines out, or take them back: how far a line has come. */
+  progress?: { executed: string; open: string }
 }
 
-/** A page only carries these two along. */
-export type Trade = TradeBill & { invoiceType?: string; callType?: string }
+export type Trade = TradeBill & {
+  /** A page only carries these two along. */
+  invoiceType?: string
+  callType?: string
+  /** The server writes it from an order, at its prices and with its rebate. No request can say so. */
+  isGenerated?: boolean
+}
 
 const incoming = [billTypes.receipt, billTypes.salesReturn]
 
@@ -142,23 +149,18 @@ export function writeTradeHead(head: Head<Trade>, call: Call, names: TradeNames)
   }
 }
 
-export function writeTradeLines(bill: Kept<Trade>, call: Call, { side, order }: TradeNames) {
+export function writeTradeLines(bill: Kept<Trade>, call: Call, { side, order, progress }: TradeNames) {
   const shownLine = pricedLineWriter(bill.id, call, masking(hidesPrices(call, bill.kind)))
-  const progressOf = order && progressIn(bill)
+  const [progressOf, waiting] = progress ? [progressIn(bill), waitingFor(bill)] : []
   return bill.lines.map(({ dueDate, ...line }) => {
-    const shown = {
-      ...shownLine(line),
+    const come = progressOf?.(line)
+    return {
+      ...shownLine(come ? { ...line, attributeOrderInfoRequest: come.cells } : line),
       hmxAccountBookId: call.book.id,
       ...(side && { [side]: line.side === 'in' ? '1' : '2' }),
-    }
-    if (!progressOf) return shown
-    const progress = progressOf(line)
-    return {
-      ...shown,
-      [order.dueDate]: dueDate,
-      [order.executed]: progress.executed,
-      [order.open]: openQuantity({ ...line, ...progress }),
-      terminationQuantity: progress.terminated,
+      ...(order && { [order.dueDate]: dueDate, terminationQuantity: come?.terminated }),
+      ...(come && { [progress!.executed]: come.executed, [progress!.open]: come.open }),
+      waitingNumber: waiting?.get(line.id),
     }
   })
 }

@@ -50,3 +50,11 @@ export const callerOf = (posting: number) =>
      JOIN posting AS caller ON caller.id = link.posting WHERE posting.id = ?`,
     posting,
   )
+
+/** How much of each colour and size the audited bills of one kind have moved for the lines that they call of a bill. */
+export const cellsCalledOf = (sourceBill: string, kind: number) =>
+  sql(
+    `SELECT CAST(sourceLine AS TEXT) AS sourceLine, color, size, sum(abs(cell.number)) AS number
+     FROM link JOIN cell ON (cell.posting, cell.line) = (link.posting, link.line)
+     WHERE sourceBill = ? AND link.kind = ? GROUP BY sourceLine, color, size`,
+  ).all(sourceBill, kind) as { sourceLine: string; color: string; size: string; number: number }[]

@@ -113,17 +113,45 @@ test('a copy takes nothing of the past of its bill along', () => {
   expect(audited.lines[1].attributeOrderInfoRequest[0].id).toBe('4')
 })
 
+test.each([
+  [{ 补录单据: ['view'] }, true],
+  [{}, false],
+])('the copy of a back-dated bill is one for who may write such bills: %o', (userPermissions, isSupplement) => {
+  storage.set('userPermissions', userPermissions)
+  expect(copyOf(bill({ isSupplement: true }), asBill(delivery))).toMatchObject({ isSupplement })
+})
+
 const sold = (line: Wire) => ({ saleOrderPage: { hmxSaleOrderInfoList: [line] } })
 const bought = (line: Wire) => ({ purchaseOrderPage: { hmxPurchaseOrderInfoList: [line] } })
 const received = (line: Wire) => ({ buyOrderPage: { hmxBuyOrderInfoList: [line] } })
 const delivered = (line: Wire) => ({ saleStorehouseOrderPage: { hmxSaleStorehouseOrderInfoList: [line] } })
 const moved = (line: Wire) => ({ allotOrderInfoList: [line] })
 
+const units = [
+  { id: 'piece', unit: '件', scale: 1 },
+  { id: 'box', unit: '箱', scale: 12 },
+]
+
 test.each<[string, TradeDefinition, number, (line: Wire) => Wire, Wire, object]>([
   ['what is open', delivery, 5, sold, { notDeliverNumber: 2 }, { number: 2, allPrice: 10, side: 'out' }],
+  [
+    'the rest of an opened box',
+    receipt,
+    1,
+    bought,
+    { notArrivalNumber: 1.583333, goodsPrice: 100, unit: '箱', unitScale: 12, goodsManyNorms: units },
+    { number: 19, unit_id: 'piece', unitScale: 1, allPrice: 158.33 },
+  ],
   ['nothing once all is delivered', delivery, 5, sold, { notDeliverNumber: 0 }, { number: 0 }],
   ['no serial number', delivery, 5, sold, { specialFunctionType: '2' }, { number: 0 }],
-  ['the price of a transfer', delivery, 12, moved, { allotPrice: 7, scale: 6 }, { allPrice: 70, unitScale: 6 }],
+  [
+    'the price of a transfer',
+    delivery,
+    12,
+    moved,
+    { allotPrice: 7, scale: 6, discountUnitPrice: 0, taxUnitPrice: 0, allPrice: 0 },
+    { allPrice: 70, unitScale: 6, taxUnitPrice: 7 },
+  ],
   ['all once all has arrived', receipt, 1, bought, { notArrivalNumber: 0 }, { number: 10, side: 'in' }],
   ['all of a receipt that is sold on', delivery, 2, received, { notArrivalNumber: 0 }, { number: 10 }],
   ['all of a delivery that is bought', receipt, 6, delivered, { notDeliverNumber: 3 }, { number: 10 }],

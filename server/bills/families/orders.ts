@@ -9,9 +9,8 @@ import type { Trade, TradeNames } from '../tradeWire'
 
 const both = { date: 'orderTime', storehouse: 'hmxStorehouseId', due: 'purchaseOrderPrice', paid: 'depositPrice' }
 
-export const orderKinds: Record<number, { executedBy: number; load: string; names: TradeNames }> = {
+export const orderKinds: Record<number, { load: string; names: TradeNames }> = {
   [billTypes.purchaseOrder]: {
-    executedBy: billTypes.receipt,
     load: 'getPurchaseOrderById',
     names: {
       ...both,
@@ -23,11 +22,11 @@ export const orderKinds: Record<number, { executedBy: number; load: string; name
       rebate: 'rebatePrice',
       total: 'allPrice',
       owed: 'owePrice',
-      order: { dueDate: 'arrivalTime', executed: 'arrivalNumber', open: 'notArrivalNumber' },
+      order: { dueDate: 'arrivalTime' },
+      progress: { executed: 'arrivalNumber', open: 'notArrivalNumber' },
     },
   },
   [billTypes.salesOrder]: {
-    executedBy: billTypes.delivery,
     load: 'getOrderById',
     names: {
       ...both,
@@ -41,7 +40,8 @@ export const orderKinds: Record<number, { executedBy: number; load: string; name
       rebate: 'orderDiscountPrice',
       total: 'orderAllPrice',
       owed: 'arrearsPrice',
-      order: { dueDate: 'deliverTime', executed: 'deliverNumber', open: 'notDeliverNumber' },
+      order: { dueDate: 'deliverTime' },
+      progress: { executed: 'deliverNumber', open: 'notDeliverNumber' },
     },
   },
 }
@@ -50,7 +50,6 @@ export default defineFamily<Trade>({
   kinds: billGroups.orders,
   ...trading((kind) => orderKinds[kind].names),
   posting: (order) => ({ entries: paymentEntries(order) }),
-  executedBy: (kind) => orderKinds[kind].executedBy,
   actions: (kind) => ({
     'POST add': save,
     'POST edit': save,

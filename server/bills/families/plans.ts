@@ -17,13 +17,14 @@ import { orderKinds } from './orders'
 
 /** A plan is an order to the business itself: materials are picked for it, and finished goods carry it out. */
 
-const { plan, picking, finishedGoods: receipt } = billTypes
+const { plan, picking } = billTypes
 
 const names: TradeNames = {
   ...orderKinds[billTypes.salesOrder].names,
   head: 'productionPlanPage',
   lines: 'hmxProductionPlanInfoList',
-  order: { dueDate: 'arrivalTime', executed: 'finishedCount', open: 'unfinishCount' },
+  order: { dueDate: 'arrivalTime' },
+  progress: { executed: 'finishedCount', open: 'unfinishCount' },
 }
 const ordering = trading(() => names)
 
@@ -49,7 +50,6 @@ export default defineFamily<Trade>({
   checkSave: (bill, occasion) =>
     ordering.checkSave(bill, { ...occasion, consent: { ...occasion.consent, compulsory: true } }),
   posting: (bill) => ({ entries: paymentEntries(bill) }),
-  executedBy: () => receipt,
   writeHead,
   write: (bill, call) => ({
     productionPlanOrderPage: { ...writeHead(bill, call), [names.lines]: withPicked(bill, call) },

@@ -1,5 +1,5 @@
 import { billKinds } from '@rules/bill/kinds'
-import { billGroups, billTypes } from '@rules/bill/numbers'
+import { billGroups, billTypes, carriesOut } from '@rules/bill/numbers'
 import { Refusal } from '../../core/api'
 import { browse, changeStatusByCode, load, postscript, save } from '../actions'
 import { linksOf } from '../calls'
@@ -44,14 +44,11 @@ const twoWarehouses = { storehouse: 'hmxStorehouseId', outStorehouse: 'hmxOutSto
 
 function namesOf(kind: number): TradeNames {
   const { trade, returned } = billKinds[kind]
-  return { ...(trade === 'buys' ? purchaseNames : saleNames), ...(returned && twoWarehouses) }
-}
-
-/** The kind of bill whose lines each kind carries out, or takes back. */
-const sources: Record<number, number> = {
-  [billTypes.receipt]: billTypes.purchaseOrder,
-  [billTypes.delivery]: billTypes.salesOrder,
-  [billTypes.salesReturn]: billTypes.delivery,
+  return {
+    ...(trade === 'buys' ? purchaseNames : saleNames),
+    ...(returned && twoWarehouses),
+    ...(kind === billTypes.delivery && { progress: { executed: 'deliverNumber', open: 'notDeliverNumber' } }),
+  }
 }
 
 export default defineFamily<Trade>({
@@ -63,7 +60,7 @@ export default defineFamily<Trade>({
     checkUnseenPrices(bill, occasion)
     checkTradeCredit(bill, occasion)
   },
-  posting: (bill) => tradePosting(bill, linksOf(bill.lines, sources[bill.kind])),
+  posting: (bill) => tradePosting(bill, linksOf(bill.lines, carriesOut(bill.kind))),
   actions: () => ({
     'POST add': save,
     'PUT edit': save,

@@ -3,6 +3,7 @@ import { billTypes } from '@rules/bill/numbers'
 import type { BillLine, Side, TradeBill } from '@rules/bill/types'
 import { accMul, round } from '@rules/exact'
 import type { Chance, RandomFamily } from '../randomFamily'
+import { openLines } from '../randomCalls'
 import { lineRowWithId } from '../store'
 import type { Work } from '../works'
 
@@ -21,11 +22,16 @@ function called(chance: Chance, kind: number, side: Side): BillLine[] {
   })
 }
 
+function finished(chance: Chance): BillLine[] {
+  const source = chance.audited<TradeBill>(plan)
+  return source ? openLines(source, 'in', chance) : []
+}
+
 const lineMakers: Record<number, (chance: Chance, into: string, from: string) => BillLine[]> = {
   [disassembly]: (chance, into, from) => [...some(chance, 'in', into), ...some(chance, 'out', from)],
   [picking]: (chance, from) => [...called(chance, plan, 'none'), ...some(chance, 'out', from)],
   [materialReturn]: (chance, into) => (chance.roll(3) ? called(chance, picking, 'in') : some(chance, 'in', into)),
-  [receipt]: (chance, into) => (chance.roll(3) ? called(chance, plan, 'in') : some(chance, 'in', into)),
+  [receipt]: (chance, into) => (chance.roll(3) ? finished(chance) : some(chance, 'in', into)),
 }
 
 export default {

@@ -6,6 +6,7 @@ import { accAddMoreParam, accMul, round } from '@rules/exact'
 import type { Ledger } from '../../ledger/entries'
 import type { Entered } from '../family'
 import type { Chance, Effects, RandomFamily } from '../randomFamily'
+import { openLines } from '../randomCalls'
 import { lineRowWithId, type Kept } from '../store'
 
 /** Which way goods and money go, whose debt grows by what is due, and which bills are called. */
@@ -42,13 +43,6 @@ function logistics(chance: Chance): Logistics {
     expressPayPrice: chance.roll(5) && chance.amount(3),
   }
 }
-
-/** All of a line of another bill, or half of it. */
-const called = (chance: Chance, source: Kept<TradeBill>, side: Side) =>
-  source.lines.map((line) => {
-    const number = line.specialFunctionType || chance.roll(3) ? line.number : line.number / 2
-    return { ...line, id: '', side, number, callDocumentId: line.id, callDocumentType: String(source.kind) }
-  })
 
 /** Each line takes its share of the rebate that is left, and with it a part of its tax. */
 function worths({ lines, rebate }: TradeBill, main: Side): number[] {
@@ -87,7 +81,7 @@ export default {
     const { sides, calls } = kinds[kind]
     const source = calls && chance.roll(2) ? chance.audited<TradeBill>(calls) : undefined
     const some = (side: Side) => Array.from({ length: 1 + chance.roll(3) }, () => chance.line(side, chance.warehouse()))
-    const bill = tradeBill(chance, source ? called(chance, source, sides[0]) : sides.flatMap(some), sides[0])
+    const bill = tradeBill(chance, source ? openLines(source, sides[0], chance) : sides.flatMap(some), sides[0])
     return sides.length === 1 && chance.roll(2) ? { ...bill, logistics: logistics(chance) } : bill
   },
 

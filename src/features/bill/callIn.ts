@@ -1,24 +1,26 @@
 import { getAction } from '@/common/http/interface'
 import { showText } from '@/common/utils/toast'
 import { getBillTypeByText } from '@/common/utils/dictionaries'
+import { confirms, showDialog } from '@/platform/dialogs'
 import { usePage } from '@/platform/page'
 import type { Params } from '@/platform/stack'
 import type { BillKind } from '@rules/bill/kinds'
-import type { Bill, WithGoods } from '@rules/bill/types'
+import type { Bill, WithGoods, WithPartner } from '@rules/bill/types'
+import { doubtsAbout, type Taken } from './doubts'
 import type { BillEditor } from './editor'
 import { mayView } from './open'
 import type { Wire } from './wire'
 
 /** Taking the lines of another bill over into the one on the page. The user learns how it has ended, however it has. */
 
-type Line = { callDocumentType: string }
+type Line = { callDocumentId: string; callDocumentType: string }
 type CallingBill = Bill & WithGoods<Line>
 
-interface Called<B extends CallingBill> {
-  /** The remark tells of it; without a number it does not. */
-  orderNumber?: string
-  head: Partial<B>
+interface Called<B extends CallingBill> extends Omit<Taken, 'head'> {
+  head: Partial<B> & Partial<WithPartner>
   lines: B['lines']
+  /** What was taken off the whole of it. Its lines know nothing of that. */
+  rebate?: number
 }
 
 /** A kind of bill that can be called in. */
@@ -51,10 +53,17 @@ export function useCallIn<B extends CallingBill>(
   const refuse = () => showText('当前状态不支持调单操作！')
   let [asked] = sources
 
-  function take({ name }: BillKind, bills: Called<B>[]) {
-    if (locked.value) return refuse()
+  /** True when the lines are on the bill. */
+  async function take(kind: BillKind, bills: Called<B>[]): Promise<boolean> {
+    const { name } = kind
+    const held = bill.value
     const filled = bills.filter(({ lines }) => lines.length)
-    if (!filled.length) return showText(`该${name}没有可调用的明细`)
+    if (locked.value) refuse()
+    else if (!filled.length) showText(`该${name}没有可调用的明细`)
+    if (locked.value || !filled.length) return false
+    const doubts = doubtsAbout(held, editor.definition.kind, kind, filled)
+    if (doubts.length && !(await confirms({ title: '是否继续调单？', content: doubts.join('\n') }))) return false
+    if (locked.value || bill.value !== held) return (refuse(), false)
     const callType = String(getBillTypeByText(name))
     const before = bill.value.lines.length
     for (const { orderNumber, head, lines } of filled) {
@@ -63,6 +72,12 @@ export function useCallIn<B extends CallingBill>(
       bill.value.lines.push(...lines.map((line) => ({ ...line, callDocumentType: callType })))
     }
     took?.(bill.value.lines.slice(before))
+    const rebates = filled.flatMap(({ orderNumber = '', rebate }) =>
+      rebate ? `${name}${orderNumber}优惠${rebate}元` : [],
+    )
+    if (rebates.length)
+      showDialog({ title: '整单优惠没有带入', content: `${rebates.join('，')}。如需扣除，请填写本单的整单优惠。` })
+    return true
   }
 
   /** One picker answers with the bills themselves, the other with what to read. */

@@ -3,11 +3,12 @@ import { showText } from '@/common/utils/toast'
 import type { BillEditor } from '@/features/bill/editor'
 import { figure } from '@/features/bill/wire'
 import { withLoading } from '@/platform/dialogs'
+import { inUnit } from '@rules/bill/pieces'
 import type { BillLine } from '@rules/bill/types'
 import type { GoodsUnit } from '@rules/goods/types'
 import type { GoodsBill, LineList } from './definition'
 import type { HeldLines } from './heldLines'
-import { changeLine, inUnit, usualPrices } from './lines'
+import { changeLine, usualPrices } from './lines'
 import { stockIn } from './stock'
 
 /** Another unit or another warehouse for a line, with the price and the stock that go with it. */

@@ -1,17 +1,8 @@
+import { inUnit, pricesInUnit } from '@rules/bill/pieces'
 import type { BillLine } from '@rules/bill/types'
 import type { GoodsUnit } from '@rules/goods/types'
 import { expect, test } from 'vitest'
-import {
-  changeLine,
-  changePrice,
-  countPieces,
-  freshLine,
-  inUnit,
-  pickedPricesInUnit,
-  pricesInUnit,
-  usualPrices,
-  withinStock,
-} from './lines'
+import { changeLine, changePrice, countPieces, pickedPricesInUnit, usualPrices, withinStock } from './lines'
 import { readLine } from './wire'
 
 const line = (more: Partial<BillLine> = {}) =>
@@ -120,21 +111,6 @@ test.each([
   ['nothing left', { number: 1, useNumber: -2 }, 0],
   ['a service', { number: 5, useNumber: 0, goodsNatureId: '2' }, 5],
 ])('the stock allows: %s', (_case, given, most) => expect(withinStock(line(given))).toBe(most))
-
-test('a part of a line takes its colours and sizes from the first on', () => {
-  const cells = [3, 4, 2].map((number, place) => ({
-    id: `c${place}`,
-    goodsId: '1',
-    colorId: '1',
-    sizeId: `${place}`,
-    number,
-  }))
-  const ordered = line({ number: 9, specialFunctionType: '1', attributeOrderInfoRequest: cells })
-  expect(freshLine(ordered, true, { number: 5 }).attributeOrderInfoRequest).toMatchObject([
-    { id: '', sizeId: '0', number: 3 },
-    { id: '', sizeId: '1', number: 2 },
-  ])
-})
 
 test('a line keeps its unit, whatever that is called by now', () => {
   const goodsManyNorms = [

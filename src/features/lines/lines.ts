@@ -4,11 +4,11 @@ import { asUnitPrice, enterPrice, priceLine, type PriceField } from '@/features/
 import { getUpdateSpecialColorSize } from '@rules/goods/goodsLine'
 import { hasSerialNumbers } from '@rules/goods/record'
 import type { Formula, GoodsLine, GoodsUnit } from '@rules/goods/types'
-import { accMul, accSubMoreParam, delcommafy, formatNumber } from '@/common/utils/numbers'
+import { accMul, delcommafy, formatNumber } from '@/common/utils/numbers'
 import { updateResultByFormula } from '@/common/utils/formula'
+import { countedAs, openPart, pricesInUnit } from '@rules/bill/pieces'
 import type { BillLine, Side } from '@rules/bill/types'
 import { round } from '@rules/exact'
-import { priceInUnit } from '@rules/goods/units'
 
 /** How the lines of a bill change. Every function changes the line that it is given. */
 
@@ -76,25 +76,8 @@ export function changeLine<Line extends BillLine>(line: Line, changes: Partial<L
 export const changePrice = (line: BillLine, field: PriceField, typed: string) =>
   writeLine<BillLine>(line, enterPrice(line, line.number, field, typed))
 
-export const inUnit = ({ id, unit, scale, specs = '', barCode = '' }: GoodsUnit) => ({
-  ...{ unit_id: id, unit, unitScale: Number(scale) || 1 },
-  ...{ norms: specs, goodsCode: barCode },
-})
-
-type UnitSize = Pick<GoodsUnit, 'scale'>
-
-/** What was typed or agreed on for one unit holds for the same goods in any other, with its discount and its tax. */
-export function pricesInUnit(line: BillLine, { scale }: UnitSize) {
-  const scaled = (price: number) => priceInUnit(price, line.unitScale, Number(scale) || 1)
-  return {
-    salePrice: scaled(line.salePrice),
-    discountUnitPrice: scaled(line.discountUnitPrice),
-    taxUnitPrice: scaled(line.taxUnitPrice),
-  }
-}
-
 /** The same for a line that came from the picker, which cuts the fractions of a cent off the price of the goods. */
-export function pickedPricesInUnit(line: BillLine, unit: UnitSize): Partial<BillLine> {
+export function pickedPricesInUnit(line: BillLine, unit: Pick<GoodsUnit, 'scale'>): Partial<BillLine> {
   const listed = delcommafy(line.goodsManyNorms.find(({ id }) => id === line.unit_id)?.retailPrice)
   const isCut = !line.callDocumentId && listed !== line.salePrice && asUnitPrice(listed) === line.salePrice
   return isCut ? { salePrice: pricesInUnit({ ...line, salePrice: listed }, unit).salePrice } : pricesInUnit(line, unit)
@@ -104,21 +87,10 @@ export function pickedPricesInUnit(line: BillLine, unit: UnitSize): Partial<Bill
 export const usualPrices = (line: BillLine, unit: GoodsUnit): Partial<BillLine> =>
   line.callDocumentId ? pricesInUnit(line, unit) : { salePrice: asUnitPrice(unit.retailPrice) }
 
-export const basicUnitOf = ({ goodsManyNorms }: Pick<BillLine, 'goodsManyNorms'>): GoodsUnit | undefined =>
-  goodsManyNorms.find(({ scale }) => Number(scale) === 1)
-
-/** Two decimals can say it; nobody can type more. */
-export const isEven = (quantity: number) => round(quantity, 6) === round(quantity, 2)
-
-/**
- * Counts the line to so many basic units: in its own unit where two decimals can say it, else in the basic one.
- * Five pieces are no 0.42 of a box of 12, which would take 5.04 of them.
- */
+/** Counts the line to so many basic units, of which a page shows no more than two decimals. */
 export function countPieces(line: BillLine, pieces: number): void {
-  const number = round(pieces / line.unitScale, 6)
-  const basic = basicUnitOf(line)
-  if (isEven(number) || (!basic && line.unitScale !== 1)) changeLine(line, { number })
-  else changeLine(line, { ...(basic && { ...inUnit(basic), ...pricesInUnit(line, basic) }), number: round(pieces, 2) })
+  const { number, ...unit } = { ...line, ...countedAs(line, pieces) }
+  changeLine(line, { ...unit, number: unit.unitScale === 1 ? round(number, 2) : number })
 }
 
 /** What the dialog of colours and sizes answers. */
@@ -135,25 +107,19 @@ export function withinStock(line: BillLine): number {
   return Number(formatNumber(most))
 }
 
-/** Colours and sizes for a quantity that may be a part of theirs: the first ones stay whole. */
-function cellsFor(quantity: number, cells: BillLine['attributeOrderInfoRequest']) {
-  let rest = quantity
-  return cells.flatMap((cell) => {
-    const number = Math.min(Number(cell.number) || 0, rest)
-    rest = accSubMoreParam([rest, number])
-    return number > 0 ? { ...cell, id: '', number } : []
-  })
-}
-
 /**
- * The line as one of another bill, in a list that takes serial numbers or not:
- * nothing of its own past comes along, and a serial number moves only once.
+ * The line as one of another bill, in a list that takes serial numbers or not: nothing of its own past comes along,
+ * and a serial number moves only once. A given quantity is what is open of it, in its unit.
  */
 export function freshLine<Line extends BillLine>(line: Line, takesSerials: boolean, given: Partial<Line> = {}): Line {
   const past = { id: '', callDocumentId: '', callDocumentType: '', executed: 0, terminated: 0, serialNumberList: [] }
-  const fresh = { ...unkept(line), ...past, ...given }
-  if (takesSerials && hasSerialNumbers(fresh)) fresh.number = 0
-  fresh.attributeOrderInfoRequest = cellsFor(fresh.number, fresh.attributeOrderInfoRequest)
+  const part = given.number === undefined ? {} : openPart(line, given.number)
+  const copiedId = given.callDocumentId ? undefined : line.id
+  const fresh = { ...unkept(line), ...past, copiedId, ...given, ...part }
+  if (takesSerials && hasSerialNumbers(fresh)) Object.assign(fresh, { number: 0, attributeOrderInfoRequest: [] })
+  fresh.attributeOrderInfoRequest = fresh.attributeOrderInfoRequest
+    .filter(({ number }) => Number(number) > 0)
+    .map((cell) => ({ ...cell, id: '', openNumber: undefined }))
   changeLine(fresh, {})
   return fresh
 }

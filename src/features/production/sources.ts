@@ -61,7 +61,7 @@ export const planToPicking: Source<WorkBill> = {
     head: { ...partnerOf(plan), ...handlerOf(plan), planStorehouseId: text(plan.hmxStorehouseId) },
     lines: chosenIn(plan, plans).map((line) =>
       called(plain(line), 'none', {
-        number: figure(line.unfinishCount) || figure(line.count) || 1,
+        number: figure(line.unfinishCount ?? line.count ?? 1),
         useNumber: figure(line.number),
       }),
     ),
@@ -74,6 +74,7 @@ export const planToReceipt: Source<WorkBill> = {
   bring: (plan) => ({
     orderNumber: text(plan.orderNumber),
     head: { ...handlerOf(plan), hmxStorehouseId: text(plan.hmxStorehouseId) },
+    waiting: chosenIn(plan, plans).map(({ waitingNumber }) => text(waitingNumber)),
     lines: chosenIn(plan, plans)
       .map((line) => called(line, 'in', { number: figure(line.unfinishCount), useNumber: figure(line.number) }))
       .map(within(plan.hmxStorehouseId)),

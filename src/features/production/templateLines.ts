@@ -1,6 +1,7 @@
 import { figure, text, type Wire } from '@/features/bill/wire'
-import { basicUnitOf, countPieces, inUnit, isEven, pricesInUnit } from '@/features/lines/lines'
+import { countPieces } from '@/features/lines/lines'
 import { readLine } from '@/features/lines/wire'
+import { basicUnitOf, inUnit, isEven, pricesInUnit } from '@rules/bill/pieces'
 import type { BillLine, Side } from '@rules/bill/types'
 import { accAdd, accAddMoreParam, accMul } from '@rules/exact'
 import { hasColorSize } from '@rules/goods/record'

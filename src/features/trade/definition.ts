@@ -18,7 +18,7 @@ interface MoneyWords {
 
 /** A kind of bill whose goods can be called into one that buys or sells. */
 export interface Callable extends Omit<Source<TradeBill>, 'bring'> {
-  contents(reply: Wire): { orderNumber: string; head: Partial<TradeBill>; lines: BillLine[] }
+  contents(reply: Wire): { orderNumber: string; head: Partial<TradeBill>; lines: BillLine[]; rebate?: number }
 }
 
 /** What a bill that buys or sells has of its own; the editor does the rest. */

@@ -1,9 +1,10 @@
 import { seesCosts } from '@/common/utils/permissions'
 import type { Source } from '@/features/bill/callIn'
 import { inDocuments } from '@/features/bill/domains'
-import { figure, records, text, type Wire } from '@/features/bill/wire'
+import { figure, keep, records, text, type Wire } from '@/features/bill/wire'
 import { changeLine, freshLine } from '@/features/lines/lines'
 import { readLine } from '@/features/lines/wire'
+import { openQuantity } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
 import type { BillLine, TradeBill } from '@rules/bill/types'
@@ -25,9 +26,10 @@ const traded = (type: number, picker: Callable['picker']): Callable => ({
   picker,
   read: tradeWires[type].read,
   contents(reply) {
-    const { orderNumber, lines, ...bill } = readTrade(type, reply)
+    const { orderNumber, lines, rebate, ...bill } = readTrade(type, reply)
     const { hmxCompanyId, hmxCompanyName, hmxStorehouseId, sysUserId, sysUserName } = bill
-    return { orderNumber, lines, head: { hmxCompanyId, hmxCompanyName, hmxStorehouseId, sysUserId, sysUserName } }
+    const head = { hmxCompanyId, hmxCompanyName, hmxStorehouseId, sysUserId, sysUserName }
+    return { orderNumber, lines, rebate, head }
   },
 })
 
@@ -43,7 +45,13 @@ export const transfers: Callable = {
   read: 'getById',
   contents(reply) {
     const hmxStorehouseId = text(reply.hmxCStorehouseId)
-    const asSold = (line: Wire) => ({ ...line, salePrice: line.allotPrice, baseUnit: line.basicUnit, hmxStorehouseId })
+    // What else it may say of prices is not that of a sale.
+    const asSold = (line: Wire) => ({
+      ...keep(line, 'discountRate', 'discountUnitPrice', 'taxRate', 'taxUnitPrice', 'taxPrice', 'allPrice'),
+      salePrice: line.allotPrice,
+      baseUnit: line.basicUnit,
+      hmxStorehouseId,
+    })
     return {
       orderNumber: text(reply.orderNumber),
       head: { hmxStorehouseId, sysUserId: text(reply.sysUserId), sysUserName: text(reply.sysUserId_dictText) },
@@ -58,19 +66,35 @@ function takeRetailPrice(line: BillLine) {
   changeLine(line, { salePrice: figure(unit?.retailPrice), discountRate: 100 })
 }
 
-export function calledLines({ lists: [{ side, serials }], callIn }: TradeDefinition, lines: BillLine[]): BillLine[] {
-  return lines.map((line) =>
-    freshLine(line, Boolean(serials), { side, callDocumentId: line.id, dueDate: '', ...callIn?.take?.(line) }),
+type Contents = ReturnType<Callable['contents']>
+
+/** What the lines of another bill are on one of this kind, and why some may come a second time. */
+export function called<C extends Pick<Contents, 'lines'>>(definition: TradeDefinition, contents: C) {
+  const [{ side, serials }] = definition.lists
+  const lines = contents.lines.map((line) =>
+    freshLine(line, Boolean(serials), {
+      side,
+      callDocumentId: line.id,
+      dueDate: '',
+      ...definition.callIn?.take?.(line),
+    }),
   )
+  const comeAgain = contents.lines.filter((line, index) => lines[index].number && line.executed && !openQuantity(line))
+  return {
+    ...contents,
+    lines,
+    waiting: contents.lines.map(({ kept }) => text(kept?.waitingNumber)),
+    done: comeAgain.map(({ goodsName }) => goodsName),
+  }
 }
 
 export const sourcesOf = (definition: TradeDefinition): Source<TradeBill>[] =>
   (definition.callIn?.from ?? []).map(({ contents, ...source }) => ({
     ...source,
     bring(reply) {
-      const called = contents(reply)
+      const found = contents(reply)
       const wouldShowCosts = definition.kind.trade === 'sells' && source.kind.trade !== 'sells'
-      if (wouldShowCosts && !seesCosts()) called.lines.forEach(takeRetailPrice)
-      return { ...called, lines: calledLines(definition, called.lines) }
+      if (wouldShowCosts && !seesCosts()) found.lines.forEach(takeRetailPrice)
+      return called(definition, found)
     },
   }))

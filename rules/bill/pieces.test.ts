@@ -1,0 +1,63 @@
+import { expect, test } from 'vitest'
+import { openPart, piecesIn } from './pieces'
+import type { BillLine } from './types'
+
+const units = [
+  { id: 'piece', unit: '件', scale: 1 },
+  { id: 'box', unit: '箱', scale: '12' },
+]
+const ordered = (more: object) =>
+  ({
+    number: 2,
+    unit_id: 'box',
+    unitScale: 12,
+    goodsManyNorms: units,
+    salePrice: 100,
+    discountUnitPrice: 90,
+    taxUnitPrice: 101.7,
+    specialFunctionType: '',
+    attributeOrderInfoRequest: [],
+    ...more,
+  }) as unknown as BillLine
+
+test.each([
+  [1.583333, 12, 19],
+  [19 / 12, 12, 19],
+  [0.002, 500, 1],
+  [0.666, 2.5, 1.665],
+  [1.58, 12, 18.96],
+  [3, 12, 36],
+])('%s in units of %s are %s basic ones', (number, unitScale, pieces) =>
+  expect(piecesIn(number, unitScale)).toBe(pieces),
+)
+
+const [small, large] = [5, 5].map((number, place) => ({ goodsId: 'g', colorId: '1', sizeId: `${place}`, number }))
+const shirts = (...open: (number | undefined)[]) => ({
+  number: 10,
+  unitScale: 1,
+  specialFunctionType: '1',
+  attributeOrderInfoRequest: [small, large].map((cell, place) => ({ ...cell, openNumber: open[place] })),
+})
+
+test.each<[string, object, number, object]>([
+  ['a part that two decimals can say', {}, 1.5, { number: 1.5 }],
+  [
+    'the rest of an opened box, at its price',
+    {},
+    1.583333,
+    {
+      number: 19,
+      ...{ unit_id: 'piece', unit: '件', unitScale: 1, norms: '', goodsCode: '' },
+      salePrice: 8.333333333333,
+      discountUnitPrice: 7.5,
+      taxUnitPrice: 8.475,
+    },
+  ],
+  ['a fraction without another unit', { goodsManyNorms: [] }, 1.583333, { number: 1.583333 }],
+  ['the colours and sizes that are open', shirts(0, 5), 5, { number: 5, attributeOrderInfoRequest: [large] }],
+  ['none that nobody tells of', shirts(), 5, { number: 0, attributeOrderInfoRequest: [] }],
+  ['none of what is done', shirts(0, 0), 0, { number: 0, attributeOrderInfoRequest: [] }],
+  ['all of a whole line', shirts(), 10, { number: 10 }],
+])('a line that is taken over for what is open brings %s', (_case, line, open, brought) =>
+  expect(openPart(ordered(line), open)).toEqual(brought),
+)

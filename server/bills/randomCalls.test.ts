@@ -1,0 +1,51 @@
+import { billKinds } from '@rules/bill/kinds'
+import { billGroups, billTypes, carriedOutBy, commandCodes } from '@rules/bill/numbers'
+import { execution, type TradeBill } from '@rules/bill/types'
+import { hasSerialNumbers } from '@rules/goods/record'
+import { expect, test } from 'vitest'
+import { transaction } from '../core/database'
+import { goods, type KeptGoods } from '../records/goods'
+import { bill, createBusiness } from '../testing'
+import { generateFrom } from './generation'
+import { openLines } from './randomCalls'
+import { saveBill } from './saving'
+import { bills, type Kept } from './store'
+import { chanceIn, compareWithBills, consent } from './testing'
+
+test('whoever calls in whatever parts of an order or a plan, in the end exactly all of it has come', () => {
+  const business = createBusiness()
+  business.setParameter('allow_negative_inventory', '1')
+  const chance = chanceIn(business, 5)
+  const rights = Object.values(billKinds).map(({ menu }) => [menu, ['view', 'enter', 'edit']])
+  const { user, member } = business.hire({ ...Object.fromEntries(rights), 补录单据: ['view'] })
+  const calls = [business.call, { ...business.call, user, member }]
+
+  function callIn(order: Kept<TradeBill>, parts: number): void {
+    const side = order.kind === billTypes.salesOrder ? 'out' : 'in'
+    const lines = openLines(order, side, chance, parts > 0 ? undefined : (line) => line)
+    if (!lines.length) return
+    const call = chance.pick(calls)
+    const isGenerated = parts <= 0 && billGroups.orders.includes(order.kind) && chance.roll(2)
+    const { id } = transaction(() =>
+      isGenerated
+        ? generateFrom(call, order.kind, order.orderNumber)
+        : saveBill(call, carriedOutBy[order.kind], bill(order.hmxCompanyId, lines), consent),
+    )
+    business.command(id, commandCodes.audit, consent)
+    if (!chance.roll(5)) business.command(id, commandCodes.reverse, consent)
+    callIn(bills.get<TradeBill>(order.id)!, parts - 1)
+  }
+
+  const isCounted = ({ goodsId, number }: { goodsId: string; number: number }) =>
+    number > 0 && !hasSerialNumbers(goods.get(goodsId) as KeptGoods)
+  for (const kind of billGroups.executed)
+    for (let count = 0; count < 30; count++) {
+      const lines = Array.from({ length: 3 }, () => chance.line('none', '1')).filter(isCounted)
+      if (!lines.length) continue
+      const { id } = business.save(kind, bill(chance.partner(), lines), consent)
+      business.command(id, commandCodes.audit, consent)
+      callIn(bills.get<TradeBill>(id)!, 4)
+      expect(bills.head(id)).toMatchObject({ execution: execution.completed })
+    }
+  compareWithBills()
+})

@@ -1,0 +1,90 @@
+import { billGroups, billTypes, carriedOutBy } from '@rules/bill/numbers'
+import { openPart, piecesIn } from '@rules/bill/pieces'
+import { billStatus, execution, type BillLine, type Side, type TradeBill } from '@rules/bill/types'
+import { hasColorSize, hasSerialNumbers } from '@rules/goods/record'
+import { priceInUnit } from '@rules/goods/units'
+import { toUnits } from '../ledger/figures'
+import { goods, type KeptGoods } from '../records/goods'
+import { progressIn, waitingFor } from './calls'
+import type { Chance } from './randomFamily'
+import { bills, type Kept } from './store'
+
+/** For the test with random bills: the rest of orders and plans is called in, in whatever unit, until nothing is open. */
+
+/** Some of the pieces in another unit, at the price that was agreed on. */
+function inAnyUnit(line: BillLine, { pick, roll }: Chance): BillLine {
+  const { id, unit, scale } = pick(line.goodsManyNorms)
+  const unitScale = Number(scale)
+  const most = Math.floor((piecesIn(line.number, line.unitScale) / unitScale) * 100)
+  if (!most) return line
+  const priced = (price: number) => priceInUnit(price, line.unitScale, unitScale)
+  return {
+    ...line,
+    ...{ number: (1 + roll(most)) / 100, unit_id: id, unit, unitScale },
+    ...{ salePrice: priced(line.salePrice), discountUnitPrice: priced(line.discountUnitPrice) },
+    taxUnitPrice: priced(line.taxUnitPrice),
+  }
+}
+
+function ofOneColor(line: BillLine, { pick }: Chance): BillLine {
+  const cell = pick(line.attributeOrderInfoRequest)
+  return { ...line, number: Number(cell.number), attributeOrderInfoRequest: [cell] }
+}
+
+function someOf(line: BillLine, chance: Chance): BillLine {
+  if (hasSerialNumbers(line) || chance.roll(2)) return line
+  return hasColorSize(line) ? ofOneColor(line, chance) : inAnyUnit(line, chance)
+}
+
+/** What is open of the lines of a bill, as a page brings it over; nothing while another bill is about to bring it. */
+export function openLines(source: Kept<TradeBill>, side: Side, chance: Chance, some = someOf): BillLine[] {
+  if (waitingFor(source).size) return []
+  const progressOf = progressIn(source)
+  return source.lines.flatMap((line) => {
+    const { open, cells } = progressOf(line)
+    if (!open) return []
+    const { goodsManyNorms } = goods.get(line.goodsId) as KeptGoods
+    const whole = { ...line, goodsManyNorms, attributeOrderInfoRequest: cells }
+    const called = { ...whole, ...openPart(whole, open), side }
+    return {
+      ...some(called, chance),
+      ...(hasSerialNumbers(line) && chance.pieces(line.goodsId, side, line.hmxStorehouseId)),
+      ...{ id: '', callDocumentId: line.id, callDocumentType: String(source.kind) },
+      // Nothing in production is given away.
+      isGive: line.isGive && source.kind !== billTypes.plan,
+    }
+  })
+}
+
+const inPieces = (lines: BillLine[]) =>
+  lines.reduce((sum, { number, unitScale }) => sum + toUnits(number * unitScale), 0)
+
+const cellsIn = (lines: BillLine[]) => {
+  const cells: Record<string, number> = {}
+  for (const { attributeOrderInfoRequest, unitScale } of lines)
+    for (const { colorId, sizeId, number } of attributeOrderInfoRequest) {
+      const name = `${colorId}/${sizeId}`
+      cells[name] = (cells[name] ?? 0) + toUnits(Number(number) * unitScale)
+    }
+  return JSON.stringify(Object.entries(cells).sort())
+}
+
+const amountOf = (lines: BillLine[]) => lines.reduce((sum, { allPrice }) => sum + allPrice, 0)
+
+/** Lines of completed orders and plans of which not exactly what was ordered has come. Each amount is rounded once. */
+export function inexactlyCarriedOut(): object[] {
+  const ordered = bills.find<TradeBill>({ kinds: billGroups.executed, status: [billStatus.audited] })
+  return ordered.flatMap((order) => {
+    if (order.execution !== execution.completed || order.completedByHand) return []
+    const executors = bills.find<TradeBill>({ kinds: [carriedOutBy[order.kind]], status: [billStatus.audited] })
+    const called = executors.flatMap(({ lines }) => lines)
+    return order.lines.flatMap((line) => {
+      const own = called.filter(({ callDocumentId }) => callDocumentId === line.id)
+      const isExact = inPieces(own) === inPieces([line]) && cellsIn(own) === cellsIn([line])
+      // Finished goods come in at what they have cost.
+      const isPriced = !billGroups.orders.includes(order.kind)
+      const isPaid = isPriced || Math.abs(amountOf(own) - line.allPrice) <= 0.005 * (own.length + 1) + 1e-6
+      return isExact && isPaid ? [] : { order: order.orderNumber, line, own }
+    })
+  })
+}

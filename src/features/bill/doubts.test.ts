@@ -1,0 +1,60 @@
+import { billKinds } from '@rules/bill/kinds'
+import { billTypes } from '@rules/bill/numbers'
+import { expect, test } from 'vitest'
+import { doubtsAbout, type Taken } from './doubts'
+
+const [order, delivery, plan, picking] = [
+  billTypes.salesOrder,
+  billTypes.delivery,
+  billTypes.plan,
+  billTypes.picking,
+].map((type) => billKinds[type])
+
+const calling = (callDocumentId: string) => ({ callDocumentId })
+const forWang = { hmxCompanyId: '1', hmxCompanyName: '老王' }
+const called = (more: Partial<Taken> = {}): Taken => ({
+  ...{ orderNumber: 'A1', head: forWang, lines: [calling('a')] },
+  ...more,
+})
+
+test.each([
+  ['the rest of an order', delivery, order, [], called(), []],
+  ['a second order of the same customer', delivery, order, [calling('b'), calling('')], called(), []],
+  ['an order twice', delivery, order, [calling('a')], called(), ['销售订单A1已调入本单，商品会重复。']],
+  [
+    'what a saved delivery holds',
+    delivery,
+    order,
+    [],
+    called({ waiting: ['X1', '', 'X1'] }),
+    ['待审核的销售出库单X1已包含销售订单A1的商品，会重复。'],
+  ],
+  [
+    'what is done',
+    delivery,
+    order,
+    [],
+    called({ done: ['钉子', '螺丝'] }),
+    ['钉子、螺丝已全部执行，会按原数量再次调入。'],
+  ],
+  ['a plan for whose receipt others wait', picking, plan, [], called({ waiting: ['X1'], done: ['钉子'] }), []],
+  [
+    'an order of somebody else',
+    delivery,
+    order,
+    [calling('b')],
+    called({ head: { hmxCompanyId: '2', hmxCompanyName: '老李' } }),
+    ['往来单位会由老王改为老李，本单已有的商品也记在其名下。'],
+  ],
+  ['the first order', delivery, order, [], called({ head: { hmxCompanyId: '2', hmxCompanyName: '老李' } }), []],
+  [
+    'a transfer, which has no partner',
+    delivery,
+    billKinds[billTypes.transfer],
+    [calling('b')],
+    called({ head: {} }),
+    [],
+  ],
+])('before it takes %s, a bill asks what the user may not have meant', (_case, kind, source, lines, taken, doubts) =>
+  expect(doubtsAbout({ ...forWang, lines }, kind, source, [taken])).toEqual(doubts),
+)

@@ -1,0 +1,42 @@
+import type { BillKind } from '@rules/bill/kinds'
+import { carriedOutBy } from '@rules/bill/numbers'
+import type { WithPartner } from '@rules/bill/types'
+
+/** What the user may not have meant when he takes the lines of other bills over into the one on the page. */
+
+type Line = { callDocumentId: string }
+type Taking = Partial<WithPartner> & { lines: Line[] }
+
+export interface Taken {
+  /** The remark tells of it; without a number it does not. */
+  orderNumber?: string
+  head: Partial<WithPartner>
+  lines: Line[]
+  /** Saved bills that are about to carry it out, by their numbers. */
+  waiting?: string[]
+  /** The names of the goods that come although all of them have been carried out. */
+  done?: string[]
+}
+
+const listed = (names: string[]) => [...new Set(names)].filter(Boolean).join('、')
+
+function repeats({ lines }: Taking, { name, type }: Partial<BillKind>, source: BillKind, taken: Taken): string[] {
+  const { orderNumber = '', waiting = [], done = [] } = taken
+  const held = new Set(lines.map(({ callDocumentId }) => callDocumentId))
+  const [saved, goods] = carriedOutBy[source.type] === type ? [listed(waiting), listed(done)] : []
+  return [
+    taken.lines.some(({ callDocumentId }) => held.has(callDocumentId)) &&
+      `${source.name}${orderNumber}已调入本单，商品会重复。`,
+    saved && `待审核的${name}${saved}已包含${source.name}${orderNumber}的商品，会重复。`,
+    goods && `${goods}已全部执行，会按原数量再次调入。`,
+  ].flatMap((doubt) => doubt || [])
+}
+
+/** Only who buys or sells owes for the goods: there, another partner takes the lines that the bill has already. */
+export function doubtsAbout(bill: Taking, kind: Partial<BillKind>, source: BillKind, taken: Taken[]): string[] {
+  const { hmxCompanyId, hmxCompanyName, lines } = bill
+  const [other] = taken.map(({ head }) => head).filter((head) => head.hmxCompanyId !== hmxCompanyId)
+  const changesHands = kind.trade && lines.length && hmxCompanyId && other?.hmxCompanyId
+  const moved = `往来单位会由${hmxCompanyName}改为${other?.hmxCompanyName}，本单已有的商品也记在其名下。`
+  return [...(changesHands ? [moved] : []), ...taken.flatMap((one) => repeats(bill, kind, source, one))]
+}
