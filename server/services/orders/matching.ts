@@ -114,7 +114,6 @@ function headsOf(name: string, specs: string): string[] {
 /** What a name says word by word. */
 interface Words {
   first: string
-  /** The further words that are no colour. */
   others: string[]
   heads: string[]
 }
@@ -131,7 +130,7 @@ function wordsOf(entry: Entry<Findable>): Words {
   const [first, ...others] = goodsName.split(' ').map((word) => traitsOf(word).signs.filter(isHan).join(''))
   entry.words ??= {
     first,
-    others: others.filter((word) => word.length > 1 && word !== '透明'),
+    others,
     heads: headsOf(goodsName, specs),
   }
   return entry.words
@@ -150,7 +149,7 @@ function isShortFor(name: string, { first, others }: Words): boolean {
   const isInitials = name.length === 2 && name[0] === first[0] && [2, 4].includes(first.indexOf(name[1], 1))
   const isKind = (other: string) =>
     name.length >= other.length + 2 && name.includes(other) && first.startsWith(name.replace(other, ''))
-  return isInitials || others.some(isKind)
+  return isInitials || others.some((other) => other.length > 1 && other !== '透明' && isKind(other))
 }
 
 /** What a goods comes as, which is often left out: 感冒灵 is 感冒灵颗粒. */
@@ -172,27 +171,46 @@ function isNamed(words: Words, { signs, figures }: Traits, heard: Set<string>): 
   )
 }
 
+function isWithin(part: string, word: string): boolean {
+  let place = 0
+  for (const sign of word) if (sign === part[place]) place++
+  return place === part.length
+}
+
+/** Whether the words of a name are still to be seen in what was asked: 头灯 is not made of 应急灯 双头. */
+function isMadeOf(name: string, all: string[]): boolean {
+  if (all.some((word) => isWithin(name, word))) return true
+  return Array.from({ length: Math.max(name.length - 1, 0) }, (_, index) => index + 1).some((cut) => {
+    const [start, end] = [name.slice(0, cut), name.slice(cut)]
+    const isPart = (part: string) =>
+      all.some((word) => word.startsWith(part) || (word.includes(part) && (part.length > 1 || colours.includes(part))))
+    return (isPart(start) && isMadeOf(end, all)) || (isPart(end) && isMadeOf(start, all))
+  })
+}
+
 /** How well the goods fits what was asked, or 0 where something asked is not true of it. */
 function fit(asked: Traits, entry: Entry<Findable>): number {
   const left = [...entry.signs]
   const heard = new Set<string>()
-  const wrong = asked.signs.filter((sign) => {
+  /** What was asked, as the goods writes it. */
+  const meant = asked.signs.map((sign) => {
     const place = left.indexOf(sign)
     if (place >= 0) left.splice(place, 1)
-    return place < 0
+    return place < 0 ? '' : sign
   })
   let misheard = 0
-  for (const sign of wrong) {
-    if (entry.choices.signs.includes(sign) || (idle.has(sign) && asked.signs.length > 1)) continue
+  const heardSigns = asked.signs.filter((sign) => !idle.has(sign)).length
+  for (const [index, sign] of asked.signs.entries()) {
+    if (meant[index] || entry.choices.signs.includes(sign) || (idle.has(sign) && asked.signs.length > 1)) continue
     const place = colours.includes(sign)
       ? -1
       : left.findIndex((other) => isHan(sign) && soundOf(other) === soundOf(sign))
     if (place < 0) return 0
     heard.add(left[place])
-    left.splice(place, 1)
+    ;[meant[index]] = left.splice(place, 1)
     misheard++
   }
-  if (misheard * 2 > asked.signs.length) return 0
+  if (misheard * 2 > heardSigns) return 0
 
   const figures = [...entry.figures]
   for (const figure of asked.figures) {
@@ -201,7 +219,7 @@ function fit(asked: Traits, entry: Entry<Findable>): number {
     else if (!entry.choices.figures.some((other) => isSame(figure, other))) return 0
   }
   const words = wordsOf(entry)
-  if (!isNamed(words, asked, heard)) return 0
+  if (!isNamed(words, asked, heard) || !isMadeOf(meant.filter(isHan).join(''), [words.first, ...words.others])) return 0
   const name = asked.signs.join('')
   const isWhole = !left.length && !figures.length
   const isFirst = words.first === name || (words.first.length > 1 && !misheard && name.includes(words.first))

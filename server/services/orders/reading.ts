@@ -33,6 +33,7 @@ function normal(text: string, unit: string): string {
       .replace(/[①-⑳]/g, '\n')
       .replace(/(?<=\d)½/g, '.5')
       .replaceAll('½', '半')
+      .replaceAll('廿', '二十')
       .normalize('NFKC'),
   )
     .replace(formal, (figures) => [...figures].map((sign) => usualFigures[formalFigures.indexOf(sign)]).join(''))

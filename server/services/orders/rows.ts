@@ -1,6 +1,6 @@
 import type { RecognisedRow } from '@rules/order'
 import { chatter, essenceOf, spanReader, type Names, type Span } from './spans'
-import { certainty, type Token } from './tokens'
+import { certainty, type Figure, type Token } from './tokens'
 
 /** Makes the rows of an order out of its parts, each of which may complete or change what stands before it. */
 
@@ -25,6 +25,7 @@ export function rowReader(names: Names) {
   return (all: Token[]): RecognisedRow[] => {
     const { tokens, asides } = withoutAsides(all)
     const rows: RecognisedRow[] = []
+    let questions: RecognisedRow[] = []
     /** What a price, a remark or a correction is about. */
     let latest: RecognisedRow[] = []
     let early: Token[] = []
@@ -61,15 +62,15 @@ export function rowReader(names: Names) {
       else if (aside.text) describe(show(aside.text))
     }
 
-    function add({ names: given, quantity, price }: Omit<Span, 'worth'>) {
+    function add({ names: given, quantity, quantities, price }: Omit<Span, 'worth'>) {
       const before = rows.at(-1)?.goodsName
       // A name that only headed its sizes is no row.
       if (rows.at(-1)?.quantity === '' && varieties.isVariety(given[0])) rows.pop()
       const replaced = isReplacing ? latest : []
-      latest = given.map((name) => ({
+      latest = given.map((name, index) => ({
         goodsName: before ? varieties.after(before, name) : name.replace(/的$/, ''),
-        quantity: quantity?.value ?? replaced[0]?.quantity ?? '',
-        unit: quantity?.unit ?? replaced[0]?.unit ?? '',
+        quantity: (quantities?.[index] ?? quantity)?.value ?? replaced[0]?.quantity ?? '',
+        unit: (quantities?.[index] ?? quantity)?.unit ?? replaced[0]?.unit ?? '',
         price: price ?? '',
         remark: '',
       }))
@@ -102,21 +103,38 @@ export function rowReader(names: Names) {
       if (!cancelled.length && varieties.isVariety(name)) describe(`不要${name}`)
     }
 
+    /** A quantity without a name belongs to the goods just spoken of, or is shown, so that somebody asks what it was. */
+    function place(quantity: Figure, said: string) {
+      const [row] = latest
+      // In 生料带1卷1.5元,要100卷 the first quantity is the price's.
+      const isOpen = row?.quantity === '' || (row?.quantity === 1 && row.price && row.unit === quantity.unit)
+      if (latest.length === 1 && isOpen) Object.assign(row, { quantity: quantity.value, unit: quantity.unit })
+      else add({ names: [said === '加' && row ? row.goodsName : quantity.text.trim()], quantity })
+    }
+
+    /** What stands between two rows and is part of neither. */
+    function takeLoose(tokens: Token[]) {
+      const text = show(essenceOf(tokens.map((token) => token.text).join('')))
+      const quantity = tokens.find((token) => token.kind === 'figure' && token.certainty >= certainty.spoken)
+      const [row] = latest
+      const isTold = latest.length === 1 && meaningOf(row.goodsName + text).isSure && !meaningOf(row.goodsName).isSure
+      if (quantity?.kind === 'figure' && quantity.unit !== '块') place(quantity, tokens[0].text)
+      else if (
+        text &&
+        latest.length &&
+        (isTold || varieties.isVariety(text) || (isSameSentence && !chatter.test(text)))
+      )
+        describe(text)
+    }
+
+    let loose: Token[] = []
     function skip(token: Token) {
-      // A quantity without a name is shown, so that somebody asks what it was.
-      if (token.kind === 'figure' && token.certainty >= certainty.spoken && token.unit !== '块') {
-        const [row] = latest
-        // In 生料带1卷1.5元,要100卷 the first quantity is the price's.
-        if (row?.quantity === 1 && row.price && row.unit === token.unit) row.quantity = token.value
-        else add({ names: [token.text.trim()], quantity: token })
-      }
+      if (token.kind === 'words' || token.kind === 'figure') return void loose.push(token)
+      takeLoose(loose)
+      if (loose.length) isReplacing = false
+      loose = []
       if (token.kind === 'gap' && token.width !== 'blank') isSameSentence = false
       if (token.kind === 'change') isReplacing = latest.length > 0
-      if (token.kind !== 'words') return
-      isReplacing = false
-      const words = show(essenceOf(token.text))
-      const isTold = latest.length === 1 && meaningOf(latest[0].goodsName + words).isSure
-      if (words && latest.length && (isTold || (isSameSentence && !chatter.test(words)))) describe(words)
     }
 
     for (const { start, end, span } of stepsOf(tokens)) {
@@ -126,10 +144,14 @@ export function rowReader(names: Names) {
         skip(tokens[start])
         continue
       }
+      takeLoose(loose)
+      if (loose.length) isReplacing = false
+      loose = []
       if (span.does === 'change') change(span)
       else if (span.does === 'rename') rename(span)
       else if (span.does === 'cancel') cancel(span.names[0])
       else add(span)
+      if (span.isQuestion) questions = [...questions, ...latest]
       ;[isReplacing, isSameSentence] = [false, true]
       early.forEach(apply)
       early = []
@@ -138,7 +160,8 @@ export function rowReader(names: Names) {
         .flat()
         .forEach(apply)
     }
+    takeLoose(loose)
     asides.at(-1)!.forEach(apply)
-    return rows
+    return rows.filter((row) => row.quantity !== '' || !questions.includes(row))
   }
 }

@@ -14,8 +14,12 @@ export interface Span {
   /** The texts of the names, and the quantity; a change or a cancellation may lack one of them. */
   names: string[]
   quantity?: Figure
+  /** One for each name: 红黄分别10、20顶 */
+  quantities?: Figure[]
   price?: number
   does?: 'change' | 'rename' | 'cancel'
+  /** 生料带有货吗 orders nothing unless a quantity follows. */
+  isQuestion?: boolean
 }
 interface Reading {
   worth: number
@@ -26,30 +30,35 @@ interface Reading {
 }
 
 const polite =
-  '老板娘?|.[总哥姐](?=[\\s给帮麻请我])|[你您]好|麻烦[你您]?|请|帮我们?|帮忙|给我们?|我们?|这边|这次|上次|那边|[今明后]天|[上下]午|' +
-  '刚才|刚刚|之前|上面|说的|看看|有没有|再|还有?|另外|然后|以及|顺便|先|想|需|那个?|这个|对了|就|也|是|都|配套的?|[和跟与、:]'
+  '老板娘?|.[总哥姐](?=[\\s给帮麻请我])|[你您]好|麻烦[你您]?|请?问一?下?|请|帮我们?|帮忙|给我们?|我们?|这边|这次|上次|那边|[今明后]天|[上下]午|' +
+  '刚才|刚刚|之前|上面|说的|看看|有没有|一半|再|还有?|另外|然后|以及|顺便|先|想|需|那[个种款]?|这个|对了|就|也|是|都|配套的?|[和跟与、:]'
 const verb = '(?:要|来|发货?|送货?|拿|订购?|买|进货?|补货?|加|带|下单|配)(?:过来|点|些|一下)?'
 const opening = new RegExp(
   String.raw`^(?:[\s,]|(?:${polite})(?:${verb})*|要|(?:${verb})+(?=[\s:\d]|$|${mask.source}))+`,
 )
 const ending =
-  /(?:[\s:、,x*×-]|数量|的?(?:给我|再|先|也|还|都)*(?:要|来|拿|加)$|[吧啊呀哈了]|快?(?:没有?|用完|卖完)了?|谢谢[你您]?|多谢|辛苦了?|尽快|急用?)+$/
+  /(?:[\s:、,x*×-]|数量|的?(?:给我|再|先|也|还|都)*(?:要|来|拿|加)个?$|(?<=.)到\p{Script=Han}+$|给我|过[来去]|也|那[种款个]|这[种款]|[吧啊呀哈了]|快?(?:没有?|用完|卖完)了?|谢谢[你您]?|多谢|辛苦了?|尽快|急用?)+$/u
+/** Around a goods that the book knows by its whole name more can be told from it: 我这边工地要安全帽, 球泡不错. */
+const beforeName = new RegExp(`^[^${mask.source.slice(1, -1)}]*(?:[要缺订买补送发拿来用]|款的?|说的)(?=${mask.source})`)
+const afterName = new RegExp(
+  `(?<=${mask.source}[^\\s,]{0,6})(?:各种|不错|不够|好用|快?没|挺|有货|什么|怎么|多少)[^\\d]*$`,
+)
 /** What people say beside an order; it is no goods unless the book has one of that name. */
 export const chatter =
-  /[吗呢嘛没多]|[收好]到|好的|可以|在不|安排|发票|老地方|[付结记转]账?款?$|缺|货$|单$|仓库|^送|^到|师傅|工地|^急|[要送发拿来订用]$/
+  /没有|多少|多谢|^好的|可以|在不|安排|发票|老地方|[付结记转]账?款?$|^缺|仓库|^送|^急|(?:[吗呢嘛货单到要送发拿来订用]|师傅|工地)$/
 
 const asking = /行不行|便宜|怎么|多少|[吗呢]$/
 
-const skipped: Partial<Record<Token['kind'], number>> = { words: -0.4, each: -1 }
 const byCertainty = {
   skipped: [-0.6, -0.8, -1.2, -2, -2.5],
-  quantity: [-1, 0.6, 1, 1.6, 2],
+  quantity: [-1.3, 0.6, 1, 1.6, 2],
   size: [0, -0.2, -0.1, -1, -3],
   sizeInList: [0, 0, 0, -4, -6],
 }
 const gapInName: Record<Gap['width'], number> = { blank: -0.15, colon: -0.6, and: -1.5, comma: -3, line: -6 }
 const gapBeside: Record<Gap['width'], number> = { blank: 0, colon: 0, and: -1.2, comma: -0.8, line: -1.2 }
 
+const isForSeveral = new Set<Token['kind']>(['each', 'respectively'])
 const longestRow = 12
 const longestList = 80
 
@@ -63,7 +72,14 @@ export interface Names {
 
 /** The words without what people say around a name. */
 export const essenceOf = (words: string) =>
-  words.replace(opening, '').replace(ending, '').replace(/^的/, '').replace(/\s+/g, ' ').trim()
+  words
+    .replace(beforeName, '')
+    .replace(afterName, '')
+    .replace(opening, '')
+    .replace(ending, '')
+    .replace(/^的/, '')
+    .replace(/\s+/g, ' ')
+    .trim()
 
 /** A part of the order that is one span, or one token that belongs to none. */
 export interface Step {
@@ -86,14 +102,20 @@ export function spanReader({ show, meaningOf, varieties }: Names): (tokens: Toke
     const { goods, isSure } = meaningOf(name)
     if (goods.length) return isSure ? 3.5 : 1.9
     if (meaningOf(varieties.stemOf(name)).goods.length) return 1.5
-    return chatter.test(name) ? -0.8 : 0.5 - Math.max(0, name.length - 10) * 0.1
+    return chatter.test(name) ? -0.8 : 0.5 - Math.max(0, name.replace(/[^\p{Script=Han}]/gu, '').length - 10) * 0.1
+  }
+
+  /** 5号工地送地漏 asks for 地漏, if the book has it. */
+  function withoutRequest(name: string): string {
+    const [, rest] = /[送要发来买订拿补配](.+)$/.exec(name) ?? []
+    return rest && !meaningOf(name).goods.length && meaningOf(rest).goods.length ? rest : name
   }
 
   /** Reads tokens as one name. */
   function nameIn(tokens: Token[]): Span | undefined {
     if (!tokens.some(({ kind }) => kind === 'words' || kind === 'figure')) return undefined
     if (tokens.some(({ kind }) => kind !== 'words' && kind !== 'figure' && kind !== 'gap')) return undefined
-    const name = essence(textOf(tokens))
+    const name = withoutRequest(essence(textOf(tokens)))
     const own = worthOf(name)
     if (own === undefined) return undefined
     const inside = tokens.map((token) => {
@@ -145,6 +167,18 @@ export function spanReader({ show, meaningOf, varieties }: Names): (tokens: Toke
     }
   }
 
+  /** 安全帽红黄分别10、20顶 */
+  function respectively(tokens: Token[]): Span | undefined {
+    const sign = tokens.findIndex(({ kind }) => kind === 'respectively')
+    const several = namesIn(tokens.slice(0, sign))
+    const after = tokens.slice(sign + 1).filter(({ kind }) => kind !== 'gap')
+    const quantities = after.filter(isQuantity)
+    if (several?.names.length !== quantities.length || after.length > quantities.length) return undefined
+    const { unit } = quantities.at(-1)!
+    const inUnit = quantities.map((quantity) => ({ ...quantity, unit: quantity.unit || unit }))
+    return { ...several, quantities: inUnit, worth: several.worth + 2 * quantities.length }
+  }
+
   /** All that the tokens from one place on may be, with the place where it ends. */
   function* spansFrom(tokens: Token[], start: number): Generator<[end: number, span: Span]> {
     const first = tokens[start]
@@ -158,7 +192,7 @@ export function spanReader({ show, meaningOf, varieties }: Names): (tokens: Toke
       const isShort = end - start <= longestRow
       if (!isShort) {
         if (isLineEnd(last)) return
-        const isList = isQuantity(last) && tokens.slice(end - 3, end - 1).some(({ kind }) => kind === 'each')
+        const isList = isQuantity(last) && tokens.slice(start, end - 1).some(({ kind }) => isForSeveral.has(kind))
         if (!isList) continue
       }
       const within = tokens.slice(start, end - 1)
@@ -171,6 +205,9 @@ export function spanReader({ show, meaningOf, varieties }: Names): (tokens: Toke
         if (sign?.kind === 'each') {
           const several = namesIn(parts.slice(0, -1))
           if (several) yield [end, { ...several, quantity: last, worth: several.worth + several.names.length * worth }]
+        } else if (within.some(({ kind }) => kind === 'respectively')) {
+          const several = respectively(tokens.slice(start, end))
+          if (several) yield [end, several]
         } else if (sign?.kind === 'change' && isShort) {
           const changed = parts.length > 1 ? nameIn(parts.slice(0, -1)) : { names: [], worth: 2 }
           if (changed) yield [end, { ...changed, quantity: last, does: 'change', worth: changed.worth + worth }]
@@ -201,11 +238,13 @@ export function spanReader({ show, meaningOf, varieties }: Names): (tokens: Toke
         if (isQuantity(first) && end > start + 1) {
           const [next, ...others] = tokens.slice(start + 1, end)
           const name = nameIn(next.kind === 'gap' ? others : [next, ...others])
-          const worth = byCertainty.quantity[first.certainty] + besideGap(next)
+          // 可乐,3箱 is common, 3箱,可乐 is not.
+          const worth = byCertainty.quantity[first.certainty] + 2.5 * besideGap(next)
           if (name) yield [end, { ...name, quantity: first, worth: name.worth + worth }]
         }
         const alone = nameIn(tokens.slice(start, end))
-        if (alone && meaningOf(alone.names[0]).goods.length) yield [end, { ...alone, worth: alone.worth - 1.8 }]
+        if (alone && meaningOf(alone.names[0]).goods.length)
+          yield [end, { ...alone, worth: -0.2, isQuestion: asking.test(textOf(tokens.slice(start, end))) }]
       }
     }
   }
@@ -222,6 +261,13 @@ export function spanReader({ show, meaningOf, varieties }: Names): (tokens: Toke
     return { end: isProven ? place + 3 : place + 1, value: price.value, worth: isProven ? 2 : 0.3 }
   }
 
+  function costOfSkipping(token: Token): number {
+    if (isQuantity(token)) return byCertainty.skipped[token.certainty]
+    if (token.kind !== 'words') return isForSeveral.has(token.kind) ? -1 : 0
+    const isTelling = mask.test(token.text) || varieties.isVariety(essence(token.text))
+    return isTelling ? -2 : -0.4
+  }
+
   /** For each place of the order it is kept how the text up to there is best read. */
   return (tokens) => {
     const best: Reading[] = [{ worth: 0, start: -1, hasNames: false }]
@@ -230,7 +276,7 @@ export function spanReader({ show, meaningOf, varieties }: Names): (tokens: Toke
     }
     tokens.forEach((token, start) => {
       const { worth, hasNames } = best[start]
-      const cost = isQuantity(token) ? byCertainty.skipped[token.certainty] : (skipped[token.kind] ?? 0)
+      const cost = costOfSkipping(token)
       offer(start + 1, { worth: worth + cost, start, hasNames })
       for (const [end, span] of spansFrom(tokens, start)) {
         const isOrphan = !hasNames && span.names.length > 0 && varieties.isVariety(span.names[0])

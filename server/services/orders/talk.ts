@@ -32,6 +32,7 @@ const beside: [pattern: string, replacement?: string][] = [
   ],
   [String.raw`(?:(?:联系)?电话|传真)?[:\s]*(?<!\d)(?:0\d{2,3}-\d{7,8}|400-?\d{3}-?\d{4})(?!\d)`],
   [String.raw`(?:订单|单据|销售|采购|送货)?(?:单号|编号|订单号)[:\s]*(?=[\w-]*\d)[\w-]+|\bno[.:]\s*\d[\w-]*`],
+  [String.raw`邮编[:\s]*\d{6}|\d{4}年?新?款的?|买\s*\d+\s*[送赠]\s*\d+`],
   // Where the goods go.
   [
     String.raw`(?:(?:收货|送货|收件|发货|配送)?地[址点]|送到|发到|寄到|送往|发往|寄往)[:\s]*${part}*(?:\s+${part}*(?:${road}|[室楼幢栋号])${part}*)*`,
@@ -43,14 +44,16 @@ const beside: [pattern: string, replacement?: string][] = [
   [String.raw`(?<=^|[\s,;。])(?:${people}|姓名)\s*(?!\d)${part}{1,12}?${wanting}`],
   // When.
   [String.raw`(?:(?:(?:下单|送货|交货|订货|制单)?(?:日期|时间))[:\s]*)?${when}(?:\s*${when})*${handing}`],
+  [String.raw`^\s*(?:0?[1-9]|1[0-2])\.(?:3[01]|[12]\d)(?=\s+\S)`],
+  [String.raw`(?<=\d\s*)=\s*¥?\d+(?:\.\d+)?\s*元?(?=\s|$|[,;。])`],
   [String.raw`(?<=^|\s)(?:0?[1-9]|1[0-2])/(?:3[01]|[12]\d|0?[1-9])(?=\s*$)`],
   [String.raw`(?:下单|送货|交货|订货|制单)?日期[:\s]*`],
   [
-    String.raw`${figure}\s*个?(?:小时|分钟|钟头|个月|星期|天|人(?!份)|位(?=${part}{0,2}(?:师傅|客)))(?:之?内|以?[前后]|左右)?(?:送到|到|送|来)?`,
+    String.raw`${figure}\s*个?(?:小时|分钟|钟头|个月|星期|天|人(?!份)|工地|地方|地址|位(?=${part}{0,2}(?:师傅|客)))(?:之?内|以?[前后]|左右)?(?:送到|到|送|来)?`,
   ],
   // Sums.
   [
-    String.raw`(?:以上)?(?:一共|总共|合计|共计|总计|小计|总价|总金额|总额|金额|货款|运费|定金|订金|已付|欠款|(?<=^|[\s,;。])共)(?:是|为)?[:\s]*(?:人民币)?¥?\s*${figure}\s*(?:元整?|块钱?|[个件箱种样包])?`,
+    String.raw`(?:以上)?(?:一共|总共|合计|共计|总计|小计|总价|总金额|总额|金额|货款|运费|定金|订金|押金|已付|实付款?|应付款?|实收|应收|优惠|余额|欠款|(?<=^|[\s,;。])共)(?:是|为)?[:\s]*(?:人民币)?¥?\s*${figure}\s*(?:元整?|块钱?|[个件箱种样包])?`,
   ],
   [String.raw`(?<=^|\s)(?:合\s*计|总\s*计|小计)[:\s\d.,¥元]*`],
 ]
@@ -75,9 +78,10 @@ export function withoutTalk(text: string): string {
       const [place, all] = more.filter((each) => each !== undefined).slice(-2) as [number, string]
       return isInRemark.test(all.slice(0, place)) ? found : '\u0001'
     })
-    .replace(/【[^】\ue000-\uf8ff]*】/g, '\n')
+    .replace(/【[^】]*(?:订|单|通知|群|公告|急)[^】]*】/g, '\n')
+    .replace(/[【】]/g, ' ')
     .replace(fields, ' ')
-    .replace(/也[是要]|有的话/g, ' ')
+    .replace(/也[是要]|有的话|(?:颜色|尺码)(?=[a-z\d红黄蓝绿黑白灰])/gi, ' ')
     .replace(label, (whole, name: string, place: number, all: string) => {
       const rest = all.slice(place + whole.length).split('\n')[0]
       return isSaidOfGoods.test(name.trim()) || (variety.test(rest) && !/[要货单]$/.test(name)) ? whole : ''

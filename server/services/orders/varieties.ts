@@ -77,12 +77,14 @@ export function varietiesOf(names: string[], meaningOf: Matcher<{ goodsName: str
       const full = [`${stem} ${bare}`, `${before} ${bare}`].find((each) => meaningOf(each).isSure)
       if (full) return full
     }
-    if (parts.length) return other
-    // 香辣的 after 红烧牛肉面 is 香辣牛肉面.
-    if (bare !== name && !meaningOf(bare).isSure) {
-      for (let start = 1; start < before.length; start++)
-        if (meaningOf(bare + before.slice(start)).isSure) return bare + before.slice(start)
-    }
+    // M10 may be said for a nut M10 after a nut M8, but WD40 is no 502.
+    const letters = /^[a-z]+(?=\d)/i.exec(bare)?.[0] ?? ''
+    if (parts.length) return before.toLowerCase().includes(letters.toLowerCase()) ? other : bare
+    // 香辣的 after 红烧牛肉面 is 香辣牛肉面, and 一字5×75 after 十字螺丝刀 a 螺丝刀.
+    const [kind] =
+      meaningOf(before).isSure && !meaningOf(bare).goods.length ? meaningOf(before).goods[0].goodsName.split(' ') : ['']
+    for (let start = 1; start < kind.length - 1; start++)
+      if (meaningOf(`${bare} ${kind.slice(start)}`).isSure) return `${bare} ${kind.slice(start)}`
     return bare
   }
 

@@ -2,6 +2,7 @@ import { hasColorSize } from '@rules/goods/record'
 import { countLine, newLine } from '@/features/goods/line'
 import { takeTrackedTerms, type GoodsPickerParams } from '@/features/goods/picking'
 import { accAddMoreParam, typedNumber } from '@/common/utils/numbers'
+import { inOwnUnit } from './orderedUnit'
 import type { Goods, GoodsLine } from '@rules/goods/types'
 import { priceInUnit } from '@rules/goods/units'
 import type { RecognisedRow } from '@rules/order'
@@ -34,9 +35,13 @@ export interface ChangeRequest extends Pick<MatchEntry, 'activeIdx' | 'list'> {
   index: number
 }
 
-export function entryOf(match: Match, { quantity, unit, price, goodsRemark }: CorrectedRow): MatchEntry {
+/** Goods that cannot be counted as the order does are left out: a wrong quantity is noticed late. */
+export function entryOf(match: Match, row: CorrectedRow): MatchEntry {
+  const { price, goodsRemark } = row
+  const [{ quantity, unit } = row] = (match.list ?? []).flatMap((goods) => inOwnUnit(goods, row) ?? [])
   const ordered = { selectNumber: quantity, ...(price && { retailPrice: price }) }
-  const list = (match.list ?? []).map((goods) => ({ ...goods, ...ordered }))
+  const countable = (match.list ?? []).filter((goods) => inOwnUnit(goods, row)?.unit === unit)
+  const list = countable.map((goods) => ({ ...goods, ...ordered }))
   return {
     ...match,
     ...{ list, quantity, selectNumber: quantity, unit, price, goodsRemark, activeIdx: 0 },

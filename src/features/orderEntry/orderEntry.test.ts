@@ -27,6 +27,10 @@ test.each([
     { unit: '箱', quantity: '3', price: '412.5' },
     { selectNumber: 3, retailPrice: '412.5', salePrice: 412.5, allPrice: 1237.5 },
   ],
+  [
+    { unit: '打', quantity: 2 },
+    { unit_id: 'a', selectNumber: 24, salePrice: 20 },
+  ],
   [{ quantity: '' }, { selectNumber: 0, allPrice: 0 }],
 ])('a row with %j becomes the line %j', (changes, line) => expect(lineOf(entry(changes))).toMatchObject(line))
 
@@ -48,6 +52,9 @@ test('what an order does not price is bought at the price that the supplier took
   expect(asked.mock.lastCall![1].body).toContain('"unit":"箱","unitRate":24')
   expect(await trackedLine(entry({ unit: '箱', price: 310 }), context)).toMatchObject({ salePrice: 310, allPrice: 558 })
 })
+
+test('a pack in which the goods does not come is left to the user', () =>
+  expect(entry({ unit: '盒' })).toMatchObject({ list: [], manualSelection: true, quantity: 2, unit: '盒' }))
 
 test('a row without a match waits for a choice by hand, and counts nothing until then', () => {
   const failed = entry({ quantity: 5 }, [])
