@@ -8,7 +8,6 @@ import { withdrawPreAudits } from '../bills/families/counts'
 import { textFields } from '../records/masters'
 import { furnishBook } from '../records/newBook'
 import { discardOpening, enteredParts, openBook, takeOpeningBack } from '../records/openings'
-import { isInUse } from '../records/uses'
 import {
   belongsToSomeBook,
   books,
@@ -79,11 +78,10 @@ function edit(call: Call): void {
   noteOperation(call, { object: '账套', subject: companyName })
 }
 
-/** Who gives up his account with it, and works in no other book, leaves no more behind than his name on bills. */
+/** Who gives up his account with it, and works in no other book, leaves no more behind than his name. */
 function exit(call: Call): void {
   const { user, member, data } = call
-  // The holder gives up the whole book, which may be unreadable.
-  leaveBook(member, member.isLeader !== 1 && isInUse('handler', user.id))
+  leaveBook(member)
   if (text(data.isAllowLogin) === '0' && !belongsToSomeBook(user.id)) removeUser(user.id)
   noteOperation(call, { object: '账套', type: '退出' })
 }

@@ -214,16 +214,17 @@ export const isOn = (code: string) => Number(parameter(code)) === 1
 
 export const belongsToSomeBook = (userId: string) => allMembers.find({ userId }).some(({ isResign }) => isResign !== 1)
 
-/** What is left of a member whom bills and records go on naming. */
-const former = { isResign: 1, isAllowLogin: 0, userRoleId: '', phone: '', telephone: '', avatar: '', backup: '' }
-
 /** Whoever had the book in use has to choose another. An account that only this book has vouched for ends with it. */
-function dismiss({ id, userId, hmxAccountBookId }: Member & Stored, isNamed = false): void {
-  if (isNamed) members.change(id, former)
-  else members.remove({ id })
+function release({ userId, hmxAccountBookId }: Member): void {
   const user = users.get(userId)
   if (user?.madeIn && !belongsToSomeBook(userId)) removeUser(userId)
   else if (user?.accountBookId === hmxAccountBookId) users.change(userId, { accountBookId: '' })
+}
+
+/** For one whom no bill and no record names. */
+export function removeMember(member: Member & Stored): void {
+  members.remove({ id: member.id })
+  release(member)
 }
 
 /** Runs at every start as well, in case a crash has come between a deletion and this. */
@@ -235,11 +236,17 @@ export function finishDeletions(): void {
   }
 }
 
+/** What stays of a member who leaves: bills may name him. */
+const former = { isResign: 1, isAllowLogin: 0, userRoleId: '', phone: '', telephone: '', avatar: '', backup: '' }
+
 /** The holder takes the book along, with all that it holds. */
-export function leaveBook(member: Member & Stored, isNamed = false): void {
-  if (member.isLeader !== 1) return dismiss(member, isNamed)
+export function leaveBook(member: Member & Stored): void {
+  if (member.isLeader !== 1) {
+    members.change(member.id, former)
+    return release(member)
+  }
   const bookId = currentBookId()
-  members.find().forEach((one) => dismiss(one))
+  members.find().forEach(removeMember)
   roles.remove({})
   books.remove({ id: bookId })
   deletions.add({ bookId })

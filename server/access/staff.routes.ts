@@ -3,7 +3,7 @@ import { field, readSent } from '../core/input'
 import { categoryRoutes, withBelow, type CategoryKind } from '../records/categories'
 import { alsoAs, textFields } from '../records/masters'
 import { isInUse, placeOfUse } from '../records/uses'
-import { addMember, leaveBook, may, mayGive, members, refuseBeyond, roles, type Member } from './books'
+import { addMember, may, mayGive, members, refuseBeyond, removeMember, roles, type Member } from './books'
 import { noteOperation } from './operations'
 import { departmentName, departments, inOrder, positions } from './staff'
 import { hashPassword, newPassword, phoneNumber, users } from './users'
@@ -170,7 +170,7 @@ export default {
       refuseAbove(call, member)
       const where = placeOfUse('handler', member.userId)
       if (where) throw new Refusal(`“${member.realname}”已在${where}中使用，不能删除，可以停用`)
-      leaveBook(member)
+      removeMember(member)
     }
     return new Said('删除成功')
   }),
