@@ -65,6 +65,9 @@ test('what the server refuses, and what lifts it', () => {
   setParameter('allow_negative_inventory', '1')
   expect(refusal(() => sell(6, 20, { negativeInventory: true }))).toBeUndefined()
 
+  setParameter('sell_below_cost_alarm', '1')
+  expect(refusal(() => sell(1, 9, { negativeInventory: true }))).toBe(303)
+  setParameter('sell_below_cost_alarm', '0')
   setParameter('prompt_sales_lower_cost', '1')
   setParameter('prompt_credit_limit', '1')
   const lenient = { negativeInventory: true }

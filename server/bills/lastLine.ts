@@ -5,6 +5,8 @@ import { sql } from '../core/database'
 interface Wanted {
   goods: string
   kind: number
+  /** Passes over lines at a price of 0. */
+  priced?: boolean
   partner?: string
   from?: string
   to?: string
@@ -20,14 +22,21 @@ interface LastLine {
   net: number
 }
 
-/** The newest line of an audited bill in which the goods had a price; a gift has none. */
-export function lastLine({ goods, kind, partner = '', from = '', to = '' }: Wanted): LastLine | undefined {
+/** The newest line of an audited bill, but for gifts. */
+export function lastLine({
+  goods,
+  kind,
+  priced = false,
+  partner = '',
+  from = '',
+  to = '',
+}: Wanted): LastLine | undefined {
   const newest = sql(
     `SELECT CAST(id AS TEXT) AS id, CAST(bill AS TEXT) AS bill, partner, number, amount - tax AS net
      FROM line INDEXED BY line_goods
      WHERE goods = ? AND kind = ? AND date BETWEEN ? AND ? AND ? IN ('', partner)
-       AND status = ${billStatus.audited} AND NOT gift AND number > 0
+       AND status = ${billStatus.audited} AND NOT gift AND number > 0 AND list >= ?
      ORDER BY date DESC, line.bill DESC, line.id DESC LIMIT 1`,
   )
-  return newest.get(goods, kind, from, to || '9999', partner) as LastLine | undefined
+  return newest.get(goods, kind, from, to || '9999', partner, Number(priced)) as LastLine | undefined
 }

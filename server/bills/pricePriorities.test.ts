@@ -38,7 +38,7 @@ beforeEach(() => {
   }
   trade(2, 'supplier', line(nails, 100, 4))
   const inBoxes = { unitScale: 12, discountRate: 90, discountUnitPrice: 90, taxUnitPrice: 90 }
-  trade(6, 'regular', line(nails, 1, 100, inBoxes), line(nails, 1, 1, { isGive: true }))
+  trade(6, 'regular', line(nails, 1, 100, inBoxes), line(nails, 1, 1, { isGive: true }), line(nails, 1, 0))
 })
 
 test.each([

@@ -46,7 +46,7 @@ const perBasicUnit = (val: number, { unit, scale }: GoodsUnit): Answer => ({
 /** The line of the partner, or of anybody. Without a partner there is none of his. */
 function lastTerms({ goods, partner }: Question, kind: number, whose: 'own' | 'any') {
   if (whose === 'own' && !partner) return undefined
-  const last = lastLine({ goods: goods.id, kind, partner: whose === 'own' ? partner!.id : '' })
+  const last = lastLine({ goods: goods.id, kind, priced: true, partner: whose === 'own' ? partner!.id : '' })
   return last && bills.get<TradeBill>(last.bill)!.lines.find(({ id }) => id === last.id)
 }
 

@@ -45,6 +45,10 @@ test.each([
   [{ replenishmentType: 2 }, { suggestPurchaseNumber: 70, companyName: '乙厂', purchasePrice: 2.5 }],
   [{ isConsiderPending: true }, { suggestPurchaseNumber: 23 }],
   [{ isConsiderPendingOrder: true }, { suggestPurchaseNumber: 12 }],
+  [
+    { storehouseId: '2', replenishmentType: 3 },
+    { suggestPurchaseNumber: 1, opNumber: 0 },
+  ],
   [{ storehouseId: '2' }, { suggestPurchaseNumber: 9, opNumber: 0, purchaseOrder: 0, storehouseName: '二仓' }],
   [{ purchasePriceEnd: '2026-03-01 23:59:59' }, { companyName: '甲厂', purchasePrice: 2 }],
   [{ companyId: earlier }, { companyName: '甲厂', purchasePrice: 2 }],

@@ -12,7 +12,7 @@ import { lastLine } from './lastLine'
 /** How much of a goods should be bought, from whom, and at what price. Everything is counted in basic units. */
 
 interface Conditions {
-  /** Up to 1 the lower limit, 2 the upper one, 3 the end of a negative stock. */
+  /** Up to 1 the lower limit, 2 the upper one, 3 the first piece. */
   replenishmentType: 1 | 2 | 3
   isConsiderPending: boolean
   isConsiderPendingOrder: boolean
@@ -67,7 +67,8 @@ function quantitiesOf(record: KeptGoods, conditions: Conditions) {
   const pending = arriving + transferredTo(record.id, storehouseId) - (toUnits(number) - toUnits(useNumber))
   const ordered = bought + planned - sold
   const expected = toUnits(number) + (isConsiderPending ? pending : 0) + (isConsiderPendingOrder ? ordered : 0)
-  const target = { 1: limits.miniStock, 2: limits.highStock, 3: 0 }[replenishmentType]
+  // What is sold out lacks one piece; a remainder of less than one is not nothing.
+  const target = { 1: limits.miniStock, 2: limits.highStock, 3: expected > 0 ? 0 : 1 }[replenishmentType]
   return {
     ...limits,
     opNumber: number,
@@ -89,7 +90,12 @@ export function suggest(record: KeptGoods, conditions: Conditions) {
   const last = lastLine(purchases)
   if (conditions.companyId && !last) return undefined
   const made = !last && lastLine({ goods: record.id, kind: finishedGoods })
-  const priced = lastLine({ ...purchases, from: conditions.purchasePriceStart, to: conditions.purchasePriceEnd })
+  const priced = lastLine({
+    ...purchases,
+    priced: true,
+    from: conditions.purchasePriceStart,
+    to: conditions.purchasePriceEnd,
+  })
   return {
     ...quantities,
     goodsId: record.id,

@@ -92,7 +92,8 @@ export function checkPrices(
   { kind, lines, rebate }: Pick<Kept<Trade>, 'kind' | 'lines' | 'rebate'>,
   { consent }: Occasion,
 ): void {
-  if (billKinds[kind].trade === 'buys' || consent.compulsory || !isOn('prompt_sales_lower_cost')) return
+  const asked = isOn('prompt_sales_lower_cost') || isOn('sell_below_cost_alarm')
+  if (billKinds[kind].trade === 'buys' || consent.compulsory || !asked) return
   const sold = lines.filter(({ side, isGive }) => side !== 'in' && !isGive)
   const total = sold.reduce((sum, { allPrice }) => sum + allPrice, 0)
   const kept = total ? 1 - rebate / total : 1

@@ -1,4 +1,4 @@
-import { goodsState, inUse } from '@rules/states'
+import { goodsState, inUse, warehouseState } from '@rules/states'
 import { stockedNatures } from '@rules/goods/choices'
 import { billKinds } from '@rules/bill/kinds'
 import { billGroups, billTypes } from '@rules/bill/numbers'
@@ -36,7 +36,8 @@ function beyondLimits(record: KeptGoods, { id, storehouseName }: { id: string; s
 /** Who is kept to some warehouses does not learn what lies in all together. What runs short comes first. */
 function stockWarnings(call: Call) {
   const { storehouseIds: own } = workplaceOf(call)
-  const places = own ? warehouses.find({ id: own }) : [{ id: '', storehouseName: '全部仓库' }, ...warehouses.find()]
+  const inService = warehouses.find({ ...inUse(warehouseState), ...(own && { id: own }) })
+  const places = own ? inService : [{ id: '', storehouseName: '全部仓库' }, ...inService]
   const watched = goods.find({ goodsNatureId: stockedNatures, ...inUse(goodsState) }) as KeptGoods[]
   const found = watched.flatMap((record) => places.flatMap((place) => beyondLimits(record, place)))
   return ['库存低', '库存高'].flatMap((name) => found.filter(({ warningStatusName }) => warningStatusName === name))
