@@ -7,6 +7,7 @@ import { serialsIn } from '../ledger/serials'
 import { costOf, inStock } from '../ledger/stock'
 import { goods, type KeptGoods } from '../records/goods'
 import type { GoodsLine } from './goodsLines'
+import { knownCost } from './prices'
 import { renamedTo } from './serials'
 
 /** How what was counted of a goods differs from what the books hold of it in that warehouse. */
@@ -88,9 +89,13 @@ function findingOf(lines: GoodsLine[]): Finding {
   const [{ goodsId, hmxStorehouseId }] = lines
   const record = goods.get(goodsId) as KeptGoods
   const book = fromUnits(inStock(goodsId, hmxStorehouseId))
-  const cost = costOf(goodsId, hmxStorehouseId)
-  if (hasColorSize(record)) return { book, cost, ...byCells(lines, record) }
-  return { book, cost, ...(hasSerialNumbers(record) ? bySerials(lines) : byQuantity(lines, book)) }
+  const { missing, surplus } = hasColorSize(record)
+    ? byCells(lines, record)
+    : hasSerialNumbers(record)
+      ? bySerials(lines)
+      : byQuantity(lines, book)
+  const cost = surplus.number > missing.number ? knownCost(lines[0]) : costOf(goodsId, hmxStorehouseId)
+  return { book, cost, missing, surplus }
 }
 
 /** By goods, each with all of its lines together. */

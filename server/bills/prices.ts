@@ -67,7 +67,7 @@ function sourceLine({ callDocumentId, copiedId = '', goodsId }: BillLine): BillL
 }
 
 /** What has never lain in this warehouse costs what it does in the others. */
-export const knownCost = ({ goodsId, hmxStorehouseId }: BillLine) =>
+export const knownCost = ({ goodsId, hmxStorehouseId }: Pick<BillLine, 'goodsId' | 'hmxStorehouseId'>) =>
   costOf(goodsId, hmxStorehouseId) || stockOf(goodsId).costPrice
 
 type UsualPrice = (line: BillLine) => number

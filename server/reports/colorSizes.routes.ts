@@ -2,18 +2,35 @@ import { anyMember, type Routes } from '../core/api'
 import { field } from '../core/input'
 import { movedAttributes } from '../ledger/cells'
 import { attributesOf } from '../records/attributes'
-import { goods } from '../records/goods'
+import { goods, type KeptGoods } from '../records/goods'
+import type { Asked } from './asked'
 import { colorSizeReport, colorSizeStock } from './colorSizes'
+import { select } from './selection'
+import { turnover } from './sources'
 import { purchases, sales } from './trade'
+import { average, summed } from './written'
 
 const path = '/hmxGoods/colorSize'
 
-const sold = colorSizeReport({ menu: '颜色尺码销售统计', kinds: sales, number: '-number', price: 'retailPrice' })
+const retailPriceOf = (id: string) => (goods.get(id) as KeptGoods | undefined)?.goodsManyNorms[0].retailPrice
+
+/** With the tax, as the statistics of purchases tell it. */
+function pricePaid(id: string, asked: Asked) {
+  const { gross, number } = select(turnover, { ...asked, goods: [id] }).sums(summed('gross', 'number'))
+  return average(gross, number)
+}
+
+const sold = colorSizeReport({
+  menu: '颜色尺码销售统计',
+  kinds: sales,
+  number: '-number',
+  priceOf: retailPriceOf,
+})
 const bought = colorSizeReport({
   menu: '颜色尺码采购统计',
   kinds: purchases,
   number: 'number',
-  price: 'presetBidPrice',
+  priceOf: pricePaid,
   costs: ['price'],
 })
 

@@ -1,5 +1,5 @@
 import { sumUnits } from '../ledger/figures'
-import { goods, type KeptGoods } from '../records/goods'
+import { goods } from '../records/goods'
 import { attributeName } from '../records/attributes'
 import { field, read } from '../core/input'
 import type { Asked } from './asked'
@@ -14,8 +14,8 @@ import { quantity } from './written'
 interface ColorSizeReport extends Omit<Basis, 'over'> {
   /** What each movement counts. */
   number: string
-  /** Which price of the goods its rows show. */
-  price: 'retailPrice' | 'presetBidPrice'
+  /** The price of a goods that its rows show. */
+  priceOf(goods: string, asked: Asked): unknown
 }
 
 const searched = { over: cells, scope: { search: ['goods'] } } as const
@@ -44,9 +44,9 @@ const colorsOf = (basis: Basis, number: string, more: (goods: string, asked: Ask
 
 const totals = ({ number }: { number: number }) => ({ totalNumber: quantity(number) })
 
-export function colorSizeReport({ number, price, ...given }: ColorSizeReport) {
+export function colorSizeReport({ number, priceOf, ...given }: ColorSizeReport) {
   const basis = { ...given, ...searched }
-  const priced = (id?: string) => ({ price: (goods.get(id) as KeptGoods | undefined)?.goodsManyNorms[0][price] })
+  const priced = (id: string, asked: Asked) => ({ price: priceOf(id, asked) })
   const byItsGoods = summary({
     ...basis,
     by: byGoods,
@@ -56,7 +56,7 @@ export function colorSizeReport({ number, price, ...given }: ColorSizeReport) {
       const colors = select(cells, { ...asked, goods: [id!] }).groups('color', {})
       return {
         total: quantity(sums.number),
-        ...priced(id),
+        ...priced(id!, asked),
         colorName: [...colors.keys()].map(attributeName).join('、'),
       }
     },

@@ -410,6 +410,7 @@ test('sales by colour and size count what came back, and add up from sizes to th
   ])
   expect(await ask(`${path}/saleCountTotalByColorSizeGoods`)).toMatchObject({ totalNumber: 8 })
   expect(await ask(`${path}/buyCountTotalByColorSizeGoods`)).toMatchObject({ totalNumber: 27 })
+  expect(await rows(`${path}/buyStatByColorSizeGoods`)).toMatchObject([{ total: 27, price: 5 }])
   expect(await rows(`${path}/saleCountByColorSizeGoods`, { goodsId })).toMatchObject([
     {
       colorName: '红',

@@ -195,6 +195,11 @@ describe.for([3, 8])('a month of bills: %s', (seed) => {
         warehouses: sum(places, 'storePrice'),
         turnoverEnd: row.finalAccount,
         turnover: added(row.beforeAccount, row.sumInAccount, -row.sumOutAccount),
+        // What leaves is told above zero, like its quantity; only a changed cost has no other sign than its own.
+        ledger: added(
+          row.beforeAccount,
+          ...ledger.map(({ outNumber, sumCostPrice }) => (outNumber ? -sumCostPrice : sumCostPrice)),
+        ),
       })
       expect(await ask(`${stock}/storehouseChangeDetailTotal`, asked)).toMatchObject({
         ...{ inNumber: sum(ledger, 'inNumber'), outNumber: sum(ledger, 'outNumber') },

@@ -60,7 +60,7 @@ function ofBill({ bill: id, line: lineId }: Found, { bill }: Context) {
 /** In basic units and at cost; where a bill has entered another unit or price, that takes their place. */
 function ofMovement({ id, posting, kind, date, number, value }: Found) {
   const { time, reverses } = sql('SELECT time, reverses FROM posting WHERE id = ?').get(posting) as Found
-  const [costPrice, sumCostPrice] = [average(value, number), amount(Math.abs(value))]
+  const [costPrice, sumCostPrice] = [average(value, number), amount(number < 0 ? -value : value)]
   return {
     id: String(id),
     checkDate: time,

@@ -1,4 +1,6 @@
 import { billGroups, billTypes } from '@rules/bill/numbers'
+import { accMul } from '@rules/exact'
+import { differencesOf, type Count } from '../bills/families/counts'
 import type { Routes } from '../core/api'
 import { field, read } from '../core/input'
 import { presentSerial } from '../ledger/serials'
@@ -31,6 +33,14 @@ function pricedLine({ bill: id, id: line, kind, side, number, tax, amount: sum }
   return side === turnedSides[kind] ? takenBack(row, 'number', 'conversionNumber', 'amount', 'taxAmount') : row
 }
 
+/** A count brings about no more than what it finds missing or too much, whatever lies there. */
+function difference({ bill: id, id: lineId }: Found, { bill }: Context) {
+  const { stored, lines, line } = bill(id)
+  const all = differencesOf({ ...stored, lines: lines() } as unknown as Count)
+  const { number, value } = all.get(String(lineId)) ?? { number: 0, value: 0 }
+  return { number, conversionNumber: accMul(number, line(lineId)!.unitScale), amount: value }
+}
+
 /** A cost adjustment shows the new cost, and by how much the value has changed. */
 function costedLine(found: Found, context: Context & { own: { value: number } }) {
   const row = lineAt(context.own.value, found, context)
@@ -40,6 +50,7 @@ function costedLine(found: Found, context: Context & { own: { value: number } })
   return {
     ...{ ...row, price, taxPrice: price, taxAmount: 0, amount: row.allPrice },
     ...(found.kind === transfer && { storehouseId_dictText: way }),
+    ...(found.kind === count && difference(found, context)),
   }
 }
 

@@ -70,6 +70,22 @@ test('the lines that move stock are told at what the books hold, and at no cost 
   expect(await read(keeper)).toEqual([hidden(adjusted), hidden(lost), sold])
 })
 
+test('a count shows what it has found, at what the books then say of it', async () => {
+  const { shop, nail } = business()
+  const path = '/hmxCheckOrder/hmxCheckOrder'
+  async function count(hmxStorehouseId: string, number: number): Promise<unknown[]> {
+    const hmxCheckOrderInfoList = [{ goodsId: nail, number, unitId: '1', costPrice: 0 }]
+    const { id } = await shop.ask(`POST ${path}/add`, { hmxStorehouseId, hmxCheckOrderInfoList })
+    const { orderInfoList } = await shop.ask(`GET ${path}/preAudit`, { id })
+    await shop.ask(`GET ${path}/audit`, { id })
+    const moved = reader(shop, `POST ${buys}/queryOutInDetail`, 'orderType_dictText conversionNumber amount')
+    return [orderInfoList[0].plusOrMinusPrice, ...(await moved({ storehouseId: hmxStorehouseId })).slice(0, 2)]
+  }
+  // None has ever lain in the second warehouse, where they cost what they do in the first.
+  expect(await count('2', 50)).toEqual([100, ['报溢单', 50, 100], ['盘点单', 50, 100]])
+  expect(await count('1', 97)).toEqual([-6, ['报损单', 3, 6], ['盘点单', -3, -6]])
+})
+
 test('a serial number is followed through every bill that names it', async () => {
   const { shop, audit, save } = business()
   const pump = shop.addGoods('水泵', { specialFunctionType: '2' })

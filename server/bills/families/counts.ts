@@ -43,8 +43,29 @@ function differingLines(bill: Count, findings: Record<string, Finding>, which: '
     .filter(({ goodsId }) => findings[goodsId][which].number)
     .map((line): stock.CostedLine => {
       const pieces = stock.inBasicUnit({ ...line, ...findings[line.goodsId][which] })
-      return { ...pieces, id: '', side: which === 'missing' ? 'out' : 'in', salePrice: stock.unitCostOf(pieces) }
+      return {
+        ...pieces,
+        id: '',
+        side: which === 'missing' ? 'out' : 'in',
+        salePrice: round(findings[line.goodsId].cost, 2),
+      }
     })
+}
+
+/**
+ * By how much the goods of each line differ from the books, in its unit, and at what they cost; below 0 what is
+ * missing. Nothing is known before the pre-audit.
+ */
+export function differencesOf(bill: Count): Map<string, { number: number; value: number }> {
+  const { findings } = bill
+  const lines = findings ? firstLines(bill) : []
+  return new Map(
+    lines.map(({ id, goodsId, unitScale }) => {
+      const { cost, missing, surplus } = findings![goodsId]
+      const pieces = accSubMoreParam([surplus.number, missing.number])
+      return [id, { number: round(pieces / unitScale, 6), value: round(cost * pieces, 2) }]
+    }),
+  )
 }
 
 /** A number that was counted twice, or lies in another warehouse, could never be booked. */
@@ -129,15 +150,14 @@ const writeHead = (head: Head<Count>, call: Call) => ({
 /** The book quantity is told in basic units, the difference in the unit of the line. */
 function write(bill: Kept<Count>, call: Call) {
   const [shownLine, mask] = [stock.costedLineWriter(bill.id, call), stock.costMask(call)]
-  const speaking = new Set(firstLines(bill))
+  const differences = differencesOf(bill)
   function againstBooks(line: stock.CostedLine) {
     if (!bill.findings) return { preNumber: fromUnits(inStock(line.goodsId, line.hmxStorehouseId)) }
-    const { book, cost, missing, surplus } = bill.findings[line.goodsId]
-    const number = speaking.has(line) ? round(accSubMoreParam([surplus.number, missing.number]) / line.unitScale, 6) : 0
-    const price = cost * line.unitScale
+    const { book, cost } = bill.findings[line.goodsId]
+    const { number, value } = differences.get(line.id) ?? { number: 0, value: 0 }
     return {
-      ...{ preNumber: book, costPrice: mask(round(price, 2)) },
-      ...{ plusOrMinusNumber: number, plusOrMinusPrice: mask(round(price * number, 2)) },
+      ...{ preNumber: book, costPrice: mask(round(cost * line.unitScale, 2)) },
+      ...{ plusOrMinusNumber: number, plusOrMinusPrice: mask(value) },
     }
   }
   return {

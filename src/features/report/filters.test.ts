@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { pageOf } from '@/components/paging'
 import { storage } from '@/platform/storage'
 import { presetChoice, withPreset } from './dates'
 import type { ListDefinition } from './definition'
@@ -64,7 +65,8 @@ test('of a panel that is closed only the direct filters count, and only from the
 test('a plain list is one page, and totals are asked with the same filters', async () => {
   const { load, apply, sums } = list({ totals: { path: '/sum' } })
   apply(left)
-  expect(await load(1)).toMatchObject({ success: true, result: { records: [{ id: '1' }], pages: 1 } })
+  const { success, result } = await load(1)
+  expect({ success, ...pageOf(result, []) }).toEqual({ success: true, rows: [{ id: '1' }], last: true })
   await vi.runAllTimersAsync()
   expect(sent.at(-2)).toEqual({ path: '/sum', query: sent.at(-1)!.query })
   expect(sums.value).toEqual({ total: 3 })

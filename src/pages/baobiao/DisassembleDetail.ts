@@ -1,5 +1,5 @@
 import { billKinds } from '@rules/bill/kinds'
-import { yuan } from '@/common/utils/numbers'
+import { formatNumber, yuan } from '@/common/utils/numbers'
 import { dayOf } from '@/features/documents/rows'
 import { sidesOf } from '@/features/documents/stock'
 import { columns, extensions } from '@/features/report/columns'
@@ -15,7 +15,12 @@ const side = (title: string, lines: unknown, storehouse: unknown): LineList => (
   card: {
     title: ['goodsName'],
     figures: [
-      { label: '', field: 'price', lead: true, text: ({ price, unit }) => `${yuan(price)} * 1${unit ?? ''}` },
+      {
+        label: '',
+        field: 'price',
+        lead: true,
+        text: ({ price, number, unit }) => `${yuan(price)} * ${formatNumber(number)}${unit ?? ''}`,
+      },
       { label: '编码', field: 'goodsNumber', short: true },
       { label: '仓库', field: 'storehouse', short: true, text: () => String(storehouse ?? '') },
     ],

@@ -46,10 +46,10 @@ const about: Figure[] = [
   { label: '条码', field: 'barCode' },
 ]
 
-/** Above its warehouses, with one of its fields as its amount. */
-export const goodsCard = (amount: string): CardDefinition => ({
+/** Above its warehouses. */
+export const goodsCard = (amount: Figure): CardDefinition => ({
   title: ['goodsName'],
-  figures: [...about, inCents('金额', amount)],
+  figures: [...about, amount],
 })
 
 export const stockCard: CardDefinition = {

@@ -20,7 +20,7 @@ export default reportList({
     figures: figures(`
       期末数量 finalNumber lead
       此前数量 beforeNumber short
-      采购数量 sumInNumber short
+      入库数量 sumInNumber short
       出库数量 sumOutNumber short`),
   },
   row: {
