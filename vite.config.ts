@@ -75,6 +75,7 @@ export default defineConfig({
         // Each file has a browser and a server of its own, and a browser keeps several processors busy.
         test: {
           name: 'browser',
+          setupFiles: ['./src/testing/browser.ts'],
           include: ['e2e/**/*.test.ts'],
           globalSetup: './e2e/sample.ts',
           maxWorkers: 3,
