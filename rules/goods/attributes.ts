@@ -10,7 +10,7 @@ export interface AttributeGroup {
   /** Missing on what lies in no group. */
   groupId?: string
   groupName: string
-  children: Attribute[]
+  children?: Attribute[] | null
 }
 
 export interface AttributeTab extends Attribute {
@@ -22,7 +22,7 @@ export const ungrouped = 'ungrouped'
 export const asTab = ({ groupId, groupName, children }: AttributeGroup): AttributeTab => ({
   id: groupId ?? ungrouped,
   text: groupName,
-  children,
+  children: children ?? [],
 })
 
 /** A group whose name bears the text stays whole, of any other what bears it. */

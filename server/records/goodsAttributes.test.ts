@@ -28,7 +28,7 @@ async function colors(): Promise<{ id?: string; text: string }[]> {
   const { result } = await send('GET', 'attribute/listByGroup?attributeType=1')
   return (result as AttributeGroup[]).map(({ groupId, groupName, children }) => ({
     id: groupId,
-    text: [groupName, ...children.map(({ text }) => text)].join(' '),
+    text: [groupName, ...children!.map(({ text }) => text)].join(' '),
   }))
 }
 const texts = async () => (await colors()).map(({ text }) => text)

@@ -9,8 +9,8 @@ export function pageOf<T>(result: Listed<T>, before: T[][]): { rows: T[]; last: 
   if (Array.isArray(result)) return pageOf({ records: result, size: longList }, before)
   const { pages, total, size = before[0]?.length ?? 0 } = result ?? {}
   const rows = result?.records ?? []
-  if (!rows.length) return { rows, last: true }
   if (pages) return { rows, last: before.length + 1 >= pages }
+  if (!rows.length) return { rows, last: true }
   if (total) return { rows, last: before.flat().length + rows.length >= total }
   // A server that does not page sends the same rows again.
   if (JSON.stringify(rows) === JSON.stringify(before.at(-1))) return { rows: [], last: true }

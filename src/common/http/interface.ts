@@ -114,6 +114,17 @@ export function checkSession(status: number, body?: Partial<Reply>): void {
   throw new SignedOut(expired, status, body)
 }
 
+/** What the user reads where a server refuses without a reason, and the page has no words of its own for it. */
+const unexplained = '操作失败，请稍后重试'
+export const reasonOr = (message: string, words: string) => (message && message !== unexplained ? message : words)
+
+/** A refusal always has a message. */
+export function withReason(body: Partial<Reply>): Reply {
+  const { success, code, message } = body
+  const refused = success === false || (success !== true && code !== 200)
+  return { ...(body as Reply), message: message || (refused ? unexplained : '') }
+}
+
 /** Resolves with the server's envelope, refusals included; rejects when there is none. */
 export async function request<T = unknown>(options: RequestOptions): Promise<Reply<T>> {
   if (options.showLoading) showLoading()
@@ -125,7 +136,7 @@ export async function request<T = unknown>(options: RequestOptions): Promise<Rep
     if (response.status !== 200)
       throw new RequestFailed(body?.message || '服务器出错了，请稍后重试', response.status, body)
     if (!body) throw new RequestFailed('服务器的回复无法识别，请稍后重试', response.status, text)
-    return body as Reply<T>
+    return withReason(body) as Reply<T>
   } finally {
     if (options.showLoading) after(delays.maskEnd, hideLoading)
   }

@@ -1,7 +1,7 @@
 import { storage } from '@/platform/storage'
 import { delays } from '@/platform/timing'
 import { BASE_URL } from './config'
-import { checkSession, RequestFailed, type Reply } from './interface'
+import { checkSession, RequestFailed, withReason, type Reply } from './interface'
 
 /** Resolves with the server's envelope, refusals included; rejects when there is none. */
 async function upload<T>(path: string, parts: [name: string, content: File | string][]): Promise<Reply<T>> {
@@ -18,7 +18,7 @@ async function upload<T>(path: string, parts: [name: string, content: File | str
     signal: AbortSignal.timeout(delays.requestTimeout),
   }).catch(() => undefined)
   const reply = await response?.json().catch(() => undefined)
-  if (response?.status === 200 && reply) return reply
+  if (response?.status === 200 && reply) return withReason(reply) as Reply<T>
   if (response) checkSession(response.status, reply)
   throw new RequestFailed(reply?.message || '上传失败，请检查网络后重试', response?.status, reply)
 }

@@ -1,4 +1,4 @@
-import { getAction, postAction, putAction } from '@/common/http/interface'
+import { getAction, postAction, putAction, type Reply } from '@/common/http/interface'
 
 /** What an account book keeps for its pages: one JSON text under each key. */
 
@@ -20,9 +20,12 @@ export function valueOf<T>(setting: Setting | null | undefined): T | undefined {
   }
 }
 
-/** The result is the id of the new setting. */
-export const addSetting = (api: string, value: unknown) =>
-  postAction<string>(`${path}/add`, { api, fieldSetting: JSON.stringify(value) })
+/** The result is the id of the new setting, which not every server tells at once. Without it the next change would add another. */
+export async function addSetting(api: string, value: unknown): Promise<Reply<string | undefined>> {
+  const reply = await postAction(`${path}/add`, { api, fieldSetting: JSON.stringify(value) })
+  const kept = reply.code === 200 ? await readSetting(api).catch(() => undefined) : undefined
+  return { ...reply, result: kept?.result?.id }
+}
 
 /** The id alone tells which one is meant. */
 export const editSetting = (api: string | undefined, value: unknown, id?: string) =>

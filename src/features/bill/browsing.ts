@@ -1,4 +1,4 @@
-import { getAction } from '@/common/http/interface'
+import { getAction, reasonOr } from '@/common/http/interface'
 import { showText } from '@/common/utils/toast'
 import type { Bill } from '@rules/bill/types'
 import type { BillRequests, billWords } from './definition'
@@ -22,7 +22,7 @@ export function walkThrough(path: string, [action, params]: BillRequests['browse
       { ...(typeof params === 'function' ? params(shown) : params), orderFlag, pageSize: 1, pageNo },
       true,
     )
-    if (code !== 200) return void showText(message || '获取单据数据失败')
+    if (code !== 200) return void showText(reasonOr(message, '获取单据数据失败'))
     const [found] = records(result?.records)
     if (!found) return atEnd()
     place = { orderFlag, pageNo, total: result!.total || result!.pages || 1 }

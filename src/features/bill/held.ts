@@ -12,6 +12,7 @@ export const newBill = ({ date }: Partial<Bill> = {}): Bill => ({
   draft: randomName(),
   date: date || getTodayDate(),
   sysUserId: getUserInfoId() ?? '',
+  sysUserName: getUserInfoName(),
   createName: getUserInfoName(),
 })
 

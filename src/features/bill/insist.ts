@@ -1,4 +1,4 @@
-import { RequestFailed, SignedOut, type Reply } from '@/common/http/interface'
+import { reasonOr, RequestFailed, SignedOut, type Reply } from '@/common/http/interface'
 import { showText } from '@/common/utils/toast'
 import { confirms, type Modal } from '@/platform/dialogs'
 import type { Consent } from '@rules/bill/types'
@@ -36,7 +36,7 @@ export async function insist<T>(
 /** A server may refuse without saying why. */
 export const orSaying =
   (refused: string) =>
-  <T>(reply: Reply<T>): Reply<T> => ({ ...reply, message: reply.message || refused })
+  <T>(reply: Reply<T>): Reply<T> => ({ ...reply, message: reasonOr(reply.message, refused) })
 
 /** Lets a request fail in the words of its bill, where that has some. */
 export const reworded =

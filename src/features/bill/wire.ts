@@ -45,7 +45,7 @@ export function readHead(head: Wire, given: HeadNames, extendFields: unknown): B
     revision: figure(head.revision),
     orderNumber: text(head[names.number]),
     status: figure(head[names.status]),
-    date: text(head[names.date]),
+    date: text(head[names.date]).slice(0, 10),
     isSupplement: isYes(head[names.backDated]),
     sysUserId: text(head.sysUserId),
     sysUserName: text(head.sysUserId_dictText),

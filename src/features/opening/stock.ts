@@ -177,14 +177,19 @@ export type SentBill = Omit<OpeningBill, 'lines' | 'isSupplement'> & {
   infoList?: SentLine[] | null
 }
 
-const readLine = (line: SentLine): OpeningLine => ({
-  ...line,
-  goodsManyNorms: line.goodsManyNorms ?? [],
-  scale: Number(line.scale) || 1,
-  number: delcommafy(line.number),
-  zsNumber: accMul(delcommafy(line.number), line.scale || 1),
-  attributeOrderInfoRequest: getAttributeOrderInfoRequest(line.attributeGoodsResponse),
-})
+function readLine(line: SentLine): OpeningLine {
+  const number = delcommafy(line.number)
+  // Where a server does not tell what the unit holds, the quantities do.
+  const scale = Number(line.scale) || delcommafy(line.zsNumber) / number || 1
+  return {
+    ...line,
+    goodsManyNorms: line.goodsManyNorms ?? [],
+    scale,
+    number,
+    zsNumber: accMul(number, scale),
+    attributeOrderInfoRequest: getAttributeOrderInfoRequest(line.attributeGoodsResponse),
+  }
+}
 
 /** Gives a line that came without them the units of its goods. */
 export function takeUnits(line: OpeningLine, goodsManyNorms: GoodsUnit[]): void {

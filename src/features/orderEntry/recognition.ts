@@ -1,4 +1,4 @@
-import { postAction, RequestFailed, SignedOut, type Reply } from '@/common/http/interface'
+import { postAction, reasonOr, type Reply, RequestFailed, SignedOut } from '@/common/http/interface'
 import { showText } from '@/common/utils/toast'
 import type { RecognisedRow } from '@rules/order'
 import { onUnmounted, ref } from 'vue'
@@ -26,7 +26,7 @@ export function useRecognition(from: Recognised['from'], handOver: (recognised: 
       const analysis = await work()
       if (left || !analysis) return
       if (analysis.code === 200) handOver({ list: analysis.result?.items ?? [], from })
-      else showText(analysis.message || '识别失败，请重试')
+      else showText(reasonOr(analysis.message, '识别失败，请重试'))
     } catch (error) {
       if (!(error instanceof RequestFailed) || error instanceof SignedOut) throw error
       if (!left) showText(error.message)

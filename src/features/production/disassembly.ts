@@ -66,7 +66,6 @@ function readSide(line: Wire): BillLine {
 function read(reply: Wire): GoodsBill {
   const bill = {
     ...readHead(reply, names, reply.extendFields),
-    date: text(reply.commitTime).slice(0, 10),
     hmxStorehouseId: text(reply.hmxRStorehouseId),
     hmxOutStorehouseId: text(reply.hmxCStorehouseId),
     lines: records(reply[listField]).map(readSide),

@@ -150,7 +150,6 @@ export function readWork(wire: WorkWire, reply: Wire): WorkBill {
   const hmxStorehouseId = text(head[names.storehouse])
   return {
     ...readHead(head, names, reply.extendFields),
-    date: text(head[names.date]).slice(0, 10),
     execution: figure(head.status) === execution.terminated ? execution.terminated : execution.open,
     ...{ hmxStorehouseId, hmxOutStorehouseId: '', planStorehouseId: '' },
     ...{ hmxCompanyId: text(head.hmxCompanyId), hmxCompanyName: text(head.hmxCompanyId_dictText) },

@@ -17,7 +17,8 @@ export function useOptions(options: Options): ShallowRef<Option[]> {
 export const categoryOptions =
   ({ path, list, fields }: CategoryKind) =>
   async (): Promise<Option[]> => {
-    const { success, message, result } = await getAction<MasterRecord[]>(`${path}/${list}`, {})
+    const { success, message, result } = await getAction<MasterRecord[] | null>(`${path}/${list}`, {})
     if (!success) showText(message)
-    return success ? result.map((record) => ({ value: record.id!, text: String(record[fields.name]) })) : []
+    const records = (success && result) || []
+    return records.map((record) => ({ value: record.id!, text: String(record[fields.name]) }))
   }

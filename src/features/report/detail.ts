@@ -1,5 +1,5 @@
 import type { Column } from '@/common/columns/column'
-import { getAction } from '@/common/http/interface'
+import { getAction, reasonOr } from '@/common/http/interface'
 import { showToastNoIcon } from '@/common/utils/util'
 import type { Action } from '@/components/ActionBar.vue'
 import { mayView, toBillDetail } from '@/features/bill/open'
@@ -69,7 +69,7 @@ export const billButton = (type: unknown, id: unknown): Action => ({
 export async function fetchRecord(path: string, id?: string, showLoading = false): Promise<ReportRow | undefined> {
   const { success, code, message, result } = await getAction<ReportRow | null>(path, { id }, showLoading)
   if (success ?? code === 200) return result ?? {}
-  showToastNoIcon(message || '获取数据失败')
+  showToastNoIcon(reasonOr(message, '获取数据失败'))
 }
 
 /** A page whose columns depend on what it was opened with is given a way to choose them. */

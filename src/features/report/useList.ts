@@ -1,7 +1,7 @@
 import { httpAction, type Reply } from '@/common/http/interface'
 import { latestOnly } from '@/common/http/latest'
 import { showText } from '@/common/utils/toast'
-import { longList, type Listed } from '@/components/paging'
+import { pageOf, type Listed } from '@/components/paging'
 import { computed, shallowRef } from 'vue'
 import type { ListDefinition, Narrowing, ReportRow, Source } from './definition'
 import type { Query } from './filter'
@@ -25,6 +25,9 @@ export function useList(definition: () => ListDefinition, pageSize: () => number
     if (JSON.stringify(next.query) !== JSON.stringify(query.value)) sums.value = undefined
     begun.value = { ...next, size: pageSize() }
   }
+
+  /** The pages as the server has sent them. */
+  const read: ReportRow[][] = []
 
   const newest = latestOnly()
   async function loadTotals({ request, totals }: Source, asking: Query) {
@@ -51,11 +54,14 @@ export function useList(definition: () => ListDefinition, pageSize: () => number
     const asking = { ...asked, pageNo: written(pageNo), pageSize: written(size) }
     loadTotals(source, asking)
     const reply = await httpAction<Listed<ReportRow>>(request.method, request.path, asking, masked && pageNo === 1)
-    const page = Array.isArray(reply.result) ? { records: reply.result, size: longList } : reply.result
+    const page = Array.isArray(reply.result) ? { records: reply.result } : reply.result
     const records = page?.records ?? []
+    // Rows that are left out count for the paging.
+    const { last } = pageOf(Array.isArray(reply.result) ? records : { size, ...page }, read.slice(0, pageNo - 1))
+    read[pageNo - 1] = records
     const tellsTotals = pageNo === 1 && asked === query.value && succeeded(reply)
     if (totals?.read && tellsTotals) sums.value = totals.read({ ...page, records }) ?? {}
-    const result = { size, ...page, records: prepare?.(records, choices) ?? records }
+    const result = { records: prepare?.(records, choices) ?? records, pages: last ? pageNo : pageNo + 1 }
     return { ...reply, success: succeeded(reply), result }
   }
 

@@ -5,12 +5,7 @@ import { refusalCodes } from '@rules/bill/numbers'
  * commas.
  */
 
-interface Conflict {
-  goodsName?: string
-  serialNumberName1?: string
-  serialNumberName2?: string
-  errorMessage?: string
-}
+type Conflict = Partial<Record<'goodsName' | 'serialNumberName1' | 'serialNumberName2' | 'errorMessage', string | null>>
 
 function parse(message: string): Conflict[] | undefined {
   try {
@@ -25,9 +20,9 @@ const unreadable = '数据异常'
 
 export function serialConflicts(code: number, message: string): string[] {
   const conflicts = parse(message) ?? [{ goodsName: unreadable, errorMessage: unreadable }]
-  return conflicts.map(({ goodsName = '', serialNumberName1 = '', serialNumberName2 = '', errorMessage = '' }) =>
+  return conflicts.map(({ goodsName, serialNumberName1, serialNumberName2, errorMessage }) =>
     code === refusalCodes.serialsTaken
-      ? `商品[${goodsName}]序列号1[${serialNumberName1}],序列号2[${serialNumberName2}]`
-      : errorMessage,
+      ? `商品[${goodsName ?? ''}]序列号1[${serialNumberName1 ?? ''}],序列号2[${serialNumberName2 ?? ''}]`
+      : (errorMessage ?? ''),
   )
 }

@@ -1,5 +1,5 @@
 import { BASE_URL } from '@/common/http/config'
-import { getAction, postAction, sessionHeaders } from '@/common/http/interface'
+import { getAction, postAction, reasonOr, sessionHeaders } from '@/common/http/interface'
 import { showText } from '@/common/utils/toast'
 import { asDataAddress } from '@/platform/files'
 import { delays } from '@/platform/timing'
@@ -34,7 +34,7 @@ const workbookType = 'application/vnd.openxmlformats-officedocument.spreadsheetm
 /** Nothing when the server refuses; the user then knows why. */
 export async function readWorkbook(bill: SharedBill): Promise<Blob | undefined> {
   const { success, message, result } = await postAction<string>('/documentsShare/documentsShare/excelExport', bill)
-  if (!success) return void showText(message || '文件生成失败，请重试')
+  if (!success) return void showText(reasonOr(message, '文件生成失败，请重试'))
   const bytes = Uint8Array.from(atob(result.replace(/^data:.*?,/, '')), (sign) => sign.charCodeAt(0))
   return new Blob([bytes], { type: workbookType })
 }

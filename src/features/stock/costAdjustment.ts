@@ -82,10 +82,10 @@ export const costAdjustment: StockDefinition<GoodsBill> = {
   commands: { ...commands, audit: { ...commands.audit, done: '' } },
 
   read: (reply) => ({ ...readStockHead(reply), lines: records(reply.infoList).map(readAdjustedLine) }),
-  write(bill, _consent, stored) {
+  write(bill, _consent, stored, nameOf) {
     const write = (line: BillLine) => writeUnmoved(line, bill)
     return {
-      ...{ ...writeStockHead(bill), ...writeStorehouse(bill), ...writeTotal(bill), billOrderType },
+      ...{ ...writeStockHead(bill), ...writeStorehouse(bill, nameOf), ...writeTotal(bill), billOrderType },
       ...(bill.id ? lineChanges(bill.lines, stored().lines, write) : { hmxAdjustOrderInfoList: bill.lines.map(write) }),
     }
   },

@@ -109,7 +109,7 @@ export const count: StockDefinition<Count> = {
   },
   read,
 
-  write(bill, consent, stored) {
+  write(bill, consent, stored, nameOf) {
     const compared = compareWithBooks(bill.lines)
     const write = (line: CountedLine) => ({
       ...{ ...writeCostedLine(line, marksOf(kind.type, bill, 'out')), ...writeSerials(line), ...compared(line) },
@@ -117,7 +117,7 @@ export const count: StockDefinition<Count> = {
     })
     const loaded = bill.id ? stored().lines : []
     return {
-      ...{ ...writeStockHead(bill, names), ...writeStorehouse(bill), plusOrMinusList: bill.plusOrMinusList },
+      ...{ ...writeStockHead(bill, names), ...writeStorehouse(bill, nameOf), plusOrMinusList: bill.plusOrMinusList },
       ...{ profitStatus: text(bill.kept?.profitStatus), orderInfoList: loaded.map(({ kept }) => kept) },
       ...(bill.id && lineChanges(bill.lines, loaded, write)),
       negativeInventory: yesIsOne(consent.negativeInventory),

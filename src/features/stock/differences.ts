@@ -39,10 +39,10 @@ function difference(type: number, side: 'in' | 'out', storehouseTitle: string) {
       ...readStockHead(reply),
       lines: records(reply.infoList).map((line) => readCostedLine(line, side)),
     }),
-    write(bill, consent, stored) {
+    write(bill, consent, stored, nameOf) {
       const write = (line: BillLine) => ({ ...writeCostedLine(line, marksOf(type, bill, side)), ...writeSerials(line) })
       return {
-        ...{ ...writeStockHead(bill), ...writeStorehouse(bill), ...writeTotal(bill) },
+        ...{ ...writeStockHead(bill), ...writeStorehouse(bill, nameOf), ...writeTotal(bill) },
         ...{ billOrderType, callType: bill.callType, negativeInventory: yesIsOne(consent.negativeInventory) },
         ...(bill.id && lineChanges(bill.lines, stored().lines, write)),
         [listName]: bill.lines.map(write),

@@ -58,7 +58,7 @@ export function readOtherMove(way: Way, reply: Wire): OtherMove {
   const head = record(reply[wire.head])
   const bill = readHead(head, names, reply.extendFields)
   return {
-    ...{ ...bill, date: bill.date.slice(0, 10) },
+    ...bill,
     ...{ hmxCompanyId: text(head.hmxCompanyId), hmxCompanyName: text(head.hmxCompanyId_dictText) },
     ...{ hmxStorehouseId: text(head[names.storehouse]), hmxOutStorehouseId: '' },
     ...{ typeId: text(head[reason]), typeName: text(head[`${reason}_dictText`]) },

@@ -105,8 +105,8 @@ export const serialAdjustment: StockDefinition<SerialAdjustment> = {
       lines: records(record(reply.orderPage).hmxSerialNumberAdjustOrderInfoList).map(readRenamingLine),
     }
   },
-  write: (bill) => ({
-    ...{ ...writeStockHead(bill, names), ...writeStorehouse(bill), summary: undefined },
+  write: (bill, _consent, _stored, nameOf) => ({
+    ...{ ...writeStockHead(bill, names), ...writeStorehouse(bill, nameOf), summary: undefined },
     ...{ billOrderType: '2', createUserId: getUserInfoId() },
     ...(!bill.id && { createOrderDate: timeOf(bill) }),
     hmxSerialNumberAdjustOrderInfoList: bill.lines.map((line) => writeUnmoved(line, bill)),

@@ -6,6 +6,7 @@ import { useBillEditor } from '@/features/bill/editor'
 import { useEntries, useOwnMenu } from '@/features/bill/menu'
 import type { BillPapers } from '@/features/bill/papers'
 import { commandsByAction } from '@/features/bill/statusCommands'
+import type { Wire } from '@/features/bill/wire'
 import { atCost, costInUnit } from '@/features/lines/costed'
 import type { GoodsBill, LineList, StorehouseField } from '@/features/lines/definition'
 import { useGoods } from '@/features/lines/goods'
@@ -14,12 +15,12 @@ import type { CostChecked } from '@/features/lines/refusals'
 import { usePage } from '@/platform/page'
 import type { Params } from '@/platform/stack'
 import type { BillKind } from '@rules/bill/kinds'
-import type { Side } from '@rules/bill/types'
+import type { Consent, Side } from '@rules/bill/types'
 import { stockRefusals } from './refusals'
 
 /** The editor of a bill that changes the stock without buying or selling: what every bill has, with one list of goods. */
 
-export interface StockDefinition<B extends GoodsBill> extends Omit<BillDefinition<B>, 'papers'> {
+export interface StockDefinition<B extends GoodsBill> extends Omit<BillDefinition<B>, 'papers' | 'write'> {
   list: LineList<B>
   /** The warehouses that a new bill takes by itself; its only one, unless they are named. */
   usual?: StorehouseField[]
@@ -27,6 +28,7 @@ export interface StockDefinition<B extends GoodsBill> extends Omit<BillDefinitio
   costChecked?: CostChecked
   /** Its prices tell nothing of what the goods cost. */
   sellingPrices?: boolean
+  write(bill: B, consent: Consent, stored: () => B, nameOf: StorehouseNames): Wire
   papers?(bill: B, nameOf: StorehouseNames): BillPapers
 }
 
@@ -83,6 +85,7 @@ export function useStockEditor<B extends GoodsBill>(definition: StockDefinition<
   const editor = useBillEditor<B>({
     ...definition,
     words: { ...stockWords, ...definition.words },
+    write: (...given): Wire => definition.write(...given, goods.storehouses.nameOf),
     papers: papers && ((bill): BillPapers => papers(bill, goods.storehouses.nameOf)),
   })
   const goods = useGoods(editor, {

@@ -30,12 +30,13 @@ const head = {
   ...{ hmxStorehouseId: 'w', sysUserId: 's', remark: null },
 }
 const cells = [{ id: 'g1', attributeList: [{ colorId: 'red', sizeList: [{ id: 'c', sizeId: 'L', number: 2 }] }] }]
+const nameOf = (id: string) => (id === 'w' ? '主仓' : '')
 const idsIn = (list: unknown) => records(list).map(({ id }) => id)
 
 function edited<B extends GoodsBill>({ read, write }: StockDefinition<B>, reply: Wire, change: (bill: B) => unknown) {
   const bill = read(reply)
   change(bill)
-  const send = () => JSON.parse(JSON.stringify(write(bill, {}, () => read(reply))))
+  const send = () => JSON.parse(JSON.stringify(write(bill, {}, () => read(reply), nameOf)))
   const body = send()
   // As after a refusal.
   expect(send()).toEqual(body)
@@ -54,6 +55,7 @@ test.for([
   })
   const { billOrderType } = wanted
   expect(body).toMatchObject({ billOrderType, commitTime: head.commitTime, isReplacementOrder: 0, allPrice: '6000.00' })
+  expect(body.hmxStorehouseId_dictText).toBe('主仓')
   expect([body.insertList, body.updateList, body.deleteList].map(idsIn)).toEqual([[''], ['1'], ['3']])
   expect(idsIn(body.hmxHmxProfitLossOrderInfoList)).toEqual(wanted.whole)
   expect(body.updateList[0]).toMatchObject({
@@ -134,7 +136,7 @@ test('the copy of a count is a new one, whose serial numbers are still to be cou
   const checkTime = '2026-05-01 09:30:00'
   const reply = { ...head, serialNumber: 'PDD1', checkTime, billOrderStatus: 5, orderInfoList: [line('1'), numbered] }
   const copy = copyOf(count.read({ ...reply, plusOrMinusList: [{ id: 'x' }] }), count)
-  expect(count.write(copy, {}, () => copy)).toMatchObject({
+  expect(count.write(copy, {}, () => copy, nameOf)).toMatchObject({
     ...{ id: '', serialNumber: '', checkTime, billOrderStatus: -1, plusOrMinusList: [] },
     hmxCheckOrderInfoList: [
       { id: '', number: 2 },

@@ -2,6 +2,7 @@ import { formatHMS, getTodayDate } from '@/common/utils/dateFormatter'
 import { getUserInfoName } from '@/common/utils/session'
 import { readHead, text, writeHead, type HeadNames, type Wire } from '@/features/bill/wire'
 import type { GoodsBill } from '@/features/lines/definition'
+import type { StorehouseNames } from '@/features/lines/papers'
 import { summaryOf, type CellMarks } from '@/features/lines/wire'
 import { sumOfLines } from '@rules/bill/amounts'
 import { billStatus, type Bill } from '@rules/bill/types'
@@ -19,8 +20,8 @@ export function readStockHead(head: Wire, names = stockNames, extendFields = hea
   const bill = readHead(head, names, extendFields)
   return {
     ...bill,
-    ...{ date: bill.date.slice(0, 10), hmxStorehouseId: text(head.hmxStorehouseId), hmxOutStorehouseId: '' },
-    kept: { time: bill.date, storehouseName: text(head.hmxStorehouseId_dictText) },
+    ...{ hmxStorehouseId: text(head.hmxStorehouseId), hmxOutStorehouseId: '' },
+    kept: { time: text(head[names.date]) },
   }
 }
 
@@ -42,9 +43,9 @@ export const writeStockHead = (bill: GoodsBill, names = stockNames): Wire => ({
 })
 
 /** Of the bills that have a single one. */
-export const writeStorehouse = ({ hmxStorehouseId, sysUserName, kept }: GoodsBill): Wire => ({
+export const writeStorehouse = ({ hmxStorehouseId, sysUserName }: GoodsBill, nameOf: StorehouseNames): Wire => ({
   hmxStorehouseId,
-  hmxStorehouseId_dictText: text(kept?.storehouseName),
+  hmxStorehouseId_dictText: nameOf(hmxStorehouseId),
   sysUserId_dictText: sysUserName,
 })
 

@@ -30,7 +30,6 @@ export function readTrade(type: number, reply: Wire): TradeBill {
   const paid = figure(head[names.paid])
   return {
     ...readHead(head, names, reply.extendFields),
-    date: dayIn(head, names.date),
     execution: figure(head[names.execution]),
     dueDate: dayIn(head, names.dueDate),
     hmxCompanyId: text(head.hmxCompanyId),
@@ -71,9 +70,11 @@ export function writeTrade(type: number, bill: TradeBill, consent: Consent = {})
   const lines = inOrder(bill.lines)
   const party = { hmxAccountBookId: getAccountBookId(), companyId: bill.hmxCompanyId, payType }
 
+  const earlier = record(bill.kept?.head)
   const head = {
-    ...record(bill.kept?.head),
+    ...earlier,
     ...wire.marks,
+    invoiceType: earlier.invoiceType ?? wire.marks.invoiceType,
     ...writeHead(bill, names),
     ...Object.fromEntries(wire.flags.map((flag) => [flag, yesIsOne(consent[flag])])),
     ...(names.dueDate && { [names.dueDate]: bill.dueDate || undefined }),

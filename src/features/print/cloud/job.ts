@@ -1,4 +1,4 @@
-import { getAction, postAction } from '@/common/http/interface'
+import { getAction, postAction, reasonOr } from '@/common/http/interface'
 import type { Fields } from '@rules/print/cloudTemplate'
 import { cloudDocumentOf } from '@rules/print/types'
 import type { PrintData } from '../printedBill'
@@ -42,9 +42,9 @@ export async function sendJob(orderId: string, deviceIds: string, content: Field
   const job = { ...content, orderId, printType: 1, deviceIds }
   try {
     const record = await postAction('/hmxuserorderprintrecord/hmxUserOrderPrintRecord/add', job)
-    if (!record.success) return { failure: record.message || '记录打印记录失败' }
+    if (!record.success) return { failure: reasonOr(record.message, '记录打印记录失败') }
     const { success, message, result } = await postAction<string>(`${jobs}/print`, { ...job, appFlag: 0 })
-    return success ? { cusOrderId: result } : { failure: message || '打印任务发送失败' }
+    return success ? { cusOrderId: result } : { failure: reasonOr(message, '打印任务发送失败') }
   } catch {
     return { failure: '打印操作失败，请重试' }
   }

@@ -1,0 +1,14 @@
+import { expect, test } from 'vitest'
+import { reasonOr, withReason } from './interface'
+
+test.each([
+  [{ success: false, message: null }, '保存失败'],
+  [{ success: false, message: '库存不足' }, '库存不足'],
+  [{ code: 500 }, '保存失败'],
+  [{ code: 200, message: null }, ''],
+  [{ success: true, code: 0, message: '保存成功！' }, '保存成功！'],
+])('what the user reads of %o', (body, told) => {
+  const { message } = withReason(body as never)
+  expect(message && reasonOr(message, '保存失败')).toBe(told)
+  expect(message !== '').toBe(told !== '')
+})
