@@ -51,7 +51,7 @@ export interface BillLine extends PartnerGoods, Progress, Kept {
   goodsManyNorms: GoodsUnit[]
   hmxStorehouseId: string
   /** The usable stock there in basic units, as last read. */
-  useNumber: number
+  useNumber?: number
   baseUnit?: string
   baseUnit_dictText?: string
   /** What one basic unit cost when the goods was taken into the bill. */

@@ -2,7 +2,9 @@ import { getAction } from '@/common/http/interface'
 import { usePatience } from '@/common/http/patient'
 import { showText } from '@/common/utils/toast'
 import type { Option } from '@/components/option'
-import { computed, shallowRef } from 'vue'
+import type { Bill } from '@rules/bill/types'
+import { computed, shallowRef, watch, type Ref } from 'vue'
+import type { BillEditor } from './editor'
 
 /** What the fields of a bill offer. */
 
@@ -19,6 +21,19 @@ export function useRecords<T>(path: string, params = {}) {
 export function useOptions<Name extends string>(path: string, name: Name, params = {}) {
   const list = useRecords<Record<Name | 'id', string>>(path, params)
   return computed<Option[]>(() => list.value.map((entry) => ({ value: entry.id, text: entry[name] })))
+}
+
+/** A server may name a record by its id alone. What it is called then comes from the options. */
+export function nameById<B extends Bill>(
+  { bill, quietly }: Pick<BillEditor<B>, 'bill' | 'quietly'>,
+  id: keyof B,
+  name: keyof B,
+  options: Ref<Option[]>,
+) {
+  watch([options, () => !bill.value[name] && bill.value[id]], ([offered, nameless]) => {
+    const found = nameless && offered.find(({ value }) => value === nameless)
+    if (found) quietly((held) => Object.assign(held, { [name]: found.text }))
+  })
 }
 
 export const useHandlers = () => useOptions('/dept/hmxAccountBookDept/getAllDeptUsers', 'realname')

@@ -8,7 +8,7 @@ export type BillPapers = PrintedBill & {
 }
 
 /** What the head of every bill prints. */
-export const printedHead = ({ orderNumber, sysUserName, remark, postscript, createName, createOrderDate }: Bill) => ({
+export const commonHead = ({ orderNumber, sysUserName, remark, postscript, createName, createOrderDate }: Bill) => ({
   orderNumber,
   sysUserId_dictText: sysUserName,
   remark,
@@ -16,3 +16,6 @@ export const printedHead = ({ orderNumber, sysUserName, remark, postscript, crea
   createName,
   createOrderDate,
 })
+
+/** The same with whatever else the server has said about the bill. */
+export const printedHead = (bill: Bill) => ({ ...(bill.kept?.head ?? bill.kept ?? {}), ...commonHead(bill) })

@@ -16,6 +16,7 @@ import { round } from '@rules/exact'
 export function lineOf(goods: GoodsLine & { formulaList?: Formula[] }, side: Side, hmxStorehouseId: string): BillLine {
   const { number, unit, unit_id, unitScale, norms, goodsCode, ...record } = { ...goods, number: goods.selectNumber }
   const extensions = Object.entries(record).filter(([key]) => /^(extendField|orderInfoExtendField)\d$/.test(key))
+  const stock = goods.useNumber ?? goods.number
   const line: BillLine = {
     ...Object.fromEntries(extensions),
     id: '',
@@ -32,7 +33,7 @@ export function lineOf(goods: GoodsLine & { formulaList?: Formula[] }, side: Sid
     unitScale: Number(unitScale) || 1,
     goodsManyNorms: goods.goodsManyNorms ?? [],
     hmxStorehouseId: goods.hmxStorehouseId || hmxStorehouseId,
-    useNumber: delcommafy(goods.useNumber ?? goods.number) || 0,
+    useNumber: stock == null ? undefined : delcommafy(stock) || 0,
     costPrice: delcommafy(goods.costPrice) || 0,
     baseUnit: goods.baseUnit,
     baseUnit_dictText: goods.baseUnit_dictText,
@@ -101,7 +102,7 @@ export const countCells = (line: BillLine, answer: ColorAnswer) =>
 
 /** The quantity that the usable stock allows, in the unit of the line; services are never short. */
 export function withinStock(line: BillLine): number {
-  const { goodsNatureId, number, unitScale, useNumber } = line
+  const { goodsNatureId, number, unitScale, useNumber = Infinity } = line
   if (goodsNatureId !== nature.goods || accMul(number, unitScale) <= useNumber) return number
   const most = Math.floor((Math.max(useNumber, 0) / unitScale) * 100 + 1e-6) / 100
   return Number(formatNumber(most))

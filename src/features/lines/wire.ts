@@ -75,7 +75,7 @@ export function readLine(line: Wire, side: Side): BillLine {
     unitScale,
     goodsManyNorms,
     hmxStorehouseId: text(line.hmxStorehouseId),
-    useNumber: figure(line.useNumber),
+    useNumber: line.useNumber == null ? undefined : figure(line.useNumber),
     costPrice: figure(line.costPrice),
     isGive: isYes(line.isGive ?? line.isGift),
     remark: text(line.remark),

@@ -2,7 +2,7 @@ import { showText } from '@/common/utils/toast'
 import { seesCosts } from '@/common/utils/permissions'
 import type { BillDefinition, Check } from '@/features/bill/definition'
 import { useBillEditor } from '@/features/bill/editor'
-import { useDepartments } from '@/features/bill/options'
+import { nameById, useDepartments } from '@/features/bill/options'
 import { printedHead, type BillPapers } from '@/features/bill/papers'
 import { commandsByCode } from '@/features/bill/statusCommands'
 import type { LineList } from '@/features/lines/definition'
@@ -59,6 +59,7 @@ export function useWork(definition: WorkDefinition) {
   const departments = useDepartments()
   const editor = useBillEditor({ ...asBill(definition), papers })
   const { bill, locked } = editor
+  nameById(editor, 'department', 'departmentName', departments)
   const goods = useGoods(editor, { lists, usual: ['hmxStorehouseId'], costChecked, pricesHidden: () => !seesCosts() })
 
   function papers(printed: WorkBill): BillPapers {

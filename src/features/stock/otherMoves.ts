@@ -3,7 +3,7 @@ import type { Source } from '@/features/bill/callIn'
 import { chosen, mayEdit, mayEnter } from '@/features/bill/checks'
 import { declined, type Check } from '@/features/bill/definition'
 import { inDocuments } from '@/features/bill/domains'
-import { printedHead } from '@/features/bill/papers'
+import { commonHead } from '@/features/bill/papers'
 import { commandsByAction, commandsByCode } from '@/features/bill/statusCommands'
 import { record, text, type Wire } from '@/features/bill/wire'
 import { priceLine } from '@/features/goods/line'
@@ -100,7 +100,11 @@ function otherMove(kind: BillKind, way: Way, partner: string, called: OtherDefin
       return {
         ...{ billId: bill.id, billType: kind.name as '其他入库单' | '其他出库单' },
         head: {
-          ...{ ...record(written), ...printedHead(bill), hmxCompanyId_dictText: bill.hmxCompanyName },
+          ...{
+            ...record(written),
+            ...commonHead(bill),
+            hmxCompanyId_dictText: bill.hmxCompanyName,
+          },
           ...{ hmxStorehouseId_dictText: storehouseName, hmxOutStorehouseId_dictText: storehouseName },
           ...{ allPrice: total, receivablePrice: total },
         },

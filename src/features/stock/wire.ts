@@ -1,6 +1,6 @@
 import { formatHMS, getTodayDate } from '@/common/utils/dateFormatter'
 import { getUserInfoName } from '@/common/utils/session'
-import { readHead, text, writeHead, type HeadNames, type Wire } from '@/features/bill/wire'
+import { keep, readHead, text, writeHead, type HeadNames, type Wire } from '@/features/bill/wire'
 import type { GoodsBill } from '@/features/lines/definition'
 import type { StorehouseNames } from '@/features/lines/papers'
 import { summaryOf, type CellMarks } from '@/features/lines/wire'
@@ -21,7 +21,7 @@ export function readStockHead(head: Wire, names = stockNames, extendFields = hea
   return {
     ...bill,
     ...{ hmxStorehouseId: text(head.hmxStorehouseId), hmxOutStorehouseId: '' },
-    kept: { time: text(head[names.date]) },
+    kept: { time: text(head[names.date]), head: keep(head, 'infoList', 'orderInfoList') },
   }
 }
 

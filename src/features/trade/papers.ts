@@ -1,5 +1,5 @@
 import { namesOfShares } from '@/features/bill/accounts'
-import { printedHead, type BillPapers } from '@/features/bill/papers'
+import { commonHead, type BillPapers } from '@/features/bill/papers'
 import { record } from '@/features/bill/wire'
 import { printedLine, type StorehouseNames } from '@/features/lines/papers'
 import type { PurchaseBill, SalesBill } from '@/features/print/printedBill'
@@ -27,7 +27,7 @@ export function tradePapers(
     head: {
       ...record(writeTrade(kind.type, bill)[tradeWires[kind.type].head]),
       ...hiddenOf(bill),
-      ...printedHead(bill),
+      ...commonHead(bill),
       ...(kind.returned && { outTime: bill.date }),
       hmxCompanyId: bill.hmxCompanyId,
       hmxCompanyId_dictText: bill.hmxCompanyName,
