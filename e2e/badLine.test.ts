@@ -88,3 +88,27 @@ test('the return to the foreground brings the figures of the home page up to dat
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   await asked
 })
+
+test('an audit whose answer got lost has succeeded, and is not refused when it is repeated', async ({ phone }) => {
+  const { page } = phone
+  await phone.signIn()
+  await phone.open(delivery)
+  const bill = new BillPage(phone)
+  await bill.choosePartner('客户', '滨江建筑劳务队')
+  await bill.takeGoods('万向脚轮 3寸')
+  await bill.press('保存')
+  await phone.hears('新增成功！')
+  const audit = /hmxSaleStorehouseOrder\/changeStatus/
+  await page.route(audit, async (route) => {
+    await route.fetch()
+    await route.abort()
+  })
+  await bill.press('审核')
+  await phone.hears('无法连接服务器')
+  await page.unroute(audit)
+  await page.evaluate(() => void (messages.length = 0))
+  await bill.press('审核')
+  await page.locator('header:visible', { hasText: '基本信息' }).getByText('已审核').waitFor()
+  expect((await page.evaluate(() => messages)).filter((message) => !message.includes('成功'))).toEqual([])
+  await onlyFailedRequests(phone)
+})

@@ -4,8 +4,8 @@ import { showText } from '@/common/utils/toast'
 import type { Permissions } from '@/common/utils/permissions'
 import { showDialog } from '@/platform/dialogs'
 import { delays } from '@/platform/timing'
-import { refusalCodes } from '@rules/bill/numbers'
-import type { Bill, Consent } from '@rules/bill/types'
+import { commandCodes, refusalCodes } from '@rules/bill/numbers'
+import { billStatus, type Bill, type Consent } from '@rules/bill/types'
 import { ref, type Ref } from 'vue'
 import { firstRefusal } from './checks'
 import { declined, type BillDefinition, type billWords, type Check, type Command, type EditorPart } from './definition'
@@ -38,6 +38,14 @@ async function consentFor<B extends Bill>(command: Command<B>, parts: EditorPart
   return consent
 }
 
+/** The status to which each command leads. */
+const outcomes: Record<number, number | undefined> = {
+  [commandCodes.audit]: billStatus.audited,
+  [commandCodes.cancel]: billStatus.voided,
+  [commandCodes.unaudit]: billStatus.saved,
+  [commandCodes.reverse]: billStatus.reversed,
+}
+
 /** The way of a command: its checks, its question, the consent that it needs, the request and what comes of it. */
 export function useRunning<B extends Bill>({ kind }: BillDefinition<B>, host: Host<B>, noted: () => unknown) {
   const { bill, locked, may, parts, words } = host
@@ -53,10 +61,24 @@ export function useRunning<B extends Bill>({ kind }: BillDefinition<B>, host: Ho
     return !refusal
   }
 
+  /** The command whose answer has not come, though the server may have carried it out. */
+  let unanswered = ''
+
+  function finish(command: Command<B>): true {
+    done.value = command.done
+    parts.forEach((part) => part.done?.(command))
+    return true
+  }
+
   /** True when the command has gone through. */
   async function run(command: Command<B>): Promise<boolean> {
     await noted()
     const { id, draft } = bill.value
+    const asked = `${id}/${command.code}`
+    if (asked === unanswered) {
+      await host.showAsItIs()
+      if (bill.value.status === outcomes[command.code]) return finish(command)
+    }
     const stands = async () => bill.value.id === id && (await passes(command.checks))
     if (!(await stands()) || (command.question && !(await showDialog(command.question)))) return false
     const given = await consentFor(command, parts)
@@ -68,16 +90,16 @@ export function useRunning<B extends Bill>({ kind }: BillDefinition<B>, host: Ho
       const revision = bill.value.revision || undefined
       return getAction<Wire>(`${kind.path}/${action}`, { id, revision, ...params }, true).then(orSaying(refused))
     }
+    unanswered = asked
     const reply = await insist(send, refusalsOf(command), given).catch(reworded(words, command.name))
+    unanswered = ''
     if (reply) noteBillChange()
     if (bill.value.id !== id) return false
     if (!reply) return host.showAsItIs().then(() => false)
     if (command.becomes) become(command.becomes)
     else host.load(reply.result, draft)
     if (command.readsBack) await host.showAsItIs().catch(() => undefined)
-    done.value = command.done
-    parts.forEach((part) => part.done?.(command))
-    return true
+    return finish(command)
   }
 
   function become(changes: Partial<B>) {

@@ -97,8 +97,20 @@ export function countPieces(line: BillLine, pieces: number): void {
 /** What the dialog of colours and sizes answers. */
 export type ColorAnswer = Parameters<typeof getUpdateSpecialColorSize>[0] & { goodsIndex?: number; totalNumber: number }
 
-export const countCells = (line: BillLine, answer: ColorAnswer) =>
-  changeLine(line, { number: answer.totalNumber, attributeOrderInfoRequest: getUpdateSpecialColorSize(answer) })
+const quantitiesIn = (cells: BillLine['attributeOrderInfoRequest']) =>
+  JSON.stringify(
+    cells
+      .filter(({ number }) => Number(number))
+      .map(({ colorId, sizeId, number }) => [colorId, sizeId, Number(number)])
+      .sort(),
+  )
+
+/** The dialog also answers when nothing was changed in it. */
+export function countCells(line: BillLine, answer: ColorAnswer): void {
+  const attributeOrderInfoRequest = getUpdateSpecialColorSize(answer)
+  if (quantitiesIn(attributeOrderInfoRequest) !== quantitiesIn(line.attributeOrderInfoRequest))
+    changeLine(line, { number: answer.totalNumber, attributeOrderInfoRequest })
+}
 
 /** The quantity that the usable stock allows, in the unit of the line; services are never short. */
 export function withinStock(line: BillLine): number {
