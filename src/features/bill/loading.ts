@@ -4,6 +4,7 @@ import { randomName } from '@/platform/names'
 import { usePage } from '@/platform/page'
 import type { Bill, ExtensionField } from '@rules/bill/types'
 import type { BillDefinition } from './definition'
+import { withEntered } from './extensionFields'
 import type { HeldBill } from './held'
 import type { Wire } from './wire'
 
@@ -13,12 +14,7 @@ async function readExtensionFields<B extends Bill>(orderType: number, { bill, qu
   const path = '/hmxOrderExtendField/hmxOrderExtendField/list'
   const { code, result } = await getAction<ExtensionField[] | null>(path, { orderType })
   if (code !== 200 || shown !== bill.value) return
-  const entered = new Map(shown.extendFields.map(({ fieldName, fieldValue }) => [fieldName, fieldValue]))
-  const withValue = (field: ExtensionField) => ({
-    ...field,
-    fieldValue: entered.get(field.fieldName) ?? field.fieldValue ?? '',
-  })
-  quietly(() => (shown.extendFields = (result ?? []).map(withValue)))
+  quietly(() => (shown.extendFields = withEntered(result ?? [], shown.extendFields)))
 }
 
 /** How a bill comes onto the page; at first it is the one whose id the page was given. */
