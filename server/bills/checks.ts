@@ -89,11 +89,13 @@ export function refuseUnseenZero({ lines }: { lines: BillLine[] }, { call }: { c
   if (names) throw new Refusal(`${names}还没有成本价，请由有查看成本价权限的人填写单价后审核`)
 }
 
+/** Refuses to move goods that have no cost, unless the user has accepted it or the account book allows it. */
+export function refuseWithoutCost(id: string, consent: Consent): void {
+  if (consent.allowZeroCost || isOn('allow_zero_cost') || !hasCost(id)) return
+  throw new Refusal(`${goodsName(id).replaceAll('，', ',')}的成本价为0，${id}`, refusalCodes.noCost)
+}
+
 export function checkCosts(moves: Move[], consent: Consent): void {
-  if (consent.allowZeroCost || isOn('allow_zero_cost')) return
-  const free = moves.find(
-    ({ goods: id, storehouse, number }) => number < 0 && toUnits(costOf(id, storehouse)) <= 0 && hasCost(id),
-  )
-  if (free)
-    throw new Refusal(`${goodsName(free.goods).replaceAll('，', ',')}的成本价为0，${free.goods}`, refusalCodes.noCost)
+  for (const { goods: id, storehouse, number } of moves)
+    if (number < 0 && toUnits(costOf(id, storehouse)) <= 0) refuseWithoutCost(id, consent)
 }

@@ -15,7 +15,7 @@ import { checkCosts, checkDate, checkParties, leewayOf, refuseShort } from './ch
 import { familyOf, type Occasion } from './family'
 import { logStep, nameOfUser } from './log'
 import { dropMarks } from './reconciliation'
-import { closingOf } from './saving'
+import { closingOf, replaceLines } from './saving'
 import { checkSerials } from './serials'
 import { bills, type AnyBill, type Head, type Kept } from './store'
 
@@ -64,10 +64,12 @@ export const audit: Command = {
   right: 'verify',
   name: '审核',
   allows: (bill) => bill.status === saved && bill.execution === open,
-  run(bill, occasion) {
+  run(saved, occasion) {
     const { call, consent, time } = occasion
     if (!currentBook().opened) throw new Refusal('账套还没有开账，不能审核单据')
-    const family = familyOf(bill.kind)
+    const family = familyOf(saved.kind)
+    const priced = family.priceAtAudit?.(saved, occasion)
+    const bill = priced ? replaceLines(saved, priced) : saved
     const [facts, figures] = [family.facts(bill), family.posting(bill)]
     const { moves = [], serials = [], entries = [], links = [] } = figures
     checkDate(bill, call)
@@ -153,7 +155,7 @@ export function carryOut<B extends AnyBill>(command: Command<B>, bill: Kept<B>, 
   const changes = command.run(bill, occasion)
   bills.change(bill.id, changes)
   logStep(occasion.call, bill.id, command.name, occasion.time)
-  return { ...bill, ...bills.head(bill.id) }
+  return bills.get<B>(bill.id)!
 }
 
 /** Gives the command with this code, of the status or of the execution. */

@@ -35,6 +35,8 @@ export interface Family<B extends AnyBill = AnyBill> {
   /** What lists and reports ask of the bill. Whom and what it names must exist and be open to the user. */
   facts(bill: B & { kind: number }): Facts
 
+  /** The lines with the prices that only the audit can tell; nothing, when all of them are known. */
+  priceAtAudit?(bill: Kept<B>, occasion: Occasion): B['lines'] | undefined
   checkSave?(bill: Kept<B>, occasion: Occasion): void
   checkAudit?(bill: Kept<B>, occasion: Occasion): void
   /** What an audit writes. It is also asked of a saved bill, which holds the goods that it is about to take. */

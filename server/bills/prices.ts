@@ -5,6 +5,7 @@ import { parameter } from '../access/books'
 import { Refusal, type Call } from '../core/api'
 import { field, largestFigure, read } from '../core/input'
 import { costOf, stockOf } from '../ledger/stock'
+import { goods, type KeptGoods } from '../records/goods'
 import { formulas } from '../records/formulas'
 import { fiveOf, formerLines, goodsFacts, goodsLineWriter, identified, readGoodsLine } from './goodsLines'
 import { yesAsZero, zeroIsYes, type Mask, type Sent } from './head'
@@ -69,6 +70,19 @@ function sourceLine({ callDocumentId, copiedId = '', goodsId }: BillLine): BillL
 /** What has never lain in this warehouse costs what it does in the others. */
 export const knownCost = ({ goodsId, hmxStorehouseId }: Pick<BillLine, 'goodsId' | 'hmxStorehouseId'>) =>
   costOf(goodsId, hmxStorehouseId) || stockOf(goodsId).costPrice
+
+/** Whether the price is the one that a page proposes by itself: that of the called line, or what the unit sells for. */
+export function isProposed(line: BillLine): boolean {
+  const { salePrice, unitScale, unit_id } = line
+  const { goodsManyNorms } = goods.get(line.goodsId) as KeptGoods
+  const source = line.callDocumentId ? sourceLine(line) : undefined
+  const proposed = [
+    source ? priceInUnit(source.salePrice, source.unitScale, unitScale) : 0,
+    Number(goodsManyNorms.find(({ id }) => id === unit_id)?.retailPrice ?? 0),
+  ]
+  const places = placesOf('unit_price')
+  return !salePrice || proposed.some((price) => [price, round(price, places)].includes(salePrice))
+}
 
 type UsualPrice = (line: BillLine) => number
 

@@ -82,6 +82,14 @@ test('a plan is picked for and received in parts, and tells how far it is in its
   expect(booksOutOfOrder()).toEqual([])
 })
 
+test('the products of a picking have not left, and cannot come back', async () => {
+  const picking = await audited(pickings, picked(line(table, 2, 0, { claimMaterialType: 1 }), line(wood, 10, 0)))
+  const [product] = picking.hmxClaimMaterialOrderInfoList
+  const returnedMaterialOrderInfoList = [line(table, 2, 0, calling(product, 38))]
+  const sent = shop.ask(`POST ${returns}/add`, { hmxStorehouseId: '1', returnedMaterialOrderInfoList })
+  await expect(sent).rejects.toThrow('桌子是领料单要生产的成品')
+})
+
 test('materials leave and come back at what they cost, whatever price their lines name', async () => {
   const picking = await audited(pickings, picked(line(wood, 10, 99, { hmxStorehouseId: '2' })))
   const returnedMaterialOrderInfoList = [line(wood, 4, 1, calling(picking.hmxClaimMaterialOrderInfoList[0], 38))]
@@ -108,16 +116,20 @@ test('who may not see costs reads none, and what he sends in their place changes
   expect((await shop.ask(`GET ${receipts}/getBuyOrderById`, { id })).productReceiveOrderPage.orderAllPrice).toBe(231)
 })
 
-test("what he makes for the first time is worth its materials, not its plan's price, and waits where nobody knows them", async () => {
-  const clerk = shop.hire({ 成品入库: ['view', 'enter', 'verify'] })
+test.for([
+  { maker: 'somebody who may not see costs', seesPrice: false },
+  { maker: 'the owner, who leaves the proposed price as it is,', seesPrice: true },
+])('what $maker makes is worth its materials, and waits where nobody knows them', async ({ seesPrice }) => {
+  const maker = seesPrice ? shop : shop.hire({ 成品入库: ['view', 'enter', 'verify'] })
   const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
-  const made = async (unit: string) =>
-    (await clerk.ask(`POST ${receipts}/add`, received(line(table, 2, 0, { unit, ...ofPlan })))).productReceiveOrderPage
-      .id
-  const audit = (id: string) => clerk.ask(`GET ${receipts}/changeStatus`, { id, code: 5 })
+  const made = async (unit: string, price: number) => {
+    const body = received(line(table, 2, seesPrice ? price : 0, { unit, ...ofPlan }))
+    return (await maker.ask(`POST ${receipts}/add`, body)).productReceiveOrderPage.id
+  }
+  const audit = (id: string) => maker.ask(`GET ${receipts}/changeStatus`, { id, code: 5 })
 
-  const unpriced = await made('1个')
-  await expect(audit(unpriced)).rejects.toThrow('桌子还没有成本价')
+  const unpriced = await made('1个', 100)
+  await expect(audit(unpriced)).rejects.toThrow('桌子的成本价为0')
 
   const hmxProductionMaterialList = [
     { goodsId: wood, count: 2, price: 1 },
@@ -125,11 +137,17 @@ test("what he makes for the first time is worth its materials, not its plan's pr
     { goodsId: shop.addGoods('油漆'), count: 1, price: 7 },
   ]
   await shop.ask(`POST ${templates}/add`, { templateName: '桌', goodsId: table, hmxProductionMaterialList })
-  await audit(await made('3个'))
-  expect(stockOf(table, '2')).toMatchObject({ number: 6, costPrice: 2 * 20 + 12 * 0.5 + 7 })
+  const id = await made('3个', 300)
+  await audit(id)
+  const cost = 2 * 20 + 12 * 0.5 + 7
+  expect(stockOf(table, '2')).toMatchObject({ number: 6, costPrice: cost })
+  expect((await shop.ask(`GET ${receipts}/getBuyOrderById`, { id })).productReceiveOrderPage).toMatchObject({
+    orderAllPrice: 6 * cost,
+    hmxProductReceiveInfoList: [{ salePrice: 3 * cost, allPrice: 6 * cost }],
+  })
 
   await command(receipts, unpriced, 5)
-  expect(stockOf(table, '2').number).toBe(8)
+  expect(stockOf(table, '2')).toMatchObject({ number: 8, costPrice: cost })
 })
 
 test('a disassembly takes goods out at their cost and brings others in at their price', async () => {
@@ -199,7 +217,7 @@ test('bills to be called in come whole, and are found by their partner too', asy
   expect([await found({ orderState: 0 }), await found({ orderNumber: '乙' })]).toEqual([[], []])
 })
 
-test('templates are found by their materials, hold their goods, and the newest in use makes a goods', async () => {
+test('templates are found by their materials, hold their goods, and the newest in use that was made as one makes a goods', async () => {
   const add = (templateName: string, goodsId: string) =>
     shop.ask(`POST ${templates}/add`, {
       templateName,
@@ -213,6 +231,7 @@ test('templates are found by their materials, hold their goods, and the newest i
   const listed = async (asked: object) => (await shop.ask(`GET ${templates}/list`, asked)).records
   expect(await listed({ name: '木板' })).toMatchObject([{ templateName: '旧的', status: 2 }, { templateName: '粘的' }])
   expect(await listed({ name: '木板', status: 1 })).toHaveLength(1)
+  await add('桌子拆装模板', wood)
   expect(
     await shop.ask(`GET ${pickings}/queryTemplateByGoodsId`, { goodsIds: `${wood},${table}`, hmxStorehouseId: '1' }),
   ).toMatchObject([

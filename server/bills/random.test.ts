@@ -37,10 +37,19 @@ const everyFigure = () =>
     'SELECT posting, ledger, subject, reason, amount FROM entry ORDER BY posting, id',
     'SELECT posting, ledger, subject, rest FROM item ORDER BY posting, id',
     'SELECT line, cost FROM turnover',
-    'SELECT id, status, execution, owed, closing FROM bill',
+    'SELECT id, status, execution, owed, closing FROM bill ORDER BY id',
     'SELECT goods, first, storehouse, gone IS NULL FROM serial ORDER BY goods, first, gone IS NULL',
     'SELECT posting, line, color, size, number FROM cell ORDER BY posting, id',
-  ].map((query) => JSON.stringify(sql(query).all()))
+  ].flatMap((query) => [
+    query,
+    ...sql(query)
+      .all()
+      .map((row) => JSON.stringify(row)),
+  ])
+
+/** Only the rows that differ, which are few among thousands. */
+const changesOf = (before: string[], after: string[]) =>
+  before.length === after.length ? after.filter((row, place) => row !== before[place]) : 'other rows'
 
 test('every kind of bill takes part in the test with random bills', () => {
   expect(kinds.filter((kind) => !randomOf.has(kind))).toEqual([])
@@ -75,7 +84,7 @@ test.for([
     if (give(chosen, id).status === audited) wasAudited.add(kind)
     if (!before) return
     expect(() => give(opposite!, id)).not.toThrow()
-    expect(everyFigure()).toEqual(before)
+    expect(changesOf(before, everyFigure())).toEqual([])
   }
 
   let restart = () => {}

@@ -85,6 +85,16 @@ export function writeBill<B extends AnyBill>(kind: number, entered: Entered<B>, 
   return bill as Kept<B>
 }
 
+/** Gives a saved bill other lines. */
+export function replaceLines(bill: Kept, lines: Kept['lines']): Kept {
+  const family = familyOf(bill.kind)
+  const changed = { ...bill, lines }
+  const facts = family.facts(changed)
+  const kept = { ...changed, ...amountsOf(facts) }
+  bills.put(kept, facts, family.posting(kept).entries ?? [])
+  return kept
+}
+
 /** The bill that is to be changed, as far as the user may; none for a new one. */
 function storedFor(call: Call, kind: number, { id, draft = '', revision = 0 }: Partial<AnyBill>): Kept | undefined {
   if (!id) need(call, kind, 'enter')

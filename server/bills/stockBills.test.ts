@@ -3,9 +3,11 @@ import { beforeEach, expect, test } from 'vitest'
 import { cellStock } from '../ledger/cells'
 import { balance } from '../ledger/entries'
 import { fromUnits } from '../ledger/figures'
+import { bookedMoves } from '../ledger/postings'
 import { serialsIn } from '../ledger/serials'
 import { stockOf } from '../ledger/stock'
 import { bill, createBusiness, line } from '../testing'
+import { otherIn, otherOut, type OtherMove } from './families/otherMoves'
 import { bills } from './store'
 
 const counts = '/hmxCheckOrder/hmxCheckOrder'
@@ -214,6 +216,22 @@ test('other goods come in at their price without the tax, owe nothing, and keep 
   shop.command(buyOrderPage.id, 5)
   expect([stockOf(nails, '2').costPrice, fromUnits(balance('payable', partner))]).toEqual([3, 144])
   await expect(shop.ask(`GET ${types}/delete`, { id: reason.id })).rejects.toThrow('不能删除')
+})
+
+test('goods that were lent out at a selling price come back at their cost, unless somebody has typed another', () => {
+  const move = (kind: number, goodsLine: BillLine) => {
+    const head = { hmxCompanyId: partner, hmxStorehouseId: '1', typeId: '', departmentId: '', discountRate: 100 }
+    const saved = shop.save<OtherMove>(kind, { ...head, lines: [goodsLine] }, { compulsory: true })
+    return { id: saved.id, line: saved.lines[0], audited: shop.command(saved.id, 5) }
+  }
+  const lent = move(otherOut, line(nails, 4, 9, { unitScale: 3 }))
+  const calling = { side: 'in', callDocumentId: lent.line.id, callDocumentType: String(otherOut) } as const
+  const values = (id: string) => bookedMoves(id).map(({ value }) => fromUnits(value))
+
+  const back = move(otherIn, line(nails, 6, 3, calling))
+  expect([values(lent.id), values(back.id)]).toEqual([[-24], [12]])
+  expect(() => shop.command(lent.id, 15)).toThrow(back.audited.orderNumber)
+  expect(values(move(otherIn, line(nails, 6, 2.5, calling)).id)).toEqual([15])
 })
 
 test('who may not see costs reads none and sets none', async () => {

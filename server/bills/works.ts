@@ -4,7 +4,7 @@ import { seesCosts } from '../access/books'
 import type { Call } from '../core/api'
 import { field } from '../core/input'
 import type { Sent } from './head'
-import { pricedLines, pricedLineWriter, readPricedLine } from './prices'
+import { isProposed, pricedLines, pricedLineWriter, readPricedLine } from './prices'
 import { amountAt, atBookedValue, costMask } from './stockBills'
 import type { Kept } from './store'
 
@@ -12,7 +12,7 @@ import type { Kept } from './store'
 
 export type WorkLine = BillLine & {
   basicNumber2?: string
-  /** Nobody has given it a price: it is worth what went into it. */
+  /** Nobody has given it a price: it is worth what went into it, or what it cost when it left. */
   unpriced?: boolean
 }
 
@@ -50,6 +50,15 @@ export const workOutLines = (bill: Work, { call, stored }: { call: Call; stored?
   ...bill,
   lines: pricedLines(bill.lines, stored, !seesCosts(call.member)),
 })
+
+/** A selling price that a page has only proposed is no cost. Whether somebody has typed one is known when it is saved. */
+export function withoutTypedCost(line: WorkLine, former?: WorkLine): boolean {
+  const isSame = former?.goodsId === line.goodsId && former.salePrice === line.salePrice
+  return (isSame ? former.unpriced : undefined) ?? isProposed(line)
+}
+
+/** Bills from before this was noted are asked at their audit. */
+export const isUnpriced = (line: WorkLine) => line.unpriced ?? isProposed(line)
 
 /** What comes in is worth its price after the discount and without the tax. */
 export const typedValue = (line: BillLine) => (line.isGive ? 0 : amountAt(line.discountUnitPrice, line))

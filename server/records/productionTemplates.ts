@@ -67,8 +67,17 @@ export function unitOf({ goodsId, goodsUnitId, goodsUnit }: Pick<Ingredient, 'go
   )
 }
 
-/** Several templates of one goods are ways to make it, and only one of them is used: the newest. */
-export const templateOf = (goodsId: string) => templates.find({ goodsId, status: templateState.on }).at(-1)
+/** The name that the disassembly bill gives to what it saves as a template. */
+const isFromDisassembly = ({ templateName }: Template) => templateName.endsWith('拆装模板')
+
+/**
+ * Several templates of one goods are ways to make it, and only one of them is used: the newest that was made as a
+ * template, else the newest that was saved from a disassembly bill.
+ */
+export function templateOf(goodsId: string) {
+  const inUse = templates.find({ goodsId, status: templateState.on })
+  return inUse.filter((template) => !isFromDisassembly(template)).at(-1) ?? inUse.at(-1)
+}
 
 export const scaleOf = (ingredient: Ingredient) => Number(unitOf(ingredient).scale)
 

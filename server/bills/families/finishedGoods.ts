@@ -1,17 +1,18 @@
 import { billTypes } from '@rules/bill/numbers'
-import { round } from '@rules/exact'
+import { priceInUnit } from '@rules/goods/units'
 import { seesCosts } from '../../access/books'
 import { toUnits } from '../../ledger/figures'
 import { costToMake } from '../../records/productionTemplates'
-import { refuseUnseenZero } from '../checks'
+import { refuseWithoutCost } from '../checks'
 import { defineFamily } from '../family'
 import { formerLines } from '../goodsLines'
 import { part } from '../head'
 import { knownCost } from '../prices'
 import { inWarehouse, producing, readProduction, type Production } from '../producing'
-import { atPlainPrice, readWorkLine, typedValue, workLineWriter, type Work, type WorkLine } from '../works'
+import { atPlainPrice, isUnpriced, readWorkLine, typedValue, withoutTypedCost, workLineWriter } from '../works'
+import type { Work, WorkLine } from '../works'
 
-/** Finished goods come out of production at the prices that they are given, and carry out their plan. */
+/** Finished goods come out of production at the cost that was typed, else at that of the moment, and carry out their plan. */
 
 const own: Production = {
   names: {
@@ -33,13 +34,13 @@ const own: Production = {
 }
 const usual = producing(own)
 
-/**
- * What nobody has priced is worth what such goods cost, else what their materials do. The price of a plan is what the
- * customer pays: who cannot see it in his line could not put the cost in its place.
- */
-function withSomePrice(line: WorkLine, former?: WorkLine): WorkLine {
-  if (line.salePrice && former?.goodsId === line.goodsId) return line
-  return atPlainPrice(line, round((knownCost(line) || costToMake(line.goodsId)) * line.unitScale, 2))
+/** What was made is worth what its materials cost, else what such goods do. */
+const costToday = (line: WorkLine) => priceInUnit(costToMake(line.goodsId) || knownCost(line), 1, line.unitScale)
+
+/** Who may not see costs sets none, and keeps those that others have entered. */
+function withTypedPrice(line: WorkLine, former: WorkLine | undefined, hidden: boolean): WorkLine {
+  if (hidden && former?.goodsId !== line.goodsId) return { ...atPlainPrice(line, 0), unpriced: true }
+  return { ...line, unpriced: withoutTypedCost(line, former) }
 }
 
 export default defineFamily<Work>({
@@ -48,11 +49,18 @@ export default defineFamily<Work>({
   read: (body) => readProduction(part(body.productReceivePage), body, own),
   workOut(sent, from) {
     const bill = usual.workOut(sent, from)
-    if (seesCosts(from.call.member)) return bill
-    const formerOf = formerLines(from.stored)
-    return { ...bill, lines: bill.lines.map((line) => withSomePrice(line, formerOf(line))) }
+    const [formerOf, hidden] = [formerLines(from.stored), !seesCosts(from.call.member)]
+    return { ...bill, lines: bill.lines.map((line) => withTypedPrice(line, formerOf(line), hidden)) }
   },
-  checkAudit: refuseUnseenZero,
+  priceAtAudit({ lines }, { consent }) {
+    if (!lines.some(isUnpriced)) return
+    return lines.map((line) => {
+      if (!isUnpriced(line)) return line
+      const priced = atPlainPrice(line, costToday(line))
+      if (!priced.salePrice) refuseWithoutCost(line.goodsId, consent)
+      return { ...priced, unpriced: false }
+    })
+  },
   write: (bill, call) => ({
     productReceiveOrderPage: {
       ...usual.writeHead(bill, call),

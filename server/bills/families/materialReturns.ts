@@ -1,7 +1,9 @@
 import { sumOfLines } from '@rules/bill/amounts'
 import { billTypes } from '@rules/bill/numbers'
+import { Refusal } from '../../core/api'
 import { defineFamily } from '../family'
 import { inWarehouse, producing, readProduction, type Production } from '../producing'
+import { lineRowWithId } from '../store'
 import { bookedLines, readPlainLine, workLineWriter, type Work } from '../works'
 
 /** Materials come back from production at the value with which they were picked. */
@@ -24,10 +26,24 @@ const own: Production = {
 }
 const usual = producing(own)
 
+/** A picking names the products that it is for. They have not left, so they cannot come back. */
+function refuseProducts({ lines }: Work): void {
+  const product = lines.find(({ callDocumentId }) => {
+    const source = lineRowWithId(callDocumentId)
+    return source?.kind === billTypes.picking && source.side === 'none'
+  })
+  if (product) throw new Refusal(`${product.goodsName}是领料单要生产的成品，没有领出，不能退料，请删除该行`)
+}
+
 export default defineFamily<Work>({
   kinds: [billTypes.materialReturn],
   ...usual,
   read: (body) => readProduction(body, body, own),
+  checkSave(bill) {
+    usual.checkSave(bill)
+    refuseProducts(bill)
+  },
+  checkAudit: refuseProducts,
   write(bill, call) {
     const lines = bookedLines(bill)
     return {

@@ -1,7 +1,7 @@
 import { sumOfLines } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
-import type { Bill, BillLine } from '@rules/bill/types'
+import type { Bill } from '@rules/bill/types'
 import { accSubMoreParam } from '@rules/exact'
 import { seesCosts } from '../../access/books'
 import { departmentName, departments } from '../../access/staff'
@@ -9,13 +9,16 @@ import { Refusal, text, type Call } from '../../core/api'
 import { field } from '../../core/input'
 import { accounts } from '../../ledger/entries'
 import { toUnits } from '../../ledger/figures'
+import type { Link } from '../../ledger/links'
+import type { Posting } from '../../ledger/postings'
 import { otherTypes } from '../../records/otherTypes'
 import { partnerName, partners } from '../../records/partners'
 import { warehouseName } from '../../records/warehouses'
 import { browse, changeStatusByCode, load, postscript, save } from '../actions'
+import { linksOf } from '../calls'
 import { refuseUnseenZero } from '../checks'
 import { defineFamily } from '../family'
-import { checkGoodsLines, summaryOf } from '../goodsLines'
+import { checkGoodsLines, formerLines, summaryOf } from '../goodsLines'
 import { coded, masking, part, readConsent, readHead, shownHead } from '../head'
 import type { Sent } from '../head'
 import { goodsMoved } from '../moves'
@@ -23,7 +26,7 @@ import { pricedFacts, pricedLines, pricedLineWriter, readPricedLine } from '../p
 import { namedWarehouse } from '../stockBills'
 import type { Head, Kept } from '../store'
 import { checkPrices } from '../trade'
-import { typedValue } from '../works'
+import { isUnpriced, typedValue, withoutTypedCost, type WorkLine } from '../works'
 import { purchaseNames, saleNames } from './trade'
 
 /** Goods come in or go out for a reason of the business's own. They travel as trade bills do, but nobody owes anything. */
@@ -37,7 +40,7 @@ export interface OtherMove extends Bill {
   departmentId: string
   discountRate: number
   callType?: string
-  lines: BillLine[]
+  lines: WorkLine[]
 }
 
 const kinds = {
@@ -94,6 +97,26 @@ function write(bill: Kept<OtherMove>, call: Call) {
   return { [names.head]: { ...writeHead(bill, call), [names.lines]: lines }, extendFields: bill.extendFields }
 }
 
+/** The lines that bring back what an other-outbound bill has taken out, at the value with which it left. */
+const broughtBack = (lines: WorkLine[]): Link[] => linksOf(lines.filter(isUnpriced), otherOut)
+
+function workOut(bill: OtherMove & { kind: number }, { call, stored }: { call: Call; stored?: OtherMove }): OtherMove {
+  const lines = pricedLines(bill.lines, stored, hidesPrices(call, bill.kind))
+  if (bill.kind === otherOut) return { ...bill, lines }
+  const formerOf = formerLines(stored)
+  return { ...bill, lines: lines.map((line) => ({ ...line, unpriced: withoutTypedCost(line, formerOf(line)) })) }
+}
+
+function posting({ kind, lines }: OtherMove & { kind: number }): Posting {
+  const against = accounts.adjustment
+  if (kind === otherOut) return goodsMoved(lines, () => ({ against }))
+  const links = broughtBack(lines)
+  const sources = new Map(links.map((link) => [link.line, { bill: link.sourceBill, line: link.sourceLine }]))
+  const valued = (line: WorkLine) =>
+    sources.has(line.id) ? { source: sources.get(line.id) } : { value: toUnits(typedValue(line)) }
+  return { ...goodsMoved(lines, (line) => ({ against, ...valued(line) })), links }
+}
+
 export default defineFamily<OtherMove>({
   kinds: [otherIn, otherOut],
   actions: () => ({
@@ -107,10 +130,7 @@ export default defineFamily<OtherMove>({
 
   typeSent: (data, kind) => part(data[kinds[kind].head])[kinds[kind].type!],
   read,
-  workOut: (bill, { call, stored }) => ({
-    ...bill,
-    lines: pricedLines(bill.lines, stored, hidesPrices(call, bill.kind)),
-  }),
+  workOut,
   facts: ({ hmxCompanyId, hmxStorehouseId, typeId, departmentId, lines }) => ({
     ...{ partner: hmxCompanyId, storehouse: hmxStorehouseId, category: typeId, department: departmentId },
     total: sumOfLines(lines),
@@ -121,12 +141,11 @@ export default defineFamily<OtherMove>({
     checkGoodsLines(bill.lines)
     checkPrices({ ...bill, rebate: 0 }, occasion)
   },
-  checkAudit: refuseUnseenZero,
-  posting: ({ lines }) =>
-    goodsMoved(lines, (line) => ({
-      against: accounts.adjustment,
-      ...(line.side === 'in' && { value: toUnits(typedValue(line)) }),
-    })),
+  checkAudit({ lines }, occasion) {
+    const back = new Set(broughtBack(lines).map(({ line }) => line))
+    refuseUnseenZero({ lines: lines.filter(({ id }) => !back.has(id)) }, occasion)
+  },
+  posting,
   writeHead,
   write,
 })

@@ -14,12 +14,15 @@ const plain = (line: BillLine) => ({ ...line, isGive: false, taxRate: 0, taxUnit
 const some = (chance: Chance, side: Side, warehouse: string) =>
   Array.from({ length: 1 + chance.roll(2) }, () => plain(chance.line(side, warehouse)))
 
-/** All of each line of an audited bill, or half of it. */
-function called(chance: Chance, kind: number, side: Side): BillLine[] {
-  return (chance.audited<TradeBill>(kind)?.lines ?? []).map((line) => {
-    const number = line.specialFunctionType || chance.roll(2) ? line.number : line.number / 2
-    return { ...line, id: '', side, number, isGive: false, callDocumentId: line.id, callDocumentType: String(kind) }
-  })
+/** All of each line of an audited bill, or half of it; only of those that left, where they come back. */
+export function called(chance: Chance, kind: number, side: Side): BillLine[] {
+  const lines = chance.audited<TradeBill>(kind)?.lines ?? []
+  return lines
+    .filter((line) => kind === plan || line.side === 'out')
+    .map((line) => {
+      const number = line.specialFunctionType || chance.roll(2) ? line.number : line.number / 2
+      return { ...line, id: '', side, number, isGive: false, callDocumentId: line.id, callDocumentType: String(kind) }
+    })
 }
 
 function finished(chance: Chance): BillLine[] {
