@@ -161,6 +161,13 @@ test.for([1, 2, 3, 4])('a replay that starts late finds what one from the beginn
   }
 })
 
+test('a quantity and a cost that no report could add up are refused', () => {
+  const { addGoods } = createBusiness()
+  expect(addGoods('金条')).toBe('1')
+  buy('A', 1, 9000)
+  expect(() => lose('A', 9e8)).toThrow('金条的库存数量或成本金额')
+})
+
 const owes = (amount: number, more: Partial<Entry> = {}): Entry => ({
   ...{ ledger: 'receivable', subject: '1', reason: 'bill', amount: toUnits(amount), ...more },
 })

@@ -2,7 +2,7 @@ import { layOut, sql } from '../core/database'
 import { isShort, workOutCosts, type Lying, type Step } from './costing'
 import type { Account } from './entries'
 import { figure, insert, type Cause } from './rows'
-import { keepStock, lyingByWarehouse, type Quantity } from './stock'
+import { keepStock, lyingByWarehouse, refuseHuge, type Quantity } from './stock'
 
 /** How goods came and left, in the order of audit, and what they were worth. */
 
@@ -133,7 +133,10 @@ function change(column: 'value' | 'cost', changes: string[]): void {
 function replay(goods: string, posting: number, coming: PlacedStep[], leaving: PlacedStep[]): number[] {
   const { start, steps } = rewind(goods, posting, coming, leaving)
   const [values, costs] = [steps.map(({ value }) => value), steps.map(({ cost }) => cost)]
-  workOutCosts(start, steps, movementWithId).forEach((lying, storehouse) => keepStock(goods, storehouse, lying))
+  workOutCosts(start, steps, movementWithId).forEach((lying, storehouse) => {
+    if (coming.length) refuseHuge(goods, lying)
+    keepStock(goods, storehouse, lying)
+  })
   const isKept = (step: PlacedStep) => step.posting !== posting
   const recosted = steps.filter((step, index) => isKept(step) && step.cost !== costs[index])
   change(

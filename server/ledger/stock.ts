@@ -1,6 +1,8 @@
+import { Refusal } from '../core/api'
 import { layOut, sql } from '../core/database'
+import { largestFigure } from '../core/input'
 import type { Lying } from './costing'
-import { fromUnits } from './figures'
+import { fromUnits, toUnits } from './figures'
 import { figure, insert } from './rows'
 
 /** What lies in each warehouse, what it cost, and what saved bills are about to take of it. */
@@ -35,6 +37,16 @@ export const lyingInWarehouse = (storehouse: string) =>
 export function keepStock(goods: string, storehouse: string, { number, value, cost }: Lying): void {
   const write = sql('INSERT OR REPLACE INTO stock (goods, storehouse, number, value, cost) VALUES (?, ?, ?, ?, ?)')
   write.run(goods, storehouse, number, value, cost)
+}
+
+/**
+ * The database adds up whole numbers of 19 digits. Thousands of bills with figures of the largest size stay below that,
+ * but a large quantity at a high cost would not.
+ */
+export function refuseHuge(goods: string, { number, value }: Pick<Lying, 'number' | 'value'>): void {
+  if (Math.max(Math.abs(number), Math.abs(value)) <= toUnits(largestFigure)) return
+  const { name } = sql("SELECT doc ->> '$.goodsName' AS name FROM goods WHERE id = ?").get(goods) as { name: string }
+  throw new Refusal(`${name}的库存数量或成本金额将超过${largestFigure}，请检查数量和单价`)
 }
 
 export const inStock = (goods: string, storehouse: string) =>

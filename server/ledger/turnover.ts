@@ -1,5 +1,8 @@
 import { billKinds } from '@rules/bill/kinds'
+import { Refusal } from '../core/api'
 import { layOut, sql } from '../core/database'
+import { largestFigure } from '../core/input'
+import { sumUnits, toUnits } from './figures'
 import { figure, insert, type Cause } from './rows'
 
 /**
@@ -62,6 +65,9 @@ export interface TurnoverLine extends Omit<Turnover, 'cost'> {
 const sales = Object.values(billKinds).flatMap(({ type, trade }) => (trade === 'sells' ? type : []))
 
 export function enterTurnover({ date, kind, bill, partner, handler }: Cause, lines: TurnoverLine[]): void {
+  for (const field of ['number', 'given', 'list', 'giftPrice'] as const)
+    if (sumUnits(lines, (line) => Math.abs(line[field])) > toUnits(largestFigure))
+      throw new Refusal(`单据各行的数量或原价合计不能大于${largestFigure}，请检查数量和单价`)
   lines.forEach((line) => insert('turnover', { ...line, date, kind, bill, partner, handler, cost: 0 }))
 }
 
