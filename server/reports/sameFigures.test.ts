@@ -476,11 +476,13 @@ describe.for([3, 8])('a month of bills: %s', (seed) => {
       for (const { id, lines: stored } of ofMay(kind)) {
         const lines: Row[] = (await ask(`GET ${path}/${load}`, { id }))[page][`hmx${entity}InfoList`]
         const inReport = listed.filter(({ orderId }) => orderId === id)
+        // A sixth decimal place of a box of 12 is a fifth one of its pieces.
         const inBasicUnits = (field: string) =>
-          added(...lines.map((one, place) => one[field] * stored[place].unitScale))
+          round(added(...lines.map((one, place) => one[field] * stored[place].unitScale)), 4)
         for (const field of [done, open]) {
           alike({ order: sum(lines, field), lines: sum(inReport, field) })
-          if (count) alike({ order: inBasicUnits(field), execution: whole.find((row) => row.id === id)![field] })
+          if (count)
+            alike({ order: inBasicUnits(field), execution: round(whole.find((row) => row.id === id)![field], 4) })
         }
         if (!count) continue
         const calling = await ask(`GET ${sales}/StorehouseExecutionDetailsList`, { hmxSaleOrderId: id })
