@@ -34,11 +34,11 @@ export function valueOf(text: string): number {
   return Number(`${wholeNumber(whole)}.${[...fraction].map(digitOf).join('')}`)
 }
 
-const spokenLength = new RegExp(`(${figure})米([一二三四五六七八九])(?=的|长)`, 'g')
-
-/** 一米二的 is a size of 1.2米. */
-export const withLengthsWritten = (text: string) =>
-  text.replace(spokenLength, (_, metres, tenths) => `${valueOf(metres)}.${valueOf(tenths)}米`)
+/** 一米二的 is a size of 1.2米; in 一米二卷 two are meant. */
+export function withLengthsWritten(text: string, unit: string): string {
+  const length = new RegExp(`(${figure})米([一二三四五六七八九])(?=的|(?!${unit}|半)\\p{Script=Han})`, 'gu')
+  return text.replace(length, (_, metres, tenths) => `${valueOf(metres)}.${valueOf(tenths)}米`)
+}
 
 /** 3.5, 3块5, 三块五毛 and 8毛 in yuan. */
 export function moneyOf(text: string): number {

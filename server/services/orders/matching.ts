@@ -42,6 +42,8 @@ const scales: Record<string, Record<string, number>> = {
   inch: { 寸: 1 },
   size: { 码: 1, 号: 1 },
   grit: { 目: 1 },
+  stage: { 段: 1 },
+  degree: { 度: 1, '°c': 1 },
 }
 const measures = new Map(
   Object.entries(scales).flatMap(([kind, units]) =>
@@ -67,6 +69,8 @@ interface Traits {
   /** Chinese characters and whole words of letters. */
   signs: string[]
   figures: Figure[]
+  /** All of it, without blanks. */
+  text: string
 }
 
 export const colours = '红黄蓝绿黑白灰银金橙紫粉棕青彩'
@@ -92,11 +96,11 @@ function traitsOf(name: string): Traits {
     figures.push({ value: Number(value), kind, factor })
     return ' '
   })
-  return { signs: words.match(/\p{Script=Han}|[a-z]+/gu) ?? [], figures }
+  return { signs: words.match(/\p{Script=Han}|[a-z]+/gu) ?? [], figures, text: text.replaceAll(' ', '') }
 }
 
 /** Words around a name that say nothing of the goods. */
-const idle = new Set([...'装款牌型号要用个那这种些货支只把条'])
+const idle = new Set([...'装款牌型号味要用个那这种些货支只把条'])
 
 const withoutFigures = (text: string) => text.replace(measured, ' ').trim()
 
@@ -107,14 +111,16 @@ function headsOf(name: string, specs: string): string[] {
     .split(/\s+/)
     .map((word) => word.replace(/(?<=\p{Script=Han}{2})[a-z]+$/u, ''))
     .filter((word) => /\p{Script=Han}$/u.test(word))
-  const longest = Math.max(...words.map(({ length }) => length))
-  return words.filter(({ length }, index) => !index || length === longest).map((word) => word.at(-1)!)
+  const longest = words.find((word) => words.every(({ length }) => length <= word.length))
+  return [...new Set([words.at(0), longest])].flatMap((word) => word?.at(-1) ?? [])
 }
 
 /** What a name says word by word. */
 interface Words {
   first: string
   others: string[]
+  /** Its further words with a figure, such as 先玉335, which are names by themselves. */
+  models: string[]
   heads: string[]
 }
 
@@ -125,15 +131,18 @@ interface Entry<Goods> extends Traits {
   words?: Words
 }
 
+const modelOf = ({ signs, figures }: Traits) => signs.join('') + figures.map(({ value }) => value).join('')
+
 function wordsOf(entry: Entry<Findable>): Words {
+  if (entry.words) return entry.words
   const { goodsName, specs } = entry.goods
-  const [first, ...others] = goodsName.split(' ').map((word) => traitsOf(word).signs.filter(isHan).join(''))
-  entry.words ??= {
-    first,
-    others,
-    heads: headsOf(goodsName, specs),
-  }
-  return entry.words
+  const words = goodsName.split(' ').map(traitsOf)
+  const [first, ...others] = words.map(({ signs }) => signs.filter(isHan).join(''))
+  const models = words
+    .slice(1)
+    .filter(({ figures }) => figures.length)
+    .map(modelOf)
+  return (entry.words = { first, others, models, heads: headsOf(goodsName, specs) })
 }
 
 function entryOf<Goods extends Findable>(goods: Goods): Entry<Goods> {
@@ -156,8 +165,9 @@ function isShortFor(name: string, { first, others }: Words): boolean {
 const forms = /^(?:缓释|软|分散)?(?:颗粒|胶囊|口服液|糖浆|软膏|乳膏|冲剂|喷雾|气雾剂|饮料|酸奶|胶带|胶布)$/
 
 /** Whether what was asked says which goods, and not merely which kind of it. */
-function isNamed(words: Words, { signs, figures }: Traits, heard: Set<string>): boolean {
-  const { heads, first } = words
+function isNamed(words: Words, asked: Traits, heard: Set<string>): boolean {
+  const { signs, figures } = asked
+  const { heads, first, models } = words
   const name = signs.filter(isHan).join('')
   // 美纹纸20mm is enough for 美纹纸胶带 20mm.
   const isBeginning = name.length > 2 && first.startsWith(name)
@@ -166,7 +176,8 @@ function isNamed(words: Words, { signs, figures }: Traits, heard: Set<string>): 
     !heads.length ||
     heads.some((head) => signs.includes(head) || heard.has(head)) ||
     (first.length > 2 && name.includes(first)) ||
-    (rest.length > 1 && (figures.length > 0 || forms.test(rest))) ||
+    (name.length > 1 && figures.length > 0 && models.includes(modelOf(asked))) ||
+    (rest.length > 1 && (figures.length > 0 || signs.length > name.length || forms.test(rest))) ||
     isShortFor(name, words)
   )
 }
@@ -224,7 +235,9 @@ function fit(asked: Traits, entry: Entry<Findable>): number {
   const isWhole = !left.length && !figures.length
   const isFirst = words.first === name || (words.first.length > 1 && !misheard && name.includes(words.first))
   const isTogether = entry.signs.join('').includes(name)
-  return (isWhole ? 8 : isFirst ? 6 : isTogether ? 4 : 2) - (misheard ? 1 : 0)
+  // SPF50 is meant by SPF50 rather than by SPF30 50ml.
+  const hasModel = words.models.some((model) => /[a-z]\d/.test(model) && asked.text.includes(model))
+  return (isWhole ? 8 : isFirst ? 6 : isTogether ? 4 : 2) - (misheard ? 1 : 0) + (hasModel ? 0.5 : 0)
 }
 
 const mostCandidates = 10

@@ -61,7 +61,11 @@ const masks = new RegExp(mask, 'g')
  * `unit` is the pattern of a unit: the 20 of 弯头20只 belongs to no name.
  */
 export function masker(names: string[], unit: string) {
-  const find = finder([...names.map((name) => name.split(' ')[0]), ...names])
+  // 225/45R17 is one size and no list, and the 先 of 先玉335 no word of the customer.
+  const sizes = names
+    .flatMap((name) => name.split(' ').slice(1))
+    .filter((size) => /\d[/+-]\d|\p{Script=Han}\d+$|^\p{Script=Han}{3,}$/u.test(size))
+  const find = finder([...sizes, ...names.map((name) => name.split(' ')[0]), ...names])
   const figureGoesOn = new RegExp(String.raw`^(?:\d|\.\d|\s*${unit})`)
   const hidden: string[] = []
   const endsHere = (text: string, { name, end }: Find) =>

@@ -69,10 +69,14 @@ export function readOrder(text: string, { names, units, meaningOf = byName(names
   let columns: Column[] | undefined
   let open: string[] = []
   const readOpen = () => {
-    const plain = withUnitsJoined(withLengthsWritten(withoutNumbers(open).join('\n')), unit)
+    const plain = withUnitsJoined(withLengthsWritten(withoutNumbers(open).join('\n'), unit), unit)
       .replace(numbering, '')
       .replace(/(?<=\d),(?=\d{3}(?!\d))/g, '')
-    rows.push(...rowsOf(tokensOf(withoutTalk(plain.split('\n').map(hide).join('\n')))))
+    rows.push(
+      ...rowsOf(
+        tokensOf(withoutTalk(plain.split('\n').map(hide).join('\n'), (name) => meaningOf(name).goods.length > 0)),
+      ),
+    )
     open = []
   }
   for (const line of normal(text, unit).split(/\r?\n/)) {

@@ -1,6 +1,7 @@
 import type { RecognisedRow } from '@rules/order'
-import { chatter, essenceOf, spanReader, type Names, type Span } from './spans'
+import { spanReader, type Names, type Span } from './spans'
 import { certainty, type Figure, type Token } from './tokens'
+import { essenceOf, isChatter } from './wording'
 
 /** Makes the rows of an order out of its parts, each of which may complete or change what stands before it. */
 
@@ -119,11 +120,7 @@ export function rowReader(names: Names) {
       const [row] = latest
       const isTold = latest.length === 1 && meaningOf(row.goodsName + text).isSure && !meaningOf(row.goodsName).isSure
       if (quantity?.kind === 'figure' && quantity.unit !== '块') place(quantity, tokens[0].text)
-      else if (
-        text &&
-        latest.length &&
-        (isTold || varieties.isVariety(text) || (isSameSentence && !chatter.test(text)))
-      )
+      else if (text && latest.length && (isTold || varieties.isVariety(text) || (isSameSentence && !isChatter(text))))
         describe(text)
     }
 

@@ -1,7 +1,8 @@
 import type { Matcher } from './matching'
 import { mask } from './names'
-import { type Figure, type Gap, type Token } from './tokens'
+import type { Figure, Gap, Token } from './tokens'
 import type { Varieties } from './varieties'
+import { essenceOf, isChatter, isQuestion, requested } from './wording'
 
 /**
  * Parts an order into its rows. Names and quantities come in any order and with or without signs between them, so every
@@ -29,26 +30,11 @@ interface Reading {
   span?: Span
 }
 
-const polite =
-  '老板娘?|.[总哥姐](?=[\\s给帮麻请我])|[你您]好|麻烦[你您]?|请?问一?下?|请|帮我们?|帮忙|给我们?|我们?|这边|这次|上次|那边|[今明后]天|[上下]午|' +
-  '刚才|刚刚|之前|上面|说的|看看|有没有|一半|再|还有?|另外|然后|以及|顺便|先|想|需|那[个种款]?|这个|对了|就|也|是|都|配套的?|[和跟与、:]'
-const verb = '(?:要|来|发货?|送货?|拿|订购?|买|进货?|补货?|加|带|下单|配)(?:过来|点|些|一下)?'
-const opening = new RegExp(
-  String.raw`^(?:[\s,]|(?:${polite})(?:${verb})*|要|(?:${verb})+(?=[\s:\d]|$|${mask.source}))+`,
-)
-const ending =
-  /(?:[\s:、,x*×-]|数量|的?(?:给我|再|先|也|还|都)*(?:要|来|拿|加)个?$|(?<=.)到\p{Script=Han}+$|给我|过[来去]|也|那[种款个]|这[种款]|[吧啊呀哈了]|快?(?:没有?|用完|卖完)了?|谢谢[你您]?|多谢|辛苦了?|尽快|急用?)+$/u
-/** Around a goods that the book knows by its whole name more can be told from it: 我这边工地要安全帽, 球泡不错. */
-const beforeName = new RegExp(`^[^${mask.source.slice(1, -1)}]*(?:[要缺订买补送发拿来用]|款的?|说的)(?=${mask.source})`)
-const afterName = new RegExp(
-  `(?<=${mask.source}[^\\s,]{0,6})(?:各种|不错|不够|好用|快?没|挺|有货|什么|怎么|多少)[^\\d]*$`,
-)
-/** What people say beside an order; it is no goods unless the book has one of that name. */
-export const chatter =
-  /没有|多少|多谢|^好的|可以|在不|安排|发票|老地方|[付结记转]账?款?$|^缺|仓库|^送|^急|(?:[吗呢嘛货单到要送发拿来订用]|师傅|工地)$/
-
-const asking = /行不行|便宜|怎么|多少|[吗呢]$/
-
+/**
+ * What a reading gains by each thing that it explains, and loses by each that it strains or leaves over. The figures
+ * were found by trying them on the orders of the tests.
+ */
+const nameWorth = { sure: 3.5, ambiguous: 1.9, otherSize: 1.5, variety: 0.6, unknown: 0.5, chatter: -0.8 }
 const byCertainty = {
   skipped: [-0.6, -0.8, -1.2, -2, -2.5],
   quantity: [-1.3, 0.6, 1, 1.6, 2],
@@ -70,17 +56,6 @@ export interface Names {
   varieties: Varieties
 }
 
-/** The words without what people say around a name. */
-export const essenceOf = (words: string) =>
-  words
-    .replace(beforeName, '')
-    .replace(afterName, '')
-    .replace(opening, '')
-    .replace(ending, '')
-    .replace(/^的/, '')
-    .replace(/\s+/g, ' ')
-    .trim()
-
 /** A part of the order that is one span, or one token that belongs to none. */
 export interface Step {
   start: number
@@ -97,17 +72,19 @@ export function spanReader({ show, meaningOf, varieties }: Names): (tokens: Toke
   /** How much a name explains; nothing where it is none. */
   function worthOf(name: string): number | undefined {
     if (!name || name.length > 60) return undefined
-    if (varieties.isVariety(name)) return 0.6
-    if (!/\p{L}|\d{7}/u.test(name) || asking.test(name)) return undefined
+    if (varieties.isVariety(name)) return nameWorth.variety
+    if (!/\p{L}|\d{7}|\d[-/+]\d/u.test(name) || isQuestion(name)) return undefined
     const { goods, isSure } = meaningOf(name)
-    if (goods.length) return isSure ? 3.5 : 1.9
-    if (meaningOf(varieties.stemOf(name)).goods.length) return 1.5
-    return chatter.test(name) ? -0.8 : 0.5 - Math.max(0, name.replace(/[^\p{Script=Han}]/gu, '').length - 10) * 0.1
+    if (goods.length) return isSure ? nameWorth.sure : nameWorth.ambiguous
+    if (meaningOf(varieties.stemOf(name)).goods.length) return nameWorth.otherSize
+    if (isChatter(name)) return nameWorth.chatter
+    const length = name.replace(/[^\p{Script=Han}]/gu, '').length
+    return nameWorth.unknown - Math.max(0, length - 10) * 0.1
   }
 
   /** 5号工地送地漏 asks for 地漏, if the book has it. */
   function withoutRequest(name: string): string {
-    const [, rest] = /[送要发来买订拿补配](.+)$/.exec(name) ?? []
+    const rest = requested(name)
     return rest && !meaningOf(name).goods.length && meaningOf(rest).goods.length ? rest : name
   }
 
@@ -123,8 +100,15 @@ export function spanReader({ show, meaningOf, varieties }: Names): (tokens: Toke
       return token.kind === 'gap' ? gapInName[token.width] : 0
     })
     // What the book knows by this name needs no other proof.
-    const isProven = own === 3.5 && !tokens.some((token) => token.kind === 'gap' && token.width === 'line')
+    const isProven = own === nameWorth.sure && !tokens.some((token) => token.kind === 'gap' && token.width === 'line')
     return { worth: own + (isProven ? sum(inside) / 10 : sum(inside)), names: [name] }
+  }
+
+  /** 锄头镰刀铁锹 are three goods that the book knows by these names. */
+  function apart(words: string): string[] {
+    const all = [...words].map(show)
+    const areGoods = all.length > 1 && [...words].every((sign) => mask.test(sign) && meaningOf(show(sign)).goods.length)
+    return areGoods && !meaningOf(all.join('')).goods.length ? all : [show(words)]
   }
 
   /** Reads what stands before 各 as several names. */
@@ -138,7 +122,7 @@ export function spanReader({ show, meaningOf, varieties }: Names): (tokens: Toke
       if (isEnd) parts.push([])
       else parts.at(-1)!.push(token)
     }
-    const names = varieties.each(parts.map((part) => essence(textOf(part))).filter(Boolean))
+    const names = varieties.each(parts.flatMap((part) => apart(essenceOf(textOf(part)))).filter(Boolean))
     const worths = names.map(worthOf)
     if (!names.length || worths.includes(undefined)) return undefined
     const sizes = tokens.map((token) => (token.kind === 'figure' ? byCertainty.sizeInList[token.certainty] : 0))
@@ -179,73 +163,79 @@ export function spanReader({ show, meaningOf, varieties }: Names): (tokens: Toke
     return { ...several, quantities: inUnit, worth: several.worth + 2 * quantities.length }
   }
 
+  type Ending = [end: number, span: Span]
+
+  /** 可乐3箱, also with a price behind it; `name` is all that stands before the quantity. */
+  function* withQuantityBehind(tokens: Token[], end: number, name: Token[]): Generator<Ending> {
+    const quantity = tokens[end - 1] as Figure
+    const [parts, gap] = name.at(-1)?.kind === 'gap' ? [name.slice(0, -1), besideGap(name.at(-1))] : [name, 0]
+    const worth = byCertainty.quantity[quantity.certainty] + gap
+    const sign = parts.at(-1)?.kind
+    if (sign === 'each') {
+      const several = namesIn(parts.slice(0, -1))
+      if (several) yield [end, { ...several, quantity, worth: several.worth + several.names.length * worth }]
+    } else if (name.some(({ kind }) => kind === 'respectively')) {
+      const several = respectively([...name, quantity])
+      if (several) yield [end, several]
+    } else if (name.length < longestRow && parts.length) {
+      const isChange = sign === 'change'
+      const one =
+        isChange && parts.length === 1 ? { names: [], worth: 2 } : nameIn(isChange ? parts.slice(0, -1) : parts)
+      if (!one) return
+      // Of two readings that explain as much, the one with the name in front is the usual one.
+      const row: Span = { ...one, quantity, worth: one.worth + worth + 0.1, does: isChange ? 'change' : undefined }
+      yield [end, row]
+      const priced = priceAfter(tokens, end, quantity)
+      if (priced) yield [priced.end, { ...row, price: priced.value, worth: row.worth + priced.worth }]
+    }
+  }
+
+  /** 3箱可乐 */
+  function withQuantityInFront([quantity, next, ...others]: Token[]): Span | undefined {
+    if (!isQuantity(quantity) || !next) return undefined
+    const name = nameIn(next.kind === 'gap' ? others : [next, ...others])
+    // 可乐,3箱 is common, 3箱,可乐 is not.
+    const worth = byCertainty.quantity[quantity.certainty] + 2.5 * besideGap(next)
+    return name && { ...name, quantity, worth: name.worth + worth }
+  }
+
+  /** 安全帽改成黄色的, or 改成黄色的 of what stands before. */
+  function renaming(tokens: Token[]): Span | undefined {
+    const sign = tokens.findIndex(({ kind }) => kind === 'change')
+    if (sign < 0) return undefined
+    const [from, to] = [nameIn(tokens.slice(0, sign)), nameIn(tokens.slice(sign + 1))]
+    if (!to || (sign && !from)) return undefined
+    return { names: [...(from?.names ?? []), ...to.names], does: 'rename', worth: (from?.worth ?? 0) + to.worth }
+  }
+
+  /** A goods of the book without a quantity. */
+  function alone(tokens: Token[]): Span | undefined {
+    const name = nameIn(tokens)
+    if (!name || !meaningOf(name.names[0]).goods.length) return undefined
+    return { ...name, worth: -0.2, isQuestion: isQuestion(textOf(tokens)) }
+  }
+
   /** All that the tokens from one place on may be, with the place where it ends. */
-  function* spansFrom(tokens: Token[], start: number): Generator<[end: number, span: Span]> {
-    const first = tokens[start]
+  function* spansFrom(tokens: Token[], start: number): Generator<Ending> {
+    const [first, second] = [tokens[start], tokens.at(start + 1)]
     if (first.kind === 'gap') return
-    const shared = tokens[start + 1]
-    if (first.kind === 'each' && isQuantity(shared)) yield* listAfter(tokens, start + 2, shared)
+    if (first.kind === 'each' && isQuantity(second)) yield* listAfter(tokens, start + 2, second)
     for (let end = start + 1; end <= Math.min(tokens.length, start + longestList); end++) {
-      const last = tokens[end - 1]
       // A name may stand above its quantity, but does not itself go on in the next line.
       if (end > start + 2 && isLineEnd(tokens[end - 3])) return
+      const last = tokens[end - 1]
       const isShort = end - start <= longestRow
-      if (!isShort) {
-        if (isLineEnd(last)) return
-        const isList = isQuantity(last) && tokens.slice(start, end - 1).some(({ kind }) => isForSeveral.has(kind))
-        if (!isList) continue
-      }
-      const within = tokens.slice(start, end - 1)
-      const gap = besideGap(within.at(-1))
-      const parts = within.at(-1)?.kind === 'gap' ? within.slice(0, -1) : within
-
-      if (isQuantity(last)) {
-        const worth = byCertainty.quantity[last.certainty] + gap
-        const sign = parts.at(-1)
-        if (sign?.kind === 'each') {
-          const several = namesIn(parts.slice(0, -1))
-          if (several) yield [end, { ...several, quantity: last, worth: several.worth + several.names.length * worth }]
-        } else if (within.some(({ kind }) => kind === 'respectively')) {
-          const several = respectively(tokens.slice(start, end))
-          if (several) yield [end, several]
-        } else if (sign?.kind === 'change' && isShort) {
-          const changed = parts.length > 1 ? nameIn(parts.slice(0, -1)) : { names: [], worth: 2 }
-          if (changed) yield [end, { ...changed, quantity: last, does: 'change', worth: changed.worth + worth }]
-        } else if (isShort && parts.length) {
-          const one = nameIn(parts)
-          if (one) {
-            const row = { ...one, quantity: last, worth: one.worth + worth + 0.1 }
-            yield [end, row]
-            const priced = priceAfter(tokens, end, last)
-            if (priced) yield [priced.end, { ...row, price: priced.value, worth: row.worth + priced.worth }]
-          }
-        }
-      }
-      const changing = isShort && last.kind === 'words' ? within.findIndex(({ kind }) => kind === 'change') : -1
-      if (changing >= 0) {
-        const [from, to] = [nameIn(within.slice(0, changing)), nameIn([...within.slice(changing + 1), last])]
-        if (to && (from || !changing))
-          yield [
-            end,
-            { names: [...(from?.names ?? []), ...to.names], does: 'rename', worth: (from?.worth ?? 0) + to.worth },
-          ]
-      }
-      if (last.kind === 'cancel' && isShort) {
-        const cancelled = nameIn(parts)
-        if (cancelled) yield [end, { ...cancelled, does: 'cancel', worth: cancelled.worth + 1 }]
-      }
-      if (isShort && last.kind !== 'gap') {
-        if (isQuantity(first) && end > start + 1) {
-          const [next, ...others] = tokens.slice(start + 1, end)
-          const name = nameIn(next.kind === 'gap' ? others : [next, ...others])
-          // 可乐,3箱 is common, 3箱,可乐 is not.
-          const worth = byCertainty.quantity[first.certainty] + 2.5 * besideGap(next)
-          if (name) yield [end, { ...name, quantity: first, worth: name.worth + worth }]
-        }
-        const alone = nameIn(tokens.slice(start, end))
-        if (alone && meaningOf(alone.names[0]).goods.length)
-          yield [end, { ...alone, worth: -0.2, isQuestion: asking.test(textOf(tokens.slice(start, end))) }]
-      }
+      if (!isShort && isLineEnd(last)) return
+      if (last.kind === 'gap') continue
+      const name = tokens.slice(start, end - 1)
+      if (isQuantity(last) && (isShort || name.some(({ kind }) => isForSeveral.has(kind))))
+        yield* withQuantityBehind(tokens, end, name)
+      if (!isShort) continue
+      const all = [...name, last]
+      const cancelled = last.kind === 'cancel' && nameIn(name.at(-1)?.kind === 'gap' ? name.slice(0, -1) : name)
+      if (cancelled) yield [end, { ...cancelled, does: 'cancel', worth: cancelled.worth + 1 }]
+      for (const span of [withQuantityInFront(all), last.kind === 'words' && renaming(all), alone(all)])
+        if (span) yield [end, span]
     }
   }
 

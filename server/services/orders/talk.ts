@@ -1,5 +1,4 @@
 import { figure } from './figures'
-import { mask } from './names'
 
 /** Takes out of an order what it says besides goods and quantities, and leaves all else of the line. */
 
@@ -49,7 +48,7 @@ const beside: [pattern: string, replacement?: string][] = [
   [String.raw`(?<=^|\s)(?:0?[1-9]|1[0-2])/(?:3[01]|[12]\d|0?[1-9])(?=\s*$)`],
   [String.raw`(?:下单|送货|交货|订货|制单)?日期[:\s]*`],
   [
-    String.raw`${figure}\s*个?(?:小时|分钟|钟头|个月|星期|天|人(?!份)|工地|地方|地址|位(?=${part}{0,2}(?:师傅|客)))(?:之?内|以?[前后]|左右)?(?:送到|到|送|来)?`,
+    String.raw`${figure}\s*个?(?:小时|分钟|钟头|个月|星期|天|人(?=[来去要吃用,;。\s]|$)|工地|地方|地址|位(?=${part}{0,2}(?:师傅|客)))(?:之?内|以?[前后]|左右)?(?:送到|到|送|来)?`,
   ],
   // Sums.
   [
@@ -72,7 +71,7 @@ const isSaidOfGoods = /^(?:备注|说明|单价|价格|价)$/
 /** 品名:生料带 数量:5 单位:卷 */
 const fields = /(?:品名|(?:商品|产品|货品)?名称|商品|货品|产品|规格|型号|颜色|尺码|尺寸|(?:订购?|采购)?数量?|单位)\s*:/g
 
-export function withoutTalk(text: string): string {
+export function withoutTalk(text: string, isGoods: (name: string) => boolean): string {
   return text
     .replace(besides, (found: string, ...more: unknown[]) => {
       const [place, all] = more.filter((each) => each !== undefined).slice(-2) as [number, string]
@@ -84,9 +83,9 @@ export function withoutTalk(text: string): string {
     .replace(/也[是要]|有的话|(?:颜色|尺码)(?=[a-z\d红黄蓝绿黑白灰])/gi, ' ')
     .replace(label, (whole, name: string, place: number, all: string) => {
       const rest = all.slice(place + whole.length).split('\n')[0]
-      return isSaidOfGoods.test(name.trim()) || (variety.test(rest) && !/[要货单]$/.test(name)) ? whole : ''
+      return isSaidOfGoods.test(name.trim()) || isGoods(name.trim()) || (variety.test(rest) && !/[要货单]$/.test(name))
+        ? whole
+        : ''
     })
     .replaceAll('\u0001', '\n')
 }
-
-export const isGoods = (text: string) => mask.test(text)

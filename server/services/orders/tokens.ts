@@ -41,7 +41,7 @@ export function unitPattern(ownUnits: string[]): string {
   const units = [...new Set([...measures, ...weights, ...counts, ...ownUnits.filter((unit) => /^\p{L}+$/u.test(unit))])]
   const anyOf = (some: string[]) => some.sort((a, b) => b.length - a.length).join('|')
   const han = anyOf(units.filter((unit) => !latin.test(unit)))
-  return `(?:(?:${han})(?!性|(?<=两)[个箱盒包袋瓶只支把件]|装(?=的|[^a-z\\p{Script=Han}]|$)|套(?=\\s|\\d|$))|(?:${anyOf(units.filter((unit) => latin.test(unit)))})(?![a-z]))`
+  return `(?:(?:${han})(?!性|(?<=两)[${counts.join('')}]|装(?=的|[^a-z\\p{Script=Han}]|$)|套(?=\\s|\\d|$))|(?:${anyOf(units.filter((unit) => latin.test(unit)))})(?![a-z]))`
 }
 
 function patterns(unit: string) {
@@ -62,7 +62,7 @@ function patterns(unit: string) {
     pack: String.raw`(?<pack>${writtenFigure}\s*(?:${measures.join('|')})\s*[x*×]\s*\d+\s*${unit}(?=[^,;。\n]*\d))`,
     cancel: String.raw`(?<cancel>${notWanted}(?=[\s,;。!~]|$))`,
     change: String.raw`(?<change>(?:[哦噢啊额呃]\s*)?(?:不对|不是|说错了?|写错了?|打错了?|搞错了?|错了|更正|应该是|不(?=\s*[,:]\s*(?:是|要)?\s*${figure})|(?:数量)?(?:改|换|变|加|减|调)(?:成|为|到)|改(?=${figure})|[哦噢]不)(?:\s*[,，]?\s*(?:是|要))?)`,
-    rate: String.raw`(?:每${unit}\s*:?\s*|(?=${writtenFigure}\s*/\s*${unit}))(?<rate>${writtenFigure})(?![\\d.])(?:\s*/\s*${unit}|(?!\s*(?:${unit}|[元块毛])))`,
+    rate: String.raw`(?:每${unit}\s*:?\s*|(?=${writtenFigure}\s*/\s*${unit}))(?<rate>${writtenFigure})(?![\d.])(?:\s*/\s*${unit}|(?!\s*(?:${unit}|[元块毛])))`,
     price: `(?:(?:${announced}|${eachAt}(?=${yuan}))(?<announced>${yuan}|${figure})|${surelyMoney}(?<money>${yuan}))${perUnit}?算?`,
     respectively: '(?<respectively>分别(?:各?[要来拿])?)',
     each: String.raw`(?<each>(?:的|都)?\s*(?:各(?:自|种|样|色)?(?=[要来拿发订]|\s*${figure}|\s*$)|每[样种款个]各?(?=[要来拿]?\s*${figure}))(?:要|来|拿|发|订)?)`,
@@ -74,7 +74,7 @@ function patterns(unit: string) {
     bare: String.raw`(?:(?<!\d)[x*×]\s*|(?<=^|[\s,;:=、/+&.…—-]|\p{Script=Han}|[\ue000-\uf8ff]))(?<bare>${writtenFigure})(?=[\s,;、/+&。!~的各和要来加拿=]|$)`,
     line: String.raw`(?<line>\s*\n\s*)`,
     comma: String.raw`(?<comma>\s*(?:[,;。!?~]|还有|另外|以及|然后|再(?=[要来加拿])|外加)\s*)`,
-    and: String.raw`(?<and>\s*[、/+&]\s*|(?<=[^\s,;。])[和跟与及](?=[^\s,;。])|\s+[和跟与及]\s*)`,
+    and: String.raw`(?<and>\s*(?:[、/&]|\+(?!\d)|(?<!\d)\+)\s*|(?<=[^\s,;。])[和跟与及](?=[^\s,;。])|\s+[和跟与及]\s*)`,
     colon: String.raw`(?<colon>\s*:\s*)`,
     blank: String.raw`(?<blank>(?:[\s=_|·…()]|\.{2,}|[-—–]{1,}(?=\s*\d)|[-—–]{2,})+)`,
   }

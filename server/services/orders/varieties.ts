@@ -2,7 +2,7 @@ import { colours, type Matcher } from './matching'
 
 /** Names that an order shortens: 安全帽红色10顶黄色5顶, and 劳保鞋40、41、42码各5双. */
 
-const sizeUnit = '(?:平方|毫[米升]|厘米|公[分斤]|[米寸码目号瓦克斤升位线厘孔]|[mck]?[mg]|ml|l|w)(?![a-z])'
+const sizeUnit = '(?:平方|毫[米升]|厘米|公[分斤]|[米寸码目号瓦克斤升位线厘孔段度]|[mck]?[mg]|ml|l|w)(?![a-z])'
 
 /** A new colour replaces the old one, and leaves the size as it is. */
 const kinds = {
@@ -71,27 +71,30 @@ export function varietiesOf(names: string[], meaningOf: Matcher<{ goodsName: str
     const parts = partsOf(name)
     const other = parts.reduce(replaced, before)
     if (parts.length && meaningOf(other).isSure) return other
-    if (!meaningOf(bare).isSure) {
-      // 2P63A after 空气开关 1P 16A
-      const [stem] = meaningOf(before).isSure ? meaningOf(before).goods[0].goodsName.split(' ') : [before]
-      const full = [`${stem} ${bare}`, `${before} ${bare}`].find((each) => meaningOf(each).isSure)
-      if (full) return full
-    }
-    // M10 may be said for a nut M10 after a nut M8, but WD40 is no 502.
-    const letters = /^[a-z]+(?=\d)/i.exec(bare)?.[0] ?? ''
-    if (parts.length) return before.toLowerCase().includes(letters.toLowerCase()) ? other : bare
+    if (meaningOf(bare).isSure) return bare
+    // 2P63A after 空气开关 1P 16A
+    const [stem] = meaningOf(before).isSure ? meaningOf(before).goods[0].goodsName.split(' ') : [before]
+    const full = [`${stem} ${bare}`, `${before} ${bare}`].find((each) => meaningOf(each).isSure)
+    if (full) return full
     // 香辣的 after 红烧牛肉面 is 香辣牛肉面, and 一字5×75 after 十字螺丝刀 a 螺丝刀.
     const [kind] =
       meaningOf(before).isSure && !meaningOf(bare).goods.length ? meaningOf(before).goods[0].goodsName.split(' ') : ['']
     for (let start = 1; start < kind.length - 1; start++)
       if (meaningOf(`${bare} ${kind.slice(start)}`).isSure) return `${bare} ${kind.slice(start)}`
+    // M10 may be said for a nut M10 after a nut M8, but WD40 is no 502.
+    const letters = /^[a-z]+(?=\d)/i.exec(bare)?.[0] ?? ''
+    if (parts.length) return before.toLowerCase().includes(letters.toLowerCase()) ? other : bare
     return bare
   }
 
   /** Several varieties with nothing between them: 三角阀冷水热水, 安全帽红黄白, 黑白T恤 and 帆布鞋38到40. */
   function parted(text: string): string[] {
     if (meaningOf(text).isSure) return [text]
-    const areKnown = (all: string[]) => all.length > 1 && all.every((name) => meaningOf(name).isSure)
+    /** Each name means a goods of its own. */
+    const areKnown = (all: string[]) => {
+      const meant = all.flatMap((name) => (meaningOf(name).isSure ? meaningOf(name).goods[0] : []))
+      return all.length > 1 && new Set(meant).size === all.length
+    }
 
     const [range = '', from, to] = /(\d+)\s*(?:到|至|[-~])\s*(\d+)/.exec(text) ?? []
     const length = Number(to) - Number(from) + 1
@@ -99,16 +102,26 @@ export function varietiesOf(names: string[], meaningOf: Matcher<{ goodsName: str
       const all = Array.from({ length }, (_, index) => text.replace(range, String(Number(from) + index)))
       if (areKnown(all)) return all
     }
+    const sizes = new RegExp(`(?:\\d+(?:\\.\\d+)?(${sizeUnit}))(?:\\d+(?:\\.\\d+)?\\1)+$`, 'iu').exec(text)?.[0]
+    if (sizes) {
+      const stem = text.slice(0, -sizes.length)
+      return sizes.match(/\d+(?:\.\d+)?\D+/g)!.map((size) => stem + size)
+    }
     const run = new RegExp(`(?:(?:${[...ownWords, `[${colours}]色?`].join('|')})的?){2,}$`, 'u').exec(text)?.[0]
     if (run) {
       const stem = text.slice(0, -run.length)
       return run.match(new RegExp([...ownWords, `[${colours}]色?`].join('|'), 'gu'))!.map((part) => stem + part)
     }
-    for (let length = 5; length > 1; length--) {
-      const atEnd = [...text.slice(-length)].map((sign) => text.slice(0, -length) + sign)
-      const atStart = [...text.slice(0, length)].map((sign) => sign + text.slice(length))
-      const known = [atEnd, atStart].find(areKnown)
-      if (known) return known
+    // 冷热, 大中小 and 清爽滋润 are the beginnings of as many varieties.
+    for (const size of [1, 2, 3]) {
+      for (let count = 5; count > 1; count--) {
+        const length = size * count
+        const pieces = (part: string) => part.match(new RegExp(`.{${size}}`, 'gu')) ?? []
+        const atEnd = pieces(text.slice(-length)).map((piece) => text.slice(0, -length) + piece)
+        const atStart = pieces(text.slice(0, length)).map((piece) => piece + text.slice(length))
+        const known = [atEnd, atStart].find((all) => all.length === count && areKnown(all))
+        if (known) return known
+      }
     }
     return [text]
   }

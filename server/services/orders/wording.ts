@@ -1,0 +1,55 @@
+import { mask } from './names'
+
+/** What people say around the name of a goods. */
+
+// Some of these also begin names, as in 加湿器, 先锋 and 请柬.
+const verb =
+  '(?:要|来|发(?![电酵热光夹胶票])货?|送(?!风)货?|拿(?!铁)|订(?!书)购?|买|进货|补货|加(?![湿热油多厚长固])|带(?![鱼子])|下单|配(?![电件]))' +
+  '(?:过来|点|些|一下|个)?'
+const address =
+  '老板娘?|.[总哥姐](?=[\\s给帮麻请我])|[你您]好|麻烦[你您]?|请?问一?下?|帮我们?|帮忙|给我们?|我们?|这边|那边'
+const when = '这次|上次|[今明后]天|[上下]午|刚才|刚刚|之前|上面'
+const link = '说的|看看|有没有|一半|还有?|另外|然后|以及|顺便|那[个种款]?|这个|对了|配套的?|[和跟与、:]'
+const adverb = `(?:请|再|先|想|需|就|也|是|都)(?=${verb}|[给帮把准安]|\\s|$|${mask.source})`
+const opening = new RegExp(
+  String.raw`^(?:[\s,]|(?:${address}|${when}|${link}|${adverb})(?:${verb})*|要|(?:${verb})+(?=[\s:\d]|$|${mask.source}))+`,
+)
+const ending = new RegExp(
+  [
+    String.raw`[\s:、,x*×-]|数量|给我|过[来去]|也|那[种款个]|这[种款]|[吧啊呀哈了]|谢谢[你您]?|多谢|辛苦了?|尽快|急用?`,
+    String.raw`的?(?:给我|再|先|也|还|都)*[要来拿加]个?$`,
+    String.raw`(?<=.)到\p{Script=Han}+$`,
+    '快?(?:没有?|用完|卖完)了?',
+  ]
+    .join('|')
+    .replace(/^(.*)$/s, '(?:$1)+$'),
+  'u',
+)
+
+/** Around a goods that the book knows by its whole name more can be told from it: 我这边工地要安全帽, 球泡不错. */
+const masked = mask.source
+const beforeName = new RegExp(`^[^${masked.slice(1, -1)}]*(?:[要缺订买补送发拿来]|急用|说的)(?=${masked})`)
+const afterName = new RegExp(`(?<=${masked}[^\\s,]{0,6})(?:各种|不错|不够|好用|快?没|挺|有货|什么|怎么|多少)[^\\d]*$`)
+
+/** The words without what people say around a name. */
+export const essenceOf = (words: string) =>
+  words
+    .replace(beforeName, '')
+    .replace(afterName, '')
+    .replace(opening, '')
+    .replace(ending, '')
+    .replace(/^的/, '')
+    .replace(/\s+/g, ' ')
+    .trim()
+
+/** What follows a request that somebody was named for: 5号工地送地漏. */
+export const requested = (name: string) =>
+  /(?:[地店家仓点处里我们楼部校院司厂队还再也都需想])[送要发来买订拿补配](.+)$/.exec(name)?.[1]
+
+/** What people say beside an order; it is no goods unless the book has one of that name. */
+export const isChatter = (text: string) =>
+  /没有|多少|多谢|^好的|可以|在不|安排|发票|老地方|[付结记转]账?款?$|^缺|仓库|^送|^急|(?:[吗呢嘛货单到要送发拿来订用]|师傅|工地)$/.test(
+    text,
+  )
+
+export const isQuestion = (text: string) => /行不行|便宜|怎么|多少|[吗呢]$/.test(text)
