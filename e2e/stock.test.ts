@@ -41,7 +41,7 @@ test('a warehouse is counted, and then holds what was counted', long, async ({ p
   await phone.signIn()
   await open(phone, 9)
 
-  for (const { barCode } of [piece, piece, pack, plenty.goodsManyNorms[0]]) await scan(phone, barCode)
+  for (const { barCode } of [pack, piece, piece, plenty.goodsManyNorms[0]]) await scan(phone, barCode)
   await bill.writeLine(plenty.goodsName, { 盘点库存: String(Number(plenty.number) + 3) })
   await bill.choose('盘点控制', '显示盘盈')
   expect(await page.locator('article:visible h3').allInnerTexts()).toEqual([expect.stringContaining(plenty.goodsName)])

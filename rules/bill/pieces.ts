@@ -11,6 +11,9 @@ export const inUnit = ({ id, unit, scale, specs = '', barCode = '' }: GoodsUnit)
   ...{ norms: specs, goodsCode: barCode },
 })
 
+/** What changes in the prices of a line that is counted in another unit. */
+export type PricesFor = (line: BillLine, unit: GoodsUnit) => Partial<BillLine>
+
 /** What was typed or agreed on for one unit holds for the same goods in any other, with its discount and its tax. */
 export function pricesInUnit(line: BillLine, { scale }: Pick<GoodsUnit, 'scale'>) {
   const scaled = (price: number) => priceInUnit(price, line.unitScale, Number(scale) || 1)
@@ -31,10 +34,10 @@ export const isEven = (quantity: number) => round(quantity, 6) === round(quantit
  * What changes in a line that is counted to so many basic units: in its own unit where two decimals can say it, else in
  * the basic one. Five pieces are no 0.42 of a box of 12, which would take 5.04 of them.
  */
-export function countedAs(line: BillLine, pieces: number): Partial<BillLine> {
+export function countedAs(line: BillLine, pieces: number, pricesFor: PricesFor = pricesInUnit): Partial<BillLine> {
   const number = round(pieces / line.unitScale, 6)
   const basic = isEven(number) ? undefined : basicUnitOf(line)
-  return basic ? { ...inUnit(basic), ...pricesInUnit(line, basic), number: pieces } : { number }
+  return basic ? { ...inUnit(basic), ...pricesFor(line, basic), number: pieces } : { number }
 }
 
 const decimals = (figure: number) => String(figure).split('.')[1]?.length ?? 0

@@ -6,15 +6,14 @@ import { withLoading } from '@/platform/dialogs'
 import { inUnit } from '@rules/bill/pieces'
 import type { BillLine } from '@rules/bill/types'
 import type { GoodsUnit } from '@rules/goods/types'
-import type { GoodsBill, LineList } from './definition'
+import type { GoodsBill } from './definition'
 import type { HeldLines } from './heldLines'
-import { changeLine, usualPrices } from './lines'
+import { changeLine } from './lines'
 import { stockIn } from './stock'
 
 /** Another unit or another warehouse for a line, with the price and the stock that go with it. */
-export function useLineChoices<B extends GoodsBill>(editor: BillEditor<B>, list: LineList<B>, held: HeldLines<B>) {
-  const { bill } = editor
-  const { countsSerials, keepWithinStock, trackedTerms } = held
+export function useLineChoices<B extends GoodsBill>(editor: BillEditor<B>, held: HeldLines<B>) {
+  const { countsSerials, pricesFor, keepWithinStock, trackedTerms } = held
 
   /** For a line that has come without the units of its goods. */
   async function readUnits(line: BillLine) {
@@ -30,7 +29,7 @@ export function useLineChoices<B extends GoodsBill>(editor: BillEditor<B>, list:
   async function unitChange(line: BillLine, id: string) {
     const unit = line.goodsManyNorms.find((row) => row.id === id)
     if (!unit || id === line.unit_id) return
-    changeLine(line, { ...inUnit(unit), ...(list.inUnit ?? usualPrices)(line, unit, bill.value) })
+    changeLine(line, { ...inUnit(unit), ...pricesFor(line, unit) })
     if (line.callDocumentId) return
     // Saved before they are known, the line would be bought at its selling price.
     const terms = await withLoading(trackedTerms(line.goodsId, line))

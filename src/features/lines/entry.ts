@@ -76,7 +76,7 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
     handleGoods,
     handlePDAGoods,
     handleScanCode,
-    ...useLineChoices(editor, list, held),
+    ...useLineChoices(editor, held),
     serialsOf,
     takeSerials,
   }

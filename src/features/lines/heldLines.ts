@@ -4,11 +4,11 @@ import { showTextTimeout } from '@/common/utils/toast'
 import type { BillEditor } from '@/features/bill/editor'
 import type { BillLine, WithPartner } from '@rules/bill/types'
 import { hasColorSize, hasSerialNumbers } from '@rules/goods/record'
-import type { GoodsLine } from '@rules/goods/types'
+import type { GoodsLine, GoodsUnit } from '@rules/goods/types'
 import { computed } from 'vue'
 import { tracks } from './checks'
 import type { GoodsBill, LineList } from './definition'
-import { changeLine, withinStock } from './lines'
+import { keepToStock, usualPrices } from './lines'
 
 /** The lines of one list of a bill: where they lie, what counts them and what limits them. */
 export function useHeldLines<B extends GoodsBill>({ bill, locked, whenSaved }: BillEditor<B>, list: LineList<B>) {
@@ -29,11 +29,11 @@ export function useHeldLines<B extends GoodsBill>({ bill, locked, whenSaved }: B
     }
   }
 
+  const pricesFor = (line: BillLine, unit: GoodsUnit) => (list.inUnit ?? usualPrices)(line, unit, bill.value)
+
   function keepWithinStock(line: BillLine) {
-    const most = limited() && !isCounted(line) ? withinStock(line) : line.number
-    if (most === line.number) return
-    changeLine(line, { number: most })
-    showTextTimeout(typeof list.limited === 'string' ? list.limited : '数量已超出库存数量，已重置为最大库存数量')
+    if (limited() && !isCounted(line) && keepToStock(line, pricesFor))
+      showTextTimeout(typeof list.limited === 'string' ? list.limited : '数量已超出库存数量，已重置为最大库存数量')
   }
 
   /** What the partner got before; no terms where the account book tracks none, no answer where they could not be read. */
@@ -51,7 +51,10 @@ export function useHeldLines<B extends GoodsBill>({ bill, locked, whenSaved }: B
     return tracked && { salePrice: tracked.salePrice || line.salePrice, discountRate: Number(tracked.discountRate) }
   }
 
-  return { lines, storehouseId, placeOf, limited, countsSerials, isCounted, stayingOpen, keepWithinStock, trackedTerms }
+  return {
+    ...{ lines, storehouseId, placeOf, limited, countsSerials, isCounted },
+    ...{ stayingOpen, pricesFor, keepWithinStock, trackedTerms },
+  }
 }
 
 export type HeldLines<B extends GoodsBill> = ReturnType<typeof useHeldLines<B>>

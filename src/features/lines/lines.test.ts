@@ -2,7 +2,7 @@ import { inUnit, pricesInUnit } from '@rules/bill/pieces'
 import type { BillLine } from '@rules/bill/types'
 import type { GoodsUnit } from '@rules/goods/types'
 import { expect, test } from 'vitest'
-import { changeLine, changePrice, countPieces, pickedPricesInUnit, usualPrices, withinStock } from './lines'
+import { changeLine, changePrice, countPieces, keepToStock, pickedPricesInUnit, usualPrices } from './lines'
 import { readLine } from './wire'
 
 const line = (more: Partial<BillLine> = {}) =>
@@ -106,11 +106,16 @@ test.each([
 })
 
 test.each([
-  ['more than there is', { number: 5, useNumber: 3 }, 3],
-  ['in boxes of six', { number: 3, unitScale: 6, useNumber: 15 }, 2.5],
-  ['nothing left', { number: 1, useNumber: -2 }, 0],
-  ['a service', { number: 5, useNumber: 0, goodsNatureId: '2' }, 5],
-])('the stock allows: %s', (_case, given, most) => expect(withinStock(line(given))).toBe(most))
+  ['more than there is', { number: 5, useNumber: 3 }, { number: 3 }],
+  ['in boxes of six', { number: 3, unitScale: 6, useNumber: 15 }, { number: 2.5 }],
+  ['a part of a box', { number: 3, unitScale: 6, useNumber: 16 }, { number: 16, unit: '个' }],
+  ['nothing left', { number: 1, useNumber: -2 }, { number: 0 }],
+  ['a service', { number: 5, useNumber: 0, goodsNatureId: '2' }, { number: 5 }],
+])('the stock allows: %s', (_case, given, left) => {
+  const wanted = line({ goodsManyNorms: unitsOf(6).reverse(), ...given })
+  keepToStock(wanted)
+  expect(wanted).toMatchObject(left)
+})
 
 test('a line keeps its unit, whatever that is called by now', () => {
   const goodsManyNorms = [

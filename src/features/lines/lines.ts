@@ -4,9 +4,9 @@ import { asUnitPrice, enterPrice, priceLine, type PriceField } from '@/features/
 import { getUpdateSpecialColorSize } from '@rules/goods/goodsLine'
 import { hasSerialNumbers } from '@rules/goods/record'
 import type { Formula, GoodsLine, GoodsUnit } from '@rules/goods/types'
-import { accMul, delcommafy, formatNumber } from '@/common/utils/numbers'
+import { accMul, delcommafy } from '@/common/utils/numbers'
 import { updateResultByFormula } from '@/common/utils/formula'
-import { countedAs, openPart, pricesInUnit } from '@rules/bill/pieces'
+import { countedAs, openPart, pricesInUnit, type PricesFor } from '@rules/bill/pieces'
 import type { BillLine, Side } from '@rules/bill/types'
 import { round } from '@rules/exact'
 
@@ -89,8 +89,8 @@ export const usualPrices = (line: BillLine, unit: GoodsUnit): Partial<BillLine> 
   line.callDocumentId ? pricesInUnit(line, unit) : { salePrice: asUnitPrice(unit.retailPrice) }
 
 /** Counts the line to so many basic units, of which a page shows no more than two decimals. */
-export function countPieces(line: BillLine, pieces: number): void {
-  const { number, ...unit } = { ...line, ...countedAs(line, pieces) }
+export function countPieces(line: BillLine, pieces: number, pricesFor?: PricesFor): void {
+  const { number, ...unit } = { ...line, ...countedAs(line, pieces, pricesFor) }
   changeLine(line, { ...unit, number: unit.unitScale === 1 ? round(number, 2) : number })
 }
 
@@ -112,12 +112,16 @@ export function countCells(line: BillLine, answer: ColorAnswer): void {
     changeLine(line, { number: answer.totalNumber, attributeOrderInfoRequest })
 }
 
-/** The quantity that the usable stock allows, in the unit of the line; services are never short. */
-export function withinStock(line: BillLine): number {
-  const { goodsNatureId, number, unitScale, useNumber = Infinity } = line
-  if (goodsNatureId !== nature.goods || accMul(number, unitScale) <= useNumber) return number
-  const most = Math.floor((Math.max(useNumber, 0) / unitScale) * 100 + 1e-6) / 100
-  return Number(formatNumber(most))
+/** Services are never short, nor is a goods whose stock nobody has told. */
+export const exceedsStock = ({ goodsNatureId, useNumber = Infinity }: BillLine, pieces: number) =>
+  goodsNatureId === nature.goods && pieces > useNumber
+
+/** Leaves the line what can be used of its goods; answers whether it wanted more. */
+export function keepToStock(line: BillLine, pricesFor?: PricesFor): boolean {
+  const isShort = exceedsStock(line, accMul(line.number, line.unitScale))
+  // Half a hundredth would go up, over what there is.
+  if (isShort) countPieces(line, Math.floor(Math.max(line.useNumber ?? 0, 0) * 100 + 1e-6) / 100, pricesFor)
+  return isShort
 }
 
 /**

@@ -5,12 +5,12 @@ import { showText } from '@/common/utils/toast'
 import { figure } from '@/features/bill/wire'
 import { newLine, priceLine } from '@/features/goods/line'
 import type { BillLine } from '@rules/bill/types'
-import { accAdd } from '@rules/exact'
+import { accAdd, accMul } from '@rules/exact'
 import type { Goods, GoodsLine } from '@rules/goods/types'
 import { shallowRef, toValue } from 'vue'
 import type { GoodsBill, LineList, Road } from './definition'
 import type { HeldLines } from './heldLines'
-import { changeLine, withinStock } from './lines'
+import { countPieces, exceedsStock } from './lines'
 
 /** A scanned code counts up the line that holds its goods, or brings a new one. */
 export function useScans<B extends GoodsBill>(
@@ -18,7 +18,7 @@ export function useScans<B extends GoodsBill>(
   heldLines: HeldLines<B>,
   handleGoods: (goods: GoodsLine[], road: Road) => Promise<void>,
 ) {
-  const { lines, storehouseId, placeOf, limited, isCounted, stayingOpen, trackedTerms } = heldLines
+  const { lines, storehouseId, placeOf, limited, isCounted, stayingOpen, pricesFor, trackedTerms } = heldLines
   const isOnce = () => list.once && !sysConfig().allow_multi_line_entry_goods_info
   /** Set by the block that draws the list. */
   const hint = shallowRef<BarcodeHint | null>()
@@ -36,9 +36,8 @@ export function useScans<B extends GoodsBill>(
     for (const line of held.filter((line) => placeOf(line) === storehouseId()))
       line.useNumber ||= figure(goods.useNumber ?? goods.number)
     const known = held.find(({ unit_id }) => !unit || unit_id === unit.id)
-    if (known) return countUp(known, 1)
-    const perScan = held.length && isOnce() ? Number(unit?.scale) / held[0].unitScale : NaN
-    if (Number.isInteger(perScan)) return countUp(held[0], perScan)
+    if (known) return countUp(known, known.unitScale)
+    if (held.length && isOnce()) return countUp(held[0], Number(unit!.scale))
     const counted = goods.specialColorSize || (list.serials && hasSerialNumbers(goods))
     const given = { selectNumber: counted ? 0 : 1, hmxStorehouseId: storehouseId() }
     const line = newLine(goods, { ...given, specialColorSize: goods.specialColorSize }, unit)
@@ -47,11 +46,11 @@ export function useScans<B extends GoodsBill>(
     await handleGoods([{ ...line, ...priceLine({ ...line, ...terms }, line.selectNumber) }], 'handset')
   }
 
-  function countUp(line: BillLine, by: number) {
+  function countUp(line: BillLine, scanned: number) {
     if (isCounted(line)) return
-    const more = { ...line, number: accAdd(line.number, by) }
-    if (limited() && withinStock(more) < more.number) return showText('已超出最大可用库存')
-    changeLine(line, { number: more.number })
+    const pieces = accAdd(accMul(line.number, line.unitScale), scanned)
+    if (limited() && exceedsStock(line, pieces)) return showText('已超出最大可用库存')
+    countPieces(line, pieces, pricesFor)
   }
 
   return { hint, handlePDAGoods }

@@ -1,7 +1,7 @@
 import { figure, text, type Wire } from '@/features/bill/wire'
 import { countPieces } from '@/features/lines/lines'
 import { readLine } from '@/features/lines/wire'
-import { basicUnitOf, inUnit, isEven, pricesInUnit } from '@rules/bill/pieces'
+import { basicUnitOf, inUnit, isEven, piecesIn, pricesInUnit } from '@rules/bill/pieces'
 import type { BillLine, Side } from '@rules/bill/types'
 import { accAdd, accAddMoreParam, accMul } from '@rules/exact'
 import { hasColorSize } from '@rules/goods/record'
@@ -28,7 +28,7 @@ function lineFrom(ingredient: Ingredient, runs: number, side: Side, hmxStorehous
     costPrice: price / unitScale,
   }
   const line = { ...readLine(given, side), kept: undefined }
-  countPieces(line, accMul(accMul(ingredient.count, runs), unitScale))
+  countPieces(line, accMul(piecesIn(ingredient.count, unitScale), runs))
   return { ...line, attributeOrderInfoRequest: cellsInProportion(ingredient.cells, line.number, 0) }
 }
 
