@@ -76,7 +76,8 @@ export function progressIn(bill: Pick<Head, 'id' | 'kind' | 'execution'>) {
 }
 
 /** For each line, a bill that is about to carry it out. Until its audit it has done nothing, and a second one would bring the same again. */
-export function waitingFor({ kind, lines }: Pick<Kept, 'kind' | 'lines'>): Map<string, string> {
+export function waitingFor({ kind, status, lines }: Kept): Map<string, string> {
+  if (status !== billStatus.audited) return new Map()
   const rows = sql(
     `SELECT CAST(source AS TEXT) AS source, bill.number
      FROM bill CROSS JOIN line ON (line.kind, line.date, line.bill) = (bill.kind, bill.date, bill.id)

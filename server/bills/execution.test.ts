@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
 import { bill, createBusiness, line } from '../testing'
 
-test('an order tells which deliveries have carried it out, and which of its lines are open', async () => {
+const deliveries = '/hmxSaleStorehouseOrder/hmxSaleStorehouseOrder'
+
+test('an order tells what has been delivered and what is open, and a delivery what has come back', async () => {
   const shop = createBusiness()
   const [customer, nails, screws] = [shop.addPartner('客户'), shop.addGoods('钉子'), shop.addGoods('螺丝')]
   const audited = (kind: number, lines: ReturnType<typeof line>[]) => {
@@ -15,7 +17,17 @@ test('an order tells which deliveries have carried it out, and which of its line
   const first = audited(6, [line(nails, 12, 2, calling(0)), line(screws, 5, 2, calling(1))])
   const second = audited(6, [line(nails, 6, 2, calling(0))])
 
-  const executed = 'GET /hmxSaleStorehouseOrder/hmxSaleStorehouseOrder/StorehouseExecutionDetailsList'
+  const returned = { side: 'in', callDocumentId: first.lines[0].id, callDocumentType: '6' } as const
+  const half = shop.save(7, bill(customer, [line(nails, 4, 2, returned)]))
+  const deliveredLine = async () => {
+    const { saleStorehouseOrderPage } = await shop.ask(`GET ${deliveries}/getBuyOrderById`, { id: first.id })
+    return saleStorehouseOrderPage.hmxSaleStorehouseOrderInfoList[0]
+  }
+  expect(await deliveredLine()).toMatchObject({ notDeliverNumber: 12, waitingNumber: half.orderNumber })
+  shop.command(half.id, 5)
+  expect(await deliveredLine()).toMatchObject({ notDeliverNumber: 8, deliverNumber: 4 })
+
+  const executed = `GET ${deliveries}/StorehouseExecutionDetailsList`
   expect(await shop.ask(executed, { hmxSaleOrderId: order.id, orderType: 6 })).toMatchObject([
     { id: first.id, number: 6, noNumber: 2, hmxCompanyId_dictText: '客户', orderType_dictText: '销售出库单' },
     { id: second.id, number: 0.5, noNumber: 1.5, createTime: '2026-05-01' },

@@ -62,7 +62,7 @@ export function useCallIn<B extends CallingBill>(
     else if (!filled.length) showText(`该${name}没有可调用的明细`)
     if (locked.value || !filled.length) return false
     const doubts = doubtsAbout(held, editor.definition.kind, kind, filled)
-    if (doubts.length && !(await confirms({ title: '是否继续调单？', content: doubts.join('\n') }))) return false
+    if (doubts.length && !(await confirms({ title: '是否继续？', content: doubts.join('\n') }))) return false
     if (locked.value || bill.value !== held) return (refuse(), false)
     const callType = String(getBillTypeByText(name))
     const before = bill.value.lines.length

@@ -2,12 +2,14 @@ import { seesCosts } from '@/common/utils/permissions'
 import type { Source } from '@/features/bill/callIn'
 import { inDocuments } from '@/features/bill/domains'
 import { figure, keep, records, text, type Wire } from '@/features/bill/wire'
+import { asPrice } from '@/features/goods/line'
 import { changeLine, freshLine } from '@/features/lines/lines'
 import { readLine } from '@/features/lines/wire'
 import { openQuantity } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
 import type { BillLine, TradeBill } from '@rules/bill/types'
+import { accAddMoreParam, accMul } from '@rules/exact'
 import type { Callable, TradeDefinition } from './definition'
 import { readTrade } from './wire'
 import { tradeWires } from './wires'
@@ -87,6 +89,10 @@ export function called<C extends Pick<Contents, 'lines'>>(definition: TradeDefin
     done: comeAgain.map(({ goodsName }) => goodsName),
   }
 }
+
+/** What a bill of all that is open of these lines would come to. */
+export const openAmount = (lines: BillLine[]) =>
+  accAddMoreParam(lines.map((line) => (line.isGive ? 0 : asPrice(accMul(line.taxUnitPrice, openQuantity(line))))))
 
 export const sourcesOf = (definition: TradeDefinition): Source<TradeBill>[] =>
   (definition.callIn?.from ?? []).map(({ contents, ...source }) => ({

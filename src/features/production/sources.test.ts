@@ -1,0 +1,48 @@
+import type { Source } from '@/features/bill/callIn'
+import type { Wire } from '@/features/bill/wire'
+import { storage } from '@/platform/storage'
+import { expect, test } from 'vitest'
+import { pickingToReturn, planToPicking, planToReceipt } from './sources'
+import type { WorkBill } from './wire'
+
+const units = [
+  { id: 'piece', unit: '件', scale: 1 },
+  { id: 'box', unit: '箱', scale: 12 },
+]
+const boxed = { number: 2, unit: '箱', unitScale: 12, goodsManyNorms: units, salePrice: 100 }
+const sizes = (...open: (number | undefined)[]) => ({
+  specialFunctionType: '1',
+  attributeOrderInfoRequest: open.map((openNumber, size) => ({
+    id: 'c',
+    colorId: '1',
+    sizeId: size,
+    number: 5,
+    openNumber,
+  })),
+})
+
+test.each<[string, Source<WorkBill>, Wire, object]>([
+  ['what is unfinished', planToPicking, { unfinishCount: 4 }, { number: 4, side: 'none' }],
+  ['nothing of what is finished', planToPicking, { unfinishCount: 0, count: 10 }, { number: 0 }],
+  ['one where no quantity is told', planToPicking, {}, { number: 1 }],
+  ['the rest of an opened box', planToReceipt, { ...boxed, unfinishCount: 1.583333 }, { number: 19, unitScale: 1 }],
+  [
+    'the sizes that are unfinished',
+    planToReceipt,
+    { unfinishCount: 5, ...sizes(0, 5) },
+    { number: 5, attributeOrderInfoRequest: [{ id: '', sizeId: 1, number: 5 }] },
+  ],
+  [
+    'no sizes of which nobody tells',
+    planToReceipt,
+    { unfinishCount: 5, ...sizes(undefined, undefined) },
+    { number: 0 },
+  ],
+  ['all that was picked', pickingToReturn, { unfinishCount: 4 }, { number: 10, side: 'in' }],
+])('production calls in %s', (_case, source, given, brought) => {
+  storage.set('account_book_id', 'B')
+  const line = { id: 'source', goodsId: 'g', number: 10, salePrice: 5, selected: true, ...given }
+  const reply = { hmxProductionPlanInfoList: [line], hmxClaimMaterialOrderInfoList: [line] }
+  const { lines } = source.bring(reply, {} as WorkBill)
+  expect(lines).toMatchObject([{ id: '', callDocumentId: 'source', ...brought }])
+})
