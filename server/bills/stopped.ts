@@ -57,6 +57,11 @@ const concluding = new Set([
   ...[billTypes.costAdjustment, billTypes.serialAdjustment],
 ])
 
+/** Refuses a scanned goods before it becomes the line of a new bill. */
+export function refuseStoppedGoods(id: string, bill: number): void {
+  if (!concluding.has(bill) && kinds.goods.stopped(id)) throw new Refusal(kinds.goods.told({ kind: 'goods', id }))
+}
+
 function namedBy(bill: Kept): Named[] {
   const { entries = [] } = familyOf(bill.kind).posting(bill)
   const { partner, carrier, storehouse, outStorehouse, lines } = familyOf(bill.kind).facts(bill)

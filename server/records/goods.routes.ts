@@ -2,6 +2,7 @@ import { specialFunction } from '@rules/goods/choices'
 import { goodsState, inUse } from '@rules/states'
 import { seesCosts } from '../access/books'
 import { noteOperation } from '../access/operations'
+import { refuseStoppedGoods } from '../bills/stopped'
 import { anyMember, needs, paging, Refusal, Said, text, type Call, type Routes } from '../core/api'
 import { field, type Field } from '../core/input'
 import { inCategory } from './categories'
@@ -88,6 +89,7 @@ export default {
   [`GET ${path}/queryById`]: anyMember(({ data, member }) => shownGoods(one(data.id), member)),
   [`GET ${path}/queryByBarCode`]: anyMember(({ data, member }) => {
     const [found] = withBarCode(text(data.barCode))
+    if (found && data.billType) refuseStoppedGoods(found.id, Number(text(data.billType)))
     return found ? shownGoods(found, member, text(data.storehouseId)) : '没有找到该条形码的商品'
   }),
   [`GET ${path}/getManyNormsById`]: anyMember(({ data }) => one(data.goodsId).goodsManyNorms),

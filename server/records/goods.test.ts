@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
+import { billTypes } from '@rules/bill/numbers'
 import { copyGoods, readGoods } from '@rules/goods/record'
 import { changeBookState } from '../access/books'
 import { bill, createBusiness, line } from '../testing'
@@ -76,6 +77,10 @@ test('a barcode belongs to one goods, whichever of its units bears it', async ()
   const found = (barCode: string) => ask(`GET ${path}/queryByBarCode`, { barCode })
   expect(await found('2000000000022')).toMatchObject({ id })
   expect(await found('200000000002')).toBeTypeOf('string')
+  await ask(`POST ${path}/updateGoodsStatus`, { id, disabledStatus: 2 })
+  const scanned = (billType: number) => ask(`GET ${path}/queryByBarCode`, { barCode: '2000000000022', billType })
+  await expect(scanned(billTypes.delivery)).rejects.toThrow('“劳保手套”已停用')
+  expect(await scanned(billTypes.salesReturn)).toMatchObject({ id })
   const other = { goodsName: '电笔', goodsManyNorms: [unit('支', 1, { barCode: '2000000000022' })] }
   await expect(add(other)).rejects.toThrow('条形码“2000000000022”已存在')
 })

@@ -47,13 +47,15 @@ const kind: MasterKind<Warehouse> = {
   usedIn: (id) => (wasUsed(id) || holdsOpeningStock(id) || isInUse('warehouse', id) ? '已有出入库记录' : undefined),
 }
 
-/** Every warehouse, with whether the user may work in it. */
+/** Every warehouse, with whether the user may work in it now, and whether he may take it into use again. */
 function withAccess(call: Call) {
   const open = warehousesOpenTo(call)
+  const isOwn = isOwnWarehouse(call)
   return warehouses.find().map((warehouse) => ({
     ...warehouse,
     isDefault: isDefault(warehouse),
     status: open.has(warehouse.id),
+    isOwn: isOwn(warehouse.id),
   }))
 }
 

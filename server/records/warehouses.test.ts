@@ -6,6 +6,7 @@ interface Warehouse {
   storehouseName: string
   isDefault: string
   status: boolean
+  isOwn: boolean
 }
 
 const path = '/hmxStorehouse/hmxStorehouse'
@@ -56,6 +57,7 @@ test('a role may work in the warehouses that it names, while the book keeps them
 
   expect(await open(narrowed)).toBe('主仓,分仓')
   shop.setParameter('enable_storehouse_permission_area', '1')
+  expect(await names(({ isOwn }) => isOwn, narrowed)).toBe('主仓,旧仓')
   expect(await Promise.all([narrowed, free, idle, shop].map(open))).toEqual(['主仓', '主仓,分仓', '', '主仓,分仓'])
 })
 

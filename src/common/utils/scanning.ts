@@ -33,9 +33,9 @@ interface ScannedGoods {
   [field: string]: unknown
 }
 
-/** The goods with the barcode; without one the user has been told why. */
+/** The goods with the barcode; without one the user has been told why. A server may refuse some goods to a kind of bill. */
 export async function scanByPda(
-  request: { storehouseId?: string; barCode: string },
+  request: { storehouseId?: string; barCode: string; billType?: number },
   hint: BarcodeHint,
 ): Promise<ScannedGoods | undefined> {
   const { success, message, result } = await getAction<ScannedGoods | string | null>(

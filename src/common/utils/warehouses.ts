@@ -17,6 +17,8 @@ interface Warehouse {
   isDefault?: number | string
   /** In use, and open to the user. */
   status?: boolean
+  /** The user would work in it if it were in use. */
+  isOwn?: boolean
 }
 
 export interface WarehouseOption extends Warehouse {

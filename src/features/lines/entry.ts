@@ -22,7 +22,7 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
   const held = useHeldLines(editor, list)
   const { lines, storehouseId, placeOf, countsSerials, stayingOpen, keepWithinStock } = held
   const { stamped, serialsOf, takeSerials } = useLineSerials(editor, list, held, storehouses)
-  const { hint, handlePDAGoods } = useScans(list, held, handleGoods)
+  const { hint, handlePDAGoods } = useScans(editor.definition, list, held, handleGoods)
   const { tooLate = `审核已通过，不能再${list.serials === 'enter' ? '录入' : '选择'}！` } = list
 
   /** When goods cannot be taken yet, the user is told why. */

@@ -2,6 +2,7 @@ import { hasSerialNumbers } from '@rules/goods/record'
 import { scanByPda, type BarcodeHint } from '@/common/utils/scanning'
 import { sysConfig } from '@/common/utils/session'
 import { showText } from '@/common/utils/toast'
+import type { BillDefinition } from '@/features/bill/definition'
 import { figure } from '@/features/bill/wire'
 import { newLine, priceLine } from '@/features/goods/line'
 import type { BillLine } from '@rules/bill/types'
@@ -14,6 +15,7 @@ import { countPieces, exceedsStock } from './lines'
 
 /** A scanned code counts up the line that holds its goods, or brings a new one. */
 export function useScans<B extends GoodsBill>(
+  { kind: { type: billType } }: BillDefinition<B>,
   list: LineList<B>,
   heldLines: HeldLines<B>,
   handleGoods: (goods: GoodsLine[], road: Road) => Promise<void>,
@@ -25,7 +27,7 @@ export function useScans<B extends GoodsBill>(
 
   async function handlePDAGoods(barCode: string) {
     const stillOpen = stayingOpen()
-    const found = await scanByPda({ storehouseId: storehouseId(), barCode }, hint.value!)
+    const found = await scanByPda({ storehouseId: storehouseId(), barCode, billType }, hint.value!)
     if (!found || !(await stillOpen())) return
     const goods = found as unknown as Goods & { specialColorSize: boolean }
     // The code on a case is that of the case, not of what is in it.
