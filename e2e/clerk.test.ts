@@ -71,7 +71,7 @@ test('a clerk sells and finds his bill again, and is offered no way that the ser
 })
 
 test('who may not see costs is offered no field for the money of a purchase', async ({ phone, server }) => {
-  await narrowSalespeople(server, { 采购入库: write })
+  await narrowSalespeople(server, { 采购入库: write, 采购订单: write })
   const bill = new BillPage(phone)
   await phone.signIn('13800000001')
   await phone.settles()
@@ -79,4 +79,9 @@ test('who may not see costs is offered no field for the money of a purchase', as
   await bill.row('本次付款').waitFor()
   const fields = ['整单折扣', '整单优惠', '本次付款'].map((title) => bill.row(title).locator('input').count())
   expect(await Promise.all(fields)).toEqual([1, 0, 0])
+
+  await phone.open('pages/purchaseBills/purchaseOrder/purchaseOrder')
+  await bill.press('选择商品')
+  await phone.page.locator('.entry:visible .goods').first().click()
+  expect(await bill.row('单价').innerText()).toContain('******')
 })
