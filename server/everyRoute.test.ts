@@ -2,6 +2,7 @@ import { beforeAll, expect, test } from 'vitest'
 import { createBook } from './access/books'
 import { allPermissions } from './access/menus'
 import { operations } from './access/operations'
+import { startSession } from './access/users'
 import { workFor } from './access/work'
 import { createApp, routes } from './app'
 import { Refusal, type Call, type Route } from './core/api'
@@ -116,7 +117,7 @@ test('no field of a wrong type makes the server fail', async () => {
 }, 60_000)
 
 test.each<[string, string, string, string]>([
-  ['too large', '/sys/login', `"${'x'.repeat(20_000)}"`, '请求内容过大'],
+  ['too large', '/sys/login', `"${'x'.repeat(20_000)}"`, '提交的内容过大，一次不能超过16KB'],
   ['no JSON', '/sys/login', '{', '请求内容无法识别'],
   ['no record', '/sys/login', 'null', '手机号或密码输入错误'],
   ['unread without a session', '/hmxGoods/hmxGoods/appAdd', '{', 'Token失效，请重新登录'],
@@ -127,4 +128,23 @@ test.each<[string, string, string, string]>([
     'cache-control': 'no-store',
     'x-content-type-options': 'nosniff',
   })
+})
+
+test('a body is read no further than one request may keep the others waiting', async () => {
+  const send = async (path: string, body: string, type = '') => {
+    const headers = {
+      'X-Access-Token': startSession(shop.call.user.id),
+      'AccountBook-Id': shop.id,
+      'Content-Type': type,
+    }
+    return (await (await createApp('').request(`/api${path}`, { method: 'POST', headers, body })).json()).message
+  }
+  const [partners, files] = ['/hmxCompany/hmxCompany/add', '/sys/common/uploadFiles']
+  const picture = '--b\r\nContent-Disposition: form-data; name="f"; filename="f"\r\n\r\nGIF8\r\n'
+  const multipart = 'multipart/form-data; boundary=b'
+  expect(await send(partners, `[${'0,'.repeat(300_000)}0]`)).toMatch('一次不能超过300000项')
+  expect(await send(partners, 'a=1&'.repeat(20_000), 'application/x-www-form-urlencoded')).toMatch('不能超过64KB')
+  expect(await send(partners, ' '.repeat(9e6))).toMatch('不能超过8MB')
+  expect(await send(files, `${picture.repeat(21)}--b--\r\n`, multipart)).toBe('一次最多上传20个文件')
+  expect(await send(files, `${picture.repeat(20)}--b--\r\n`, multipart)).toBe('操作成功')
 })

@@ -3,28 +3,30 @@ import { demand, noteOperation } from '../access/operations'
 import { Refusal, type Call } from '../core/api'
 import { isOutdated } from '../records/masters'
 import { refuseOtherWarehouses, refuseWhollyElsewhere } from './checks'
-import { familyOf } from './family'
-import { bills, type AnyBill, type Kept } from './store'
+import { bills, type AnyBill, type Head, type Kept } from './store'
 
 /** Which bills a user may read and change. */
 
 export const need = (call: Call, kind: number, right: string) => demand(call, billKinds[kind].menu, right)
 
 /** The bill with which the user may do this; it must be of one of the kinds, where some are named. */
-export function billFor<B extends AnyBill = AnyBill>(
+export function headFor<B extends AnyBill = AnyBill>(
   call: Call,
   right: string,
   id: unknown,
   kinds?: number[],
-): Kept<B> {
-  const bill = bills.get<B>(id)
-  if (!bill || (kinds && !kinds.includes(bill.kind))) throw new Refusal('单据不存在或已删除')
-  need(call, bill.kind, right)
-  noteOperation(call, { subject: bill.orderNumber })
+): Head<B> {
+  const head = bills.head<B>(id)
+  if (!head || (kinds && !kinds.includes(head.kind))) throw new Refusal('单据不存在或已删除')
+  need(call, head.kind, right)
+  noteOperation(call, { subject: head.orderNumber })
   const keepToWorkplace = right === 'view' ? refuseWhollyElsewhere : refuseOtherWarehouses
-  keepToWorkplace(familyOf(bill.kind).facts(bill), call)
-  return bill
+  keepToWorkplace({ lines: bills.places(head.id) }, call)
+  return head
 }
+
+export const billFor = <B extends AnyBill = AnyBill>(...asked: Parameters<typeof headFor>): Kept<B> =>
+  bills.whole(headFor<B>(...asked))
 
 /** Nobody changes or audits a bill that he has not seen as it is now. */
 export function refuseOutdated(bill: Kept, revision: number, draft = ''): void {

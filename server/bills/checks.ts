@@ -15,7 +15,7 @@ import { goods } from '../records/goods'
 import { moneyAccounts } from '../records/moneyAccounts'
 import { partners } from '../records/partners'
 import { isOwnWarehouse, warehouseName, warehouses, workplaceOf } from '../records/warehouses'
-import type { Facts, Head } from './store'
+import type { Facts, Head, LineFacts } from './store'
 
 /** What keeps a bill of any kind from being saved or audited. Some of it the user may accept. */
 
@@ -32,17 +32,20 @@ export function checkDate({ date, isSupplement }: Head, { book }: Call): void {
     throw new Refusal(`${isSupplement ? '补单' : '单据'}日期不能早于账套启用时间${book.enableDate}`)
 }
 
-const warehousesOf = ({ storehouse, outStorehouse, lines }: Facts) =>
+type Places = Partial<Pick<Facts, 'storehouse' | 'outStorehouse'>> & { lines: Pick<LineFacts, 'storehouse'>[] }
+
+const warehousesOf = ({ storehouse, outStorehouse, lines }: Places) =>
   [storehouse, outStorehouse, ...lines.map((line) => line.storehouse)].flatMap((id) => id || [])
 
 /** Who is kept to some warehouses changes no bill that touches others. */
-export function refuseOtherWarehouses(facts: Facts, call: Call): void {
-  const other = warehousesOf(facts).find((id) => !isOwnWarehouse(call)(id))
+export function refuseOtherWarehouses(facts: Places, call: Call): void {
+  const isOwn = isOwnWarehouse(call)
+  const other = warehousesOf(facts).find((id) => !isOwn(id))
   if (other) throw new Refusal(`没有使用仓库“${warehouseName(other)}”的权限`)
 }
 
 /** He reads a bill that touches one of his warehouses, as a transfer into it does. */
-export function refuseWhollyElsewhere(facts: Facts, call: Call): void {
+export function refuseWhollyElsewhere(facts: Places, call: Call): void {
   const { storehouseIds } = workplaceOf(call)
   const named = warehousesOf(facts)
   if (storehouseIds && named.length && !named.some((id) => storehouseIds.includes(id)))

@@ -5,6 +5,7 @@ import type { SerialNumber } from '@rules/goods/types'
 import { seesCosts } from '../access/books'
 import { list, Refusal, text, type Call } from '../core/api'
 import { field, largestFigure, read, type Field } from '../core/input'
+import { askingOnce } from '../core/memo'
 import { usableCells } from '../ledger/cells'
 import { fromUnits } from '../ledger/figures'
 import { serialWithId } from '../ledger/serials'
@@ -152,8 +153,10 @@ export const goodsFacts = (line: GoodsLine): LineFacts => ({
 })
 
 /** Each colour and size with what can be used of it, as a list and as the goods with its colours and their sizes. */
-function shownCells({ id: line, goodsId, hmxStorehouseId, attributeOrderInfoRequest }: GoodsLine, bill: string) {
-  const usable = usableCells(bill)
+function shownCells(
+  { id: line, goodsId, hmxStorehouseId, attributeOrderInfoRequest }: GoodsLine,
+  usable: ReturnType<typeof usableCells>,
+) {
   const cells = attributeOrderInfoRequest.map(({ colorId, sizeId, number, openNumber }) => ({
     ...{ id: `${line}-${colorId}-${sizeId}`, goodsId, colorId, sizeId, sizeName: attributeName(sizeId), number },
     openNumber,
@@ -172,12 +175,13 @@ function shownCells({ id: line, goodsId, hmxStorehouseId, attributeOrderInfoRequ
 
 /** Shows the lines of a bill with the names, units and stock of today. What the bill holds itself it can use. */
 export function goodsLineWriter(bill: string, { member }: Call) {
-  const usable = usableStock(bill)
+  const usable = askingOnce(usableStock(bill))
+  const usableCell = askingOnce(usableCells(bill))
+  const recordOf = askingOnce((id) => goods.get(id) as KeptGoods)
   const cost = masking(!seesCosts(member))
   return (line: GoodsLine) => {
     const { goodsId, hmxStorehouseId, serialNumberList } = line
-    const record = goods.get(goodsId) as KeptGoods
-    const { goodsName, goodsNumber, goodsImg, goodsManyNorms, defaultUnit, baseUnit = '' } = record
+    const { goodsName, goodsNumber, goodsImg, goodsManyNorms, defaultUnit, baseUnit = '' } = recordOf(goodsId)
     const unit = goodsManyNorms.find(({ id }) => id === line.unit_id)?.unit ?? line.unit
     const chosen = serialNumberList.flatMap(({ id }) => id ?? [])
     return {
@@ -187,7 +191,7 @@ export function goodsLineWriter(bill: string, { member }: Call) {
       ...coded('goodsId', goodsId, goodsName),
       ...coded('baseUnit', baseUnit, text(units.get(baseUnit)?.unitName)),
       ...coded('hmxStorehouseId', hmxStorehouseId, warehouseName(hmxStorehouseId)),
-      ...shownCells(line, bill),
+      ...shownCells(line, usableCell),
       serialNumberId: chosen.length === serialNumberList.length ? chosen.join() : '',
       useNumber: fromUnits(usable(goodsId, hmxStorehouseId)),
       costPrice: cost(costOf(goodsId, hmxStorehouseId)),

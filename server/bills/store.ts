@@ -212,8 +212,18 @@ export const bills = {
 
   get<B extends AnyBill = AnyBill>(id: unknown): Kept<B> | undefined {
     const head = documentIn('bill_head', id)
-    return head && { ...head, lines: documentIn('bill_lines', id) }
+    return head && bills.whole<B>(head)
   },
+
+  whole: <B extends AnyBill = AnyBill>(head: Head<B>) =>
+    ({ ...head, lines: documentIn('bill_lines', head.id) }) as Kept<B>,
+
+  /** The warehouses that the bill touches, found without reading its lines. */
+  places: (id: string) =>
+    sql(
+      `SELECT storehouse FROM bill WHERE id = ? UNION SELECT outStorehouse FROM bill WHERE id = ?
+       UNION SELECT storehouse FROM line WHERE ${ofBill}`,
+    ).all(id, id, id) as Pick<LineFacts, 'storehouse'>[],
 
   /** The bill that the phone has sent under this name before. */
   drafted: (kind: number, draft: string): Kept | undefined =>

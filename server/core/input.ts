@@ -14,7 +14,8 @@ export type Read<D extends Description> = { [Name in keyof D]: ReturnType<D[Name
 /** Larger figures are typing errors, a barcode in a price most of all. */
 export const largestFigure = 1e9
 const longestText = 500
-const longestList = 5000
+/** What stands behind each entry is looked up: the work for a longer list would keep everybody else waiting. */
+const longestList = 2000
 
 const isMissing = (sent: unknown) => sent == null || sent === ''
 const isRecord = (sent: unknown): sent is Record<string, unknown> =>

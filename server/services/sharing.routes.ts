@@ -3,7 +3,7 @@ import { sharedColumns, sharedTexts, sharedTypes, type SharedBill } from '@rules
 import { randomBytes } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { mayInSomeBill, seesCosts } from '../access/books'
-import { billFor } from '../bills/access'
+import { billFor, headFor } from '../bills/access'
 import { allowedIf, open, Refusal, Said, text, type Call, type Routes } from '../core/api'
 import { collection } from '../core/collection'
 import { findPicture, keepPicture, keptPicture } from '../core/files'
@@ -56,7 +56,7 @@ const billIds = field.required(field.list('单据', field.text('单据'), mostBi
 
 function billsNamed(call: Call) {
   const kind = field.oneOf('单据类型', sharedTypes)(call.data.orderType)
-  return billIds(call.data.orderId).map((id) => billFor(call, 'share', id, [kind]))
+  return [...new Set(billIds(call.data.orderId))].map((id) => headFor(call, 'share', id, [kind]))
 }
 
 function keepOptions(call: Call, sent: unknown, shareId?: string): void {
