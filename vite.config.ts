@@ -36,7 +36,8 @@ export default defineConfig({
   resolve: { alias },
   build: {
     outDir: 'dist/app',
-    target: 'es2022',
+    // Phones that run all else of ES2022 know no static blocks in classes.
+    target: 'es2021',
     // The order in which pages are opened must not decide which of two rules holds.
     cssCodeSplit: false,
     rolldownOptions: {

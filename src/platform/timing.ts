@@ -83,6 +83,13 @@ export const after = (delay: number, action: () => void) => setTimeout(action, d
 export const every = (delay: number, action: () => void) => setInterval(action, delay * pace())
 export const wait = (delay: number) => new Promise<void>((resolve) => after(delay, resolve))
 
+/** Ends a request that takes too long. Many phones have no AbortSignal.timeout; the pace of tests leaves it alone. */
+export function timeLimit(time: number): AbortSignal {
+  const controller = new AbortController()
+  setTimeout(() => controller.abort(), time)
+  return controller.signal
+}
+
 /** A hidden window draws nothing. */
 export const nextFrame = () =>
   new Promise<void>((resolve) => {

@@ -1,7 +1,7 @@
 import { hideLoading, showLoading, showToast } from '@/platform/dialogs'
 import { navigateTo, pageDrawing, reLaunch, topPage } from '@/platform/stack'
 import { storage } from '@/platform/storage'
-import { after, delays } from '@/platform/timing'
+import { after, delays, timeLimit } from '@/platform/timing'
 import { holdsWork } from '@/platform/unsaved'
 import { BASE_URL, url_whiteList } from './config'
 
@@ -99,10 +99,10 @@ async function send(options: RequestOptions): Promise<Response> {
       method,
       body,
       headers: headers(json),
-      signal: AbortSignal.timeout(delays.requestTimeout),
+      signal: timeLimit(delays.requestTimeout),
     })
   } catch (error) {
-    const slow = error instanceof DOMException && error.name === 'TimeoutError'
+    const slow = error instanceof DOMException && error.name === 'AbortError'
     throw new RequestFailed(slow ? '服务器响应超时，请稍后重试' : '无法连接服务器，请检查网络')
   }
 }

@@ -1,5 +1,5 @@
 import { storage } from '@/platform/storage'
-import { delays } from '@/platform/timing'
+import { delays, timeLimit } from '@/platform/timing'
 import { BASE_URL } from './config'
 import { checkSession, RequestFailed, withReason, type Reply } from './interface'
 
@@ -15,7 +15,7 @@ async function upload<T>(path: string, parts: [name: string, content: File | str
       'X-Access-Token': storage.get<string>('userToken') ?? '',
       'AccountBook-Id': String(storage.get('account_book_id') ?? ''),
     },
-    signal: AbortSignal.timeout(delays.requestTimeout),
+    signal: timeLimit(delays.requestTimeout),
   }).catch(() => undefined)
   const reply = await response?.json().catch(() => undefined)
   if (response?.status === 200 && reply) return withReason(reply) as Reply<T>

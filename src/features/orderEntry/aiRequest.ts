@@ -1,7 +1,7 @@
 import { defaultDeviceId, speechUrl } from '@/common/http/config'
 import { checkSession, sessionHeaders, type Reply } from '@/common/http/interface'
 import { sampleRate } from '@/platform/recorder'
-import { delays } from '@/platform/timing'
+import { delays, timeLimit } from '@/platform/timing'
 
 /** The two requests of the speech service. They go to our server, which adds the credentials and passes them on. */
 
@@ -15,7 +15,7 @@ async function post(address: string, body?: string): Promise<Answer> {
     method: 'POST',
     body,
     headers: { ...sessionHeaders(), 'content-type': 'application/json', Accept: 'application/json' },
-    signal: AbortSignal.timeout(delays.requestTimeout),
+    signal: timeLimit(delays.requestTimeout),
   })
   const answer = await response.json().catch(() => undefined)
   checkSession(response.status, answer)

@@ -2,7 +2,7 @@ import { BASE_URL } from '@/common/http/config'
 import { getAction, postAction, reasonOr, sessionHeaders } from '@/common/http/interface'
 import { showText } from '@/common/utils/toast'
 import { asDataAddress } from '@/platform/files'
-import { delays } from '@/platform/timing'
+import { delays, timeLimit } from '@/platform/timing'
 import type { SharedBill } from '@rules/bill/shared'
 import type { Partner } from './sharedBill'
 
@@ -20,7 +20,7 @@ export async function readLogo(url: string): Promise<string> {
   const headers = { 'Content-Type': 'application/json', 'Hmx-Experience-User': sessionHeaders()['Hmx-Experience-User'] }
   try {
     const address = `${BASE_URL}/sys/common/getImageContentByUrl?${new URLSearchParams({ url })}`
-    const response = await fetch(address, { headers, signal: AbortSignal.timeout(delays.logo) })
+    const response = await fetch(address, { headers, signal: timeLimit(delays.logo) })
     const content = await response.blob()
     if (!response.ok || content.type.includes('json')) return url
     return await asDataAddress(new Blob([content], { type: 'image/jpeg' }))
