@@ -37,8 +37,8 @@ export interface ChangeRequest extends Pick<MatchEntry, 'activeIdx' | 'list'> {
 
 /** Goods that cannot be counted as the order does are left out: a wrong quantity is noticed late. */
 export function entryOf(match: Match, row: CorrectedRow): MatchEntry {
-  const { price, goodsRemark } = row
-  const [{ quantity, unit } = row] = (match.list ?? []).flatMap((goods) => inOwnUnit(goods, row) ?? [])
+  const { goodsRemark } = row
+  const [{ quantity, unit, price } = row] = (match.list ?? []).flatMap((goods) => inOwnUnit(goods, row) ?? [])
   const ordered = { selectNumber: quantity, ...(price && { retailPrice: price }) }
   const countable = (match.list ?? []).filter((goods) => inOwnUnit(goods, row)?.unit === unit)
   const list = countable.map((goods) => ({ ...goods, ...ordered }))

@@ -31,6 +31,10 @@ test.each([
     { unit: '打', quantity: 2 },
     { unit_id: 'a', selectNumber: 24, salePrice: 20 },
   ],
+  [
+    { unit: '打', quantity: 2, price: 100 },
+    { unit_id: 'a', selectNumber: 24, allPrice: 200 },
+  ],
   [{ quantity: '' }, { selectNumber: 0, allPrice: 0 }],
 ])('a row with %j becomes the line %j', (changes, line) => expect(lineOf(entry(changes))).toMatchObject(line))
 
