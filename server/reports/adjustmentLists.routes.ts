@@ -17,11 +17,12 @@ function changes(kinds: number[]) {
     over: billLines,
     kinds,
     scope: { search: ['bill', 'partner', 'handler'] },
-    scopeOf({ data }, { kind, account, search }) {
-      // The first kind also stands for the tab as a whole.
+    scopeOf({ data }, { kind, status, account, search }) {
       const item = field.figure('调整项目')(data.billTypeId)
+      // Where bills of all statuses are looked for, the first kind stands for the tab as a whole.
+      const isMeant = kinds.includes(item) && (item !== kinds[0] || status)
       return {
-        asks: { kind: kinds.slice(1).includes(item) ? [item] : kind },
+        asks: { kind: isMeant ? [item] : kind },
         where: [Boolean(account) && throughAccount('bill')],
         alsoFound: throughAccount('bill', 'accountsNamed'),
         values: { accountsNamed: accountsNamed(search) },

@@ -1,5 +1,6 @@
 import { billStatus } from '@rules/bill/types'
 import { members } from '../access/books'
+import { departments } from '../access/staff'
 import { list, paging, type Call } from '../core/api'
 import { field, read, type Description } from '../core/input'
 import { goods, goodsCategories } from '../records/goods'
@@ -49,8 +50,8 @@ const code = field.figure('筛选条件', { places: 0 })
 const ids = (label: string) => field.list(label, field.text(label))
 
 /**
- * The id of a row that leads on to what it sums up. As a filter it means just that: a category without those below it,
- * or, for no id, what has none, where an empty filter would mean everything.
+ * The id of a row that leads on to what it sums up. As a filter it means just that: a category or a department without
+ * those below it or, for no id, what has none, where an empty filter would mean everything.
  */
 export const exactly = (id: unknown) => `=${id ?? ''}`
 const isExact = (id: string) => id.startsWith('=')
@@ -122,8 +123,8 @@ export function both<T>(one?: T[], other?: T[]): T[] | undefined {
   return one.filter((value) => others.has(value))
 }
 
-const branches = (tree: Parameters<typeof withBelow>[0], categories: string[]) =>
-  categories.flatMap((id) => (isExact(id) ? plain(id) : withBelow(tree, 'pid', id)))
+const branches = (tree: Parameters<typeof withBelow>[0], named: string[], parent = 'pid') =>
+  named.flatMap((id) => (isExact(id) ? plain(id) : withBelow(tree, parent, id)))
 
 const goodsOf = (categories: string[]) =>
   goods.ids({ match: { hmxGoodsTypeId: branches(goodsCategories, categories) } })
@@ -162,7 +163,7 @@ export function askedOf(call: Call, kinds?: number[], own: Names = {}): Asked {
     storehouse: ifAny(given.storehouses),
     workplace: workplaceOf(call).storehouseIds,
     handler: ifAny(given.handler.map(plain)),
-    department: ifAny(given.department.map(plain)),
+    department: ifAny(branches(departments, given.department, 'parentId')),
     carrier: ifAny(given.carrier),
     account: ifAny(given.account),
   }

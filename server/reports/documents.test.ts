@@ -82,6 +82,7 @@ test('changes of funds are listed line by line, and found by their item and thei
     [{ billTypeId: 19 }, [9, 4, 3]],
     [{ billTypeId: 19, billType: 19 }, [4, 3]],
     [{ billTypeId: 20 }, [9]],
+    [{ billTypeId: 19, billStatus: 0 }, [4, 3]],
     [{ accountId: '2' }, [9]],
     [{ keywords: '一仓现金' }, [4, 3]],
   ]

@@ -144,6 +144,8 @@ test('the profit with a customer counts rebates, returns, discounts and expenses
     [{ companyTypeIds: [retail] }, ['散客']],
     [{ fuzzyQueryParam: '新' }, ['新客']],
     [{ hideZero: true, endDate: '2026-05-02' }, ['散客']],
+    // On that day the customer has only brought an expense.
+    [{ hideZero: true, startDate: '2026-05-08' }, []],
   ]
   for (const [data, rows] of cases) expect(await table(profits, 'companyId_dictText', data)).toEqual(rows)
   expect(await ask(`${profits}Sum`, { companyTypeIds: [] })).toMatchObject({

@@ -5,7 +5,7 @@ import { goods, goodsCategories, units, type KeptGoods } from '../records/goods'
 import { moneyAccounts } from '../records/moneyAccounts'
 import { partnerCategories, partners } from '../records/partners'
 import { warehouses } from '../records/warehouses'
-import type { Among, Asked } from './asked'
+import { exactly, type Among, type Asked } from './asked'
 
 /** What the rows of a report stand for, and what they tell of it, under every name that pages have for it. */
 
@@ -164,8 +164,9 @@ export const byAccount: Grouping = {
   all: () => moneyAccounts.ids({}),
 }
 
+/** A row leads to the department's own bills: those of the departments below it have rows of their own. */
 export const byDepartment: Grouping = {
   subject: 'department',
-  about: (deptId) => ({ deptId, deptId_dictText: departments.get(deptId)?.deptName }),
+  about: (id) => ({ deptId: exactly(id), deptId_dictText: departments.get(id)?.deptName }),
   all: () => departments.ids({}),
 }

@@ -56,7 +56,7 @@ function earnings(sold: Selection, { call, asked }: Context): [partner: string, 
   const hidesIdle = field.flag('不显示未创利单位')(call.data.hideZero)
   const rank = seesCosts(call.member) && seesAllSales(asked) ? netProfit : ({ net }: Earned) => net
   return [...all]
-    .filter(([, earned]) => !hidesIdle || rank(earned))
+    .filter(([, earned]) => !hidesIdle || rank(earned) > 0)
     .sort(([, one], [, other]) => rank(other) - rank(one))
 }
 

@@ -133,6 +133,13 @@ export function idleOf({ by, scope }: Pick<Summary<string>, 'by' | 'scope'>, ask
   return both(both(by.all?.() ?? [], chosen), scope?.search && named)!
 }
 
+/** What came to nothing, as goods that were all brought back. Of the others one figure at least tells something. */
+function dropZeros(found: Map<string, { rank: number }>, sumsOf: (only: string[]) => Map<string, Sums<string>>): void {
+  const doubtful = [...found].flatMap(([id, { rank }]) => (rank ? [] : id))
+  if (!doubtful.length) return
+  for (const [id, sums] of sumsOf(doubtful)) if (!Object.values(sums).some(Boolean)) found.delete(id)
+}
+
 /** Only what sorts and sifts the rows is summed for all of them. */
 function groupsOf<Name extends string>(
   described: Summary<Name>,
@@ -144,6 +151,7 @@ function groupsOf<Name extends string>(
   const keeps = described.keeps?.(call)
   const sorts = largest && (seesCosts(call.member) || !costs?.includes(largest.shownAs))
   const found = rows.groups(key, { rank: sorts ? sums[largest.sum] : '0', kept: keeps ? sums[keeps.sum] : '0' })
+  if ('showZero' in call.data && !asked.showZero) dropZeros(found, (only) => rows.groups(key, sums, only))
   const ids = [...new Set([...(withIdle ? idleOf(described, asked) : []), ...found.keys()])].filter(
     (id) => !keeps || keeps.test(found.get(id)?.kept ?? 0),
   )

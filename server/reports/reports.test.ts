@@ -316,15 +316,22 @@ test('bills are found by what is known of them, and a wanted status beats what i
 })
 
 test('rows are narrowed by a whole branch of categories, searched, summed by category and filled up with idle ones', async () => {
-  const { shop, tools, rows } = day()
+  const { shop, audit, screw, tools, rows } = day()
   shop.addPartner('新客')
+  const regretful = shop.addPartner('退货客')
+  for (const [kind, side] of [
+    [6, 'out'],
+    [7, 'in'],
+  ] as const)
+    audit(kind, regretful, [line(screw, 1, 8, { side })])
   const cases: [object, string[]][] = [
     [{ countType: 2 }, ['钉子 62', '螺丝 40']],
     [{ countType: 2, pageNo: 2, pageSize: 1 }, ['螺丝 40']],
     [{ countType: 2, goodsTypeId: tools }, ['钉子 62']],
     [{ countType: 2, showCompanyType: true }, ['小件 62', '未分类 40']],
-    [{ countType: 1, orderNumberParam: '螺丝' }, ['客户 40']],
-    [{ countType: 1, showZero: true }, ['客户 90', '散客 12', '新客 0']],
+    [{ countType: 1, showZero: false, orderNumberParam: '螺丝' }, ['客户 40']],
+    [{ countType: 1, showZero: true }, ['客户 90', '散客 12', '退货客 0', '新客 0']],
+    [{ countType: 1, showZero: false }, ['客户 90', '散客 12']],
     [{ countType: 1, showZero: true, orderNumberParam: '新' }, ['新客 0']],
     [{ countType: 1, countRange: '7,8' }, []],
   ]

@@ -151,6 +151,8 @@ test('the lines behind each sum of other movements come to that sum', async () =
   const [saw, screw] = [tools, small].map((hmxGoodsTypeId) => shop.addGoods(`货${hmxGoodsTypeId}`, { hmxGoodsTypeId }))
   const [gift, found, used] = [1, 1, 2].map((type) => otherTypes.add({ description: '原因', type }).id)
   const departmentId = departments.add({ deptName: '仓储部' } as never).id
+  const parentId = departments.add({ deptName: '运营部' } as never).id
+  departments.change(departmentId, { parentId })
   audit(25, [line(nail, 2, 30, { ...incoming, unitScale: 12 }), line(saw, 1, 40, incoming)], {
     typeId: gift,
     departmentId,
@@ -187,6 +189,7 @@ test('the lines behind each sum of other movements come to that sum', async () =
     }
   }
   expect(await lines({ inStoreType: gift, goodsId: saw, hideRedRushFlag: false })).toEqual([[360], [40]])
+  expect(await reader(shop, `GET ${buys}/buyCountByOtherOrder`, 'allPrice')({ deptId: parentId })).toEqual([[100]])
 
   const outbound = (phone: Phone) => reader(phone, `GET ${sales}/saleCountByOtherOrder`, 'saleNum salePrice')
   expect(await outbound(shop)({ companyName: '钉', hmxOutType: used })).toEqual([[4, 28]])

@@ -3,7 +3,7 @@ import { calendar } from '../dates'
 import { reportFolder, type ReportDefinition } from '../definition'
 import { detailPage } from '../detail'
 import type { Figure } from '../figures'
-import { also, goods, goodsCategory, lasting, period, warehouse, withAll } from '../filters'
+import { also, goods, goodsCategory, period, warehouse, withAll } from '../filters'
 import { reportList } from '../reportList'
 import { firstMaterials } from '../sources'
 
@@ -13,8 +13,10 @@ export const materialDates = also(period('startDate', 'endDate', { ...calendar, 
   finishDate: choice!.range!.endDate,
 }))
 
-export const material = (label?: string) =>
-  lasting({ ...goods('goodsId', label), options: () => firstMaterials({ tells: true }) })
+export const material = (label?: string) => ({
+  ...goods('goodsId', label),
+  options: () => firstMaterials({ tells: true }),
+})
 
 /** Their rows travel as `data`. */
 export const materialRow = (page: string): ReportDefinition['row'] => ({
