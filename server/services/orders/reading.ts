@@ -19,8 +19,15 @@ export interface Vocabulary {
 const byName = (names: string[]) => meanings(names.map((goodsName) => ({ goodsName, specs: '', codes: [] })))
 
 const isSum = /^\s*(?:合\s*计|总\s*计|小\s*计)/
-const numbering =
-  /^\s*(?:\d{1,2}\s*(?:[、)]|\.(?!\d))|\(\d{1,2}\)|[-•·*])|(?<=\s)\d{1,2}[.)](?=[\p{Script=Han}\ue000-\uf8ff])/gmu
+/** What numbers the items of a list, at the beginning of a line and within it. */
+const numbering = new RegExp(
+  [
+    String.raw`^\s*(?:\d{1,2}\s*(?:[、)]|\.(?!\d))|[-•·*])`,
+    String.raw`(?<=^|[\s,;。:])(?:\(\d{1,2}\)|[a-z]\)|[一二三四五六七八九十]{1,2}、)`,
+    String.raw`(?<=\s)\d{1,2}[.)](?=\p{Script=Han})`,
+  ].join('|'),
+  'gimu',
+)
 
 const formalFigures = '壹贰叁肆伍陆柒捌玖拾佰仟'
 const usualFigures = '一二三四五六七八九十百千'
@@ -72,11 +79,8 @@ export function readOrder(text: string, { names, units, meaningOf = byName(names
     const plain = withUnitsJoined(withLengthsWritten(withoutNumbers(open).join('\n'), unit), unit)
       .replace(numbering, '')
       .replace(/(?<=\d),(?=\d{3}(?!\d))/g, '')
-    rows.push(
-      ...rowsOf(
-        tokensOf(withoutTalk(plain.split('\n').map(hide).join('\n'), (name) => meaningOf(name).goods.length > 0)),
-      ),
-    )
+    const hidden = plain.split('\n').map(hide).join('\n')
+    rows.push(...rowsOf(tokensOf(withoutTalk(hidden, (name) => meaningOf(name).goods.length > 0))))
     open = []
   }
   for (const line of normal(text, unit).split(/\r?\n/)) {

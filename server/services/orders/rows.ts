@@ -5,7 +5,7 @@ import { essenceOf, isChatter } from './wording'
 
 /** Makes the rows of an order out of its parts, each of which may complete or change what stands before it. */
 
-const isAside = ({ kind }: Token) => kind === 'price' || kind === 'remark'
+const isAside = ({ kind }: Token) => kind === 'price' || kind === 'remark' || kind === 'note'
 
 /** Prices and remarks may stand anywhere, so they are taken out before the order is parted. */
 function withoutAsides(all: Token[]) {
@@ -26,6 +26,7 @@ export function rowReader(names: Names) {
   return (all: Token[]): RecognisedRow[] => {
     const { tokens, asides } = withoutAsides(all)
     const rows: RecognisedRow[] = []
+    /** Rows of goods that were only asked about, unless a quantity follows. */
     let questions: RecognisedRow[] = []
     /** What a price, a remark or a correction is about. */
     let latest: RecognisedRow[] = []
@@ -48,18 +49,23 @@ export function rowReader(names: Names) {
         return own === meant(name) || meaningOf(name).goods.some((goods) => goods.goodsName === own)
       })
 
+    const note = (row: RecognisedRow, text: string) => (row.remark = `${row.remark} ${text}`.trim())
+
     /** What is said of a goods may tell which one it is: 牛奶10箱,要蒙牛的. All else is a remark. */
     function describe(text: string) {
       for (const row of latest) {
         const full = row.goodsName + text
         const isTold = varieties.isVariety(text) || meaningOf(full).isSure
+        // 4寸筒灯 is the one of 9瓦 anyway.
+        if (meant(full) === meant(row.goodsName)) continue
         if (!meaningOf(row.goodsName).isSure && isTold) row.goodsName = full.replace(/的$/, '')
-        else row.remark = `${row.remark} ${text}`.trim()
+        else note(row, text)
       }
     }
 
     function apply(aside: Token) {
       if (aside.kind === 'price') latest.forEach((row) => (row.price ||= aside.value))
+      else if (aside.kind === 'note') latest.forEach((row) => note(row, show(aside.text)))
       else if (aside.text) describe(show(aside.text))
     }
 
@@ -110,7 +116,7 @@ export function rowReader(names: Names) {
       // In 生料带1卷1.5元,要100卷 the first quantity is the price's.
       const isOpen = row?.quantity === '' || (row?.quantity === 1 && row.price && row.unit === quantity.unit)
       if (latest.length === 1 && isOpen) Object.assign(row, { quantity: quantity.value, unit: quantity.unit })
-      else add({ names: [said === '加' && row ? row.goodsName : quantity.text.trim()], quantity })
+      else add({ names: [/^[加零]$/.test(said) && row ? row.goodsName : quantity.text.trim()], quantity })
     }
 
     /** What stands between two rows and is part of neither. */
@@ -120,16 +126,25 @@ export function rowReader(names: Names) {
       const [row] = latest
       const isTold = latest.length === 1 && meaningOf(row.goodsName + text).isSure && !meaningOf(row.goodsName).isSure
       if (quantity?.kind === 'figure' && quantity.unit !== '块') place(quantity, tokens[0].text)
-      else if (text && latest.length && (isTold || varieties.isVariety(text) || (isSameSentence && !isChatter(text))))
+      else if (
+        /\p{L}/u.test(text) &&
+        latest.length &&
+        (isTold || varieties.isVariety(text) || (isSameSentence && !isChatter(text)))
+      )
         describe(text)
     }
 
+    /** What is skipped is understood only when it is complete. */
     let loose: Token[] = []
-    function skip(token: Token) {
-      if (token.kind === 'words' || token.kind === 'figure') return void loose.push(token)
+    function endLoose() {
       takeLoose(loose)
       if (loose.length) isReplacing = false
       loose = []
+    }
+
+    function skip(token: Token) {
+      if (token.kind === 'words' || token.kind === 'figure') return void loose.push(token)
+      endLoose()
       if (token.kind === 'gap' && token.width !== 'blank') isSameSentence = false
       if (token.kind === 'change') isReplacing = latest.length > 0
     }
@@ -141,23 +156,21 @@ export function rowReader(names: Names) {
         skip(tokens[start])
         continue
       }
-      takeLoose(loose)
-      if (loose.length) isReplacing = false
-      loose = []
+      endLoose()
       if (span.does === 'change') change(span)
       else if (span.does === 'rename') rename(span)
       else if (span.does === 'cancel') cancel(span.names[0])
       else add(span)
       if (span.isQuestion) questions = [...questions, ...latest]
       ;[isReplacing, isSameSentence] = [false, true]
-      early.forEach(apply)
+      early.filter(({ kind }) => kind === 'price').forEach(apply)
       early = []
       asides
         .slice(start + 1, end)
         .flat()
         .forEach(apply)
     }
-    takeLoose(loose)
+    endLoose()
     asides.at(-1)!.forEach(apply)
     return rows.filter((row) => row.quantity !== '' || !questions.includes(row))
   }

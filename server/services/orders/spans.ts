@@ -37,7 +37,7 @@ interface Reading {
 const nameWorth = { sure: 3.5, ambiguous: 1.9, otherSize: 1.5, variety: 0.6, unknown: 0.5, chatter: -0.8 }
 const byCertainty = {
   skipped: [-0.6, -0.8, -1.2, -2, -2.5],
-  quantity: [-1.3, 0.6, 1, 1.6, 2],
+  quantity: [-1.3, 0.6, 0.7, 1.6, 2],
   size: [0, -0.2, -0.1, -1, -3],
   sizeInList: [0, 0, 0, -4, -6],
 }

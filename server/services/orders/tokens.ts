@@ -24,7 +24,7 @@ export interface Gap extends Piece {
 }
 /** 各, 改成 and 不要了 say how the figures and names beside them are meant. */
 export interface Sign extends Piece {
-  kind: 'words' | 'each' | 'respectively' | 'change' | 'cancel' | 'remark'
+  kind: 'words' | 'each' | 'respectively' | 'change' | 'cancel' | 'remark' | 'note'
 }
 export type Token = Figure | Price | Gap | Sign
 
@@ -33,6 +33,9 @@ const measures = '平方米 立方米 公斤 千克 毫升 平方 克 米 升 kg
 const weights = '斤 两 吨 方'.split(' ')
 const counts = [
   ...'个只件箱盒包袋瓶罐桶把支枝根条张片块卷捆套台双副付对顶本册辆部粒颗板版提扎打筒盘组听串份次盏架米令刀板筐框壶杯排节樘扇匹棵株朵尾头枚坛盆束幅',
+  'pcs',
+  'pc',
+  'ea',
 ]
 const latin = /^[a-z]+$/i
 
@@ -57,7 +60,7 @@ function patterns(unit: string) {
   const endsName = String.raw`(?<=\p{Script=Han}\d+)\s+\p{Script=Han}{2}`
   const notWanted = '(?:都|全部?|先|就|暂时)?(?:不(?:要|用|需要|拿|订|来)|取消|别要|别发)(?:了|啦)?'
   return {
-    remark: String.raw`(?<=[^\s,;、。])\((?<bracketed>[^()\n]*)\)|备注[:\s]*(?<remark>[^\n]*)|(?<unwanted>(?:不要|别要|别拿|别发|除了|不含)(?!了|啦|[\s,;。!]|$)[^,;。!\n]+)`,
+    remark: String.raw`(?<=[^\s,;、。])\((?<bracketed>[^()\n]*)\)|备注[:\s]*(?<remark>[^\n]*)|(?<content>每${unit}\s*[有装]?\s*${figure}\s*${unit})|(?<unwanted>(?:不要|别要|别拿|别发|除了|不含)(?!了|啦|[\s,;。!]|$)[^,;。!\n]+)`,
     // 500ml*15瓶 10箱 is ten of what holds fifteen.
     pack: String.raw`(?<pack>${writtenFigure}\s*(?:${measures.join('|')})\s*[x*×]\s*\d+\s*${unit}(?=[^,;。\n]*\d))`,
     cancel: String.raw`(?<cancel>${notWanted}(?=[\s,;。!~]|$))`,
@@ -96,11 +99,12 @@ function tokenOf(text: string, groups: Record<string, string | undefined>, ownUn
         : 'counted'
     return { kind: 'figure', text, value: valueOf(count) + (half ? 0.5 : 0), unit, certainty: certainty[how] }
   }
+  if (groups.remark !== undefined) return { kind: 'note', text: groups.remark.trim() }
   if (groups.pack) return { kind: 'words', text }
   for (const kind of ['each', 'respectively', 'change', 'cancel'] as const) if (groups[kind]) return { kind, text }
   for (const width of ['line', 'comma', 'and', 'colon', 'blank'] as const)
     if (groups[width] !== undefined) return { kind: 'gap', text, width }
-  return { kind: 'remark', text: (groups.bracketed ?? groups.remark ?? groups.unwanted ?? '').trim() }
+  return { kind: 'remark', text: (groups.bracketed ?? groups.content ?? groups.unwanted ?? '').trim() }
 }
 
 export function tokenizer(unit: string, ownUnits: string[]) {

@@ -14,6 +14,7 @@ const kinds = {
 
 const withoutParticle = (name: string) => name.replace(/的$/, '').trim()
 const lastOf = (kind: string) => new RegExp(`(?:${kind})(?!.*(?:${kind}))`, 'iu')
+const severalSizes = new RegExp(`(?:\\d+(?:\\.\\d+)?(${sizeUnit}))(?:\\d+(?:\\.\\d+)?\\1)+$`, 'iu')
 const longestRange = 20
 
 export interface Varieties {
@@ -87,44 +88,48 @@ export function varietiesOf(names: string[], meaningOf: Matcher<{ goodsName: str
     return bare
   }
 
-  /** Several varieties with nothing between them: 三角阀冷水热水, 安全帽红黄白, 黑白T恤 and 帆布鞋38到40. */
-  function parted(text: string): string[] {
-    if (meaningOf(text).isSure) return [text]
-    /** Each name means a goods of its own. */
-    const areKnown = (all: string[]) => {
-      const meant = all.flatMap((name) => (meaningOf(name).isSure ? meaningOf(name).goods[0] : []))
-      return all.length > 1 && new Set(meant).size === all.length
-    }
+  /** Whether each name means a goods of its own. */
+  function areKnown(names: string[]): boolean {
+    const meant = names.flatMap((name) => (meaningOf(name).isSure ? meaningOf(name).goods[0] : []))
+    return names.length > 1 && new Set(meant).size === names.length
+  }
 
+  /** 帆布鞋38到40 */
+  function inRange(text: string): string[] | undefined {
     const [range = '', from, to] = /(\d+)\s*(?:到|至|[-~])\s*(\d+)/.exec(text) ?? []
     const length = Number(to) - Number(from) + 1
-    if (length > 1 && length <= longestRange) {
-      const all = Array.from({ length }, (_, index) => text.replace(range, String(Number(from) + index)))
-      if (areKnown(all)) return all
-    }
-    const sizes = new RegExp(`(?:\\d+(?:\\.\\d+)?(${sizeUnit}))(?:\\d+(?:\\.\\d+)?\\1)+$`, 'iu').exec(text)?.[0]
-    if (sizes) {
-      const stem = text.slice(0, -sizes.length)
-      return sizes.match(/\d+(?:\.\d+)?\D+/g)!.map((size) => stem + size)
-    }
-    const run = new RegExp(`(?:(?:${[...ownWords, `[${colours}]色?`].join('|')})的?){2,}$`, 'u').exec(text)?.[0]
-    if (run) {
-      const stem = text.slice(0, -run.length)
-      return run.match(new RegExp([...ownWords, `[${colours}]色?`].join('|'), 'gu'))!.map((part) => stem + part)
-    }
-    // 冷热, 大中小 and 清爽滋润 are the beginnings of as many varieties.
+    if (!(length > 1 && length <= longestRange)) return undefined
+    const all = Array.from({ length }, (_, index) => text.replace(range, String(Number(from) + index)))
+    return areKnown(all) ? all : undefined
+  }
+
+  /** 雨刮片16寸18寸, 三角阀冷水热水 and 安全帽红黄白 */
+  function inRun(text: string): string[] | undefined {
+    const [sizes, unit] = severalSizes.exec(text) ?? []
+    const words = [...ownWords, `[${colours}]色?`].join('|')
+    const run = sizes ?? new RegExp(`(?:(?:${words})的?){2,}$`, 'u').exec(text)?.[0]
+    if (!run) return undefined
+    const all = sizes ? run.split(new RegExp(`(?<=${unit})`, 'i')) : run.match(new RegExp(words, 'gu'))!
+    return all.map((variety) => text.slice(0, -run.length) + variety)
+  }
+
+  /** 三角阀冷热, 黑白T恤 and 爽肤水清爽滋润 say only how as many varieties begin. */
+  function inShort(text: string): string[] | undefined {
     for (const size of [1, 2, 3]) {
+      const pieces = (part: string) => part.match(new RegExp(`.{${size}}`, 'gu')) ?? []
       for (let count = 5; count > 1; count--) {
         const length = size * count
-        const pieces = (part: string) => part.match(new RegExp(`.{${size}}`, 'gu')) ?? []
         const atEnd = pieces(text.slice(-length)).map((piece) => text.slice(0, -length) + piece)
         const atStart = pieces(text.slice(0, length)).map((piece) => piece + text.slice(length))
         const known = [atEnd, atStart].find((all) => all.length === count && areKnown(all))
         if (known) return known
       }
     }
-    return [text]
   }
+
+  /** Several varieties may have nothing between them. */
+  const parted = (text: string) =>
+    (!meaningOf(text).isSure && (inRange(text) ?? inRun(text) ?? inShort(text))) || [text]
 
   function repeats(name: string, other: string) {
     const [part] = partsOf(other)
