@@ -1,5 +1,13 @@
 import { billGroups, billTypes } from '@rules/bill/numbers'
-import { accountState, carrierState, goodsState, isStopped, partnerState, warehouseState } from '@rules/states'
+import {
+  accountState,
+  carrierState,
+  goodsState,
+  isStopped,
+  partnerState,
+  serviceState,
+  warehouseState,
+} from '@rules/states'
 import { staff, staffName } from '../access/books'
 import { Refusal } from '../core/api'
 import { accountName, moneyAccounts } from '../records/moneyAccounts'
@@ -35,7 +43,7 @@ const kinds = {
     told: ({ id }: Named) => `账户“${accountName(id)}”已停用，请先启用，或改选其他账户`,
   },
   handler: {
-    stopped: (id: string) => staff.get(id)?.isResign === 1,
+    stopped: (id: string) => isStopped(serviceState, staff.get(id)),
     told: ({ id }: Named) => `经手人“${staffName(id)}”已离职，请改选其他经手人`,
   },
   goods: {

@@ -1,7 +1,8 @@
 import { usePage } from '@/platform/page'
 import type { AccountShare } from '@rules/bill/types'
+import { accountState, isOffered } from '@rules/states'
 import { computed } from 'vue'
-import { useRecords } from './options'
+import { optionsOf, useRecords } from './options'
 import { figure, keep, record, records, text, type Wire } from './wire'
 
 /** Money, and the accounts that it goes through. */
@@ -43,10 +44,11 @@ const isDefault = ({ defaultFlag }: Account) => [true, 1, '1', 'true'].includes(
 export function useAccounts() {
   const page = usePage()
   const list = useRecords<Account>('/hmxBank/hmxBank/listNoPage')
-  const usual = () => list.value.filter(isDefault).at(-1) ?? list.value[0]
+  const offered = () => list.value.filter((account) => isOffered(accountState, account))
+  const usual = () => offered().filter(isDefault).at(-1) ?? offered()[0]
 
   return {
-    options: computed(() => list.value.map(({ id, bankName }) => ({ value: id, text: bankName }))),
+    options: computed(() => optionsOf(list.value, 'bankName', accountState)),
     usual,
 
     /** Money that nobody has given a place goes through the usual account. */

@@ -3,6 +3,7 @@ import { usePatience } from '@/common/http/patient'
 import { showText } from '@/common/utils/toast'
 import type { Option } from '@/components/option'
 import type { Bill } from '@rules/bill/types'
+import { carrierState, isOffered, serviceState, type State } from '@rules/states'
 import { computed, shallowRef, watch, type Ref } from 'vue'
 import type { BillEditor } from './editor'
 
@@ -18,9 +19,22 @@ export function useRecords<T>(path: string, params = {}) {
   return list
 }
 
-export function useOptions<Name extends string>(path: string, name: Name, params = {}) {
+/** What is out of use is greyed, and comes last. */
+export function optionsOf<Name extends string>(
+  list: Record<Name | 'id', string>[],
+  name: Name,
+  state?: State,
+): Option[] {
+  const options = list.map((entry) => ({
+    ...{ value: entry.id, text: entry[name] },
+    disable: state ? !isOffered(state, entry) : false,
+  }))
+  return options.sort((one, other) => Number(one.disable) - Number(other.disable))
+}
+
+export function useOptions<Name extends string>(path: string, name: Name, params = {}, state?: State) {
   const list = useRecords<Record<Name | 'id', string>>(path, params)
-  return computed<Option[]>(() => list.value.map((entry) => ({ value: entry.id, text: entry[name] })))
+  return computed(() => optionsOf(list.value, name, state))
 }
 
 /** A server may name a record by its id alone. What it is called then comes from the options. */
@@ -36,6 +50,6 @@ export function nameById<B extends Bill>(
   })
 }
 
-export const useHandlers = () => useOptions('/dept/hmxAccountBookDept/getAllDeptUsers', 'realname')
+export const useHandlers = () => useOptions('/dept/hmxAccountBookDept/getAllDeptUsers', 'realname', {}, serviceState)
 export const useDepartments = () => useOptions('/dept/hmxAccountBookDept/getDeptByAbId', 'deptName')
-export const useCarriers = () => useOptions('/hmxExpress/hmxExpress/listNoPage', 'expressName')
+export const useCarriers = () => useOptions('/hmxExpress/hmxExpress/listNoPage', 'expressName', {}, carrierState)
