@@ -28,6 +28,15 @@ export function headFor<B extends AnyBill = AnyBill>(
 export const billFor = <B extends AnyBill = AnyBill>(...asked: Parameters<typeof headFor>): Kept<B> =>
   bills.whole(headFor<B>(...asked))
 
+/** Whoever works with several bills at once keeps the others waiting: so many lines take a second. */
+const mostLines = 5000
+
+export function refuseManyLines(ids: string[]): void {
+  const count = ids.length > 1 ? bills.countLines(ids) : 0
+  if (count > mostLines)
+    throw new Refusal(`这些单据共有${count}行明细，一次不能超过${mostLines}行，请减少单据或缩小日期范围`)
+}
+
 /** Nobody changes or audits a bill that he has not seen as it is now. */
 export function refuseOutdated(bill: Kept, revision: number, draft = ''): void {
   if (isOutdated(bill, { revision: revision || undefined, draft }))

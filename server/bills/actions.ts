@@ -2,7 +2,7 @@ import { paging, Refusal, Said, text, type Call } from '../core/api'
 import { field, read } from '../core/input'
 import { now } from '../core/time'
 import { workplaceOf } from '../records/warehouses'
-import { billFor, need, refuseOutdated } from './access'
+import { billFor, need, refuseManyLines, refuseOutdated } from './access'
 import { carryOut, executionCommands, redReverse, statusCommands, unaudit, type Command } from './commands'
 import { familyOf, type Action } from './family'
 import { saveBill } from './saving'
@@ -11,6 +11,12 @@ import { bills, type AnyBill, type Kept } from './store'
 /** The requests that bills have in common. Each family lists them under the names that its pages use. */
 
 export const shown = (bill: Kept, call: Call) => familyOf(bill.kind).write(bill, call)
+
+/** Several bills with all their lines. */
+export function shownTogether(ids: string[], call: Call): object[] {
+  refuseManyLines(ids)
+  return ids.map((id) => shown(bills.get(id)!, call))
+}
 
 const idIn = ({ data }: Call, name = 'id') => field.text('单据')(data[name])
 

@@ -5,7 +5,7 @@ import { accAdd, accAddMoreParam, round } from '@rules/exact'
 import { anyMember, list, Refusal, text, type Call, type Routes } from '../core/api'
 import { fromUnits } from '../ledger/figures'
 import { callsOf } from '../ledger/links'
-import { billFor } from './access'
+import { billFor, refuseManyLines } from './access'
 import { progressIn } from './calls'
 import { orderKinds } from './families/orders'
 import { familyOf } from './family'
@@ -37,7 +37,9 @@ function executions(order: Kept<Trade>, call: Call) {
 
 /** `wanted` tells the lines that are asked for. */
 function openLines(call: Call, orderIds: string[], wanted: (line: string) => boolean = () => true) {
-  return [...new Set(orderIds)].flatMap((id) => {
+  const ids = [...new Set(orderIds)]
+  refuseManyLines(ids)
+  return ids.flatMap((id) => {
     const order = billFor<Trade>(call, 'view', id, [salesOrder])
     const progressOf = progressIn(order)
     const lines = order.lines.filter((line) => wanted(line.id) && progressOf(line).open > 0)

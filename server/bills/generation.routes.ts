@@ -3,13 +3,16 @@ import { billTypes } from '@rules/bill/numbers'
 import { needs, Refusal, type Routes } from '../core/api'
 import { field } from '../core/input'
 import { shown } from './actions'
+import { refuseManyLines } from './access'
 import { generateFrom } from './generation'
+import { bills } from './store'
 
 /** One bill for each order that the request names under the key, or none at all. */
 const generating = (kind: number, orderKind: number, key: string) =>
   needs(billKinds[kind].menu, 'enter', (call) => {
     const numbers = new Set(field.list('订单编号', field.text('订单编号'), 100)(call.data[key]))
     if (!numbers.size) throw new Refusal('请选择订单')
+    refuseManyLines([...numbers].map((number) => bills.numbered(orderKind, number)))
     return [...numbers].map((number) => shown(generateFrom(call, orderKind, number), call))
   })
 

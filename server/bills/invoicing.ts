@@ -11,6 +11,7 @@ import { divide, fromUnits, toUnits } from '../ledger/figures'
 import { isOutdated } from '../records/masters'
 import { partners } from '../records/partners'
 import { amountField } from './amountLines'
+import { refuseManyLines } from './access'
 import { refuseOtherWarehouses } from './checks'
 import { familyOf } from './family'
 import type { Sent } from './head'
@@ -86,6 +87,7 @@ function aboutLine(line: BillLine) {
 
 function entriesOf(sent: SentEntry[], head: InvoiceHead, call: Call): InvoiceEntry[] {
   const ids = new Set(sent.map(({ orderId }) => orderId))
+  refuseManyLines([...ids])
   const covered = new Map([...ids].map((id) => [id, coveredBill(id, head, call)]))
   return sent.map((entry) => {
     const { bill, partOf } = covered.get(entry.orderId)!

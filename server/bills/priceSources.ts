@@ -1,5 +1,5 @@
 import { billTypes } from '@rules/bill/numbers'
-import type { TradeBill } from '@rules/bill/types'
+import type { BillLine } from '@rules/bill/types'
 import { accMul, round } from '@rules/exact'
 import type { GoodsUnit, UnitPrice } from '@rules/goods/types'
 import { stockOf } from '../ledger/stock'
@@ -47,7 +47,7 @@ const perBasicUnit = (val: number, { unit, scale }: GoodsUnit): Answer => ({
 function lastTerms({ goods, partner }: Question, kind: number, whose: 'own' | 'any') {
   if (whose === 'own' && !partner) return undefined
   const last = lastLine({ goods: goods.id, kind, priced: true, partner: whose === 'own' ? partner!.id : '' })
-  return last && bills.get<TradeBill>(last.bill)!.lines.find(({ id }) => id === last.id)
+  return last && bills.line<BillLine>(last.bill, last.id)
 }
 
 /** A line that has no unit yet is offered the one of that time. */

@@ -9,7 +9,7 @@ import { goods, type KeptGoods } from '../records/goods'
 import { formulas } from '../records/formulas'
 import { fiveOf, formerLines, goodsFacts, goodsLineWriter, identified, readGoodsLine } from './goodsLines'
 import { yesAsZero, zeroIsYes, type Mask, type Sent } from './head'
-import { bills, lineRowWithId, type AnyBill, type LineFacts } from './store'
+import { bills, lineRowWithId, type LineFacts } from './store'
 
 /** Goods lines with a price, a discount and a tax. */
 
@@ -63,8 +63,8 @@ const resultsOf = (line: object) => Object.entries(line).filter(([name]) => isRe
 
 function sourceLine({ callDocumentId, copiedId = '', goodsId }: BillLine): BillLine | undefined {
   const row = lineRowWithId(callDocumentId || copiedId)
-  const source = row?.goods === goodsId ? bills.get<AnyBill & { lines: BillLine[] }>(row.bill) : undefined
-  return source?.lines.find((line: BillLine) => line.id === row!.id && 'salePrice' in line) as BillLine | undefined
+  const source = row?.goods === goodsId ? bills.line<BillLine>(row.bill, row.id) : undefined
+  return source && 'salePrice' in source ? source : undefined
 }
 
 /** What has never lain in this warehouse costs what it does in the others. */

@@ -4,18 +4,19 @@ import { bills } from './store'
 import { goods } from '../records/goods'
 import { serialsIn, serialWithId, type KeptSerial } from '../ledger/serials'
 import { field } from '../core/input'
+import { askingOnce } from '../core/memo'
 import { isOwnWarehouse } from '../records/warehouses'
 
 /** The serial numbers of goods in stock, from which those that leave are chosen. */
 
 const path = '/hmxserialnumber/hmxSerialNumber'
 
-const shown = ({ holder, ...serial }: KeptSerial): SerialNumber =>
-  holder ? { ...serial, orderNumber: bills.get(holder)?.orderNumber } : serial
-
 function shownTo(call: Call, serials: KeptSerial[]): SerialNumber[] {
   const isOwn = isOwnWarehouse(call)
-  return serials.filter(({ hmxStorehouseId }) => isOwn(hmxStorehouseId)).map(shown)
+  const numberOf = askingOnce((bill) => bills.head(bill)?.orderNumber)
+  return serials
+    .filter(({ hmxStorehouseId }) => isOwn(hmxStorehouseId))
+    .map(({ holder, ...serial }) => (holder ? { ...serial, orderNumber: numberOf(holder) } : serial))
 }
 
 function inStock(call: Call): SerialNumber[] {

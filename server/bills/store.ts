@@ -2,7 +2,7 @@ import type { BillAmounts } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
 import { billGroups } from '@rules/bill/numbers'
 import type { Bill, Side } from '@rules/bill/types'
-import { layOut, sql } from '../core/database'
+import { currentBookId, layOut, runningTransaction, sql } from '../core/database'
 import type { Entry } from '../ledger/entries'
 import { toUnits } from '../ledger/figures'
 import { figure, insert } from '../ledger/rows'
@@ -155,6 +155,19 @@ function documentIn(table: string, id: unknown) {
   return row && JSON.parse(row.doc)
 }
 
+/** The lines of bills from which single ones have been asked for, by their ids. A request often asks for many. */
+const linesRead = new WeakMap<object, Map<string, Map<string, { id: string }>>>()
+
+function linesAtHand(bill: string) {
+  const transaction = runningTransaction()
+  const known = (transaction && linesRead.get(transaction)) ?? new Map<string, Map<string, { id: string }>>()
+  if (transaction) linesRead.set(transaction, known)
+  const key = `${currentBookId()}/${bill}`
+  const forget = () => void known.delete(key)
+  const read = () => new Map((documentIn('bill_lines', bill) as { id: string }[]).map((line) => [line.id, line]))
+  return { forget, lines: () => known.get(key) ?? known.set(key, read()).get(key)! }
+}
+
 /** What a list is narrowed by. Whatever is missing or empty leaves the list as it is. */
 interface BillFilter {
   /** Every kind, unless some are named. */
@@ -218,6 +231,20 @@ export const bills = {
   whole: <B extends AnyBill = AnyBill>(head: Head<B>) =>
     ({ ...head, lines: documentIn('bill_lines', head.id) }) as Kept<B>,
 
+  line: <Line extends { id: string }>(bill: string | number, id: string) =>
+    linesAtHand(String(bill)).lines().get(id) as Line | undefined,
+
+  /** How many lines these bills have together. */
+  countLines: (ids: string[]) =>
+    figure(
+      `SELECT count(*) FROM bill JOIN line ON line.kind = bill.kind AND line.date = bill.date AND line.bill = bill.id
+       WHERE bill.id IN (SELECT value FROM json_each(?))`,
+      JSON.stringify(ids),
+    ),
+
+  numbered: (kind: number, number: string) =>
+    String(figure('SELECT id FROM bill WHERE kind = ? AND number = ?', kind, number)),
+
   /** The warehouses that the bill touches, found without reading its lines. */
   places: (id: string) =>
     sql(
@@ -249,6 +276,7 @@ export const bills = {
       if (ledger === 'account') insert('payment', { bill: bill.id, account: subject, amount })
     keepDocument('bill_head', bill.id, head)
     keepDocument('bill_lines', bill.id, lines)
+    linesAtHand(bill.id).forget()
   },
 
   /** Changes the state of a bill, or whatever else of its head no list asks for. */

@@ -126,6 +126,9 @@ export function withinBook<T>(id: string | undefined, work: () => T): T {
   }
 }
 
+/** Stands for the running transaction, so that something can be kept for as long as that lasts. */
+export const runningTransaction = (): object | undefined => touched
+
 const rowsWritten = (connection: Connection) =>
   (prepared(connection, 'SELECT total_changes() AS count').get() as { count: number }).count
 

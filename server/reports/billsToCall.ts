@@ -1,8 +1,7 @@
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
-import { shown } from '../bills/actions'
+import { shownTogether } from '../bills/actions'
 import { part } from '../bills/head'
-import { bills } from '../bills/store'
 import { Refusal, type Route } from '../core/api'
 import { either, reading } from './report'
 import { billHeads } from './sources'
@@ -25,7 +24,10 @@ function listOf(kind: number): Route {
   return reading({ ...basis, names, scope: { search: ['bill', 'partner'], asks } }, (rows, { call }) => {
     if (rows.count() > most) throw new Refusal('单据太多，请缩小日期范围')
     const key = headKeys[kind]
-    const whole = rows.page({}).map(({ found }) => part(shown(bills.get(found.id)!, call)))
+    const whole = shownTogether(
+      rows.page({}).map(({ found }) => String(found.id)),
+      call,
+    ).map(part)
     return key ? whole.map((reply) => reply[key]) : whole
   })
 }

@@ -2,8 +2,7 @@ import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
 import { billStatus } from '@rules/bill/types'
 import { accMul, round } from '@rules/exact'
-import { shown } from '../bills/actions'
-import { bills } from '../bills/store'
+import { shownTogether } from '../bills/actions'
 import type { Call, Routes } from '../core/api'
 import { field, read } from '../core/input'
 import type { Asked } from './asked'
@@ -95,7 +94,11 @@ const disassemblies = reading(
       return { where: [Boolean(cStorehouseId) && 'outStorehouse = :cStorehouseId'], values: { cStorehouseId } }
     },
   },
-  (rows, { call }) => rows.page({}).map(({ found }) => shown(bills.get(found.id)!, call)),
+  (rows, { call }) =>
+    shownTogether(
+      rows.page({}).map(({ found }) => String(found.id)),
+      call,
+    ),
 )
 
 export default {
