@@ -333,7 +333,7 @@ test('rows are narrowed by a whole branch of categories, searched, summed by cat
     [{ countType: 1, showZero: true }, ['客户 90', '散客 12', '退货客 0', '新客 0']],
     [{ countType: 1, showZero: false }, ['客户 90', '散客 12']],
     [{ countType: 1, showZero: true, orderNumberParam: '新' }, ['新客 0']],
-    [{ countType: 1, countRange: '7,8' }, []],
+    [{ countType: 1, countRange: '7,8' }, ['退货客 -8']],
   ]
   for (const [data, expected] of cases) {
     const found = await rows(`GET ${sales}/saleStorehouseCount`, data)
