@@ -30,8 +30,8 @@ export interface Command<B extends AnyBill = AnyBill> {
   /** In the process log. */
   name: string
   allows(bill: Kept<B>): boolean
-  /** Answers what changes in the head. */
-  run(bill: Kept<B>, occasion: Occasion): Partial<Head<B>>
+  /** Answers what changes in the head, and the lines, when it has given them their prices. */
+  run(bill: Kept<B>, occasion: Occasion): Partial<Head<B>> & { lines?: AnyBill['lines'] }
 }
 
 /** What is owed on an audited bill is the rest of its item. */
@@ -84,7 +84,7 @@ export const audit: Command = {
     release(id)
     const posting = post({ bill: id, kind, date, number, handler, partner: facts.partner ?? '', time }, figures)
     followersOf(posting, occasion)()
-    return { status: audited, auditName: nameOfUser(call), auditTime: time }
+    return { status: audited, auditName: nameOfUser(call), auditTime: time, lines: bill.lines }
   },
 }
 
@@ -152,10 +152,10 @@ export const executionCommands: Record<number, Command> = {
 /** Asks for no right: for the bills that another bill brings about. */
 export function carryOut<B extends AnyBill>(command: Command<B>, bill: Kept<B>, occasion: Occasion): Kept<B> {
   if (!command.allows(bill)) throw new Refusal(`当前单据状态不能${command.name}`)
-  const changes = command.run(bill, occasion)
+  const { lines = bill.lines, ...changes } = command.run(bill, occasion)
   bills.change(bill.id, changes)
   logStep(occasion.call, bill.id, command.name, occasion.time)
-  return bills.get<B>(bill.id)!
+  return { ...bill, ...bills.head(bill.id), lines } as Kept<B>
 }
 
 /** Gives the command with this code, of the status or of the execution. */

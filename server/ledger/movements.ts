@@ -54,6 +54,16 @@ function stepsOf(goods: string, range: string, ...values: number[]): PlacedStep[
   })
 }
 
+/** Most bills are the last ones to move their goods, and a long bill asks this for each of its lines. */
+const stepsAfter = (goods: string, posting: number): PlacedStep[] =>
+  figure(
+    'SELECT 1 FROM movement INDEXED BY movement_order WHERE goods = ? AND live = 1 AND posting > ?',
+    goods,
+    posting,
+  )
+    ? stepsOf(goods, 'posting > ? ORDER BY posting, id', posting)
+    : []
+
 /** The latest first. */
 function* stepsBefore(goods: string, posting: number): Generator<PlacedStep> {
   const page = (posting: number, id: number) =>
@@ -93,7 +103,7 @@ function rewind(goods: string, posting: number, coming: PlacedStep[], leaving: P
     changed.add(storehouse)
   }
 
-  const later = stepsOf(goods, 'posting > ? ORDER BY posting, id', posting)
+  const later = stepsAfter(goods, posting)
   const [until, since] = [leaving, coming].map((own) => [...own, ...later])
   until.forEach(undo)
   const before: PlacedStep[] = []
