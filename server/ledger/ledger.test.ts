@@ -11,7 +11,17 @@ import { guardTakingBack } from './guard'
 import { enterInvoiced } from './invoiced'
 import { openItems } from './items'
 import type { Move } from './movements'
-import { bookedMoves, erase, post, postingOf, postOpening, restateOpening, reverse, type Posting } from './postings'
+import {
+  bookedMoves,
+  erase,
+  eraseOpenings,
+  post,
+  postingOf,
+  postOpening,
+  restateOpening,
+  reverse,
+  type Posting,
+} from './postings'
 import { booksOutOfOrder } from './soundness'
 
 let lastBill = 0
@@ -105,6 +115,19 @@ test('a bill that is audited again takes its old place, unless it now calls a la
   posted.set(corrected, [{ ...posted.get(corrected)![0], links }, 25])
   audit(corrected)
   expect(postingOf(corrected)).toBeGreaterThan(postingOf(later))
+})
+
+test('an opening that is given up and entered anew still comes before every bill', () => {
+  const value = toUnits(100)
+  const openBook = () =>
+    postOpening('2026-01-01', { moves: [{ line: '', goods: '1', storehouse: 'A', number: toUnits(10), value }] })
+  openBook()
+  const later = [buy('A', 10, 30), lose('A', 5)]
+  later.forEach(unaudit)
+  eraseOpenings()
+  openBook()
+  later.reverse().forEach(audit)
+  expect(valuesOf(...later)).toEqual([-100, 300])
 })
 
 test('a book of the first version keeps its figures, and then takes corrections in the order of audit', () => {
