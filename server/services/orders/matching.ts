@@ -86,6 +86,7 @@ const plainly = (text: string) =>
     .replace(colourSign, '')
     .replace(/(?<![a-z])([smlx]+)码/g, '$1')
     .replace(/(?<=\d)\s*[x×*乘]\s*(?=\d)/g, ' ')
+    .replace(/(?<=\d(?:[mc]?m|毫米|厘米|公分|米)?)[长宽高]/g, '')
     .replaceAll('的', '')
 
 function traitsOf(name: string): Traits {

@@ -22,7 +22,8 @@ const isSum = /^\s*(?:合\s*计|总\s*计|小\s*计)/
 /** What numbers the items of a list, at the beginning of a line and within it. */
 const numbering = new RegExp(
   [
-    String.raw`^\s*(?:\d{1,2}\s*(?:[、)]|\.(?!\d))|[-•·*])`,
+    // 6、8的膨胀管各 is a list of sizes.
+    String.raw`^\s*(?:\d{1,2}\s*(?:[、)](?!\s*\d+(?:、|的[^\n,;]*各))|\.(?!\d))|[-•·*])`,
     String.raw`(?<=^|[\s,;。:])(?:\(\d{1,2}\)|[a-z]\)|[一二三四五六七八九十]{1,2}、)`,
     String.raw`(?<=\s)\d{1,2}[.)](?=\p{Script=Han})`,
   ].join('|'),
@@ -38,6 +39,8 @@ function normal(text: string, unit: string): string {
   return inSimplified(
     text
       .replace(/[①-⑳]/g, '\n')
+      // Between words stands the wide comma; the cells of a table may have this one.
+      .replace(/(?<=(?<![\d.,])\d{1,3}),(?=\d{3}(?!\d))/g, '')
       .replace(/(?<=\d)½/g, '.5')
       .replaceAll('½', '半')
       .replaceAll('廿', '二十')
@@ -45,11 +48,13 @@ function normal(text: string, unit: string): string {
   )
     .replace(formal, (figures) => [...figures].map((sign) => usualFigures[formalFigures.indexOf(sign)]).join(''))
     .replace(/(?<=\d)#(?!\d)/g, '的')
+    .replace(/\(((?:改|换)[^()]*)\)/g, ',$1')
 }
 
-/** Takes the numbers 1, 2, 3 from the beginning of lines, which look like quantities where a blank follows. */
+/** Takes the numbers 1, 2, 3 from the beginning of lines, which look like quantities, or like parts of 1.5米. */
 function withoutNumbers(lines: string[]): string[] {
-  const numbered = lines.map((line) => /^\s*(\d{1,3})\s+(?=\D.*\d)/.exec(line))
+  const isPointed = lines.length > 2 && lines.every((line, index) => line.trim().startsWith(`${index + 1}.`))
+  const numbered = lines.map((line) => (isPointed ? /^\s*(\d+)\./ : /^\s*(\d{1,3})\s+(?=\D.*\d)/).exec(line))
   const numbers = numbered.filter((found) => found !== null).map(([, number]) => Number(number))
   const isCounting = numbers.length > 1 && numbers.every((number, index) => number === index + 1)
   return isCounting ? lines.map((line, index) => line.slice(numbered[index]?.[0].length ?? 0)) : lines
@@ -76,9 +81,10 @@ export function readOrder(text: string, { names, units, meaningOf = byName(names
   let columns: Column[] | undefined
   let open: string[] = []
   const readOpen = () => {
-    const plain = withUnitsJoined(withLengthsWritten(withoutNumbers(open).join('\n'), unit), unit)
-      .replace(numbering, '')
-      .replace(/(?<=\d),(?=\d{3}(?!\d))/g, '')
+    const plain = withUnitsJoined(withLengthsWritten(withoutNumbers(open).join('\n'), unit), unit).replace(
+      numbering,
+      '',
+    )
     const hidden = plain.split('\n').map(hide).join('\n')
     rows.push(...rowsOf(tokensOf(withoutTalk(hidden, (name) => meaningOf(name).goods.length > 0))))
     open = []

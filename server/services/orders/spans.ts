@@ -1,6 +1,6 @@
 import type { Matcher } from './matching'
 import { mask } from './names'
-import type { Figure, Gap, Token } from './tokens'
+import { certainty, type Figure, type Gap, type Token } from './tokens'
 import type { Varieties } from './varieties'
 import { essenceOf, isChatter, isQuestion, requested } from './wording'
 
@@ -99,9 +99,11 @@ export function spanReader({ show, meaningOf, varieties }: Names): (tokens: Toke
       if (token.kind === 'figure') return byCertainty.size[token.certainty]
       return token.kind === 'gap' ? gapInName[token.width] : 0
     })
-    // What the book knows by this name needs no other proof.
-    const isProven = own === nameWorth.sure && !tokens.some((token) => token.kind === 'gap' && token.width === 'line')
-    return { worth: own + (isProven ? sum(inside) / 10 : sum(inside)), names: [name] }
+    // What the book knows by this name needs no other proof, unless it holds a quantity or goes over two lines.
+    const isDoubtful = tokens.some(
+      (token) => isLineEnd(token) || (isQuantity(token) && token.certainty >= certainty.spoken),
+    )
+    return { worth: own + (own === nameWorth.sure && !isDoubtful ? sum(inside) / 10 : sum(inside)), names: [name] }
   }
 
   /** 锄头镰刀铁锹 are three goods that the book knows by these names. */

@@ -27,7 +27,7 @@ const people =
 const beside = [
   // Telephones, and the numbers of bills.
   String.raw`(?:(?:联系)?(?:电话|手机|微信)号?码?|tel|phone|[☎📞])?[:\s]*(?<!\d)(?:\+?86[-\s]?)?1[3-9]\d[-\s]?\d{4}[-\s]?\d{4}(?!\d)`,
-  String.raw`(?:(?:联系)?电话|传真)?[:\s]*(?<!\d)(?:0\d{2,3}-\d{7,8}|400-?\d{3}-?\d{4})(?!\d)`,
+  String.raw`(?:(?:联系)?电话|传真)?[:\s]*(?<!\d)(?:0\d{2,3}[-\s]\d{3,4}\s?\d{4}|400-?\d{3}-?\d{4})(?!\d)`,
   String.raw`(?:订单|单据|销售|采购|送货)?(?:单号|编号|订单号)[:\s]*(?=[\w-]*\d)[\w-]+|\bno[.:]\s*\d[\w-]*`,
   String.raw`(?:微信|wx|vx|qq)号?[:\s]*[a-z\d][\w-]{4,}`,
   String.raw`邮编[:\s]*\d{6}|\d{4}年?新?款的?|买\s*\d+\s*[送赠]\s*\d+`,
@@ -46,7 +46,7 @@ const beside = [
   String.raw`(?:下单|送货|交货|订货|制单)?日期[:\s]*`,
   String.raw`${figure}\s*个?(?:小时|分钟|钟头|个月|星期|天|人(?=[来去要吃用,;。\s]|$)|工地|地方|地址|位(?=${part}{0,2}(?:师傅|客)))(?:之?内|以?[前后]|左右)?(?:送到|到|送|来)?`,
   // Sums.
-  String.raw`(?:以上)?(?:一共|总共|合计|共计|总计|小计|总价|总金额|总额|金额|货款|运费|定金|订金|押金|已付|实付款?|应付款?|实收|应收|优惠|余额|欠款|(?<=^|[\s,;。])共)(?:是|为)?[:\s]*(?:人民币)?¥?\s*${figure}\s*(?:元整?|块钱?|[个件箱种样包])?`,
+  String.raw`(?:以上)?(?:一共|总共|合计|共计|总计|小计|总价|总金额|总额|金额|货款|运费|定金|订金|押金|已付|预付|实付款?|应付款?|实收|应收|优惠|余额|欠款|(?<=^|[\s,;。])共)(?:是|为)?[:\s]*(?:人民币)?¥?\s*${figure}\s*(?:元整?|块钱?|[个件箱种样包])?`,
   String.raw`(?<=^|\s)(?:合\s*计|总\s*计|小计)[:\s\d.,¥元]*`,
 ]
 const besides = new RegExp(beside.join('|'), 'gimu')
@@ -73,7 +73,10 @@ export function withoutTalk(text: string, isGoods: (name: string) => boolean): s
     .replace(/【[^】]*(?:订|单|通知|群|公告|急)[^】]*】/g, '\n')
     .replace(/[【】]/g, ' ')
     .replace(fields, ' ')
-    .replace(/也[是要]|有的话|(?:颜色|尺码)(?=[a-z\d红黄蓝绿黑白灰])/gi, ' ')
+    .replace(
+      /[两三四五六](?:种颜)?色(?=[\ue000-\uf8ff]|的?各)|也[是要]|有的话|(?:颜色|尺码)(?=[a-z\d红黄蓝绿黑白灰])/gi,
+      ' ',
+    )
     .replace(label, (whole, name: string, place: number, all: string) => {
       const rest = all.slice(place + whole.length).split('\n')[0]
       return isSaidOfGoods.test(name.trim()) || isGoods(name.trim()) || (variety.test(rest) && !/[要货单]$/.test(name))

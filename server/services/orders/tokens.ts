@@ -60,14 +60,16 @@ function patterns(unit: string) {
   const endsName = String.raw`(?<=\p{Script=Han}\d+)\s+\p{Script=Han}{2}`
   const notWanted = '(?:都|全部?|先|就|暂时)?(?:不(?:要|用|需要|拿|订|来)|取消|别要|别发)(?:了|啦)?'
   return {
-    remark: String.raw`(?<=[^\s,;、。])\((?<bracketed>[^()\n]*)\)|备注[:\s]*(?<remark>[^\n]*)|(?<content>每${unit}\s*[有装]?\s*${figure}\s*${unit})|(?<unwanted>(?:不要|别要|别拿|别发|除了|不含)(?!了|啦|[\s,;。!]|$)[^,;。!\n]+)`,
+    remark: String.raw`(?<=[^\s,;、。])\((?<bracketed>[^()\n]*)\)|备注[:\s]*(?<remark>[^\n]*)|(?<content>每${unit}\s*[有装]?\s*${figure}\s*(?!块)${unit})|(?<unwanted>不是[^,;。!\s]*的(?=[\s,;。!]|$)|其中[^,;。\n]*\d[^,;。\n]*|(?:不要|别要|别拿|别发|除了|不含)(?!了|啦|[\s,;。!]|$)[^,;。!\n]+)`,
     // 500ml*15瓶 10箱 is ten of what holds fifteen.
     pack: String.raw`(?<pack>${writtenFigure}\s*(?:${measures.join('|')})\s*[x*×]\s*\d+\s*${unit}(?=[^,;。\n]*\d))`,
     cancel: String.raw`(?<cancel>${notWanted}(?=[\s,;。!~]|$))`,
-    change: String.raw`(?<change>(?:[哦噢啊额呃]\s*)?(?:不对|不是|说错了?|写错了?|打错了?|搞错了?|错了|更正|应该是|不(?=\s*[,:]\s*(?:是|要)?\s*${figure})|(?:数量)?(?:改|换|变|加|减|调)(?:成|为|到)|改(?=${figure})|[哦噢]不)(?:\s*[,，]?\s*(?:是|要))?)`,
+    change: String.raw`(?<change>(?:[哦噢啊额呃]\s*)?(?:不对|不是\s*${figure}\s*(?:${unit})?\s*,?\s*而?是|不是|说错了?|写错了?|打错了?|搞错了?|错了|更正|应该是|不(?=\s*[,:]\s*(?:是|要)?\s*${figure})|(?:数量)?(?:改|换|变|加|减|调)(?:成|为|到)|改(?=${figure})|[哦噢]不)(?:\s*[,，]?\s*(?:是|要))?)`,
+    // After a quantity 46一只 is what one costs.
+    oneAt: String.raw`(?<=${unit}[\s,]+)(?<oneAt>${writtenFigure})一${unit}`,
     rate: String.raw`(?:每${unit}\s*:?\s*|(?=${writtenFigure}\s*/\s*${unit}))(?<rate>${writtenFigure})(?![\d.])(?:\s*/\s*${unit}|(?!\s*(?:${unit}|[元块毛])))`,
     price: `(?:(?:${announced}|${eachAt}(?=${yuan}))(?<announced>${yuan}|${figure})|${surelyMoney}(?<money>${yuan}))${perUnit}?算?`,
-    respectively: '(?<respectively>分别(?:各?[要来拿])?)',
+    respectively: '(?<respectively>分别(?:各?[要来拿是为])?)',
     each: String.raw`(?<each>(?:的|都)?\s*(?:各(?:自|种|样|色)?(?=[要来拿发订]|\s*${figure}|\s*$)|每[样种款个]各?(?=[要来拿]?\s*${figure}))(?:要|来|拿|发|订)?)`,
     // 5x可乐 and 5×可乐 count as 可乐x5 does.
     times: String.raw`(?<=^|[\s,;、])(?<times>\d{1,6})\s*[x*×](?=\s*[\p{Script=Han}\ue000-\uf8ff])`,
@@ -75,6 +77,8 @@ function patterns(unit: string) {
     // In M8×80×6包 the last factor counts, where a unit ends the name.
     factor: String.raw`(?<=\d)\s*[x*×](?<factor>\d{1,6})(?<factorUnit>(?!${measures.join('|')})${unit})(?=[\s,;。]|$)`,
     bare: String.raw`(?:(?<!\d)[x*×]\s*|(?<=^|[\s,;:=、/+&.…—-]|\p{Script=Han}|[\ue000-\uf8ff]))(?<bare>${writtenFigure})(?=[\s,;、/+&。!~的各和要来加拿=]|$)`,
+    // 生料带二十
+    spokenAlone: String.raw`(?<=[\s\ue000-\uf8ff])(?<spokenAlone>(?!半)${spokenFigure})(?=[\s,;。]|$)`,
     line: String.raw`(?<line>\s*\n\s*)`,
     comma: String.raw`(?<comma>\s*(?:[,;。!?~]|还有|另外|以及|然后|再(?=[要来加拿])|外加)\s*)`,
     and: String.raw`(?<and>\s*(?:[、/&]|\+(?!\d)|(?<!\d)\+)\s*|(?<=[^\s,;。])[和跟与及](?=[^\s,;。])|\s+[和跟与及]\s*)`,
@@ -86,8 +90,17 @@ function patterns(unit: string) {
 const isSpoken = new RegExp(`^${spokenFigure}`)
 
 function tokenOf(text: string, groups: Record<string, string | undefined>, ownUnits: string[]): Token {
-  const { announced, money, count, unit, half, factor, factorUnit = '', bare = factor ?? groups.times } = groups
-  const price = groups.rate ?? announced ?? money
+  const {
+    announced,
+    money,
+    count,
+    unit,
+    half,
+    factor,
+    factorUnit = '',
+    bare = factor ?? groups.times ?? groups.spokenAlone,
+  } = groups
+  const price = groups.rate ?? groups.oneAt ?? announced ?? money
   if (price) return { kind: 'price', text, value: moneyOf(price) }
   if (bare) return { kind: 'figure', text, value: valueOf(bare), unit: factorUnit, certainty: certainty.bare }
   if (count && unit) {

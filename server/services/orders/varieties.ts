@@ -141,9 +141,17 @@ export function varietiesOf(names: string[], meaningOf: Matcher<{ goodsName: str
     repeats,
     after,
     stemOf: (name) => name.replace(variety, ' '),
-    each: (parts) =>
-      parts
-        .flatMap(parted)
-        .reduce<string[]>((all, part) => [...all, all.length ? after(all.at(-1)!, part) : withoutParticle(part)], []),
+    each(parts) {
+      const names = parts.flatMap(parted)
+      // In 红、黄、白安全帽 the goods is named last.
+      const first = Math.max(
+        names.findIndex((name) => !isVariety(name)),
+        0,
+      )
+      const leading = names.slice(0, first).map((name) => after(names[first], name))
+      return names
+        .slice(first)
+        .reduce((all, name) => [...all, all.length ? after(all.at(-1)!, name) : withoutParticle(name)], leading)
+    },
   }
 }

@@ -29,7 +29,9 @@ const ending = new RegExp(
 /** Around a goods that the book knows by its whole name more can be told from it: 我这边工地要安全帽, 球泡不错. */
 const masked = mask.source
 const beforeName = new RegExp(`^[^${masked.slice(1, -1)}]*(?:[要缺订买补送发拿来]|急用|说的)(?=${masked})`)
-const afterName = new RegExp(`(?<=${masked}[^\\s,]{0,6})(?:各种|不错|不够|好用|快?没|挺|有货|什么|怎么|多少)[^\\d]*$`)
+const afterName = new RegExp(
+  `(?<=${masked}[^\\s,]{0,6})(?:质量|效果|用着)?(?:各种|不错|不够|好用|快?没|挺|有货|什么|怎么|多少)[^\\d]*$`,
+)
 
 /** The words without what people say around a name. */
 export const essenceOf = (words: string) =>
