@@ -45,6 +45,14 @@ export function followExecution(id: string, day: string): void {
     bills.change(id, { execution: done ? execution.completed : execution.open, finished: done ? day : '' })
 }
 
+const quantityOf = (units: number, { unitScale }: Pick<BillLine, 'unitScale'>) => round(fromUnits(units) / unitScale, 6)
+
+/** What so many units of the ledger are of a line, and what they leave of it, in its own unit. */
+export const partsOf = (line: Pick<BillLine, 'number' | 'unitScale'>, called: number) => ({
+  called: quantityOf(called, line),
+  left: quantityOf(Math.max(0, basicUnits(line) - called), line),
+})
+
 /**
  * Tells of each line of a bill how far other bills have carried it out, or taken it back, in the unit of the line.
  * Its cells say how much of each colour and size is open, as far as the open quantity goes.
@@ -57,21 +65,19 @@ export function progressIn(bill: Pick<Head, 'id' | 'kind' | 'execution'>) {
   const moved = called.size ? cellsCalledOf(bill.id, caller) : []
   const isTerminated = bill.execution === execution.terminated
 
-  return ({ id, number, unitScale, attributeOrderInfoRequest }: BillLine) => {
-    const inUnit = (units: number) => round(fromUnits(units) / unitScale, 6)
-    const executed = called.get(id) ?? 0
-    const left = inUnit(Math.max(0, basicUnits({ number, unitScale }) - executed))
+  return (line: BillLine) => {
+    const { called: executed, left } = partsOf(line, called.get(line.id) ?? 0)
     const open = isTerminated ? 0 : left
     let rest = open
-    const cells = attributeOrderInfoRequest.map((cell) => {
+    const cells = line.attributeOrderInfoRequest.map((cell) => {
       const isSame = ({ sourceLine, color, size }: (typeof moved)[number]) =>
-        sourceLine === id && color === cell.colorId && size === cell.sizeId
-      const missing = accSubMoreParam([cell.number, inUnit(moved.find(isSame)?.number ?? 0)])
+        sourceLine === line.id && color === cell.colorId && size === cell.sizeId
+      const missing = accSubMoreParam([cell.number, quantityOf(moved.find(isSame)?.number ?? 0, line)])
       const openNumber = Math.min(rest, Math.max(0, missing))
       rest = accSubMoreParam([rest, openNumber])
       return { ...cell, openNumber }
     })
-    return { executed: inUnit(executed), terminated: isTerminated ? left : 0, open, cells }
+    return { executed, terminated: isTerminated ? left : 0, open, cells }
   }
 }
 

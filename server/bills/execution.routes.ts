@@ -1,12 +1,10 @@
-import { openQuantity } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes, carriedOutBy } from '@rules/bill/numbers'
-import { accAdd, accAddMoreParam, round } from '@rules/exact'
+import { accAdd, accAddMoreParam } from '@rules/exact'
 import { anyMember, list, Refusal, text, type Call, type Routes } from '../core/api'
-import { fromUnits } from '../ledger/figures'
 import { callsOf } from '../ledger/links'
 import { billFor, refuseManyLines } from './access'
-import { progressIn } from './calls'
+import { partsOf, progressIn } from './calls'
 import { orderKinds } from './families/orders'
 import { familyOf } from './family'
 import { bills, lineRowWithId, type Kept } from './store'
@@ -19,14 +17,14 @@ const { salesOrder } = billTypes
 /** Each audited bill that calls the order, with what it has carried out and what was open after it, in the order's units. */
 function executions(order: Kept<Trade>, call: Call) {
   const kind = carriedOutBy[order.kind]
-  const lines = new Map(order.lines.map((line) => [line.id, { ...line, executed: 0 }]))
+  const lines = new Map(order.lines.map((line) => [line.id, line]))
+  const called = new Map<string, number>()
   const rows = new Map<string, { number: number; noNumber: number }>()
   for (const { bill, sourceLine, number: units } of callsOf(order.id, kind)) {
-    const line = lines.get(sourceLine)!
-    const number = round(fromUnits(units) / line.unitScale, 6)
-    line.executed = accAdd(line.executed, number)
-    const noNumber = accAddMoreParam([...lines.values()].map(openQuantity))
-    rows.set(bill, { number: accAdd(rows.get(bill)?.number, number), noNumber })
+    called.set(sourceLine, (called.get(sourceLine) ?? 0) + units)
+    const number = accAdd(rows.get(bill)?.number, partsOf(lines.get(sourceLine)!, units).called)
+    const noNumber = accAddMoreParam(order.lines.map((line) => partsOf(line, called.get(line.id) ?? 0).left))
+    rows.set(bill, { number, noNumber })
   }
   return [...rows].map(([id, quantities]) => {
     const head = bills.head(id)!

@@ -106,7 +106,7 @@ test('a copy takes nothing of the past of its bill along', () => {
   const copy = copyOf(audited, asBill(delivery))
   expect(copy).toMatchObject({ id: '', orderNumber: '', status: 66, date: newBill().date })
   expect(copy.lines).toMatchObject([
-    { id: '', number: 0, serialNumberList: [], callDocumentId: '' },
+    { id: '', number: 0, serialNumberList: [], callDocumentId: '', copiedId: 'x' },
     { id: '', number: 1, attributeOrderInfoRequest: [{ id: '', number: 1 }] },
   ])
   expect(JSON.stringify(asBill(delivery).write(copy, {}, () => copy))).not.toContain('old')

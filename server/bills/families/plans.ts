@@ -1,12 +1,11 @@
 import { billTypes } from '@rules/bill/numbers'
-import { accSubMoreParam, round } from '@rules/exact'
 import { staff } from '../../access/books'
 import type { Call } from '../../core/api'
-import { fromUnits } from '../../ledger/figures'
 import { calledOf } from '../../ledger/links'
 import { partnerName } from '../../records/partners'
 import { warehouseName } from '../../records/warehouses'
 import { browse, changeStatusByCode, load, postscript, save, stopOrder } from '../actions'
+import { partsOf } from '../calls'
 import { defineFamily } from '../family'
 import { masking } from '../head'
 import type { Head, Kept } from '../store'
@@ -38,9 +37,9 @@ const writeHead = (head: Head<Trade>, call: Call) => ({
 /** For how much of each line materials have been picked. */
 const withPicked = (bill: Kept<Trade>, call: Call) =>
   writeTradeLines(bill, call, names).map((shown, index) => {
-    const { id, number, unitScale } = bill.lines[index]
-    const orderedCount = round(fromUnits(calledOf(bill.id, id, picking)) / unitScale, 6)
-    return { ...shown, orderedCount, unorderCount: Math.max(0, accSubMoreParam([number, orderedCount])) }
+    const line = bill.lines[index]
+    const { called, left } = partsOf(line, calledOf(bill.id, line.id, picking))
+    return { ...shown, orderedCount: called, unorderCount: left }
   })
 
 export default defineFamily<Trade>({

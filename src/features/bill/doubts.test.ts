@@ -26,7 +26,7 @@ test.each([
     delivery,
     order,
     [],
-    called({ waiting: ['X1', '', 'X1'] }),
+    called({ waiting: ['X1', '', 'X1', 'OWN'] }),
     ['待审核的销售出库单X1已有这些商品，会重复。'],
   ],
   [
@@ -56,5 +56,5 @@ test.each([
     [],
   ],
 ])('before it takes %s, a bill asks what the user may not have meant', (_case, kind, source, lines, taken, doubts) =>
-  expect(doubtsAbout({ ...forWang, lines }, kind, source, [taken])).toEqual(doubts),
+  expect(doubtsAbout({ ...forWang, orderNumber: 'OWN', lines }, kind, source, [taken])).toEqual(doubts),
 )

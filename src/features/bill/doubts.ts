@@ -5,7 +5,7 @@ import type { WithPartner } from '@rules/bill/types'
 /** What the user may not have meant when he takes the lines of other bills over into the one on the page. */
 
 type Line = { callDocumentId: string }
-type Taking = Partial<WithPartner> & { lines: Line[] }
+type Taking = Partial<WithPartner> & { orderNumber: string; lines: Line[] }
 
 export interface Taken {
   /** The remark tells of it; without a number it does not. */
@@ -20,10 +20,11 @@ export interface Taken {
 
 const listed = (names: string[]) => [...new Set(names)].filter(Boolean).join('、')
 
-function repeats({ lines }: Taking, { name, type }: Partial<BillKind>, source: BillKind, taken: Taken): string[] {
+function repeats(bill: Taking, { name, type }: Partial<BillKind>, source: BillKind, taken: Taken): string[] {
   const { orderNumber = '', waiting = [], done = [] } = taken
-  const held = new Set(lines.map(({ callDocumentId }) => callDocumentId))
-  const [saved, goods] = carriedOutBy[source.type] === type ? [listed(waiting), listed(done)] : []
+  const others = waiting.filter((number) => number !== bill.orderNumber)
+  const held = new Set(bill.lines.map(({ callDocumentId }) => callDocumentId))
+  const [saved, goods] = carriedOutBy[source.type] === type ? [listed(others), listed(done)] : []
   return [
     taken.lines.some(({ callDocumentId }) => held.has(callDocumentId)) &&
       `${source.name}${orderNumber}已调入本单，商品会重复。`,
