@@ -35,7 +35,7 @@ test.each([
     order,
     [],
     called({ done: ['钉子', '螺丝'] }),
-    ['钉子、螺丝已全部执行，会按原数量再次调入。'],
+    ['钉子、螺丝已全部调用过，会按原数量再次调入。'],
   ],
   ['a plan for whose receipt others wait', picking, plan, [], called({ waiting: ['X1'], done: ['钉子'] }), []],
   [

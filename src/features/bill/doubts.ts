@@ -29,7 +29,7 @@ function repeats(bill: Taking, { name, type }: Partial<BillKind>, source: BillKi
     taken.lines.some(({ callDocumentId }) => held.has(callDocumentId)) &&
       `${source.name}${orderNumber}已调入本单，商品会重复。`,
     saved && `待审核的${name}${saved}已有这些商品，会重复。`,
-    goods && `${goods}已全部执行，会按原数量再次调入。`,
+    goods && `${goods}已全部调用过，会按原数量再次调入。`,
   ].flatMap((doubt) => doubt || [])
 }
 
