@@ -2,6 +2,7 @@ import { closingTexts } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
 import { executionTexts, getOrderStatusText } from '@rules/bill/status'
 import { billStatus, execution as executions, type BillLine, type TradeBill } from '@rules/bill/types'
+import { round } from '@rules/exact'
 import { bills, type Head } from '../bills/store'
 import type { Trade } from '../bills/tradeWire'
 import { sql } from '../core/database'
@@ -87,6 +88,9 @@ function headRow(found: Found, bill: AnyBill): Record<string, unknown> {
   }
 }
 
+/** Of a small part of a box a price may have more decimals than anybody reads. */
+const unitPrice = (price?: number) => price && round(price, 4)
+
 function lineRow(line: BillLine) {
   const { goodsName, norms, goodsCode, unit, number, discountRate, discountUnitPrice, taxRate, taxUnitPrice } = line
   const { outerGoodsName, outerGoodsNumber, outerGoodsSpecs, outerGoodsUnit, taxPrice, allPrice, remark } = line
@@ -96,8 +100,9 @@ function lineRow(line: BillLine) {
     ...aboutWarehouse(line.hmxStorehouseId),
     ...as('goodsName goodsId_dictText', about.goodsName ?? goodsName),
     ...{ norms: norms || about.norms, goodsCode: goodsCode || about.goodsCode, unit, number, remark },
-    ...as('goodsPrice salePrice', line.salePrice),
-    ...{ discountRate, discountUnitPrice, taxRate, taxUnitPrice, taxPrice, allPrice },
+    ...as('goodsPrice salePrice', unitPrice(line.salePrice)),
+    ...{ discountUnitPrice: unitPrice(discountUnitPrice), taxUnitPrice: unitPrice(taxUnitPrice) },
+    ...{ discountRate, taxRate, taxPrice, allPrice },
     ...as('isGift_dictText isGive_dictText', yesOrNo(line.isGive)),
     ...{ outerGoodsName, outerGoodsNumber, outerGoodsSpecs, outerGoodsUnit },
     ...extensions(line, 'orderInfoExtendField'),
