@@ -4,6 +4,7 @@ import { billKinds } from '@rules/bill/kinds'
 import { billStatus, type TradeBill } from '@rules/bill/types'
 import { round } from '@rules/exact'
 import { chanceIn, consent, randomOf, unlessRefused, usualCommands } from '../bills/testing'
+import { members } from '../access/books'
 import { checkCredit } from '../bills/checks'
 import { audit, cancel, carryOut, type Command } from '../bills/commands'
 import { families } from '../bills/families'
@@ -30,12 +31,13 @@ let shop: ReturnType<typeof createBusiness>
 /** Bills of every kind on one day. Most are audited; some are then taken back or ended, others voided or left as they were saved. */
 function writeDay(chance: ReturnType<typeof chanceIn>, date: string): void {
   vi.setSystemTime(`${date}T12:00`)
+  const staff = members.find().map(({ userId }) => userId)
   const give = (command: Command, id: string) =>
     unlessRefused(() => carryOut(command, bills.get(id)!, { call: shop.call, consent, time: now() }))
   for (const kind of kinds) {
     const { make, commands = usualCommands } = randomOf.get(kind)!
     const write = (made = make(kind, chance)) =>
-      made && unlessRefused(() => shop.save(kind, { ...made, date } as never, consent))
+      made && unlessRefused(() => shop.save(kind, { ...made, date, sysUserId: chance.pick(staff) } as never, consent))
     const saved = write() ?? write() ?? write()
     if (!saved || !chance.roll(8)) continue
     const usual = commands.includes(audit) ? [audit] : [commands[0], chance.pick(commands), chance.pick(commands)]
@@ -79,6 +81,7 @@ async function writeMonth(seed: number): Promise<void> {
   vi.setSystemTime(`${last}T12:00`)
   shop = createBusiness()
   shop.setParameter('allow_negative_inventory', '1')
+  shop.hire()
   const chance = chanceIn(shop, seed)
   const opening = { reason: 'bill', amount: toUnits(openingBalance) } as const
   // Records that join later bring their openings with them.
@@ -266,6 +269,32 @@ describe.for([3, 8])('a month of bills: %s', (seed) => {
     alike({ card: card.orders.saleroomNum, heads: heads.length })
   })
 
+  const heads = (kind: number) => `GET ${billKinds[kind].path}/queryPageList`
+  const recorded = (kind: number) => `GET ${billKinds[kind].path}/queryRecords`
+  /** Each request with the fields of its totals, and where they go by another name, those of its rows. */
+  const totalled: [request: string, fields: Record<string, string>, total?: string][] = [
+    ...[2, 5, 6, 12].map((kind): (typeof totalled)[0] => [heads(kind), { billAccount: 'billAccount' }]),
+    [recorded(10), { sumNumber: 'sumNumber', sumPrice: 'sumPrice' }],
+    [recorded(19), { changeMoney: 'changeMoney' }],
+    [cash, { balance: 'balance' }],
+    [earnings, { salePrice: 'salePrice', profit: 'profit' }, `${earnings}Sum`],
+    [`${stock}/storehouseGoods2`, { opNumber: 'opNumber', stockPrice: 'stockPrice' }],
+    ['GET /costOrder/analyze/queryPageList', { balance: 'balance' }],
+  ]
+
+  test.for<object>([
+    { startDate: '2026-05-10', endDate: '2026-05-20', finishDate: '2026-05-20' },
+    { hmxCompanyId: '1', fuzzyQueryParam: '甲' },
+    { storehouseId: '1', sysUserId: '1' },
+    { orderStatus: '0,10,20', groupByGoodsTypeFlag: '1' },
+    { hideRedRush: true, hideZfdj: true, hideZero: true },
+  ])('a total is the sum of the rows that are listed: %o', async (asked) => {
+    for (const [request, fields, total = `${request}Total`] of totalled) {
+      const [list, sums] = [await rows(request, asked), await ask(total, asked)]
+      for (const [of, field] of Object.entries(fields)) alike({ [request]: sums[of], rows: sum(list, field) })
+    }
+  })
+
   test('net profit, expenses and income', async () => {
     const whole = await statement()
     expect(await homeCard()).toEqual(whole)
@@ -346,9 +375,9 @@ describe.for([3, 8])('a month of bills: %s', (seed) => {
     }
     const everybody = await rows(`GET ${debts}/${byBill}`, { ...time, hideRedRush: true })
     alike({ total: own[0][side.total], everybody: added(await before({}), ...everybody.map(changed)) })
-    const handlers = new Set(ofMay(6).map(({ sysUserId }) => sysUserId))
-    for (const sysUserId of handlers) {
+    for (const { userId: sysUserId } of members.find()) {
       const handled = await rows(`GET ${debts}/${byBill}`, { ...time, hideRedRush: true, sysUserId })
+      expect(handled).not.toEqual([])
       expect(everybody).toEqual(expect.arrayContaining(handled))
       alike({ all: await before({}), handler: await before({ sysUserId }) })
     }

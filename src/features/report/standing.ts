@@ -23,6 +23,9 @@ export function standingOf(row: ReportRow): string {
   return String(statusFields.map((field) => row[field]).find((text) => outOfForce.has(String(text))) ?? '')
 }
 
+/** A text of a row, unless it tells how far a bill has come that is not in force. */
+export const ifInForce = (row: ReportRow, text: string) => (progress.has(text) && standingOf(row) ? '' : text)
+
 /** The states that a row shows beside each other: these, and that its bill is not in force. */
 export function statesOf(row: ReportRow, states: string[] = []): string[] {
   const given = [...new Set([...states, standingOf(row)])].filter(Boolean)
