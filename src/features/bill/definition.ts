@@ -83,6 +83,8 @@ export interface BillDefinition<B extends Bill = Bill> {
 export interface EditorPart {
   /** Nothing that the part has put into the bill is out of use. */
   usable?(): boolean
+  /** What is out of use, in a sentence for the user. */
+  outOfUse?(): string | undefined
   /** Fields that the part fills in by itself: they are no change of the user's. */
   told?: string[]
   /** Before a command goes out: what the user accepts for it, or nothing when it shall not go. */

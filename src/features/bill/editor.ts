@@ -31,6 +31,7 @@ export function useBillEditor<B extends Bill>(definition: BillDefinition<B>) {
 
   const parts = shallowReactive<EditorPart[]>([])
   const usable = computed(() => parts.every((part) => part.usable?.() ?? true))
+  const outOfUse = computed(() => parts.flatMap((part) => part.outOfUse?.() ?? []))
   const held = useHeldBill(definition, () => parts.flatMap(({ told = [] }) => told))
   const { show, handleData, getOrderDetailById, showAsItIs } = useLoading(definition, held)
   const walk = walkThrough(kind.path, requests.browse, words)
@@ -58,7 +59,7 @@ export function useBillEditor<B extends Bill>(definition: BillDefinition<B>) {
   const editor = {
     ...held,
     ...useBillCommands(definition, host),
-    ...{ definition, may, usable, startAnew, getOrderDetailById, switchoverBill, handleCopyBill },
+    ...{ definition, may, usable, outOfUse, startAnew, getOrderDetailById, switchoverBill, handleCopyBill },
     join: (part: EditorPart) => void parts.push(part),
     /** Set by the frame of the page. */
     output: shallowRef<{ print(): void; share(): void } | null>(),

@@ -9,7 +9,7 @@ export type PartnerBill = Bill & WithPartner
 /** A bill whose partner is out of use can only be looked at. */
 export function usePartner<B extends PartnerBill>({ bill, join }: BillEditor<B>): void {
   const usable = () => hasCompany({ hmxCompanyId: bill.value.hmxCompanyId })
-  join({ usable })
+  join({ usable, outOfUse: () => (usable() ? undefined : `往来单位“${bill.value.hmxCompanyName}”已停用`) })
   // Somebody else may have added the partner since this phone has read them.
   watch(
     () => bill.value.hmxCompanyId,

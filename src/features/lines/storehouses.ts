@@ -15,7 +15,16 @@ export function useStorehouses<B extends GoodsBill>(
     hasInStorehouse,
     hasInOutStore,
   } = useWarehouses(() => bill.value)
-  join({ usable: () => hasInOutStore.value })
+  join({
+    usable: () => hasInOutStore.value,
+    outOfUse() {
+      const { hmxStorehouseId, hmxOutStorehouseId } = bill.value
+      const named = options.value.find(
+        ({ value, disable }) => disable && [hmxStorehouseId, hmxOutStorehouseId].includes(value),
+      )
+      return named && `仓库“${named.text}”已停用，或没有使用它的权限`
+    },
+  })
 
   getWarehouseDataForBill().then(() => {
     const id = defaultWarehouse(options.value)?.id
