@@ -49,6 +49,8 @@ function normal(text: string, unit: string): string {
     .replace(formal, (figures) => [...figures].map((sign) => usualFigures[formalFigures.indexOf(sign)]).join(''))
     .replace(/(?<=\d)#(?!\d)/g, '的')
     .replace(/\(((?:改|换)[^()]*)\)/g, ',$1')
+    .replace(/\(([^()]*)\)(?=\s*的?各)/g, ' $1 ')
+    .replace(/(?<=[路街道巷弄])\s+(?=\d+\s*号)|(?<=\d)\s+(?=[号弄幢栋室楼])/g, '')
 }
 
 /** Takes the numbers 1, 2, 3 from the beginning of lines, which look like quantities, or like parts of 1.5米. */

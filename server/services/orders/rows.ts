@@ -1,7 +1,8 @@
 import type { RecognisedRow } from '@rules/order'
+import { mask } from './names'
 import { spanReader, type Names, type Span } from './spans'
 import { certainty, type Figure, type Token } from './tokens'
-import { essenceOf, isChatter } from './wording'
+import { essenceOf, isChatter, isQuestion } from './wording'
 
 /** Makes the rows of an order out of its parts, each of which may complete or change what stands before it. */
 
@@ -110,6 +111,9 @@ export function rowReader(names: Names) {
       if (!cancelled.length && varieties.isVariety(name)) describe(`不要${name}`)
     }
 
+    const isGoods = (said: string) =>
+      mask.test(said) || (/\d/.test(said) && meaningOf(varieties.stemOf(said)).goods.length > 0)
+
     /** A quantity without a name belongs to the goods just spoken of, or is shown, so that somebody asks what it was. */
     function place(quantity: Figure, said: string) {
       const [row] = latest
@@ -121,11 +125,14 @@ export function rowReader(names: Names) {
 
     /** What stands between two rows and is part of neither. */
     function takeLoose(tokens: Token[]) {
-      const text = show(essenceOf(tokens.map((token) => token.text).join('')))
+      const said = tokens.map((token) => token.text).join('')
+      const text = show(essenceOf(said))
       const quantity = tokens.find((token) => token.kind === 'figure' && token.certainty >= certainty.spoken)
       const [row] = latest
       const isTold = latest.length === 1 && meaningOf(row.goodsName + text).isSure && !meaningOf(row.goodsName).isSure
       if (quantity?.kind === 'figure' && quantity.unit !== '块') place(quantity, tokens[0].text)
+      // 安全帽10多顶 is no quantity, but an order all the same.
+      else if (isGoods(said) && !isChatter(text) && !isQuestion(text) && !isTold) add({ names: [text] })
       else if (
         /\p{L}/u.test(text) &&
         latest.length &&

@@ -68,7 +68,12 @@ export function withoutTalk(text: string, isGoods: (name: string) => boolean): s
   return text
     .replace(besides, (found: string, ...more: unknown[]) => {
       const [place, all] = more.filter((each) => each !== undefined).slice(-2) as [number, string]
-      return isInRemark.test(all.slice(0, place)) ? found : '\u0001'
+      const before = all.slice(0, place)
+      if (isInRemark.test(before)) return found
+      // 安全帽红色 共10顶 says how many of them.
+      const isQuantity =
+        /^[一总]?共[^元块]*$/.test(found) && /[^\s\d][^\n\d]*$/.test(before) && !/\d[^\n]*$/.test(before)
+      return isQuantity ? found.replace(/^[一总]?共/, ' ') : '\u0001'
     })
     .replace(/【[^】]*(?:订|单|通知|群|公告|急)[^】]*】/g, '\n')
     .replace(/[【】]/g, ' ')
@@ -79,7 +84,11 @@ export function withoutTalk(text: string, isGoods: (name: string) => boolean): s
     )
     .replace(label, (whole, name: string, place: number, all: string) => {
       const rest = all.slice(place + whole.length).split('\n')[0]
-      return isSaidOfGoods.test(name.trim()) || isGoods(name.trim()) || (variety.test(rest) && !/[要货单]$/.test(name))
+      const isForEach = /每[样种款]|各|一样/.test(name)
+      return isForEach ||
+        isSaidOfGoods.test(name.trim()) ||
+        isGoods(name.trim()) ||
+        (variety.test(rest) && !/[要货单]$/.test(name))
         ? whole
         : ''
     })

@@ -70,15 +70,15 @@ function patterns(unit: string) {
     rate: String.raw`(?:每${unit}\s*:?\s*|(?=${writtenFigure}\s*/\s*${unit}))(?<rate>${writtenFigure})(?![\d.])(?:\s*/\s*${unit}|(?!\s*(?:${unit}|[元块毛])))`,
     price: `(?:(?:${announced}|${eachAt}(?=${yuan}))(?<announced>${yuan}|${figure})|${surelyMoney}(?<money>${yuan}))${perUnit}?算?`,
     respectively: '(?<respectively>分别(?:各?[要来拿是为])?)',
-    each: String.raw`(?<each>(?:的|都)?\s*(?:各(?:自|种|样|色)?(?=[要来拿发订]|\s*${figure}|\s*$)|每[样种款个]各?(?=[要来拿]?\s*${figure}))(?:要|来|拿|发|订)?)`,
+    each: String.raw`(?<each>(?:的|都)?\s*(?:各(?:自|种|样|色)?(?=[要来拿发订]|\s*${figure}|\s*$)|(?:每[样种款个]各?|一样)(?=[要来拿]?\s*${figure})|都(?=[要来拿]\s*${figure}))(?:要|来|拿|发|订)?)`,
     // 5x可乐 and 5×可乐 count as 可乐x5 does.
     times: String.raw`(?<=^|[\s,;、])(?<times>\d{1,6})\s*[x*×](?=\s*[\p{Script=Han}\ue000-\uf8ff])`,
     quantity: String.raw`${outsideSize}(?<count>${figure})(?!${endsName})\s*(?<unit>${unit})(?<half>半)?`,
     // In M8×80×6包 the last factor counts, where a unit ends the name.
     factor: String.raw`(?<=\d)\s*[x*×](?<factor>\d{1,6})(?<factorUnit>(?!${measures.join('|')})${unit})(?=[\s,;。]|$)`,
-    bare: String.raw`(?:(?<!\d)[x*×]\s*|(?<=^|[\s,;:=、/+&.…—-]|\p{Script=Han}|[\ue000-\uf8ff]))(?<bare>${writtenFigure})(?=[\s,;、/+&。!~的各和要来加拿=]|$)`,
+    bare: String.raw`(?:(?<!\d)[x*×]\s*|(?<=^|[\s,;:=、/+&.…_—-]|\p{Script=Han}|[\ue000-\uf8ff]))(?<bare>${writtenFigure})(?=[\s,;、/+&。!~的各和要来加拿=]|$)`,
     // 生料带二十
-    spokenAlone: String.raw`(?<=[\s\ue000-\uf8ff])(?<spokenAlone>(?!半)${spokenFigure})(?=[\s,;。]|$)`,
+    spokenAlone: String.raw`(?<=[\s各\ue000-\uf8ff])(?<spokenAlone>(?!半)${spokenFigure})(?=[\s,;。]|$)`,
     line: String.raw`(?<line>\s*\n\s*)`,
     comma: String.raw`(?<comma>\s*(?:[,;。!?~]|还有|另外|以及|然后|再(?=[要来加拿])|外加)\s*)`,
     and: String.raw`(?<and>\s*(?:[、/&]|\+(?!\d)|(?<!\d)\+)\s*|(?<=[^\s,;。])[和跟与及](?=[^\s,;。])|\s+[和跟与及]\s*)`,
