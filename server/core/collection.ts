@@ -1,4 +1,4 @@
-import { text } from './api'
+import { Refusal, text } from './api'
 import { currentBookId, layOutWith, sharedSql, sql as bookSql } from './database'
 import type { Scope } from './versions'
 
@@ -139,6 +139,8 @@ function readers<T extends object>(sql: Sql, layout: Layout) {
   }
 }
 
+const largestListed = 32_000
+
 /**
  * Records of one kind, kept as documents. Each entry of `indexes` names the fields, joined by commas,
  * that are matched together; only such fields can be matched. The `searched` fields are found by a part of them.
@@ -146,21 +148,28 @@ function readers<T extends object>(sql: Sql, layout: Layout) {
 function documents<T extends object>(scope: Scope, name: string, indexes: string[], searched: (keyof T & string)[]) {
   const sql = scope === 'book' ? bookSql : sharedSql
   const layout = layOutTable(scope, name, indexes, searched)
+
+  /** Records that can be searched are listed by the thousand. */
+  function written(doc: T): string {
+    const document = JSON.stringify({ ...doc, id: undefined })
+    if (searched.length && document.length > largestListed)
+      throw new Refusal(`一条记录的内容不能超过${largestListed}个字，请减少内容`)
+    return document
+  }
+
   const records = readers<T>(sql, layout)
   return {
     ...records,
 
     add(doc: T): T & Stored {
-      const { lastInsertRowid } = sql(`INSERT INTO "${name}" (doc) VALUES (?)`).run(
-        JSON.stringify({ ...doc, id: undefined }),
-      )
+      const { lastInsertRowid } = sql(`INSERT INTO "${name}" (doc) VALUES (?)`).run(written(doc))
       return { ...doc, id: String(lastInsertRowid) }
     },
 
     /** Changes the named fields and leaves the others. */
     change(id: string, changes: Partial<T>): T & Stored {
       const changed = { ...records.get(id)!, ...changes, id }
-      sql(`UPDATE "${name}" SET doc = ? WHERE id = ?`).run(JSON.stringify({ ...changed, id: undefined }), id)
+      sql(`UPDATE "${name}" SET doc = ? WHERE id = ?`).run(written(changed), id)
       return changed
     },
 

@@ -129,6 +129,16 @@ export function withinBook<T>(id: string | undefined, work: () => T): T {
 /** Stands for the running transaction, so that something can be kept for as long as that lasts. */
 export const runningTransaction = (): object | undefined => touched
 
+/** For what many steps of a request ask for while none of them changes it: it is worked out once for all of them. */
+export function onceInTransaction<T>(work: () => T): () => T {
+  const known = new WeakMap<object, T>()
+  return () => {
+    if (!touched) return work()
+    if (!known.has(touched)) known.set(touched, work())
+    return known.get(touched)!
+  }
+}
+
 const rowsWritten = (connection: Connection) =>
   (prepared(connection, 'SELECT total_changes() AS count').get() as { count: number }).count
 

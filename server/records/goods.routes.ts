@@ -40,8 +40,11 @@ const match = (data: Call['data']) => ({
   ...(text(data.specialFunctionType) === colorSize ? { specialFunctionType: colorSize } : {}),
 })
 
+/** The stock and the openings of each are looked up. */
+const largestPage = 200
+
 function listed({ data, member }: Call) {
-  const page = goods.page({ match: match(data), search: text(data.queryParam).trim(), ...paging(data) })
+  const page = goods.page({ match: match(data), search: text(data.queryParam).trim(), ...paging(data, largestPage) })
   const storehouse = text(data.storehouseId)
   return { ...page, records: page.records.map((record) => shownGoods(record as KeptGoods, member, storehouse)) }
 }

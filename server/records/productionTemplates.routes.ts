@@ -5,7 +5,7 @@ import { accAddMoreParam } from '@rules/exact'
 import { priceInUnit } from '@rules/goods/units'
 import { may, seesCosts } from '../access/books'
 import { noteOperation } from '../access/operations'
-import { allowedIf, needs, pageOf, Refusal, Said, text, type Answer, type Call, type Routes } from '../core/api'
+import { allowedIf, needs, pageOf, paging, Refusal, Said, text, type Answer, type Call, type Routes } from '../core/api'
 import { field, read } from '../core/input'
 import { now } from '../core/time'
 import { costOf } from '../ledger/stock'
@@ -103,18 +103,23 @@ const remove = needs(menu, 'delete', (call) => {
 
 /** By its own name, that of its category, or that of one of its goods. */
 function bearing(wanted: string): (template: Template) => boolean {
-  if (!wanted) return () => true
   const found = new Set(goods.ids({ search: wanted }))
   return (template) =>
     goodsIn(template).some((id) => found.has(id)) ||
     [template.templateName, categoryNameOf(template)].some((name) => name.toLowerCase().includes(wanted.toLowerCase()))
 }
 
+/** They are read with all their materials. */
+const largestPage = 20
+
 function list(call: Call) {
   const { data } = call
   const status = field.oneOf('状态', [templateState.on, templateState.off], '')(data.status)
-  const all = templates.find({ ...(status && { status }), ...inCategory(category, data.templateCategoryId) })
-  const page = pageOf(all.filter(bearing(field.text('模板名称')(data.name))).reverse(), data)
+  const match = { ...(status && { status }), ...inCategory(category, data.templateCategoryId) }
+  const name = field.text('模板名称')(data.name)
+  const page = name
+    ? pageOf(templates.find(match).filter(bearing(name)).reverse(), data, largestPage)
+    : templates.page({ match, ...paging(data, largestPage) })
   return { ...page, records: page.records.map((template) => shownTemplate(template, call)) }
 }
 

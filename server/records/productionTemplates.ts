@@ -3,6 +3,7 @@ import { templateState } from '@rules/states'
 import { seesCosts } from '../access/books'
 import { text, type Call } from '../core/api'
 import { collection, type Stored } from '../core/collection'
+import { onceInTransaction } from '../core/database'
 import { stockOf } from '../ledger/stock'
 import { attributeName } from './attributes'
 import { goods, type KeptGoods } from './goods'
@@ -44,12 +45,13 @@ export const templates = collection<Template>('production_template', [
 ])
 
 export const goodsIn = ({ goodsId, materials }: Template) => [goodsId, ...materials.map((one) => one.goodsId)]
-keepInUse('goods', '生产模板', (id) => templates.find().some((template) => goodsIn(template).includes(id)))
+const ingredients = onceInTransaction(() =>
+  templates.find().flatMap((template) => [template, ...template.materials] as Ingredient[]),
+)
+const goodsOfTemplates = onceInTransaction(() => new Set(ingredients().map(({ goodsId }) => goodsId)))
+keepInUse('goods', '生产模板', (id) => goodsOfTemplates().has(id))
 keepInUse('unit', '生产模板', (unit, goods) =>
-  templates
-    .find()
-    .flatMap((template) => [template, ...template.materials])
-    .some((one) => one.goodsId === goods && unitOf(one).id === unit),
+  ingredients().some((one) => one.goodsId === goods && unitOf(one).id === unit),
 )
 
 export const categoryNameOf = (template: Template) =>
@@ -113,7 +115,8 @@ function shownGoods(ingredient: Ingredient) {
 /** Its prices are costs. With a warehouse, it tells how much of each material can be used there. */
 export function shownTemplate(template: Template & Stored, { member }: Call, storehouse?: string) {
   const { id, templateName, templateCategoryId, templateRemark, status, createTime, revision = 0 } = template
-  const cost = (figure: number) => (seesCosts(member) ? figure : hiddenFigure)
+  const known = seesCosts(member)
+  const cost = (figure: number) => (known ? figure : hiddenFigure)
   const category = categoryNameOf(template)
   return {
     ...{ id, revision, templateName, templateRemark, createTime, status: Number(status) },
