@@ -44,7 +44,7 @@ test('the assistant answers from the help, and goes on with the conversation aft
 test('the advert comes once, and the shop has its poster and its visitors', async ({ phone }) => {
   const { page } = phone
   await page.evaluate(() => {
-    localStorage.AD_INTERVAL_3 = 0
+    tabStorage!.set('AD_INTERVAL_3', 0)
     delayPace = 1
   })
   await phone.signIn()

@@ -54,6 +54,14 @@ export const storage = {
 
   keys: (): string[] => [...values.keys()].filter((key) => key !== keeper),
 
+  /** Takes what another tab has written under the key since, unless it has gone over to another session. */
+  renew(key: string): void {
+    const text = localStorage.getItem(key)
+    if (text === null || !isKept()) return
+    values.set(key, text)
+    changed(key)
+  },
+
   /** False once another tab has signed in or chosen an account book. */
   isKept,
 

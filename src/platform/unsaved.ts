@@ -7,7 +7,12 @@ const askers = new Set<() => boolean>()
 /** Whether any open page holds what the user has entered and not saved. */
 export const holdsWork = () => [...askers].some((wouldLose) => wouldLose())
 
-const askBeforeLeaving = (event: BeforeUnloadEvent) => holdsWork() && event.preventDefault()
+function askBeforeLeaving(event: BeforeUnloadEvent) {
+  if (!holdsWork()) return
+  event.preventDefault()
+  // Chrome before 119 looks here only.
+  event.returnValue = true
+}
 
 /** Loads the application anew. */
 export async function restart(): Promise<void> {

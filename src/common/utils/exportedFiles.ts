@@ -17,6 +17,8 @@ export const exportedFiles = () => storage.get<ExportedFile[]>(key) ?? []
 
 /** The list ends with the session; the copies that it named must not pile up. */
 async function dropForgotten() {
+  // Another tab may have listed one of its own.
+  storage.renew(key)
   const listed = new Set(exportedFiles().map(({ filePath }) => filePath))
   for (const path of await savedPaths()) if (!listed.has(path)) await removeSavedFile(path)
 }
@@ -34,6 +36,7 @@ export async function recordExport(file: File): Promise<void> {
 /** A file that is already gone leaves the list all the same. */
 export async function removeExport({ filePath }: ExportedFile): Promise<void> {
   await removeSavedFile(filePath).catch(() => undefined)
+  storage.renew(key)
   const others = exportedFiles().filter((entry) => entry.filePath !== filePath)
   storage.set(key, others)
 }
