@@ -156,7 +156,8 @@ const isHan = (sign: string) => /\p{Script=Han}/u.test(sign)
 
 /** 漏保 is short for 漏电保护器, and 单开双控 for 单开开关 双控. */
 function isShortFor(name: string, { first, others }: Words): boolean {
-  const isInitials = name.length === 2 && name[0] === first[0] && [2, 4].includes(first.indexOf(name[1], 1))
+  const isInitials =
+    name.length === 2 && first.length > 3 && name[0] === first[0] && [2, 4].includes(first.indexOf(name[1], 1))
   const isKind = (other: string) =>
     name.length >= other.length + 2 && name.includes(other) && first.startsWith(name.replace(other, ''))
   return isInitials || others.some((other) => other.length > 1 && other !== '透明' && isKind(other))
@@ -200,6 +201,17 @@ function isMadeOf(name: string, all: string[]): boolean {
   })
 }
 
+/** One character beside a colour or a kind is too little: 透明胶 is no 硅酮胶 透明, 鸡肉 no 鸡胸肉. */
+function isVague(name: string, words: Words): boolean {
+  if (name.length < 2 || name === words.first || isShortFor(name, words)) return false
+  const kinds = [...words.others].sort((a, b) => b.length - a.length)
+  const rest = kinds.reduce((left, kind) => left.replace(kind, ''), name)
+  return (
+    rest.length === 1 ||
+    (rest.length === 2 && !words.first.includes(rest) && !kinds.some((kind) => kind.includes(rest)))
+  )
+}
+
 /** How well the goods fits what was asked, or 0 where something asked is not true of it. */
 function fit(asked: Traits, entry: Entry<Findable>): number {
   const left = [...entry.signs]
@@ -231,7 +243,9 @@ function fit(asked: Traits, entry: Entry<Findable>): number {
     else if (!entry.choices.figures.some((other) => isSame(figure, other))) return 0
   }
   const words = wordsOf(entry)
-  if (!isNamed(words, asked, heard) || !isMadeOf(meant.filter(isHan).join(''), [words.first, ...words.others])) return 0
+  const written = meant.filter(isHan).join('')
+  if (!isNamed(words, asked, heard) || !isMadeOf(written, [words.first, ...words.others])) return 0
+  if (asked.signs.every(isHan) && isVague(written, words)) return 0
   const name = asked.signs.join('')
   const isWhole = !left.length && !figures.length
   const isFirst = words.first === name || (words.first.length > 1 && !misheard && name.includes(words.first))

@@ -120,6 +120,9 @@ test.each([
   ['生料袋', '生料带 20m'],
   ['gj3', '内六角扳手套装 9件'],
   ['可乐 20', undefined],
+  ['红色', undefined],
+  ['铜线', undefined],
+  ['冷阀', undefined],
   ['', undefined],
 ])('%j means %j', (name, meant) => {
   const catalogue = names.map((goodsName, index) => ({ goodsName, specs: '', codes: [`GJ${index}`] }))
