@@ -139,7 +139,7 @@ function readers<T extends object>(sql: Sql, layout: Layout) {
   }
 }
 
-const largestListed = 32_000
+const largestListed = 16_000
 
 /**
  * Records of one kind, kept as documents. Each entry of `indexes` names the fields, joined by commas,
