@@ -1,4 +1,5 @@
 import type { Column, ColumnGroup } from '@/common/columns/column'
+import { usePatience } from '@/common/http/patient'
 import { keepColumns, selectColumn } from '@/common/utils/setColumn'
 import { cloneObj } from '@/common/utils/util'
 import { usePage } from '@/platform/page'
@@ -25,7 +26,8 @@ export function useLayout(defaults: Layout, table?: string, fixed = false) {
     kept = usable ? Promise.resolve(known.updateId) : keepDefaults(api, known?.updateId).catch(() => known?.updateId)
     layout.value = await titledByGoods(usable && !fixed ? known.columnData : cloneObj(defaults))
   }
-  if (table) page.onShow(() => load(table))
+  const patiently = usePatience()
+  if (table) page.onShow(() => patiently(() => load(table)))
 
   const arrange = async () =>
     page.open('/pages/baobiao/BaoBiaoLiePeiZhi', {
