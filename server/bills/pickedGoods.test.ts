@@ -57,8 +57,11 @@ test('who is kept to one warehouse reads no serial number, cell or cost of anoth
   }
   expect(await seen(shop)).toEqual({ serials: 2, chosen: 1, cells: 2, prices: { 1: 7, 2: 7 }, costs: [7, 7] })
   expect(await seen(shop.hire(sees, { storehouseIds: [here] }))).toEqual({
-    ...{ serials: 1, chosen: 0, cells: 1 },
-    ...{ prices: { 1: 7 }, costs: [7, '******'] },
+    serials: 1,
+    chosen: 0,
+    cells: 1,
+    prices: { 1: 7 },
+    costs: [7, '******'],
   })
 })
 

@@ -216,7 +216,10 @@ function savingRoutes<T extends Master>(kind: MasterKind<T>): Routes {
     const record = before
       ? records.change(before.id, revised(before, entered, data))
       : records.add({
-          ...{ ...inUse(state), ...entered, createBy: user.phone, createTime: now() },
+          ...inUse(state),
+          ...entered,
+          createBy: user.phone,
+          createTime: now(),
           draft: version.draft(data.draft),
         })
     kind.saved?.(record, before)

@@ -28,8 +28,15 @@ layOut(`
 const changes = { receivable: "iif(ledger = 'receivable', amount, 0)", payable: "iif(ledger = 'payable', amount, 0)" }
 type Debts = Sums<keyof typeof changes>
 
-/** Whoever handled the bills that are listed: what is owed is owed by the partner. */
-const balancesOf = (asked: Asked): Asked => ({ ...asked, kind: undefined, handler: undefined })
+/** Whichever bills are listed, by their handler, goods or warehouse: what is owed is owed by the partner. */
+const balancesOf = (asked: Asked): Asked => ({
+  ...asked,
+  kind: undefined,
+  handler: undefined,
+  goods: undefined,
+  storehouse: undefined,
+  department: undefined,
+})
 
 const debtsBefore = (asked: Asked) =>
   select(entriesBySubject('partner'), balancesOf(asked), { where: [ofPartners, beforeTime], withEarlier: true }).sums(
