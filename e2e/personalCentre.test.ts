@@ -47,8 +47,8 @@ test('the advert comes once, and the shop has its poster and its visitors', asyn
     tabStorage!.set('AD_INTERVAL_3', 0)
     delayPace = 1
   })
-  await phone.signIn()
-  await page.locator('.advert img').click()
+  // It closes by itself, which on a busy machine may be before the home page is complete.
+  await Promise.all([phone.signIn(), page.locator('.advert img').click()])
   await downloadOf(page, '保存到手机')
   await phone.hears('保存成功')
   await page.getByRole('button', { name: '关闭' }).click()
