@@ -19,6 +19,7 @@ import { discounted, invoiceableOf } from './invoiceable'
 import { invoices, type Invoice, type InvoiceEntry } from './invoices'
 import { nameOfUser } from './log'
 import { placesOf } from './prices'
+import { refuseStoppedHandler } from './stopped'
 import { bills, count, type Kept } from './store'
 import type { Trade } from './tradeWire'
 
@@ -145,6 +146,7 @@ function storedFor(call: Call, body: Sent, { type, draft }: InvoiceHead): Invoic
 export function saveInvoice(call: Call, body: Sent, time = now()): Invoice {
   const head = read(headFields, body)
   const stored = storedFor(call, body, head)
+  refuseStoppedHandler(head.sysUserId, stored?.sysUserId)
   noteOperation(call, { subject: head.invoiceNumber })
   return invoices.put({
     ...head,

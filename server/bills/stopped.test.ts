@@ -9,7 +9,7 @@ import { partners } from '../records/partners'
 import { warehouses } from '../records/warehouses'
 import { bill, createBusiness, line } from '../testing'
 
-const { purchaseOrder, receipt, purchaseReturn } = billTypes
+const { purchaseOrder, receipt, purchaseReturn, salesExchange } = billTypes
 const { audit } = commandCodes
 
 /** One bill names each of these, and each is stopped in its own way. */
@@ -56,4 +56,16 @@ test.for(records)('a %s that is stopped is taken on nothing new, and what exists
   const rest = save(receipt, { ...half, logistics: null })
   command(rest.id, audit)
   command(save(purchaseReturn, calling(first, 'out')).id, audit)
+})
+
+test('a stopped goods still comes back in an exchange, and does not leave in one', () => {
+  const { addGoods, addPartner, save, setParameter } = createBusiness()
+  setParameter('allow_negative_inventory', '1')
+  const [old, usual] = [addGoods('旧款', { disabledStatus: '2' }), addGoods('新款')]
+  const partner = addPartner('客户')
+  const exchange = (back: string, out: string) =>
+    bill(partner, [line(back, 1, 5, { side: 'in' }), line(out, 1, 5)], { hmxOutStorehouseId: '1' })
+  const consent = { negativeInventory: true }
+  expect(() => save(salesExchange, exchange(usual, old), consent)).toThrow('“旧款”已停用')
+  save(salesExchange, exchange(old, usual), consent)
 })

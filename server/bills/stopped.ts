@@ -1,3 +1,4 @@
+import { billKinds } from '@rules/bill/kinds'
 import { billGroups, billTypes } from '@rules/bill/numbers'
 import {
   accountState,
@@ -65,12 +66,18 @@ const concluding = new Set([
   ...[billTypes.costAdjustment, billTypes.serialAdjustment],
 ])
 
+/** Refuses whoever has left as the handler of something new. */
+export function refuseStoppedHandler(id: string, before?: string): void {
+  if (id && id !== before && kinds.handler.stopped(id)) throw new Refusal(kinds.handler.told({ kind: 'handler', id }))
+}
+
 /** Refuses a scanned goods before it becomes the line of a new bill. */
 export function refuseStoppedGoods(id: string, bill: number): void {
   if (!concluding.has(bill) && kinds.goods.stopped(id)) throw new Refusal(kinds.goods.told({ kind: 'goods', id }))
 }
 
 function namedBy(bill: Kept): Named[] {
+  const { returned } = billKinds[bill.kind]
   const { entries = [] } = familyOf(bill.kind).posting(bill)
   const { partner, carrier, storehouse, outStorehouse, lines } = familyOf(bill.kind).facts(bill)
   const named: { kind: Named['kind']; id?: string; goods?: string }[] = [
@@ -79,7 +86,8 @@ function namedBy(bill: Kept): Named[] {
     { kind: 'handler', id: bill.sysUserId },
     { kind: 'warehouse', id: storehouse },
     { kind: 'warehouse', id: outStorehouse },
-    ...lines.map((line) => ({ kind: 'goods' as const, id: line.goods })),
+    // What an exchange takes back may be anything that was sold or bought once.
+    ...lines.flatMap(({ side, goods: id }) => (side === returned ? [] : { kind: 'goods' as const, id })),
     ...lines.map((line) => ({ kind: 'warehouse' as const, id: line.storehouse, goods: line.goods })),
     ...entries.flatMap(({ ledger, subject }) => (ledger === 'account' ? { kind: ledger, id: subject } : [])),
   ]

@@ -59,7 +59,7 @@ export function refuseForeignWarehouse(call: { member: Member }, id: string): vo
 /** The warehouse that a request names, if the user may work in it; empty for all together. */
 export const workplace = (call: Call) => (sent: unknown) => {
   const id = field.id('仓库', warehouses)(sent)
-  if (id && !warehousesOpenTo(call).has(id)) throw new Refusal('仓库已停用或没有该仓库的权限')
+  if (id && !warehousesOpenTo(call).has(id)) throw new Refusal(`仓库“${warehouseName(id)}”已停用，或没有使用它的权限`)
   return id
 }
 
