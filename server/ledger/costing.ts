@@ -146,18 +146,22 @@ export function workOutCosts(
 
   /** From one step until no warehouse is short; answers where that is. */
   function pass(first: number, followers: Follower[], repriced: Map<number, number>): number {
-    for (let next = first; next < steps.length;) {
+    let next = first
+    while (next < steps.length) {
       const step = steps[next++]
       if (step.rule === 'source') followers.push(follow(step, repriced))
       move(step, shelves)
       if (sources.has(step.id)) passed.set(step.id, step)
-      if (!isShort(shelves)) return next
+      if (!isShort(shelves)) break
     }
-    return steps.length
+    return next
   }
 
+  const runsShort = ({ storehouse, number }: Step) => (shelves.get(storehouse)?.number ?? 0) + number < 0
+
   for (let first = 0, next = 0; first < steps.length; first = next) {
-    const before = shelvesOf(shelves)
+    // Nearly every step is a pass of its own, and is worked through once.
+    const before = isShort(shelves) || runsShort(steps[first]) ? shelvesOf(shelves) : shelves
     let repriced = new Map<number, number>()
     for (let count = 1; count <= mostPasses; count++) {
       if (count > 1) shelves = shelvesOf(before)

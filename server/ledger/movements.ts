@@ -48,10 +48,17 @@ function stepsOf(goods: string, range: string, ...values: number[]): PlacedStep[
     `SELECT json_group_array(json_array(${columns})) AS rows
      FROM (SELECT ${columns} FROM movement INDEXED BY movement_order WHERE goods = ? AND live = 1 AND ${range})`,
   ).get(goods, ...values) as { rows: string }
-  return (JSON.parse(rows) as Row[]).map(([posting, id, storehouse, number, value, rule, basis, cost]) => {
-    const known = cost === null ? null : Number(cost)
-    return { posting, id, storehouse, number, value, rule, basis: Number(basis), cost: known }
-  })
+  // Taking the rows apart by a pattern would take several times as long.
+  return (JSON.parse(rows) as Row[]).map((row) => ({
+    posting: row[0],
+    id: row[1],
+    storehouse: row[2],
+    number: row[3],
+    value: row[4],
+    rule: row[5],
+    basis: Number(row[6]),
+    cost: row[7] === null ? null : Number(row[7]),
+  }))
 }
 
 /** Most bills are the last ones to move their goods, and a long bill asks this for each of its lines. */
