@@ -167,6 +167,15 @@ test.for([
   expect(stockOf(nails, '2')).toMatchObject({ number: 10, costPrice: after })
 })
 
+test.for([
+  ['their value', '1', 2],
+  ['the price that was typed', '2', 5],
+] as const)('goods arrive in another warehouse with %s, not with what lies there', async ([, commitType, price]) => {
+  receive(nails, 10, 8, { hmxStorehouseId: '2' })
+  await audited(transfers, transferOf(commitType, sent(nails, 10, { allotPrice: 5 })))
+  expect(stockOf(nails, '2').costPrice).toBe((8 + price) / 2)
+})
+
 test('a cost adjustment revalues what lies there when it is audited', async () => {
   const body = (hmxStorehouseId: string) => ({
     hmxStorehouseId,
