@@ -51,7 +51,7 @@ export default defineConfig({
             { name: 'signIn', test: /\/pages\/login\/login\./ },
             { name: 'firstPage', test: /\/pages\/home\/home\./ },
             { name: 'firstBill', test: /\/pages\/salesBills\/salesDelivery\// },
-            { name: 'shared', test: /\/(src|rules)\/|vant|lucide/, minShareCount: 12 },
+            { name: 'shared', test: /\/(src|rules)\/|vant|lucide/, minShareCount: 2 },
             { name: subjectOf, debugName: 'subjects' },
           ],
         },
