@@ -16,6 +16,7 @@ import { createBusiness } from '../testing'
 import { chanceIn, compareWithBills, consent, randomOf, unlessRefused, usualCommands } from './testing'
 import { audit, carryOut, unaudit, type Command } from './commands'
 import { families } from './families'
+import type { GoodsLine } from './goodsLines'
 import { bills } from './store'
 
 const kinds = families.flatMap((family) => family.kinds)
@@ -100,8 +101,12 @@ test.for([
   function changeUnit(): void {
     const record = chance.pick(goods.find()) as KeptGoods
     const changed = chance.pick(record.goodsManyNorms.slice(1))
-    const goodsManyNorms = record.goodsManyNorms.map((row) => (row === changed ? { ...row, scale: 5 } : row))
+    const goodsManyNorms = record.goodsManyNorms.map((row) =>
+      row === changed ? { ...row, scale: Number(row.scale) + 1 } : row,
+    )
     changeGoods(record, { ...business.call, data: { goodsManyNorms } })
+    const lines = bills.find({}).flatMap((bill) => bill.lines as Partial<GoodsLine>[])
+    expect(lines.filter(({ goodsId, unit_id }) => goodsId === record.id && unit_id === changed.id)).toEqual([])
   }
 
   const steps = 150 * kinds.length
