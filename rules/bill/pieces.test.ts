@@ -47,7 +47,11 @@ test.each<[string, object, number, object]>([
     1.583333,
     {
       number: 19,
-      ...{ unit_id: 'piece', unit: '件', unitScale: 1, norms: '', goodsCode: '' },
+      unit_id: 'piece',
+      unit: '件',
+      unitScale: 1,
+      norms: '',
+      goodsCode: '',
       salePrice: 8.333333333333,
       discountUnitPrice: 7.5,
       taxUnitPrice: 8.475,

@@ -7,8 +7,11 @@ import type { BillLine } from './types'
 /** How goods are counted and priced in another unit, and how a part of a line becomes a line of another bill. */
 
 export const inUnit = ({ id, unit, scale, specs = '', barCode = '' }: GoodsUnit) => ({
-  ...{ unit_id: id, unit, unitScale: Number(scale) || 1 },
-  ...{ norms: specs, goodsCode: barCode },
+  unit_id: id,
+  unit,
+  unitScale: Number(scale) || 1,
+  norms: specs,
+  goodsCode: barCode,
 })
 
 /** What changes in the prices of a line that is counted in another unit. */

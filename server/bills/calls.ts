@@ -62,7 +62,9 @@ export function progressIn(bill: Pick<Head, 'id' | 'kind' | 'execution'>) {
   const called = new Map<string, number>()
   for (const { sourceLine, number } of callsOf(bill.id, caller))
     called.set(sourceLine, (called.get(sourceLine) ?? 0) + number)
-  const moved = called.size ? cellsCalledOf(bill.id, caller) : []
+  const moved = new Map<string, number>()
+  for (const { sourceLine, color, size, number } of called.size ? cellsCalledOf(bill.id, caller) : [])
+    moved.set(`${sourceLine}/${color}/${size}`, number)
   const isTerminated = bill.execution === execution.terminated
 
   return (line: BillLine) => {
@@ -70,9 +72,8 @@ export function progressIn(bill: Pick<Head, 'id' | 'kind' | 'execution'>) {
     const open = isTerminated ? 0 : left
     let rest = open
     const cells = line.attributeOrderInfoRequest.map((cell) => {
-      const isSame = ({ sourceLine, color, size }: (typeof moved)[number]) =>
-        sourceLine === line.id && color === cell.colorId && size === cell.sizeId
-      const missing = accSubMoreParam([cell.number, quantityOf(moved.find(isSame)?.number ?? 0, line)])
+      const come = moved.get(`${line.id}/${cell.colorId}/${cell.sizeId}`) ?? 0
+      const missing = accSubMoreParam([cell.number, quantityOf(come, line)])
       const openNumber = Math.min(rest, Math.max(0, missing))
       rest = accSubMoreParam([rest, openNumber])
       return { ...cell, openNumber }
@@ -81,7 +82,10 @@ export function progressIn(bill: Pick<Head, 'id' | 'kind' | 'execution'>) {
   }
 }
 
-/** For each line, a bill that is about to carry it out. Until its audit it has done nothing, and a second one would bring the same again. */
+/**
+ * For each line, a bill that is about to carry it out. Until its audit it has done nothing, and a second one would
+ * bring the same again.
+ */
 export function waitingFor({ kind, status, lines }: Kept): Map<string, string> {
   if (status !== billStatus.audited) return new Map()
   const rows = sql(

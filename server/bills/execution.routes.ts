@@ -19,11 +19,14 @@ function executions(order: Kept<Trade>, call: Call) {
   const kind = carriedOutBy[order.kind]
   const lines = new Map(order.lines.map((line) => [line.id, line]))
   const called = new Map<string, number>()
+  let noNumber = accAddMoreParam(order.lines.map((line) => line.number))
   const rows = new Map<string, { number: number; noNumber: number }>()
   for (const { bill, sourceLine, number: units } of callsOf(order.id, kind)) {
-    called.set(sourceLine, (called.get(sourceLine) ?? 0) + units)
-    const number = accAdd(rows.get(bill)?.number, partsOf(lines.get(sourceLine)!, units).called)
-    const noNumber = accAddMoreParam(order.lines.map((line) => partsOf(line, called.get(line.id) ?? 0).left))
+    const line = lines.get(sourceLine)!
+    const before = called.get(sourceLine) ?? 0
+    called.set(sourceLine, before + units)
+    const number = accAdd(rows.get(bill)?.number, partsOf(line, units).called)
+    noNumber = accAddMoreParam([noNumber, partsOf(line, before + units).left, -partsOf(line, before).left])
     rows.set(bill, { number, noNumber })
   }
   return [...rows].map(([id, quantities]) => {

@@ -63,9 +63,7 @@ test('a generated bill takes its share of what was taken off the order', async (
 
 test('the rest of an order comes exactly, however the first of it was counted', async () => {
   const { shop, nails, audited, ordered } = business()
-  const order = audited(1, [
-    ordered(2, { ...{ unitScale: 12, salePrice: 100 }, discountUnitPrice: 100, taxUnitPrice: 100 }),
-  ])
+  const order = audited(1, [ordered(2, { unitScale: 12, salePrice: 100, discountUnitPrice: 100, taxUnitPrice: 100 })])
   const calling = { side: 'in', callDocumentId: order.lines[0].id, callDocumentType: '1' } as const
   audited(2, [line(nails, 5, 8.33, calling)])
 

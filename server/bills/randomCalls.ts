@@ -1,8 +1,7 @@
 import { billGroups, billTypes, carriedOutBy } from '@rules/bill/numbers'
-import { openPart, piecesIn } from '@rules/bill/pieces'
+import { inUnit, openPart, piecesIn, pricesInUnit } from '@rules/bill/pieces'
 import { billStatus, execution, type BillLine, type Side, type TradeBill } from '@rules/bill/types'
 import { hasColorSize, hasSerialNumbers } from '@rules/goods/record'
-import { priceInUnit } from '@rules/goods/units'
 import { toUnits } from '../ledger/figures'
 import { goods, type KeptGoods } from '../records/goods'
 import { progressIn, waitingFor } from './calls'
@@ -13,17 +12,10 @@ import { bills, type Kept } from './store'
 
 /** Some of the pieces in another unit, at the price that was agreed on. */
 function inAnyUnit(line: BillLine, { pick, roll }: Chance): BillLine {
-  const { id, unit, scale } = pick(line.goodsManyNorms)
-  const unitScale = Number(scale)
-  const most = Math.floor((piecesIn(line.number, line.unitScale) / unitScale) * 100)
+  const unit = pick(line.goodsManyNorms)
+  const most = Math.floor((piecesIn(line.number, line.unitScale) / Number(unit.scale)) * 100)
   if (!most) return line
-  const priced = (price: number) => priceInUnit(price, line.unitScale, unitScale)
-  return {
-    ...line,
-    ...{ number: (1 + roll(most)) / 100, unit_id: id, unit, unitScale },
-    ...{ salePrice: priced(line.salePrice), discountUnitPrice: priced(line.discountUnitPrice) },
-    taxUnitPrice: priced(line.taxUnitPrice),
-  }
+  return { ...line, ...inUnit(unit), ...pricesInUnit(line, unit), number: (1 + roll(most)) / 100 }
 }
 
 function ofOneColor(line: BillLine, { pick }: Chance): BillLine {
@@ -49,7 +41,9 @@ export function openLines(source: Kept<TradeBill>, side: Side, chance: Chance, s
     return {
       ...some(called, chance),
       ...(hasSerialNumbers(line) && chance.pieces(line.goodsId, side, line.hmxStorehouseId)),
-      ...{ id: '', callDocumentId: line.id, callDocumentType: String(source.kind) },
+      id: '',
+      callDocumentId: line.id,
+      callDocumentType: String(source.kind),
       // Nothing in production is given away.
       isGive: line.isGive && source.kind !== billTypes.plan,
     }

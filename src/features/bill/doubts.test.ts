@@ -13,7 +13,9 @@ const [order, delivery, plan, picking] = [
 const calling = (callDocumentId: string) => ({ callDocumentId })
 const forWang = { hmxCompanyId: '1', hmxCompanyName: '老王' }
 const called = (more: Partial<Taken> = {}): Taken => ({
-  ...{ orderNumber: 'A1', head: forWang, lines: [calling('a')] },
+  orderNumber: 'A1',
+  head: forWang,
+  lines: [calling('a')],
   ...more,
 })
 
