@@ -90,8 +90,8 @@ export function waitingFor({ kind, status, lines }: Kept): Map<string, string> {
   if (status !== billStatus.audited) return new Map()
   const rows = sql(
     `SELECT CAST(source AS TEXT) AS source, bill.number
-     FROM bill CROSS JOIN line ON (line.kind, line.date, line.bill) = (bill.kind, bill.date, bill.id)
-     WHERE bill.kind = ? AND bill.status = ? AND source IN (SELECT value FROM json_each(?))`,
+     FROM line INDEXED BY line_source JOIN bill ON bill.id = line.bill
+     WHERE bill.kind = ? AND bill.status = ? AND source > 0 AND source IN (SELECT value FROM json_each(?))`,
   ).all(carriedOutBy[kind], billStatus.saved, JSON.stringify(lines.map(({ id }) => Number(id))))
   return new Map((rows as { source: string; number: string }[]).map(({ source, number }) => [source, number]))
 }

@@ -42,6 +42,7 @@ layOut(`
   ) WITHOUT ROWID;
   CREATE INDEX IF NOT EXISTS line_id ON line (id);
   CREATE INDEX IF NOT EXISTS line_goods ON line (goods);
+  CREATE INDEX IF NOT EXISTS line_source ON line (source) WHERE source > 0;
   CREATE TABLE IF NOT EXISTS payment (bill INTEGER NOT NULL, account TEXT NOT NULL, amount INTEGER NOT NULL);
   CREATE INDEX IF NOT EXISTS payment_bill ON payment (bill);
   CREATE INDEX IF NOT EXISTS payment_account ON payment (account)`)
