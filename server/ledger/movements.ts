@@ -17,7 +17,8 @@ layOut(`
     entry INTEGER,
     live INTEGER NOT NULL DEFAULT 1
   );
-  CREATE INDEX IF NOT EXISTS movement_posting ON movement (posting);
+  DROP INDEX IF EXISTS movement_posting;
+  CREATE INDEX IF NOT EXISTS movement_line ON movement (posting, line);
   CREATE INDEX IF NOT EXISTS movement_order ON movement (goods, live);
   CREATE INDEX IF NOT EXISTS movement_kind ON movement (goods, live, kind, date, storehouse, number, value)`)
 
@@ -170,7 +171,7 @@ function replay(goods: string, posting: number, coming: PlacedStep[], leaving: P
 
 const departureOf = (goods: string, bill: string, line: string) =>
   figure(
-    `SELECT id FROM movement INDEXED BY movement_posting WHERE posting = ? AND line = ? AND goods = ? AND number < 0`,
+    `SELECT id FROM movement INDEXED BY movement_line WHERE posting = ? AND line = ? AND goods = ? AND number < 0`,
     figure('SELECT id FROM posting WHERE bill = ? AND live', bill),
     line,
     goods,

@@ -28,7 +28,7 @@ layOut(`
 const changes = { receivable: "iif(ledger = 'receivable', amount, 0)", payable: "iif(ledger = 'payable', amount, 0)" }
 type Debts = Sums<keyof typeof changes>
 
-/** Whichever bills are listed, by their handler, goods or warehouse: what is owed is owed by the partner. */
+/** Whichever bills are listed, by their number, handler, goods or warehouse: what is owed is owed by the partner. */
 const balancesOf = (asked: Asked): Asked => ({
   ...asked,
   kind: undefined,
@@ -36,6 +36,7 @@ const balancesOf = (asked: Asked): Asked => ({
   goods: undefined,
   storehouse: undefined,
   department: undefined,
+  number: '',
 })
 
 const debtsBefore = (asked: Asked) =>
