@@ -33,14 +33,19 @@ export const basicUnitOf = ({ goodsManyNorms }: Pick<BillLine, 'goodsManyNorms'>
 /** Two decimals can say it; nobody can type more. */
 export const isEven = (quantity: number) => round(quantity, 6) === round(quantity, 2)
 
+function inBasicUnit(line: BillLine, pieces: number, pricesFor: PricesFor = pricesInUnit): Partial<BillLine> {
+  const basic = basicUnitOf(line)
+  if (!basic) return { number: round(pieces / line.unitScale, 6) }
+  return { ...inUnit(basic), ...pricesFor(line, basic), number: pieces }
+}
+
 /**
  * What changes in a line that is counted to so many basic units: in its own unit where two decimals can say it, else in
  * the basic one. Five pieces are no 0.42 of a box of 12, which would take 5.04 of them.
  */
 export function countedAs(line: BillLine, pieces: number, pricesFor: PricesFor = pricesInUnit): Partial<BillLine> {
   const number = round(pieces / line.unitScale, 6)
-  const basic = isEven(number) ? undefined : basicUnitOf(line)
-  return basic ? { ...inUnit(basic), ...pricesFor(line, basic), number: pieces } : { number }
+  return isEven(number) ? { number } : inBasicUnit(line, pieces, pricesFor)
 }
 
 const decimals = (figure: number) => String(figure).split('.')[1]?.length ?? 0
@@ -61,11 +66,18 @@ export function piecesIn(number: number, unitScale: number): number {
  * are known to be open; where nobody tells, none, and the user enters them.
  */
 export function openPart(line: BillLine, open: number): Partial<BillLine> {
-  const counted = countedAs(line, piecesIn(open, line.unitScale))
-  if (!hasColorSize(line) || open === line.number) return counted
+  const pieces = piecesIn(open, line.unitScale)
+  if (!hasColorSize(line) || open === line.number) return countedAs(line, pieces)
   const cells = line.attributeOrderInfoRequest
     .filter(({ openNumber }) => openNumber)
-    .map(({ openNumber, ...cell }) => ({ ...cell, number: openNumber }))
-  const areKnown = accAddMoreParam(cells.map(({ number }) => number)) === open
-  return areKnown ? { ...counted, attributeOrderInfoRequest: cells } : { number: 0, attributeOrderInfoRequest: [] }
+    .map(({ openNumber = 0, ...cell }) => ({ ...cell, number: piecesIn(openNumber, line.unitScale) }))
+  if (accAddMoreParam(cells.map(({ number }) => number)) !== pieces) return { number: 0, attributeOrderInfoRequest: [] }
+  // Half a box may be five pieces of one colour and one of another.
+  const isInUnit = cells.every(({ number }) => isEven(number / line.unitScale))
+  const counted = isInUnit ? countedAs(line, pieces) : inBasicUnit(line, pieces)
+  const { unitScale } = { ...line, ...counted }
+  return {
+    ...counted,
+    attributeOrderInfoRequest: cells.map((cell) => ({ ...cell, number: round(cell.number / unitScale, 6) })),
+  }
 }

@@ -53,7 +53,7 @@ export function chanceIn({ addGoods, addPartner }: ReturnType<typeof createBusin
     if (goodsId === shirt) {
       const cells = ['1', '2'].map((colorId) => ({ goodsId, colorId, sizeId: '3', number: roll(4) }))
       const number = cells[0].number + cells[1].number
-      return { number, attributeOrderInfoRequest: cells.filter((cell) => cell.number) }
+      return { number, unitScale: pick([1, 1, 3]), attributeOrderInfoRequest: cells.filter((cell) => cell.number) }
     }
     if (goodsId !== drill) return { number: amount(9), unitScale: pick([1, 1, 3, 12]) }
     const there = side === 'out' ? pick(serialsIn(drill, warehouse)) : undefined
