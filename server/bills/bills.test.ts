@@ -63,7 +63,9 @@ test('what the server refuses, and what lifts it', () => {
   expect(refusal(() => sell(6, 20))).toBe(48)
   expect(refusal(() => sell(6, 20, { negativeInventory: true }))).toBe(48)
   setParameter('allow_negative_inventory', '1')
-  expect(refusal(() => sell(6, 20, { negativeInventory: true }))).toBeUndefined()
+
+  const oversold = sell(6, 20, { negativeInventory: true })
+  expect(refusal(() => command(oversold.id, 5, {}))).toBe(48)
 
   setParameter('sell_below_cost_alarm', '1')
   expect(refusal(() => sell(1, 9, { negativeInventory: true }))).toBe(303)
@@ -123,6 +125,7 @@ const refusedBills: [what: string, lineMore: object, billMore: object, message: 
   ['a unit that the goods does not have', { unit_id: '9', unit: '桶' }, {}, '没有单位“桶”'],
   ['prices that do not fit together', { taxUnitPrice: 5.5 }, {}, '不一致'],
   ['a barcode as the price', { salePrice: 6.9e12, discountUnitPrice: 6.9e12, taxUnitPrice: 6.9e12 }, {}, '单价不正确'],
+  ['more money than is due', {}, { paid: 6.01, accounts: [{ bankId: '1', bankName: '', price: 6.01 }] }, '不能大于'],
   ['a negative discount', {}, { rebate: -1 }, '金额不正确'],
   ['a day that does not exist', {}, { date: '2026-02-30' }, '日期'],
   ['a day before the account book began', {}, { date: '2025-12-31' }, '启用时间'],

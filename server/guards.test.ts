@@ -1,0 +1,154 @@
+import { billKinds } from '@rules/bill/kinds'
+import { blankTradeBill } from '@rules/bill/blank'
+import { billTypes, commandCodes } from '@rules/bill/numbers'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { members } from './access/books'
+import { allPermissions } from './access/menus'
+import { routes } from './app'
+import { changeStatus } from './bills/commands'
+import { families } from './bills/families'
+import { saveBill } from './bills/saving'
+import { bills, type Kept } from './bills/store'
+import { dayLength } from './core/time'
+import { bill, createBusiness, line } from './testing'
+
+/** Who may do what. The rights stand here once more, since a request that names the wrong one looks sound by itself. */
+
+/** The menus whose rights count for the records under a path. */
+const menuOfPath: Record<string, string> = {
+  '/dept/': '员工信息',
+  '/post/': '员工信息',
+  '/role/': '权限设置',
+  '/sysConfig/systemConfig/': '系统配置',
+  '/hmxExpress/': '物流信息',
+  '/hmxOrderExtendField/': '单据扩展属性',
+  '/hmxPriorityConfig/': '价格优先级设置',
+  '/hmxprinttemplate/hmxPrintTemplate/edit': '打印设置',
+  '/hmxGoods/hmxGoods/': '商品信息',
+  '/hmxGoodsType/': '商品信息',
+  '/hmxGoods/attribute': '颜色尺码',
+  '/hmxGoods/colorSize/': '颜色尺码',
+  '/hmxGoodsWarning/': '库存上下限设置',
+  '/hmxCustomerMaterialCode/': '客户物料编码',
+  '/hmxCompany': '往来单位',
+  '/hmxProductionTemplate': '生产模板',
+  '/hmxStorehouse/': '仓库信息',
+  '/hmxStorehouseType/': '仓库信息',
+  '/hmxSaleStorehouseOrder/': '销售出库',
+  '/hmxBuyOrder/': '采购入库',
+  '/hmxBank/': '账户信息',
+  '/hmxbanktype/': '账户信息',
+  '/openAccount/enterOpeningInventory': '期初库存',
+  '/openAccount/editOpeningInventory': '期初库存',
+  '/openAccount/enterOpeningCollectionAndPay': '期初应收应付',
+  '/openAccount/enterOpeningBankBalance': '期初账户余额',
+  '/openAccount/': '期初开账/反开账',
+}
+
+type Guarded = [menu: string, code: string, request: string, data: object]
+
+const recordRequests = routes.flatMap(({ methods: [method], path, route }): Guarded[] => {
+  const action = path.split('/').at(-1)!.replace(/^app/, '')
+  const changes = /^(add|edit|del|enter|update|batch|move|sort|set(?!Suggest)|save|enable|open|reverse|reopen)/i.test(
+    action,
+  )
+  if (!Array.isArray(route.right) || !changes) return []
+  const menu = Object.entries(menuOfPath).find(([start]) => path.startsWith(start))?.[1] ?? ''
+  const code = /^del/.test(action) ? 'delete' : /^(add|enter)/i.test(action) ? 'enter' : 'edit'
+  // Some menus know no right but to change what is there.
+  return [[menu, allPermissions[menu]?.includes(code) ? code : 'edit', `${method} ${path}`, {}]]
+})
+
+const codes = commandCodes
+const billRequests: [right: string, action: RegExp, code?: number][] = [
+  ['view', /ById$|ByPage$|preOrNextOrder$/],
+  ['edit', /PostScript$/],
+  ['verify', /audit$|verify$|changeStatus$/, codes.audit],
+  ['cancel', /cancel$|changeStatus$/, codes.cancel],
+  ['de-approval', /reverse$|changeStatus$/, codes.unaudit],
+  ['red-flush', /reverse$|redRush$|changeStatus$/, codes.reverse],
+  ['complete', /stopOrder$/, codes.complete],
+  ['stop', /stopOrder$/, codes.terminate],
+  ['pre-verify', /preAudit$/],
+  ['profitloss', /buildPlusOrMinus$/],
+  ['final-confirm', /audit$/],
+]
+
+/** Puts an empty bill of the kind into the book, and answers the requests about it. */
+function requestsOfBill(kind: number, actions: string[]): Guarded[] {
+  const { menu, path } = billKinds[kind]
+  const id = String(kind)
+  const facts = { total: 0, summary: '', lines: [] }
+  bills.put({ ...blankTradeBill(), ...facts, kind, id, due: 0, owed: 0, finished: '', closingStatus: '0' }, facts, [])
+  return billRequests
+    .filter(([right]) => allPermissions[menu].includes(right))
+    .flatMap(([right, asked, code]) => {
+      const data = { id, orderId: id, type: kind, code, status: code, operationFlag: Number(code === codes.unaudit) }
+      const named = actions.filter((action) => asked.test(action))
+      return named.map((action): Guarded => [menu, right, action.replace(' ', ` ${path}/`), data])
+    })
+}
+
+let shop: ReturnType<typeof createBusiness>
+beforeEach(() => void (shop = createBusiness()))
+
+test('a member with every right but the one that a request needs is refused', async () => {
+  const ofBills = families.flatMap(({ kinds, actions }) =>
+    kinds.flatMap((kind) => requestsOfBill(kind, Object.keys(actions(kind)))),
+  )
+  const answered = []
+  for (const [menu, right, request, data] of [...recordRequests, ...ofBills]) {
+    const others = allPermissions[menu]?.filter((other) => other !== right)
+    const { message } = await shop.hire({ ...allPermissions, [menu]: others }).send(request, data)
+    // The second one refuses a command that this request never gives.
+    if (!['没有权限！', '操作不正确'].includes(message))
+      answered.push(`${request} without ${menu} ${right}: ${message}`)
+  }
+  expect(answered).toEqual([])
+})
+
+const receipt = billTypes.receipt
+
+test.each([
+  ['a new bill', { 采购入库: ['view', 'edit'] }, '没有权限！', () => ({ id: '' })],
+  ['a change', { 采购入库: ['view', 'enter'] }, '没有权限！', () => ({})],
+  ['a date of his own', { 补录单据: [] }, '没有补录单据的权限！', () => ({ id: '', isSupplement: true })],
+  [
+    'a change of what is audited',
+    {},
+    '当前单据状态不能修改',
+    ({ id }: Kept) => ({ id: shop.command(id, codes.audit).id }),
+  ],
+])('a member is refused %s', (_, rights, message, changes) => {
+  const lines = [line(shop.addGoods('钉子'), 1, 2, { side: 'in' })]
+  const stored = shop.save(receipt, bill(shop.addPartner('厂家'), lines, { isSupplement: false }))
+  const { member } = shop.hire({ ...allPermissions, ...rights })
+  const save = (more: object) => saveBill({ ...shop.call, member }, receipt, { ...stored, ...more })
+  expect(() => save(changes(stored))).toThrow(message)
+})
+
+test('who is kept to one warehouse gives no command to a bill that also touches another', () => {
+  shop.setParameter('enable_storehouse_permission_area', '1')
+  const goods = shop.addGoods('钉子')
+  const lines = ['1', '2'].map((hmxStorehouseId) => line(goods, 1, 2, { side: 'in', hmxStorehouseId }))
+  const { id } = shop.save(receipt, bill(shop.addPartner('厂家'), lines))
+  const { member } = shop.hire(allPermissions, { storehouseIds: ['1'] })
+  const give = (code: number) => () => changeStatus({ ...shop.call, member }, id, code)
+  expect(give(codes.cancel)).toThrow('没有使用仓库“二仓”的权限')
+  shop.command(id, codes.audit)
+  expect(give(codes.unaudit)).toThrow('没有使用仓库“二仓”的权限')
+})
+
+test('a session ends after its time, and work in the book with the membership', async () => {
+  const request = 'GET /hmxGoods/hmxGoods/list'
+  for (const ending of [{ isResign: 1 }, { isAllowLogin: 0 }]) {
+    const { send, member } = shop.hire(allPermissions)
+    expect((await send(request)).success).toBe(true)
+    members.change(member.id, ending)
+    expect((await send(request)).message).toMatch('您不在该账套中')
+  }
+
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 31 * dayLength })
+  expect((await shop.send(request)).message).toBe('Token失效，请重新登录')
+})
+afterEach(() => void vi.useRealTimers())
