@@ -12,6 +12,12 @@ export function step(name, command) {
   process.exit(status || 1)
 }
 
+/** npm puts a shell before a program that passes no signal on; when it has ended, nobody wants the program any more. */
+export function endWithNpm() {
+  const shell = process.ppid
+  if (process.env.npm_lifecycle_event) setInterval(() => process.ppid === shell || process.exit(), 500).unref()
+}
+
 function installed() {
   const packages = (lock) => JSON.parse(readFileSync(lock, 'utf8')).packages
   try {

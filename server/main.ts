@@ -26,9 +26,11 @@ const howToSignIn = samplePassword
   : 'Sign in as before. The code for a forgotten password is printed here.'
 
 const { port, host: hostname } = settings
-const server = serve({ fetch: createApp(application).fetch, port, hostname }, ({ port }) =>
-  console.log(`Stockbook runs at http://localhost:${port}\n${howToSignIn}`),
-)
+const server = serve({ fetch: createApp(application).fetch, port, hostname }, ({ port }) => {
+  // While somebody develops, the program that has started this one shows the application, and knows its address.
+  if (process.send) process.send(howToSignIn)
+  else console.log(`Stockbook runs at http://localhost:${port}\n${howToSignIn}`)
+})
 server.on('error', (error: NodeJS.ErrnoException) => {
   const taken = error.code === 'EADDRINUSE'
   console.error(taken ? `Port ${port} is taken. Another one is set with PORT, as in: PORT=8081 npm start` : error)
