@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { pageOf } from '@/components/paging'
+import { longList, pageOf } from '@/components/paging'
 import { storage } from '@/platform/storage'
 import { presetChoice, withPreset } from './dates'
 import type { ListDefinition } from './definition'
@@ -9,11 +9,12 @@ import { partnersNamed } from './sources'
 import { formatAuxiliaryNum } from './families/stockCard'
 import { useList } from './useList'
 
+const many = Array.from({ length: longList }, (_, index) => ({ id: String(index) }))
 const sent = vi.hoisted(() => [] as { path: string; query: Record<string, unknown> }[])
 vi.mock('@/common/http/interface', () => ({
   httpAction: async (_method: string, path: string, query: Record<string, unknown>) => {
     sent.push({ path, query })
-    return { code: 200, result: path === '/sum' ? { total: 3 } : [{ id: '1' }] }
+    return { code: 200, result: path === '/sum' ? { total: 3 } : path === '/many' ? many : [{ id: '1' }] }
   },
 }))
 
@@ -70,6 +71,13 @@ test('a plain list is one page, and totals are asked with the same filters', asy
   await vi.runAllTimersAsync()
   expect(sent.at(-2)).toEqual({ path: '/sum', query: sent.at(-1)!.query })
   expect(sums.value).toEqual({ total: 3 })
+})
+
+test('a server that sends all rows however it is asked has no row shown twice', async () => {
+  const { load } = list({ request: { method: 'GET', path: '/many' } })
+  const first = pageOf((await load(1)).result, [])
+  expect(first).toEqual({ rows: many, last: false })
+  expect(pageOf((await load(2)).result, [first.rows])).toEqual({ rows: [], last: true })
 })
 
 test('a search names the known partners that bear its text, or none at all', () => {

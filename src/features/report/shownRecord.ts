@@ -5,7 +5,7 @@ import type { ReportRow } from './definition'
 
 /**
  * The row of a list that its page was handed. It follows the list below the page, and the page closes when the bill
- * is no longer in that list, as when it has been audited and the list holds what waits for that.
+ * is no longer there, as when it has been audited and the list holds what waits for that: its figures would be old.
  */
 export function useHandedRow() {
   const page = usePage<Partial<Record<'item' | 'data' | 'detail', ReportRow>>>()
@@ -13,13 +13,13 @@ export function useHandedRow() {
   const row = shallowRef<ReportRow>(detail ?? {})
   const left = shallowRef(false)
 
-  page.on(rowsRenewed, (before: ReportRow[], after: ReportRow[], complete: boolean) => {
+  page.on(rowsRenewed, (before: ReportRow[], after: ReportRow[]) => {
     const { id } = row.value
     const shown = JSON.stringify(row.value)
     if (!id || !before.some((other) => other.id === id && JSON.stringify(other) === shown)) return
     const renewed = after.find((other) => other.id === id)
     if (renewed) row.value = renewed
-    else left.value = complete
+    else left.value = true
   })
   watch([left, page.inFront], () => left.value && page.back())
 

@@ -57,11 +57,11 @@ export function useList(definition: () => ListDefinition, pageSize: () => number
     const page = Array.isArray(reply.result) ? { records: reply.result } : reply.result
     const records = page?.records ?? []
     // Rows that are left out count for the paging.
-    const { last } = pageOf(Array.isArray(reply.result) ? records : { size, ...page }, read.slice(0, pageNo - 1))
-    read[pageNo - 1] = records
+    const { rows, last } = pageOf(Array.isArray(reply.result) ? records : { size, ...page }, read.slice(0, pageNo - 1))
+    read[pageNo - 1] = rows
     const tellsTotals = pageNo === 1 && asked === query.value && succeeded(reply)
     if (totals?.read && tellsTotals) sums.value = totals.read({ ...page, records }) ?? {}
-    const result = { records: prepare?.(records, choices) ?? records, pages: last ? pageNo : pageNo + 1 }
+    const result = { records: prepare?.(rows, choices) ?? rows, pages: last ? pageNo : pageNo + 1 }
     return { ...reply, success: succeeded(reply), result }
   }
 
