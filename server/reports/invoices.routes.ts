@@ -47,7 +47,7 @@ const register = listing({
     // No invoice waits for an audit.
     return narrowed(call, ['instr(lower(invoiceNumber), :part)', Boolean(status) && '0'], { part })
   },
-  sums: summed('amount'),
+  sums: { amount: 'iif(voided, 0, amount)' },
   row: ({ doc }) => writeInvoiceHead(JSON.parse(doc)),
   totals: (sums) => ({ invoicePrice: amount(sums.amount) }),
 })

@@ -68,7 +68,7 @@ test.for([
   if (filter) expect(await rows(filter)).toEqual([open])
 })
 
-test('a voided invoice leaves nothing open', async () => {
+test('a voided invoice leaves nothing open and has no part in the sum', async () => {
   const { shop, partner, write } = business()
   const delivery = write(6, 5)
   const { id } = await shop.ask(`POST ${invoicePath}/add`, {
@@ -77,10 +77,13 @@ test('a voided invoice leaves nothing open', async () => {
   })
   const entries = (orderInvoiceStatus = '') =>
     shop.ask('GET /hmxInvoiceInfo/hmxInvoiceInfo/invoiceInfoQuery', { invoiceWay: 1, orderInvoiceStatus })
+  const total = () => shop.ask(`GET ${invoicePath}/listTotal`, { type: 1 })
   expect(await entries('1')).toMatchObject({ records: [{ uninvoicedAmount: 6, invoiceStatus: 0 }] })
+  expect(await total()).toEqual({ totalCount: 1, invoicePrice: 4 })
   await shop.ask(`GET ${invoicePath}/invoiceCancel`, { invoiceId: id })
   expect(await entries()).toMatchObject({ records: [{ uninvoicedAmount: 0, invoiceStatus: 1 }] })
   expect(await entries('1')).toMatchObject({ total: 0 })
+  expect(await total()).toEqual({ totalCount: 1, invoicePrice: 0 })
 })
 
 test('a bill that was changed has to be gone through again', async () => {

@@ -29,14 +29,16 @@ export function emit(name: string, ...payload: unknown[]): void {
   )
 }
 
-/** Only the page in front hears it, as with a scanned code. */
-export function emitToTop(name: string, ...payload: unknown[]): void {
-  const top = openPages.value.at(-1)
+/** Only this page hears it. */
+export function emitTo(page: OpenPage, name: string, ...payload: unknown[]): void {
   send(
-    listeners.filter((listener) => listener.name === name && listener.page === top),
+    listeners.filter((listener) => listener.name === name && listener.page === page),
     payload,
   )
 }
+
+/** Only the page in front hears it, as with a scanned code. */
+export const emitToTop = (name: string, ...payload: unknown[]) => emitTo(openPages.value.at(-1)!, name, ...payload)
 
 /**
  * The nearest page below the sender that listens takes the answer.

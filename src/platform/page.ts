@@ -58,6 +58,12 @@ export function usePage<P = Params>() {
 
     open: (target: string, params?: Params) => navigateTo(target, params),
 
+    /** Tells the page that was opened from this one. */
+    tellOpened(name: string, ...payload: unknown[]) {
+      const opened = openPages.value[openPages.value.indexOf(page) + 1]
+      if (opened) events.emitTo(opened, name, ...payload)
+    },
+
     /** Opens a page that answers with this event; nothing comes back when the user leaves it without an answer. */
     ask: <Answer extends unknown[]>(target: string, params: Params, name: string) =>
       new Promise<Answer | undefined>((resolve) => {

@@ -6,5 +6,5 @@ export const billsChanged = 'billsChanged'
 /** A bill has been saved, or has changed its status. */
 export const noteBillChange = () => emit(billsChanged)
 
-/** A list has read its rows anew, and hands on what they were and what they are. */
+/** Heard by the page of a row: its list has read the rows anew, and hands on what they were and what they are. */
 export const rowsRenewed = 'rowsRenewed'
