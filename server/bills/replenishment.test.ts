@@ -1,6 +1,7 @@
-import type { BillLine, TradeBill } from '@rules/bill/types'
+import { billStatus, type BillLine, type TradeBill } from '@rules/bill/types'
 import { beforeEach, expect, test } from 'vitest'
 import { bill, createBusiness, line } from '../testing'
+import { bills } from './store'
 
 const path = '/smartReplenishment'
 let shop: ReturnType<typeof createBusiness>
@@ -74,6 +75,20 @@ test('a saved transfer is about to come where it goes, and changes nothing for t
   })
   expect(await analysed({ storehouseId: '2', isConsiderPending: true })).toMatchObject([{ suggestPurchaseNumber: 4 }])
   expect(await analysed({})).toMatchObject([{ pending: -3 }])
+})
+
+test('what is saved for an order is under way only once', async () => {
+  const both = { isConsiderPending: true, isConsiderPendingOrder: true }
+  expect(await analysed(both)).toMatchObject([{ suggestPurchaseNumber: 15 }])
+  for (const [order, kind, side, partner] of [
+    [1, 2, 'in', later],
+    [5, 6, 'out', '3'],
+  ] as const) {
+    const [{ lines }] = bills.find<TradeBill>({ kinds: [order], status: [billStatus.audited] })
+    const calling = { side, callDocumentId: lines[0].id, callDocumentType: String(order) }
+    shop.save(kind, bill(partner, [line(nails, 8, 2, calling)]))
+    expect(await analysed(both)).toMatchObject([{ suggestPurchaseNumber: 15 }])
+  }
 })
 
 test('each user keeps his own result, takes its quantities over, and sees prices only with the right', async () => {

@@ -1,4 +1,4 @@
-import { billTypes } from '@rules/bill/numbers'
+import { billGroups, billTypes, carriedOutBy } from '@rules/bill/numbers'
 import { billStatus, execution } from '@rules/bill/types'
 import { round } from '@rules/exact'
 import { sql } from '../core/database'
@@ -50,6 +50,21 @@ function underWay(goods: string, storehouse: string) {
   return sums.get(goods, storehouse) as Record<'bought' | 'planned' | 'sold' | 'arriving', number>
 }
 
+const callers = billGroups.executed.map((kind) => `(${kind}, ${carriedOutBy[kind]})`)
+
+/** What saved bills are about to bring, or take, of what orders expect: it is under way only once. */
+const calledOfOrders = (goods: string, storehouse: string) =>
+  figure(
+    `SELECT sum(iif(caller.side = 'out', -1, 1) * min(caller.number, max(0, ordered.number - ordered.executed)))
+     FROM line AS caller INDEXED BY line_goods CROSS JOIN line AS ordered ON ordered.id = caller.source
+     WHERE caller.goods = ? AND caller.status = ${billStatus.saved} AND (ordered.kind, caller.kind) IN (VALUES ${callers})
+       AND ordered.status = ${billStatus.audited} AND ordered.execution = ${execution.open}
+       AND ? IN ('', caller.storehouse) AND ? IN ('', ordered.storehouse)`,
+    goods,
+    storehouse,
+    storehouse,
+  )
+
 /** The lines of a saved transfer lie where they leave; its head says where they go. */
 const transferredTo = (goods: string, storehouse: string) =>
   figure(
@@ -66,7 +81,8 @@ function quantitiesOf(record: KeptGoods, conditions: Conditions) {
   const { bought, planned, sold, arriving } = underWay(record.id, storehouseId)
   const pending = arriving + transferredTo(record.id, storehouseId) - (toUnits(number) - toUnits(useNumber))
   const ordered = bought + planned - sold
-  const expected = toUnits(number) + (isConsiderPending ? pending : 0) + (isConsiderPendingOrder ? ordered : 0)
+  const twice = isConsiderPending && isConsiderPendingOrder ? calledOfOrders(record.id, storehouseId) : 0
+  const expected = toUnits(number) + (isConsiderPending ? pending : 0) + (isConsiderPendingOrder ? ordered : 0) - twice
   // What is sold out lacks one piece; a remainder of less than one is not nothing.
   const target = { 1: limits.miniStock, 2: limits.highStock, 3: expected > 0 ? 0 : 1 }[replenishmentType]
   return {

@@ -56,8 +56,14 @@ export function chanceIn({ addGoods, addPartner }: ReturnType<typeof createBusin
       return { number, unitScale: pick([1, 1, 3]), attributeOrderInfoRequest: cells.filter((cell) => cell.number) }
     }
     if (goodsId !== drill) return { number: amount(9), unitScale: pick([1, 1, 3, 12]) }
-    const there = side === 'out' ? pick(serialsIn(drill, warehouse)) : undefined
-    return { number: 1, serialNumberList: [there ?? { hmxSerialNumber1: `S${roll(500)}` }] }
+    const unitScale = pick([1, 1, 3])
+    const there = side === 'out' ? serialsIn(drill, warehouse) : []
+    const first = roll(Math.max(1, there.length - unitScale + 1))
+    const serialNumberList =
+      there.length >= unitScale
+        ? there.slice(first, first + unitScale)
+        : Array.from({ length: unitScale }, () => ({ hmxSerialNumber1: `S${roll(500)}` }))
+    return { number: 1, unitScale, serialNumberList }
   }
 
   return {
