@@ -1,3 +1,4 @@
+import { billKinds } from '@rules/bill/kinds'
 import { beforeAll, expect, test } from 'vitest'
 import { createBook } from './access/books'
 import { allPermissions } from './access/menus'
@@ -7,7 +8,7 @@ import { workFor } from './access/work'
 import { createApp, routes } from './app'
 import { Refusal, type Call, type Route } from './core/api'
 import { sql } from './core/database'
-import { bill, createBusiness, line, phoneOf, signUp } from './testing'
+import { bill, createBusiness, line, phoneOf, receiptRequest, signUp } from './testing'
 
 /** What holds for every request that the server answers, whoever has added it. */
 
@@ -145,6 +146,9 @@ test('a body is read no further than one request may keep the others waiting', a
   expect(await send(partners, `[${'0,'.repeat(300_000)}0]`)).toMatch('一次不能超过300000项')
   expect(await send(partners, 'a=1&'.repeat(20_000), 'application/x-www-form-urlencoded')).toMatch('不能超过64KB')
   expect(await send(partners, ' '.repeat(9e6))).toMatch('不能超过8MB')
+  const serials = line('1', 2000, 1, { serialNumberList: Array(2000).fill({ hmxSerialNumber1: '1' }) })
+  const receipt = JSON.stringify(receiptRequest('1', Array(11).fill(serials)))
+  expect(await send(billKinds[2].path + '/add', receipt)).toMatch('序列号不能超过20000项')
   expect(await send(files, `${picture.repeat(21)}--b--\r\n`, multipart)).toBe('一次最多上传20个文件')
   expect(await send(files, `${picture.repeat(20)}--b--\r\n`, multipart)).toBe('操作成功')
 })

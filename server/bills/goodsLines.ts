@@ -13,7 +13,7 @@ import { costOf, usableStock } from '../ledger/stock'
 import { attributeName } from '../records/attributes'
 import { goods, units, type KeptGoods } from '../records/goods'
 import { warehouseName, warehouses } from '../records/warehouses'
-import { coded, masking, type Sent } from './head'
+import { coded, masking, part, type Sent } from './head'
 import type { MovingLine } from './moves'
 import type { LineFacts } from './store'
 
@@ -69,6 +69,23 @@ function serialsSent({ serialNumberList, serialNumberId }: Sent, side: Side): Se
   const withId = (id: string) => serialWithId(id) ?? entered.find((serial) => serial.id === id) ?? {}
   return chosen.length ? chosen.map((id) => read(serialFields, withId(id))) : entered
 }
+
+/** Each is looked up and kept by itself: a bill with more of them would keep everybody else waiting. */
+const mostDetails = 20_000
+
+const countOf = (sent: unknown) => (Array.isArray(sent) ? sent : text(sent).split(',')).filter(Boolean).length
+const detailsOf = ({ attributeOrderInfoRequest, serialNumberList, serialNumberId }: Sent) =>
+  countOf(attributeOrderInfoRequest) + Math.max(countOf(serialNumberList), countOf(serialNumberId))
+
+/** The lines of a bill. */
+export const linesOf =
+  <Line>(readLine: (sent: Sent) => Line): Field<Line[]> =>
+  (sent) => {
+    const lines = field.list('商品', part)(sent)
+    if (lines.reduce((sum, line) => sum + detailsOf(line), 0) > mostDetails)
+      throw new Refusal(`一张单据的颜色尺码和序列号不能超过${mostDetails}项，请分成几张单据`)
+    return lines.map(readLine)
+  }
 
 /** What is left empty here, `identified` takes from the goods. */
 export function readGoodsLine(sent: Sent, side: Side): GoodsLine {

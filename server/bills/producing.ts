@@ -12,8 +12,8 @@ import { warehouseName } from '../records/warehouses'
 import { browse, changeStatusByCode, load, postscript, save } from './actions'
 import { linksOf } from './calls'
 import type { Family } from './family'
-import { checkGoodsLines, summaryOf } from './goodsLines'
-import { coded, part, readConsent, readHead, shownHead, type HeadNames, type Sent } from './head'
+import { checkGoodsLines, linesOf, summaryOf } from './goodsLines'
+import { coded, readConsent, readHead, shownHead, type HeadNames, type Sent } from './head'
 import { goodsMoved } from './moves'
 import { pricedFacts } from './prices'
 import { costMask, namedWarehouse } from './stockBills'
@@ -49,7 +49,7 @@ export function readProduction(head: Sent, body: Sent, { names, warehouse, readL
     hmxOutStorehouseId: '',
     department: field.id('部门', departments)(head[names.department]),
     callType: field.optional(field.text('调用的单据类型'))(head.callType),
-    lines: field.list('商品', (sent) => readLine(part(sent), hmxStorehouseId))(head[names.lines]),
+    lines: linesOf((sent) => readLine(sent, hmxStorehouseId))(head[names.lines]),
   }
   return { bill, consent: readConsent(head) }
 }

@@ -13,9 +13,9 @@ import { warehouseName, warehouses } from '../records/warehouses'
 import { refuseOutdated } from './access'
 import { commanding, postscript, reverseByFlag, save } from './actions'
 import { audit, cancel } from './commands'
-import { formerLines, goodsFacts, goodsLineWriter, identified, readGoodsLine, summaryOf } from './goodsLines'
+import { formerLines, goodsFacts, goodsLineWriter, identified, linesOf, readGoodsLine, summaryOf } from './goodsLines'
 import type { GoodsLine } from './goodsLines'
-import { coded, masking, part, readHead, shownHead, type HeadNames, type Sent } from './head'
+import { coded, masking, readHead, shownHead, type HeadNames, type Sent } from './head'
 import { bills, type Facts, type Head } from './store'
 
 /** What bills have in common that change the stock without a partner: their head is the body, their lines are at cost. */
@@ -56,7 +56,7 @@ export function linesSent<Line extends { id: string }>(
   { kind, list }: { kind: number; list: string },
   readLine: (sent: Sent) => Line,
 ): Line[] {
-  const linesIn = (name: string) => field.list('商品', (sent) => readLine(part(sent)))(body[name])
+  const linesIn = (name: string) => linesOf(readLine)(body[name])
   const stored = body[list] == null ? bills.get(field.text('单据')(body.id)) : undefined
   if (stored?.kind !== kind) return linesIn(list)
   // Sent a second time, the same changes would add their lines twice.

@@ -13,6 +13,7 @@ import { partnerName, partners } from '../records/partners'
 import { warehouseName, warehouses } from '../records/warehouses'
 import { progressIn, waitingFor } from './calls'
 import type { Entered } from './family'
+import { linesOf } from './goodsLines'
 import { coded, masking, part, readConsent, readHead, shownHead } from './head'
 import { yesAsZero, zeroIsYes, type HeadNames, type Mask, type Sent } from './head'
 import { readShares, shownShares } from './money'
@@ -104,7 +105,7 @@ export function readTrade(body: Sent, kind: number, names: TradeNames) {
     return { ...line, hmxStorehouseId: line.hmxStorehouseId || usual, dueDate: dueDate(sent) || undefined }
   }
   if (!Array.isArray(head[names.lines])) throw new Refusal('商品不能为空，请选择商品！')
-  const lines = field.list('商品', (sent) => readLine(part(sent)))(head[names.lines])
+  const lines = linesOf(readLine)(head[names.lines])
   const paid = field.money('本次收付金额')(head[names.paid])
   const bill: Entered<Trade> = {
     ...readHead(head, body, names),

@@ -18,7 +18,7 @@ import { browse, changeStatusByCode, load, postscript, save } from '../actions'
 import { linksOf } from '../calls'
 import { refuseUnseenZero } from '../checks'
 import { defineFamily } from '../family'
-import { checkGoodsLines, formerLines, summaryOf } from '../goodsLines'
+import { checkGoodsLines, formerLines, linesOf, summaryOf } from '../goodsLines'
 import { coded, masking, part, readConsent, readHead, shownHead } from '../head'
 import type { Sent } from '../head'
 import { goodsMoved } from '../moves'
@@ -57,7 +57,7 @@ function read(body: Sent, kind: number) {
   const hmxStorehouseId = namedWarehouse(`${names.called}货仓库`)(head[names.storehouse])
   const reason = field.found(`${names.called}库类型`, otherTypes)(head[names.reason])
   if (reason.type !== names.code) throw new Refusal(`${names.called}库类型不正确`)
-  const lines = field.list('商品', (sent) => readPricedLine(part(sent), names.way))(head[names.lines])
+  const lines = linesOf((sent) => readPricedLine(sent, names.way))(head[names.lines])
   const bill = {
     ...readHead(head, body, names),
     ...{ hmxStorehouseId, typeId: reason.id },
