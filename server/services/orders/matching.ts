@@ -270,7 +270,8 @@ export function meanings<Goods extends Findable>(catalogue: Goods[]): Matcher<Go
       if (!bySound.has(sound)) bySound.set(sound, new Set())
       bySound.get(sound)!.add(entry)
     }
-    for (const code of [entry.goods.goodsName, ...entry.goods.codes].map(fold))
+    // A goods whose number is its name or its barcode is still one goods.
+    for (const code of new Set([entry.goods.goodsName, ...entry.goods.codes].map(fold)))
       byCode.set(code, [...(byCode.get(code) ?? []), entry.goods])
   }
   const known = new Map<string, Meaning<Goods>>()

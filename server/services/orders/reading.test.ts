@@ -125,6 +125,7 @@ test.each([
   ['冷阀', undefined],
   ['', undefined],
 ])('%j means %j', (name, meant) => {
-  const catalogue = names.map((goodsName, index) => ({ goodsName, specs: '', codes: [`GJ${index}`] }))
+  // The number of a goods is often its barcode too.
+  const catalogue = names.map((goodsName, index) => ({ goodsName, specs: '', codes: [`GJ${index}`, `GJ${index}`] }))
   expect(matcher(catalogue)(name)[0]?.goodsName).toBe(meant)
 })
