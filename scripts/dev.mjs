@@ -26,18 +26,21 @@ async function startServer() {
   server.on('exit', (code) => announced || process.exit(code))
 }
 
+async function rebuild() {
+  try {
+    await build({ configFile: 'vite.server.config.ts', logLevel: 'warn' })
+    await startServer()
+  } catch (error) {
+    console.error(error.message)
+  }
+}
+
 let waiting = 0
-/** Several files often change at once. */
+let working = Promise.resolve()
+/** Several files often change at once, and further ones while the server is being built. */
 function restart() {
   clearTimeout(waiting)
-  waiting = setTimeout(async () => {
-    try {
-      await build({ configFile: 'vite.server.config.ts', logLevel: 'warn' })
-      await startServer()
-    } catch (error) {
-      console.error(error.message)
-    }
-  }, 100)
+  waiting = setTimeout(() => (working = working.then(rebuild)), 100)
 }
 
 const followChanges = {
