@@ -50,6 +50,7 @@ export const parameterDefaults = {
 export const decimalPatterns = ['0', '0.00', '0.0000', '0.00000000', '0.000000000000']
 
 export type Parameters = typeof parameterDefaults
+export type ParameterCode = keyof Parameters
 
 /** A parameter as the server lists it. */
 export interface ParameterEntry {

@@ -1,6 +1,6 @@
 import { beforeAll, expect, test } from 'vitest'
 import { costData } from './access/books'
-import { allPermissions } from './access/menus'
+import { allPermissions } from '@rules/menus'
 import { operations } from './access/operations'
 import { routes } from './app'
 import { readCostedLine } from './bills/stockBills'

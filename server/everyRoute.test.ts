@@ -1,7 +1,7 @@
 import { billKinds } from '@rules/bill/kinds'
 import { beforeAll, expect, test } from 'vitest'
 import { createBook } from './access/books'
-import { allPermissions } from './access/menus'
+import { allPermissions } from '@rules/menus'
 import { operations } from './access/operations'
 import { startSession } from './access/users'
 import { workFor } from './access/work'

@@ -1,7 +1,7 @@
 import { blankTradeBill } from '@rules/bill/blank'
 import type { BillLine, Consent, TradeBill } from '@rules/bill/types'
 import { addMember, changeBookState, createBook, members, roles, setParameter } from './access/books'
-import type { Permissions } from './access/menus'
+import type { Permissions } from '@rules/menus'
 import { startSession, users, type User } from './access/users'
 import { createApp } from './app'
 import { changeStatus } from './bills/commands'

@@ -1,6 +1,6 @@
 import type { RunnerTestCase } from 'vitest'
 import { roles, setParameter } from '../../server/access/books'
-import { allPermissions } from '../../server/access/menus'
+import { allPermissions } from '@rules/menus'
 import { enterBook, openDatabase, sql, transaction } from '../../server/core/database'
 import { connect } from '../client'
 import { test as base } from '../harness'

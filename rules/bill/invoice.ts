@@ -1,3 +1,4 @@
+import type { BillKind } from './kinds'
 import { accAddMoreParam, accSubMoreParam, round } from '../exact'
 import { billTypes } from './numbers'
 
@@ -7,7 +8,7 @@ import { billTypes } from './numbers'
 export const invoiceSides = { input: 0, output: 1 }
 
 /** By that type. */
-export const invoiceKinds = [
+export const invoiceKinds: (Pick<BillKind, 'menu' | 'abbr' | 'page'> & { covers: number })[] = [
   { menu: '进项发票信息', abbr: 'jxfpxx', covers: billTypes.receipt, page: '/pages/invoice/InputInvoice' },
   { menu: '销项发票信息', abbr: 'xxfpxx', covers: billTypes.delivery, page: '/pages/invoice/outputInvoice' },
 ]

@@ -1,3 +1,4 @@
+import type { Menu } from '../menus'
 import { billTypes } from './numbers'
 import type { Side } from './types'
 
@@ -8,7 +9,7 @@ export interface BillKind {
   /** In the bill's number, in links, and in the event with which a partner is picked for it. */
   abbr: string
   /** The menu whose rights count. */
-  menu: string
+  menu: Menu
   /** The column layouts of its line lists. */
   layouts: string[]
   /** The table of its More menu; kinds without one bring their own. */

@@ -1,12 +1,12 @@
 import { billKinds } from '@rules/bill/kinds'
-import { parameterDefaults, type ParameterEntry } from '@rules/parameters'
+import { parameterDefaults, type ParameterCode, type ParameterEntry } from '@rules/parameters'
 import { Refusal, text } from '../core/api'
 import { collection, ofCurrentBook, sharedCollection, type Stored } from '../core/collection'
 import { afterCommit, createBookData, currentBookId, faultOfData, removeBookData, withinBook } from '../core/database'
 import { removePictures } from '../core/files'
 import { keepThroughReset } from '../core/reset'
 import { today } from '../core/time'
-import { allPermissions, type Permissions } from './menus'
+import { allPermissions, type Menu, type Operation, type Permissions } from '@rules/menus'
 import { removeUser, users, type User } from './users'
 
 /** Account books with the people who work in them, their roles and their parameters. */
@@ -167,14 +167,14 @@ export const grantedBy = (role?: Role): Permissions =>
 
 export const permissionsOf = (member: Member) => grantedBy(allRoles.get(member.userRoleId))
 
-export const may = (member: Member, menu: string, code: string) => Boolean(permissionsOf(member)[menu]?.includes(code))
+export const may = (member: Member, menu: Menu, code: Operation) => Boolean(permissionsOf(member)[menu]?.includes(code))
 
 /** The menu whose right shows what goods cost, and everything that tells it. */
 export const costData = '查看商品成本价及经营数据'
 export const seesCosts = (member: Member) => may(member, costData, 'view')
 
 /** Some things belong to no single kind of bill. */
-export const mayInSomeBill = (member: Member, ...codes: string[]) =>
+export const mayInSomeBill = (member: Member, ...codes: Operation[]) =>
   Object.values(billKinds).some(({ menu }) => codes.some((code) => may(member, menu, code)))
 
 /** Nobody hands on a right that he does not hold himself. */
@@ -195,22 +195,22 @@ export function refuseBeyond(member: Member, role: Role): void {
 }
 
 /** As the book has set it, or as it holds until then. */
-export function parameterEntry(code: string): Required<ParameterEntry> {
-  const usual = parameterDefaults[code as keyof typeof parameterDefaults]
+export function parameterEntry(code: ParameterCode): Required<ParameterEntry> {
+  const usual = parameterDefaults[code]
   const { value = String(typeof usual === 'boolean' ? Number(usual) : usual), options = '' } =
     parameters.first({ code }) ?? {}
   return { code, value, options }
 }
 
-export function setParameter(code: string, value: string, options = ''): void {
+export function setParameter(code: ParameterCode, value: string, options = ''): void {
   parameters.remove({ code })
   parameters.add({ code, value, options })
 }
 
-export const parameter = (code: string) => text(parameterEntry(code).value)
+export const parameter = (code: ParameterCode) => text(parameterEntry(code).value)
 
 /** Whether a switch among the parameters of the book is on. */
-export const isOn = (code: string) => Number(parameter(code)) === 1
+export const isOn = (code: ParameterCode) => Number(parameter(code)) === 1
 
 export const belongsToSomeBook = (userId: string) => allMembers.find({ userId }).some(({ isResign }) => isResign !== 1)
 

@@ -3,7 +3,7 @@ import { collection } from '../core/collection'
 import { keepThroughReset } from '../core/reset'
 import { now } from '../core/time'
 import { may } from './books'
-import { groupOf, operationNames } from './menus'
+import { groupOf, operationNames, type Menu, type Operation as OperationCode } from '@rules/menus'
 
 /** The operation log: a row for every request that has changed an account book. Nothing of a body goes into it unasked. */
 
@@ -46,7 +46,7 @@ export function noteOperation(call: Call, note: Note): void {
 }
 
 /** Refuses a member without the right. What he does with it is logged under its name. */
-export function demand(call: Call, menu: string, code: string): void {
+export function demand(call: Call, menu: Menu, code: OperationCode): void {
   if (!may(call.member, menu, code)) throw new Refusal('没有权限！')
   if (code !== 'view') noteOperation(call, { object: menu, type: operationNames[code] })
 }

@@ -1,4 +1,4 @@
-import { decimalPatterns, parameterDefaults } from '@rules/parameters'
+import { decimalPatterns, parameterDefaults, type ParameterCode } from '@rules/parameters'
 import { anyMember, needs, Refusal, Said, type Call, type Routes } from '../core/api'
 import { field, type Field } from '../core/input'
 import { parameter, parameterEntry, setParameter } from './books'
@@ -6,12 +6,12 @@ import { parameter, parameterEntry, setParameter } from './books'
 /** The parameters of an account book. */
 
 const path = '/sysConfig/systemConfig'
-const codes = Object.keys(parameterDefaults)
+const codes = Object.keys(parameterDefaults) as ParameterCode[]
 
 const rate = (label: string) => (sent: unknown) => String(field.figure(label, { most: 100 })(sent))
 
 /** Figures have been rounded to the places of their time: these can only grow. */
-const places = (label: string, code: string) => (sent: unknown) => {
+const places = (label: string, code: ParameterCode) => (sent: unknown) => {
   const pattern = field.oneOf(label, decimalPatterns)(sent)
   if (pattern.length < parameter(code).length) throw new Refusal(`${label}不能改小`)
   return pattern
@@ -44,7 +44,9 @@ const entries = field.list(
 )
 
 function save({ data }: Call) {
-  for (const { code, value, options } of entries(data.sysConfigList).filter(({ code }) => codes.includes(code))) {
+  for (const { code: sent, value, options } of entries(data.sysConfigList)) {
+    const code = codes.find((known) => known === sent)
+    if (!code) continue
     const count = counts[code] && options && String(field.figure(counts[code], { places: 0, most: 9999 })(options))
     setParameter(code, (values[code] ?? switched)(value), count)
   }
@@ -52,6 +54,8 @@ function save({ data }: Call) {
 }
 
 export default {
-  [`GET ${path}/queryByHmxAccountBookId`]: anyMember(() => ({ sysConfigList: codes.map(parameterEntry) })),
+  [`GET ${path}/queryByHmxAccountBookId`]: anyMember(() => ({
+    sysConfigList: codes.map((code) => parameterEntry(code)),
+  })),
   [`POST ${path}/edit`]: needs('系统配置', 'edit', save),
 } satisfies Routes

@@ -7,14 +7,16 @@ import {
   otherRights,
   withEntries,
   type Permissions,
-} from './menus'
+} from '@rules/menus'
 
 /** Rights as the role editor shows them and sends them back: groups, their menus, and the rights that stand alone. */
+
+const entryOf: Record<string, string> = entryNames
 
 export function treeOf(held: Permissions) {
   // An older role may see a menu under one of its two names only.
   const holds = (menu: string, code: string) =>
-    Boolean(held[menu]?.includes(code) || (code === 'view' && held[entryNames[menu]]?.includes(code)))
+    Boolean(held[menu]?.includes(code) || (code === 'view' && held[entryOf[menu]]?.includes(code)))
   const menuPermissionsVos = Object.entries(menuGroups).flatMap(([group, menus]) => {
     const parentId = `group:${group}`
     const below = Object.entries(menus).map(([menu, codes]) => ({

@@ -1,3 +1,4 @@
+import type { Menu } from '@rules/menus'
 import { allowedIf, Refusal, Said, text, type Call, type Routes } from '../core/api'
 import { sql } from '../core/database'
 import { emptyBook, restoreBook } from '../core/reset'
@@ -12,7 +13,7 @@ import { workFor } from './work'
 const path = '/sysConfig/systemReset'
 
 const holderWith =
-  (menu: string) =>
+  (menu: Menu) =>
   ({ member }: Call) =>
     member.isLeader === 1 && may(member, menu, 'view')
 

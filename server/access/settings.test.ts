@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { qrPicture } from '../services/qrCode'
 import { createBusiness } from '../testing'
 import { roles } from './books'
-import type { Permissions } from './menus'
+import type { Permissions } from '@rules/menus'
 import { treeOf } from './permissionTree'
 
 const role = '/role/hmxAccountBookRole'

@@ -1,3 +1,4 @@
+import type { Operation } from '@rules/menus'
 import { billKinds } from '@rules/bill/kinds'
 import { demand, noteOperation } from '../access/operations'
 import { Refusal, type Call } from '../core/api'
@@ -7,12 +8,12 @@ import { bills, type AnyBill, type Head, type Kept } from './store'
 
 /** Which bills a user may read and change. */
 
-export const need = (call: Call, kind: number, right: string) => demand(call, billKinds[kind].menu, right)
+export const need = (call: Call, kind: number, right: Operation) => demand(call, billKinds[kind].menu, right)
 
 /** The bill with which the user may do this; it must be of one of the kinds, where some are named. */
 export function headFor<B extends AnyBill = AnyBill>(
   call: Call,
-  right: string,
+  right: Operation,
   id: unknown,
   kinds?: number[],
 ): Head<B> {

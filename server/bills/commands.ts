@@ -1,3 +1,4 @@
+import type { Operation } from '@rules/menus'
 import { commandCodes } from '@rules/bill/numbers'
 import { billStatus, execution, type Consent } from '@rules/bill/types'
 import { currentBook } from '../access/books'
@@ -26,7 +27,7 @@ const { open, completed, terminated } = execution
 
 export interface Command<B extends AnyBill = AnyBill> {
   /** The operation in the menu of the bill's kind. */
-  right: string
+  right: Operation
   /** In the process log. */
   name: string
   allows(bill: Kept<B>): boolean

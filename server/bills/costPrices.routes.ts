@@ -1,3 +1,4 @@
+import type { Operation } from '@rules/menus'
 import { billKinds } from '@rules/bill/kinds'
 import { billGroups, billTypes } from '@rules/bill/numbers'
 import { hiddenFigure } from '@rules/exact'
@@ -42,9 +43,11 @@ const moving = [
   billTypes.disassembly,
 ].map((type) => billKinds[type].menu)
 
+const taking: Operation[] = ['verify', 'de-approval', 'red-flush']
+
 /** Whoever audits or takes back bills that move goods is asked what they cost. */
 const movesGoods = ({ member }: { member: Member }) =>
-  moving.some((menu) => ['verify', 'de-approval', 'red-flush'].some((code) => may(member, menu, code)))
+  moving.some((menu) => taking.some((code) => may(member, menu, code)))
 
 function checkEntered(call: Call, goods: string, storehouse: string, price: number): void {
   refuseForeignWarehouse(call, storehouse)

@@ -1,3 +1,4 @@
+import type { Operation } from '@rules/menus'
 import { invoiceKinds, invoiceSides, invoiceTypeTexts, invoiceWay, splitByRates, splitOf } from '@rules/bill/invoice'
 import { billStatus, type BillLine } from '@rules/bill/types'
 import { accAddMoreParam } from '@rules/exact'
@@ -124,7 +125,7 @@ function moneyOf(body: Sent, head: InvoiceHead, call: Call) {
 }
 
 /** The invoice with which the user may do this. */
-export function invoiceFor(call: Call, right: string, id: unknown): Invoice {
+export function invoiceFor(call: Call, right: Operation, id: unknown): Invoice {
   const invoice = field.found('发票', invoices)(id)
   demand(call, invoiceKinds[invoice.type].menu, right)
   noteOperation(call, { subject: invoice.invoiceNumber })

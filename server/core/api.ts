@@ -1,3 +1,5 @@
+import type { Menu, Operation } from '@rules/menus'
+
 /** What a request brings. Who sent it is added where users are known. */
 export interface Call {
   /** The query, the form or the JSON record; empty when the body is a list. */
@@ -19,7 +21,7 @@ export type Answer = (call: Call) => unknown
  */
 export interface Route {
   access: 'open' | 'user' | 'member' | 'book'
-  right?: [menu: string, code: string] | ((call: Call) => boolean)
+  right?: [menu: Menu, code: Operation] | ((call: Call) => boolean)
   answer: Answer
 }
 
@@ -30,7 +32,7 @@ export const open = (answer: Answer): Route => ({ access: 'open', answer })
 export const signedIn = (answer: Answer): Route => ({ access: 'user', answer })
 export const memberOnly = (answer: Answer): Route => ({ access: 'member', answer })
 export const anyMember = (answer: Answer): Route => ({ access: 'book', answer })
-export const needs = (menu: string, code: string, answer: Answer): Route => ({
+export const needs = (menu: Menu, code: Operation, answer: Answer): Route => ({
   access: 'book',
   right: [menu, code],
   answer,

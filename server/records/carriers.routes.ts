@@ -28,7 +28,7 @@ const kind: MasterKind<Carrier> = {
     { fields: ['bankNumber'], toldTo: (member) => mayInSomeBill(member, 'view') },
     {
       fields: ['startCollectPrice', 'startPayPrice', 'allCollectPrice', 'allPayPrice'],
-      toldTo: (member) => ['快递物流', '物流应收应付汇总表'].some((menu) => may(member, menu, 'view')),
+      toldTo: (member) => may(member, '快递物流', 'view') || may(member, '物流应收应付汇总表', 'view'),
     },
   ],
   usedIn: (id) =>

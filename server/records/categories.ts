@@ -1,3 +1,4 @@
+import type { Menu } from '@rules/menus'
 import { noteOperation } from '../access/operations'
 import { anyMember, needs, Refusal, Said, text, type Call, type Routes } from '../core/api'
 import type { Collection } from '../core/collection'
@@ -29,7 +30,7 @@ export function inCategory({ field: name, records }: { field: string; records: C
 export interface CategoryKind {
   /** As the user knows it, where that is not 类别. */
   title?: string
-  menu: string
+  menu: Menu
   path: string
   /** The action that lists them all, where that is not `list`. */
   list?: string

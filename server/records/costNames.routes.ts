@@ -15,7 +15,7 @@ const inUse = (match: Partial<CostName>) => costNames.find(match).filter(({ hidd
 /** Names are kept by those who write the bills that bear them. */
 function admit(call: Call, { costNameType, costName }: CostName): void {
   const menu = costNameType === costNameTypes.expense ? '一般费用单' : '其他收入单'
-  if (!['enter', 'edit'].some((code) => may(call.member, menu, code))) throw new Refusal('没有权限！')
+  if (!may(call.member, menu, 'enter') && !may(call.member, menu, 'edit')) throw new Refusal('没有权限！')
   noteOperation(call, { object: menu, subject: costName })
 }
 

@@ -1,3 +1,4 @@
+import type { Menu } from '@rules/menus'
 import { specialFunction } from '@rules/goods/choices'
 import { goodsState, inUse } from '@rules/states'
 import { seesCosts } from '../access/books'
@@ -15,7 +16,7 @@ import { isInUse } from './uses'
 
 /** Goods, their units and their categories. */
 
-const menu = '商品信息'
+const menu: Menu = '商品信息'
 const path = '/hmxGoods/hmxGoods'
 
 const kind = {

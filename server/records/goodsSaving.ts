@@ -8,7 +8,7 @@ import { now } from '../core/time'
 import { attributeName, attributes } from './attributes'
 import { goods, isUsed, openingRows, units, withBarCode, type KeptGoods } from './goods'
 import { goodsFields } from './goodsInput'
-import { madeBefore, refuseOutdated, refuseTwins, revised, type Master } from './masters'
+import { madeBefore, refuseOutdated, refuseTwins, revised, type Master, type Unique } from './masters'
 import { openingFigures, saveOpeningOfGoods } from './openingStock'
 import { placeOfUse } from './uses'
 import { defaultWarehouse, warehouses } from './warehouses'
@@ -60,7 +60,7 @@ function arrange(sent: Call['data'], stored?: KeptGoods): Master & Goods {
   }
 }
 
-const unique = [
+const unique: Unique[] = [
   { field: 'goodsName', label: '商品名称', unless: 'allow_goods_name_repeat' },
   { field: 'goodsNumber', label: '商品编码', unless: 'allow_goods_number_repeat' },
 ]

@@ -1,4 +1,6 @@
 import { hiddenFigure } from '@rules/exact'
+import type { Menu } from '@rules/menus'
+import type { ParameterCode } from '@rules/parameters'
 import { inUse, type State } from '@rules/states'
 import { isOn, may, type Member } from '../access/books'
 import { noteOperation } from '../access/operations'
@@ -23,10 +25,10 @@ export type Described<D extends Description, Name extends keyof D> = Master & Pa
 type Texts = Record<string, (value: string) => string | undefined>
 
 /** A field that may not stand twice in a book, unless the book's parameter allows it. */
-interface Unique {
+export interface Unique {
   field: string
   label: string
-  unless: string
+  unless: ParameterCode
 }
 
 /** The categories in which the records of a kind lie. */
@@ -46,7 +48,7 @@ interface Secret {
 export interface MasterKind<T extends Master> {
   /** As the user knows it. */
   title: string
-  menu: string
+  menu: Menu
   path: string
   /** The action that lists them page by page, where that is not `list`. */
   list?: string
@@ -75,7 +77,7 @@ export interface MasterKind<T extends Master> {
   removed?(id: string): void
 }
 
-const uniqueUnless = (unless: string) => (field: string, label: string) => ({ field, label, unless })
+const uniqueUnless = (unless: ParameterCode) => (field: string, label: string) => ({ field, label, unless })
 export const uniqueName = uniqueUnless('allow_company_express_storehouse_name_repeat')
 export const uniqueNumber = uniqueUnless('allow_company_express_storehouse_number_repeat')
 

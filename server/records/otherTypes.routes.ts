@@ -10,7 +10,7 @@ const direction = field.oneOf('类型', [1, 2])
 const stored = field.found('类型', otherTypes)
 
 /** Types are kept by those who write the bills. */
-const keeps = ({ member }: Call) => ['其他入库单', '其他出库单'].some((menu) => may(member, menu, 'enter'))
+const keeps = ({ member }: Call) => may(member, '其他入库单', 'enter') || may(member, '其他出库单', 'enter')
 
 function described(sent: unknown, type: number, id?: string) {
   const description = field.required(field.text('类型名称', 50), '请输入类型')(sent)

@@ -19,7 +19,7 @@ import {
 import { isInUse } from './uses'
 
 const worksWithBills = (member: Member) => mayInSomeBill(member, 'view')
-const seesDebts = (member: Member) => ['期初应收应付', '应收应付汇总表'].some((menu) => may(member, menu, 'view'))
+const seesDebts = (member: Member) => may(member, '期初应收应付', 'view') || may(member, '应收应付汇总表', 'view')
 
 const kind: MasterKind<Partner> = {
   title: '单位',

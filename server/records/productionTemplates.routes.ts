@@ -1,3 +1,4 @@
+import type { Menu } from '@rules/menus'
 import { templateState } from '@rules/states'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
@@ -18,7 +19,7 @@ import { scaleOf, templateOf, templates, unitOf, type Material, type Template } 
 import { defaultWarehouse, workplace } from './warehouses'
 
 const path = '/hmxProductionTemplate/hmxProductionTemplate'
-const menu = '生产模板'
+const menu: Menu = '生产模板'
 const [disassembly, picking] = [billKinds[billTypes.disassembly], billKinds[billTypes.picking]]
 const category = { field: 'templateCategoryId', records: templateCategories }
 const kind = { title: '模板', menu, path, records: templates, name: 'templateName', state: templateState }

@@ -1,3 +1,4 @@
+import type { Menu } from '@rules/menus'
 import { sumUnits } from '../ledger/figures'
 import { goods } from '../records/goods'
 import { attributeName } from '../records/attributes'
@@ -66,7 +67,7 @@ export function colorSizeReport({ number, priceOf, ...given }: ColorSizeReport) 
 }
 
 /** What lies there now: a row for each goods in each warehouse. */
-export function colorSizeStock(menu: string) {
+export function colorSizeStock(menu: Menu) {
   const basis = { menu, ...searched }
   const byPlace = summary({
     ...basis,

@@ -15,7 +15,7 @@ const path = '/costOrder/analyze'
 const nameOf = (id: string) => text(costNames.get(id)?.costName)
 
 const basisOf = (kind: number, ledger: string) => ({
-  menu: '收支统计表',
+  menu: '收支统计表' as const,
   over: entries(),
   kinds: [kind],
   scope: { where: [`ledger = '${ledger}'`] },

@@ -1,3 +1,4 @@
+import type { Menu } from '@rules/menus'
 import { invoiceKinds, invoicePath, invoiceWay } from '@rules/bill/invoice'
 import { invoices, inWorkplace } from '../bills/invoices'
 import { entryPrices, writeInvoiceHead } from '../bills/invoiceWire'
@@ -56,7 +57,7 @@ const register = listing({
 const states = { 0: 'NOT voided AND open <= 0', 1: 'NOT voided AND open > 0' }
 const state = field.optional(field.oneOf('开票状态', [0, 1]))
 
-const entries = (menu: string, covers: string) =>
+const entries = (menu: Menu, covers: string) =>
   listing({
     menu,
     over: invoiceEntries,

@@ -11,7 +11,7 @@ import { purchasePrices } from './trade'
 /** What was ordered and how far it has come: line by line, order by order, and summed up by goods, partner or handler. */
 
 interface Side {
-  name: string
+  name: '销售' | '采购'
   kind: number
   costs?: string[]
 }

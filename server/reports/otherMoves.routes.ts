@@ -1,4 +1,4 @@
-import { billKinds } from '@rules/bill/kinds'
+import type { Menu } from '@rules/menus'
 import { billTypes } from '@rules/bill/numbers'
 import { billStatus } from '@rules/bill/types'
 import type { Call, Routes } from '../core/api'
@@ -22,6 +22,7 @@ import { amount, average, quantity, summed } from './written'
 
 interface Direction {
   kind: number
+  menu: Menu
   partners: Grouping
   names?: Names
   /** The fields of a sum. */
@@ -29,14 +30,24 @@ interface Direction {
   amount: string
 }
 
-const inbound: Direction = { kind: billTypes.otherIn, partners: bySupplier, number: 'allNumber', amount: 'allPrice' }
+const inbound: Direction = {
+  menu: '其他入库单统计',
+  kind: billTypes.otherIn,
+  partners: bySupplier,
+  number: 'allNumber',
+  amount: 'allPrice',
+}
 const outbound: Direction = {
-  ...{ kind: billTypes.otherOut, partners: byCustomer, number: 'saleNum', amount: 'salePrice' },
+  menu: '其他出库单统计',
+  kind: billTypes.otherOut,
+  partners: byCustomer,
+  number: 'saleNum',
+  amount: 'salePrice',
   names: { search: ['companyName'] },
 }
 
-const basisOf = ({ kind, names }: Direction) => ({
-  menu: `${billKinds[kind].name}统计`,
+const basisOf = ({ menu, kind, names }: Direction) => ({
+  menu,
   over: billLines,
   kinds: [kind],
   names,

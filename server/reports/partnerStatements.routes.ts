@@ -158,7 +158,7 @@ const basis = {
   balancesAfter,
 }
 
-const [byBill, byLine] = ['往来对账(按单据)', '往来对账(按明细)']
+const [byBill, byLine] = ['往来对账(按单据)', '往来对账(按明细)'] as const
 
 const billRows = listing({
   ...{ ...basis, menu: byBill, over: inBillsWarehouse(postings) },

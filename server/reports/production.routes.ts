@@ -1,3 +1,4 @@
+import type { Menu } from '@rules/menus'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
 import { billStatus } from '@rules/bill/types'
@@ -48,7 +49,7 @@ const moved = (kind: number) =>
   ({ search: ['bill', 'goods'], where: [kind === picking && "side = 'out'"] }) satisfies Scope
 
 /** A row for each goods, with all the warehouses that had a part in it. */
-const statistics = (menu: string, kind: number) =>
+const statistics = (menu: Menu, kind: number) =>
   summary({
     menu,
     over: billLines,
@@ -67,7 +68,7 @@ const statistics = (menu: string, kind: number) =>
     costs: ['allPrice', 'price'],
   })
 
-const lines = (menu: string, kind: number, own: (found: Found) => object, names?: Listing<never>['names']) =>
+const lines = (menu: Menu, kind: number, own: (found: Found) => object, names?: Listing<never>['names']) =>
   listing({
     menu,
     over: billLines,

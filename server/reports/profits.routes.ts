@@ -60,7 +60,7 @@ function earnings(sold: Selection, { call, asked }: Context): [partner: string, 
     .sort(([, one], [, other]) => rank(other) - rank(one))
 }
 
-const basis = { menu: '客户创利统计', over: turnoverBy('partner'), kinds: sales, scope }
+const basis = { menu: '客户创利统计' as const, over: turnoverBy('partner'), kinds: sales, scope }
 
 const rows = reading(basis, (sold, context) => {
   const { records, ...counts } = pageOf(earnings(sold, context), context.call.data)

@@ -1,3 +1,4 @@
+import type { Menu } from '@rules/menus'
 import { may } from '../access/books'
 import { noteOperation } from '../access/operations'
 import { allowedIf, Refusal, text, type Call, type Routes } from '../core/api'
@@ -6,7 +7,7 @@ import { now } from '../core/time'
 import { figure } from '../ledger/rows'
 import { markOf, setMark } from '../bills/reconciliation'
 
-const parties = {
+const parties: Record<'partner' | 'carrier', { menus: Menu[]; rows: string }> = {
   partner: {
     menus: ['往来对账(按单据)', '往来对账(按明细)'],
     rows: "SELECT 1 FROM entry WHERE ledger IN ('receivable', 'payable') AND subject = ? AND bill = ?",

@@ -1,4 +1,5 @@
 import { hiddenFigure } from '@rules/exact'
+import type { Menu } from '@rules/menus'
 import { may, seesCosts } from '../access/books'
 import { allowedIf, pageOf, Refusal, text, type Call, type Route } from '../core/api'
 import { askedOf, both, type Asked, type Names } from './asked'
@@ -20,7 +21,7 @@ export interface Context {
 
 export interface Basis {
   /** Whoever may view one of these menus may ask. */
-  menu: string | string[]
+  menu: Menu | Menu[]
   over: Source
   /** The kinds of bills that count, unless the request names some of them. */
   kinds?: number[]

@@ -1,3 +1,4 @@
+import type { Menu } from '@rules/menus'
 import { hiddenFigure } from '@rules/exact'
 import { layOut } from '../core/database'
 // Its table has to stand before the index below.
@@ -53,5 +54,5 @@ function resultsOf(asked: Asked) {
 
 const costs = ['salesCost', 'sumCost', 'pureProfit', 'salesGrossProfit', 'grossProfitMargin']
 
-export const operatingStatement = (menu: string) =>
+export const operatingStatement = (menu: Menu) =>
   reading({ menu, over: turnover }, (_, { call, asked }) => withoutCosts(call, resultsOf(asked), costs))

@@ -15,7 +15,7 @@ import { amount, average, quantity } from './written'
 
 /** What lies in the warehouses now. */
 
-const basis = { menu: '库存查询', over: stock }
+const basis = { menu: '库存查询' as const, over: stock }
 
 const shown = (label: string) => field.oneOf(label, ['0', '1'], '')
 const switches = {

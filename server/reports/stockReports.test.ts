@@ -273,7 +273,7 @@ test('the books warn of what is beyond its limit, once they are asked to', async
     ])
   expect(await warnings(shop)).toEqual([[], [], []])
 
-  for (const alarm of ['storehouse', 'company_credit', 'order_overdue', 'overdue_current_account'])
+  for (const alarm of ['storehouse', 'company_credit', 'order_overdue', 'overdue_current_account'] as const)
     shop.setParameter(`allow_${alarm}_alarm`, '1')
   shop.setParameter('salesman_not_received_payment_alarm', '1', '7')
   const [low, credit] = [

@@ -7,7 +7,7 @@ import { amount, percent, summed } from './written'
 
 /** What was sold and bought, summed up by partner, goods or handler. */
 
-const sold = (menu: string, by: Grouping<Subject>) =>
+const sold = (menu: '客户' | '商品' | '经手人', by: Grouping<Subject>) =>
   summary({
     menu: `销售统计(按${menu})`,
     over: turnoverBy(by.subject!),
@@ -20,7 +20,7 @@ const sold = (menu: string, by: Grouping<Subject>) =>
     costs: profitFields,
   })
 
-const bought = (menu: string, by: Grouping<Subject>) =>
+const bought = (menu: '商品' | '供应商', by: Grouping<Subject>) =>
   summary({
     menu: `采购统计(按${menu})`,
     over: turnoverBy(by.subject!),

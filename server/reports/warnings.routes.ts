@@ -1,3 +1,4 @@
+import type { ParameterCode } from '@rules/parameters'
 import { goodsState, inUse, warehouseState } from '@rules/states'
 import { stockedNatures } from '@rules/goods/choices'
 import { billKinds } from '@rules/bill/kinds'
@@ -69,7 +70,7 @@ const creditWarnings = () =>
     })
     .filter(({ receivableBeyond, payableBeyond }) => receivableBeyond || payableBeyond)
 
-const whenOn = (alarm: string, found: (call: Call) => object[]) =>
+const whenOn = (alarm: ParameterCode, found: (call: Call) => object[]) =>
   needs(menu, 'view', (call) => pageOf(isOn(alarm) ? found(call) : [], call.data))
 
 /** The days that partners have to pay, or give us, by their ids. */

@@ -1,11 +1,11 @@
 import { addMember, members, roles } from '../access/books'
-import { allPermissions, menuGroups, withEntries, type Permissions } from '../access/menus'
+import { allPermissions, menuGroups, withEntries, type Menu, type Permissions } from '@rules/menus'
 import { departments, positions } from '../access/staff'
 import { users, type User } from '../access/users'
 import { currentBookId } from '../core/database'
 
 /** Whole groups of menus but for the figures of the owner, and single menus in which nothing can be deleted. */
-const rights = (groups: string[], menus: string[] = []): Permissions =>
+const rights = (groups: (keyof typeof menuGroups)[], menus: Menu[] = []): Permissions =>
   withEntries(
     Object.fromEntries([
       ...groups.flatMap((group) => Object.entries(menuGroups[group])).filter(([menu]) => menu !== '经营报表'),
@@ -13,7 +13,17 @@ const rights = (groups: string[], menus: string[] = []): Permissions =>
     ]),
   )
 
-const office = ['首页', '智能补货', '销售管理', '采购管理', '库存管理', '基本信息', '销售报表', '采购报表', '库存报表']
+const office: Parameters<typeof rights>[0] = [
+  '首页',
+  '智能补货',
+  '销售管理',
+  '采购管理',
+  '库存管理',
+  '基本信息',
+  '销售报表',
+  '采购报表',
+  '库存报表',
+]
 const duties: Record<string, Permissions> = {
   业务员: rights(['首页', '销售管理', '销售报表'], ['商品信息', '往来单位', '客户物料编码', '库存查询', '单据查询']),
   内勤: rights(office),

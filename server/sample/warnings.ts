@@ -1,3 +1,4 @@
+import type { ParameterCode } from '@rules/parameters'
 import { setParameter } from '../access/books'
 import { balance } from '../ledger/entries'
 import { fromUnits } from '../ledger/figures'
@@ -8,7 +9,7 @@ import { limitsOf, setLimits } from '../records/stockLimits'
 
 /** Once the bills are written, the owner tightens his terms and has the books warn him. */
 
-const alarms = [
+const alarms: ParameterCode[] = [
   'allow_storehouse_alarm',
   'allow_company_credit_alarm',
   'allow_order_overdue_alarm',

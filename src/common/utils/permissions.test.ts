@@ -2,7 +2,7 @@ import { toast } from '@/platform/dialogs'
 import { reLaunch, topPage } from '@/platform/stack'
 import { storage } from '@/platform/storage'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { handlePermissions, mayOpenApplication, yingyongNavTo } from './permissions'
+import { handlePermissions, mayOpenApplication, yingyongNavTo, type ApplicationTitle } from './permissions'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
@@ -17,7 +17,7 @@ test('operation codes grant exactly their flags', () => {
   expect(granted(handlePermissions('盘点单'))).toEqual([])
 })
 
-test.each([
+test.each<[ApplicationTitle, string[] | undefined, number, boolean]>([
   ['账户信息', ['银行账户'], 0, true],
   ['账户信息', ['账户信息'], 1, false],
   ['账套管理', undefined, 0, true],
@@ -31,7 +31,7 @@ test.each([
 
 test('an application opens only with its permission', () => {
   reLaunch('pages/home/home')
-  const warehouses = { title: '仓库信息', path: '/pages/warehouse/warehouse' }
+  const warehouses = { title: '仓库信息', path: '/pages/warehouse/warehouse' } as const
   yingyongNavTo(warehouses)
   expect(topPage.value?.path).toBe('pages/home/home')
   expect(toast.value?.text).toBe('没有权限！')

@@ -1,3 +1,4 @@
+import type { Menu } from '@rules/menus'
 import { showToast } from '@/platform/dialogs'
 import { navigateTo } from '@/platform/stack'
 import { storage } from '@/platform/storage'
@@ -58,36 +59,42 @@ const grants = {
 export type Permissions = Record<keyof typeof grants, boolean>
 
 /** What the user may do with the bills or records of a menu. */
-export function handlePermissions(menu: string): Permissions {
-  const codes = storage.get<PermissionMap>('userPermissions')?.[menu] ?? []
+export function handlePermissions(menu?: Menu): Permissions {
+  const codes = storage.get<PermissionMap>('userPermissions')?.[menu ?? ''] ?? []
   const flags = Object.entries(grants).map(([flag, granting]) => [flag, granting.some((code) => codes.includes(code))])
   return Object.fromEntries(flags)
 }
 
 /** Entries whose menu bears another name in the permissions. */
-const menuNames: Record<string, string> = {
+const menuNames = {
   价格优先级: '价格优先级设置',
   '开账/反开账': '期初开账/反开账',
   期初账户: '期初账户余额',
   账户信息: '银行账户',
-}
+} satisfies Record<string, Menu>
+type MenuName = Menu | keyof typeof menuNames
 
-export const handlePagePermissions = (menu: string) =>
-  (storage.get<string[]>('menuPermissions') ?? []).includes(menuNames[menu] ?? menu)
+export const handlePagePermissions = (menu: MenuName) =>
+  (storage.get<string[]>('menuPermissions') ?? []).includes(
+    menu in menuNames ? menuNames[menu as keyof typeof menuNames] : menu,
+  )
 
 /** What goods cost, and what shows it: the prices of purchases, and profits. */
 export const seesCosts = () => handlePagePermissions('查看商品成本价及经营数据')
 
 const leadersOnly = ['系统重置', '系统恢复']
 
+/** The applications are called as the menus that open them. */
+export type ApplicationTitle = MenuName | '账套管理'
+
 /** Whether the user is offered an entry of the applications. The way to the other account books is open to everybody. */
-export function mayOpenApplication(title: string): boolean {
+export function mayOpenApplication(title: ApplicationTitle): boolean {
   if (title === '账套管理') return true
   if (leadersOnly.includes(title) && Number(storage.get('isLeader')) !== 1) return false
   return handlePagePermissions(title)
 }
 
-export function yingyongNavTo({ title, path }: { title: string; path: string }): void {
+export function yingyongNavTo({ title, path }: { title: ApplicationTitle; path: string }): void {
   if (mayOpenApplication(title)) navigateTo(path)
   else showToast('没有权限！', delays.noticeToast)
 }

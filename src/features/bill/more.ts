@@ -1,3 +1,4 @@
+import type { Menu } from '@rules/menus'
 import { handlePermissions, type Permissions } from '@/common/utils/permissions'
 import type { MoreFamily } from '@rules/bill/kinds'
 import { billStatus } from '@rules/bill/types'
@@ -67,7 +68,7 @@ export const canEnd = (family?: MoreFamily) => Boolean(family && families[family
 export const whileOutOfUse = steps.map(({ name }) => name)
 
 /** `menu` is the one whose rights count. */
-export function changeMoreOperation(family: MoreFamily, orderStatus: number | string, menu = '', canOperate = true) {
+export function changeMoreOperation(family: MoreFamily, orderStatus: number | string, menu?: Menu, canOperate = true) {
   const may = handlePermissions(menu)
   return families[family].map(({ id, name, ...rule }) => {
     const offered = isOffered(rule, Number(orderStatus), may) && (canOperate || whileOutOfUse.includes(name))

@@ -58,12 +58,13 @@ import {
   Wallet,
   Warehouse,
 } from '@lucide/vue'
+import type { ApplicationTitle } from '@/common/utils/permissions'
 import type { Component } from 'vue'
 
 /** Something that the user can open from the home tab. Its title is also the key under which it is a shortcut. */
 export interface Application {
   id: number
-  title: string
+  title: ApplicationTitle
   path: string
   icon: Component
 }
@@ -73,7 +74,12 @@ interface Area {
   iconList: Application[]
 }
 
-const entry = (id: number, title: string, path: string, icon: Component): Application => ({ id, title, path, icon })
+const entry = (id: number, title: ApplicationTitle, path: string, icon: Component): Application => ({
+  id,
+  title,
+  path,
+  icon,
+})
 
 export const areas: Area[] = [
   {
@@ -180,7 +186,7 @@ export const areas: Area[] = [
   },
 ]
 
-const applications = new Map(
+const applications = new Map<string, Application>(
   areas.flatMap(({ iconList }) => iconList).map((application) => [application.title, application]),
 )
 

@@ -1,10 +1,11 @@
+import type { Menu } from '@rules/menus'
 import type { Method } from '@/common/http/interface'
 
 /** A tree of categories: how its server calls, fields and answers are named. */
 export interface CategoryKind {
   title: string
   /** The menu whose rights count. */
-  menu: string
+  menu: Menu
   search: string
   path: string
   /** The action that lists all categories, and how the others are sent. */

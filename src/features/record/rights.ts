@@ -1,3 +1,4 @@
+import type { Menu } from '@rules/menus'
 import { handlePermissions } from '@/common/utils/permissions'
 import { showText } from '@/common/utils/toast'
 
@@ -10,7 +11,7 @@ export type Refusals = typeof usualRefusals
 
 export interface Guarded {
   /** The menu whose rights count. */
-  menu: string
+  menu: Menu
   refusals?: Refusals
 }
 

@@ -1,3 +1,4 @@
+import type { Menu } from '@rules/menus'
 import { domains } from '@/features/bill/domains'
 
 /** The reports of the tab, each with the menu that lets a user see it. */
@@ -6,7 +7,7 @@ export interface ReportEntry {
   id: number
   text: string
   /** Any of several will do. */
-  menu: string | string[]
+  menu: Menu | Menu[]
   path: string
   params?: Record<string, unknown>
 }
@@ -14,12 +15,11 @@ export interface ReportEntry {
 const folder = '/pages/baobiao/ReportClassification'
 
 /** A report in a folder of its own; its menu bears its name unless another one is named. */
-const report = (id: number, path: string, text: string, menu: ReportEntry['menu'] = text): ReportEntry => ({
-  id,
-  text,
-  menu,
-  path: `${folder}/${path}`,
-})
+function report(id: number, path: string, text: Menu): ReportEntry
+function report(id: number, path: string, text: string, menu: Menu | Menu[]): ReportEntry
+function report(id: number, path: string, text: string, menu = text as Menu | Menu[]): ReportEntry {
+  return { id, text, menu, path: `${folder}/${path}` }
+}
 
 export const reportGroups: { title: string; titles: string; color: string; entries: ReportEntry[] }[] = [
   {

@@ -1,3 +1,4 @@
+import type { Menu } from '@rules/menus'
 import type { Method } from '@/common/http/interface'
 import type { Params } from '@/platform/stack'
 import type { Figure } from './figures'
@@ -101,7 +102,7 @@ export interface ReportView extends ReportDefinition {
   /** Its `untilApplied` when the user has turned to it from another view. */
   turnedTo?: Query
   /** The view is offered only to those who may open this menu. */
-  menu?: string
+  menu?: Menu
 }
 
 export const reportFolder = '/pages/baobiao/ReportClassification'

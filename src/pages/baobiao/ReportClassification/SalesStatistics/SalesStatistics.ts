@@ -33,7 +33,7 @@ const unchosen = {
   showCompanyType: false,
 }
 
-const view = (id: number, by: string, countType: number, page: string): ReportView => ({
+const view = (id: number, by: '客户' | '商品' | '经手人', countType: number, page: string): ReportView => ({
   id,
   title: `销售统计（按${by}）`,
   menu: `销售统计(按${by})`,

@@ -1,20 +1,42 @@
 /** Every menu that a page tests for, with the operations that somebody asks for: a tick that nothing reads would mislead. */
 
-const see = ['view']
-const change = ['view', 'edit']
-const record = ['view', 'enter', 'edit', 'delete']
-const invoice = ['view', 'enter', 'edit', 'cancel', 'print']
-const count = ['view', 'enter', 'edit', 'cancel', 'pre-verify', 'profitloss', 'final-confirm', 'print']
-const bill = ['view', 'enter', 'edit', 'cancel', 'verify', 'de-approval', 'red-flush', 'print']
+export const operationNames = {
+  view: '查看',
+  enter: '新增',
+  edit: '修改',
+  delete: '删除',
+  cancel: '作废',
+  verify: '审核',
+  'de-approval': '反审',
+  'red-flush': '红冲',
+  stop: '终止',
+  complete: '完成',
+  'pre-verify': '预盘',
+  profitloss: '盈亏处理',
+  'final-confirm': '盘点确认',
+  print: '打印',
+  share: '分享',
+  import: '导入',
+  export: '导出',
+}
+export type Operation = keyof typeof operationNames
+
+const see: Operation[] = ['view']
+const change: Operation[] = ['view', 'edit']
+const record: Operation[] = ['view', 'enter', 'edit', 'delete']
+const invoice: Operation[] = ['view', 'enter', 'edit', 'cancel', 'print']
+const count: Operation[] = ['view', 'enter', 'edit', 'cancel', 'pre-verify', 'profitloss', 'final-confirm', 'print']
+const bill: Operation[] = ['view', 'enter', 'edit', 'cancel', 'verify', 'de-approval', 'red-flush', 'print']
 /** It can only be reversed, not taken back to be changed. */
 const finalBill = bill.filter((code) => code !== 'de-approval')
-const sharedBill = [...bill, 'share']
-const ending = ['stop', 'complete']
+const sharedBill: Operation[] = [...bill, 'share']
+const ending: Operation[] = ['stop', 'complete']
 
-const each = (operations: string[], ...menus: string[]) => Object.fromEntries(menus.map((menu) => [menu, operations]))
+const each = <Name extends string>(operations: Operation[], ...menus: Name[]) =>
+  Object.fromEntries(menus.map((menu) => [menu, operations])) as Record<Name, Operation[]>
 
 /** The groups of the role editor with their menus. */
-export const menuGroups: Record<string, Record<string, string[]>> = {
+export const menuGroups = {
   首页: each(see, '经营报表', '销售状况', '今日要办', '预警信息', '产品动态', '快捷设置', '我的商城'),
   销售管理: {
     ...each([...sharedBill, ...ending], '销售订单'),
@@ -117,12 +139,12 @@ export const menuGroups: Record<string, Record<string, string[]>> = {
 }
 
 /** Rights that belong to no menu. */
-export const otherRights = ['补录单据', '查看商品成本价及经营数据']
+export const otherRights = ['补录单据', '查看商品成本价及经营数据'] as const
 
 export type Permissions = Record<string, string[]>
 
 /** The applications list some menus under a name of their own. Who may see the menu finds it there, too. */
-export const entryNames: Record<string, string> = {
+export const entryNames = {
   库存上下限设置: '上下限设置',
   物流代收结算单: '物流代收',
   物流代付结算单: '物流代付',
@@ -130,33 +152,20 @@ export const entryNames: Record<string, string> = {
   智能补货分析: '智能补货',
   账户信息: '银行账户',
   物流信息: '快递物流',
-}
+} as const
+
+type MenuGroups = typeof menuGroups
+type Grouped = { [Group in keyof MenuGroups]: keyof MenuGroups[Group] }[keyof MenuGroups]
+/** Whatever a right can be asked in; a name that no role could be given is no menu. */
+export type Menu = Grouped | (typeof otherRights)[number] | (typeof entryNames)[keyof typeof entryNames]
 
 export function withEntries(permissions: Permissions): Permissions {
-  const entered = Object.keys(entryNames).filter((menu) => permissions[menu]?.includes('view'))
-  return { ...permissions, ...each(see, ...entered.map((menu) => entryNames[menu])) }
+  const entered = Object.entries(entryNames).filter(([menu]) => permissions[menu]?.includes('view'))
+  return { ...permissions, ...each(see, ...entered.map(([, name]) => name)) }
 }
 
-export const allPermissions = withEntries(Object.assign(each(see, ...otherRights), ...Object.values(menuGroups)))
+export const allPermissions: Permissions = withEntries(
+  Object.assign(each(see, ...otherRights), ...Object.values(menuGroups)),
+)
 
-export const groupOf = (menu: string) => Object.keys(menuGroups).find((group) => menu in menuGroups[group])
-
-export const operationNames: Record<string, string> = {
-  view: '查看',
-  enter: '新增',
-  edit: '修改',
-  delete: '删除',
-  cancel: '作废',
-  verify: '审核',
-  'de-approval': '反审',
-  'red-flush': '红冲',
-  stop: '终止',
-  complete: '完成',
-  'pre-verify': '预盘',
-  profitloss: '盈亏处理',
-  'final-confirm': '盘点确认',
-  print: '打印',
-  share: '分享',
-  import: '导入',
-  export: '导出',
-}
+export const groupOf = (menu: string) => Object.entries(menuGroups).find(([, menus]) => menu in menus)?.[0]
