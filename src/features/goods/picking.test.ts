@@ -63,12 +63,15 @@ test('lines are handed over once their prices are known, and lie where their bil
   expect(await ready).toBe(3.2)
 })
 
-test('a line counted down to nothing leaves the cart', () => {
-  const { cart, start, keep } = usePickedLines({}, ref(''))
+test.each([
+  { countsNone: undefined, left: [] },
+  { countsNone: true, left: [0] },
+])('a line counted down to nothing leaves the cart, but not that of a stock count: %j', ({ countsNone, left }) => {
+  const { cart, start, keep } = usePickedLines({ countsNone }, ref(''))
   const line = Object.assign(start(goods), { selectNumber: 2 })
   keep(line)
   keep(Object.assign({ ...line }, { selectNumber: 3 }))
   expect(cart.value.map(({ selectNumber }) => selectNumber)).toEqual([3])
   keep({ ...line, selectNumber: 0 })
-  expect(cart.value).toEqual([])
+  expect(cart.value.map(({ selectNumber }) => selectNumber)).toEqual(left)
 })

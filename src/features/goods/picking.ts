@@ -114,9 +114,12 @@ export function usePickedLines(params: GoodsPickerParams, storehouseId: Ref<stri
     /** Until then a line may still have the price of the goods in place of the partner's. */
     priced: () => Promise.allSettled(lookups),
 
-    /** Puts the line into the cart; without a quantity it leaves. */
+    /** Puts the line into the cart; without a quantity it leaves, unless that is what was counted. */
     keep(line: GoodsLine) {
-      cart.value = line.selectNumber ? withLine(cart.value, line) : cart.value.filter(({ id }) => id !== line.id)
+      cart.value =
+        line.selectNumber || params.countsNone
+          ? withLine(cart.value, line)
+          : cart.value.filter(({ id }) => id !== line.id)
     },
 
     /** What was counted for one warehouse does not hold for another. */
