@@ -26,7 +26,7 @@ export interface Meaning<Goods> {
 
 const sounds = new Map<string, string>()
 function soundOf(sign: string): string {
-  if (!sounds.has(sign)) sounds.set(sign, pinyin(sign, { toneType: 'none' }))
+  if (!sounds.has(sign)) sounds.set(sign, pinyin(inSimplified(sign), { toneType: 'none' }))
   return sounds.get(sign)!
 }
 
@@ -259,22 +259,35 @@ const mostCandidates = 10
 
 export type Matcher<Goods> = (name: string) => Meaning<Goods>
 
-/** Answers what a name means. The goods are looked up by the sounds of their names. */
+function addTo<Key, Value>(lists: Map<Key, Value[]>, key: Key, value: Value): void {
+  const list = lists.get(key)
+  if (list) list.push(value)
+  else lists.set(key, [value])
+}
+
+/** Answers what a name means. The goods are looked up by the sounds of their names, and only those found are looked into. */
 export function meanings<Goods extends Findable>(catalogue: Goods[]): Matcher<Goods> {
-  const entries = catalogue.map(entryOf)
-  const bySound = new Map<string, Set<Entry<Goods>>>()
+  const entries = new Map<Goods, Entry<Goods>>()
+  const bySound = new Map<string, Set<Goods>>()
   const byCode = new Map<string, Goods[]>()
-  for (const entry of entries) {
-    for (const sign of [...entry.signs, ...entry.choices.signs]) {
+  for (const goods of catalogue) {
+    const { goodsName, specs, codes, choices = [] } = goods
+    const written = `${goodsName} ${specs} ${choices.join(' ')}`.normalize('NFKC').toLowerCase()
+    for (const sign of written.match(/\p{Script=Han}|[a-z]+/gu) ?? []) {
       const sound = soundOf(sign)
-      if (!bySound.has(sound)) bySound.set(sound, new Set())
-      bySound.get(sound)!.add(entry)
+      const alike = bySound.get(sound)
+      if (alike) alike.add(goods)
+      else bySound.set(sound, new Set([goods]))
     }
     // A goods whose number is its name or its barcode is still one goods.
-    for (const code of new Set([entry.goods.goodsName, ...entry.goods.codes].map(fold)))
-      byCode.set(code, [...(byCode.get(code) ?? []), entry.goods])
+    for (const code of new Set([goodsName, ...codes].map(fold))) addTo(byCode, code, goods)
   }
   const known = new Map<string, Meaning<Goods>>()
+
+  function entryFor(goods: Goods): Entry<Goods> {
+    if (!entries.has(goods)) entries.set(goods, entryOf(goods))
+    return entries.get(goods)!
+  }
 
   function meaningOf(name: string): Meaning<Goods> {
     const named = byCode.get(fold(name)) ?? byCode.get(fold(inSimplified(name)))
@@ -282,10 +295,12 @@ export function meanings<Goods extends Findable>(catalogue: Goods[]): Matcher<Go
     const asked = traitsOf(name)
     const found = asked.signs
       .filter((sign) => !idle.has(sign))
-      .map((sign) => bySound.get(soundOf(sign)) ?? new Set<Entry<Goods>>())
-    const [fewest = new Set<Entry<Goods>>()] = found.sort((a, b) => a.size - b.size)
+      .map((sign) => bySound.get(soundOf(sign)) ?? new Set<Goods>())
+      .sort((a, b) => a.size - b.size)
+    const [fewest = new Set<Goods>(), ...others] = found
     const fits = [...fewest]
-      .map((entry) => ({ goods: entry.goods, worth: fit(asked, entry) }))
+      .filter((goods) => others.every((other) => other.has(goods)))
+      .map((goods) => ({ goods, worth: fit(asked, entryFor(goods)) }))
       .filter(({ worth }) => worth)
       .sort((a, b) => b.worth - a.worth)
     return { goods: fits.map(({ goods }) => goods), isSure: fits.length === 1 || fits[0]?.worth > fits[1]?.worth }
@@ -305,10 +320,10 @@ const stemOf = ({ goodsName }: Findable) => goodsName.split(' ')[0]
  */
 export function matcher<Goods extends Findable>(catalogue: Goods[]): (name: string) => Goods[] {
   const meaningOf = meanings(catalogue)
+  const alike = new Map<string, Goods[]>()
+  for (const goods of catalogue) addTo(alike, stemOf(goods), goods)
   return (name) => {
     const { goods, isSure } = meaningOf(name)
-    if (!isSure) return []
-    const alike = catalogue.filter((other) => stemOf(other) === stemOf(goods[0]))
-    return [...new Set([...goods, ...alike])].slice(0, mostCandidates)
+    return isSure ? [...new Set([...goods, ...alike.get(stemOf(goods[0]))!])].slice(0, mostCandidates) : []
   }
 }
