@@ -1,6 +1,7 @@
 import { pinyin } from 'pinyin-pro'
 import { spokenFigure, valueOf } from './figures'
 import { fold } from './names'
+import { remembered } from './remembered'
 import { inSimplified } from './simplified'
 
 /**
@@ -24,11 +25,7 @@ export interface Meaning<Goods> {
   isSure: boolean
 }
 
-const sounds = new Map<string, string>()
-function soundOf(sign: string): string {
-  if (!sounds.has(sign)) sounds.set(sign, pinyin(inSimplified(sign), { toneType: 'none' }))
-  return sounds.get(sign)!
-}
+const soundOf = remembered((sign) => pinyin(inSimplified(sign), { toneType: 'none' }))
 
 /** The units of sizes, by what they measure, with how many of the smallest one they are. */
 const scales: Record<string, Record<string, number>> = {
@@ -214,6 +211,13 @@ function isVague(name: string, words: Words): boolean {
 
 /** How well the goods fits what was asked, or 0 where something asked is not true of it. */
 function fit(asked: Traits, entry: Entry<Findable>): number {
+  const figures = [...entry.figures]
+  for (const figure of asked.figures) {
+    const place = figures.findIndex((other) => isSame(figure, other))
+    if (place >= 0) figures.splice(place, 1)
+    else if (!entry.choices.figures.some((other) => isSame(figure, other))) return 0
+  }
+
   const left = [...entry.signs]
   const heard = new Set<string>()
   /** What was asked, as the goods writes it. */
@@ -223,7 +227,6 @@ function fit(asked: Traits, entry: Entry<Findable>): number {
     return place < 0 ? '' : sign
   })
   let misheard = 0
-  const heardSigns = asked.signs.filter((sign) => !idle.has(sign)).length
   for (const [index, sign] of asked.signs.entries()) {
     if (meant[index] || entry.choices.signs.includes(sign) || (idle.has(sign) && asked.signs.length > 1)) continue
     const place = colours.includes(sign)
@@ -234,14 +237,7 @@ function fit(asked: Traits, entry: Entry<Findable>): number {
     ;[meant[index]] = left.splice(place, 1)
     misheard++
   }
-  if (misheard * 2 > heardSigns) return 0
-
-  const figures = [...entry.figures]
-  for (const figure of asked.figures) {
-    const place = figures.findIndex((other) => isSame(figure, other))
-    if (place >= 0) figures.splice(place, 1)
-    else if (!entry.choices.figures.some((other) => isSame(figure, other))) return 0
-  }
+  if (misheard && misheard * 2 > asked.signs.filter((sign) => !idle.has(sign)).length) return 0
   const words = wordsOf(entry)
   const written = meant.filter(isHan).join('')
   if (!isNamed(words, asked, heard) || !isMadeOf(written, [words.first, ...words.others])) return 0
@@ -282,14 +278,12 @@ export function meanings<Goods extends Findable>(catalogue: Goods[]): Matcher<Go
     // A goods whose number is its name or its barcode is still one goods.
     for (const code of new Set([goodsName, ...codes].map(fold))) addTo(byCode, code, goods)
   }
-  const known = new Map<string, Meaning<Goods>>()
-
   function entryFor(goods: Goods): Entry<Goods> {
     if (!entries.has(goods)) entries.set(goods, entryOf(goods))
     return entries.get(goods)!
   }
 
-  function meaningOf(name: string): Meaning<Goods> {
+  return remembered((name) => {
     const named = byCode.get(fold(name)) ?? byCode.get(fold(inSimplified(name)))
     if (named) return { goods: named, isSure: named.length === 1 }
     const asked = traitsOf(name)
@@ -304,12 +298,7 @@ export function meanings<Goods extends Findable>(catalogue: Goods[]): Matcher<Go
       .filter(({ worth }) => worth)
       .sort((a, b) => b.worth - a.worth)
     return { goods: fits.map(({ goods }) => goods), isSure: fits.length === 1 || fits[0]?.worth > fits[1]?.worth }
-  }
-
-  return (name) => {
-    if (!known.has(name)) known.set(name, meaningOf(name))
-    return known.get(name)!
-  }
+  })
 }
 
 const stemOf = ({ goodsName }: Findable) => goodsName.split(' ')[0]

@@ -13,11 +13,12 @@ interface Find {
 
 /** Answers every name that begins at a place of a text, the longest first. */
 function finder(names: string[]) {
-  const known = new Map(names.map((name) => [fold(name), name]))
+  const known = new Map([...new Set(names)].map((name) => [fold(name), name]))
+  const beginnings = new Set([...known.keys()].map((name) => name[0]))
   return (text: string, start: number): Find[] => {
     const finds: Find[] = []
     const withinWord = /^(?:[a-z]{2}|[\d.]\d)$/i.test(text.slice(Math.max(start - 1, 0), start + 1))
-    if (withinWord || /\s/.test(text[start])) return finds
+    if (withinWord || !beginnings.has(foldSign(text[start]))) return finds
     let folded = ''
     for (let end = start + 1; end <= Math.min(text.length, start + longestName); end++) {
       if (/\s/.test(text[end - 1])) continue

@@ -1,5 +1,6 @@
 import type { Matcher } from './matching'
 import { mask } from './names'
+import { remembered } from './remembered'
 import { certainty, type Figure, type Gap, type Token } from './tokens'
 import type { Varieties } from './varieties'
 import { essenceOf, isChatter, isQuestion, requested } from './wording'
@@ -64,13 +65,13 @@ export interface Step {
 }
 
 export function spanReader({ show, meaningOf, varieties }: Names): (tokens: Token[]) => Step[] {
-  const essence = (words: string) => show(essenceOf(words))
+  const essence = remembered((words) => show(essenceOf(words)))
 
   const textOf = (tokens: Token[]) =>
     tokens.map((token) => (token.kind === 'gap' && token.width !== 'and' ? ' ' : token.text)).join('')
 
   /** How much a name explains; nothing where it is none. */
-  function worthOf(name: string): number | undefined {
+  const worthOf = remembered((name): number | undefined => {
     if (!name || name.length > 60) return undefined
     if (varieties.isVariety(name)) return nameWorth.variety
     if (!/\p{L}|\d{7}|\d[-/+]\d/u.test(name) || isQuestion(name)) return undefined
@@ -80,7 +81,7 @@ export function spanReader({ show, meaningOf, varieties }: Names): (tokens: Toke
     if (isChatter(name)) return nameWorth.chatter
     const length = name.replace(/[^\p{Script=Han}]/gu, '').length
     return nameWorth.unknown - Math.max(0, length - 10) * 0.1
-  }
+  })
 
   /** 5号工地送地漏 asks for 地漏, if the book has it. */
   function withoutRequest(name: string): string {
@@ -222,16 +223,17 @@ export function spanReader({ show, meaningOf, varieties }: Names): (tokens: Toke
     const [first, second] = [tokens[start], tokens.at(start + 1)]
     if (first.kind === 'gap') return
     if (first.kind === 'each' && isQuantity(second)) yield* listAfter(tokens, start + 2, second)
+    let isList = false
     for (let end = start + 1; end <= Math.min(tokens.length, start + longestList); end++) {
       // A name may stand above its quantity, but does not itself go on in the next line.
       if (end > start + 2 && isLineEnd(tokens[end - 3])) return
       const last = tokens[end - 1]
       const isShort = end - start <= longestRow
       if (!isShort && isLineEnd(last)) return
-      if (last.kind === 'gap') continue
+      isList ||= isForSeveral.has(last.kind)
+      if (last.kind === 'gap' || !(isShort || (isList && isQuantity(last)))) continue
       const name = tokens.slice(start, end - 1)
-      if (isQuantity(last) && (isShort || name.some(({ kind }) => isForSeveral.has(kind))))
-        yield* withQuantityBehind(tokens, end, name)
+      if (isQuantity(last)) yield* withQuantityBehind(tokens, end, name)
       if (!isShort) continue
       const all = [...name, last]
       const cancelled = last.kind === 'cancel' && nameIn(name.at(-1)?.kind === 'gap' ? name.slice(0, -1) : name)

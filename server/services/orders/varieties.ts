@@ -1,4 +1,5 @@
 import { colours, type Matcher } from './matching'
+import { remembered } from './remembered'
 
 /** Names that an order shortens: 安全帽红色10顶黄色5顶, and 劳保鞋40、41、42码各5双. */
 
@@ -55,7 +56,7 @@ export function varietiesOf(names: string[], meaningOf: Matcher<{ goodsName: str
     if (/[a-z]+\d/i.test(bare) && meaningOf(bare).isSure) return []
     return bare.replace(variety, '').replace(/[\s的]/g, '') ? [] : (bare.match(variety) ?? [])
   }
-  const isVariety = (name: string) => partsOf(name).length > 0
+  const isVariety = remembered((name) => partsOf(name).length > 0)
 
   function replaced(before: string, part: string): string {
     const slots = places.get(part)
@@ -90,8 +91,8 @@ export function varietiesOf(names: string[], meaningOf: Matcher<{ goodsName: str
 
   /** Whether each name means a goods of its own. */
   function areKnown(names: string[]): boolean {
-    const meant = names.flatMap((name) => (meaningOf(name).isSure ? meaningOf(name).goods[0] : []))
-    return names.length > 1 && new Set(meant).size === names.length
+    const areSure = names.length > 1 && names.every((name) => meaningOf(name).isSure)
+    return areSure && new Set(names.map((name) => meaningOf(name).goods[0])).size === names.length
   }
 
   /** 帆布鞋38到40 */
@@ -116,7 +117,7 @@ export function varietiesOf(names: string[], meaningOf: Matcher<{ goodsName: str
   /** 三角阀冷热, 黑白T恤 and 爽肤水清爽滋润 say only how as many varieties begin. */
   function inShort(text: string): string[] | undefined {
     for (const size of [1, 2, 3]) {
-      const pieces = (part: string) => part.match(new RegExp(`.{${size}}`, 'gu')) ?? []
+      const pieces = (part: string) => part.match(new RegExp(`\\p{L}{${size}}`, 'gu')) ?? []
       for (let count = 5; count > 1; count--) {
         const length = size * count
         const atEnd = pieces(text.slice(-length)).map((piece) => text.slice(0, -length) + piece)
@@ -128,8 +129,9 @@ export function varietiesOf(names: string[], meaningOf: Matcher<{ goodsName: str
   }
 
   /** Several varieties may have nothing between them. */
-  const parted = (text: string) =>
-    (!meaningOf(text).isSure && (inRange(text) ?? inRun(text) ?? inShort(text))) || [text]
+  const parted = remembered(
+    (text) => (!meaningOf(text).isSure && (inRange(text) ?? inRun(text) ?? inShort(text))) || [text],
+  )
 
   function repeats(name: string, other: string) {
     const [part] = partsOf(other)
