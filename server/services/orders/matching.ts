@@ -3,6 +3,7 @@ import { spokenFigure, valueOf } from './figures'
 import { fold } from './names'
 import { remembered } from './remembered'
 import { inSimplified } from './simplified'
+import { inOtherWords } from './synonyms'
 
 /**
  * Finds the goods that a name of an order means. All that the order says must be true of the goods, and no other
@@ -29,14 +30,14 @@ const soundOf = remembered((sign) => pinyin(inSimplified(sign), { toneType: 'non
 
 /** The units of sizes, by what they measure, with how many of the smallest one they are. */
 const scales: Record<string, Record<string, number>> = {
-  length: { mm: 1, 毫米: 1, 厘: 1, cm: 10, 厘米: 10, 公分: 10, m: 1000, 米: 1000 },
+  // Tools of 8寸 are sold as 200mm.
+  length: { mm: 1, 毫米: 1, 厘: 1, cm: 10, 厘米: 10, 公分: 10, 寸: 25, m: 1000, 米: 1000 },
   weight: { g: 1, 克: 1, 斤: 500, kg: 1000, 公斤: 1000, 千克: 1000 },
   volume: { ml: 1, 毫升: 1, l: 1000, 升: 1000 },
   section: { 平方毫米: 1, 平方: 1, 平: 1, 方: 1 },
   power: { w: 1, 瓦: 1, kw: 1000 },
   voltage: { v: 1, 伏: 1 },
   current: { a: 1, 安: 1 },
-  inch: { 寸: 1 },
   size: { 码: 1, 号: 1 },
   grit: { 目: 1 },
   stage: { 段: 1 },
@@ -49,7 +50,8 @@ const measures = new Map(
 )
 const measure = [...measures.keys()].sort((a, b) => b.length - a.length).join('|')
 const spokenSize = new RegExp(`${spokenFigure}(?=${measure}|[线位孔]|$)`, 'g')
-const measured = new RegExp(String.raw`(\d+(?:\.\d+)?)\s*(?:(${measure})(?![a-z]))?`, 'g')
+/** In M8平垫 and 20方管 the figure has no unit. */
+const measured = new RegExp(String.raw`(\d+(?:\.\d+)?)\s*(?:(${measure})(?![a-z]|(?<=平)[垫板面]|(?<=方)[管形]))?`, 'g')
 
 interface Figure {
   value: number
@@ -169,14 +171,14 @@ function isNamed(words: Words, asked: Traits, heard: Set<string>): boolean {
   const { heads, first, models } = words
   const name = signs.filter(isHan).join('')
   // 美纹纸20mm is enough for 美纹纸胶带 20mm.
-  const isBeginning = name.length > 2 && first.startsWith(name)
-  const rest = isBeginning ? first.slice(name.length) : ''
+  const rest = name.length > 1 && first.startsWith(name) ? first.slice(name.length) : ''
   return (
     !heads.length ||
     heads.some((head) => signs.includes(head) || heard.has(head)) ||
     (first.length > 2 && name.includes(first)) ||
     (name.length > 1 && figures.length > 0 && models.includes(modelOf(asked))) ||
-    (rest.length > 1 && (figures.length > 0 || signs.length > name.length || forms.test(rest))) ||
+    /^[圈器]$/.test(rest) ||
+    (name.length > 2 && rest.length > 1 && (figures.length > 0 || signs.length > name.length || forms.test(rest))) ||
     isShortFor(name, words)
   )
 }
@@ -283,7 +285,7 @@ export function meanings<Goods extends Findable>(catalogue: Goods[]): Matcher<Go
     return entries.get(goods)!
   }
 
-  return remembered((name) => {
+  function search(name: string): Meaning<Goods> {
     const named = byCode.get(fold(name)) ?? byCode.get(fold(inSimplified(name)))
     if (named) return { goods: named, isSure: named.length === 1 }
     const asked = traitsOf(name)
@@ -298,6 +300,16 @@ export function meanings<Goods extends Findable>(catalogue: Goods[]): Matcher<Go
       .filter(({ worth }) => worth)
       .sort((a, b) => b.worth - a.worth)
     return { goods: fits.map(({ goods }) => goods), isSure: fits.length === 1 || fits[0]?.worth > fits[1]?.worth }
+  }
+
+  return remembered((name) => {
+    const found = search(name)
+    if (found.goods.length) return found
+    return (
+      inOtherWords(name)
+        .map(search)
+        .find(({ goods }) => goods.length) ?? found
+    )
   })
 }
 

@@ -172,7 +172,9 @@ export function spanReader({ show, meaningOf, varieties }: Names): (tokens: Toke
   function* withQuantityBehind(tokens: Token[], end: number, name: Token[]): Generator<Ending> {
     const quantity = tokens[end - 1] as Figure
     const [parts, gap] = name.at(-1)?.kind === 'gap' ? [name.slice(0, -1), besideGap(name.at(-1))] : [name, 0]
-    const worth = byCertainty.quantity[quantity.certainty] + gap
+    // 乳胶漆18升的 is more likely a size.
+    const isSize = quantity.certainty <= certainty.measured && tokens[end]?.text.startsWith('的')
+    const worth = byCertainty.quantity[quantity.certainty] + gap - (isSize ? 1 : 0)
     const sign = parts.at(-1)?.kind
     if (sign === 'each') {
       const several = namesIn(parts.slice(0, -1))

@@ -4,11 +4,11 @@ import { mask } from './names'
 
 // Some of these also begin names, as in 加湿器, 先锋 and 请柬.
 const verb =
-  '(?:要|来|发(?![电酵热光夹胶票])货?|送(?!风)货?|拿(?!铁)|订(?!书)购?|买|进货|补货|加(?![湿热油多厚长固])|带(?![鱼子])|下单|配(?![电件]))' +
+  '(?:要|来|发(?![电酵热光夹胶票])货?|送(?!风)货?|拿(?!铁)|订(?!书)购?|买|进货|加(?![湿热油多厚长固])|带(?![鱼子])|下单|补(?![水血光胎漆墙丁])货?|配(?![电件]))' +
   '(?:过来|点|些|一下|个)?'
 const address =
-  '老板娘?|.[总哥姐](?=[\\s给帮麻请我])|[你您]好|麻烦[你您]?|请?问一?下?|帮我们?|帮忙|给我们?|我们?|这边|那边'
-const when = '这次|上次|[今明后]天|[上下]午|刚才|刚刚|之前|上面'
+  '老板娘?|.[总哥姐](?=[\\s给帮麻请我])|[你您]好|麻烦[你您]?|请?问一?下?|帮我们?|帮忙|给我们?|[我你]们|我|这边|那边'
+const when = '这次|上次|[前昨今明后]天|[上下]午|刚才|刚刚|之前|上面'
 const link =
   '说的|看看|有没有|一半|还有?|另外|然后|以及|顺便|那[个种款]?|这个|对了|配套的?|以下(?:商品|货品|货物|产品)?|如下|共|零$|[和跟与、:]'
 const adverb = `(?:请|再|先|想|需|就|也|是|都)(?=${verb}|[给帮把准安]|\\s|$|${mask.source})`
@@ -18,9 +18,10 @@ const opening = new RegExp(
 const ending = new RegExp(
   [
     String.raw`[\s:、,x*×-]|数量|给我|过[来去]|也|那[种款个]|这[种款]|[吧啊呀哈了]|谢谢[你您]?|麻烦[你您]?|[一总]共|大概|大约|约|至少|最少|差不多|多谢|辛苦了?|尽快|急用?`,
-    String.raw`的?(?:给我|再|先|也|还|都)*[要来拿加]个?$`,
+    String.raw`的?(?:给我|再|先|也|还|都)*[要来拿加补送]个?$`,
     String.raw`(?<=.)到\p{Script=Han}+$`,
-    '快?(?:没有?|用完|卖完)了?',
+    '快?(?:没有?|用完|卖完|不够)了?',
+    '[还现在]*有(?:没有)?现?货?[吗嘛么没]|有没有现?货?|有的话',
   ]
     .join('|')
     .replace(/^(.*)$/s, '(?:$1)+$'),
@@ -45,9 +46,9 @@ export const essenceOf = (words: string) =>
     .replace(/\s+/g, ' ')
     .trim()
 
-/** What follows a request that somebody was named for: 5号工地送地漏. */
+/** What follows a request that somebody was named for, as in 5号工地送地漏 and 老王你那个地漏. */
 export const requested = (name: string) =>
-  /(?:[地店家仓点处里我们楼部校院司厂队还再也都需想])[送要发来买订拿补配](.+)$/.exec(name)?.[1]
+  /(?:[地店家仓点处里我们楼部校院司厂队还再也都需想][送要发来买订拿补配]|那[个种款])(.+)$/.exec(name)?.[1]
 
 /** What people say beside an order; it is no goods unless the book has one of that name. */
 export const isChatter = (text: string) =>
