@@ -79,14 +79,14 @@ const endingColour = new RegExp(`(?<=\\p{Script=Han}{2})[${colours}]色$`, 'u')
 /** 红色 and 红 are one colour, the M of M码 and of M one size. */
 const plainly = (text: string) =>
   inSimplified(text)
-    .replaceAll('mm²', '平方')
     .normalize('NFKC')
     .toLowerCase()
+    .replace(/mm2(?!\d)/g, '平方')
     .replace(colourSign, '')
     .replace(/(?<![a-z])([smlx]+)码/g, '$1')
     .replace(/(?<=\d)\s*[x×*乘]\s*(?=\d)/g, ' ')
-    .replace(/(?<=\d(?:[mc]?m|毫米|厘米|公分|米)?)[长宽高]/g, '')
-    .replaceAll('的', '')
+    .replace(/(?<=\d(?:[mc]?m|毫米|厘米|公分|米)?)(?:[长宽高]|孔距|口径|直径)/g, '')
+    .replaceAll('的', ' ')
 
 function traitsOf(name: string): Traits {
   const text = plainly(name).replace(spokenSize, (spoken) => ` ${valueOf(spoken)}`)
@@ -177,7 +177,7 @@ function isNamed(words: Words, asked: Traits, heard: Set<string>): boolean {
     heads.some((head) => signs.includes(head) || heard.has(head)) ||
     (first.length > 2 && name.includes(first)) ||
     (name.length > 1 && figures.length > 0 && models.includes(modelOf(asked))) ||
-    /^[圈器]$/.test(rest) ||
+    /^[圈器头]$/.test(rest) ||
     (name.length > 2 && rest.length > 1 && (figures.length > 0 || signs.length > name.length || forms.test(rest))) ||
     isShortFor(name, words)
   )
@@ -250,7 +250,9 @@ function fit(asked: Traits, entry: Entry<Findable>): number {
   const isTogether = entry.signs.join('').includes(name)
   // SPF50 is meant by SPF50 rather than by SPF30 50ml.
   const hasModel = words.models.some((model) => /[a-z]\d/.test(model) && asked.text.includes(model))
-  return (isWhole ? 8 : isFirst ? 6 : isTogether ? 4 : 2) - (misheard ? 1 : 0) + (hasModel ? 0.5 : 0)
+  // 双控单开开关 holds the same characters as 双开开关 单控.
+  const worth = isWhole ? 8 : isFirst ? 6 : isTogether ? 4 : 2
+  return worth - (misheard ? 1 : 0) + (hasModel ? 0.5 : 0) + (isFirst ? 0.2 : 0)
 }
 
 const mostCandidates = 10

@@ -1,6 +1,6 @@
 import type { RecognisedRow } from '@rules/order'
 import { meanings, type Matcher } from './matching'
-import { withLengthsWritten } from './figures'
+import { figure, withLengthsWritten } from './figures'
 import { masker } from './names'
 import { rowReader } from './rows'
 import { inSimplified } from './simplified'
@@ -33,9 +33,11 @@ const numbering = new RegExp(
 const formalFigures = '壹贰叁肆伍陆柒捌玖拾佰仟'
 const usualFigures = '一二三四五六七八九十百千'
 
-/** One way to write what is written in many: 2½, 贰把 and 80#. */
+/** One way to write what is written in many: 2½, 贰把, 80# and 来个热风枪. */
 function normal(text: string, unit: string): string {
   const formal = new RegExp(`[${formalFigures}]+(?=\\s*${unit})`, 'gu')
+  // In 来个十斤 it says nothing.
+  const oneOf = new RegExp(`(?<=[要来拿加])个(?!\\s*${figure}\\s*(?:${unit}|[\\s,;。]|$))(?=[^\\s,;。])`, 'gu')
   return inSimplified(
     text
       .replace(/[①-⑳]/g, '\n')
@@ -47,6 +49,7 @@ function normal(text: string, unit: string): string {
       .normalize('NFKC'),
   )
     .replace(formal, (figures) => [...figures].map((sign) => usualFigures[formalFigures.indexOf(sign)]).join(''))
+    .replace(oneOf, '一个')
     .replace(/(?<=\d)#(?!\d)/g, '的')
     .replace(/\(((?:改|换)[^()]*)\)/g, ',$1')
     .replace(/\(([^()]*)\)(?=\s*的?各)/g, ' $1 ')

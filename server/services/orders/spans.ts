@@ -197,7 +197,8 @@ export function spanReader({ show, meaningOf, varieties }: Names): (tokens: Toke
 
   /** 3箱可乐 */
   function withQuantityInFront([quantity, next, ...others]: Token[]): Span | undefined {
-    if (!isQuantity(quantity) || !next) return undefined
+    // 20的弯头 is one of 20, 20米的铜线 is 20米 of it.
+    if (!isQuantity(quantity) || !next || (!quantity.unit && next.text.startsWith('的'))) return undefined
     const name = nameIn(next.kind === 'gap' ? others : [next, ...others])
     // 可乐,3箱 is common, 3箱,可乐 is not.
     const worth = byCertainty.quantity[quantity.certainty] + 2.5 * besideGap(next)
@@ -223,7 +224,7 @@ export function spanReader({ show, meaningOf, varieties }: Names): (tokens: Toke
   /** All that the tokens from one place on may be, with the place where it ends. */
   function* spansFrom(tokens: Token[], start: number): Generator<Ending> {
     const [first, second] = [tokens[start], tokens.at(start + 1)]
-    if (first.kind === 'gap') return
+    if (first.kind === 'gap' || first.text.startsWith('的')) return
     if (first.kind === 'each' && isQuantity(second)) yield* listAfter(tokens, start + 2, second)
     let isList = false
     for (let end = start + 1; end <= Math.min(tokens.length, start + longestList); end++) {
@@ -250,7 +251,8 @@ export function spanReader({ show, meaningOf, varieties }: Names): (tokens: Toke
     const place = tokens[end]?.kind === 'gap' && (tokens[end] as Gap).width === 'blank' ? end + 1 : end
     const price = tokens[place]
     const isPrice = isQuantity(price) && (price.unit === '' || (price.unit === '块' && quantity.unit))
-    if (!isPrice) return undefined
+    // 角磨机一台125的 tells which one.
+    if (!isPrice || tokens[place + 1]?.text.startsWith('的')) return undefined
     // An amount after it proves that it is the price.
     const amount = tokens[place + 2]
     const isProven = isQuantity(amount) && Math.abs(amount.value - quantity.value * price.value) < 0.01

@@ -18,7 +18,7 @@ const opening = new RegExp(
 const ending = new RegExp(
   [
     String.raw`[\s:、,x*×-]|数量|给我|过[来去]|也|那[种款个]|这[种款]|[吧啊呀哈了]|谢谢[你您]?|麻烦[你您]?|[一总]共|大概|大约|约|至少|最少|差不多|多谢|辛苦了?|尽快|急用?`,
-    String.raw`的?(?:给我|再|先|也|还|都)*[要来拿加补送]个?$`,
+    String.raw`的?(?:给我|再|先|也|还|都)*[要来拿加补送](?:个|一?[点些])?$`,
     String.raw`(?<=.)到\p{Script=Han}+$`,
     '快?(?:没有?|用完|卖完|不够)了?',
     '[还现在]*有(?:没有)?现?货?[吗嘛么没]|有没有现?货?|有的话',
@@ -48,7 +48,7 @@ export const essenceOf = (words: string) =>
 
 /** What follows a request that somebody was named for, as in 5号工地送地漏 and 老王你那个地漏. */
 export const requested = (name: string) =>
-  /(?:[地店家仓点处里我们楼部校院司厂队还再也都需想][送要发来买订拿补配]|那[个种款])(.+)$/.exec(name)?.[1]
+  /(?:(?:^|[地店家仓点处里我们楼部校院司厂队还再也都需想])[送要发来买订拿补配]|那[个种款])(.+)$/.exec(name)?.[1]
 
 /** What people say beside an order; it is no goods unless the book has one of that name. */
 export const isChatter = (text: string) =>
