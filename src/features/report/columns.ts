@@ -1,5 +1,5 @@
 import { plainColumn, type Column, type ColumnGroup } from '@/common/columns/column'
-import { formatAmong, wordsOfLines, type Format } from './figures'
+import { formatAmong, refuseUnknown, wordsOfLines, type Format } from './figures'
 
 /**
  * The columns with which a page shows one record. They are stored for the account book, so that order, number
@@ -47,7 +47,11 @@ function measured(mark: string): Partial<Column> {
   return place ? { id, morenSort: Number(place), zidingyiSort: Number(place) } : {}
 }
 
-function markedColumn([title, props, ...given]: string[]): Column {
+const isKnown = (mark: string) => mark in marks || /^\d+px$|^\d+\/\d+$/.test(mark) || Boolean(formatAmong([mark]))
+
+function markedColumn(line: string[]): Column {
+  const [title, props, ...given] = line
+  refuseUnknown(given, isKnown, line)
   const special = given.map((mark) => marks[mark] ?? measured(mark))
   return Object.assign(plainColumn(props, title), ...special)
 }

@@ -38,16 +38,22 @@ export const wordsOfLines = (text: string): string[][] =>
     .map((line) => line.trim().split(/\s+/))
     .filter(([first]) => first)
 
+/** A misspelt mark, or a blank within a label, would otherwise show every row's figure as 0. */
+export function refuseUnknown(marks: string[], isKnown: (mark: string) => boolean, line: string[]): void {
+  const unknown = marks.find((mark) => !isKnown(mark))
+  if (unknown) throw new Error(`"${unknown}" means nothing in the line "${line.join(' ')}".`)
+}
+
+const figureMarks = ['lead', 'short', 'wide']
+
 /** Each line names a label and a field, and may add a format, `lead`, `short` and `wide`. */
 export const figures = (text: string, ...added: Figure[]): Figure[] => [
-  ...wordsOfLines(text).map(([label, field, ...marks]) => ({
-    label,
-    field,
-    format: formatAmong(marks),
-    lead: marks.includes('lead'),
-    short: marks.includes('short'),
-    wide: marks.includes('wide'),
-  })),
+  ...wordsOfLines(text).map((line) => {
+    const [label, field, ...marks] = line
+    refuseUnknown(marks, (mark) => mark in formats || figureMarks.includes(mark), line)
+    const [lead, short, wide] = figureMarks.map((mark) => marks.includes(mark))
+    return { label, field, format: formatAmong(marks), lead, short, wide }
+  }),
   ...added,
 ]
 

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { columns, extensions, groups, placed } from './columns'
 import { detailText, withExtensions } from './detailText'
+import { figures } from './figures'
 import { fits, flat, regrouped } from './layout'
 
 const { list, formats } = groups(
@@ -69,4 +70,9 @@ test('figures are written in their format, hidden ones and added fields as they 
     '晚',
     '',
   ])
+})
+
+test('a mark that means nothing is refused, as what follows a blank within a label is', () => {
+  expect(() => figures('金额 allPrice prise')).toThrow('"prise"')
+  expect(() => columns('合计 金额 allPrice price')).toThrow('"allPrice"')
 })
