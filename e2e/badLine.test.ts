@@ -89,6 +89,20 @@ test('the return to the foreground brings the figures of the home page up to dat
   await asked
 })
 
+test('figures that have not come are shown neither as zero nor as those of another period', async ({ phone }) => {
+  const { page } = phone
+  await phone.signIn()
+  await phone.settles()
+  await page.route('**/getOperationsStatementNew2', (route) => route.abort())
+  await phone.press('日')
+  await phone.hears('无法连接服务器')
+  const income = page.locator('dl > div', { hasText: '今日收入' })
+  expect(await income.locator('dd').innerText()).toBe('…')
+  await page.unrouteAll()
+  await income.getByText('￥').waitFor()
+  await onlyFailedRequests(phone)
+})
+
 test('an audit whose answer got lost has succeeded, and is not refused when it is repeated', async ({ phone }) => {
   const { page } = phone
   await phone.signIn()
