@@ -62,6 +62,22 @@ export function piecesIn(number: number, unitScale: number): number {
 }
 
 /**
+ * What changes in a line that is counted to so many basic units of each colour and size. Half a box may be five pieces of
+ * one size and one of another, which two decimals of a box cannot say.
+ */
+export function countedByCells(line: BillLine, cells: BillLine['attributeOrderInfoRequest']): Partial<BillLine> {
+  const pieces = accAddMoreParam(cells.map(({ number }) => number))
+  const isInUnit = cells.every(({ number }) => isEven(Number(number) / line.unitScale))
+  const counted = isInUnit ? countedAs(line, pieces) : inBasicUnit(line, pieces)
+  const { unitScale } = { ...line, ...counted }
+  const attributeOrderInfoRequest = cells.map((cell) => ({
+    ...cell,
+    number: round(Number(cell.number) / unitScale, 6),
+  }))
+  return { ...counted, attributeOrderInfoRequest }
+}
+
+/**
  * What changes in a line of which only so much is taken over, in its unit. Of a part, those colours and sizes come that
  * are known to be open; where nobody tells, none, and the user enters them.
  */
@@ -71,13 +87,6 @@ export function openPart(line: BillLine, open: number): Partial<BillLine> {
   const cells = line.attributeOrderInfoRequest
     .filter(({ openNumber }) => openNumber)
     .map(({ openNumber = 0, ...cell }) => ({ ...cell, number: piecesIn(openNumber, line.unitScale) }))
-  if (accAddMoreParam(cells.map(({ number }) => number)) !== pieces) return { number: 0, attributeOrderInfoRequest: [] }
-  // Half a box may be five pieces of one colour and one of another.
-  const isInUnit = cells.every(({ number }) => isEven(number / line.unitScale))
-  const counted = isInUnit ? countedAs(line, pieces) : inBasicUnit(line, pieces)
-  const { unitScale } = { ...line, ...counted }
-  return {
-    ...counted,
-    attributeOrderInfoRequest: cells.map((cell) => ({ ...cell, number: round(cell.number / unitScale, 6) })),
-  }
+  const areKnown = accAddMoreParam(cells.map(({ number }) => number)) === pieces
+  return areKnown ? countedByCells(line, cells) : { number: 0, attributeOrderInfoRequest: [] }
 }
