@@ -105,6 +105,8 @@ function move(step: Step, shelves: Map<string, Shelf>): void {
   shelf.number += step.number
   shelf.value += step.value
   if (shelf.number > 0) shelf.cost = shelf.value / shelf.number
+  // Goods that had all left before they came still tell what the next ones cost.
+  else if (!shelf.number && step.value > 0) shelf.cost = step.value / step.number
   step.cost = shelf.number > 0 ? null : shelf.cost
 }
 

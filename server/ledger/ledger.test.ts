@@ -92,6 +92,12 @@ test('what was transferred before it came is repriced where it left and where it
   expect([valuesOf(lost), totalOf(accounts.costDifference)]).toEqual([[-21], 0])
 })
 
+test('a receipt of which nothing is left still tells what the next goods cost', () => {
+  lose('A', 10)
+  buy('A', 10, 8)
+  expect(valuesOf(lose('A', 2))).toEqual([-16])
+})
+
 test('a receipt that is reversed and entered anew prices what was transferred meanwhile, wherever it is by now', () => {
   const wrong = buy('A', 10, 30)
   const moves = [transfer('A', 'B', 10), transfer('B', 'C', 6), lose('C', 5)]
