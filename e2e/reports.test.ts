@@ -86,3 +86,16 @@ test('a column that is renamed on the first visit of a page is kept in one layou
   await page.getByText('开单日').waitFor()
   expect(saves).toEqual(['add', 'edit'])
 })
+
+test('a statement that is refused leaves no figures of the month under the dates of the year', async ({ phone }) => {
+  await phone.signIn()
+  await phone.open('pages/baobiao/ReportClassification/StatementOfOperatingConditions/StatementOfOperatingConditions')
+  const { page } = phone
+  const profit = page.getByText('纯利').locator('..')
+  await expect.poll(() => profit.innerText()).toMatch(/\d/)
+  const refused = { success: false, code: 500, message: '请稍后再试', result: null }
+  await page.route('**/operatingstatements/count', (route) => route.fulfill({ json: refused }))
+  await page.getByRole('tab', { name: '年' }).click()
+  await phone.hears('请稍后再试')
+  expect(await profit.innerText()).toContain('…')
+})
