@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { matcher } from '../services/orders/matching'
+import { matcher, meanings } from '../services/orders/matching'
 import { readOrder } from '../services/orders/reading'
 import { goodsNames } from './goods'
 
@@ -705,4 +705,21 @@ test.each([
     ['LED球泡 9W|2|箱', '单芯铜线 2.5mm²|5|卷', '单开开关 双控|20|只'],
   ],
   ['十字起子PH1×75一盒，8寸老虎钳1把，M8平垫2包', ['十字螺丝刀 PH1×75|1|盒', '钢丝钳 200mm|1|把', '平垫圈 M8|2|包']],
+  ['护套线3×2.5要两卷100米的，护套线2×1.5的200米', ['铜芯护套线 3×2.5|2|卷||100米的', '铜芯护套线 2×1.5|200|米']],
 ])('reads %j', (text, rows) => expect(read(text)).toEqual(rows))
+
+test.each([
+  ['goods 12盒', (name: string) => `${name} 12盒`],
+  ['12盒goods', (name: string) => `老板，来12盒${name}`],
+  ['goods(size)12盒', (name: string) => `${name.replace(/ (.*)/, '（$1）')}12盒`],
+  ['size的goods 12盒', (name: string) => `${name.replace(/(\S+) (.*)/, '$2的$1')} 12盒`],
+])('every goods is found by its own name in an order such as %s', (_, written) => {
+  const meaningOf = meanings(names.map((goodsName) => ({ goodsName, specs: '', codes: [] })))
+  const found = names.map((name) =>
+    readOrder(written(name), { names, units, meaningOf }).map(({ goodsName, quantity }) => {
+      const { goods, isSure } = meaningOf(goodsName)
+      return `${isSure ? goods[0].goodsName : '?'}|${quantity}`
+    }),
+  )
+  expect(found).toEqual(names.map((name) => [`${name}|12`]))
+})

@@ -102,7 +102,9 @@ export function spanReader({ show, meaningOf, varieties }: Names): (tokens: Toke
     })
     // What the book knows by this name needs no other proof, unless it holds a quantity or goes over two lines.
     const isDoubtful = tokens.some(
-      (token) => isLineEnd(token) || (isQuantity(token) && token.certainty >= certainty.spoken),
+      (token, index) =>
+        isLineEnd(token) ||
+        (isQuantity(token) && token.certainty >= certainty.spoken && !tokens[index + 1]?.text.startsWith('的')),
     )
     return { worth: own + (own === nameWorth.sure && !isDoubtful ? sum(inside) / 10 : sum(inside)), names: [name] }
   }
@@ -197,8 +199,9 @@ export function spanReader({ show, meaningOf, varieties }: Names): (tokens: Toke
 
   /** 3箱可乐 */
   function withQuantityInFront([quantity, next, ...others]: Token[]): Span | undefined {
-    // 20的弯头 is one of 20, 20米的铜线 is 20米 of it.
-    if (!isQuantity(quantity) || !next || (!quantity.unit && next.text.startsWith('的'))) return undefined
+    if (!isQuantity(quantity) || !next) return undefined
+    // 20米的铜线 is 20米 of it, but 20的弯头 is one of 20, and 20米的,铜线 tells what came before.
+    if (next.text.startsWith('的') && (!quantity.unit || others[0]?.kind === 'gap')) return undefined
     const name = nameIn(next.kind === 'gap' ? others : [next, ...others])
     // 可乐,3箱 is common, 3箱,可乐 is not.
     const worth = byCertainty.quantity[quantity.certainty] + 2.5 * besideGap(next)
