@@ -151,7 +151,8 @@ function entryOf<Goods extends Findable>(goods: Goods): Entry<Goods> {
   return { ...traits, goods, choices: traitsOf(choices.join(' ')) }
 }
 
-const isHan = (sign: string) => /\p{Script=Han}/u.test(sign)
+/** All other signs are words of small letters. */
+const isHan = (sign: string) => sign > 'z'
 
 /** 漏保 is short for 漏电保护器, and 单开双控 for 单开开关 双控. */
 function isShortFor(name: string, { first, others }: Words): boolean {
