@@ -145,10 +145,12 @@ function wordsOf(entry: Entry<Findable>): Words {
   return (entry.words = { first, others, models, heads: headsOf(goodsName, specs) })
 }
 
+const none: Traits = { signs: [], figures: [], text: '' }
+
 function entryOf<Goods extends Findable>(goods: Goods): Entry<Goods> {
   const { goodsName, specs, choices = [] } = goods
   const traits = traitsOf(goodsName.includes(specs) ? goodsName : `${goodsName} ${specs}`)
-  return { ...traits, goods, choices: traitsOf(choices.join(' ')) }
+  return { ...traits, goods, choices: choices.length ? traitsOf(choices.join(' ')) : none }
 }
 
 /** All other signs are words of small letters. */
@@ -257,6 +259,7 @@ function fit(asked: Traits, entry: Entry<Findable>): number {
 }
 
 const mostCandidates = 10
+const mostAlike = 200
 
 export type Matcher<Goods> = (name: string) => Meaning<Goods>
 
@@ -292,11 +295,12 @@ export function meanings<Goods extends Findable>(catalogue: Goods[]): Matcher<Go
     const named = byCode.get(fold(name)) ?? byCode.get(fold(inSimplified(name)))
     if (named) return { goods: named, isSure: named.length === 1 }
     const asked = traitsOf(name)
-    const found = asked.signs
-      .filter((sign) => !idle.has(sign))
+    const telling = asked.signs.filter((sign) => !idle.has(sign))
+    const [fewest = new Set<Goods>(), ...others] = telling
       .map((sign) => bySound.get(soundOf(sign)) ?? new Set<Goods>())
       .sort((a, b) => a.size - b.size)
-    const [fewest = new Set<Goods>(), ...others] = found
+    // One character that so many goods have names none of them.
+    if (telling.length === 1 && isHan(telling[0]) && fewest.size > mostAlike) return { goods: [], isSure: false }
     const fits = [...fewest]
       .filter((goods) => others.every((other) => other.has(goods)))
       .map((goods) => ({ goods, worth: fit(asked, entryFor(goods)) }))
