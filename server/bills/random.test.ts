@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { billKinds } from '@rules/bill/kinds'
 import { billStatus } from '@rules/bill/types'
 import { accountState, carrierState, goodsState, partnerState, warehouseState, type State } from '@rules/states'
 import type { Collection } from '../core/collection'
@@ -19,7 +20,7 @@ import { families } from './families'
 import type { GoodsLine } from './goodsLines'
 import { bills } from './store'
 
-const kinds = families.flatMap((family) => family.kinds)
+const kinds = Object.keys(billKinds).map(Number)
 const { audited } = billStatus
 
 const stoppable = [
@@ -53,7 +54,8 @@ const changesOf = (before: string[], after: string[]) =>
   before.length === after.length ? after.filter((row, place) => row !== before[place]) : 'other rows'
 
 test('every kind of bill takes part in the test with random bills', () => {
-  expect(kinds.filter((kind) => !randomOf.has(kind))).toEqual([])
+  const known = families.flatMap((family) => family.kinds)
+  expect(kinds.filter((kind) => !known.includes(kind) || !randomOf.has(kind))).toEqual([])
 })
 
 test.for([
