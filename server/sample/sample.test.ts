@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { billKinds } from '@rules/bill/kinds'
 import { users } from '../access/users'
 import { enterBook, openDatabase, sql } from '../core/database'
 import { booksOutOfOrder } from '../ledger/soundness'
@@ -8,9 +9,10 @@ test('the sample business has sound books, and orders, returns and exchanges in 
   openDatabase()
   await createSample()
   enterBook(users.first()!.accountBookId!)
-  const states = (query: string) => (sql(query).all() as { state: string }[]).map(({ state }) => state).sort()
+  const states = (query: string) => (sql(query).all() as { state: string }[]).map(({ state }) => String(state)).sort()
 
   expect(booksOutOfOrder()).toEqual([])
+  expect(states('SELECT DISTINCT kind AS state FROM bill')).toEqual(Object.keys(billKinds).sort())
   for (const kind of [1, 5]) {
     const orders = `SELECT DISTINCT status || '/' || execution || iif(executed, ' begun', '') AS state FROM line WHERE kind = ${kind}`
     expect(states(orders)).toEqual(
