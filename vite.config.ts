@@ -2,6 +2,7 @@
 import { VantResolver } from '@vant/auto-import-resolver'
 import vue from '@vitejs/plugin-vue'
 import { existsSync } from 'node:fs'
+import { resolve } from 'node:path'
 import components from 'unplugin-vue-components/vite'
 import { defineConfig, type Plugin } from 'vite'
 import { alias } from './scripts/alias.mjs'
@@ -13,6 +14,13 @@ const everyPageHasItsFile: Plugin = {
   buildStart() {
     const missing = [...pages.keys()].filter((path) => !filesOf(path).some((file) => existsSync(`src/${file}`)))
     if (missing.length) this.error(`These pages have no file: ${missing.join(', ')}`)
+  },
+  buildEnd() {
+    const files = [...pages.keys()].flatMap(filesOf).map((file) => resolve('src', file))
+    const unopened = [...this.getModuleIds()].filter(
+      (id) => id.startsWith(resolve('src/pages/')) && !files.includes(id) && !this.getModuleInfo(id)!.importers.length,
+    )
+    if (unopened.length) this.error(`These files are no page of src/pages.ts: ${unopened.join(', ')}`)
   },
 }
 
