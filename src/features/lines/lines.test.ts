@@ -117,6 +117,15 @@ test.each([
   expect(wanted).toMatchObject(left)
 })
 
+test('pieces that are left of a box cost what a piece does', () => {
+  const [box, piece] = unitsOf(6, 90)
+  const terms = { salePrice: 90, discountRate: 100, taxRate: 0 }
+  const wanted = line({ ...inUnit(box), goodsManyNorms: [piece, box], ...terms, useNumber: 16 })
+  changeLine(wanted, {})
+  keepToStock(wanted, usualPrices)
+  expect(wanted).toMatchObject({ number: 16, salePrice: 15, taxUnitPrice: 15, allPrice: 240 })
+})
+
 test('a line keeps its unit, whatever that is called by now', () => {
   const goodsManyNorms = [
     { id: '1', unit: '个', scale: 1 },

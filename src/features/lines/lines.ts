@@ -90,8 +90,9 @@ export const usualPrices = (line: BillLine, unit: GoodsUnit): Partial<BillLine> 
 
 /** Counts the line to so many basic units, of which a page shows no more than two decimals. */
 export function countPieces(line: BillLine, pieces: number, pricesFor?: PricesFor): void {
-  const { number, ...unit } = { ...line, ...countedAs(line, pieces, pricesFor) }
-  changeLine(line, { ...unit, number: unit.unitScale === 1 ? round(number, 2) : number })
+  const { number = 0, ...unit } = countedAs(line, pieces, pricesFor)
+  const isBasic = (unit.unitScale ?? line.unitScale) === 1
+  changeLine(line, { ...unit, number: isBasic ? round(number, 2) : number })
 }
 
 /** What the dialog of colours and sizes answers. */
