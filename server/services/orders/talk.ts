@@ -79,7 +79,7 @@ export function withoutTalk(text: string, isGoods: (name: string) => boolean): s
     .replace(/[【】]/g, ' ')
     .replace(fields, ' ')
     .replace(
-      /[两三四五六](?:种颜)?色(?=[\ue000-\uf8ff]|的?各)|也[是要]|有的话|(?:颜色|尺码)(?=[a-z\d红黄蓝绿黑白灰])/gi,
+      /[两三四五六](?:种颜)?色(?=[\ue000-\uf8ff]|的?各)|也[是要]|没有(?:的话)?就(?:算了?|不[要用]了?)|有的话|(?:颜色|尺码)(?=[a-z\d红黄蓝绿黑白灰])/gi,
       ' ',
     )
     .replace(label, (whole, name: string, place: number, all: string) => {
