@@ -301,11 +301,12 @@ export function meanings<Goods extends Findable>(catalogue: Goods[]): Matcher<Go
       .sort((a, b) => a.size - b.size)
     // One character that so many goods have names none of them.
     if (telling.length === 1 && isHan(telling[0]) && fewest.size > mostAlike) return { goods: [], isSure: false }
-    const fits = [...fewest]
-      .filter((goods) => others.every((other) => other.has(goods)))
-      .map((goods) => ({ goods, worth: fit(asked, entryFor(goods)) }))
-      .filter(({ worth }) => worth)
-      .sort((a, b) => b.worth - a.worth)
+    const fits: { goods: Goods; worth: number }[] = []
+    for (const goods of fewest) {
+      const worth = others.every((other) => other.has(goods)) && fit(asked, entryFor(goods))
+      if (worth) fits.push({ goods, worth })
+    }
+    fits.sort((a, b) => b.worth - a.worth)
     return { goods: fits.map(({ goods }) => goods), isSure: fits.length === 1 || fits[0]?.worth > fits[1]?.worth }
   }
 
