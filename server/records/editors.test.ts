@@ -1,4 +1,6 @@
+import { basicFields } from '@/features/goods/editor/fields'
 import { carriers } from '@/features/record/carriers'
+import type { Field } from '@/features/record/kind'
 import { moneyAccounts } from '@/features/record/moneyAccounts'
 import { partners } from '@/features/record/partners'
 import { warehouses } from '@/features/record/warehouses'
@@ -7,17 +9,24 @@ import { routes } from '../app'
 import type { Call } from '../core/api'
 import { createBusiness } from '../testing'
 
-test.each([partners, carriers, warehouses, moneyAccounts])('what the editor of $title sends is kept', async (kind) => {
+/** The fields that the server asks a request for. An empty record is refused once that is done. */
+function fieldsAsked(path: string): Set<PropertyKey> {
   const { call } = createBusiness()
   const asked = new Set<PropertyKey>()
   const data = new Proxy({}, { get: (_, name) => void asked.add(name) }) as Call['data']
-  const saving = `${kind.path}/${kind.save.add[1]}`
-  const { route } = routes.find(({ path }) => path === saving)!
-  // An empty record is refused, once the server has asked for its fields.
+  const { route } = routes.find((one) => one.path === path)!
   expect(() => route.answer({ ...call, data })).toThrow('不能为空')
-  const sent = kind.cards.flatMap(({ switch: own, fields }) => [
-    own,
-    ...fields.map((field) => !field.fixed && field.key),
-  ])
-  expect(sent.filter((key) => key && !asked.has(key))).toEqual([])
+  return asked
+}
+
+test.each([
+  ...[partners, carriers, warehouses, moneyAccounts].map(({ title, path, save, cards }) => ({
+    title,
+    path: `${path}/${save.add[1]}`,
+    fields: cards.flatMap((card) => [...card.fields, ...(card.switch ? [{ key: card.switch }] : [])]) as Field[],
+  })),
+  { title: '商品', path: '/hmxGoods/hmxGoods/appAdd', fields: basicFields },
+])('what the editor of $title sends is kept', ({ path, fields }) => {
+  const asked = fieldsAsked(path)
+  expect(fields.filter(({ key, fixed }) => !fixed && !asked.has(key))).toEqual([])
 })
