@@ -1,4 +1,5 @@
 import { billKinds } from '@rules/bill/kinds'
+import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { BillPage } from './billPage'
 import { connect } from './client'
@@ -58,4 +59,27 @@ test('a bill stays in its account book when another tab chooses another one', as
   await phone.button(own).waitFor()
   await other.reload()
   await other.locator('.book', { hasText: chosen }).waitFor()
+})
+
+async function exportIn(page: Page): Promise<string> {
+  await page.evaluate(() => openPage!('pages/opening/qichuzhanghuyue'))
+  const [file] = await Promise.all([page.waitForEvent('download'), page.getByRole('button', { name: '导出' }).click()])
+  await page.getByText('导出成功').waitFor()
+  return file.suggestedFilename()
+}
+
+test('an exported file outlives the exports of another user in another tab', async ({ phone }) => {
+  await phone.signIn()
+  await phone.settles()
+  const other = await phone.page.context().newPage()
+  await other.goto(phone.page.url())
+  await other.locator('[data-page="pages/home/home"]').waitFor()
+  const name = await exportIn(other)
+  await phone.open('pages/login/login')
+  await phone.enter('13800000001', samplePassword)
+  await phone.shows('pages/home/home')
+  await exportIn(phone.page)
+
+  await other.evaluate(() => openPage!('pages/kefu/kefu'))
+  await Promise.all([other.waitForEvent('download'), other.getByRole('button', { name }).click()])
 })

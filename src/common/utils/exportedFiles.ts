@@ -15,12 +15,19 @@ const key = 'saveExcelPath'
 /** The newest first. */
 export const exportedFiles = () => storage.get<ExportedFile[]>(key) ?? []
 
-/** The list ends with the session; the copies that it named must not pile up. */
+const day = 24 * 3600_000
+const savedAt = (path: string) => Number(path.split('/')[1])
+
+/**
+ * The list ends with the session; the copies that it named must not pile up. Young ones stay: they may be listed in
+ * another tab, which works for another user or in another account book.
+ */
 async function dropForgotten() {
   // Another tab may have listed one of its own.
   storage.renew(key)
   const listed = new Set(exportedFiles().map(({ filePath }) => filePath))
-  for (const path of await savedPaths()) if (!listed.has(path)) await removeSavedFile(path)
+  const forgotten = (path: string) => !listed.has(path) && savedAt(path) < Date.now() - day
+  for (const path of (await savedPaths()).filter(forgotten)) await removeSavedFile(path)
 }
 
 export async function recordExport(file: File): Promise<void> {
