@@ -62,8 +62,9 @@ export const countColorSizes = (
   attributeOrderInfoRequest: getUpdateSpecialColorSize(answer),
 })
 
-export const countSerialNumbers = (line: Terms, serialNumberList: SerialNumber[]) => ({
-  ...countLine(line, serialNumberList.length),
+/** One piece for each number, whatever the line is counted in. */
+export const countSerialNumbers = (line: Terms & Pick<GoodsLine, 'unitScale'>, serialNumberList: SerialNumber[]) => ({
+  ...countLine(line, serialNumberList.length / (Number(line.unitScale) || 1)),
   serialNumberList,
 })
 
