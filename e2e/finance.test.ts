@@ -74,3 +74,18 @@ test('a mark that is set on the page of a line shows in both reconciliations, an
   await phone.settles()
   expect(await page.locator('.list-row:visible').count()).toBe(marked - 1)
 })
+
+test('a line of a statement closes when its bill has been taken out of the books above it', async ({ phone }) => {
+  await phone.signIn()
+  const list = `${reports}/ReconciliationbyInvoice/ReconciliationbyInvoice`
+  await phone.open(list)
+  await phone.rows('XSCKD').first().click()
+  await phone.press('查看单据')
+  await phone.settles()
+  await phone.press('更多')
+  await phone.press('反审')
+  await phone.press('确定')
+  await phone.page.locator('header:visible').getByText('待审核').waitFor()
+  await phone.page.goBack()
+  await phone.shows(list)
+})

@@ -16,8 +16,10 @@ export function useHandedRow() {
   page.on(rowsRenewed, (before: ReportRow[], after: ReportRow[]) => {
     const { id } = row.value
     const shown = JSON.stringify(row.value)
-    if (!id || !before.some((other) => other.id === id && JSON.stringify(other) === shown)) return
-    const renewed = after.find((other) => other.id === id)
+    const isShown = (other: ReportRow) => JSON.stringify(other) === shown
+    if (!before.some(isShown)) return
+    // A row without an id is known by nothing but its figures.
+    const renewed = after.find((other) => (id ? other.id === id : isShown(other)))
     if (renewed) row.value = renewed
     else left.value = true
   })
