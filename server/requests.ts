@@ -47,7 +47,7 @@ function refuseManyValues(content: Buffer): void {
 }
 
 function refuseManyFiles(content: Buffer, type: string): void {
-  const boundary = /boundary="?([^";]+)/.exec(type)?.[1]
+  const boundary = /boundary="?([^";]+)/i.exec(type)?.[1]
   if (!boundary) return
   let count = -1
   for (let place = 0; place >= 0 && count <= mostFiles; count++) place = content.indexOf(`--${boundary}`, place + 1)
