@@ -32,17 +32,6 @@ test.each([
 )
 
 const [small, large] = [5, 5].map((number, place) => ({ goodsId: 'g', colorId: '1', sizeId: `${place}`, number }))
-/** Two boxes were ordered, one of each size. */
-const boxes = (...open: number[]) => ({
-  specialFunctionType: '1',
-  attributeOrderInfoRequest: [small, large].map((cell, place) => ({ ...cell, number: 1, openNumber: open[place] })),
-})
-const inPieces = (...numbers: number[]) => ({
-  number: numbers[0] + numbers[1],
-  ...{ unit_id: 'piece', unit: '件', unitScale: 1, norms: '', goodsCode: '' },
-  ...{ salePrice: 8.333333333333, discountUnitPrice: 7.5, taxUnitPrice: 8.475 },
-  attributeOrderInfoRequest: [small, large].map((cell, place) => ({ ...cell, number: numbers[place] })),
-})
 const shirts = (...open: (number | undefined)[]) => ({
   number: 10,
   unitScale: 1,
@@ -70,9 +59,6 @@ test.each<[string, object, number, object]>([
   ],
   ['a fraction without another unit', { goodsManyNorms: [] }, 1.583333, { number: 1.583333 }],
   ['the colours and sizes that are open', shirts(0, 5), 5, { number: 5, attributeOrderInfoRequest: [large] }],
-  ['the colours and sizes of an opened box in pieces', boxes(0.583333, 1), 1.583333, inPieces(7, 12)],
-  ['sizes that only together are a whole part of a box', boxes(0.083333, 0.416667), 0.5, inPieces(1, 5)],
-  ['thirds of boxes', boxes(0.333333, 0.333333), 0.666667, inPieces(4, 4)],
   ['none that nobody tells of', shirts(), 5, { number: 0, attributeOrderInfoRequest: [] }],
   ['none of what is done', shirts(0, 0), 0, { number: 0, attributeOrderInfoRequest: [] }],
   ['all of a whole line', shirts(), 10, { number: 10 }],

@@ -33,19 +33,14 @@ export const basicUnitOf = ({ goodsManyNorms }: Pick<BillLine, 'goodsManyNorms'>
 /** Two decimals can say it; nobody can type more. */
 export const isEven = (quantity: number) => round(quantity, 6) === round(quantity, 2)
 
-function inBasicUnit(line: BillLine, pieces: number, pricesFor: PricesFor = pricesInUnit): Partial<BillLine> {
-  const basic = basicUnitOf(line)
-  if (!basic) return { number: round(pieces / line.unitScale, 6) }
-  return { ...inUnit(basic), ...pricesFor(line, basic), number: pieces }
-}
-
 /**
  * What changes in a line that is counted to so many basic units: in its own unit where two decimals can say it, else in
  * the basic one. Five pieces are no 0.42 of a box of 12, which would take 5.04 of them.
  */
 export function countedAs(line: BillLine, pieces: number, pricesFor: PricesFor = pricesInUnit): Partial<BillLine> {
   const number = round(pieces / line.unitScale, 6)
-  return isEven(number) ? { number } : inBasicUnit(line, pieces, pricesFor)
+  const basic = isEven(number) ? undefined : basicUnitOf(line)
+  return basic ? { ...inUnit(basic), ...pricesFor(line, basic), number: pieces } : { number }
 }
 
 const decimals = (figure: number) => String(figure).split('.')[1]?.length ?? 0
@@ -62,31 +57,15 @@ export function piecesIn(number: number, unitScale: number): number {
 }
 
 /**
- * What changes in a line that is counted to so many basic units of each colour and size. Half a box may be five pieces of
- * one size and one of another, which two decimals of a box cannot say.
- */
-export function countedByCells(line: BillLine, cells: BillLine['attributeOrderInfoRequest']): Partial<BillLine> {
-  const pieces = accAddMoreParam(cells.map(({ number }) => number))
-  const isInUnit = cells.every(({ number }) => isEven(Number(number) / line.unitScale))
-  const counted = isInUnit ? countedAs(line, pieces) : inBasicUnit(line, pieces)
-  const { unitScale } = { ...line, ...counted }
-  const attributeOrderInfoRequest = cells.map((cell) => ({
-    ...cell,
-    number: round(Number(cell.number) / unitScale, 6),
-  }))
-  return { ...counted, attributeOrderInfoRequest }
-}
-
-/**
  * What changes in a line of which only so much is taken over, in its unit. Of a part, those colours and sizes come that
  * are known to be open; where nobody tells, none, and the user enters them.
  */
 export function openPart(line: BillLine, open: number): Partial<BillLine> {
-  const pieces = piecesIn(open, line.unitScale)
-  if (!hasColorSize(line) || open === line.number) return countedAs(line, pieces)
+  const counted = countedAs(line, piecesIn(open, line.unitScale))
+  if (!hasColorSize(line) || open === line.number) return counted
   const cells = line.attributeOrderInfoRequest
     .filter(({ openNumber }) => openNumber)
-    .map(({ openNumber = 0, ...cell }) => ({ ...cell, number: piecesIn(openNumber, line.unitScale) }))
-  const areKnown = accAddMoreParam(cells.map(({ number }) => number)) === pieces
-  return areKnown ? countedByCells(line, cells) : { number: 0, attributeOrderInfoRequest: [] }
+    .map(({ openNumber, ...cell }) => ({ ...cell, number: openNumber }))
+  const areKnown = accAddMoreParam(cells.map(({ number }) => number)) === open
+  return areKnown ? { ...counted, attributeOrderInfoRequest: cells } : { number: 0, attributeOrderInfoRequest: [] }
 }

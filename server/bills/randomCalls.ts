@@ -18,11 +18,9 @@ function inAnyUnit(line: BillLine, { pick, roll }: Chance): BillLine {
   return { ...line, ...inUnit(unit), ...pricesInUnit(line, unit), number: (1 + roll(most)) / 100 }
 }
 
-function ofOneColor(line: BillLine, chance: Chance): BillLine {
-  const cell = chance.pick(line.attributeOrderInfoRequest)
-  const whole = { ...line, number: Number(cell.number) }
-  const some = chance.roll(2) ? whole : inAnyUnit(whole, chance)
-  return { ...some, attributeOrderInfoRequest: [{ ...cell, number: some.number }] }
+function ofOneColor(line: BillLine, { pick }: Chance): BillLine {
+  const cell = pick(line.attributeOrderInfoRequest)
+  return { ...line, number: Number(cell.number), attributeOrderInfoRequest: [cell] }
 }
 
 function someOf(line: BillLine, chance: Chance): BillLine {

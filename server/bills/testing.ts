@@ -53,17 +53,11 @@ export function chanceIn({ addGoods, addPartner }: ReturnType<typeof createBusin
     if (goodsId === shirt) {
       const cells = ['1', '2'].map((colorId) => ({ goodsId, colorId, sizeId: '3', number: roll(4) }))
       const number = cells[0].number + cells[1].number
-      return { number, unitScale: pick([1, 1, 3]), attributeOrderInfoRequest: cells.filter((cell) => cell.number) }
+      return { number, attributeOrderInfoRequest: cells.filter((cell) => cell.number) }
     }
     if (goodsId !== drill) return { number: amount(9), unitScale: pick([1, 1, 3, 12]) }
-    const unitScale = pick([1, 1, 3])
-    const there = side === 'out' ? serialsIn(drill, warehouse) : []
-    const first = roll(Math.max(1, there.length - unitScale + 1))
-    const serialNumberList =
-      there.length >= unitScale
-        ? there.slice(first, first + unitScale)
-        : Array.from({ length: unitScale }, () => ({ hmxSerialNumber1: `S${roll(500)}` }))
-    return { number: 1, unitScale, serialNumberList }
+    const there = side === 'out' ? pick(serialsIn(drill, warehouse)) : undefined
+    return { number: 1, serialNumberList: [there ?? { hmxSerialNumber1: `S${roll(500)}` }] }
   }
 
   return {

@@ -113,7 +113,7 @@ function checkLine(goods: KeptGoods, { number, scale, stockPrice, cells, serials
     [number * scale > largestFigure || stockPrice > largestFigure, '的期初数量或金额过大'],
     [cells.some(({ colorId, sizeId }) => !colors.includes(colorId) || !sizes.includes(sizeId)), '没有这个颜色或尺码'],
     [hasColorSize(goods) && counted !== number, '的期初数量请在期初库存中按颜色尺码录入'],
-    [hasSerialNumbers(goods) && serials.length !== accMul(number, scale), '的期初数量请在期初库存中按序列号录入'],
+    [hasSerialNumbers(goods) && serials.length !== number, '的期初数量请在期初库存中按序列号录入'],
   ]
   const fault = checks.find(([wrong]) => wrong)
   if (fault) throw new Refusal(`[${goods.goodsName}]${fault[1]}`)

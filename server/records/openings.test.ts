@@ -187,7 +187,6 @@ test('opening data that does not fit is refused', async () => {
   const refusals: [ReturnType<typeof send>, string][] = [
     [enterStock(main), '商品不能为空'],
     [enterStock(main, { ...numbered('S1'), number: 2 }), '按序列号录入'],
-    [enterStock(main, { ...numbered('S1'), unitId: '盒' }), '按序列号录入'],
     [enterStock(main, { goodsId: glove, number: 2 }), '按颜色尺码录入'],
     [enterStock(main, { goodsId: nail, number: 0 }), '数量不能为0'],
     [enterDebts({ beginReceivable: '一千' }), '“客户”的期初应收款不是数字'],

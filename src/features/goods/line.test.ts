@@ -1,7 +1,7 @@
 import { typedQuantity } from '@/common/utils/numbers'
 import { setSysConfig } from '@/common/utils/session'
 import { beforeEach, expect, test } from 'vitest'
-import { changeUnit, countSerialNumbers, enterPrice, newLine, priceLine, takeTracked } from './line'
+import { changeUnit, enterPrice, newLine, priceLine, takeTracked } from './line'
 import type { Goods, GoodsUnit } from '@rules/goods/types'
 
 const keepPlaces = (places: string) =>
@@ -81,11 +81,6 @@ test('a new line is counted and priced in the usual unit of the goods, until ano
   expect(line).toMatchObject({ ...inBoxes, id: 'g1', number: 24, salePrice: 110, allPrice: 220, discountRate: 100 })
   expect(changeUnit(line, piece)).toMatchObject({ ...inPieces, salePrice: 10, allPrice: 20 })
   expect(newLine({ ...goods, defaultUnit: '套' }, given)).toMatchObject({ ...inPieces, salePrice: 10 })
-})
-
-test('twelve serial numbers are one box of twelve', () => {
-  const serials = Array(12).fill({ hmxSerialNumber1: 'S' })
-  expect(countSerialNumbers(newLine(goods, given), serials)).toMatchObject({ selectNumber: 1, allPrice: 110 })
 })
 
 test.each([

@@ -62,9 +62,8 @@ export const countColorSizes = (
   attributeOrderInfoRequest: getUpdateSpecialColorSize(answer),
 })
 
-/** One piece for each number, whatever the line is counted in. */
-export const countSerialNumbers = (line: Terms & Pick<GoodsLine, 'unitScale'>, serialNumberList: SerialNumber[]) => ({
-  ...countLine(line, serialNumberList.length / (Number(line.unitScale) || 1)),
+export const countSerialNumbers = (line: Terms, serialNumberList: SerialNumber[]) => ({
+  ...countLine(line, serialNumberList.length),
   serialNumberList,
 })
 

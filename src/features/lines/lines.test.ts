@@ -2,15 +2,7 @@ import { inUnit, pricesInUnit } from '@rules/bill/pieces'
 import type { BillLine } from '@rules/bill/types'
 import type { GoodsUnit } from '@rules/goods/types'
 import { expect, test } from 'vitest'
-import {
-  changeLine,
-  changePrice,
-  countPieces,
-  countSerials,
-  keepToStock,
-  pickedPricesInUnit,
-  usualPrices,
-} from './lines'
+import { changeLine, changePrice, countPieces, keepToStock, pickedPricesInUnit, usualPrices } from './lines'
 import { readLine } from './wire'
 
 const line = (more: Partial<BillLine> = {}) =>
@@ -132,21 +124,6 @@ test('pieces that are left of a box cost what a piece does', () => {
   changeLine(wanted, {})
   keepToStock(wanted, usualPrices)
   expect(wanted).toMatchObject({ number: 16, salePrice: 15, taxUnitPrice: 15, allPrice: 240 })
-})
-
-test.each([
-  [5, { number: 5, unit: '个', allPrice: 250 }],
-  [6, { number: 1, unitScale: 6, allPrice: 300 }],
-])('%i serial numbers are as many pieces, also of goods that come in boxes of six', (pieces, counted) => {
-  const taken = line({
-    goodsManyNorms: unitsOf(6).reverse(),
-    unitScale: 6,
-    salePrice: 300,
-    discountUnitPrice: 300,
-    taxUnitPrice: 300,
-  })
-  countSerials(taken, Array(pieces).fill({ hmxSerialNumber1: 'S' }))
-  expect(taken).toMatchObject(counted)
 })
 
 test('a line keeps its unit, whatever that is called by now', () => {

@@ -95,12 +95,6 @@ export function countPieces(line: BillLine, pieces: number, pricesFor?: PricesFo
   changeLine(line, { ...unit, number: isBasic ? round(number, 2) : number })
 }
 
-/** One piece for each number, also where the line is counted in boxes. */
-export function countSerials(line: BillLine, serialNumberList: BillLine['serialNumberList']): void {
-  line.serialNumberList = serialNumberList
-  countPieces(line, serialNumberList.length)
-}
-
 /** What the dialog of colours and sizes answers. */
 export type ColorAnswer = Parameters<typeof getUpdateSpecialColorSize>[0] & { goodsIndex?: number; totalNumber: number }
 

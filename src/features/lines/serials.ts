@@ -6,7 +6,7 @@ import type { BillLine } from '@rules/bill/types'
 import type { SerialNumber } from '@rules/goods/types'
 import type { GoodsBill, LineList } from './definition'
 import type { HeldLines } from './heldLines'
-import { countSerials } from './lines'
+import { changeLine } from './lines'
 import type { Storehouses } from './storehouses'
 import { isRead } from './wire'
 
@@ -57,7 +57,7 @@ export function useLineSerials<B extends GoodsBill>(
   async function takeSerials(line: BillLine) {
     const answer = await (list.serials === 'choose' ? chooseSerials : enterSerials)(line)
     if (!answer || locked.value) return
-    countSerials(line, stamped(answer[0], line))
+    changeLine(line, { number: answer[0].length, serialNumberList: stamped(answer[0], line) })
   }
 
   return { stamped, serialsOf, takeSerials }

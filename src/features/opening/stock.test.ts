@@ -5,7 +5,6 @@ import {
   changeAssistUnit,
   changeUnit,
   countScanned,
-  countSerials,
   enterAmount,
   enterCost,
   newOpeningBill,
@@ -52,14 +51,6 @@ test.each<[string, (line: OpeningLine) => void, Partial<OpeningLine>]>([
       countScanned(line, unit('个', 1))
     },
     { unit: '个', number: 37, costPrice: 2, stockPrice: 74 },
-  ],
-  [
-    'serial numbers beside boxes',
-    (line) => {
-      changeUnit(line, '盒')
-      countSerials(line, [{}, {}])
-    },
-    { unit: '个', number: 2, zsNumber: 2, stockPrice: 4 },
   ],
   ['unknown unit', (line) => changeUnit(line, '箱'), { unitId: '个', costPrice: 2 }],
   [

@@ -99,13 +99,6 @@ export function countScanned(line: OpeningLine, scanned?: GoodsUnit): void {
   recount(line, { number: round(zsNumber / line.scale, 4) })
 }
 
-/** One piece for each number. A line whose own unit holds more than that goes over to basic units. */
-export function countSerials(line: OpeningLine, serialNumberList: SerialNumber[]): void {
-  const pieces = serialNumberList.length
-  if (pieces % line.scale) changeUnit(line, getBasicUnitId(line.goodsManyNorms))
-  recount(line, { number: pieces / line.scale, serialNumberList })
-}
-
 export function changeAssistUnit(line: OpeningLine, assistUnit: string): void {
   const row = unitOf(line, assistUnit)
   Object.assign(line, { assistUnit, assistScale: row && Number(row.scale) })

@@ -57,20 +57,6 @@ test('no template takes a fraction of a piece, nor makes its materials dearer th
   expect(made).toMatchObject({ number: 1000, allPrice: 35 })
 })
 
-test.for([
-  { quantity: 1, shares: [0.5, 0.5], number: 1, unitScale: 12, sizes: [0.5, 0.5] },
-  { quantity: 3, shares: [0.5, 0.5], number: 3, unitScale: 12, sizes: [1.5, 1.5] },
-  { quantity: 1, shares: [0.333333, 0.666667], number: 12, unitScale: 1, sizes: [4, 8] },
-])('the sizes in a box are shared by the piece: %o', ({ quantity, shares, sizes, ...counted }) => {
-  const attributeOrderInfoRequest = shares.map((number, index) => ({ ...cells[index], number }))
-  const shirts = { goodsId: 'B', goodsUnit: '箱', count: 1, price: 108, manyNormsList: units }
-  const coloured = { ...shirts, specialFunctionType: '1', attributeOrderInfoRequest }
-  const chosen = { ...template, hmxProductionMaterialList: [coloured], commitType: '1', quantity }
-  const [, made] = disassemblyLines(chosen, String)
-  expect(made).toMatchObject({ ...counted, allPrice: 108 * quantity })
-  expect(made.attributeOrderInfoRequest.map(({ number }) => number)).toEqual(sizes)
-})
-
 test('a picking takes the materials of as many runs as it makes', () => {
   expect(told(pickingLines({ ...template, operationQuantity: 2 }, 'W'))).toEqual([
     'none X 2×1 60',

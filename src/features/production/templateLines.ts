@@ -1,7 +1,7 @@
 import { figure, text, type Wire } from '@/features/bill/wire'
-import { changeLine, countPieces } from '@/features/lines/lines'
+import { countPieces } from '@/features/lines/lines'
 import { readLine } from '@/features/lines/wire'
-import { basicUnitOf, countedByCells, inUnit, isEven, piecesIn, pricesInUnit } from '@rules/bill/pieces'
+import { basicUnitOf, inUnit, isEven, piecesIn, pricesInUnit } from '@rules/bill/pieces'
 import type { BillLine, Side } from '@rules/bill/types'
 import { accAdd, accAddMoreParam, accMul } from '@rules/exact'
 import { hasColorSize } from '@rules/goods/record'
@@ -29,9 +29,7 @@ function lineFrom(ingredient: Ingredient, runs: number, side: Side, hmxStorehous
   }
   const line = { ...readLine(given, side), kept: undefined }
   countPieces(line, accMul(piecesIn(ingredient.count, unitScale), runs))
-  const cells = cellsInProportion(ingredient.cells, piecesIn(line.number, line.unitScale), 0)
-  if (cells.length) changeLine(line, countedByCells(line, cells))
-  return line
+  return { ...line, attributeOrderInfoRequest: cellsInProportion(ingredient.cells, line.number, 0) }
 }
 
 /** What a disassembly makes of a chosen template: the main goods on one side, its materials on the other. */
