@@ -269,9 +269,19 @@ function addTo<Key, Value>(lists: Map<Key, Value[]>, key: Key, value: Value): vo
   else lists.set(key, [value])
 }
 
-/** Answers what a name means. The goods are looked up by the sounds of their names, and only those found are looked into. */
-export function meanings<Goods extends Findable>(catalogue: Goods[]): Matcher<Goods> {
-  const entries = new Map<Goods, Entry<Goods>>()
+/** Where the goods of a catalogue are found. */
+interface Index<Goods> {
+  bySound: Map<string, Set<Goods>>
+  byCode: Map<string, Goods[]>
+  /** Only those that something was asked about. */
+  entries: Map<Goods, Entry<Goods>>
+}
+
+const indexes = new WeakMap<Findable[], Index<Findable>>()
+
+function indexOf<Goods extends Findable>(catalogue: Goods[]): Index<Goods> {
+  const known = indexes.get(catalogue) as Index<Goods> | undefined
+  if (known) return known
   const bySound = new Map<string, Set<Goods>>()
   const byCode = new Map<string, Goods[]>()
   for (const goods of catalogue) {
@@ -286,6 +296,15 @@ export function meanings<Goods extends Findable>(catalogue: Goods[]): Matcher<Go
     // A goods whose number is its name or its barcode is still one goods.
     for (const code of new Set([goodsName, ...codes].map(fold))) addTo(byCode, code, goods)
   }
+  const index = { bySound, byCode, entries: new Map<Goods, Entry<Goods>>() }
+  indexes.set(catalogue, index as unknown as Index<Findable>)
+  return index
+}
+
+/** Answers what a name means. The goods are looked up by the sounds of their names, and only those found are looked into. */
+export function meanings<Goods extends Findable>(catalogue: Goods[]): Matcher<Goods> {
+  const { bySound, byCode, entries } = indexOf(catalogue)
+
   function entryFor(goods: Goods): Entry<Goods> {
     if (!entries.has(goods)) entries.set(goods, entryOf(goods))
     return entries.get(goods)!

@@ -18,22 +18,37 @@ import { readOrder } from './reading'
 const longestOrder = 2000
 const mostRows = 300
 
+interface Offered {
+  id: string
+  goodsName: string
+  specs: string
+  codes: string[]
+  choices: string[]
+}
+
+/** The goods of the latest order. While they stay the same, what has been worked out about them is kept. */
+let latest: { written: string; offered: Offered[] } = { written: '', offered: [] }
+
 /** Of the goods in use only what they are found by, so that a large catalogue is read quickly. */
-function catalogue() {
-  const rows = sql(`
-    SELECT CAST(id AS TEXT) AS id, doc ->> '$.goodsName' AS goodsName, coalesce(doc ->> '$.specs', '') AS specs,
-      coalesce(doc ->> '$.goodsNumber', '') || ' ' || coalesce(doc ->> '$.barCodes', '') AS codes,
-      coalesce(doc ->> '$.specialFunctionColorId', '') || ',' || coalesce(doc ->> '$.specialFunctionSizeId', '') AS choices
-    FROM goods WHERE doc ->> '$.disabledStatus' = ?`).all(goodsState.on) as Record<
-    'id' | 'goodsName' | 'specs' | 'codes' | 'choices',
-    string
-  >[]
-  const chosen = new Map(attributes.find().map(({ id, attributeValue }) => [id, attributeValue]))
-  return rows.map((row) => ({
-    ...row,
-    codes: row.codes.split(' ').filter(Boolean),
-    choices: row.choices.split(',').flatMap((id) => chosen.get(id) ?? []),
+function catalogue(): Offered[] {
+  const { rows } = sql(`
+    SELECT json_group_array(json_array(CAST(id AS TEXT), doc ->> '$.goodsName', coalesce(doc ->> '$.specs', ''),
+      coalesce(doc ->> '$.goodsNumber', '') || ' ' || coalesce(doc ->> '$.barCodes', ''),
+      coalesce(doc ->> '$.specialFunctionColorId', '') || ',' || coalesce(doc ->> '$.specialFunctionSizeId', ''))) AS rows
+    FROM goods WHERE doc ->> '$.disabledStatus' = ?`).get(goodsState.on) as { rows: string }
+  const chosen = attributes.find().map(({ id, attributeValue }) => [id, attributeValue] as const)
+  const written = rows + JSON.stringify(chosen)
+  if (written === latest.written) return latest.offered
+  const nameOf = new Map(chosen)
+  const offered = (JSON.parse(rows) as string[][]).map(([id, goodsName, specs, codes, choices]) => ({
+    id,
+    goodsName,
+    specs,
+    codes: codes.split(' ').filter(Boolean),
+    choices: choices.split(',').flatMap((choice) => nameOf.get(choice) ?? []),
   }))
+  latest = { written, offered }
+  return offered
 }
 
 function rowsIn(order: string, restore = (text: string, _names: string[]) => text): RecognisedRow[] {

@@ -14,6 +14,20 @@ test('each name is answered in its place, with goods in use only and no cost for
   ])
 })
 
+test('a goods that comes between two orders is found by the second, and another book has its own', async () => {
+  const shop = createBusiness()
+  const found = async (of = shop) => {
+    const request = { goodsNameList: ['羊角锤'], storehouseId: '' }
+    const [{ list }] = (await of.ask('POST /elasticsearch/aggregationsSearch', request)) as { list: unknown[] }[]
+    return list.length
+  }
+  shop.addGoods('橡皮锤', { goodsWarnings: [] })
+  expect(await found()).toBe(0)
+  shop.addGoods('羊角锤', { goodsWarnings: [] })
+  expect(await found()).toBe(1)
+  expect(await found(createBusiness())).toBe(0)
+})
+
 test.each([
   ['POST /gptAnalysis/textAnalysis', { param: '' }, '没有识别到商品和数量'],
   ['GET /gptAnalysis/qwenvlAnalysis', { imageUrl: 'http://127.0.0.1/a.png' }, '图片不存在'],
