@@ -10,7 +10,7 @@ import { bills, type AnyBill, type Head, type Kept } from './store'
 
 export const need = (call: Call, kind: number, right: Operation) => demand(call, billKinds[kind].menu, right)
 
-/** The bill with which the user may do this; it must be of one of the kinds, where some are named. */
+/** Finds the head of a bill and checks that the user has the right to it. `kinds` limits what the id may stand for. */
 export function headFor<B extends AnyBill = AnyBill>(
   call: Call,
   right: Operation,
@@ -29,7 +29,7 @@ export function headFor<B extends AnyBill = AnyBill>(
 export const billFor = <B extends AnyBill = AnyBill>(...asked: Parameters<typeof headFor>): Kept<B> =>
   bills.whole(headFor<B>(...asked))
 
-/** Whoever works with several bills at once keeps the others waiting: so many lines take a second. */
+/** Limit for requests that read several bills at once. The server answers one at a time, and this takes a second. */
 const mostLines = 5000
 
 export function refuseManyLines(ids: string[]): void {
@@ -38,7 +38,7 @@ export function refuseManyLines(ids: string[]): void {
     throw new Refusal(`这些单据共有${count}行明细，一次不能超过${mostLines}行，请减少单据或缩小日期范围`)
 }
 
-/** Nobody changes or audits a bill that he has not seen as it is now. */
+/** Refuses a change by a user whose page shows an older version of the bill. */
 export function refuseOutdated(bill: Kept, revision: number, draft = ''): void {
   if (isOutdated(bill, { revision: revision || undefined, draft }))
     throw new Refusal('单据已被修改，请重新打开后再操作')

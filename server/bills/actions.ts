@@ -8,7 +8,7 @@ import { familyOf, type Action } from './family'
 import { saveBill } from './saving'
 import { bills, type AnyBill, type Kept } from './store'
 
-/** The requests that bills have in common. Each family lists them under the names that its pages use. */
+/** The request handlers that all bills share. Each family offers them under the names that its pages use. */
 
 export const shown = (bill: Kept, call: Call) => familyOf(bill.kind).write(bill, call)
 
@@ -37,14 +37,14 @@ export const save: Action = (call, kinds) => {
 
 const oldestFirst = '2'
 
-/** One of so many a page, from the end at which the request begins. Places count from the oldest, which has 0. */
+/** Previous and next bill: finds the place that the request means, counted from the oldest bill, which has 0. */
 export function stepAmong(total: number, { data }: Call, shownAt: (place: number) => object) {
   const { pageNo } = paging(data)
   const place = text(data.orderFlag) === oldestFirst ? pageNo - 1 : total - pageNo
   return { records: pageNo <= total ? [shownAt(place)] : [], total, pages: total, size: 1 }
 }
 
-/** In the order in which they were written. Pages name the type each in their own way. */
+/** Previous and next bill in the order of creation. Each page names the bill type in its own way. */
 export const browse: Action = (call, kinds) => {
   const { type, orderType, billType, billOrderType } = call.data
   const asked = [type, orderType, billType, billOrderType].map((value) => Number(text(value)))
@@ -72,13 +72,13 @@ function give<B extends AnyBill>(command: Command<B>, call: Call, kinds: number[
   return carryOut(command, bill, { call, consent: read(consentFields, call.data), time: now() })
 }
 
-/** One command under a name of its own; the bill is the answer. */
+/** A request of its own for one command. The reply is the changed bill. */
 export const commanding =
   <B extends AnyBill>(command: Command<B>): Action =>
   (call, kinds) =>
     shown(give(command, call, kinds), call)
 
-/** The command whose code stands in the request, of those that the family offers. */
+/** One request for several commands, which are told apart by a code. */
 export const byCode =
   (commands: Record<number, Command>, name = 'code'): Action =>
   (call, kinds) => {

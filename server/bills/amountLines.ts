@@ -5,11 +5,11 @@ import { field, largestFigure, type Field } from '../core/input'
 import { part, type Sent } from './head'
 import type { Facts } from './store'
 
-/** What the bills have in common that list named amounts. */
+/** Shared by the bills whose lines are named amounts, such as expenses and balance adjustments. */
 
 export const amountField = (label: string) => field.figure(label, { places: 2 })
 
-/** `about` reads what a line is for; its amount stands under the given name. */
+/** Reads the lines. `amount` is the name of the amount field, and `about` reads the name or account of a line. */
 export function amountLines(amount: string, about: (sent: Sent) => Pick<AmountLine, 'subject' | 'name'>) {
   const line: Field<AmountLine> = (sent) => ({
     ...about(part(sent)),
@@ -25,7 +25,7 @@ export function checkAmounts(bill: MoneyBill, withoutLines: string): void {
   if (totalOf(bill) > largestFigure) throw new Refusal('金额过大！')
 }
 
-/** Such a bill counts for the department in which its handler works when it is written. */
+/** For lists and reports, the department of the bill is that of its handler at the time of saving. */
 export const amountFacts = (bill: MoneyBill): Facts => ({
   partner: bill.hmxCompanyId,
   department: staff.get(bill.sysUserId)?.userDeptId,

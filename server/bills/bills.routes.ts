@@ -4,7 +4,7 @@ import { billFor } from './access'
 import { families } from './families'
 import { steps } from './log'
 
-/** The requests of every family, under the paths of its kinds. The right depends on the bill, so each action asks for it. */
+/** The routes of all kinds of bills. The right depends on the bill, so each action checks it itself. */
 
 const kinds = families.flatMap((family) => family.kinds).sort((one, other) => one - other)
 

@@ -6,7 +6,7 @@ import { lyingInWarehouse } from '../ledger/stock'
 import { workplace } from '../records/warehouses'
 import { count } from './families/counts'
 
-/** What the books hold in a warehouse that is being counted, by goods. */
+/** The book quantities of a warehouse, for a stock count. */
 function bookQuantities(call: Call) {
   const storehouseId = field.required(workplace(call), '请选择仓库')(call.data.storehouseId)
   const rows = lyingInWarehouse(storehouseId)

@@ -8,11 +8,11 @@ import { calledOf, callsOf, cellsCalledOf, type Link } from '../ledger/links'
 import { basicUnits } from './moves'
 import { bills, lineRowsOf, lineRowWithId, setExecuted, type Facts, type Head, type Kept } from './store'
 
-/** Lines that call the lines of other bills, and how far orders and plans have come by that. */
+/** Lines that were called in from other bills (调单), and the progress of orders and plans that follows from them. */
 
 type CallingLine = Pick<BillLine, 'id' | 'number' | 'unitScale' | 'callDocumentId' | 'callDocumentType'>
 
-/** Only calls of the one kind count; any other has merely copied a line. */
+/** The links of called-in lines. Only calls from `sourceKind` are linked; from any other kind a line is a mere copy. */
 export const linksOf = (lines: CallingLine[], sourceKind?: number): Link[] =>
   lines.flatMap((line) => {
     if (!line.callDocumentId) return []
@@ -33,7 +33,7 @@ export function checkCalls(links: Link[], { lines }: Facts, { endedOrders = [] }
   }
 }
 
-/** An order is completed when all of it is carried out, and open again when that ends, unless the user has ended it. */
+/** Completes an order when all lines are executed, and reopens it when that ends, unless the user has completed it. */
 export function followExecution(id: string, day: string): void {
   const order = bills.head(id)!
   if (!billGroups.executed.includes(order.kind)) return
@@ -47,15 +47,15 @@ export function followExecution(id: string, day: string): void {
 
 const quantityOf = (units: number, { unitScale }: Pick<BillLine, 'unitScale'>) => round(fromUnits(units) / unitScale, 6)
 
-/** What so many units of the ledger are of a line, and what they leave of it, in its own unit. */
+/** Converts an executed quantity (in ledger units) into the unit of a line, with the quantity that is left open. */
 export const partsOf = (line: Pick<BillLine, 'number' | 'unitScale'>, called: number) => ({
   called: quantityOf(called, line),
   left: quantityOf(Math.max(0, basicUnits(line) - called), line),
 })
 
 /**
- * Tells of each line of a bill how far other bills have carried it out, or taken it back, in the unit of the line.
- * Its cells say how much of each colour and size is open, as far as the open quantity goes.
+ * For each line of an order: the executed and the open quantity in the unit of the line, and the open quantity of each
+ * colour and size. For each line of a delivery: the returned quantity.
  */
 export function progressIn(bill: Pick<Head, 'id' | 'kind' | 'execution'>) {
   const caller = carriedOutBy[bill.kind]
@@ -83,8 +83,8 @@ export function progressIn(bill: Pick<Head, 'id' | 'kind' | 'execution'>) {
 }
 
 /**
- * For each line, a bill that is about to carry it out. Until its audit it has done nothing, and a second one would
- * bring the same again.
+ * For each line of an order, the number of a saved bill that will execute it once it is audited. Another bill for the
+ * same line would deliver the goods twice.
  */
 export function waitingFor({ kind, status, lines }: Kept): Map<string, string> {
   if (status !== billStatus.audited) return new Map()

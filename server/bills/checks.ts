@@ -17,7 +17,7 @@ import { partners } from '../records/partners'
 import { isOwnWarehouse, warehouseName, warehouses, workplaceOf } from '../records/warehouses'
 import type { Facts, Head, LineFacts } from './store'
 
-/** What keeps a bill of any kind from being saved or audited. Some of it the user may accept. */
+/** The checks before any bill is saved or audited. Some refusals can be overridden by the user's consent. */
 
 export const goodsName = (id: string) => text(goods.get(id)?.goodsName)
 export const goodsNames = (ids: string[]) => [...new Set(ids)].map(goodsName).join('、')
@@ -37,14 +37,14 @@ type Places = Partial<Pick<Facts, 'storehouse' | 'outStorehouse'>> & { lines: Pi
 const warehousesOf = ({ storehouse, outStorehouse, lines }: Places) =>
   [storehouse, outStorehouse, ...lines.map((line) => line.storehouse)].flatMap((id) => id || [])
 
-/** Who is kept to some warehouses changes no bill that touches others. */
+/** A user who is restricted to some warehouses may only change a bill if all its warehouses are allowed. */
 export function refuseOtherWarehouses(facts: Places, call: Call): void {
   const isOwn = isOwnWarehouse(call)
   const other = warehousesOf(facts).find((id) => !isOwn(id))
   if (other) throw new Refusal(`没有使用仓库“${warehouseName(other)}”的权限`)
 }
 
-/** He reads a bill that touches one of his warehouses, as a transfer into it does. */
+/** A restricted user may view a bill if at least one of its warehouses is allowed. */
 export function refuseWhollyElsewhere(facts: Places, call: Call): void {
   const { storehouseIds } = workplaceOf(call)
   const named = warehousesOf(facts)
@@ -52,7 +52,7 @@ export function refuseWhollyElsewhere(facts: Places, call: Call): void {
     throw new Refusal('没有使用此仓库的权限')
 }
 
-/** A bill names only what its account book has and what the user may use. Whether that is stopped, its first save asks. */
+/** Refuses a bill whose partner, accounts, goods or warehouses do not exist or are not open to the user. */
 export function checkParties({ sysUserId }: Head, facts: Facts, entries: Entry[], call: Call): void {
   field.id('往来单位', partners)(facts.partner)
   new Set(warehousesOf(facts)).forEach(field.found('仓库', warehouses))
@@ -62,7 +62,7 @@ export function checkParties({ sysUserId }: Head, facts: Facts, entries: Entry[]
   for (const { ledger, subject } of entries) if (ledger === 'account') field.found('账户', moneyAccounts)(subject)
 }
 
-/** Refuses, unless the user has accepted it, a bill that raises a partner's debt, or ours, beyond its limit. */
+/** Refuses a bill that raises a debt beyond the credit limit, unless the user has accepted that. */
 export function checkCredit({ ledger, subject }: Account, rise: number, accepted?: boolean): void {
   if (accepted || rise <= 0 || !isOn('prompt_credit_limit')) return
   const partner = partners.get(subject)
@@ -84,7 +84,7 @@ export function refuseShort(short: string[], consent: Consent): void {
 
 const hasCost = (id: string) => goods.get(id)?.goodsNatureId === nature.goods
 
-/** Where goods come in at their price, a price of nothing is booked only by somebody who has seen it. */
+/** Refuses to book incoming goods at a cost of 0 for a user who cannot see costs. */
 export function refuseUnseenZero({ lines }: { lines: BillLine[] }, { call }: { call: Call }): void {
   if (seesCosts(call.member) || isOn('allow_zero_cost')) return
   const unpriced = lines.filter(({ side, isGive, salePrice }) => side === 'in' && !isGive && !salePrice)
@@ -92,7 +92,7 @@ export function refuseUnseenZero({ lines }: { lines: BillLine[] }, { call }: { c
   if (names) throw new Refusal(`${names}还没有成本价，请由有查看成本价权限的人填写单价后审核`)
 }
 
-/** Refuses to move goods that have no cost, unless the user has accepted it or the account book allows it. */
+/** Refuses to move goods without a known cost, unless the user or the account book allows it. */
 export function refuseWithoutCost(id: string, consent: Consent): void {
   if (consent.allowZeroCost || isOn('allow_zero_cost') || !hasCost(id)) return
   throw new Refusal(`${goodsName(id).replaceAll('，', ',')}的成本价为0，${id}`, refusalCodes.noCost)

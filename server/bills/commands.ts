@@ -20,22 +20,22 @@ import { closingOf, replaceLines } from './saving'
 import { checkSerials } from './serials'
 import { bills, type AnyBill, type Head, type Kept } from './store'
 
-/** The steps of a bill from status to status. Each runs in a transaction: all of it happens, or nothing. */
+/** The commands that change the status of a bill: audit, void, un-audit, red-reverse, complete and terminate. */
 
 const { saved, audited, voided, reversed } = billStatus
 const { open, completed, terminated } = execution
 
 export interface Command<B extends AnyBill = AnyBill> {
-  /** The operation in the menu of the bill's kind. */
+  /** The code of the right in the menu of the bill's kind. */
   right: Operation
-  /** In the process log. */
+  /** The name of the step in the process log. */
   name: string
   allows(bill: Kept<B>): boolean
-  /** Answers what changes in the head, and the lines, when it has given them their prices. */
+  /** Carries the command out. Returns the changes of the head, and the lines if the audit has priced them. */
   run(bill: Kept<B>, occasion: Occasion): Partial<Head<B>> & { lines?: AnyBill['lines'] }
 }
 
-/** What is owed on an audited bill is the rest of its item. */
+/** Updates the open amount and the settlement state of an audited bill from its open item. */
 function followDebt(id: string): void {
   const { amount = 0, rest = 0 } = debtOf(id) ?? {}
   if (!amount) return
@@ -44,7 +44,7 @@ function followDebt(id: string): void {
   bills.change(id, { owed, closingStatus: closingOf(due, owed) })
 }
 
-/** Answers the work that brings up to date the other bills which a posting touches. It outlives the posting. */
+/** Returns a function that updates the other bills which a posting affects. It also works after the posting is gone. */
 function followersOf(posting: number, { time }: Occasion) {
   const [settled, called] = [billsSettledBy(posting), billsCalledBy(posting)]
   return () => {
@@ -89,7 +89,7 @@ export const audit: Command = {
   },
 }
 
-/** An order that was terminated after its audit is taken back with it. */
+/** Voids a bill. For an order that was terminated after its audit, this also erases its posting. */
 export const cancel: Command = {
   right: 'cancel',
   name: '作废',
@@ -138,7 +138,7 @@ export const terminate: Command = {
   run: (_, { time }) => ({ execution: terminated, finished: time.slice(0, 10) }),
 }
 
-/** By the codes under which pages ask for them. */
+/** The commands by the codes that the phone sends. */
 export const statusCommands: Record<number, Command> = {
   [commandCodes.audit]: audit,
   [commandCodes.cancel]: cancel,
@@ -150,7 +150,7 @@ export const executionCommands: Record<number, Command> = {
   [commandCodes.terminate]: terminate,
 }
 
-/** Asks for no right: for the bills that another bill brings about. */
+/** Carries a command out without checking rights, also for bills that another bill generates. */
 export function carryOut<B extends AnyBill>(command: Command<B>, bill: Kept<B>, occasion: Occasion): Kept<B> {
   if (!command.allows(bill)) throw new Refusal(`当前单据状态不能${command.name}`)
   const { lines = bill.lines, ...changes } = command.run(bill, occasion)
@@ -159,7 +159,7 @@ export function carryOut<B extends AnyBill>(command: Command<B>, bill: Kept<B>, 
   return { ...bill, ...bills.head(bill.id), lines } as Kept<B>
 }
 
-/** Gives the command with this code, of the status or of the execution. */
+/** Carries out the command with this code on behalf of a user, after checking his right. */
 export function changeStatus(call: Call, id: unknown, code: number, consent: Consent = {}, time = now()): Kept {
   const command = statusCommands[code] ?? executionCommands[code]
   return carryOut(command, billFor(call, command.right, id), { call, consent, time })

@@ -14,7 +14,7 @@ import { goods } from '../records/goods'
 import { isOwnWarehouse, refuseForeignWarehouse, warehouses } from '../records/warehouses'
 import { goodsName } from './checks'
 
-/** What goods cost in a warehouse, asked and entered when a bill would move them without a cost. */
+/** Reads and sets the cost of goods in a warehouse, when a bill would otherwise move them without a cost. */
 
 const path = '/hmxStorehouseGoods/hmxStorehouseGoods'
 const { costAdjustment } = billTypes
@@ -24,10 +24,10 @@ const place = {
   hmxStorehouseId: field.required(field.id('仓库', warehouses), '请选择仓库'),
 }
 
-/** The cost is that of one unit of the line. */
+/** The entered cost is per unit of the line, not per basic unit. */
 const entered = { ...place, cosrPrice: field.figure('成本价'), unitScale: field.figure('单位比例', { places: 6 }) }
 
-/** Who may not see costs, or not those of this warehouse, learns only whether there is one. */
+/** A user who may not see the cost only learns whether there is one. */
 function knownCosts(call: Call) {
   const isOwn = isOwnWarehouse(call)
   const places = field.list('商品', field.record('商品', place))(call.body)
@@ -45,7 +45,7 @@ const moving = [
 
 const taking: Operation[] = ['verify', 'de-approval', 'red-flush']
 
-/** Whoever audits or takes back bills that move goods is asked what they cost. */
+/** Whether the member may audit, un-audit or red-reverse any bill that moves goods. */
 const movesGoods = ({ member }: { member: Member }) =>
   moving.some((menu) => taking.some((code) => may(member, menu, code)))
 
@@ -62,7 +62,7 @@ function enterCosts(call: Call): void {
   const costs = field.list('商品', field.record('商品', entered))(call.body)
   for (const { hmxGoodsId: goods, hmxStorehouseId: storehouse, cosrPrice, unitScale } of costs) {
     const price = cosrPrice / (unitScale || 1)
-    // A cost that is known is changed by bills alone.
+    // A known cost can only be changed by a bill.
     if (!price || costOf(goods, storehouse) > 0) continue
     checkEntered(call, goods, storehouse, price)
     const move = { line: '', goods, storehouse, number: 0, price, against: accounts.adjustment }

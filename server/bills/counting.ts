@@ -10,15 +10,15 @@ import type { GoodsLine } from './goodsLines'
 import { knownCost } from './prices'
 import { renamedTo } from './serials'
 
-/** How what was counted of a goods differs from what the books hold of it in that warehouse. */
+/** Compares the counted quantity of a goods with its book quantity, also by colour and size and by serial number. */
 
-/** A quantity in basic units, and which pieces these are. */
+/** A quantity in basic units, with its colours and sizes or its serial numbers. */
 type Pieces = Pick<GoodsLine, 'number' | 'attributeOrderInfoRequest' | 'serialNumberList'>
 
-/** Some pieces may be missing while others are found: of another colour, or with another number. */
+/** The differences of one goods. Some pieces can be missing while others, of another colour or number, are surplus. */
 export interface Finding {
   book: number
-  /** Of one basic unit. It may have changed since the goods was written down. */
+  /** The cost per basic unit at the pre-audit. */
   cost: number
   missing: Pieces
   surplus: Pieces
@@ -63,7 +63,7 @@ function bySerials(lines: GoodsLine[]) {
   return { missing: without(present, counted), surplus: without(counted, present) }
 }
 
-/** What numbered pieces still differ in: some may have left, come or got another number since they were counted. */
+/** Drops the differences in serial numbers that other bills have settled since the pre-audit. */
 export function stillDiffering(finding: Finding, { goodsId, hmxStorehouseId }: GoodsLine): Finding {
   const present = new Map(serialsIn(goodsId, hmxStorehouseId).map((serial) => [serial.hmxSerialNumber1, serial]))
   const found = new Set(finding.surplus.serialNumberList.map(({ hmxSerialNumber1 }) => hmxSerialNumber1))
@@ -98,7 +98,7 @@ function findingOf(lines: GoodsLine[]): Finding {
   return { book, cost, missing, surplus }
 }
 
-/** By goods, each with all of its lines together. */
+/** The differences by goods id. All lines of the same goods are counted together. */
 export function findingsOf(lines: GoodsLine[]): Record<string, Finding> {
   const ofGoods: Record<string, GoodsLine[]> = {}
   for (const line of lines) (ofGoods[line.goodsId] ??= []).push(line)

@@ -10,11 +10,11 @@ import { familyOf } from './family'
 import { bills, lineRowWithId, type Kept } from './store'
 import { writeTradeLines, type Trade } from './tradeWire'
 
-/** How far an order has been carried out, and what is open of it. */
+/** The execution view of an order, and its open lines. */
 
 const { salesOrder } = billTypes
 
-/** Each audited bill that calls the order, with what it has carried out and what was open after it, in the order's units. */
+/** The audited bills that execute an order, each with the quantity that it executed and that it left open. */
 function executions(order: Kept<Trade>, call: Call) {
   const kind = carriedOutBy[order.kind]
   const lines = new Map(order.lines.map((line) => [line.id, line]))
@@ -36,7 +36,7 @@ function executions(order: Kept<Trade>, call: Call) {
   })
 }
 
-/** `wanted` tells the lines that are asked for. */
+/** The open lines of these orders; `wanted` selects among their line ids. */
 function openLines(call: Call, orderIds: string[], wanted: (line: string) => boolean = () => true) {
   const ids = [...new Set(orderIds)]
   refuseManyLines(ids)

@@ -4,47 +4,47 @@ import type { Posting } from '../ledger/postings'
 import type { AnyBill, Facts, Head, Kept } from './store'
 
 /**
- * Bills that are alike are a family, and a family is one file in `families/`. It says what is its own; saving,
- * numbering, status, rights, holds, the checks of stock and parties, the process log and browsing are the same for all.
+ * A family is a group of similar bill kinds, defined in one file of `families/`, which holds only what differs.
+ * Saving, numbering, status, rights, reservations, common checks, the process log and browsing are shared.
  */
 
-/** Who gives a command, what he accepts, and when it happens. */
+/** The user who gives a command, what he has consented to, and the time. */
 export interface Occasion {
   call: Call
   consent: Consent
   time: string
 }
 
-/** Answers a request under a path, which these kinds of bills share. */
+/** Handles a request. `kinds` are the kinds of bills that share its path. */
 export type Action = (call: Call, kinds: number[]) => unknown
 
-/** What the user enters of a bill; its number, status and creator are the server's. */
+/** A bill as the user enters it. The server adds its number, status and creator. */
 export type Entered<B extends Bill> = Omit<B, keyof Bill | 'execution'> & Partial<Bill>
 
 export interface Family<B extends AnyBill = AnyBill> {
   kinds: number[]
-  /** By method and name under the path of each kind, as in "GET audit". Most are in `actions.ts`. */
+  /** The request handlers by method and action name, such as "GET audit". Most are in `actions.ts`. */
   actions(kind: number): Record<string, Action>
 
-  /** The type that a save names; needed where several kinds share a path. */
+  /** Reads the bill type from a save request, where several kinds share a path. */
   typeSent?(data: Call['data'], kind: number): unknown
-  /** Reads a save through descriptions. */
+  /** Reads and validates a save request. */
   read(data: Call['data'], kind: number): { bill: Entered<B>; consent?: Consent }
-  /** Puts in what the server knows better: names, units, amounts. The lines have their ids by now. */
+  /** Fills in what the server computes: names, units and amounts. The lines already have their ids. */
   workOut?(bill: B & { kind: number }, from: { call: Call; stored?: Kept<B> }): B
-  /** What lists and reports ask of the bill. Whom and what it names must exist and be open to the user. */
+  /** The columns for lists and reports. The records that they name are checked against the user's rights. */
   facts(bill: B & { kind: number }): Facts
 
-  /** The lines with the prices that only the audit can tell; nothing, when all of them are known. */
+  /** Returns the lines with prices that are only known at the audit, or undefined if none is missing. */
   priceAtAudit?(bill: Kept<B>, occasion: Occasion): B['lines'] | undefined
   checkSave?(bill: Kept<B>, occasion: Occasion): void
   checkAudit?(bill: Kept<B>, occasion: Occasion): void
-  /** What an audit writes. It is also asked of a saved bill, which holds the goods that it is about to take. */
+  /** The ledger rows that the audit writes. A saved bill reserves the goods that its posting would take. */
   posting(bill: Kept<B>): Posting
 
-  /** The head as a page reads it, in a list too. */
+  /** The head of the bill in a reply. */
   writeHead(head: Head<B>, call: Call): object
-  /** The whole bill, as a load, a save and browsing answer it. */
+  /** The whole bill in a reply. */
   write(bill: Kept<B>, call: Call): object
 }
 

@@ -7,7 +7,7 @@ import { refuseManyLines } from './access'
 import { generateFrom } from './generation'
 import { bills } from './store'
 
-/** One bill for each order that the request names under the key, or none at all. */
+/** Generates a bill for each order that the request names. If one fails, none is generated. */
 const generating = (kind: number, orderKind: number, key: string) =>
   needs(billKinds[kind].menu, 'enter', (call) => {
     const numbers = new Set(field.list('订单编号', field.text('订单编号'), 100)(call.data[key]))

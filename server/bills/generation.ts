@@ -13,7 +13,7 @@ import { saveBill } from './saving'
 import { bills, type Kept } from './store'
 import type { Trade } from './tradeWire'
 
-/** A delivery or a receipt that the server writes for what is open of an order. It is saved, and waits for its audit. */
+/** Generates a saved delivery or receipt from the open lines of an order. */
 
 type Order = Kept<Trade>
 
@@ -49,7 +49,7 @@ function openLines(order: Order, kind: number): BillLine[] {
   })
 }
 
-/** What was taken off the whole order is shared by its goods according to their amounts. */
+/** The share of the order's rebate that belongs to these lines, by amount. */
 function rebateOn(lines: BillLine[], { rebate, total }: Order): number {
   const amount = accAddMoreParam(
     lines.map(({ isGive, taxUnitPrice, number }) => (isGive ? 0 : round(accMul(taxUnitPrice, number), 2))),
@@ -57,7 +57,7 @@ function rebateOn(lines: BillLine[], { rebate, total }: Order): number {
   return total && Math.min(rebate, round(accMul(rebate, amount) / total, 2))
 }
 
-/** The prices were agreed with the order; whether the stock may go below zero is asked again at the audit. */
+/** Prices below cost were accepted with the order. Negative stock is checked again at the audit. */
 const consent = { compulsory: true, negativeInventory: true }
 
 export function generateFrom(call: Call, orderKind: number, number: string): Kept {
@@ -75,7 +75,7 @@ export function generateFrom(call: Call, orderKind: number, number: string): Kep
   try {
     return saveBill<Trade>(call, kind, bill, consent)
   } catch (error) {
-    // That refusal only names the goods, for an editor to put into its own words.
+    // The message of this refusal is only a list of goods, to which the bill editors add their own words.
     throw error instanceof Refusal && error.code === refusalCodes.shortStock
       ? new Refusal(`${error.message}库存不足`)
       : error

@@ -17,7 +17,7 @@ import { coded, masking, part, type Sent } from './head'
 import type { MovingLine } from './moves'
 import type { LineFacts } from './store'
 
-/** What every line with goods has, whatever it says of prices: on its way from a page, in the store, and back. */
+/** Reads, completes and writes the fields that all goods lines share, apart from prices. */
 
 export type GoodsLine = MovingLine &
   Pick<
@@ -35,7 +35,7 @@ export type GoodsLine = MovingLine &
     | 'awaitsSerials'
   >
 
-/** Five further columns under one name. */
+/** Describes five numbered fields, such as `extendField1` to `extendField5`. */
 export const fiveOf = <T>(name: string, described: Field<T>) =>
   Object.fromEntries([1, 2, 3, 4, 5].map((number) => [name + number, field.optional(described)]))
 
@@ -61,7 +61,7 @@ const lineFields = {
   ...fiveOf('orderInfoExtendField', field.text('明细扩展属性')),
 }
 
-/** Numbers that come are entered, and those that leave are chosen by their ids. */
+/** Incoming serial numbers are sent as text, outgoing ones as ids. */
 function serialsSent({ serialNumberList, serialNumberId }: Sent, side: Side): SerialNumber[] {
   const entered = field.list('序列号', field.record('序列号', serialFields))(serialNumberList)
   if (side !== 'out') return entered.map((serial) => ({ ...serial, id: undefined }))
@@ -87,7 +87,7 @@ export const linesOf =
     return lines.map(readLine)
   }
 
-/** What is left empty here, `identified` takes from the goods. */
+/** Reads a line. `identified` then fills in what belongs to its goods. */
 export function readGoodsLine(sent: Sent, side: Side): GoodsLine {
   const line = read(lineFields, sent)
   const cells = field.list('颜色尺码', field.record('颜色尺码', cellFields))(sent.attributeOrderInfoRequest)
@@ -127,7 +127,7 @@ function serialsOf(record: KeptGoods, { side, serialNumberList, awaitsSerials }:
   return serials
 }
 
-/** The line with the names and the unit that its goods has. What was counted in a unit stays as much as it was then. */
+/** Fills in the names and the unit of the goods. A saved line keeps the ratio that its unit had then. */
 export function identified<Line extends GoodsLine>(line: Line, former?: GoodsLine): Line {
   const record = field.found('商品', goods)(line.goodsId) as KeptGoods
   const unit = unitOf(record, line)
@@ -144,7 +144,7 @@ export function identified<Line extends GoodsLine>(line: Line, former?: GoodsLin
   }
 }
 
-/** Finds what a line was before this save. */
+/** Returns a lookup for the stored version of a line. */
 export function formerLines<Line extends { id: string }>(stored?: { lines: Line[] }) {
   const lines = new Map(stored?.lines.map((line) => [line.id, line]))
   return ({ id }: { id: string }) => lines.get(id)
@@ -169,7 +169,7 @@ export const goodsFacts = (line: GoodsLine): LineFacts => ({
   source: line.callDocumentId,
 })
 
-/** Each colour and size with what can be used of it, as a list and as the goods with its colours and their sizes. */
+/** The colours and sizes of a line with their usable stock, in both shapes that pages read. */
 function shownCells(
   { id: line, goodsId, hmxStorehouseId, attributeOrderInfoRequest }: GoodsLine,
   usable: ReturnType<typeof usableCells>,
@@ -190,7 +190,7 @@ function shownCells(
   }
 }
 
-/** Shows the lines of a bill with the names, units and stock of today. What the bill holds itself it can use. */
+/** Writes lines into a reply, with present names and units. The usable stock includes the bill's own reservation. */
 export function goodsLineWriter(bill: string, { member }: Call) {
   const usable = askingOnce(usableStock(bill))
   const usableCell = askingOnce(usableCells(bill))

@@ -7,18 +7,18 @@ import { text } from '../core/api'
 import { field, read, type Field } from '../core/input'
 import type { Head } from './store'
 
-/** What the head of every bill has, on its way from a page and back. */
+/** Reads and writes the head fields that all bills share. */
 
 export type Sent = Record<string, unknown>
 
-/** A record of a request whose fields are read one by one. */
+/** A nested record of a request; empty if it is missing. */
 export const part = (sent: unknown): Sent => (typeof sent === 'object' && sent ? (sent as Sent) : {})
 
-/** Many flags say yes with 0. */
+/** Reads the inverted flags, in which "0" means yes. */
 export const zeroIsYes: Field<boolean> = (sent) => sent === true || text(sent) === '0'
 export const yesAsZero = (flag: boolean) => (flag ? '0' : '1')
 
-/** Shows a figure, unless it is to be hidden. */
+/** Returns a function that replaces figures by asterisks if `hidden` is set. */
 export const masking = (hidden: boolean) => (figure: unknown) => (hidden ? hiddenFigure : figure)
 export type Mask = ReturnType<typeof masking>
 
@@ -53,13 +53,13 @@ const consentFields = { negativeInventory: field.flag('负库存确认'), compul
 export interface HeadNames {
   date: string
   status: string
-  /** `isReplacementOrder`, `createName` and `orderNumber` where none is named. */
+  /** Field names; the defaults are `isReplacementOrder`, `createName` and `orderNumber`. */
   backDated?: string
   creator?: string
   number?: string
 }
 
-/** The extension fields travel at the top of the body, which may be the head itself. */
+/** Reads the head. The extension fields are in the body, which may be the same record. */
 export function readHead(head: Sent, body: Sent, { date, backDated = 'isReplacementOrder' }: HeadNames): Partial<Bill> {
   return {
     ...read(headFields, head),
@@ -72,7 +72,7 @@ export function readHead(head: Sent, body: Sent, { date, backDated = 'isReplacem
 
 export const readConsent = (head: Sent): Consent => read(consentFields, head)
 
-/** A code or an id, and beside it what it stands for. */
+/** A code or id together with its display text in the field `…_dictText`. */
 export const coded = (name: string, value: unknown, words: string) => ({ [name]: value, [`${name}_dictText`]: words })
 
 export function shownHead(head: Head, names: HeadNames) {

@@ -10,7 +10,7 @@ import type { Invoice, InvoiceEntry } from './invoices'
 import { bills } from './store'
 import { hidesPrices, type Trade } from './tradeWire'
 
-/** An invoice as a page reads it. What it says itself everybody may read; what the receipts cost, not. */
+/** Writes an invoice into a reply. Prices from purchase receipts are hidden from users who may not see costs. */
 
 export const entryPrices = ['goodsPrice', 'salePrice', 'discountedUnitPrice', 'discountAmount', 'discountAfterPrice']
 
@@ -29,7 +29,7 @@ export function writeInvoiceHead(invoice: Invoice) {
   }
 }
 
-/** Beside each entry stands what the other invoices have covered, and what they leave to this one. */
+/** The whole invoice. Each entry also has the amount of other invoices and the amount that is left. */
 export function writeInvoice(invoice: Invoice, call: Call) {
   const mask = masking(hidesPrices(call, invoiceKinds[invoice.type].covers))
   const ids = new Set(invoice.entries.map(({ bill }) => bill))

@@ -5,10 +5,10 @@ import { invoicedByLine } from '../ledger/invoiced'
 import type { Kept } from './store'
 import type { Trade } from './tradeWire'
 
-/** How much of a receipt or a delivery, and of each of its lines, can be invoiced. In the units of the ledger. */
+/** The amount of a receipt or delivery, and of each line, that can still be invoiced, in ledger units. */
 
 export interface Invoiceable {
-  /** After the rebate, with its tax. */
+  /** The amount after the rebate, with tax. */
   whole: number
   tax: number
   invoiced: number
@@ -16,7 +16,7 @@ export interface Invoiceable {
 
 export const openOf = ({ whole, invoiced }: Invoiceable) => whole - invoiced
 
-/** What a line comes to after its discount and before its tax, in yuan. */
+/** The amount of a line after discount, without tax, in yuan. */
 export const discounted = ({ isGive, allPrice, taxPrice }: BillLine) =>
   isGive ? 0 : accSubMoreParam([allPrice, taxPrice])
 
@@ -28,8 +28,8 @@ function afterRebate({ allPrice, taxPrice }: BillLine, rebate: number) {
 }
 
 /**
- * What is invoiced of the bill as a whole counts for its lines as far as they are open, so that nothing is offered a
- * second time in the other way. One invoice can be left out: the one that is being looked at.
+ * Bills can be invoiced as a whole or by line. Amounts for the whole bill also count for its lines, so that nothing is
+ * offered twice. `without` excludes the invoice that is being edited.
  */
 export function invoiceableOf({ id, lines, rebate }: Kept<Trade>, without = '') {
   const byLine = invoicedByLine(id, without)
@@ -44,6 +44,6 @@ export function invoiceableOf({ id, lines, rebate }: Kept<Trade>, without = '') 
   const parts = new Map<string, Invoiceable>(
     own.map((line, index) => [lines[index].id, { ...line, invoiced: line.invoiced + shares[index] }]),
   )
-  /** The whole bill unless a line is named; nothing of a line that is gone. */
+  /** Looks up the whole bill or one line. A deleted line has nothing to invoice. */
   return (line = ''): Invoiceable => (line ? (parts.get(line) ?? { whole: 0, tax: 0, invoiced: 0 }) : bill)
 }

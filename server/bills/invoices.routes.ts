@@ -7,7 +7,7 @@ import { invoices } from './invoices'
 import { writeInvoice } from './invoiceWire'
 import { invoiceFor, invoiceSide, saveInvoice, voidInvoice } from './invoicing'
 
-/** The right depends on whether an invoice came in or went out, so each answer asks for it. */
+/** Input and output invoices have separate rights, so each handler checks the right itself. */
 
 const save = anyMember((call) => writeInvoice(saveInvoice(call, call.data), call))
 

@@ -8,7 +8,7 @@ import { invoiceableOf, openOf } from './invoiceable'
 import { bills } from './store'
 import type { Trade } from './tradeWire'
 
-/** Invoices are kept as documents; what lists and reports ask of them and of their entries stands in columns. */
+/** Stores invoices as documents, with separate columns for lists and reports. */
 
 const listed = `date TEXT NOT NULL, partner TEXT NOT NULL, handler TEXT NOT NULL, type INTEGER NOT NULL,
   invoiceType TEXT NOT NULL, voided INTEGER NOT NULL, amount INTEGER NOT NULL`
@@ -28,11 +28,11 @@ layOut(`
 
 export interface InvoiceEntry {
   bill: string
-  /** Empty where the bill is invoiced as a whole. */
+  /** Empty if the whole bill is invoiced. */
   line: string
   amount: number
   taxAmount: number
-  /** As the bill stood then: once the invoice is void, the bill may change. */
+  /** A copy of the bill's data at that time, since the bill may change once the invoice is void. */
   about: { taxRate?: number; [field: string]: unknown }
 }
 
@@ -55,7 +55,7 @@ export interface Invoice extends TaxSplit {
   entries: InvoiceEntry[]
 }
 
-/** Every entry tells what is open of its bill or line after all invoices. */
+/** Updates the open amount that is stored with each entry of the same bills. */
 function followInvoiced(id: string): void {
   const partOf = invoiceableOf(bills.get<Trade>(id)!)
   const named = sql('SELECT DISTINCT line FROM invoice_entry WHERE bill = ?').all(id) as { line: string }[]
@@ -76,7 +76,7 @@ function writeRows(invoice: Invoice): void {
   )
 }
 
-/** SQL for whether a user who is kept to some warehouses finds an invoice: it must cover no bill of another. */
+/** SQL condition: a restricted user only sees invoices whose bills are all in his warehouses. */
 export const inWorkplace = `:workplace IS NULL OR NOT EXISTS (
   SELECT 1 FROM invoice_entry CROSS JOIN bill ON bill.id = invoice_entry.bill
   WHERE invoice_entry.invoice = invoice.id AND bill.storehouse NOT IN (SELECT value FROM json_each(:workplace)))`
@@ -87,11 +87,11 @@ export const invoices = {
     return row && JSON.parse(row.doc)
   },
 
-  /** The invoice that the phone has sent under this name before. */
+  /** Finds an invoice by the draft name that the phone gave it, to recognise a repeated request. */
   drafted: (draft: string): Invoice | undefined =>
     invoices.get(figure("SELECT id FROM invoice WHERE draft = ? AND draft <> ''", draft)),
 
-  /** In the order in which they were written. */
+  /** The ids in the order of creation. */
   ids(type: number, workplace?: string[]): number[] {
     const found = sql(`SELECT json_group_array(id) AS ids FROM (
       SELECT id FROM invoice WHERE type = :type AND (${inWorkplace}) ORDER BY id)`)

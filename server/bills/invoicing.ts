@@ -24,7 +24,7 @@ import { refuseStoppedHandler } from './stopped'
 import { bills, count, type Kept } from './store'
 import type { Trade } from './tradeWire'
 
-/** Registering an invoice and voiding it. More may be invoiced than is open; the reports show it. */
+/** Saves and voids invoices. Invoicing more than is open is allowed, and visible in the reports. */
 
 export const invoiceSide = field.oneOf('发票类别', Object.values(invoiceSides))
 
@@ -68,7 +68,7 @@ function coveredBill(id: string, { type, hmxCompanyId }: InvoiceHead, call: Call
   return { bill, partOf: invoiceableOf(bill) }
 }
 
-/** A page that does not name the line means the first one of its goods. */
+/** Finds the line of a bill that an entry covers. Without a line id, it is the first line of the goods. */
 function coveredLine({ lines, orderNumber }: Kept<Trade>, { orderInfoId, goodsId }: SentEntry): BillLine {
   const line = lines.find((one) => (orderInfoId ? one.id === orderInfoId : one.goodsId === goodsId))
   if (!line) throw new Refusal(`单据${orderNumber}没有所选的商品`)
@@ -102,7 +102,7 @@ function entriesOf(sent: SentEntry[], head: InvoiceHead, call: Call): InvoiceEnt
   })
 }
 
-/** Pages sum the tax of whole bills from the entries: one that was typed is divided among them, and so it stays. */
+/** Splits a typed tax amount among the entries, because the page shows the sum of the entries as the tax. */
 function sharingTax(entries: InvoiceEntry[], tax: number): InvoiceEntry[] {
   const taxed = entries.some(({ taxAmount }) => taxAmount)
   const weights = entries.map(({ taxAmount, amount }) => toUnits(taxed ? taxAmount : amount))
@@ -124,7 +124,7 @@ function moneyOf(body: Sent, head: InvoiceHead, call: Call) {
   return { ...splitByRates(rated, places), entries }
 }
 
-/** The invoice with which the user may do this. */
+/** Finds an invoice and checks the user's right to it. */
 export function invoiceFor(call: Call, right: Operation, id: unknown): Invoice {
   const invoice = field.found('发票', invoices)(id)
   demand(call, invoiceKinds[invoice.type].menu, right)
@@ -135,7 +135,7 @@ export function invoiceFor(call: Call, right: Operation, id: unknown): Invoice {
 
 function storedFor(call: Call, body: Sent, { type, draft }: InvoiceHead): Invoice | undefined {
   if (!body.id) demand(call, invoiceKinds[type].menu, 'enter')
-  // The answer to a first request may have been lost on its way: the second one means the same invoice.
+  // If the reply to the first request was lost, the phone sends it again with the same draft name.
   const stored = body.id ? invoiceFor(call, 'edit', body.id) : invoices.drafted(draft)
   if (!stored) return
   if (stored.voided || stored.type !== type) throw new Refusal('当前状态不支持修改操作！')

@@ -1,28 +1,28 @@
 import { billStatus } from '@rules/bill/types'
 import { sql } from '../core/database'
 
-/** What is missing leaves the choice of lines as it is. */
+/** Search conditions; missing ones match everything. */
 interface Wanted {
   goods: string
   kind: number
-  /** Passes over lines at a price of 0. */
+  /** Skip lines with a price of 0. */
   priced?: boolean
   partner?: string
   from?: string
   to?: string
 }
 
-/** The figures are in units of the ledger, the quantity in basic units. */
+/** Figures in ledger units, the quantity in basic units. */
 interface LastLine {
   id: string
   bill: string
   partner: string
   number: number
-  /** After the discount, without the tax. */
+  /** The amount after discount, without tax. */
   net: number
 }
 
-/** The newest line of an audited bill, but for gifts. */
+/** Finds the newest line of an audited bill, without gifts. */
 export function lastLine({
   goods,
   kind,

@@ -1,7 +1,7 @@
 import type { Call } from '../core/api'
 import { collection } from '../core/collection'
 
-/** Who did what with a bill, step by step. */
+/** The process log of a bill. */
 
 interface Step {
   orderId: string

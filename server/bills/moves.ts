@@ -8,7 +8,7 @@ import type { Move } from '../ledger/movements'
 import type { Posting } from '../ledger/postings'
 import type { SerialMove } from '../ledger/serials'
 
-/** How the goods of a bill's lines come and leave: as quantities, by colour and size, and by serial number. */
+/** Turns goods lines into stock movements, with colours and sizes and serial numbers. */
 
 export type MovingLine = Pick<
   BillLine,
@@ -25,7 +25,7 @@ export type MovingLine = Pick<
 
 export const movesStock = ({ side, goodsNatureId }: MovingLine) => side !== 'none' && goodsNatureId !== nature.service
 
-/** The quantity as the ledgers count it. */
+/** The quantity in ledger units of the basic unit. */
 export const basicUnits = ({ number, unitScale }: Pick<BillLine, 'number' | 'unitScale'>) =>
   toUnits(accMul(number, unitScale))
 
@@ -51,7 +51,7 @@ const serialsOf = (line: MovingLine): SerialMove[] =>
     remark: text(serial.hmxSerialNumberRemark),
   }))
 
-/** In the order of the lines. `valued` says of each what it is worth and what takes the other side, where it must. */
+/** The movements in the order of the lines. `valued` adds the value and the account of the counter-entry. */
 export function goodsMoved<Line extends MovingLine>(
   lines: Line[],
   valued: (line: Line) => Partial<Move>,

@@ -4,12 +4,12 @@ import { accounts, type Account, type Ledger } from '../ledger/entries'
 import { fromUnits } from '../ledger/figures'
 import { findItem, openItems, type Item } from '../ledger/items'
 
-/** What each kind of settlement writes off, and the debts that it finds open. */
+/** The open items that each kind of settlement can settle. */
 
 interface SettlementKind {
   party: 'partner' | 'carrier'
   discount: Account
-  /** The debts that it settles, with the sign under which each is listed. A prepayment joins the first. */
+  /** The ledgers and item types that it settles, with the sign for the list. A prepayment is booked in the first. */
   debts: { ledger: Ledger; type?: number; sign: number }[]
 }
 
@@ -57,7 +57,7 @@ export type OpenBill = Omit<WriteOff, 'id' | 'thisPrice'> & { sysUserId: string 
 
 const holds = ({ type }: Debt, itemType: number) => !type || type === itemType
 
-/** None where the kind does not settle items of this type. */
+/** The matching debt, or undefined if the settlement does not settle items of this type. */
 export const debtFor = (kind: number, itemType: number) =>
   settlementKinds[kind].debts.find((debt) => holds(debt, itemType))
 
@@ -75,7 +75,7 @@ const asOpenBill = ({ bill, type, number, date, handler, whole, rest }: Item, de
   surplusPrice: fromUnits(debt.sign * rest + 0),
 })
 
-/** Oldest first. A bill without a handler is everybody's to settle. */
+/** The open items of a party, oldest first. Items without a handler are listed for every handler. */
 export const openBills = (kind: number, party: string, handler = ''): OpenBill[] =>
   settlementKinds[kind].debts
     .flatMap((debt) => openItems(debt.ledger, party).map((item) => ({ item, debt })))
@@ -83,7 +83,7 @@ export const openBills = (kind: number, party: string, handler = ''): OpenBill[]
     .sort(({ item: one }, { item: other }) => one.date.localeCompare(other.date) || one.id - other.id)
     .map(({ item, debt }) => asOpenBill(item, debt))
 
-/** How a bill of the party stands now, also when nothing is left of it. */
+/** Finds one item of a party, even if it is fully settled. */
 export function findOpenBill(kind: number, party: string, line: Pick<WriteOff, 'documentOrderId' | 'orderType'>) {
   const debt = debtFor(kind, line.orderType)
   const item = debt && findItem(debt.ledger, party, { bill: line.documentOrderId, type: line.orderType })

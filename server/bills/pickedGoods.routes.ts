@@ -8,19 +8,19 @@ import { attributesOf, attributeTexts } from '../records/attributes'
 import { goods, stockSeenBy, units } from '../records/goods'
 import { isOwnWarehouse, warehouseName, warehouses, workplaceOf } from '../records/warehouses'
 
-/** What a bill asks about a goods while it is picked: stock, cost, colours and sizes. */
+/** Stock, cost, colours and sizes of a goods, for the goods picker and the lines of a bill. */
 
 const path = '/hmxGoods/hmxGoods'
 const picked = field.found('商品', goods)
 const place = field.id('仓库', warehouses)
 
-/** For a bill, the stock is what can be used. */
+/** The usable stock; reserved goods do not count. */
 function numberIn({ data, member }: Call) {
   const { useNumber } = stockSeenBy(member, picked(data.goodsId).id, place(data.storehouseId))
   return { number: useNumber, useNumber }
 }
 
-/** Pages name every warehouse that is in use. */
+/** The cost of a goods in each warehouse that the request names. */
 function costsIn(call: Call) {
   const { id } = picked(call.data.goodsId)
   const named = field.list('仓库', place)(call.data.storehouseIds).filter(isOwnWarehouse(call))
@@ -28,8 +28,8 @@ function costsIn(call: Call) {
 }
 
 /**
- * Every colour in every size, with what lies of it in the warehouse, or in all that are open to the user.
- * A deleted one is offered as long as some of it lies there, and to a line that has it already.
+ * All combinations of colour and size with their usable stock, in one warehouse or in all that the user may see.
+ * A deleted colour or size is still offered while it has stock, and to a line that already uses it.
  */
 function colorsAndSizes({ data, member }: Call) {
   const storehouse = place(data.storeId)

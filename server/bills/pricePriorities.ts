@@ -6,12 +6,12 @@ import { goods, type KeptGoods } from '../records/goods'
 import { partners } from '../records/partners'
 import { presetBid, priceSources, type Question } from './priceSources'
 
-/** In which order the account book asks the sources of prices and discounts, and what the first of them answers. */
+/** The order in which the sources of prices and discounts are tried (价格优先级), and the first answer. */
 
 export const [on, off] = ['0', '1']
 const purchasePrices = 2
 
-/** Only what the user has saved. */
+/** Only changed settings are stored. */
 export const priorities = collection<{ source: string; status: string; idx: number }>('price_priority', ['source'])
 keepThroughReset('price_priority')
 
@@ -36,7 +36,7 @@ export function firstAnswer(configType: number, question: Question) {
   return null
 }
 
-/** What a new line of a purchase starts with, for one of its units; 0 where nothing is known. */
+/** The proposed price of a new purchase line, per unit of the line; 0 if none is known. */
 export function usualPurchasePrice(
   { goodsId, unit_id, hmxStorehouseId: storehouse }: BillLine,
   supplier: string,

@@ -7,17 +7,17 @@ import type { KeptGoods } from '../records/goods'
 import { lastLine } from './lastLine'
 import { bills } from './store'
 
-/** Where the price and the discount of a new line can come from. */
+/** The sources of prices and discounts for new lines. */
 
 export interface Question {
   goods: KeptGoods
   partner?: { id: string; setPrice?: string; setDiscountPrice?: string }
   storehouse: string
-  /** That of the line, once it has one. */
+  /** The unit of the line, if it has one already. */
   unit?: GoodsUnit
 }
 
-/** A rate in per cent, or a price for the basic unit with that of the unit in which the line is to be counted. */
+/** A discount in per cent; or a price per basic unit, together with the price per unit of the line. */
 interface Answer {
   val: number
   unitAuxiliary?: string
@@ -26,9 +26,9 @@ interface Answer {
 
 interface Source {
   name: string
-  /** Passed over until the user switches it on. */
+  /** Switched off by default. */
   off?: boolean
-  /** A value of 0 counts as none. */
+  /** An answer of 0 counts as no answer. */
   answer(question: Question): Answer | undefined
 }
 
@@ -43,14 +43,14 @@ const perBasicUnit = (val: number, { unit, scale }: GoodsUnit): Answer => ({
   valAuxiliary: round(accMul(val, scale), 4),
 })
 
-/** The line of the partner, or of anybody. Without a partner there is none of his. */
+/** The last line with this goods, of this partner or of any. */
 function lastTerms({ goods, partner }: Question, kind: number, whose: 'own' | 'any') {
   if (whose === 'own' && !partner) return undefined
   const last = lastLine({ goods: goods.id, kind, priced: true, partner: whose === 'own' ? partner!.id : '' })
   return last && bills.line<BillLine>(last.bill, last.id)
 }
 
-/** A line that has no unit yet is offered the one of that time. */
+/** The last price. A line without a unit also takes the unit of that time. */
 const lastPrice = (kind: number, whose: 'own' | 'any') => (question: Question) => {
   const line = lastTerms(question, kind, whose)
   if (!line) return undefined
@@ -63,7 +63,7 @@ const lastDiscount = (kind: number, whose: 'own' | 'any') => (question: Question
   return line && { val: line.discountRate }
 }
 
-/** A pack may have a price of its own, also where the basic unit has none. */
+/** A price from the goods record. Each unit can have its own. */
 function listPrice(question: Question, price: UnitPrice): Answer {
   const unit = unitOf(question)
   const [basic, own] = [question.goods.goodsManyNorms[0], unit].map((row) => Number(row[price]) || 0)
@@ -78,7 +78,7 @@ function partnersPrice(question: Question) {
   return price && listPrice(question, price)
 }
 
-/** Either a rate of the partner's own, or one of the two that each goods has. */
+/** The discount of the partner, or the customer or supplier discount of the goods. */
 function partnersDiscount(question: Question) {
   const preset = question.partner?.setDiscountPrice
   const ofGoods = preset === 'discountRatioOne' || preset === 'discountRatioTwo'
@@ -93,13 +93,13 @@ const cost: Source = {
     perBasicUnit(round(stockOf(question.goods.id, question.storehouse).costPrice, 8), unitOf(question)),
 }
 
-/** Bills of finished goods take a price as it comes, whatever their line is counted in. */
+/** Answers the price per unit of the line, because finished goods receipts do not convert it themselves. */
 const forTheLine = ({ name, answer }: Source): Source => ({
   name,
   answer: (question) => ({ val: answer({ ...question, unit: unitOf(question) })?.valAuxiliary ?? 0 }),
 })
 
-/** By the number of their setting, in the order in which a new account book asks them. */
+/** The sources by the number of their setting, in their default order. */
 export const priceSources: Record<number, { showsCosts?: boolean; sources: Source[] }> = {
   1: {
     sources: [

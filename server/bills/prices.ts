@@ -11,7 +11,7 @@ import { fiveOf, formerLines, goodsFacts, goodsLineWriter, identified, readGoods
 import { yesAsZero, zeroIsYes, type Mask, type Sent } from './head'
 import { bills, lineRowWithId, type LineFacts } from './store'
 
-/** Goods lines with a price, a discount and a tax. */
+/** Reads, checks and writes goods lines with price, discount and tax. */
 
 const priceFields = {
   discountUnitPrice: field.figure('折扣单价'),
@@ -35,23 +35,23 @@ export const readPricedLine = (sent: Sent, side: Side): BillLine => ({
   ...{ goodsManyNorms: [], useNumber: 0, taxPrice: 0, allPrice: 0 },
   salePrice: field.figure('单价')(sent.goodsPrice ?? sent.salePrice),
   discountRate: field.optional(field.figure('折扣率'))(sent.discountRate) ?? 100,
-  // Purchase orders send the one, receipts the other, and what a page does not set comes back as it was read.
+  // Purchase orders send `isGive`, receipts send `isGift`. A page returns the other one unchanged.
   isGive: zeroIsYes(sent.isGive ?? sent.isGift),
 })
 
 const prices = ['salePrice', 'discountRate', 'discountUnitPrice', 'taxRate', 'taxUnitPrice'] as const
 
-/** A whole unit of money where the account book counts so, else a cent. */
+/** The decimal places that the account book keeps for a price or an amount: 0 or 2. */
 export const placesOf = (code: 'price' | 'unit_price') => (parameter(code) === '0' ? 0 : 2)
 
-/** A price may be typed on either side of the discount and of the tax; the others then follow by a rounded division. */
+/** Checks that the prices before discount, after discount and with tax fit together, allowing for rounding. */
 function checkTerms(line: BillLine, step: number): void {
   const { goodsName, salePrice, discountRate, discountUnitPrice, taxRate, taxUnitPrice, unitScale } = line
   if (!prices.every((price) => line[price] >= 0 && line[price] <= largestFigure))
     throw new Refusal(`${goodsName}的单价不正确`)
-  // A whole price may stem from a time when the account book knew no others.
+  // A whole number may have been rounded while the account book kept no decimals.
   const rounded = (price: number) => (Number.isInteger(price) ? 1 : step)
-  // What was agreed on for a piece is rounded as often as there are pieces in the unit.
+  // A price per piece that is scaled to a larger unit multiplies its rounding error.
   const follows = (price: number, from: number, rate: number) =>
     Math.abs(price - (from * rate) / 100) <= rounded(price) * Math.max(1, unitScale) * (1 + rate / 100)
   if (!follows(discountUnitPrice, salePrice, discountRate) || !follows(taxUnitPrice, discountUnitPrice, 100 + taxRate))
@@ -67,11 +67,11 @@ function sourceLine({ callDocumentId, copiedId = '', goodsId }: BillLine): BillL
   return source && 'salePrice' in source ? source : undefined
 }
 
-/** What has never lain in this warehouse costs what it does in the others. */
+/** The cost per basic unit in the warehouse, else in the others. */
 export const knownCost = ({ goodsId, hmxStorehouseId }: Pick<BillLine, 'goodsId' | 'hmxStorehouseId'>) =>
   costOf(goodsId, hmxStorehouseId) || stockOf(goodsId).costPrice
 
-/** Whether the price is the one that a page proposes by itself: that of the called line, or what the unit sells for. */
+/** Whether the price is only the page's proposal: that of the called-in line, or the retail price of the unit. */
 export function isProposed(line: BillLine): boolean {
   const { salePrice, unitScale, unit_id } = line
   const { goodsManyNorms } = goods.get(line.goodsId) as KeptGoods
@@ -87,8 +87,8 @@ export function isProposed(line: BillLine): boolean {
 type UsualPrice = (line: BillLine) => number
 
 /**
- * Discounts and taxes are entered by everybody.
- * The price under them stays, or is that of the called or copied line, else the usual one, else the cost.
+ * Sets the price of a line whose user may not see prices. It is the stored price, that of the called-in or copied line,
+ * the usual price, or the cost, whichever is found first. Discount and tax are taken from the request.
  */
 function withKnownPrice(line: BillLine, former?: BillLine, usualPrice?: UsualPrice): BillLine {
   const { goodsId, unitScale, discountRate, taxRate } = line
@@ -107,7 +107,7 @@ function withKnownPrice(line: BillLine, former?: BillLine, usualPrice?: UsualPri
   return { ...line, ...results, salePrice, discountUnitPrice, taxUnitPrice }
 }
 
-/** The lines with their amounts. Where prices are hidden from the user, he sets none either. */
+/** Computes the amounts of the lines. A user who may not see prices cannot set them either. */
 export function pricedLines(
   lines: BillLine[],
   stored: { lines: BillLine[] } | undefined,
@@ -140,7 +140,7 @@ export const pricedFacts = (line: BillLine): LineFacts => ({
   gift: line.isGive,
 })
 
-/** The results of formulas count with the prices. */
+/** Writes lines into a reply. The results of formulas are hidden together with the prices. */
 export function pricedLineWriter(bill: string, call: Call, mask: Mask) {
   const shownGoods = goodsLineWriter(bill, call)
   return (line: BillLine) => {

@@ -20,22 +20,22 @@ import { costMask, namedWarehouse } from './stockBills'
 import type { Head } from './store'
 import { workOutLines, type Work, type WorkLine } from './works'
 
-/** Materials go into production and some come back from it; finished goods come out of it. */
+/** Shared by pickings, material returns and finished goods receipts. */
 
 export interface Production {
   names: HeadNames & { storehouse: string; department: string; lines: string; total: string }
-  /** What its warehouse is called, and the action that reads it. */
+  /** The name of the warehouse in refusals, and the action that reads the bill. */
   warehouse: string
   load: string
-  /** The way that its goods go, and the kind of bill that its lines call. */
+  /** The direction of the goods, and the kind of bill that can be called in. */
   side: Side
   calls: number
   readLine(sent: Sent, storehouse: string): WorkLine
-  /** Without it they move at what they cost in their warehouse. */
+  /** The value of a movement. By default goods move at average cost. */
   valued?(line: WorkLine, call?: Link): Partial<Move>
 }
 
-/** A line that names no warehouse lies in that of its bill. */
+/** Gives a line without a warehouse that of its bill. */
 export const inWarehouse = (line: WorkLine, usual: string) => ({
   ...line,
   hmxStorehouseId: line.hmxStorehouseId || usual,
@@ -74,7 +74,7 @@ function postingOf({ lines }: Work, { calls, valued }: Production): Posting {
   return { ...moved, links }
 }
 
-/** All of such a family but its kind, and the shape in which it travels. */
+/** Builds the family from what its kinds have of their own. */
 export const producing = (own: Production) =>
   ({
     workOut: workOutLines,

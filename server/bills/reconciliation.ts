@@ -1,7 +1,7 @@
 import { staff } from '../access/books'
 import { layOut, sql } from '../core/database'
 
-/** The marks with which a user tells that he has gone through a debt with the partner or the carrier. They block nothing. */
+/** Reconciliation marks (对账标记): the user has checked a debt with the partner or carrier. They block nothing. */
 
 layOut(`CREATE TABLE IF NOT EXISTS reconciled (
   record TEXT PRIMARY KEY, time TEXT NOT NULL, user TEXT NOT NULL
@@ -9,14 +9,14 @@ layOut(`CREATE TABLE IF NOT EXISTS reconciled (
 
 type Party = 'partner' | 'carrier'
 
-/** A partner's bill has one mark. A carrier's has one for each of its debts, which are listed apart. */
+/** A partner has one mark for each bill. A carrier has one for each debt type, as they are listed apart. */
 const marked = { partner: ['subject', 'bill'], carrier: ['subject', 'bill', 'type'] }
 
-/** The id of the mark that belongs to a row of the entries or the items. */
+/** The id of the mark that belongs to a ledger row. */
 export const recordOf = (party: Party, row: Record<string, unknown>) =>
   [party, ...marked[party].map((column) => row[column])].join('-')
 
-/** SQL for whether such a row is marked. */
+/** SQL condition: the row has a reconciliation mark. */
 export const isReconciled = (party: Party) =>
   `(${[`'${party}'`, ...marked[party]].join(" || '-' || ")}) IN (SELECT record FROM reconciled)`
 
@@ -37,7 +37,7 @@ export function setMark(record: string, mark?: { time: string; user: string }): 
   if (mark) sql('INSERT INTO reconciled (record, time, user) VALUES (?, ?, ?)').run(record, mark.time, mark.user)
 }
 
-/** What was gone through is no longer what the bill says. */
+/** Deletes the marks of a bill whose content has changed. */
 export function dropMarks(bill: string): void {
   sql(
     "DELETE FROM reconciled WHERE record GLOB 'partner-*-' || :bill OR record GLOB 'carrier-*-' || :bill || '-*'",

@@ -11,7 +11,7 @@ import { suggest, type Suggestion } from './replenishment'
 const menu = '智能补货'
 const path = '/smartReplenishment'
 
-/** What each user's last analysis has found. */
+/** The suggestions of each user's last analysis. */
 const suggestions = collection<Suggestion & { userId: string }>('suggestion', ['userId,companyId,goodsId'])
 
 const fields = {
@@ -35,7 +35,7 @@ function analyse(call: Call) {
   return true
 }
 
-/** Of a supplier and a category, in the order of the goods. */
+/** The stored suggestions for a supplier and a category. */
 function kept({ data, user }: Call) {
   const goodsId = goods.ids({ match: goodsInStock(data.goodsTypeIds) })
   return suggestions.find({ userId: user.id, goodsId, ...(data.companyId ? { companyId: text(data.companyId) } : {}) })

@@ -9,10 +9,10 @@ import type { KeptGoods } from '../records/goods'
 import { limitsOf } from '../records/stockLimits'
 import { lastLine } from './lastLine'
 
-/** How much of a goods should be bought, from whom, and at what price. Everything is counted in basic units. */
+/** Suggests what to buy, from whom and at what price. All quantities are in basic units. */
 
 interface Conditions {
-  /** Up to 1 the lower limit, 2 the upper one, 3 the first piece. */
+  /** Fill up to 1 the lower stock limit, 2 the upper one, 3 above zero. */
   replenishmentType: 1 | 2 | 3
   isConsiderPending: boolean
   isConsiderPendingOrder: boolean
@@ -20,12 +20,12 @@ interface Conditions {
   purchasePriceEnd: string
   /** Empty for all warehouses together. */
   storehouseId: string
-  /** Only goods that this supplier has delivered. */
+  /** Limits the goods to those that this supplier has delivered. */
   companyId: string
 }
 
 const { purchaseOrder, receipt, salesOrder, transfer, plan, finishedGoods } = billTypes
-/** Receipts, returns and exchanges, overflows, other goods in, disassemblies, returned materials and finished goods. */
+/** The kinds of bills whose incoming lines count as expected stock while they are saved. */
 const bringing = [
   billTypes.receipt,
   billTypes.purchaseExchange,
@@ -38,7 +38,7 @@ const bringing = [
   billTypes.finishedGoods,
 ]
 
-/** What saved bills are about to bring, and what orders still expect, in units of the ledger. */
+/** The quantity that saved bills and open orders will bring in, in ledger units. */
 function underWay(goods: string, storehouse: string) {
   const open = (kind: number) =>
     `total(max(0, number - executed)) FILTER (WHERE kind = ${kind} AND status = ${billStatus.audited} AND execution = ${execution.open})`
@@ -65,7 +65,7 @@ const calledOfOrders = (goods: string, storehouse: string) =>
     storehouse,
   )
 
-/** The lines of a saved transfer lie where they leave; its head says where they go. */
+/** The quantity that saved transfers will bring in. Their lines name the warehouse that the goods leave. */
 const transferredTo = (goods: string, storehouse: string) =>
   figure(
     `SELECT sum(line.number) FROM line INDEXED BY line_goods JOIN bill ON bill.id = line.bill
@@ -83,7 +83,7 @@ function quantitiesOf(record: KeptGoods, conditions: Conditions) {
   const ordered = bought + planned - sold
   const twice = isConsiderPending && isConsiderPendingOrder ? calledOfOrders(record.id, storehouseId) : 0
   const expected = toUnits(number) + (isConsiderPending ? pending : 0) + (isConsiderPendingOrder ? ordered : 0) - twice
-  // What is sold out lacks one piece; a remainder of less than one is not nothing.
+  // For "above zero", goods that are sold out need one piece, and any remainder is enough.
   const target = { 1: limits.miniStock, 2: limits.highStock, 3: expected > 0 ? 0 : 1 }[replenishmentType]
   return {
     ...limits,
@@ -98,7 +98,7 @@ function quantitiesOf(record: KeptGoods, conditions: Conditions) {
   }
 }
 
-/** Nothing for a goods of which there is enough. One that was only ever made is to be made again. */
+/** The suggestion for a goods, or undefined if there is enough. Goods that were only ever produced have no supplier. */
 export function suggest(record: KeptGoods, conditions: Conditions) {
   const { missing, ...quantities } = quantitiesOf(record, conditions)
   if (missing <= 0) return undefined

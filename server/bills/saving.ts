@@ -16,9 +16,9 @@ import { checkSerials, keepNamedSerials } from './serials'
 import { refuseStopped } from './stopped'
 import { bills, count, nextNumber, type AnyBill, type Facts, type Kept } from './store'
 
-/** Saving a bill of any kind, now or at a time that lies behind. It runs in a transaction, which a refusal ends. */
+/** Saves bills of all kinds. Must run in a transaction, which a refusal rolls back. */
 
-/** Lines keep the id by which other bills refer to them; a new line gets one that no line ever had. */
+/** Gives new lines an id that was never used. Existing lines keep theirs, because other bills refer to it. */
 function numbered<Line extends { id: string }>(lines: Line[], stored?: Kept): Line[] {
   const free = new Set(stored?.lines.map(({ id }) => id))
   const isKept = lines.map(({ id }) => free.delete(id))
@@ -27,7 +27,7 @@ function numbered<Line extends { id: string }>(lines: Line[], stored?: Kept): Li
   return lines.map((line, index) => (isKept[index] ? line : { ...line, id: String(++last) }))
 }
 
-/** Only a bill that is written afterwards has a date of its own; one from before the books were opened gets a new one. */
+/** The date of a bill. Only back-dated bills (补单) may differ from today, and not lie before the opening of the book. */
 function dateOf(sent: AnyBill, stored: Kept | undefined, { call, time }: Occasion): string {
   if (sent.isSupplement) return sent.date.slice(0, 10)
   return stored && stored.date >= (call.book.enableDate ?? '') ? stored.date : time.slice(0, 10)
@@ -57,7 +57,7 @@ function amountsOf({ total, due = total, owed = 0, summary }: Facts) {
   return { total, due, owed, summary, closingStatus: closingOf(due, owed) }
 }
 
-/** Asks for no right: for the bills that another bill brings about. */
+/** Saves a bill without checking rights, also for bills that another bill generates. */
 export function writeBill<B extends AnyBill>(kind: number, entered: Entered<B>, occasion: Occasion, stored?: Kept) {
   const { call, consent, time } = occasion
   const family = familyOf(kind)
@@ -85,7 +85,7 @@ export function writeBill<B extends AnyBill>(kind: number, entered: Entered<B>, 
   return bill as Kept<B>
 }
 
-/** Gives a saved bill other lines. */
+/** Replaces the lines of a saved bill. */
 export function replaceLines(bill: Kept, lines: Kept['lines']): Kept {
   const family = familyOf(bill.kind)
   const changed = { ...bill, lines }
@@ -95,10 +95,10 @@ export function replaceLines(bill: Kept, lines: Kept['lines']): Kept {
   return kept
 }
 
-/** The bill that is to be changed, as far as the user may; none for a new one. */
+/** Finds the stored bill that a save changes and checks the user's right to it; undefined for a new bill. */
 function storedFor(call: Call, kind: number, { id, draft = '', revision = 0 }: Partial<AnyBill>): Kept | undefined {
   if (!id) need(call, kind, 'enter')
-  // The answer to a first request may have been lost on its way: the second one means the same bill.
+  // If the reply to the first request was lost, the phone sends it again with the same draft name.
   const meant = id || bills.drafted(kind, draft)?.id
   if (!meant) return
   const stored = billFor(call, id ? 'edit' : 'enter', meant, [kind])

@@ -7,7 +7,7 @@ import { field } from '../core/input'
 import { askingOnce } from '../core/memo'
 import { isOwnWarehouse } from '../records/warehouses'
 
-/** The serial numbers of goods in stock, from which those that leave are chosen. */
+/** Lists the serial numbers in stock, for choosing outgoing ones. */
 
 const path = '/hmxserialnumber/hmxSerialNumber'
 

@@ -7,7 +7,7 @@ import { insert } from '../ledger/rows'
 import { presentSerial, type SerialMove } from '../ledger/serials'
 import { goodsName } from './checks'
 
-/** Goods with serial numbers move by their numbers, one for each piece. */
+/** Checks the serial numbers of a bill. Each piece has one. */
 
 layOut(`
   CREATE TABLE IF NOT EXISTS named_serial (
@@ -16,14 +16,14 @@ layOut(`
   );
   CREATE INDEX IF NOT EXISTS named_serial_bill ON named_serial (bill)`)
 
-/** The numbers that a bill names stay on record, whatever becomes of it. */
+/** Records which bills name a serial number, for the tracking report. */
 export function keepNamedSerials(bill: string, moves: SerialMove[]): void {
   sql('DELETE FROM named_serial WHERE bill = ?').run(bill)
   for (const { line, goods, storehouse, leaves, first, second, remark } of moves)
     insert('named_serial', { bill, line: line!, goods, storehouse, leaves: Number(leaves), first, second, remark })
 }
 
-/** The number that the newest adjustment of a number has put in its place. */
+/** The present serial number of a piece that was renamed by an adjustment. */
 export function renamedTo(goods: string, first: string): string | undefined {
   const newest = sql(
     `SELECT later.first FROM bill INDEXED BY bill_kind
@@ -55,7 +55,7 @@ export function refuseRepeatedSerials(moves: SerialMove[]): void {
   refuseRepeated(repeated, '在单据中重复')
 }
 
-/** What leaves must lie in its warehouse, promised to no other bill; what comes must not be there already. */
+/** Outgoing numbers must be in the warehouse and not reserved by another bill; incoming ones must not be in stock. */
 export function checkSerials(moves: SerialMove[], bill: string): void {
   refuseRepeatedSerials(moves)
 

@@ -21,7 +21,7 @@ import { readAccountRows, shownShares } from './money'
 import { openBills, settlementKinds, type OpenBill } from './openBills'
 import { bills, type Head, type Kept } from './store'
 
-/** Settlements and open bills, on their way from a page and back. */
+/** Reads settlements from requests, and writes settlements and open items into replies. */
 
 type SettledBill = Settlement['lines'][number] & OpenBill & { type?: string }
 export type SettlementBill = Settlement<SettledBill>
@@ -38,7 +38,7 @@ const parties = {
 }
 const partyOf = (kind: number) => parties[settlementKinds[kind].party]
 
-/** All else of a line is taken from the books. */
+/** The fields that are read from a line. Everything else comes from the ledger. */
 const lineFields = {
   id: field.text('核销明细'),
   documentOrderId: field.text('核销的单据'),
@@ -62,7 +62,7 @@ export function readSettlement(data: Call['data'], kind: number): Entered<Settle
   }
 }
 
-/** Each handler is looked up once: a partner may have thousands of open bills. */
+/** Writes open items. Handlers are looked up once each, since a partner may have thousands of items. */
 function shownBills<Open extends OpenBill>(open: Open[]) {
   const handlers = new Set(open.map(({ sysUserId }) => sysUserId))
   const names = new Map([...handlers].map((id) => [id, staffName(id)]))
@@ -122,7 +122,7 @@ export const listOfPartner: Action = (call) =>
 
 export const listOfCarrier: Action = (call) => {
   const kind = kindWithType('carrier', call.data.type)
-  // Pages know this refusal by its words.
+  // The phone recognises this refusal by its text.
   if (!text(call.data.expressId)) throw new Refusal('提示信息:快递id不能为空')
   return listed(call, kind, call.data.expressId)
 }

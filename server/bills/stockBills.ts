@@ -18,10 +18,10 @@ import type { GoodsLine } from './goodsLines'
 import { coded, masking, readHead, shownHead, type HeadNames, type Sent } from './head'
 import { bills, type Facts, type Head } from './store'
 
-/** What bills have in common that change the stock without a partner: their head is the body, their lines are at cost. */
+/** Shared by stock bills without a partner. Their head is the request body itself; their lines are valued at cost. */
 
 export interface CostedLine extends GoodsLine {
-  /** Of one of the line's units. It is what the user was shown; the books take their own. */
+  /** The cost per unit of the line as the user saw it. The ledger computes its own. */
   salePrice: number
   allPrice: number
 }
@@ -50,7 +50,7 @@ export const readStockHead = (body: Sent, warehouse: string, names = stockNames)
   hmxStorehouseId: namedWarehouse(warehouse)(body.hmxStorehouseId),
 })
 
-/** All lines of the bill, from their list or, where an edit has none, from what it says has changed. */
+/** Reads all lines: from the whole list or, if an edit has none, from its lists of changes. */
 export function linesSent<Line extends { id: string }>(
   body: Sent,
   { kind, list }: { kind: number; list: string },
@@ -59,7 +59,7 @@ export function linesSent<Line extends { id: string }>(
   const linesIn = (name: string) => linesOf(readLine)(body[name])
   const stored = body[list] == null ? bills.get(field.text('单据')(body.id)) : undefined
   if (stored?.kind !== kind) return linesIn(list)
-  // Sent a second time, the same changes would add their lines twice.
+  // Without this check, a repeated request would add its new lines twice.
   refuseOutdated(stored, field.figure('单据版本')(body.revision))
   const deleted = field.list('商品', field.record('商品', { id: field.text('商品行') }))(body.deleteList)
   const gone = new Set(deleted.map(({ id }) => id))
@@ -74,7 +74,7 @@ export const readCostedLine = (sent: Sent, side: Side): CostedLine => ({
   allPrice: 0,
 })
 
-/** The lines show no warehouse, so they lie in that of their bill, whatever they say. */
+/** Puts all lines into the warehouse of the bill, because the page shows none on the lines. */
 export const lyingIn = <Line extends GoodsLine>(hmxStorehouseId: string, lines: Line[]) =>
   lines.map((line) => ({ ...line, hmxStorehouseId }))
 
@@ -87,7 +87,7 @@ export function amountAt(price: number, { number, goodsName }: GoodsLine): numbe
   return amount
 }
 
-/** The lines with their amounts. Who may not see costs sends none, and gets those of the warehouse. */
+/** Computes the amounts of the lines. For a user who may not see costs, the cost is that of the warehouse. */
 export function costedLines<Line extends CostedLine>(
   lines: Line[],
   { call, stored }: { call: Call; stored?: { lines: Line[] } },
@@ -101,7 +101,7 @@ export function costedLines<Line extends CostedLine>(
   })
 }
 
-/** For a line that is about a goods, and moves no pieces of it. */
+/** Removes colours, sizes and serial numbers from a line that moves no quantity. */
 export const aboutGoods = <Line extends GoodsLine>(line: Line): Line =>
   identified({ ...line, side: 'none', number: 0, attributeOrderInfoRequest: [] })
 
@@ -126,7 +126,7 @@ export const shownStockHead = (head: Head<StockBill<GoodsLine>>, call: Call, nam
   allPrice: costMask(call)(head.total),
 })
 
-/** Tells what the books hold for a line, in yuan; nothing unless its bill is audited. `side` tells two moves apart. */
+/** Returns a lookup for the booked value of each line in yuan; undefined for bills that are not audited. */
 export function bookedValues(bill: string) {
   const moves = new Map(bookedMoves(bill).map(({ line, number, value }) => [`${line}/${number < 0}`, value]))
   return ({ id, side }: Pick<GoodsLine, 'id' | 'side'>): number | undefined => {
@@ -135,7 +135,7 @@ export function bookedValues(bill: string) {
   }
 }
 
-/** Once they are audited, the lines are worth what the books say. */
+/** Replaces the entered costs of an audited bill by the booked values. */
 export function atBookedValue<Line extends CostedLine>({ id, lines }: { id: string; lines: Line[] }): Line[] {
   const valueOf = bookedValues(id)
   return lines.map((line) => {
@@ -144,7 +144,7 @@ export function atBookedValue<Line extends CostedLine>({ id, lines }: { id: stri
   })
 }
 
-/** A line with its unit under the names that these bills use. */
+/** Writes a line into a reply, with the field names of stock bills. */
 export function stockLineWriter(bill: string, call: Call) {
   const shownGoods = goodsLineWriter(bill, call)
   return (line: GoodsLine) => {

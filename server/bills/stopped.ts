@@ -20,16 +20,16 @@ import { goodsName } from './checks'
 import { familyOf } from './family'
 import { bills, lineRowWithId, type Kept } from './store'
 
-/** What is stopped goes on being used for what exists, and is taken on nothing new. */
+/** Stopped records can still be used to return, finish and settle what exists, but not on anything new. */
 
 interface Named {
   kind: keyof typeof kinds
   id: string
-  /** The goods of the line that names it. */
+  /** The goods of the line that names the record, for the message. */
   goods?: string
 }
 
-/** Whether a record is stopped, and how a refusal names it. */
+/** For each kind of record: whether it is stopped, and its name in a refusal. */
 const kinds = {
   partner: {
     stopped: (id: string) => isStopped(partnerState, partners.get(id)),
@@ -58,7 +58,7 @@ const kinds = {
   },
 }
 
-/** These return, settle, count or put right what is there, whoever has brought it and whatever it is. */
+/** The kinds of bills that may use any stopped record, because they return, settle, count or correct what exists. */
 const concluding = new Set([
   ...[billTypes.purchaseReturn, billTypes.salesReturn, billTypes.materialReturn],
   ...[billTypes.collection, billTypes.payment, ...billGroups.carriers, ...billGroups.debts],
@@ -66,12 +66,12 @@ const concluding = new Set([
   ...[billTypes.costAdjustment, billTypes.serialAdjustment],
 ])
 
-/** Refuses whoever has left as the handler of something new. */
+/** Refuses a handler who has left the business, unless he was the handler before. */
 export function refuseStoppedHandler(id: string, before?: string): void {
   if (id && id !== before && kinds.handler.stopped(id)) throw new Refusal(kinds.handler.told({ kind: 'handler', id }))
 }
 
-/** Refuses a scanned goods before it becomes the line of a new bill. */
+/** Refuses a stopped goods when it is scanned into a bill. */
 export function refuseStoppedGoods(id: string, bill: number): void {
   if (!concluding.has(bill) && kinds.goods.stopped(id)) throw new Refusal(kinds.goods.told({ kind: 'goods', id }))
 }
@@ -86,7 +86,7 @@ function namedBy(bill: Kept): Named[] {
     { kind: 'handler', id: bill.sysUserId },
     { kind: 'warehouse', id: storehouse },
     { kind: 'warehouse', id: outStorehouse },
-    // What an exchange takes back may be anything that was sold or bought once.
+    // The returned goods of an exchange may be stopped.
     ...lines.flatMap(({ side, goods: id }) => (side === returned ? [] : { kind: 'goods' as const, id })),
     ...lines.map((line) => ({ kind: 'warehouse' as const, id: line.storehouse, goods: line.goods })),
     ...entries.flatMap(({ ledger, subject }) => (ledger === 'account' ? { kind: ledger, id: subject } : [])),
@@ -94,7 +94,7 @@ function namedBy(bill: Kept): Named[] {
   return named.filter((one): one is Named => Boolean(one.id))
 }
 
-/** The bills whose lines a bill calls. */
+/** The bills from which lines were called in. */
 function calledBy(bill: Kept): Kept[] {
   const sources = familyOf(bill.kind)
     .facts(bill)
@@ -102,7 +102,7 @@ function calledBy(bill: Kept): Kept[] {
   return [...new Set(sources)].flatMap((id) => bills.get(id) ?? [])
 }
 
-/** Refuses a bill that takes up something stopped which neither it, as it stood before, nor a bill that it calls named. */
+/** Refuses a stopped record that neither the stored version of the bill nor a called-in bill already used. */
 export function refuseStopped(bill: Kept, before?: Kept): void {
   const free = concluding.has(bill.kind) ? ['partner', 'carrier', 'goods'] : []
   const distinct = new Map(namedBy(bill).map((named) => [`${named.kind} ${named.id}`, named]))

@@ -9,8 +9,8 @@ import { figure, insert } from '../ledger/rows'
 import { keepInUse, type UsedRecord } from '../records/uses'
 
 /**
- * Bills of every kind. Each is kept as a document; what lists and reports ask of it stands in narrow tables beside,
- * in units of the ledger.
+ * Stores bills of all kinds as JSON documents. The tables `bill` and `line` hold the columns for lists and reports,
+ * with amounts and quantities in ledger units.
  */
 
 layOut(`
@@ -47,24 +47,24 @@ layOut(`
   CREATE INDEX IF NOT EXISTS payment_bill ON payment (bill);
   CREATE INDEX IF NOT EXISTS payment_account ON payment (account)`)
 
-/** The lines are whatever a family lists: goods, amounts, or debts that are written off. */
+/** A bill of any kind. Its lines are goods, amounts or settled debts. */
 export type AnyBill = Bill & { lines: { id: string }[] }
 
-/** In yuan, and in basic units; never below 0 for the side alone. */
+/** The columns of a line. Amounts are in yuan, quantities in basic units. The sign does not depend on `side`. */
 export interface LineFacts {
   id: string
   side?: Side
   goods?: string
   storehouse?: string
-  /** What a line without goods is about: a cost name, an account. */
+  /** The expense name or the account of a line without goods. */
   subject?: string
   number?: number
-  /** At the price before the discount. */
+  /** The amount before the discount. */
   list?: number
   tax?: number
   amount?: number
   gift?: boolean
-  /** The line that it calls. */
+  /** The id of the line from which it was called in. */
   source?: string
 }
 
@@ -72,44 +72,44 @@ export interface Facts {
   partner?: string
   carrier?: string
   storehouse?: string
-  /** Where goods leave when others come in. */
+  /** The warehouse that goods leave, if the bill has two. */
   outStorehouse?: string
   department?: string
-  /** A further type within the kind, as of a settlement or a transfer. */
+  /** A subtype, such as the settlement type or the transfer type. */
   category?: string
   dueDate?: string
   total: number
   rebate?: number
-  /** The total, unless it is given. */
+  /** The amount due; by default the total. */
   due?: number
   paid?: number
-  /** What the bill leaves open with its partner. Write-offs lower it later. */
+  /** The amount that is still open. Settlements lower it later. */
   owed?: number
   summary: string
   lines: LineFacts[]
 }
 
-/** What the server keeps of every bill besides what was entered. */
+/** The fields of a stored bill that the server computes. */
 interface State extends Pick<BillAmounts, 'total' | 'due' | 'owed' | 'closingStatus'> {
   kind: number
   summary: string
   execution: number
-  /** The day on which it was completed or terminated. */
+  /** The day on which the order was completed or terminated. */
   finished: string
-  /** It stays completed, whatever has been carried out. */
+  /** The user has completed the order, so it stays completed whatever is executed. */
   completedByHand?: boolean
-  /** Who saved it has accepted that it goes beyond the credit limit. */
+  /** The user has accepted that the bill exceeds the credit limit. */
   creditAccepted?: boolean
   auditName?: string
   auditTime?: string
-  /** The orders that it had carried out a part of before they were terminated. It can be audited again all the same. */
+  /** Orders that were terminated after this bill had executed a part. It may be audited again all the same. */
   endedOrders?: string[]
 }
 
 export type Kept<B extends AnyBill = AnyBill> = B & State
 export type Head<B extends AnyBill = AnyBill> = Omit<B, 'lines'> & Bill & State
 
-/** Takes the next numbers of a counter, and answers the last of them. */
+/** Increases a counter and returns its new value. */
 export function count(name: string, by = 1): number {
   const next = sql(
     'INSERT INTO counter (name, last) VALUES (?, ?) ON CONFLICT (name) DO UPDATE SET last = last + ? RETURNING last',
@@ -117,7 +117,7 @@ export function count(name: string, by = 1): number {
   return (next.get(name, by, by) as { last: number }).last
 }
 
-/** Numbers run by kind and day: XSCKD20260131001. */
+/** The next bill number of a kind and day, such as XSCKD20260131001. */
 export function nextNumber(kind: number, date: string): string {
   const start = billKinds[kind].abbr.toUpperCase() + date.replaceAll('-', '')
   return start + String(count(start)).padStart(3, '0')
@@ -156,7 +156,7 @@ function documentIn(table: string, id: unknown) {
   return row && JSON.parse(row.doc)
 }
 
-/** The lines of bills from which single ones have been asked for, by their ids. A request often asks for many. */
+/** A cache of parsed lines by bill and line id, since a request often reads many single lines. */
 const linesRead = new WeakMap<object, Map<string, Map<string, { id: string }>>>()
 
 function linesAtHand(bill: string) {
@@ -169,9 +169,9 @@ function linesAtHand(bill: string) {
   return { forget, lines: () => known.get(key) ?? known.set(key, read()).get(key)! }
 }
 
-/** What a list is narrowed by. Whatever is missing or empty leaves the list as it is. */
+/** The filters of a list. Missing or empty ones match everything. */
 interface BillFilter {
-  /** Every kind, unless some are named. */
+  /** The kinds of bills; by default all. */
   kinds?: number[]
   status?: number[]
   execution?: string
@@ -179,14 +179,14 @@ interface BillFilter {
   from?: string
   to?: string
   partner?: string
-  /** Either of its two. */
+  /** Matches either warehouse of the bill. */
   storehouse?: string
-  /** The warehouses to which the user is kept. */
+  /** The warehouses to which the user is restricted. */
   workplace?: string[]
   handler?: string
   /** A part of the number. */
   number?: string
-  /** A text of the bill, or one of the partners that bear it in their names. */
+  /** Searches the texts of the bill and the name of its partner. */
   search?: string
   partners?: string[]
 }
@@ -200,7 +200,7 @@ function where(filter: BillFilter): [string, (string | number)[]] {
     values.push(...given)
   }
   const { kinds, status = [], closing = [], partners = [], from, to, storehouse, workplace, number, search } = filter
-  // A list of one kind comes in its order from the index.
+  // With a single kind, the index already returns the rows in order.
   if (kinds?.length === 1) add('kind = ?', kinds[0])
   else if (kinds) add(among('kind'), JSON.stringify(kinds))
   if (status.length) add(among('status'), JSON.stringify(status))
@@ -235,7 +235,7 @@ export const bills = {
   line: <Line extends { id: string }>(bill: string | number, id: string) =>
     linesAtHand(String(bill)).lines().get(id) as Line | undefined,
 
-  /** How many lines these bills have together. */
+  /** The number of lines that these bills have in total. */
   countLines: (ids: string[]) =>
     figure(
       `SELECT count(*) FROM bill JOIN line ON line.kind = bill.kind AND line.date = bill.date AND line.bill = bill.id
@@ -246,26 +246,26 @@ export const bills = {
   numbered: (kind: number, number: string) =>
     String(figure('SELECT id FROM bill WHERE kind = ? AND number = ?', kind, number)),
 
-  /** The warehouses that the bill touches, found without reading its lines. */
+  /** The warehouses of a bill and its lines. */
   places: (id: string) =>
     sql(
       `SELECT storehouse FROM bill WHERE id = ? UNION SELECT outStorehouse FROM bill WHERE id = ?
        UNION SELECT storehouse FROM line WHERE ${ofBill}`,
     ).all(id, id, id) as Pick<LineFacts, 'storehouse'>[],
 
-  /** The bill that the phone has sent under this name before. */
+  /** Finds a bill by the draft name that the phone gave it, to recognise a repeated request. */
   drafted: (kind: number, draft: string): Kept | undefined =>
     bills.get(
       figure("SELECT id FROM bill INDEXED BY bill_draft WHERE draft = ? AND draft <> '' AND kind = ?", draft, kind),
     ),
 
-  /** The bill that stands at a place, counted from 0 in the order in which they were written. */
+  /** The bill at an index, counted from 0 in the order of creation. */
   at(filter: BillFilter, place: number): Kept | undefined {
     const [condition, values] = where(filter)
     return bills.get(figure(`SELECT id FROM bill WHERE ${condition} ORDER BY id LIMIT 1 OFFSET ?`, ...values, place))
   },
 
-  /** Writes a saved bill, in the place of what was kept under its id. */
+  /** Inserts a bill, or replaces it if the id exists. */
   put(bill: Kept, facts: Facts, entries: Entry[]): void {
     const { lines, ...head } = bill
     sql(`DELETE FROM line WHERE ${ofBill}`).run(bill.id)
@@ -280,7 +280,7 @@ export const bills = {
     linesAtHand(bill.id).forget()
   },
 
-  /** Changes the state of a bill, or whatever else of its head no list asks for. */
+  /** Changes computed fields of a bill, or fields of its head that have no column. */
   change<B extends AnyBill = AnyBill>(id: string, changes: Partial<Head<B>>): void {
     const before = bills.head(id)!
     const head: Head = { ...before, ...changes }
@@ -292,13 +292,13 @@ export const bills = {
       sql(`UPDATE line SET status = ?, execution = ? WHERE ${ofBill}`).run(status, execution, id)
   },
 
-  /** Whole bills, oldest first. */
+  /** Finds whole bills, oldest first. */
   find<B extends AnyBill = AnyBill>(filter: BillFilter): Kept<B>[] {
     const [condition, values] = where(filter)
     return idsOf(sql(`SELECT id FROM bill WHERE ${condition} ORDER BY id`).all(values)).map((id) => bills.get<B>(id)!)
   },
 
-  /** The heads of a list, newest first. */
+  /** Returns a page of heads, newest first. */
   page<B extends AnyBill = AnyBill>(filter: BillFilter, { pageNo, pageSize }: { pageNo: number; pageSize: number }) {
     const [condition, values] = where(filter)
     const { total } = bills.sums(filter)
@@ -307,7 +307,7 @@ export const bills = {
     return { records: ids.map((id) => bills.head<B>(id)!), total, pages: Math.ceil(total / pageSize) }
   },
 
-  /** How many bills a list holds, and what they come to, in units of the ledger. */
+  /** The number of bills in a list and their total, in ledger units. */
   sums(filter: BillFilter) {
     const [condition, values] = where(filter)
     return sql(
@@ -317,7 +317,7 @@ export const bills = {
   },
 }
 
-/** In units of the ledger. */
+/** The columns of a stored line, in ledger units. */
 interface LineRow {
   id: string
   bill: string
@@ -348,7 +348,7 @@ const mentions = {
     UNION ALL SELECT outStorehouse FROM bill) WHERE storehouse = ?`,
 }
 
-/** What a bill names has to stay. */
+/** Registers which records are in use by bills, so that they cannot be deleted. */
 for (const [kind, mention] of Object.entries(mentions))
   keepInUse(kind as UsedRecord, '单据', (id) => Boolean(figure(mention, id)))
 

@@ -19,13 +19,13 @@ import type { Facts, Kept } from './store'
 import { debtAccount, debtSign } from './tradePosting'
 import { hidesPrices, readTrade, writeTrade, writeTradeHead, type Trade, type TradeNames } from './tradeWire'
 
-/** What all bills have in common that name a partner, goods at prices, and money that is paid with them. */
+/** Shared by all bills with a partner, priced goods and a payment: orders, deliveries, receipts, returns, exchanges. */
 
 const { belowCost } = refusalCodes
 
 /**
- * Who may not see the prices enters no money either: whether an amount is accepted would tell what is due.
- * What others have entered stays.
+ * A user who may not see prices cannot enter payments either, since a refusal would reveal the amount due. Amounts that
+ * another user has entered stay.
  */
 function hiddenMoney({ rebate, paid, logistics }: Trade, stored?: Trade): Partial<Trade> {
   if (rebate || paid || logistics?.expressPayPrice) throw new Refusal('没有查看成本价的权限，不能填写优惠和收付金额')
@@ -74,7 +74,7 @@ function checkLogistics({ hmxExpressId, expressPrice, expressPayPrice, expressPa
   if (expressPayStatus && sumOfShares(accounts) !== expressPrice) throw new Refusal('运费账户金额与物流运费不一致')
 }
 
-/** What is paid lies between nothing and what is due; only an even exchange sets it no bound. */
+/** Refuses a payment above the amount due. For an exchange without a balance there is no limit. */
 function checkMoney({ kind, accounts, paid, rebate, total, due, logistics }: Kept<Trade>): void {
   const { returned } = billKinds[kind]
   if (Math.abs(total) > largestFigure || rebate < 0 || (paid < 0 && !returned)) throw new Refusal('金额不正确')
@@ -87,7 +87,7 @@ function checkMoney({ kind, accounts, paid, rebate, total, due, logistics }: Kep
   if (settled < Math.min(due, 0)) throw new Refusal('退回的金额不能超过单据的差额')
 }
 
-/** What was taken off the whole bill lowers every price in it. */
+/** Checks selling prices against the cost. The rebate of the whole bill lowers each price. */
 export function checkPrices(
   { kind, lines, rebate }: Pick<Kept<Trade>, 'kind' | 'lines' | 'rebate'>,
   { consent }: Occasion,
@@ -104,20 +104,20 @@ export function checkPrices(
   if (below.length) throw new Refusal(goodsNames(below.map((line) => line.goodsId)), belowCost)
 }
 
-/** Whom the prices are hidden from is not asked: the limit would tell them. */
+/** Checks the credit limit, except for users who cannot see prices: the warning would reveal the total. */
 export function checkTradeCredit(bill: Kept<Trade>, { call, consent }: Occasion): void {
   const accepted = consent.compulsoryCredit || bill.creditAccepted || hidesPrices(call, bill.kind)
   checkCredit(debtAccount(bill), debtSign(bill) * bill.owed, accepted)
 }
 
-/** That nothing is owed for goods is booked only by somebody who has seen it, unless they are a gift. */
+/** Refuses purchases at a price of 0 by a user who cannot see prices, except for gifts. */
 export function checkUnseenPrices({ kind, lines }: Kept<Trade>, { call }: Occasion): void {
   if (!hidesPrices(call, kind)) return
   const names = goodsNames(lines.filter(({ isGive, salePrice }) => !isGive && !salePrice).map(({ goodsId }) => goodsId))
   if (names) throw new Refusal(`${names}还没有进价，请由有查看成本价权限的人填写单价后审核`)
 }
 
-/** All of a family but its kinds, its actions and what it posts. */
+/** Builds a family from its kinds, its requests and its posting. */
 export const trading = (namesOf: (kind: number) => TradeNames) =>
   ({
     typeSent(data, kind) {

@@ -12,7 +12,7 @@ import { noTurnover, type TurnoverLine } from '../ledger/turnover'
 import { accountEntries } from './money'
 import { basicUnits, goodsMoved, movesStock } from './moves'
 
-/** What bills that buy and sell do to the books. */
+/** The ledger rows of purchase and sales bills. */
 
 type Trade = TradeBill & { kind: number }
 type TradeHead = Omit<Trade, 'lines'>
@@ -20,7 +20,7 @@ type TradeHead = Omit<Trade, 'lines'>
 const returns = [billTypes.purchaseReturn, billTypes.salesReturn]
 const sells = ({ kind }: TradeHead) => billKinds[kind].trade !== 'buys'
 
-/** Whether what is due raises the partner's debt, or ours; a return lowers it. */
+/** 1 if the amount due raises the debt, -1 for returns, which lower it. */
 export const debtSign = ({ kind }: TradeHead) => (returns.includes(kind) ? -1 : 1)
 
 export const debtAccount = (bill: Trade): Account => ({
@@ -28,10 +28,10 @@ export const debtAccount = (bill: Trade): Account => ({
   subject: bill.hmxCompanyId,
 })
 
-/** Whether what is paid with the bill comes in, or goes out. */
+/** 1 if the payment comes in, -1 if it goes out. */
 export const cashSign = (bill: TradeHead) => (sells(bill) ? 1 : -1) * debtSign(bill)
 
-/** What reports count of each line. What comes back counts below zero. */
+/** The turnover of each line for the reports. Returned goods are negative. */
 function turnoverOf(bill: Trade): TurnoverLine[] {
   const { returned } = billKinds[bill.kind]
   const weights = bill.lines.map(({ side, allPrice }) => (side === returned ? 0 : toUnits(allPrice)))
@@ -46,13 +46,13 @@ function turnoverOf(bill: Trade): TurnoverLine[] {
     const [gross, tax] = [line.allPrice, line.taxPrice].map((amount) => sign * toUnits(amount))
     const [rebate, freight] = [rebates, freights].map((parts) => sign * parts[index])
     const net = gross - tax
-    // A rebate lowers the tax along with the price.
+    // The rebate reduces price and tax in proportion.
     const worth = gross ? net - centsOf(rebate, net, gross) : 0
     return { ...noTurnover, ...place, number, list, net, tax, gross, rebate, worth, freight }
   })
 }
 
-/** Freight is an expense, never a part of what the goods cost. */
+/** Books freight as an expense. It is never part of the cost of goods. */
 function freightEntries({ hmxExpressId, expressPrice, expressPayStatus, accounts: shares }: Logistics): Entry[] {
   const amount = toUnits(expressPrice)
   const owed = { ledger: 'carrierPayable', subject: hmxExpressId, item: { type: carrierItems.freight } } as const
@@ -64,7 +64,7 @@ function freightEntries({ hmxExpressId, expressPrice, expressPayStatus, accounts
   return [...booked, { ...owed, reason: 'money', amount: -amount }, ...accountEntries(shares, -1, 'freight')]
 }
 
-/** What the carrier collects or pays is no longer the partner's matter, but the carrier's. */
+/** Moves the amount that the carrier collects or pays from the partner's debt to the carrier's. */
 function carrierEntries(bill: Trade, logistics: Logistics): Entry[] {
   const amount = toUnits(logistics.expressPayPrice)
   const ledger = cashSign(bill) > 0 ? 'carrierReceivable' : 'carrierPayable'
@@ -75,7 +75,7 @@ function carrierEntries(bill: Trade, logistics: Logistics): Entry[] {
   ]
 }
 
-/** What is paid with the bill. Where nothing is booked, as with an order, it stays as a deposit. */
+/** The payment. An order has no debt that it could settle, so there it remains as a deposit. */
 export const paymentEntries = (bill: Trade): Entry[] => [
   { ...debtAccount(bill), reason: 'money', amount: -debtSign(bill) * toUnits(bill.paid) },
   ...accountEntries(bill.accounts, cashSign(bill)),
@@ -83,7 +83,7 @@ export const paymentEntries = (bill: Trade): Entry[] => [
 
 const worthOf = (lines: TurnoverLine[]) => sumUnits(lines, ({ worth }) => worth)
 
-/** What comes back from a customer is worth what it cost when it left. */
+/** Stock movements of sales. A returned line that calls in a delivery comes back at the cost with which it left. */
 function sold(bill: Trade, links: Link[]): Posting {
   const sources = new Map(
     links.map(({ line, sourceBill, sourceLine }) => [line, { bill: sourceBill, line: sourceLine }]),
@@ -91,7 +91,7 @@ function sold(bill: Trade, links: Link[]): Posting {
   return goodsMoved(bill.lines, (line) => ({ source: sources.get(line.id) }))
 }
 
-/** What is bought is worth what it costs without the tax; whatever of the price is not in the stock is a difference. */
+/** Stock movements of purchases, valued at the price without tax. Services and price differences are expenses. */
 function bought(bill: Trade, turnover: TurnoverLine[]): Posting {
   const stocked = new Set(bill.lines.filter((line) => line.side === 'in' && movesStock(line)).map(({ id }) => id))
   const worths = new Map(turnover.map(({ line, worth }) => [line, worth]))

@@ -21,19 +21,19 @@ import { pricedLineWriter, readPricedLine } from './prices'
 import type { Head, Kept } from './store'
 import { cashSign } from './tradePosting'
 
-/** How bills that buy, sell and order goods are read from a request and written into a reply. */
+/** Reads purchase and sales bills from requests, and writes them into replies. */
 
-/** What a kind of bill calls things. */
+/** The field names of a kind of bill. */
 export interface TradeNames extends HeadNames {
   /** The key of the head, and in it the key of the lines. */
   head: string
   lines: string
-  /** Where kinds share a path. */
+  /** The field of the bill type, where several kinds share a path. */
   type?: string
   execution: string
-  /** That of the bill's only warehouse, or of the one into which goods come. */
+  /** The only warehouse, or the one into which goods come. */
   storehouse: string
-  /** Of an exchange. */
+  /** The warehouse that goods leave, on an exchange. */
   outStorehouse?: string
   discountRate: string
   rebate: string
@@ -41,25 +41,25 @@ export interface TradeNames extends HeadNames {
   due: string
   paid: string
   owed: string
-  /** The field in which a line says "1" for coming in and "2" for going out. */
+  /** The field of a line that is "1" for incoming and "2" for outgoing goods. */
   side?: string
-  /** Of an order: when it is due, in the head and in the lines. */
+  /** The field of the due date, on an order. */
   order?: { dueDate: string }
-  /** Where other bills carry the lines out, or take them back: how far a line has come. */
+  /** The fields for the executed and the open quantity of a line. */
   progress?: { executed: string; open: string }
 }
 
 export type Trade = TradeBill & {
-  /** A page only carries these two along. */
+  /** These two fields are only stored and returned. */
   invoiceType?: string
   callType?: string
-  /** The server writes it from an order, at its prices and with its rebate. No request can say so. */
+  /** Set while the server generates the bill from an order. It cannot be set by a request. */
   isGenerated?: boolean
 }
 
 const incoming = [billTypes.receipt, billTypes.salesReturn]
 
-/** The prices of purchases are costs: who may not see costs can buy, but neither reads nor sets them. */
+/** Purchase prices are costs. A user who may not see costs can buy, but neither see nor set prices. */
 export const hidesPrices = ({ member }: Call, kind: number) => billKinds[kind].trade === 'buys' && !seesCosts(member)
 
 function sideOf(line: Sent, kind: number, { side }: TradeNames): Side {
@@ -68,7 +68,7 @@ function sideOf(line: Sent, kind: number, { side }: TradeNames): Side {
   return field.oneOf('换货方向', ['1', '2'])(line[side]) === '1' ? 'in' : 'out'
 }
 
-/** Pages send the rows of a deposit below 0, and those of a refund either way. The head tells which way money goes. */
+/** Reads the account lines. Their signs differ from page to page, so the direction is taken from the head. */
 const sharesOf = (moneyPart: unknown, sign = 1) =>
   readShares(moneyPart).map((share) => ({ ...share, price: sign * Math.abs(share.price) }))
 
@@ -168,7 +168,7 @@ export function writeTradeLines(bill: Kept<Trade>, call: Call, { side, order, pr
 
 const recordOf = ({ id }: Head<Trade>, name: string) => ({ id: `${id}-${name}`, orderId: id })
 
-/** A deposit stands below 0 in its rows and in the balance. */
+/** Writes the payment record. The amounts of a deposit are negative. */
 export function writeMoney(bill: Head<Trade>, { order }: TradeNames, mask: Mask) {
   const { kind, hmxCompanyId, due, paid, accounts, logistics, closingStatus } = bill
   const record = {

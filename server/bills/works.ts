@@ -8,11 +8,11 @@ import { isProposed, pricedLines, pricedLineWriter, readPricedLine } from './pri
 import { amountAt, atBookedValue, costMask } from './stockBills'
 import type { Kept } from './store'
 
-/** What the bills have in common on which goods are made of other goods. Their prices are costs. */
+/** Shared by disassembly, picking, material return and finished goods bills. Their prices are costs. */
 
 export type WorkLine = BillLine & {
   basicNumber2?: string
-  /** Nobody has given it a price: it is worth what went into it, or what it cost when it left. */
+  /** Nobody has typed a cost, so the server computes one at the audit. */
   unpriced?: boolean
 }
 
@@ -40,7 +40,7 @@ export const readWorkLine = (sent: Sent, side: Side): WorkLine => ({
   basicNumber2: field.optional(field.text('辅助单位数量'))(sent.basicNumber2),
 })
 
-/** A line whose amount is its price times its quantity, whatever it says of discount and tax. */
+/** Reads a line without discount and tax: its amount is price × quantity. */
 export function readPlainLine(sent: Sent, side: Side): WorkLine {
   const goodsPrice = sent.salePrice ?? sent.goodsPrice ?? sent.price
   return readWorkLine({ ...sent, goodsPrice, ...withoutTerms(goodsPrice) }, side)
@@ -51,16 +51,16 @@ export const workOutLines = (bill: Work, { call, stored }: { call: Call; stored?
   lines: pricedLines(bill.lines, stored, !seesCosts(call.member)),
 })
 
-/** A selling price that a page has only proposed is no cost. Whether somebody has typed one is known when it is saved. */
+/** Whether the price is only the page's proposal, so that it must not be booked as a cost. Decided at saving. */
 export function withoutTypedCost(line: WorkLine, former?: WorkLine): boolean {
   const isSame = former?.goodsId === line.goodsId && former.salePrice === line.salePrice
   return (isSame ? former.unpriced : undefined) ?? isProposed(line)
 }
 
-/** Bills from before this was noted are asked at their audit. */
+/** Bills that were saved before the flag existed are decided at the audit. */
 export const isUnpriced = (line: WorkLine) => line.unpriced ?? isProposed(line)
 
-/** What comes in is worth its price after the discount and without the tax. */
+/** The value of an incoming line: its amount after discount, without tax. */
 export const typedValue = (line: BillLine) => (line.isGive ? 0 : amountAt(line.discountUnitPrice, line))
 
 export const bookedLines = (bill: Kept<Work>): WorkLine[] =>

@@ -37,7 +37,7 @@ export const cellsOf = (posting: number) =>
 
 const place = "goods = ? AND (? = '' OR storehouse = ?) AND color = ? AND size = ?"
 
-/** How much of a colour and size lies in a warehouse, or in all together. */
+/** The stock of a colour and size in one warehouse or, without a warehouse, in all of them. */
 export function cellStock(goods: string, storehouse: string, color: string, size: string): number {
   const sum = sql(`SELECT coalesce(sum(number), 0) AS number FROM cell WHERE ${place}`)
   return (sum.get(goods, storehouse, storehouse, color, size) as { number: number }).number
@@ -46,11 +46,11 @@ export function cellStock(goods: string, storehouse: string, color: string, size
 type Cell = Pick<CellMove, 'color' | 'size'>
 const attributesIn = (cells: unknown[]) => (cells as Cell[]).flatMap(({ color, size }) => [color, size])
 
-/** The colours and sizes in which a goods has ever come or gone. */
+/** The colours and sizes that have ever moved of a goods. */
 export const movedAttributes = (goods: string) =>
   attributesIn(sql('SELECT DISTINCT color, size FROM cell WHERE goods = ?').all(goods))
 
-/** Those of which something lies in a warehouse, or is missing there. */
+/** The colours and sizes whose stock in a warehouse is not zero. */
 export const stockedAttributes = (goods: string, storehouse: string) =>
   attributesIn(
     sql(
@@ -59,7 +59,7 @@ export const stockedAttributes = (goods: string, storehouse: string) =>
     ).all(goods, storehouse),
   )
 
-/** What is left of it when every saved bill but one has taken what it is about to take. */
+/** The stock of a colour and size less the reservations of all saved bills but this one. */
 export function usableCells(bill: string) {
   const held = sql(`SELECT coalesce(sum(number), 0) AS number FROM cell_hold WHERE ${place} AND bill <> ?`)
   return (goods: string, storehouse: string, color: string, size: string): number =>

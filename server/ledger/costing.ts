@@ -1,15 +1,15 @@
 import { cents, centsOf, sumUnits } from './figures'
 
 /**
- * Moving average cost of one goods in all its warehouses: what leaves takes its part of the value that lies there.
- * What leaves before it has come is worth the last known cost, until the goods arrive and tell their own.
- * Every value is one of whole cents, so that sums of any kind agree.
+ * The moving average cost of one goods in all warehouses. Goods that leave a warehouse take a proportional share of
+ * its stock value. Goods that leave below zero are valued at the last known cost and repriced by the next arrival.
+ * Every value is rounded to whole cents, so that all sums agree.
  */
 
 export interface Lying {
   number: number
   value: number
-  /** Of one basic unit; remembered while nothing is there. */
+  /** Per basic unit. It is remembered while the warehouse is empty. */
   cost: number
 }
 
@@ -19,13 +19,13 @@ export interface Step {
   number: number
   value: number
   /**
-   * Where the value comes from. It is typed on the bill, the average of the warehouse, or what the same goods were
-   * worth when they left with an earlier step; or nothing moves, and what lies there gets a new price.
+   * Where the value comes from: `typed` on the bill, the `average` cost of the warehouse, or the value with which the
+   * same goods left in an earlier step (`source`). With `price` nothing moves, and the stock gets a new cost.
    */
   rule: 'typed' | 'average' | 'source' | 'price'
-  /** The id of that earlier step, or that price. */
+  /** For `source` the id of the earlier step, for `price` the new cost per basic unit. */
   basis: number
-  /** The last known cost, when the step leaves nothing in its warehouse that could tell it. */
+  /** The last known cost per basic unit, stored only while the warehouse is empty after this step. */
   cost: number | null
 }
 
@@ -36,7 +36,7 @@ interface Owing {
 }
 
 interface Shelf extends Lying {
-  /** What has left before it came, the oldest first. */
+  /** Quantities that left while the warehouse had none, the oldest first. */
   owed: Owing[]
 }
 
@@ -76,7 +76,7 @@ function reprice(shelf: Shelf, step: Step): void {
   shelf.cost = cost
 }
 
-/** A warehouse that knows no cost goes by those that hold some. */
+/** A warehouse without a known cost takes the average of the warehouses that hold stock. */
 function averageOf(number: number, shelf: Shelf, all: Shelf[]): number {
   if (shelf.cost > 0 && shelf.number <= 0) return cents(number * shelf.cost)
   const holding = shelf.cost > 0 ? [shelf] : all.filter((other) => other.number > 0)
@@ -84,11 +84,11 @@ function averageOf(number: number, shelf: Shelf, all: Shelf[]): number {
   return holding.length ? centsOf(sum('value'), number, sum('number')) : 0
 }
 
-/** Goods that take the value of an earlier step. */
+/** A step that takes its value from an earlier one. */
 interface Follower {
   step: Step
   source: Pick<Step, 'number' | 'value'>
-  /** What the source was worth at the follower's turn, and the value that the follower has taken as its. */
+  /** The value of the source when this step was computed, and the value that this step used. They may differ. */
   found: number
   taken: number
 }
@@ -120,15 +120,15 @@ export function isShort(lying: Map<string, Pick<Lying, 'number'>>): boolean {
   return false
 }
 
-/** Goods that go round in circles while they are short could be repriced for ever. */
+/** Without a limit, goods that are transferred in a circle while stock is below zero could be repriced for ever. */
 const mostPasses = 5
 
 /**
- * Works through the steps, writes their values into them, and answers what lies in the warehouses afterwards.
- * What leaves before it has come may be repriced after its value has travelled on. The steps from the moment when a
- * warehouse runs short until none is are therefore worked through again, now with the values that the pass before
- * has found in the end, until nothing changes.
- * `earlier` finds a source that lies before the first step.
+ * Computes the value of each step, writes it into the step, and returns the stock of all warehouses afterwards.
+ * Goods that leave below zero may be repriced after a transfer or a return has already copied their old value. The
+ * steps from the moment when a warehouse is below zero until none is are therefore computed again with the new values,
+ * until nothing changes.
+ * `earlier` looks up a source that lies before the first step.
  */
 export function workOutCosts(
   start: Map<string, Lying>,
@@ -146,7 +146,7 @@ export function workOutCosts(
     return { step, source, found: source.value, taken }
   }
 
-  /** From one step until no warehouse is short; answers where that is. */
+  /** Computes steps from `first` on until no warehouse is below zero; returns the index of the next step. */
   function pass(first: number, followers: Follower[], repriced: Map<number, number>): number {
     let next = first
     while (next < steps.length) {
@@ -162,7 +162,7 @@ export function workOutCosts(
   const runsShort = ({ storehouse, number }: Step) => (shelves.get(storehouse)?.number ?? 0) + number < 0
 
   for (let first = 0, next = 0; first < steps.length; first = next) {
-    // Nearly every step is a pass of its own, and is worked through once.
+    // While no warehouse is below zero, each pass is a single step and needs no copy of the stock.
     const before = isShort(shelves) || runsShort(steps[first]) ? shelvesOf(shelves) : shelves
     let repriced = new Map<number, number>()
     for (let count = 1; count <= mostPasses; count++) {

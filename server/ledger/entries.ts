@@ -3,7 +3,7 @@ import { sumUnits } from './figures'
 import { figure, insert, type Cause } from './rows'
 import { changeRest, itemFor, type ItemName } from './items'
 
-/** Everything that is counted in money alone. Each ledger grows with what is above 0. */
+/** All ledgers that are kept in money only: accounts, debts, income, expenses. Positive amounts raise the balance. */
 
 layOut(`
   CREATE TABLE IF NOT EXISTS entry (
@@ -19,7 +19,7 @@ layOut(`
     ledger, subject, date, live, reason, kind, partner, handler, amount
   )`)
 
-/** The side of the books on which each ledger stands: with the goods, or against them. */
+/** The sign with which each ledger counts in the balance equation: 1 on the side of the stock, -1 on the other. */
 const sides = {
   account: 1,
   receivable: 1,
@@ -37,13 +37,13 @@ export type Ledger = keyof typeof sides
 
 const debts: Ledger[] = ['receivable', 'payable', 'carrierReceivable', 'carrierPayable']
 
-/** A ledger and, in it, a partner, a carrier, a money account, or what the money is for. */
+/** A ledger and the subject in it: a partner, a carrier, a money account, or the name of an income or expense. */
 export interface Account {
   ledger: Ledger
   subject: string
 }
 
-/** Those that every book has. */
+/** The subjects that exist in every account book. */
 export const accounts = {
   overflow: { ledger: 'income', subject: 'overflow' },
   discountReceived: { ledger: 'income', subject: 'discountReceived' },
@@ -60,20 +60,20 @@ export const accounts = {
 
 export interface Entry extends Account {
   /**
-   * `bill` books a debt, and any other reason settles one. On a money account it is what was set by hand,
-   * and `transfer` what only went from one account to another.
+   * `bill` books a debt, any other reason settles one. On a money account, `bill` is an amount that the user set by
+   * hand, and `transfer` an amount that moved between two accounts.
    */
   reason: 'bill' | 'money' | 'carrier' | 'freight' | 'fee' | 'transfer'
   amount: number
-  /** The debt of a partner or carrier that is meant, unless it is the bill's own of the usual type. */
+  /** The debt that the entry books or settles, unless it is the bill's own debt of the usual type. */
   item?: ItemName
 }
 
-/** What entries add to the side of the goods. */
+/** The sum of entries as it counts in the balance equation, on the side of the stock. */
 export const weightOf = (entries: Pick<Entry, 'ledger' | 'amount'>[]) =>
   sumUnits(entries, ({ ledger, amount }) => sides[ledger] * amount)
 
-/** The entries, and one more that takes their other side. */
+/** Adds a counter-entry on the given account, so that the entries balance. */
 export const balancedBy = (account: Account, entries: Entry[]): Entry[] => [
   ...entries,
   { ...account, reason: 'bill', amount: -sides[account.ledger] * weightOf(entries) },
@@ -93,7 +93,7 @@ export const entriesOf = (posting: number) =>
 
 const againstGoods = Object.keys(sides).flatMap((ledger) => (sides[ledger as Ledger] < 0 ? `'${ledger}'` : []))
 
-/** Brings up to date the entries that take the other side of these movements, a JSON list of ids. */
+/** Updates the counter-entries of these movements (a JSON list of ids) after their values have changed. */
 export function followInEntries(movements: string): void {
   sql(
     `UPDATE entry SET amount = iif(ledger IN (${againstGoods}), 1, -1) *

@@ -1,10 +1,10 @@
-/** Ledgers count in millionths, as whole numbers: they add up without an error, in the database as in memory. */
+/** Ledgers store amounts and quantities as whole millionths, so that sums are exact in SQLite and in JavaScript. */
 const unit = 1e6
 
 export const toUnits = (figure: number | string): number => Math.round(Number(figure) * unit)
 export const fromUnits = (units: number): number => units / unit
 
-/** Units add up as they are. */
+/** Sums whole millionths; plain addition is exact. */
 export const sumUnits = <Item>(items: Item[], unitsOf: (item: Item) => number): number =>
   items.reduce((sum, item) => sum + unitsOf(item), 0)
 
@@ -17,10 +17,10 @@ function share(a: number, b: number, c: number): number {
 
 const cent = unit / 100
 export const cents = (units: number): number => Math.sign(units) * Math.round(Math.abs(units) / cent) * cent + 0
-/** The same of an amount in whole cents, which its parts are as well. */
+/** amount × b / c, rounded to whole cents. */
 export const centsOf = (amount: number, b: number, c: number): number => share(Math.round(amount / cent), b, c) * cent
 
-/** Divides an amount by weights, to the last cent: each takes its share of what is left. */
+/** Splits an amount by weights without losing a cent: each part is its share of the amount that is still left. */
 export function divide(whole: number, weights: number[]): number[] {
   let [left, weightLeft] = [whole, weights.reduce((sum, weight) => sum + weight, 0)]
   return weights.map((weight) => {

@@ -8,11 +8,11 @@ import { movementsOf } from './movements'
 import { movedAgain, type SerialMove } from './serials'
 import { shortInStock } from './shortage'
 
-/** What stands in the way of taking a posting back. Nothing cascades: the user takes back what came later first. */
+/** Checks before a posting is taken back. Later bills that depend on it are not undone: the user does that first. */
 
 const { serialsTaken, goodsGone } = refusalCodes
 
-/** Each finds the number of a bill in the way, and says what it has done. */
+/** Each entry looks up the number of a dependent bill, and words the refusal that names it. */
 const obstacles: [find: (posting: number) => string | undefined, says: (number: string) => string][] = [
   [settlementOf, (number) => `单据已被${number}核销，请先红冲该结算单`],
   [callerOf, (number) => `单据已被${number}调用，请先反审或红冲该单据`],
@@ -21,11 +21,11 @@ const obstacles: [find: (posting: number) => string | undefined, says: (number: 
 
 export interface Leeway {
   nameOf(goods: string): string
-  /** Whether the book allows stock below 0, and whether the user has accepted it. */
+  /** Stock below zero is forbidden in this account book, needs the user's consent, or has it. */
   negative: 'forbidden' | 'asks' | 'accepted'
 }
 
-/** The pages show such a refusal as a list. */
+/** Refuses with the code that makes the phone list the serial numbers. */
 export function refuseTaken(moves: Pick<SerialMove, 'goods' | 'first' | 'second'>[], nameOf: Leeway['nameOf']): void {
   if (!moves.length) return
   const list = moves.map(({ goods, first, second }) => ({
@@ -48,6 +48,6 @@ export function guardTakingBack(posting: number, { nameOf, negative }: Leeway): 
   const gone = shortInStock({ moves: turned(movementsOf(posting)), cells: turned(cellsOf(posting)) })
   if (!gone.length || negative === 'accepted') return
   const names = gone.map(nameOf).join('、')
-  // Pages answer the code with a question, which only a book with negative stock may ask.
+  // The phone answers this code by asking for consent, so it is sent only where negative stock is allowed.
   throw negative === 'asks' ? new Refusal(names, goodsGone) : new Refusal(`商品${names}库存不足，并且不允许负库存`)
 }

@@ -1,7 +1,7 @@
 import { layOut, sql } from '../core/database'
 import { billNumber, insert } from './rows'
 
-/** What the invoices that are not void cover of bills and their lines. They post nothing. */
+/** How much of each bill and line is invoiced. Invoices write no posting, and void ones do not count. */
 
 layOut(`
   CREATE TABLE IF NOT EXISTS invoiced (
@@ -12,18 +12,18 @@ layOut(`
 
 interface Invoiced {
   bill: string
-  /** None where the bill is invoiced as a whole. */
+  /** Missing where the invoice covers the whole bill. */
   line?: string
   amount: number
 }
 
-/** Replaces what the invoice covered before; a void one covers nothing. */
+/** Stores the amounts that an invoice covers, replacing its former ones. A void invoice is stored with none. */
 export function enterInvoiced(invoice: string, number: string, parts: Invoiced[]): void {
   sql('DELETE FROM invoiced WHERE invoice = ?').run(invoice)
   parts.forEach(({ bill, line, amount }) => insert('invoiced', { invoice, number, bill, line: line ?? null, amount }))
 }
 
-/** What the invoices, but for one, cover of each line of a bill; of the bill as a whole under no name. */
+/** The invoiced amount of each line of a bill, without one invoice. Amounts for the whole bill have the key ''. */
 export function invoicedByLine(bill: string, without = ''): Map<string, number> {
   const rows = sql('SELECT line, sum(amount) AS amount FROM invoiced WHERE bill = ? AND invoice <> ? GROUP BY line')
   const sums = rows.all(bill, without) as { line: number | null; amount: number }[]

@@ -4,8 +4,8 @@ import { layOut, sql } from '../core/database'
 import { billNumber, figure, insert, type Cause } from './rows'
 
 /**
- * The single debts of partners and carriers. An item's rest is the sum of its entries: below 0 for what came back,
- * and for deposits and prepayments, which are settled before anything is booked.
+ * The open items: one debt of a partner or carrier each. The rest of an item is the sum of its entries. It is negative
+ * for returns, and for deposits and prepayments, which only have a settling entry.
  */
 
 layOut(`
@@ -19,7 +19,7 @@ layOut(`
   CREATE INDEX IF NOT EXISTS item_open ON item (ledger, subject, date) WHERE rest <> 0`)
 
 export interface ItemName {
-  /** The bill whose debt is written off, empty for an opening; left out for the posting's own. */
+  /** The bill whose debt is settled. Empty for an opening balance; left out for the debt of the posting itself. */
   bill?: string
   type: number
 }
@@ -28,14 +28,14 @@ export interface Item {
   id: number
   kind: number
   bill: string
-  /** Of the bill. */
+  /** The number of the bill. */
   number: string
   date: string
   handler: string
   type: number
-  /** What was booked. */
+  /** The booked amount. */
   amount: number
-  /** The same or, of a deposit or a prepayment, what was paid: below 0. */
+  /** The booked amount or, for a deposit or a prepayment, the paid amount as a negative number. */
   whole: number
   rest: number
 }
@@ -75,7 +75,7 @@ function writtenOff(item: Item | undefined, amount: number): number {
   return item.id
 }
 
-/** The item that an entry means. The posting's own is opened with its first entry; another's is never taken past 0. */
+/** Finds the item of an entry, or creates the posting's own. Refuses to settle more than the rest of another item. */
 export function itemFor(
   { posting, kind, bill, date, handler }: Cause,
   { ledger, subject, amount, item }: { ledger: string; subject: string; amount: number; item?: ItemName },
@@ -90,12 +90,12 @@ export function changeRest(item: number, change: number, booked = 0): void {
   sql('UPDATE item SET rest = rest + ?, amount = amount + ? WHERE id = ?').run(change, booked, item)
 }
 
-/** What was booked for the partner of an audited bill, and what is left of it. */
+/** The booked amount and the rest of the debt that an audited bill has with its partner. */
 export const debtOf = (bill: string) =>
   sql("SELECT amount, rest FROM item WHERE bill = ? AND ledger IN ('receivable', 'payable') AND live").get(bill) as
     Pick<Item, 'amount' | 'rest'> | undefined
 
-/** The other bills whose debts a posting writes off. */
+/** The other bills whose debts a posting settles. */
 export function billsSettledBy(posting: number): string[] {
   const rows = sql(
     `SELECT DISTINCT item.bill FROM entry JOIN item ON item.id = entry.item
@@ -109,7 +109,7 @@ export const isOpeningSettled = ({ ledger, subject }: { ledger: string; subject:
     figure('SELECT 1 FROM item WHERE bill = 0 AND subject = ? AND ledger = ? AND rest <> amount', subject, ledger),
   )
 
-/** A bill that has written off one of the posting's items. */
+/** The number of a bill that has settled one of the posting's items. */
 export const settlementOf = (posting: number) =>
   billNumber(
     `SELECT posting.number FROM item JOIN entry ON entry.item = item.id JOIN posting ON posting.id = entry.posting

@@ -1,7 +1,7 @@
 import { layOut, sql } from '../core/database'
 import { billNumber, figure, insert, type Cause } from './rows'
 
-/** What the lines of audited bills call of the lines of others. */
+/** Links from the lines of audited bills to the lines that they were called in from (调单), with the quantity. */
 
 layOut(`
   CREATE TABLE IF NOT EXISTS link (
@@ -23,7 +23,7 @@ export function enterLinks({ posting, kind, bill }: Cause, links: Link[]): void 
   links.forEach((link) => insert('link', { posting, kind, bill, ...link }))
 }
 
-/** How much of a line the audited bills of one kind have called. */
+/** The quantity of a line that audited bills of one kind have called in. */
 export const calledOf = (sourceBill: string, sourceLine: string, kind: number): number =>
   figure(
     'SELECT sum(number) FROM link WHERE sourceBill = ? AND sourceLine = ? AND kind = ?',
@@ -37,7 +37,7 @@ export function billsCalledBy(posting: number): string[] {
   return (rows as { sourceBill: number }[]).map(({ sourceBill }) => String(sourceBill))
 }
 
-/** What the audited bills of one kind have called of a bill, in the order of their audits. */
+/** The links of audited bills of one kind to a bill, in the order of their audits. */
 export const callsOf = (sourceBill: string, kind: number) =>
   sql(
     `SELECT CAST(bill AS TEXT) AS bill, CAST(sourceLine AS TEXT) AS sourceLine, number FROM link
@@ -51,7 +51,7 @@ export const callerOf = (posting: number) =>
     posting,
   )
 
-/** How much of each colour and size the audited bills of one kind have moved for the lines that they call of a bill. */
+/** The quantity of each colour and size that audited bills of one kind have moved for the lines of a bill. */
 export const cellsCalledOf = (sourceBill: string, kind: number) =>
   sql(
     `SELECT CAST(sourceLine AS TEXT) AS sourceLine, color, size, sum(abs(cell.number)) AS number

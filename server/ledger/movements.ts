@@ -4,7 +4,7 @@ import type { Account } from './entries'
 import { figure, insert, type Cause } from './rows'
 import { keepStock, lyingByWarehouse, refuseHuge, type Quantity } from './stock'
 
-/** How goods came and left, in the order of audit, and what they were worth. */
+/** The stock movements with their values, in the order of audit. */
 
 layOut(`
   CREATE TABLE IF NOT EXISTS movement (
@@ -22,19 +22,19 @@ layOut(`
   CREATE INDEX IF NOT EXISTS movement_order ON movement (goods, live);
   CREATE INDEX IF NOT EXISTS movement_kind ON movement (goods, live, kind, date, storehouse, number, value)`)
 
-/** Goods move at the average of their warehouse, unless what comes in names a value or a source. */
+/** A movement is valued at the average cost of its warehouse, unless incoming goods name a value or a source. */
 export interface Move extends Quantity {
   line: string
   value?: number
-  /** The line with which the goods left: of an audited bill, or an earlier move of this one. */
+  /** The line with which the same goods left: a line of an audited bill, or of this bill where none is named. */
   source?: { bill?: string; line: string }
-  /** Nothing moves, and this is what a basic unit costs from now on. */
+  /** The new cost per basic unit, for a cost adjustment. Such a move has no quantity. */
   price?: number
-  /** Takes the other side of the value, now and whenever it changes. The cost of a sale needs none. */
+  /** The account of the counter-entry, which follows the value when it changes. Sales book their cost as turnover. */
   against?: Account
 }
 
-/** Movements are worked through in the order of their postings, and within one in that of its lines. */
+/** A step with its place in the order of costs: by posting, then by movement. */
 interface PlacedStep extends Step {
   posting: number
 }
@@ -43,13 +43,13 @@ type Row = [number, number, string, number, number, Step['rule'], string | null,
 
 const columns = 'posting, id, storehouse, number, value, rule, basis, cost'
 
-/** As one text, which is many times faster than row by row. */
+/** Reads the rows as one JSON text, which is many times faster than row by row. */
 function stepsOf(goods: string, range: string, ...values: number[]): PlacedStep[] {
   const { rows } = sql(
     `SELECT json_group_array(json_array(${columns})) AS rows
      FROM (SELECT ${columns} FROM movement INDEXED BY movement_order WHERE goods = ? AND live = 1 AND ${range})`,
   ).get(goods, ...values) as { rows: string }
-  // Taking the rows apart by a pattern would take several times as long.
+  // Array destructuring is several times slower here.
   return (JSON.parse(rows) as Row[]).map((row) => ({
     posting: row[0],
     id: row[1],
@@ -62,7 +62,7 @@ function stepsOf(goods: string, range: string, ...values: number[]): PlacedStep[
   }))
 }
 
-/** Most bills are the last ones to move their goods, and a long bill asks this for each of its lines. */
+/** Checks the stored maximum first: most bills are the last ones to move their goods. */
 const stepsAfter = (goods: string, posting: number): PlacedStep[] =>
   figure(
     'SELECT 1 FROM movement INDEXED BY movement_order WHERE goods = ? AND live = 1 AND posting > ?',
@@ -72,7 +72,7 @@ const stepsAfter = (goods: string, posting: number): PlacedStep[] =>
     ? stepsOf(goods, 'posting > ? ORDER BY posting, id', posting)
     : []
 
-/** The latest first. */
+/** Yields the steps before a posting, the latest first. */
 function* stepsBefore(goods: string, posting: number): Generator<PlacedStep> {
   const page = (posting: number, id: number) =>
     stepsOf(goods, '(posting, id) < (?, ?) ORDER BY posting DESC, id DESC LIMIT 1000', posting, id)
@@ -87,7 +87,7 @@ function lastKnownCost(goods: string, storehouse: string, posting: number, id: n
   return Number(last?.cost ?? 0)
 }
 
-/** Whether goods come to a warehouse from which others have left before they came. */
+/** Whether one of the steps brings goods into a warehouse that is below zero, and so reprices what has left it. */
 function pricesWhatLeft(lying: Map<string, Lying>, steps: Step[]): boolean {
   const left = new Map([...lying].map(([storehouse, { number }]) => [storehouse, number]))
   return steps.some(({ storehouse, number }) => {
@@ -98,8 +98,8 @@ function pricesWhatLeft(lying: Map<string, Lying>, steps: Step[]): boolean {
 }
 
 /**
- * The steps since a posting that comes into the books or leaves them, and what lay in the warehouses before them.
- * Where they give a price to goods that had left before, the way back goes on until no warehouse is short.
+ * The steps from a posting on that is added or removed, and the stock before them. If they reprice goods that had left
+ * below zero, the steps begin earlier, at a moment when no warehouse was below zero.
  */
 function rewind(goods: string, posting: number, coming: PlacedStep[], leaving: PlacedStep[]) {
   const start = lyingByWarehouse(goods)
@@ -136,7 +136,7 @@ const movementWithId = (id: number) =>
 
 const asText = (figure: number | null) => (figure === null ? null : String(figure))
 
-/** The changes are the members of a JSON object, by the ids of the movements. */
+/** Updates many movements at once. `changes` are members of a JSON object: movement id to new value. */
 function change(column: 'value' | 'cost', changes: string[]): void {
   if (!changes.length) return
   sql(
@@ -145,8 +145,8 @@ function change(column: 'value' | 'cost', changes: string[]): void {
 }
 
 /**
- * Works out anew what a goods has cost since a posting that comes into the books or leaves them.
- * The steps that come get their values; of the others, the movements are answered whose value has changed.
+ * Recomputes the costs of a goods from a posting on that is added or removed. The added steps get their values.
+ * Returns the ids of the other movements whose value has changed.
  */
 function replay(goods: string, posting: number, coming: PlacedStep[], leaving: PlacedStep[]): number[] {
   const { start, steps } = rewind(goods, posting, coming, leaving)
@@ -177,7 +177,7 @@ const departureOf = (goods: string, bill: string, line: string) =>
     goods,
   )
 
-/** Where the value comes from. Without the movement that a source means, it is the average. */
+/** The rule by which a move is valued. If the movement of its source does not exist, it is valued at average cost. */
 function ruleOf({ goods, number, value, source, price }: Move, departures: Map<string, number>) {
   if (price !== undefined) return { rule: 'price', basis: price } as const
   if (number > 0 && value !== undefined) return { rule: 'typed', basis: 0 } as const
@@ -187,7 +187,7 @@ function ruleOf({ goods, number, value, source, price }: Move, departures: Map<s
   return { rule: basis ? 'source' : 'average', basis } as const
 }
 
-/** Writes what a posting moves; `entry` takes the other side. Answers the movements whose value is new. */
+/** Writes the movements of a posting; `entry` is the id of the counter-entry. Returns the movements with new values. */
 export function moveStock(cause: Cause, moves: (Move & { entry: number | null })[]): number[] {
   const { posting, kind, bill, date } = cause
   const departures = new Map<string, number>()
@@ -222,7 +222,7 @@ export const movementsOf = (posting: number) =>
     posting,
   ) as (Quantity & { id: number; line: string; value: number })[]
 
-/** What has moved since costs what it would have cost without the posting; answers the movements that have changed. */
+/** Removes the movements of a posting and reprices the later ones. Returns the ids of those with a new value. */
 export function withdrawMovements(posting: number): number[] {
   const goods = [...new Set(movementsOf(posting).map((move) => move.goods))]
   const leaving = goods.map((one) => stepsOf(one, 'posting = ?', posting))

@@ -22,7 +22,7 @@ import { moveSerials, reverseSerials, type SerialMove } from './serials'
 import { inStock } from './stock'
 import { dropTurnover, enterTurnover, followInTurnover, profitOn, type TurnoverLine } from './turnover'
 
-/** What a bill does to the books when it is audited, and how all of it is taken back. */
+/** A posting holds all ledger rows that an audited bill writes. It is written, erased and reversed as a whole. */
 
 layOut(`
   CREATE TABLE IF NOT EXISTS posting (
@@ -46,11 +46,11 @@ export interface Posting {
 
 interface PostedBill extends Omit<Cause, 'posting'> {
   number: string
-  /** When it was audited. */
+  /** The time of the audit. */
   time: string
 }
 
-/** A changed value changes its other side, in the posting and on the day of its movement. */
+/** Updates the counter-entries and the cost of sales of movements whose value has changed. */
 function followValues(movements: number[]): void {
   if (!movements.length) return
   const ids = JSON.stringify(movements)
@@ -76,8 +76,8 @@ function refuseUnbalanced(cause: Cause): void {
 }
 
 /**
- * Costs follow the order of the postings. A bill that is audited again takes its old place, unless it now calls a bill
- * that has come later.
+ * Costs are computed in the order of posting ids. A bill that is un-audited and audited again gets its old id back,
+ * unless it now calls in a bill that was audited later.
  */
 function formerPlace(bill: string, links: Link[]): { id?: number } {
   const id = figure('SELECT posting FROM former_posting WHERE bill = ?', Number(bill))
@@ -86,7 +86,7 @@ function formerPlace(bill: string, links: Link[]): { id?: number } {
   return links.some(({ sourceBill }) => postingOf(sourceBill) > id) ? {} : { id }
 }
 
-/** What a bill will find in a warehouse when it is audited: what lies there now, or lay there at its old place. */
+/** The stock that a bill finds at its audit: that of today or, if it was un-audited, that at its old place. */
 export const stockFoundBy = (bill: string, goods: string, storehouse: string): number =>
   inStock(goods, storehouse) -
   figure(
@@ -97,7 +97,7 @@ export const stockFoundBy = (bill: string, goods: string, storehouse: string): n
     storehouse,
   )
 
-/** Writes what a bill does. It runs inside a transaction, which a refusal ends. */
+/** Writes all ledger rows of a bill. Must run in a transaction, which a refusal rolls back. */
 export function post(bill: PostedBill, figures: Posting): number {
   const { moves = [], cells = [], serials = [], entries = [], turnover = [], links = [] } = figures
   const { number, time, ...shared } = bill
@@ -113,7 +113,7 @@ export function post(bill: PostedBill, figures: Posting): number {
   return cause.posting
 }
 
-/** That of an audited bill; 0 for any other. */
+/** The posting id of an audited bill, 0 for any other bill. */
 export const postingOf = (bill: string): number => figure('SELECT id FROM posting WHERE bill = ? AND live', bill)
 
 function withdraw(posting: number): void {
@@ -124,7 +124,7 @@ function withdraw(posting: number): void {
   for (const table of ['cell', 'link']) sql(`DELETE FROM ${table} WHERE posting = ?`).run(posting)
 }
 
-/** Takes a posting back as if it had never been written; only its place is remembered. */
+/** Deletes a posting with all its rows, for un-auditing. Only its place in the order of costs is remembered. */
 export function erase(posting: number): void {
   withdraw(posting)
   sql('INSERT OR REPLACE INTO former_posting (bill, posting) SELECT bill, id FROM posting WHERE id = ?').run(posting)
@@ -132,7 +132,7 @@ export function erase(posting: number): void {
   sql('DELETE FROM posting WHERE id = ?').run(posting)
 }
 
-/** Takes a posting back, and leaves it in the books beside its opposite. Neither is live, and they cancel. */
+/** Cancels a posting by writing its opposite, for red-reversal. Both stay readable, and neither counts any more. */
 export function reverse(posting: number, time: string): void {
   withdraw(posting)
   for (const table of ['entry', 'item']) sql(`UPDATE ${table} SET live = 0 WHERE posting = ?`).run(posting)
@@ -150,10 +150,10 @@ export function reverse(posting: number, time: string): void {
   turn('entry', 'kind, bill, date, partner, handler, ledger, subject, reason, item, live', ['amount'])
 }
 
-/** What the books hold before their first bill. Settlements know under this number what was owed at the start. */
+/** The kind of opening postings. Settlements use the same number for debts from before the first bill. */
 export const { opening } = billTypes
 
-/** For what the user sets outside of any bill. */
+/** Writes a posting that belongs to no bill: opening balances, and costs that the user has entered. */
 export const postWithoutBill = (kind: number, date: string, figures: Posting) =>
   post({ kind, date, time: now(), bill: '', number: '', partner: '', handler: '' }, figures)
 
@@ -165,8 +165,8 @@ export const postOpening = (date: string, { moves = [], entries = [], ...pieces 
   })
 
 /**
- * Makes the opening of a record what these entries say, in a book that is open already: of a record that joins it,
- * or of one whose figure was wrong. What has been settled stays as it is.
+ * Sets the opening balances of a partner, carrier or account in a book that is already in use, when the record is new
+ * or its balance was wrong. Refuses if the old opening balance has been settled.
  */
 export function restateOpening(wanted: Entry[]): void {
   const entries = wanted
@@ -179,13 +179,13 @@ export function restateOpening(wanted: Entry[]): void {
 export const hasAuditedBills = () => Boolean(figure('SELECT 1 FROM posting WHERE bill > 0 AND live'))
 
 /**
- * Takes back, the last one first, all that no bill has done: openings, and the costs that their goods were given later.
- * The next opening takes the place of the first one.
+ * Deletes all postings that belong to no bill, the latest first: openings, and costs that were entered later.
+ * The next opening takes the place of the first one in the order of costs.
  */
 export function eraseOpenings(): void {
   const standing = sql('SELECT id FROM posting WHERE bill = 0 ORDER BY id DESC').all() as { id: number }[]
   standing.forEach(({ id }) => erase(id))
 }
 
-/** What the lines of an audited bill have moved, with the values that the books give it now. */
+/** The movements of an audited bill with their present values. */
 export const bookedMoves = (bill: string) => movementsOf(postingOf(bill))

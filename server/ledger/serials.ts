@@ -1,7 +1,7 @@
 import type { SerialNumber } from '@rules/goods/types'
 import { layOut, sql } from '../core/database'
 
-/** Which serial numbers lie in each warehouse, and with which postings they came and left. */
+/** The serial numbers in each warehouse, with the postings with which they came in and left. */
 
 layOut(`
   CREATE TABLE IF NOT EXISTS serial (
@@ -19,7 +19,7 @@ layOut(`
   CREATE INDEX IF NOT EXISTS serial_hold_bill ON serial_hold (bill)`)
 
 export interface SerialMove {
-  /** An opening has none. */
+  /** Missing in an opening. */
   line?: string
   goods: string
   storehouse: string
@@ -29,10 +29,10 @@ export interface SerialMove {
   remark: string
 }
 
-/** A number that lies in a warehouse. */
+/** A serial number that is in stock. */
 interface PresentSerial {
   storehouse: string
-  /** The saved bill that is about to take it. */
+  /** The saved bill that has reserved it. */
   holder: string | null
 }
 
@@ -45,7 +45,7 @@ export const presentSerial = (goods: string, first: string) =>
 export function moveSerials(posting: number, moves: SerialMove[]): void {
   const take = sql('UPDATE serial SET gone = ? WHERE goods = ? AND first = ? AND gone IS NULL')
   const bring = sql('INSERT INTO serial (goods, storehouse, first, second, remark, came) VALUES (?, ?, ?, ?, ?, ?)')
-  // On its way to another warehouse, a number leaves before it comes.
+  // A transferred number must leave the old warehouse before it can enter the new one.
   moves.filter(({ leaves }) => leaves).forEach(({ goods, first }) => take.run(posting, goods, first))
   moves
     .filter(({ leaves }) => !leaves)
@@ -59,7 +59,7 @@ export function reverseSerials(posting: number): void {
   sql('UPDATE serial SET gone = NULL WHERE gone = ?').run(posting)
 }
 
-/** What a posting moved and others have moved since: it came and has left, or it left and has come again. */
+/** The serial numbers of a posting that later postings have moved again, so that it cannot be taken back. */
 export const movedAgain = (posting: number) =>
   sql(
     `SELECT goods, first, second FROM serial WHERE came = ? AND gone IS NOT NULL
@@ -72,7 +72,7 @@ export function releaseSerials(bill: string): void {
   sql('DELETE FROM serial_hold WHERE bill = ?').run(bill)
 }
 
-/** A saved bill keeps the numbers that it is about to take from being promised twice. */
+/** Reserves serial numbers for a saved bill. */
 export function holdSerials(bill: string, moves: SerialMove[]): void {
   releaseSerials(bill)
   const hold = sql('INSERT OR REPLACE INTO serial_hold (bill, goods, first) VALUES (?, ?, ?)')

@@ -2,7 +2,7 @@ import { cellStock, holdCells, releaseCells, usableCells, type CellMove } from '
 import { holdSerials, releaseSerials, type SerialMove } from './serials'
 import { holdStock, inStock, releaseStock, usableStock, type Quantity } from './stock'
 
-/** Whether goods are there to be taken. They run short in each warehouse on their own, and so does every colour and size. */
+/** Checks whether stock suffices, separately for each warehouse, colour and size; and reserves it for saved bills. */
 
 interface Taking {
   moves?: Quantity[]
@@ -35,13 +35,13 @@ const shortOf = ({ moves = [], cells = [] }: Taking, stock: typeof inStock, stoc
   ]),
 ]
 
-/** The goods of which less is there than is taken. */
+/** The goods whose stock does not suffice. */
 export const shortInStock = (taking: Taking) => shortOf(taking, inStock, cellStock)
 
-/** The same, counting as gone what other saved bills have been promised. */
+/** The goods whose stock does not suffice when the reservations of other saved bills are deducted. */
 export const shortOfUsable = (bill: string, taking: Taking) => shortOf(taking, usableStock(bill), usableCells(bill))
 
-/** What a saved bill is about to take is promised to no other. */
+/** Reserves stock, colours and sizes, and serial numbers for a saved bill, until it is audited or voided. */
 export function promise(bill: string, { moves = [], cells = [], serials = [] }: Taking): void {
   holdStock(bill, moves)
   holdCells(bill, cells)

@@ -2,7 +2,7 @@ import { billGroups } from '@rules/bill/numbers'
 import { sql } from '../core/database'
 import { workOutCosts, type Step } from './costing'
 
-/** What must hold between the ledgers after every command. Each query finds the rows for which it does not. */
+/** The rules that must hold between the ledgers after every command. Each query finds the rows that break its rule. */
 const faults = {
   'a posting that does not balance': `
     SELECT posting FROM (
@@ -43,7 +43,7 @@ function differsFromFullReplay(goods: string): boolean {
   return steps.some(({ value }, index) => value !== rows[index].value)
 }
 
-/** Says what is wrong with the books; nothing, when they are sound. It reads all of them. */
+/** Checks the whole account book, and returns a description of each broken rule. Used by tests. */
 export function booksOutOfOrder(): string[] {
   const goods = (sql('SELECT DISTINCT goods FROM stock').all() as { goods: string }[]).map((row) => row.goods)
   return [

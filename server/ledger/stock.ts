@@ -5,7 +5,7 @@ import type { Lying } from './costing'
 import { fromUnits, toUnits } from './figures'
 import { figure, insert } from './rows'
 
-/** What lies in each warehouse, what it cost, and what saved bills are about to take of it. */
+/** The stock of each warehouse: quantity, value, and the quantity that saved bills have reserved. */
 
 layOut(`
   CREATE TABLE IF NOT EXISTS stock (
@@ -19,7 +19,7 @@ layOut(`
   CREATE INDEX IF NOT EXISTS hold_goods ON hold (goods, storehouse, number);
   CREATE INDEX IF NOT EXISTS hold_bill ON hold (bill)`)
 
-/** Basic units that come into a warehouse or, below 0, leave it. */
+/** A quantity in basic units. Positive numbers come into the warehouse, negative ones leave it. */
 export interface Quantity {
   goods: string
   storehouse: string
@@ -40,8 +40,8 @@ export function keepStock(goods: string, storehouse: string, { number, value, co
 }
 
 /**
- * The database adds up whole numbers of 19 digits. Thousands of bills with figures of the largest size stay below that,
- * but a large quantity at a high cost would not.
+ * Refuses stock whose value could overflow. SQLite sums whole numbers of up to 19 digits, which a large quantity at a
+ * high cost would exceed.
  */
 export function refuseHuge(goods: string, { number, value }: Pick<Lying, 'number' | 'value'>): void {
   if (Math.max(Math.abs(number), Math.abs(value)) <= toUnits(largestFigure)) return
@@ -52,11 +52,11 @@ export function refuseHuge(goods: string, { number, value }: Pick<Lying, 'number
 export const inStock = (goods: string, storehouse: string) =>
   figure('SELECT number FROM stock WHERE goods = ? AND storehouse = ?', goods, storehouse)
 
-/** The cost of one basic unit, as it would leave the warehouse now. */
+/** The present cost of one basic unit in a warehouse. */
 export const costOf = (goods: string, storehouse: string) =>
   figure('SELECT cost FROM stock WHERE goods = ? AND storehouse = ?', goods, storehouse)
 
-/** What is left when every saved bill but one has taken what it is about to take. */
+/** The stock less the reservations of all saved bills but this one. */
 export const usableStock = (bill: string) => (goods: string, storehouse: string) =>
   inStock(goods, storehouse) -
   figure('SELECT sum(number) FROM hold WHERE goods = ? AND storehouse = ? AND bill <> ?', goods, storehouse, bill)
@@ -74,7 +74,7 @@ export function holdStock(bill: string, moves: Quantity[]): void {
 
 interface StockFigures {
   number: number
-  /** What is there less what saved bills are about to take. */
+  /** The stock less all reservations. */
   useNumber: number
   costPrice: number
 }
@@ -95,6 +95,6 @@ export function stockOf(goods: string, storehouses: string | string[] = ''): Sto
   }
 }
 
-/** Whether goods have ever come into the warehouse. */
+/** Whether the warehouse has ever had stock. */
 export const wasUsed = (storehouse: string): boolean =>
   Boolean(figure('SELECT 1 FROM stock WHERE storehouse = ?', storehouse))

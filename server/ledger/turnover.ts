@@ -6,8 +6,8 @@ import { sumUnits, toUnits } from './figures'
 import { figure, insert, type Cause } from './rows'
 
 /**
- * What was bought and sold, line by line, of the bills that are audited now. Reports sum it up.
- * What comes back counts below zero. The key keeps the lines of a time together.
+ * One row for each purchased or sold line of an audited bill, with its amounts and its cost, for the reports.
+ * Returns are negative. The primary key keeps the rows of a period together.
  */
 layOut(`
   CREATE TABLE IF NOT EXISTS turnover (
@@ -23,18 +23,18 @@ layOut(`
 /** In basic units and, for the amounts, in millionths. */
 export interface Turnover {
   number: number
-  /** At the price before the discount. */
+  /** The amount before the discount. */
   list: number
-  /** After the discount, without the tax. */
+  /** The amount after the discount, without tax. */
   net: number
   tax: number
-  /** With the tax. */
+  /** The amount after the discount, with tax. */
   gross: number
-  /** The line's part of what was taken off the whole bill. */
+  /** The line's share of the bill's rebate. */
   rebate: number
-  /** What is left of it after the rebate, without the tax. */
+  /** The amount after discount and rebate, without tax. */
   worth: number
-  /** The line's part of what the carrier takes. */
+  /** The line's share of the freight. */
   freight: number
   cost: number
   given: number
@@ -55,7 +55,7 @@ export const noTurnover: Turnover = {
   giftPrice: 0,
 }
 
-/** A line of a bill; what it cost follows from the stock. */
+/** A row without its cost, which follows from the stock movements. */
 export interface TurnoverLine extends Omit<Turnover, 'cost'> {
   line: string
   goods: string
@@ -77,7 +77,7 @@ export function dropTurnover(posting: number): void {
   )
 }
 
-/** Gives the lines of these movements, a JSON list of ids, their cost. Sales count what leaves, purchases what comes. */
+/** Updates the cost of the lines of these movements (a JSON list of ids) after their values have changed. */
 export function followInTurnover(movements: string): void {
   sql(
     `UPDATE turnover SET cost = iif(m.kind IN (${sales}), -m.value, m.value)
@@ -86,11 +86,11 @@ export function followInTurnover(movements: string): void {
   ).run(movements)
 }
 
-/** What a bill has earned by selling. */
+/** The gross profit of a bill. */
 export const profitOn = ({ date, kind, bill }: Cause): number =>
   sales.includes(kind)
     ? figure('SELECT sum(worth - cost) FROM turnover WHERE date = ? AND kind = ? AND bill = ?', date, kind, bill)
     : 0
 
-/** The one gross profit of every report. */
+/** Gross profit as every report defines it. */
 export const profitOf = ({ worth, cost }: Pick<Turnover, 'worth' | 'cost'>) => worth - cost

@@ -8,7 +8,7 @@ import { withBelow } from '../records/categories'
 import { partnerCategories, partners } from '../records/partners'
 import { workplaceOf } from '../records/warehouses'
 
-/** What a report is asked. Each page has its own names for the same things; of several the first that is filled counts. */
+/** Reads the filters of a report request. Pages name the same filter differently; the first filled one counts. */
 
 const dateFields = ['outTime', 'putTime', 'orderTime', 'createTime', 'inStorehouseDate']
 
@@ -50,8 +50,8 @@ const code = field.figure('筛选条件', { places: 0 })
 const ids = (label: string) => field.list(label, field.text(label))
 
 /**
- * The id of a row that leads on to what it sums up. As a filter it means just that: a category or a department without
- * those below it or, for no id, what has none, where an empty filter would mean everything.
+ * Marks the id in a summary row, for the request that opens its details. As a filter it matches exactly this id, and no
+ * subcategories. Without an id it matches records that have none, while an empty filter would match everything.
  */
 export const exactly = (id: unknown) => `=${id ?? ''}`
 const isExact = (id: string) => id.startsWith('=')
@@ -82,7 +82,7 @@ const description = {
   showZero: field.flag('显示数量为0的记录'),
 } satisfies Record<keyof typeof usualNames, Description[string]>
 
-/** Each list holds what a row may have; without a list everything counts, with an empty one nothing. */
+/** Lists of allowed ids. A missing list allows everything, an empty one nothing. */
 export interface Among {
   kind?: number[]
   status?: number[]
@@ -97,19 +97,19 @@ export interface Among {
 }
 
 export interface Asked extends Among {
-  /** Days, both of which count; a time that the request leaves open begins before all days and ends after them. */
+  /** First and last day, both included. If the request names none, they enclose all days. */
   from: string
   to: string
   dueFrom: string
   dueTo: string
-  /** In small letters. */
+  /** The search text in lower case. */
   search: string
-  /** A part of the bill's number. */
+  /** A part of the bill number. */
   number: string
   hideReversed: boolean
   byCategory: boolean
   showZero: boolean
-  /** The warehouses to which the user is kept. */
+  /** The warehouses to which the user is restricted. */
   workplace?: string[]
   pageNo: number
   pageSize: number
@@ -132,21 +132,21 @@ const goodsOf = (categories: string[]) =>
 const partnersOf = (categories: string[]) =>
   partners.ids({ match: { hmxCompanyTypeId: branches(partnerCategories, categories) } })
 
-/** A single status is what the user asks for, even where such bills are hidden otherwise. */
+/** The allowed statuses. A status that the user has chosen is shown even if such bills are hidden otherwise. */
 function statusesOf(wanted: number[], hideReversed: boolean, hideVoided: boolean) {
   const hidden = [hideReversed && billStatus.reversed, hideVoided && billStatus.voided]
   if (wanted.length === 1 || !hidden.some(Boolean)) return ifAny(wanted)
   return (ifAny(wanted) ?? Object.values(billStatus)).filter((status) => !hidden.includes(status))
 }
 
-/** Kinds that a report does not know stem from another list, and narrow nothing. */
+/** Parses a request. Kinds of bills that the report does not have are ignored. */
 export function askedOf(call: Call, kinds?: number[], own: Names = {}): Asked {
   const filled = (names: string[]) =>
     names.map((name) => call.data[name]).find((value) => value != null && value !== '')
   const named = Object.entries({ ...usualNames, ...own }).map(([word, names]) => [word, filled(names)])
   const given = read(description, Object.fromEntries(named))
   const { dueFrom, dueTo, hideReversed, byCategory, showZero } = given
-  // The root of a tree of categories is sent as "0".
+  // "0" is the root of the category tree, which means all.
   const categories = (of: string[]) => ifAny(list(of).filter((id) => id !== '0'))
   const [ofGoods, ofPartners] = [categories(given.goodsCategories), categories(given.partnerCategories)]
   return {

@@ -8,34 +8,34 @@ import { groupsBy, type Group, type Grouping } from './groupings'
 import { columnOf, finders, select, type Found, type Scope, type Selection, type Summed, type Sums } from './selection'
 import type { Source } from './sources'
 
-/** A report is a description: its right, the table that it reads, and how a row and the totals are written. */
+/** Builds reports from descriptions: the right, the table, and how rows and totals are written. */
 
 export type Row = Record<string, unknown>
 
 export interface Context {
   call: Call
   asked: Asked
-  /** Reads each bill once. */
+  /** Reads bills, each only once. */
   bill: BillReader
 }
 
 export interface Basis {
-  /** Whoever may view one of these menus may ask. */
+  /** The menus of which the user must be allowed to view at least one. */
   menu: Menu | Menu[]
   over: Source
-  /** The kinds of bills that count, unless the request names some of them. */
+  /** The kinds of bills in the report. The request can name some of them. */
   kinds?: number[]
-  /** The request's names for what this report is asked, where they are not the usual ones. */
+  /** Field names of the request that differ from the usual ones. */
   names?: Names
-  /** What the report narrows by on its own, and what it is asked in place of the request. */
+  /** The report's own conditions. `asks` overrides filters of the request. */
   scope?: Scope & { asks?: Partial<Asked> }
-  /** The same where it depends on the request. */
+  /** The same, if it depends on the request. */
   scopeOf?(call: Call, asked: Asked): Basis['scope']
-  /** The fields of rows and totals that are hidden from those who may not see costs. */
+  /** The fields that are hidden from users who may not see costs. */
   costs?: readonly string[]
 }
 
-/** A report answers with a page of its rows, and with their totals. */
+/** A report has two requests: a page of rows, and the totals. */
 export interface Report {
   rows: Route
   totals: Route
@@ -46,7 +46,7 @@ export const withoutCosts = <T extends Row>({ member }: Call, row: T, costs: rea
     ? row
     : { ...row, ...Object.fromEntries(costs.filter((name) => name in row).map((name) => [name, hiddenFigure])) }
 
-/** A route that answers from the rows that it is asked for, in whatever way. */
+/** A route with an answer of its own, computed from the selected rows. */
 export function reading(basis: Basis, answer: (rows: Selection, context: Context) => unknown): Route {
   const { menu, over, kinds, names, scopeOf } = basis
   return allowedIf(
@@ -61,7 +61,7 @@ export function reading(basis: Basis, answer: (rows: Selection, context: Context
   )
 }
 
-/** One record of sums, such as the totals of a report. */
+/** A route that answers a single record of sums. */
 export const statement = <Name extends string>(
   basis: Basis & { sums: Summed<Name>; write(sums: Sums<Name>, context: Context): Row },
 ): Route =>
@@ -70,17 +70,17 @@ export const statement = <Name extends string>(
   )
 
 export interface Listing<Name extends string> extends Basis {
-  /** Worked out for each row, and summed for the totals. */
+  /** SQL expressions that are computed for each row and summed for the totals. */
   sums?: Summed<Name>
-  /** Where the sums run along as balances, what they start with; the rows then come oldest first. */
+  /** The opening balances, if the sums are shown as running balances. The rows are then listed oldest first. */
   start?(context: Context): Partial<Sums<Name>>
-  /** In its place, where balances also count what the list leaves out: a way to read them, row after row. */
+  /** Computes the balances separately, if they also include rows that the list does not show. */
   balancesAfter?(context: Context): (found: Found) => Sums<Name>
-  /** `own` are the row's sums, `balances` stand as they do after it. */
+  /** Writes a row. `own` are its figures, `balances` the running balances after it. */
   row(found: Found, context: Context & { own: Sums<Name>; balances: Sums<Name> }): Row
-  /** Costs of some rows only, such as the prices of purchases among bills of all kinds. */
+  /** Fields that are costs in some rows only, such as the price of a purchase in a list of all bills. */
   costsOf?(found: Found): readonly string[]
-  /** Beside `totalCount`. */
+  /** The totals, in addition to `totalCount`. */
   totals?(sums: Sums<Name>, context: Context): Row
 }
 
@@ -89,7 +89,7 @@ export const added = <Name extends string>(one: Sums<Name>, other?: Partial<Sums
     Object.entries<number>(one).map(([name, sum]) => [name, sum + (other?.[name as Name] ?? 0)]),
   ) as Sums<Name>
 
-/** A row for each row of the table, newest first. */
+/** A report with one row for each row of the table, newest first. */
 export function listing<Name extends string = never>(described: Listing<Name>): Report {
   const { row, start, costs = [], costsOf, sums = {} as Summed<Name>, totals } = described
   return {
@@ -114,19 +114,19 @@ export function listing<Name extends string = never>(described: Listing<Name>): 
 interface Summary<Name extends string> extends Basis {
   by: Grouping
   sums: Summed<Name>
-  /** The sum that puts the largest rows first, and the field that shows it: a hidden figure sorts nothing. */
+  /** The sum that sorts the rows, largest first. If the user may not see its field, they are not sorted. */
   largest?: { sum: NoInfer<Name>; shownAs: string }
-  /** Whether those without any figures get a row too; by default when the request asks for rows of 0. */
+  /** Also lists records without any figures. By default the request decides (显示为零的记录). */
   withIdle?: boolean
-  /** Which rows stay, by one of their sums. */
+  /** Filters the rows by one of their sums. */
   keeps?(call: Call): { sum: NoInfer<Name>; test(sum: number): boolean } | undefined
-  /** The figures of a row, beside what the grouping tells of it. A category has only members, the totals not even those. */
+  /** Writes the figures of a row. A category has only `members`, and the totals have neither `id` nor `members`. */
   figures(sums: Sums<Name>, context: Context & Partial<Omit<Group, 'about'>>): Row
-  /** Beside `totalCount`; by default the figures of all rows together. */
+  /** The totals, in addition to `totalCount`. By default `figures` of all rows together. */
   totals?(sums: Sums<Name>, context: Context): Row
 }
 
-/** All that could have a row, as far as the request asks for them. */
+/** The ids of all records that match the filters, also of those without figures. */
 export function idleOf({ by, scope }: Pick<Summary<string>, 'by' | 'scope'>, asked: Asked): string[] {
   const named =
     asked.search && by.subject ? (by.subject in finders ? finders[by.subject as 'goods'](asked.search) : []) : undefined
@@ -134,14 +134,14 @@ export function idleOf({ by, scope }: Pick<Summary<string>, 'by' | 'scope'>, ask
   return both(both(by.all?.() ?? [], chosen), scope?.search && named)!
 }
 
-/** What came to nothing, as goods that were all brought back. Of the others one figure at least tells something. */
+/** Removes the rows in which all figures are zero, such as goods that were all returned. */
 function dropZeros(found: Map<string, { rank: number }>, sumsOf: (only: string[]) => Map<string, Sums<string>>): void {
   const doubtful = [...found].flatMap(([id, { rank }]) => (rank ? [] : id))
   if (!doubtful.length) return
   for (const [id, sums] of sumsOf(doubtful)) if (!Object.values(sums).some(Boolean)) found.delete(id)
 }
 
-/** Only what sorts and sifts the rows is summed for all of them. */
+/** Sums only the sorting and filtering columns for all rows; the others are summed for the requested page. */
 function groupsOf<Name extends string>(
   described: Summary<Name>,
   key: string,
@@ -163,7 +163,7 @@ function groupsOf<Name extends string>(
   return groups.sort((one, other) => ranks.get(other)! - ranks.get(one)!)
 }
 
-/** A row for each goods, partner or whatever else the table is grouped by, or for each category of them. */
+/** A report with one row for each group: a goods, a partner, a handler, or a category of them. */
 export function summary<Name extends string>(described: Summary<Name>): Report {
   const { over, by, sums, figures, totals = figures, costs } = described
   const key = by.key ?? columnOf(over, by.subject!)
@@ -193,14 +193,14 @@ export function summary<Name extends string>(described: Summary<Name>): Report {
   }
 }
 
-/** Of several routes under one path, the one that the request means. Each asks for its own right. */
+/** Several routes under one path. Each checks its own right. */
 export const either = (chosen: (call: Call) => Route): Route =>
   allowedIf(
     (call) => (chosen(call).right as (call: Call) => boolean)(call),
     (call) => chosen(call).answer(call),
   )
 
-/** Several reports under one path, told apart by a field of the request. */
+/** Several reports under one path, chosen by a field of the request. */
 export function views(name: string, reports: Record<string, Report>): Report {
   const chosen = (call: Call) => {
     const report = reports[text(call.data[name]) || Object.keys(reports)[0]]

@@ -7,29 +7,29 @@ import { partners } from '../records/partners'
 import { handlersNamed, type Among, type Asked } from './asked'
 import { billHeads, billLines, type Source } from './sources'
 
-/** The rows of a table that a report is asked for: counted, summed, grouped or listed. */
+/** Builds the queries of reports: it selects rows by the filters, and counts, sums, groups or lists them. */
 
-/** What a search looks through: the texts of a bill, or the names of what a row is about. */
+/** The texts that a search covers: those of the bill, or the names of the records in a row. */
 type Searched = 'bill' | 'partner' | 'goods' | 'handler' | 'carrier'
 
 export interface Scope {
-  /** Further conditions. These and all sums may name what is asked, and the values, as in `date < :from`. */
+  /** Further SQL conditions. Like all sums they can use filters and `values` as parameters, such as `date < :from`. */
   where?: readonly (string | false)[]
   values?: Record<string, unknown>
   search?: readonly Searched[]
-  /** A further condition by which a search finds a row. */
+  /** A further SQL condition that makes a search match a row. */
   alsoFound?: string
-  /** The rows before the time count as well, as they do for a balance; see `beforeTime`. */
+  /** Also selects the rows before the period, for balances. See `beforeTime`. */
   withEarlier?: boolean
-  /** Red-reversed bills and their opposites count, unless the request hides them. */
+  /** Also selects red-reversed bills and their opposites, unless the request hides them. */
   withReversed?: boolean
 }
 
-/** SQL for each row of the table, by the name of its sum. */
+/** The SQL expressions to sum, by name. */
 export type Summed<Name extends string> = Record<Name, string>
 export type Sums<Name extends string> = Record<Name, number>
 
-/** A row as the table holds it. Figures are in the units of the ledger. */
+/** A row of the table, with figures in ledger units. */
 // eslint-disable-next-line @typescript-eslint/no-explicit-any -- Each table has columns of its own.
 export type Found = Record<string, any>
 
@@ -42,17 +42,17 @@ export const finders = {
   carrier: (search: string) => carriers.ids({ search }),
 }
 
-/** What the books began with lies before every time, whenever it was entered. */
+/** SQL condition for rows before the period. Openings always lie before it, whatever their date. */
 export const beforeTime = `(date < :from OR kind = ${opening})`
 export const sinceBeginning = `kind <> ${opening}`
 
 const oneOf = (name: string) => (column: string) => `${column} IN (SELECT value FROM json_each(:${name}))`
-/** For the parts of a source's own rows: the database narrows by a list only after it has put them together. */
+/** SQL condition for use inside a UNION, where SQLite would apply the filter only after combining all rows. */
 export const ifAsked = (name: keyof Among, column: string) => `(:${name} IS NULL OR ${oneOf(name)(column)})`
 
 const anyOf = (conditions: string[]) => `(${conditions.join(' OR ') || 0})`
 
-/** A condition on a column of the source, or else on that of its bill or of the bill's lines. */
+/** A condition on a column of the table. If the table lacks the column, that of the bill or of its lines is used. */
 function on(source: Source, name: Column, test: (column: string) => string): string[] {
   const direct = ({ columns }: Source) => anyOf([columns[name]!].flat().map(test))
   if (source.columns[name]) return [direct(source)]
@@ -62,7 +62,7 @@ function on(source: Source, name: Column, test: (column: string) => string): str
     : []
 }
 
-/** What a row has for one of the columns, though only its bill may know it. */
+/** SQL for a column of the table or, if it has none, of its bill. */
 export function columnOf({ table, bill, columns }: Source, name: Column): string {
   const [own] = [columns[name] ?? []].flat()
   return own ?? `(SELECT ${[billHeads.columns[name]].flat()[0]} FROM bill WHERE bill.id = ${table}.${bill})`
@@ -78,7 +78,7 @@ function inWorkplace({ table, columns, placedByBill }: Source): string[] {
 
 function narrowing(source: Source, asked: Asked, { withEarlier, withReversed }: Scope): (string | false)[] {
   const { columns, keepsReversed } = source
-  // Codes stand in the statement, so that one kind comes in its order from the index.
+  // Codes are written into the statement, not bound, so that SQLite can use the order of the index.
   const codes = (name: 'kind' | 'status' | 'execution') =>
     asked[name] && columns[name] ? `${columns[name]} IN (${asked[name].map(Number)})` : false
   return [
@@ -94,7 +94,7 @@ function narrowing(source: Source, asked: Asked, { withEarlier, withReversed }: 
   ]
 }
 
-/** The texts of a bill name all its goods, so that a row of one goods is found only by the bill's number. */
+/** Matches rows by their bill. For rows about one goods only the bill number is searched, not the other goods. */
 function ofBillsWith(source: Source, search: string): string[] {
   if (source === billHeads) return ['instr(search, :search)']
   if (!source.columns.goods) return ['bill IN (SELECT id FROM bill WHERE instr(search, :search))']
@@ -117,7 +117,7 @@ function searching(source: Source, { search }: Asked, { search: searched, alsoFo
   }
 }
 
-/** One JSON text passes from the database many times faster than its rows would one by one. */
+/** Reads all rows as one JSON text, which is many times faster than row by row. */
 function rowsOf(statement: string, width: number, values: Record<string, unknown>): never[][] {
   const names = Array.from({ length: width }, (_, index) => `c${index}`)
   const text = `WITH found(${names}) AS (${statement}) SELECT json_group_array(json_array(${names})) AS rows FROM found`
@@ -134,7 +134,7 @@ const summing = (summed: Summed<string>) => Object.values(summed).map((each) => 
 const byName = <Name extends string>(summed: Summed<Name>, sums: number[]) =>
   Object.fromEntries(Object.keys(summed).map((name, index) => [name, sums[index]])) as Sums<Name>
 
-/** Where the rows are found, as SQL: all at once, and part by part. */
+/** The FROM and WHERE clauses: for the whole source, and for each part of a UNION separately. */
 function clausesOf(source: Source, asked: Asked, scope: Scope) {
   const { condition, named } = searching(source, asked, scope)
   const conditions = [...narrowing(source, asked, scope), condition, ...(scope.where ?? [])].filter(Boolean)
@@ -156,7 +156,7 @@ export function select(source: Source, asked: Asked, scope: Scope = {}) {
   const { from, fromParts, values } = clausesOf(source, asked, scope)
   const order = (direction = '') => ['date', ...source.sequence].map((column) => column + direction)
 
-  /** Aggregates of any kind, such as `count(DISTINCT bill)`. */
+  /** Computes any SQL aggregates, such as `count(DISTINCT bill)`. */
   const figures = <Name extends string>(aggregates: Summed<Name>) => {
     const each = Object.values<string>(aggregates)
     return byName(aggregates, rowsOf(`SELECT ${each} ${from}`, each.length, values)[0])
@@ -165,7 +165,7 @@ export function select(source: Source, asked: Asked, scope: Scope = {}) {
   return {
     figures,
 
-    /** Part by part, which spares the database putting the rows together. */
+    /** Counts each part of a UNION separately, which is faster. */
     count(): number {
       const counts = fromParts.map((part) => `(SELECT count(*) ${part})`)
       return rowsOf(`SELECT ${counts.join(' + ')}`, 1, values)[0][0]
@@ -176,7 +176,7 @@ export function select(source: Source, asked: Asked, scope: Scope = {}) {
       return byName(summed, each.length ? rowsOf(`SELECT ${each} ${from}`, each.length, values)[0] : [])
     },
 
-    /** The sums for each value of the key, of all values or only of the named ones. Several columns are joined by commas. */
+    /** Sums by one or several columns. The keys of several columns are joined by commas. `only` limits the keys. */
     groups<Name extends string>(by: string | string[], summed: Summed<Name>, only?: string[]): Map<string, Sums<Name>> {
       const key = [by].flat().join(" || ',' || ")
       const each = [key, ...summing(summed)]
@@ -185,7 +185,7 @@ export function select(source: Source, asked: Asked, scope: Scope = {}) {
       return new Map(rows.map(([id, ...sums]) => [String(id ?? ''), byName(summed, sums)]))
     },
 
-    /** The asked page, newest first, with what each row adds to the sums. */
+    /** Returns the requested page, newest first, with the summed figures of each row. */
     page<Name extends string>(summed: Summed<Name>, oldestFirst = false): { found: Found; own: Sums<Name> }[] {
       const each = Object.values(summed).map((one) => `coalesce(${one}, 0)`)
       const page = `SELECT * ${from} ORDER BY ${order(oldestFirst ? '' : ' DESC')} LIMIT :pageSize OFFSET :skipped`
@@ -194,7 +194,7 @@ export function select(source: Source, asked: Asked, scope: Scope = {}) {
       return rows.map(({ own, ...found }) => ({ found, own: byName(summed, JSON.parse(own)) }))
     },
 
-    /** What the pages before the asked one come to, where the oldest rows come first. */
+    /** Sums the rows of all pages before the requested one, oldest first. */
     sumsBeforePage<Name extends string>(summed: Summed<Name>): Sums<Name> {
       const names = Object.keys(summed).map((name) => `"${name}"`)
       const each = Object.values(summed).map((one, index) => `${one} AS ${names[index]}`)

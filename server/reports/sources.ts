@@ -5,29 +5,29 @@ import type { Among, Asked } from './asked'
 // Its table has to stand before the index below.
 import '../ledger/cells'
 
-/** The tables that reports read. What a table has no column for is asked of its bill, or of the bill's lines. */
+/** The tables that reports read, with the columns for the filters. A missing column is looked up in the bill. */
 
 export interface Source {
   table: string
-  /** SQL for the rows that go by that name, where they come from several tables; of several, the rows of all. */
+  /** SQL for the rows, if they come from several tables. Several statements are combined by UNION ALL. */
   rows?: string | string[]
   /** The column that names the bill of a row. */
   bill?: string
-  /** Where a row has two columns for one thing, either may match. */
+  /** The columns for each filter. If there are two, either may match. */
   columns: Partial<Record<keyof Among | 'date' | 'number' | 'dueDate', string | string[]>>
-  /** The columns that tell the rows of a day apart, in the order in which they came. */
+  /** The columns that order the rows of one day. */
   sequence: string[]
-  /** Rows of red-reversed bills stay in the table, each with its opposite. */
+  /** The table keeps the rows of red-reversed bills, each with its opposite. */
   keepsReversed?: boolean
-  /** A row is kept from those who do not work in the warehouses of its bill. */
+  /** A restricted user only sees rows of bills whose warehouses are all allowed. */
   placedByBill?: boolean
-  /** Fewer rows with the same sums, where what is asked allows it. */
+  /** A smaller table with the same sums, if the filters allow it. */
   condensed?(asked: Asked): { rows: string; values: object } | undefined
 }
 
 const named = (names: string) => Object.fromEntries(names.split(' ').map((name) => [name, name]))
 
-/** Every bill, whatever its status. */
+/** All bills, whatever their status. */
 export const billHeads: Source = {
   table: 'bill',
   bill: 'id',
@@ -38,7 +38,7 @@ export const billHeads: Source = {
   sequence: ['id'],
 }
 
-/** Their lines, without a sign. */
+/** The lines of all bills, with positive quantities and amounts. */
 export const billLines: Source = {
   table: 'line',
   bill: 'bill',
@@ -46,15 +46,15 @@ export const billLines: Source = {
   sequence: ['bill', 'id'],
 }
 
-/** A sum over the movements of such a line, while its bill is audited. */
+/** SQL for a sum over the movements of a line; NULL unless its bill is audited. */
 export const booked = (figure: string) => `(
   SELECT sum(${figure}) FROM posting JOIN movement ON movement.posting = posting.id
   WHERE posting.bill = line.bill AND posting.live AND movement.line = line.id)`
 
-/** In or out; a transfer counts with what arrives. */
+/** The value of a movement without a sign. A transfer counts once, with its incoming side. */
 const valueMoved = `iif(movement.number >= 0, value, iif(movement.kind = ${billTypes.transfer}, 0, -value))`
 
-/** What the books hold for it; until then what was entered. */
+/** SQL for the booked value of a line or, before the audit, the entered amount. */
 export const bookedValue = `coalesce(${booked(valueMoved)}, amount)`
 
 /** The same for a whole bill. */
@@ -62,7 +62,7 @@ export const bookedTotal = `coalesce((
   SELECT sum(${valueMoved}) FROM posting JOIN movement ON movement.posting = posting.id
   WHERE posting.bill = bill.id AND posting.live), due)`
 
-/** The lines of audited trade with what they are worth and what they cost; what comes back counts below zero. */
+/** The lines of audited purchases and sales with revenue and cost. Returns are negative. */
 export const turnover: Source = {
   table: 'turnover',
   bill: 'bill',
@@ -85,7 +85,7 @@ export const cells: Source = { ...movements, table: 'cell', keepsReversed: false
 
 layOut('CREATE INDEX IF NOT EXISTS cell_date ON cell (kind, date, goods, storehouse, number)')
 
-/** Money, debts, income and expense; `subject` is what the ledgers that are read keep their rows by. */
+/** The money ledgers. `subject` says what the subject column holds in the ledgers that the report reads. */
 export const entries = (subject?: 'partner' | 'carrier' | 'account'): Source => ({
   table: 'entry',
   bill: 'bill',
@@ -94,13 +94,13 @@ export const entries = (subject?: 'partner' | 'carrier' | 'account'): Source => 
   keepsReversed: true,
 })
 
-/** The same, read one subject after the other, of which a balance needs only its own. */
+/** The money ledgers ordered by subject, for running balances. */
 export const entriesBySubject = (subject: 'partner' | 'account'): Source => ({
   ...entries(subject),
   rows: 'SELECT * FROM entry INDEXED BY entry_subject',
 })
 
-/** Debts with what is left of them. */
+/** The open items with their rests. */
 export const items = (subject: 'partner' | 'carrier'): Source => ({
   table: 'item',
   bill: 'bill',
@@ -109,10 +109,10 @@ export const items = (subject: 'partner' | 'carrier'): Source => ({
   keepsReversed: true,
 })
 
-/** Rows of money lie in no warehouse, but their bills may: they are listed for those who find these bills. */
+/** Restricts money rows, which have no warehouse themselves, by the warehouses of their bills. */
 export const inBillsWarehouse = (source: Source): Source => ({ ...source, placedByBill: true })
 
-/** The serial numbers that bills name, whatever their status, and those with which the account book began. */
+/** The serial numbers named in bills of any status, and those of the opening stock. */
 export const namedSerials: Source = {
   table: 'serial_line',
   rows: `SELECT named_serial.*, date, kind, status, partner, number

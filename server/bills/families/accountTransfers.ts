@@ -12,7 +12,7 @@ import { defineFamily } from '../family'
 import { coded, readHead, shownHead, type Sent } from '../head'
 import type { Head, Kept } from '../store'
 
-/** Money goes from one account into others; the one that it leaves bears the fee. */
+/** Account transfer: moves money from one account to others. The first account pays the fee. */
 
 const names = { date: 'transferDate', status: 'orderState', backDated: 'isSupplement', creator: 'createUserName' }
 
@@ -43,7 +43,7 @@ const entriesOf = ({ bankId, total, fee, lines }: Kept<MoneyBill>): Entry[] => [
 
 const writeHead = (head: Head<MoneyBill>) => ({
   ...shownHead(head, names),
-  // Pages take the date of this bill from here.
+  // The page reads the date of the bill from this field.
   createOrderDate: head.date,
   appendix: head.postscript,
   ...{ allPrice: head.total, outPrice: head.due, commissionPrice: head.fee },

@@ -14,7 +14,7 @@ import { defineFamily } from '../family'
 import { coded, readHead, shownHead, type Sent } from '../head'
 import type { Head, Kept } from '../store'
 
-/** The balance of an account or of a partner is set by hand. That is never a profit or a loss. */
+/** Balance adjustments of accounts, receivables and payables. They are no income and no expense. */
 
 const funds = {
   type: 'billType',
@@ -46,7 +46,7 @@ const changes: Record<number, { wire: typeof funds | typeof debts; ledger: Ledge
 
 const names = { date: 'commitTime', status: 'billStatus', number: 'billNumber' }
 
-/** An edit also tells what has changed, but only the whole list of lines is sure to be complete. */
+/** An edit also sends the changed lines separately. Only `infoList` is certain to be complete. */
 function read(body: Sent, kind: number) {
   const { name, amount, readWhose } = changes[kind].wire
   const named = field.required(field.text('名称'), '必须输入收入名称！')

@@ -14,11 +14,11 @@ import type { Sent } from '../head'
 import * as stock from '../stockBills'
 import type { Head, Kept } from '../store'
 
-/** All of a goods that lies in a warehouse gets a new cost. */
+/** Cost adjustment: sets a new cost for the whole stock of a goods in a warehouse. */
 
 export const { costAdjustment } = billTypes
 
-/** Its quantity and its old price are those of the warehouse when it was saved; its amount is the change in value. */
+/** A line with the quantity and cost of the stock at the time of saving. Its amount is the change in stock value. */
 type AdjustedLine = stock.CostedLine & { oldPrice: number }
 export type CostAdjustment = stock.StockBill<AdjustedLine>
 

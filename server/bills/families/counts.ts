@@ -19,20 +19,20 @@ import * as stock from '../stockBills'
 import { bills, type Head, type Kept } from '../store'
 import { loss, overflow, type Difference } from './differences'
 
-/** What was found in a warehouse. The count itself moves nothing: its loss and its overflow do. */
+/** Stock count. It posts nothing itself: the loss and overflow bills that it generates do. */
 
 export const { count } = billTypes
 
 export interface Count extends stock.StockBill {
-  /** By goods, as they stood at the pre-audit. */
+  /** The differences by goods id, as frozen by the pre-audit. */
   findings?: Record<string, Finding>
-  /** The bills that the findings have been turned into. */
+  /** The loss and overflow bills that were generated from the differences. */
   generated?: { id: string; kind: number }[]
 }
 
 const names = { ...stock.stockNames, date: 'checkTime', number: 'serialNumber' }
 
-/** Where a goods has several lines, the first one speaks for all. */
+/** The first line of each goods, which shows the difference for all of its lines. */
 function firstLines({ lines }: Count) {
   const seen = new Set<string>()
   return lines.filter(({ goodsId }) => !seen.has(goodsId) && seen.add(goodsId))
@@ -53,8 +53,8 @@ function differingLines(bill: Count, findings: Record<string, Finding>, which: '
 }
 
 /**
- * By how much the goods of each line differ from the books, in its unit, and at what they cost; below 0 what is
- * missing. Nothing is known before the pre-audit.
+ * The difference of each line in its unit, with its value at cost. Missing goods are negative. Empty before the
+ * pre-audit.
  */
 export function differencesOf(bill: Count): Map<string, { number: number; value: number }> {
   const { findings } = bill
@@ -68,7 +68,7 @@ export function differencesOf(bill: Count): Map<string, { number: number; value:
   )
 }
 
-/** A number that was counted twice, or lies in another warehouse, could never be booked. */
+/** Refuses serial numbers that were counted twice or are in another warehouse: they could not be booked. */
 function checkFound(bill: Kept<Count>, findings: Record<string, Finding>): void {
   const counted = goodsMoved(
     bill.lines.map((line) => ({ ...line, side: 'in' as const })),
@@ -107,7 +107,7 @@ function writeDifferences(bill: Kept<Count>, occasion: Occasion) {
     })
 }
 
-/** Once the opening is taken back, counts that are not confirmed compare with a stock that is no more. */
+/** Returns pre-audited counts to saved when the opening is taken back, since the stock they compared with is gone. */
 export function withdrawPreAudits(occasion: Occasion): void {
   for (const { id, generated = [] } of bills.find<Count>({ kinds: [count], status: [preAudited] })) {
     const written = generated.flatMap((one) => bills.get(one.id) ?? [])
@@ -124,8 +124,8 @@ export const generate: Command<Count> = {
 }
 
 /**
- * Where colours or numbers were only mixed up, a page sees no difference and generates nothing; it is done here then.
- * What is missing has to go, whether its cost is known or not.
+ * Final confirmation: audits the loss and the overflow bill. If only colours or serial numbers differ, the phone sees
+ * no difference and has not generated them, so this does. Missing goods are booked out even without a known cost.
  */
 export const confirm: Command<Count> = {
   right: 'final-confirm',
@@ -147,7 +147,7 @@ const writeHead = (head: Head<Count>, call: Call) => ({
   plusOrMinusList: (head.generated ?? []).map(({ id, kind }) => ({ id, billOrderType: String(kind) })),
 })
 
-/** The book quantity is told in basic units, the difference in the unit of the line. */
+/** In the reply, the book quantity is in basic units and the difference in the unit of the line. */
 function write(bill: Kept<Count>, call: Call) {
   const [shownLine, mask] = [stock.costedLineWriter(bill.id, call), stock.costMask(call)]
   const differences = differencesOf(bill)
@@ -188,7 +188,7 @@ export default defineFamily<Count>({
     },
   }),
   workOut(bill, from) {
-    // Their serial numbers are checked like those that come in.
+    // 'in' makes the check of serial numbers treat them as newly entered ones.
     const entered = stock.lyingIn(bill.hmxStorehouseId, bill.lines).map((line) => ({ ...line, side: 'in' as const }))
     return {
       ...bill,

@@ -12,7 +12,7 @@ import { goodsMoved } from '../moves'
 import * as stock from '../stockBills'
 import type { Head } from '../store'
 
-/** Goods that are lost, and goods that are found. Both move at what they cost in their warehouse. */
+/** Loss and overflow bills. Both move goods at the average cost of their warehouse. */
 
 export const { loss, overflow } = billTypes
 

@@ -21,7 +21,7 @@ import type { Head, Kept } from '../store'
 import { atPlainPrice, bookedLines, readPlainLine, typedValue, workLineWriter } from '../works'
 import { workOutLines, type Work, type WorkLine } from '../works'
 
-/** Goods are taken apart or put together: those before leave at their cost, those after come in at their price. */
+/** Disassembly and assembly: the goods before leave at average cost, the goods after come in at their typed price. */
 
 const kind = billTypes.disassembly
 const list = 'hmxDisAssemblyOrderInfoList'
@@ -32,7 +32,7 @@ function read(body: Sent) {
   const hmxStorehouseId = namedWarehouse('拆后仓库')(body.hmxRStorehouseId)
   const sideOf = (sent: Sent) =>
     field.oneOf('明细类型', [before, after])(sent.commitGoodsType) === after ? 'in' : 'out'
-  // The lines show no warehouse, so they lie in that of their side, whatever they say.
+  // The page shows no warehouse on the lines, so each takes that of its side.
   const lines = linesSent(body, { kind, list }, (sent) => readPlainLine(sent, sideOf(sent))).map((line) => ({
     ...line,
     hmxStorehouseId: line.side === 'in' ? hmxStorehouseId : hmxOutStorehouseId,
@@ -41,7 +41,7 @@ function read(body: Sent) {
   return { bill, consent: readConsent(body) }
 }
 
-/** What has left, and is not in the price of another line, is shared by their quantities. */
+/** Values incoming lines without a price: they share the outgoing value that is not covered by priced lines. */
 function worthTheRest(lines: WorkLine[], isUnpriced: (line: WorkLine) => boolean): WorkLine[] {
   const priced = lines.filter((line) => !isUnpriced(line))
   const rest = Math.max(0, accSubMoreParam([sumOfLines(priced, 'out'), sumOfLines(priced, 'in')]))
@@ -52,7 +52,7 @@ function worthTheRest(lines: WorkLine[], isUnpriced: (line: WorkLine) => boolean
   })
 }
 
-/** Who may not see costs can give no price to goods that have no cost yet. */
+/** Fills in the prices. A user who may not see costs cannot set any himself. */
 function workOut(sent: Work, occasion: { call: Call; stored?: Work }): Work {
   const bill = workOutLines(sent, occasion)
   if (seesCosts(occasion.call.member)) return bill
@@ -103,7 +103,7 @@ export default defineFamily<Work>({
   },
   checkAudit: refuseUnseenZero,
   posting({ lines }) {
-    // What leaves does so first, at the cost that it had before anything came.
+    // Outgoing lines come first, so that incoming goods do not change their average cost.
     const inOrder = ['out', 'in'].flatMap((side) => lines.filter((line) => line.side === side))
     return goodsMoved(inOrder, (line) => ({
       value: line.side === 'in' ? toUnits(typedValue(line)) : undefined,

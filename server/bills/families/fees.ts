@@ -15,7 +15,7 @@ import { defineFamily } from '../family'
 import { coded, readHead, shownHead, type Sent } from '../head'
 import type { Head, Kept } from '../store'
 
-/** General expenses and other income. They are paid at once, through one account. */
+/** General expense and other income bills. They are paid immediately from one account. */
 
 const sides: Record<number, { ledger: Ledger; debt: Ledger; cash: number; nameType: string; word: string }> = {
   [billTypes.expense]: { ledger: 'expense', debt: 'payable', cash: -1, nameType: costNameTypes.expense, word: '费用' },
@@ -42,7 +42,7 @@ function read(body: Sent, kind: number) {
   return { bill }
 }
 
-/** Each name takes its share of the rebate back. A partner's debt arises and is settled in the same moment. */
+/** Each expense name bears its share of the rebate. With a partner, the debt is booked and settled at once. */
 function entriesOf({ kind, lines, rebate, due, bankId, hmxCompanyId }: Kept<MoneyBill>): Entry[] {
   const { ledger, debt, cash } = sides[kind]
   const amounts = lines.map(({ amount }) => toUnits(amount))

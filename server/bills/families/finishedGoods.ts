@@ -12,7 +12,7 @@ import { inWarehouse, producing, readProduction, type Production } from '../prod
 import { atPlainPrice, isUnpriced, readWorkLine, typedValue, withoutTypedCost, workLineWriter } from '../works'
 import type { Work, WorkLine } from '../works'
 
-/** Finished goods come out of production at the cost that was typed, else at that of the moment, and carry out their plan. */
+/** Finished goods receipt: brings products into stock at the typed or a computed cost, and executes a plan. */
 
 const own: Production = {
   names: {
@@ -34,10 +34,10 @@ const own: Production = {
 }
 const usual = producing(own)
 
-/** What was made is worth what its materials cost, else what such goods do. */
+/** The cost per unit of the line: that of the template's materials, else the known cost of the goods. */
 const costToday = (line: WorkLine) => priceInUnit(costToMake(line.goodsId) || knownCost(line), 1, line.unitScale)
 
-/** Who may not see costs sets none, and keeps those that others have entered. */
+/** A user who may not see costs sets no price, and keeps the one that another user has entered. */
 function withTypedPrice(line: WorkLine, former: WorkLine | undefined, hidden: boolean): WorkLine {
   if (hidden && former?.goodsId !== line.goodsId) return { ...atPlainPrice(line, 0), unpriced: true }
   return { ...line, unpriced: withoutTypedCost(line, former) }

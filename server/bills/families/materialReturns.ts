@@ -6,7 +6,7 @@ import { inWarehouse, producing, readProduction, type Production } from '../prod
 import { lineRowWithId } from '../store'
 import { bookedLines, readPlainLine, workLineWriter, type Work } from '../works'
 
-/** Materials come back from production at the value with which they were picked. */
+/** Material return: brings materials back into stock at the value with which they were picked. */
 
 const own: Production = {
   names: {
@@ -26,7 +26,7 @@ const own: Production = {
 }
 const usual = producing(own)
 
-/** A picking names the products that it is for. They have not left, so they cannot come back. */
+/** Refuses called-in product lines of a picking. The products never left the stock, so they cannot be returned. */
 function refuseProducts({ lines }: Work): void {
   const product = lines.find(({ callDocumentId }) => {
     const source = lineRowWithId(callDocumentId)

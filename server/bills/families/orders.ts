@@ -5,7 +5,7 @@ import { trading } from '../trade'
 import { paymentEntries } from '../tradePosting'
 import type { Trade, TradeNames } from '../tradeWire'
 
-/** Orders move no goods and book no debt; only their deposit is posted. */
+/** Sales and purchase orders. They only post their deposit. */
 
 const both = { date: 'orderTime', storehouse: 'hmxStorehouseId', due: 'purchaseOrderPrice', paid: 'depositPrice' }
 

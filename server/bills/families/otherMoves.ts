@@ -29,7 +29,7 @@ import { checkPrices } from '../trade'
 import { isUnpriced, typedValue, withoutTypedCost, type WorkLine } from '../works'
 import { purchaseNames, saleNames } from './trade'
 
-/** Goods come in or go out for a reason of the business's own. They travel as trade bills do, but nobody owes anything. */
+/** Other inbound and outbound bills. They have the wire format of deliveries and receipts, but book no debt. */
 
 export const { otherIn, otherOut } = billTypes
 
@@ -48,7 +48,7 @@ const kinds = {
   [otherOut]: { ...saleNames, way: 'out', code: 2, called: '出', reason: 'hmxOutType', department: 'hmxOutDeptId' },
 } as const
 
-/** The price at which goods come in is their cost. */
+/** On an inbound bill the price is the cost, so it is hidden from users who may not see costs. */
 const hidesPrices = ({ member }: Call, kind: number) => kind === otherIn && !seesCosts(member)
 
 function read(body: Sent, kind: number) {
@@ -86,7 +86,7 @@ function writeHead(head: Head<OtherMove>, call: Call) {
   }
 }
 
-/** On these bills the tax is told for one unit. */
+/** In the reply of these bills, the tax field is per unit. */
 function write(bill: Kept<OtherMove>, call: Call) {
   const names = kinds[bill.kind]
   const shownLine = pricedLineWriter(bill.id, call, masking(hidesPrices(call, bill.kind)))
@@ -97,7 +97,7 @@ function write(bill: Kept<OtherMove>, call: Call) {
   return { [names.head]: { ...writeHead(bill, call), [names.lines]: lines }, extendFields: bill.extendFields }
 }
 
-/** The lines that bring back what an other-outbound bill has taken out, at the value with which it left. */
+/** Links lines without a typed cost to the outbound bill that they were called in from, whose value they take. */
 const broughtBack = (lines: WorkLine[]): Link[] => linksOf(lines.filter(isUnpriced), otherOut)
 
 function workOut(bill: OtherMove & { kind: number }, { call, stored }: { call: Call; stored?: OtherMove }): OtherMove {

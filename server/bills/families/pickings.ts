@@ -10,10 +10,10 @@ import { producing, readProduction, type Production } from '../producing'
 import type { Head } from '../store'
 import { bookedLines, readPlainLine, workLineWriter, type Work } from '../works'
 
-/** Materials leave for production at what they cost. The products on the bill move nothing: they say what for. */
+/** Material picking: takes materials out of stock at average cost. The product lines only say what they are for. */
 
 interface Picking extends Work {
-  /** For whom and into which warehouse the plan makes that was called in last. */
+  /** The partner and the warehouse of the plan that was called in last. */
   plan?: { hmxCompanyId: string; hmxStorehouseId: string }
 }
 

@@ -14,7 +14,7 @@ import { paymentEntries } from '../tradePosting'
 import { writeMoney, writeTradeLines, type Trade, type TradeNames } from '../tradeWire'
 import { orderKinds } from './orders'
 
-/** A plan is an order to the business itself: materials are picked for it, and finished goods carry it out. */
+/** Production plan. Pickings take materials for it, and finished goods receipts execute it. */
 
 const { plan, picking } = billTypes
 
@@ -34,7 +34,7 @@ const writeHead = (head: Head<Trade>, call: Call) => ({
   sysUserName: staff.get(head.sysUserId)?.realname,
 })
 
-/** For how much of each line materials have been picked. */
+/** Adds to each line the quantity for which materials have been picked. */
 const withPicked = (bill: Kept<Trade>, call: Call) =>
   writeTradeLines(bill, call, names).map((shown, index) => {
     const line = bill.lines[index]
@@ -45,7 +45,7 @@ const withPicked = (bill: Kept<Trade>, call: Call) =>
 export default defineFamily<Trade>({
   kinds: [plan],
   ...ordering,
-  // It sells nothing, so no price of it is too low.
+  // A plan sells nothing, so its prices are not checked against the cost.
   checkSave: (bill, occasion) =>
     ordering.checkSave(bill, { ...occasion, consent: { ...occasion.consent, compulsory: true } }),
   posting: (bill) => ({ entries: paymentEntries(bill) }),

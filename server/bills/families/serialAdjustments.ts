@@ -9,7 +9,7 @@ import type { Sent } from '../head'
 import * as stock from '../stockBills'
 import type { Head } from '../store'
 
-/** A piece stays where it is and gets another serial number. */
+/** Serial number adjustment: gives pieces in stock another serial number. */
 
 export const { serialAdjustment } = billTypes
 

@@ -22,8 +22,8 @@ import {
 import type { Kept } from '../store'
 
 /**
- * Money that settles debts. A saved settlement claims nothing: the ledger refuses the audit of one that writes off
- * more than is left by then.
+ * Collection, payment and carrier settlements. A saved settlement reserves nothing: if the debt has been settled by
+ * another one meanwhile, its audit is refused.
  */
 
 function withOpenBills(bill: SettlementBill & { kind: number }): SettlementBill {

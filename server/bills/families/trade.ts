@@ -8,7 +8,7 @@ import { checkTradeCredit, checkUnseenPrices, trading } from '../trade'
 import { tradePosting } from '../tradePosting'
 import type { Trade, TradeNames } from '../tradeWire'
 
-/** Receipts and deliveries, with their returns and exchanges. */
+/** Purchase receipts, sales deliveries, and their returns and exchanges. */
 
 const amounts = { execution: 'status', total: 'allPrice', due: 'receivablePrice', owed: 'owePrice' }
 

@@ -15,15 +15,15 @@ import { goodsMoved } from '../moves'
 import * as stock from '../stockBills'
 import type { Head, Kept } from '../store'
 
-/** Goods go from one warehouse to another, with their value or at a new price. */
+/** Warehouse transfer, at the same value or at a changed price. */
 
 export const { transfer } = billTypes
 export const [samePrice, changedPrice] = ['1', '2']
 
-/** It lies where its goods leave. At a changed price its amount is that of `allotPrice`. */
+/** A line belongs to the warehouse that the goods leave. `allotPrice` is the changed price. */
 type TransferLine = stock.CostedLine & { allotPrice: number }
 
-/** Its own warehouse is the one into which the goods come. */
+/** `hmxStorehouseId` is the warehouse into which the goods come. */
 export interface Transfer extends stock.StockBill<TransferLine> {
   hmxOutStorehouseId: string
   commitType: string
@@ -34,7 +34,7 @@ const readLine = (sent: Sent): TransferLine => ({
   allotPrice: field.figure('调拨单价', { places: 2 })(sent.allotPrice),
 })
 
-/** A changed price becomes a cost. Who may not see costs sets none: the price stays, or is the old cost. */
+/** The changed price becomes the cost. A user who may not see costs cannot change it. */
 function atChangedPrice(lines: TransferLine[], { call, stored }: { call: Call; stored?: Transfer }): TransferLine[] {
   const known = seesCosts(call.member)
   const formerOf = formerLines(stored?.commitType === changedPrice ? stored : undefined)

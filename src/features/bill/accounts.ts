@@ -5,7 +5,7 @@ import { computed } from 'vue'
 import { optionsOf, useRecords } from './options'
 import { figure, keep, record, records, text, type Wire } from './wire'
 
-/** Money, and the accounts that it goes through. */
+/** The payment of a bill, split over one or several money accounts. */
 
 interface Account {
   id: string
@@ -21,7 +21,7 @@ interface Answer {
 export const namesOfShares = (shares: AccountShare[], between = ';') =>
   shares.map(({ bankName }) => bankName).join(between)
 
-/** The rows of a money record that carry an amount, all with the given sign. */
+/** Reads the account rows that have an amount, and multiplies them by `sign`. */
 export const readShares = (money: unknown, sign = 1): AccountShare[] =>
   records(record(money).hmxCollectionPayInfoList)
     .filter(({ price }) => figure(price))
@@ -51,13 +51,13 @@ export function useAccounts() {
     options: computed(() => optionsOf(list.value, 'bankName', accountState)),
     usual,
 
-    /** Money that nobody has given a place goes through the usual account. */
+    /** Puts an amount on the default account, if the user has chosen none. */
     throughUsual(price: number): AccountShare[] {
       const account = usual() as Account | undefined
       return account ? [{ bankId: account.id, bankName: account.bankName, price }] : []
     },
 
-    /** Lets the user split an amount; nothing comes back when he leaves without confirming. */
+    /** Opens the page on which the user splits an amount. Returns undefined if he leaves it without confirming. */
     async split(shares: AccountShare[], type: Answer['type']): Promise<AccountShare[] | undefined> {
       const params = shares.map(({ bankId, bankName, price }) => ({ bankId, bankName, price }))
       const split = '/pages/purchaseBills/public/moreAccountPay'

@@ -6,11 +6,11 @@ import { records, type Wire } from './wire'
 
 const start = { orderFlag: 0, pageNo: 0, total: 1 }
 
-/** A walk through all bills of a kind. It begins at the end that its first step looks for. */
+/** Previous and next bill (上一单, 下一单). */
 export function walkThrough(path: string, [action, params]: BillRequests['browse'], words: typeof billWords) {
   let place = start
 
-  /** The previous (1) or the next (2) bill; where there is none, the user has been told. */
+  /** Reads the previous (1) or the next (2) bill. If there is none, tells the user and returns undefined. */
   async function step(direction: 1 | 2, shown: Bill): Promise<Wire | undefined> {
     const orderFlag = place.orderFlag || direction
     const onwards = direction === orderFlag
@@ -32,7 +32,7 @@ export function walkThrough(path: string, [action, params]: BillRequests['browse
   return {
     step,
     end: () => void (place = start),
-    /** Unless a walk is under way, the next step is taken from the newest bill. */
+    /** Makes the first step start at the newest bill. */
     fromNewest: () => void (place.pageNo || (place = { orderFlag: 1, pageNo: 1, total: Infinity })),
   }
 }

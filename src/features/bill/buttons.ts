@@ -4,12 +4,12 @@ import type { Bill } from '@rules/bill/types'
 import type { Component } from 'vue'
 import type { BillEditor } from './editor'
 
-/** A button in the foot of a bill. */
+/** A button in the footer of a bill. */
 export interface BillButton {
   text: string
   icon: Component
   offered(): boolean
-  /** It is what the user will most likely do next. */
+  /** Highlights the button as the most likely next step. */
   next?(): boolean
   run(): unknown
 }
@@ -38,7 +38,7 @@ export function billButtons<B extends Bill>(editor: BillEditor<B>) {
       next: () => isNew.value,
       run: editor.confirmSave,
     },
-    /** A saved bill is saved again only by those who may audit it. */
+    /** Saving that, for a saved bill, needs the right to audit. */
     saveForAudit: {
       text: '保存',
       icon: Save,
@@ -47,7 +47,7 @@ export function billButtons<B extends Bill>(editor: BillEditor<B>) {
       run: editor.confirmSave,
     },
     audit,
-    /** Who may not audit is told so when he tries. */
+    /** Stays enabled without the right to audit, and then shows a message. */
     auditOrTell: { ...audit, offered: () => !isNew.value && !locked.value && usable.value },
     share: {
       text: '分享',

@@ -11,7 +11,7 @@ import type { BillEditor } from './editor'
 import { mayView } from './open'
 import type { Wire } from './wire'
 
-/** Taking the lines of another bill over into the one on the page. The user learns how it has ended, however it has. */
+/** Calling in (调单): copies the lines of another bill into the bill on the page. */
 
 type Line = { callDocumentId: string; callDocumentType: string }
 type CallingBill = Bill & WithGoods<Line>
@@ -19,20 +19,20 @@ type CallingBill = Bill & WithGoods<Line>
 interface Called<B extends CallingBill> extends Omit<Taken, 'head'> {
   head: Partial<B> & Partial<WithPartner>
   lines: B['lines']
-  /** What was taken off the whole of it. Its lines know nothing of that. */
+  /** The rebate of the whole source bill, which is not part of its lines. */
   rebate?: number
 }
 
-/** A kind of bill that can be called in. */
+/** A kind of bill from which lines can be called in. */
 export interface Source<B extends CallingBill> {
   kind: BillKind
-  /** In the menu, where it is not the usual one. */
+  /** The text in the menu, if it is not the usual one. */
   text?: string
-  /** Where the user chooses one. */
+  /** The page on which the user chooses the source bill. */
   picker: [page: string, params: Params]
-  /** The action that reads one, where the picker answers with no more than its id. */
+  /** The action that reads the source bill, if the picker returns only its id. */
   read?: string
-  /** What of it goes into the bill on the page. */
+  /** Selects what is copied into the bill on the page. */
   bring(source: Wire, bill: B): Called<B>
 }
 
@@ -42,7 +42,7 @@ async function read({ kind, read }: Pick<Source<CallingBill>, 'kind' | 'read'>, 
   showText(success ? `该${kind.name}不存在` : message)
 }
 
-/** `took` hears of the lines that one choice has added. */
+/** `took` is called with the added lines. */
 export function useCallIn<B extends CallingBill>(
   editor: BillEditor<B>,
   sources: Source<B>[],
@@ -53,7 +53,7 @@ export function useCallIn<B extends CallingBill>(
   const refuse = () => showText('当前状态不支持调单操作！')
   let [asked] = sources
 
-  /** True when the lines are on the bill. */
+  /** Adds the lines. Returns false if the user has declined. */
   async function take(kind: BillKind, bills: Called<B>[]): Promise<boolean> {
     const { name } = kind
     const held = bill.value
@@ -80,7 +80,7 @@ export function useCallIn<B extends CallingBill>(
     return true
   }
 
-  /** One picker answers with the bills themselves, the other with what to read. */
+  /** Handles the answer of a picker: the source bills themselves, or the id of one that must be read. */
   async function transferBill(answer: Wire[] | { billId: string; billName: string }) {
     const bring = (source: Source<B>, chosen: Wire[]) =>
       take(

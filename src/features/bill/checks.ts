@@ -7,7 +7,7 @@ export const mayEdit: Check = ({ id }, may) => Boolean(id) && !may.XiuGai && '�
 export const mayEnter: Check = (_bill, may) => !may.XinZeng && '没有新增权限！'
 export const inPeriod: Check = ({ isSupplement, date }) => isSupplement && getSupplementTime(date)
 
-/** What most bills ask before anything else. */
+/** The checks with which most bills begin. */
 export const firstChecks = [mayEdit, mayEnter, inPeriod]
 
 export const notTerminated: Check<Bill & Partial<WithExecution>> = (bill) =>

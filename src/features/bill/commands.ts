@@ -14,9 +14,9 @@ import { useRunning, type Host } from './running'
 import { sure } from './statusCommands'
 import type { Wire } from './wire'
 
-/** Saving a bill, and what can be done with a saved one. */
+/** Saving and auditing a bill, and what follows automatically. */
 
-/** One thing at a time is done with a bill, however often the user taps. */
+/** Ignores further taps while a request for the bill is running. */
 function oneAtATime() {
   let running: Promise<unknown> | undefined
   const alone =
@@ -29,7 +29,7 @@ function oneAtATime() {
   return { alone, ended: async () => void (await running?.catch(() => undefined)) }
 }
 
-/** True when the server has the bill, and the page shows it as it is there. */
+/** Saves the bill and shows the server's reply. Returns false if it was not saved. */
 async function keepOnServer<B extends Bill>(
   definition: BillDefinition<B>,
   host: Host<B>,
@@ -40,7 +40,7 @@ async function keepOnServer<B extends Bill>(
   const { bill, locked, usable, parts, words } = host
   if (locked.value || !usable.value || !(await passes(checks))) return false
   const saving = bill.value
-  // A scan may change the bill while the user is asked.
+  // A scan may have changed the bill while the dialog was open.
   const stillWanted = async () =>
     (await showDialog(sure('确定要保存当前单据吗？'))) && bill.value === saving && passes(checks)
   if (!asked && sysConfig().prompt_on_save && !(await stillWanted())) return false
@@ -70,7 +70,7 @@ export function useBillCommands<B extends Bill>(definition: BillDefinition<B>, h
 
   const mayAudit = computed(() => bill.value.status === billStatus.saved && Boolean(audit && may.value[audit.right]))
 
-  /** Where the user has been `asked` by the page, he is not asked again. */
+  /** `asked`: the page has already asked for confirmation. */
   async function save(asked: boolean) {
     await noted()
     if (await keepOnServer(definition, host, running, asked)) goOnAfterSave()
@@ -102,7 +102,7 @@ export function useBillCommands<B extends Bill>(definition: BillDefinition<B>, h
   return {
     mayAudit,
     done,
-    /** Whoever adds to the bill waits until the server has it as it was. */
+    /** Resolves when no request for the bill is running, so that lines can be added. */
     whenSaved: ended,
     confirmSave: alone(() => save(false), words.busy),
     saveUnasked: alone(() => save(true), words.busy),

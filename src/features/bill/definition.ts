@@ -7,40 +7,40 @@ import type { Answer, Refusals } from './insist'
 import type { BillPapers } from './papers'
 import type { Wire } from './wire'
 
-/** A check answers so when it has asked the user, and he does not go on. */
+/** The result of a check that has asked the user, who declined. No message is shown then. */
 export const declined = Symbol('declined')
 type Verdict = string | typeof declined | false | undefined
 
-/** Why the bill cannot go to the server as it stands. */
+/** Returns a message if the bill cannot be sent as it is. */
 export type Check<B = Bill> = (bill: B, may: Permissions) => Verdict | Promise<Verdict>
 
-/** Something that the server does with a saved bill. */
+/** A command for a saved bill, such as audit or void. */
 export interface Command<B = Bill> {
-  /** What the parts of an editor know it by: 5 audit, 10 void, 15 un-audit, 20 red-reverse. */
+  /** The code of the command: 5 audit, 10 void, 15 un-audit, 20 red-reverse. */
   code: number
   name: string
   right: keyof Permissions
   checks?: Check<B>[]
   question?: Modal
-  /** The action under the path of the kind, and what it is told beside the bill's id. */
+  /** The action under the path of the kind, with its parameters besides the bill's id. */
   request(consent: Consent): [action: string, params?: Params]
   done: string
-  /** For a refusal that gives no reason, where the usual words are not wanted. */
+  /** The message if the server refuses without a reason. The default is the name of the command with 失败. */
   refused?: string
-  /** What has changed once it has gone through; without this, the reply is the whole bill. */
+  /** The changed fields after success. Without it, the reply contains the whole bill. */
   becomes?: Partial<B>
-  /** The books have given its lines other values, which the reply does not tell. */
+  /** Reads the bill again after success, because the audit has changed its lines. */
   readsBack?: boolean
-  /** Of an audit: no new bill follows it, whatever the account book says. */
+  /** Never starts a new bill after this audit, whatever the system parameter says. */
   stays?: boolean
 }
 
-/** The actions under the path of the kind. */
+/** The names of the actions under the path of the kind. */
 export interface BillRequests {
   read: string
   edit: 'POST' | 'PUT'
   browse: [action: string, params?: Params | ((shown: Bill) => Params)]
-  /** Stores the postscript of a locked bill, or of any that is saved; its id goes under the key. */
+  /** Stores the postscript of a locked bill (with 'saved': of any saved bill). `key` is the parameter for the id. */
   postscript?: [action: string, key: string, from?: 'saved']
 }
 
@@ -51,49 +51,49 @@ export const billWords = {
   mayNotAudit: '没有审核权限！',
   first: '已经是第一条了',
   last: '已经是最后一条了',
-  /** Without this question a bill is copied at once. */
+  /** The question before copying; empty for none. */
   copy: '确定要复制当前单据吗？',
   copied: '单据复制成功',
-  /** For a save while another is under way. */
+  /** The message for a tap on 保存 while a save is running. */
   busy: '',
-  /** For a request that has not reached the server, in the place of its own reason. */
+  /** The message if the server cannot be reached. */
   failed: undefined as ((doing: string) => string) | undefined,
 }
 
-/** What a kind of bill tells the editor that every bill has. */
+/** What differs between the kinds of bills. All use the same editor. */
 export interface BillDefinition<B extends Bill = Bill> {
   kind: Pick<BillKind, 'name' | 'menu' | 'path'> & Partial<BillKind>
-  /** What a new bill has beyond what every bill has. */
+  /** The fields of a new bill, besides those that every bill has. */
   blank(): Omit<B, keyof Bill> & Partial<Pick<Bill, 'date'>>
-  /** What a copy does not take as it is, beyond what no bill's copy does. */
+  /** The fields that a copy gets a new value for, besides those that no copy takes over. */
   copy?(bill: B): Partial<B>
   read(reply: Wire): B
-  /** `stored` is the bill as the server has it, for a request that tells what has changed. */
+  /** Writes the save request. `stored` returns the bill as last loaded or saved, for finding changes. */
   write(bill: B, consent: Consent, stored: () => B): Wire
   requests: BillRequests
-  /** Before a save, in the order in which the user is told. */
+  /** The checks before saving. The first message is shown. */
   checks: Check<B>[]
   commands: Partial<Record<'audit' | 'cancel' | 'unaudit' | 'reverse' | 'terminate' | 'complete', Command<B>>>
   words?: Partial<typeof billWords>
-  /** Some bills are printed as the page shows them, others as the server has them. */
+  /** The data for printing and sharing, from the bill on the page or from the stored one. */
   papers?(bill: B, stored: () => B): BillPapers
 }
 
-/** How a part that not every bill has takes a hand in the work of the editor. */
+/** A part that joins the editor, such as goods lines or a partner, with the hooks that it needs. */
 export interface EditorPart {
-  /** Nothing that the part has put into the bill is out of use. */
+  /** False if the bill names a stopped record of this part. */
   usable?(): boolean
-  /** What is out of use, in a sentence for the user. */
+  /** Names the stopped record in a message. */
   outOfUse?(): string | undefined
-  /** Fields that the part fills in by itself: they are no change of the user's. */
+  /** Fields that the part fills in itself. They do not count as changes by the user. */
   told?: string[]
-  /** Before a command goes out: what the user accepts for it, or nothing when it shall not go. */
+  /** Runs before a command. Returns the user's consent, or undefined to cancel the command. */
   before?(command: Pick<Command, 'code' | 'name'>): Promise<Answer> | Answer
-  /** What it makes of the server's refusals; of a save, when there is no command. Later parts come first. */
+  /** Handlers for the server's refusal codes. `command` is missing for a save. Later parts take precedence. */
   refusals?(command?: Pick<Command, 'code' | 'name'>): Refusals
-  /** It was `added` when it has been saved for the first time. */
+  /** Runs after saving. `added` is true for a new bill. */
   saved?(id: string, added: boolean): void
   done?(command: Pick<Command, 'code' | 'name'>): void
-  /** Asks in its own way before the bill is left; nothing leaves the question to the editor. */
+  /** Replaces the question before the bill is left. Returns undefined for the usual one. */
   mayLeave?(): Promise<boolean> | undefined
 }

@@ -1,6 +1,6 @@
 import type { Params } from '@/platform/stack'
 
-/** The sets of tabs of the document query, as its pages are told of them. */
+/** The groups of the document query (单据查询), with the parameters of their pages. */
 export const domains = {
   sales: { type: 1, title: '销售单据' },
   purchases: { type: 2, title: '采购单据' },
@@ -9,7 +9,7 @@ export const domains = {
   production: { type: 6, title: '生产单据' },
 }
 
-/** The document query, opened on one tab of a domain for a bill that calls another one in. */
+/** The page and parameters for choosing a source bill for 调单 in the document query. */
 export const inDocuments = (
   domain: keyof typeof domains,
   curIndex: number,

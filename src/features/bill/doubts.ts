@@ -2,19 +2,19 @@ import type { BillKind } from '@rules/bill/kinds'
 import { carriedOutBy } from '@rules/bill/numbers'
 import type { WithPartner } from '@rules/bill/types'
 
-/** What the user may not have meant when he takes the lines of other bills over into the one on the page. */
+/** Questions before lines are called in, where the result may not be what the user expects. */
 
 type Line = { callDocumentId: string }
 type Taking = Partial<WithPartner> & { orderNumber: string; lines: Line[] }
 
 export interface Taken {
-  /** The remark tells of it; without a number it does not. */
+  /** The number of the source bill, which is added to the remark. */
   orderNumber?: string
   head: Partial<WithPartner>
   lines: Line[]
-  /** Saved bills that are about to carry it out, by their numbers. */
+  /** The numbers of saved bills that already call in the same lines. */
   waiting?: string[]
-  /** The names of the goods that come although all of them have been carried out. */
+  /** The names of goods that are called in although they are fully executed. */
   done?: string[]
 }
 
@@ -33,7 +33,7 @@ function repeats(bill: Taking, { name, type }: Partial<BillKind>, source: BillKi
   ].flatMap((doubt) => doubt || [])
 }
 
-/** Only who buys or sells owes for the goods: there, another partner takes the lines that the bill has already. */
+/** Returns the questions. A changed partner only matters on purchase and sales bills, which book a debt. */
 export function doubtsAbout(bill: Taking, kind: Partial<BillKind>, source: BillKind, taken: Taken[]): string[] {
   const { hmxCompanyId, hmxCompanyName, lines } = bill
   const [other] = taken.map(({ head }) => head).filter((head) => head.hmxCompanyId !== hmxCompanyId)

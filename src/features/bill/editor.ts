@@ -13,15 +13,15 @@ import { useLoading } from './loading'
 import { sure } from './statusCommands'
 
 /**
- * What the editor of every bill does. What only some bills have joins it as a part;
- * the blocks of the page find it by `useBill`.
+ * The editor that all kinds of bills share. What only some bills have joins it as an `EditorPart`.
+ * The components of the page get the editor from `useBill`.
  */
 
 const key = Symbol('bill')
 export const useBill = <B extends Bill = Bill>() => inject<BillEditor<B>>(key)!
 export type BillEditor<B extends Bill = Bill> = ReturnType<typeof useBillEditor<B>>
 
-/** The blocks below take entries though the bill is locked. */
+/** Makes the components below editable although the bill is locked. */
 export const unlockBelow = () => provide(key, { ...useBill(), locked: computed(() => false) })
 
 export function useBillEditor<B extends Bill>(definition: BillDefinition<B>) {
@@ -61,7 +61,7 @@ export function useBillEditor<B extends Bill>(definition: BillDefinition<B>) {
     ...useBillCommands(definition, host),
     ...{ definition, may, usable, outOfUse, startAnew, getOrderDetailById, switchoverBill, handleCopyBill },
     join: (part: EditorPart) => void parts.push(part),
-    /** Set by the frame of the page. */
+    /** Set by `BillFrame`. */
     output: shallowRef<{ print(): void; share(): void } | null>(),
     walkFromNewest: walk.fromNewest,
     onNewOrder: async () => void ((await mayLeave(`${unsaved}，`)) && startAnew()),

@@ -1,6 +1,6 @@
 import type { ExtensionField } from '@rules/bill/types'
 
-/** The kinds of fields that an account book adds to its bills. */
+/** The types of extension fields. */
 export const fieldKinds = [
   { value: 'select', text: '选择-单选' },
   { value: 'selectMultiple', text: '选择-多选' },
@@ -11,7 +11,7 @@ export const fieldKinds = [
 export const isChoice = (fieldType: string) => fieldType === 'select' || fieldType === 'selectMultiple'
 export const kindText = (fieldType: string) => fieldKinds.find(({ value }) => value === fieldType)?.text
 
-/** The fields as they are set now, with what was entered into them. One that has got another name is known by its place. */
+/** Applies changed settings to the fields of a bill, keeping the values. A renamed field is found by its position. */
 export function withEntered(settings: ExtensionField[], entered: ExtensionField[]): ExtensionField[] {
   const names = new Set(settings.map(({ fieldName }) => fieldName))
   const renamed = entered.filter(({ fieldName, sort }) => sort && !names.has(fieldName))

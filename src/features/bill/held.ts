@@ -6,7 +6,7 @@ import { billStatus, type Bill, type ExtensionField } from '@rules/bill/types'
 import { computed, ref, toRaw, type Ref } from 'vue'
 import type { BillDefinition } from './definition'
 
-/** A family may date its bills in its own way. */
+/** The fields that every new bill has. */
 export const newBill = ({ date }: Partial<Bill> = {}): Bill => ({
   ...blankBill(),
   draft: randomName(),
@@ -18,17 +18,17 @@ export const newBill = ({ date }: Partial<Bill> = {}): Bill => ({
 
 export const isLocked = ({ status }: Bill) => status !== billStatus.fresh && status !== billStatus.saved
 
-/** The same for another bill: without what the server has told about this one. */
+/** A deep copy without the unknown fields of the server's reply, which belong to the original bill. */
 export const unkept = <T>(value: T): T =>
   JSON.parse(JSON.stringify(value, (field, held) => (field === 'kept' ? undefined : held)))
 
-/** A copy is a new bill: nothing of the past of its source comes along. */
+/** A copy as a new bill, without id, number, status and progress. */
 export function copyOf<B extends Bill>(bill: B, { copy }: Pick<BillDefinition<B>, 'copy'>): B {
   const { id, draft, revision, orderNumber, status, date, createName, createOrderDate } = newBill()
   const source = unkept(bill)
   const extendFields = source.extendFields.map((field) => ({ ...field, id: undefined }))
   const anew = { id, draft, revision, orderNumber, status, date, createName, createOrderDate, extendFields }
-  // Who may not back-date a bill could neither save such a copy nor take the mark off.
+  // A user without the right to back-date could neither save such a copy nor switch 补单 off.
   const isSupplement = source.isSupplement && mayBackDate()
   return { ...source, ...anew, isSupplement, ...copy?.(source) }
 }
@@ -36,7 +36,7 @@ export function copyOf<B extends Bill>(bill: B, { copy }: Pick<BillDefinition<B>
 const entered = (fields: ExtensionField[]) =>
   fields.filter(({ fieldValue }) => fieldValue).map(({ fieldName, fieldValue }) => [fieldName, fieldValue])
 
-/** The bill that a page holds, and whether the user has changed it. What is `told` does not count for that. */
+/** The bill on the page, and whether the user has changed it. Fields named by `told` are ignored in that. */
 export function useHeldBill<B extends Bill>(definition: BillDefinition<B>, told: () => string[]) {
   let presets: Partial<B> = {}
   function blank() {
@@ -58,7 +58,7 @@ export function useHeldBill<B extends Bill>(definition: BillDefinition<B>, told:
     return written(toRaw(bill.value)) !== written(JSON.parse(stored))
   }
 
-  /** Changes the bill in a way that is not the user's. */
+  /** Changes the bill without marking it as changed by the user. */
   function quietly(change: (bill: B) => void) {
     const untouched = !changed()
     change(bill.value)
@@ -74,16 +74,16 @@ export function useHeldBill<B extends Bill>(definition: BillDefinition<B>, told:
     blank,
     changed,
     quietly,
-    /** The bill on the page is now as the server has it. */
+    /** Marks the bill as unchanged, after loading or saving. */
     settle,
-    /** The server has taken these fields, whatever else the user has changed. */
+    /** Marks only these fields as saved. */
     settleFields(fields: Partial<Bill>) {
       Object.assign(bill.value, fields)
       stored = JSON.stringify({ ...JSON.parse(stored), ...fields })
     },
     stored: (): B => JSON.parse(stored),
 
-    /** What new bills start with from now on; the one on the page takes it where nothing is entered yet. */
+    /** Sets default values for new bills. A new bill on the page takes them for its empty fields. */
     preset(values: Partial<B>) {
       presets = { ...presets, ...values }
       const missing = Object.entries(values).filter(([field]) => !bill.value[field as keyof B])

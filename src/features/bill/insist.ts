@@ -3,18 +3,18 @@ import { showText } from '@/common/utils/toast'
 import { confirms, type Modal } from '@/platform/dialogs'
 import type { Consent } from '@rules/bill/types'
 
-/** What a refusal leads to: a question, a notice, or something that the page lets the user do. */
+/** The consent with which the request is repeated, or undefined to give up. */
 export type Answer = Partial<Consent> | undefined | void
 export type Refusals = Record<number, (message: string) => Promise<Answer> | Answer>
 
-/** Asks whether the user accepts it all the same. */
+/** Asks the user, and returns the consent if he agrees. */
 export async function accept(consent: Partial<Consent>, question: Modal): Promise<Answer> {
   return (await confirms(question)) ? consent : undefined
 }
 
 /**
- * Sends the request until the server takes it or the user does not insist any more.
- * What he accepts counts for this one request and is forgotten with it.
+ * Sends a request, and repeats it with the user's consent for each refusal that he can override, such as a sale below
+ * cost. The consent is valid for this request only.
  */
 export async function insist<T>(
   send: (consent: Consent) => Promise<Reply<T>>,
@@ -33,12 +33,12 @@ export async function insist<T>(
   }
 }
 
-/** A server may refuse without saying why. */
+/** Adds a message to a refusal that has none. */
 export const orSaying =
   (refused: string) =>
   <T>(reply: Reply<T>): Reply<T> => ({ ...reply, message: reasonOr(reply.message, refused) })
 
-/** Lets a request fail in the words of its bill, where that has some. */
+/** Replaces the message of a failed request by that of the bill's definition, if it has one. */
 export const reworded =
   ({ failed }: { failed?: (doing: string) => string }, doing: string) =>
   (error: unknown): never => {

@@ -7,7 +7,7 @@ import { sure } from './statusCommands'
 
 export const unsaved = '当前单据还未保存'
 
-/** Nobody loses what was entered without having been asked. Answers how to ask before another bill is shown. */
+/** Asks before unsaved changes are lost. Returns the function that asks before another bill is shown. */
 export function useLeaving<B extends Bill>({ locked, changed }: HeldBill<B>, parts: EditorPart[]) {
   const wouldLose = () => !locked.value && changed()
   const asked = () => parts.reduce<Promise<boolean> | undefined>((own, part) => own ?? part.mayLeave?.(), undefined)

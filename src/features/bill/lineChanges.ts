@@ -1,8 +1,8 @@
 import type { Wire } from './wire'
 
 /**
- * What an edit tells of its lines. It is worked out against the bill as the server has it, each time it is sent,
- * so a refusal loses nothing and doubles nothing.
+ * The lists of inserted, updated and deleted lines for an edit request. They are computed from the stored bill for each
+ * request, so that nothing is lost or sent twice after a refusal.
  */
 export function lineChanges<Line extends { id: string }>(lines: Line[], stored: Line[], write: (line: Line) => Wire) {
   const before = new Map(stored.map((line) => [line.id, line]))

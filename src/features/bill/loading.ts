@@ -8,7 +8,7 @@ import { withEntered } from './extensionFields'
 import type { HeldBill } from './held'
 import type { Wire } from './wire'
 
-/** The settings of the fields may have changed; what the user has entered stays. */
+/** Reads the settings of the extension fields again, keeping the entered values. */
 async function readExtensionFields<B extends Bill>(orderType: number, { bill, quietly }: HeldBill<B>) {
   const shown = bill.value
   const path = '/hmxOrderExtendField/hmxOrderExtendField/list'
@@ -17,7 +17,7 @@ async function readExtensionFields<B extends Bill>(orderType: number, { bill, qu
   quietly(() => (shown.extendFields = withEntered(result ?? [], shown.extendFields)))
 }
 
-/** How a bill comes onto the page; at first it is the one whose id the page was given. */
+/** Loads bills into the page, first the one whose id is a parameter of the page. */
 export function useLoading<B extends Bill>(definition: BillDefinition<B>, held: HeldBill<B>) {
   const { kind, requests } = definition
   const { bill, locked, changed } = held
@@ -32,7 +32,7 @@ export function useLoading<B extends Bill>(definition: BillDefinition<B>, held: 
     if (!next.extendFields.length) getExtendDataList()
   }
 
-  /** The work on the bill has the phone's own name, which outlives its saving. */
+  /** `draft` is the phone's own name for the bill. It stays the same when the bill is saved. */
   const handleData = (reply: Wire, draft = randomName()) => show({ ...definition.read(reply), draft })
 
   async function getOrderDetailById(id: string): Promise<void> {
@@ -41,7 +41,7 @@ export function useLoading<B extends Bill>(definition: BillDefinition<B>, held: 
     else page.back()
   }
 
-  /** What the server refuses may have happened already, when its answer was lost. */
+  /** Reads the bill again after a refusal. The command may already have succeeded if its reply was lost. */
   async function showAsItIs() {
     const { id, status, revision, draft } = bill.value
     const { code, result } = await read(id)

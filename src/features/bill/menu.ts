@@ -6,7 +6,7 @@ import type { BillEditor } from './editor'
 import { changeMoreOperation, isOffered, onlyAt, operations, whileOutOfUse, type Operation } from './more'
 import { standing } from './statusCommands'
 
-/** The menu "更多" of a bill, with what its entries do. */
+/** The menu 更多 of a bill, with the actions of its entries. */
 
 export interface MenuEntry {
   text: string
@@ -30,20 +30,20 @@ const entryOf = <B extends Bill>(
   run,
 })
 
-/** A command that the bill does not have is never offered. */
+/** A menu entry for a command; hidden if the bill does not have the command. */
 const commandAs = <B extends Bill>(editor: BillEditor<B>, command: Command<B> | undefined, at: Operation['at']) =>
   command
     ? entryOf(editor, { ...command, at }, () => editor.updateOrder(command))
     : { text: '', offered: () => false, run() {} }
 
-/** Offers the command at these statuses, to those who have its right. */
+/** A menu entry that is enabled at certain statuses, for users with the right. */
 export const commandEntry = <B extends Bill>(
   editor: BillEditor<B>,
   command: Command<B> | undefined,
   ...at: number[]
 ): MenuEntry => commandAs(editor, command, onlyAt(...at))
 
-/** The entries that many menus have. */
+/** The entries from which the menus are composed. */
 export function useEntries<B extends Bill>(editor: BillEditor<B>) {
   const { commands, kind } = editor.definition
   const page = usePage()
@@ -68,7 +68,7 @@ export function useEntries<B extends Bill>(editor: BillEditor<B>) {
   }
 }
 
-/** A menu that a bill puts together by itself. */
+/** The menu of a bill that lists its entries itself. */
 export const useOwnMenu = ({ usable }: Pick<BillEditor, 'usable'>, entries: MenuEntry[]) =>
   computed<MenuItem[]>(() =>
     entries.map(({ text, offered, run }) => ({
@@ -78,7 +78,7 @@ export const useOwnMenu = ({ usable }: Pick<BillEditor, 'usable'>, entries: Menu
     })),
   )
 
-/** The menu of the bill's family. What not every bill can do is given by its text, and left out where it is not. */
+/** The menu of the bill's family. `more` adds actions by their text; entries without an action are left out. */
 export function useFamilyMenu<B extends Bill>(
   editor: BillEditor<B>,
   own: Record<string, (() => unknown) | undefined> = {},

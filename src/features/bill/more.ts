@@ -3,13 +3,13 @@ import { handlePermissions, type Permissions } from '@/common/utils/permissions'
 import type { MoreFamily } from '@rules/bill/kinds'
 import { billStatus } from '@rules/bill/types'
 
-/** What the menu "更多" of a bill offers, family by family. */
+/** The tables of the menu 更多: which entries each family offers at which status. */
 
 export interface Operation {
   id: number
   name: string
   right?: keyof Permissions
-  /** Whether it is offered at a status; without this it always is. */
+  /** Whether the entry is enabled at a status. The default is always. */
   at?(status: number): boolean
 }
 
@@ -46,7 +46,7 @@ const { cancel, unaudit, reverse, terminate, complete, copy, log, compare, previ
 const always = ({ id, name }: Operation): Operation => ({ id, name })
 const steps = [previous, next]
 const print: Operation = { ...operations.print, right: 'DaYin' }
-/** Money bills print under the id with which others are compared. */
+/** On money bills, printing has the id that other bills use for comparing. */
 const printSlip: Operation = { ...print, id: compare.id }
 const fields: Operation = { ...extension, at: (status) => status !== audited }
 
@@ -61,13 +61,13 @@ const families: Record<MoreFamily, Operation[]> = {
   faPiao: [always(printSlip), ...steps],
 }
 
-/** Only orders are terminated and completed; what other bills say in that field is no status. */
+/** Whether bills of the family can be terminated and completed. Other bills use the same field differently. */
 export const canEnd = (family?: MoreFamily) => Boolean(family && families[family].includes(terminate))
 
-/** What is left of a menu while the bill names a partner or a warehouse that is out of use. */
+/** The entries that stay enabled while the bill names a stopped partner or warehouse. */
 export const whileOutOfUse = steps.map(({ name }) => name)
 
-/** `menu` is the one whose rights count. */
+/** Returns the entries of the menu. `menu` is the permission menu whose rights are checked. */
 export function changeMoreOperation(family: MoreFamily, orderStatus: number | string, menu?: Menu, canOperate = true) {
   const may = handlePermissions(menu)
   return families[family].map(({ id, name, ...rule }) => {

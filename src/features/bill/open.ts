@@ -12,21 +12,21 @@ function open(kind: BillKind, params: Params) {
   else showToast(`没有查看${kind.name}的权限`, delays.noticeToast)
 }
 
-/** Opens a bill in the editor of its kind. */
+/** Opens a bill of any type in its editor. */
 export function toBillDetail(type: unknown, id: unknown): void {
   const kind = billKinds[Number(type)]
   if (!kind) return showToast('不支持的单据类型', delays.noticeToast)
   if (id) open(kind, { id })
 }
 
-/** The same for a kind that is known. The editors of stock bills are told theirs as `billId`. */
+/** Opens a bill of a known type. The editors of stock bills expect the id as `billId`. */
 export function openBill(type: number, id: unknown): void {
   open(billKinds[type], billGroups.stock.includes(type) ? { billId: id } : { id })
 }
 
 export const bears = (number: unknown, abbreviation: string) => String(number).toLowerCase().includes(abbreviation)
 
-/** Opens a bill in the editor of the first of these kinds whose abbreviation stands in its number. */
+/** Opens a bill whose type is recognised by the abbreviation in its number. */
 export function openByNumber(types: number[], number: unknown, id: unknown): void {
   const kind = types.map((type) => billKinds[type]).find(({ abbr }) => bears(number, abbr))
   if (kind) open(kind, { id })

@@ -7,9 +7,9 @@ import { carrierState, isOffered, serviceState, type State } from '@rules/states
 import { computed, shallowRef, watch, type Ref } from 'vue'
 import type { BillEditor } from './editor'
 
-/** What the fields of a bill offer. */
+/** The options of the fields in a bill. */
 
-/** A refused list stays empty. */
+/** Reads a list of records. If the server refuses, it shows the message and the list stays empty. */
 export function useRecords<T>(path: string, params = {}) {
   const list = shallowRef<T[]>([])
   usePatience()(() => getAction<T[] | null>(path, params)).then(({ code, message, result }) => {
@@ -19,7 +19,7 @@ export function useRecords<T>(path: string, params = {}) {
   return list
 }
 
-/** What is out of use is greyed, and comes last. */
+/** Turns records into options. Stopped ones are disabled and listed last. */
 export function optionsOf<Name extends string>(
   list: Record<Name | 'id', string>[],
   name: Name,
@@ -37,7 +37,7 @@ export function useOptions<Name extends string>(path: string, name: Name, params
   return computed(() => optionsOf(list.value, name, state))
 }
 
-/** A server may name a record by its id alone. What it is called then comes from the options. */
+/** Takes the name of a record from the options, if the server has sent only its id. */
 export function nameById<B extends Bill>(
   { bill, quietly }: Pick<BillEditor<B>, 'bill' | 'quietly'>,
   id: keyof B,

@@ -1,13 +1,13 @@
 import type { PrintedBill } from '@/features/print/printedBill'
 import type { Bill } from '@rules/bill/types'
 
-/** A saved bill as printing and sharing take it. */
+/** The data of a saved bill for printing and sharing. */
 export type BillPapers = PrintedBill & {
-  /** What the partner is asked to pay when the bill is shared with him. */
+  /** The amount that a shared bill asks the partner to pay. */
   orderMoney?: number
 }
 
-/** What the head of every bill prints. */
+/** The head fields that every bill prints. */
 export const commonHead = ({ orderNumber, sysUserName, remark, postscript, createName, createOrderDate }: Bill) => ({
   orderNumber,
   sysUserId_dictText: sysUserName,
@@ -17,5 +17,5 @@ export const commonHead = ({ orderNumber, sysUserName, remark, postscript, creat
   createOrderDate,
 })
 
-/** The same with whatever else the server has said about the bill. */
+/** The same, together with all other head fields of the server's reply. */
 export const printedHead = (bill: Bill) => ({ ...(bill.kept?.head ?? bill.kept ?? {}), ...commonHead(bill) })

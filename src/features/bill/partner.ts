@@ -6,11 +6,11 @@ import type { BillEditor } from './editor'
 
 export type PartnerBill = Bill & WithPartner
 
-/** A bill whose partner is out of use can only be looked at. */
+/** Disables saving and auditing if the partner is stopped. */
 export function usePartner<B extends PartnerBill>({ bill, join }: BillEditor<B>): void {
   const usable = () => hasCompany({ hmxCompanyId: bill.value.hmxCompanyId })
   join({ usable, outOfUse: () => (usable() ? undefined : `往来单位“${bill.value.hmxCompanyName}”已停用`) })
-  // Somebody else may have added the partner since this phone has read them.
+  // The partner may be newer than the phone's list of partners.
   watch(
     () => bill.value.hmxCompanyId,
     () => void (usable() || loadPartners()),

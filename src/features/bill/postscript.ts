@@ -5,7 +5,7 @@ import type { Bill } from '@rules/bill/types'
 import type { BillDefinition } from './definition'
 import type { HeldBill } from './held'
 
-/** The postscript of a locked bill is stored at once; other commands wait until it is `noted`. */
+/** Stores the postscript of a locked bill as soon as it is entered. Other commands wait for `noted`. */
 export function usePostscript<B extends Bill>({ kind, requests }: BillDefinition<B>, host: HeldBill<B>) {
   const { bill, locked } = host
   let noting: Promise<unknown> | undefined

@@ -19,7 +19,7 @@ export interface Host<B extends Bill> extends HeldBill<B> {
   may: Ref<Permissions>
   usable: Ref<boolean>
   load(reply: Wire, draft?: string): void
-  /** Reads the bill again where its status has changed. */
+  /** Reads the bill again and shows it, if its status has changed. */
   showAsItIs(): Promise<void>
   startAnew(): void
 }
@@ -46,10 +46,10 @@ const outcomes: Record<number, number | undefined> = {
   [commandCodes.reverse]: billStatus.reversed,
 }
 
-/** The way of a command: its checks, its question, the consent that it needs, the request and what comes of it. */
+/** Runs commands: checks, question, consent, request, and the update of the page. */
 export function useRunning<B extends Bill>({ kind }: BillDefinition<B>, host: Host<B>, noted: () => unknown) {
   const { bill, locked, may, parts, words } = host
-  /** What the user reads after a command has gone through. */
+  /** The success message of the last command. */
   const done = ref('')
 
   const refusalsOf = (command?: Command<B>): Refusals =>
@@ -61,7 +61,7 @@ export function useRunning<B extends Bill>({ kind }: BillDefinition<B>, host: Ho
     return !refusal
   }
 
-  /** The command whose answer has not come, though the server may have carried it out. */
+  /** The command whose reply was lost. The server may have carried it out. */
   let unanswered = ''
 
   function finish(command: Command<B>): true {
@@ -70,7 +70,7 @@ export function useRunning<B extends Bill>({ kind }: BillDefinition<B>, host: Ho
     return true
   }
 
-  /** True when the command has gone through. */
+  /** Runs a command. Returns true if it has succeeded. */
   async function run(command: Command<B>): Promise<boolean> {
     await noted()
     const { id, draft } = bill.value
@@ -82,7 +82,7 @@ export function useRunning<B extends Bill>({ kind }: BillDefinition<B>, host: Ho
     const stands = async () => bill.value.id === id && (await passes(command.checks))
     if (!(await stands()) || (command.question && !(await showDialog(command.question)))) return false
     const given = await consentFor(command, parts)
-    // A scan may have changed the bill while the user was asked.
+    // A scan may have changed the bill while a dialog was open.
     if (!given || !(await stands())) return false
     const { refused = `${command.name}失败` } = command
     const send = (consent: Consent) => {
@@ -104,7 +104,7 @@ export function useRunning<B extends Bill>({ kind }: BillDefinition<B>, host: Ho
 
   function become(changes: Partial<B>) {
     host.quietly((held) => Object.assign(held, changes))
-    // What was entered and never saved is no part of a bill that is now locked.
+    // Unsaved changes must not stay visible on a bill that is now locked.
     if (locked.value && host.changed()) host.showAsItIs()
   }
 

@@ -7,13 +7,13 @@ import type { Command } from './definition'
 import { canEnd } from './more'
 import { yesIsOne } from './wire'
 
-/** The two ways in which the server is told to change the status of a bill. */
+/** The two request formats for status commands: one action with a code, or one action for each command. */
 
 type Flag = keyof Consent
 
 export const sure = (content: string, title = '操作确认') => ({ title, content, showCancel: true })
 
-/** The named flags go with every request, others only once the user has accepted what they stand for. */
+/** The consent flags of a request. `named` flags are always sent, others only if the user has given the consent. */
 export function consentFlags(consent: Consent, named: Flag[] = []) {
   const accepted = (Object.keys(consent) as Flag[]).filter((flag) => consent[flag])
   return Object.fromEntries([...named, ...accepted].map((flag) => [flag, yesIsOne(consent[flag])]))
@@ -44,7 +44,7 @@ interface Flags {
   unauditFlags?: Flag[]
 }
 
-/** One action takes a code, and answers with no more than whether it has gone through. */
+/** Commands that share one action and send a code. The reply only says whether they succeeded. */
 export function commandsByCode({ flags, unauditFlags, key = 'code' }: Flags & { key?: string } = {}) {
   const by = <Given extends { code: number }>(command: Given, status: number, named?: Flag[]) => ({
     ...command,
@@ -64,7 +64,7 @@ export function commandsByCode({ flags, unauditFlags, key = 'code' }: Flags & { 
   } satisfies Record<string, Command>
 }
 
-/** Each command has an action of its own, and is answered with the whole bill. */
+/** Commands with an action each. The reply contains the whole bill. */
 export function commandsByAction({ flags, unauditFlags }: Flags = {}) {
   const by = <Given extends { name: string }>(command: Given, action: string, named?: Flag[], params = {}) => ({
     ...command,
@@ -94,7 +94,7 @@ function stop(code: number, name: string, right: Command['right']): Command<Bill
   }
 }
 
-/** Those of an order, which can end before it is carried out. */
+/** The commands that complete or terminate an order. */
 export const endingCommands = {
   terminate: stop(execution.terminated, '终止', 'ZhongZhi'),
   complete: stop(execution.completed, '完成', 'WanCheng'),
@@ -105,7 +105,7 @@ const stopped: Record<number, number> = {
   [execution.completed]: billStatus.completed,
 }
 
-/** Where a bill stands for the user: an order that has ended says how, unless it has been taken back since. */
+/** The status to show: for an audited order also completed or terminated. */
 export function standing(bill: Bill & Partial<WithExecution>, { more }: Partial<BillKind>): number {
   const { status, execution: ended = 0 } = bill
   const takenBack = status === billStatus.voided || status === billStatus.reversed

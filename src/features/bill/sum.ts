@@ -4,7 +4,7 @@ import { computed } from 'vue'
 
 const perChunk = 20
 
-/** A changed line has its own chunk summed again, however long the bill is. */
+/** Sums lines in chunks, so that a changed line of a long bill only recomputes its own chunk. */
 export function useSum<Line>(lines: () => Line[], amountOf: (line: Line) => number) {
   const sumOf = (chunk: Line[]) => computed(() => accAddMoreParam(chunk.map(amountOf)))
   const sums = computed(() => inChunks(lines(), perChunk).map(sumOf))

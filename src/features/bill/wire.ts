@@ -2,7 +2,7 @@ import { getAccountBookId } from '@/common/utils/session'
 import { billStatus, type Bill, type ExtensionField } from '@rules/bill/types'
 import { delcommafy } from '@rules/exact'
 
-/** What the families of bills share in reading replies and writing requests. A missing or null field breaks none. */
+/** Shared helpers for reading replies and writing requests. Missing and null fields are read as empty. */
 
 export type Wire = Record<string, unknown>
 
@@ -11,16 +11,16 @@ export const figure = (value: unknown) => delcommafy(value) || 0
 export const record = (value: unknown) => (value ?? {}) as Wire
 export const records = <T = Wire>(value: unknown) => (Array.isArray(value) ? value : []) as T[]
 
-/** Many flags say yes with "0"; what the user accepts says it with "1". */
+/** Many flags mean yes with "0", but consent flags mean yes with "1". */
 export const yesIsZero = (flag: boolean) => (flag ? '0' : '1')
 export const yesIsOne = (flag?: boolean) => (flag ? '1' : '0')
 export const isYes = (value: unknown) => value === true || text(value) === '0'
 
-/** The record without the named fields, to be kept as it is. */
+/** Keeps the fields of a reply that the phone does not know, to send them back with the next save. */
 export const keep = (given: Wire, ...known: string[]): Wire =>
   Object.freeze(Object.fromEntries(Object.entries(given).filter(([field]) => !known.includes(field))))
 
-/** The fields of a head whose names differ from family to family. */
+/** The names of head fields that differ between families. */
 export interface HeadNames {
   status: string
   date: string
@@ -36,7 +36,7 @@ const withUsual = (names: HeadNames) => ({
   ...names,
 })
 
-/** What every bill has, but for what it keeps. */
+/** Reads the head fields that all bills share. */
 export function readHead(head: Wire, given: HeadNames, extendFields: unknown): Bill {
   const names = withUsual(given)
   return {

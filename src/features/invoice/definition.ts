@@ -15,10 +15,10 @@ import { billStatus } from '@rules/bill/types'
 import { round } from '@rules/exact'
 import { derived, entryOf, noAmounts, sumOfEntries, type Entry, type Invoice } from './invoice'
 
-/** The register of the invoices that came in, or of those that went out. */
+/** What differs between input and output invoices. */
 export interface Register {
   type: number
-  /** What an entry is given before it is saved. */
+  /** Adds fields to an entry of a save request. */
   completed?(entry: Entry): Wire
 }
 

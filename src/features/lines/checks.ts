@@ -6,7 +6,7 @@ import type { GoodsBill } from './definition'
 
 export const hasGoods: Check<GoodsBill> = ({ lines }) => !lines.length && '商品不能为空，请选择商品！'
 
-/** `say` words the refusal for the place of the first line without a quantity, among those of the side. */
+/** Checks that every line has a quantity. `say` writes the message for the position of the first one without. */
 export const counted =
   (say = (place: number) => `第${place}个商品数量不能为0！`, side?: Side): Check<GoodsBill> =>
   ({ lines }) => {
@@ -16,11 +16,11 @@ export const counted =
 
 export const tracks = () => sysConfig().enable_price_tracking || sysConfig().enable_discount_tracking
 
-/** A tracked price is that of a partner. */
+/** With price tracking, a partner must be chosen before goods, because prices depend on him. */
 export const partnerFirst = ({ hmxCompanyId }: WithPartner, partner: string, ending = '！') =>
   tracks() && !hmxCompanyId && `价格跟踪或折扣跟踪模式下请先选择${partner}${ending}`
 
-/** The new lines whose goods the list does not hold yet, unless the account book allows a goods twice. */
+/** Removes new lines whose goods are already in the list, unless the account book allows duplicates. */
 export function onlyOnce<Line extends BillLine>(added: Line[], held: BillLine[]): Line[] {
   if (sysConfig().allow_multi_line_entry_goods_info) return added
   const seen = new Set(held.map(({ goodsId }) => goodsId))

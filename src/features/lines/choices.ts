@@ -11,11 +11,11 @@ import type { HeldLines } from './heldLines'
 import { changeLine } from './lines'
 import { stockIn } from './stock'
 
-/** Another unit or another warehouse for a line, with the price and the stock that go with it. */
+/** Changes the unit or the warehouse of a line, together with its price or its stock. */
 export function useLineChoices<B extends GoodsBill>(editor: BillEditor<B>, held: HeldLines<B>) {
   const { countsSerials, pricesFor, keepWithinStock, trackedTerms } = held
 
-  /** For a line that has come without the units of its goods. */
+  /** Reads the units of the goods, if the line was loaded without them. */
   async function readUnits(line: BillLine) {
     if (line.goodsManyNorms.length) return
     const path = '/hmxGoods/hmxGoods/getManyNormsById'
@@ -31,7 +31,7 @@ export function useLineChoices<B extends GoodsBill>(editor: BillEditor<B>, held:
     if (!unit || id === line.unit_id) return
     changeLine(line, { ...inUnit(unit), ...pricesFor(line, unit) })
     if (line.callDocumentId) return
-    // Saved before they are known, the line would be bought at its selling price.
+    // The mask keeps the user from saving the selling price before the tracked price has arrived.
     const terms = await withLoading(trackedTerms(line.goodsId, line))
     if (terms && line.unit_id === id) changeLine(line, terms)
   }

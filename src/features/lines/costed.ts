@@ -6,7 +6,7 @@ import { accMul, round } from '@rules/exact'
 import type { GoodsLine, GoodsUnit } from '@rules/goods/types'
 import { readLine, writeGoodsLine, type CellMarks } from './wire'
 
-/** Lines that are valued at their cost, and know neither a discount nor a tax. */
+/** Lines that are valued at cost, without discount and tax. */
 
 export const costOfUnit = ({ costPrice }: BillLine, scale: GoodsUnit['scale']) =>
   round(accMul(costPrice, Number(scale) || 1), 2)
@@ -24,7 +24,7 @@ export const atCost = (line: BillLine, { hmxGoodsTypeId }: GoodsLine): BillLine 
 
 export const costInUnit = (line: BillLine, { scale }: GoodsUnit) => ({ salePrice: costOfUnit(line, scale) })
 
-/** On the wire the cost is that of the line's unit, and `price` is the amount. */
+/** Reads a line. On the wire `costPrice` is per unit of the line, and `price` is the amount. */
 export function readCostedLine(given: Wire, side: Side): BillLine {
   const line = readLine(given, side)
   const cost = figure(given.costPrice)
@@ -51,7 +51,7 @@ const ofTrade = [
   ...['isGive', 'unit_id', 'unitScale', 'inventoryNumber', 'formulaId', 'formulaName', 'formula', 'formulaList'],
 ]
 
-/** All but the serial numbers. Colours and sizes are said to lie in `storehouseId`. */
+/** Writes a line without its serial numbers. `storehouseId` is the warehouse of its colours and sizes. */
 export function writeCostedLine(line: BillLine, marks: CellMarks & { storehouseId: string }): Wire {
   const costPrice = unitCost(line)
   const written = writeGoodsLine({ ...line, taxUnitPrice: costPrice, hmxStorehouseId: marks.storehouseId }, marks)

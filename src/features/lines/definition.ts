@@ -4,52 +4,52 @@ import type { Bill, BillLine, Side, WithGoods } from '@rules/bill/types'
 import type { GoodsLine, GoodsUnit } from '@rules/goods/types'
 import type { MaybeRefOrGetter } from 'vue'
 
-/** A line holds the price that its bill speaks of in `salePrice`, be it a cost; a family may add figures of its own. */
+/** A bill with goods lines. `salePrice` holds the price of a line, even if it is a purchase price or a cost. */
 export type GoodsBill = Bill & WithGoods<BillLine>
 
 export type StorehouseField = 'hmxStorehouseId' | 'hmxOutStorehouseId'
 
-/** How goods come into a list. */
+/** The ways in which goods are added to a list. */
 export type Road = 'picker' | 'camera' | 'handset'
 
-/** A list of goods lines. Most bills have one; where there are two, the side of a line says to which it belongs. */
+/** What differs between lists of goods lines. Some bills have two lists, which are told apart by the side of a line. */
 export interface LineList<B extends GoodsBill = GoodsBill> {
   side: Side
   title: string
   /** The key of its column layout. */
   layout: string | ((bill: B) => string)
-  /** The warehouse of the bill that its lines take. */
+  /** The field of the bill with the warehouse for new lines. */
   storehouse: StorehouseField
-  /** Its goods lie there, also when the bill had another warehouse while they were taken. */
+  /** All lines use the warehouse of the bill, also if it is changed later. */
   inOneStorehouse?: boolean
-  /** A goods has one line, unless the account book allows more. */
+  /** Allows only one line for each goods, unless the account book allows more. */
   once?: boolean
-  /** Its lines are about a goods, not about a quantity of it: a second scan adds nothing. */
+  /** Lines have no quantity, so a second scan of the same goods changes nothing. */
   uncounted?: boolean
-  /** That there is nothing of a goods is worth a line, also where colours, sizes or serial numbers count it. */
+  /** Allows lines with the quantity 0, also for goods with colours, sizes or serial numbers. */
   countsNone?: boolean
-  /** What can be typed as a quantity; from a hundredth on, where nothing is said. */
+  /** The limits of a typed quantity. The default minimum is 0.01. */
   quantities?: { min: number; max: number }
-  /** Serial numbers are chosen from the warehouse, or come in with the goods. */
+  /** Serial numbers are chosen from the stock, or entered for incoming goods. */
   serials?: 'choose' | 'enter'
-  /** No more is taken than can be used, unless the account book allows it; a text says so in its own words. */
+  /** Limits the quantity to the usable stock, unless negative stock is allowed. A text replaces the usual message. */
   limited?: boolean | string
-  /** What the goods picker is told. */
+  /** The parameters of the goods picker. */
   picker(bill: B): Params
-  /** Why no goods can be taken yet. */
+  /** Returns a message if goods cannot be added yet, for example without a warehouse. */
   early?(bill: B, road: Road): string | false | undefined
-  /** Makes the new lines its own; it may leave some out, and says why. Each has its goods at the same place. */
+  /** Completes new lines. It may leave some out with a message. `goods` has the goods of each line at the same index. */
   complete?(lines: BillLine[], goods: GoodsLine[], bill: B, road: Road): B['lines'] | Promise<B['lines']>
-  /** What changes with the unit; without this, the line takes the unit's retail price. */
+  /** The changed fields for another unit. By default the line takes the retail price of the unit. */
   inUnit?(line: B['lines'][number], unit: GoodsUnit, bill: B): Partial<B['lines'][number]>
-  /** Whose prices the account book may track for it. */
+  /** The direction for price tracking: the last price of a customer, or of a supplier. */
   tracked?: PriceTrackingRequest['bid']
-  /** While they are tracked, a scanned goods has its tracked price or none. */
+  /** With price tracking, a scanned goods without a tracked price gets none. */
   onlyTracked?: MaybeRefOrGetter<boolean>
-  /** A scanned goods whose tracked terms could not be read is left out. */
+  /** Does not add a scanned goods if its tracked price cannot be read. */
   awaitsTracking?: boolean
-  /** For goods that arrive when the bill is locked, where the usual words are not wanted. */
+  /** Replaces the message for goods that arrive after the bill was locked. */
   tooLate?: string
-  /** The remarks of its lines have no limit. */
+  /** Does not limit the length of line remarks. */
   longRemarks?: boolean
 }

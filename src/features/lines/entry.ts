@@ -16,7 +16,7 @@ import { useLineSerials } from './serials'
 import type { Storehouses } from './storehouses'
 import { useTotal } from './total'
 
-/** How goods come into one list of a bill, and what the user does with a line that needs the server. */
+/** Adds goods to a list, and changes lines where the server must be asked. */
 export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: LineList<B>, storehouses: Storehouses) {
   const { bill, locked } = editor
   const held = useHeldLines(editor, list)
@@ -25,7 +25,7 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
   const { hint, handlePDAGoods } = useScans(editor.definition, list, held, handleGoods)
   const { tooLate = `审核已通过，不能再${list.serials === 'enter' ? '录入' : '选择'}！` } = list
 
-  /** When goods cannot be taken yet, the user is told why. */
+  /** Whether goods can be added now. If not, shows the reason. */
   function mayTake(road: Road): boolean {
     if (locked.value) return false
     const reason = list.early?.(bill.value, road)
@@ -59,7 +59,7 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
     longRemarks: list.longRemarks,
     layout: useLayout(() => (typeof list.layout === 'string' ? list.layout : list.layout(bill.value))),
     placeOf,
-    /** The warehouse of a line that does not lie in that of the bill. */
+    /** The name of the line's warehouse, if it is not that of the bill. */
     otherStorehouse: (line: BillLine) => (placeOf(line) === storehouseId() ? '' : storehouses.nameOf(placeOf(line))),
     lines,
     total: useTotal(lines),

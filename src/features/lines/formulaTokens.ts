@@ -1,8 +1,7 @@
 import type { Column } from '@/common/columns/column'
 
 /**
- * How the user writes a formula: figures of the line and keys, one after the other, and at the end the field for the
- * result.
+ * The tokens of a formula: fields of the line, operators and digits, then an equals sign and the field for the result.
  */
 
 export interface Token {
@@ -28,7 +27,7 @@ const figures: FormulaField[] = [
 
 export const isTarget = ({ props }: Pick<Token, 'props'>) => /^extendValue\d$/.test(String(props))
 
-/** The figures, and the fields that the table has beside them under the titles they have now. */
+/** The fields that a formula can use, with their present column titles. */
 export function formulaFields(columns: Column[]): FormulaField[] {
   const extra = (start: string) =>
     columns
@@ -39,13 +38,13 @@ export function formulaFields(columns: Column[]): FormulaField[] {
 
 const holds = (tokens: Token[], { props }: Pick<Token, 'props'>) => tokens.some((token) => token.props === props)
 
-/** Each figure counts once; the result has its place behind the equals sign. */
+/** Whether a field can be added: each one only once, and a result field only after the equals sign. */
 export function mayAdd(field: FormulaField, tokens: Token[]): boolean {
   const complete = holds(tokens, { props: '=' })
   return isTarget(field) ? complete : !complete && !holds(tokens, field)
 }
 
-/** What can stand in the place of a token: another of its sort that the formula does not hold yet. */
+/** Whether a field can replace a token: it must be of the same sort and not in the formula yet. */
 export const mayReplace = (token: Token, field: FormulaField, tokens: Token[]) =>
   isTarget(token) === isTarget(field) && !holds(tokens, field)
 

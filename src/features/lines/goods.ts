@@ -10,16 +10,16 @@ import { useFormulas } from './formulas'
 import { goodsRefusals, useCostCheck, type CostChecked } from './refusals'
 import { useStorehouses } from './storehouses'
 
-/** What a bill with goods has: its warehouses and its lists of lines. Their blocks find it by `useBillGoods`. */
+/** The goods lists and warehouses of a bill. The components of the page get them from `useBillGoods`. */
 
 interface GoodsDefinition<B extends GoodsBill> {
-  /** The first one takes the scans of a handset until the user names another. */
+  /** The lists. Handset scans go to the first one, unless the user has chosen another. */
   lists: LineList<B>[]
-  /** The warehouses that a new bill takes by itself. */
+  /** The warehouse fields that get the default warehouse on a new bill. */
   usual?: StorehouseField[]
-  /** Without it no cost is asked for, not even when the server misses one. */
+  /** The commands before which missing costs are asked for. Without it they never are. */
   costChecked?: CostChecked
-  /** The user may not see the prices of the lines. */
+  /** Whether prices are hidden from the user. */
   pricesHidden?(): boolean
 }
 
@@ -34,7 +34,7 @@ export function useGoods<B extends GoodsBill>(editor: BillEditor<B>, definition:
   const lists = definition.lists.map((list) => useGoodsEntry(editor, list, storehouses))
   const listOf = (side?: string) => lists.find((list) => list.side === side)
 
-  /** Set by the block of the first list. */
+  /** The dialog for serial number conflicts. Set by the component of the first list. */
   const conflicts = shallowRef<{ open(code: number, message: string): void } | null>()
   editor.join({ told: ['useNumber', 'goodsManyNorms', 'formulaList', 'formula'] })
   editor.join(goodsRefusals((code, message) => conflicts.value?.open(code, message)))
@@ -62,10 +62,10 @@ export function useGoods<B extends GoodsBill>(editor: BillEditor<B>, definition:
     conflicts,
     pdaGoodsType,
     pricesHidden: computed(pricesHidden),
-    /** Of all lists together one line is chosen, and only that one can be open. */
+    /** The selected line. Only this one can be open, in all lists together. */
     chosen: shallowRef<BillLine>(),
     unfolded: ref(false),
-    /** For the foot of the bill. */
+    /** The amount for the footer of the bill. */
     amountOf: (title: string, total: MaybeRefOrGetter<number>) => ({
       title,
       value: () => (pricesHidden() ? hiddenFigure : toValue(total)),

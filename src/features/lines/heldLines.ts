@@ -10,17 +10,17 @@ import { tracks } from './checks'
 import type { GoodsBill, LineList } from './definition'
 import { keepToStock, usualPrices } from './lines'
 
-/** The lines of one list of a bill: where they lie, what counts them and what limits them. */
+/** The lines of one list, with the rules for their warehouse, quantity and price. */
 export function useHeldLines<B extends GoodsBill>({ bill, locked, whenSaved }: BillEditor<B>, list: LineList<B>) {
   const lines = computed(() => bill.value.lines.filter(({ side }) => side === list.side) as B['lines'])
   const storehouseId = () => bill.value[list.storehouse]
   const placeOf = (line: BillLine) => (list.inOneStorehouse ? storehouseId() : line.hmxStorehouseId)
   const limited = () => list.limited && !sysConfig().allow_negative_inventory
   const countsSerials = (line: BillLine) => Boolean(list.serials) && hasSerialNumbers(line)
-  /** Serial numbers, colours and sizes give the quantity; nobody types it or cuts it. */
+  /** Whether the quantity follows from serial numbers or colours and sizes, and cannot be typed. */
   const isCounted = (line: BillLine) => countsSerials(line) || hasColorSize(line)
 
-  /** Tells later whether the page still holds this bill, and it still takes goods. */
+  /** Returns a function that tells whether the same bill is still on the page and can be changed. */
   function stayingOpen() {
     const { draft } = bill.value
     return async () => {
@@ -36,7 +36,7 @@ export function useHeldLines<B extends GoodsBill>({ bill, locked, whenSaved }: B
       showTextTimeout(typeof list.limited === 'string' ? list.limited : '数量已超出库存数量，已重置为最大库存数量')
   }
 
-  /** What the partner got before; no terms where the account book tracks none, no answer where they could not be read. */
+  /** The tracked price and discount. Empty without price tracking, undefined if they could not be read. */
   async function trackedTerms(hmxGoodsId: string, line: Pick<GoodsLine, 'unit' | 'unitScale' | 'salePrice'>) {
     if (!list.tracked || !tracks()) return {}
     const tracked = await getAppPriorityValue({

@@ -3,7 +3,7 @@ import { usePatience } from '@/common/http/patient'
 import { loadColumns, takeGoodsTitles } from '@/common/utils/setColumn'
 import { computed, shallowRef, toValue, watch, type MaybeRefOrGetter } from 'vue'
 
-/** Which fields the lines of a list show, and under which titles. */
+/** The visible columns of a list of lines, with their titles. */
 export function useLayout(key: MaybeRefOrGetter<string>) {
   const api = computed(() => toValue(key))
   const columns = shallowRef<Column[]>([])

@@ -10,9 +10,9 @@ import { countedAs, openPart, pricesInUnit, type PricesFor } from '@rules/bill/p
 import type { BillLine, Side } from '@rules/bill/types'
 import { round } from '@rules/exact'
 
-/** How the lines of a bill change. Every function changes the line that it is given. */
+/** Functions that create and change goods lines. Most of them change the given line in place. */
 
-/** A line for goods with their quantity and prices, as the picker and a scan hand them over. */
+/** Creates a line from goods that were picked or scanned. */
 export function lineOf(goods: GoodsLine & { formulaList?: Formula[] }, side: Side, hmxStorehouseId: string): BillLine {
   const { number, unit, unit_id, unitScale, norms, goodsCode, ...record } = { ...goods, number: goods.selectNumber }
   const extensions = Object.entries(record).filter(([key]) => /^(extendField|orderInfoExtendField)\d$/.test(key))
@@ -58,7 +58,7 @@ export function lineOf(goods: GoodsLine & { formulaList?: Formula[] }, side: Sid
   return line
 }
 
-/** Takes the values as they are; what follows from the whole line is worked out again. */
+/** Assigns values as they are, and recomputes the formula result. */
 export function writeLine<Line extends BillLine>(line: Line, values: Partial<Line>): void {
   Object.assign(line, values)
   if (line.isGive) line.allPrice = 0
@@ -67,7 +67,7 @@ export function writeLine<Line extends BillLine>(line: Line, values: Partial<Lin
 
 const terms = ['salePrice', 'discountRate', 'taxRate'] as const
 
-/** Works the amounts out again. Unit prices stay as the user typed them until something changes that they follow from. */
+/** Assigns values and recomputes the amounts. Typed unit prices stay, unless price, discount or tax has changed. */
 export function changeLine<Line extends BillLine>(line: Line, changes: Partial<Line>): void {
   const changed = { ...line, ...changes }
   const given = terms.some((term) => changed[term] !== line[term]) ? changes : changed
@@ -77,25 +77,25 @@ export function changeLine<Line extends BillLine>(line: Line, changes: Partial<L
 export const changePrice = (line: BillLine, field: PriceField, typed: string) =>
   writeLine<BillLine>(line, enterPrice(line, line.number, field, typed))
 
-/** The same for a line that came from the picker, which cuts the fractions of a cent off the price of the goods. */
+/** The prices in another unit for a picked line, whose price the picker has rounded to cents. */
 export function pickedPricesInUnit(line: BillLine, unit: Pick<GoodsUnit, 'scale'>): Partial<BillLine> {
   const listed = delcommafy(line.goodsManyNorms.find(({ id }) => id === line.unit_id)?.retailPrice)
   const isCut = !line.callDocumentId && listed !== line.salePrice && asUnitPrice(listed) === line.salePrice
   return isCut ? { salePrice: pricesInUnit({ ...line, salePrice: listed }, unit).salePrice } : pricesInUnit(line, unit)
 }
 
-/** A called line keeps what was agreed on; any other costs what the goods does in that unit. */
+/** The prices in another unit. A called-in line scales its agreed price, any other takes that of the unit. */
 export const usualPrices = (line: BillLine, unit: GoodsUnit): Partial<BillLine> =>
   line.callDocumentId ? pricesInUnit(line, unit) : { salePrice: asUnitPrice(unit.retailPrice) }
 
-/** Counts the line to so many basic units, of which a page shows no more than two decimals. */
+/** Sets the quantity of a line in basic units. If its unit would need more than two decimals, the unit changes. */
 export function countPieces(line: BillLine, pieces: number, pricesFor?: PricesFor): void {
   const { number = 0, ...unit } = countedAs(line, pieces, pricesFor)
   const isBasic = (unit.unitScale ?? line.unitScale) === 1
   changeLine(line, { ...unit, number: isBasic ? round(number, 2) : number })
 }
 
-/** What the dialog of colours and sizes answers. */
+/** The answer of the dialog for colours and sizes. */
 export type ColorAnswer = Parameters<typeof getUpdateSpecialColorSize>[0] & { goodsIndex?: number; totalNumber: number }
 
 const quantitiesIn = (cells: BillLine['attributeOrderInfoRequest']) =>
@@ -106,28 +106,28 @@ const quantitiesIn = (cells: BillLine['attributeOrderInfoRequest']) =>
       .sort(),
   )
 
-/** The dialog also answers when nothing was changed in it. */
+/** Applies the answer of the dialog. Does nothing if the quantities are unchanged. */
 export function countCells(line: BillLine, answer: ColorAnswer): void {
   const attributeOrderInfoRequest = getUpdateSpecialColorSize(answer)
   if (quantitiesIn(attributeOrderInfoRequest) !== quantitiesIn(line.attributeOrderInfoRequest))
     changeLine(line, { number: answer.totalNumber, attributeOrderInfoRequest })
 }
 
-/** Services are never short, nor is a goods whose stock nobody has told. */
+/** Whether a quantity exceeds the usable stock. Never for services, or if the stock is unknown. */
 export const exceedsStock = ({ goodsNatureId, useNumber = Infinity }: BillLine, pieces: number) =>
   goodsNatureId === nature.goods && pieces > useNumber
 
-/** Leaves the line what can be used of its goods; answers whether it wanted more. */
+/** Reduces the quantity of a line to the usable stock. Returns true if it was reduced. */
 export function keepToStock(line: BillLine, pricesFor?: PricesFor): boolean {
   const isShort = exceedsStock(line, accMul(line.number, line.unitScale))
-  // Half a hundredth would go up, over what there is.
+  // Rounds down, since rounding to the nearest hundredth could exceed the stock.
   if (isShort) countPieces(line, Math.floor(Math.max(line.useNumber ?? 0, 0) * 100 + 1e-6) / 100, pricesFor)
   return isShort
 }
 
 /**
- * The line as one of another bill, in a list that takes serial numbers or not: nothing of its own past comes along,
- * and a serial number moves only once. A given quantity is what is open of it, in its unit.
+ * A copy of a line for another bill, without ids and progress. If the list takes serial numbers, they must be chosen
+ * again. `given` overrides fields, such as the open quantity.
  */
 export function freshLine<Line extends BillLine>(line: Line, takesSerials: boolean, given: Partial<Line> = {}): Line {
   const past = { id: '', callDocumentId: '', callDocumentType: '', executed: 0, terminated: 0, serialNumberList: [] }

@@ -2,7 +2,7 @@ import type { BillLine } from '@rules/bill/types'
 import { inject, type InjectionKey } from 'vue'
 import type { GoodsEntry } from './entry'
 
-/** The list that the card of a line lies in, with the dialogs that its block holds. */
+/** The list to which a line component belongs, with its dialogs. */
 interface ListOfLine extends GoodsEntry {
   showColors(line: BillLine): void
   showSerials(line: BillLine): void

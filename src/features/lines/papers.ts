@@ -1,9 +1,9 @@
 import type { BillLine } from '@rules/bill/types'
 
-/** Tells the name of a warehouse by its id. */
+/** Returns the name of a warehouse. */
 export type StorehouseNames = (id: string) => string
 
-/** A goods line as it is printed, with whatever else the server has said about it. */
+/** A goods line for printing, together with all other fields of the server's reply. */
 export const printedLine = ({ kept, ...line }: BillLine, nameOf: StorehouseNames) => ({
   ...kept,
   ...line,

@@ -11,7 +11,7 @@ export const partnerFields = [
   { field: 'outerGoodsUnit', title: '外部单位' },
 ] as const
 
-/** The lines of a bill show what its partner calls their goods. */
+/** Reads the partner's own names and codes for the goods (客户料号) into the lines. */
 export function usePartnerGoods<B extends GoodsBill & WithPartner>({ bill, join }: BillEditor<B>): void {
   join({ told: partnerFields.map(({ field }) => field) })
 

@@ -10,9 +10,9 @@ import { refusalCodes } from '@rules/bill/numbers'
 import type { BillLine, Side } from '@rules/bill/types'
 import { delcommafy, hiddenFigure } from '@rules/exact'
 
-/** What the server holds against the goods of a bill, and what the user can do about it. */
+/** Handles the server's refusals about goods: short stock, sales below cost, missing costs, serial numbers. */
 
-/** Short stock can be accepted where it is allowed; else the user only learns of it. */
+/** Asks for consent to negative stock if the account book allows it, else only shows the goods. */
 const shortStock = (command: string | undefined, allowed: boolean) => (goods: string) => {
   const doing = command ?? '保存'
   const [fault, outcome] = allowed
@@ -35,7 +35,7 @@ export const goodsRefusals = (tellConflicts: (code: number, message: string) => 
   }),
 })
 
-/** For the code of a command, the side whose goods must have a cost before it goes out. */
+/** For each command code, the side of the goods that must have a cost. */
 export type CostChecked = Record<number, Side>
 
 interface Cost {
@@ -47,7 +47,7 @@ export function useCostCheck(lines: () => BillLine[], checked: CostChecked): Edi
   const page = usePage()
   const inBook = () => ({ hmxAccountBookId: getAccountBookId() })
 
-  /** The user gives goods without a cost one, or lets them go without. */
+  /** Opens the page on which the user enters missing costs or accepts a cost of 0. */
   async function askCosts(without: BillLine[], state: number): Promise<Answer> {
     const list = without.map((line) => ({ ...line, ...inBook(), kept: undefined }))
     const input = '/pages/common/CostPriceInput'
@@ -66,7 +66,7 @@ export function useCostCheck(lines: () => BillLine[], checked: CostChecked): Edi
     )
     if (!success) return showText(message)
     const costs = result ?? []
-    // Whether a hidden cost is one, only the server can say.
+    // A hidden cost may be missing or not. The server checks it.
     if (costs.some(({ cosrPrice }) => cosrPrice === hiddenFigure)) return {}
     const free = costs.filter(({ cosrPrice }) => !(delcommafy(cosrPrice) > 0)).map(({ hmxGoodsId }) => hmxGoodsId)
     const without = goods.filter(({ goodsId }) => free.includes(goodsId))

@@ -13,7 +13,7 @@ import type { GoodsBill, LineList, Road } from './definition'
 import type { HeldLines } from './heldLines'
 import { countPieces, exceedsStock } from './lines'
 
-/** A scanned code counts up the line that holds its goods, or brings a new one. */
+/** Handles scanned barcodes: raises the quantity of the matching line, or adds a new line. */
 export function useScans<B extends GoodsBill>(
   { kind: { type: billType } }: BillDefinition<B>,
   list: LineList<B>,
@@ -22,7 +22,7 @@ export function useScans<B extends GoodsBill>(
 ) {
   const { lines, storehouseId, placeOf, limited, isCounted, stayingOpen, pricesFor, trackedTerms } = heldLines
   const isOnce = () => list.once && !sysConfig().allow_multi_line_entry_goods_info
-  /** Set by the block that draws the list. */
+  /** The dialog for unknown barcodes. Set by the component of the list. */
   const hint = shallowRef<BarcodeHint | null>()
 
   async function handlePDAGoods(barCode: string) {
@@ -30,11 +30,11 @@ export function useScans<B extends GoodsBill>(
     const found = await scanByPda({ storehouseId: storehouseId(), barCode, billType }, hint.value!)
     if (!found || !(await stillOpen())) return
     const goods = found as unknown as Goods & { specialColorSize: boolean }
-    // The code on a case is that of the case, not of what is in it.
+    // Each unit can have a barcode of its own, so scanning a case adds a case.
     const unit = goods.goodsManyNorms.find((row) => row.barCode === barCode)
     const held = lines.value.filter(({ goodsId }) => goodsId === goods.id)
     if (held.length && list.uncounted) return
-    // A line from a template may have come before its warehouse, and so without its stock.
+    // A line from a template may have been added before the warehouse was chosen, so its stock is unknown.
     for (const line of held.filter((line) => placeOf(line) === storehouseId()))
       line.useNumber ||= figure(goods.useNumber ?? goods.number)
     const known = held.find(({ unit_id }) => !unit || unit_id === unit.id)

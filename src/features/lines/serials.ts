@@ -10,7 +10,7 @@ import { changeLine } from './lines'
 import type { Storehouses } from './storehouses'
 import { isRead } from './wire'
 
-/** The line's serial numbers in full; without them the user has been told why. */
+/** Reads the serial numbers of a line by their ids. If it fails, shows the message and returns undefined. */
 async function serialsOf({ serialNumberList }: BillLine): Promise<SerialNumber[] | undefined> {
   if (serialNumberList.every(isRead)) return serialNumberList
   const { success, message, result } = await getAction<SerialNumber[] | null>(
@@ -20,7 +20,7 @@ async function serialsOf({ serialNumberList }: BillLine): Promise<SerialNumber[]
   return success ? (result ?? []) : void showText(message)
 }
 
-/** How a line gets its serial numbers. */
+/** Chooses or enters the serial numbers of a line. */
 export function useLineSerials<B extends GoodsBill>(
   { bill, locked }: BillEditor<B>,
   list: LineList<B>,
@@ -53,7 +53,7 @@ export function useLineSerials<B extends GoodsBill>(
     return serialNumberList && page.ask<[SerialNumber[]]>(entry, { aItem }, 'visibleSerialLists')
   }
 
-  /** Numbers that leave are chosen from the warehouse of the line; those that come in are written down. */
+  /** Opens the page for choosing numbers from the stock, or for entering incoming ones. */
   async function takeSerials(line: BillLine) {
     const answer = await (list.serials === 'choose' ? chooseSerials : enterSerials)(line)
     if (!answer || locked.value) return

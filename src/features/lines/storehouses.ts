@@ -3,7 +3,7 @@ import type { BillEditor } from '@/features/bill/editor'
 import { watch } from 'vue'
 import type { GoodsBill, LineList, StorehouseField } from './definition'
 
-/** The warehouses of a bill. The `usual` fields of a new bill take the default one. */
+/** The warehouses of a bill. On a new bill, the fields in `usual` get the default warehouse. */
 export function useStorehouses<B extends GoodsBill>(
   { bill, locked, join, preset }: BillEditor<B>,
   lists: LineList<B>[],
@@ -31,7 +31,7 @@ export function useStorehouses<B extends GoodsBill>(
     if (id) preset(Object.fromEntries(usual.map((field) => [field, id])) as Partial<B>)
   })
 
-  // Lines that were taken before the warehouse was known.
+  // Lines that were added before a warehouse was chosen get it now.
   for (const { side, storehouse } of lists)
     watch(
       () => bill.value[storehouse],

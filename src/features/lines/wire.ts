@@ -9,11 +9,11 @@ import type { BillLine, Side } from '@rules/bill/types'
 import { getAttributeOrderInfoRequest, getUnitId, type ColorSizeRow } from '@rules/goods/goodsLine'
 import type { Formula, GoodsUnit, SerialNumber } from '@rules/goods/types'
 
-/** A goods line in a reply and in a request. A family that names a field otherwise renames it around these. */
+/** Reads goods lines from replies and writes them into requests, with the usual field names. */
 
 const further = /^(extendField\d|orderInfoExtendField\d|extendValue\d|outerGoods\w+|baseUnit|baseUnit_dictText)$/
 
-/** Numbers of which the reply gives no more than the ids are read when somebody looks at them. */
+/** Reads the serial numbers. If the reply has only ids, the numbers are loaded when they are first shown. */
 function readSerials({ serialNumberList, serialNumberJson, serialNumberId }: Wire): SerialNumber[] {
   const listed = records<SerialNumber>(serialNumberList)
   if (listed.length) return listed
@@ -37,7 +37,7 @@ function readFormula(line: Wire) {
 const workedOut = ['discountUnitPrice', 'taxUnitPrice', 'taxPrice', 'allPrice'] as const
 type WorkedOut = (typeof workedOut)[number]
 
-/** What the reply does not tell is worked out from the unit price. */
+/** Reads the prices, and computes missing ones from the unit price. */
 function readPrices(line: Wire) {
   const terms = {
     salePrice: figure(line.salePrice ?? line.goodsPrice),
@@ -53,7 +53,7 @@ function readPrices(line: Wire) {
 
 export function readLine(line: Wire, side: Side): BillLine {
   const goodsManyNorms = records<GoodsUnit>(line.goodsManyNorms)
-  // Its name may have changed since.
+  // The unit is found by its id, because it may have been renamed.
   const known = goodsManyNorms.find(({ id }) => id && id === text(line.unit_id ?? line.unitId))
   const unit = text(known?.unit ?? line.unit ?? line.defaultUnit)
   const unitScale = figure(line.unitScale ?? line.scale) || 1
@@ -88,14 +88,14 @@ export function readLine(line: Wire, side: Side): BillLine {
   }
 }
 
-/** What the colours and sizes of a line say about their bill. */
+/** The fields about the bill that are sent with each colour and size. */
 export interface CellMarks {
   orderType: string
   mainId: string
   side: 'in' | 'out'
 }
 
-/** All but the serial numbers. */
+/** Writes a line without its serial numbers. */
 export function writeGoodsLine(line: BillLine, { orderType, mainId, side }: CellMarks): Wire {
   const accountBookId = getAccountBookId()
   const own = ['kept', 'side', 'executed', 'terminated', 'dueDate', 'serialNumberList', 'compulsory']

@@ -3,19 +3,19 @@ import type { Filter, MasterRecord, RecordKind } from '@/features/record/kind'
 import { defineComponent, h } from 'vue'
 import OpeningFigures from './OpeningFigures.vue'
 
-/** What differs between the records that start with figures of their own. */
+/** What differs between the opening pages for partners and for money accounts. */
 export interface OpeningDefinition {
   kind: RecordKind
   title: string
   exportName: string
   search: string
   filters?: Filter[]
-  /** What stands under the name of a record. */
+  /** The texts under the name of a record. */
   notes(record: MasterRecord): string[]
   figures: { key: string; label: string }[]
-  /** The record as it is sent. */
+  /** The entry of a record in the save request. */
   entry(record: MasterRecord): MasterRecord
-  /** The server's action that takes the entries. */
+  /** The action that saves the entries. */
   save: string
   remove(id: string): Promise<Reply>
   nothingConfirmed: string

@@ -12,101 +12,101 @@ export interface ReportRow {
 
 export interface Search {
   placeholder: string
-  /** The text goes out under each of the keys. */
+  /** The parameters that get the search text. */
   keys: string[]
-  /** The keys are left out until the user has typed something. */
+  /** Leaves the parameters out until the user has typed something. */
   late?: boolean
-  /** What else the request carries for a text. */
+  /** Further parameters for a search text. */
   also?(text: string): Query
-  /** Beside its button, a pause in typing starts the search, or leaving the box, or leaving it with a text or without. */
+  /** What starts the search besides the button: a pause in typing, or leaving the box. */
   on?: 'pause' | 'blur' | 'blurWithText' | 'blurWithoutText'
-  /** How long that pause is, where it is not the usual one. */
+  /** The length of the pause, if it is not the usual one. */
   pause?: number
 }
 
 interface Totals {
-  /** For the bar at the foot; a page that shows its totals elsewhere names none. */
+  /** The figures in the footer. */
   figures?: Figure[]
-  /** Asked beside every page of rows, in the same way. */
+  /** The path of a separate request for the totals. */
   path?: string
-  /** What that request carries, where it is not all that the rows are asked with. */
+  /** The parameters of that request, if they are not the same as for the rows. */
   query?(query: Query): Query
-  /** The user is told why that request was refused. */
+  /** Shows the message if that request is refused. */
   tellsRefusal?: boolean
-  /** Without a path the totals stand in the reply with the rows. */
+  /** Reads the totals from the reply with the rows, if there is no `path`. */
   read?(result: { records: ReportRow[] } & ReportRow): ReportRow | undefined
 }
 
-/** Where the rows and their totals are asked for. */
+/** The requests for the rows and the totals. */
 export interface Source {
-  /** What a filter sends wins over `fixed`, and gives way to `forced`. */
+  /** `fixed` are default parameters, which filters override. `forced` parameters override the filters. */
   request: { method: Method; path: string; fixed?: Query | (() => Query); forced?: Query; pagesAsText?: boolean }
   totals?: Totals
 }
 
-/** A list of the server and what narrows it. A filter may stand both in the bar and in the panel. */
+/** A list with its search and its filters. The same filter can be in the bar and in the panel. */
 export interface ListDefinition extends Source {
   /**
-   * Where the source depends on what the user did last: the keys of the filters that he changed, none after a search,
-   * undefined before he did anything. Without a source the list is empty.
+   * Chooses the request by the user's last action. `changed` are the keys of the changed filters: empty after a search,
+   * undefined at the start. If it returns undefined, the list is empty.
    */
   sourceAfter?(changed?: string[]): Source | undefined
-  /** The page takes no taps while the list is asked for anew. */
+  /** Shows a loading mask while the first page is loading. */
   masked?: boolean
   search?: Search
-  /** Above the list, where a choice counts at once. */
+  /** The filters above the list, which apply immediately. */
   bar?: Filter[]
-  /** In the panel, where choices count with 查询. */
+  /** The filters in the panel, which apply with 查询. */
   panel?: Filter[]
   panelTitle?: string
-  /** What is left in a closed panel stays chosen, though only its direct filters count before the next 查询. */
+  /** Keeps unapplied choices when the panel is closed. */
   panelKeeps?: boolean
-  /** What requests carry until the panel is first applied, whatever its filters send. */
+  /** Parameters that override the filters until the panel is applied for the first time. */
   untilApplied?: Query
-  /** The rows of a page as they are shown, where some are changed or left out. */
+  /** Changes or filters the rows before they are shown. */
   prepare?(rows: ReportRow[], choices: Choices): ReportRow[]
 }
 
-/** What a list is narrowed by, as another one can take it over. */
+/** The filters and search text of a list, which another list can take over. */
 export interface Narrowing {
   choices: Choices
   text: string
-  /** What stood in the panel when it was last closed, for the filters that remember it. */
+  /** The choices in the panel when it was last closed. */
   inPanel?: Choices
 }
 
 export interface CardDefinition {
-  /** The first of these fields that is filled. */
+  /** The fields for the title; the first filled one is shown. */
   title: string[]
-  /** The field whose text stands beside the title as a status, unless the bill of the row is not in force. */
+  /** The field for the status beside the title. Void and reversed bills show that instead. */
   state?: string
   figures: Figure[]
 }
 
-/** What a report has of its own. */
+/** What differs between reports. */
 export interface ReportDefinition extends ListDefinition {
-  /** Where it is not the title of the page. */
+  /** The title, if it is not that of the page. */
   title?: string
   card: CardDefinition
-  /** The foot offers 正序, 倒序 and 过滤. */
+  /** Shows 正序, 倒序 and 过滤 in the footer. */
   sortPicker?: boolean
-  /** The page of a single row, which is handed the row as `item`. */
+  /** The page that a tap on a row opens. It gets the row as the parameter `item`. */
   row?: { page: string; params?(record: ReportRow, query: Query): Params }
 }
 
-/** One of several ways in which a report sums up. */
+/** One of several views of a report, such as by customer or by goods. */
 export interface ReportView extends ReportDefinition {
   title: string
-  /** Under which the report tab opens this view. */
+  /** The report id with which the report tab opens this view. */
   id?: number
-  /** Its `untilApplied` when the user has turned to it from another view. */
+  /** Replaces `untilApplied` when the user comes from another view. */
   turnedTo?: Query
-  /** The view is offered only to those who may open this menu. */
+  /** The permission menu that the user must be allowed to view. */
   menu?: Menu
 }
 
 export const reportFolder = '/pages/baobiao/ReportClassification'
 
-/** What most lists of bills are searched by. */
+/** The placeholder of the search box in most lists of bills. */
 export const billSearch = '请输入单据编号\\往来单位名称\\关键字\\拼音码'
 export const goodsSearch = '请输入商品名称\\条码\\编码\\规格\\拼音码'

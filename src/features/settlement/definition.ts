@@ -4,51 +4,51 @@ import type { BillKind } from '@rules/bill/kinds'
 import type { Settlement, WriteOff } from '@rules/bill/settlement'
 
 export interface OpenBill extends WriteOff {
-  /** Only the ticked ones are written off. */
+  /** Only ticked items are settled. */
   check: boolean
-  /** What kind of debt it is, in words. */
+  /** The type of the debt as text. */
   type: string
   handlerName: string
 }
 
-/** While it is written, its lines are all that the party has open. */
+/** A settlement. Until it is saved, its lines are all open items of the partner or carrier. */
 export type SettlementBill = Settlement<OpenBill>
 
 export type AccountLine = SettlementBill['accounts'][number]
 
 export const ticked = ({ lines }: SettlementBill) => lines.filter(({ check }) => check)
 
-/** What a settlement has of its own. */
+/** What differs between the kinds of settlements. */
 export interface SettlementDefinition {
   kind: BillKind
   party: {
     title: string
     companyType: 1 | 2
-    /** Where the head of a reply has its name. */
+    /** The field with the party's name in a reply. */
     nameField: 'hmxCompanyId_dictText' | 'hmxExpressId_dictText'
   }
-  /** What a new bill starts with. */
+  /** Fields of a new settlement. */
   start?: Partial<SettlementBill>
 
   openBills: {
-    /** The action and what it is told; nothing while there is nothing to ask for. */
+    /** The request for the open items, or undefined if no party is chosen. */
     request(bill: SettlementBill): [action: string, params: Wire] | undefined
-    /** What the user reads of a refusal. */
+    /** Changes the message of a refusal. */
     refusal?(message: string): string
-    /** The chosen line stays chosen when the list is read again. */
+    /** Keeps the ticked items when the list is read again. */
     keepsChoice?: boolean
-    /** The kind of a debt by the abbreviation in its number; the first that fits counts. */
+    /** The type texts by the abbreviation in the bill number; the first match counts. */
     kindTexts: Record<string, string>
-    /** The kinds of bills that a line leads to. */
+    /** The kinds of bills that can be opened from a line. */
     viewed: number[]
   }
 
-  /** After those that every settlement has. */
+  /** Further checks before saving. */
   checks?: Check<SettlementBill>[]
-  /** The fields of the head that are its own, in a request and in a reply. */
+  /** Further head fields of a request. */
   head?(bill: SettlementBill): Wire
   read?(head: Wire): Partial<SettlementBill>
-  /** Of a kind that pays in advance: what the head of such a bill has in place of its lines. */
+  /** Head fields of a prepayment, which has no lines. */
   prepaidHead?: Wire
 
   words: ReturnType<typeof sectionWords> & ReturnType<typeof messages>

@@ -6,49 +6,49 @@ import type { CostChecked } from '@/features/lines/refusals'
 import type { BillKind } from '@rules/bill/kinds'
 import type { BillLine, TradeBill } from '@rules/bill/types'
 
-/** The titles of the money rows. */
+/** The titles of the payment rows. */
 interface MoneyWords {
   accounts: string
   paid: string
   due: string
   owed: string
-  /** What the carrier collects or pays, on bills that can have one. */
+  /** The title for the amount that the carrier collects or pays. */
   carried?: string
 }
 
-/** A kind of bill whose goods can be called into one that buys or sells. */
+/** A source for calling in lines (调单) on purchase and sales bills. */
 export interface Callable extends Omit<Source<TradeBill>, 'bring'> {
   contents(reply: Wire): { orderNumber: string; head: Partial<TradeBill>; lines: BillLine[]; rebate?: number }
 }
 
-/** What a bill that buys or sells has of its own; the editor does the rest. */
+/** What differs between purchase and sales bills. All use the same editor. */
 export interface TradeDefinition {
   kind: BillKind
-  /** In the order of the page. A bill with a single one takes the default warehouse. */
+  /** The warehouse rows. If there is only one, a new bill gets the default warehouse. */
   storehouses: { field: StorehouseField; title: string }[]
   lists: LineList<TradeBill>[]
-  /** On an order: what the day of its delivery is called. */
+  /** The title of the delivery date, on orders. */
   dueDate?: string
   money: MoneyWords
-  /** After those that every bill has, and the partner and warehouses. */
+  /** Further checks, after those for the partner and the warehouses. */
   checks: Check<TradeBill>[]
   costChecked?: CostChecked
-  /** The codes of the refusals that its user only reads, though he may insist on other bills. */
+  /** Refusal codes that the user cannot override on this bill, though he can on others. */
   onlyTold?: number[]
   callIn?: {
     from: Callable[]
-    /** What a called line does not take as it is. */
+    /** Changes a called-in line. */
     take?(line: BillLine): Partial<BillLine>
-    /** Its menu opens until the bill is both locked and out of use. */
+    /** 调单 is disabled only when the bill is locked and also names a stopped partner or warehouse. */
     lenient?: boolean
   }
-  /** On an order: the page that lists the bills that carry it out. */
+  /** The page that lists the bills which execute the order. */
   executionView?: string
-  /** When it is shared, the partner can be asked to pay what it comes to. */
+  /** A shared bill can ask the partner to pay its amount. */
   asksToPay?: boolean
-  /** The code by which the partner pays stands beside the amount. */
+  /** Shows the payment QR code beside the amount. */
   paymentCode?: boolean
-  /** The extension fields of the goods can be changed on its lines. */
+  /** Allows changing the extension fields of the goods on the lines. */
   ownGoodsFields?: boolean
 }
 
