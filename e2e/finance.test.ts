@@ -26,8 +26,12 @@ test('the summary of receivables keeps its search and its tick in the other view
   await page.getByRole('checkbox', { name: '不显示核销后余额为0的记录' }).click()
   await page.getByPlaceholder('请输入往来单位/编号').fill('总经办')
   expect(await asks(phone, 'countCollectionVoByUser', () => choose(phone, /按往来单位/, /按业务员/))).toEqual({
-    ...{ accountBookId: expect.any(String), showGtZero: 'false', companyId: '', fuzzyQueryParam: '总经办' },
-    ...{ pageNo: '1', pageSize: '10' },
+    accountBookId: expect.any(String),
+    showGtZero: 'false',
+    companyId: '',
+    fuzzyQueryParam: '总经办',
+    pageNo: '1',
+    pageSize: '10',
   })
   await phone.rows().first().waitFor()
 
@@ -40,7 +44,10 @@ test('a movement of an account leads to its bill', async ({ phone }) => {
   const { page } = phone
   await phone.open(`${reports}/CashBankStatistics/CashBankStatistics`, { id: 42 })
   expect(await asks(phone, 'countCashBankStatisticsDetail', () => phone.rows().first().click())).toMatchObject({
-    ...{ bankId: expect.any(String), hideRedRush: true, hideUnVerify: false, orderType: '' },
+    bankId: expect.any(String),
+    hideRedRush: true,
+    hideUnVerify: false,
+    orderType: '',
   })
   await choose(phone, '本月', '本年')
   await choose(phone, '全部', '销售出库单')

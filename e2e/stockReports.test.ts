@@ -12,7 +12,10 @@ const hidden = { hideInvalidOrder: true, hideRedOrder: true }
 const materials = { startDate: `${first} 00:00:00`, endDate: `${last} 23:59:59`, finishDate: last }
 const materialSums = { ...materials, ...open('keyWords hmxStorehouseId goodsTypeId goodsId sysUserId deptId') }
 const otherMoves = {
-  ...{ ...month, countType: 1, showCompanyType: false, showZero: false },
+  ...month,
+  countType: 1,
+  showCompanyType: false,
+  showZero: false,
   ...open('companyId goodsId deptId companyTypeIds userId storehouseId'),
 }
 
@@ -21,8 +24,11 @@ const questions: [page: string, action: string, keys: object][] = [
     'StockInAndstockOutDetails/StockInAndstockOutDetails',
     'queryOutInDetail',
     {
-      ...{ beginTime: materials.startDate, endTime: materials.endDate },
-      ...{ orderStatus: [0, 5, 20, 10], hideRedRushFlag: true, hideZfdj: true },
+      beginTime: materials.startDate,
+      endTime: materials.endDate,
+      orderStatus: [0, 5, 20, 10],
+      hideRedRushFlag: true,
+      hideZfdj: true,
       ...open('storehouseId goodsId goodsName orderNumber orderType showFlag'),
     },
   ],
@@ -35,7 +41,9 @@ const questions: [page: string, action: string, keys: object][] = [
     'CommoditySerialNumberTrackingQuery/CommoditySerialNumberTrackingQuery',
     'querySerialNumberFollowList',
     {
-      ...{ ...month, ...hidden, ...open('fuzzyQueryParam hmxCompanyId goodsId hmxStorehouseId') },
+      ...month,
+      ...hidden,
+      ...open('fuzzyQueryParam hmxCompanyId goodsId hmxStorehouseId'),
       ...open('hmxSerialNumber hmxSerialNumberBegin hmxSerialNumberEnd'),
     },
   ],
@@ -53,7 +61,9 @@ const questions: [page: string, action: string, keys: object][] = [
     'productionPlanDetails/list',
     'queryProductionPlanDetail',
     {
-      ...{ ...month, ...hidden, ...open('finishTimeBegin finishTimeEnd fuzzyQueryParam') },
+      ...month,
+      ...hidden,
+      ...open('finishTimeBegin finishTimeEnd fuzzyQueryParam'),
       ...open('companyId status goodsId sysUserId storehouseId orderNumber'),
     },
   ],

@@ -168,7 +168,9 @@ export const receiptRequest = (hmxCompanyId: string, lines: BillLine[]) => ({
 })
 export const deliveryRequest = (hmxCompanyId: string, lines: BillLine[]) => ({
   saleStorehouseOrderPage: {
-    ...{ orderType: '6', hmxCompanyId, hmxOutStorehouseId: '1' },
+    orderType: '6',
+    hmxCompanyId,
+    hmxOutStorehouseId: '1',
     hmxSaleStorehouseOrderInfoList: sentLines(lines),
   },
 })

@@ -23,8 +23,13 @@ export interface MoneyBill extends Bill, WithPartner {
 }
 
 export const blankMoney = (): Omit<MoneyBill, keyof Bill> => ({
-  ...{ hmxCompanyId: '', hmxCompanyName: '', bankId: '', bankName: '' },
-  ...{ rebate: 0, fee: 0, lines: [] },
+  hmxCompanyId: '',
+  hmxCompanyName: '',
+  bankId: '',
+  bankName: '',
+  rebate: 0,
+  fee: 0,
+  lines: [],
 })
 
 export const totalOf = ({ lines }: Pick<MoneyBill, 'lines'>) => accAddMoreParam(lines.map(({ amount }) => amount))

@@ -44,9 +44,16 @@ export const settlementTypes: Record<number, { usual: string; prepayment?: strin
 }
 
 export const settlementTypeTexts: Record<string, string> = {
-  ...{ 1: '收款结算', 2: '客户预付款', 3: '销售退款' },
-  ...{ 4: '付款结算', 5: '采购预付款', 6: '采购退款' },
-  ...{ 7: '物流代收', 8: '物流代付', 9: '运费结算', 10: '运费预付款' },
+  1: '收款结算',
+  2: '客户预付款',
+  3: '销售退款',
+  4: '付款结算',
+  5: '采购预付款',
+  6: '采购退款',
+  7: '物流代收',
+  8: '物流代付',
+  9: '运费结算',
+  10: '运费预付款',
 }
 
 export const typesOf = (kind: number): string[] => Object.values(settlementTypes[kind])

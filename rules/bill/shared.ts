@@ -53,7 +53,8 @@ export const sharedTexts = [
 ]
 
 /** Every figure is written out already. Only an exchange has the second list: the goods that go out. */
-export type SharedBill = Record<(typeof sharedTexts)[number], string> & Record<'goodsList' | 'goodsList1', SharedLine[]>
+export type SharedBill = { id?: string } & Record<(typeof sharedTexts)[number], string> &
+  Record<'goodsList' | 'goodsList1', SharedLine[]>
 
 /** A line of goods, or a total: as a figure, and in capitals. */
 type SharedRow = { line: SharedLine } | { total: [string, string] }

@@ -68,7 +68,12 @@ export function generateFrom(call: Call, orderKind: number, number: string): Kep
   const lines = openLines(order, kind)
   const bill = {
     ...blankTradeBill(),
-    ...{ hmxCompanyId, hmxStorehouseId, sysUserId, discountRate, lines, rebate: rebateOn(lines, order) },
+    hmxCompanyId,
+    hmxStorehouseId,
+    sysUserId,
+    discountRate,
+    lines,
+    rebate: rebateOn(lines, order),
     remark: `调${billKinds[orderKind].name}${number};`,
     isGenerated: true,
   }

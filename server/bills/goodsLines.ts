@@ -93,7 +93,12 @@ export function readGoodsLine(sent: Sent, side: Side): GoodsLine {
   const cells = field.list('颜色尺码', field.record('颜色尺码', cellFields))(sent.attributeOrderInfoRequest)
   return {
     ...line,
-    ...{ goodsName: '', goodsNumber: '', goodsCode: '', norms: '', goodsNatureId: '', specialFunctionType: '' },
+    goodsName: '',
+    goodsNumber: '',
+    goodsCode: '',
+    norms: '',
+    goodsNatureId: '',
+    specialFunctionType: '',
     side,
     unit_id: field.text('单位')(sent.unit_id || sent.unitId),
     unitScale: 1,
@@ -136,9 +141,16 @@ export function identified<Line extends GoodsLine>(line: Line, former?: GoodsLin
   if (pieces > largestFigure) throw new Refusal(`${record.goodsName}的数量过大！`)
   return {
     ...line,
-    ...{ goodsId: record.id, goodsName: record.goodsName, goodsNumber: text(record.goodsNumber) },
-    ...{ goodsNatureId: text(record.goodsNatureId), specialFunctionType: text(record.specialFunctionType) },
-    ...{ unit_id: unit.id, unit: unit.unit, unitScale, goodsCode: text(unit.barCode), norms: text(unit.specs) },
+    goodsId: record.id,
+    goodsName: record.goodsName,
+    goodsNumber: text(record.goodsNumber),
+    goodsNatureId: text(record.goodsNatureId),
+    specialFunctionType: text(record.specialFunctionType),
+    unit_id: unit.id,
+    unit: unit.unit,
+    unitScale,
+    goodsCode: text(unit.barCode),
+    norms: text(unit.specs),
     attributeOrderInfoRequest: cellsOf(record, line),
     serialNumberList: serialsOf(record, line, pieces),
   }
@@ -175,7 +187,12 @@ function shownCells(
   usable: ReturnType<typeof usableCells>,
 ) {
   const cells = attributeOrderInfoRequest.map(({ colorId, sizeId, number, openNumber }) => ({
-    ...{ id: `${line}-${colorId}-${sizeId}`, goodsId, colorId, sizeId, sizeName: attributeName(sizeId), number },
+    id: `${line}-${colorId}-${sizeId}`,
+    goodsId,
+    colorId,
+    sizeId,
+    sizeName: attributeName(sizeId),
+    number,
     openNumber,
     useNumber: fromUnits(usable(goodsId, hmxStorehouseId, colorId, sizeId)),
   }))
@@ -204,7 +221,12 @@ export function goodsLineWriter(bill: string, { member }: Call) {
     return {
       ...line,
       side: undefined,
-      ...{ goodsName, goodsNumber, goodsImg, goodsManyNorms, defaultUnit, unit },
+      goodsName,
+      goodsNumber,
+      goodsImg,
+      goodsManyNorms,
+      defaultUnit,
+      unit,
       ...coded('goodsId', goodsId, goodsName),
       ...coded('baseUnit', baseUnit, text(units.get(baseUnit)?.unitName)),
       ...coded('hmxStorehouseId', hmxStorehouseId, warehouseName(hmxStorehouseId)),

@@ -80,7 +80,14 @@ export function shownHead(head: Head, names: HeadNames) {
   const { id, revision, summary, remark, postscript, createOrderDate, sysUserId, isSupplement, auditName, auditTime } =
     head
   return {
-    ...{ id, revision, summary, remark, postscript, createOrderDate, auditName, auditTime },
+    id,
+    revision,
+    summary,
+    remark,
+    postscript,
+    createOrderDate,
+    auditName,
+    auditTime,
     [number]: head.orderNumber,
     [date]: head.date,
     [creator]: head.createName,

@@ -18,8 +18,18 @@ export function writeInvoiceHead(invoice: Invoice) {
   const { id, revision, invoiceTime, invoiceNumber, price, taxAmount, priceTaxTotal, remark, createName } = invoice
   const { hmxCompanyId, departId, sysUserId, invoiceType, invoiceWay, createOrderDate } = invoice
   return {
-    ...{ id, revision, invoiceTime, invoiceNumber, price, taxAmount, priceTaxTotal, remark, createName },
-    ...{ createOrderDate, invoicePrice: priceTaxTotal, type: String(invoice.type) },
+    id,
+    revision,
+    invoiceTime,
+    invoiceNumber,
+    price,
+    taxAmount,
+    priceTaxTotal,
+    remark,
+    createName,
+    createOrderDate,
+    invoicePrice: priceTaxTotal,
+    type: String(invoice.type),
     ...coded('invoiceStatus', Number(invoice.voided), invoice.voided ? '已作废' : '正常'),
     ...coded('invoiceType', invoiceType, invoiceTypeTexts[invoiceType]),
     ...coded('invoiceWay', invoiceWay, invoiceWayTexts[invoiceWay]),
@@ -40,7 +50,10 @@ export function writeInvoice(invoice: Invoice, call: Call) {
     return {
       ...about,
       ...Object.fromEntries(entryPrices.filter((name) => name in about).map((name) => [name, mask(about[name])])),
-      ...{ orderId: bill, orderInfoId: line, invoiceCategory: line ? 1 : 0, nowInvoiceAmount: amount },
+      orderId: bill,
+      orderInfoId: line,
+      invoiceCategory: line ? 1 : 0,
+      nowInvoiceAmount: amount,
       goodsId_dictText: about.goodsName,
       taxAmount: line ? mask(taxAmount) : taxAmount,
       invoicedAmount: mask(fromUnits(part.invoiced)),

@@ -21,7 +21,10 @@ beforeEach(() => {
 
 const head = { type: '0', invoiceTime: '2026-05-02', invoiceNumber: 'FP1', invoiceType: '2' }
 const ofBill = (amount: number, more = {}) => ({
-  ...{ ...head, hmxCompanyId: partner, invoiceWay: '1', invoicePrice: amount },
+  ...head,
+  hmxCompanyId: partner,
+  invoiceWay: '1',
+  invoicePrice: amount,
   hmxInvoiceInfoList: [{ orderId: receipt.id, nowInvoiceAmount: amount }],
   ...more,
 })

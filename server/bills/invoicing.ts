@@ -80,8 +80,17 @@ const aboutBill = ({ due, remark }: Kept<Trade>) => ({ discountAmount: due, disc
 function aboutLine(line: BillLine) {
   const { goodsId, goodsName, goodsNumber, goodsCode, number, salePrice, taxRate, remark } = line
   return {
-    ...{ goodsId, goodsName, goodsNumber, goodsCode, number, salePrice, taxRate, remark },
-    ...{ goodsNorms: line.norms, goodsUnit: line.unit, goodsPrice: salePrice },
+    goodsId,
+    goodsName,
+    goodsNumber,
+    goodsCode,
+    number,
+    salePrice,
+    taxRate,
+    remark,
+    goodsNorms: line.norms,
+    goodsUnit: line.unit,
+    goodsPrice: salePrice,
     discountedUnitPrice: line.discountUnitPrice,
     discountAmount: discounted(line),
   }
@@ -95,7 +104,9 @@ function entriesOf(sent: SentEntry[], head: InvoiceHead, call: Call): InvoiceEnt
     const { bill, partOf } = covered.get(entry.orderId)!
     const line = head.invoiceWay === invoiceWay.goods ? coveredLine(bill, entry) : undefined
     return {
-      ...{ bill: bill.id, line: line?.id ?? '', amount: entry.nowInvoiceAmount },
+      bill: bill.id,
+      line: line?.id ?? '',
+      amount: entry.nowInvoiceAmount,
       taxAmount: fromUnits(partOf(line?.id).tax),
       about: { orderNumber: bill.orderNumber, orderTime: bill.date, ...(line ? aboutLine(line) : aboutBill(bill)) },
     }

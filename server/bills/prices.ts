@@ -32,7 +32,10 @@ const priceFields = {
 export const readPricedLine = (sent: Sent, side: Side): BillLine => ({
   ...readGoodsLine(sent, side),
   ...read(priceFields, sent),
-  ...{ goodsManyNorms: [], useNumber: 0, taxPrice: 0, allPrice: 0 },
+  goodsManyNorms: [],
+  useNumber: 0,
+  taxPrice: 0,
+  allPrice: 0,
   salePrice: field.figure('单价')(sent.goodsPrice ?? sent.salePrice),
   discountRate: field.optional(field.figure('折扣率'))(sent.discountRate) ?? 100,
   // Purchase orders send `isGive`, receipts send `isGift`. A page returns the other one unchanged.
@@ -125,7 +128,9 @@ export function pricedLines(
     if (Math.max(amount, line.salePrice * number) > largestFigure) throw new Refusal(`${line.goodsName}的金额过大！`)
     return {
       ...line,
-      ...{ goodsManyNorms: [], compulsory: undefined, copiedId: undefined },
+      goodsManyNorms: [],
+      compulsory: undefined,
+      copiedId: undefined,
       taxPrice: round(tax, places),
       allPrice: isGive ? 0 : round(amount, places),
     }

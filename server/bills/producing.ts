@@ -59,10 +59,16 @@ function shownProductionHead(head: Head<Work>, call: Call, { names }: Production
   const [storehouse, sysOrgName] = [warehouseName(hmxStorehouseId), departmentName(department)]
   return {
     ...shownHead(head, names),
-    ...{ hmxAccountBookId: call.book.id, orderType: head.kind, status: 0, callType, verifyDate: head.auditTime },
+    hmxAccountBookId: call.book.id,
+    orderType: head.kind,
+    status: 0,
+    callType,
+    verifyDate: head.auditTime,
     ...coded(names.storehouse, hmxStorehouseId, storehouse),
     ...coded(names.department, department, sysOrgName),
-    ...{ hmxStorehouseName: storehouse, sysOrgName, sysUserName: staff.get(head.sysUserId)?.realname },
+    hmxStorehouseName: storehouse,
+    sysOrgName,
+    sysUserName: staff.get(head.sysUserId)?.realname,
     [names.total]: costMask(call)(head.total),
   }
 }

@@ -33,7 +33,12 @@ beforeEach(() => {
 })
 
 const line = (goodsId: string, number: number, salePrice: number, more = {}) => ({
-  ...{ goodsId, number, unit: '1个', salePrice, discountUnitPrice: salePrice, taxUnitPrice: salePrice },
+  goodsId,
+  number,
+  unit: '1个',
+  salePrice,
+  discountUnitPrice: salePrice,
+  taxUnitPrice: salePrice,
   ...more,
 })
 const calling = ({ id }: { id: string }, callDocumentType: number) => ({ callDocumentId: id, callDocumentType })
@@ -152,7 +157,8 @@ test.for([
 
 test('a disassembly takes goods out at their cost and brings others in at their price', async () => {
   const sides = (wanted: number) => ({
-    ...{ hmxCStorehouseId: '1', hmxRStorehouseId: '2' },
+    hmxCStorehouseId: '1',
+    hmxRStorehouseId: '2',
     hmxDisAssemblyOrderInfoList: [
       { goodsId: table, unit: '1个', number: 2, salePrice: 110, commitGoodsType: '2' },
       { goodsId: wood, unit: '1个', number: wanted, salePrice: 1, commitGoodsType: '1' },
@@ -180,7 +186,8 @@ test('what is put together by somebody who may not see costs is worth what went 
   saved.hmxDisAssemblyOrderInfoList = saved.hmxDisAssemblyOrderInfoList.map(
     ({ id }: { id: string }, place: number) => ({
       ...hmxDisAssemblyOrderInfoList[place],
-      ...{ id, number: [2, 20, 15][place] },
+      id,
+      number: [2, 20, 15][place],
     }),
   )
   await ask(`PUT ${disassemblies}/edit`, saved)

@@ -48,7 +48,11 @@ function shown(row: Suggestion, withCosts: boolean) {
   const [{ unit, specs }] = goodsManyNorms
   return {
     ...row,
-    ...{ goodsName, goodsNumber, goodsNatureId, specialFunctionType, goodsManyNorms },
+    goodsName,
+    goodsNumber,
+    goodsNatureId,
+    specialFunctionType,
+    goodsManyNorms,
     goodSpecification: specs,
     baseUnit_dictText: unit,
     companyName: partnerName(row.companyId),

@@ -76,7 +76,10 @@ export function writeSettlementHead(head: Head<SettlementBill>) {
   const money = moneyOf(head)
   return {
     ...shownHead(head, names),
-    ...{ orderType: kind, companyType, discountPrice, serviceCharge },
+    orderType: kind,
+    companyType,
+    discountPrice,
+    serviceCharge,
     ...coded('hmxCompanyId', hmxCompanyId, nameOf(hmxCompanyId)),
     ...(party === 'carrier' && coded('hmxExpressId', hmxCompanyId, nameOf(hmxCompanyId))),
     ...coded('settlementTypeId', settlementTypeId, settlementTypeTexts[settlementTypeId]),

@@ -40,7 +40,9 @@ function start(receivableQuota = '') {
     const listed = amounts.length ? await open(settlementTypeId) : []
     const { hmxSettlementOrderPage } = await shop.ask(`POST ${path}/add`, {
       hmxSettlementOrderPage: {
-        ...{ orderType, settlementTypeId, hmxCompanyId: orderType < 29 ? partner : carrier },
+        orderType,
+        settlementTypeId,
+        hmxCompanyId: orderType < 29 ? partner : carrier,
         hmxSettlementOrderInfoList: amounts.map((thisPrice, index) => ({ ...listed[index], thisPrice })),
         ...more,
       },

@@ -42,7 +42,10 @@ const lossOf = (...lines: object[]) => ({
   hmxHmxProfitLossOrderInfoList: lines,
 })
 const transferOf = (commitType: string, ...hmxAllotOrderInfoList: object[]) => ({
-  ...{ hmxCStorehouseId: '1', hmxRStorehouseId: '2', commitType, hmxAllotOrderInfoList },
+  hmxCStorehouseId: '1',
+  hmxRStorehouseId: '2',
+  commitType,
+  hmxAllotOrderInfoList,
 })
 
 async function audited(path: string, body: object) {
@@ -67,8 +70,13 @@ test('an edit that tells only what has changed is applied once', async () => {
   const body = { ...lossOf(sent(nails, 1), sent(nails, 2), sent(nails, 3)), billOrderType: '11', draft: 'd' }
   const { id, revision, infoList } = await shop.ask(`POST ${differences}/add`, body)
   const edit = {
-    ...{ ...body, id, revision, hmxHmxProfitLossOrderInfoList: undefined },
-    ...{ deleteList: [infoList[0]], updateList: [{ ...infoList[2], number: 30 }], insertList: [sent(nails, 4)] },
+    ...body,
+    id,
+    revision,
+    hmxHmxProfitLossOrderInfoList: undefined,
+    deleteList: [infoList[0]],
+    updateList: [{ ...infoList[2], number: 30 }],
+    insertList: [sent(nails, 4)],
   }
   const edited = await shop.ask(`PUT ${differences}/edit`, edit)
   expect(edited.infoList.map(({ number }: BillLine) => number)).toEqual([2, 30, 4])

@@ -151,8 +151,11 @@ export function stockLineWriter(bill: string, call: Call) {
     const shown = shownGoods(line)
     return {
       ...shown,
-      ...{ unitId: line.unit_id, scale: line.unitScale, basicUnit: shown.goodsManyNorms[0].id },
-      ...{ zsNumber: accMul(line.number, line.unitScale), hmxAccountBookId: call.book.id },
+      unitId: line.unit_id,
+      scale: line.unitScale,
+      basicUnit: shown.goodsManyNorms[0].id,
+      zsNumber: accMul(line.number, line.unitScale),
+      hmxAccountBookId: call.book.id,
     }
   }
 }

@@ -33,14 +33,21 @@ test.for(records)('a %s that is stopped is taken on nothing new, and what exists
   const accounts = [{ bankId: '2', bankName: '', price: 1 }]
   const sent = bill(addPartner('厂家'), lines, { sysUserId: hire().user.id, hmxStorehouseId: '2', paid: 1, accounts })
   const carried = {
-    ...{ hmxExpressId: carrier, expressNumber: '', expressPrice: 1, expressPayStatus: true },
-    ...{ accounts, expressPayPrice: 0 },
+    hmxExpressId: carrier,
+    expressNumber: '',
+    expressPrice: 1,
+    expressPayStatus: true,
+    accounts,
+    expressPayPrice: 0,
   }
   const calling = (source: { lines: BillLine[]; kind: number }, side: BillLine['side']): TradeBill => ({
     ...sent,
     lines: source.lines.map((one) => ({
       ...one,
-      ...{ id: '', side, callDocumentId: one.id, callDocumentType: String(source.kind) },
+      id: '',
+      side,
+      callDocumentId: one.id,
+      callDocumentType: String(source.kind),
     })),
   })
   const order = save(purchaseOrder, sent)

@@ -141,10 +141,30 @@ function writeRow(bill: Kept, facts: Facts): void {
   const amounts = [bill.total, facts.rebate, bill.due, facts.paid, bill.owed]
   const [total, rebate, due, paid, owed] = amounts.map((amount) => toUnits(amount ?? 0))
   insert('bill', {
-    ...{ id, kind, number: orderNumber, status, execution, closing: closingStatus, draft },
-    ...{ date, time: bill.createOrderDate, dueDate: facts.dueDate ?? '', finished },
-    ...{ partner, carrier, storehouse, outStorehouse, handler: bill.sysUserId, department, category },
-    ...{ total, rebate, due, paid, owed, search: [orderNumber, summary, remark].join('\n').toLowerCase() },
+    id,
+    kind,
+    number: orderNumber,
+    status,
+    execution,
+    closing: closingStatus,
+    draft,
+    date,
+    time: bill.createOrderDate,
+    dueDate: facts.dueDate ?? '',
+    finished,
+    partner,
+    carrier,
+    storehouse,
+    outStorehouse,
+    handler: bill.sysUserId,
+    department,
+    category,
+    total,
+    rebate,
+    due,
+    paid,
+    owed,
+    search: [orderNumber, summary, remark].join('\n').toLowerCase(),
   })
 }
 

@@ -61,8 +61,14 @@ export function chanceIn({ addGoods, addPartner }: ReturnType<typeof createBusin
   }
 
   return {
-    ...{ roll, pick, amount, partner: () => pick(partners), carrier: () => pick(forwarders), pieces },
-    ...{ warehouse: () => pick(places), account: () => pick(['1', '2']) },
+    roll,
+    pick,
+    amount,
+    partner: () => pick(partners),
+    carrier: () => pick(forwarders),
+    pieces,
+    warehouse: () => pick(places),
+    account: () => pick(['1', '2']),
     line(side, hmxStorehouseId) {
       const goodsId = pick([...plain, ...plain, service, shirt, drill])
       const [price, taxRate] = [amount(200), pick([0, 0, 13])]

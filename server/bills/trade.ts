@@ -51,7 +51,12 @@ function workOut(bill: Trade & { kind: number }, { call, stored }: { call: Call;
 function facts(bill: Trade & { kind: number }): Facts {
   const { total, due, owed } = billAmounts(bill, billKinds[bill.kind])
   return {
-    ...{ total, due, owed, rebate: bill.rebate, paid: bill.paid, dueDate: bill.dueDate },
+    total,
+    due,
+    owed,
+    rebate: bill.rebate,
+    paid: bill.paid,
+    dueDate: bill.dueDate,
     partner: bill.hmxCompanyId,
     carrier: bill.logistics?.hmxExpressId,
     storehouse: bill.hmxStorehouseId,

@@ -110,7 +110,12 @@ export function readTrade(body: Sent, kind: number, names: TradeNames) {
   const bill: Entered<Trade> = {
     ...readHead(head, body, names),
     ...read(headFields, head),
-    ...{ hmxCompanyName: '', hmxStorehouseId, hmxOutStorehouseId, dueDate: dueDate(head), lines, paid },
+    hmxCompanyName: '',
+    hmxStorehouseId,
+    hmxOutStorehouseId,
+    dueDate: dueDate(head),
+    lines,
+    paid,
     discountRate: field.optional(field.figure('整单折扣'))(head[names.discountRate]) ?? 100,
     rebate: field.money('整单优惠')(head[names.rebate]),
     accounts: sharesOf(body.collectionPayPage, paid < 0 ? -1 : 1),
@@ -123,7 +128,9 @@ function logisticsInHead(logistics: Logistics | null, mask: Mask) {
   const { hmxExpressId = '', expressNumber = '', expressPrice = 0, expressPayPrice = 0 } = logistics ?? {}
   return {
     ...coded('hmxExpressId', hmxExpressId, carrierName(hmxExpressId)),
-    ...{ expressNumber, expressPrice, expressPayPrice: mask(expressPayPrice) },
+    expressNumber,
+    expressPrice,
+    expressPayPrice: mask(expressPayPrice),
     expressStatus: yesAsZero(Boolean(logistics)),
     expressPayStatus: logistics?.expressPayStatus ? '1' : '2',
   }
@@ -136,7 +143,10 @@ export function writeTradeHead(head: Head<Trade>, call: Call, names: TradeNames)
   return {
     ...shownHead(head, names),
     ...Object.fromEntries(amounts),
-    ...{ hmxAccountBookId: call.book.id, invoiceType, callType, [names.discountRate]: head.discountRate },
+    hmxAccountBookId: call.book.id,
+    invoiceType,
+    callType,
+    [names.discountRate]: head.discountRate,
     ...coded('hmxCompanyId', hmxCompanyId, partnerName(hmxCompanyId)),
     ...coded(names.storehouse, hmxStorehouseId, warehouseName(hmxStorehouseId)),
     ...(names.outStorehouse && coded(names.outStorehouse, hmxOutStorehouseId, warehouseName(hmxOutStorehouseId))),
@@ -179,7 +189,9 @@ export function writeMoney(bill: Head<Trade>, { order }: TradeNames, mask: Mask)
   const rows = accounts.map((share) => ({ ...share, price: order ? -share.price : share.price }))
   return {
     ...record,
-    ...{ orderType: String(kind), companyType: '2', status: closingStatus },
+    orderType: String(kind),
+    companyType: '2',
+    status: closingStatus,
     price: mask(order ? 0 : paid),
     receivablePrice: mask(order ? -paid : due),
     balance: mask(order ? -paid : accSubMoreParam([due, logistics?.expressPayPrice])),
@@ -203,7 +215,9 @@ function writeLogistics(bill: Head<Trade>, mask: Mask) {
   const hmxExpressDetail = {
     ...recordOf(bill, 'logistics'),
     ...freight,
-    ...{ orderType: String(bill.kind), price, [collects ? 'collectionPrice' : 'payPrice']: price },
+    orderType: String(bill.kind),
+    price,
+    [collects ? 'collectionPrice' : 'payPrice']: price,
     bankId: accounts.map(({ bankId }) => bankId).join(),
   }
   const collectionPayPage = {
@@ -216,7 +230,10 @@ function writeLogistics(bill: Head<Trade>, mask: Mask) {
   }
   const carried = {
     ...recordOf(bill, 'carrier'),
-    ...{ companyId: hmxExpressId, price, receivablePrice: price, balance: price },
+    companyId: hmxExpressId,
+    price,
+    receivablePrice: price,
+    balance: price,
     orderType: String(collects ? carrierItems.collects : carrierItems.pays),
   }
   return {

@@ -70,7 +70,9 @@ export function workLineWriter(bill: string, call: Call) {
   const shownLine = pricedLineWriter(bill, call, costMask(call))
   return (line: WorkLine) => ({
     ...shownLine(line),
-    ...{ zsNumber: accMul(line.number, line.unitScale), scale: line.unitScale, hmxAccountBookId: call.book.id },
+    zsNumber: accMul(line.number, line.unitScale),
+    scale: line.unitScale,
+    hmxAccountBookId: call.book.id,
     price: costMask(call)(line.salePrice),
   })
 }

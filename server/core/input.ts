@@ -183,6 +183,20 @@ const required =
   }
 
 export const field = {
-  ...{ text, json, figure, money, day, time, flag, bit, oneOf },
-  ...{ id, found, list, record, changes, optional, required },
+  text,
+  json,
+  figure,
+  money,
+  day,
+  time,
+  flag,
+  bit,
+  oneOf,
+  id,
+  found,
+  list,
+  record,
+  changes,
+  optional,
+  required,
 }

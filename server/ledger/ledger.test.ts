@@ -48,7 +48,12 @@ function book(figures: Posting, kind = 25): string {
 const unaudit = (bill: string) => erase(postingOf(bill))
 
 const move = (storehouse: string, number: number, against: Account, more: Partial<Move> = {}): Move => ({
-  ...{ line: '1', goods: '1', storehouse, number: toUnits(number), against, ...more },
+  line: '1',
+  goods: '1',
+  storehouse,
+  number: toUnits(number),
+  against,
+  ...more,
 })
 const buy = (place: string, number: number, price: number) =>
   book({ moves: [move(place, number, accounts.adjustment, { value: toUnits(number * price) })] })
@@ -198,7 +203,11 @@ test('a quantity and a cost that no report could add up are refused', () => {
 })
 
 const owes = (amount: number, more: Partial<Entry> = {}): Entry => ({
-  ...{ ledger: 'receivable', subject: '1', reason: 'bill', amount: toUnits(amount), ...more },
+  ledger: 'receivable',
+  subject: '1',
+  reason: 'bill',
+  amount: toUnits(amount),
+  ...more,
 })
 const debt = (amount: number) => book({ entries: balancedBy(accounts.adjustment, [owes(amount)]) }, 21)
 const settle = (bill: string, amount: number, type = 21) =>

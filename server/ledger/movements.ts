@@ -210,8 +210,20 @@ export function moveStock(cause: Cause, moves: (Move & { entry: number | null })
   steps.forEach(({ id, storehouse, number, value, rule, basis, cost }, index) => {
     const { line, goods, entry } = moves[index]
     insert('movement', {
-      ...{ id, posting, kind, bill: Number(bill), line: Number(line), date, goods, storehouse, number, value },
-      ...{ rule, basis: asText(basis || null), cost: asText(cost), entry },
+      id,
+      posting,
+      kind,
+      bill: Number(bill),
+      line: Number(line),
+      date,
+      goods,
+      storehouse,
+      number,
+      value,
+      rule,
+      basis: asText(basis || null),
+      cost: asText(cost),
+      entry,
     })
   })
   return [...steps.map(({ id }) => id), ...revalued]

@@ -59,7 +59,11 @@ export function openingRows({ id: goodsId }: KeptGoods, member: Member): Opening
       goodsId,
       storehouseId: hmxStorehouseId,
       storehouseId_dictText: warehouseName(hmxStorehouseId),
-      ...{ number, unit, scale, costPrice, stockPrice },
+      number,
+      unit,
+      scale,
+      costPrice,
+      stockPrice,
       zsNumber: accMul(number, scale),
     }),
   )

@@ -129,7 +129,14 @@ function readLine(goods: KeptGoods, hmxStorehouseId: string, sent: Sent, setsCos
   const scale = Number(unit.scale)
   const former = openingLines.get(id)
   const line = {
-    ...{ id, hmxStorehouseId, goodsId: goods.id, number, unitId: unit.id, unit: unit.unit, scale, remark },
+    id,
+    hmxStorehouseId,
+    goodsId: goods.id,
+    number,
+    unitId: unit.id,
+    unit: unit.unit,
+    scale,
+    remark,
     ...(!setsCosts && former?.goodsId === goods.id ? worthAsBefore(former, number, scale) : worth(sent)),
     assistUnit: units.find((row) => row.id === sent.assistUnit)?.id ?? '',
     cells: hasColorSize(goods) ? sent.attributeOrderInfoRequest.filter((cell) => cell.number) : [],

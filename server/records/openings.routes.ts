@@ -44,7 +44,11 @@ function shownLine({ cells, serials, ...line }: Line) {
   const zsNumber = accMul(line.number, line.scale)
   return {
     ...line,
-    ...{ goodsName, goodsNumber, goodsManyNorms, specialFunctionType, zsNumber },
+    goodsName,
+    goodsNumber,
+    goodsManyNorms,
+    specialFunctionType,
+    zsNumber,
     baseUnit_dictText: text(units.get(record.baseUnit)?.unitName),
     goodsCode: text(unit?.barCode),
     norms: text(unit?.specs),

@@ -47,7 +47,13 @@ export function shownPartnerCode(code: PartnerCode) {
   const unit = goodsManyNorms.find(({ id }) => id === code.goodsUnitId) ?? goodsManyNorms[0]
   return {
     ...code,
-    ...{ companyName, companyNumber, goodsName, goodsNumber, goodsManyNorms },
-    ...{ goodsUnitId: unit.id, goodsUnit: unit.unit, goodsSpecs: unit.specs },
+    companyName,
+    companyNumber,
+    goodsName,
+    goodsNumber,
+    goodsManyNorms,
+    goodsUnitId: unit.id,
+    goodsUnit: unit.unit,
+    goodsSpecs: unit.specs,
   }
 }

@@ -95,7 +95,10 @@ export function costToMake(goodsId: string): number {
 function shownCells({ goodsId, attributeOrderInfoRequest }: Ingredient) {
   const cells = attributeOrderInfoRequest.map((cell) => ({
     ...cell,
-    ...{ id: '', goodsId, colorName: attributeName(cell.colorId), sizeName: attributeName(cell.sizeId) },
+    id: '',
+    goodsId,
+    colorName: attributeName(cell.colorId),
+    sizeName: attributeName(cell.sizeId),
   }))
   const attributeList = cells.map((cell) => ({ colorId: cell.colorId, colorName: cell.colorName, sizeList: [cell] }))
   return { attributeOrderInfoRequest: cells, attributeGoodsResponse: [{ id: goodsId, attributeList }] }
@@ -106,8 +109,18 @@ function shownGoods(ingredient: Ingredient) {
   const { id: goodsId, goodsName, goodsNumber, goodsNatureId, specialFunctionType, goodsManyNorms } = record
   const { id: goodsUnitId, unit: goodsUnit, specs: goodsSpec, barCode } = unitOf(ingredient)
   return {
-    ...{ goodsId, goodsId_dictText: goodsName, goodsName, goodsNumber, goodsNatureId, specialFunctionType },
-    ...{ goodsUnitId, goodsUnit, goodsSpec, barCode, goodsManyNorms, manyNormsList: goodsManyNorms },
+    goodsId,
+    goodsId_dictText: goodsName,
+    goodsName,
+    goodsNumber,
+    goodsNatureId,
+    specialFunctionType,
+    goodsUnitId,
+    goodsUnit,
+    goodsSpec,
+    barCode,
+    goodsManyNorms,
+    manyNormsList: goodsManyNorms,
     ...shownCells(ingredient),
   }
 }
@@ -119,17 +132,29 @@ export function shownTemplate(template: Template & Stored, { member }: Call, sto
   const cost = (figure: number) => (known ? figure : hiddenFigure)
   const category = categoryNameOf(template)
   return {
-    ...{ id, revision, templateName, templateRemark, createTime, status: Number(status) },
-    ...{ templateCategoryId, templateCategoryId_dictText: category, templateCategoryName: category },
+    id,
+    revision,
+    templateName,
+    templateRemark,
+    createTime,
+    status: Number(status),
+    templateCategoryId,
+    templateCategoryId_dictText: category,
+    templateCategoryName: category,
     ...shownGoods(template),
     price: cost(template.price),
     hmxProductionMaterialList: template.materials.map((material, index) => {
       const useNumber = storehouse && stockOf(material.goodsId, storehouse).useNumber
       return {
-        ...{ id: `${id}-${index + 1}`, productionTemplateId: id, useNumber, availableStock: useNumber },
+        id: `${id}-${index + 1}`,
+        productionTemplateId: id,
+        useNumber,
+        availableStock: useNumber,
         ...shownGoods(material),
-        ...{ count: material.count, materialRemark: material.materialRemark },
-        ...{ price: cost(material.price), allPrice: cost(amountOf(material)) },
+        count: material.count,
+        materialRemark: material.materialRemark,
+        price: cost(material.price),
+        allPrice: cost(amountOf(material)),
       }
     }),
   }

@@ -26,12 +26,21 @@ interface Change {
 /** One amount of such a bill, under the names of both the funds and the debts. */
 export function changeRow(kind: number, { head }: ReturnType<BillReader>, { name, amount, remark }: Change) {
   return {
-    ...{ changeTypeName: name, feeTypeName: name, changeMoney: amount, feeMoney: amount, billAccount: amount },
-    ...{ infoRemark: remark, remark, mainRemark: head.remark, changeRemark: head.remark },
-    ...{ billTypeText: billKinds[kind].name, billStatusText: head.billStatus_dictText },
+    changeTypeName: name,
+    feeTypeName: name,
+    changeMoney: amount,
+    feeMoney: amount,
+    billAccount: amount,
+    infoRemark: remark,
+    remark,
+    mainRemark: head.remark,
+    changeRemark: head.remark,
+    billTypeText: billKinds[kind].name,
+    billStatusText: head.billStatus_dictText,
     sysUserName: head.sysUserId_dictText,
     accountId_dictText: accountsOf(head.id),
-    ...{ commitTime: head.createOrderDate, createTime: head.createOrderDate },
+    commitTime: head.createOrderDate,
+    createTime: head.createOrderDate,
   }
 }
 

@@ -150,7 +150,12 @@ export function askedOf(call: Call, kinds?: number[], own: Names = {}): Asked {
   const categories = (of: string[]) => ifAny(list(of).filter((id) => id !== '0'))
   const [ofGoods, ofPartners] = [categories(given.goodsCategories), categories(given.partnerCategories)]
   return {
-    ...{ dueFrom, dueTo, hideReversed, byCategory, showZero, ...paging(call.data) },
+    dueFrom,
+    dueTo,
+    hideReversed,
+    byCategory,
+    showZero,
+    ...paging(call.data),
     from: given.from || '0000-00-00',
     to: given.to || '9999-99-99',
     search: given.search.toLowerCase(),

@@ -37,8 +37,11 @@ function withInvoiced(id: string, { call, bill: reader }: Context) {
   })
   return {
     ...withoutCosts(call, reader(id).head, buys ? purchasePrices : []),
-    ...{ discountAmount: shown(whole.whole), discountAfterPrice: shown(whole.whole), taxAmount: shown(whole.tax) },
-    ...{ invoicedOrderAmount: shown(whole.invoiced), invoicableOrderAmount: shown(openOf(whole)) },
+    discountAmount: shown(whole.whole),
+    discountAfterPrice: shown(whole.whole),
+    taxAmount: shown(whole.tax),
+    invoicedOrderAmount: shown(whole.invoiced),
+    invoicableOrderAmount: shown(openOf(whole)),
     invoiceStatus: stateOf(whole),
     [names.lines]: lines,
   }

@@ -32,8 +32,10 @@ const balances = summary({
   },
   largest: { sum: 'balance', shownAs: 'balance' },
   figures: ({ balance, came, went }) => ({
-    ...{ beforeBalance: amount(balance - came + went), balance: amount(balance) },
-    ...{ addCapital: amount(came), reduceCapital: amount(went) },
+    beforeBalance: amount(balance - came + went),
+    balance: amount(balance),
+    addCapital: amount(came),
+    reduceCapital: amount(went),
   }),
 })
 
@@ -79,10 +81,13 @@ const movements = listing({
     const { own, balances } = context
     const ofPartner = aboutPartner(partner)
     return {
-      ...{ ...ofPartner, hmxCompanyName: ofPartner.companyName },
+      ...ofPartner,
+      hmxCompanyName: ofPartner.companyName,
       ...aboutBill(id, context),
-      ...{ addCapital: amount(Math.max(own.amount, 0)), reduceCapital: amount(Math.max(-own.amount, 0)) },
-      ...{ initialBalance: amount(balances.amount - (saved ? 0 : own.amount)), balance: amount(balances.amount) },
+      addCapital: amount(Math.max(own.amount, 0)),
+      reduceCapital: amount(Math.max(-own.amount, 0)),
+      initialBalance: amount(balances.amount - (saved ? 0 : own.amount)),
+      balance: amount(balances.amount),
     }
   },
 })

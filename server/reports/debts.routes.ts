@@ -18,14 +18,19 @@ layOut('CREATE INDEX IF NOT EXISTS item_party ON item (ledger, live, subject, ha
 
 const of = (ledger: string, column: string) => `iif(ledger = '${ledger}', ${column}, 0)`
 const sums = {
-  ...{ claimed: of('receivable', 'amount'), receivable: of('receivable', 'rest') },
-  ...{ charged: of('payable', 'amount'), payable: of('payable', 'rest') },
+  claimed: of('receivable', 'amount'),
+  receivable: of('receivable', 'rest'),
+  charged: of('payable', 'amount'),
+  payable: of('payable', 'rest'),
 }
 
 const figures = ({ claimed, receivable, charged, payable }: Sums<keyof typeof sums>) => ({
-  ...{ totalReceivablePrice: amount(claimed), totalSettlementPrice: amount(claimed - receivable) },
-  ...{ totalPayPrice: amount(charged), totalPaySettlementPrice: amount(charged - payable) },
-  ...{ receivableBalance: amount(receivable), payBalance: amount(payable) },
+  totalReceivablePrice: amount(claimed),
+  totalSettlementPrice: amount(claimed - receivable),
+  totalPayPrice: amount(charged),
+  totalPaySettlementPrice: amount(charged - payable),
+  receivableBalance: amount(receivable),
+  payBalance: amount(payable),
   afterSettlementPrice: amount(receivable - payable),
 })
 

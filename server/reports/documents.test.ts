@@ -19,7 +19,9 @@ test('the lines of transfers count with what the books hold, and are found by th
   const { shop, nails, receive, add } = business()
   const transfer = (commitType: string, number: number, costPrice: number, allotPrice = 0) =>
     add(12, {
-      ...{ hmxCStorehouseId: '1', hmxRStorehouseId: '2', commitType },
+      hmxCStorehouseId: '1',
+      hmxRStorehouseId: '2',
+      commitType,
       hmxAllotOrderInfoList: [{ goodsId: nails, unitId: '1', number, costPrice, allotPrice }],
     })
   receive(2)
@@ -71,7 +73,9 @@ test('changes of funds are listed line by line, and found by their item and thei
   const { shop, add } = business()
   const change = (billType: number, accountId: string, ...amounts: number[]) =>
     add(billType, {
-      ...{ billType, accountId, remark: '盘点' },
+      billType,
+      accountId,
+      remark: '盘点',
       infoList: amounts.map((changeMoney) => ({ changeTypeName: '长款', changeMoney })),
     })
   const { id } = await change(19, '1', 3, 4)

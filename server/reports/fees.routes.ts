@@ -35,7 +35,9 @@ const byName = (side: Side) =>
     },
     largest: { sum: 'append', shownAs: 'append' },
     figures: ({ before, append, reduce }) => ({
-      ...{ beforeBalance: amount(before), append: amount(append), reduce: amount(reduce) },
+      beforeBalance: amount(before),
+      append: amount(append),
+      reduce: amount(reduce),
       balance: amount(before + append - reduce),
     }),
   })

@@ -58,8 +58,13 @@ function may() {
   command(audit(6, buyer, [line(nail, 1, 9)], { ...on('05-04'), ...paying(4) }), 20)
   save(6, bill(buyer, [line(nail, 1, 7)], { ...on('05-05'), ...paying(7) }))
   const settlement = {
-    ...{ ...on('05-06'), hmxCompanyId: buyer, settlementTypeId: '1', discountPrice: 1, serviceCharge: 0 },
-    ...{ accounts: through(29), lines: [{ ...openBills(14, buyer)[1], id: '', thisPrice: 30 }] },
+    ...on('05-06'),
+    hmxCompanyId: buyer,
+    settlementTypeId: '1',
+    discountPrice: 1,
+    serviceCharge: 0,
+    accounts: through(29),
+    lines: [{ ...openBills(14, buyer)[1], id: '', thisPrice: 30 }],
   }
   command(save<SettlementBill>(14, settlement as never).id, 5)
   audit(7, buyer, [line(nail, 2, 5, { side: 'in' })], on('05-07'))

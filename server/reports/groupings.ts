@@ -50,9 +50,14 @@ export function aboutGoods(id: string) {
     goodsName: record?.goodsName,
     goodsId_dictText: record?.goodsName,
     goodsNumber: record?.goodsNumber,
-    ...{ specs: base?.specs, norms: base?.specs, barCode: base?.barCode, goodsCode: base?.barCode },
+    specs: base?.specs,
+    norms: base?.specs,
+    barCode: base?.barCode,
+    goodsCode: base?.barCode,
     // Reports count in the basic unit.
-    ...{ unit, defaultUnit: unit, baseUnit_dictText: unit },
+    unit,
+    defaultUnit: unit,
+    baseUnit_dictText: unit,
     hmxGoodsTypeId: record?.hmxGoodsTypeId,
     hmxGoodsTypeId_dictText: goodsCategories.get(record?.hmxGoodsTypeId)?.goodsTypeName,
     goodsExtendFields: slots.map((sort) => ({ sort, fieldValue: own[`extendField${sort}`] })),
@@ -63,9 +68,17 @@ export function aboutPartner(id: string) {
   const record: About = partners.get(id) ?? {}
   const { companyName, companyNumber, companyUserName, companyPhone, companyLandline, hmxCompanyTypeId } = record
   return {
-    ...{ companyId: id, hmxCompanyId: id, companyName, companyNumber },
-    ...{ companyId_dictText: companyName, hmxCompanyId_dictText: companyName },
-    ...{ companyUserName, realname: companyUserName, companyPhone, phone: companyPhone, companyLandline },
+    companyId: id,
+    hmxCompanyId: id,
+    companyName,
+    companyNumber,
+    companyId_dictText: companyName,
+    hmxCompanyId_dictText: companyName,
+    companyUserName,
+    realname: companyUserName,
+    companyPhone,
+    phone: companyPhone,
+    companyLandline,
     hmxCompanyTypeId,
     hmxCompanyTypeId_dictText: partnerCategories.get(hmxCompanyTypeId)?.companyTypeName,
     ...extensions(record, 'companyExtendField'),
@@ -76,7 +89,11 @@ export function aboutPartner(id: string) {
 export function aboutHandler(id: string) {
   const { realname: name, phone, userDeptId } = staff.get(id) ?? {}
   return {
-    ...{ userId: id, sysUserId: id, personName: name, userId_dictText: name, sysUserId_dictText: name },
+    userId: id,
+    sysUserId: id,
+    personName: name,
+    userId_dictText: name,
+    sysUserId_dictText: name,
     personNo: phone,
     deptId_dictText: departments.get(userDeptId)?.deptName,
   }
@@ -86,8 +103,12 @@ export function aboutWarehouse(id: string) {
   const record = warehouses.get(id)
   const name = record?.storehouseName
   return {
-    ...{ storehouseId: id, storehouseCode: record?.storehouseCode, storehouseName: name, storehouseId_dictText: name },
-    ...{ hmxStorehouseId_dictText: name, hmxOutStorehouseId_dictText: name },
+    storehouseId: id,
+    storehouseCode: record?.storehouseCode,
+    storehouseName: name,
+    storehouseId_dictText: name,
+    hmxStorehouseId_dictText: name,
+    hmxOutStorehouseId_dictText: name,
     ...extensions(record, 'storehouseExtendField'),
   }
 }

@@ -46,8 +46,14 @@ function aboutCarrier(id: string) {
   const { expressName, expressAbbreviation, userName, expressLandline, expressPhone, expressAddress } =
     carriers.get(id) ?? {}
   return {
-    ...{ expressId: id, expressName, expressId_dictText: expressName, expressAbbreviation },
-    ...{ userName, expressLandline, expressPhone, expressAddress },
+    expressId: id,
+    expressName,
+    expressId_dictText: expressName,
+    expressAbbreviation,
+    userName,
+    expressLandline,
+    expressPhone,
+    expressAddress,
   }
 }
 
@@ -57,7 +63,11 @@ const opening: Row = { orderType_dictText: '期初', orderStatus_dictText: getOr
 function about({ id, bill: billId, date }: Found, carrier: string, { bill }: Context): Row {
   const head = billId ? bill(billId).head : opening
   return {
-    ...{ ...head, ...aboutCarrier(carrier), id: String(id), createTime: date, createOrderDate: date },
+    ...head,
+    ...aboutCarrier(carrier),
+    id: String(id),
+    createTime: date,
+    createOrderDate: date,
     handledBy_dictText: head.sysUserId_dictText,
   }
 }
@@ -89,9 +99,14 @@ const reconciliation = listing({
     const { receivable, payable, collected, charged } = context.own
     const row = about(found, found.subject, context)
     return {
-      ...{ ...row, ...markOf(recordOf('carrier', found)), status_dictText: row.orderStatus_dictText },
-      ...{ receivePrice: amount(collected), receiveSettlementPrice: amount(receivable) },
-      ...{ payPrice: amount(charged), paySettlementPrice: amount(payable), balance: amount(receivable - payable) },
+      ...row,
+      ...markOf(recordOf('carrier', found)),
+      status_dictText: row.orderStatus_dictText,
+      receivePrice: amount(collected),
+      receiveSettlementPrice: amount(receivable),
+      payPrice: amount(charged),
+      paySettlementPrice: amount(payable),
+      balance: amount(receivable - payable),
     }
   },
 })
@@ -143,7 +158,8 @@ const byBill = listing({
     return {
       ...about(found, found.subject, context),
       collectionPayId: String(found.id),
-      ...{ status, status_dictText: closingTexts[status] },
+      status,
+      status_dictText: closingTexts[status],
       payCollectType: found.kind in settlementKinds ? '运费预付款' : debtNames[found.type],
       receivablePrice: amount(whole),
       settlementPrice: amount(found.live ? whole - found.rest : 0),
@@ -170,9 +186,15 @@ const settlements = needs('物流按单结算查询', 'view', ({ data }) => {
     const before = soFar
     soFar -= change
     return {
-      ...{ id: String(id), startTime: date, orderNumber: number, remark, ...aboutHandler(handler) },
+      id: String(id),
+      startTime: date,
+      orderNumber: number,
+      remark,
+      ...aboutHandler(handler),
       type: kind in settlementKinds ? billKinds[kind].name : '随单付款',
-      ...{ allPrice: amount(booked.amount), offPrice: amount(before), thisPrice: amount(-change) },
+      allPrice: amount(booked.amount),
+      offPrice: amount(before),
+      thisPrice: amount(-change),
     }
   })
 })

@@ -33,8 +33,14 @@ function may() {
   function collect(thisPrice: number, serviceCharge: number) {
     const open = openBills(29, carrier.id).find(({ allPrice }) => allPrice === 500)!
     const { id } = shop.save<SettlementBill>(29, {
-      ...{ hmxCompanyId: carrier.id, hmxCompanyName: '', isSupplement: true, date: '2026-05-09' },
-      ...{ settlementTypeId: '7', discountPrice: 0, serviceCharge, lines: [{ ...open, id: '', thisPrice }] },
+      hmxCompanyId: carrier.id,
+      hmxCompanyName: '',
+      isSupplement: true,
+      date: '2026-05-09',
+      settlementTypeId: '7',
+      discountPrice: 0,
+      serviceCharge,
+      lines: [{ ...open, id: '', thisPrice }],
       accounts: [{ bankId: '1', bankName: '', price: thisPrice - serviceCharge }],
     })
     return shop.command(id, 5)

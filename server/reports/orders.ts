@@ -29,9 +29,17 @@ export function progressFigures(sums: Sums<keyof typeof orderSums>, unitScale = 
   const [executed, open] = [counted(sums.executed), counted(sums.open)]
   const [executedAmount, openAmount] = [amount(sums.executedAmount), amount(sums.openAmount)]
   return {
-    ...{ allNumber: counted(sums.number), allPrice: amount(sums.amount) },
-    ...{ deliverNumber: executed, deliverAmount: executedAmount, notDeliverNumber: open, notDeliverAmount: openAmount },
-    ...{ arrivalNumber: executed, arrivalAmount: executedAmount, notArrivalNumber: open, notArrivalAmount: openAmount },
-    ...{ terminationQuantity: counted(sums.terminated), terminationAmount: amount(sums.terminatedAmount) },
+    allNumber: counted(sums.number),
+    allPrice: amount(sums.amount),
+    deliverNumber: executed,
+    deliverAmount: executedAmount,
+    notDeliverNumber: open,
+    notDeliverAmount: openAmount,
+    arrivalNumber: executed,
+    arrivalAmount: executedAmount,
+    notArrivalNumber: open,
+    notArrivalAmount: openAmount,
+    terminationQuantity: counted(sums.terminated),
+    terminationAmount: amount(sums.terminatedAmount),
   }
 }

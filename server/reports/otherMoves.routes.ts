@@ -111,13 +111,18 @@ const lines = (direction: Direction, number: string) =>
         found.bill,
       ).withLine(found.id)
       return {
-        ...{ ...aboutGoods(found.goods), id, orderNumber, storehouseName, userName: personName, remark },
-        ...{ checkDate: verifyDate, buyOrderStatusStr: orderStatus_dictText, orderDate: found.date },
-        ...{
-          [number]: quantity(found.number),
-          price: average(found.amount, found.number),
-          total: amount(found.amount),
-        },
+        ...aboutGoods(found.goods),
+        id,
+        orderNumber,
+        storehouseName,
+        userName: personName,
+        remark,
+        checkDate: verifyDate,
+        buyOrderStatusStr: orderStatus_dictText,
+        orderDate: found.date,
+        [number]: quantity(found.number),
+        price: average(found.amount, found.number),
+        total: amount(found.amount),
       }
     },
     costs: ['price', 'total'],

@@ -75,11 +75,15 @@ function rowOf(found: Found, context: Context, shown: Found[], { receivable, pay
   const change = together(shown)
   const partner = aboutPartner(found.subject)
   return {
-    ...{ ...partner, telephone: partner.companyLandline },
-    ...{ ...aboutBill(found.bill, context), ...markOf(recordOf('partner', found)) },
+    ...partner,
+    telephone: partner.companyLandline,
+    ...aboutBill(found.bill, context),
+    ...markOf(recordOf('partner', found)),
     settlementType: [...new Set(shown.map(({ ledger, reason }) => words[ledger][reason]))].join('、'),
-    ...{ collectionHappenPrice: amount(change.receivable), collectionBalance: amount(receivable) },
-    ...{ paymentHappenPrice: amount(change.payable), paymentBalance: amount(payable) },
+    collectionHappenPrice: amount(change.receivable),
+    collectionBalance: amount(receivable),
+    paymentHappenPrice: amount(change.payable),
+    paymentBalance: amount(payable),
     settlementBalance: amount(receivable - payable),
   }
 }
@@ -127,9 +131,17 @@ function aboutLine({ bill: id, line: lineId }: Found, sign: number, { bill, aske
   if (liesElsewhere(line, asked)) return {}
   const { goodsName, goodsNumber, goodsCode, norms, unit, discountUnitPrice, taxUnitPrice } = bill(id).withLine(lineId)
   return {
-    ...{ goodsName, goodsNumber, goodsCode, norms, unit, discountUnitPrice, taxUnitPrice },
-    ...{ number: sign * line.number, price: line.salePrice },
-    ...{ goodsExtendFields: aboutGoods(line.goodsId).goodsExtendFields, ...extensions(line, 'orderInfoExtendField') },
+    goodsName,
+    goodsNumber,
+    goodsCode,
+    norms,
+    unit,
+    discountUnitPrice,
+    taxUnitPrice,
+    number: sign * line.number,
+    price: line.salePrice,
+    goodsExtendFields: aboutGoods(line.goodsId).goodsExtendFields,
+    ...extensions(line, 'orderInfoExtendField'),
   }
 }
 
@@ -161,7 +173,9 @@ const basis = {
 const [byBill, byLine] = ['往来对账(按单据)', '往来对账(按明细)'] as const
 
 const billRows = listing({
-  ...{ ...basis, menu: byBill, over: inBillsWarehouse(postings) },
+  ...basis,
+  menu: byBill,
+  over: inBillsWarehouse(postings),
   row: (found, context) => rowOf(found, context, entriesOf(found.posting), context.balances),
 })
 
@@ -169,7 +183,9 @@ const billRows = listing({
 const prices = 'price discountUnitPrice taxUnitPrice paymentHappenPrice paymentBalance settlementBalance'.split(' ')
 
 const lineRows = listing({
-  ...{ ...basis, menu: byLine, over: inBillsWarehouse(lines) },
+  ...basis,
+  menu: byLine,
+  over: inBillsWarehouse(lines),
   row: lineRow,
   costsOf: ({ kind, closes }) => (showsCosts(kind) && !closes ? prices : []),
 })

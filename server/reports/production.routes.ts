@@ -37,8 +37,10 @@ const planLines = listing({
     const { withLine, line } = context.bill(found.bill)
     const { deliverNumber, notDeliverNumber } = progressFigures(context.own, line(found.id)!.unitScale)
     return {
-      ...{ ...withLine(found.id), ...dated(found, context) },
-      ...{ finishedCount: deliverNumber, unfinishCount: notDeliverNumber },
+      ...withLine(found.id),
+      ...dated(found, context),
+      finishedCount: deliverNumber,
+      unfinishCount: notDeliverNumber,
       materialCode: partnerCodes.first({ companyId: found.partner, goodsId: found.goods })?.outerGoodsNumber,
     }
   },
@@ -61,7 +63,10 @@ const statistics = (menu: Menu, kind: number) =>
     figures({ number, value }, { id, asked }) {
       const places = select(billLines, { ...asked, goods: [id!] }, moved(kind)).groups('storehouse', {})
       return {
-        ...{ id, number: quantity(number), allPrice: amount(value), price: amount(value) },
+        id,
+        number: quantity(number),
+        allPrice: amount(value),
+        price: amount(value),
         hmxStorehouseId_dictText: [...places.keys()].map((place) => aboutWarehouse(place).storehouseName).join('、'),
       }
     },

@@ -25,9 +25,14 @@ function figures(earned: Earned) {
   const { net, worth, cost, income, expense } = earned
   const { grossProfit, grossProfitRate } = profit(earned)
   return {
-    ...{ salePrice: amount(net), saleDiscountPrice: amount(net - worth), saleCostPrice: amount(cost) },
-    ...{ saleGrossProfit: grossProfit, saleGrossProfitRate: grossProfitRate },
-    ...{ otherIncome: amount(income), expense: amount(expense), profit: amount(netProfit(earned)) },
+    salePrice: amount(net),
+    saleDiscountPrice: amount(net - worth),
+    saleCostPrice: amount(cost),
+    saleGrossProfit: grossProfit,
+    saleGrossProfitRate: grossProfitRate,
+    otherIncome: amount(income),
+    expense: amount(expense),
+    profit: amount(netProfit(earned)),
   }
 }
 
@@ -66,7 +71,8 @@ const rows = reading(basis, (sold, context) => {
   const { records, ...counts } = pageOf(earnings(sold, context), context.call.data)
   const paid = entered({ ...context.asked, partner: records.map(([id]) => id) }, 'amount', fromCustomers)
   const written = records.map(([id, earned]) => ({
-    ...{ ...aboutPartner(id), ...shown(earned, context) },
+    ...aboutPartner(id),
+    ...shown(earned, context),
     settlementPrice: amount(paid.get(id)?.amount ?? 0),
   }))
   return { ...counts, records: written }

@@ -74,8 +74,11 @@ test('every report tells the same of a day', async () => {
     orders: { saleroomNum: 2 },
   })
   expect((await rows(`POST ${sales}/querySalesPromotionList`, { countType: 1 }))[0]).toMatchObject({
-    ...{ hmxCompanyId_dictText: '客户', allPrice: 90, orderDiscountPrice: 3 },
-    ...{ priceDifference: 87, priceDifferencePercent: 3.33 },
+    hmxCompanyId_dictText: '客户',
+    allPrice: 90,
+    orderDiscountPrice: 3,
+    priceDifference: 87,
+    priceDifferencePercent: 3.33,
   })
 
   const lying = await rows(`GET ${stock}/storehouseGoods2`)
@@ -362,14 +365,15 @@ test.for([
     const path = `/hmx${name}/hmx${name}`
     expect(await rows(`GET ${path}/${count}`, { type: 2 })).toMatchObject([
       {
-        ...{
-          companyId_dictText: '客户',
-          allNumber: 12,
-          allPrice: 19.98,
-          terminationQuantity: 3,
-          terminationAmount: 9.99,
-        },
-        ...{ [`${done}Number`]: 3, [`${done}Amount`]: 3.33, [`${open}Number`]: 6, [`${open}Amount`]: 6.66 },
+        companyId_dictText: '客户',
+        allNumber: 12,
+        allPrice: 19.98,
+        terminationQuantity: 3,
+        terminationAmount: 9.99,
+        [`${done}Number`]: 3,
+        [`${done}Amount`]: 3.33,
+        [`${open}Number`]: 6,
+        [`${open}Amount`]: 6.66,
       },
     ])
     const lines = (data: object) => rows(`POST ${path}/query${name}Detail`, data)

@@ -42,8 +42,12 @@ function resultsOf(asked: Asked) {
   const { collected, paid } = moneyMoved(asked)
   const { grossProfit, grossProfitRate } = profit(sold)
   return {
-    ...{ salesRevenue: amount(sold.worth), otherRevenue: amount(income), sumRevenue: amount(sold.worth + income) },
-    ...{ salesCost: amount(sold.cost), feeCost: amount(expense), sumCost: amount(sold.cost + expense) },
+    salesRevenue: amount(sold.worth),
+    otherRevenue: amount(income),
+    sumRevenue: amount(sold.worth + income),
+    salesCost: amount(sold.cost),
+    feeCost: amount(expense),
+    sumCost: amount(sold.cost + expense),
     pureProfit: seesAllSales(asked) ? amount(sold.worth + income - sold.cost - expense) : hiddenFigure,
     salesGrossProfit: grossProfit,
     grossProfitMargin: grossProfitRate,

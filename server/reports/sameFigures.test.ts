@@ -67,11 +67,14 @@ async function invoice(): Promise<void> {
       const invoicePrice = round(one.due / 3, 2)
       if (!invoicePrice) continue
       const { id } = await shop.ask(`POST ${invoicePath}/add`, {
-        ...{ type, invoiceTime: last, invoiceNumber: `FP${one.id}`, invoiceType: '2', invoiceWay: '1', invoicePrice },
-        ...{
-          hmxCompanyId: one.hmxCompanyId,
-          hmxInvoiceInfoList: [{ orderId: one.id, nowInvoiceAmount: invoicePrice }],
-        },
+        type,
+        invoiceTime: last,
+        invoiceNumber: `FP${one.id}`,
+        invoiceType: '2',
+        invoiceWay: '1',
+        invoicePrice,
+        hmxCompanyId: one.hmxCompanyId,
+        hmxInvoiceInfoList: [{ orderId: one.id, nowInvoiceAmount: invoicePrice }],
       })
       if (place === 1) await shop.ask(`GET ${invoicePath}/invoiceCancel`, { invoiceId: id })
     }
@@ -205,11 +208,14 @@ describe.for([3, 8])('a month of bills: %s', (seed) => {
         ),
       })
       expect(await ask(`${stock}/storehouseChangeDetailTotal`, asked)).toMatchObject({
-        ...{ inNumber: sum(ledger, 'inNumber'), outNumber: sum(ledger, 'outNumber') },
+        inNumber: sum(ledger, 'inNumber'),
+        outNumber: sum(ledger, 'outNumber'),
       })
     }
     expect(await ask(`${stock}/storehouseGoods2Total`, { storehouseId })).toMatchObject({
-      ...{ totalCount: lying.length, opNumber: sum(lying, 'opNumber'), stockPrice: sum(lying, 'stockPrice') },
+      totalCount: lying.length,
+      opNumber: sum(lying, 'opNumber'),
+      stockPrice: sum(lying, 'stockPrice'),
     })
   })
 
@@ -220,10 +226,13 @@ describe.for([3, 8])('a month of bills: %s', (seed) => {
     const moved = { ...year, goodsId: nail.goodsId }
     expect(await ask(`${stock}/storehouseChangeDetailCount`, moved)).toEqual({ preNumber: 300, finalNumber: 300 })
     expect((await rows(cash, year)).find(({ id }) => id === '2')).toMatchObject({
-      ...{ beforeBalance: openingBalance, addCapital: 0, balance: openingBalance },
+      beforeBalance: openingBalance,
+      addCapital: 0,
+      balance: openingBalance,
     })
     expect(await ask(`GET ${debts}/sumPayAndCollectionPrice`, year)).toMatchObject({
-      ...{ totalCollectionPrice: openingBalance, totalPaymentPrice: openingBalance },
+      totalCollectionPrice: openingBalance,
+      totalPaymentPrice: openingBalance,
     })
     expect(await ask(`POST ${debts}/queryHistoryLogisticsSum`, year)).toMatchObject({ receivablePrice: openingBalance })
 
@@ -251,17 +260,23 @@ describe.for([3, 8])('a month of bills: %s', (seed) => {
       alike({ statement: whole.salesGrossProfit, sold: sum(sold, 'grossProfit') })
     }
     alike({
-      ...{ statement: whole.salesRevenue, lines: sum(lines, 'taxedAllPrice') },
+      statement: whole.salesRevenue,
+      lines: sum(lines, 'taxedAllPrice'),
       customers: added(sum(customers, 'salePrice'), -sum(customers, 'saleDiscountPrice')),
     })
     alike({
-      ...{ statement: whole.salesCost, heads: sum(heads, 'costPrice'), lines: sum(lines, 'totalCostPrice') },
+      statement: whole.salesCost,
+      heads: sum(heads, 'costPrice'),
+      lines: sum(lines, 'totalCostPrice'),
       customers: sum(customers, 'saleCostPrice'),
       stock: added(side('saleOut', 'saleExchangeOut'), -side('saleBackIn', 'saleExchangeIn')),
     })
     alike({
-      ...{ statement: whole.salesGrossProfit, home: home.salesGrossProfit, heads: sum(heads, 'salesMargin') },
-      ...{ lines: sum(lines, 'grossProfit'), customers: sum(customers, 'saleGrossProfit') },
+      statement: whole.salesGrossProfit,
+      home: home.salesGrossProfit,
+      heads: sum(heads, 'salesMargin'),
+      lines: sum(lines, 'grossProfit'),
+      customers: sum(customers, 'saleGrossProfit'),
     })
     const card = await ask('GET /saleCount/saleCount/getSaleCountNew', during('startDateStr', 'endDateStr'))
     alike({ card: card.saleroom.saleroomNum, heads: sum(heads, 'receivablePrice') })
@@ -390,7 +405,8 @@ describe.for([3, 8])('a month of bills: %s', (seed) => {
         settlementTypeId: side.type,
       })
       alike({
-        ...{ balance, bookedLessSettled: added(row[side.booked], -row[side.settled]) },
+        balance,
+        bookedLessSettled: added(row[side.booked], -row[side.settled]),
         bothSides: both.find(({ companyId }) => companyId === id)![side.balance],
         byBill: await reconciled(byBill, id, false),
         amongAll: everybody.filter(({ companyId }) => companyId === id).at(-1)?.[`${side.word}Balance`] ?? balance,
@@ -413,11 +429,9 @@ describe.for([3, 8])('a month of bills: %s', (seed) => {
         const moved = await rows(`${cash}Detail`, { ...dates, bankId, hideRedRush, hideUnVerify: true })
         const withSaved = await rows(`${cash}Detail`, { ...dates, bankId, hideRedRush, hideUnVerify: false })
         alike({
-          ...{
-            balance,
-            changed: added(beforeBalance, addCapital, -reduceCapital),
-            withSaved: withSaved.at(-1)!.balance,
-          },
+          balance,
+          changed: added(beforeBalance, addCapital, -reduceCapital),
+          withSaved: withSaved.at(-1)!.balance,
           movements: endOf(beforeBalance, moved, (row) => row.addCapital - row.reduceCapital, 'balance'),
         })
         if (hideRedRush) alike({ addCapital, movements: sum(moved, 'addCapital') })
@@ -442,25 +456,30 @@ describe.for([3, 8])('a month of bills: %s', (seed) => {
       const record = await ask('GET /hmxExpress/hmxExpress/queryById', { id })
       const { receivablePrice, payPrice } = summary.find(({ expressId }) => expressId === id)!
       alike({
-        ...{ receivablePrice, record: record.allCollectPrice, rests: sum(collected, 'balance') },
-        ...{
-          reconciled: added(sum(opened, 'balance'), sum(list, 'receiveSettlementPrice')),
-          beforeJune: before.receivablePrice,
-        },
+        receivablePrice,
+        record: record.allCollectPrice,
+        rests: sum(collected, 'balance'),
+        reconciled: added(sum(opened, 'balance'), sum(list, 'receiveSettlementPrice')),
+        beforeJune: before.receivablePrice,
       })
       alike({
-        ...{ payPrice, record: record.allPayPrice, rests: added(sum(single, 'balance'), -sum(collected, 'balance')) },
-        ...{ reconciled: sum(list, 'paySettlementPrice'), beforeJune: before.payPrice },
+        payPrice,
+        record: record.allPayPrice,
+        rests: added(sum(single, 'balance'), -sum(collected, 'balance')),
+        reconciled: sum(list, 'paySettlementPrice'),
+        beforeJune: before.payPrice,
       })
     }
     const charged = async (what: string) =>
       sum(await rows(`GET /hmxExpress/statement/getExpress${what}Expense`, dates), 'price')
     alike({
-      ...{ report: await charged('Transport'), books: entered("subject = 'freight'") },
+      report: await charged('Transport'),
+      books: entered("subject = 'freight'"),
       bills: added(...ofMay(2, 3, 4, 6, 7, 8).map(({ logistics }) => logistics?.expressPrice ?? 0)),
     })
     alike({
-      ...{ report: await charged('Service'), books: entered("subject = 'fee' AND kind IN (29, 30, 31)") },
+      report: await charged('Service'),
+      books: entered("subject = 'fee' AND kind IN (29, 30, 31)"),
       bills: sum(ofMay(29, 30, 31), 'serviceCharge'),
     })
   })

@@ -72,8 +72,14 @@ test('a voided invoice leaves nothing open and has no part in the sum', async ()
   const { shop, partner, write } = business()
   const delivery = write(6, 5)
   const { id } = await shop.ask(`POST ${invoicePath}/add`, {
-    ...{ type: 1, invoiceTime: '2026-05-02', invoiceNumber: '1', invoiceType: '2', invoiceWay: '1', invoicePrice: 4 },
-    ...{ hmxCompanyId: partner, hmxInvoiceInfoList: [{ orderId: delivery, nowInvoiceAmount: 4 }] },
+    type: 1,
+    invoiceTime: '2026-05-02',
+    invoiceNumber: '1',
+    invoiceType: '2',
+    invoiceWay: '1',
+    invoicePrice: 4,
+    hmxCompanyId: partner,
+    hmxInvoiceInfoList: [{ orderId: delivery, nowInvoiceAmount: 4 }],
   })
   const entries = (orderInvoiceStatus = '') =>
     shop.ask('GET /hmxInvoiceInfo/hmxInvoiceInfo/invoiceInfoQuery', { invoiceWay: 1, orderInvoiceStatus })

@@ -39,9 +39,18 @@ export function aboutBill(id: number, { bill, asked }: Context) {
   const withheld = asked.workplace && lines().some((line) => liesElsewhere(line, asked))
   const { orderType, orderType_dictText, orderNumber, createName, remark, postscript, orderExtendFields } = head
   return {
-    ...{ documentOrderId: head.id, orderType, orderType_dictText, orderNumber, createOrderDate: head.billDate },
-    ...{ createName, createUserId_dictText: createName, hmxSysUserId_dictText: head.sysUserId_dictText },
-    ...{ abstractMark: withheld ? '' : head.summary, remark, postscript, orderExtendFields },
+    documentOrderId: head.id,
+    orderType,
+    orderType_dictText,
+    orderNumber,
+    createOrderDate: head.billDate,
+    createName,
+    createUserId_dictText: createName,
+    hmxSysUserId_dictText: head.sysUserId_dictText,
+    abstractMark: withheld ? '' : head.summary,
+    remark,
+    postscript,
+    orderExtendFields,
     orderStatus_dictText: head.orderStatus_dictText,
     hmxExpressId_dictText: carriers.get(head.hmxExpressId)?.expressName,
     expressNumber: stored.logistics?.expressNumber,

@@ -18,8 +18,20 @@ export const lying = summed('number', 'value')
 
 /** Stock has no kinds of bills and no partners, whatever else a report is narrowed by. */
 const placed = ({ goods, storehouse, workplace, pageNo, pageSize, from, to }: Asked, only?: string[]): Asked => ({
-  ...{ goods: both(only, goods), storehouse, workplace, pageNo, pageSize, from, to },
-  ...{ dueFrom: '', dueTo: '', search: '', number: '', hideReversed: true, byCategory: false, showZero: false },
+  goods: both(only, goods),
+  storehouse,
+  workplace,
+  pageNo,
+  pageSize,
+  from,
+  to,
+  dueFrom: '',
+  dueTo: '',
+  search: '',
+  number: '',
+  hideReversed: true,
+  byCategory: false,
+  showZero: false,
 })
 
 /** What lies there now, of each of the asked goods or only of the named ones. */

@@ -57,10 +57,23 @@ function lineRow(
   return {
     ...aboutGoods(goods),
     billStatus_dictText,
-    ...{ id, billId: id, billNumber: orderNumber, billTime: billDate, auditTime: verifyDate, createOrderDate },
-    ...{ [nested]: head, [`${nested}Id`]: id, [`${nested}Dict`]: head },
-    ...{ sumNumber: quantity(own.number), sumPrice: value, sumCostPrice: cost, sumAllotAllprice: change },
-    ...{ price: value, costPrice: cost, trimPrice: value, billAccount: value },
+    id,
+    billId: id,
+    billNumber: orderNumber,
+    billTime: billDate,
+    auditTime: verifyDate,
+    createOrderDate,
+    [nested]: head,
+    [`${nested}Id`]: id,
+    [`${nested}Dict`]: head,
+    sumNumber: quantity(own.number),
+    sumPrice: value,
+    sumCostPrice: cost,
+    sumAllotAllprice: change,
+    price: value,
+    costPrice: cost,
+    trimPrice: value,
+    billAccount: value,
   }
 }
 

@@ -27,8 +27,11 @@ function pricedLine({ bill: id, id: line, kind, side, number, tax, amount: sum }
   const given = bill(id).withLine(line)
   const row = {
     ...given,
-    ...{ price: given.goodsPrice, taxPrice: given.taxUnitPrice, taxAmount: amount(tax) },
-    ...{ amount: amount(sum), conversionNumber: quantity(number) },
+    price: given.goodsPrice,
+    taxPrice: given.taxUnitPrice,
+    taxAmount: amount(tax),
+    amount: amount(sum),
+    conversionNumber: quantity(number),
   }
   return side === turnedSides[kind] ? takenBack(row, 'number', 'conversionNumber', 'amount', 'taxAmount') : row
 }
@@ -48,7 +51,11 @@ function costedLine(found: Found, context: Context & { own: { value: number } })
   const price = found.kind === costAdjustment ? line(found.id)!.salePrice : row.price
   const way = `${aboutWarehouse(found.storehouse).storehouseName} → ${head.storehouseName}`
   return {
-    ...{ ...row, price, taxPrice: price, taxAmount: 0, amount: row.allPrice },
+    ...row,
+    price,
+    taxPrice: price,
+    taxAmount: 0,
+    amount: row.allPrice,
     ...(found.kind === transfer && { storehouseId_dictText: way }),
     ...(found.kind === count && difference(found, context)),
   }
@@ -78,14 +85,17 @@ function namedBy(found: Found, { bill }: Context) {
   const { orderId, orderNumber, orderType_dictText, orderStatus_dictText, orderExtendFields, hmxCompanyId_dictText } =
     head
   return {
-    ...{ orderId, orderNumber, orderType_dictText, orderStatus_dictText, status_dictText: orderStatus_dictText },
-    ...{
-      hmxCompanyId_dictText,
-      orderRemark: head.remark,
-      orderInfoRemark: line(found.line)?.remark,
-      orderExtendFields,
-    },
-    ...{ ...extensions(line(found.line), 'orderInfoExtendField'), ...extensions(head, 'companyExtendField') },
+    orderId,
+    orderNumber,
+    orderType_dictText,
+    orderStatus_dictText,
+    status_dictText: orderStatus_dictText,
+    hmxCompanyId_dictText,
+    orderRemark: head.remark,
+    orderInfoRemark: line(found.line)?.remark,
+    orderExtendFields,
+    ...extensions(line(found.line), 'orderInfoExtendField'),
+    ...extensions(head, 'companyExtendField'),
   }
 }
 
@@ -103,9 +113,14 @@ const serials = listing({
     return { where, values }
   },
   row: (found, context) => ({
-    ...{ ...aboutGoods(found.goods), ...aboutWarehouse(found.storehouse) },
-    ...{ hmxSerialNumber1: found.first, hmxSerialNumber2: found.second, hmxSerialNumberRemark: found.remark },
-    ...{ orderType: found.kind, orderDate: found.date, pinYinCode: goods.get(found.goods)?.pinyinCode },
+    ...aboutGoods(found.goods),
+    ...aboutWarehouse(found.storehouse),
+    hmxSerialNumber1: found.first,
+    hmxSerialNumber2: found.second,
+    hmxSerialNumberRemark: found.remark,
+    orderType: found.kind,
+    orderDate: found.date,
+    pinYinCode: goods.get(found.goods)?.pinyinCode,
     ...(found.bill ? namedBy(found, context) : { orderType_dictText: '期初库存' }),
     inOutType_dictText: found.leaves ? '出库' : '入库',
     serialNumberStatus: presentSerial(found.goods, found.first) ? '在库' : '不在库',

@@ -40,7 +40,9 @@ test('the lines that move stock are told at what the books hold, and at no cost 
   audit(6, [line(nail, 2, 60, { unitScale: 12 })])
   audit(10, [line(nail, 3, 99)])
   audit(12, [line(nail, 10, 99, { allotPrice: 0 } as object)], {
-    ...{ hmxOutStorehouseId: '1', hmxStorehouseId: '2', commitType: '1' },
+    hmxOutStorehouseId: '1',
+    hmxStorehouseId: '2',
+    commitType: '1',
   })
   audit(13, [line(nail, 0, 3)])
   shop.command(audit(6, [line(nail, 1, 5)]), 20)
@@ -127,7 +129,9 @@ test('colours and sizes come to the stock of each warehouse', async () => {
   const { shop, audit } = business()
   const [red, blue, large] = ['红', '蓝', 'L'].map((attributeValue) => attributes.add({ attributeValue } as never).id)
   const glove = shop.addGoods('手套', {
-    ...{ specialFunctionType: '1', specialFunctionColorId: `${red},${blue}`, specialFunctionSizeId: large },
+    specialFunctionType: '1',
+    specialFunctionColorId: `${red},${blue}`,
+    specialFunctionSizeId: large,
   })
   const gloves = (colorId: string, number: number, more: object) =>
     line(glove, number, 3, { attributeOrderInfoRequest: [{ goodsId: glove, colorId, sizeId: large, number }], ...more })

@@ -129,7 +129,12 @@ export const canLeave = ({ goodsId, hmxStorehouseId, number, unitScale }: BillLi
 /** A new line for so much of the line of another bill, at its prices. */
 export const partOf = (line: BillLine, side: Side, number: number): BillLine => ({
   ...line,
-  ...{ id: '', side, number, callDocumentId: '', callDocumentType: '', dueDate: undefined },
+  id: '',
+  side,
+  number,
+  callDocumentId: '',
+  callDocumentType: '',
+  dueDate: undefined,
   ...pricesOf(line, line.salePrice, number),
 })
 

@@ -101,7 +101,11 @@ export function writeTrade(call: Call, { roll, pick }: Dice, kind: number, deal:
   const [{ hmxStorehouseId, discountRate }] = lines
   const bill = {
     ...blankTradeBill(),
-    ...{ hmxCompanyId: partner, hmxStorehouseId, discountRate, rebate, lines },
+    hmxCompanyId: partner,
+    hmxStorehouseId,
+    discountRate,
+    rebate,
+    lines,
     hmxOutStorehouseId: billKinds[kind].returned ? hmxStorehouseId : '',
     sysUserId: (roll(5) ? call.member : pick(staff)).userId,
     paid: sumOfShares(own.accounts ?? []),

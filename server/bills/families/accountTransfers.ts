@@ -32,7 +32,10 @@ const read = (body: Sent) => ({
 })
 
 const moved = (subject: string, amount: number, reason: Entry['reason'] = 'transfer'): Entry => ({
-  ...{ ledger: 'account', subject, reason, amount: toUnits(amount) },
+  ledger: 'account',
+  subject,
+  reason,
+  amount: toUnits(amount),
 })
 
 const entriesOf = ({ bankId, total, fee, lines }: Kept<MoneyBill>): Entry[] => [
@@ -46,7 +49,9 @@ const writeHead = (head: Head<MoneyBill>) => ({
   // The page reads the date of the bill from this field.
   createOrderDate: head.date,
   appendix: head.postscript,
-  ...{ allPrice: head.total, outPrice: head.due, commissionPrice: head.fee },
+  allPrice: head.total,
+  outPrice: head.due,
+  commissionPrice: head.fee,
   ...coded('outBankId', head.bankId, accountName(head.bankId)),
 })
 
@@ -64,7 +69,10 @@ export default defineFamily<MoneyBill>({
     hmxTransferOrder: {
       ...writeHead(bill),
       hmxTransferOrderInfoList: bill.lines.map(({ id, subject, amount, remark }) => ({
-        ...{ id, inPrice: amount, remark, inBankName: accountName(subject) },
+        id,
+        inPrice: amount,
+        remark,
+        inBankName: accountName(subject),
         ...coded('inBankId', subject, accountName(subject)),
       })),
     },

@@ -85,7 +85,10 @@ export default defineFamily<MoneyBill>({
   write(bill) {
     const { wire } = changes[bill.kind]
     const infoList = bill.lines.map(({ id, name, amount, remark }) => ({
-      ...{ id, [wire.name]: name, [wire.amount]: amount, remark },
+      id,
+      [wire.name]: name,
+      [wire.amount]: amount,
+      remark,
     }))
     return { ...writeHead(bill), infoList }
   },

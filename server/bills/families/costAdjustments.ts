@@ -24,7 +24,9 @@ export type CostAdjustment = stock.StockBill<AdjustedLine>
 
 const readLine = (sent: Sent): AdjustedLine => ({
   ...readGoodsLine(sent, 'none'),
-  ...{ salePrice: field.figure('调后单价', { places: 2 })(sent.newPrice), oldPrice: 0, allPrice: 0 },
+  salePrice: field.figure('调后单价', { places: 2 })(sent.newPrice),
+  oldPrice: 0,
+  allPrice: 0,
 })
 
 function lyingFor(bill: string, { goodsId, goodsName, hmxStorehouseId }: AdjustedLine): number {
@@ -57,8 +59,11 @@ function write(bill: Kept<CostAdjustment>, call: Call) {
     ...writeHead({ ...bill, total: sumOfLines(lines) }, call),
     infoList: lines.map(({ salePrice, oldPrice, allPrice, ...line }) => ({
       ...shownLine(line),
-      ...{ surplusNumber: line.number, updateNumber: line.number },
-      ...{ oldPrice: mask(oldPrice), newPrice: mask(salePrice), trimPrice: mask(allPrice) },
+      surplusNumber: line.number,
+      updateNumber: line.number,
+      oldPrice: mask(oldPrice),
+      newPrice: mask(salePrice),
+      trimPrice: mask(allPrice),
     })),
     extendFields: bill.extendFields,
   }
@@ -83,8 +88,12 @@ export default defineFamily<CostAdjustment>({
   checkAudit: ({ id, lines }) => lines.forEach((line) => lyingFor(id, line)),
   posting: ({ lines }) => ({
     moves: lines.map(({ id, goodsId, hmxStorehouseId, salePrice, unitScale }) => ({
-      ...{ line: id, goods: goodsId, storehouse: hmxStorehouseId, number: 0 },
-      ...{ price: salePrice / unitScale, against: accounts.adjustment },
+      line: id,
+      goods: goodsId,
+      storehouse: hmxStorehouseId,
+      number: 0,
+      price: salePrice / unitScale,
+      against: accounts.adjustment,
     })),
   }),
   writeHead,

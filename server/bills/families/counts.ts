@@ -156,8 +156,10 @@ function write(bill: Kept<Count>, call: Call) {
     const { book, cost } = bill.findings[line.goodsId]
     const { number, value } = differences.get(line.id) ?? { number: 0, value: 0 }
     return {
-      ...{ preNumber: book, costPrice: mask(round(cost * line.unitScale, 2)) },
-      ...{ plusOrMinusNumber: number, plusOrMinusPrice: mask(value) },
+      preNumber: book,
+      costPrice: mask(round(cost * line.unitScale, 2)),
+      plusOrMinusNumber: number,
+      plusOrMinusPrice: mask(value),
     }
   }
   return {

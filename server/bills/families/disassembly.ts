@@ -65,7 +65,9 @@ const writeHead = (head: Head<Work>, call: Call) => ({
   ...shownHead(head, stockNames),
   ...coded('hmxCStorehouseId', head.hmxOutStorehouseId, warehouseName(head.hmxOutStorehouseId)),
   ...coded('hmxRStorehouseId', head.hmxStorehouseId, warehouseName(head.hmxStorehouseId)),
-  ...{ hmxAccountBookId: call.book.id, verifyDate: head.auditTime, allPrice: costMask(call)(head.total) },
+  hmxAccountBookId: call.book.id,
+  verifyDate: head.auditTime,
+  allPrice: costMask(call)(head.total),
 })
 
 function write(bill: Kept<Work>, call: Call) {
@@ -73,14 +75,16 @@ function write(bill: Kept<Work>, call: Call) {
   const [shownLine, mask] = [workLineWriter(bill.id, call), costMask(call)]
   return {
     ...writeHead(bill, call),
-    ...{ InAllPrice: mask(sumOfLines(lines, 'in')), OutAllPrice: mask(sumOfLines(lines, 'out')) },
+    InAllPrice: mask(sumOfLines(lines, 'in')),
+    OutAllPrice: mask(sumOfLines(lines, 'out')),
     extendFields: bill.extendFields,
     [list]: lines.map((line) => {
       const cost = line.side === 'out' ? line.salePrice : unitCostOf(line)
       return {
         ...shownLine(line),
         commitGoodsType: line.side === 'in' ? after : before,
-        ...{ costPrice: mask(cost), staticCostPrice: mask(cost / line.unitScale) },
+        costPrice: mask(cost),
+        staticCostPrice: mask(cost / line.unitScale),
       }
     }),
   }

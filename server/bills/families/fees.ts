@@ -64,7 +64,9 @@ function entriesOf({ kind, lines, rebate, due, bankId, hmxCompanyId }: Kept<Mone
 
 const writeHead = (head: Head<MoneyBill>) => ({
   ...shownHead(head, names),
-  ...{ allPrice: head.total, rebatePrice: head.rebate, payPrice: head.due },
+  allPrice: head.total,
+  rebatePrice: head.rebate,
+  payPrice: head.due,
   ...coded('orderType', String(head.kind), billKinds[head.kind].name),
   ...coded('bankId', head.bankId, accountName(head.bankId)),
   ...coded('hmxCompanyId', head.hmxCompanyId, partnerName(head.hmxCompanyId)),
@@ -86,7 +88,11 @@ export default defineFamily<MoneyBill>({
     costOrderPage: {
       ...writeHead(bill),
       hmxGeneralCostOrderInfoList: bill.lines.map(({ id, subject, name, amount, remark }) => ({
-        ...{ id, costNameId: subject, costName: name, price: amount, remark },
+        id,
+        costNameId: subject,
+        costName: name,
+        price: amount,
+        remark,
       })),
     },
   }),

@@ -60,7 +60,8 @@ function read(body: Sent, kind: number) {
   const lines = linesOf((sent) => readPricedLine(sent, names.way))(head[names.lines])
   const bill = {
     ...readHead(head, body, names),
-    ...{ hmxStorehouseId, typeId: reason.id },
+    hmxStorehouseId,
+    typeId: reason.id,
     hmxCompanyId: field.found('往来单位', partners)(head.hmxCompanyId).id,
     departmentId: field.id('部门', departments)(head[names.department]),
     discountRate: field.optional(field.figure('整单折扣'))(head[names.discountRate]) ?? 100,
@@ -76,8 +77,13 @@ function writeHead(head: Head<OtherMove>, call: Call) {
   const total = masking(hidesPrices(call, kind))(head.total)
   return {
     ...shownHead(head, names),
-    ...{ hmxAccountBookId: call.book.id, callType, [names.discountRate]: head.discountRate },
-    ...{ allPrice: total, receivablePrice: total, expressStatus: '1', expressPayStatus: '2' },
+    hmxAccountBookId: call.book.id,
+    callType,
+    [names.discountRate]: head.discountRate,
+    allPrice: total,
+    receivablePrice: total,
+    expressStatus: '1',
+    expressPayStatus: '2',
     ...coded(names.type!, String(kind), billKinds[kind].name),
     ...coded('hmxCompanyId', hmxCompanyId, partnerName(hmxCompanyId)),
     ...coded(names.storehouse, hmxStorehouseId, warehouseName(hmxStorehouseId)),
@@ -92,7 +98,8 @@ function write(bill: Kept<OtherMove>, call: Call) {
   const shownLine = pricedLineWriter(bill.id, call, masking(hidesPrices(call, bill.kind)))
   const lines = bill.lines.map((line) => ({
     ...shownLine({ ...line, taxPrice: accSubMoreParam([line.taxUnitPrice, line.discountUnitPrice]) }),
-    ...{ hmxAccountBookId: call.book.id, [names.side!]: String(names.code) },
+    hmxAccountBookId: call.book.id,
+    [names.side!]: String(names.code),
   }))
   return { [names.head]: { ...writeHead(bill, call), [names.lines]: lines }, extendFields: bill.extendFields }
 }
@@ -132,7 +139,10 @@ export default defineFamily<OtherMove>({
   read,
   workOut,
   facts: ({ hmxCompanyId, hmxStorehouseId, typeId, departmentId, lines }) => ({
-    ...{ partner: hmxCompanyId, storehouse: hmxStorehouseId, category: typeId, department: departmentId },
+    partner: hmxCompanyId,
+    storehouse: hmxStorehouseId,
+    category: typeId,
+    department: departmentId,
     total: sumOfLines(lines),
     summary: summaryOf(lines),
     lines: lines.map(pricedFacts),

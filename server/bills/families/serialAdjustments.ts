@@ -72,8 +72,10 @@ export default defineFamily<SerialAdjustment>({
   }),
   workOut: (bill) => ({ ...bill, lines: stock.lyingIn(bill.hmxStorehouseId, bill.lines).map(onePiece) }),
   facts: ({ hmxStorehouseId, lines }) => ({
-    ...{ storehouse: hmxStorehouseId, total: 0 },
-    ...{ summary: summaryOf(lines), lines: lines.map(goodsFacts) },
+    storehouse: hmxStorehouseId,
+    total: 0,
+    summary: summaryOf(lines),
+    lines: lines.map(goodsFacts),
   }),
   checkSave({ lines }) {
     checkGoodsLines(lines)

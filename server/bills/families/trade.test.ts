@@ -31,9 +31,21 @@ beforeEach(() => {
 })
 
 const sentLine = (more: object = {}) => ({
-  ...{ id: '', goodsId: nail, goodsName: '别的名字', number: '2.00', unit: '3个', unit_id: '', hmxStorehouseId: '1' },
-  ...{ goodsPrice: 50, discountRate: 100, discountUnitPrice: '50.00', taxRate: 0, taxUnitPrice: '50.00' },
-  ...{ isGive: '1', isGift: '1', ...more },
+  id: '',
+  goodsId: nail,
+  goodsName: '别的名字',
+  number: '2.00',
+  unit: '3个',
+  unit_id: '',
+  hmxStorehouseId: '1',
+  goodsPrice: 50,
+  discountRate: 100,
+  discountUnitPrice: '50.00',
+  taxRate: 0,
+  taxUnitPrice: '50.00',
+  isGive: '1',
+  isGift: '1',
+  ...more,
 })
 
 const sale = { head: 'saleStorehouseOrderPage', lines: 'hmxSaleStorehouseOrderInfoList', load: 'getBuyOrderById' }
@@ -45,14 +57,20 @@ const traded = { allPrice: 100, receivablePrice: 90, owePrice: 60, closingStatus
 /** Of each kind: what its page sends, what it reads, and how stock, debt and account change with the audit. */
 const kinds = [
   {
-    ...{ kind: 1, head: 'purchaseOrderPage', lines: 'hmxPurchaseOrderInfoList', load: 'getPurchaseOrderById' },
+    kind: 1,
+    head: 'purchaseOrderPage',
+    lines: 'hmxPurchaseOrderInfoList',
+    load: 'getPurchaseOrderById',
     sent: { type: 1, hmxStorehouseId: '1', rebatePrice: 10, depositPrice: 30, arrivalTime: '2030-01-02' },
     row: -30,
     read: { purchaseOrderStatus: '0', status: 0, purchaseOrderPrice: 90, owePrice: 60, arrivalTime: '2030-01-02' },
     changes: [0, -30, 0, -30],
   },
   {
-    ...{ kind: 5, head: 'saleOrderPage', lines: 'hmxSaleOrderInfoList', load: 'getOrderById' },
+    kind: 5,
+    head: 'saleOrderPage',
+    lines: 'hmxSaleOrderInfoList',
+    load: 'getOrderById',
     sent: { type: 1, hmxStorehouseId: '1', orderDiscountPrice: 10, depositPrice: '30', isSupplement: '1' },
     row: -30,
     read: { orderState: '0', performState: 0, orderAllPrice: 100, arrearsPrice: 60, isSupplement: '1' },
@@ -63,13 +81,18 @@ const kinds = [
   { ...sale, kind: 6, sent: { orderType: '6', ...saleHead }, read: traded, changes: [-6, 0, 60, 30] },
   { ...sale, kind: 7, sent: { orderType: '7', ...saleHead }, read: traded, changes: [6, 0, -60, -30] },
   {
-    ...{ ...purchase, kind: 4, marks: [{ status: '1', number: 1 }, { status: '2' }], row: -30 },
+    ...purchase,
+    kind: 4,
+    marks: [{ status: '1', number: 1 }, { status: '2' }],
+    row: -30,
     sent: { buyType: '4', hmxStorehouseId: '1', hmxOutStorehouseId: '1', payPrice: -30 },
     read: { InAllPrice: 50, OutAllPrice: 100, receivablePrice: -50, owePrice: -20 },
     changes: [-3, -20, 0, 30],
   },
   {
-    ...{ ...sale, kind: 8, marks: [{ saleOrderType: '1', number: 1 }, { saleOrderType: '2' }] },
+    ...sale,
+    kind: 8,
+    marks: [{ saleOrderType: '1', number: 1 }, { saleOrderType: '2' }],
     sent: { orderType: '8', hmxStorehouseId: '1', ...saleHead },
     read: { InAllPrice: 50, OutAllPrice: 100, receivablePrice: 40, owePrice: 10 },
     changes: [-3, 0, 10, 30],

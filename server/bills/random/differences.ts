@@ -10,7 +10,9 @@ export const stocked = <Line extends GoodsLine>(lines: Line[]) =>
   lines.filter((line) => line.goodsNatureId !== nature.service)
 
 export const moveOf = ({ id, side, goodsId, number, unitScale }: GoodsLine, storehouse: string) => ({
-  ...{ line: id, goods: goodsId, storehouse },
+  line: id,
+  goods: goodsId,
+  storehouse,
   number: (side === 'out' ? -1 : 1) * number * unitScale,
 })
 

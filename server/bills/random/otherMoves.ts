@@ -10,7 +10,11 @@ export default {
     const [hmxStorehouseId, side] = [chance.warehouse(), kind === otherIn ? 'in' : 'out'] as const
     const lines = kind === otherIn && chance.roll(2) ? called(chance, otherOut, side) : []
     return {
-      ...{ hmxCompanyId: chance.partner(), hmxStorehouseId, typeId: '', departmentId: '', discountRate: 100 },
+      hmxCompanyId: chance.partner(),
+      hmxStorehouseId,
+      typeId: '',
+      departmentId: '',
+      discountRate: 100,
       lines: lines.length ? lines : someLines(chance, side, chance.warehouse()),
     }
   },

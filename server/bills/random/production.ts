@@ -49,7 +49,9 @@ export default {
     moved: lines
       .filter(({ side, goodsNatureId }) => side !== 'none' && goodsNatureId !== nature.service)
       .map(({ id, side, goodsId, hmxStorehouseId, number, unitScale, discountUnitPrice }) => ({
-        ...{ line: id, goods: goodsId, storehouse: hmxStorehouseId },
+        line: id,
+        goods: goodsId,
+        storehouse: hmxStorehouseId,
         number: (side === 'in' ? number : -number) * unitScale,
         value: side === 'in' && kind !== materialReturn ? round(accMul(discountUnitPrice, number), 2) : undefined,
       })),

@@ -29,8 +29,16 @@ export function tradeBill(chance: Chance, lines: BillLine[], main: Side): Entere
   const rebate = total > 2 && !chance.roll(3) ? chance.amount(2) : 0
   const paid = Math.abs(total) > 10 && chance.roll(2) ? Math.sign(total) * chance.amount(Math.abs(total) / 2) : 0
   return {
-    ...{ hmxCompanyId: chance.partner(), hmxCompanyName: '', dueDate: '', discountRate: 100, logistics: null },
-    ...{ hmxStorehouseId: chance.warehouse(), hmxOutStorehouseId: chance.warehouse(), lines, rebate, paid },
+    hmxCompanyId: chance.partner(),
+    hmxCompanyName: '',
+    dueDate: '',
+    discountRate: 100,
+    logistics: null,
+    hmxStorehouseId: chance.warehouse(),
+    hmxOutStorehouseId: chance.warehouse(),
+    lines,
+    rebate,
+    paid,
     accounts: paid ? [{ bankId: chance.account(), bankName: '', price: paid }] : [],
   }
 }
@@ -38,7 +46,10 @@ export function tradeBill(chance: Chance, lines: BillLine[], main: Side): Entere
 function logistics(chance: Chance): Logistics {
   const [expressPrice, expressPayStatus] = [chance.amount(30), !chance.roll(2)]
   return {
-    ...{ hmxExpressId: chance.carrier(), expressNumber: '', expressPrice, expressPayStatus },
+    hmxExpressId: chance.carrier(),
+    expressNumber: '',
+    expressPrice,
+    expressPayStatus,
     accounts: [{ bankId: chance.account(), bankName: '', price: expressPrice }],
     expressPayPrice: chance.roll(5) && chance.amount(3),
   }
@@ -101,7 +112,10 @@ export default {
       moved: lines
         .filter(({ goodsNatureId }) => goodsNatureId !== nature.service)
         .map(({ id, side, goodsId, hmxStorehouseId, pieces, worth }) => ({
-          ...{ line: id, goods: goodsId, storehouse: hmxStorehouseId, number: side === 'in' ? pieces : -pieces },
+          line: id,
+          goods: goodsId,
+          storehouse: hmxStorehouseId,
+          number: side === 'in' ? pieces : -pieces,
           value: !sells && side === 'in' ? worth : undefined,
         })),
       balances: balances(bill),

@@ -9,7 +9,9 @@ export default {
     const [hmxOutStorehouseId, hmxStorehouseId] = [chance.warehouse(), chance.warehouse()]
     const lines = someLines(chance, 'out', hmxOutStorehouseId)
     return {
-      ...{ hmxOutStorehouseId, hmxStorehouseId, commitType: chance.pick([samePrice, samePrice, changedPrice]) },
+      hmxOutStorehouseId,
+      hmxStorehouseId,
+      commitType: chance.pick([samePrice, samePrice, changedPrice]),
       lines: lines.map((line) => ({ ...line, allotPrice: chance.amount(50) })),
     }
   },

@@ -49,7 +49,10 @@ function addTemplate([name, [categoryName, counts]]: [string, (typeof recipes)[s
   const materials = Object.entries(counts).map(([part, count]) => ({ ...ingredient(part), count, materialRemark: '' }))
   return templates.add({
     ...ingredient(name),
-    ...{ templateName: `${name.split(' ')[0]}模板`, templateRemark: '', status: templateState.on, materials },
+    templateName: `${name.split(' ')[0]}模板`,
+    templateRemark: '',
+    status: templateState.on,
+    materials,
     templateCategoryId: templateCategories.add({ pid: '0', categoryName }).id,
     price: accAddMoreParam(materials.map(amountOf)),
   })

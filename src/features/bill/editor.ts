@@ -59,7 +59,14 @@ export function useBillEditor<B extends Bill>(definition: BillDefinition<B>) {
   const editor = {
     ...held,
     ...useBillCommands(definition, host),
-    ...{ definition, may, usable, outOfUse, startAnew, getOrderDetailById, switchoverBill, handleCopyBill },
+    definition,
+    may,
+    usable,
+    outOfUse,
+    startAnew,
+    getOrderDetailById,
+    switchoverBill,
+    handleCopyBill,
     join: (part: EditorPart) => void parts.push(part),
     /** Set by `BillFrame`. */
     output: shallowRef<{ print(): void; share(): void } | null>(),

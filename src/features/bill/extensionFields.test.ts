@@ -2,7 +2,10 @@ import { expect, test } from 'vitest'
 import { withEntered } from './extensionFields'
 
 const field = (fieldName: string, sort: number, fieldValue = '', fieldType = 'input') => ({
-  ...{ fieldName, sort, fieldValue, fieldType },
+  fieldName,
+  sort,
+  fieldValue,
+  fieldType,
 })
 const entered = [field('车牌', 1, '浙A1'), field('司机', 2, '老王'), field('到货', 3, '')]
 

@@ -26,7 +26,8 @@ export function optionsOf<Name extends string>(
   state?: State,
 ): Option[] {
   const options = list.map((entry) => ({
-    ...{ value: entry.id, text: entry[name] },
+    value: entry.id,
+    text: entry[name],
     disable: state ? !isOffered(state, entry) : false,
   }))
   return options.sort((one, other) => Number(one.disable) - Number(other.disable))

@@ -17,8 +17,12 @@ export const localColumns = (names: string[]): LocalColumn[] =>
   names.map((name, place) => ({ id: String(place), name, newName: '', isShow: true, isdisabled: false }))
 
 export const asColumn = ({ id, name, newName, isShow, isdisabled }: LocalColumn): Column => ({
-  ...{ props: id, morenName: name, zidingyiName: newName },
-  ...{ morenState: true, zidingyiState: isShow, noModify: isdisabled },
+  props: id,
+  morenName: name,
+  zidingyiName: newName,
+  morenState: true,
+  zidingyiState: isShow,
+  noModify: isdisabled,
 })
 
 export const asLocalColumn = ({ props, morenName, zidingyiName, zidingyiState, noModify }: Column): LocalColumn => ({

@@ -30,8 +30,16 @@ function withHead(line: ReportRow): ReportRow {
   const [kind, status] = [billKinds[Number(head.orderType)]?.name, statusText(head.billStatus)]
   return {
     ...line,
-    ...{ id, billNumber, companyName, sysUserName, createName, changeRemark },
-    ...{ billType_dictText: kind, billTypeText: kind, billStatus_dictText: status, billStatusText: status },
+    id,
+    billNumber,
+    companyName,
+    sysUserName,
+    createName,
+    changeRemark,
+    billType_dictText: kind,
+    billTypeText: kind,
+    billStatus_dictText: status,
+    billStatusText: status,
   }
 }
 

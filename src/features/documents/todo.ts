@@ -125,7 +125,10 @@ const billQuery = (fixed: Query): Source => ({
     fixed: {
       ...blank(`${recordKeys} ${stockKeys}`),
       ...fixed,
-      ...{ showRedFlag: 0, showCancelFlag: 0, replaceFlag: 0, printFlag: 0 },
+      showRedFlag: 0,
+      showCancelFlag: 0,
+      replaceFlag: 0,
+      printFlag: 0,
     },
   },
   totals: {

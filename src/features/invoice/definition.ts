@@ -29,11 +29,16 @@ function read(reply: Wire): Invoice {
   const invoice = {
     ...readHead(reply, names, []),
     status: figure(reply.invoiceStatus) === 1 ? billStatus.voided : billStatus.saved,
-    ...{ hmxCompanyId: text(reply.hmxCompanyId), hmxCompanyName: text(reply.hmxCompanyId_dictText) },
-    ...{ invoiceNumber: text(reply.invoiceNumber), departId: text(reply.departId) },
-    ...{ invoiceType: text(reply.invoiceType), invoiceWay: text(reply.invoiceWay) },
-    ...{ invoicePrice: figure(reply.invoicePrice), priceTaxTotal: figure(reply.priceTaxTotal) },
-    ...{ price: figure(reply.price), taxAmount: figure(reply.taxAmount) },
+    hmxCompanyId: text(reply.hmxCompanyId),
+    hmxCompanyName: text(reply.hmxCompanyId_dictText),
+    invoiceNumber: text(reply.invoiceNumber),
+    departId: text(reply.departId),
+    invoiceType: text(reply.invoiceType),
+    invoiceWay: text(reply.invoiceWay),
+    invoicePrice: figure(reply.invoicePrice),
+    priceTaxTotal: figure(reply.priceTaxTotal),
+    price: figure(reply.price),
+    taxAmount: figure(reply.taxAmount),
     entries: records(reply[entriesKey]).map(entryOf),
     kept: keep(reply, entriesKey),
   }
@@ -43,8 +48,15 @@ function read(reply: Wire): Invoice {
 function headOf(invoice: Invoice) {
   const { invoiceNumber, hmxCompanyId, invoiceType, invoiceWay, price, taxAmount, priceTaxTotal } = invoice
   return {
-    ...{ invoiceTime: invoice.date, invoiceNumber, hmxCompanyId, invoiceType, invoiceWay },
-    ...{ invoicePrice: figure(invoice.invoicePrice), price, taxAmount, priceTaxTotal },
+    invoiceTime: invoice.date,
+    invoiceNumber,
+    hmxCompanyId,
+    invoiceType,
+    invoiceWay,
+    invoicePrice: figure(invoice.invoicePrice),
+    price,
+    taxAmount,
+    priceTaxTotal,
   }
 }
 
@@ -54,8 +66,15 @@ function write({ type, completed }: Register, invoice: Invoice): Wire {
     departmentId: '',
     ...invoice.kept,
     ...headOf(invoice),
-    ...{ id: id || undefined, departId: departId || undefined, type: String(type) },
-    ...{ draft, revision, hmxCompanyName, sysUserId, createName, createOrderDate },
+    id: id || undefined,
+    departId: departId || undefined,
+    type: String(type),
+    draft,
+    revision,
+    hmxCompanyName,
+    sysUserId,
+    createName,
+    createOrderDate,
     [entriesKey]: invoice.entries.map((entry) => ({ ...entry, ...completed?.(entry) })),
   }
 }
@@ -63,8 +82,10 @@ function write({ type, completed }: Register, invoice: Invoice): Wire {
 const printedEntry = (entry: Entry) => ({
   ...entry,
   goodsName: entry.goodsName || entry.goodsId_dictText,
-  ...{ invoicedAmount: entry.invoicedAmount as number, invoicableAmount: entry.invoicableAmount as number },
-  ...{ invoicedOrderAmount: entry.invoicedAmount, invoicableOrderAmount: entry.invoicableAmount },
+  invoicedAmount: entry.invoicedAmount as number,
+  invoicableAmount: entry.invoicableAmount as number,
+  invoicedOrderAmount: entry.invoicedAmount,
+  invoicableOrderAmount: entry.invoicableAmount,
 })
 
 function papers(invoice: Invoice): BillPapers {
@@ -77,7 +98,8 @@ function papers(invoice: Invoice): BillPapers {
       ...printedHead(invoice),
       ...headOf(invoice),
       hmxCompanyId_dictText: invoice.hmxCompanyName,
-      ...{ invoiceType_dictText: invoiceTypeTexts[invoice.invoiceType], invoiceWay_dictText: way },
+      invoiceType_dictText: invoiceTypeTexts[invoice.invoiceType],
+      invoiceWay_dictText: way,
     },
     lines: invoice.entries.map(printedEntry),
   }
@@ -96,8 +118,13 @@ export function invoiceDefinition(register: Register): BillDefinition<Invoice> {
   return {
     kind: { name: menu, menu, abbr, path: invoicePath, more: 'faPiao' },
     blank: () => ({
-      ...{ hmxCompanyId: '', hmxCompanyName: '', invoiceNumber: '', departId: '' },
-      ...{ invoiceType: invoiceTypes.ordinary, invoiceWay: invoiceWay.goods, ...noAmounts() },
+      hmxCompanyId: '',
+      hmxCompanyName: '',
+      invoiceNumber: '',
+      departId: '',
+      invoiceType: invoiceTypes.ordinary,
+      invoiceWay: invoiceWay.goods,
+      ...noAmounts(),
     }),
     read,
     write: (invoice) => write(register, invoice),

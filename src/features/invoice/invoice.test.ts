@@ -29,16 +29,33 @@ const register = invoiceDefinition({ type: 1, completed: ({ salePrice }) => ({ g
 
 /** As another server gives it. */
 const reply = {
-  ...{ id: 'i', invoiceStatus: null, invoiceTime: '2026-03-01', invoiceNumber: 'FP1', invoiceType: '2' },
-  ...{ invoiceWay: '0', hmxCompanyId: 'c', hmxCompanyId_dictText: '甲', departId: 'd', sysUserId_dictText: '乙' },
+  id: 'i',
+  invoiceStatus: null,
+  invoiceTime: '2026-03-01',
+  invoiceNumber: 'FP1',
+  invoiceType: '2',
+  invoiceWay: '0',
+  hmxCompanyId: 'c',
+  hmxCompanyId_dictText: '甲',
+  departId: 'd',
+  sysUserId_dictText: '乙',
   hmxInvoiceInfoList: [{ id: 'e', orderId: 'o', salePrice: 50, taxRate: '13', nowInvoiceAmount: '113.00' }],
 }
 
 test('an invoice goes back whole, with the amounts that its entries give', () => {
   const invoice = { ...register.read(reply), invoiceNumber: 'FP2' }
   expect(register.write(invoice, {}, () => invoice)).toMatchObject({
-    ...{ id: 'i', type: '1', invoiceNumber: 'FP2', invoiceTime: '2026-03-01', departId: 'd', departmentId: '' },
-    ...{ hmxCompanyName: '甲', sysUserId_dictText: '乙', invoicePrice: 113, price: 100, taxAmount: 13 },
+    id: 'i',
+    type: '1',
+    invoiceNumber: 'FP2',
+    invoiceTime: '2026-03-01',
+    departId: 'd',
+    departmentId: '',
+    hmxCompanyName: '甲',
+    sysUserId_dictText: '乙',
+    invoicePrice: 113,
+    price: 100,
+    taxAmount: 13,
     hmxInvoiceInfoList: [{ id: 'e', orderId: 'o', goodsPrice: 50, nowInvoiceAmount: 113, check: true }],
   })
 })

@@ -13,11 +13,17 @@ export type Marked = Wire & { id?: string; check: boolean; open: boolean }
 export const pickedFrom = [
   {
     kind: billKinds[billTypes.receipt],
-    ...{ type: 'buyType', status: 'buyOrderStatus', lines: 'hmxBuyOrderInfoList', date: 'putTime' },
+    type: 'buyType',
+    status: 'buyOrderStatus',
+    lines: 'hmxBuyOrderInfoList',
+    date: 'putTime',
   },
   {
     kind: billKinds[billTypes.delivery],
-    ...{ type: 'orderType', status: 'orderStatus', lines: 'hmxSaleStorehouseOrderInfoList', date: 'outTime' },
+    type: 'orderType',
+    status: 'orderStatus',
+    lines: 'hmxSaleStorehouseOrderInfoList',
+    date: 'outTime',
   },
 ]
 export type PickedFrom = (typeof pickedFrom)[number]
@@ -39,17 +45,25 @@ const copied = (record: Wire) => keep(record, 'id', 'createBy', 'createTime', 'u
 
 const mapGoodsData = (line: Wire, bill: Wire, { date }: PickedFrom): Wire => ({
   ...copied(line),
-  ...{ orderNumber: bill.orderNumber, orderId: bill.id, [date]: bill[date], orderTime: bill[date] },
+  orderNumber: bill.orderNumber,
+  orderId: bill.id,
+  [date]: bill[date],
+  orderTime: bill[date],
   // A bill may hold the same goods twice.
   orderInfoId: line.id,
-  ...{ goodsUnit: line.unit, discountedUnitPrice: line.discountUnitPrice, goodsNorms: line.norms },
-  ...{ nowInvoiceAmount: 0, invoiceCategory: 1 },
+  goodsUnit: line.unit,
+  discountedUnitPrice: line.discountUnitPrice,
+  goodsNorms: line.norms,
+  nowInvoiceAmount: 0,
+  invoiceCategory: 1,
   taxAmount: ((figure(priceOf(line)) * figure(line.taxRate)) / 100) * figure(line.number),
 })
 
 const billEntry = (bill: Wire, { date }: PickedFrom): Wire => ({
   ...copied(bill),
-  ...{ orderId: bill.id, invoiceCategory: 0, orderTime: bill[date] },
+  orderId: bill.id,
+  invoiceCategory: 0,
+  orderTime: bill[date],
   invoicableAmount: bill.invoicableOrderAmount ?? bill.allPrice,
   invoicedAmount: bill.invoicedOrderAmount ?? 0,
 })

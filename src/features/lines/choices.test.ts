@@ -15,8 +15,15 @@ test.each([
     trackedTerms: async () => ({ salePrice: 9, discountRate: 80 }),
   } as unknown as HeldLines<GoodsBill>
   const line = {
-    ...{ unit_id: 'box', unitScale: 12, number: 12, attributeOrderInfoRequest: [] },
-    ...{ salePrice: 120, discountRate: 50, discountUnitPrice: 60, taxRate: 0, taxUnitPrice: 60 },
+    unit_id: 'box',
+    unitScale: 12,
+    number: 12,
+    attributeOrderInfoRequest: [],
+    salePrice: 120,
+    discountRate: 50,
+    discountUnitPrice: 60,
+    taxRate: 0,
+    taxUnitPrice: 60,
     goodsManyNorms: [{ id: 'piece', unit: '个', scale: 1, retailPrice: 20 }],
     ...given,
   } as unknown as BillLine

@@ -58,8 +58,11 @@ export function writeCostedLine(line: BillLine, marks: CellMarks & { storehouseI
   const uncalled = line.callDocumentId ? [] : ['callDocumentId', 'callDocumentType']
   return {
     ...keep(written, ...ofTrade, ...uncalled),
-    ...{ costPrice, price: line.allPrice, hmxStorehouseId: line.hmxStorehouseId },
-    ...{ unitId: line.unit_id, scale: line.unitScale },
+    costPrice,
+    price: line.allPrice,
+    hmxStorehouseId: line.hmxStorehouseId,
+    unitId: line.unit_id,
+    scale: line.unitScale,
     basicUnit: getBasicUnitId(line.goodsManyNorms) || text(line.kept?.basicUnit),
     zsNumber: accMul(line.number, line.unitScale),
   }

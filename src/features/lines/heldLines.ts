@@ -52,8 +52,16 @@ export function useHeldLines<B extends GoodsBill>({ bill, locked, whenSaved }: B
   }
 
   return {
-    ...{ lines, storehouseId, placeOf, limited, countsSerials, isCounted },
-    ...{ stayingOpen, pricesFor, keepWithinStock, trackedTerms },
+    lines,
+    storehouseId,
+    placeOf,
+    limited,
+    countsSerials,
+    isCounted,
+    stayingOpen,
+    pricesFor,
+    keepWithinStock,
+    trackedTerms,
   }
 }
 

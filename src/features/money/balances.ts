@@ -22,12 +22,16 @@ export interface Whose {
 }
 
 export const ofAccount: Whose = {
-  ...{ id: 'bankId', name: 'bankName', missing: '资金账户不能为空，请选择！' },
+  id: 'bankId',
+  name: 'bankName',
+  missing: '资金账户不能为空，请选择！',
   wire: { id: 'accountId', type: 'billType', name: 'changeTypeName', amount: 'changeMoney' },
 }
 
 export const ofPartner: Whose = {
-  ...{ id: 'hmxCompanyId', name: 'hmxCompanyName', missing: '请选择往来单位！' },
+  id: 'hmxCompanyId',
+  name: 'hmxCompanyName',
+  missing: '请选择往来单位！',
   wire: { id: 'companyId', type: 'orderType', name: 'feeTypeName', amount: 'feeMoney' },
 }
 
@@ -54,19 +58,36 @@ const read = ({ id, name, wire }: Whose, reply: Wire): MoneyBill => ({
 
 const writeLine = ({ wire }: Whose, { kept, name, amount, remark }: AmountLine) => ({
   ...kept,
-  ...{ [wire.name]: name, [`${wire.amount}Show`]: fixed(amount, 2), [wire.amount]: amount, remark },
+  [wire.name]: name,
+  [`${wire.amount}Show`]: fixed(amount, 2),
+  [wire.amount]: amount,
+  remark,
 })
 
 function write({ kind, whose, newHead }: BalanceKind, bill: MoneyBill, stored: () => MoneyBill): Wire {
   const { id, draft, revision, sysUserId, remark } = bill
   const written = (line: AmountLine) => writeLine(whose, line)
   return {
-    ...{ pageSize: 1, pageNo: 0, createName: '', billOrderStatus: '', isReplacementOrder: '1', ...newHead },
+    pageSize: 1,
+    pageNo: 0,
+    createName: '',
+    billOrderStatus: '',
+    isReplacementOrder: '1',
+    ...newHead,
     ...bill.kept,
-    ...{ id, draft, revision, billNumber: bill.orderNumber, sysUserId, remark },
-    ...{ commitTime: getTime(), createOrderDate: getTime() },
-    ...{ [whose.wire.type]: String(kind.type), [whose.wire.id]: bill[whose.id] },
-    ...{ totalMoney: fixed(totalOf(bill), 2), summary: summaryOfAmounts(bill), infoList: bill.lines.map(written) },
+    id,
+    draft,
+    revision,
+    billNumber: bill.orderNumber,
+    sysUserId,
+    remark,
+    commitTime: getTime(),
+    createOrderDate: getTime(),
+    [whose.wire.type]: String(kind.type),
+    [whose.wire.id]: bill[whose.id],
+    totalMoney: fixed(totalOf(bill), 2),
+    summary: summaryOfAmounts(bill),
+    infoList: bill.lines.map(written),
     ...(id && lineChanges(bill.lines, stored().lines, written)),
   }
 }
@@ -77,8 +98,11 @@ const papers = ({ kind, whose }: BalanceKind, bill: MoneyBill) =>
     billType: kind.name,
     head: {
       ...printedHead(bill),
-      ...{ billNumber: bill.orderNumber, commitTime: bill.date, totalMoney: totalOf(bill) },
-      ...{ [whose.wire.id]: bill[whose.id], [`${whose.wire.id}_dictText`]: bill[whose.name] },
+      billNumber: bill.orderNumber,
+      commitTime: bill.date,
+      totalMoney: totalOf(bill),
+      [whose.wire.id]: bill[whose.id],
+      [`${whose.wire.id}_dictText`]: bill[whose.name],
     },
     lines: bill.lines.map((line) => writeLine(whose, line)),
   }) as unknown as BalanceBill satisfies BillPapers
@@ -112,8 +136,13 @@ export function balanceDefinition(given: BalanceKind): BillDefinition<MoneyBill>
       reverse: { ...reverse, question: sure(asks('红冲')) },
     },
     words: {
-      ...{ added: saved, edited: saved, saveFirst, copy: asks('复制'), mayNotAudit: '当前状态不支持审核操作！' },
-      ...{ first: '当前已是第一条数据！', last: '当前已是最后一条数据！' },
+      added: saved,
+      edited: saved,
+      saveFirst,
+      copy: asks('复制'),
+      mayNotAudit: '当前状态不支持审核操作！',
+      first: '当前已是第一条数据！',
+      last: '当前已是最后一条数据！',
     },
     papers: (bill) => papers(given, bill),
   }

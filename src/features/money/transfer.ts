@@ -21,7 +21,9 @@ function read(reply: Wire): MoneyBill {
   return {
     ...blankMoney(),
     ...readHead({ ...head, postscript: head.postscript || head.appendix }, names, []),
-    ...{ bankId: text(head.outBankId), bankName: text(head.outBankId_dictText), fee: figure(head.commissionPrice) },
+    bankId: text(head.outBankId),
+    bankName: text(head.outBankId_dictText),
+    fee: figure(head.commissionPrice),
     lines: records(head[linesKey]).map((line) => readAmountLine(line, ['inBankId_dictText', 'inPrice', 'inBankId'])),
     kept: keep(head, linesKey),
   }
@@ -30,14 +32,25 @@ function read(reply: Wire): MoneyBill {
 const amountsOf = (bill: MoneyBill) => ({ allPrice: totalOf(bill), outPrice: paidOf(bill), commissionPrice: bill.fee })
 
 const write = (bill: MoneyBill): Wire => ({
-  ...{ createUserId: getUserInfoId(), orderStatus: '0', thisPrice: '0.00' },
+  createUserId: getUserInfoId(),
+  orderStatus: '0',
+  thisPrice: '0.00',
   ...bill.kept,
   ...writeHead(bill, names),
   ...amountsOf(bill),
-  ...{ createOrderDate: bill.date, transferDate: bill.date, collectionTime: bill.date },
-  ...{ bankId: bill.bankId, outBankId: bill.bankId, discountPrice: paidOf(bill), appendix: bill.postscript },
+  createOrderDate: bill.date,
+  transferDate: bill.date,
+  collectionTime: bill.date,
+  bankId: bill.bankId,
+  outBankId: bill.bankId,
+  discountPrice: paidOf(bill),
+  appendix: bill.postscript,
   [linesKey]: bill.lines.map(({ subject, name, amount, remark }) => ({
-    ...{ inBankId: subject, inPrice: amount, inBankName: name, remark, hmxAccountBookId: getAccountBookId() },
+    inBankId: subject,
+    inPrice: amount,
+    inBankName: name,
+    remark,
+    hmxAccountBookId: getAccountBookId(),
   })),
 })
 

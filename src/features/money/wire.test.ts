@@ -23,8 +23,17 @@ const words = { way: '付款', item: '费用', line: '费用', paid: '付出金�
 const expenses = feeDefinition({ kind: billKinds[27], costNameType: '1', words })
 const expense = {
   costOrderPage: {
-    ...{ id: 'h', orderNumber: 'N1', orderStatus: '0', payTime: '2026-03-01', isReplacementOrder: 0, bankId: 'a' },
-    ...{ hmxCompanyId: null, sysUserId: 's', rebatePrice: '0.10', remark: null, createBy: 'admin' },
+    id: 'h',
+    orderNumber: 'N1',
+    orderStatus: '0',
+    payTime: '2026-03-01',
+    isReplacementOrder: 0,
+    bankId: 'a',
+    hmxCompanyId: null,
+    sysUserId: 's',
+    rebatePrice: '0.10',
+    remark: null,
+    createBy: 'admin',
     hmxGeneralCostOrderInfoList: [{ id: 'l', costNameId: 'n', costName: '房租', price: '5.00', orderId: 'h' }],
   },
 }
@@ -32,8 +41,16 @@ const expense = {
 test('an expense goes back with all that it came with, and its copy with none of it', () => {
   const body = resaved(expenses, expense, ({ lines }) => void (lines[0].amount = 0.3))
   expect(body).toMatchObject({
-    ...{ id: 'h', orderType: '27', payTime: '2026-03-01', isReplacementOrder: '0', createBy: 'admin' },
-    ...{ bankId: 'a', allPrice: 0.3, rebatePrice: 0.1, payPrice: 0.2, hmxAccountBookId: 'B' },
+    id: 'h',
+    orderType: '27',
+    payTime: '2026-03-01',
+    isReplacementOrder: '0',
+    createBy: 'admin',
+    bankId: 'a',
+    allPrice: 0.3,
+    rebatePrice: 0.1,
+    payPrice: 0.2,
+    hmxAccountBookId: 'B',
     hmxGeneralCostOrderInfoList: [{ id: 'l', orderId: 'h', costNameId: 'n', price: 0.3, hmxAccountBookId: 'B' }],
   })
   expect(body).not.toHaveProperty('companyId')
@@ -42,14 +59,12 @@ test('an expense goes back with all that it came with, and its copy with none of
 
 const transfer = {
   hmxTransferOrder: {
-    ...{
-      id: 'h',
-      createOrderDate: '2026-03-01',
-      isSupplement: '0',
-      outBankId: 'a',
-      commissionPrice: 2,
-      appendix: '备',
-    },
+    id: 'h',
+    createOrderDate: '2026-03-01',
+    isSupplement: '0',
+    outBankId: 'a',
+    commissionPrice: 2,
+    appendix: '备',
     hmxTransferOrderInfoList: [{ id: 'l', inBankId: 'b', inBankId_dictText: '银行', inPrice: 100 }],
   },
 }
@@ -57,8 +72,14 @@ const transfer = {
 test('a transfer sends its date twice, its lines without ids, and the fee in what leaves', () => {
   const body = resaved(transferDefinition, transfer, ({ lines }) => void (lines[0].amount = 150))
   expect(body).toMatchObject({
-    ...{ id: 'h', isSupplement: '0', createOrderDate: '2026-03-01', transferDate: '2026-03-01', appendix: '备' },
-    ...{ outBankId: 'a', outPrice: 152, commissionPrice: 2 },
+    id: 'h',
+    isSupplement: '0',
+    createOrderDate: '2026-03-01',
+    transferDate: '2026-03-01',
+    appendix: '备',
+    outBankId: 'a',
+    outPrice: 152,
+    commissionPrice: 2,
   })
   expect(body.hmxTransferOrderInfoList).toEqual([
     { inBankId: 'b', inBankName: '银行', inPrice: 150, remark: '', hmxAccountBookId: 'B' },
@@ -83,7 +104,11 @@ test.for([
     lines[2] = { id: '', subject: '', name: 'D', amount: 1, remark: '' }
   })
   expect(body).toMatchObject({
-    ...{ id: 'h', [typeKey]: String(type), [owner]: 'o', totalMoney: '121.50', summary: '[A,100];[B,20.5];[D,1]' },
+    id: 'h',
+    [typeKey]: String(type),
+    [owner]: 'o',
+    totalMoney: '121.50',
+    summary: '[A,100];[B,20.5];[D,1]',
     infoList: [{ id: 'A', mainId: 'h' }, { id: 'B' }, { [name]: 'D' }],
     updateList: [{ id: 'B', [amount]: 20.5, [`${amount}Show`]: '20.50' }],
     deleteList: [{ id: 'C' }],

@@ -44,7 +44,13 @@ export function entryOf(match: Match, row: CorrectedRow): MatchEntry {
   const list = countable.map((goods) => ({ ...goods, ...ordered }))
   return {
     ...match,
-    ...{ list, quantity, selectNumber: quantity, unit, price, goodsRemark, activeIdx: 0 },
+    list,
+    quantity,
+    selectNumber: quantity,
+    unit,
+    price,
+    goodsRemark,
+    activeIdx: 0,
     ...(!list.length && { manualSelection: true }),
   }
 }

@@ -11,8 +11,14 @@ const drill = { ...plain, goodsName: '冲击钻', goodsNumber: 'SP001', norms: '
 const screws = { ...plain, goodsName: '自攻螺丝', goodsNumber: 'SP002', unit: '盒' }
 
 const priced = (salePrice: number, number: number, allPrice: number) => ({
-  ...{ salePrice, discountUnitPrice: salePrice, taxUnitPrice: salePrice, discountRate: 100, taxRate: 0 },
-  ...{ number, allPrice, isGive: false },
+  salePrice,
+  discountUnitPrice: salePrice,
+  taxUnitPrice: salePrice,
+  discountRate: 100,
+  taxRate: 0,
+  number,
+  allPrice,
+  isGive: false,
 })
 
 const lines = [
@@ -96,7 +102,10 @@ export const settlement: printed.SettlementBill = {
     {
       type: '销售出库单',
       settlementOrderNumber: 'XSCKD20260305001',
-      ...{ allPrice: 1680, offPrice: 0, surplusPrice: 1680, thisPrice: 1180 },
+      allPrice: 1680,
+      offPrice: 0,
+      surplusPrice: 1680,
+      thisPrice: 1180,
     },
   ],
 }
@@ -110,7 +119,9 @@ export const fees: printed.FeeBill = {
     orderNumber: 'YBFYD20260305001',
     payTime: '2026-03-05',
     bankId_dictText: '现金',
-    ...{ allPrice: 1235.5, payPrice: 1235.5, rebatePrice: 0 },
+    allPrice: 1235.5,
+    payPrice: 1235.5,
+    rebatePrice: 0,
   },
   lines: [
     { costName: '房租', price: 1200 },
@@ -124,13 +135,14 @@ export const invoice: printed.InvoiceBill = {
   head: {
     ...handled,
     ...partner,
-    ...{
-      invoiceTime: '2026-03-05',
-      invoiceNumber: '04417',
-      invoiceType_dictText: '普通发票',
-      invoiceWay_dictText: '按单据',
-    },
-    ...{ invoicePrice: 680, price: 680, taxAmount: 0, priceTaxTotal: 680 },
+    invoiceTime: '2026-03-05',
+    invoiceNumber: '04417',
+    invoiceType_dictText: '普通发票',
+    invoiceWay_dictText: '按单据',
+    invoicePrice: 680,
+    price: 680,
+    taxAmount: 0,
+    priceTaxTotal: 680,
   },
   lines: [{ orderNumber: 'XSCKD20260305001', invoicedAmount: 0, invoicableAmount: 680, nowInvoiceAmount: 680 }],
 }

@@ -45,8 +45,12 @@ const materials: List = {
   serials: 'choose',
   limited: '数量已超出可用库存数量，已重置为最大可用库存数量',
   picker: ({ hmxStorehouseId: sid, kept }) => ({
-    ...{ dr: kept?.orderRebate, from: 'out', hmxOutStorehouseId: sid },
-    ...{ bid: 'production', sid, accessType: 'out' },
+    dr: kept?.orderRebate,
+    from: 'out',
+    hmxOutStorehouseId: sid,
+    bid: 'production',
+    sid,
+    accessType: 'out',
   }),
 }
 

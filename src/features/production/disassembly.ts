@@ -96,12 +96,18 @@ const afterFirst = ({ lines }: GoodsBill) => ['in', 'out'].flatMap((side) => lin
 function write(bill: GoodsBill, consent: Consent, stored: () => GoodsBill): Wire {
   const lines = afterFirst(bill)
   return {
-    ...{ discountRate: 100, allPrice: 0, invoiceType: '0', buyOrderStatus: '0' },
+    discountRate: 100,
+    allPrice: 0,
+    invoiceType: '0',
+    buyOrderStatus: '0',
     ...bill.kept,
     ...writeHead(bill, names),
     ...accepted(consent),
-    ...{ hmxCStorehouseId: bill.hmxOutStorehouseId, hmxRStorehouseId: bill.hmxStorehouseId },
-    ...{ InAllPrice: sumOfLines(lines, 'in'), OutAllPrice: sumOfLines(lines, 'out'), summary: summaryOf(lines) },
+    hmxCStorehouseId: bill.hmxOutStorehouseId,
+    hmxRStorehouseId: bill.hmxStorehouseId,
+    InAllPrice: sumOfLines(lines, 'in'),
+    OutAllPrice: sumOfLines(lines, 'out'),
+    summary: summaryOf(lines),
     extendFields: bill.extendFields,
     [listField]: lines.map((line) => writeLine(line, bill)),
     ...(bill.id && lineChanges(lines, stored().lines, (line) => writeLine(line, bill))),

@@ -102,8 +102,14 @@ export const namedCells = (goodsId: string, colors: ColorEntry[]): ColorSizeRow[
     sizeList
       .filter(({ number }) => number > 0)
       .map(({ id = '', sizeId, sizeName, number, useNumber = 0 }) => ({
-        ...{ id, goodsId, colorId, colorName },
-        ...{ sizeId, sizeName, number, useNumber },
+        id,
+        goodsId,
+        colorId,
+        colorName,
+        sizeId,
+        sizeName,
+        number,
+        useNumber,
       })),
   )
 
@@ -143,7 +149,13 @@ export function materialOf(line: GoodsLine): Ingredient {
 export const writeIngredient = (ingredient: Ingredient): Wire => {
   const { goodsId, goodsNumber, goodsSpec, goodsUnit, barCode, price, specialFunctionType, cells } = ingredient
   return {
-    ...{ goodsId, goodsNumber, goodsSpec, goodsUnit, barCode, price, specialFunctionType },
+    goodsId,
+    goodsNumber,
+    goodsSpec,
+    goodsUnit,
+    barCode,
+    price,
+    specialFunctionType,
     specialColorSize: hasColorSize(ingredient),
     attributeOrderInfoRequest: cells,
   }
@@ -153,20 +165,31 @@ function writeMaterial(material: Ingredient, productionTemplateId: string, store
   const { goodsName, barCode, goodsSpec, goodsUnit, count, price, remark, useNumber = 0, kept } = material
   const [unitId, amount] = [kept.goodsUnitId || unitOf(material)?.id, amountOf(material)]
   return {
-    ...{ hmxStorehouseId: storehouseId, baseUnit: unitId ?? '', hmxAccountBookId: getAccountBookId() },
+    hmxStorehouseId: storehouseId,
+    baseUnit: unitId ?? '',
+    hmxAccountBookId: getAccountBookId(),
     ...kept,
     ...writeIngredient(material),
-    ...{ id: productionTemplateId ? kept.id : undefined, productionTemplateId },
-    ...{ goodsName, goodsCode: barCode, norms: goodsSpec, materialRemark: remark, useNumber, isGive: false },
-    ...{
-      goodsUnitId: unitId,
-      unit_id: unitId,
-      goodsUnitName: goodsUnit,
-      unit: goodsUnit,
-      unitScale: scaleOf(material),
-    },
-    ...{ count, number: count, numberShow: count },
-    ...{ salePrice: price, salePriceShow: price, allPrice: amount, allPriceShow: amount },
+    id: productionTemplateId ? kept.id : undefined,
+    productionTemplateId,
+    goodsName,
+    goodsCode: barCode,
+    norms: goodsSpec,
+    materialRemark: remark,
+    useNumber,
+    isGive: false,
+    goodsUnitId: unitId,
+    unit_id: unitId,
+    goodsUnitName: goodsUnit,
+    unit: goodsUnit,
+    unitScale: scaleOf(material),
+    count,
+    number: count,
+    numberShow: count,
+    salePrice: price,
+    salePriceShow: price,
+    allPrice: amount,
+    allPriceShow: amount,
   }
 }
 
@@ -178,8 +201,12 @@ export function writeTemplate(template: Template, storehouseId: string): Wire {
     ...main.kept,
     ...writeIngredient(main),
     ...head,
-    ...{ goodsName: main.goodsName, goodsNatureId: main.goodsNatureId, specs: main.goodsSpec },
-    ...{ goodsUnitName: main.goodsUnit, price, goodsPrice: price },
+    goodsName: main.goodsName,
+    goodsNatureId: main.goodsNatureId,
+    specs: main.goodsSpec,
+    goodsUnitName: main.goodsUnit,
+    price,
+    goodsPrice: price,
     hmxProductionMaterialList: materials.map((material) => writeMaterial(material, template.id, storehouseId)),
   }
 }

@@ -12,7 +12,12 @@ const units = [
 ]
 const cells = [1, 1].map((number, index) => ({ colorId: 'c', sizeId: String(index), number }))
 const template = {
-  ...{ id: 'T', goodsId: 'X', goodsId_dictText: '桌子', goodsUnit: '个', price: 30, goodsManyNorms: units },
+  id: 'T',
+  goodsId: 'X',
+  goodsId_dictText: '桌子',
+  goodsUnit: '个',
+  price: 30,
+  goodsManyNorms: units,
   hmxProductionMaterialList: [
     { id: 'T1', goodsId: 'A', goodsUnit: '箱', count: 0.5, price: 24, manyNormsList: units },
     { id: 'T2', goodsId: 'B', count: 2, price: 4.5, specialFunctionType: '1', attributeOrderInfoRequest: cells },
@@ -99,7 +104,10 @@ test('an edited template comes to its materials, and its copy claims none of its
   const edited = readTemplate(template)
   edited.materials[1].count = 3
   expect(writeTemplate(edited, 'W')).toMatchObject({
-    ...{ id: 'T', price: '25.50', goodsPrice: '25.50', goodsName: '桌子' },
+    id: 'T',
+    price: '25.50',
+    goodsPrice: '25.50',
+    goodsName: '桌子',
     hmxProductionMaterialList: [
       { id: 'T1', productionTemplateId: 'T', unit_id: 'u12', unitScale: 12, hmxStorehouseId: 'W' },
       { id: 'T2', count: 3, number: 3, price: 4.5, allPrice: 13.5, specialColorSize: true },

@@ -18,13 +18,20 @@ function lineFrom(ingredient: Ingredient, runs: number, side: Side, hmxStorehous
   const { goodsId, goodsName, goodsNumber, goodsNatureId, specialFunctionType, price, remark, useNumber } = ingredient
   const unitScale = scaleOf(ingredient)
   const given = {
-    ...{ goodsId, goodsName, goodsNumber, goodsNatureId, specialFunctionType, remark, hmxStorehouseId, useNumber },
-    ...{ goodsCode: ingredient.barCode, norms: ingredient.goodsSpec, salePrice: price },
-    ...{
-      unit: unitOf(ingredient)?.unit ?? (ingredient.goodsUnit || '个'),
-      unitScale,
-      goodsManyNorms: ingredient.units,
-    },
+    goodsId,
+    goodsName,
+    goodsNumber,
+    goodsNatureId,
+    specialFunctionType,
+    remark,
+    hmxStorehouseId,
+    useNumber,
+    goodsCode: ingredient.barCode,
+    norms: ingredient.goodsSpec,
+    salePrice: price,
+    unit: unitOf(ingredient)?.unit ?? (ingredient.goodsUnit || '个'),
+    unitScale,
+    goodsManyNorms: ingredient.units,
     costPrice: price / unitScale,
   }
   const line = { ...readLine(given, side), kept: undefined }
@@ -72,8 +79,18 @@ function shareOf(given: BillLine, runs: number): Ingredient {
   const { goodsId, goodsName, goodsNumber, goodsNatureId, specialFunctionType, costPrice = 0, unitScale } = line
   const count = inBasicUnits(given) / unitScale / runs
   return {
-    ...{ goodsId, goodsName, goodsNumber, goodsNatureId, specialFunctionType, count, remark: '', kept: {} },
-    ...{ barCode: line.goodsCode, goodsSpec: line.norms, goodsUnit: line.unit, units: [] },
+    goodsId,
+    goodsName,
+    goodsNumber,
+    goodsNatureId,
+    specialFunctionType,
+    count,
+    remark: '',
+    kept: {},
+    barCode: line.goodsCode,
+    goodsSpec: line.norms,
+    goodsUnit: line.unit,
+    units: [],
     // What is put together for the first time has no cost yet.
     price: priceInUnit(costPrice, 1, unitScale) || line.salePrice,
     cells: cellsInProportion(line.attributeOrderInfoRequest, count, 6),

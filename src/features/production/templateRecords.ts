@@ -83,8 +83,11 @@ export const templates: ListedKind = {
       { key: 'templateCategoryId', label: '模板类别', picker: categoryPicker('templatelist') },
     ],
     request: ({ status = '', queryParam, templateCategoryId = '', templateCategoryId_dictText = '' }) => ({
-      ...{ type: 2, status, name: queryParam },
-      ...{ templateCategoryId, categoryName: templateCategoryId_dictText },
+      type: 2,
+      status,
+      name: queryParam,
+      templateCategoryId,
+      categoryName: templateCategoryId_dictText,
     }),
     batch: {
       remove: (ids) => deleteAction(`${path}/deleteBatch`, { ids: ids.join() }),

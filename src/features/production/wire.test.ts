@@ -46,8 +46,15 @@ test('a plan keeps its deposit below 0, and the ids of its money', () => {
   const { read, write, requests } = asTradeBill(plan)
   const bill = read({
     productionPlanOrderPage: {
-      ...{ id: '7', orderState: 0, performState: 0, isSupplement: '0', orderTime: '2026-03-02', hmxCompanyId: 'C' },
-      ...{ hmxStorehouseId: 'W', orderDiscountPrice: 400, depositPrice: 500 },
+      id: '7',
+      orderState: 0,
+      performState: 0,
+      isSupplement: '0',
+      orderTime: '2026-03-02',
+      hmxCompanyId: 'C',
+      hmxStorehouseId: 'W',
+      orderDiscountPrice: 400,
+      depositPrice: 500,
       hmxProductionPlanInfoList: [{ ...priced, ...inColors, id: '70', finishedCount: 0, unfinishCount: 2 }],
     },
     collectionPayPage: { id: 'M', hmxCollectionPayInfoList: [{ id: 'M1', bankId: 'K', price: -500 }] },
@@ -55,8 +62,15 @@ test('a plan keeps its deposit below 0, and the ids of its money', () => {
   bill.hmxCompanyId = 'D'
   expect(write(bill, {}, () => bill)).toMatchObject({
     productionPlanPage: {
-      ...{ id: '7', type: 1, isSupplement: '0', compulsoryCredit: '0', closingStatus: '1', summary: '[螺丝,2.00箱]' },
-      ...{ orderAllPrice: 2400, purchaseOrderPrice: 2000, arrearsPrice: 1500 },
+      id: '7',
+      type: 1,
+      isSupplement: '0',
+      compulsoryCredit: '0',
+      closingStatus: '1',
+      summary: '[螺丝,2.00箱]',
+      orderAllPrice: 2400,
+      purchaseOrderPrice: 2000,
+      arrearsPrice: 1500,
       hmxProductionPlanInfoList: [
         {
           id: '70',
@@ -67,7 +81,12 @@ test('a plan keeps its deposit below 0, and the ids of its money', () => {
       ],
     },
     collectionPayPage: {
-      ...{ id: 'M', orderType: '37', isDeposit: 0, price: 0, balance: -500, documentsName: '生产计划单' },
+      id: 'M',
+      orderType: '37',
+      isDeposit: 0,
+      price: 0,
+      balance: -500,
+      documentsName: '生产计划单',
       hmxCollectionPayInfoList: [{ id: 'M1', companyId: 'D', payType: 1, price: -500 }],
     },
   })
@@ -76,15 +95,29 @@ test('a plan keeps its deposit below 0, and the ids of its money', () => {
 
 test('a picking sends its products before its materials, all in its warehouse', () => {
   const claimMaterialOrderPage = {
-    ...{ id: '8', orderStatus: '0', outTime: '2026-03-02', hmxOutStorehouseId: 'OUT', hmxOutDeptId: 'D', unknown: 'x' },
+    id: '8',
+    orderStatus: '0',
+    outTime: '2026-03-02',
+    hmxOutStorehouseId: 'OUT',
+    hmxOutDeptId: 'D',
+    unknown: 'x',
     hmxClaimMaterialOrderInfoList: [
       { ...boxes, id: '81', claimMaterialType: 2, unitScale: 12, price: 5 },
       { ...priced, ...inColors, id: '82', claimMaterialType: 1 },
     ],
   }
   expect(savedAgain(picking, { claimMaterialOrderPage })).toMatchObject({
-    ...{ id: '8', unknown: 'x', hmxOutDeptId: 'D', isReplacementOrder: '0', status: 0, hmxAccountBookId: 'B' },
-    ...{ negativeInventory: '1', compulsoryCredit: '0', InAllPrice: 2400, OutAllPrice: 15, summary: '[螺丝,3.00箱]' },
+    id: '8',
+    unknown: 'x',
+    hmxOutDeptId: 'D',
+    isReplacementOrder: '0',
+    status: 0,
+    hmxAccountBookId: 'B',
+    negativeInventory: '1',
+    compulsoryCredit: '0',
+    InAllPrice: 2400,
+    OutAllPrice: 15,
+    summary: '[螺丝,3.00箱]',
     hmxClaimMaterialOrderInfoList: [
       {
         id: '82',
@@ -111,7 +144,11 @@ test('a return and a receipt go back under their own names', () => {
   expect(
     savedAgain(materialReturn, { ...head, orderStatus: 0, returnedMaterialOrderInfoList: [priced] }),
   ).toMatchObject({
-    ...{ id: '9', orderType: '39', inStorehouseId: 'W', isReplacementOrder: '1', allPrice: 3600 },
+    id: '9',
+    orderType: '39',
+    inStorehouseId: 'W',
+    isReplacementOrder: '1',
+    allPrice: 3600,
     returnedMaterialOrderInfoList: [
       { goodsPrice: 1200, allPriceShow: 3600, isGift: '1', saleOrderType: '2', zsNumber: 36 },
     ],
@@ -119,7 +156,11 @@ test('a return and a receipt go back under their own names', () => {
   const productReceiveOrderPage = { ...head, isSupplement: '0', sysOrgCode: 'D', hmxProductReceiveInfoList: [priced] }
   expect(savedAgain(receipt, { productReceiveOrderPage })).toMatchObject({
     productReceivePage: {
-      ...{ id: '9', isSupplement: '0', sysOrgCode: 'D', orderAllPrice: 3600, negativeInventory: '1' },
+      id: '9',
+      isSupplement: '0',
+      sysOrgCode: 'D',
+      orderAllPrice: 3600,
+      negativeInventory: '1',
       hmxProductReceiveInfoList: [{ goodsPrice: 1200, unit_id: 'u12', status: '1', isGift: false }],
     },
     extendFields: [],
@@ -129,7 +170,11 @@ test('a return and a receipt go back under their own names', () => {
 test('a disassembly sends what comes after first, and tells what has changed', () => {
   const costed = { ...boxes, scale: '12', staticCostPrice: 100, costPrice: '1,200.00', salePrice: 1200 }
   const reply = {
-    ...{ id: '6', billOrderStatus: 0, commitTime: '2026-03-02', hmxCStorehouseId: 'C', hmxRStorehouseId: 'R' },
+    id: '6',
+    billOrderStatus: 0,
+    commitTime: '2026-03-02',
+    hmxCStorehouseId: 'C',
+    hmxRStorehouseId: 'R',
     hmxDisAssemblyOrderInfoList: [
       { ...costed, ...inColors, id: '61', commitGoodsType: '1' },
       { ...costed, id: '62', commitGoodsType: '2' },
@@ -140,7 +185,11 @@ test('a disassembly sends what comes after first, and tells what has changed', (
   bill.lines.pop()
   changeLine(bill.lines[1], { salePrice: 7 })
   expect(disassembly.write(bill, {}, () => disassembly.read(reply))).toMatchObject({
-    ...{ hmxCStorehouseId: 'C', hmxRStorehouseId: 'R', InAllPrice: 14, OutAllPrice: 2400, negativeInventory: '0' },
+    hmxCStorehouseId: 'C',
+    hmxRStorehouseId: 'R',
+    InAllPrice: 14,
+    OutAllPrice: 2400,
+    negativeInventory: '0',
     hmxDisAssemblyOrderInfoList: [
       { id: '62', commitGoodsType: '2', goodsPrice: 7, costPrice: 1200, staticCostPrice: 100, zsNumber: 24 },
       {
@@ -148,7 +197,9 @@ test('a disassembly sends what comes after first, and tells what has changed', (
         attributeOrderInfoRequest: [{ orderType: '36', mainId: '6', price: 1200, outStoreId: 'C', outNumber: 2 }],
       },
     ],
-    ...{ insertList: [], updateList: [{ id: '62' }], deleteList: [{ id: '63' }] },
+    insertList: [],
+    updateList: [{ id: '62' }],
+    deleteList: [{ id: '63' }],
   })
 })
 

@@ -85,8 +85,11 @@ export const pickingWire: WorkWire = {
   line({ side, salePrice, useNumber }, { compulsory }) {
     const claimMaterialType = side === 'out' ? material : product
     return {
-      ...{ claimMaterialType, saleOrderType: String(claimMaterialType), claimOrderType: 2 },
-      ...{ price: salePrice, compulsory: yesIsOne(compulsory) },
+      claimMaterialType,
+      saleOrderType: String(claimMaterialType),
+      claimOrderType: 2,
+      price: salePrice,
+      compulsory: yesIsOne(compulsory),
       ...(side === 'out' ? { availableStock: useNumber } : { costPrice: salePrice }),
     }
   },
@@ -97,7 +100,9 @@ export const pickingWire: WorkWire = {
     ),
     ...(hmxCompanyId && { hmxCompanyId, hmxCompanyName }),
     ...(planStorehouseId && { hmxStorehouseId: planStorehouseId }),
-    ...{ status: 0, InAllPrice: sumOfLines(lines, 'none'), OutAllPrice: sumOfLines(lines, 'out') },
+    status: 0,
+    InAllPrice: sumOfLines(lines, 'none'),
+    OutAllPrice: sumOfLines(lines, 'out'),
     summary: summaryOf(lines.filter(({ side }) => side === 'out')),
   }),
 }
@@ -116,7 +121,8 @@ export const returnWire: WorkWire = {
   readLine: comingIn,
   line: (line) => ({
     ...Object.fromEntries(shownAgain.map((name) => [`${name}Show`, line[name]])),
-    ...{ isGift: '1', saleOrderType: '2' },
+    isGift: '1',
+    saleOrderType: '2',
   }),
   head: ({ lines, hmxStorehouseId }) => ({
     orderType: returnType,
@@ -128,8 +134,12 @@ export const returnWire: WorkWire = {
 export const receiptWire: WorkWire = {
   requests: { read: 'getBuyOrderById', edit: 'PUT', browse: ['preOrNextOrder', { type: '2' }], postscript },
   names: {
-    ...{ status: 'orderState', date: 'putTime', backDated: 'isSupplement', creator: 'createUserName' },
-    ...{ storehouse: 'hmxStorehouseId', department: 'sysOrgCode' },
+    status: 'orderState',
+    date: 'putTime',
+    backDated: 'isSupplement',
+    creator: 'createUserName',
+    storehouse: 'hmxStorehouseId',
+    department: 'sysOrgCode',
   },
   lines: 'hmxProductReceiveInfoList',
   unwrap: (reply) => record(reply.productReceiveOrderPage),
@@ -151,8 +161,11 @@ export function readWork(wire: WorkWire, reply: Wire): WorkBill {
   return {
     ...readHead(head, names, reply.extendFields),
     execution: figure(head.status) === execution.terminated ? execution.terminated : execution.open,
-    ...{ hmxStorehouseId, hmxOutStorehouseId: '', planStorehouseId: '' },
-    ...{ hmxCompanyId: text(head.hmxCompanyId), hmxCompanyName: text(head.hmxCompanyId_dictText) },
+    hmxStorehouseId,
+    hmxOutStorehouseId: '',
+    planStorehouseId: '',
+    hmxCompanyId: text(head.hmxCompanyId),
+    hmxCompanyName: text(head.hmxCompanyId_dictText),
     department: text(head[names.department]),
     departmentName: text(head[`${names.department}_dictText`]),
     lines: records(head[wire.lines]).map((line) =>

@@ -38,8 +38,15 @@ function commandsOf(flags: WorkDefinition['flags']) {
 export const asBill = ({ kind, wire, checks, flags }: WorkDefinition): BillDefinition<WorkBill> => ({
   kind,
   blank: () => ({
-    ...{ hmxStorehouseId: '', hmxOutStorehouseId: '', planStorehouseId: '', lines: [] },
-    ...{ hmxCompanyId: '', hmxCompanyName: '', department: '', departmentName: '', execution: execution.open },
+    hmxStorehouseId: '',
+    hmxOutStorehouseId: '',
+    planStorehouseId: '',
+    lines: [],
+    hmxCompanyId: '',
+    hmxCompanyName: '',
+    department: '',
+    departmentName: '',
+    execution: execution.open,
   }),
   copy: ({ lines }) => ({
     lines: lines.map((line) => freshLine(line, line.side !== 'none')),
@@ -71,8 +78,12 @@ export function useWork(definition: WorkDefinition) {
       billType: kind.name as ProductionBill['billType'],
       head: {
         ...printedHead(printed),
-        ...{ [date]: printed.date, [`${storehouse}_dictText`]: place, [`${department}_dictText`]: departmentName },
-        ...{ hmxStorehouseName: place, sysOrgName: departmentName, sysUserName: printed.sysUserName },
+        [date]: printed.date,
+        [`${storehouse}_dictText`]: place,
+        [`${department}_dictText`]: departmentName,
+        hmxStorehouseName: place,
+        sysOrgName: departmentName,
+        sysUserName: printed.sysUserName,
       },
       lines: printed.lines.map((line) => ({ ...printedLine(line, nameOf), side: line.side === 'out' ? 'out' : 'in' })),
     }

@@ -27,8 +27,11 @@ const sample = (way: '收' | '付', folder: string, types: string[]) => {
     storageKey: `${folder}LiePeiZhi`,
     columnPage: `/pages/${folder}/${folder}LiePeiZhi`,
     columns: names.map((name, index): LocalColumn => ({
-      ...{ id: String(11 + index), name, newName: '' },
-      ...{ isShow: true, isdisabled: amounts.includes(name) },
+      id: String(11 + index),
+      name,
+      newName: '',
+      isShow: true,
+      isdisabled: amounts.includes(name),
     })),
     lines: () => [line('2021-08-15', 'XSCKD-20210815-0001'), line('2021-08-16', 'XSCKD-20210815-0222')],
     /** What becomes of the amount of an account when its field is left. */

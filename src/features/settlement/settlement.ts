@@ -39,7 +39,10 @@ function papers({ kind, party }: SettlementDefinition, bill: SettlementBill): Bi
     head: {
       ...record(bill.kept?.head),
       ...printedHead(bill),
-      ...{ collectionTime: date, [party.nameField]: hmxCompanyName, discountPrice, serviceCharge },
+      collectionTime: date,
+      [party.nameField]: hmxCompanyName,
+      discountPrice,
+      serviceCharge,
       allPrice: moneyOf(bill),
     },
     accounts,
@@ -50,8 +53,14 @@ function papers({ kind, party }: SettlementDefinition, bill: SettlementBill): Bi
 export const asBill = (definition: SettlementDefinition): BillDefinition<SettlementBill> => ({
   kind: definition.kind,
   blank: () => ({
-    ...{ hmxCompanyId: '', hmxCompanyName: '', settlementTypeId: '', discountPrice: 0, serviceCharge: 0 },
-    ...{ accounts: [], lines: [], ...definition.start },
+    hmxCompanyId: '',
+    hmxCompanyName: '',
+    settlementTypeId: '',
+    discountPrice: 0,
+    serviceCharge: 0,
+    accounts: [],
+    lines: [],
+    ...definition.start,
   }),
   read: (reply) => readSettlement(definition, reply),
   write: (bill) => writeSettlement(definition, bill),

@@ -24,12 +24,10 @@ function entered(
 ) {
   const open = readOpenBill(definition, { settlementOrderNumber: 'CGRKD1' })
   const bill: SettlementBill = {
-    ...{
-      ...asBill(definition).blank(),
-      ...newBill(),
-      hmxCompanyId: 'c',
-      settlementTypeId: settlementTypes[definition.kind.type].usual,
-    },
+    ...asBill(definition).blank(),
+    ...newBill(),
+    hmxCompanyId: 'c',
+    settlementTypeId: settlementTypes[definition.kind.type].usual,
     accounts: [{ bankId: 'a', bankName: '现金', price }],
     lines: [...amounts.map((thisPrice) => ({ ...open, thisPrice, check: true })), open],
   }
@@ -53,9 +51,20 @@ test('a settlement of another server is read, changed and sent back with all tha
     planDate: null,
   }
   const head = {
-    ...{ id: 'h', orderNumber: 'FKJSD1', orderStatus: '0', isReplacementOrder: '0', collectionTime: '2021-06-09' },
-    ...{ hmxCompanyId: 'c', hmxCompanyId_dictText: '甲', settlementTypeId: '4', discountPrice: 20, sysUserId: 's' },
-    ...{ createOrderDate: '2021-06-10', createBy: 'admin', rebatePrice: 0, price: -300 },
+    id: 'h',
+    orderNumber: 'FKJSD1',
+    orderStatus: '0',
+    isReplacementOrder: '0',
+    collectionTime: '2021-06-09',
+    hmxCompanyId: 'c',
+    hmxCompanyId_dictText: '甲',
+    settlementTypeId: '4',
+    discountPrice: 20,
+    sysUserId: 's',
+    createOrderDate: '2021-06-10',
+    createBy: 'admin',
+    rebatePrice: 0,
+    price: -300,
   }
   const bill = readSettlement(payment, {
     hmxSettlementOrderPage: { ...head, remark: null, hmxSettlementOrderInfoList: [line] },
@@ -68,15 +77,33 @@ test('a settlement of another server is read, changed and sent back with all tha
   const ofBook = { hmxAccountBookId: 'B', isBegin: 1, payType: 2, companyId: 'c' }
   const body = sent(payment, bill)
   expect(body.collectionPayPage).toEqual({
-    ...{ id: 'm', ...ofBook, isDeposit: 0, orderType: '15', companyType: '2', settlementStatus: '0' },
-    ...{ settlementType: '4', status: 2, price: 420, receivablePrice: 420, balance: 0 },
+    id: 'm',
+    ...ofBook,
+    isDeposit: 0,
+    orderType: '15',
+    companyType: '2',
+    settlementStatus: '0',
+    settlementType: '4',
+    status: 2,
+    price: 420,
+    receivablePrice: 420,
+    balance: 0,
     hmxCollectionPayInfoList: [
       { id: 'r', bankId: 'a', bankName: '现金', price: 400, remark: '', open: false, ...ofBook, companyType: 2 },
     ],
   })
   expect(body.hmxSettlementOrderPage).toMatchObject({
-    ...{ ...head, isSupplement: true, hmxCompanyName: '甲', hmxAccountBookId: 'B', summary: '[现金,400.00]' },
-    ...{ orderType: 15, companyType: 2, balance: 0, allPrice: 400, price: -400, thisPrice: '420.00' },
+    ...head,
+    isSupplement: true,
+    hmxCompanyName: '甲',
+    hmxAccountBookId: 'B',
+    summary: '[现金,400.00]',
+    orderType: 15,
+    companyType: 2,
+    balance: 0,
+    allPrice: 400,
+    price: -400,
+    thisPrice: '420.00',
     hmxSettlementOrderInfoList: [{ ...line, thisPrice: 420, check: true, type: '采购应付款' }],
   })
   expect(body.extendFields).toEqual([])
@@ -110,8 +137,11 @@ test.for([
   },
   { of: freight, more: charged, money: settled(103), head: { hmxSettlementOrderInfoList: [{ type: '运费应付款' }] } },
   {
-    ...{ of: freight, more: { settlementTypeId: '10' }, money: prepaid },
-    ...{ head: { type: 9, fklxStatus: '10', price: 100 }, lacks: 'hmxSettlementOrderInfoList' },
+    of: freight,
+    more: { settlementTypeId: '10' },
+    money: prepaid,
+    head: { type: 9, fklxStatus: '10', price: 100 },
+    lacks: 'hmxSettlementOrderInfoList',
   },
 ])('the amounts of $of.kind.name with $more', ({ of, more, money, head, lacks = 'check' }) => {
   const body = sent(of, entered(of, 100, [Math.abs(money.price)], more))

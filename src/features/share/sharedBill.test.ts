@@ -21,10 +21,22 @@ test.each<[number | string, string]>([
 test('a delivery is sent with its own fields, its parties and its figures written out', () => {
   const gift = { ...sale, lines: [sale.lines[0], { ...sale.lines[1], isGive: true }] }
   expect(shared(gift)).toMatchObject({
-    ...{ id: '1', hmxCompanyId: '7', documentType: 'xsckd', billDate: '2026-03-04', createName: '林晓青' },
-    ...{ companyName: '青禾销售出库单', companyPhone: '0571', companyAddress: '文三路', clientAvatar: '' },
-    ...{ clientText: '客户：城北', clientPhone: '客户电话：010', clientAddress: '客户地址：浙江省1号' },
-    ...{ allPrice: '687.25', allPriceChinese: '陆佰捌拾柒元贰角伍分', allPrice1: '0.00', diffPriceChinese: '' },
+    id: '1',
+    hmxCompanyId: '7',
+    documentType: 'xsckd',
+    billDate: '2026-03-04',
+    createName: '林晓青',
+    companyName: '青禾销售出库单',
+    companyPhone: '0571',
+    companyAddress: '文三路',
+    clientAvatar: '',
+    clientText: '客户：城北',
+    clientPhone: '客户电话：010',
+    clientAddress: '客户地址：浙江省1号',
+    allPrice: '687.25',
+    allPriceChinese: '陆佰捌拾柒元贰角伍分',
+    allPrice1: '0.00',
+    diffPriceChinese: '',
     goodsList: [
       { bianhao: 1, goodsName: '冲击钻', number: '2.00', taxUnitPrice: '299.00', allPrice: '598.00' },
       { bianhao: 2, allPrice: '[赠品]' },

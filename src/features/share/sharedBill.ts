@@ -79,9 +79,15 @@ export function sharedBill(data: PrintData, business: Business, partner: Partner
   const [allPrice, allPrice1, diffPrice] = totals.map((total) => formatPrice(total))
   const [allPriceChinese, allPriceChinese1, diffPriceChinese] = totals.map((total) => wording.capitals(total))
   return {
-    ...{ ...head, id: data.billId },
+    ...head,
+    id: data.billId,
     ...parties(kind, business, partner),
-    ...{ allPrice, allPrice1, diffPrice, allPriceChinese, allPriceChinese1, diffPriceChinese },
+    allPrice,
+    allPrice1,
+    diffPrice,
+    allPriceChinese,
+    allPriceChinese1,
+    diffPriceChinese,
     documentType: kind.abbr,
     goodsList: sharedLines(first, wording.gift),
     goodsList1: sharedLines(second, wording.gift),

@@ -48,15 +48,21 @@ function readAdjustedLine(given: Wire): BillLine {
 }
 
 const adjusted = (line: BillLine) => ({
-  ...{ surplusNumber: line.number, updateNumber: line.number },
-  ...{ oldPrice: unitCost(line), newPrice: line.salePrice, trimPrice: line.allPrice },
+  surplusNumber: line.number,
+  updateNumber: line.number,
+  oldPrice: unitCost(line),
+  newPrice: line.salePrice,
+  trimPrice: line.allPrice,
 })
 
 /** The figures that the lines of other stock bills have go along, and say nothing. */
 export const writeUnmoved = (line: BillLine, bill: GoodsBill): Wire => ({
   ...writeCostedLine(line, marksOf(kind.type, bill, 'in')),
   ...Object.fromEntries(Object.entries(adjusted(line)).map(([field, value]) => [field, fixed(value, 2)])),
-  ...{ newPrice: line.salePrice, costPrice: 0, price: 0, number: 0 },
+  newPrice: line.salePrice,
+  costPrice: 0,
+  price: 0,
+  number: 0,
 })
 
 const commands = commandsByAction()
@@ -66,10 +72,14 @@ export const costAdjustment: StockDefinition<GoodsBill> = {
   blank: noGoods,
   list: {
     ...goodsAtCost(kind, 'none', '调整仓库'),
-    ...{ serials: undefined, uncounted: true },
+    serials: undefined,
+    uncounted: true,
     picker: ({ hmxStorehouseId }) => ({
-      ...{ bid: kind.abbr, hmxOutStorehouseId: hmxStorehouseId, accessType: 'out' },
-      ...{ sertialType: 'noserial', goodsNatureId: nature.goods },
+      bid: kind.abbr,
+      hmxOutStorehouseId: hmxStorehouseId,
+      accessType: 'out',
+      sertialType: 'noserial',
+      goodsNatureId: nature.goods,
     }),
     complete: (lines, goods) => lines.flatMap((line, index) => wholeStock(line, goods[index])),
   },
@@ -85,7 +95,10 @@ export const costAdjustment: StockDefinition<GoodsBill> = {
   write(bill, _consent, stored, nameOf) {
     const write = (line: BillLine) => writeUnmoved(line, bill)
     return {
-      ...{ ...writeStockHead(bill), ...writeStorehouse(bill, nameOf), ...writeTotal(bill), billOrderType },
+      ...writeStockHead(bill),
+      ...writeStorehouse(bill, nameOf),
+      ...writeTotal(bill),
+      billOrderType,
       ...(bill.id ? lineChanges(bill.lines, stored().lines, write) : { hmxAdjustOrderInfoList: bill.lines.map(write) }),
     }
   },

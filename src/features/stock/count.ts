@@ -57,12 +57,18 @@ const names = { ...stockNames, date: 'checkTime', number: 'serialNumber' }
 
 /** Dialogs tell that a step has gone through. */
 export const preAudit: Command<Count> = {
-  ...{ code: preAudited, name: '预审核', right: 'YuShen', done: '' },
+  code: preAudited,
+  name: '预审核',
+  right: 'YuShen',
+  done: '',
   request: () => ['preAudit', { billOrderStatus: billStatus.saved }],
 }
 
 const afterPreAudit = (code: number, name: string, right: Command['right'], action: string): Command<Count> => ({
-  ...{ code, name, right, done: '' },
+  code,
+  name,
+  right,
+  done: '',
   request: (consent) => [action, { billOrderStatus: preAudited, ...consentFlags(consent, ['negativeInventory']) }],
 })
 
@@ -84,7 +90,10 @@ function read(reply: Wire): Count {
   const plusOrMinusList = records<Count['plusOrMinusList'][number]>(reply.plusOrMinusList)
   const isSettled = plusOrMinusList.length > 0 || lines.every(({ plusOrMinusNumber }) => plusOrMinusNumber === 0)
   return {
-    ...{ ...head, lines, plusOrMinusList, date: text(reply.checkTime) },
+    ...head,
+    lines,
+    plusOrMinusList,
+    date: text(reply.checkTime),
     status: head.status === preAudited && isSettled ? generated : head.status,
     kept: { ...head.kept, profitStatus: reply.profitStatus },
   }
@@ -96,7 +105,8 @@ export const count: StockDefinition<Count> = {
   kind,
   blank: () => ({ ...noGoods(), date: getTime(), plusOrMinusList: [] }),
   copy: ({ date, lines }) => ({
-    ...{ date, plusOrMinusList: [] },
+    date,
+    plusOrMinusList: [],
     lines: lines.map((line) => freshLine(line, true, uncompared)),
   }),
   list: { ...goodsAtCost(kind, 'in', '盘点仓库'), quantities: quantitiesFrom(0), countsNone: true, longRemarks: true },
@@ -112,13 +122,18 @@ export const count: StockDefinition<Count> = {
   write(bill, consent, stored, nameOf) {
     const compared = compareWithBooks(bill.lines)
     const write = (line: CountedLine) => ({
-      ...{ ...writeCostedLine(line, marksOf(kind.type, bill, 'out')), ...writeSerials(line), ...compared(line) },
+      ...writeCostedLine(line, marksOf(kind.type, bill, 'out')),
+      ...writeSerials(line),
+      ...compared(line),
       ...(hasSerialNumbers(line) && { serialNumberJson: JSON.stringify(line.serialNumberList) }),
     })
     const loaded = bill.id ? stored().lines : []
     return {
-      ...{ ...writeStockHead(bill, names), ...writeStorehouse(bill, nameOf), plusOrMinusList: bill.plusOrMinusList },
-      ...{ profitStatus: text(bill.kept?.profitStatus), orderInfoList: loaded.map(({ kept }) => kept) },
+      ...writeStockHead(bill, names),
+      ...writeStorehouse(bill, nameOf),
+      plusOrMinusList: bill.plusOrMinusList,
+      profitStatus: text(bill.kept?.profitStatus),
+      orderInfoList: loaded.map(({ kept }) => kept),
       ...(bill.id && lineChanges(bill.lines, loaded, write)),
       negativeInventory: yesIsOne(consent.negativeInventory),
       hmxCheckOrderInfoList: bill.lines.map(write),

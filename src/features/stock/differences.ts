@@ -31,7 +31,9 @@ function difference(type: number, side: 'in' | 'out', storehouseTitle: string) {
   const kind = billKinds[type]
   const billOrderType = String(type)
   return {
-    ...{ kind, storehouseTitle, blank: noGoods },
+    kind,
+    storehouseTitle,
+    blank: noGoods,
     list: goodsAtCost(kind, side, storehouseTitle),
     requests: stockRequests('getById', 'queryPageList', { billOrderType }),
     checks: [chosen('hmxStorehouseId', storehouseTitle), hasQuantities, hasGoods, mayWrite],
@@ -42,8 +44,12 @@ function difference(type: number, side: 'in' | 'out', storehouseTitle: string) {
     write(bill, consent, stored, nameOf) {
       const write = (line: BillLine) => ({ ...writeCostedLine(line, marksOf(type, bill, side)), ...writeSerials(line) })
       return {
-        ...{ ...writeStockHead(bill), ...writeStorehouse(bill, nameOf), ...writeTotal(bill) },
-        ...{ billOrderType, callType: bill.callType, negativeInventory: yesIsOne(consent.negativeInventory) },
+        ...writeStockHead(bill),
+        ...writeStorehouse(bill, nameOf),
+        ...writeTotal(bill),
+        billOrderType,
+        callType: bill.callType,
+        negativeInventory: yesIsOne(consent.negativeInventory),
         ...(bill.id && lineChanges(bill.lines, stored().lines, write)),
         [listName]: bill.lines.map(write),
       }
@@ -62,7 +68,10 @@ const salesReturn: Source<GoodsBill> = {
     const asLost = (line: BillLine) =>
       freshLine(line, true, {
         ...atPrice(line.salePrice, line),
-        ...{ side: 'out', hmxStorehouseId, isGive: false, callDocumentId: line.id },
+        side: 'out',
+        hmxStorehouseId,
+        isGive: false,
+        callDocumentId: line.id,
         costPrice: line.salePrice / line.unitScale,
       })
     return { orderNumber, head: { hmxStorehouseId, sysUserId, sysUserName }, lines: lines.map(asLost) }

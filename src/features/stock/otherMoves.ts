@@ -69,7 +69,11 @@ function commandsOf() {
 
 function listOf(kind: BillKind, side: Way, partner: string, storehouseTitle: string) {
   return {
-    ...{ side, title: '单据明细', layout: kind.layouts[0], storehouse: 'hmxStorehouseId', once: true },
+    side,
+    title: '单据明细',
+    layout: kind.layouts[0],
+    storehouse: 'hmxStorehouseId',
+    once: true,
     onlyTracked: true,
     early: (bill, road) =>
       (road === 'picker' && !bill.hmxStorehouseId && `${storehouseTitle}不能为空，请选择！`) ||
@@ -85,10 +89,19 @@ function listOf(kind: BillKind, side: Way, partner: string, storehouseTitle: str
 
 function otherMove(kind: BillKind, way: Way, partner: string, called: OtherDefinition['called']) {
   return {
-    ...{ kind, partner, called, commands: commandsOf() },
+    kind,
+    partner,
+    called,
+    commands: commandsOf(),
     blank: () => ({
-      ...{ ...noGoods(), hmxCompanyId: '', hmxCompanyName: '', discountRate: 100 },
-      ...{ typeId: '', typeName: '', departmentId: '', departmentName: '' },
+      ...noGoods(),
+      hmxCompanyId: '',
+      hmxCompanyName: '',
+      discountRate: 100,
+      typeId: '',
+      typeName: '',
+      departmentId: '',
+      departmentName: '',
     }),
     requests: stockRequests('getBuyOrderById', 'preOrNextOrder', { type: kind.type }),
     read: (reply) => readOtherMove(way, reply),
@@ -98,15 +111,16 @@ function otherMove(kind: BillKind, way: Way, partner: string, called: OtherDefin
       const storehouseName = nameOf(bill.hmxStorehouseId)
       const total = sumOfLines(bill.lines)
       return {
-        ...{ billId: bill.id, billType: kind.name as '其他入库单' | '其他出库单' },
+        billId: bill.id,
+        billType: kind.name as '其他入库单' | '其他出库单',
         head: {
-          ...{
-            ...record(written),
-            ...commonHead(bill),
-            hmxCompanyId_dictText: bill.hmxCompanyName,
-          },
-          ...{ hmxStorehouseId_dictText: storehouseName, hmxOutStorehouseId_dictText: storehouseName },
-          ...{ allPrice: total, receivablePrice: total },
+          ...record(written),
+          ...commonHead(bill),
+          hmxCompanyId_dictText: bill.hmxCompanyName,
+          hmxStorehouseId_dictText: storehouseName,
+          hmxOutStorehouseId_dictText: storehouseName,
+          allPrice: total,
+          receivablePrice: total,
         },
         lines: bill.lines.map((line) => printedLine(line, nameOf)),
       }
@@ -131,7 +145,9 @@ function bringing(side: Way, read: (reply: Wire) => Called, numbered = false) {
       const { orderNumber, lines, hmxCompanyId, hmxCompanyName, hmxStorehouseId, sysUserId, sysUserName } = read(reply)
       const called = (line: BillLine) =>
         freshLine(line, !numbered, {
-          ...{ side, hmxStorehouseId, callDocumentId: line.id },
+          side,
+          hmxStorehouseId,
+          callDocumentId: line.id,
           ...(numbered && { serialNumberList: line.serialNumberList }),
         })
       const head = { hmxCompanyId, hmxCompanyName, hmxStorehouseId, sysUserId, sysUserName }
@@ -153,8 +169,10 @@ export const otherInbound: OtherDefinition = {
     tracked: 'purchase',
     quantities: quantitiesFrom(0.01),
     picker: (bill) => ({
-      ...{ hmxOutStorehouseId: bill.hmxStorehouseId, cid: bill.hmxCompanyId },
-      ...{ bid: 'purchase', sertialType: 'add' },
+      hmxOutStorehouseId: bill.hmxStorehouseId,
+      cid: bill.hmxCompanyId,
+      bid: 'purchase',
+      sertialType: 'add',
     }),
   },
   checks: [
@@ -168,7 +186,9 @@ export const otherInbound: OtherDefinition = {
   costChecked: { [commandCodes.unaudit]: 'in', [commandCodes.reverse]: 'in' },
   sources: [
     {
-      ...{ kind: outbound, text: '调其他出库单', picker: inDocuments('sales', 4, '其他出库') },
+      kind: outbound,
+      text: '调其他出库单',
+      picker: inDocuments('sales', 4, '其他出库'),
       ...bringing('in', (reply) => readOtherMove('out', reply)),
     },
   ],
@@ -183,8 +203,10 @@ export const otherOutbound: OtherDefinition = {
     quantities: quantitiesFrom(0),
     limited: '输入数量已超出库存数量，已重置为最大库存数量',
     picker: (bill) => ({
-      ...{ hmxOutStorehouseId: bill.hmxStorehouseId, cid: bill.hmxCompanyId },
-      ...{ bid: 'sales', accessType: 'out' },
+      hmxOutStorehouseId: bill.hmxStorehouseId,
+      cid: bill.hmxCompanyId,
+      bid: 'sales',
+      accessType: 'out',
     }),
   },
   sellingPrices: true,
@@ -205,7 +227,9 @@ export const otherOutbound: OtherDefinition = {
       ...bringing('out', (reply) => readTrade(receipt.type, reply)),
     },
     {
-      ...{ kind: inbound, text: '调其他入库单', picker: inDocuments('purchases', 4, '其他入库') },
+      kind: inbound,
+      text: '调其他入库单',
+      picker: inDocuments('purchases', 4, '其他入库'),
       ...bringing('out', (reply) => readOtherMove('in', reply), true),
     },
   ],

@@ -48,8 +48,13 @@ export type Way = keyof typeof ways
 
 const noMoney = { invoiceType: '0', bankName: '', bankId: '' }
 const noCarrier = {
-  ...{ expressStatus: '1', expressPayStatus: '2', expressPrice: 0, expressPayPrice: 0 },
-  ...{ hmxExpressId: '', expressNumber: '', hmxExpressDetailId: '' },
+  expressStatus: '1',
+  expressPayStatus: '2',
+  expressPrice: 0,
+  expressPayPrice: 0,
+  hmxExpressId: '',
+  expressNumber: '',
+  hmxExpressDetailId: '',
 }
 
 export function readOtherMove(way: Way, reply: Wire): OtherMove {
@@ -59,10 +64,14 @@ export function readOtherMove(way: Way, reply: Wire): OtherMove {
   const bill = readHead(head, names, reply.extendFields)
   return {
     ...bill,
-    ...{ hmxCompanyId: text(head.hmxCompanyId), hmxCompanyName: text(head.hmxCompanyId_dictText) },
-    ...{ hmxStorehouseId: text(head[names.storehouse]), hmxOutStorehouseId: '' },
-    ...{ typeId: text(head[reason]), typeName: text(head[`${reason}_dictText`]) },
-    ...{ departmentId: text(head[department]), departmentName: text(head[`${department}_dictText`]) },
+    hmxCompanyId: text(head.hmxCompanyId),
+    hmxCompanyName: text(head.hmxCompanyId_dictText),
+    hmxStorehouseId: text(head[names.storehouse]),
+    hmxOutStorehouseId: '',
+    typeId: text(head[reason]),
+    typeName: text(head[`${reason}_dictText`]),
+    departmentId: text(head[department]),
+    departmentName: text(head[`${department}_dictText`]),
     discountRate: figure(head[names.discountRate] ?? 100),
     lines: records(head[wire.lines]).map((line) => readTradeLine(like, line)),
     kept: keep(head, wire.lines),
@@ -76,22 +85,38 @@ export function writeOtherMove(way: Way, bill: OtherMove, consent: Consent): Wir
   const write = (line: OtherLine) => ({
     ...writeGoodsLine(line, { orderType: String(type), mainId: bill.id, side: way }),
     ...wire.line.write(line, { compulsory: consent.compulsory || line.compulsory }),
-    ...{ isGive: line.isGive, isGift: yesIsZero(line.isGive), unitId: line.unit_id },
+    isGive: line.isGive,
+    isGift: yesIsZero(line.isGive),
+    unitId: line.unit_id,
     baseUnit: line.kept?.baseUnit ?? getBasicUnitId(line.goodsManyNorms),
     // Here the tax is that of one unit.
     taxPrice: accSubMoreParam([line.taxUnitPrice, line.discountUnitPrice]),
   })
   const head = {
-    ...{ ...noMoney, ...noCarrier, [names.rebate]: 0, [names.paid]: 0, ...marks, ...bill.kept, ...kind },
+    ...noMoney,
+    ...noCarrier,
+    [names.rebate]: 0,
+    [names.paid]: 0,
+    ...marks,
+    ...bill.kept,
+    ...kind,
     ...writeHead(bill, names),
     ...Object.fromEntries(wire.flags.map((flag) => [flag, yesIsOne(consent[flag])])),
     ...(bill.callType && { callType: bill.callType }),
-    ...{ [names.status]: bill.status === billStatus.fresh ? unsaved : bill.status, status: 0 },
-    ...{ hmxCompanyId: bill.hmxCompanyId, [names.storehouse]: bill.hmxStorehouseId },
-    ...{ [reason]: bill.typeId, [`${reason}_dictText`]: bill.typeName },
-    ...{ [department]: bill.departmentId, [`${department}_dictText`]: bill.departmentName },
-    ...{ [names.discountRate]: String(bill.discountRate), allPrice: total, receivablePrice: total, owePrice: total },
-    ...{ summary: summaryOf(bill.lines), [wire.lines]: bill.lines.map(write) },
+    [names.status]: bill.status === billStatus.fresh ? unsaved : bill.status,
+    status: 0,
+    hmxCompanyId: bill.hmxCompanyId,
+    [names.storehouse]: bill.hmxStorehouseId,
+    [reason]: bill.typeId,
+    [`${reason}_dictText`]: bill.typeName,
+    [department]: bill.departmentId,
+    [`${department}_dictText`]: bill.departmentName,
+    [names.discountRate]: String(bill.discountRate),
+    allPrice: total,
+    receivablePrice: total,
+    owePrice: total,
+    summary: summaryOf(bill.lines),
+    [wire.lines]: bill.lines.map(write),
   }
   return { [wire.head]: head, extendFields: bill.extendFields }
 }

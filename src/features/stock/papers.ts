@@ -10,7 +10,8 @@ export function costedPapers(bill: GoodsBill, nameOf: StorehouseNames) {
     billId: bill.id,
     head: {
       ...printedHead(bill),
-      ...{ commitTime: bill.date, allPrice: sumOfLines(bill.lines) },
+      commitTime: bill.date,
+      allPrice: sumOfLines(bill.lines),
       hmxStorehouseId_dictText: nameOf(bill.hmxStorehouseId),
     },
     lines: bill.lines.map((line) => ({

@@ -76,10 +76,14 @@ export const serialAdjustment: StockDefinition<SerialAdjustment> = {
   }),
   list: {
     ...goodsAtCost(kind, 'none', '调整仓库'),
-    ...{ serials: undefined, inUnit: undefined, uncounted: true },
+    serials: undefined,
+    inUnit: undefined,
+    uncounted: true,
     picker: ({ hmxStorehouseId }) => ({
-      ...{ hmxOutStorehouseId: hmxStorehouseId, accessType: 'out' },
-      ...{ tiaozheng: true, onlySerialNumbers: 1 },
+      hmxOutStorehouseId: hmxStorehouseId,
+      accessType: 'out',
+      tiaozheng: true,
+      onlySerialNumbers: 1,
     }),
     complete: (lines, goods) => lines.flatMap((line, index) => onePiece(line, goods[index])),
   },
@@ -106,8 +110,11 @@ export const serialAdjustment: StockDefinition<SerialAdjustment> = {
     }
   },
   write: (bill, _consent, _stored, nameOf) => ({
-    ...{ ...writeStockHead(bill, names), ...writeStorehouse(bill, nameOf), summary: undefined },
-    ...{ billOrderType: '2', createUserId: getUserInfoId() },
+    ...writeStockHead(bill, names),
+    ...writeStorehouse(bill, nameOf),
+    summary: undefined,
+    billOrderType: '2',
+    createUserId: getUserInfoId(),
     ...(!bill.id && { createOrderDate: timeOf(bill) }),
     hmxSerialNumberAdjustOrderInfoList: bill.lines.map((line) => writeUnmoved(line, bill)),
   }),

@@ -45,7 +45,9 @@ export const stockRequests = (
   read: string,
   ...browse: [action: string, params?: Params]
 ): BillDefinition['requests'] => ({
-  ...{ read, browse, edit: 'PUT' },
+  read,
+  browse,
+  edit: 'PUT',
   postscript: ['updatePostScript', 'id'],
 })
 
@@ -66,11 +68,17 @@ export function goodsAtCost(
 ) {
   const leaving = side === 'out'
   return {
-    ...{ side, storehouse, title: '单据明细', layout: kind.layouts[0], once: true, inOneStorehouse: true },
+    side,
+    storehouse,
+    title: '单据明细',
+    layout: kind.layouts[0],
+    once: true,
+    inOneStorehouse: true,
     quantities: quantitiesFrom(0.01),
     serials: leaving ? 'choose' : 'enter',
     picker: (bill) => ({
-      ...{ goodsNatureId: nature.goods, hmxOutStorehouseId: bill[storehouse] },
+      goodsNatureId: nature.goods,
+      hmxOutStorehouseId: bill[storehouse],
       ...(leaving ? { accessType: 'out' } : { sertialType: 'add' }),
     }),
     early: (bill, road) =>

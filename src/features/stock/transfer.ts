@@ -84,8 +84,10 @@ export const transfer: StockDefinition<Transfer> = {
   read(reply) {
     const way = { commitType: text(reply.commitType ?? samePrice) }
     return {
-      ...{ ...readStockHead(reply), ...way },
-      ...{ hmxOutStorehouseId: text(reply.hmxCStorehouseId), hmxStorehouseId: text(reply.hmxRStorehouseId) },
+      ...readStockHead(reply),
+      ...way,
+      hmxOutStorehouseId: text(reply.hmxCStorehouseId),
+      hmxStorehouseId: text(reply.hmxRStorehouseId),
       lines: records(reply.allotOrderInfoList).map((line) => readTransferLine(line, way)),
     }
   },
@@ -98,8 +100,11 @@ export const transfer: StockDefinition<Transfer> = {
     })
     const updateList = bill.lines.filter(({ id }) => id).map(write)
     return {
-      ...{ ...writeStockHead(bill), ...writeTotal(bill), commitType: bill.commitType },
-      ...{ hmxCStorehouseId: bill.hmxOutStorehouseId, hmxRStorehouseId: bill.hmxStorehouseId },
+      ...writeStockHead(bill),
+      ...writeTotal(bill),
+      commitType: bill.commitType,
+      hmxCStorehouseId: bill.hmxOutStorehouseId,
+      hmxRStorehouseId: bill.hmxStorehouseId,
       ...(bill.id && { ...lineChanges(bill.lines, stored().lines, write), updateList }),
       negativeInventory: yesIsOne(consent.negativeInventory),
       hmxAllotOrderInfoList: bill.lines.map(write),
@@ -109,7 +114,9 @@ export const transfer: StockDefinition<Transfer> = {
   papers(bill, nameOf) {
     const { billId, head, lines } = costedPapers(bill, nameOf)
     return {
-      ...{ billId, lines, billType: layoutOf(bill) as '调拨单同价调拨' | '调拨单变价调拨' },
+      billId,
+      lines,
+      billType: layoutOf(bill) as '调拨单同价调拨' | '调拨单变价调拨',
       head: {
         ...head,
         commitTypeName: commitOptions[changesPrice(bill) ? 1 : 0].text,

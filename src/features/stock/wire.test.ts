@@ -22,12 +22,29 @@ const goodsManyNorms = [
   { id: 'u6', unit: '箱', scale: 6 },
 ]
 const line = (id: string, more: Wire = {}) => ({
-  ...{ id, goodsId: `g${id}`, goodsName: '工装', number: '2.00', unit: '箱', scale: 6, goodsManyNorms },
-  ...{ costPrice: '1,200.00', price: 2400, hmxStorehouseId: 'w', serialNumberList: null, createBy: 'admin', ...more },
+  id,
+  goodsId: `g${id}`,
+  goodsName: '工装',
+  number: '2.00',
+  unit: '箱',
+  scale: 6,
+  goodsManyNorms,
+  costPrice: '1,200.00',
+  price: 2400,
+  hmxStorehouseId: 'w',
+  serialNumberList: null,
+  createBy: 'admin',
+  ...more,
 })
 const head = {
-  ...{ id: 'h', orderNumber: 'N1', commitTime: '2026-05-01 09:30:00', billOrderStatus: '0', isReplacementOrder: '0' },
-  ...{ hmxStorehouseId: 'w', sysUserId: 's', remark: null },
+  id: 'h',
+  orderNumber: 'N1',
+  commitTime: '2026-05-01 09:30:00',
+  billOrderStatus: '0',
+  isReplacementOrder: '0',
+  hmxStorehouseId: 'w',
+  sysUserId: 's',
+  remark: null,
 }
 const cells = [{ id: 'g1', attributeList: [{ colorId: 'red', sizeList: [{ id: 'c', sizeId: 'L', number: 2 }] }] }]
 const nameOf = (id: string) => (id === 'w' ? '主仓' : '')
@@ -59,16 +76,14 @@ test.for([
   expect([body.insertList, body.updateList, body.deleteList].map(idsIn)).toEqual([[''], ['1'], ['3']])
   expect(idsIn(body.hmxHmxProfitLossOrderInfoList)).toEqual(wanted.whole)
   expect(body.updateList[0]).toMatchObject({
-    ...{
-      costPrice: 1200,
-      price: 2400,
-      number: 2,
-      zsNumber: 12,
-      unitId: 'u6',
-      scale: 6,
-      basicUnit: 'u1',
-      createBy: 'admin',
-    },
+    costPrice: 1200,
+    price: 2400,
+    number: 2,
+    zsNumber: 12,
+    unitId: 'u6',
+    scale: 6,
+    basicUnit: 'u1',
+    createBy: 'admin',
     attributeOrderInfoRequest: [{ id: 'c', orderType: billOrderType, mainId: 'h', price: 1200, ...wanted.cell }],
   })
 })
@@ -137,7 +152,11 @@ test('the copy of a count is a new one, whose serial numbers are still to be cou
   const reply = { ...head, serialNumber: 'PDD1', checkTime, billOrderStatus: 5, orderInfoList: [line('1'), numbered] }
   const copy = copyOf(count.read({ ...reply, plusOrMinusList: [{ id: 'x' }] }), count)
   expect(count.write(copy, {}, () => copy, nameOf)).toMatchObject({
-    ...{ id: '', serialNumber: '', checkTime, billOrderStatus: -1, plusOrMinusList: [] },
+    id: '',
+    serialNumber: '',
+    checkTime,
+    billOrderStatus: -1,
+    plusOrMinusList: [],
     hmxCheckOrderInfoList: [
       { id: '', number: 2 },
       { id: '', number: 0, serialNumberList: [] },
@@ -150,7 +169,10 @@ test('a serial adjustment is read from its wrapper, and sends all of its lines',
   const orderPage = { id: 'h', status: 0, adjustDate: head.commitTime, hmxSerialNumberAdjustOrderInfoList: [renamed] }
   const body = edited(serialAdjustment, { orderPage }, ({ lines }) => (lines[0].afterSerialNumberOne = 'C'))
   expect(body).toMatchObject({
-    ...{ adjustDate: head.commitTime, billOrderStatus: billStatus.saved, billOrderType: '2', isReplacementOrder: 1 },
+    adjustDate: head.commitTime,
+    billOrderStatus: billStatus.saved,
+    billOrderType: '2',
+    isReplacementOrder: 1,
     hmxSerialNumberAdjustOrderInfoList: [
       { id: '1', serialNumberId: 'n', beforeSerialNumberOne: 'A', afterSerialNumberOne: 'C' },
     ],
@@ -169,7 +191,10 @@ const taxed = {
 
 test.for([
   {
-    ...{ definition: otherInbound, page: 'buyOrderPage', list: 'hmxBuyOrderInfoList', price: 'goodsPrice' },
+    definition: otherInbound,
+    page: 'buyOrderPage',
+    list: 'hmxBuyOrderInfoList',
+    price: 'goodsPrice',
     own: {
       buyType: 25,
       buyOrderStatus: 0,
@@ -182,12 +207,10 @@ test.for([
     mark: { status: '1' },
   },
   {
-    ...{
-      definition: otherOutbound,
-      page: 'saleStorehouseOrderPage',
-      list: 'hmxSaleStorehouseOrderInfoList',
-      price: 'salePrice',
-    },
+    definition: otherOutbound,
+    page: 'saleStorehouseOrderPage',
+    list: 'hmxSaleStorehouseOrderInfoList',
+    price: 'salePrice',
     own: {
       orderType: 26,
       orderStatus: 0,
@@ -206,15 +229,13 @@ test.for([
     const body = edited(definition, reply, ({ lines }) => changeLine(lines[0], { number: 3 }))
     expect(Object.keys(body)).toEqual([page, 'extendFields'])
     expect(record(body[page])).toMatchObject({
-      ...{
-        ...given,
-        status: 0,
-        allPrice: 33,
-        receivablePrice: 33,
-        owePrice: 33,
-        expressStatus: '1',
-        negativeInventory: '0',
-      },
+      ...given,
+      status: 0,
+      allPrice: 33,
+      receivablePrice: 33,
+      owePrice: 33,
+      expressStatus: '1',
+      negativeInventory: '0',
       [list]: [{ [price]: 10, taxPrice: 1, allPrice: 33, isGift: '1', baseUnit: 'u1', ...mark }],
     })
   },

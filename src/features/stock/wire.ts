@@ -20,7 +20,8 @@ export function readStockHead(head: Wire, names = stockNames, extendFields = hea
   const bill = readHead(head, names, extendFields)
   return {
     ...bill,
-    ...{ hmxStorehouseId: text(head.hmxStorehouseId), hmxOutStorehouseId: '' },
+    hmxStorehouseId: text(head.hmxStorehouseId),
+    hmxOutStorehouseId: '',
     kept: { time: text(head[names.date]), head: keep(head, 'infoList', 'orderInfoList') },
   }
 }
@@ -52,6 +53,8 @@ export const writeStorehouse = ({ hmxStorehouseId, sysUserName }: GoodsBill, nam
 export const writeTotal = ({ lines }: GoodsBill) => ({ allPrice: fixed(sumOfLines(lines), 2) })
 
 export const marksOf = (type: number, bill: GoodsBill, side: CellMarks['side']) => ({
-  ...{ orderType: String(type), mainId: bill.id, side },
+  orderType: String(type),
+  mainId: bill.id,
+  side,
   storehouseId: bill.hmxOutStorehouseId || bill.hmxStorehouseId,
 })

@@ -133,7 +133,11 @@ export const carried =
       head: {
         expressStatus: yesIsZero(Boolean(bill.logistics)),
         expressPayStatus: logistics.expressPayStatus ? '1' : '2',
-        ...{ hmxExpressId, expressNumber, expressPrice, expressPayPrice, hmxExpressDetailId },
+        hmxExpressId,
+        expressNumber,
+        expressPrice,
+        expressPayPrice,
+        hmxExpressDetailId,
       },
       money: {
         isDeposit: carriage.isDeposit,

@@ -21,7 +21,10 @@ test.each<[number, Side[], string]>([
 ])('a bill of kind %d brings what its template names', (type, sides, amounts) => {
   const bill: TradeBill = {
     ...blankTradeBill(),
-    ...{ hmxStorehouseId: '1', hmxOutStorehouseId: sides[1] ? '2' : '', rebate: 3, paid: 20 },
+    hmxStorehouseId: '1',
+    hmxOutStorehouseId: sides[1] ? '2' : '',
+    rebate: 3,
+    paid: 20,
     accounts: ['现金', '工行'].map((bankName) => ({ bankId: bankName, bankName, price: 10 })),
     lines: sides.map((side, place) => line(side, place ? 30 : 50)),
   }

@@ -194,8 +194,11 @@ const productionPlan: TradeWire = {
     cells: 'in',
     read: (line) => [{ ...line, isGive: false }, 'none'],
     write: (line) => ({
-      ...{ isGive: '1', finishedCount: line.executed ?? 0, unfinishCount: openQuantity(line) },
-      ...{ orderedCount: line.kept?.orderedCount ?? 0, unorderCount: line.kept?.unorderCount ?? line.number },
+      isGive: '1',
+      finishedCount: line.executed ?? 0,
+      unfinishCount: openQuantity(line),
+      orderedCount: line.kept?.orderedCount ?? 0,
+      unorderCount: line.kept?.unorderCount ?? line.number,
     }),
   },
   marks: { type: 1, rebatePrice: 0 },

@@ -22,7 +22,11 @@ export interface DebtSide extends DebtSummary {
 }
 
 export const receivables: DebtSide = {
-  ...{ title: '应收款汇总', id: 43, page: 'AccountsReceivableSummary', action: 'countCollectionVo', word: '应收款' },
+  title: '应收款汇总',
+  id: 43,
+  page: 'AccountsReceivableSummary',
+  action: 'countCollectionVo',
+  word: '应收款',
   fields: {
     booked: 'totalReceivablePrice',
     settled: 'totalSettlementPrice',
@@ -32,12 +36,18 @@ export const receivables: DebtSide = {
 }
 
 export const payables: DebtSide = {
-  ...{ title: '应付款汇总', id: 45, page: 'AccountsPayableSummary', action: 'countPaymentVo', word: '应付款' },
+  title: '应付款汇总',
+  id: 45,
+  page: 'AccountsPayableSummary',
+  action: 'countPaymentVo',
+  word: '应付款',
   fields: { booked: 'totalPayPrice', settled: 'totalPaySettlementPrice', balance: 'payBalance', total: 'allPayPrice' },
 }
 
 export const bothSides: DebtSummary = {
-  ...{ title: '应收应付款汇总', id: 41, page: 'SummaryOfAccountsReceivableAndPayable' },
+  title: '应收应付款汇总',
+  id: 41,
+  page: 'SummaryOfAccountsReceivableAndPayable',
   action: 'countPayAndCollectionVo',
 }
 

@@ -67,7 +67,10 @@ const [handler, department] = [filters.handler('userId'), filters.department('de
 
 const waysOf = ({ party, category }: Direction): Way[] => [
   {
-    ...{ by: party, key: 'companyId', name: 'companyName', cell: filters.partnerCategory('companyTypeIds') },
+    by: party,
+    key: 'companyId',
+    name: 'companyName',
+    cell: filters.partnerCategory('companyTypeIds'),
     categories: { of: '往来单位', key: 'companyType', field: 'hmxCompanyTypeId' },
     about: `
       往来单位编号 companyNumber sortable
@@ -75,7 +78,10 @@ const waysOf = ({ party, category }: Direction): Way[] => [
     added: 'company',
   },
   {
-    ...{ by: '商品', key: 'goodsId', name: 'goodsName', cell: category },
+    by: '商品',
+    key: 'goodsId',
+    name: 'goodsName',
+    cell: category,
     categories: { of: '商品', key: 'goodsType', field: 'hmxGoodsTypeId' },
     about: `
       商品编号 goodsNumber sortable
@@ -85,7 +91,10 @@ const waysOf = ({ party, category }: Direction): Way[] => [
     added: 'goods',
   },
   {
-    ...{ by: '仓库', key: 'storehouseId', name: 'storehouseName', cell: store },
+    by: '仓库',
+    key: 'storehouseId',
+    name: 'storehouseName',
+    cell: store,
     about: `
       仓库编号 storehouseCode sortable
       仓库名称 storehouseName sortable`,
@@ -93,7 +102,10 @@ const waysOf = ({ party, category }: Direction): Way[] => [
   },
   { by: '部门', key: 'deptId', name: 'deptId_dictText', cell: department, about: '部门 deptId_dictText sortable' },
   {
-    ...{ by: '经手人', key: 'userId', name: 'personName', cell: handler },
+    by: '经手人',
+    key: 'userId',
+    name: 'personName',
+    cell: handler,
     about: `
       人员编号 personNo sortable
       经手人 personName sortable
@@ -107,8 +119,10 @@ function rowParams({ category, reason }: Direction, { key, name, categories }: W
   const same = ['beginTime', 'endTime', 'companyId', 'goodsId', 'storehouseId', 'deptId', 'userId', reason.key]
   const dataFrom = {
     ...Object.fromEntries(same.map((one) => [one, query[one]])),
-    ...{ companyType: query.companyTypeIds, goodsType: query[category.key] },
-    ...{ [name]: row[name], ...group },
+    companyType: query.companyTypeIds,
+    goodsType: query[category.key],
+    [name]: row[name],
+    ...group,
   }
   return { ...group, detail: row, dataFrom, item: undefined, type: undefined }
 }
