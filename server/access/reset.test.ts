@@ -1,3 +1,4 @@
+import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { mkdtempSync, readdirSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -15,7 +16,7 @@ let shop: ReturnType<typeof createBusiness>
 
 function buy() {
   const lines = [line(shop.addGoods('钉子'), 5, 2, { side: 'in' })]
-  shop.command(shop.save(2, bill(shop.addPartner('厂家'), lines), {}).id, 5, {})
+  shop.command(shop.save(billTypes.receipt, bill(shop.addPartner('厂家'), lines), {}).id, commandCodes.audit, {})
 }
 
 beforeEach(async () => {
@@ -83,7 +84,7 @@ test('a restore is refused once a new bill exists', async () => {
   changeBookState({ opened: true, enableDate: '2026-01-01' })
   const { id: hmxStorehouseId } = await shop.ask('GET /hmxStorehouse/hmxStorehouse/getAccountBookDefaultStorehouse')
   const lines = [line(shop.addGoods('钉子'), 5, 2, { side: 'in', hmxStorehouseId })]
-  shop.save(2, bill(shop.addPartner('厂家'), lines, { hmxStorehouseId }), {})
+  shop.save(billTypes.receipt, bill(shop.addPartner('厂家'), lines, { hmxStorehouseId }), {})
   await expect(shop.ask(`GET ${path}/checkIfCanSystemRestored`)).rejects.toThrow('已有新开单据')
   await expect(restore()).rejects.toThrow('已有新开单据')
 })

@@ -1,3 +1,4 @@
+import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { beforeEach, expect, test } from 'vitest'
 import { addMember, createBook, members, roles } from './books'
 import { enterBook, openDatabase } from '../core/database'
@@ -134,7 +135,10 @@ test('a stopped member has no book in use any more, for which his phone signs hi
 test('who has handled a bill or looks after a partner cannot be deleted, so that they keep his name', async () => {
   const { ask, hire, save, addPartner, addGoods } = createBusiness()
   const [buyer, idle, seller] = [hire().user.id, hire().user.id, hire().user.id]
-  save(2, bill(addPartner('厂家'), [line(addGoods('钉子'), 5, 2, { side: 'in' })], { sysUserId: buyer }))
+  save(
+    billTypes.receipt,
+    bill(addPartner('厂家'), [line(addGoods('钉子'), 5, 2, { side: 'in' })], { sysUserId: buyer }),
+  )
   addPartner('客户', { sysUserId: seller })
   await expect(ask(removeStaff, { id: seller })).rejects.toThrow('已在往来单位中使用')
   await expect(ask(removeStaff, { id: buyer })).rejects.toThrow('已在单据中使用')
@@ -147,10 +151,10 @@ test('who deletes his account leaves his name on his bills, which can still be a
   const { user, ask: asBuyer } = hire()
   const { phone } = users.change(user.id, { password })
   const sent = bill(addPartner('厂家'), [line(addGoods('钉子'), 5, 2, { side: 'in' })], { sysUserId: user.id })
-  const { id } = save(2, sent)
+  const { id } = save(billTypes.receipt, sent)
   await asBuyer('POST /accountbookinfo/hmxAccountBook/exitAccountBook', { isAllowLogin: 0 })
   expect(users.get(user.id)).toBeUndefined()
-  command(id, 5)
+  command(id, commandCodes.audit)
   const { buyOrderPage } = await ask('GET /hmxBuyOrder/hmxBuyOrder/getBuyOrderById', { id })
   expect(buyOrderPage.sysUserId_dictText).toBe('员工')
   expect(members.first({ userId: user.id })).toMatchObject({ phone: '', isResign: 1 })
@@ -163,7 +167,7 @@ test('a department that a bill names stays', async () => {
   const { ask, save, addGoods } = createBusiness()
   const [named, idle] = ['车间', '门店'].map((deptName) => departments.add({ parentId: '0', deptName }).id)
   const finishedGoods = { ...bill('', [line(addGoods('钉子'), 5, 2, { side: 'in' })]), department: named }
-  save(40, finishedGoods)
+  save(billTypes.finishedGoods, finishedGoods)
   const remove = (id: string) => ask('POST /dept/hmxAccountBookDept/delete', { id })
   await expect(remove(named)).rejects.toThrow('不允许删除')
   await remove(idle)

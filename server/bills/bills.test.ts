@@ -1,3 +1,4 @@
+import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { expect, test } from 'vitest'
 import type { BillLine } from '@rules/bill/types'
 import { refuseOutdated } from './access'
@@ -22,7 +23,7 @@ test('auditing moves stock at moving average cost, debts and money; taking it ba
     fromUnits(balance('account', '1')),
   ]
   const buy = (number: number, price: number) =>
-    command(save(receipt, bill(maker, [line(nail, number, price, incoming)]), {}).id, 5, {})
+    command(save(receipt, bill(maker, [line(nail, number, price, incoming)]), {}).id, commandCodes.audit, {})
 
   buy(3, 10)
   buy(1, 20)
@@ -35,13 +36,13 @@ test('auditing moves stock at moving average cost, debts and money; taking it ba
     bill(buyer, [line(nail, 1, 30, { unitScale: 3 })], { rebate: 2.5, paid: 20, accounts }),
     {},
   ).id
-  expect(() => command(sale, 5, {})).not.toThrow()
+  expect(() => command(sale, commandCodes.audit, {})).not.toThrow()
   expect(figures()).toEqual([{ number: 1, useNumber: 1, costPrice: 12.5 }, 7.5, 50, 20])
-  expect(() => command(sale, 5, {})).toThrow('不能审核')
+  expect(() => command(sale, commandCodes.audit, {})).toThrow('不能审核')
 
-  command(sale, 15, {})
+  command(sale, commandCodes.unaudit, {})
   expect(figures()).toEqual([{ ...(before[0] as object), useNumber: 1 }, ...before.slice(1)])
-  command(sale, 10, {})
+  command(sale, commandCodes.cancel, {})
   expect(figures()).toEqual(before)
 })
 
@@ -56,7 +57,7 @@ test('what the server refuses, and what lifts it', () => {
     }
   }
   const stocked = save(receipt, bill(buyer, [line(nail, 5, 10, incoming)]), {}).id
-  command(stocked, 5, {})
+  command(stocked, commandCodes.audit, {})
 
   const sell = (number: number, price: number, consent = {}) =>
     save(delivery, bill(buyer, [line(nail, number, price)]), consent)
@@ -65,7 +66,7 @@ test('what the server refuses, and what lifts it', () => {
   setParameter('allow_negative_inventory', '1')
 
   const oversold = sell(6, 20, { negativeInventory: true })
-  expect(refusal(() => command(oversold.id, 5, {}))).toBe(48)
+  expect(refusal(() => command(oversold.id, commandCodes.audit, {}))).toBe(48)
 
   setParameter('sell_below_cost_alarm', '1')
   expect(refusal(() => sell(1, 9, { negativeInventory: true }))).toBe(303)
@@ -78,14 +79,14 @@ test('what the server refuses, and what lifts it', () => {
   expect(refusal(() => sell(1, 101, { ...lenient, compulsoryCredit: true }))).toBeUndefined()
   // Each of two sales is within the limit, both together are not.
   const [first, second] = [sell(1, 60, lenient), sell(1, 60, lenient)]
-  command(first.id, 5, lenient)
-  expect(refusal(() => command(second.id, 5, lenient))).toBe(101)
+  command(first.id, commandCodes.audit, lenient)
+  expect(refusal(() => command(second.id, commandCodes.audit, lenient))).toBe(101)
 
   const gift = save(receipt, bill(buyer, [line(addGoods('样品'), 1, 0, { ...incoming, isGive: true })]), {})
-  command(gift.id, 5, {})
+  command(gift.id, commandCodes.audit, {})
   const free = save(delivery, bill(buyer, [line(gift.lines[0].goodsId, 1, 5)]), lenient)
-  expect(refusal(() => command(free.id, 5, {}))).toBe(50)
-  expect(refusal(() => command(free.id, 5, { allowZeroCost: true }))).toBeUndefined()
+  expect(refusal(() => command(free.id, commandCodes.audit, {}))).toBe(50)
+  expect(refusal(() => command(free.id, commandCodes.audit, { allowZeroCost: true }))).toBeUndefined()
 })
 
 test('a bill that is sent twice is one bill, and nobody overwrites or audits what he has not seen', () => {
@@ -153,11 +154,11 @@ test('colours and sizes add up to the quantity and run short each on its own', (
     return bill(partner, [line(shirt, blue + red, 10, { attributeOrderInfoRequest: cells, ...more })])
   }
   expect(() => save(receipt, shirts(2, 3, { ...incoming, number: 6 }), {})).toThrow('颜色尺码数量')
-  command(save(receipt, shirts(2, 3, incoming), {}).id, 5, {})
+  command(save(receipt, shirts(2, 3, incoming), {}).id, commandCodes.audit, {})
   expect(() => save(delivery, shirts(3, 0), {})).toThrow('衬衫')
-  const { id } = command(save(delivery, shirts(1, 3), {}).id, 5, {})
+  const { id } = command(save(delivery, shirts(1, 3), {}).id, commandCodes.audit, {})
   expect(() => save(delivery, shirts(0, 1), {})).toThrow('衬衫')
-  command(id, 15, {})
+  command(id, commandCodes.unaudit, {})
   expect(save(delivery, shirts(1, 0), {}).total).toBe(10)
 })
 
@@ -169,17 +170,17 @@ test('who may not see costs books no purchase at a price of nothing; who sees th
   const { id } = (await ask('POST /hmxBuyOrder/hmxBuyOrder/add', { buyOrderPage: head })).buyOrderPage
 
   await expect(ask('GET /hmxBuyOrder/hmxBuyOrder/changeStatus', { id, code: 5 })).rejects.toThrow(/^胶水还没有进价/)
-  expect(command(id, 5)).toMatchObject({ status: 5, due: 0 })
+  expect(command(id, commandCodes.audit)).toMatchObject({ status: 5, due: 0 })
 })
 
 test('who may not see costs buys without reading, setting or guessing prices', async () => {
   const { addGoods, addPartner, save, command, hire } = createBusiness()
   const [nail, maker] = [addGoods('钉子'), addPartner('厂家')]
-  command(save(receipt, bill(maker, [line(nail, 10, 3, incoming)])).id, 5)
+  command(save(receipt, bill(maker, [line(nail, 10, 3, incoming)])).id, commandCodes.audit)
   const accounts = [{ bankId: '1', bankName: '', price: 7.77 }]
   const open = save(receipt, bill(maker, [line(nail, 2, 4.44, incoming)], { paid: 7.77, accounts }))
   const ordered = [line(nail, 5, 6, { side: 'none' }), line(nail, 1, 1, { side: 'none', unitScale: 12 })]
-  const order = command(save(1, bill(maker, ordered)).id, 5)
+  const order = command(save(billTypes.purchaseOrder, bill(maker, ordered)).id, commandCodes.audit)
 
   const clerk = hire({ 采购入库: ['view', 'enter', 'edit'], 补录单据: ['view'] })
   const path = '/hmxBuyOrder/hmxBuyOrder'
@@ -210,7 +211,7 @@ test('who may not see costs buys at the price that anybody is offered, and books
   ]
   const [paper, glue, maker] = [addGoods('砂纸', { goodsManyNorms }), addGoods('胶水'), addPartner('厂家')]
   const cartage = addGoods('搬运', { goodsNatureId: '2' })
-  command(save(receipt, bill(maker, [line(paper, 10, 2, incoming)], { rebate: 5 })).id, 5)
+  command(save(receipt, bill(maker, [line(paper, 10, 2, incoming)], { rebate: 5 })).id, commandCodes.audit)
 
   const clerk = hire({ 采购入库: ['view', 'enter', 'verify'] })
   const path = '/hmxBuyOrder/hmxBuyOrder'
@@ -227,6 +228,6 @@ test('who may not see costs buys at the price that anybody is offered, and books
   await expect(audit(unpriced)).rejects.toThrow(/^胶水.搬运还没有进价/)
   expect(stockOf(glue).number).toBe(0)
   await audit(save(receipt, bill(maker, [line(glue, 1, 0, { ...incoming, isGive: true })])).id)
-  command(unpriced, 5)
+  command(unpriced, commandCodes.audit)
   expect(stockOf(glue).number).toBe(2)
 })

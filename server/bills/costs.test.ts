@@ -1,3 +1,4 @@
+import { commandCodes } from '@rules/bill/numbers'
 import { expect, test } from 'vitest'
 import type { Call } from '../core/api'
 import { sql } from '../core/database'
@@ -19,13 +20,13 @@ function shop() {
   const trade = (kind: number, number: number, price: number, more = {}) => {
     const side = kind === receipt ? ('in' as const) : ('out' as const)
     const { id } = save(kind, bill(partner, [line(nail, number, price, { side, ...more })]), consent)
-    return command(id, 5, consent).id
+    return command(id, commandCodes.audit, consent).id
   }
   return {
     buy: (number: number, price: number, more = {}) => trade(receipt, number, price, more),
     sell: (number: number) => trade(delivery, number, 100),
-    takeBack: (id: string) => command(id, 15, consent),
-    audit: (id: string) => command(id, 5, consent),
+    takeBack: (id: string) => command(id, commandCodes.unaudit, consent),
+    audit: (id: string) => command(id, commandCodes.audit, consent),
     enterCost: (cosrPrice: number) =>
       costPrices['POST /hmxStorehouseGoods/hmxStorehouseGoods/setTheCostPriceOfTheProduct'].answer({
         ...call,

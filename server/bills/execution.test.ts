@@ -1,3 +1,4 @@
+import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { expect, test } from 'vitest'
 import { bill, createBusiness, line } from '../testing'
 
@@ -8,7 +9,7 @@ test('an order tells what has been delivered and what is open, and a delivery wh
   const [customer, nails, screws] = [shop.addPartner('客户'), shop.addGoods('钉子'), shop.addGoods('螺丝')]
   const audited = (kind: number, lines: ReturnType<typeof line>[]) => {
     const saved = shop.save(kind, bill(customer, lines))
-    shop.command(saved.id, 5)
+    shop.command(saved.id, commandCodes.audit)
     return saved
   }
   audited(2, [line(nails, 100, 1, { side: 'in' }), line(screws, 100, 1, { side: 'in' })])
@@ -18,13 +19,13 @@ test('an order tells what has been delivered and what is open, and a delivery wh
   const second = audited(6, [line(nails, 6, 2, calling(0))])
 
   const returned = { side: 'in', callDocumentId: first.lines[0].id, callDocumentType: '6' } as const
-  const half = shop.save(7, bill(customer, [line(nails, 4, 2, returned)]))
+  const half = shop.save(billTypes.salesReturn, bill(customer, [line(nails, 4, 2, returned)]))
   const deliveredLine = async () => {
     const { saleStorehouseOrderPage } = await shop.ask(`GET ${deliveries}/getBuyOrderById`, { id: first.id })
     return saleStorehouseOrderPage.hmxSaleStorehouseOrderInfoList[0]
   }
   expect(await deliveredLine()).toMatchObject({ notDeliverNumber: 12, waitingNumber: half.orderNumber })
-  shop.command(half.id, 5)
+  shop.command(half.id, commandCodes.audit)
   expect(await deliveredLine()).toMatchObject({ notDeliverNumber: 8, deliverNumber: 4 })
 
   const executed = `GET ${deliveries}/StorehouseExecutionDetailsList`

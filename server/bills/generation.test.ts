@@ -1,3 +1,4 @@
+import { billTypes, commandCodes } from '@rules/bill/numbers'
 import type { BillLine, TradeBill } from '@rules/bill/types'
 import { expect, test } from 'vitest'
 import { serialsIn } from '../ledger/serials'
@@ -15,7 +16,7 @@ function business() {
   const saved = (kind: number, lines: BillLine[]) => shop.save(kind, bill(partner, lines))
   function audited(kind: number, lines: BillLine[]) {
     const written = saved(kind, lines)
-    shop.command(written.id, 5)
+    shop.command(written.id, commandCodes.audit)
     return written
   }
   const ordered = (number: number, more = {}) => line(nails, number, 24, { side: 'none', ...more })
@@ -45,14 +46,14 @@ test('several orders become receipts of what is open, and are completed when tho
     },
     { buyOrderPage: { allPrice: 120 } },
   ])
-  for (const { buyOrderPage } of made) shop.command(buyOrderPage.id, 5)
+  for (const { buyOrderPage } of made) shop.command(buyOrderPage.id, commandCodes.audit)
   expect(await execution()).toMatchObject(Array(2).fill({ notArrivalAmount: 0, status_dictText: '已完成' }))
 })
 
 test('a generated bill takes its share of what was taken off the order', async () => {
   const { shop, nails, audited, ordered } = business()
-  const order = shop.save(1, bill(shop.addPartner('新街'), [ordered(3)], { rebate: 10 }))
-  shop.command(order.id, 5)
+  const order = shop.save(billTypes.purchaseOrder, bill(shop.addPartner('新街'), [ordered(3)], { rebate: 10 }))
+  shop.command(order.id, commandCodes.audit)
   const calling = { side: 'in', callDocumentId: order.lines[0].id, callDocumentType: '1' } as const
   audited(2, [line(nails, 1, 24, calling)])
 
@@ -69,15 +70,15 @@ test('the rest of an order comes exactly, however the first of it was counted', 
 
   const [{ buyOrderPage }] = await shop.ask(receive, { purchaseOrderNumbers: order.orderNumber })
   expect(buyOrderPage).toMatchObject({ allPrice: 158.33, hmxBuyOrderInfoList: [{ number: 19, unitScale: 1 }] })
-  shop.command(buyOrderPage.id, 5)
+  shop.command(buyOrderPage.id, commandCodes.audit)
   expect(stockOf(nails).number).toBe(24)
   expect(bills.head(order.id)).toMatchObject({ execution: 1 })
 })
 
 test('who may not see costs receives an order at its prices and with its rebate', async () => {
   const { shop, nails, ordered } = business()
-  const order = shop.save(1, bill(shop.addPartner('新街'), [ordered(5)], { rebate: 20 }))
-  shop.command(order.id, 5)
+  const order = shop.save(billTypes.purchaseOrder, bill(shop.addPartner('新街'), [ordered(5)], { rebate: 20 }))
+  shop.command(order.id, commandCodes.audit)
   const clerk = shop.hire({ 采购入库: ['view', 'enter', 'edit'], 采购订单: ['view'] })
 
   const [{ buyOrderPage }] = await clerk.ask(receive, { purchaseOrderNumbers: order.orderNumber })
@@ -119,7 +120,7 @@ test('an order that cannot be delivered says why, and keeps the others of its re
   audited(2, [line(nails, 10, 30, { side: 'in' })])
   const [fit, twice, stopped] = [1, 1, 1].map((number) => audited(5, [ordered(number)]))
   await shop.ask(deliver, { orderNumbers: twice.orderNumber })
-  shop.command(stopped.id, 2)
+  shop.command(stopped.id, commandCodes.terminate)
 
   const cases: [{ orderNumber: string }, string][] = [
     [twice, '已有待审核的销售出库单'],
@@ -140,7 +141,7 @@ test('a generated bill waits for the serial numbers of its goods, and is audited
   const [made] = await shop.ask(receive, { purchaseOrderNumbers: orderNumber })
   const { id, hmxBuyOrderInfoList } = made.buyOrderPage
   expect(hmxBuyOrderInfoList).toMatchObject([{ number: 2, serialNumberList: [] }])
-  expect(() => shop.command(id, 5)).toThrow('手机还没有序列号')
+  expect(() => shop.command(id, commandCodes.audit)).toThrow('手机还没有序列号')
 
   const enter = (...numbers: string[]) => {
     const serialNumberList = numbers.map((hmxSerialNumber1) => ({ hmxSerialNumber1 }))
@@ -149,6 +150,6 @@ test('a generated bill waits for the serial numbers of its goods, and is audited
   }
   await expect(enter()).rejects.toThrow('序列号个数与数量不一致')
   await enter('A1', 'A2')
-  shop.command(id, 5)
+  shop.command(id, commandCodes.audit)
   expect(serialsIn(phones, '1')).toHaveLength(2)
 })

@@ -1,3 +1,4 @@
+import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { invoicePath as path } from '@rules/bill/invoice'
 import { beforeEach, expect, test } from 'vitest'
 import { bill, createBusiness, line } from '../testing'
@@ -15,8 +16,8 @@ beforeEach(() => {
     line(nails, 1, 100, { side: 'in', taxRate: 13, taxUnitPrice: 113 }),
     line(nails, 1, 87, { side: 'in' }),
   ]
-  receipt = shop.save(2, bill(partner, lines, { rebate: 20 }))
-  shop.command(receipt.id, 5)
+  receipt = shop.save(billTypes.receipt, bill(partner, lines, { rebate: 20 }))
+  shop.command(receipt.id, commandCodes.audit)
 })
 
 const head = { type: '0', invoiceTime: '2026-05-02', invoiceNumber: 'FP1', invoiceType: '2' }
@@ -82,9 +83,9 @@ test('an invoice whose bills are picked anew is offered what it has covered itse
 
 test('an invoiced bill is taken back only after its invoice is void, which then stays so', async () => {
   const { id } = await register(ofLine(1, 10))
-  expect(() => shop.command(receipt.id, 15)).toThrow('单据已开发票FP1')
+  expect(() => shop.command(receipt.id, commandCodes.unaudit)).toThrow('单据已开发票FP1')
   await shop.ask(`GET ${path}/invoiceCancel`, { invoiceId: id })
-  shop.command(receipt.id, 15)
+  shop.command(receipt.id, commandCodes.unaudit)
   expect((await shop.send(`PUT ${path}/edit`, ofBill(1, { id }))).message).toBe('当前状态不支持修改操作！')
   expect((await shop.send(`POST ${path}/add`, ofBill(1))).message).toContain('不是已审核的单据')
 })

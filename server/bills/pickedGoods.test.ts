@@ -1,3 +1,4 @@
+import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { beforeEach, expect, test } from 'vitest'
 import type { BillLine } from '@rules/bill/types'
 import { costData } from '../access/books'
@@ -18,12 +19,12 @@ beforeEach(() => {
 const buy = (goodsId: string, storehouse: string, more: Partial<BillLine>) =>
   shop.command(
     shop.save(
-      2,
+      billTypes.receipt,
       bill(shop.addPartner('厂家'), [line(goodsId, 1, 7, { side: 'in', hmxStorehouseId: storehouse, ...more })], {
         hmxStorehouseId: storehouse,
       }),
     ).id,
-    5,
+    commandCodes.audit,
   )
 
 test('who is kept to one warehouse reads no serial number, cell or cost of another', async () => {

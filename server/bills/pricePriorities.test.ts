@@ -1,3 +1,4 @@
+import { commandCodes } from '@rules/bill/numbers'
 import { beforeEach, expect, test } from 'vitest'
 import { bill, createBusiness, line } from '../testing'
 
@@ -15,7 +16,7 @@ function trade(kind: number, partner: string, ...lines: Parameters<typeof bill>[
       lines.map((one) => ({ ...one, side })),
     ),
   )
-  shop.command(id, 5)
+  shop.command(id, commandCodes.audit)
   return id
 }
 
@@ -75,7 +76,7 @@ test('the saved order and switches decide, for their own setting alone', async (
 test('a bill that is taken back sets no price, and costs are told only to those who may see them', async () => {
   const dearer = trade(2, 'supplier', line(nails, 1, 6))
   expect((await tracked('stranger'))[2].val).toBe(6)
-  shop.command(dearer, 20)
+  shop.command(dearer, commandCodes.reverse)
   expect(await tracked('supplier', '盒')).toMatchObject({ 2: { val: 4, valAuxiliary: 48 }, 5: { val: 48 } })
   expect(Object.keys(await tracked('supplier', '', shop.hire({ 采购入库: ['enter'] })))).toEqual(['1', '3'])
 })

@@ -1,3 +1,4 @@
+import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { billStatus, type BillLine, type TradeBill } from '@rules/bill/types'
 import { beforeEach, expect, test } from 'vitest'
 import { bill, createBusiness, line } from '../testing'
@@ -32,13 +33,13 @@ beforeEach(async () => {
 
   const save = (kind: number, partner: string, one: BillLine, date = '2026-05-01') =>
     shop.save(kind, bill(partner, [{ ...one, side: kind < 5 ? 'in' : 'out' }], { date })).id
-  shop.command(save(2, earlier, line(nails, 6, 2), '2026-03-01'), 5)
-  shop.command(save(2, later, line(nails, 2, 30, { unitScale: 12 })), 5)
-  save(2, earlier, line(nails, 4, 9))
-  save(6, customer, line(nails, 7, 9))
-  shop.command(save(1, later, line(nails, 20, 2)), 5)
-  shop.command(save(5, customer, line(nails, 1, 99, { unitScale: 12 })), 5)
-  save(1, later, line(nails, 500, 2))
+  shop.command(save(billTypes.receipt, earlier, line(nails, 6, 2), '2026-03-01'), commandCodes.audit)
+  shop.command(save(billTypes.receipt, later, line(nails, 2, 30, { unitScale: 12 })), commandCodes.audit)
+  save(billTypes.receipt, earlier, line(nails, 4, 9))
+  save(billTypes.delivery, customer, line(nails, 7, 9))
+  shop.command(save(billTypes.purchaseOrder, later, line(nails, 20, 2)), commandCodes.audit)
+  shop.command(save(billTypes.salesOrder, customer, line(nails, 1, 99, { unitScale: 12 })), commandCodes.audit)
+  save(billTypes.purchaseOrder, later, line(nails, 500, 2))
 })
 
 test.each([
@@ -67,7 +68,7 @@ test.each([{ replenishmentType: 3 }, { companyId: '3' }, { storehouseId: '1' }])
 
 test('a saved transfer is about to come where it goes, and changes nothing for the whole business', async () => {
   const moved = { ...line(nails, 5, 2), side: 'out' as const }
-  shop.save<TradeBill & { commitType: string }>(12, {
+  shop.save<TradeBill & { commitType: string }>(billTypes.transfer, {
     ...bill('', [moved]),
     hmxOutStorehouseId: '1',
     hmxStorehouseId: '2',

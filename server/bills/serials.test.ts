@@ -1,3 +1,4 @@
+import { commandCodes } from '@rules/bill/numbers'
 import { beforeEach, expect, test } from 'vitest'
 import type { BillLine } from '@rules/bill/types'
 import type { SerialNumber } from '@rules/goods/types'
@@ -26,7 +27,7 @@ const numbered = (numbers: string[], more: Partial<BillLine> = {}) =>
 const save = (side: 'in' | 'out', numbers: string[], more: Partial<BillLine> = {}) =>
   business.save(side === 'in' ? receipt : delivery, bill(partner, [numbered(numbers, { side, ...more })]), {})
 const audit = (side: 'in' | 'out', numbers: string[], more?: Partial<BillLine>) =>
-  business.command(save(side, numbers, more).id, 5, {})
+  business.command(save(side, numbers, more).id, commandCodes.audit, {})
 const present = (storehouse = '1') => serialsIn(drill, storehouse).map(({ hmxSerialNumber1 }) => hmxSerialNumber1)
 
 function refusal(action: () => unknown) {
@@ -53,7 +54,7 @@ test('numbers that do not fit the goods, the warehouse or each other are refused
   expect(refusal(() => save('out', ['S4']))).toEqual(taken('S4'))
   expect(refusal(() => save('out', ['S2', 'S1']))).toEqual(taken('S2'))
 
-  business.command(sale.id, 10, {})
+  business.command(sale.id, commandCodes.cancel, {})
   expect(refusal(() => save('out', ['S2', 'S1']))).toBeUndefined()
 })
 
@@ -63,14 +64,14 @@ test('a number returns, moves on, and is taken back by its last bill only', () =
   expect(present()).toEqual(['S2'])
   const returned = audit('in', ['S1'], { hmxStorehouseId: '2' }).id
 
-  expect(refusal(() => business.command(bought, 15, {}))).toEqual(taken('S1'))
-  expect(refusal(() => business.command(sold, 20, {}))).toEqual(taken('S1'))
+  expect(refusal(() => business.command(bought, commandCodes.unaudit, {}))).toEqual(taken('S1'))
+  expect(refusal(() => business.command(sold, commandCodes.reverse, {}))).toEqual(taken('S1'))
   const moved = [numbered(['S1'], { hmxStorehouseId: '2' }), numbered(['S1'], { side: 'in' })]
   const transfer = business.save(delivery, bill(partner, moved), {}).id
-  business.command(transfer, 5, {})
+  business.command(transfer, commandCodes.audit, {})
   expect([present(), present('2')]).toEqual([['S1', 'S2'], []])
 
-  for (const id of [transfer, returned, sold]) business.command(id, 15, {})
+  for (const id of [transfer, returned, sold]) business.command(id, commandCodes.unaudit, {})
   expect(present()).toEqual(['S1', 'S2'])
   expect(refusal(() => save('out', ['S1']))).toEqual(taken('S1'))
 })

@@ -1,3 +1,4 @@
+import { commandCodes } from '@rules/bill/numbers'
 import { expect, test } from 'vitest'
 import type { Logistics, TradeBill } from '@rules/bill/types'
 import { balance, type Ledger } from '../ledger/entries'
@@ -27,7 +28,10 @@ function start(receivableQuota = '') {
 
   function trade(kind: number, price: number, more: Partial<TradeBill> = {}) {
     const side = ({ 2: 'in', 5: 'none', 6: 'out', 7: 'in' } as const)[kind as 2]
-    return shop.command(shop.save(kind, bill(partner, [line(service, 1, price, { side })], more)).id, 5)
+    return shop.command(
+      shop.save(kind, bill(partner, [line(service, 1, price, { side })], more)).id,
+      commandCodes.audit,
+    )
   }
 
   const open = (settlementTypeId: string, sysUserId = '') =>
@@ -96,7 +100,7 @@ test('of two users who settle one bill the second is refused, until the first is
   expect(verdicts.map(({ success }) => success)).toEqual([true, false])
   expect(verdicts[1].message).toBe(`单据${receipt.orderNumber}的本次核销金额超出了未结金额`)
   expect([held('payable', partner), held('account', '2')]).toEqual([30, -70])
-  expect(() => shop.command(receipt.id, 15)).toThrow(first.orderNumber)
+  expect(() => shop.command(receipt.id, commandCodes.unaudit)).toThrow(first.orderNumber)
 
   await give('redRush', first)
   expect(bills.head(receipt.id)).toMatchObject({ owed: 100, closingStatus: '0' })

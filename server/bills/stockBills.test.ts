@@ -1,3 +1,4 @@
+import { billTypes, commandCodes } from '@rules/bill/numbers'
 import type { BillLine } from '@rules/bill/types'
 import { beforeEach, expect, test } from 'vitest'
 import { cellStock } from '../ledger/cells'
@@ -21,8 +22,8 @@ let shop: ReturnType<typeof createBusiness>
 let [nails, partner] = ['', '']
 
 function receive(goodsId: string, number: number, price: number, more: Partial<BillLine> = {}) {
-  const { id } = shop.save(2, bill(partner, [line(goodsId, number, price, { side: 'in', ...more })]))
-  shop.command(id, 5)
+  const { id } = shop.save(billTypes.receipt, bill(partner, [line(goodsId, number, price, { side: 'in', ...more })]))
+  shop.command(id, commandCodes.audit)
   return id
 }
 
@@ -155,7 +156,7 @@ test('numbers that are changed after the pre-audit hold up none of the other dif
 test('a pre-audited count is taken back with the opening', async () => {
   const { id } = await preAudited(sent(nails, 70))
   await shop.ask(`GET ${counts}/buildPlusOrMinus`, { id })
-  bills.find({ kinds: [2] }).forEach((one) => shop.command(one.id, 20))
+  bills.find({ kinds: [2] }).forEach((one) => shop.command(one.id, commandCodes.reverse))
   await shop.ask('GET /openAccount/reverseAccountOpening')
   expect(bills.find({}).map(({ kind, status }) => [kind, status])).toEqual([
     [2, 20],
@@ -171,7 +172,7 @@ test.for([
   const wrong = receive(nails, 72, 4)
   await audited(transfers, transferOf(commitType, sent(nails, 10, { allotPrice: 5 })))
   expect(stockOf(nails, '2')).toMatchObject({ number: 10, costPrice: before })
-  shop.command(wrong, 20)
+  shop.command(wrong, commandCodes.reverse)
   expect(stockOf(nails, '2')).toMatchObject({ number: 10, costPrice: after })
 })
 
@@ -230,7 +231,7 @@ test('other goods come in at their price without the tax, owe nothing, and keep 
     hmxInType_dictText: '样品',
     hmxBuyOrderInfoList: [{ taxPrice: 0.3 }],
   })
-  shop.command(buyOrderPage.id, 5)
+  shop.command(buyOrderPage.id, commandCodes.audit)
   expect([stockOf(nails, '2').costPrice, fromUnits(balance('payable', partner))]).toEqual([3, 144])
   await expect(shop.ask(`GET ${types}/delete`, { id: reason.id })).rejects.toThrow('不能删除')
 })
@@ -239,7 +240,7 @@ test('goods that were lent out at a selling price come back at their cost, unles
   const move = (kind: number, goodsLine: BillLine) => {
     const head = { hmxCompanyId: partner, hmxStorehouseId: '1', typeId: '', departmentId: '', discountRate: 100 }
     const saved = shop.save<OtherMove>(kind, { ...head, lines: [goodsLine] }, { compulsory: true })
-    return { id: saved.id, line: saved.lines[0], audited: shop.command(saved.id, 5) }
+    return { id: saved.id, line: saved.lines[0], audited: shop.command(saved.id, commandCodes.audit) }
   }
   const lent = move(otherOut, line(nails, 4, 9, { unitScale: 3 }))
   const calling = { side: 'in', callDocumentId: lent.line.id, callDocumentType: String(otherOut) } as const
@@ -247,7 +248,7 @@ test('goods that were lent out at a selling price come back at their cost, unles
 
   const back = move(otherIn, line(nails, 6, 3, calling))
   expect([values(lent.id), values(back.id)]).toEqual([[-24], [12]])
-  expect(() => shop.command(lent.id, 15)).toThrow(back.audited.orderNumber)
+  expect(() => shop.command(lent.id, commandCodes.unaudit)).toThrow(back.audited.orderNumber)
   expect(values(move(otherIn, line(nails, 6, 2.5, calling)).id)).toEqual([15])
 })
 

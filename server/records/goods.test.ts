@@ -101,7 +101,8 @@ const template = '/hmxProductionTemplate/hmxProductionTemplate'
 const uses: [where: string, use: (goodsId: string, unitId: string) => Promise<unknown> | void][] = [
   [
     '单据',
-    (goodsId, unit_id) => void business.save(2, bill('1', [line(goodsId, 2, 30, { side: 'in', unit_id, unit: '包' })])),
+    (goodsId, unit_id) =>
+      void business.save(billTypes.receipt, bill('1', [line(goodsId, 2, 30, { side: 'in', unit_id, unit: '包' })])),
   ],
   [
     '生产模板',

@@ -1,3 +1,4 @@
+import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { beforeEach, expect, test } from 'vitest'
 import { changeBookState } from '../access/books'
 import { sql } from '../core/database'
@@ -219,13 +220,13 @@ test('an open account book keeps its opening, and gives it back only without aud
 
   goods.change(nail, { goodsNatureId: '1' })
   const sale = business.save(
-    6,
+    billTypes.delivery,
     bill(buyer, [line(nail, 1, 5, { hmxStorehouseId: main, unit: '个' })], { hmxStorehouseId: main }),
     {},
   )
-  business.command(sale.id, 5, {})
+  business.command(sale.id, commandCodes.audit, {})
   expect((await takeBack()).message).toBe('当前账套存在已审批的单据，系统无法反开账。')
-  business.command(sale.id, 15, {})
+  business.command(sale.id, commandCodes.unaudit, {})
   expect((await takeBack()).code).toBe(200)
 
   await get('openAccount/reopenAccount?dataExistFlag=1')

@@ -1,3 +1,4 @@
+import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { beforeEach, expect, test } from 'vitest'
 import { postOpening } from '../ledger/postings'
 import { bill, createBusiness, line } from '../testing'
@@ -81,8 +82,11 @@ test('who is kept to some warehouses is told their stock as that of a goods, and
     [old, 40],
   ] as const)
     shop.command(
-      shop.save(2, bill(partner, [line(goodsId, number, 1, { side: 'in', hmxStorehouseId })], { hmxStorehouseId })).id,
-      5,
+      shop.save(
+        billTypes.receipt,
+        bill(partner, [line(goodsId, number, 1, { side: 'in', hmxStorehouseId })], { hmxStorehouseId }),
+      ).id,
+      commandCodes.audit,
     )
   shop.setParameter('enable_storehouse_permission_area', '1')
   const keeper = shop.hire({}, { storehouseIds: [main, branch] })

@@ -1,3 +1,4 @@
+import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { billKinds } from '@rules/bill/kinds'
 import { hiddenFigure } from '@rules/exact'
 import { expect, test } from 'vitest'
@@ -7,7 +8,10 @@ function business() {
   const shop = createBusiness()
   const [partner, nails] = [shop.addPartner('老街'), shop.addGoods('钉子')]
   const receive = (price: number) =>
-    shop.command(shop.save(2, bill(partner, [line(nails, 10, price, { side: 'in' })])).id, 5)
+    shop.command(
+      shop.save(billTypes.receipt, bill(partner, [line(nails, 10, price, { side: 'in' })])).id,
+      commandCodes.audit,
+    )
   const add = (kind: number, body: object): Promise<{ id: string }> =>
     shop.ask(`POST ${billKinds[kind].path}/add`, body)
   return { shop, partner, nails, receive, add }
@@ -28,8 +32,8 @@ test('the lines of transfers count with what the books hold, and are found by th
   const [same, reversed] = [await transfer('1', 4, 2), await transfer('1', 1, 2)]
   // The goods cost more by the time they leave.
   receive(4)
-  for (const { id } of [same, reversed]) shop.command(id, 5)
-  shop.command(reversed.id, 20)
+  for (const { id } of [same, reversed]) shop.command(id, commandCodes.audit)
+  shop.command(reversed.id, commandCodes.reverse)
   const changed = await transfer('2', 2, 3, 5)
 
   expect((await shop.ask(`${transfers}/queryRecords`)).records).toMatchObject([

@@ -1,3 +1,4 @@
+import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { expect, test } from 'vitest'
 import { blankMoney, type MoneyBill } from '@rules/bill/money'
 import { costData } from '../access/books'
@@ -49,14 +50,15 @@ function may() {
   })
   const on = (day: string) => ({ date: `2026-${day}`, isSupplement: true, sysUserId: shop.call.user.id })
   const paying = (paid: number) => ({ paid, accounts: through(paid) })
-  const audit = (kind: number, ...given: Parameters<typeof bill>) => command(save(kind, bill(...given)).id, 5).id
+  const audit = (kind: number, ...given: Parameters<typeof bill>) =>
+    command(save(kind, bill(...given)).id, commandCodes.audit).id
 
   const bought = [line(nail, 100, 2, { side: 'in' }), line(screw, 100, 1, { side: 'in' })]
   audit(2, maker, bought, { ...on('04-20'), ...paying(100) })
   const sold = [line(nail, 10, 5), line(screw, 10, 3)]
   audit(6, buyer, sold, { ...on('05-03'), ...paying(20), rebate: 5, sysUserId: seller })
-  command(audit(6, buyer, [line(nail, 1, 9)], { ...on('05-04'), ...paying(4) }), 20)
-  save(6, bill(buyer, [line(nail, 1, 7)], { ...on('05-05'), ...paying(7) }))
+  command(audit(6, buyer, [line(nail, 1, 9)], { ...on('05-04'), ...paying(4) }), commandCodes.reverse)
+  save(billTypes.delivery, bill(buyer, [line(nail, 1, 7)], { ...on('05-05'), ...paying(7) }))
   const settlement = {
     ...on('05-06'),
     hmxCompanyId: buyer,
@@ -66,11 +68,11 @@ function may() {
     accounts: through(29),
     lines: [{ ...openBills(14, buyer)[1], id: '', thisPrice: 30 }],
   }
-  command(save<SettlementBill>(14, settlement as never).id, 5)
+  command(save<SettlementBill>(billTypes.collection, settlement as never).id, commandCodes.audit)
   audit(7, buyer, [line(nail, 2, 5, { side: 'in' })], on('05-07'))
   const gift = [{ id: '', subject: '1', name: '礼品', amount: 6, remark: '' }]
   const expense = { ...blankMoney(), ...on('05-08'), bankId: '1', hmxCompanyId: buyer, lines: gift }
-  command(save<MoneyBill>(27, expense).id, 5)
+  command(save<MoneyBill>(billTypes.expense, expense).id, commandCodes.audit)
   audit(6, other, [line(nail, 5, 4)], { ...on('05-02'), ...paying(20) })
   return { shop, buyer, maker, seller, retail, ...asker(shop) }
 }
@@ -233,8 +235,11 @@ test('who is kept to a warehouse is told no bill of another, and yet the true ba
   const polish = shop.addGoods('抛光', { goodsNatureId: '2' })
   const [here, there] = ['2', '1'].map((hmxStorehouseId) => line(polish, 1, 8, { hmxStorehouseId }))
   shop.command(
-    shop.save(6, bill(buyer, [here, there], { date: '2026-05-09', isSupplement: true, hmxStorehouseId: '2' })).id,
-    5,
+    shop.save(
+      billTypes.delivery,
+      bill(buyer, [here, there], { date: '2026-05-09', isSupplement: true, hmxStorehouseId: '2' }),
+    ).id,
+    commandCodes.audit,
   )
   shop.setParameter('enable_storehouse_permission_area', '1')
   const menus = viewing('往来对账(按单据)', '往来对账(按明细)', '现金银行统计表')

@@ -1,3 +1,4 @@
+import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { expect, test } from 'vitest'
 import { openBills } from '../bills/openBills'
 import type { SettlementBill } from '../bills/settlementWire'
@@ -26,13 +27,13 @@ function may() {
     const lines = [line(service, 1, 900, { side: kind === 6 ? 'out' : 'in' })]
     return shop.command(
       shop.save(kind, bill(partner, lines, { logistics: { ...own, expressPayStatus, accounts } })).id,
-      5,
+      commandCodes.audit,
     )
   }
 
   function collect(thisPrice: number, serviceCharge: number) {
     const open = openBills(29, carrier.id).find(({ allPrice }) => allPrice === 500)!
-    const { id } = shop.save<SettlementBill>(29, {
+    const { id } = shop.save<SettlementBill>(billTypes.carrierCollection, {
       hmxCompanyId: carrier.id,
       hmxCompanyName: '',
       isSupplement: true,
@@ -43,14 +44,14 @@ function may() {
       lines: [{ ...open, id: '', thisPrice }],
       accounts: [{ bankId: '1', bankName: '', price: thisPrice - serviceCharge }],
     })
-    return shop.command(id, 5)
+    return shop.command(id, commandCodes.audit)
   }
 
   carry(6, 500, 30)
   carry(2, 200, 25, true)
-  shop.command(carry(6, 0, 99).id, 20)
+  shop.command(carry(6, 0, 99).id, commandCodes.reverse)
   collect(100, 3)
-  shop.command(collect(50, 9).id, 20)
+  shop.command(collect(50, 9).id, commandCodes.reverse)
   collect(150, 4)
 
   const ask = (request: string, data = {}) =>

@@ -1,3 +1,4 @@
+import { commandCodes } from '@rules/bill/numbers'
 import { expect, test } from 'vitest'
 import { round } from '@rules/exact'
 import { costData } from '../access/books'
@@ -34,7 +35,7 @@ const incoming = { side: 'in' } as const
 const auditor =
   ({ save, command }: Shop) =>
   (kind: number, ...given: Parameters<typeof bill>) =>
-    command(save(kind, bill(...given), {}).id, 5, {}).id
+    command(save(kind, bill(...given), {}).id, commandCodes.audit, {}).id
 
 /** A day with purchases, sales, a gift, a rebate, and bills that were taken back or never audited. */
 function day() {
@@ -53,8 +54,8 @@ function day() {
   audit(2, maker, [line(nail, 100, 3, incoming)], { date: '2026-04-30' })
   audit(6, buyer, [line(nail, 10, 5), line(screw, 5, 8), line(nail, 1, 5, { isGive: true })], { rebate: 3 })
   audit(6, other, [line(nail, 2, 6, { unitScale: 12 })])
-  command(audit(6, buyer, [line(screw, 20, 9)]), 20, {})
-  command(audit(6, buyer, [line(screw, 7, 9)]), 15, {})
+  command(audit(6, buyer, [line(screw, 20, 9)]), commandCodes.reverse, {})
+  command(audit(6, buyer, [line(screw, 7, 9)]), commandCodes.unaudit, {})
   return { shop, audit, nail, screw, maker, buyer, tools, ...asker(shop) }
 }
 
@@ -134,7 +135,7 @@ function history(seed: number) {
     const date = pick(['2026-04-03', '2026-05-01', '2026-05-17', '2026-06-09'])
     const given = lines.every(({ isGive }) => isGive)
     const { id } = save(kind, bill(pick(partners), lines, { date, rebate: given ? 0 : roll(30) / 100 }), consent)
-    known.push(command(id, 5, consent).id)
+    known.push(command(id, commandCodes.audit, consent).id)
     if (!roll(3)) command(known.splice(roll(known.length), 1)[0], pick([15, 20]), consent)
   }
   return asker(shop)
@@ -283,12 +284,12 @@ test('sums over whole months follow what is audited, taken back and repriced in 
   expect(await sold({ startDate: '2026-04-30', finishDate: '2026-05-31' })).toEqual([122, 112.5])
   expect(await sold({ startDate: '2026-05-02', finishDate: '2026-06-01' })).toEqual([20, 5])
 
-  shop.command(april, 15)
-  shop.command(june, 20)
+  shop.command(april, commandCodes.unaudit)
+  shop.command(june, commandCodes.reverse)
   expect(await sold(year)).toEqual([102, 107.5])
 
   // Without the dearer receipt, 35 nails cost 2 each.
-  shop.command(bills.find({ partner: maker })[1].id, 15)
+  shop.command(bills.find({ partner: maker })[1].id, commandCodes.unaudit)
   expect(await sold(year)).toEqual([102, 90])
 })
 
@@ -360,7 +361,7 @@ test.for([
     shop.save(order, bill(buyer, [line(nail, 50, 1, { side: 'none' })]))
     const call = { callDocumentId: bills.get(first)!.lines[0].id, callDocumentType: String(order) }
     audit(trade, buyer, [line(nail, 1, 30, { side, unitScale: 3, ...call })])
-    shop.command(second, 2)
+    shop.command(second, commandCodes.terminate)
 
     const path = `/hmx${name}/hmx${name}`
     expect(await rows(`GET ${path}/${count}`, { type: 2 })).toMatchObject([

@@ -1,3 +1,4 @@
+import { commandCodes } from '@rules/bill/numbers'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { invoicePath } from '@rules/bill/invoice'
 import { billKinds } from '@rules/bill/kinds'
@@ -49,13 +50,14 @@ function writeDay(chance: ReturnType<typeof chanceIn>, date: string): void {
 /** A sale is red-reversed, another is entered late, and the price at which the goods were bought is corrected. */
 function correct(partner: string): void {
   const pump = shop.addGoods('水泵')
-  const enter = (kind: number, given: TradeBill) => shop.command(shop.save(kind, given, consent).id, 5, consent).id
+  const enter = (kind: number, given: TradeBill) =>
+    shop.command(shop.save(kind, given, consent).id, commandCodes.audit, consent).id
   const sell = (date: string) => enter(6, bill(partner, [line(pump, 3, 90)], { date }))
   const receipt = enter(2, bill(partner, [line(pump, 10, 70, { side: 'in' })], { date: '2026-05-10' }))
   sell('2026-05-20')
-  shop.command(sell('2026-05-21'), 20, consent)
+  shop.command(sell('2026-05-21'), commandCodes.reverse, consent)
   sell('2026-05-02')
-  shop.command(receipt, 15, consent)
+  shop.command(receipt, commandCodes.unaudit, consent)
   const wrong = bills.get<TradeBill>(receipt)!
   enter(2, { ...wrong, lines: [line(pump, 10, 57.77, { side: 'in' })] })
 }

@@ -1,3 +1,4 @@
+import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { expect, test } from 'vitest'
 import { invoicePath } from '@rules/bill/invoice'
 import type { TradeBill } from '@rules/bill/types'
@@ -103,11 +104,11 @@ test('a bill that was changed has to be gone through again', async () => {
   const { collectionPayId } = await find()
   await shop.ask(`${statement}/reconciliation`, { collectionPayId, reconciliationFlag: '1' })
 
-  shop.command(id, 15)
-  shop.command(id, 5)
+  shop.command(id, commandCodes.unaudit)
+  shop.command(id, commandCodes.audit)
   expect(await find()).toMatchObject({ reconciliationFlag: '1' })
-  shop.command(id, 15)
-  shop.save(6, { ...bills.get<TradeBill>(id)!, rebate: 1 })
-  shop.command(id, 5)
+  shop.command(id, commandCodes.unaudit)
+  shop.save(billTypes.delivery, { ...bills.get<TradeBill>(id)!, rebate: 1 })
+  shop.command(id, commandCodes.audit)
   expect(await find()).toMatchObject({ reconciliationFlag: '0' })
 })

@@ -1,3 +1,4 @@
+import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { expect, test } from 'vitest'
 import { costData } from '../access/books'
 import { departments } from '../access/staff'
@@ -30,7 +31,7 @@ function business() {
   const [nail, party] = [shop.addGoods('钉子'), shop.addPartner('老王')]
   const save = (kind: number, lines: ReturnType<typeof line>[], more = {}) =>
     shop.save(kind, bill(party, lines, more)).id
-  const audit: typeof save = (...given) => shop.command(save(...given), 5).id
+  const audit: typeof save = (...given) => shop.command(save(...given), commandCodes.audit).id
   audit(2, [line(nail, 100, 2, incoming)], { date: '2026-04-01' })
   return { shop, nail, party, save, audit }
 }
@@ -45,8 +46,8 @@ test('the lines that move stock are told at what the books hold, and at no cost 
     commitType: '1',
   })
   audit(13, [line(nail, 0, 3)])
-  shop.command(audit(6, [line(nail, 1, 5)]), 20)
-  shop.command(save(6, [line(nail, 1, 7)]), 10)
+  shop.command(audit(6, [line(nail, 1, 5)]), commandCodes.reverse)
+  shop.command(save(billTypes.delivery, [line(nail, 1, 7)]), commandCodes.cancel)
 
   const asked = { beginTime: '2026-05-01 00:00:00', orderStatus: [0, 5, 20, 10], hideRedRushFlag: true, hideZfdj: true }
   const read = (phone: Phone, data = {}) =>
@@ -104,9 +105,9 @@ test('a serial number is followed through every bill that names it', async () =>
   })
   audit(2, pumps('in', 'A1', 'A2', 'B1'))
   audit(6, pumps('out', 'A1'))
-  shop.command(audit(6, pumps('out', 'A2')), 20)
-  const edited = save(6, pumps('out', 'A2'))
-  save(6, pumps('out', 'B1'), { id: edited, revision: 1 })
+  shop.command(audit(6, pumps('out', 'A2')), commandCodes.reverse)
+  const edited = save(billTypes.delivery, pumps('out', 'A2'))
+  save(billTypes.delivery, pumps('out', 'B1'), { id: edited, revision: 1 })
 
   const path = 'POST /hmxserialnumber/hmxSerialNumber/querySerialNumberFollowList'
   const read = reader(shop, path, 'hmxSerialNumber1 inOutType_dictText orderStatus_dictText serialNumberStatus')
@@ -162,7 +163,7 @@ test('the lines behind each sum of other movements come to that sum', async () =
     departmentId,
   })
   audit(25, [line(screw, 5, 1, { ...incoming, hmxStorehouseId: '2' })], { typeId: found, sysUserId: shop.call.user.id })
-  shop.command(audit(25, [line(saw, 9, 40, incoming)], { typeId: gift }), 20)
+  shop.command(audit(25, [line(saw, 9, 40, incoming)], { typeId: gift }), commandCodes.reverse)
   audit(26, [line(nail, 4, 7)], { typeId: used })
 
   const lines = reader(shop, `GET ${buys}/otherInStoreOrderDetail`, 'total')
@@ -210,7 +211,7 @@ test('production is told at the values of the books, and a plan with what has be
   })
   const plan = audit(37, [line(box, 10, 50, { side: 'none' })])
   const picking = audit(38, [line(box, 10, 0, { side: 'none' }), line(nail, 3, 99, { unitScale: 12 })])
-  save(38, [line(nail, 1, 2)])
+  save(billTypes.picking, [line(nail, 1, 2)])
   audit(39, [line(nail, 6, 99, { ...incoming, ...calling(picking, 38, 1) })])
   audit(40, [line(box, 4, 15, { ...incoming, ...calling(plan, 37) })])
 

@@ -1,3 +1,4 @@
+import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { expect, test } from 'vitest'
 import { bill, createBusiness, line } from '../testing'
 
@@ -14,15 +15,17 @@ test('a bill waits for its audit, its delivery and its money, and for nothing wh
     (await ask(`${todo}/${read}`, all)).records.map(({ billType }: { billType: string }) => billType).join()
   const waiting = (phone: Pick<typeof shop, 'ask'> = shop) => Promise.all(reads.map((read) => typesIn(read, phone)))
 
-  shop.command(shop.save(2, bill(partner, [line(nails, 9, 1, { side: 'in' })])).id, 5)
-  const order = shop.save(5, bill(partner, [line(nails, 4, 2, { side: 'none' })]))
+  shop.command(shop.save(billTypes.receipt, bill(partner, [line(nails, 9, 1, { side: 'in' })])).id, commandCodes.audit)
+  const order = shop.save(billTypes.salesOrder, bill(partner, [line(nails, 4, 2, { side: 'none' })]))
   expect(await waiting()).toEqual(['5', '', '', '2'])
-  shop.command(order.id, 5)
+  shop.command(order.id, commandCodes.audit)
   expect(await waiting()).toEqual(['', '5', '', '2'])
 
   const delivered = [line(nails, 2, 2, { callDocumentId: order.lines[0].id, callDocumentType: '5' })]
   const cash = (paid: number) => ({ paid, accounts: [{ bankId: '1', bankName: '', price: paid }] })
-  const [owed, paid] = [1, 4].map((money) => shop.command(shop.save(6, bill(partner, delivered, cash(money))).id, 5))
+  const [owed, paid] = [1, 4].map((money) =>
+    shop.command(shop.save(billTypes.delivery, bill(partner, delivered, cash(money))).id, commandCodes.audit),
+  )
   expect(await waiting()).toEqual(['', '', '6', '2'])
   expect(await waiting(shop.hire({ 今日要办: ['view'], 销售出库: ['view'] }))).toEqual(['', '', '6', ''])
 

@@ -1,3 +1,4 @@
+import { billTypes } from '@rules/bill/numbers'
 import { inflateRawSync } from 'node:zlib'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { costData } from '../access/books'
@@ -17,7 +18,7 @@ beforeEach(() => {
   shop = createBusiness()
   const [customer, goods] = [shop.addPartner('客户'), shop.addGoods('安装', { goodsNatureId: '2' })]
   const consent = { negativeInventory: true, compulsory: true }
-  sell = (price, id) => shop.save(6, bill(customer, [line(goods, 2, price)], { id }), consent).id
+  sell = (price, id) => shop.save(billTypes.delivery, bill(customer, [line(goods, 2, price)], { id }), consent).id
 })
 
 const { merchant } = settings

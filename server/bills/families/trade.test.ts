@@ -1,3 +1,4 @@
+import { billTypes, commandCodes } from '@rules/bill/numbers'
 import { beforeEach, expect, test } from 'vitest'
 import { billKinds } from '@rules/bill/kinds'
 import type { BillLine, TradeBill } from '@rules/bill/types'
@@ -15,7 +16,7 @@ let nail: string
 let partner: string
 
 const audited = (kind: number, lines: BillLine[], more: Partial<TradeBill> = {}) =>
-  shop.command(shop.save(kind, bill(partner, lines, more)).id, 5) as Kept<TradeBill>
+  shop.command(shop.save(kind, bill(partner, lines, more)).id, commandCodes.audit) as Kept<TradeBill>
 const buy = (number: number, price: number) => audited(2, [line(nail, number, price, { side: 'in' })])
 const owed = (ledger: Ledger, subject = partner) => fromUnits(balance(ledger, subject))
 const paying = (paid: number) => ({ paid, accounts: [{ bankId: '1', bankName: '', price: paid }] })
@@ -197,7 +198,7 @@ test('colours, chosen serial numbers and logistics come back in the records that
       },
     },
   })
-  shop.command(saved.saleStorehouseOrderPage.id, 5)
+  shop.command(saved.saleStorehouseOrderPage.id, commandCodes.audit)
   expect([owed('carrierReceivable', hmxExpressId), owed('expense', 'freight'), owed('account', '2')]).toEqual([
     60, 20, -20,
   ])
@@ -205,7 +206,7 @@ test('colours, chosen serial numbers and logistics come back in the records that
 
 test('an id that is written otherwise still means its record, in the ledgers too', async () => {
   const sent = deliveryRequest(`0${partner}`, [line(`0${nail}`, 1, 9, { hmxStorehouseId: '01' })])
-  shop.command((await shop.ask(`POST ${deliveries}/add`, sent)).saleStorehouseOrderPage.id, 5)
+  shop.command((await shop.ask(`POST ${deliveries}/add`, sent)).saleStorehouseOrderPage.id, commandCodes.audit)
   expect([owed('receivable'), stockOf(nail, '1').number]).toEqual([9, 99])
 })
 
@@ -217,36 +218,36 @@ test('an order is delivered in parts, completes itself, and opens again when a p
     return [saleOrderPage.performState, deliverNumber, notDeliverNumber, terminationQuantity]
   }
   const first = audited(6, calling(order, 'out', 4))
-  const second = shop.save(6, bill(partner, calling(order, 'out', 6)))
+  const second = shop.save(billTypes.delivery, bill(partner, calling(order, 'out', 6)))
   expect([await state(), owed('receivable')]).toEqual([[0, 4, 6, 0], 20])
-  expect(() => shop.command(order.id, 15)).toThrow(first.orderNumber)
+  expect(() => shop.command(order.id, commandCodes.unaudit)).toThrow(first.orderNumber)
 
-  shop.command(second.id, 5)
+  shop.command(second.id, commandCodes.audit)
   expect(await state()).toEqual([1, 10, 0, 0])
-  shop.command(second.id, 15)
+  shop.command(second.id, commandCodes.unaudit)
   expect(await state()).toEqual([0, 4, 6, 0])
 
   await shop.ask(`GET ${billKinds[5].path}/stopOrder`, { id: order.id, code: 2 })
   expect(await state()).toEqual([2, 4, 0, 6])
-  expect(() => shop.command(second.id, 5)).toThrow('已终止')
-  shop.command(first.id, 15)
+  expect(() => shop.command(second.id, commandCodes.audit)).toThrow('已终止')
+  shop.command(first.id, commandCodes.unaudit)
   expect(await state()).toEqual([2, 0, 0, 10])
-  shop.command(first.id, 5)
+  shop.command(first.id, commandCodes.audit)
   expect(await state()).toEqual([2, 4, 0, 6])
-  expect(() => shop.command(order.id, 10)).toThrow(first.orderNumber)
-  shop.command(first.id, 20)
-  shop.command(order.id, 10)
+  expect(() => shop.command(order.id, commandCodes.cancel)).toThrow(first.orderNumber)
+  shop.command(first.id, commandCodes.reverse)
+  shop.command(order.id, commandCodes.cancel)
   expect([owed('receivable'), owed('account', '1')]).toEqual([0, 0])
 })
 
 test('an order that the user has completed stays so, and only an audited one is carried out', () => {
   const order = audited(1, [line(nail, 10, 4, { side: 'none' })])
   const receipt = audited(2, calling(order, 'in', 1))
-  shop.command(order.id, 1)
-  shop.command(receipt.id, 15)
+  shop.command(order.id, commandCodes.complete)
+  shop.command(receipt.id, commandCodes.unaudit)
   expect(bills.head(order.id)!.execution).toBe(1)
-  shop.command(order.id, 20)
-  expect(() => shop.command(receipt.id, 5)).toThrow(`${order.orderNumber}不是已审核状态`)
+  shop.command(order.id, commandCodes.reverse)
+  expect(() => shop.command(receipt.id, commandCodes.audit)).toThrow(`${order.orderNumber}不是已审核状态`)
 })
 
 test('a return comes back at what the goods cost when they left, and follows a correction', () => {
@@ -256,8 +257,8 @@ test('a return comes back at what the goods cost when they left, and follows a c
   const back = audited(7, calling(delivery, 'in', 4))
   const value = () => fromUnits(bookedMoves(back.id)[0].value)
   expect(value()).toBe(24)
-  expect(() => shop.command(delivery.id, 20)).toThrow(back.orderNumber)
-  shop.command(dear.id, 15)
+  expect(() => shop.command(delivery.id, commandCodes.reverse)).toThrow(back.orderNumber)
+  shop.command(dear.id, commandCodes.unaudit)
   expect(value()).toBe(16)
 })
 
@@ -269,8 +270,10 @@ test('what a supplier refunds beyond the cost of the goods is no expense, but lo
 test('who has accepted the credit limit when saving is not stopped at the audit', () => {
   shop.setParameter('prompt_credit_limit', '1')
   const sent = bill(shop.addPartner('客户', { receivableQuota: '5' }), [line(nail, 1, 9)])
-  expect(() => shop.save(6, sent)).toThrow('信用额度')
-  expect(shop.command(shop.save(6, sent, { compulsoryCredit: true }).id, 5).status).toBe(5)
+  expect(() => shop.save(billTypes.delivery, sent)).toThrow('信用额度')
+  expect(
+    shop.command(shop.save(billTypes.delivery, sent, { compulsoryCredit: true }).id, commandCodes.audit).status,
+  ).toBe(5)
 })
 
 test('goods that are gone keep their receipt, with a question only where stock may fall below 0', async () => {
