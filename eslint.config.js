@@ -1,7 +1,7 @@
 import prettier from 'eslint-config-prettier'
 import vue from 'eslint-plugin-vue'
 import ts from 'typescript-eslint'
-import house from './scripts/house.mjs'
+import importLayers from './scripts/importLayers.mjs'
 
 export default ts.config(
   { ignores: ['dist', 'data', 'node_modules'] },
@@ -26,7 +26,7 @@ export default ts.config(
     },
   },
   { files: ['server/**', 'scripts/**'], rules: { 'no-console': 'off' } },
-  { files: ['{rules,src,server}/**'], plugins: { house }, rules: { 'house/imports': 'error' } },
+  { files: ['{rules,src,server}/**'], plugins: { importLayers }, rules: { 'importLayers/imports': 'error' } },
   { files: ['rules/**'], rules: { 'no-restricted-imports': ['error', 'vue', 'vant', 'libsql'] } },
   prettier,
 )

@@ -7,7 +7,7 @@ import type { Chance } from '../server/bills/randomFamily'
 import { bills } from '../server/bills/store'
 import { chanceIn, compareWithBills, consent, randomOf, unlessRefused } from '../server/bills/testing'
 import { enterBook, openDatabase } from '../server/core/database'
-import { booksOutOfOrder } from '../server/ledger/soundness'
+import { findLedgerFaults } from '../server/ledger/consistency'
 import { bill, createBusiness } from '../server/testing'
 import { Server } from './server'
 
@@ -90,6 +90,6 @@ test('a server killed during audits of every kind has lost none and booked none 
   const reached = new Set(confirmed.map(({ kind }) => familyOf(kind)))
   expect(kinds.filter((kind) => !reached.has(familyOf(kind)))).toEqual([])
   expect(confirmed.filter(({ id }) => bills.get(id)!.status === billStatus.saved)).toEqual([])
-  expect(booksOutOfOrder()).toEqual([])
+  expect(findLedgerFaults()).toEqual([])
   compareWithBills()
 })

@@ -72,3 +72,6 @@ export function fixed(value: unknown, places: number): string {
 
 /** The figure with at most so many decimal places; a half goes up. */
 export const round = (value: unknown, places: number): number => Number(fixed(value, places))
+
+/** Turns -0 into 0: the two are equal, but tests and texts tell them apart. */
+export const withoutMinusZero = (figure: number): number => figure + 0

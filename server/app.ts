@@ -4,10 +4,10 @@ import { Hono, type Context, type MiddlewareHandler } from 'hono'
 import { compress } from 'hono/compress'
 import { hiddenFigure } from '@rules/exact'
 import { currentBook, membership, seesCosts } from './access/books'
-import { demand } from './access/operations'
+import { requireRight } from './access/operations'
 import { sessionBook, signedInUser, signedOut } from './access/users'
 import { workFor } from './access/work'
-import { Refusal, Said, type Call, type Route, type Routes } from './core/api'
+import { Refusal, Success, type Call, type Route, type Routes } from './core/api'
 import { faultOfData, withinBook } from './core/database'
 import { filesFolder } from './core/files'
 import { readRequest } from './requests'
@@ -30,7 +30,7 @@ const envelope = (success: boolean, code: number, message: string, result: unkno
 })
 
 const done = (result: unknown) =>
-  result instanceof Said
+  result instanceof Success
     ? envelope(true, 200, result.message, result.result)
     : envelope(true, 200, '操作成功', result ?? null)
 
@@ -55,7 +55,7 @@ function answer(context: Context, route: Route, call: Call) {
   if (access === 'book' || access === 'member') call.member = memberFor(context, call)
   return workFor(call, () => {
     if (access === 'book') call.book = currentBook()
-    if (Array.isArray(right)) demand(call, ...right)
+    if (Array.isArray(right)) requireRight(call, ...right)
     else if (right && !right(call)) throw new Refusal('没有权限！')
     return route.answer(call)
   })

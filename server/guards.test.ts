@@ -6,9 +6,9 @@ import { members } from './access/books'
 import { allPermissions } from '@rules/menus'
 import { routes } from './app'
 import { changeStatus } from './bills/commands'
-import { families } from './bills/families'
+import { families } from './bills/familyRegistry'
 import { saveBill } from './bills/saving'
-import { bills, type Kept } from './bills/store'
+import { bills, type StoredBill } from './bills/store'
 import { dayLength } from './core/time'
 import { bill, createBusiness, line } from './testing'
 
@@ -117,7 +117,7 @@ test.each([
     'a change of what is audited',
     {},
     '当前单据状态不能修改',
-    ({ id }: Kept) => ({ id: shop.command(id, codes.audit).id }),
+    ({ id }: StoredBill) => ({ id: shop.command(id, codes.audit).id }),
   ],
 ])('a member is refused %s', (_, rights, message, changes) => {
   const lines = [line(shop.addGoods('钉子'), 1, 2, { side: 'in' })]

@@ -6,7 +6,7 @@ import type { Goods } from '@rules/goods/types'
 import { enterBook, openDatabase, sql, transaction } from '../../server/core/database'
 import { toUnits } from '../../server/ledger/figures'
 import { costOf } from '../../server/ledger/stock'
-import { figure } from '../../server/ledger/rows'
+import { queryNumber } from '../../server/ledger/rows'
 import { line, receiptRequest } from '../../server/testing'
 import { connect } from '../client'
 import { test as base } from '../harness'
@@ -19,7 +19,7 @@ const count = 'WITH RECURSIVE count(i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM 
 
 /** Years of bills, in which as much leaves as has come: the stock stays what it is. */
 function addMovements(): void {
-  const last = figure('SELECT max(id) FROM posting')
+  const last = queryNumber('SELECT max(id) FROM posting')
   const postings = movements / perBill
   sql(
     `${count} INSERT INTO posting (id, kind, bill, date, time)
@@ -72,7 +72,7 @@ const laterSales = 50_000
 
 /** Sales of one piece each at the cost of the moment, as their audits would have left them. */
 function addSales(goods: string): void {
-  const [posting, cost] = [figure('SELECT max(id) FROM posting'), toUnits(costOf(goods, '1'))]
+  const [posting, cost] = [queryNumber('SELECT max(id) FROM posting'), toUnits(costOf(goods, '1'))]
   sql(
     `${count} INSERT INTO movement (posting, date, kind, bill, line, goods, storehouse, number, value, rule)
      SELECT ? + 1e7 + i, date('now', (i * 365 / ? - 365) || ' days'), 6, 1e7 + i, 1e7 + i, ?, '1', -1e6, -?, 'average'
@@ -103,7 +103,7 @@ const busy = test.extend('receipt', { scope: 'file' }, async ({ owner: { call } 
     await call('GET', `${receipts}/changeStatus`, { id, code: commandCodes.audit })
   }
   transaction(() => addSales(goods))
-  return { id, costOfSales: () => figure('SELECT sum(cost) FROM turnover WHERE goods = ? AND kind = 6', goods) }
+  return { id, costOfSales: () => queryNumber('SELECT sum(cost) FROM turnover WHERE goods = ? AND kind = 6', goods) }
 })
 
 const corrections = [

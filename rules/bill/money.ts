@@ -1,9 +1,9 @@
 import { accAdd, accAddMoreParam, accSubMoreParam } from '../exact'
-import type { Bill, Kept, WithPartner } from './types'
+import type { Bill, Passthrough, WithPartner } from './types'
 
 /** Bills that move money, or set a balance, without any goods: a list of named amounts. */
 
-export interface AmountLine extends Kept {
+export interface AmountLine extends Passthrough {
   id: string
   /** The id of what the name stands for, where it is not free text: a name of the catalogue, an account. */
   subject: string

@@ -1,12 +1,12 @@
 import { accAddMoreParam } from '../exact'
 import { sumOfShares } from './amounts'
 import { billTypes } from './numbers'
-import type { AccountShare, Bill, Kept, WithPartner } from './types'
+import type { AccountShare, Bill, Passthrough, WithPartner } from './types'
 
 /** A settlement takes money in or pays it out, and writes it off against what a partner or a carrier has open. */
 
 /** An open bill, as it stood before this settlement. */
-export interface WriteOff extends Kept {
+export interface WriteOff extends Passthrough {
   id: string
   /** Empty for what was owed before the first bill. */
   documentOrderId: string

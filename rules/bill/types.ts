@@ -12,8 +12,8 @@ export const preAudited = 1
 export type Side = 'in' | 'out' | 'none'
 
 /** What a reply brought and the phone does not know. It goes back with the next save, and into no other bill. */
-export interface Kept {
-  kept?: Record<string, unknown>
+export interface Passthrough {
+  passthrough?: Record<string, unknown>
 }
 
 /** What the partner calls the goods. */
@@ -32,7 +32,7 @@ export interface Progress {
   terminated?: number
 }
 
-export interface BillLine extends PartnerGoods, Progress, Kept {
+export interface BillLine extends PartnerGoods, Progress, Passthrough {
   id: string
   side: Side
   goodsId: string
@@ -96,13 +96,13 @@ export interface BillLine extends PartnerGoods, Progress, Kept {
 }
 
 /** A part of the money and the account that it goes through. */
-export interface AccountShare extends Kept {
+export interface AccountShare extends Passthrough {
   bankId: string
   bankName: string
   price: number
 }
 
-export interface Logistics extends Kept {
+export interface Logistics extends Passthrough {
   hmxExpressId: string
   expressNumber: string
   /** The freight, whether it is paid, and from which accounts. */
@@ -127,7 +127,7 @@ export interface ExtensionField {
 }
 
 /** What every bill has. */
-export interface Bill extends Kept {
+export interface Bill extends Passthrough {
   id: string
   /** Given to a new bill on the phone: however often it is sent, it is written once. */
   draft: string

@@ -46,7 +46,7 @@ export function noteOperation(call: Call, note: Note): void {
 }
 
 /** Refuses a member without the right. What he does with it is logged under its name. */
-export function demand(call: Call, menu: Menu, code: OperationCode): void {
+export function requireRight(call: Call, menu: Menu, code: OperationCode): void {
   if (!may(call.member, menu, code)) throw new Refusal('没有权限！')
   if (code !== 'view') noteOperation(call, { object: menu, type: operationNames[code] })
 }

@@ -1,5 +1,5 @@
 import { decimalPatterns, parameterDefaults, type ParameterCode } from '@rules/parameters'
-import { anyMember, needs, Refusal, Said, type Call, type Routes } from '../core/api'
+import { anyMember, needs, Refusal, Success, type Call, type Routes } from '../core/api'
 import { field, type Field } from '../core/input'
 import { parameter, parameterEntry, setParameter } from './books'
 
@@ -50,7 +50,7 @@ function save({ data }: Call) {
     const count = counts[code] && options && String(field.figure(counts[code], { places: 0, most: 9999 })(options))
     setParameter(code, (values[code] ?? switched)(value), count)
   }
-  return new Said('保存成功')
+  return new Success('保存成功')
 }
 
 export default {

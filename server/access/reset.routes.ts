@@ -1,5 +1,5 @@
 import type { Menu } from '@rules/menus'
-import { allowedIf, Refusal, Said, text, type Call, type Routes } from '../core/api'
+import { allowedIf, Refusal, Success, text, type Call, type Routes } from '../core/api'
 import { sql } from '../core/database'
 import { emptyBook, restoreBook } from '../core/reset'
 import { furnishBook } from '../records/newBook'
@@ -23,7 +23,7 @@ async function reset(call: Call) {
   return workFor(call, () => {
     changeBookState({ copyBeforeReset: emptyBook() })
     furnishBook(call.user.phone)
-    return new Said('重置成功')
+    return new Success('重置成功')
   })
 }
 
@@ -37,7 +37,7 @@ function restorableCopy(): string {
 function restore(call: Call) {
   restoreBook(restorableCopy())
   noteOperation(call, { object: '账套', type: '恢复' })
-  return new Said('恢复成功')
+  return new Success('恢复成功')
 }
 
 export default {

@@ -1,4 +1,4 @@
-import { anyMember, needs, Refusal, Said, type Call, type Routes } from '../core/api'
+import { anyMember, needs, Refusal, Success, type Call, type Routes } from '../core/api'
 import { field, read } from '../core/input'
 import { textFields } from '../records/masters'
 import { warehouses } from '../records/warehouses'
@@ -81,17 +81,17 @@ export default {
     const { storehouseIds } = roles.get(call.member.userRoleId)!
     const { roleName } = roles.add({ ...read(roleFields, call.data), roleCode: '', permissions: {}, storehouseIds })
     noteOperation(call, { type: '新增', subject: roleName })
-    return new Said('保存成功')
+    return new Success('保存成功')
   }),
   [`PUT ${path}/edit`]: needs(menu, 'edit', (call) => {
     roles.change(roleNamed(call, call.data.id).id, read(roleFields, call.data))
-    return new Said('保存成功')
+    return new Success('保存成功')
   }),
   [`POST ${path}/delete`]: needs(menu, 'edit', (call) => {
     const { id } = roleNamed(call, call.data.id)
     if (members.first({ userRoleId: id })) throw new Refusal('有员工正在使用这个角色，不能删除')
     roles.remove({ id })
     noteOperation(call, { type: '删除' })
-    return new Said('删除成功')
+    return new Success('删除成功')
   }),
 } satisfies Routes

@@ -1,4 +1,4 @@
-import { anyMember, open, Refusal, Said, signedIn, text, type Call, type Routes } from '../core/api'
+import { anyMember, open, Refusal, Success, signedIn, text, type Call, type Routes } from '../core/api'
 import { dictionaries } from '../core/dictionaries'
 import { keepPicture } from '../core/files'
 import { field, read } from '../core/input'
@@ -106,6 +106,6 @@ export default {
     throw new Refusal('这台服务器没有网页版，无法扫码登录')
   }),
 
-  'POST /sys/common/upload': anyMember(({ files, book }) => new Said(keepPicture(files?.[0], book.id))),
+  'POST /sys/common/upload': anyMember(({ files, book }) => new Success(keepPicture(files?.[0], book.id))),
   'POST /sys/common/uploadFiles': anyMember(({ files, book }) => files?.map((file) => keepPicture(file, book.id))),
 } satisfies Routes

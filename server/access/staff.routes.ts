@@ -1,4 +1,4 @@
-import { anyMember, needs, pageOf, Refusal, Said, text, type Call, type Routes } from '../core/api'
+import { anyMember, needs, pageOf, Refusal, Success, text, type Call, type Routes } from '../core/api'
 import { field, readSent } from '../core/input'
 import { categoryRoutes, withBelow, type CategoryKind } from '../records/categories'
 import { alsoAs, textFields } from '../records/masters'
@@ -123,9 +123,9 @@ async function addStaff(call: Call) {
     const made = { phone, realname: given.realname!, password, accountBookId: book.id, madeIn: book.id }
     if (former) change(call, former, { phone, isResign: 0, isAllowLogin: 1, ...given })
     else addMember(known ?? users.add(made), given)
-    if (!known) return new Said('新增成功')
+    if (!known) return new Success('新增成功')
     const unproved = known.madeIn && known.madeIn !== book.id
-    return new Said(`已加入账套，该员工${unproved ? '需先用短信验证码重设密码' : '用原来的密码登录'}`)
+    return new Success(`已加入账套，该员工${unproved ? '需先用短信验证码重设密码' : '用原来的密码登录'}`)
   })
 }
 
@@ -150,19 +150,19 @@ export default {
   [`POST ${path}/editAccountBookUser`]: needs(menu, 'edit', (call) => {
     const member = staffMember(call.data.id)
     change(call, member, entered(call, member))
-    return new Said('保存成功')
+    return new Success('保存成功')
   }),
   [`POST ${path}/editAccountBookUserStatus`]: needs(menu, 'edit', (call) => {
     const isAllowLogin = staffFields.isAllowLogin(call.data.isAllowLogin)
     chosenStaff(call, call.data.hmxSysUserId).forEach((member) => change(call, member, { isAllowLogin }))
     const type = isAllowLogin ? '启用' : '停用'
     noteOperation(call, { type })
-    return new Said(`${type}成功`)
+    return new Success(`${type}成功`)
   }),
   [`POST ${path}/batchEditUserDept`]: needs(menu, 'edit', (call) => {
     const userDeptId = staffFields.userDeptId(call.data.deptId)
     chosenStaff(call, call.data.userIds).forEach((member) => change(call, member, { userDeptId }))
-    return new Said('移动成功')
+    return new Success('移动成功')
   }),
   [`POST ${path}/delAccountBookUser`]: needs(menu, 'delete', (call) => {
     for (const member of chosenStaff(call, call.data.id)) {
@@ -172,7 +172,7 @@ export default {
       if (where) throw new Refusal(`“${member.realname}”已在${where}中使用，不能删除，可以停用`)
       removeMember(member)
     }
-    return new Said('删除成功')
+    return new Success('删除成功')
   }),
 
   ...categoryRoutes({ ...departmentKind, list: 'getDeptByAbId' }),

@@ -3,7 +3,7 @@ import { promisify } from 'node:util'
 import { Refusal } from '../core/api'
 import { sharedCollection } from '../core/collection'
 import { field, type Field } from '../core/input'
-import { allowance } from '../core/limits'
+import { rateLimit } from '../core/limits'
 import { dayLength } from '../core/time'
 
 export interface User {
@@ -53,7 +53,7 @@ export async function hashPassword(password: string): Promise<string> {
   return `${salt.toString('hex')}:${(await hashed(password, salt)).toString('hex')}`
 }
 
-const guesses = allowance(10, 15 * 60_000)
+const guesses = rateLimit(10, 15 * 60_000)
 
 export async function isPassword(user: User, password: string): Promise<boolean> {
   if (!guesses.take(user.phone)) throw new Refusal('密码错误次数过多，请15分钟后再试，或用短信验证码重设密码')

@@ -1,14 +1,15 @@
 import type { Operation } from '@rules/menus'
 import { billKinds } from '@rules/bill/kinds'
-import { demand, noteOperation } from '../access/operations'
+import { requireRight, noteOperation } from '../access/operations'
 import { Refusal, type Call } from '../core/api'
 import { isOutdated } from '../records/masters'
 import { refuseOtherWarehouses, refuseWhollyElsewhere } from './checks'
-import { bills, type AnyBill, type Head, type Kept } from './store'
+import { bills, type AnyBill, type Head, type StoredBill } from './store'
 
 /** Which bills a user may read and change. */
 
-export const need = (call: Call, kind: number, right: Operation) => demand(call, billKinds[kind].menu, right)
+export const requireBillRight = (call: Call, kind: number, right: Operation) =>
+  requireRight(call, billKinds[kind].menu, right)
 
 /** Finds the head of a bill and checks that the user has the right to it. `kinds` limits what the id may stand for. */
 export function headFor<B extends AnyBill = AnyBill>(
@@ -19,14 +20,14 @@ export function headFor<B extends AnyBill = AnyBill>(
 ): Head<B> {
   const head = bills.head<B>(id)
   if (!head || (kinds && !kinds.includes(head.kind))) throw new Refusal('单据不存在或已删除')
-  need(call, head.kind, right)
+  requireBillRight(call, head.kind, right)
   noteOperation(call, { subject: head.orderNumber })
   const keepToWorkplace = right === 'view' ? refuseWhollyElsewhere : refuseOtherWarehouses
   keepToWorkplace({ lines: bills.places(head.id) }, call)
   return head
 }
 
-export const billFor = <B extends AnyBill = AnyBill>(...asked: Parameters<typeof headFor>): Kept<B> =>
+export const billFor = <B extends AnyBill = AnyBill>(...asked: Parameters<typeof headFor>): StoredBill<B> =>
   bills.whole(headFor<B>(...asked))
 
 /** Limit for requests that read several bills at once. The server answers one at a time, and this takes a second. */
@@ -39,7 +40,7 @@ export function refuseManyLines(ids: string[]): void {
 }
 
 /** Refuses a change by a user whose page shows an older version of the bill. */
-export function refuseOutdated(bill: Kept, revision: number, draft = ''): void {
+export function refuseOutdated(bill: StoredBill, revision: number, draft = ''): void {
   if (isOutdated(bill, { revision: revision || undefined, draft }))
     throw new Refusal('单据已被修改，请重新打开后再操作')
 }

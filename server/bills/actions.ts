@@ -1,16 +1,16 @@
-import { paging, Refusal, Said, text, type Call } from '../core/api'
+import { paging, Refusal, Success, text, type Call } from '../core/api'
 import { field, read } from '../core/input'
 import { now } from '../core/time'
 import { workplaceOf } from '../records/warehouses'
-import { billFor, need, refuseManyLines, refuseOutdated } from './access'
+import { billFor, requireBillRight, refuseManyLines, refuseOutdated } from './access'
 import { carryOut, executionCommands, redReverse, statusCommands, unaudit, type Command } from './commands'
 import { familyOf, type Action } from './family'
 import { saveBill } from './saving'
-import { bills, type AnyBill, type Kept } from './store'
+import { bills, type AnyBill, type StoredBill } from './store'
 
 /** The request handlers that all bills share. Each family offers them under the names that its pages use. */
 
-export const shown = (bill: Kept, call: Call) => familyOf(bill.kind).write(bill, call)
+export const shown = (bill: StoredBill, call: Call) => familyOf(bill.kind).write(bill, call)
 
 /** Several bills with all their lines. */
 export function shownTogether(ids: string[], call: Call): object[] {
@@ -49,7 +49,7 @@ export const browse: Action = (call, kinds) => {
   const { type, orderType, billType, billOrderType } = call.data
   const asked = [type, orderType, billType, billOrderType].map((value) => Number(text(value)))
   const kind = asked.find((value) => kinds.includes(value)) ?? kinds[0]
-  need(call, kind, 'view')
+  requireBillRight(call, kind, 'view')
   const visible = { kinds: [kind], workplace: workplaceOf(call).storehouseIds }
   return stepAmong(bills.sums(visible).total, call, (place) => shown(bills.at(visible, place)!, call))
 }
@@ -57,7 +57,7 @@ export const browse: Action = (call, kinds) => {
 export const postscript: Action = (call, kinds) => {
   const { id, revision } = billFor(call, 'edit', idIn(call, 'orderId') || idIn(call), kinds)
   bills.change(id, { postscript: field.text('附记')(call.data.postscript), revision: revision + 1 })
-  return new Said('附记修改成功！', revision + 1)
+  return new Success('附记修改成功！', revision + 1)
 }
 
 const consentFields = {
@@ -66,7 +66,7 @@ const consentFields = {
   compulsoryCredit: field.flag('信用额度确认'),
 }
 
-function give<B extends AnyBill>(command: Command<B>, call: Call, kinds: number[]): Kept<B> {
+function give<B extends AnyBill>(command: Command<B>, call: Call, kinds: number[]): StoredBill<B> {
   const bill = billFor<B>(call, command.right, idIn(call), kinds)
   refuseOutdated(bill, field.figure('单据版本')(call.data.revision))
   return carryOut(command, bill, { call, consent: read(consentFields, call.data), time: now() })

@@ -1,7 +1,7 @@
 import { billKinds } from '@rules/bill/kinds'
 import { anyMember, text, type Routes } from '../core/api'
 import { billFor } from './access'
-import { families } from './families'
+import { families } from './familyRegistry'
 import { steps } from './log'
 
 /** The routes of all kinds of bills. The right depends on the bill, so each action checks it itself. */

@@ -6,7 +6,7 @@ import { sql } from '../core/database'
 import { fromUnits } from '../ledger/figures'
 import { calledOf, callsOf, cellsCalledOf, type Link } from '../ledger/links'
 import { basicUnits } from './moves'
-import { bills, lineRowsOf, lineRowWithId, setExecuted, type Facts, type Head, type Kept } from './store'
+import { bills, lineRowsOf, lineRowWithId, setExecuted, type Facts, type Head, type StoredBill } from './store'
 
 /** Lines that were called in from other bills (调单), and the progress of orders and plans that follows from them. */
 
@@ -86,7 +86,7 @@ export function progressIn(bill: Pick<Head, 'id' | 'kind' | 'execution'>) {
  * For each line of an order, the number of a saved bill that will execute it once it is audited. Another bill for the
  * same line would deliver the goods twice.
  */
-export function waitingFor({ kind, status, lines }: Kept): Map<string, string> {
+export function waitingFor({ kind, status, lines }: StoredBill): Map<string, string> {
   if (status !== billStatus.audited) return new Map()
   const rows = sql(
     `SELECT CAST(source AS TEXT) AS source, bill.number

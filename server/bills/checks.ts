@@ -7,7 +7,7 @@ import { field } from '../core/input'
 import { daysAfter, today } from '../core/time'
 import { balance, type Account, type Entry } from '../ledger/entries'
 import { toUnits } from '../ledger/figures'
-import type { Leeway } from '../ledger/guard'
+import type { ReversalOptions } from '../ledger/guard'
 import type { Move } from '../ledger/movements'
 import { costOf } from '../ledger/stock'
 import { carriers } from '../records/carriers'
@@ -72,13 +72,13 @@ export function checkCredit({ ledger, subject }: Account, rise: number, accepted
   throw new Refusal(`${partner!.companyName}的${debt}将超出信用额度${limit}`, refusalCodes.overCredit)
 }
 
-export function leewayOf({ negativeInventory }: Consent): Leeway {
+export function reversalOptionsOf({ negativeInventory }: Consent): ReversalOptions {
   const allowed = negativeInventory ? 'accepted' : 'asks'
   return { nameOf: goodsName, negative: isOn('allow_negative_inventory') ? allowed : 'forbidden' }
 }
 
 export function refuseShort(short: string[], consent: Consent): void {
-  if (short.length && leewayOf(consent).negative !== 'accepted')
+  if (short.length && reversalOptionsOf(consent).negative !== 'accepted')
     throw new Refusal(goodsNames(short), refusalCodes.shortStock)
 }
 

@@ -1,3 +1,4 @@
+import { withoutMinusZero } from '@rules/exact'
 import type { Operation } from '@rules/menus'
 import { commandCodes } from '@rules/bill/numbers'
 import { billStatus, execution, type Consent } from '@rules/bill/types'
@@ -9,16 +10,16 @@ import { guardTakingBack } from '../ledger/guard'
 import { billsSettledBy, debtOf } from '../ledger/items'
 import { billsCalledBy } from '../ledger/links'
 import { erase, post, postingOf, reverse } from '../ledger/postings'
-import { promise, release, shortInStock } from '../ledger/shortage'
+import { reserve, releaseReservation, shortInStock } from '../ledger/shortage'
 import { billFor } from './access'
 import { checkCalls, followExecution } from './calls'
-import { checkCosts, checkDate, checkParties, leewayOf, refuseShort } from './checks'
-import { familyOf, type Occasion } from './family'
+import { checkCosts, checkDate, checkParties, reversalOptionsOf, refuseShort } from './checks'
+import { familyOf, type CommandContext } from './family'
 import { logStep, nameOfUser } from './log'
 import { dropMarks } from './reconciliation'
 import { closingOf, replaceLines } from './saving'
 import { checkSerials } from './serials'
-import { bills, type AnyBill, type Head, type Kept } from './store'
+import { bills, type AnyBill, type Head, type StoredBill } from './store'
 
 /** The commands that change the status of a bill: audit, void, un-audit, red-reverse, complete and terminate. */
 
@@ -30,9 +31,9 @@ export interface Command<B extends AnyBill = AnyBill> {
   right: Operation
   /** The name of the step in the process log. */
   name: string
-  allows(bill: Kept<B>): boolean
+  allows(bill: StoredBill<B>): boolean
   /** Carries the command out. Returns the changes of the head, and the lines if the audit has priced them. */
-  run(bill: Kept<B>, occasion: Occasion): Partial<Head<B>> & { lines?: AnyBill['lines'] }
+  run(bill: StoredBill<B>, context: CommandContext): Partial<Head<B>> & { lines?: AnyBill['lines'] }
 }
 
 /** Updates the open amount and the settlement state of an audited bill from its open item. */
@@ -40,12 +41,12 @@ function followDebt(id: string): void {
   const { amount = 0, rest = 0 } = debtOf(id) ?? {}
   if (!amount) return
   const { due } = bills.head(id)!
-  const owed = fromUnits(rest) * Math.sign(amount) * Math.sign(due) + 0
+  const owed = withoutMinusZero(fromUnits(rest) * Math.sign(amount) * Math.sign(due))
   bills.change(id, { owed, closingStatus: closingOf(due, owed) })
 }
 
 /** Returns a function that updates the other bills which a posting affects. It also works after the posting is gone. */
-function followersOf(posting: number, { time }: Occasion) {
+function followersOf(posting: number, { time }: CommandContext) {
   const [settled, called] = [billsSettledBy(posting), billsCalledBy(posting)]
   return () => {
     settled.forEach(followDebt)
@@ -53,11 +54,11 @@ function followersOf(posting: number, { time }: Occasion) {
   }
 }
 
-function takeBack(bill: Kept, occasion: Occasion, withdraw: (posting: number, time: string) => void): void {
+function takeBack(bill: StoredBill, context: CommandContext, withdraw: (posting: number, time: string) => void): void {
   const posting = postingOf(bill.id)
-  guardTakingBack(posting, leewayOf(occasion.consent))
-  const follow = followersOf(posting, occasion)
-  withdraw(posting, occasion.time)
+  guardTakingBack(posting, reversalOptionsOf(context.consent))
+  const follow = followersOf(posting, context)
+  withdraw(posting, context.time)
   follow()
 }
 
@@ -65,11 +66,11 @@ export const audit: Command = {
   right: 'verify',
   name: '审核',
   allows: (bill) => bill.status === saved && bill.execution === open,
-  run(saved, occasion) {
-    const { call, consent, time } = occasion
+  run(saved, context) {
+    const { call, consent, time } = context
     if (!currentBook().opened) throw new Refusal('账套还没有开账，不能审核单据')
     const family = familyOf(saved.kind)
-    const priced = family.priceAtAudit?.(saved, occasion)
+    const priced = family.priceAtAudit?.(saved, context)
     const bill = priced ? replaceLines(saved, priced) : saved
     const [facts, figures] = [family.facts(bill), family.posting(bill)]
     const { moves = [], serials = [], entries = [], links = [] } = figures
@@ -77,14 +78,14 @@ export const audit: Command = {
     checkParties(bill, facts, entries, call)
     checkCalls(links, facts, bill)
     checkSerials(serials, bill.id)
-    family.checkAudit?.(bill, occasion)
+    family.checkAudit?.(bill, context)
     refuseShort(shortInStock(figures), consent)
     checkCosts(moves, consent)
 
     const { id, kind, date, orderNumber: number, sysUserId: handler } = bill
-    release(id)
+    releaseReservation(id)
     const posting = post({ bill: id, kind, date, number, handler, partner: facts.partner ?? '', time }, figures)
-    followersOf(posting, occasion)()
+    followersOf(posting, context)()
     return { status: audited, auditName: nameOfUser(call), auditTime: time, lines: bill.lines }
   },
 }
@@ -94,9 +95,9 @@ export const cancel: Command = {
   right: 'cancel',
   name: '作废',
   allows: (bill) => bill.status === saved || (bill.status === audited && bill.execution === terminated),
-  run(bill, occasion) {
-    if (bill.status === audited) takeBack(bill, occasion, erase)
-    release(bill.id)
+  run(bill, context) {
+    if (bill.status === audited) takeBack(bill, context, erase)
+    releaseReservation(bill.id)
     return { status: voided }
   },
 }
@@ -105,10 +106,10 @@ export const unaudit: Command = {
   right: 'de-approval',
   name: '反审',
   allows: (bill) => bill.status === audited && bill.execution === open,
-  run(bill, occasion) {
+  run(bill, context) {
     const endedOrders = billsCalledBy(postingOf(bill.id)).filter((id) => bills.head(id)!.execution === terminated)
-    takeBack(bill, occasion, erase)
-    promise(bill.id, familyOf(bill.kind).posting(bill))
+    takeBack(bill, context, erase)
+    reserve(bill.id, familyOf(bill.kind).posting(bill))
     return { status: saved, auditName: undefined, auditTime: undefined, endedOrders }
   },
 }
@@ -117,8 +118,8 @@ export const redReverse: Command = {
   right: 'red-flush',
   name: '红冲',
   allows: (bill) => bill.status === audited && bill.execution !== terminated,
-  run(bill, occasion) {
-    takeBack(bill, occasion, reverse)
+  run(bill, context) {
+    takeBack(bill, context, reverse)
     dropMarks(bill.id)
     return { status: reversed }
   },
@@ -151,16 +152,20 @@ export const executionCommands: Record<number, Command> = {
 }
 
 /** Carries a command out without checking rights, also for bills that another bill generates. */
-export function carryOut<B extends AnyBill>(command: Command<B>, bill: Kept<B>, occasion: Occasion): Kept<B> {
+export function carryOut<B extends AnyBill>(
+  command: Command<B>,
+  bill: StoredBill<B>,
+  context: CommandContext,
+): StoredBill<B> {
   if (!command.allows(bill)) throw new Refusal(`当前单据状态不能${command.name}`)
-  const { lines = bill.lines, ...changes } = command.run(bill, occasion)
+  const { lines = bill.lines, ...changes } = command.run(bill, context)
   bills.change(bill.id, changes)
-  logStep(occasion.call, bill.id, command.name, occasion.time)
-  return { ...bill, ...bills.head(bill.id), lines } as Kept<B>
+  logStep(context.call, bill.id, command.name, context.time)
+  return { ...bill, ...bills.head(bill.id), lines } as StoredBill<B>
 }
 
 /** Carries out the command with this code on behalf of a user, after checking his right. */
-export function changeStatus(call: Call, id: unknown, code: number, consent: Consent = {}, time = now()): Kept {
+export function changeStatus(call: Call, id: unknown, code: number, consent: Consent = {}, time = now()): StoredBill {
   const command = statusCommands[code] ?? executionCommands[code]
   return carryOut(command, billFor(call, command.right, id), { call, consent, time })
 }

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import type { Call } from '../core/api'
 import { sql } from '../core/database'
 import { fromUnits } from '../ledger/figures'
-import { workOutCosts, type Step } from '../ledger/costing'
+import { computeCosts, type Step } from '../ledger/costing'
 import { stockOf } from '../ledger/stock'
 import { dice } from '../sample/dice'
 import costPrices from './costPrices.routes'
@@ -120,7 +120,7 @@ test.for([1, 2, 3, 4, 5, 6])('whatever happens, goods cost what a count from the
       'SELECT id, storehouse, number, value, rule, CAST(basis AS REAL) AS basis FROM movement WHERE live ORDER BY posting, id',
     ).all() as Step[]
     const counted = rows.map((row) => ({ ...row }))
-    const lying = workOutCosts(new Map(), counted, () => expect.unreachable()).get('1')
+    const lying = computeCosts(new Map(), counted, () => expect.unreachable()).get('1')
     expect(rows.map((row) => row.value)).toEqual(counted.map((row) => row.value))
     expect(sql('SELECT number, value, cost FROM stock').get()).toMatchObject({
       number: lying?.number ?? 0,

@@ -5,7 +5,7 @@ import { cellStock } from '../ledger/cells'
 import { fromUnits } from '../ledger/figures'
 import { serialsIn } from '../ledger/serials'
 import { costOf, inStock } from '../ledger/stock'
-import { goods, type KeptGoods } from '../records/goods'
+import { goods, type StoredGoods } from '../records/goods'
 import type { GoodsLine } from './goodsLines'
 import { knownCost } from './prices'
 import { renamedTo } from './serials'
@@ -32,7 +32,7 @@ function byQuantity(lines: GoodsLine[], book: number) {
   return { missing: plain(Math.max(0, -difference)), surplus: plain(Math.max(0, difference)) }
 }
 
-function byCells(lines: GoodsLine[], { id: goodsId, specialFunctionColorId, specialFunctionSizeId }: KeptGoods) {
+function byCells(lines: GoodsLine[], { id: goodsId, specialFunctionColorId, specialFunctionSizeId }: StoredGoods) {
   const counted = lines.flatMap(({ attributeOrderInfoRequest, unitScale }) =>
     attributeOrderInfoRequest.map((cell) => ({ ...cell, number: accMul(cell.number, unitScale) })),
   )
@@ -87,7 +87,7 @@ export function stillDiffering(finding: Finding, { goodsId, hmxStorehouseId }: G
 
 function findingOf(lines: GoodsLine[]): Finding {
   const [{ goodsId, hmxStorehouseId }] = lines
-  const record = goods.get(goodsId) as KeptGoods
+  const record = goods.get(goodsId) as StoredGoods
   const book = fromUnits(inStock(goodsId, hmxStorehouseId))
   const { missing, surplus } = hasColorSize(record)
     ? byCells(lines, record)

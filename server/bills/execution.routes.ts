@@ -7,7 +7,7 @@ import { billFor, refuseManyLines } from './access'
 import { partsOf, progressIn } from './calls'
 import { orderKinds } from './families/orders'
 import { familyOf } from './family'
-import { bills, lineRowWithId, type Kept } from './store'
+import { bills, lineRowWithId, type StoredBill } from './store'
 import { writeTradeLines, type Trade } from './tradeWire'
 
 /** The execution view of an order, and its open lines. */
@@ -15,7 +15,7 @@ import { writeTradeLines, type Trade } from './tradeWire'
 const { salesOrder } = billTypes
 
 /** The audited bills that execute an order, each with the quantity that it executed and that it left open. */
-function executions(order: Kept<Trade>, call: Call) {
+function executions(order: StoredBill<Trade>, call: Call) {
   const kind = carriedOutBy[order.kind]
   const lines = new Map(order.lines.map((line) => [line.id, line]))
   const called = new Map<string, number>()

@@ -1,7 +1,7 @@
 import type { Bill, Consent } from '@rules/bill/types'
 import type { Call } from '../core/api'
 import type { Posting } from '../ledger/postings'
-import type { AnyBill, Facts, Head, Kept } from './store'
+import type { AnyBill, Facts, Head, StoredBill } from './store'
 
 /**
  * A family is a group of similar bill kinds, defined in one file of `families/`, which holds only what differs.
@@ -9,7 +9,7 @@ import type { AnyBill, Facts, Head, Kept } from './store'
  */
 
 /** The user who gives a command, what he has consented to, and the time. */
-export interface Occasion {
+export interface CommandContext {
   call: Call
   consent: Consent
   time: string
@@ -31,21 +31,21 @@ export interface Family<B extends AnyBill = AnyBill> {
   /** Reads and validates a save request. */
   read(data: Call['data'], kind: number): { bill: Entered<B>; consent?: Consent }
   /** Fills in what the server computes: names, units and amounts. The lines already have their ids. */
-  workOut?(bill: B & { kind: number }, from: { call: Call; stored?: Kept<B> }): B
+  compute?(bill: B & { kind: number }, from: { call: Call; stored?: StoredBill<B> }): B
   /** The columns for lists and reports. The records that they name are checked against the user's rights. */
   facts(bill: B & { kind: number }): Facts
 
   /** Returns the lines with prices that are only known at the audit, or undefined if none is missing. */
-  priceAtAudit?(bill: Kept<B>, occasion: Occasion): B['lines'] | undefined
-  checkSave?(bill: Kept<B>, occasion: Occasion): void
-  checkAudit?(bill: Kept<B>, occasion: Occasion): void
+  priceAtAudit?(bill: StoredBill<B>, context: CommandContext): B['lines'] | undefined
+  checkSave?(bill: StoredBill<B>, context: CommandContext): void
+  checkAudit?(bill: StoredBill<B>, context: CommandContext): void
   /** The ledger rows that the audit writes. A saved bill reserves the goods that its posting would take. */
-  posting(bill: Kept<B>): Posting
+  posting(bill: StoredBill<B>): Posting
 
   /** The head of the bill in a reply. */
   writeHead(head: Head<B>, call: Call): object
   /** The whole bill in a reply. */
-  write(bill: Kept<B>, call: Call): object
+  write(bill: StoredBill<B>, call: Call): object
 }
 
 const known = new Map<number, Family>()

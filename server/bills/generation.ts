@@ -6,16 +6,16 @@ import { billStatus, execution, type BillLine } from '@rules/bill/types'
 import { accAddMoreParam, accMul, round } from '@rules/exact'
 import { hasSerialNumbers } from '@rules/goods/record'
 import { Refusal, type Call } from '../core/api'
-import { goods, type KeptGoods } from '../records/goods'
+import { goods, type StoredGoods } from '../records/goods'
 import { billFor } from './access'
 import { progressIn, waitingFor } from './calls'
 import { saveBill } from './saving'
-import { bills, type Kept } from './store'
+import { bills, type StoredBill } from './store'
 import type { Trade } from './tradeWire'
 
 /** Generates a saved delivery or receipt from the open lines of an order. */
 
-type Order = Kept<Trade>
+type Order = StoredBill<Trade>
 
 function orderNumbered(call: Call, kind: number, number: string): Order {
   const order = billFor<Trade>(call, 'view', bills.numbered(kind, number), [kind])
@@ -35,7 +35,7 @@ function openLines(order: Order, kind: number): BillLine[] {
   return order.lines.flatMap((line) => {
     const { open, cells } = progressOf(line)
     if (!open) return []
-    const { goodsManyNorms } = goods.get(line.goodsId) as KeptGoods
+    const { goodsManyNorms } = goods.get(line.goodsId) as StoredGoods
     return {
       ...line,
       ...openPart({ ...line, goodsManyNorms, attributeOrderInfoRequest: cells }, open),
@@ -60,7 +60,7 @@ function rebateOn(lines: BillLine[], { rebate, total }: Order): number {
 /** Prices below cost were accepted with the order. Negative stock is checked again at the audit. */
 const consent = { compulsory: true, negativeInventory: true }
 
-export function generateFrom(call: Call, orderKind: number, number: string): Kept {
+export function generateFrom(call: Call, orderKind: number, number: string): StoredBill {
   const order = orderNumbered(call, orderKind, number)
   const kind = carriedOutBy[orderKind]
   refuseTwice(order)

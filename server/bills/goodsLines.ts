@@ -5,13 +5,13 @@ import type { SerialNumber } from '@rules/goods/types'
 import { seesCosts } from '../access/books'
 import { list, Refusal, text, type Call } from '../core/api'
 import { field, largestFigure, read, type Field } from '../core/input'
-import { askingOnce } from '../core/memo'
+import { memoize } from '../core/memo'
 import { usableCells } from '../ledger/cells'
 import { fromUnits } from '../ledger/figures'
 import { serialWithId } from '../ledger/serials'
 import { costOf, usableStock } from '../ledger/stock'
 import { attributeName } from '../records/attributes'
-import { goods, units, type KeptGoods } from '../records/goods'
+import { goods, units, type StoredGoods } from '../records/goods'
 import { warehouseName, warehouses } from '../records/warehouses'
 import { coded, masking, part, type Sent } from './head'
 import type { MovingLine } from './moves'
@@ -107,13 +107,13 @@ export function readGoodsLine(sent: Sent, side: Side): GoodsLine {
   }
 }
 
-function unitOf({ goodsName, goodsManyNorms }: KeptGoods, { unit_id, unit }: GoodsLine) {
+function unitOf({ goodsName, goodsManyNorms }: StoredGoods, { unit_id, unit }: GoodsLine) {
   const known = goodsManyNorms.find(({ id }) => id === unit_id) ?? goodsManyNorms.find((row) => row.unit === unit)
   if (!known) throw new Refusal(`${goodsName}没有单位“${unit}”`)
   return known
 }
 
-function cellsOf(record: KeptGoods, { number, attributeOrderInfoRequest }: GoodsLine) {
+function cellsOf(record: StoredGoods, { number, attributeOrderInfoRequest }: GoodsLine) {
   if (!hasColorSize(record)) return []
   const cells = attributeOrderInfoRequest.filter((cell) => Number(cell.number))
   const [colors, sizes] = [list(record.specialFunctionColorId), list(record.specialFunctionSizeId)]
@@ -124,7 +124,7 @@ function cellsOf(record: KeptGoods, { number, attributeOrderInfoRequest }: Goods
   return cells.map((cell) => ({ ...cell, goodsId: record.id }))
 }
 
-function serialsOf(record: KeptGoods, { side, serialNumberList, awaitsSerials }: GoodsLine, pieces: number) {
+function serialsOf(record: StoredGoods, { side, serialNumberList, awaitsSerials }: GoodsLine, pieces: number) {
   if (side === 'none' || awaitsSerials) return []
   const serials = serialNumberList.filter(({ hmxSerialNumber1 }) => text(hmxSerialNumber1).trim())
   if (serials.length !== (hasSerialNumbers(record) ? pieces : 0))
@@ -134,7 +134,7 @@ function serialsOf(record: KeptGoods, { side, serialNumberList, awaitsSerials }:
 
 /** Fills in the names and the unit of the goods. A saved line keeps the ratio that its unit had then. */
 export function identified<Line extends GoodsLine>(line: Line, former?: GoodsLine): Line {
-  const record = field.found('商品', goods)(line.goodsId) as KeptGoods
+  const record = field.found('商品', goods)(line.goodsId) as StoredGoods
   const unit = unitOf(record, line)
   const unitScale = former?.goodsId === record.id && former.unit_id === unit.id ? former.unitScale : Number(unit.scale)
   const pieces = accMul(line.number, unitScale)
@@ -209,9 +209,9 @@ function shownCells(
 
 /** Writes lines into a reply, with present names and units. The usable stock includes the bill's own reservation. */
 export function goodsLineWriter(bill: string, { member }: Call) {
-  const usable = askingOnce(usableStock(bill))
-  const usableCell = askingOnce(usableCells(bill))
-  const recordOf = askingOnce((id) => goods.get(id) as KeptGoods)
+  const usable = memoize(usableStock(bill))
+  const usableCell = memoize(usableCells(bill))
+  const recordOf = memoize((id) => goods.get(id) as StoredGoods)
   const cost = masking(!seesCosts(member))
   return (line: GoodsLine) => {
     const { goodsId, hmxStorehouseId, serialNumberList } = line

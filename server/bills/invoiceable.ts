@@ -2,7 +2,7 @@ import type { BillLine } from '@rules/bill/types'
 import { accSubMoreParam } from '@rules/exact'
 import { centsOf, divide, toUnits } from '../ledger/figures'
 import { invoicedByLine } from '../ledger/invoiced'
-import type { Kept } from './store'
+import type { StoredBill } from './store'
 import type { Trade } from './tradeWire'
 
 /** The amount of a receipt or delivery, and of each line, that can still be invoiced, in ledger units. */
@@ -31,7 +31,7 @@ function afterRebate({ allPrice, taxPrice }: BillLine, rebate: number) {
  * Bills can be invoiced as a whole or by line. Amounts for the whole bill also count for its lines, so that nothing is
  * offered twice. `without` excludes the invoice that is being edited.
  */
-export function invoiceableOf({ id, lines, rebate }: Kept<Trade>, without = '') {
+export function invoiceableOf({ id, lines, rebate }: StoredBill<Trade>, without = '') {
   const byLine = invoicedByLine(id, without)
   const rebates = divide(
     toUnits(rebate),

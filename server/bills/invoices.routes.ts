@@ -1,5 +1,5 @@
 import { invoiceKinds, invoicePath as path } from '@rules/bill/invoice'
-import { demand } from '../access/operations'
+import { requireRight } from '../access/operations'
 import { anyMember, type Call, type Routes } from '../core/api'
 import { workplaceOf } from '../records/warehouses'
 import { stepAmong } from './actions'
@@ -13,7 +13,7 @@ const save = anyMember((call) => writeInvoice(saveInvoice(call, call.data), call
 
 function browse(call: Call) {
   const type = invoiceSide(call.data.type)
-  demand(call, invoiceKinds[type].menu, 'view')
+  requireRight(call, invoiceKinds[type].menu, 'view')
   const ids = invoices.ids(type, workplaceOf(call).storehouseIds)
   return stepAmong(ids.length, call, (place) => writeInvoice(invoices.get(ids[place])!, call))
 }

@@ -1,8 +1,8 @@
 import type { TaxSplit } from '@rules/bill/invoice'
-import { layOut, sql } from '../core/database'
+import { defineSchema, sql } from '../core/database'
 import { toUnits } from '../ledger/figures'
 import { enterInvoiced } from '../ledger/invoiced'
-import { figure, insert } from '../ledger/rows'
+import { queryNumber, insert } from '../ledger/rows'
 import { keepInUse, type UsedRecord } from '../records/uses'
 import { invoiceableOf, openOf } from './invoiceable'
 import { bills } from './store'
@@ -13,7 +13,7 @@ import type { Trade } from './tradeWire'
 const listed = `date TEXT NOT NULL, partner TEXT NOT NULL, handler TEXT NOT NULL, type INTEGER NOT NULL,
   invoiceType TEXT NOT NULL, voided INTEGER NOT NULL, amount INTEGER NOT NULL`
 
-layOut(`
+defineSchema(`
   CREATE TABLE IF NOT EXISTS invoice (
     id INTEGER PRIMARY KEY, ${listed}, invoiceNumber TEXT NOT NULL, draft TEXT NOT NULL, doc TEXT NOT NULL
   );
@@ -89,7 +89,7 @@ export const invoices = {
 
   /** Finds an invoice by the draft name that the phone gave it, to recognise a repeated request. */
   drafted: (draft: string): Invoice | undefined =>
-    invoices.get(figure("SELECT id FROM invoice WHERE draft = ? AND draft <> ''", draft)),
+    invoices.get(queryNumber("SELECT id FROM invoice WHERE draft = ? AND draft <> ''", draft)),
 
   /** The ids in the order of creation. */
   ids(type: number, workplace?: string[]): number[] {
@@ -117,4 +117,4 @@ export const invoices = {
 
 const mentions = { partner: 'partner', handler: 'handler', department: "doc ->> 'departId'" }
 for (const [kind, column] of Object.entries(mentions))
-  keepInUse(kind as UsedRecord, '发票', (id) => Boolean(figure(`SELECT 1 FROM invoice WHERE ${column} = ?`, id)))
+  keepInUse(kind as UsedRecord, '发票', (id) => Boolean(queryNumber(`SELECT 1 FROM invoice WHERE ${column} = ?`, id)))

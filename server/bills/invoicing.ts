@@ -3,7 +3,7 @@ import { invoiceKinds, invoiceSides, invoiceTypeTexts, invoiceWay, splitByRates,
 import { billStatus, type BillLine } from '@rules/bill/types'
 import { accAddMoreParam } from '@rules/exact'
 import { staff } from '../access/books'
-import { demand, noteOperation } from '../access/operations'
+import { requireRight, noteOperation } from '../access/operations'
 import { departments } from '../access/staff'
 import { Refusal, type Call } from '../core/api'
 import { field, read, type Read } from '../core/input'
@@ -21,7 +21,7 @@ import { invoices, type Invoice, type InvoiceEntry } from './invoices'
 import { nameOfUser } from './log'
 import { placesOf } from './prices'
 import { refuseStoppedHandler } from './stopped'
-import { bills, count, type Kept } from './store'
+import { bills, count, type StoredBill } from './store'
 import type { Trade } from './tradeWire'
 
 /** Saves and voids invoices. Invoicing more than is open is allowed, and visible in the reports. */
@@ -57,7 +57,7 @@ const moneyFields = {
 type InvoiceHead = Read<typeof headFields>
 type SentEntry = Read<typeof entryFields>
 
-const keepToWorkplace = (bill: Kept, call: Call) => refuseOtherWarehouses(familyOf(bill.kind).facts(bill), call)
+const keepToWorkplace = (bill: StoredBill, call: Call) => refuseOtherWarehouses(familyOf(bill.kind).facts(bill), call)
 
 function coveredBill(id: string, { type, hmxCompanyId }: InvoiceHead, call: Call) {
   const bill = bills.get<Trade>(id)
@@ -69,13 +69,13 @@ function coveredBill(id: string, { type, hmxCompanyId }: InvoiceHead, call: Call
 }
 
 /** Finds the line of a bill that an entry covers. Without a line id, it is the first line of the goods. */
-function coveredLine({ lines, orderNumber }: Kept<Trade>, { orderInfoId, goodsId }: SentEntry): BillLine {
+function coveredLine({ lines, orderNumber }: StoredBill<Trade>, { orderInfoId, goodsId }: SentEntry): BillLine {
   const line = lines.find((one) => (orderInfoId ? one.id === orderInfoId : one.goodsId === goodsId))
   if (!line) throw new Refusal(`单据${orderNumber}没有所选的商品`)
   return line
 }
 
-const aboutBill = ({ due, remark }: Kept<Trade>) => ({ discountAmount: due, discountAfterPrice: due, remark })
+const aboutBill = ({ due, remark }: StoredBill<Trade>) => ({ discountAmount: due, discountAfterPrice: due, remark })
 
 function aboutLine(line: BillLine) {
   const { goodsId, goodsName, goodsNumber, goodsCode, number, salePrice, taxRate, remark } = line
@@ -138,14 +138,14 @@ function moneyOf(body: Sent, head: InvoiceHead, call: Call) {
 /** Finds an invoice and checks the user's right to it. */
 export function invoiceFor(call: Call, right: Operation, id: unknown): Invoice {
   const invoice = field.found('发票', invoices)(id)
-  demand(call, invoiceKinds[invoice.type].menu, right)
+  requireRight(call, invoiceKinds[invoice.type].menu, right)
   noteOperation(call, { subject: invoice.invoiceNumber })
   for (const covered of new Set(invoice.entries.map(({ bill }) => bill))) keepToWorkplace(bills.get(covered)!, call)
   return invoice
 }
 
 function storedFor(call: Call, body: Sent, { type, draft }: InvoiceHead): Invoice | undefined {
-  if (!body.id) demand(call, invoiceKinds[type].menu, 'enter')
+  if (!body.id) requireRight(call, invoiceKinds[type].menu, 'enter')
   // If the reply to the first request was lost, the phone sends it again with the same draft name.
   const stored = body.id ? invoiceFor(call, 'edit', body.id) : invoices.drafted(draft)
   if (!stored) return

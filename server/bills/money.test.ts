@@ -5,7 +5,7 @@ import { today } from '../core/time'
 import { balance, type Ledger } from '../ledger/entries'
 import { fromUnits } from '../ledger/figures'
 import { openItems } from '../ledger/items'
-import { booksOutOfOrder } from '../ledger/soundness'
+import { findLedgerFaults } from '../ledger/consistency'
 import { createBusiness } from '../testing'
 
 const [fees, names, transfers] = [
@@ -42,7 +42,7 @@ test('an expense leaves its account less the rebate, owes its partner nothing, a
   expect((await shop.send(`GET ${fees}/changeStatus`, { id, code: 15 })).success).toBe(false)
   await shop.ask(`GET ${fees}/changeStatus`, { id, code: 20 })
   expect([standing('account', '1'), standing('expense', '1')]).toEqual([0, 0])
-  expect(booksOutOfOrder()).toEqual([])
+  expect(findLedgerFaults()).toEqual([])
 })
 
 test('the reports of expenses and income agree with each other and with the bills', async () => {

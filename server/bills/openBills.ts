@@ -1,3 +1,4 @@
+import { withoutMinusZero } from '@rules/exact'
 import { billTypes, carrierItems } from '@rules/bill/numbers'
 import type { WriteOff } from '@rules/bill/settlement'
 import { accounts, type Account, type Ledger } from '../ledger/entries'
@@ -70,9 +71,9 @@ const asOpenBill = ({ bill, type, number, date, handler, whole, rest }: Item, de
   settlementOrderNumber: number || openingName(debt),
   startTime: date,
   sysUserId: handler,
-  allPrice: fromUnits(debt.sign * whole + 0),
-  offPrice: fromUnits(debt.sign * (whole - rest) + 0),
-  surplusPrice: fromUnits(debt.sign * rest + 0),
+  allPrice: fromUnits(withoutMinusZero(debt.sign * whole)),
+  offPrice: fromUnits(withoutMinusZero(debt.sign * (whole - rest))),
+  surplusPrice: fromUnits(withoutMinusZero(debt.sign * rest)),
 })
 
 /** The open items of a party, oldest first. Items without a handler are listed for every handler. */

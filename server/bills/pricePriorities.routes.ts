@@ -1,7 +1,7 @@
 import { seesCosts } from '../access/books'
-import { anyMember, needs, Said, type Call, type Routes } from '../core/api'
+import { anyMember, needs, Success, type Call, type Routes } from '../core/api'
 import { field, read } from '../core/input'
-import { goods, type KeptGoods } from '../records/goods'
+import { goods, type StoredGoods } from '../records/goods'
 import { partners } from '../records/partners'
 import { warehouses } from '../records/warehouses'
 import { configTypes, firstAnswer, off, on, priorities, ranked, sourceIds } from './pricePriorities'
@@ -34,7 +34,7 @@ function save({ data }: Call) {
     priorities.remove({ source })
     priorities.add({ source, status, idx })
   }
-  return new Said('保存成功')
+  return new Success('保存成功')
 }
 
 const asked = {
@@ -46,7 +46,7 @@ const asked = {
 
 function tracked({ data, member }: Call) {
   const { hmxGoodsId, hmxCompanyId, hmxStorehouseId: storehouse, unit: name } = read(asked, data)
-  const record = hmxGoodsId as KeptGoods
+  const record = hmxGoodsId as StoredGoods
   const unit = record.goodsManyNorms.find((row) => row.unit === name)
   const question = { goods: record, partner: partners.get(hmxCompanyId), storehouse, unit }
   const told = configTypes.filter((type) => !priceSources[type].showsCosts || seesCosts(member))

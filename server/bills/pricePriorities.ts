@@ -2,7 +2,7 @@ import type { BillLine } from '@rules/bill/types'
 import { isOn } from '../access/books'
 import { collection } from '../core/collection'
 import { keepThroughReset } from '../core/reset'
-import { goods, type KeptGoods } from '../records/goods'
+import { goods, type StoredGoods } from '../records/goods'
 import { partners } from '../records/partners'
 import { presetBid, priceSources, type Question } from './priceSources'
 
@@ -41,7 +41,7 @@ export function usualPurchasePrice(
   { goodsId, unit_id, hmxStorehouseId: storehouse }: BillLine,
   supplier: string,
 ): number {
-  const record = goods.get(goodsId) as KeptGoods
+  const record = goods.get(goodsId) as StoredGoods
   const unit = record.goodsManyNorms.find(({ id }) => id === unit_id)
   const question = { goods: record, partner: partners.get(supplier), storehouse, unit }
   const answer = isOn('enable_price_tracking') ? firstAnswer(purchasePrices, question) : presetBid.answer(question)

@@ -3,14 +3,14 @@ import type { BillLine } from '@rules/bill/types'
 import { accMul, round } from '@rules/exact'
 import type { GoodsUnit, UnitPrice } from '@rules/goods/types'
 import { stockOf } from '../ledger/stock'
-import type { KeptGoods } from '../records/goods'
+import type { StoredGoods } from '../records/goods'
 import { lastLine } from './lastLine'
 import { bills } from './store'
 
 /** The sources of prices and discounts for new lines. */
 
 export interface Question {
-  goods: KeptGoods
+  goods: StoredGoods
   partner?: { id: string; setPrice?: string; setDiscountPrice?: string }
   storehouse: string
   /** The unit of the line, if it has one already. */

@@ -5,7 +5,7 @@ import { parameter } from '../access/books'
 import { Refusal, type Call } from '../core/api'
 import { field, largestFigure, read } from '../core/input'
 import { costOf, stockOf } from '../ledger/stock'
-import { goods, type KeptGoods } from '../records/goods'
+import { goods, type StoredGoods } from '../records/goods'
 import { formulas } from '../records/formulas'
 import { fiveOf, formerLines, goodsFacts, goodsLineWriter, identified, readGoodsLine } from './goodsLines'
 import { yesAsZero, zeroIsYes, type Mask, type Sent } from './head'
@@ -77,7 +77,7 @@ export const knownCost = ({ goodsId, hmxStorehouseId }: Pick<BillLine, 'goodsId'
 /** Whether the price is only the page's proposal: that of the called-in line, or the retail price of the unit. */
 export function isProposed(line: BillLine): boolean {
   const { salePrice, unitScale, unit_id } = line
-  const { goodsManyNorms } = goods.get(line.goodsId) as KeptGoods
+  const { goodsManyNorms } = goods.get(line.goodsId) as StoredGoods
   const source = line.callDocumentId ? sourceLine(line) : undefined
   const proposed = [
     source ? priceInUnit(source.salePrice, source.unitScale, unitScale) : 0,

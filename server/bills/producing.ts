@@ -18,7 +18,7 @@ import { goodsMoved } from './moves'
 import { pricedFacts } from './prices'
 import { costMask, namedWarehouse } from './stockBills'
 import type { Head } from './store'
-import { workOutLines, type Work, type WorkLine } from './works'
+import { computeLines, type ProductionBill, type ProductionLine } from './manufacturing'
 
 /** Shared by pickings, material returns and finished goods receipts. */
 
@@ -30,13 +30,13 @@ export interface Production {
   /** The direction of the goods, and the kind of bill that can be called in. */
   side: Side
   calls: number
-  readLine(sent: Sent, storehouse: string): WorkLine
+  readLine(sent: Sent, storehouse: string): ProductionLine
   /** The value of a movement. By default goods move at average cost. */
-  valued?(line: WorkLine, call?: Link): Partial<Move>
+  valued?(line: ProductionLine, call?: Link): Partial<Move>
 }
 
 /** Gives a line without a warehouse that of its bill. */
-export const inWarehouse = (line: WorkLine, usual: string) => ({
+export const inWarehouse = (line: ProductionLine, usual: string) => ({
   ...line,
   hmxStorehouseId: line.hmxStorehouseId || usual,
 })
@@ -54,7 +54,7 @@ export function readProduction(head: Sent, body: Sent, { names, warehouse, readL
   return { bill, consent: readConsent(head) }
 }
 
-function shownProductionHead(head: Head<Work>, call: Call, { names }: Production) {
+function shownProductionHead(head: Head<ProductionBill>, call: Call, { names }: Production) {
   const { hmxStorehouseId, department = '', callType } = head
   const [storehouse, sysOrgName] = [warehouseName(hmxStorehouseId), departmentName(department)]
   return {
@@ -73,7 +73,7 @@ function shownProductionHead(head: Head<Work>, call: Call, { names }: Production
   }
 }
 
-function postingOf({ lines }: Work, { calls, valued }: Production): Posting {
+function postingOf({ lines }: ProductionBill, { calls, valued }: Production): Posting {
   const links = linksOf(lines, calls)
   const callOf = new Map(links.map((link) => [link.line, link]))
   const moved = goodsMoved(lines, (line) => ({ ...valued?.(line, callOf.get(line.id)), against: accounts.production }))
@@ -83,7 +83,7 @@ function postingOf({ lines }: Work, { calls, valued }: Production): Posting {
 /** Builds the family from what its kinds have of their own. */
 export const producing = (own: Production) =>
   ({
-    workOut: workOutLines,
+    compute: computeLines,
     facts: ({ hmxStorehouseId, department, lines }) => ({
       storehouse: hmxStorehouseId,
       department,
@@ -102,4 +102,4 @@ export const producing = (own: Production) =>
       'GET preOrNextOrder': browse,
       'GET addPostScript': postscript,
     }),
-  }) satisfies Partial<Family<Work>>
+  }) satisfies Partial<Family<ProductionBill>>

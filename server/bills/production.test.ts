@@ -3,7 +3,7 @@ import { today } from '../core/time'
 import { balance } from '../ledger/entries'
 import { fromUnits, toUnits } from '../ledger/figures'
 import { postOpening } from '../ledger/postings'
-import { booksOutOfOrder } from '../ledger/soundness'
+import { findLedgerFaults } from '../ledger/consistency'
 import { stockOf } from '../ledger/stock'
 import { createBusiness } from '../testing'
 
@@ -84,7 +84,7 @@ test('a plan is picked for and received in parts, and tells how far it is in its
   expect(await progress()).toEqual([1, 3, 1, 4, 0])
   await command(receipts, rest.id, 20)
   expect(await progress()).toEqual([0, 3, 1, 1, 3])
-  expect(booksOutOfOrder()).toEqual([])
+  expect(findLedgerFaults()).toEqual([])
 })
 
 test('the products of a picking have not left, and cannot come back', async () => {

@@ -5,9 +5,9 @@ import { accountState, carrierState, goodsState, partnerState, warehouseState, t
 import type { Collection } from '../core/collection'
 import { sql } from '../core/database'
 import { now } from '../core/time'
-import { booksOutOfOrder } from '../ledger/soundness'
+import { findLedgerFaults } from '../ledger/consistency'
 import { carriers } from '../records/carriers'
-import { goods, type KeptGoods } from '../records/goods'
+import { goods, type StoredGoods } from '../records/goods'
 import { changeGoods } from '../records/goodsSaving'
 import type { Master } from '../records/masters'
 import { moneyAccounts } from '../records/moneyAccounts'
@@ -16,7 +16,7 @@ import { warehouses } from '../records/warehouses'
 import { createBusiness } from '../testing'
 import { chanceIn, compareWithBills, consent, randomOf, unlessRefused, usualCommands } from './testing'
 import { audit, carryOut, unaudit, type Command } from './commands'
-import { families } from './families'
+import { families } from './familyRegistry'
 import type { GoodsLine } from './goodsLines'
 import { bills } from './store'
 
@@ -101,7 +101,7 @@ test.for([
   }
   /** Counts a unit of some goods anew. */
   function changeUnit(): void {
-    const record = chance.pick(goods.find()) as KeptGoods
+    const record = chance.pick(goods.find()) as StoredGoods
     const changed = chance.pick(record.goodsManyNorms.slice(1))
     const goodsManyNorms = record.goodsManyNorms.map((row) =>
       row === changed ? { ...row, scale: Number(row.scale) + 1 } : row,
@@ -117,7 +117,7 @@ test.for([
     if (!chance.roll(50)) unlessRefused(changeUnit)
     unlessRefused(() => (chance.roll(3) ? command : write)(chance.pick(kinds)))
     if (step % (steps / 10)) continue
-    expect(booksOutOfOrder()).toEqual([])
+    expect(findLedgerFaults()).toEqual([])
     compareWithBills()
   }
   expect(kinds.filter((kind) => !wasAudited.has(kind))).toEqual([])

@@ -4,12 +4,12 @@ import { execution, type TradeBill } from '@rules/bill/types'
 import { hasSerialNumbers } from '@rules/goods/record'
 import { expect, test } from 'vitest'
 import { transaction } from '../core/database'
-import { goods, type KeptGoods } from '../records/goods'
+import { goods, type StoredGoods } from '../records/goods'
 import { bill, createBusiness } from '../testing'
 import { generateFrom } from './generation'
 import { openLines } from './randomCalls'
 import { saveBill } from './saving'
-import { bills, type Kept } from './store'
+import { bills, type StoredBill } from './store'
 import { chanceIn, compareWithBills, consent } from './testing'
 
 test('whoever calls in whatever parts of an order or a plan, in the end exactly all of it has come', () => {
@@ -20,7 +20,7 @@ test('whoever calls in whatever parts of an order or a plan, in the end exactly 
   const { user, member } = business.hire({ ...Object.fromEntries(rights), 补录单据: ['view'] })
   const calls = [business.call, { ...business.call, user, member }]
 
-  function callIn(order: Kept<TradeBill>, parts: number): void {
+  function callIn(order: StoredBill<TradeBill>, parts: number): void {
     const side = order.kind === billTypes.salesOrder ? 'out' : 'in'
     const lines = openLines(order, side, chance, parts > 0 ? undefined : (line) => line)
     if (!lines.length) return
@@ -37,7 +37,7 @@ test('whoever calls in whatever parts of an order or a plan, in the end exactly 
   }
 
   const isCounted = ({ goodsId, number }: { goodsId: string; number: number }) =>
-    number > 0 && !hasSerialNumbers(goods.get(goodsId) as KeptGoods)
+    number > 0 && !hasSerialNumbers(goods.get(goodsId) as StoredGoods)
   for (const kind of billGroups.executed)
     for (let count = 0; count < 30; count++) {
       const lines = Array.from({ length: 3 }, () => chance.line('none', '1')).filter(isCounted)

@@ -3,10 +3,10 @@ import { inUnit, openPart, piecesIn, pricesInUnit } from '@rules/bill/pieces'
 import { billStatus, execution, type BillLine, type Side, type TradeBill } from '@rules/bill/types'
 import { hasColorSize, hasSerialNumbers } from '@rules/goods/record'
 import { toUnits } from '../ledger/figures'
-import { goods, type KeptGoods } from '../records/goods'
+import { goods, type StoredGoods } from '../records/goods'
 import { progressIn, waitingFor } from './calls'
 import type { Chance } from './randomFamily'
-import { bills, type Kept } from './store'
+import { bills, type StoredBill } from './store'
 
 /** For the test with random bills: the rest of orders and plans is called in, in whatever unit, until nothing is open. */
 
@@ -29,13 +29,13 @@ function someOf(line: BillLine, chance: Chance): BillLine {
 }
 
 /** What is open of the lines of a bill, as a page brings it over; nothing while another bill is about to bring it. */
-export function openLines(source: Kept<TradeBill>, side: Side, chance: Chance, some = someOf): BillLine[] {
+export function openLines(source: StoredBill<TradeBill>, side: Side, chance: Chance, some = someOf): BillLine[] {
   if (waitingFor(source).size) return []
   const progressOf = progressIn(source)
   return source.lines.flatMap((line) => {
     const { open, cells } = progressOf(line)
     if (!open) return []
-    const { goodsManyNorms } = goods.get(line.goodsId) as KeptGoods
+    const { goodsManyNorms } = goods.get(line.goodsId) as StoredGoods
     const whole = { ...line, goodsManyNorms, attributeOrderInfoRequest: cells }
     const called = { ...whole, ...openPart(whole, open), side }
     return {

@@ -2,7 +2,7 @@ import type { BillLine, Side } from '@rules/bill/types'
 import type { Ledger } from '../ledger/entries'
 import type { Command } from './commands'
 import type { Entered } from './family'
-import type { AnyBill, Kept } from './store'
+import type { AnyBill, StoredBill } from './store'
 
 /** How a family takes part in the test with random bills: with one file in `random/`. */
 
@@ -21,7 +21,7 @@ export interface Chance {
   /** So much of a goods as one of these lines would have: its quantity, and which pieces these are. */
   pieces(goodsId: string, side: Side, warehouse: string): Partial<BillLine>
   /** One of the audited bills of a kind. */
-  audited<B extends AnyBill>(kind: number): Kept<B> | undefined
+  audited<B extends AnyBill>(kind: number): StoredBill<B> | undefined
 }
 
 /** What an audited bill should have done, worked out without the code that does it. In yuan and basic units. */
@@ -40,7 +40,7 @@ export interface RandomFamily<B extends AnyBill = AnyBill> {
   kinds: number[]
   /** The bill may well be refused; nothing, when the business has nothing for one yet. */
   make(kind: number, chance: Chance): Entered<B> | undefined
-  effects(bill: Kept<B>): Effects
+  effects(bill: StoredBill<B>): Effects
   /** Where they are not audit, void, un-audit and red-reversal. */
   commands?: Command<B>[]
 }

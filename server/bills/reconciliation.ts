@@ -1,9 +1,9 @@
 import { staff } from '../access/books'
-import { layOut, sql } from '../core/database'
+import { defineSchema, sql } from '../core/database'
 
 /** Reconciliation marks (对账标记): the user has checked a debt with the partner or carrier. They block nothing. */
 
-layOut(`CREATE TABLE IF NOT EXISTS reconciled (
+defineSchema(`CREATE TABLE IF NOT EXISTS reconciled (
   record TEXT PRIMARY KEY, time TEXT NOT NULL, user TEXT NOT NULL
 ) WITHOUT ROWID`)
 

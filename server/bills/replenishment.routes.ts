@@ -1,9 +1,9 @@
 import { accMul, hiddenFigure, round } from '@rules/exact'
 import { seesCosts } from '../access/books'
-import { needs, pageOf, Said, text, type Call, type Routes } from '../core/api'
+import { needs, pageOf, Success, text, type Call, type Routes } from '../core/api'
 import { collection } from '../core/collection'
 import { field, read } from '../core/input'
-import { goods, goodsCategories, goodsInStock, type KeptGoods } from '../records/goods'
+import { goods, goodsCategories, goodsInStock, type StoredGoods } from '../records/goods'
 import { partnerName, partners } from '../records/partners'
 import { placeName, workplace } from '../records/warehouses'
 import { suggest, type Suggestion } from './replenishment'
@@ -29,7 +29,7 @@ function analyse(call: Call) {
   const userId = call.user.id
   suggestions.remove({ userId })
   for (const record of goods.find(goodsInStock(conditions.goodType))) {
-    const suggestion = suggest(record as KeptGoods, conditions)
+    const suggestion = suggest(record as StoredGoods, conditions)
     if (suggestion) suggestions.add({ ...suggestion, userId })
   }
   return true
@@ -44,7 +44,7 @@ function kept({ data, user }: Call) {
 function shown(row: Suggestion, withCosts: boolean) {
   const { goodsName, goodsNumber, goodsNatureId, specialFunctionType, goodsManyNorms } = goods.get(
     row.goodsId,
-  ) as KeptGoods
+  ) as StoredGoods
   const [{ unit, specs }] = goodsManyNorms
   return {
     ...row,
@@ -71,7 +71,7 @@ function takeSuggested(call: Call) {
   kept(call).forEach(({ id, suggestPurchaseNumber }) =>
     suggestions.change(id, { purchaseNumber: suggestPurchaseNumber }),
   )
-  return new Said('设置成功')
+  return new Success('设置成功')
 }
 
 export default {

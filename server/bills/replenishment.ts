@@ -3,9 +3,9 @@ import { billStatus, execution } from '@rules/bill/types'
 import { round } from '@rules/exact'
 import { sql } from '../core/database'
 import { fromUnits, toUnits } from '../ledger/figures'
-import { figure } from '../ledger/rows'
+import { queryNumber } from '../ledger/rows'
 import { stockOf } from '../ledger/stock'
-import type { KeptGoods } from '../records/goods'
+import type { StoredGoods } from '../records/goods'
 import { limitsOf } from '../records/stockLimits'
 import { lastLine } from './lastLine'
 
@@ -54,7 +54,7 @@ const callers = billGroups.executed.map((kind) => `(${kind}, ${carriedOutBy[kind
 
 /** What saved bills are about to bring, or take, of what orders expect: it is under way only once. */
 const calledOfOrders = (goods: string, storehouse: string) =>
-  figure(
+  queryNumber(
     `SELECT sum(iif(caller.side = 'out', -1, 1) * min(caller.number, max(0, ordered.number - ordered.executed)))
      FROM line AS caller INDEXED BY line_goods CROSS JOIN line AS ordered ON ordered.id = caller.source
      WHERE caller.goods = ? AND caller.status = ${billStatus.saved} AND (ordered.kind, caller.kind) IN (VALUES ${callers})
@@ -67,14 +67,14 @@ const calledOfOrders = (goods: string, storehouse: string) =>
 
 /** The quantity that saved transfers will bring in. Their lines name the warehouse that the goods leave. */
 const transferredTo = (goods: string, storehouse: string) =>
-  figure(
+  queryNumber(
     `SELECT sum(line.number) FROM line INDEXED BY line_goods JOIN bill ON bill.id = line.bill
      WHERE line.goods = ? AND line.kind = ${transfer} AND line.status = ${billStatus.saved} AND ? IN ('', bill.storehouse)`,
     goods,
     storehouse,
   )
 
-function quantitiesOf(record: KeptGoods, conditions: Conditions) {
+function quantitiesOf(record: StoredGoods, conditions: Conditions) {
   const { storehouseId, replenishmentType, isConsiderPending, isConsiderPendingOrder } = conditions
   const limits = limitsOf(record, storehouseId)
   const { number, useNumber } = stockOf(record.id, storehouseId)
@@ -99,7 +99,7 @@ function quantitiesOf(record: KeptGoods, conditions: Conditions) {
 }
 
 /** The suggestion for a goods, or undefined if there is enough. Goods that were only ever produced have no supplier. */
-export function suggest(record: KeptGoods, conditions: Conditions) {
+export function suggest(record: StoredGoods, conditions: Conditions) {
   const { missing, ...quantities } = quantitiesOf(record, conditions)
   if (missing <= 0) return undefined
   const purchases = { goods: record.id, kind: receipt, partner: conditions.companyId }

@@ -5,21 +5,21 @@ import { may } from '../access/books'
 import { noteOperation } from '../access/operations'
 import { Refusal, type Call } from '../core/api'
 import { now } from '../core/time'
-import { promise, shortOfUsable } from '../ledger/shortage'
+import { reserve, shortOfUsable } from '../ledger/shortage'
 import { markUsed } from '../records/goods'
-import { billFor, need, refuseOutdated } from './access'
+import { billFor, requireBillRight, refuseOutdated } from './access'
 import { checkDate, checkParties, refuseShort } from './checks'
-import { familyOf, type Entered, type Occasion } from './family'
+import { familyOf, type Entered, type CommandContext } from './family'
 import { logStep, nameOfUser } from './log'
 import { dropMarks } from './reconciliation'
 import { checkSerials, keepNamedSerials } from './serials'
 import { refuseStopped } from './stopped'
-import { bills, count, nextNumber, type AnyBill, type Facts, type Kept } from './store'
+import { bills, count, nextNumber, type AnyBill, type Facts, type StoredBill } from './store'
 
 /** Saves bills of all kinds. Must run in a transaction, which a refusal rolls back. */
 
 /** Gives new lines an id that was never used. Existing lines keep theirs, because other bills refer to it. */
-function numbered<Line extends { id: string }>(lines: Line[], stored?: Kept): Line[] {
+function numbered<Line extends { id: string }>(lines: Line[], stored?: StoredBill): Line[] {
   const free = new Set(stored?.lines.map(({ id }) => id))
   const isKept = lines.map(({ id }) => free.delete(id))
   const needed = isKept.filter((kept) => !kept).length
@@ -28,12 +28,12 @@ function numbered<Line extends { id: string }>(lines: Line[], stored?: Kept): Li
 }
 
 /** The date of a bill. Only back-dated bills (补单) may differ from today, and not lie before the opening of the book. */
-function dateOf(sent: AnyBill, stored: Kept | undefined, { call, time }: Occasion): string {
+function dateOf(sent: AnyBill, stored: StoredBill | undefined, { call, time }: CommandContext): string {
   if (sent.isSupplement) return sent.date.slice(0, 10)
   return stored && stored.date >= (call.book.enableDate ?? '') ? stored.date : time.slice(0, 10)
 }
 
-function ownOf(kind: number, stored: Kept | undefined, { call, time }: Occasion) {
+function ownOf(kind: number, stored: StoredBill | undefined, { call, time }: CommandContext) {
   return {
     kind,
     id: stored?.id ?? String(count('bill')),
@@ -58,18 +58,23 @@ function amountsOf({ total, due = total, owed = 0, summary }: Facts) {
 }
 
 /** Saves a bill without checking rights, also for bills that another bill generates. */
-export function writeBill<B extends AnyBill>(kind: number, entered: Entered<B>, occasion: Occasion, stored?: Kept) {
-  const { call, consent, time } = occasion
+export function writeBill<B extends AnyBill>(
+  kind: number,
+  entered: Entered<B>,
+  context: CommandContext,
+  stored?: StoredBill,
+) {
+  const { call, consent, time } = context
   const family = familyOf(kind)
   const sent = { ...blankBill(), ...entered } as unknown as AnyBill
-  const own = { ...ownOf(kind, stored, occasion), date: dateOf(sent, stored, occasion) }
+  const own = { ...ownOf(kind, stored, context), date: dateOf(sent, stored, context) }
   const given = { ...sent, ...own, lines: numbered(sent.lines, stored) }
-  const worked = { ...(family.workOut?.(given, { call, stored }) ?? given), ...own }
+  const worked = { ...(family.compute?.(given, { call, stored }) ?? given), ...own }
   const facts = family.facts(worked)
-  const bill: Kept = { ...worked, ...amountsOf(facts), creditAccepted: consent.compulsoryCredit }
+  const bill: StoredBill = { ...worked, ...amountsOf(facts), creditAccepted: consent.compulsoryCredit }
 
   checkDate(bill, call)
-  family.checkSave?.(bill, occasion)
+  family.checkSave?.(bill, context)
   const posting = family.posting(bill)
   const { entries = [], serials = [] } = posting
   checkParties(bill, facts, entries, call)
@@ -79,14 +84,14 @@ export function writeBill<B extends AnyBill>(kind: number, entered: Entered<B>, 
   bills.put(bill, facts, entries)
   if (stored) dropMarks(bill.id)
   keepNamedSerials(bill.id, serials)
-  promise(bill.id, posting)
+  reserve(bill.id, posting)
   markUsed(facts.lines.flatMap(({ goods }) => goods ?? []))
   logStep(call, bill.id, stored ? '修改' : '新增', time)
-  return bill as Kept<B>
+  return bill as StoredBill<B>
 }
 
 /** Replaces the lines of a saved bill. */
-export function replaceLines(bill: Kept, lines: Kept['lines']): Kept {
+export function replaceLines(bill: StoredBill, lines: StoredBill['lines']): StoredBill {
   const family = familyOf(bill.kind)
   const changed = { ...bill, lines }
   const facts = family.facts(changed)
@@ -96,8 +101,12 @@ export function replaceLines(bill: Kept, lines: Kept['lines']): Kept {
 }
 
 /** Finds the stored bill that a save changes and checks the user's right to it; undefined for a new bill. */
-function storedFor(call: Call, kind: number, { id, draft = '', revision = 0 }: Partial<AnyBill>): Kept | undefined {
-  if (!id) need(call, kind, 'enter')
+function storedFor(
+  call: Call,
+  kind: number,
+  { id, draft = '', revision = 0 }: Partial<AnyBill>,
+): StoredBill | undefined {
+  if (!id) requireBillRight(call, kind, 'enter')
   // If the reply to the first request was lost, the phone sends it again with the same draft name.
   const meant = id || bills.drafted(kind, draft)?.id
   if (!meant) return
@@ -113,7 +122,7 @@ export function saveBill<B extends AnyBill>(
   sent: Entered<B>,
   consent: Consent = {},
   time = now(),
-): Kept<B> {
+): StoredBill<B> {
   const stored = storedFor(call, kind, sent)
   if (sent.isSupplement && !stored?.isSupplement && !may(call.member, '补录单据', 'view'))
     throw new Refusal('没有补录单据的权限！')

@@ -2,18 +2,18 @@ import type { SerialNumber } from '@rules/goods/types'
 import { anyMember, list, text, type Call, type Routes } from '../core/api'
 import { bills } from './store'
 import { goods } from '../records/goods'
-import { serialsIn, serialWithId, type KeptSerial } from '../ledger/serials'
+import { serialsIn, serialWithId, type StoredSerial } from '../ledger/serials'
 import { field } from '../core/input'
-import { askingOnce } from '../core/memo'
+import { memoize } from '../core/memo'
 import { isOwnWarehouse } from '../records/warehouses'
 
 /** Lists the serial numbers in stock, for choosing outgoing ones. */
 
 const path = '/hmxserialnumber/hmxSerialNumber'
 
-function shownTo(call: Call, serials: KeptSerial[]): SerialNumber[] {
+function shownTo(call: Call, serials: StoredSerial[]): SerialNumber[] {
   const isOwn = isOwnWarehouse(call)
-  const numberOf = askingOnce((bill) => bills.head(bill)?.orderNumber)
+  const numberOf = memoize((bill) => bills.head(bill)?.orderNumber)
   return serials
     .filter(({ hmxStorehouseId }) => isOwn(hmxStorehouseId))
     .map(({ holder, ...serial }) => (holder ? { ...serial, orderNumber: numberOf(holder) } : serial))

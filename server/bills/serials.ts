@@ -1,7 +1,7 @@
 import { billTypes, refusalCodes } from '@rules/bill/numbers'
 import { billStatus } from '@rules/bill/types'
 import { Refusal } from '../core/api'
-import { layOut, sql } from '../core/database'
+import { defineSchema, sql } from '../core/database'
 import { refuseTaken } from '../ledger/guard'
 import { insert } from '../ledger/rows'
 import { presentSerial, type SerialMove } from '../ledger/serials'
@@ -9,7 +9,7 @@ import { goodsName } from './checks'
 
 /** Checks the serial numbers of a bill. Each piece has one. */
 
-layOut(`
+defineSchema(`
   CREATE TABLE IF NOT EXISTS named_serial (
     id INTEGER PRIMARY KEY, bill INTEGER NOT NULL, line INTEGER NOT NULL, goods TEXT NOT NULL, storehouse TEXT NOT NULL,
     leaves INTEGER NOT NULL, first TEXT NOT NULL, second TEXT NOT NULL, remark TEXT NOT NULL

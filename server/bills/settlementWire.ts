@@ -1,3 +1,4 @@
+import { withoutMinusZero } from '@rules/exact'
 import {
   cashOf,
   isPrepayment,
@@ -14,12 +15,12 @@ import { Refusal, text, type Call } from '../core/api'
 import { field, read } from '../core/input'
 import { carrierName, carriers } from '../records/carriers'
 import { partnerName, partners } from '../records/partners'
-import { need } from './access'
+import { requireBillRight } from './access'
 import type { Action, Entered } from './family'
 import { coded, part, readHead, shownHead } from './head'
 import { readAccountRows, shownShares } from './money'
 import { openBills, settlementKinds, type OpenBill } from './openBills'
-import { bills, type Head, type Kept } from './store'
+import { bills, type Head, type StoredBill } from './store'
 
 /** Reads settlements from requests, and writes settlements and open items into replies. */
 
@@ -84,12 +85,12 @@ export function writeSettlementHead(head: Head<SettlementBill>) {
     ...(party === 'carrier' && coded('hmxExpressId', hmxCompanyId, nameOf(hmxCompanyId))),
     ...coded('settlementTypeId', settlementTypeId, settlementTypeTexts[settlementTypeId]),
     allPrice: money,
-    price: party === 'partner' ? cashOf(kind) * money + 0 : money,
+    price: party === 'partner' ? withoutMinusZero(cashOf(kind) * money) : money,
     thisPrice: isPrepayment(head) ? 0 : settleable(kind, head),
   }
 }
 
-export function writeSettlement(bill: Kept<SettlementBill>) {
+export function writeSettlement(bill: StoredBill<SettlementBill>) {
   const { id, kind, lines, accounts, extendFields } = bill
   const money = { id, orderId: id, payType: cashOf(kind) > 0 ? 1 : 2, companyId: bill.hmxCompanyId }
   return {
@@ -104,7 +105,7 @@ export function writeSettlement(bill: Kept<SettlementBill>) {
 }
 
 function listed(call: Call, kind: number, party: unknown) {
-  need(call, kind, 'view')
+  requireBillRight(call, kind, 'view')
   const open = openBills(kind, partyOf(kind).id(party).id, field.text('经手人')(call.data.sysUserId))
   return shownBills(open).map((one) => {
     const { remark = '', logistics } = bills.head<TradeBill>(one.documentOrderId) ?? {}

@@ -4,7 +4,7 @@ import type { Logistics, TradeBill } from '@rules/bill/types'
 import { balance, type Ledger } from '../ledger/entries'
 import { fromUnits, toUnits } from '../ledger/figures'
 import { postOpening } from '../ledger/postings'
-import { booksOutOfOrder } from '../ledger/soundness'
+import { findLedgerFaults } from '../ledger/consistency'
 import { carriers } from '../records/carriers'
 import { bill, createBusiness, line } from '../testing'
 import { bills } from './store'
@@ -89,7 +89,7 @@ test('a customer’s opening, deposit, delivery, return and prepayment are liste
   expect([held('receivable', partner), held('account', '2'), held('expense', 'discountGiven')]).toEqual([
     50, 129.5, 0.5,
   ])
-  expect(booksOutOfOrder()).toEqual([])
+  expect(findLedgerFaults()).toEqual([])
 })
 
 test('of two users who settle one bill the second is refused, until the first is taken back', async () => {
@@ -148,7 +148,7 @@ test.for([
   await settle(kind, type, money, expected.amounts ?? listed, { serviceCharge: 6, discountPrice: 4 })
   expect([held('carrierReceivable', carrier), held('carrierPayable', carrier)]).toEqual(expected.debts)
   expect([held('account', '2'), held('expense', 'fee')]).toEqual([expected.account, 6])
-  expect(booksOutOfOrder()).toEqual([])
+  expect(findLedgerFaults()).toEqual([])
 })
 
 test('a handler finds his own bills and those of nobody', async () => {

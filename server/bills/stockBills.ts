@@ -8,7 +8,7 @@ import { field, largestFigure } from '../core/input'
 import { fromUnits } from '../ledger/figures'
 import { bookedMoves } from '../ledger/postings'
 import { costOf } from '../ledger/stock'
-import { goods, type KeptGoods } from '../records/goods'
+import { goods, type StoredGoods } from '../records/goods'
 import { warehouseName, warehouses } from '../records/warehouses'
 import { refuseOutdated } from './access'
 import { commanding, postscript, reverseByFlag, save } from './actions'
@@ -106,7 +106,7 @@ export const aboutGoods = <Line extends GoodsLine>(line: Line): Line =>
   identified({ ...line, side: 'none', number: 0, attributeOrderInfoRequest: [] })
 
 export function inBasicUnit<Line extends GoodsLine>(line: Line): Line {
-  const [{ id, unit }] = (field.found('商品', goods)(line.goodsId) as KeptGoods).goodsManyNorms
+  const [{ id, unit }] = (field.found('商品', goods)(line.goodsId) as StoredGoods).goodsManyNorms
   return { ...line, unit_id: id, unit, unitScale: 1 }
 }
 

@@ -18,7 +18,7 @@ import { partnerName, partners } from '../records/partners'
 import { warehouseName, warehouses } from '../records/warehouses'
 import { goodsName } from './checks'
 import { familyOf } from './family'
-import { bills, lineRowWithId, type Kept } from './store'
+import { bills, lineRowWithId, type StoredBill } from './store'
 
 /** Stopped records can still be used to return, finish and settle what exists, but not on anything new. */
 
@@ -76,7 +76,7 @@ export function refuseStoppedGoods(id: string, bill: number): void {
   if (!concluding.has(bill) && kinds.goods.stopped(id)) throw new Refusal(kinds.goods.told({ kind: 'goods', id }))
 }
 
-function namedBy(bill: Kept): Named[] {
+function namedBy(bill: StoredBill): Named[] {
   const { returned } = billKinds[bill.kind]
   const { entries = [] } = familyOf(bill.kind).posting(bill)
   const { partner, carrier, storehouse, outStorehouse, lines } = familyOf(bill.kind).facts(bill)
@@ -95,7 +95,7 @@ function namedBy(bill: Kept): Named[] {
 }
 
 /** The bills from which lines were called in. */
-function calledBy(bill: Kept): Kept[] {
+function calledBy(bill: StoredBill): StoredBill[] {
   const sources = familyOf(bill.kind)
     .facts(bill)
     .lines.flatMap(({ source }) => (source && lineRowWithId(source)?.bill) || [])
@@ -103,7 +103,7 @@ function calledBy(bill: Kept): Kept[] {
 }
 
 /** Refuses a stopped record that neither the stored version of the bill nor a called-in bill already used. */
-export function refuseStopped(bill: Kept, before?: Kept): void {
+export function refuseStopped(bill: StoredBill, before?: StoredBill): void {
   const free = concluding.has(bill.kind) ? ['partner', 'carrier', 'goods'] : []
   const distinct = new Map(namedBy(bill).map((named) => [`${named.kind} ${named.id}`, named]))
   const stopped = [...distinct].filter(([, { kind, id }]) => !free.includes(kind) && kinds[kind].stopped(id))

@@ -2,10 +2,10 @@ import type { BillAmounts } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
 import { billGroups } from '@rules/bill/numbers'
 import type { Bill, Side } from '@rules/bill/types'
-import { currentBookId, layOut, runningTransaction, sql } from '../core/database'
+import { currentBookId, defineSchema, runningTransaction, sql } from '../core/database'
 import type { Entry } from '../ledger/entries'
 import { toUnits } from '../ledger/figures'
-import { figure, insert } from '../ledger/rows'
+import { queryNumber, insert } from '../ledger/rows'
 import { keepInUse, type UsedRecord } from '../records/uses'
 
 /**
@@ -13,7 +13,7 @@ import { keepInUse, type UsedRecord } from '../records/uses'
  * with amounts and quantities in ledger units.
  */
 
-layOut(`
+defineSchema(`
   CREATE TABLE IF NOT EXISTS counter (name TEXT PRIMARY KEY, last INTEGER NOT NULL) WITHOUT ROWID;
   CREATE TABLE IF NOT EXISTS bill (
     id INTEGER PRIMARY KEY, kind INTEGER NOT NULL, number TEXT NOT NULL,
@@ -106,7 +106,7 @@ interface State extends Pick<BillAmounts, 'total' | 'due' | 'owed' | 'closingSta
   endedOrders?: string[]
 }
 
-export type Kept<B extends AnyBill = AnyBill> = B & State
+export type StoredBill<B extends AnyBill = AnyBill> = B & State
 export type Head<B extends AnyBill = AnyBill> = Omit<B, 'lines'> & Bill & State
 
 /** Increases a counter and returns its new value. */
@@ -125,7 +125,7 @@ export function nextNumber(kind: number, date: string): string {
 
 const ofBill = '(line.kind, line.date, line.bill) = (SELECT kind, date, id FROM bill WHERE id = ?)'
 
-function writeLines({ id: bill, kind, date, status, execution, sysUserId: handler }: Kept, facts: Facts): void {
+function writeLines({ id: bill, kind, date, status, execution, sysUserId: handler }: StoredBill, facts: Facts): void {
   const head = { kind, date, bill, status, execution, partner: facts.partner ?? '', handler }
   for (const line of facts.lines) {
     const { id, side = 'none', goods = '', storehouse = '', subject = '', gift, source } = line
@@ -135,7 +135,7 @@ function writeLines({ id: bill, kind, date, status, execution, sysUserId: handle
   }
 }
 
-function writeRow(bill: Kept, facts: Facts): void {
+function writeRow(bill: StoredBill, facts: Facts): void {
   const { id, kind, orderNumber, status, execution, closingStatus, date, finished, summary, remark, draft } = bill
   const { partner = '', carrier = '', storehouse = '', outStorehouse = '', department = '', category = '' } = facts
   const amounts = [bill.total, facts.rebate, bill.due, facts.paid, bill.owed]
@@ -244,27 +244,27 @@ const idsOf = (rows: unknown[]) => (rows as { id: number }[]).map(({ id }) => id
 export const bills = {
   head: <B extends AnyBill = AnyBill>(id: unknown): Head<B> | undefined => documentIn('bill_head', id),
 
-  get<B extends AnyBill = AnyBill>(id: unknown): Kept<B> | undefined {
+  get<B extends AnyBill = AnyBill>(id: unknown): StoredBill<B> | undefined {
     const head = documentIn('bill_head', id)
     return head && bills.whole<B>(head)
   },
 
   whole: <B extends AnyBill = AnyBill>(head: Head<B>) =>
-    ({ ...head, lines: documentIn('bill_lines', head.id) }) as Kept<B>,
+    ({ ...head, lines: documentIn('bill_lines', head.id) }) as StoredBill<B>,
 
   line: <Line extends { id: string }>(bill: string | number, id: string) =>
     linesAtHand(String(bill)).lines().get(id) as Line | undefined,
 
   /** The number of lines that these bills have in total. */
   countLines: (ids: string[]) =>
-    figure(
+    queryNumber(
       `SELECT count(*) FROM bill JOIN line ON line.kind = bill.kind AND line.date = bill.date AND line.bill = bill.id
        WHERE bill.id IN (SELECT value FROM json_each(?))`,
       JSON.stringify(ids),
     ),
 
   numbered: (kind: number, number: string) =>
-    String(figure('SELECT id FROM bill WHERE kind = ? AND number = ?', kind, number)),
+    String(queryNumber('SELECT id FROM bill WHERE kind = ? AND number = ?', kind, number)),
 
   /** The warehouses of a bill and its lines. */
   places: (id: string) =>
@@ -274,19 +274,25 @@ export const bills = {
     ).all(id, id, id) as Pick<LineFacts, 'storehouse'>[],
 
   /** Finds a bill by the draft name that the phone gave it, to recognise a repeated request. */
-  drafted: (kind: number, draft: string): Kept | undefined =>
+  drafted: (kind: number, draft: string): StoredBill | undefined =>
     bills.get(
-      figure("SELECT id FROM bill INDEXED BY bill_draft WHERE draft = ? AND draft <> '' AND kind = ?", draft, kind),
+      queryNumber(
+        "SELECT id FROM bill INDEXED BY bill_draft WHERE draft = ? AND draft <> '' AND kind = ?",
+        draft,
+        kind,
+      ),
     ),
 
   /** The bill at an index, counted from 0 in the order of creation. */
-  at(filter: BillFilter, place: number): Kept | undefined {
+  at(filter: BillFilter, place: number): StoredBill | undefined {
     const [condition, values] = where(filter)
-    return bills.get(figure(`SELECT id FROM bill WHERE ${condition} ORDER BY id LIMIT 1 OFFSET ?`, ...values, place))
+    return bills.get(
+      queryNumber(`SELECT id FROM bill WHERE ${condition} ORDER BY id LIMIT 1 OFFSET ?`, ...values, place),
+    )
   },
 
   /** Inserts a bill, or replaces it if the id exists. */
-  put(bill: Kept, facts: Facts, entries: Entry[]): void {
+  put(bill: StoredBill, facts: Facts, entries: Entry[]): void {
     const { lines, ...head } = bill
     sql(`DELETE FROM line WHERE ${ofBill}`).run(bill.id)
     sql('DELETE FROM payment WHERE bill = ?').run(bill.id)
@@ -313,7 +319,7 @@ export const bills = {
   },
 
   /** Finds whole bills, oldest first. */
-  find<B extends AnyBill = AnyBill>(filter: BillFilter): Kept<B>[] {
+  find<B extends AnyBill = AnyBill>(filter: BillFilter): StoredBill<B>[] {
     const [condition, values] = where(filter)
     return idsOf(sql(`SELECT id FROM bill WHERE ${condition} ORDER BY id`).all(values)).map((id) => bills.get<B>(id)!)
   },
@@ -370,11 +376,11 @@ const mentions = {
 
 /** Registers which records are in use by bills, so that they cannot be deleted. */
 for (const [kind, mention] of Object.entries(mentions))
-  keepInUse(kind as UsedRecord, '单据', (id) => Boolean(figure(mention, id)))
+  keepInUse(kind as UsedRecord, '单据', (id) => Boolean(queryNumber(mention, id)))
 
 keepInUse('unit', '单据', (unit, goods) =>
   Boolean(
-    figure(
+    queryNumber(
       `SELECT 1 FROM bill_lines, json_each(doc) AS one WHERE bill_lines.id IN (SELECT bill FROM line WHERE goods = ?1)
        AND one.value ->> 'goodsId' = ?1 AND one.value ->> 'unit_id' = ?2 LIMIT 1`,
       goods,

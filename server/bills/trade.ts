@@ -10,12 +10,12 @@ import { toUnits } from '../ledger/figures'
 import { costOf } from '../ledger/stock'
 import { partnerName } from '../records/partners'
 import { checkCredit, goodsNames } from './checks'
-import type { Family, Occasion } from './family'
+import type { Family, CommandContext } from './family'
 import { checkGoodsLines, summaryOf } from './goodsLines'
 import { part } from './head'
 import { usualPurchasePrice } from './pricePriorities'
 import { pricedFacts, pricedLines } from './prices'
-import type { Facts, Kept } from './store'
+import type { Facts, StoredBill } from './store'
 import { debtAccount, debtSign } from './tradePosting'
 import { hidesPrices, readTrade, writeTrade, writeTradeHead, type Trade, type TradeNames } from './tradeWire'
 
@@ -37,7 +37,7 @@ function hiddenMoney({ rebate, paid, logistics }: Trade, stored?: Trade): Partia
   }
 }
 
-function workOut(bill: Trade & { kind: number }, { call, stored }: { call: Call; stored?: Trade }): Trade {
+function compute(bill: Trade & { kind: number }, { call, stored }: { call: Call; stored?: Trade }): Trade {
   const hidden = hidesPrices(call, bill.kind) && !bill.isGenerated
   return {
     ...bill,
@@ -66,7 +66,7 @@ function facts(bill: Trade & { kind: number }): Facts {
   }
 }
 
-function checkHead({ kind, hmxCompanyId, hmxStorehouseId, hmxOutStorehouseId, lines }: Kept<Trade>): void {
+function checkHead({ kind, hmxCompanyId, hmxStorehouseId, hmxOutStorehouseId, lines }: StoredBill<Trade>): void {
   const { returned } = billKinds[kind]
   if (!hmxCompanyId) throw new Refusal('请选择往来单位')
   if (!hmxStorehouseId || (returned && !hmxOutStorehouseId)) throw new Refusal('请选择仓库！')
@@ -80,7 +80,7 @@ function checkLogistics({ hmxExpressId, expressPrice, expressPayPrice, expressPa
 }
 
 /** Refuses a payment above the amount due. For an exchange without a balance there is no limit. */
-function checkMoney({ kind, accounts, paid, rebate, total, due, logistics }: Kept<Trade>): void {
+function checkMoney({ kind, accounts, paid, rebate, total, due, logistics }: StoredBill<Trade>): void {
   const { returned } = billKinds[kind]
   if (Math.abs(total) > largestFigure || rebate < 0 || (paid < 0 && !returned)) throw new Refusal('金额不正确')
   if (sumOfShares(accounts) !== paid) throw new Refusal('账户金额与本次收付金额不一致')
@@ -94,8 +94,8 @@ function checkMoney({ kind, accounts, paid, rebate, total, due, logistics }: Kep
 
 /** Checks selling prices against the cost. The rebate of the whole bill lowers each price. */
 export function checkPrices(
-  { kind, lines, rebate }: Pick<Kept<Trade>, 'kind' | 'lines' | 'rebate'>,
-  { consent }: Occasion,
+  { kind, lines, rebate }: Pick<StoredBill<Trade>, 'kind' | 'lines' | 'rebate'>,
+  { consent }: CommandContext,
 ): void {
   const asked = isOn('prompt_sales_lower_cost') || isOn('sell_below_cost_alarm')
   if (billKinds[kind].trade === 'buys' || consent.compulsory || !asked) return
@@ -110,13 +110,13 @@ export function checkPrices(
 }
 
 /** Checks the credit limit, except for users who cannot see prices: the warning would reveal the total. */
-export function checkTradeCredit(bill: Kept<Trade>, { call, consent }: Occasion): void {
+export function checkTradeCredit(bill: StoredBill<Trade>, { call, consent }: CommandContext): void {
   const accepted = consent.compulsoryCredit || bill.creditAccepted || hidesPrices(call, bill.kind)
   checkCredit(debtAccount(bill), debtSign(bill) * bill.owed, accepted)
 }
 
 /** Refuses purchases at a price of 0 by a user who cannot see prices, except for gifts. */
-export function checkUnseenPrices({ kind, lines }: Kept<Trade>, { call }: Occasion): void {
+export function checkUnseenPrices({ kind, lines }: StoredBill<Trade>, { call }: CommandContext): void {
   if (!hidesPrices(call, kind)) return
   const names = goodsNames(lines.filter(({ isGive, salePrice }) => !isGive && !salePrice).map(({ goodsId }) => goodsId))
   if (names) throw new Refusal(`${names}还没有进价，请由有查看成本价权限的人填写单价后审核`)
@@ -130,14 +130,14 @@ export const trading = (namesOf: (kind: number) => TradeNames) =>
       return part(data[head])[type]
     },
     read: (data, kind) => readTrade(data, kind, namesOf(kind)),
-    workOut,
+    compute,
     facts,
-    checkSave(bill, occasion) {
+    checkSave(bill, context) {
       checkHead(bill)
       checkGoodsLines(bill.lines)
       checkMoney(bill)
-      checkPrices(bill, occasion)
-      checkTradeCredit(bill, occasion)
+      checkPrices(bill, context)
+      checkTradeCredit(bill, context)
     },
     writeHead: (head, call) => writeTradeHead(head, call, namesOf(head.kind)),
     write: (bill, call) => writeTrade(bill, call, namesOf(bill.kind)),

@@ -18,7 +18,7 @@ import { coded, masking, part, readConsent, readHead, shownHead } from './head'
 import { yesAsZero, zeroIsYes, type HeadNames, type Mask, type Sent } from './head'
 import { readShares, shownShares } from './money'
 import { pricedLineWriter, readPricedLine } from './prices'
-import type { Head, Kept } from './store'
+import type { Head, StoredBill } from './store'
 import { cashSign } from './tradePosting'
 
 /** Reads purchase and sales bills from requests, and writes them into replies. */
@@ -160,7 +160,7 @@ export function writeTradeHead(head: Head<Trade>, call: Call, names: TradeNames)
   }
 }
 
-export function writeTradeLines(bill: Kept<Trade>, call: Call, { side, order, progress }: TradeNames) {
+export function writeTradeLines(bill: StoredBill<Trade>, call: Call, { side, order, progress }: TradeNames) {
   const shownLine = pricedLineWriter(bill.id, call, masking(hidesPrices(call, bill.kind)))
   const [progressOf, waiting] = progress ? [progressIn(bill), waitingFor(bill)] : []
   return bill.lines.map(({ dueDate, ...line }) => {
@@ -242,7 +242,7 @@ function writeLogistics(bill: Head<Trade>, mask: Mask) {
   }
 }
 
-export function writeTrade(bill: Kept<Trade>, call: Call, names: TradeNames) {
+export function writeTrade(bill: StoredBill<Trade>, call: Call, names: TradeNames) {
   const mask = masking(hidesPrices(call, bill.kind))
   const sumOf = (side: Side) => mask(sumOfLines(bill.lines, side))
   return {

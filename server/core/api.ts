@@ -51,7 +51,7 @@ export class Refusal extends Error {
 }
 
 /** A result with a message of its own. */
-export class Said {
+export class Success {
   constructor(
     readonly message: string,
     readonly result: unknown = null,

@@ -1,5 +1,5 @@
 import { Refusal, text } from './api'
-import { currentBookId, layOutWith, sharedSql, sql as bookSql } from './database'
+import { currentBookId, defineSchemaWith, sharedSql, sql as bookSql } from './database'
 import type { Scope } from './versions'
 
 /** What every kept record has. */
@@ -32,7 +32,7 @@ function layOutTable(scope: Scope, name: string, indexes: string[], searched: st
   const listIndex = `"${name}:${listColumns.join()}"`
   const listed = searchColumn ? `"${name}" INDEXED BY ${listIndex}` : `"${name}"`
 
-  layOutWith(scope, (db) => {
+  defineSchemaWith(scope, (db) => {
     db.exec(`CREATE TABLE IF NOT EXISTS "${name}" (id INTEGER PRIMARY KEY AUTOINCREMENT, doc TEXT NOT NULL)`)
     const known = new Set((db.pragma(`table_xinfo("${name}")`) as { name: string }[]).map((column) => column.name))
     for (const field of fields) {

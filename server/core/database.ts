@@ -30,13 +30,13 @@ let followUps: (() => void)[] = []
 const endings: ((kept: boolean) => void)[] = []
 
 /** Lays out tables in every database of the scope, those that are open already among them. */
-export function layOutWith(scope: Scope, layout: Layout): void {
+export function defineSchemaWith(scope: Scope, layout: Layout): void {
   layouts[scope].push(layout)
   for (const connection of scope === 'book' ? openBooks.values() : [shared]) if (connection) layout(connection.database)
 }
 
 /** The tables and indexes of every account book, as CREATE … IF NOT EXISTS. */
-export const layOut = (statements: string) => layOutWith('book', (database) => database.exec(statements))
+export const defineSchema = (statements: string) => defineSchemaWith('book', (database) => database.exec(statements))
 
 /** What a user can be told of a failure that lies in his data or on the disk, and not in the program. */
 export function faultOfData(error: unknown): string | undefined {

@@ -1,5 +1,5 @@
 /** So many tries for each key within a time, counted from its first. */
-export function allowance(most: number, time: number) {
+export function rateLimit(most: number, time: number) {
   const tries = new Map<string, { count: number; ends: number }>()
   return {
     /** Counts a try, and answers whether it is allowed. */

@@ -1,5 +1,5 @@
 /** Asks for each answer once: for a short piece of work, during which the answers stay the same. */
-export function askingOnce<Question extends string[], Answer>(ask: (...question: Question) => Answer) {
+export function memoize<Question extends string[], Answer>(ask: (...question: Question) => Answer) {
   const known = new Map<string, Answer>()
   return (...question: Question): Answer => {
     const key = question.join('\n')

@@ -1,6 +1,6 @@
 import { randomInt } from 'node:crypto'
 import { Refusal } from './api'
-import { allowance } from './limits'
+import { rateLimit } from './limits'
 import { dayLength } from './time'
 
 /** Codes that would go out by SMS are printed instead. Each proves one number, for one purpose, for a short while. */
@@ -15,7 +15,7 @@ const sent = new Map<string, SentCode>()
 const lifetime = 5 * 60_000
 const mostTries = 5
 const pause = 60_000
-const daily = allowance(10, dayLength)
+const daily = rateLimit(10, dayLength)
 
 export function sendCode(purpose: string, phone: string): void {
   const last = sent.get(`${purpose}:${phone}`)

@@ -1,10 +1,10 @@
-import { layOut, sql } from '../core/database'
-import { insert, type Cause } from './rows'
+import { defineSchema, sql } from '../core/database'
+import { insert, type PostingHead } from './rows'
 import type { Quantity } from './stock'
 
 /** The stock of goods by colour and size. */
 
-layOut(`
+defineSchema(`
   CREATE TABLE IF NOT EXISTS cell (
     id INTEGER PRIMARY KEY, posting INTEGER NOT NULL, kind INTEGER NOT NULL,
     bill INTEGER NOT NULL, line INTEGER NOT NULL, date TEXT NOT NULL,
@@ -25,7 +25,7 @@ export interface CellMove extends Quantity {
   size: string
 }
 
-export function moveCells({ posting, kind, bill, date }: Cause, cells: CellMove[]): void {
+export function moveCells({ posting, kind, bill, date }: PostingHead, cells: CellMove[]): void {
   for (const { line, goods, storehouse, color, size, number } of cells)
     insert('cell', { posting, kind, bill: Number(bill), line, date, goods, storehouse, color, size, number })
 }
@@ -71,7 +71,7 @@ export function releaseCells(bill: string): void {
   sql('DELETE FROM cell_hold WHERE bill = ?').run(bill)
 }
 
-export function holdCells(bill: string, cells: CellMove[]): void {
+export function reserveCells(bill: string, cells: CellMove[]): void {
   releaseCells(bill)
   const hold = sql('INSERT INTO cell_hold (bill, goods, storehouse, color, size, number) VALUES (?, ?, ?, ?, ?, ?)')
   for (const { goods, storehouse, color, size, number } of cells) {

@@ -6,7 +6,7 @@ import { cents, centsOf, sumUnits } from './figures'
  * Every value is rounded to whole cents, so that all sums agree.
  */
 
-export interface Lying {
+export interface StockBalance {
   number: number
   value: number
   /** Per basic unit. It is remembered while the warehouse is empty. */
@@ -29,20 +29,20 @@ export interface Step {
   cost: number | null
 }
 
-interface Owing {
+interface Shortfall {
   step: Step
   number: number
   cost: number
 }
 
-interface Shelf extends Lying {
+interface Shelf extends StockBalance {
   /** Quantities that left while the warehouse had none, the oldest first. */
-  owed: Owing[]
+  owed: Shortfall[]
 }
 
-const worth = ({ number, cost }: Owing) => cents(number * cost)
+const worth = ({ number, cost }: Shortfall) => cents(number * cost)
 
-function recount(shelf: Shelf, owing: Owing, known: number, change: Partial<Owing>): void {
+function recount(shelf: Shelf, owing: Shortfall, known: number, change: Partial<Shortfall>): void {
   const before = worth(owing)
   const correction = before - known - worth(Object.assign(owing, change))
   owing.step.value += correction
@@ -110,12 +110,12 @@ function move(step: Step, shelves: Map<string, Shelf>): void {
   step.cost = shelf.number > 0 ? null : shelf.cost
 }
 
-const shelvesOf = (lying: Map<string, Lying>) =>
+const shelvesOf = (lying: Map<string, StockBalance>) =>
   new Map(
     [...lying].map(([place, { number, value, cost }]): [string, Shelf] => [place, { number, value, cost, owed: [] }]),
   )
 
-export function isShort(lying: Map<string, Pick<Lying, 'number'>>): boolean {
+export function isShort(lying: Map<string, Pick<StockBalance, 'number'>>): boolean {
   for (const { number } of lying.values()) if (number < 0) return true
   return false
 }
@@ -130,11 +130,11 @@ const mostPasses = 5
  * until nothing changes.
  * `earlier` looks up a source that lies before the first step.
  */
-export function workOutCosts(
-  start: Map<string, Lying>,
+export function computeCosts(
+  start: Map<string, StockBalance>,
   steps: Step[],
   earlier: (id: number) => Pick<Step, 'number' | 'value'>,
-): Map<string, Lying> {
+): Map<string, StockBalance> {
   const sources = new Set(steps.filter(({ rule }) => rule === 'source').map(({ basis }) => basis))
   const passed = new Map<number, Step>()
   let shelves = shelvesOf(start)

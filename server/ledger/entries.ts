@@ -1,11 +1,11 @@
-import { layOut, sql } from '../core/database'
+import { defineSchema, sql } from '../core/database'
 import { sumUnits } from './figures'
-import { figure, insert, type Cause } from './rows'
+import { queryNumber, insert, type PostingHead } from './rows'
 import { changeRest, itemFor, type ItemName } from './items'
 
 /** All ledgers that are kept in money only: accounts, debts, income, expenses. Positive amounts raise the balance. */
 
-layOut(`
+defineSchema(`
   CREATE TABLE IF NOT EXISTS entry (
     id INTEGER PRIMARY KEY, posting INTEGER NOT NULL, kind INTEGER NOT NULL, bill INTEGER NOT NULL,
     date TEXT NOT NULL, partner TEXT NOT NULL, handler TEXT NOT NULL,
@@ -79,7 +79,7 @@ export const balancedBy = (account: Account, entries: Entry[]): Entry[] => [
   { ...account, reason: 'bill', amount: -sides[account.ledger] * weightOf(entries) },
 ]
 
-export function enter(cause: Cause, entry: Entry): number {
+export function enter(cause: PostingHead, entry: Entry): number {
   const { ledger, subject, reason, amount } = entry
   const item = debts.includes(ledger) ? itemFor(cause, entry) : null
   if (item) changeRest(item, amount, reason === 'bill' ? amount : 0)
@@ -103,11 +103,11 @@ export function followInEntries(movements: string): void {
 }
 
 export const balance = (ledger: Ledger, subject: string): number =>
-  figure('SELECT sum(amount) FROM entry WHERE ledger = ? AND subject = ?', ledger, subject)
+  queryNumber('SELECT sum(amount) FROM entry WHERE ledger = ? AND subject = ?', ledger, subject)
 
 /** Whether the balance has ever been changed. */
 export const hasEntries = (ledger: Ledger, subject: string): boolean =>
-  Boolean(figure('SELECT 1 FROM entry WHERE ledger = ? AND subject = ?', ledger, subject))
+  Boolean(queryNumber('SELECT 1 FROM entry WHERE ledger = ? AND subject = ?', ledger, subject))
 
 export const postedWithoutBill = ({ ledger, subject }: Account): number =>
-  figure('SELECT sum(amount) FROM entry WHERE ledger = ? AND subject = ? AND bill = 0', ledger, subject)
+  queryNumber('SELECT sum(amount) FROM entry WHERE ledger = ? AND subject = ? AND bill = 0', ledger, subject)

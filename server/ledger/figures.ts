@@ -1,3 +1,4 @@
+import { withoutMinusZero } from '@rules/exact'
 /** Ledgers store amounts and quantities as whole millionths, so that sums are exact in SQLite and in JavaScript. */
 const unit = 1e6
 
@@ -16,7 +17,8 @@ function share(a: number, b: number, c: number): number {
 }
 
 const cent = unit / 100
-export const cents = (units: number): number => Math.sign(units) * Math.round(Math.abs(units) / cent) * cent + 0
+export const cents = (units: number): number =>
+  withoutMinusZero(Math.sign(units) * Math.round(Math.abs(units) / cent) * cent)
 /** amount × b / c, rounded to whole cents. */
 export const centsOf = (amount: number, b: number, c: number): number => share(Math.round(amount / cent), b, c) * cent
 

@@ -19,14 +19,17 @@ const obstacles: [find: (posting: number) => string | undefined, says: (number: 
   [invoiceOf, (number) => `单据已开发票${number}，请先作废该发票`],
 ]
 
-export interface Leeway {
+export interface ReversalOptions {
   nameOf(goods: string): string
   /** Stock below zero is forbidden in this account book, needs the user's consent, or has it. */
   negative: 'forbidden' | 'asks' | 'accepted'
 }
 
 /** Refuses with the code that makes the phone list the serial numbers. */
-export function refuseTaken(moves: Pick<SerialMove, 'goods' | 'first' | 'second'>[], nameOf: Leeway['nameOf']): void {
+export function refuseTaken(
+  moves: Pick<SerialMove, 'goods' | 'first' | 'second'>[],
+  nameOf: ReversalOptions['nameOf'],
+): void {
   if (!moves.length) return
   const list = moves.map(({ goods, first, second }) => ({
     goodsName: nameOf(goods),
@@ -38,7 +41,7 @@ export function refuseTaken(moves: Pick<SerialMove, 'goods' | 'first' | 'second'
 
 const turned = <M extends { number: number }>(moves: M[]) => moves.map((move) => ({ ...move, number: -move.number }))
 
-export function guardTakingBack(posting: number, { nameOf, negative }: Leeway): void {
+export function guardTakingBack(posting: number, { nameOf, negative }: ReversalOptions): void {
   for (const [find, says] of obstacles) {
     const number = find(posting)
     if (number !== undefined) throw new Refusal(says(number))

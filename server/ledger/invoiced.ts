@@ -1,9 +1,9 @@
-import { layOut, sql } from '../core/database'
+import { defineSchema, sql } from '../core/database'
 import { billNumber, insert } from './rows'
 
 /** How much of each bill and line is invoiced. Invoices write no posting, and void ones do not count. */
 
-layOut(`
+defineSchema(`
   CREATE TABLE IF NOT EXISTS invoiced (
     invoice INTEGER NOT NULL, number TEXT NOT NULL, bill INTEGER NOT NULL, line INTEGER, amount INTEGER NOT NULL
   );

@@ -1,14 +1,14 @@
 import { carrierItems } from '@rules/bill/numbers'
 import { Refusal } from '../core/api'
-import { layOut, sql } from '../core/database'
-import { billNumber, figure, insert, type Cause } from './rows'
+import { defineSchema, sql } from '../core/database'
+import { billNumber, queryNumber, insert, type PostingHead } from './rows'
 
 /**
  * The open items: one debt of a partner or carrier each. The rest of an item is the sum of its entries. It is negative
  * for returns, and for deposits and prepayments, which only have a settling entry.
  */
 
-layOut(`
+defineSchema(`
   CREATE TABLE IF NOT EXISTS item (
     id INTEGER PRIMARY KEY AUTOINCREMENT, posting INTEGER NOT NULL, kind INTEGER NOT NULL, bill INTEGER NOT NULL,
     date TEXT NOT NULL, handler TEXT NOT NULL, ledger TEXT NOT NULL, subject TEXT NOT NULL, type INTEGER NOT NULL,
@@ -77,7 +77,7 @@ function writtenOff(item: Item | undefined, amount: number): number {
 
 /** Finds the item of an entry, or creates the posting's own. Refuses to settle more than the rest of another item. */
 export function itemFor(
-  { posting, kind, bill, date, handler }: Cause,
+  { posting, kind, bill, date, handler }: PostingHead,
   { ledger, subject, amount, item }: { ledger: string; subject: string; amount: number; item?: ItemName },
 ): number {
   const type = item?.type ?? usualTypes[ledger] ?? kind
@@ -106,7 +106,7 @@ export function billsSettledBy(posting: number): string[] {
 
 export const isOpeningSettled = ({ ledger, subject }: { ledger: string; subject: string }): boolean =>
   Boolean(
-    figure('SELECT 1 FROM item WHERE bill = 0 AND subject = ? AND ledger = ? AND rest <> amount', subject, ledger),
+    queryNumber('SELECT 1 FROM item WHERE bill = 0 AND subject = ? AND ledger = ? AND rest <> amount', subject, ledger),
   )
 
 /** The number of a bill that has settled one of the posting's items. */

@@ -22,7 +22,7 @@ import {
   reverse,
   type Posting,
 } from './postings'
-import { booksOutOfOrder } from './soundness'
+import { findLedgerFaults } from './consistency'
 
 let lastBill = 0
 beforeEach(() => {
@@ -161,7 +161,7 @@ test('a book of the first version keeps its figures, and then takes corrections 
   unaudit(moves[0])
   audit(moves[0])
   expect(valuesOf(...moves)).toEqual(before)
-  expect(booksOutOfOrder()).toEqual([])
+  expect(findLedgerFaults()).toEqual([])
 })
 
 test('goods that are found take the cost of their warehouse, else of those that hold some, else none', () => {
@@ -191,7 +191,7 @@ test.for([1, 2, 3, 4])('a replay that starts late finds what one from the beginn
       if (roll(2)) unaudited.push(bill)
       ;(unaudited.at(-1) === bill ? erase : reverse)(postingOf(bill), '')
     }
-    expect(booksOutOfOrder()).toEqual([])
+    expect(findLedgerFaults()).toEqual([])
   }
 })
 

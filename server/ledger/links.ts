@@ -1,9 +1,9 @@
-import { layOut, sql } from '../core/database'
-import { billNumber, figure, insert, type Cause } from './rows'
+import { defineSchema, sql } from '../core/database'
+import { billNumber, queryNumber, insert, type PostingHead } from './rows'
 
 /** Links from the lines of audited bills to the lines that they were called in from (调单), with the quantity. */
 
-layOut(`
+defineSchema(`
   CREATE TABLE IF NOT EXISTS link (
     posting INTEGER NOT NULL, kind INTEGER NOT NULL, bill INTEGER NOT NULL, line INTEGER NOT NULL,
     sourceBill INTEGER NOT NULL, sourceLine INTEGER NOT NULL, number INTEGER NOT NULL
@@ -19,13 +19,13 @@ export interface Link {
   number: number
 }
 
-export function enterLinks({ posting, kind, bill }: Cause, links: Link[]): void {
+export function enterLinks({ posting, kind, bill }: PostingHead, links: Link[]): void {
   links.forEach((link) => insert('link', { posting, kind, bill, ...link }))
 }
 
 /** The quantity of a line that audited bills of one kind have called in. */
 export const calledOf = (sourceBill: string, sourceLine: string, kind: number): number =>
-  figure(
+  queryNumber(
     'SELECT sum(number) FROM link WHERE sourceBill = ? AND sourceLine = ? AND kind = ?',
     sourceBill,
     sourceLine,

@@ -1,12 +1,12 @@
-import { layOut, sql } from '../core/database'
-import { isShort, workOutCosts, type Lying, type Step } from './costing'
+import { defineSchema, sql } from '../core/database'
+import { isShort, computeCosts, type StockBalance, type Step } from './costing'
 import type { Account } from './entries'
-import { figure, insert, type Cause } from './rows'
-import { keepStock, lyingByWarehouse, refuseHuge, type Quantity } from './stock'
+import { queryNumber, insert, type PostingHead } from './rows'
+import { writeBalance, balancesByWarehouse, refuseTooLarge, type Quantity } from './stock'
 
 /** The stock movements with their values, in the order of audit. */
 
-layOut(`
+defineSchema(`
   CREATE TABLE IF NOT EXISTS movement (
     id INTEGER PRIMARY KEY, posting INTEGER NOT NULL, kind INTEGER NOT NULL,
     bill INTEGER NOT NULL DEFAULT 0, line INTEGER NOT NULL, date TEXT NOT NULL,
@@ -64,7 +64,7 @@ function stepsOf(goods: string, range: string, ...values: number[]): PlacedStep[
 
 /** Checks the stored maximum first: most bills are the last ones to move their goods. */
 const stepsAfter = (goods: string, posting: number): PlacedStep[] =>
-  figure(
+  queryNumber(
     'SELECT 1 FROM movement INDEXED BY movement_order WHERE goods = ? AND live = 1 AND posting > ?',
     goods,
     posting,
@@ -88,7 +88,7 @@ function lastKnownCost(goods: string, storehouse: string, posting: number, id: n
 }
 
 /** Whether one of the steps brings goods into a warehouse that is below zero, and so reprices what has left it. */
-function pricesWhatLeft(lying: Map<string, Lying>, steps: Step[]): boolean {
+function pricesWhatLeft(lying: Map<string, StockBalance>, steps: Step[]): boolean {
   const left = new Map([...lying].map(([storehouse, { number }]) => [storehouse, number]))
   return steps.some(({ storehouse, number }) => {
     const before = left.get(storehouse) ?? 0
@@ -102,7 +102,7 @@ function pricesWhatLeft(lying: Map<string, Lying>, steps: Step[]): boolean {
  * below zero, the steps begin earlier, at a moment when no warehouse was below zero.
  */
 function rewind(goods: string, posting: number, coming: PlacedStep[], leaving: PlacedStep[]) {
-  const start = lyingByWarehouse(goods)
+  const start = balancesByWarehouse(goods)
   const changed = new Set<string>()
   function undo({ storehouse, number, value }: Step): void {
     const lying = start.get(storehouse)!
@@ -151,9 +151,9 @@ function change(column: 'value' | 'cost', changes: string[]): void {
 function replay(goods: string, posting: number, coming: PlacedStep[], leaving: PlacedStep[]): number[] {
   const { start, steps } = rewind(goods, posting, coming, leaving)
   const [values, costs] = [steps.map(({ value }) => value), steps.map(({ cost }) => cost)]
-  workOutCosts(start, steps, movementWithId).forEach((lying, storehouse) => {
-    if (coming.length) refuseHuge(goods, lying)
-    keepStock(goods, storehouse, lying)
+  computeCosts(start, steps, movementWithId).forEach((lying, storehouse) => {
+    if (coming.length) refuseTooLarge(goods, lying)
+    writeBalance(goods, storehouse, lying)
   })
   const isKept = (step: PlacedStep) => step.posting !== posting
   const recosted = steps.filter((step, index) => isKept(step) && step.cost !== costs[index])
@@ -170,9 +170,9 @@ function replay(goods: string, posting: number, coming: PlacedStep[], leaving: P
 }
 
 const departureOf = (goods: string, bill: string, line: string) =>
-  figure(
+  queryNumber(
     `SELECT id FROM movement INDEXED BY movement_line WHERE posting = ? AND line = ? AND goods = ? AND number < 0`,
-    figure('SELECT id FROM posting WHERE bill = ? AND live', bill),
+    queryNumber('SELECT id FROM posting WHERE bill = ? AND live', bill),
     line,
     goods,
   )
@@ -188,10 +188,10 @@ function ruleOf({ goods, number, value, source, price }: Move, departures: Map<s
 }
 
 /** Writes the movements of a posting; `entry` is the id of the counter-entry. Returns the movements with new values. */
-export function moveStock(cause: Cause, moves: (Move & { entry: number | null })[]): number[] {
+export function moveStock(cause: PostingHead, moves: (Move & { entry: number | null })[]): number[] {
   const { posting, kind, bill, date } = cause
   const departures = new Map<string, number>()
-  let id = figure('SELECT max(id) FROM movement')
+  let id = queryNumber('SELECT max(id) FROM movement')
   const steps = moves.map((move): PlacedStep => {
     const { line, goods, storehouse, number, value = 0 } = move
     const step = { posting, id: ++id, storehouse, number, value, cost: null, ...ruleOf(move, departures) }

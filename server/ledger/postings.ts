@@ -1,6 +1,6 @@
 import { billTypes } from '@rules/bill/numbers'
 import { Refusal } from '../core/api'
-import { layOut, sql } from '../core/database'
+import { defineSchema, sql } from '../core/database'
 import { now, today } from '../core/time'
 import { moveCells, type CellMove } from './cells'
 import {
@@ -17,14 +17,14 @@ import { sumUnits } from './figures'
 import { changeRest, isOpeningSettled } from './items'
 import { enterLinks, type Link } from './links'
 import { movementsOf, moveStock, withdrawMovements, type Move } from './movements'
-import { figure, insert, type Cause } from './rows'
+import { queryNumber, insert, type PostingHead } from './rows'
 import { moveSerials, reverseSerials, type SerialMove } from './serials'
 import { inStock } from './stock'
 import { dropTurnover, enterTurnover, followInTurnover, profitOn, type TurnoverLine } from './turnover'
 
 /** A posting holds all ledger rows that an audited bill writes. It is written, erased and reversed as a whole. */
 
-layOut(`
+defineSchema(`
   CREATE TABLE IF NOT EXISTS posting (
     id INTEGER PRIMARY KEY AUTOINCREMENT, kind INTEGER NOT NULL, bill INTEGER NOT NULL,
     number TEXT NOT NULL DEFAULT '', date TEXT NOT NULL, time TEXT NOT NULL,
@@ -44,7 +44,7 @@ export interface Posting {
   links?: Link[]
 }
 
-interface PostedBill extends Omit<Cause, 'posting'> {
+interface PostedBill extends Omit<PostingHead, 'posting'> {
   number: string
   /** The time of the audit. */
   time: string
@@ -58,7 +58,7 @@ function followValues(movements: number[]): void {
   followInEntries(ids)
 }
 
-function moveGoods(cause: Cause, moves: Move[]): void {
+function moveGoods(cause: PostingHead, moves: Move[]): void {
   const otherSides = new Map<string, number>()
   function otherSideOf({ against }: Move): number | null {
     if (!against) return null
@@ -70,7 +70,7 @@ function moveGoods(cause: Cause, moves: Move[]): void {
   followValues(moveStock(cause, placed))
 }
 
-function refuseUnbalanced(cause: Cause): void {
+function refuseUnbalanced(cause: PostingHead): void {
   const stock = sumUnits(movementsOf(cause.posting), ({ value }) => value)
   if (stock + weightOf(entriesOf(cause.posting)) !== profitOn(cause)) throw new Refusal('单据的金额不平衡，不能记账')
 }
@@ -80,7 +80,7 @@ function refuseUnbalanced(cause: Cause): void {
  * unless it now calls in a bill that was audited later.
  */
 function formerPlace(bill: string, links: Link[]): { id?: number } {
-  const id = figure('SELECT posting FROM former_posting WHERE bill = ?', Number(bill))
+  const id = queryNumber('SELECT posting FROM former_posting WHERE bill = ?', Number(bill))
   if (!id) return {}
   sql('DELETE FROM former_posting WHERE bill = ?').run(Number(bill))
   return links.some(({ sourceBill }) => postingOf(sourceBill) > id) ? {} : { id }
@@ -89,7 +89,7 @@ function formerPlace(bill: string, links: Link[]): { id?: number } {
 /** The stock that a bill finds at its audit: that of today or, if it was un-audited, that at its old place. */
 export const stockFoundBy = (bill: string, goods: string, storehouse: string): number =>
   inStock(goods, storehouse) -
-  figure(
+  queryNumber(
     `SELECT sum(number) FROM former_posting AS former JOIN movement INDEXED BY movement_order ON movement.posting > former.posting
      WHERE former.bill = ? AND goods = ? AND storehouse = ? AND live = 1`,
     bill,
@@ -114,7 +114,7 @@ export function post(bill: PostedBill, figures: Posting): number {
 }
 
 /** The posting id of an audited bill, 0 for any other bill. */
-export const postingOf = (bill: string): number => figure('SELECT id FROM posting WHERE bill = ? AND live', bill)
+export const postingOf = (bill: string): number => queryNumber('SELECT id FROM posting WHERE bill = ? AND live', bill)
 
 function withdraw(posting: number): void {
   dropTurnover(posting)
@@ -176,7 +176,7 @@ export function restateOpening(wanted: Entry[]): void {
   if (entries.length) postOpening(today(), { entries })
 }
 
-export const hasAuditedBills = () => Boolean(figure('SELECT 1 FROM posting WHERE bill > 0 AND live'))
+export const hasAuditedBills = () => Boolean(queryNumber('SELECT 1 FROM posting WHERE bill > 0 AND live'))
 
 /**
  * Deletes all postings that belong to no bill, the latest first: openings, and costs that were entered later.

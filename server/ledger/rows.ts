@@ -1,7 +1,7 @@
 import { sql } from '../core/database'
 
 /** The fields of a posting that are repeated in all its rows, so that a report reads a single table. */
-export interface Cause {
+export interface PostingHead {
   posting: number
   kind: number
   /** Empty where the posting belongs to no bill. */
@@ -19,7 +19,7 @@ export function insert(table: string, row: Record<string, string | number | null
 }
 
 /** Runs a query that selects a single number; 0 if it finds no row. */
-export function figure(query: string, ...values: (string | number)[]): number {
+export function queryNumber(query: string, ...values: (string | number)[]): number {
   return (sql(`SELECT coalesce((${query}), 0) AS figure`).get(values) as { figure: number }).figure
 }
 

@@ -1,9 +1,9 @@
 import type { SerialNumber } from '@rules/goods/types'
-import { layOut, sql } from '../core/database'
+import { defineSchema, sql } from '../core/database'
 
 /** The serial numbers in each warehouse, with the postings with which they came in and left. */
 
-layOut(`
+defineSchema(`
   CREATE TABLE IF NOT EXISTS serial (
     id INTEGER PRIMARY KEY AUTOINCREMENT, goods TEXT NOT NULL, storehouse TEXT NOT NULL,
     first TEXT NOT NULL, second TEXT NOT NULL, remark TEXT NOT NULL,
@@ -73,13 +73,13 @@ export function releaseSerials(bill: string): void {
 }
 
 /** Reserves serial numbers for a saved bill. */
-export function holdSerials(bill: string, moves: SerialMove[]): void {
+export function reserveSerials(bill: string, moves: SerialMove[]): void {
   releaseSerials(bill)
   const hold = sql('INSERT OR REPLACE INTO serial_hold (bill, goods, first) VALUES (?, ?, ?)')
   moves.filter(({ leaves }) => leaves).forEach(({ goods, first }) => hold.run(bill, goods, first))
 }
 
-export type KeptSerial = Required<Omit<SerialNumber, 'hmxAccountBookId' | 'orderNumber'>> &
+export type StoredSerial = Required<Omit<SerialNumber, 'hmxAccountBookId' | 'orderNumber'>> &
   Pick<PresentSerial, 'holder'>
 
 const fields = `CAST(id AS TEXT) AS id, goods AS goodsId, storehouse AS hmxStorehouseId,
@@ -89,7 +89,7 @@ export const serialsIn = (goods: string, storehouse: string) =>
   sql(`SELECT ${fields} FROM serial WHERE goods = ? AND storehouse = ? AND gone IS NULL ORDER BY first`).all(
     goods,
     storehouse,
-  ) as KeptSerial[]
+  ) as StoredSerial[]
 
 export const serialWithId = (id: string) =>
-  sql(`SELECT ${fields} FROM serial WHERE id = ?`).get(id) as KeptSerial | undefined
+  sql(`SELECT ${fields} FROM serial WHERE id = ?`).get(id) as StoredSerial | undefined

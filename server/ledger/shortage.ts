@@ -1,6 +1,6 @@
-import { cellStock, holdCells, releaseCells, usableCells, type CellMove } from './cells'
-import { holdSerials, releaseSerials, type SerialMove } from './serials'
-import { holdStock, inStock, releaseStock, usableStock, type Quantity } from './stock'
+import { cellStock, reserveCells, releaseCells, usableCells, type CellMove } from './cells'
+import { reserveSerials, releaseSerials, type SerialMove } from './serials'
+import { reserveStock, inStock, releaseStock, usableStock, type Quantity } from './stock'
 
 /** Checks whether stock suffices, separately for each warehouse, colour and size; and reserves it for saved bills. */
 
@@ -42,13 +42,13 @@ export const shortInStock = (taking: Taking) => shortOf(taking, inStock, cellSto
 export const shortOfUsable = (bill: string, taking: Taking) => shortOf(taking, usableStock(bill), usableCells(bill))
 
 /** Reserves stock, colours and sizes, and serial numbers for a saved bill, until it is audited or voided. */
-export function promise(bill: string, { moves = [], cells = [], serials = [] }: Taking): void {
-  holdStock(bill, moves)
-  holdCells(bill, cells)
-  holdSerials(bill, serials)
+export function reserve(bill: string, { moves = [], cells = [], serials = [] }: Taking): void {
+  reserveStock(bill, moves)
+  reserveCells(bill, cells)
+  reserveSerials(bill, serials)
 }
 
-export function release(bill: string): void {
+export function releaseReservation(bill: string): void {
   releaseStock(bill)
   releaseCells(bill)
   releaseSerials(bill)

@@ -1,13 +1,13 @@
 import { Refusal } from '../core/api'
-import { layOut, sql } from '../core/database'
+import { defineSchema, sql } from '../core/database'
 import { largestFigure } from '../core/input'
-import type { Lying } from './costing'
+import type { StockBalance } from './costing'
 import { fromUnits, toUnits } from './figures'
-import { figure, insert } from './rows'
+import { queryNumber, insert } from './rows'
 
 /** The stock of each warehouse: quantity, value, and the quantity that saved bills have reserved. */
 
-layOut(`
+defineSchema(`
   CREATE TABLE IF NOT EXISTS stock (
     goods TEXT NOT NULL, storehouse TEXT NOT NULL,
     number INTEGER NOT NULL, value INTEGER NOT NULL, cost REAL NOT NULL,
@@ -26,15 +26,17 @@ export interface Quantity {
   number: number
 }
 
-export function lyingByWarehouse(goods: string): Map<string, Lying> {
+export function balancesByWarehouse(goods: string): Map<string, StockBalance> {
   const rows = sql('SELECT storehouse, number, value, cost FROM stock WHERE goods = ?').all(goods)
-  return new Map((rows as (Lying & { storehouse: string })[]).map(({ storehouse, ...lying }) => [storehouse, lying]))
+  return new Map(
+    (rows as (StockBalance & { storehouse: string })[]).map(({ storehouse, ...lying }) => [storehouse, lying]),
+  )
 }
 
-export const lyingInWarehouse = (storehouse: string) =>
+export const balanceInWarehouse = (storehouse: string) =>
   sql('SELECT goods, storehouse, number FROM stock WHERE storehouse = ?').all(storehouse) as Quantity[]
 
-export function keepStock(goods: string, storehouse: string, { number, value, cost }: Lying): void {
+export function writeBalance(goods: string, storehouse: string, { number, value, cost }: StockBalance): void {
   const write = sql('INSERT OR REPLACE INTO stock (goods, storehouse, number, value, cost) VALUES (?, ?, ?, ?, ?)')
   write.run(goods, storehouse, number, value, cost)
 }
@@ -43,29 +45,29 @@ export function keepStock(goods: string, storehouse: string, { number, value, co
  * Refuses stock whose value could overflow. SQLite sums whole numbers of up to 19 digits, which a large quantity at a
  * high cost would exceed.
  */
-export function refuseHuge(goods: string, { number, value }: Pick<Lying, 'number' | 'value'>): void {
+export function refuseTooLarge(goods: string, { number, value }: Pick<StockBalance, 'number' | 'value'>): void {
   if (Math.max(Math.abs(number), Math.abs(value)) <= toUnits(largestFigure)) return
   const { name } = sql("SELECT doc ->> '$.goodsName' AS name FROM goods WHERE id = ?").get(goods) as { name: string }
   throw new Refusal(`${name}的库存数量或成本金额将超过${largestFigure}，请检查数量和单价`)
 }
 
 export const inStock = (goods: string, storehouse: string) =>
-  figure('SELECT number FROM stock WHERE goods = ? AND storehouse = ?', goods, storehouse)
+  queryNumber('SELECT number FROM stock WHERE goods = ? AND storehouse = ?', goods, storehouse)
 
 /** The present cost of one basic unit in a warehouse. */
 export const costOf = (goods: string, storehouse: string) =>
-  figure('SELECT cost FROM stock WHERE goods = ? AND storehouse = ?', goods, storehouse)
+  queryNumber('SELECT cost FROM stock WHERE goods = ? AND storehouse = ?', goods, storehouse)
 
 /** The stock less the reservations of all saved bills but this one. */
 export const usableStock = (bill: string) => (goods: string, storehouse: string) =>
   inStock(goods, storehouse) -
-  figure('SELECT sum(number) FROM hold WHERE goods = ? AND storehouse = ? AND bill <> ?', goods, storehouse, bill)
+  queryNumber('SELECT sum(number) FROM hold WHERE goods = ? AND storehouse = ? AND bill <> ?', goods, storehouse, bill)
 
 export function releaseStock(bill: string): void {
   sql('DELETE FROM hold WHERE bill = ?').run(bill)
 }
 
-export function holdStock(bill: string, moves: Quantity[]): void {
+export function reserveStock(bill: string, moves: Quantity[]): void {
   releaseStock(bill)
   for (const { goods, storehouse, number } of moves) {
     if (number < 0) insert('hold', { bill, goods, storehouse, number: -number })
@@ -87,7 +89,7 @@ export function stockOf(goods: string, storehouses: string | string[] = ''): Sto
     `SELECT coalesce(sum(number), 0) AS number, coalesce(sum(value), 0) AS value, coalesce(max(cost), 0) AS cost,
        (SELECT coalesce(sum(number), 0) FROM hold WHERE ${place}) AS held
      FROM stock WHERE ${place}`,
-  ).get({ goods, named }) as Lying & { held: number }
+  ).get({ goods, named }) as StockBalance & { held: number }
   return {
     number: fromUnits(row.number),
     useNumber: fromUnits(row.number - row.held),
@@ -97,4 +99,4 @@ export function stockOf(goods: string, storehouses: string | string[] = ''): Sto
 
 /** Whether the warehouse has ever had stock. */
 export const wasUsed = (storehouse: string): boolean =>
-  Boolean(figure('SELECT 1 FROM stock WHERE storehouse = ?', storehouse))
+  Boolean(queryNumber('SELECT 1 FROM stock WHERE storehouse = ?', storehouse))

@@ -1,15 +1,15 @@
 import { billKinds } from '@rules/bill/kinds'
 import { Refusal } from '../core/api'
-import { layOut, sql } from '../core/database'
+import { defineSchema, sql } from '../core/database'
 import { largestFigure } from '../core/input'
 import { sumUnits, toUnits } from './figures'
-import { figure, insert, type Cause } from './rows'
+import { queryNumber, insert, type PostingHead } from './rows'
 
 /**
  * One row for each purchased or sold line of an audited bill, with its amounts and its cost, for the reports.
  * Returns are negative. The primary key keeps the rows of a period together.
  */
-layOut(`
+defineSchema(`
   CREATE TABLE IF NOT EXISTS turnover (
     date TEXT NOT NULL, kind INTEGER NOT NULL, bill INTEGER NOT NULL, line INTEGER NOT NULL,
     goods TEXT NOT NULL, storehouse TEXT NOT NULL, partner TEXT NOT NULL, handler TEXT NOT NULL,
@@ -64,7 +64,7 @@ export interface TurnoverLine extends Omit<Turnover, 'cost'> {
 
 const sales = Object.values(billKinds).flatMap(({ type, trade }) => (trade === 'sells' ? type : []))
 
-export function enterTurnover({ date, kind, bill, partner, handler }: Cause, lines: TurnoverLine[]): void {
+export function enterTurnover({ date, kind, bill, partner, handler }: PostingHead, lines: TurnoverLine[]): void {
   for (const field of ['number', 'given', 'list', 'giftPrice'] as const)
     if (sumUnits(lines, (line) => Math.abs(line[field])) > toUnits(largestFigure))
       throw new Refusal(`单据各行的数量或原价合计不能大于${largestFigure}，请检查数量和单价`)
@@ -87,9 +87,9 @@ export function followInTurnover(movements: string): void {
 }
 
 /** The gross profit of a bill. */
-export const profitOn = ({ date, kind, bill }: Cause): number =>
+export const profitOn = ({ date, kind, bill }: PostingHead): number =>
   sales.includes(kind)
-    ? figure('SELECT sum(worth - cost) FROM turnover WHERE date = ? AND kind = ? AND bill = ?', date, kind, bill)
+    ? queryNumber('SELECT sum(worth - cost) FROM turnover WHERE date = ? AND kind = ? AND bill = ?', date, kind, bill)
     : 0
 
 /** Gross profit as every report defines it. */

@@ -1,6 +1,6 @@
 import type { Menu } from '@rules/menus'
 import { noteOperation } from '../access/operations'
-import { anyMember, needs, Refusal, Said, text, type Call, type Routes } from '../core/api'
+import { anyMember, needs, Refusal, Success, text, type Call, type Routes } from '../core/api'
 import type { Collection } from '../core/collection'
 import { field, readSent, type Description } from '../core/input'
 
@@ -60,7 +60,7 @@ export function categoryRoutes(kind: CategoryKind): Routes {
     [`GET ${path}/${list}`]: anyMember(() => records.find()),
     [`GET ${path}/queryById`]: anyMember(({ data }) => category(data.id)),
     [`POST ${path}/add`]: needs(menu, 'enter', (call) => {
-      return new Said('保存成功', records.add({ [parent]: root, ...entered(call) }).id)
+      return new Success('保存成功', records.add({ [parent]: root, ...entered(call) }).id)
     }),
     [`ANY ${path}/edit`]: needs(menu, 'edit', (call) => {
       const { id } = category(call.data.id)
@@ -68,7 +68,7 @@ export function categoryRoutes(kind: CategoryKind): Routes {
       if (withBelow(records, parent, id).includes(text(changes[parent])))
         throw new Refusal(`上级${title}不能是自己或自己的下级`)
       records.change(id, changes)
-      return new Said('保存成功')
+      return new Success('保存成功')
     }),
     [`ANY ${path}/delete`]: needs(menu, 'delete', (call) => {
       const { id, [name]: called } = category(call.data.id)
@@ -77,7 +77,7 @@ export function categoryRoutes(kind: CategoryKind): Routes {
       if (kind.holds(id)) throw new Refusal(`此${title}下有数据，不允许删除！`)
       records.remove({ id })
       noteOperation(call, { subject: `${title} ${called}` })
-      return new Said('删除成功')
+      return new Success('删除成功')
     }),
   }
 }

@@ -1,6 +1,6 @@
 import { may } from '../access/books'
 import { noteOperation } from '../access/operations'
-import { anyMember, pageOf, Refusal, Said, type Call, type Routes } from '../core/api'
+import { anyMember, pageOf, Refusal, Success, type Call, type Routes } from '../core/api'
 import { field, read } from '../core/input'
 import { costNames, costNameTypes, type CostName } from './costNames'
 
@@ -24,7 +24,7 @@ function add(call: Call) {
   const name = read({ ...ofType, ...named }, call.data)
   admit(call, name)
   const known = inUse(name).at(0) ?? costNames.first(name)
-  return new Said('添加成功！', known ? costNames.change(known.id, { hidden: undefined }) : costNames.add(name))
+  return new Success('添加成功！', known ? costNames.change(known.id, { hidden: undefined }) : costNames.add(name))
 }
 
 function rename(call: Call) {
@@ -33,14 +33,14 @@ function rename(call: Call) {
   admit(call, name)
   if (inUse(name).some((other) => other.id !== id)) throw new Refusal('名称已存在')
   costNames.change(id, name)
-  return new Said('修改成功！')
+  return new Success('修改成功！')
 }
 
 function remove(call: Call) {
   const name = found(call.data.id)
   admit(call, name)
   costNames.change(name.id, { hidden: true })
-  return new Said('删除成功！')
+  return new Success('删除成功！')
 }
 
 export default {

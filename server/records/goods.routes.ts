@@ -4,10 +4,10 @@ import { goodsState, inUse } from '@rules/states'
 import { seesCosts } from '../access/books'
 import { noteOperation } from '../access/operations'
 import { refuseStoppedGoods } from '../bills/stopped'
-import { anyMember, needs, paging, Refusal, Said, text, type Call, type Routes } from '../core/api'
+import { anyMember, needs, paging, Refusal, Success, text, type Call, type Routes } from '../core/api'
 import { field, type Field } from '../core/input'
 import { inCategory } from './categories'
-import { goods, goodsCategories, isUsed, shownGoods, units, withBarCode, type KeptGoods } from './goods'
+import { goods, goodsCategories, isUsed, shownGoods, units, withBarCode, type StoredGoods } from './goods'
 import { goodsExtensions, priceFields } from './goodsInput'
 import { addGoods, changeGoods } from './goodsSaving'
 import { chosen, filingRoutes, revised, stateRoute, textFields } from './masters'
@@ -29,7 +29,7 @@ const kind = {
   state: goodsState,
 }
 
-const one = field.found('商品', goods) as Field<KeptGoods>
+const one = field.found('商品', goods) as Field<StoredGoods>
 
 const { colorSize, serialNumbers } = specialFunction
 
@@ -47,12 +47,12 @@ const largestPage = 200
 function listed({ data, member }: Call) {
   const page = goods.page({ match: match(data), search: text(data.queryParam).trim(), ...paging(data, largestPage) })
   const storehouse = text(data.storehouseId)
-  return { ...page, records: page.records.map((record) => shownGoods(record as KeptGoods, member, storehouse)) }
+  return { ...page, records: page.records.map((record) => shownGoods(record as StoredGoods, member, storehouse)) }
 }
 
-function saved(call: Call, { id, goodsName }: KeptGoods) {
+function saved(call: Call, { id, goodsName }: StoredGoods) {
   noteOperation(call, { subject: goodsName })
-  return new Said('保存成功', id)
+  return new Success('保存成功', id)
 }
 
 const newPrices = field.list('价格', field.changes('价格', { goodsId: field.text('商品'), ...priceFields }))
@@ -64,7 +64,7 @@ function changePrices({ data, member }: Call) {
     if (!seesCosts(member)) delete prices.presetBidPrice
     goods.change(record.id, revised(record, { goodsManyNorms: [{ ...base, ...prices }, ...others] }))
   }
-  return new Said('修改成功')
+  return new Success('修改成功')
 }
 
 const newExtensions = field.list('扩展属性', field.changes('扩展属性', { id: field.text('商品'), ...goodsExtensions }))
@@ -74,17 +74,17 @@ function changeExtensions({ data }: Call) {
     const record = one(id)
     goods.change(record.id, revised(record, extensions))
   }
-  return new Said('修改成功')
+  return new Success('修改成功')
 }
 
 function remove(call: Call) {
-  for (const record of chosen(call, kind, call.data.id) as KeptGoods[]) {
+  for (const record of chosen(call, kind, call.data.id) as StoredGoods[]) {
     if (isUsed(record)) throw new Refusal(`“${record.goodsName}”已在单据中使用，不能删除`)
     if (isInUse('goods', record.id)) throw new Refusal(`“${record.goodsName}”已在生产模板中使用，不能删除`)
     goods.remove({ id: record.id })
     partnerCodes.remove({ goodsId: record.id })
   }
-  return new Said('删除成功')
+  return new Success('删除成功')
 }
 
 export default {

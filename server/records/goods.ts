@@ -24,7 +24,7 @@ export const goods = collection<Master>(
   ['goodsName', 'goodsNumber', 'pinyinCode', 'specs', 'barCodes'],
 )
 
-export type KeptGoods = Master & Goods & Required<Pick<Goods, 'goodsWarnings'>>
+export type StoredGoods = Master & Goods & Required<Pick<Goods, 'goodsWarnings'>>
 
 /** Matches the goods in use that lie in warehouses, as services do not: those of one category, or all. */
 export const goodsInStock = (category: unknown) => ({
@@ -48,10 +48,10 @@ const texts = {
 }
 
 /** A goods that bills or the opening stock have used stays, and is counted as it was. */
-export const isUsed = ({ id, doOrder }: KeptGoods) => doOrder === usedInBills || hasOpeningStock(id)
+export const isUsed = ({ id, doOrder }: StoredGoods) => doOrder === usedInBills || hasOpeningStock(id)
 
 /** The opening stock of the goods in the member's warehouses, that of the default warehouse first. */
-export function openingRows({ id: goodsId }: KeptGoods, member: Member): OpeningStock[] {
+export function openingRows({ id: goodsId }: StoredGoods, member: Member): OpeningStock[] {
   const usual = defaultWarehouse()?.id ?? ''
   const rows = openingLinesOf(goodsId, member).map(
     ({ id, hmxStorehouseId, number, unit, scale, costPrice, stockPrice }) => ({
@@ -80,7 +80,7 @@ export function stockSeenBy(member: Member, goodsId: string, storehouse = '') {
 }
 
 /** The goods as a page reads it, with its stock; costs stay hidden from those who may not see them. */
-export function shownGoods(record: KeptGoods, member: Member, storehouse = '') {
+export function shownGoods(record: StoredGoods, member: Member, storehouse = '') {
   const [base] = record.goodsManyNorms
   const stock = stockSeenBy(member, record.id, storehouse)
   const known = seesCosts(member)
@@ -109,9 +109,9 @@ export function shownGoods(record: KeptGoods, member: Member, storehouse = '') {
 }
 
 /** The goods of which a unit bears exactly this barcode. */
-export function withBarCode(barCode: string): KeptGoods[] {
+export function withBarCode(barCode: string): StoredGoods[] {
   const { records } = goods.page({ search: ` ${barCode} `, pageSize: 100 })
-  return (records as KeptGoods[]).filter((record) => record.goodsManyNorms.some((row) => row.barCode === barCode))
+  return (records as StoredGoods[]).filter((record) => record.goodsManyNorms.some((row) => row.barCode === barCode))
 }
 
 /** From its first bill on, a goods stays, and is counted as it was. */

@@ -1,5 +1,5 @@
 import { goodsDictionaries } from '@rules/goods/dictionaries'
-import { anyMember, list, needs, Refusal, Said, text, type Call, type Routes } from '../core/api'
+import { anyMember, list, needs, Refusal, Success, text, type Call, type Routes } from '../core/api'
 import type { Stored } from '../core/collection'
 import { field } from '../core/input'
 import { attributeGroups, attributes, words, type Attribute } from './attributes'
@@ -112,12 +112,12 @@ function dictionary([type, { name, title }]: [string, { name: string; title: str
     [`GET ${dictionaryPath}/list${name}`]: anyMember(all),
     [`POST ${dictionaryPath}/add${name}`]: needs(menu, 'enter', ({ data }) => {
       const attributeValue = freeName(data.attributeValue, 'attributeValue', all())
-      return new Said('保存成功', words.add({ type, attributeValue }).id)
+      return new Success('保存成功', words.add({ type, attributeValue }).id)
     }),
     [`PUT ${dictionaryPath}/edit${name}`]: needs(menu, 'edit', ({ data }) => {
       const { id } = word(data.id)
       words.change(id, { attributeValue: freeName(data.attributeValue, 'attributeValue', all(), id) })
-      return new Said('保存成功')
+      return new Success('保存成功')
     }),
     [`DELETE ${dictionaryPath}/delete${name}`]: needs(menu, 'delete', ({ data }) => {
       const { id, attributeValue } = word(data.id)

@@ -6,7 +6,7 @@ import { list, Refusal, type Call } from '../core/api'
 import { field, readSent } from '../core/input'
 import { now } from '../core/time'
 import { attributeName, attributes } from './attributes'
-import { goods, isUsed, openingRows, units, withBarCode, type KeptGoods } from './goods'
+import { goods, isUsed, openingRows, units, withBarCode, type StoredGoods } from './goods'
 import { goodsFields } from './goodsInput'
 import { madeBefore, refuseOutdated, refuseTwins, revised, type Master, type Unique } from './masters'
 import { openingFigures, saveOpeningOfGoods } from './openingStock'
@@ -43,7 +43,7 @@ function keptAttributes(title: string, sent: unknown, stored: unknown, used: boo
 }
 
 /** Checks the goods and puts it into the form in which it is kept and found. */
-function arrange(sent: Call['data'], stored?: KeptGoods): Master & Goods {
+function arrange(sent: Call['data'], stored?: StoredGoods): Master & Goods {
   const whole = readGoods({ goodsManyNorms: [], ...stored, ...readSent(goodsFields, sent) } as Goods)
   const used = Boolean(stored && isUsed(stored) && hasColorSize(stored))
   for (const [name, title] of attributeFields) whole[name] = keptAttributes(title, whole[name], stored?.[name], used)
@@ -77,7 +77,7 @@ function checkUnique(record: Master & Goods, id?: string): void {
 const openingRow = field.record('期初库存', { ...openingFigures, storehouseId: field.id('期初仓库', warehouses) })
 
 /** Whoever opens the account book fixes its opening stock: from then on the pages only show it. */
-function keepOpenings(record: KeptGoods, { data, member }: Entering): void {
+function keepOpenings(record: StoredGoods, { data, member }: Entering): void {
   if (currentBook().opened) return
   const sent = field.list('期初库存', openingRow)(data.initialInventoryInfos ?? openingRows(record, member))
   const rows = sent.filter(({ number }) => number)
@@ -89,9 +89,9 @@ function keepOpenings(record: KeptGoods, { data, member }: Entering): void {
 
 type Entering = Pick<Call, 'data' | 'user' | 'member'>
 
-export function addGoods(call: Entering): KeptGoods {
+export function addGoods(call: Entering): StoredGoods {
   const made = madeBefore(goods, call)
-  if (made) return changeGoods(made as KeptGoods, call)
+  if (made) return changeGoods(made as StoredGoods, call)
   const record = {
     ...arrange(call.data),
     createBy: call.user.phone,
@@ -99,14 +99,14 @@ export function addGoods(call: Entering): KeptGoods {
     draft: field.text('草稿')(call.data.draft),
   }
   checkUnique(record)
-  const added = goods.add(record) as KeptGoods
+  const added = goods.add(record) as StoredGoods
   keepOpenings(added, call)
   return added
 }
 
 const isSameUnit = (one: GoodsUnit, other: GoodsUnit) => one.id === other.id && one.unit === other.unit
 
-function refuseRecounting(record: Goods, stored: KeptGoods): void {
+function refuseRecounting(record: Goods, stored: StoredGoods): void {
   if ((record.specialFunctionType ?? '') !== (stored.specialFunctionType ?? ''))
     throw new Refusal('商品已在单据中使用，不能更改序列号和颜色尺码')
   if (record.goodsNatureId !== stored.goodsNatureId || !isSameUnit(record.goodsManyNorms[0], stored.goodsManyNorms[0]))
@@ -114,7 +114,10 @@ function refuseRecounting(record: Goods, stored: KeptGoods): void {
 }
 
 /** What was counted in a unit would be more or less than it was. */
-function refuseChangedUnits({ goodsManyNorms: rows }: Goods, { id: goodsId, goodsManyNorms: before }: KeptGoods): void {
+function refuseChangedUnits(
+  { goodsManyNorms: rows }: Goods,
+  { id: goodsId, goodsManyNorms: before }: StoredGoods,
+): void {
   for (const { id, unit, scale } of before) {
     const now = rows.find((row) => row.id === id)
     const where = Number(now?.scale) !== Number(scale) && placeOfUse('unit', id, goodsId)
@@ -125,19 +128,19 @@ function refuseChangedUnits({ goodsManyNorms: rows }: Goods, { id: goodsId, good
 }
 
 /** Who is not shown the purchase prices changes none. */
-function keepPurchasePrices(record: Goods, stored: KeptGoods): void {
+function keepPurchasePrices(record: Goods, stored: StoredGoods): void {
   for (const row of record.goodsManyNorms)
     row.presetBidPrice = stored.goodsManyNorms.find(({ id }) => id === row.id)?.presetBidPrice
 }
 
-export function changeGoods(stored: KeptGoods, call: Entering): KeptGoods {
+export function changeGoods(stored: StoredGoods, call: Entering): StoredGoods {
   refuseOutdated(stored, call.data)
   const record = arrange(call.data, stored)
   if (!seesCosts(call.member)) keepPurchasePrices(record, stored)
   if (isUsed(stored)) refuseRecounting(record, stored)
   refuseChangedUnits(record, stored)
   checkUnique(record, stored.id)
-  const changed = goods.change(stored.id, revised(stored, record, call.data)) as KeptGoods
+  const changed = goods.change(stored.id, revised(stored, record, call.data)) as StoredGoods
   keepOpenings(changed, call)
   return changed
 }

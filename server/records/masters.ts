@@ -4,7 +4,7 @@ import type { ParameterCode } from '@rules/parameters'
 import { inUse, type State } from '@rules/states'
 import { isOn, may, type Member } from '../access/books'
 import { noteOperation } from '../access/operations'
-import { anyMember, needs, paging, Refusal, Said, text, type Call, type Route, type Routes } from '../core/api'
+import { anyMember, needs, paging, Refusal, Success, text, type Call, type Route, type Routes } from '../core/api'
 import type { Collection, Stored } from '../core/collection'
 import { field, read, readSent, type Description, type Read } from '../core/input'
 import { now } from '../core/time'
@@ -226,7 +226,7 @@ function savingRoutes<T extends Master>(kind: MasterKind<T>): Routes {
         })
     kind.saved?.(record, before)
     noteOperation(call, { subject: text(record[name]) })
-    return new Said('保存成功', record.id)
+    return new Success('保存成功', record.id)
   }
 
   return {
@@ -248,7 +248,7 @@ export function masterRoutes<T extends Master>(kind: MasterKind<T>): Routes {
       kind.records.remove({ id: record.id } as T & Stored)
       kind.removed?.(record.id)
     }
-    return new Said('删除成功')
+    return new Success('删除成功')
   })
   const [method, switching] = kind.switching
   return {
@@ -271,7 +271,7 @@ export const stateRoute = <T extends Master>(kind: Named<T> & Pick<MasterKind<T>
       kind.records.change(record.id, revised(record, { [name]: wanted } as T))
     const type = wanted === on ? '启用' : '停用'
     noteOperation(call, { type })
-    return new Said(`${type}成功`, `${type}成功`)
+    return new Success(`${type}成功`, `${type}成功`)
   })
 
 /** The tree of the categories, and the move of records into one of them. */
@@ -284,7 +284,7 @@ export function filingRoutes<T extends Master>(kind: Named<T> & { path: string }
     [`POST ${kind.path}/${action}`]: needs(menu, 'edit', (call) => {
       const target = field.required(field.id('类别', filing.records), '请选择要移动到哪里')(call.data[category])
       for (const { id } of chosen(call, kind, call.data[ids])) records.change(id, filedIn(target))
-      return new Said('移动成功')
+      return new Success('移动成功')
     }),
   }
 }

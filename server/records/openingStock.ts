@@ -8,7 +8,7 @@ import { list, Refusal } from '../core/api'
 import { collection, type Stored } from '../core/collection'
 import { field, largestFigure, type Read } from '../core/input'
 import { attributes } from './attributes'
-import type { KeptGoods } from './goods'
+import type { StoredGoods } from './goods'
 import { toUnits } from '../ledger/figures'
 import type { Posting } from '../ledger/postings'
 import { now } from '../core/time'
@@ -104,7 +104,7 @@ function worthAsBefore(former: OpeningLine, number: number, scale: number) {
   return { costPrice: round((former.costPrice * scale) / former.scale, 4), stockPrice }
 }
 
-function checkLine(goods: KeptGoods, { number, scale, stockPrice, cells, serials }: OpeningLine): void {
+function checkLine(goods: StoredGoods, { number, scale, stockPrice, cells, serials }: OpeningLine): void {
   const counted = accAddMoreParam(cells.map((cell) => cell.number))
   const [colors, sizes] = [goods.specialFunctionColorId, goods.specialFunctionSizeId].map(list)
   const checks: [wrong: boolean, message: string][] = [
@@ -120,7 +120,7 @@ function checkLine(goods: KeptGoods, { number, scale, stockPrice, cells, serials
 }
 
 /** Reads a line of a bill or of a goods. */
-function readLine(goods: KeptGoods, hmxStorehouseId: string, sent: Sent, setsCosts: boolean): Line {
+function readLine(goods: StoredGoods, hmxStorehouseId: string, sent: Sent, setsCosts: boolean): Line {
   const { goodsName, goodsManyNorms: units } = goods
   const unit =
     units.find(({ id }) => id === sent.unitId) ?? units.find((row) => row.unit === (sent.unit || units[0].unit))
@@ -147,7 +147,7 @@ function readLine(goods: KeptGoods, hmxStorehouseId: string, sent: Sent, setsCos
 }
 
 /** A number stands for one piece, wherever it lies. */
-function refuseRepeated(goods: KeptGoods): void {
+function refuseRepeated(goods: StoredGoods): void {
   const numbers = openingLines
     .find({ goodsId: goods.id })
     .flatMap(({ serials }) => serials.map(({ hmxSerialNumber1 }) => hmxSerialNumber1))
@@ -173,7 +173,7 @@ function replace(before: (OpeningLine & Stored)[], after: Line[]): void {
 /** Writes the bill of a warehouse. */
 export function saveOpeningBill(
   head: OpeningBill,
-  lines: (Sent & { goods: KeptGoods })[],
+  lines: (Sent & { goods: StoredGoods })[],
   setsCosts: boolean,
   id?: string,
 ): string {
@@ -197,7 +197,7 @@ export function openingLinesOf(goodsId: string, member: Member) {
 
 /** Writes those lines anew; a warehouse has a bill as long as it has lines. */
 export function saveOpeningOfGoods(
-  goods: KeptGoods,
+  goods: StoredGoods,
   rows: (Read<typeof openingFigures> & { storehouseId: string })[],
   member: Member,
 ): void {

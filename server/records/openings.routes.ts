@@ -1,11 +1,11 @@
 import { billStatus } from '@rules/bill/types'
 import { accMul, fixed, hiddenFigure } from '@rules/exact'
 import { seesCosts } from '../access/books'
-import { anyMember, needs, paging, Refusal, Said, text, type Call, type Routes } from '../core/api'
+import { anyMember, needs, paging, Refusal, Success, text, type Call, type Routes } from '../core/api'
 import type { Collection } from '../core/collection'
 import { field, read, readSent, type Description } from '../core/input'
 import { now } from '../core/time'
-import { goods, units, type KeptGoods } from './goods'
+import { goods, units, type StoredGoods } from './goods'
 import type { Master } from './masters'
 import { accountOpening, moneyAccounts } from './moneyAccounts'
 import {
@@ -37,7 +37,7 @@ const attributesOf = ({ goodsId, cells }: OpeningLine) => ({
 })
 
 function shownLine({ cells, serials, ...line }: Line) {
-  const record = goods.get(line.goodsId) as KeptGoods
+  const record = goods.get(line.goodsId) as StoredGoods
   const { goodsName, goodsNumber, goodsManyNorms, specialFunctionType } = record
   const unit = goodsManyNorms.find(({ id }) => id === line.unitId)
   const assist = goodsManyNorms.find(({ id }) => id === line.assistUnit)
@@ -115,10 +115,10 @@ function saveBill(call: Call, stored?: Bill) {
   refuseForeignWarehouse(call, hmxStorehouseId)
   const lines = sentLines(data.hmxInitialInventoryInfoList).map((line) => ({
     ...line,
-    goods: line.goodsId as KeptGoods,
+    goods: line.goodsId as StoredGoods,
   }))
   const id = saveOpeningBill({ ...read(headFields, data), hmxStorehouseId }, lines, seesCosts(member), stored?.id)
-  return new Said('单据保存成功！', whole(openingBills.get(id)!, call))
+  return new Success('单据保存成功！', whole(openingBills.get(id)!, call))
 }
 
 /** Changes the described figures of the records that are sent, and nothing else. */
@@ -134,7 +134,7 @@ const enterFigures =
         throw error instanceof Refusal ? new Refusal(`“${text(record[name])}”的${error.message}`) : error
       }
     }
-    return new Said('保存成功')
+    return new Success('保存成功')
   }
 
 const enterDebts = enterFigures(partners, 'companyName', partnerOpening)

@@ -1,5 +1,5 @@
 import { may } from '../access/books'
-import { allowedIf, anyMember, Refusal, Said, type Call, type Routes } from '../core/api'
+import { allowedIf, anyMember, Refusal, Success, type Call, type Routes } from '../core/api'
 import { field } from '../core/input'
 import { otherTypes } from './otherTypes'
 import { isInUse } from './uses'
@@ -21,21 +21,21 @@ function described(sent: unknown, type: number, id?: string) {
 
 function edit({ data }: Call) {
   const { id, type } = stored(data.id)
-  return new Said('编辑成功！', otherTypes.change(id, described(data.description, type, id)))
+  return new Success('编辑成功！', otherTypes.change(id, described(data.description, type, id)))
 }
 
 function remove({ data }: Call) {
   const { id, description } = stored(data.id)
   if (isInUse('otherType', id)) throw new Refusal(`类型“${description}”已有单据使用，不能删除`)
   otherTypes.remove({ id })
-  return new Said('删除成功！')
+  return new Success('删除成功！')
 }
 
 export default {
   [`GET ${path}/list`]: anyMember(({ data }) => otherTypes.find(data.type ? { type: direction(data.type) } : {})),
   [`POST ${path}/add`]: allowedIf(
     keeps,
-    ({ data }) => new Said('添加成功！', otherTypes.add(described(data.description, direction(data.type)))),
+    ({ data }) => new Success('添加成功！', otherTypes.add(described(data.description, direction(data.type)))),
   ),
   [`POST ${path}/edit`]: allowedIf(keeps, edit),
   [`GET ${path}/delete`]: allowedIf(keeps, remove),

@@ -1,5 +1,5 @@
 import { noteOperation } from '../access/operations'
-import { anyMember, list, needs, pageOf, Said, text, type Call, type Routes } from '../core/api'
+import { anyMember, list, needs, pageOf, Success, text, type Call, type Routes } from '../core/api'
 import { field } from '../core/input'
 import { goods } from './goods'
 import { partnerCodes, savePartnerCode, shownPartnerCode } from './partnerCodes'
@@ -29,14 +29,14 @@ function listed({ data }: Call) {
 function save(call: Call, id?: string) {
   const saved = savePartnerCode(call.data, id)
   noteOperation(call, { subject: saved.outerGoodsName })
-  return new Said('保存成功', saved.id)
+  return new Success('保存成功', saved.id)
 }
 
 function remove(call: Call) {
   const { id, outerGoodsName } = one(call.data.id)
   partnerCodes.remove({ id })
   noteOperation(call, { subject: outerGoodsName })
-  return new Said('删除成功')
+  return new Success('删除成功')
 }
 
 export default {

@@ -1,7 +1,7 @@
 import { Refusal } from '../core/api'
 import { collection } from '../core/collection'
 import { field, read } from '../core/input'
-import { goods, type KeptGoods } from './goods'
+import { goods, type StoredGoods } from './goods'
 import { partners } from './partners'
 import { keepInUse } from './uses'
 
@@ -32,7 +32,7 @@ keepInUse('unit', '物料编码', (goodsUnitId, goodsId) =>
 /** Adds the code, or writes it over the one with this id. */
 export function savePartnerCode(sent: Record<string, unknown>, id?: string) {
   const code = read(fields, sent)
-  const { goodsManyNorms } = goods.get(code.goodsId) as KeptGoods
+  const { goodsManyNorms } = goods.get(code.goodsId) as StoredGoods
   if (code.goodsUnitId && !goodsManyNorms.some((row) => row.id === code.goodsUnitId))
     throw new Refusal('商品单位不正确')
   const twin = partnerCodes.first({ companyId: code.companyId, goodsId: code.goodsId })
@@ -43,7 +43,7 @@ export function savePartnerCode(sent: Record<string, unknown>, id?: string) {
 /** With the partner and the goods as they are called now. */
 export function shownPartnerCode(code: PartnerCode) {
   const { companyName, companyNumber } = partners.get(code.companyId)!
-  const { goodsName, goodsNumber, goodsManyNorms } = goods.get(code.goodsId) as KeptGoods
+  const { goodsName, goodsNumber, goodsManyNorms } = goods.get(code.goodsId) as StoredGoods
   const unit = goodsManyNorms.find(({ id }) => id === code.goodsUnitId) ?? goodsManyNorms[0]
   return {
     ...code,

@@ -6,13 +6,24 @@ import { accAddMoreParam } from '@rules/exact'
 import { priceInUnit } from '@rules/goods/units'
 import { may, seesCosts } from '../access/books'
 import { noteOperation } from '../access/operations'
-import { allowedIf, needs, pageOf, paging, Refusal, Said, text, type Answer, type Call, type Routes } from '../core/api'
+import {
+  allowedIf,
+  needs,
+  pageOf,
+  paging,
+  Refusal,
+  Success,
+  text,
+  type Answer,
+  type Call,
+  type Routes,
+} from '../core/api'
 import { field, read } from '../core/input'
 import { now } from '../core/time'
 import { costOf } from '../ledger/stock'
 import { attributes } from './attributes'
 import { inCategory } from './categories'
-import { goods, type KeptGoods } from './goods'
+import { goods, type StoredGoods } from './goods'
 import { chosen, filingRoutes, refuseOutdated, revised, stateRoute, textFields } from './masters'
 import { amountOf, categoryNameOf, goodsIn, shownTemplate, templateCategories } from './productionTemplates'
 import { scaleOf, templateOf, templates, unitOf, type Material, type Template } from './productionTemplates'
@@ -58,7 +69,7 @@ const templateFields = {
 /** A page may know the unit only by its name, or by a name that it no longer has. */
 function withUnit<One extends Pick<Template, 'goodsId' | 'goodsUnitId' | 'goodsUnit'>>(ingredient: One): One {
   const { goodsId, goodsUnitId, goodsUnit } = ingredient
-  const { goodsName, goodsManyNorms: rows } = goods.get(goodsId) as KeptGoods
+  const { goodsName, goodsManyNorms: rows } = goods.get(goodsId) as StoredGoods
   const meant = rows.find(({ unit }) => unit === goodsUnit) ?? rows.find(({ id }) => id === goodsUnitId)
   if (goodsUnit && !meant) throw new Refusal(`${goodsName}没有单位“${goodsUnit}”`)
   const { id, unit } = meant ?? rows[0]
@@ -87,19 +98,19 @@ function entered(call: Call, before?: Template) {
 
 function add(call: Call) {
   const { id } = templates.add({ ...entered(call), status: templateState.on, createTime: now() })
-  return new Said('添加成功！', id)
+  return new Success('添加成功！', id)
 }
 
 function edit(call: Call) {
   const before = field.found('模板', templates)(call.data.id)
   refuseOutdated(before, call.data)
   templates.change(before.id, revised(before, entered(call, before), call.data))
-  return new Said('编辑成功！', before.id)
+  return new Success('编辑成功！', before.id)
 }
 
 const remove = needs(menu, 'delete', (call) => {
   templates.remove({ id: chosen(call, kind, call.data.ids ?? call.data.id).map(({ id }) => id) })
-  return new Said('删除成功')
+  return new Success('删除成功')
 })
 
 /** By its own name, that of its category, or that of one of its goods. */

@@ -6,7 +6,7 @@ import { collection, type Stored } from '../core/collection'
 import { onceInTransaction } from '../core/database'
 import { stockOf } from '../ledger/stock'
 import { attributeName } from './attributes'
-import { goods, type KeptGoods } from './goods'
+import { goods, type StoredGoods } from './goods'
 import type { Master } from './masters'
 import { keepInUse } from './uses'
 
@@ -61,7 +61,7 @@ export const amountOf = ({ count, price }: Material) => round(accMul(count, pric
 
 /** Older templates know no more than the name that the unit had. */
 export function unitOf({ goodsId, goodsUnitId, goodsUnit }: Pick<Ingredient, 'goodsId' | 'goodsUnitId' | 'goodsUnit'>) {
-  const { goodsManyNorms } = goods.get(goodsId) as KeptGoods
+  const { goodsManyNorms } = goods.get(goodsId) as StoredGoods
   return (
     goodsManyNorms.find(({ id }) => id === goodsUnitId) ??
     goodsManyNorms.find(({ unit }) => unit === goodsUnit) ??
@@ -105,7 +105,7 @@ function shownCells({ goodsId, attributeOrderInfoRequest }: Ingredient) {
 }
 
 function shownGoods(ingredient: Ingredient) {
-  const record = goods.get(ingredient.goodsId) as KeptGoods
+  const record = goods.get(ingredient.goodsId) as StoredGoods
   const { id: goodsId, goodsName, goodsNumber, goodsNatureId, specialFunctionType, goodsManyNorms } = record
   const { id: goodsUnitId, unit: goodsUnit, specs: goodsSpec, barCode } = unitOf(ingredient)
   return {

@@ -1,6 +1,6 @@
-import { anyMember, needs, paging, Refusal, Said, text, type Call, type Routes } from '../core/api'
+import { anyMember, needs, paging, Refusal, Success, text, type Call, type Routes } from '../core/api'
 import { field } from '../core/input'
-import { goods, goodsInStock, type KeptGoods } from './goods'
+import { goods, goodsInStock, type StoredGoods } from './goods'
 import { limitsOf, setLimits } from './stockLimits'
 import { placeName, workplace } from './warehouses'
 
@@ -12,7 +12,7 @@ function listed(call: Call) {
   const search = text(data.fuzzyQueryParam).trim()
   const page = goods.page({ match: goodsInStock(data.hmxGoodsTypeId), search, ...paging(data) })
   const hmxStorehouseName = placeName(storehouse)
-  const records = (page.records as KeptGoods[]).map((record) => ({
+  const records = (page.records as StoredGoods[]).map((record) => ({
     goodsId: record.id,
     goodsName: record.goodsName,
     baseUnit_dictText: record.goodsManyNorms[0].unit,
@@ -32,9 +32,9 @@ function save(call: Call) {
   })
   for (const { hmxGoodsId, hmxStorehouseId, ...limits } of field.list('库存上下限', entry)(call.body)) {
     if (limits.highStock && limits.miniStock > limits.highStock) throw new Refusal('库存上限数量必须大于等于下限数量')
-    setLimits(goods.get(hmxGoodsId) as KeptGoods, hmxStorehouseId, limits)
+    setLimits(goods.get(hmxGoodsId) as StoredGoods, hmxStorehouseId, limits)
   }
-  return new Said('设置成功')
+  return new Success('设置成功')
 }
 
 export default {

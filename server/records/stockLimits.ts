@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { stockWarning, totalWarning } from '@rules/goods/stock'
-import { goods, type KeptGoods } from './goods'
+import { goods, type StoredGoods } from './goods'
 import { revised } from './masters'
 
 /** Between which limits a goods is kept in one warehouse or, without one, in all together. A limit of 0 is none. */
@@ -11,13 +11,13 @@ interface Limits {
 
 const isOff = (flag: unknown) => String(flag) === 'false'
 
-export function limitsOf(record: KeptGoods, storehouse = ''): Limits {
+export function limitsOf(record: StoredGoods, storehouse = ''): Limits {
   const unused = isOff(record.stockWarningStatus) || (storehouse && isOff(record.multiStockWarningStatus))
   const row = unused ? undefined : record.goodsWarnings?.find(({ hmxStorehouseId }) => hmxStorehouseId === storehouse)
   return { miniStock: Number(row?.miniStock) || 0, highStock: Number(row?.highStock) || 0 }
 }
 
-export function setLimits(record: KeptGoods, storehouse: string, limits: Limits): void {
+export function setLimits(record: StoredGoods, storehouse: string, limits: Limits): void {
   const rows = record.goodsWarnings?.length ? record.goodsWarnings : [totalWarning()]
   const known = rows.some(({ hmxStorehouseId }) => hmxStorehouseId === storehouse)
   const all = known ? rows : [...rows, { ...stockWarning('', storehouse), id: randomUUID() }]

@@ -1,6 +1,6 @@
 import { isStopped, warehouseState } from '@rules/states'
 import { changeBookState } from '../access/books'
-import { anyMember, needs, Refusal, Said, type Call } from '../core/api'
+import { anyMember, needs, Refusal, Success, type Call } from '../core/api'
 import type { Stored } from '../core/collection'
 import { wasUsed } from '../ledger/stock'
 import { chosen, masterRoutes, textFields, uniqueName, uniqueNumber, type MasterKind } from './masters'
@@ -63,7 +63,7 @@ function setDefault(call: Call) {
   const [warehouse] = chosen(call, kind, call.data.id)
   if (isStopped(warehouseState, warehouse)) throw new Refusal('停用的仓库不能设为默认仓库')
   changeBookState({ defaultStorehouseId: warehouse.id })
-  return new Said('设置成功')
+  return new Success('设置成功')
 }
 
 const { path } = kind

@@ -6,7 +6,7 @@ import { moneyAccounts } from '../records/moneyAccounts'
 import { changeRow, nameOf, throughAccount } from './adjustments'
 import { documents, withTotals } from './documents'
 import { billLines } from './sources'
-import { amount, summed } from './written'
+import { amount, summed } from './formats'
 
 /** The lines of the bills with which the balance of an account or of a partner is set by hand. */
 

@@ -3,19 +3,19 @@ import { billKinds } from '@rules/bill/kinds'
 import { billGroups, billTypes } from '@rules/bill/numbers'
 import { billStatus, execution } from '@rules/bill/types'
 import { browse } from '../bills/actions'
-import { families } from '../bills/families'
+import { families } from '../bills/familyRegistry'
 import type { Call, Routes } from '../core/api'
 import { field, read } from '../core/input'
-import type { Asked, Names } from './asked'
+import type { ReportQuery, Names } from './query'
 import { accountsOf, throughAccount, wholeAdjustment } from './adjustments'
-import { orToCall } from './billsToCall'
-import { orToInvoice } from './billsToInvoice'
+import { orBillsToCall } from './billsToCall'
+import { orBillsToInvoice } from './billsToInvoice'
 import { amountsToHide, documents, showsCosts, unsettled, withTotals } from './documents'
 import { withoutCosts, type Basis, type Context, type Row } from './report'
 import type { Found, Sums } from './selection'
 import { billHeads, bookedTotal } from './sources'
 import { purchasePrices } from './trade'
-import { amount, summed } from './written'
+import { amount, summed } from './formats'
 
 /** The lists of whole bills, each with what all its bills come to. */
 
@@ -51,7 +51,7 @@ function byWaiting(call: Call, ofOrders: boolean): Basis['scope'] {
 }
 
 /** A status that is asked for wins over what is hidden. */
-function statusesShown({ status }: Asked, reversed: boolean, voided: boolean) {
+function statusesShown({ status }: ReportQuery, reversed: boolean, voided: boolean) {
   const hidden = [!reversed && billStatus.reversed, !voided && billStatus.voided]
   return status ?? Object.values(billStatus).filter((one) => !hidden.includes(one))
 }
@@ -59,7 +59,7 @@ function statusesShown({ status }: Asked, reversed: boolean, voided: boolean) {
 const shownInList = { isShowRedFlag: field.flag('显示红冲单据'), isShowCancelFlag: field.flag('显示作废单据') }
 
 /** The pages that share a list are told apart by keys that only one of them sends. */
-function listScope(list: string, call: Call, asked: Asked): Basis['scope'] {
+function listScope(list: string, call: Call, asked: ReportQuery): Basis['scope'] {
   const ofOrders = asked.kind!.some(isOrder)
   if (list === 'queryPageList' && 'createTime_begin' in call.data) return byWaiting(call, ofOrders)
   if (!('isShowRedFlag' in call.data)) return ofOrders ? {} : bySettlement(call)
@@ -115,7 +115,7 @@ function listRoutes(path: string, kinds: number[], list: string): Routes {
     ...rows,
     answer: (call: Call) => (call.data.orderFlag ? browse(call, kinds) : rows.answer(call)),
   }
-  return withTotals(`${path}/${list}`, { rows: orToCall(kinds, orToInvoice(kinds, listOrStep)), totals })
+  return withTotals(`${path}/${list}`, { rows: orBillsToCall(kinds, orBillsToInvoice(kinds, listOrStep)), totals })
 }
 
 const paths = new Map<string, number[]>()

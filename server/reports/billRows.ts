@@ -9,7 +9,7 @@ import { sql } from '../core/database'
 import { moneyAccounts } from '../records/moneyAccounts'
 import { aboutGoods, aboutHandler, aboutPartner, aboutWarehouse, extensions } from './groupings'
 import type { Found } from './selection'
-import { amount } from './written'
+import { amount } from './formats'
 
 /** Bills and their lines as rows of a list, under every name that pages have for their fields. */
 

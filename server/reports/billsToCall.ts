@@ -33,7 +33,7 @@ function listOf(kind: number): Route {
 }
 
 /** They are asked for under the name of the list of these bills, by when they were written and without pages. */
-export function orToCall([kind]: number[], list: Route): Route {
+export function orBillsToCall([kind]: number[], list: Route): Route {
   if (!(kind in headKeys)) return list
   const own = listOf(kind)
   return either(({ data }) => (data.createTime_begin && !data.pageNo ? own : list))

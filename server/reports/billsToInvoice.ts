@@ -10,7 +10,7 @@ import { field } from '../core/input'
 import { either, reading, withoutCosts, type Context } from './report'
 import { billHeads } from './sources'
 import { purchasePrices } from './trade'
-import { amount } from './written'
+import { amount } from './formats'
 
 /** The receipts or deliveries from which an invoice is put together: whole, with what is left to invoice. */
 
@@ -61,7 +61,7 @@ function listOf({ menu, covers }: (typeof invoiceKinds)[number]): Route {
 }
 
 /** They are asked for under the name of the list of these bills, and told from that by the type of invoice. */
-export function orToInvoice(kinds: number[], list: Route): Route {
+export function orBillsToInvoice(kinds: number[], list: Route): Route {
   const kind = invoiceKinds.find(({ covers }) => kinds.includes(covers))
   if (!kind) return list
   const own = listOf(kind)

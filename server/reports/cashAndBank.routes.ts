@@ -1,19 +1,19 @@
 import { billStatus } from '@rules/bill/types'
 import type { Routes } from '../core/api'
-import { layOut } from '../core/database'
+import { defineSchema } from '../core/database'
 import { field } from '../core/input'
 import { moneyAccounts } from '../records/moneyAccounts'
-import type { Asked } from './asked'
+import type { ReportQuery } from './query'
 import { aboutPartner, byAccount } from './groupings'
 import { listing, summary } from './report'
 import { beforeTime, ifAsked, select, sinceBeginning } from './selection'
 import { entries, entriesBySubject, inBillsWarehouse, type Source } from './sources'
 import { aboutBill, following } from './statements'
-import { amount, summed } from './written'
+import { amount, summed } from './formats'
 
 /** What the money accounts hold, and what came in and went out. */
 
-layOut(`CREATE INDEX IF NOT EXISTS bill_saved ON bill (date) WHERE status = ${billStatus.saved}`)
+defineSchema(`CREATE INDEX IF NOT EXISTS bill_saved ON bill (date) WHERE status = ${billStatus.saved}`)
 
 const menu = '现金银行统计表'
 const onAccounts = "ledger = 'account'"
@@ -52,7 +52,7 @@ const payments: Source = {
 }
 
 /** The balance is that of the account, whichever bills are listed. */
-function balanceThrough(asked: Asked) {
+function balanceThrough(asked: ReportQuery) {
   const [over, whole, sums] = [entries('account'), { ...asked, kind: undefined }, summed('amount')]
   const start = select(over, whole, { where: [onAccounts, beforeTime], withEarlier: true }).sums(sums)
   return following(whole, {

@@ -2,20 +2,20 @@ import { anyMember, type Routes } from '../core/api'
 import { field } from '../core/input'
 import { movedAttributes } from '../ledger/cells'
 import { attributesOf } from '../records/attributes'
-import { goods, type KeptGoods } from '../records/goods'
-import type { Asked } from './asked'
+import { goods, type StoredGoods } from '../records/goods'
+import type { ReportQuery } from './query'
 import { colorSizeReport, colorSizeStock } from './colorSizes'
 import { select } from './selection'
 import { turnover } from './sources'
 import { purchases, sales } from './trade'
-import { average, summed } from './written'
+import { average, summed } from './formats'
 
 const path = '/hmxGoods/colorSize'
 
-const retailPriceOf = (id: string) => (goods.get(id) as KeptGoods | undefined)?.goodsManyNorms[0].retailPrice
+const retailPriceOf = (id: string) => (goods.get(id) as StoredGoods | undefined)?.goodsManyNorms[0].retailPrice
 
 /** With the tax, as the statistics of purchases tell it. */
-function pricePaid(id: string, asked: Asked) {
+function pricePaid(id: string, asked: ReportQuery) {
   const { gross, number } = select(turnover, { ...asked, goods: [id] }).sums(summed('gross', 'number'))
   return average(gross, number)
 }

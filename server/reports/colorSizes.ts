@@ -3,12 +3,12 @@ import { sumUnits } from '../ledger/figures'
 import { goods } from '../records/goods'
 import { attributeName } from '../records/attributes'
 import { field, read } from '../core/input'
-import type { Asked } from './asked'
+import type { ReportQuery } from './query'
 import { aboutGoods, aboutWarehouse, byGoods } from './groupings'
 import { reading, summary, withoutCosts, type Basis, type Row } from './report'
 import { select } from './selection'
 import { cells } from './sources'
-import { quantity } from './written'
+import { quantity } from './formats'
 
 /** Reports on goods that are kept by colour and size: one row for each goods, and for one goods each of its colours. */
 
@@ -16,13 +16,13 @@ interface ColorSizeReport extends Omit<Basis, 'over'> {
   /** What each movement counts. */
   number: string
   /** The price of a goods that its rows show. */
-  priceOf(goods: string, asked: Asked): unknown
+  priceOf(goods: string, asked: ReportQuery): unknown
 }
 
 const searched = { over: cells, scope: { search: ['goods'] } } as const
 
 /** One goods, colour by colour and size by size. */
-const colorsOf = (basis: Basis, number: string, more: (goods: string, asked: Asked) => Row) =>
+const colorsOf = (basis: Basis, number: string, more: (goods: string, asked: ReportQuery) => Row) =>
   reading(basis, (rows, { call, asked }) => {
     const { id } = read({ goodsId: field.found('商品', goods) }, call.data).goodsId
     const sizes = [...rows.groups(['color', 'size'], { number })].map(([key, sums]) => {
@@ -47,7 +47,7 @@ const totals = ({ number }: { number: number }) => ({ totalNumber: quantity(numb
 
 export function colorSizeReport({ number, priceOf, ...given }: ColorSizeReport) {
   const basis = { ...given, ...searched }
-  const priced = (id: string, asked: Asked) => ({ price: priceOf(id, asked) })
+  const priced = (id: string, asked: ReportQuery) => ({ price: priceOf(id, asked) })
   const byItsGoods = summary({
     ...basis,
     by: byGoods,

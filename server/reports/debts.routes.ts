@@ -1,20 +1,20 @@
 import { pageOf, text, type Routes } from '../core/api'
-import { layOut } from '../core/database'
+import { defineSchema } from '../core/database'
 import { field } from '../core/input'
 // Its table has to stand before the index below.
 import { sumUnits } from '../ledger/figures'
 import '../ledger/items'
 import { ledgers, partnerName, partners } from '../records/partners'
-import type { Asked } from './asked'
+import type { ReportQuery } from './query'
 import { aboutHandler, aboutPartner, byHandler } from './groupings'
 import { reading, type Basis, type Row } from './report'
 import { select, type Scope, type Sums } from './selection'
 import { items } from './sources'
-import { amount, summed } from './written'
+import { amount, summed } from './formats'
 
 /** What partners owe and are owed. A debt stays with whoever handled its bill, no matter who settles it. */
 
-layOut('CREATE INDEX IF NOT EXISTS item_party ON item (ledger, live, subject, handler, date, amount, rest)')
+defineSchema('CREATE INDEX IF NOT EXISTS item_party ON item (ledger, live, subject, handler, date, amount, rest)')
 
 const of = (ledger: string, column: string) => `iif(ledger = '${ledger}', ${column}, 0)`
 const sums = {
@@ -36,7 +36,7 @@ const figures = ({ claimed, receivable, charged, payable }: Sums<keyof typeof su
 
 interface View extends Pick<Basis, 'scopeOf'> {
   key: string
-  about(id: string, asked: Asked, scope: Scope): Row
+  about(id: string, asked: ReportQuery, scope: Scope): Row
 }
 
 const byPartner: View = {
@@ -48,7 +48,7 @@ const byPartner: View = {
   },
 }
 
-const inDepartmentsNamed = ({ search }: Asked) =>
+const inDepartmentsNamed = ({ search }: ReportQuery) =>
   byHandler.all!().filter((id) => text(aboutHandler(id).deptId_dictText).toLowerCase().includes(search))
 
 /** Openings have no handler. They get a row as well, so that the rows come to the total. */
@@ -65,7 +65,7 @@ const bySalesperson: View = {
 }
 
 /** The partner with whom a salesperson has the most open, and how many he has. */
-function hisPartners(handler: string, asked: Asked, scope: Scope): string {
+function hisPartners(handler: string, asked: ReportQuery, scope: Scope): string {
   const open = select(items('partner'), { ...asked, search: '', handler: [handler] }, scope).groups(
     'subject',
     summed('rest'),

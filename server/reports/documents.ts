@@ -4,7 +4,7 @@ import { billGroups, billTypes } from '@rules/bill/numbers'
 import { billStatus } from '@rules/bill/types'
 import { may } from '../access/books'
 import { text, type Call, type Routes } from '../core/api'
-import type { Asked } from './asked'
+import type { ReportQuery } from './query'
 import { listing, type Listing, type Report } from './report'
 import type { Found } from './selection'
 import { purchasePrices } from './trade'
@@ -13,7 +13,8 @@ import { purchasePrices } from './trade'
 
 /** A list that asks for everything at once gets what a phone draws in a while, and asks on as the user scrolls. */
 const everything = 10_000
-const pageSizeFor = ({ data }: Call, { pageSize }: Asked) => (Number(text(data.pageSize)) < everything ? pageSize : 100)
+const pageSizeFor = ({ data }: Call, { pageSize }: ReportQuery) =>
+  Number(text(data.pageSize)) < everything ? pageSize : 100
 
 export const viewable = ({ member }: Call, kinds: number[]) =>
   kinds.filter((kind) => may(member, billKinds[kind].menu, 'view'))
@@ -42,7 +43,7 @@ export function documents<Name extends string = never>(
   return listing({
     ...described,
     menu: described.kinds.map((kind) => billKinds[kind].menu),
-    scopeOf(call: Call, asked: Asked) {
+    scopeOf(call: Call, asked: ReportQuery) {
       const own = described.scopeOf?.(call, asked)
       const kind = viewable(call, own?.asks?.kind ?? asked.kind!)
       return { ...own, asks: { ...own?.asks, kind, pageSize: pageSizeFor(call, asked) } }

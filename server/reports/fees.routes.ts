@@ -7,7 +7,7 @@ import { byDepartment, byHandler, byPartner, type Grouping } from './groupings'
 import { reading, summary, views, type Report } from './report'
 import { columnOf, type Selection } from './selection'
 import { entries } from './sources'
-import { amount, summed } from './written'
+import { amount, summed } from './formats'
 
 /** What general expenses and other income were for, and on whose account. A rebate takes from each name its share. */
 

@@ -1,17 +1,17 @@
 import { members, staff } from '../access/books'
 import { departments } from '../access/staff'
 import { text } from '../core/api'
-import { goods, goodsCategories, units, type KeptGoods } from '../records/goods'
+import { goods, goodsCategories, units, type StoredGoods } from '../records/goods'
 import { moneyAccounts } from '../records/moneyAccounts'
 import { partnerCategories, partners } from '../records/partners'
 import { warehouses } from '../records/warehouses'
-import { exactly, type Among, type Asked } from './asked'
+import { exactly, type Filters, type ReportQuery } from './query'
 
 /** What the rows of a report stand for, and what they tell of it, under every name that pages have for it. */
 
 type About = Record<string, unknown>
 
-type Subject = Exclude<keyof Among, 'kind' | 'status' | 'execution'>
+type Subject = Exclude<keyof Filters, 'kind' | 'status' | 'execution'>
 
 export interface Grouping<Of extends Subject = Subject> {
   /** What the request narrows these by; it names the column, unless `key` gives the SQL. */
@@ -31,7 +31,7 @@ export interface Group {
   about(): About
 }
 
-export const groupsBy = (by: Grouping, ids: string[], { byCategory }: Asked): Group[] =>
+export const groupsBy = (by: Grouping, ids: string[], { byCategory }: ReportQuery): Group[] =>
   byCategory && by.categories ? by.categories(ids) : ids.map((id) => ({ id, members: [id], about: () => by.about(id) }))
 
 const slots = [1, 2, 3, 4, 5]
@@ -41,7 +41,7 @@ export const extensions = (record: object | undefined, name: string) =>
   Object.fromEntries(slots.map((slot) => [name + slot, (record as About | undefined)?.[name + slot] ?? '']))
 
 export function aboutGoods(id: string) {
-  const record = goods.get(id) as KeptGoods | undefined
+  const record = goods.get(id) as StoredGoods | undefined
   const [base] = record?.goodsManyNorms ?? []
   const unit = text(units.get(record?.baseUnit)?.unitName) || base?.unit
   const own = extensions(record, 'extendField')

@@ -6,7 +6,7 @@ import { operatingStatement } from './results'
 import { select } from './selection'
 import { billHeads, stock } from './sources'
 import { sales } from './trade'
-import { amount, quantity, summed } from './written'
+import { amount, quantity, summed } from './formats'
 
 /** How the business went in a time, on the cards of the home page. */
 

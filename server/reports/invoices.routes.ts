@@ -2,14 +2,14 @@ import type { Menu } from '@rules/menus'
 import { invoiceKinds, invoicePath, invoiceWay } from '@rules/bill/invoice'
 import { invoices, inWorkplace } from '../bills/invoices'
 import { entryPrices, writeInvoiceHead } from '../bills/invoiceWire'
-import { demand } from '../access/operations'
+import { requireRight } from '../access/operations'
 import type { Call, Routes } from '../core/api'
 import { field, read } from '../core/input'
 import { invoiceSide } from '../bills/invoicing'
 import { withTotals } from './documents'
 import { listing, views } from './report'
 import { inBillsWarehouse, type Source } from './sources'
-import { amount, summed } from './written'
+import { amount, summed } from './formats'
 
 /** The invoices, and how far the bills and lines that they cover have been invoiced. */
 
@@ -43,7 +43,7 @@ const register = listing({
   over: invoiceHeads,
   scope: { where: [inWorkplace] },
   scopeOf(call, { status }) {
-    demand(call, invoiceKinds[invoiceSide(call.data.type)].menu, 'view')
+    requireRight(call, invoiceKinds[invoiceSide(call.data.type)].menu, 'view')
     const part = field.text('发票号码')(call.data.invoiceNumber).toLowerCase()
     // No invoice waits for an audit.
     return narrowed(call, ['instr(lower(invoiceNumber), :part)', Boolean(status) && '0'], { part })

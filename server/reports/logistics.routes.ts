@@ -16,7 +16,7 @@ import { isReconciled, markOf, recordOf } from '../bills/reconciliation'
 import { listing, statement, summary, type Basis, type Context, type Report, type Row } from './report'
 import { beforeTime, sinceBeginning, type Found } from './selection'
 import { entries, inBillsWarehouse, items, type Source } from './sources'
-import { amount } from './written'
+import { amount } from './formats'
 
 /** What carriers owe and are owed, debt by debt, and what they have charged. */
 

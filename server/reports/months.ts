@@ -1,8 +1,8 @@
-import { layOut, sql, withoutChanging } from '../core/database'
+import { defineSchema, sql, withoutChanging } from '../core/database'
 import { dayLength, today } from '../core/time'
 // Its table has to stand before the triggers below.
 import '../ledger/turnover'
-import type { Asked } from './asked'
+import type { ReportQuery } from './query'
 import { turnover, type Source } from './sources'
 import { tradeSums } from './trade'
 
@@ -21,7 +21,7 @@ const forgets = (change: string, row: string) => `
   WHEN substr(${row}.date, 1, 7) IN summed_month
   BEGIN DELETE FROM summed_month WHERE month = substr(${row}.date, 1, 7); END;`
 
-layOut(`
+defineSchema(`
   CREATE TABLE IF NOT EXISTS summed_month (month TEXT PRIMARY KEY) WITHOUT ROWID;
   CREATE TABLE IF NOT EXISTS turnover_month (
     subject TEXT NOT NULL, date TEXT NOT NULL, kind INTEGER NOT NULL, id TEXT NOT NULL, storehouse TEXT NOT NULL,
@@ -57,7 +57,7 @@ function sumMonths(subject: Subject, from: string, to: string): void {
 const isLastOfMonth = (day: string) => new Date(Date.parse(day) + dayLength).getUTCDate() === 1
 
 /** Bounds around the months that are over and lie wholly in the time; the days 00 and 32 lie between two months. */
-function wholeMonths({ from, to }: Asked): [string, string] {
+function wholeMonths({ from, to }: ReportQuery): [string, string] {
   const begins = from.endsWith('-01') ? from : `${from.slice(0, 7)}-32`
   const ends = [
     isLastOfMonth(to) ? `${to.slice(0, 7)}-32` : `${to.slice(0, 7)}-00`,

@@ -1,6 +1,6 @@
 import { billStatus, execution } from '@rules/bill/types'
 import type { Sums } from './selection'
-import { amount, quantity } from './written'
+import { amount, quantity } from './formats'
 
 /** How far the lines of orders have come. A line's amount is divided as its quantity is, in whole cents. */
 

@@ -3,7 +3,7 @@ import { billTypes } from '@rules/bill/numbers'
 import { billStatus } from '@rules/bill/types'
 import type { Call, Routes } from '../core/api'
 import { field } from '../core/input'
-import { exactly, type Names } from './asked'
+import { exactly, type Names } from './query'
 import {
   aboutGoods,
   byCustomer,
@@ -16,7 +16,7 @@ import {
 } from './groupings'
 import { listing, summary, views } from './report'
 import { billLines } from './sources'
-import { amount, average, quantity, summed } from './written'
+import { amount, average, quantity, summed } from './formats'
 
 /** What came in or went out without being bought or sold, at the amounts that were entered. */
 

@@ -1,17 +1,17 @@
 import { billKinds } from '@rules/bill/kinds'
 import type { Routes } from '../core/api'
-import { layOut, sql } from '../core/database'
+import { defineSchema, sql } from '../core/database'
 import { field } from '../core/input'
-import type { Asked } from './asked'
+import type { ReportQuery } from './query'
 import { showsCosts } from './documents'
 import { aboutGoods, aboutPartner, extensions } from './groupings'
 import { isReconciled, markOf, recordOf } from '../bills/reconciliation'
 import { added, listing, reading, type Context } from './report'
 import { beforeTime, ifAsked, select, sinceBeginning, type Found, type Sums } from './selection'
 import { entriesBySubject, inBillsWarehouse, type Source } from './sources'
-import { aboutBill, following, liesElsewhere } from './statements'
+import { aboutBill, following, isInOtherWarehouse } from './statements'
 import { purchases, sales } from './trade'
-import { amount } from './written'
+import { amount } from './formats'
 
 /** What each bill has done to the debts between the business and its partners, as a whole and line by line. */
 
@@ -20,7 +20,7 @@ const trade = [...sales, ...purchases]
 /** What changes a debt other than by goods. Its index lies in the order in which a statement is read. */
 const besideGoods = `${ofPartners} AND (reason <> 'bill' OR kind NOT IN (${trade}))`
 
-layOut(`
+defineSchema(`
   CREATE INDEX IF NOT EXISTS posting_date ON posting (date, id, live, partner, handler, kind, bill);
   CREATE INDEX IF NOT EXISTS entry_beside_goods ON entry (date, posting) WHERE ${besideGoods};
   CREATE INDEX IF NOT EXISTS bill_rebated ON bill (id, rebate) WHERE rebate <> 0`)
@@ -29,7 +29,7 @@ const changes = { receivable: "iif(ledger = 'receivable', amount, 0)", payable: 
 type Debts = Sums<keyof typeof changes>
 
 /** Whichever bills are listed, by their number, handler, goods or warehouse: what is owed is owed by the partner. */
-const balancesOf = (asked: Asked): Asked => ({
+const balancesOf = (asked: ReportQuery): ReportQuery => ({
   ...asked,
   kind: undefined,
   handler: undefined,
@@ -39,7 +39,7 @@ const balancesOf = (asked: Asked): Asked => ({
   number: '',
 })
 
-const debtsBefore = (asked: Asked) =>
+const debtsBefore = (asked: ReportQuery) =>
   select(entriesBySubject('partner'), balancesOf(asked), { where: [ofPartners, beforeTime], withEarlier: true }).sums(
     changes,
   )
@@ -128,7 +128,7 @@ function goodsOf({ posting, kind, date, bill }: Found): Found[] {
 
 function aboutLine({ bill: id, line: lineId }: Found, sign: number, { bill, asked }: Context) {
   const line = bill(id).line(lineId)!
-  if (liesElsewhere(line, asked)) return {}
+  if (isInOtherWarehouse(line, asked)) return {}
   const { goodsName, goodsNumber, goodsCode, norms, unit, discountUnitPrice, taxUnitPrice } = bill(id).withLine(lineId)
   return {
     goodsName,

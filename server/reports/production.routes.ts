@@ -11,7 +11,7 @@ import { select, type Found, type Scope } from './selection'
 import { billLines, bookedValue } from './sources'
 import { lineAt } from './stockLines'
 import { purchasePrices } from './trade'
-import { amount, quantity } from './written'
+import { amount, quantity } from './formats'
 
 /** What is planned, and what production takes, gives back and makes, at the values that the books hold. */
 

@@ -3,14 +3,14 @@ import { hiddenFigure } from '@rules/exact'
 import { seesCosts } from '../access/books'
 import { pageOf, type Routes } from '../core/api'
 import { field } from '../core/input'
-import type { Asked } from './asked'
+import type { ReportQuery } from './query'
 import { aboutPartner, byCustomer } from './groupings'
 import { turnoverBy } from './months'
 import { added, idleOf, reading, withoutCosts, type Context } from './report'
 import { operatingStatement, ownEntries, seesAllSales } from './results'
 import { select, type Selection } from './selection'
 import { profit, sales } from './trade'
-import { amount, summed } from './written'
+import { amount, summed } from './formats'
 
 /** What the business has earned in a time, as a whole and with each partner. */
 
@@ -44,7 +44,7 @@ const shown = (earned: Earned, { call, asked }: Context) =>
 /** What customers pay with their bills, in advance and afterwards, less what they get back. */
 const fromCustomers = `ledger = 'account' AND reason = 'money' AND kind IN (${[...sales, billTypes.salesOrder, billTypes.collection, billTypes.plan]})`
 
-const entered = (asked: Asked, name: string, which: string) =>
+const entered = (asked: ReportQuery, name: string, which: string) =>
   select(ownEntries, { ...asked, kind: undefined }, { ...scope, where: [which, "partner <> ''"] }).groups('partner', {
     [name]: 'amount',
   })

@@ -4,7 +4,7 @@ import { noteOperation } from '../access/operations'
 import { allowedIf, Refusal, text, type Call, type Routes } from '../core/api'
 import { field } from '../core/input'
 import { now } from '../core/time'
-import { figure } from '../ledger/rows'
+import { queryNumber } from '../ledger/rows'
 import { markOf, setMark } from '../bills/reconciliation'
 
 const parties: Record<'partner' | 'carrier', { menus: Menu[]; rows: string }> = {
@@ -25,7 +25,7 @@ const partyOf = ({ data }: Call) =>
 function reconcile(call: Call) {
   const record = text(call.data.collectionPayId)
   const [, named] = /^partner-(\d+-\d+)$/.exec(record) ?? /^carrier-(\d+-\d+-\d+)$/.exec(record) ?? []
-  if (!named || !figure(partyOf(call).rows, ...named.split('-'))) throw new Refusal('对账记录不存在')
+  if (!named || !queryNumber(partyOf(call).rows, ...named.split('-'))) throw new Refusal('对账记录不存在')
   const marks = field.flag('对账标记')(call.data.reconciliationFlag)
   setMark(record, marks ? { time: now(), user: call.user.id } : undefined)
   noteOperation(call, { object: partyOf(call).menus[0], type: marks ? '对账' : '取消对账' })

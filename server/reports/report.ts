@@ -2,7 +2,7 @@ import { hiddenFigure } from '@rules/exact'
 import type { Menu } from '@rules/menus'
 import { may, seesCosts } from '../access/books'
 import { allowedIf, pageOf, Refusal, text, type Call, type Route } from '../core/api'
-import { askedOf, both, type Asked, type Names } from './asked'
+import { parseQuery, both, type ReportQuery, type Names } from './query'
 import { billReader, type BillReader } from './billRows'
 import { groupsBy, type Group, type Grouping } from './groupings'
 import { columnOf, finders, select, type Found, type Scope, type Selection, type Summed, type Sums } from './selection'
@@ -14,7 +14,7 @@ export type Row = Record<string, unknown>
 
 export interface Context {
   call: Call
-  asked: Asked
+  asked: ReportQuery
   /** Reads bills, each only once. */
   bill: BillReader
 }
@@ -28,9 +28,9 @@ export interface Basis {
   /** Field names of the request that differ from the usual ones. */
   names?: Names
   /** The report's own conditions. `asks` overrides filters of the request. */
-  scope?: Scope & { asks?: Partial<Asked> }
+  scope?: Scope & { asks?: Partial<ReportQuery> }
   /** The same, if it depends on the request. */
-  scopeOf?(call: Call, asked: Asked): Basis['scope']
+  scopeOf?(call: Call, asked: ReportQuery): Basis['scope']
   /** The fields that are hidden from users who may not see costs. */
   costs?: readonly string[]
 }
@@ -52,7 +52,7 @@ export function reading(basis: Basis, answer: (rows: Selection, context: Context
   return allowedIf(
     ({ member }) => [menu].flat().some((name) => may(member, name, 'view')),
     (call) => {
-      const sent = askedOf(call, kinds, names)
+      const sent = parseQuery(call, kinds, names)
       const [fixed, own] = [basis.scope, scopeOf?.(call, sent)]
       const asked = { ...sent, ...fixed?.asks, ...own?.asks }
       const scope = { ...fixed, ...own, where: [...(fixed?.where ?? []), ...(own?.where ?? [])] }
@@ -127,7 +127,7 @@ interface Summary<Name extends string> extends Basis {
 }
 
 /** The ids of all records that match the filters, also of those without figures. */
-export function idleOf({ by, scope }: Pick<Summary<string>, 'by' | 'scope'>, asked: Asked): string[] {
+export function idleOf({ by, scope }: Pick<Summary<string>, 'by' | 'scope'>, asked: ReportQuery): string[] {
   const named =
     asked.search && by.subject ? (by.subject in finders ? finders[by.subject as 'goods'](asked.search) : []) : undefined
   const chosen = by.subject && both(asked[by.subject], by.subject === 'storehouse' ? asked.workplace : undefined)

@@ -5,7 +5,7 @@ import { costData } from '../access/books'
 import { bills } from '../bills/store'
 import { attributes } from '../records/attributes'
 import { carriers } from '../records/carriers'
-import { goods, goodsCategories, type KeptGoods } from '../records/goods'
+import { goods, goodsCategories, type StoredGoods } from '../records/goods'
 import { openingLines } from '../records/openingStock'
 import { warehouses } from '../records/warehouses'
 import { bill, createBusiness, line } from '../testing'
@@ -214,7 +214,7 @@ test('the stock of a category has the opening and the valuation of its goods', a
     ['灯管', 7.5, 4],
   ] as const) {
     const id = shop.addGoods(name, { hmxGoodsTypeId })
-    goods.change(id, { goodsManyNorms: [{ ...(goods.get(id) as KeptGoods).goodsManyNorms[0], presetPriceOne }] })
+    goods.change(id, { goodsManyNorms: [{ ...(goods.get(id) as StoredGoods).goodsManyNorms[0], presetPriceOne }] })
     openingLines.add({ goodsId: id, hmxStorehouseId: '1', number: 1, scale: 12, stockPrice: 9 } as never)
     audit(2, maker, [line(id, number, 2, incoming)])
   }

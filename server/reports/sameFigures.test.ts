@@ -8,12 +8,12 @@ import { chanceIn, consent, randomOf, unlessRefused, usualCommands } from '../bi
 import { members } from '../access/books'
 import { checkCredit } from '../bills/checks'
 import { audit, cancel, carryOut, type Command } from '../bills/commands'
-import { families } from '../bills/families'
+import { families } from '../bills/familyRegistry'
 import { bills } from '../bills/store'
 import { now } from '../core/time'
 import { fromUnits, toUnits } from '../ledger/figures'
 import { postOpening } from '../ledger/postings'
-import { figure } from '../ledger/rows'
+import { queryNumber } from '../ledger/rows'
 import { carriers } from '../records/carriers'
 import { partners } from '../records/partners'
 import { bill, createBusiness, line } from '../testing'
@@ -153,7 +153,7 @@ const ofMay = (...kinds: number[]) => bills.find({ kinds, status: [audited], fro
 
 /** No page shows these entries apart. */
 const entered = (which: string) =>
-  fromUnits(figure(`SELECT sum(amount) FROM entry WHERE date BETWEEN ? AND ? AND ${which}`, first, last))
+  fromUnits(queryNumber(`SELECT sum(amount) FROM entry WHERE date BETWEEN ? AND ? AND ${which}`, first, last))
 
 afterAll(() => void vi.useRealTimers())
 

@@ -4,7 +4,7 @@ import { opening } from '../ledger/postings'
 import { carriers } from '../records/carriers'
 import { goods } from '../records/goods'
 import { partners } from '../records/partners'
-import { handlersNamed, type Among, type Asked } from './asked'
+import { handlersNamed, type Filters, type ReportQuery } from './query'
 import { billHeads, billLines, type Source } from './sources'
 
 /** Builds the queries of reports: it selects rows by the filters, and counts, sums, groups or lists them. */
@@ -48,7 +48,7 @@ export const sinceBeginning = `kind <> ${opening}`
 
 const oneOf = (name: string) => (column: string) => `${column} IN (SELECT value FROM json_each(:${name}))`
 /** SQL condition for use inside a UNION, where SQLite would apply the filter only after combining all rows. */
-export const ifAsked = (name: keyof Among, column: string) => `(:${name} IS NULL OR ${oneOf(name)(column)})`
+export const ifAsked = (name: keyof Filters, column: string) => `(:${name} IS NULL OR ${oneOf(name)(column)})`
 
 const anyOf = (conditions: string[]) => `(${conditions.join(' OR ') || 0})`
 
@@ -68,7 +68,15 @@ export function columnOf({ table, bill, columns }: Source, name: Column): string
   return own ?? `(SELECT ${[billHeads.columns[name]].flat()[0]} FROM bill WHERE bill.id = ${table}.${bill})`
 }
 
-const ids = ['partner', 'goods', 'storehouse', 'handler', 'department', 'carrier', 'account'] satisfies (keyof Among)[]
+const ids = [
+  'partner',
+  'goods',
+  'storehouse',
+  'handler',
+  'department',
+  'carrier',
+  'account',
+] satisfies (keyof Filters)[]
 
 function inWorkplace({ table, columns, placedByBill }: Source): string[] {
   if (!placedByBill) return [columns.storehouse ?? []].flat().map((one) => `${one} = '' OR ${oneOf('workplace')(one)}`)
@@ -76,7 +84,7 @@ function inWorkplace({ table, columns, placedByBill }: Source): string[] {
   return [`NOT EXISTS (SELECT 1 FROM bill INDEXED BY bill_place WHERE bill.id = ${table}.bill AND NOT ((${own})))`]
 }
 
-function narrowing(source: Source, asked: Asked, { withEarlier, withReversed }: Scope): (string | false)[] {
+function narrowing(source: Source, asked: ReportQuery, { withEarlier, withReversed }: Scope): (string | false)[] {
   const { columns, keepsReversed } = source
   // Codes are written into the statement, not bound, so that SQLite can use the order of the index.
   const codes = (name: 'kind' | 'status' | 'execution') =>
@@ -101,7 +109,7 @@ function ofBillsWith(source: Source, search: string): string[] {
   return /^[a-z\d]+$/.test(search) ? on(source, 'number', (number) => `instr(${number}, upper(:search))`) : []
 }
 
-function searching(source: Source, { search }: Asked, { search: searched, alsoFound }: Scope) {
+function searching(source: Source, { search }: ReportQuery, { search: searched, alsoFound }: Scope) {
   if (!search || !searched) return { condition: false as const, named: {} }
   const found = searched
     .flatMap((subject) => (subject === 'bill' ? [] : { subject, ids: finders[subject](search) }))
@@ -135,7 +143,7 @@ const byName = <Name extends string>(summed: Summed<Name>, sums: number[]) =>
   Object.fromEntries(Object.keys(summed).map((name, index) => [name, sums[index]])) as Sums<Name>
 
 /** The FROM and WHERE clauses: for the whole source, and for each part of a UNION separately. */
-function clausesOf(source: Source, asked: Asked, scope: Scope) {
+function clausesOf(source: Source, asked: ReportQuery, scope: Scope) {
   const { condition, named } = searching(source, asked, scope)
   const conditions = [...narrowing(source, asked, scope), condition, ...(scope.where ?? [])].filter(Boolean)
   const condensed = source.condensed?.(asked)
@@ -152,7 +160,7 @@ function clausesOf(source: Source, asked: Asked, scope: Scope) {
   return { from: fromRows(parts.join(' UNION ALL ')), fromParts: (parts.length ? parts : ['']).map(fromRows), values }
 }
 
-export function select(source: Source, asked: Asked, scope: Scope = {}) {
+export function select(source: Source, asked: ReportQuery, scope: Scope = {}) {
   const { from, fromParts, values } = clausesOf(source, asked, scope)
   const order = (direction = '') => ['date', ...source.sequence].map((column) => column + direction)
 

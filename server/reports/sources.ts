@@ -1,7 +1,7 @@
 import { billTypes } from '@rules/bill/numbers'
 import { billStatus } from '@rules/bill/types'
-import { layOut } from '../core/database'
-import type { Among, Asked } from './asked'
+import { defineSchema } from '../core/database'
+import type { Filters, ReportQuery } from './query'
 // Its table has to stand before the index below.
 import '../ledger/cells'
 
@@ -14,7 +14,7 @@ export interface Source {
   /** The column that names the bill of a row. */
   bill?: string
   /** The columns for each filter. If there are two, either may match. */
-  columns: Partial<Record<keyof Among | 'date' | 'number' | 'dueDate', string | string[]>>
+  columns: Partial<Record<keyof Filters | 'date' | 'number' | 'dueDate', string | string[]>>
   /** The columns that order the rows of one day. */
   sequence: string[]
   /** The table keeps the rows of red-reversed bills, each with its opposite. */
@@ -22,7 +22,7 @@ export interface Source {
   /** A restricted user only sees rows of bills whose warehouses are all allowed. */
   placedByBill?: boolean
   /** A smaller table with the same sums, if the filters allow it. */
-  condensed?(asked: Asked): { rows: string; values: object } | undefined
+  condensed?(asked: ReportQuery): { rows: string; values: object } | undefined
 }
 
 const named = (names: string) => Object.fromEntries(names.split(' ').map((name) => [name, name]))
@@ -83,7 +83,7 @@ export const movements: Source = {
 /** Movements by colour and size. */
 export const cells: Source = { ...movements, table: 'cell', keepsReversed: false }
 
-layOut('CREATE INDEX IF NOT EXISTS cell_date ON cell (kind, date, goods, storehouse, number)')
+defineSchema('CREATE INDEX IF NOT EXISTS cell_date ON cell (kind, date, goods, storehouse, number)')
 
 /** The money ledgers. `subject` says what the subject column holds in the ledgers that the report reads. */
 export const entries = (subject?: 'partner' | 'carrier' | 'account'): Source => ({

@@ -1,6 +1,6 @@
 import type { BillLine } from '@rules/bill/types'
 import { carriers } from '../records/carriers'
-import type { Asked } from './asked'
+import type { ReportQuery } from './query'
 import { added, type Context } from './report'
 import { select, type Scope, type Summed, type Sums } from './selection'
 import type { Source } from './sources'
@@ -18,7 +18,10 @@ interface Balances<Name extends string> {
 }
 
 /** Follows balances through the asked time. Each call adds the entries up to a later place. */
-export function following<Name extends string>(asked: Asked, { over, scope, sums, order, start }: Balances<Name>) {
+export function following<Name extends string>(
+  asked: ReportQuery,
+  { over, scope, sums, order, start }: Balances<Name>,
+) {
   const where = [...(scope.where ?? []), `date > :from OR ${order} > :passed`, `date < :to OR ${order} <= :place`]
   let reached = { from: asked.from, passed: 0, balances: start }
   return (to: string, place: number): Sums<Name> => {
@@ -30,13 +33,13 @@ export function following<Name extends string>(asked: Asked, { over, scope, sums
 }
 
 /** Balances count every bill, but the goods in a warehouse are told only to those who work there. */
-export const liesElsewhere = ({ hmxStorehouseId }: BillLine, { workplace }: Asked) =>
+export const isInOtherWarehouse = ({ hmxStorehouseId }: BillLine, { workplace }: ReportQuery) =>
   Boolean(workplace && hmxStorehouseId && !workplace.includes(hmxStorehouseId))
 
 /** What a statement tells of a bill. Of its amounts it tells only what they do to the balance. */
 export function aboutBill(id: number, { bill, asked }: Context) {
   const { head, stored, lines } = bill(id)
-  const withheld = asked.workplace && lines().some((line) => liesElsewhere(line, asked))
+  const withheld = asked.workplace && lines().some((line) => isInOtherWarehouse(line, asked))
   const { orderType, orderType_dictText, orderNumber, createName, remark, postscript, orderExtendFields } = head
   return {
     documentOrderId: head.id,

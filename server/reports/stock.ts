@@ -1,11 +1,11 @@
 import { stockedNatures } from '@rules/goods/choices'
-import { goods, type KeptGoods } from '../records/goods'
+import { goods, type StoredGoods } from '../records/goods'
 import { round } from '@rules/exact'
-import { both, type Asked } from './asked'
+import { both, type ReportQuery } from './query'
 import { byGoods, type Grouping } from './groupings'
 import { select, sinceBeginning, type Summed } from './selection'
 import { movements, stock } from './sources'
-import { summed } from './written'
+import { summed } from './formats'
 
 /** What lies in the warehouses, now and at the ends of a time. */
 
@@ -14,10 +14,13 @@ export const stockedGoods = (match = {}) => goods.ids({ match: { goodsNatureId: 
 
 export const byStockedGoods: Grouping = { ...byGoods, all: () => stockedGoods() }
 
-export const lying = summed('number', 'value')
+export const stockSums = summed('number', 'value')
 
 /** Stock has no kinds of bills and no partners, whatever else a report is narrowed by. */
-const placed = ({ goods, storehouse, workplace, pageNo, pageSize, from, to }: Asked, only?: string[]): Asked => ({
+const placed = (
+  { goods, storehouse, workplace, pageNo, pageSize, from, to }: ReportQuery,
+  only?: string[],
+): ReportQuery => ({
   goods: both(only, goods),
   storehouse,
   workplace,
@@ -35,14 +38,15 @@ const placed = ({ goods, storehouse, workplace, pageNo, pageSize, from, to }: As
 })
 
 /** What lies there now, of each of the asked goods or only of the named ones. */
-export const lyingNow = (asked: Asked, only?: string[]) => select(stock, placed(asked, only)).groups('goods', lying)
+export const currentStock = (asked: ReportQuery, only?: string[]) =>
+  select(stock, placed(asked, only)).groups('goods', stockSums)
 
 /**
  * What has moved since the time began, also after its end, which sums may ask for as `:end`. With what lies there now
  * it tells what lay there at any time since, without reading the years before. What the books began with never moved.
  */
 export const movedSince = <Name extends string>(
-  asked: Asked,
+  asked: ReportQuery,
   key: string | string[],
   sums: Summed<Name>,
   only?: string[],
@@ -54,7 +58,7 @@ export const movedSince = <Name extends string>(
   ).groups(key, sums)
 
 /** So many of the largest unit, then of the next: "2箱6个". */
-export function inAllUnits(record: KeptGoods, number: number): string {
+export function inAllUnits(record: StoredGoods, number: number): string {
   const sizes = record.goodsManyNorms.map(({ unit, scale }) => ({ unit, scale: Number(scale) || 1 }))
   if (sizes.length < 2) return ''
   let left = Math.abs(number)

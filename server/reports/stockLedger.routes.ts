@@ -2,15 +2,15 @@ import { billKinds } from '@rules/bill/kinds'
 import type { Call, Routes } from '../core/api'
 import { sql } from '../core/database'
 import { field, read } from '../core/input'
-import { figure } from '../ledger/rows'
+import { queryNumber } from '../ledger/rows'
 import { goods } from '../records/goods'
-import type { Asked } from './asked'
+import type { ReportQuery } from './query'
 import { aboutGoods, aboutWarehouse } from './groupings'
 import { listing, reading, type Basis, type Context } from './report'
 import { sinceBeginning, type Found } from './selection'
 import { movements } from './sources'
-import { lyingNow, movedSince } from './stock'
-import { amount, average, quantity } from './written'
+import { currentStock, movedSince } from './stock'
+import { amount, average, quantity } from './formats'
 
 /** Every bill that moved a goods in a time, with what was left after it. */
 
@@ -28,16 +28,16 @@ const basis: Basis = {
 }
 
 /** What lay there before the time and at its end. */
-function endsOf(asked: Asked) {
+function endsOf(asked: ReportQuery) {
   const [id] = asked.goods!
-  const now = lyingNow(asked).get(id)?.number ?? 0
+  const now = currentStock(asked).get(id)?.number ?? 0
   const moved = movedSince(asked, 'goods', { since: 'number', later: 'iif(date > :end, number, 0)' }).get(id)
   return { before: now - (moved?.since ?? 0), final: now - (moved?.later ?? 0) }
 }
 
 /** A bill's freight is divided over its lines, so that it counts once. */
 const freightOf = ({ date, kind, bill, line }: Found) =>
-  figure('SELECT abs(freight) FROM turnover WHERE (date, kind, bill, line) = (?, ?, ?, ?)', date, kind, bill, line)
+  queryNumber('SELECT abs(freight) FROM turnover WHERE (date, kind, bill, line) = (?, ?, ?, ?)', date, kind, bill, line)
 
 /** A cost that was entered afterwards has no bill. */
 function ofBill({ bill: id, line: lineId }: Found, { bill }: Context) {

@@ -1,7 +1,7 @@
 import { round } from '@rules/exact'
 import type { Context } from './report'
 import type { Found } from './selection'
-import { amount, quantity } from './written'
+import { amount, quantity } from './formats'
 
 /** A line of a bill that is told at this value, whatever prices were entered. Its price is that of one of its units. */
 export function lineAt(value: number, { bill: id, id: line, number }: Found, { bill }: Context) {

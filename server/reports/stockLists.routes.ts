@@ -5,13 +5,13 @@ import { accMul, round } from '@rules/exact'
 import { shownTogether } from '../bills/actions'
 import type { Call, Routes } from '../core/api'
 import { field, read } from '../core/input'
-import type { Asked } from './asked'
+import type { ReportQuery } from './query'
 import { documents, withTotals } from './documents'
 import { aboutGoods } from './groupings'
 import { reading, type Context } from './report'
 import type { Found, Sums } from './selection'
 import { billHeads, billLines, booked, bookedValue } from './sources'
-import { amount, average, quantity } from './written'
+import { amount, average, quantity } from './formats'
 
 /** The lines of transfers, losses, overflows and cost adjustments, and the bills that take goods apart. */
 
@@ -28,7 +28,7 @@ const own = {
 }
 
 /** Without a status the bills that still count are listed; a switch adds the red-reversed ones. */
-function scopeOf({ data }: Call, { status }: Asked) {
+function scopeOf({ data }: Call, { status }: ReportQuery) {
   const { showFlag, ...values } = read(own, data)
   const ofBill = (column: string, name: keyof typeof values) =>
     Boolean(values[name]) && `(SELECT ${column} FROM bill WHERE bill.id = line.bill) = :${name}`

@@ -12,7 +12,7 @@ import { listing, type Context } from './report'
 import type { Found } from './selection'
 import { billLines, bookedValue, namedSerials } from './sources'
 import { lineAt } from './stockLines'
-import { amount, quantity } from './written'
+import { amount, quantity } from './formats'
 
 /** Goods on their way in and out: line by line, and serial number by serial number. */
 

@@ -2,16 +2,16 @@ import { goodsState, inUse, warehouseState } from '@rules/states'
 import { accAddMoreParam, accMul, round } from '@rules/exact'
 import { pageOf, type Call, type Routes } from '../core/api'
 import { field, read } from '../core/input'
-import { goods, type KeptGoods } from '../records/goods'
+import { goods, type StoredGoods } from '../records/goods'
 import { openingLines } from '../records/openingStock'
 import { warehouses } from '../records/warehouses'
-import { both, type Asked } from './asked'
+import { both, type ReportQuery } from './query'
 import { aboutGoods, aboutWarehouse } from './groupings'
 import { reading, summary, withoutCosts, type Context } from './report'
 import { select, type Sums } from './selection'
 import { stock } from './sources'
-import { byStockedGoods, inAllUnits, lying, lyingNow, stockedGoods } from './stock'
-import { amount, average, quantity } from './written'
+import { byStockedGoods, inAllUnits, stockSums, currentStock, stockedGoods } from './stock'
+import { amount, average, quantity } from './formats'
 
 /** What lies in the warehouses now. */
 
@@ -25,7 +25,7 @@ const switches = {
   showZeroNumberFlag: shown('过滤记录'),
 }
 
-function withoutStopped({ data }: Call, asked: Asked) {
+function withoutStopped({ data }: Call, asked: ReportQuery) {
   const { showDelGoodsFlag, showDelWarehouseFlag } = read(switches, data)
   const used = {
     goods: showDelGoodsFlag === '0' ? stockedGoods(inUse(goodsState)) : undefined,
@@ -34,7 +34,7 @@ function withoutStopped({ data }: Call, asked: Asked) {
   return { asks: { goods: both(asked.goods, used.goods), storehouse: both(asked.storehouse, used.warehouses) } }
 }
 
-const recordOf = (id: string) => goods.get(id) as KeptGoods
+const recordOf = (id: string) => goods.get(id) as StoredGoods
 const referencePriceOf = (id: string) => Number(recordOf(id).goodsManyNorms[0].presetPriceOne) || 0
 
 /** What only the row of a single goods tells. */
@@ -50,11 +50,11 @@ function ofGoods(id: string, opNumber: number) {
 }
 
 /** What these goods began with, and what they would fetch at their first preset prices. */
-function valued(ids: string[], stockPrice: number, asked: Asked) {
+function valued(ids: string[], stockPrice: number, asked: ReportQuery) {
   const places = both(asked.storehouse, asked.workplace)
   const opening = openingLines.find({ goodsId: ids, ...(places && { hmxStorehouseId: places }) })
   const valuation = accAddMoreParam(
-    [...lyingNow(asked, ids)].map(([id, { number }]) => round(accMul(quantity(number), referencePriceOf(id)), 2)),
+    [...currentStock(asked, ids)].map(([id, { number }]) => round(accMul(quantity(number), referencePriceOf(id)), 2)),
   )
   return {
     valuation,
@@ -76,7 +76,7 @@ const query = summary({
   scopeOf: withoutStopped,
   by: byStockedGoods,
   withIdle: true,
-  sums: lying,
+  sums: stockSums,
   keeps({ data }) {
     const flag = read(switches, data).showZeroNumberFlag
     return flag ? { sum: 'number', test: (number) => (number === 0) === (flag === '1') } : undefined
@@ -90,7 +90,7 @@ const query = summary({
 })
 
 const inWarehouses = (id: string, { call, asked }: Context) =>
-  [...select(stock, { ...asked, goods: [id] }).groups('storehouse', lying)].map(([storehouse, sums]) => {
+  [...select(stock, { ...asked, goods: [id] }).groups('storehouse', stockSums)].map(([storehouse, sums]) => {
     const { opNumber, costPrice: cosrPrice, stockPrice: storePrice } = worth(sums)
     const row = { ...aboutWarehouse(storehouse), opNumber, storehouseNumber: opNumber, cosrPrice, storePrice }
     return withoutCosts(call, row, ['cosrPrice', 'storePrice'])

@@ -1,14 +1,14 @@
 import { billTypes } from '@rules/bill/numbers'
 import { pageOf, type Routes } from '../core/api'
-import { layOut } from '../core/database'
-import { both, type Asked } from './asked'
+import { defineSchema } from '../core/database'
+import { both, type ReportQuery } from './query'
 import { groupsBy } from './groupings'
 import { reading, withoutCosts } from './report'
 import { finders, select, type Summed } from './selection'
 import { stock, turnover } from './sources'
-import { byStockedGoods, lyingNow, movedSince, stockedGoods } from './stock'
+import { byStockedGoods, currentStock, movedSince, stockedGoods } from './stock'
 import { purchases } from './trade'
-import { quantity } from './written'
+import { quantity } from './formats'
 
 /** What came and went of each goods in a time, by the kinds of bills that moved it. */
 
@@ -65,12 +65,12 @@ function addMoved(row: Sums, kind: number, { inNumber, inValue, outNumber, outVa
   for (const column of [outColumns[kind], 'sumOut'].filter(Boolean)) addUp(row, column, -outNumber, -outValue)
 }
 
-layOut(
+defineSchema(
   'CREATE INDEX IF NOT EXISTS turnover_freight ON turnover (goods, kind, date, storehouse, freight) WHERE freight <> 0',
 )
 
 /** What the carriers took for purchases, before the time and within it. */
-const freightOf = (asked: Asked, ids: string[]) =>
+const freightOf = (asked: ReportQuery, ids: string[]) =>
   select(turnover, { ...asked, goods: ids, kind: purchases }, { withEarlier: true, where: ['freight <> 0'] }).groups(
     'goods',
     {
@@ -80,9 +80,9 @@ const freightOf = (asked: Asked, ids: string[]) =>
   )
 
 /** Adds the figures of each goods to the row that holds it. */
-function sumUp(asked: Asked, rows: Map<string, Sums>): void {
+function sumUp(asked: ReportQuery, rows: Map<string, Sums>): void {
   const ids = [...rows.keys()]
-  for (const [id, { number, value }] of lyingNow(asked, ids))
+  for (const [id, { number, value }] of currentStock(asked, ids))
     for (const column of ['before', 'final']) addUp(rows.get(id)!, column, number, value)
 
   // The index holds the movements in this order, so that nothing has to be sorted.

@@ -2,7 +2,7 @@ import { billKinds } from '@rules/bill/kinds'
 import { billGroups } from '@rules/bill/numbers'
 import { billStatus, execution } from '@rules/bill/types'
 import { pageOf, type Routes } from '../core/api'
-import type { Among } from './asked'
+import type { Filters } from './query'
 import { unsettled, viewable } from './documents'
 import { reading } from './report'
 import { billHeads } from './sources'
@@ -11,7 +11,7 @@ import { billHeads } from './sources'
 
 const longestPage = 20_000
 
-const waiting = (kinds: number[], asks: Among, where: string[] = []) =>
+const waiting = (kinds: number[], asks: Filters, where: string[] = []) =>
   reading(
     {
       menu: '今日要办',

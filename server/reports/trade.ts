@@ -1,6 +1,6 @@
 import { billGroups } from '@rules/bill/numbers'
 import { profitOf, type Turnover } from '../ledger/turnover'
-import { amount, average, percent, quantity, summed } from './written'
+import { amount, average, percent, quantity, summed } from './formats'
 
 /** How sales and purchases are summed and written in every report. */
 

@@ -8,7 +8,7 @@ import { listing, type Context } from './report'
 import type { Found } from './selection'
 import { billHeads, billLines } from './sources'
 import { profit, profitFields, purchasePrices, purchases, sales } from './trade'
-import { amount, average } from './written'
+import { amount, average } from './formats'
 
 /** What was sold and bought, bill by bill and line by line. What comes back counts below zero. */
 

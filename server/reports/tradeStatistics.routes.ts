@@ -3,7 +3,7 @@ import { byCustomer, byGoods, byHandler, bySupplier, type Grouping } from './gro
 import { turnoverBy, type Subject } from './months'
 import { summary, views } from './report'
 import { profitFields, purchaseFigures, purchasePrices, purchases, sales, salesFigures, tradeSums } from './trade'
-import { amount, percent, summed } from './written'
+import { amount, percent, summed } from './formats'
 
 /** What was sold and bought, summed up by partner, goods or handler. */
 

@@ -10,20 +10,20 @@ import { today } from '../core/time'
 import { balance } from '../ledger/entries'
 import { toUnits } from '../ledger/figures'
 import { stockOf } from '../ledger/stock'
-import { goods, type KeptGoods } from '../records/goods'
+import { goods, type StoredGoods } from '../records/goods'
 import { partners } from '../records/partners'
 import { limitsOf } from '../records/stockLimits'
 import { warehouses, workplaceOf } from '../records/warehouses'
 import { viewable } from './documents'
 import { listing } from './report'
 import { billHeads } from './sources'
-import { amount } from './written'
+import { amount } from './formats'
 
 /** What needs attention. Each kind of warning is switched on among the parameters of the account book. */
 
 const menu = '预警信息'
 
-function beyondLimits(record: KeptGoods, { id, storehouseName }: { id: string; storehouseName?: unknown }) {
+function beyondLimits(record: StoredGoods, { id, storehouseName }: { id: string; storehouseName?: unknown }) {
   const { miniStock: lowerLimit, highStock: upperLimit } = limitsOf(record, id)
   if (!lowerLimit && !upperLimit) return []
   const opNumber = stockOf(record.id, id).number
@@ -39,7 +39,7 @@ function stockWarnings(call: Call) {
   const { storehouseIds: own } = workplaceOf(call)
   const inService = warehouses.find({ ...inUse(warehouseState), ...(own && { id: own }) })
   const places = own ? inService : [{ id: '', storehouseName: '全部仓库' }, ...inService]
-  const watched = goods.find({ goodsNatureId: stockedNatures, ...inUse(goodsState) }) as KeptGoods[]
+  const watched = goods.find({ goodsNatureId: stockedNatures, ...inUse(goodsState) }) as StoredGoods[]
   const found = watched.flatMap((record) => places.flatMap((place) => beyondLimits(record, place)))
   return ['库存低', '库存高'].flatMap((name) => found.filter(({ warningStatusName }) => warningStatusName === name))
 }

@@ -4,7 +4,7 @@ import { accMul, round } from '@rules/exact'
 import { hasSerialNumbers as hasSerials } from '@rules/goods/record'
 import type { UnitPrice } from '@rules/goods/types'
 import { list, text } from '../core/api'
-import type { KeptGoods } from '../records/goods'
+import type { StoredGoods } from '../records/goods'
 import { usableCells } from '../ledger/cells'
 import { fromUnits, toUnits } from '../ledger/figures'
 import { serialsIn } from '../ledger/serials'
@@ -18,19 +18,19 @@ export interface Terms {
   taxRate: number
 }
 
-const hasSerialNumbers = ({ specialFunctionType }: KeptGoods) =>
+const hasSerialNumbers = ({ specialFunctionType }: StoredGoods) =>
   hasSerials({ specialFunctionType: text(specialFunctionType) })
 
 /** The quantity in basic units, and which pieces these are. */
 type Pieces = Pick<BillLine, 'number' | 'attributeOrderInfoRequest' | 'serialNumberList'>
 
-const cellsOf = ({ id: goodsId, specialFunctionColorId, specialFunctionSizeId }: KeptGoods) =>
+const cellsOf = ({ id: goodsId, specialFunctionColorId, specialFunctionSizeId }: StoredGoods) =>
   list(specialFunctionColorId).flatMap((colorId) =>
     list(specialFunctionSizeId).map((sizeId) => ({ goodsId, colorId, sizeId })),
   )
 
 /** As much of every colour and size, or as many new serial numbers. */
-export function arriving(record: KeptGoods, number: number, date: string): Pieces {
+export function arriving(record: StoredGoods, number: number, date: string): Pieces {
   const cells = cellsOf(record)
   const each = Math.ceil(number / cells.length)
   const start = `${record.goodsNumber}${date.replaceAll('-', '')}`
@@ -45,7 +45,7 @@ export function arriving(record: KeptGoods, number: number, date: string): Piece
 }
 
 /** At most half of what is there; of one colour and size, or by the oldest serial numbers. */
-export function leaving(record: KeptGoods, wanted: number, place: string, choose: <T>(of: T[]) => T): Pieces {
+export function leaving(record: StoredGoods, wanted: number, place: string, choose: <T>(of: T[]) => T): Pieces {
   const cell = choose(cellsOf(record))
   const there = cell
     ? fromUnits(usableCells('')(record.id, place, cell.colorId, cell.sizeId))
@@ -75,7 +75,7 @@ function pricesOf({ discountRate, taxRate }: Omit<Terms, 'price'>, salePrice: nu
 
 /** Counted in the largest unit of which the pieces fill one. */
 export function lineOf(
-  record: KeptGoods,
+  record: StoredGoods,
   side: Side,
   place: string,
   { number: pieces, ...which }: Pieces,

@@ -1,6 +1,6 @@
 import type { Call } from '../core/api'
 import { daysAgo, now } from '../core/time'
-import '../bills/families'
+import '../bills/familyRegistry'
 
 /** Half a year in the sample business, day by day. Each file in `bills/` writes its bills of each day. */
 

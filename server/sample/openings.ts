@@ -1,6 +1,6 @@
 import { nature } from '@rules/goods/choices'
 import { hasColorSize, hasSerialNumbers } from '@rules/goods/record'
-import { goods, type KeptGoods } from '../records/goods'
+import { goods, type StoredGoods } from '../records/goods'
 import { list } from '../core/api'
 import { openingLineFields, saveOpeningBill } from '../records/openingStock'
 import { moneyAccounts } from '../records/moneyAccounts'
@@ -33,7 +33,7 @@ const shelves: Record<string, [full: number, goods: RegExp]> = {
 }
 
 /** As much of every colour and size, or as many serial numbers, as the goods needs. */
-function stockOf(record: KeptGoods, wanted: number, place: string) {
+function stockOf(record: StoredGoods, wanted: number, place: string) {
   const { goodsNumber, specialFunctionColorId, specialFunctionSizeId } = record
   const colors = hasColorSize(record) ? list(specialFunctionColorId) : []
   const cells = colors.flatMap((colorId) => list(specialFunctionSizeId).map((sizeId) => ({ colorId, sizeId })))
@@ -59,7 +59,7 @@ export function sampleOpenings(putTime: string): void {
   for (const [companyName, [beginReceivable, beginPayable]] of Object.entries(debts))
     partners.change(partners.first({ companyName })!.id, { beginReceivable, beginPayable })
 
-  const wares = (goods.find() as KeptGoods[]).filter(({ goodsNatureId }) => goodsNatureId === nature.goods)
+  const wares = (goods.find() as StoredGoods[]).filter(({ goodsNatureId }) => goodsNatureId === nature.goods)
   for (const [storehouseName, [full, numbers]] of Object.entries(shelves)) {
     const { id: hmxStorehouseId, storehouseCode } = warehouses.first({ storehouseName })!
     const lines = wares

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { billKinds } from '@rules/bill/kinds'
 import { users } from '../access/users'
 import { enterBook, openDatabase, sql } from '../core/database'
-import { booksOutOfOrder } from '../ledger/soundness'
+import { findLedgerFaults } from '../ledger/consistency'
 import { createSample } from './sample'
 
 test('the sample business has sound books, and orders, returns and exchanges in every state', async () => {
@@ -11,7 +11,7 @@ test('the sample business has sound books, and orders, returns and exchanges in 
   enterBook(users.first()!.accountBookId!)
   const states = (query: string) => (sql(query).all() as { state: string }[]).map(({ state }) => String(state)).sort()
 
-  expect(booksOutOfOrder()).toEqual([])
+  expect(findLedgerFaults()).toEqual([])
   expect(states('SELECT DISTINCT kind AS state FROM bill')).toEqual(Object.keys(billKinds).sort())
   for (const kind of [1, 5]) {
     const orders = `SELECT DISTINCT status || '/' || execution || iif(executed, ' begun', '') AS state FROM line WHERE kind = ${kind}`

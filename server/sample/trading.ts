@@ -10,7 +10,7 @@ import { balance } from '../ledger/entries'
 import { fromUnits } from '../ledger/figures'
 import { inStock } from '../ledger/stock'
 import { carriers } from '../records/carriers'
-import { goods, goodsCategories, type KeptGoods } from '../records/goods'
+import { goods, goodsCategories, type StoredGoods } from '../records/goods'
 import { moneyAccounts } from '../records/moneyAccounts'
 import { partnerCategories, partners } from '../records/partners'
 import { warehouses } from '../records/warehouses'
@@ -116,7 +116,7 @@ export function writeTrade(call: Call, { roll, pick }: Dice, kind: number, deal:
 
 /** The partners, goods and warehouses, from which chance makes deals. */
 export function market({ roll, pick }: Dice) {
-  const wares = (goods.find() as KeptGoods[]).map((record) => ({
+  const wares = (goods.find() as StoredGoods[]).map((record) => ({
     record,
     shelf: text(goodsCategories.get(record.hmxGoodsTypeId)?.goodsTypeName),
     /** How much a full shelf holds, in basic units. */

@@ -3,7 +3,7 @@ import { setParameter } from '../access/books'
 import { balance } from '../ledger/entries'
 import { fromUnits } from '../ledger/figures'
 import { stockOf } from '../ledger/stock'
-import { goods, type KeptGoods } from '../records/goods'
+import { goods, type StoredGoods } from '../records/goods'
 import { partners } from '../records/partners'
 import { limitsOf, setLimits } from '../records/stockLimits'
 
@@ -25,7 +25,7 @@ function tighten(ledger: 'receivable' | 'payable', count: number): void {
 
 /** Of the goods that he has least of, he wants to keep twice as much. */
 function wantMore(count: number): void {
-  const shelves = (goods.find() as KeptGoods[])
+  const shelves = (goods.find() as StoredGoods[])
     .map((record) => ({ record, limits: limitsOf(record), left: stockOf(record.id).number }))
     .filter(({ limits, left }) => limits.highStock && left > 0)
     .sort((one, other) => one.left / one.limits.highStock - other.left / other.limits.highStock)

@@ -1,5 +1,5 @@
 import { mayInSomeBill } from '../access/books'
-import { allowedIf, Refusal, Said, type Call, type Routes } from '../core/api'
+import { allowedIf, Refusal, Success, type Call, type Routes } from '../core/api'
 import { collection } from '../core/collection'
 import { field, read, type Field, type Read } from '../core/input'
 import { now } from '../core/time'
@@ -57,11 +57,11 @@ export default {
   ),
   'POST /hmxCloudPrinting/hmxCloudPrinting/print': allowedIf(
     prints,
-    (call) => new Said(onlyStored, jobs.add({ ...read(job, call.data), ...signed(call) }).id),
+    (call) => new Success(onlyStored, jobs.add({ ...read(job, call.data), ...signed(call) }).id),
   ),
   'GET /hmxCloudPrinting/hmxCloudPrinting/getResPrint': allowedIf(
     prints,
-    (call) => new Said(onlyStored, { time: jobOf(call).time }),
+    (call) => new Success(onlyStored, { time: jobOf(call).time }),
   ),
   'GET /hmxCloudPrinting/hmxCloudPrinting/document': allowedIf(
     prints,

@@ -1,5 +1,5 @@
 import { currentBook, may, mayInSomeBill } from '../access/books'
-import { allowedIf, anyMember, needs, Said, type Call, type Routes } from '../core/api'
+import { allowedIf, anyMember, needs, Success, type Call, type Routes } from '../core/api'
 import { collection } from '../core/collection'
 import { field, read, type Read } from '../core/input'
 import { cloudTemplatesOf } from './cloudTemplates'
@@ -26,10 +26,10 @@ export default {
   [`GET ${path}/queryByOrderTypeAndSystemType`]: anyMember(ofType),
   [`POST ${path}/add`]: allowedIf(adds, (call) => {
     const [template, [kept]] = [read(description, call.data), ofType(call)]
-    return new Said('添加成功！', kept ? templates.change(kept.id, template) : templates.add(template))
+    return new Success('添加成功！', kept ? templates.change(kept.id, template) : templates.add(template))
   }),
   [`POST ${path}/edit`]: needs('打印设置', 'edit', ({ data }) => {
     const { id } = field.found('模板', templates)(data.id)
-    return new Said('编辑成功！', templates.change(id, read({ value: sections }, data)))
+    return new Success('编辑成功！', templates.change(id, read({ value: sections }, data)))
   }),
 } satisfies Routes

@@ -4,7 +4,7 @@ import { randomBytes } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { mayInSomeBill, seesCosts } from '../access/books'
 import { billFor, headFor } from '../bills/access'
-import { allowedIf, open, Refusal, Said, text, type Call, type Routes } from '../core/api'
+import { allowedIf, open, Refusal, Success, text, type Call, type Routes } from '../core/api'
 import { collection } from '../core/collection'
 import { findPicture, keepPicture, keptPicture } from '../core/files'
 import { field, read, type Read } from '../core/input'
@@ -81,6 +81,9 @@ export default {
     keepOptions(call, call.data.hmxShareOrderConfig),
   ),
   'POST /hmxjxcsharebill/hmxJxcShareBill/addFromVnlc': allowedIf(shares, addFromVnlc),
-  'POST /sys/common/uploadQrCode': allowedIf(shares, ({ files, book }) => new Said(keepPicture(files?.[0], book.id))),
+  'POST /sys/common/uploadQrCode': allowedIf(
+    shares,
+    ({ files, book }) => new Success(keepPicture(files?.[0], book.id)),
+  ),
   'GET /sys/common/getImageContentByUrl': open(({ data }) => new Response(readFileSync(keptPicture(text(data.url))))),
 } satisfies Routes

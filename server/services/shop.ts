@@ -1,5 +1,5 @@
 import { currentBook, parameter } from '../access/books'
-import { layOut, sql } from '../core/database'
+import { defineSchema, sql } from '../core/database'
 import { qrPicture } from './qrCode'
 
 /** The online shop of a book, and who has looked in. The shop itself runs elsewhere. */
@@ -10,7 +10,7 @@ export function shops() {
   return address ? [{ appletName: currentBook().companyName, appletCode: qrPicture(address) }] : []
 }
 
-layOut(`
+defineSchema(`
   CREATE TABLE IF NOT EXISTS shop_visit (id INTEGER PRIMARY KEY, time TEXT NOT NULL, visitor TEXT NOT NULL);
   CREATE INDEX IF NOT EXISTS "shop_visit:time" ON shop_visit (time)`)
 

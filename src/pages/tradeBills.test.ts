@@ -1,8 +1,8 @@
 import { firstRefusal } from '@/features/bill/checks'
-import { copyOf, newBill } from '@/features/bill/held'
+import { copyOf, newBill } from '@/features/bill/state'
 import type { Wire } from '@/features/bill/wire'
 import { sysConfig } from '@/common/utils/session'
-import type { Road } from '@/features/lines/definition'
+import type { EntryMethod } from '@/features/lines/definition'
 import { readLine } from '@/features/lines/wire'
 import type { TradeDefinition } from '@/features/trade/definition'
 import { noLogistics } from '@/features/trade/forms'
@@ -85,7 +85,7 @@ test.each<[TradeDefinition, Partial<TradeBill>, string?]>([
 const nowhere = { hmxStorehouseId: '', hmxOutStorehouseId: '' }
 const forNobody = { ...nowhere, hmxCompanyId: '' }
 
-test.each<[TradeDefinition, Road, Partial<TradeBill>, string | false]>([
+test.each<[TradeDefinition, EntryMethod, Partial<TradeBill>, string | false]>([
   [delivery, 'picker', forNobody, '价格跟踪或折扣跟踪模式下请先选择客户！'],
   [delivery, 'camera', forNobody, '出库状态下请先选择出库仓库！'],
   [delivery, 'handset', nowhere, false],
@@ -101,8 +101,12 @@ test.each<[TradeDefinition, Road, Partial<TradeBill>, string | false]>([
 test('a copy takes nothing of the past of its bill along', () => {
   const serials = line(5, 'out', { specialFunctionType: '2', serialNumberId: '7', callDocumentId: '9' })
   const colors = line(5, 'out', { specialFunctionType: '1', attributeOrderInfoRequest: [{ id: '4', number: 1 }] })
-  const past = { id: '8', orderNumber: 'A1', status: 5, date: '2020-01-01', kept: { money: { id: 'old' } } }
-  const audited = bill({ ...past, lines: [serials, colors], ...carried({ kept: { hmxExpressDetailId: 'old' } }) })
+  const past = { id: '8', orderNumber: 'A1', status: 5, date: '2020-01-01', passthrough: { money: { id: 'old' } } }
+  const audited = bill({
+    ...past,
+    lines: [serials, colors],
+    ...carried({ passthrough: { hmxExpressDetailId: 'old' } }),
+  })
   const copy = copyOf(audited, asBill(delivery))
   expect(copy).toMatchObject({ id: '', orderNumber: '', status: 66, date: newBill().date })
   expect(copy.lines).toMatchObject([

@@ -10,7 +10,7 @@ import { amountFacts, amountField, amountLines, checkAmounts } from '../amountLi
 import { audit, cancel, redReverse } from '../commands'
 import { defineFamily } from '../family'
 import { coded, readHead, shownHead, type Sent } from '../head'
-import type { Head, Kept } from '../store'
+import type { Head, StoredBill } from '../store'
 
 /** Account transfer: moves money from one account to others. The first account pays the fee. */
 
@@ -38,7 +38,7 @@ const moved = (subject: string, amount: number, reason: Entry['reason'] = 'trans
   amount: toUnits(amount),
 })
 
-const entriesOf = ({ bankId, total, fee, lines }: Kept<MoneyBill>): Entry[] => [
+const entriesOf = ({ bankId, total, fee, lines }: StoredBill<MoneyBill>): Entry[] => [
   moved(bankId, -total),
   ...lines.map(({ subject, amount }) => moved(subject, amount)),
   ...(fee ? [moved(bankId, -fee, 'fee'), { ...accounts.fee, reason: 'bill' as const, amount: toUnits(fee) }] : []),

@@ -12,7 +12,7 @@ import { amountFacts, amountLines, checkAmounts } from '../amountLines'
 import { audit, cancel } from '../commands'
 import { defineFamily } from '../family'
 import { coded, readHead, shownHead, type Sent } from '../head'
-import type { Head, Kept } from '../store'
+import type { Head, StoredBill } from '../store'
 
 /** Balance adjustments of accounts, receivables and payables. They are no income and no expense. */
 
@@ -54,7 +54,7 @@ function read(body: Sent, kind: number) {
   return { bill: { ...blankMoney(), ...readHead(body, body, names), ...readWhose(body), lines } }
 }
 
-function posting({ kind, bankId, hmxCompanyId, total }: Kept<MoneyBill>) {
+function posting({ kind, bankId, hmxCompanyId, total }: StoredBill<MoneyBill>) {
   const { ledger, sign } = changes[kind]
   const change = { ledger, subject: bankId || hmxCompanyId, reason: 'bill', amount: sign * toUnits(total) } as const
   return { entries: balancedBy(accounts.adjustment, [change]) }

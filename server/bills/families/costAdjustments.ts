@@ -12,7 +12,7 @@ import { defineFamily } from '../family'
 import { checkGoodsLines, readGoodsLine } from '../goodsLines'
 import type { Sent } from '../head'
 import * as stock from '../stockBills'
-import type { Head, Kept } from '../store'
+import type { Head, StoredBill } from '../store'
 
 /** Cost adjustment: sets a new cost for the whole stock of a goods in a warehouse. */
 
@@ -51,7 +51,7 @@ const writeHead = (head: Head<CostAdjustment>, call: Call) => ({
   billOrderType: '2',
 })
 
-function write(bill: Kept<CostAdjustment>, call: Call) {
+function write(bill: StoredBill<CostAdjustment>, call: Call) {
   const [shownLine, mask] = [stock.stockLineWriter(bill.id, call), stock.costMask(call)]
   const bookedValue = stock.bookedValues(bill.id)
   const lines = bill.lines.map((line) => ({ ...line, allPrice: bookedValue(line) ?? line.allPrice }))
@@ -79,7 +79,7 @@ export default defineFamily<CostAdjustment>({
       lines: stock.linesSent(data, { kind, list: 'hmxAdjustOrderInfoList' }, readLine),
     },
   }),
-  workOut(bill, { call }) {
+  compute(bill, { call }) {
     if (!seesCosts(call.member)) throw new Refusal('没有查看成本价的权限，不能调整成本')
     return { ...bill, lines: stock.lyingIn(bill.hmxStorehouseId, bill.lines).map((line) => withStock(bill.id, line)) }
   },

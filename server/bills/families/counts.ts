@@ -9,14 +9,14 @@ import { inStock } from '../../ledger/stock'
 import { browse, commanding, load, postscript, save } from '../actions'
 import { audit, cancel, carryOut, type Command } from '../commands'
 import { findingsOf, stillDiffering, type Finding } from '../counting'
-import { defineFamily, type Occasion } from '../family'
+import { defineFamily, type CommandContext } from '../family'
 import { coded } from '../head'
 import { nameOfUser } from '../log'
 import { goodsMoved } from '../moves'
 import { writeBill } from '../saving'
 import { checkSerials, refuseRepeatedSerials } from '../serials'
 import * as stock from '../stockBills'
-import { bills, type Head, type Kept } from '../store'
+import { bills, type Head, type StoredBill } from '../store'
 import { loss, overflow, type Difference } from './differences'
 
 /** Stock count. It posts nothing itself: the loss and overflow bills that it generates do. */
@@ -69,7 +69,7 @@ export function differencesOf(bill: Count): Map<string, { number: number; value:
 }
 
 /** Refuses serial numbers that were counted twice or are in another warehouse: they could not be booked. */
-function checkFound(bill: Kept<Count>, findings: Record<string, Finding>): void {
+function checkFound(bill: StoredBill<Count>, findings: Record<string, Finding>): void {
   const counted = goodsMoved(
     bill.lines.map((line) => ({ ...line, side: 'in' as const })),
     () => ({}),
@@ -90,7 +90,7 @@ export const preAudit: Command<Count> = {
   },
 }
 
-function writeDifferences(bill: Kept<Count>, occasion: Occasion) {
+function writeDifferences(bill: StoredBill<Count>, context: CommandContext) {
   const { hmxStorehouseId, sysUserId, orderNumber } = bill
   const findings = { ...bill.findings }
   for (const line of bill.lines.filter(hasSerialNumbers))
@@ -103,15 +103,15 @@ function writeDifferences(bill: Kept<Count>, occasion: Occasion) {
     .filter(({ lines }) => lines.length)
     .map(({ kind, lines }) => {
       const entered = { hmxStorehouseId, sysUserId, lines, remark: `由盘点单${orderNumber}生成` }
-      return { kind, id: writeBill<Difference>(kind, entered, occasion).id }
+      return { kind, id: writeBill<Difference>(kind, entered, context).id }
     })
 }
 
 /** Returns pre-audited counts to saved when the opening is taken back, since the stock they compared with is gone. */
-export function withdrawPreAudits(occasion: Occasion): void {
+export function withdrawPreAudits(context: CommandContext): void {
   for (const { id, generated = [] } of bills.find<Count>({ kinds: [count], status: [preAudited] })) {
     const written = generated.flatMap((one) => bills.get(one.id) ?? [])
-    written.filter(({ status }) => status === billStatus.saved).forEach((one) => carryOut(cancel, one, occasion))
+    written.filter(({ status }) => status === billStatus.saved).forEach((one) => carryOut(cancel, one, context))
     bills.change<Count>(id, { status: billStatus.saved, findings: undefined, generated: undefined })
   }
 }
@@ -120,7 +120,7 @@ export const generate: Command<Count> = {
   right: 'profitloss',
   name: '生成损溢单',
   allows: ({ status, generated }) => status === preAudited && !generated?.length,
-  run: (bill, occasion) => ({ generated: writeDifferences(bill, occasion) }),
+  run: (bill, context) => ({ generated: writeDifferences(bill, context) }),
 }
 
 /**
@@ -131,12 +131,12 @@ export const confirm: Command<Count> = {
   right: 'final-confirm',
   name: '最终确认',
   allows: ({ status }) => status === preAudited,
-  run(bill, occasion) {
-    const generated = bill.generated ?? writeDifferences(bill, occasion)
+  run(bill, context) {
+    const generated = bill.generated ?? writeDifferences(bill, context)
     const waiting = generated.map(({ id }) => bills.get(id)!).filter(({ status }) => status === billStatus.saved)
-    const consent = { ...occasion.consent, allowZeroCost: true }
-    waiting.forEach((one) => carryOut(audit, one, { ...occasion, consent }))
-    return { status: billStatus.audited, generated, auditName: nameOfUser(occasion.call), auditTime: occasion.time }
+    const consent = { ...context.consent, allowZeroCost: true }
+    waiting.forEach((one) => carryOut(audit, one, { ...context, consent }))
+    return { status: billStatus.audited, generated, auditName: nameOfUser(context.call), auditTime: context.time }
   },
 }
 
@@ -148,7 +148,7 @@ const writeHead = (head: Head<Count>, call: Call) => ({
 })
 
 /** In the reply, the book quantity is in basic units and the difference in the unit of the line. */
-function write(bill: Kept<Count>, call: Call) {
+function write(bill: StoredBill<Count>, call: Call) {
   const [shownLine, mask] = [stock.costedLineWriter(bill.id, call), stock.costMask(call)]
   const differences = differencesOf(bill)
   function againstBooks(line: stock.CostedLine) {
@@ -189,7 +189,7 @@ export default defineFamily<Count>({
       lines: stock.linesSent(data, { kind, list: 'hmxCheckOrderInfoList' }, (sent) => stock.readCostedLine(sent, 'in')),
     },
   }),
-  workOut(bill, from) {
+  compute(bill, from) {
     // 'in' makes the check of serial numbers treat them as newly entered ones.
     const entered = stock.lyingIn(bill.hmxStorehouseId, bill.lines).map((line) => ({ ...line, side: 'in' as const }))
     return {

@@ -44,7 +44,7 @@ export default defineFamily<Difference>({
     }
     return { bill, consent: readConsent(data) }
   },
-  workOut: (bill, from) => ({
+  compute: (bill, from) => ({
     ...bill,
     lines: stock.costedLines(stock.lyingIn(bill.hmxStorehouseId, bill.lines), from),
   }),

@@ -17,9 +17,9 @@ import { coded, readConsent, readHead, shownHead, type Sent } from '../head'
 import { goodsMoved } from '../moves'
 import { pricedFacts } from '../prices'
 import { costMask, linesSent, namedWarehouse, stockNames, unitCostOf } from '../stockBills'
-import type { Head, Kept } from '../store'
-import { atPlainPrice, bookedLines, readPlainLine, typedValue, workLineWriter } from '../works'
-import { workOutLines, type Work, type WorkLine } from '../works'
+import type { Head, StoredBill } from '../store'
+import { atPlainPrice, bookedLines, readPlainLine, typedValue, productionLineWriter } from '../manufacturing'
+import { computeLines, type ProductionBill, type ProductionLine } from '../manufacturing'
 
 /** Disassembly and assembly: the goods before leave at average cost, the goods after come in at their typed price. */
 
@@ -42,7 +42,7 @@ function read(body: Sent) {
 }
 
 /** Values incoming lines without a price: they share the outgoing value that is not covered by priced lines. */
-function worthTheRest(lines: WorkLine[], isUnpriced: (line: WorkLine) => boolean): WorkLine[] {
+function worthTheRest(lines: ProductionLine[], isUnpriced: (line: ProductionLine) => boolean): ProductionLine[] {
   const priced = lines.filter((line) => !isUnpriced(line))
   const rest = Math.max(0, accSubMoreParam([sumOfLines(priced, 'out'), sumOfLines(priced, 'in')]))
   const pieces = accAddMoreParam(lines.filter(isUnpriced).map(({ number, unitScale }) => accMul(number, unitScale)))
@@ -53,15 +53,16 @@ function worthTheRest(lines: WorkLine[], isUnpriced: (line: WorkLine) => boolean
 }
 
 /** Fills in the prices. A user who may not see costs cannot set any himself. */
-function workOut(sent: Work, occasion: { call: Call; stored?: Work }): Work {
-  const bill = workOutLines(sent, occasion)
-  if (seesCosts(occasion.call.member)) return bill
-  const formerOf = formerLines(occasion.stored)
-  const isUnpriced = (line: WorkLine) => line.side === 'in' && Boolean(!line.salePrice || formerOf(line)?.unpriced)
+function compute(sent: ProductionBill, context: { call: Call; stored?: ProductionBill }): ProductionBill {
+  const bill = computeLines(sent, context)
+  if (seesCosts(context.call.member)) return bill
+  const formerOf = formerLines(context.stored)
+  const isUnpriced = (line: ProductionLine) =>
+    line.side === 'in' && Boolean(!line.salePrice || formerOf(line)?.unpriced)
   return { ...bill, lines: worthTheRest(bill.lines, isUnpriced) }
 }
 
-const writeHead = (head: Head<Work>, call: Call) => ({
+const writeHead = (head: Head<ProductionBill>, call: Call) => ({
   ...shownHead(head, stockNames),
   ...coded('hmxCStorehouseId', head.hmxOutStorehouseId, warehouseName(head.hmxOutStorehouseId)),
   ...coded('hmxRStorehouseId', head.hmxStorehouseId, warehouseName(head.hmxStorehouseId)),
@@ -70,9 +71,9 @@ const writeHead = (head: Head<Work>, call: Call) => ({
   allPrice: costMask(call)(head.total),
 })
 
-function write(bill: Kept<Work>, call: Call) {
+function write(bill: StoredBill<ProductionBill>, call: Call) {
   const lines = bookedLines(bill)
-  const [shownLine, mask] = [workLineWriter(bill.id, call), costMask(call)]
+  const [shownLine, mask] = [productionLineWriter(bill.id, call), costMask(call)]
   return {
     ...writeHead(bill, call),
     InAllPrice: mask(sumOfLines(lines, 'in')),
@@ -90,10 +91,10 @@ function write(bill: Kept<Work>, call: Call) {
   }
 }
 
-export default defineFamily<Work>({
+export default defineFamily<ProductionBill>({
   kinds: [kind],
   read,
-  workOut,
+  compute,
   facts: ({ hmxStorehouseId, hmxOutStorehouseId, lines }) => ({
     storehouse: hmxStorehouseId,
     outStorehouse: hmxOutStorehouseId,

@@ -13,7 +13,7 @@ import { amountFacts, amountField, amountLines, checkAmounts } from '../amountLi
 import { audit, cancel, redReverse } from '../commands'
 import { defineFamily } from '../family'
 import { coded, readHead, shownHead, type Sent } from '../head'
-import type { Head, Kept } from '../store'
+import type { Head, StoredBill } from '../store'
 
 /** General expense and other income bills. They are paid immediately from one account. */
 
@@ -43,7 +43,7 @@ function read(body: Sent, kind: number) {
 }
 
 /** Each expense name bears its share of the rebate. With a partner, the debt is booked and settled at once. */
-function entriesOf({ kind, lines, rebate, due, bankId, hmxCompanyId }: Kept<MoneyBill>): Entry[] {
+function entriesOf({ kind, lines, rebate, due, bankId, hmxCompanyId }: StoredBill<MoneyBill>): Entry[] {
   const { ledger, debt, cash } = sides[kind]
   const amounts = lines.map(({ amount }) => toUnits(amount))
   const rebates = divide(toUnits(rebate), amounts)

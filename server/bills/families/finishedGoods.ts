@@ -9,8 +9,15 @@ import { formerLines } from '../goodsLines'
 import { part } from '../head'
 import { knownCost } from '../prices'
 import { inWarehouse, producing, readProduction, type Production } from '../producing'
-import { atPlainPrice, isUnpriced, readWorkLine, typedValue, withoutTypedCost, workLineWriter } from '../works'
-import type { Work, WorkLine } from '../works'
+import {
+  atPlainPrice,
+  isUnpriced,
+  readProductionLine,
+  typedValue,
+  withoutTypedCost,
+  productionLineWriter,
+} from '../manufacturing'
+import type { ProductionBill, ProductionLine } from '../manufacturing'
 
 /** Finished goods receipt: brings products into stock at the typed or a computed cost, and executes a plan. */
 
@@ -29,26 +36,26 @@ const own: Production = {
   load: 'getBuyOrderById',
   side: 'in',
   calls: billTypes.plan,
-  readLine: (sent, storehouse) => inWarehouse(readWorkLine(sent, 'in'), storehouse),
+  readLine: (sent, storehouse) => inWarehouse(readProductionLine(sent, 'in'), storehouse),
   valued: (line) => ({ value: toUnits(typedValue(line)) }),
 }
 const usual = producing(own)
 
 /** The cost per unit of the line: that of the template's materials, else the known cost of the goods. */
-const costToday = (line: WorkLine) => priceInUnit(costToMake(line.goodsId) || knownCost(line), 1, line.unitScale)
+const costToday = (line: ProductionLine) => priceInUnit(costToMake(line.goodsId) || knownCost(line), 1, line.unitScale)
 
 /** A user who may not see costs sets no price, and keeps the one that another user has entered. */
-function withTypedPrice(line: WorkLine, former: WorkLine | undefined, hidden: boolean): WorkLine {
+function withTypedPrice(line: ProductionLine, former: ProductionLine | undefined, hidden: boolean): ProductionLine {
   if (hidden && former?.goodsId !== line.goodsId) return { ...atPlainPrice(line, 0), unpriced: true }
   return { ...line, unpriced: withoutTypedCost(line, former) }
 }
 
-export default defineFamily<Work>({
+export default defineFamily<ProductionBill>({
   kinds: [billTypes.finishedGoods],
   ...usual,
   read: (body) => readProduction(part(body.productReceivePage), body, own),
-  workOut(sent, from) {
-    const bill = usual.workOut(sent, from)
+  compute(sent, from) {
+    const bill = usual.compute(sent, from)
     const [formerOf, hidden] = [formerLines(from.stored), !seesCosts(from.call.member)]
     return { ...bill, lines: bill.lines.map((line) => withTypedPrice(line, formerOf(line), hidden)) }
   },
@@ -64,7 +71,7 @@ export default defineFamily<Work>({
   write: (bill, call) => ({
     productReceiveOrderPage: {
       ...usual.writeHead(bill, call),
-      [own.names.lines]: bill.lines.map(workLineWriter(bill.id, call)),
+      [own.names.lines]: bill.lines.map(productionLineWriter(bill.id, call)),
     },
     extendFields: bill.extendFields,
   }),

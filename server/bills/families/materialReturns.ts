@@ -4,7 +4,7 @@ import { Refusal } from '../../core/api'
 import { defineFamily } from '../family'
 import { inWarehouse, producing, readProduction, type Production } from '../producing'
 import { lineRowWithId } from '../store'
-import { bookedLines, readPlainLine, workLineWriter, type Work } from '../works'
+import { bookedLines, readPlainLine, productionLineWriter, type ProductionBill } from '../manufacturing'
 
 /** Material return: brings materials back into stock at the value with which they were picked. */
 
@@ -27,7 +27,7 @@ const own: Production = {
 const usual = producing(own)
 
 /** Refuses called-in product lines of a picking. The products never left the stock, so they cannot be returned. */
-function refuseProducts({ lines }: Work): void {
+function refuseProducts({ lines }: ProductionBill): void {
   const product = lines.find(({ callDocumentId }) => {
     const source = lineRowWithId(callDocumentId)
     return source?.kind === billTypes.picking && source.side === 'none'
@@ -35,7 +35,7 @@ function refuseProducts({ lines }: Work): void {
   if (product) throw new Refusal(`${product.goodsName}是领料单要生产的成品，没有领出，不能退料，请删除该行`)
 }
 
-export default defineFamily<Work>({
+export default defineFamily<ProductionBill>({
   kinds: [billTypes.materialReturn],
   ...usual,
   read: (body) => readProduction(body, body, own),
@@ -48,7 +48,7 @@ export default defineFamily<Work>({
     const lines = bookedLines(bill)
     return {
       ...usual.writeHead({ ...bill, total: sumOfLines(lines) }, call),
-      [own.names.lines]: lines.map(workLineWriter(bill.id, call)),
+      [own.names.lines]: lines.map(productionLineWriter(bill.id, call)),
       extendFields: bill.extendFields,
     }
   },

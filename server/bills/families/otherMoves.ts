@@ -24,9 +24,9 @@ import type { Sent } from '../head'
 import { goodsMoved } from '../moves'
 import { pricedFacts, pricedLines, pricedLineWriter, readPricedLine } from '../prices'
 import { namedWarehouse } from '../stockBills'
-import type { Head, Kept } from '../store'
+import type { Head, StoredBill } from '../store'
 import { checkPrices } from '../trade'
-import { isUnpriced, typedValue, withoutTypedCost, type WorkLine } from '../works'
+import { isUnpriced, typedValue, withoutTypedCost, type ProductionLine } from '../manufacturing'
 import { purchaseNames, saleNames } from './trade'
 
 /** Other inbound and outbound bills. They have the wire format of deliveries and receipts, but book no debt. */
@@ -40,7 +40,7 @@ export interface OtherMove extends Bill {
   departmentId: string
   discountRate: number
   callType?: string
-  lines: WorkLine[]
+  lines: ProductionLine[]
 }
 
 const kinds = {
@@ -93,7 +93,7 @@ function writeHead(head: Head<OtherMove>, call: Call) {
 }
 
 /** In the reply of these bills, the tax field is per unit. */
-function write(bill: Kept<OtherMove>, call: Call) {
+function write(bill: StoredBill<OtherMove>, call: Call) {
   const names = kinds[bill.kind]
   const shownLine = pricedLineWriter(bill.id, call, masking(hidesPrices(call, bill.kind)))
   const lines = bill.lines.map((line) => ({
@@ -105,9 +105,9 @@ function write(bill: Kept<OtherMove>, call: Call) {
 }
 
 /** Links lines without a typed cost to the outbound bill that they were called in from, whose value they take. */
-const broughtBack = (lines: WorkLine[]): Link[] => linksOf(lines.filter(isUnpriced), otherOut)
+const broughtBack = (lines: ProductionLine[]): Link[] => linksOf(lines.filter(isUnpriced), otherOut)
 
-function workOut(bill: OtherMove & { kind: number }, { call, stored }: { call: Call; stored?: OtherMove }): OtherMove {
+function compute(bill: OtherMove & { kind: number }, { call, stored }: { call: Call; stored?: OtherMove }): OtherMove {
   const lines = pricedLines(bill.lines, stored, hidesPrices(call, bill.kind))
   if (bill.kind === otherOut) return { ...bill, lines }
   const formerOf = formerLines(stored)
@@ -119,7 +119,7 @@ function posting({ kind, lines }: OtherMove & { kind: number }): Posting {
   if (kind === otherOut) return goodsMoved(lines, () => ({ against }))
   const links = broughtBack(lines)
   const sources = new Map(links.map((link) => [link.line, { bill: link.sourceBill, line: link.sourceLine }]))
-  const valued = (line: WorkLine) =>
+  const valued = (line: ProductionLine) =>
     sources.has(line.id) ? { source: sources.get(line.id) } : { value: toUnits(typedValue(line)) }
   return { ...goodsMoved(lines, (line) => ({ against, ...valued(line) })), links }
 }
@@ -137,7 +137,7 @@ export default defineFamily<OtherMove>({
 
   typeSent: (data, kind) => part(data[kinds[kind].head])[kinds[kind].type!],
   read,
-  workOut,
+  compute,
   facts: ({ hmxCompanyId, hmxStorehouseId, typeId, departmentId, lines }) => ({
     partner: hmxCompanyId,
     storehouse: hmxStorehouseId,
@@ -147,13 +147,13 @@ export default defineFamily<OtherMove>({
     summary: summaryOf(lines),
     lines: lines.map(pricedFacts),
   }),
-  checkSave(bill, occasion) {
+  checkSave(bill, context) {
     checkGoodsLines(bill.lines)
-    checkPrices({ ...bill, rebate: 0 }, occasion)
+    checkPrices({ ...bill, rebate: 0 }, context)
   },
-  checkAudit({ lines }, occasion) {
+  checkAudit({ lines }, context) {
     const back = new Set(broughtBack(lines).map(({ line }) => line))
-    refuseUnseenZero({ lines: lines.filter(({ id }) => !back.has(id)) }, occasion)
+    refuseUnseenZero({ lines: lines.filter(({ id }) => !back.has(id)) }, context)
   },
   posting,
   writeHead,

@@ -8,11 +8,11 @@ import { defineFamily } from '../family'
 import { coded, type Sent } from '../head'
 import { producing, readProduction, type Production } from '../producing'
 import type { Head } from '../store'
-import { bookedLines, readPlainLine, workLineWriter, type Work } from '../works'
+import { bookedLines, readPlainLine, productionLineWriter, type ProductionBill } from '../manufacturing'
 
 /** Material picking: takes materials out of stock at average cost. The product lines only say what they are for. */
 
-interface Picking extends Work {
+interface Picking extends ProductionBill {
   /** The partner and the warehouse of the plan that was called in last. */
   plan?: { hmxCompanyId: string; hmxStorehouseId: string }
 }
@@ -62,7 +62,7 @@ export default defineFamily<Picking>({
   },
   writeHead,
   write(bill, call) {
-    const [lines, shownLine] = [bookedLines(bill), workLineWriter(bill.id, call)]
+    const [lines, shownLine] = [bookedLines(bill), productionLineWriter(bill.id, call)]
     return {
       ...writeHead({ ...bill, total: sumOfLines(lines, 'out') }, call),
       [own.names.lines]: lines.map((line) => ({

@@ -8,7 +8,7 @@ import { browse, changeStatusByCode, load, postscript, save, stopOrder } from '.
 import { partsOf } from '../calls'
 import { defineFamily } from '../family'
 import { masking } from '../head'
-import type { Head, Kept } from '../store'
+import type { Head, StoredBill } from '../store'
 import { trading } from '../trade'
 import { paymentEntries } from '../tradePosting'
 import { writeMoney, writeTradeLines, type Trade, type TradeNames } from '../tradeWire'
@@ -35,7 +35,7 @@ const writeHead = (head: Head<Trade>, call: Call) => ({
 })
 
 /** Adds to each line the quantity for which materials have been picked. */
-const withPicked = (bill: Kept<Trade>, call: Call) =>
+const withPicked = (bill: StoredBill<Trade>, call: Call) =>
   writeTradeLines(bill, call, names).map((shown, index) => {
     const line = bill.lines[index]
     const { called, left } = partsOf(line, calledOf(bill.id, line.id, picking))
@@ -46,8 +46,8 @@ export default defineFamily<Trade>({
   kinds: [plan],
   ...ordering,
   // A plan sells nothing, so its prices are not checked against the cost.
-  checkSave: (bill, occasion) =>
-    ordering.checkSave(bill, { ...occasion, consent: { ...occasion.consent, compulsory: true } }),
+  checkSave: (bill, context) =>
+    ordering.checkSave(bill, { ...context, consent: { ...context.consent, compulsory: true } }),
   posting: (bill) => ({ entries: paymentEntries(bill) }),
   writeHead,
   write: (bill, call) => ({

@@ -70,7 +70,7 @@ export default defineFamily<SerialAdjustment>({
       lines: stock.linesSent(data, { kind, list: 'hmxSerialNumberAdjustOrderInfoList' }, readLine),
     },
   }),
-  workOut: (bill) => ({ ...bill, lines: stock.lyingIn(bill.hmxStorehouseId, bill.lines).map(onePiece) }),
+  compute: (bill) => ({ ...bill, lines: stock.lyingIn(bill.hmxStorehouseId, bill.lines).map(onePiece) }),
   facts: ({ hmxStorehouseId, lines }) => ({
     storehouse: hmxStorehouseId,
     total: 0,

@@ -19,7 +19,7 @@ import {
   writeSettlementHead,
   type SettlementBill,
 } from '../settlementWire'
-import type { Kept } from '../store'
+import type { StoredBill } from '../store'
 
 /**
  * Collection, payment and carrier settlements. A saved settlement reserves nothing: if the debt has been settled by
@@ -40,7 +40,7 @@ function withOpenBills(bill: SettlementBill & { kind: number }): SettlementBill 
   return { ...bill, lines }
 }
 
-function checkSave(bill: Kept<SettlementBill>): void {
+function checkSave(bill: StoredBill<SettlementBill>): void {
   if (!bill.accounts.length) throw new Refusal('请至少添加一个账户！')
   if (!isRefund(bill) && bill.accounts.some(({ price }) => price < 0)) throw new Refusal('账户金额不能小于0')
   if (isPrepayment(bill)) {
@@ -51,7 +51,7 @@ function checkSave(bill: Kept<SettlementBill>): void {
   if (writtenOff(bill.lines) !== settleable(bill.kind, bill)) throw new Refusal('核销金额合计与可结算金额不一致')
 }
 
-function debtEntries(bill: Kept<SettlementBill>): Entry[] {
+function debtEntries(bill: StoredBill<SettlementBill>): Entry[] {
   const settling = { subject: bill.hmxCompanyId, reason: 'money' } as const
   if (isPrepayment(bill)) {
     const [{ ledger, type = bill.kind }] = settlementKinds[bill.kind].debts
@@ -80,7 +80,7 @@ export default defineFamily<SettlementBill>({
 
   typeSent: (data) => part(data.hmxSettlementOrderPage).orderType,
   read: (data, kind) => ({ bill: readSettlement(data, kind) }),
-  workOut: withOpenBills,
+  compute: withOpenBills,
   facts: (bill) => ({
     [settlementKinds[bill.kind].party]: bill.hmxCompanyId,
     category: bill.settlementTypeId,

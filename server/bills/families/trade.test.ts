@@ -9,18 +9,18 @@ import { serialsIn } from '../../ledger/serials'
 import { stockOf } from '../../ledger/stock'
 import { carriers } from '../../records/carriers'
 import { bill, createBusiness, deliveryRequest, line } from '../../testing'
-import { bills, type Kept } from '../store'
+import { bills, type StoredBill } from '../store'
 
 let shop: ReturnType<typeof createBusiness>
 let nail: string
 let partner: string
 
 const audited = (kind: number, lines: BillLine[], more: Partial<TradeBill> = {}) =>
-  shop.command(shop.save(kind, bill(partner, lines, more)).id, commandCodes.audit) as Kept<TradeBill>
+  shop.command(shop.save(kind, bill(partner, lines, more)).id, commandCodes.audit) as StoredBill<TradeBill>
 const buy = (number: number, price: number) => audited(2, [line(nail, number, price, { side: 'in' })])
 const owed = (ledger: Ledger, subject = partner) => fromUnits(balance(ledger, subject))
 const paying = (paid: number) => ({ paid, accounts: [{ bankId: '1', bankName: '', price: paid }] })
-const calling = ({ kind, lines: [source] }: Kept<TradeBill>, side: 'in' | 'out', number: number) => [
+const calling = ({ kind, lines: [source] }: StoredBill<TradeBill>, side: 'in' | 'out', number: number) => [
   { ...source, id: '', side, number, callDocumentId: source.id, callDocumentType: String(kind) },
 ]
 

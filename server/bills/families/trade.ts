@@ -54,11 +54,11 @@ function namesOf(kind: number): TradeNames {
 export default defineFamily<Trade>({
   kinds: [...billGroups.purchases, ...billGroups.sales],
   ...trading(namesOf),
-  checkAudit(bill, occasion) {
+  checkAudit(bill, context) {
     const unnumbered = bill.lines.find(({ awaitsSerials }) => awaitsSerials)
     if (unnumbered) throw new Refusal(`${unnumbered.goodsName}还没有序列号，请填写并保存后再审核`)
-    checkUnseenPrices(bill, occasion)
-    checkTradeCredit(bill, occasion)
+    checkUnseenPrices(bill, context)
+    checkTradeCredit(bill, context)
   },
   posting: (bill) => tradePosting(bill, linksOf(bill.lines, carriesOut(bill.kind))),
   actions: () => ({

@@ -13,7 +13,7 @@ import { checkGoodsLines, formerLines } from '../goodsLines'
 import { coded, readConsent, readHead, type Sent } from '../head'
 import { goodsMoved } from '../moves'
 import * as stock from '../stockBills'
-import type { Head, Kept } from '../store'
+import type { Head, StoredBill } from '../store'
 
 /** Warehouse transfer, at the same value or at a changed price. */
 
@@ -62,7 +62,7 @@ const writeHead = (head: Head<Transfer>, call: Call) => ({
   ...coded('commitType', head.commitType, head.commitType === samePrice ? '同价调拨' : '变价调拨'),
 })
 
-function write(bill: Kept<Transfer>, call: Call) {
+function write(bill: StoredBill<Transfer>, call: Call) {
   const keepsValue = bill.commitType === samePrice
   const [shownLine, mask] = [stock.costedLineWriter(bill.id, call), stock.costMask(call)]
   const atCost = stock.atBookedValue({
@@ -95,7 +95,7 @@ export default defineFamily<Transfer>({
     },
     consent: readConsent(data),
   }),
-  workOut(bill, from) {
+  compute(bill, from) {
     const lines = stock.costedLines(stock.lyingIn(bill.hmxOutStorehouseId, bill.lines), from)
     return { ...bill, lines: bill.commitType === samePrice ? lines : atChangedPrice(lines, from) }
   },

@@ -5,7 +5,7 @@ import { accMul, round } from '@rules/exact'
 import type { Chance, RandomFamily } from '../randomFamily'
 import { openLines } from '../randomCalls'
 import { lineRowWithId } from '../store'
-import type { Work } from '../works'
+import type { ProductionBill } from '../manufacturing'
 
 const { disassembly, plan, picking, materialReturn, finishedGoods: receipt } = billTypes
 
@@ -59,4 +59,4 @@ export default {
       .filter(({ callDocumentId }) => kind === receipt && lineRowWithId(callDocumentId)?.kind === plan)
       .map(({ callDocumentId, number, unitScale }) => [callDocumentId, number * unitScale]),
   }),
-} satisfies RandomFamily<Work>
+} satisfies RandomFamily<ProductionBill>

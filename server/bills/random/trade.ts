@@ -7,7 +7,7 @@ import type { Ledger } from '../../ledger/entries'
 import type { Entered } from '../family'
 import type { Chance, Effects, RandomFamily } from '../randomFamily'
 import { openLines } from '../randomCalls'
-import { lineRowWithId, type Kept } from '../store'
+import { lineRowWithId, type StoredBill } from '../store'
 
 /** Which way goods and money go, whose debt grows by what is due, and which bills are called. */
 const kinds: Record<number, { sides: Side[]; cash: number; debt: [Ledger, number]; calls?: number }> = {
@@ -72,7 +72,7 @@ function worths({ lines, rebate }: TradeBill, main: Side): number[] {
   })
 }
 
-function balances({ kind, lines, rebate, paid, accounts, hmxCompanyId, logistics }: Kept<TradeBill>) {
+function balances({ kind, lines, rebate, paid, accounts, hmxCompanyId, logistics }: StoredBill<TradeBill>) {
   const { sides, cash, debt } = kinds[kind]
   const owed = totalOf(lines, sides[0]) - rebate - paid - (logistics?.expressPayPrice ?? 0)
   const changes: Effects['balances'] = [[debt[0], hmxCompanyId, debt[1] * owed]]

@@ -1,7 +1,7 @@
 import { billTypes } from '@rules/bill/numbers'
 import { billStatus, execution, type TradeBill } from '@rules/bill/types'
 import { changeStatus } from '../../bills/commands'
-import type { Kept } from '../../bills/store'
+import type { StoredBill } from '../../bills/store'
 import { daysAfter } from '../../core/time'
 import { calling, canLeave, isPlain, partOf } from '../billLines'
 import type { Day, SampleBills } from '../days'
@@ -35,7 +35,7 @@ function worthOrdering(deal: () => Deal, tries = 10): Deal {
 export default ((call) => {
   const chance = dice(15)
   const { supply, sale } = market(chance)
-  let running: { order: Kept<TradeBill>; steps: Step[]; begun: boolean }[] = []
+  let running: { order: StoredBill<TradeBill>; steps: Step[]; begun: boolean }[] = []
   const written = { [purchaseOrder]: 0, [salesOrder]: 0 }
 
   function order(kind: number, { partner, lines }: Deal, day: Day): void {
@@ -51,7 +51,11 @@ export default ((call) => {
     running.push({ order: writeTrade(call, chance, kind, deal, day.at(8)), steps: [...steps], begun: false })
   }
 
-  function carryOut({ kind, hmxCompanyId, lines }: Kept<TradeBill>, part: (ordered: number) => number, time: string) {
+  function carryOut(
+    { kind, hmxCompanyId, lines }: StoredBill<TradeBill>,
+    part: (ordered: number) => number,
+    time: string,
+  ) {
     const sells = kind === salesOrder
     const called = lines
       .map((line) => calling(kind, line, sells ? 'out' : 'in', part(line.number)))

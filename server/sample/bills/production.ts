@@ -5,9 +5,9 @@ import { templateState } from '@rules/states'
 import { departments } from '../../access/staff'
 import { changeStatus } from '../../bills/commands'
 import { saveBill } from '../../bills/saving'
-import type { Work } from '../../bills/works'
+import type { ProductionBill } from '../../bills/manufacturing'
 import type { Call } from '../../core/api'
-import { goods, type KeptGoods } from '../../records/goods'
+import { goods, type StoredGoods } from '../../records/goods'
 import { partners } from '../../records/partners'
 import { amountOf, templateCategories, templates } from '../../records/productionTemplates'
 import type { Template } from '../../records/productionTemplates'
@@ -40,7 +40,7 @@ const recipes: Record<string, [category: string, materials: Record<string, numbe
 }
 
 function ingredient(goodsName: string) {
-  const { id: goodsId, goodsManyNorms } = goods.first({ goodsName }) as KeptGoods
+  const { id: goodsId, goodsManyNorms } = goods.first({ goodsName }) as StoredGoods
   const [{ unit: goodsUnit, presetBidPrice }] = goodsManyNorms
   return { goodsId, goodsUnit, price: Number(presetBidPrice), attributeOrderInfoRequest: [] }
 }
@@ -77,7 +77,7 @@ function line(
 ) {
   const one = { number: 1, attributeOrderInfoRequest: [], serialNumberList: [] }
   const terms = { price, discountRate: 100, taxRate: 0 }
-  return partOf(lineOf(goods.get(goodsId) as KeptGoods, side, place, one, terms), side, number)
+  return partOf(lineOf(goods.get(goodsId) as StoredGoods, side, place, one, terms), side, number)
 }
 
 const materialsFor = (shop: Workshop, { materials }: Template, side: Side, runs: number) =>
@@ -90,7 +90,7 @@ function audited<B extends { id: string }>({ call }: Workshop, bill: B, time: st
 
 function write({ call, place, department }: Workshop, kind: number, lines: BillLine[], time: string) {
   const places = { hmxStorehouseId: place, hmxOutStorehouseId: kind === disassembly ? place : '' }
-  return saveBill<Work>(call, kind, { ...places, department, sysUserId: call.member.userId, lines }, {}, time)
+  return saveBill<ProductionBill>(call, kind, { ...places, department, sysUserId: call.member.userId, lines }, {}, time)
 }
 
 function planned(shop: Workshop, { goodsId }: Template, runs: number, time: string) {

@@ -14,11 +14,11 @@ import { changedPrice, samePrice, transfer, type Transfer } from '../../bills/fa
 import type { Entered } from '../../bills/family'
 import { saveBill } from '../../bills/saving'
 import { unitCostOf } from '../../bills/stockBills'
-import type { AnyBill, Kept } from '../../bills/store'
+import type { AnyBill, StoredBill } from '../../bills/store'
 import type { Call } from '../../core/api'
 import { serialsIn } from '../../ledger/serials'
 import { stockOf } from '../../ledger/stock'
-import { goods, type KeptGoods } from '../../records/goods'
+import { goods, type StoredGoods } from '../../records/goods'
 import { otherTypes } from '../../records/otherTypes'
 import { partners } from '../../records/partners'
 import { warehouses } from '../../records/warehouses'
@@ -35,7 +35,7 @@ const reasonsOf = (kind: number, type: number) =>
 /** Who works in the warehouses, and what he finds there. */
 function keeperOf(call: Call) {
   const [main, ...others] = warehouses.find({}).map(({ id }) => id)
-  const wares = goods.find({ goodsNatureId: nature.goods }) as KeptGoods[]
+  const wares = goods.find({ goodsNatureId: nature.goods }) as StoredGoods[]
   const plain = wares.filter(({ specialFunctionType }) => !specialFunctionType)
   const numbered = wares.filter(hasSerialNumbers)
   const types = { [otherIn]: reasonsOf(otherIn, 1), [otherOut]: reasonsOf(otherOut, 2) }
@@ -48,7 +48,7 @@ type Shift = ReturnType<typeof keeperOf> & { day: Day }
 const termsOf = (side: Side) =>
   ({ price: side === 'in' ? 'presetBidPrice' : 'retailPrice', discountRate: 100, taxRate: 0 }) as const
 const atCost = (line: BillLine) => ({ ...unpriced(line), salePrice: unitCostOf(line) })
-const few = ({ pick }: Shift, of: KeptGoods[], tries: number) => [
+const few = ({ pick }: Shift, of: StoredGoods[], tries: number) => [
   ...new Set(Array.from({ length: tries }, () => pick(of))),
 ]
 
@@ -69,9 +69,9 @@ function write<B extends AnyBill>(
   steps: Command[] = [audit],
 ) {
   if (!bill.lines.length) return
-  const occasion = { call, consent: {}, time: day.at(17) }
-  let kept: Kept = saveBill<B>(call, kind, { ...bill, sysUserId: call.member.userId }, {}, occasion.time)
-  for (const step of day.left ? steps : []) kept = carryOut(step, kept, occasion)
+  const context = { call, consent: {}, time: day.at(17) }
+  let stored: StoredBill = saveBill<B>(call, kind, { ...bill, sysUserId: call.member.userId }, {}, context.time)
+  for (const step of day.left ? steps : []) stored = carryOut(step, stored, context)
 }
 
 function move(shift: Shift): void {

@@ -1,12 +1,12 @@
 import { goodsState } from '@rules/states'
 import type { RecognisedRow } from '@rules/order'
 import { workFor } from '../../access/work'
-import { anyMember, Refusal, Said, text, type Call, type Routes } from '../../core/api'
+import { anyMember, Refusal, Success, text, type Call, type Routes } from '../../core/api'
 import { sql } from '../../core/database'
 import { keepPicture, keptPicture } from '../../core/files'
 import { field, read } from '../../core/input'
 import { attributes } from '../../records/attributes'
-import { goods, shownGoods, units, type KeptGoods } from '../../records/goods'
+import { goods, shownGoods, units, type StoredGoods } from '../../records/goods'
 import { warehouses } from '../../records/warehouses'
 import { matcher, meanings } from './matching'
 import { restoreBlanks } from './names'
@@ -92,13 +92,13 @@ function matchGoods({ data, member }: Call) {
   const candidatesFor = matcher(catalogue())
   return goodsNameList.map((goodsName) => ({
     goodsName,
-    list: candidatesFor(goodsName).map(({ id }) => shownGoods(goods.get(id) as KeptGoods, member, storehouseId)),
+    list: candidatesFor(goodsName).map(({ id }) => shownGoods(goods.get(id) as StoredGoods, member, storehouseId)),
   }))
 }
 
 export default {
   'POST /gptAnalysis/textAnalysis': anyMember(analyseText),
-  'POST /sys/common/uploadImageAI': anyMember(({ files, book }) => new Said(keepPicture(files?.[0], book.id))),
+  'POST /sys/common/uploadImageAI': anyMember(({ files, book }) => new Success(keepPicture(files?.[0], book.id))),
   'GET /gptAnalysis/qwenvlAnalysis': anyMember(analysePicture),
   'POST /elasticsearch/aggregationsSearch': anyMember(matchGoods),
 } satisfies Routes

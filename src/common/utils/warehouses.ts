@@ -1,7 +1,7 @@
 import { latestOnly } from '@/common/http/latest'
 import { isStopped, partnerState } from '@rules/states'
 import { getAction } from '@/common/http/interface'
-import { usePatience } from '@/common/http/patient'
+import { useRetry } from '@/common/http/retry'
 import { storage } from '@/platform/storage'
 import { computed, shallowRef, toValue, type MaybeRefOrGetter } from 'vue'
 import { showText } from './toast'
@@ -70,7 +70,7 @@ export const hasOutStorehouse = (bill: BillParties, options: WarehouseOption[]):
 /** The warehouses for the bill on a page, and the checks that let it be saved and audited. */
 export function useWarehouses(billData: MaybeRefOrGetter<BillParties>) {
   const ckOptions = shallowRef<WarehouseOption[]>([])
-  const patiently = usePatience()
+  const patiently = useRetry()
   const newest = latestOnly()
 
   async function load(offered: (option: WarehouseOption) => boolean, fields: WarehouseField[]) {

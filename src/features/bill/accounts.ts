@@ -29,11 +29,11 @@ export const readShares = (money: unknown, sign = 1): AccountShare[] =>
       bankId: text(row.bankId),
       bankName: text(row.bankName ?? row.bankId_dictText),
       price: sign * Math.abs(figure(row.price)),
-      kept: keep(row),
+      passthrough: keep(row),
     }))
 
-export const writeShare = ({ kept, ...share }: AccountShare, more: Wire): Wire => ({
-  ...kept,
+export const writeShare = ({ passthrough, ...share }: AccountShare, more: Wire): Wire => ({
+  ...passthrough,
   ...share,
   isBegin: 1,
   ...more,

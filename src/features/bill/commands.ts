@@ -8,7 +8,7 @@ import { delays } from '@/platform/timing'
 import { billStatus, type Bill, type Consent } from '@rules/bill/types'
 import { computed } from 'vue'
 import type { BillDefinition } from './definition'
-import { insist, orSaying, reworded } from './insist'
+import { sendWithConfirmations, withDefaultMessage, withOwnMessage } from './confirmations'
 import { usePostscript } from './postscript'
 import { useRunning, type Host } from './running'
 import { sure } from './statusCommands'
@@ -48,9 +48,9 @@ async function keepOnServer<B extends Bill>(
   const [method, action] = id ? [requests.edit, 'edit'] : (['POST', 'add'] as const)
   const send = (consent: Consent) =>
     httpAction<Wire>(method, `${kind.path}/${action}`, definition.write(saving, consent, host.stored), true).then(
-      orSaying('保存失败'),
+      withDefaultMessage('保存失败'),
     )
-  const reply = await insist(send, refusalsOf()).catch(reworded(words, '保存'))
+  const reply = await sendWithConfirmations(send, refusalsOf()).catch(withOwnMessage(words, '保存'))
   if (!reply) return false
   noteBillChange()
   showText(id ? words.edited : words.added)

@@ -3,8 +3,8 @@ import type { Modal } from '@/platform/dialogs'
 import type { Params } from '@/platform/stack'
 import type { BillKind } from '@rules/bill/kinds'
 import type { Bill, Consent } from '@rules/bill/types'
-import type { Answer, Refusals } from './insist'
-import type { BillPapers } from './papers'
+import type { Answer, Refusals } from './confirmations'
+import type { BillPrintData } from './printData'
 import type { Wire } from './wire'
 
 /** The result of a check that has asked the user, who declined. No message is shown then. */
@@ -76,7 +76,7 @@ export interface BillDefinition<B extends Bill = Bill> {
   commands: Partial<Record<'audit' | 'cancel' | 'unaudit' | 'reverse' | 'terminate' | 'complete', Command<B>>>
   words?: Partial<typeof billWords>
   /** The data for printing and sharing, from the bill on the page or from the stored one. */
-  papers?(bill: B, stored: () => B): BillPapers
+  printData?(bill: B, stored: () => B): BillPrintData
 }
 
 /** A part that joins the editor, such as goods lines or a partner, with the hooks that it needs. */
@@ -86,7 +86,7 @@ export interface EditorPart {
   /** Names the stopped record in a message. */
   outOfUse?(): string | undefined
   /** Fields that the part fills in itself. They do not count as changes by the user. */
-  told?: string[]
+  derivedFields?: string[]
   /** Runs before a command. Returns the user's consent, or undefined to cancel the command. */
   before?(command: Pick<Command, 'code' | 'name'>): Promise<Answer> | Answer
   /** Handlers for the server's refusal codes. `command` is missing for a save. Later parts take precedence. */

@@ -6,8 +6,8 @@ import { computed, inject, provide, shallowReactive, shallowRef } from 'vue'
 import { walkThrough } from './browsing'
 import { useBillCommands } from './commands'
 import { billWords, type BillDefinition, type EditorPart } from './definition'
-import { copyOf, useHeldBill } from './held'
-import { reworded } from './insist'
+import { copyOf, useBillState } from './state'
+import { withOwnMessage } from './confirmations'
 import { unsaved, useLeaving } from './leaving'
 import { useLoading } from './loading'
 import { sure } from './statusCommands'
@@ -32,7 +32,7 @@ export function useBillEditor<B extends Bill>(definition: BillDefinition<B>) {
   const parts = shallowReactive<EditorPart[]>([])
   const usable = computed(() => parts.every((part) => part.usable?.() ?? true))
   const outOfUse = computed(() => parts.flatMap((part) => part.outOfUse?.() ?? []))
-  const held = useHeldBill(definition, () => parts.flatMap(({ told = [] }) => told))
+  const held = useBillState(definition, () => parts.flatMap(({ derivedFields = [] }) => derivedFields))
   const { show, handleData, getOrderDetailById, showAsItIs } = useLoading(definition, held)
   const walk = walkThrough(kind.path, requests.browse, words)
   const mayLeave = useLeaving(held, parts)
@@ -44,7 +44,7 @@ export function useBillEditor<B extends Bill>(definition: BillDefinition<B>) {
 
   async function switchoverBill(direction: 1 | 2) {
     if (!(await mayLeave(unsaved))) return
-    const found = await walk.step(direction, held.bill.value).catch(reworded(words, '获取单据数据'))
+    const found = await walk.step(direction, held.bill.value).catch(withOwnMessage(words, '获取单据数据'))
     if (found) handleData(found)
   }
 

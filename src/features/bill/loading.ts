@@ -1,15 +1,15 @@
 import { getAction } from '@/common/http/interface'
-import { readBill, usePatience } from '@/common/http/patient'
+import { readBill, useRetry } from '@/common/http/retry'
 import { randomName } from '@/platform/names'
 import { usePage } from '@/platform/page'
 import type { Bill, ExtensionField } from '@rules/bill/types'
 import type { BillDefinition } from './definition'
 import { withEntered } from './extensionFields'
-import type { HeldBill } from './held'
+import type { BillState } from './state'
 import type { Wire } from './wire'
 
 /** Reads the settings of the extension fields again, keeping the entered values. */
-async function readExtensionFields<B extends Bill>(orderType: number, { bill, quietly }: HeldBill<B>) {
+async function readExtensionFields<B extends Bill>(orderType: number, { bill, quietly }: BillState<B>) {
   const shown = bill.value
   const path = '/hmxOrderExtendField/hmxOrderExtendField/list'
   const { code, result } = await getAction<ExtensionField[] | null>(path, { orderType })
@@ -18,11 +18,11 @@ async function readExtensionFields<B extends Bill>(orderType: number, { bill, qu
 }
 
 /** Loads bills into the page, first the one whose id is a parameter of the page. */
-export function useLoading<B extends Bill>(definition: BillDefinition<B>, held: HeldBill<B>) {
+export function useLoading<B extends Bill>(definition: BillDefinition<B>, held: BillState<B>) {
   const { kind, requests } = definition
   const { bill, locked, changed } = held
   const page = usePage<{ id?: string }>()
-  const patiently = usePatience()
+  const patiently = useRetry()
   const getExtendDataList = () => kind.group && patiently(() => readExtensionFields(kind.group!, held))
   const read = (id: string) => getAction<Wire>(`${kind.path}/${requests.read}`, { id }, true)
 

@@ -4,7 +4,7 @@ import { computed } from 'vue'
 import type { Command } from './definition'
 import type { BillEditor } from './editor'
 import { changeMoreOperation, isOffered, onlyAt, operations, whileOutOfUse, type Operation } from './more'
-import { standing } from './statusCommands'
+import { shownStatus } from './statusCommands'
 
 /** The menu 更多 of a bill, with the actions of its entries. */
 
@@ -26,7 +26,7 @@ const entryOf = <B extends Bill>(
   run: () => unknown,
 ): MenuEntry => ({
   text: operation.name,
-  offered: () => isOffered(operation, standing(bill.value, definition.kind), may.value),
+  offered: () => isOffered(operation, shownStatus(bill.value, definition.kind), may.value),
   run,
 })
 
@@ -88,7 +88,7 @@ export function useFamilyMenu<B extends Bill>(
   const entries = [...Object.values(usual), ...(group ? [extension] : [])]
   const runs = { ...Object.fromEntries(entries.map(({ text, run }) => [text, run])), ...own }
   return computed<MenuItem[]>(() =>
-    changeMoreOperation(more!, standing(editor.bill.value, { more }), menu, editor.usable.value).flatMap(
+    changeMoreOperation(more!, shownStatus(editor.bill.value, { more }), menu, editor.usable.value).flatMap(
       ({ text, disable }) => {
         const run = runs[text]
         return run ? { text, disable, run } : []

@@ -3,7 +3,7 @@ import { blankBill } from '@rules/bill/blank'
 import { billKinds } from '@rules/bill/kinds'
 import { expect, test } from 'vitest'
 import { changeMoreOperation } from './more'
-import { standing } from './statusCommands'
+import { shownStatus } from './statusCommands'
 
 test('the More menu follows status, rights and what is out of use', () => {
   storage.set('userPermissions', {
@@ -33,5 +33,5 @@ test.each([
   ['a completed order', 5, 30],
   ['a receipt with the same mark', 2, 5],
 ])('where %s stands', (_case, type, shown) => {
-  expect(standing({ ...blankBill(), status: 5, execution: 1 }, billKinds[type])).toBe(shown)
+  expect(shownStatus({ ...blankBill(), status: 5, execution: 1 }, billKinds[type])).toBe(shown)
 })

@@ -1,5 +1,5 @@
 import { getAction } from '@/common/http/interface'
-import { usePatience } from '@/common/http/patient'
+import { useRetry } from '@/common/http/retry'
 import { showText } from '@/common/utils/toast'
 import type { Option } from '@/components/option'
 import type { Bill } from '@rules/bill/types'
@@ -12,7 +12,7 @@ import type { BillEditor } from './editor'
 /** Reads a list of records. If the server refuses, it shows the message and the list stays empty. */
 export function useRecords<T>(path: string, params = {}) {
   const list = shallowRef<T[]>([])
-  usePatience()(() => getAction<T[] | null>(path, params)).then(({ code, message, result }) => {
+  useRetry()(() => getAction<T[] | null>(path, params)).then(({ code, message, result }) => {
     if (code === 200) list.value = result ?? []
     else showText(message)
   })

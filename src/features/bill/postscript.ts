@@ -3,10 +3,10 @@ import { noteBillChange } from '@/common/utils/billChanges'
 import { showText } from '@/common/utils/toast'
 import type { Bill } from '@rules/bill/types'
 import type { BillDefinition } from './definition'
-import type { HeldBill } from './held'
+import type { BillState } from './state'
 
 /** Stores the postscript of a locked bill as soon as it is entered. Other commands wait for `noted`. */
-export function usePostscript<B extends Bill>({ kind, requests }: BillDefinition<B>, host: HeldBill<B>) {
+export function usePostscript<B extends Bill>({ kind, requests }: BillDefinition<B>, host: BillState<B>) {
   const { bill, locked } = host
   let noting: Promise<unknown> | undefined
   const updatePostScript = () => (noting = storePostScript().finally(() => (noting = undefined)))

@@ -9,11 +9,17 @@ import { billStatus, type Bill, type Consent } from '@rules/bill/types'
 import { ref, type Ref } from 'vue'
 import { firstRefusal } from './checks'
 import { declined, type BillDefinition, type billWords, type Check, type Command, type EditorPart } from './definition'
-import type { HeldBill } from './held'
-import { accept, insist, orSaying, reworded, type Refusals } from './insist'
+import type { BillState } from './state'
+import {
+  askForConsent,
+  sendWithConfirmations,
+  withDefaultMessage,
+  withOwnMessage,
+  type Refusals,
+} from './confirmations'
 import type { Wire } from './wire'
 
-export interface Host<B extends Bill> extends HeldBill<B> {
+export interface Host<B extends Bill> extends BillState<B> {
   words: typeof billWords
   parts: EditorPart[]
   may: Ref<Permissions>
@@ -25,7 +31,8 @@ export interface Host<B extends Bill> extends HeldBill<B> {
 }
 
 const overCredit: Refusals = {
-  [refusalCodes.overCredit]: (message) => accept({ compulsoryCredit: true }, { title: message, content: '是否继续?' }),
+  [refusalCodes.overCredit]: (message) =>
+    askForConsent({ compulsoryCredit: true }, { title: message, content: '是否继续?' }),
 }
 
 async function consentFor<B extends Bill>(command: Command<B>, parts: EditorPart[]): Promise<Consent | undefined> {
@@ -88,10 +95,14 @@ export function useRunning<B extends Bill>({ kind }: BillDefinition<B>, host: Ho
     const send = (consent: Consent) => {
       const [action, params] = command.request(consent)
       const revision = bill.value.revision || undefined
-      return getAction<Wire>(`${kind.path}/${action}`, { id, revision, ...params }, true).then(orSaying(refused))
+      return getAction<Wire>(`${kind.path}/${action}`, { id, revision, ...params }, true).then(
+        withDefaultMessage(refused),
+      )
     }
     unanswered = asked
-    const reply = await insist(send, refusalsOf(command), given).catch(reworded(words, command.name))
+    const reply = await sendWithConfirmations(send, refusalsOf(command), given).catch(
+      withOwnMessage(words, command.name),
+    )
     unanswered = ''
     if (reply) noteBillChange()
     if (bill.value.id !== id) return false

@@ -106,7 +106,7 @@ const stopped: Record<number, number> = {
 }
 
 /** The status to show: for an audited order also completed or terminated. */
-export function standing(bill: Bill & Partial<WithExecution>, { more }: Partial<BillKind>): number {
+export function shownStatus(bill: Bill & Partial<WithExecution>, { more }: Partial<BillKind>): number {
   const { status, execution: ended = 0 } = bill
   const takenBack = status === billStatus.voided || status === billStatus.reversed
   return takenBack || !canEnd(more) ? status : (stopped[ended] ?? status)

@@ -13,7 +13,7 @@ import {
   warehouse,
   withAll,
   withName,
-} from '@/features/report/filters'
+} from '@/features/report/commonFilters'
 import { goodsCategories, handlers, moneyAccounts, warehouses, type Reading } from '@/features/report/sources'
 import { billStatus as statuses } from '@rules/bill/types'
 import { count } from './rows'

@@ -2,7 +2,7 @@ import { invoiceKinds as registers, invoiceSides, invoiceTypeTexts } from '@rule
 import { billKinds } from '@rules/bill/kinds'
 import { yuan } from '@/common/utils/numbers'
 import type { Query } from '@/features/report/filter'
-import { also, billStatus, lasting, oneOf, period, sending, tick } from '@/features/report/filters'
+import { also, billStatus, lasting, oneOf, period, sending, tick } from '@/features/report/commonFilters'
 import { delays } from '@/platform/timing'
 import { billTypes } from '@rules/bill/numbers'
 import { assuming, lateStart, pickedPartner, searchOf, withTotals } from './filters'

@@ -15,7 +15,7 @@ import {
   remembered,
   sentAs,
   typed,
-} from '@/features/report/filters'
+} from '@/features/report/commonFilters'
 import { billTypes } from '@rules/bill/numbers'
 import { billStatus as statuses } from '@rules/bill/types'
 import { blank, listDates, pickedPartner, searchOf, staff, storehouse, withTotals } from './filters'

@@ -3,7 +3,7 @@ import { accAddMoreParam, formatNumber, yuan } from '@/common/utils/numbers'
 import type { ReportRow, Source } from '@/features/report/definition'
 import { figures } from '@/features/report/figures'
 import type { Query } from '@/features/report/filter'
-import { goods, goodsCategory, oneOf, withName } from '@/features/report/filters'
+import { goods, goodsCategory, oneOf, withName } from '@/features/report/commonFilters'
 import { billTypes } from '@rules/bill/numbers'
 import { billStatus } from '@rules/bill/types'
 import {

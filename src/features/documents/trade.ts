@@ -13,7 +13,7 @@ import {
   sending,
   typed,
   period,
-} from '@/features/report/filters'
+} from '@/features/report/commonFilters'
 import { partnersNamed } from '@/features/report/sources'
 import { billTypes } from '@rules/bill/numbers'
 import { blank, listDates, onceSet, pickedPartner, searchOf, staff, storehouse, withTotals } from './filters'

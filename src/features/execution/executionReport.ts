@@ -1,7 +1,7 @@
 import { billSearch, reportFolder, type ReportDefinition, type Search } from '@/features/report/definition'
 import { columns, extensions } from '@/features/report/columns'
 import { figures } from '@/features/report/figures'
-import { execution, handler, hideReversed, partner, period, remembered } from '@/features/report/filters'
+import { execution, handler, hideReversed, partner, period, remembered } from '@/features/report/commonFilters'
 
 /** Orders with how much of each has been carried out, terminated, or is still open. */
 

@@ -1,6 +1,6 @@
 import { mayEdit, mayEnter } from '@/features/bill/checks'
 import type { BillDefinition, Check } from '@/features/bill/definition'
-import { printedHead, type BillPapers } from '@/features/bill/papers'
+import { printedHead, type BillPrintData } from '@/features/bill/printData'
 import { figure, keep, readHead, records, text, type Wire } from '@/features/bill/wire'
 import type { InvoiceBill } from '@/features/print/printedBill'
 import {
@@ -40,7 +40,7 @@ function read(reply: Wire): Invoice {
     price: figure(reply.price),
     taxAmount: figure(reply.taxAmount),
     entries: records(reply[entriesKey]).map(entryOf),
-    kept: keep(reply, entriesKey),
+    passthrough: keep(reply, entriesKey),
   }
   return { ...invoice, ...derived(invoice) }
 }
@@ -64,7 +64,7 @@ function write({ type, completed }: Register, invoice: Invoice): Wire {
   const { id, draft, revision, hmxCompanyName, departId, sysUserId, createName, createOrderDate } = invoice
   return {
     departmentId: '',
-    ...invoice.kept,
+    ...invoice.passthrough,
     ...headOf(invoice),
     id: id || undefined,
     departId: departId || undefined,
@@ -88,13 +88,13 @@ const printedEntry = (entry: Entry) => ({
   invoicableOrderAmount: entry.invoicableAmount,
 })
 
-function papers(invoice: Invoice): BillPapers {
+function printDataOf(invoice: Invoice): BillPrintData {
   const way = invoiceWayTexts[invoice.invoiceWay] ?? invoiceWayTexts[invoiceWay.none]
   return {
     billId: invoice.id,
     billType: `发票信息${way}` as InvoiceBill['billType'],
     head: {
-      ...invoice.kept,
+      ...invoice.passthrough,
       ...printedHead(invoice),
       ...headOf(invoice),
       hmxCompanyId_dictText: invoice.hmxCompanyName,
@@ -143,6 +143,6 @@ export function invoiceDefinition(register: Register): BillDefinition<Invoice> {
       addsUp,
     ],
     commands: {},
-    papers: (_invoice, stored) => papers(stored()),
+    printData: (_invoice, stored) => printDataOf(stored()),
   }
 }

@@ -3,7 +3,7 @@ import type { BillLine } from '@rules/bill/types'
 import { expect, test } from 'vitest'
 import { useLineChoices } from './choices'
 import type { GoodsBill } from './definition'
-import type { HeldLines } from './heldLines'
+import type { LineState } from './lineState'
 import { usualPrices } from './lines'
 
 test.each([
@@ -13,7 +13,7 @@ test.each([
   const held = {
     pricesFor: usualPrices,
     trackedTerms: async () => ({ salePrice: 9, discountRate: 80 }),
-  } as unknown as HeldLines<GoodsBill>
+  } as unknown as LineState<GoodsBill>
   const line = {
     unit_id: 'box',
     unitScale: 12,

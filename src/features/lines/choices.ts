@@ -7,12 +7,12 @@ import { inUnit } from '@rules/bill/pieces'
 import type { BillLine } from '@rules/bill/types'
 import type { GoodsUnit } from '@rules/goods/types'
 import type { GoodsBill } from './definition'
-import type { HeldLines } from './heldLines'
+import type { LineState } from './lineState'
 import { changeLine } from './lines'
 import { stockIn } from './stock'
 
 /** Changes the unit or the warehouse of a line, together with its price or its stock. */
-export function useLineChoices<B extends GoodsBill>(editor: BillEditor<B>, held: HeldLines<B>) {
+export function useLineChoices<B extends GoodsBill>(editor: BillEditor<B>, held: LineState<B>) {
   const { countsSerials, pricesFor, keepWithinStock, trackedTerms } = held
 
   /** Reads the units of the goods, if the line was loaded without them. */

@@ -19,7 +19,7 @@ export const atPrice = (salePrice: number, { number }: Pick<BillLine, 'number'>)
 export const atCost = (line: BillLine, { hmxGoodsTypeId }: GoodsLine): BillLine => ({
   ...line,
   ...atPrice(unitCost(line), line),
-  kept: { goodsTypeId: hmxGoodsTypeId },
+  passthrough: { goodsTypeId: hmxGoodsTypeId },
 })
 
 export const costInUnit = (line: BillLine, { scale }: GoodsUnit) => ({ salePrice: costOfUnit(line, scale) })
@@ -63,7 +63,7 @@ export function writeCostedLine(line: BillLine, marks: CellMarks & { storehouseI
     hmxStorehouseId: line.hmxStorehouseId,
     unitId: line.unit_id,
     scale: line.unitScale,
-    basicUnit: getBasicUnitId(line.goodsManyNorms) || text(line.kept?.basicUnit),
+    basicUnit: getBasicUnitId(line.goodsManyNorms) || text(line.passthrough?.basicUnit),
     zsNumber: accMul(line.number, line.unitScale),
   }
 }

@@ -10,7 +10,7 @@ export type GoodsBill = Bill & WithGoods<BillLine>
 export type StorehouseField = 'hmxStorehouseId' | 'hmxOutStorehouseId'
 
 /** The ways in which goods are added to a list. */
-export type Road = 'picker' | 'camera' | 'handset'
+export type EntryMethod = 'picker' | 'camera' | 'handset'
 
 /** What differs between lists of goods lines. Some bills have two lists, which are told apart by the side of a line. */
 export interface LineList<B extends GoodsBill = GoodsBill> {
@@ -37,9 +37,9 @@ export interface LineList<B extends GoodsBill = GoodsBill> {
   /** The parameters of the goods picker. */
   picker(bill: B): Params
   /** Returns a message if goods cannot be added yet, for example without a warehouse. */
-  early?(bill: B, road: Road): string | false | undefined
+  early?(bill: B, road: EntryMethod): string | false | undefined
   /** Completes new lines. It may leave some out with a message. `goods` has the goods of each line at the same index. */
-  complete?(lines: BillLine[], goods: GoodsLine[], bill: B, road: Road): B['lines'] | Promise<B['lines']>
+  complete?(lines: BillLine[], goods: GoodsLine[], bill: B, road: EntryMethod): B['lines'] | Promise<B['lines']>
   /** The changed fields for another unit. By default the line takes the retail price of the unit. */
   inUnit?(line: B['lines'][number], unit: GoodsUnit, bill: B): Partial<B['lines'][number]>
   /** The direction for price tracking: the last price of a customer, or of a supplier. */

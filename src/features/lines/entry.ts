@@ -7,8 +7,8 @@ import type { BillLine } from '@rules/bill/types'
 import type { GoodsLine } from '@rules/goods/types'
 import { onlyOnce } from './checks'
 import { useLineChoices } from './choices'
-import type { GoodsBill, LineList, Road } from './definition'
-import { useHeldLines } from './heldLines'
+import type { GoodsBill, LineList, EntryMethod } from './definition'
+import { useLineState } from './lineState'
 import { useLayout } from './layout'
 import { lineOf } from './lines'
 import { useScans } from './scans'
@@ -19,21 +19,21 @@ import { useTotal } from './total'
 /** Adds goods to a list, and changes lines where the server must be asked. */
 export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: LineList<B>, storehouses: Storehouses) {
   const { bill, locked } = editor
-  const held = useHeldLines(editor, list)
+  const held = useLineState(editor, list)
   const { lines, storehouseId, placeOf, countsSerials, stayingOpen, keepWithinStock } = held
   const { stamped, serialsOf, takeSerials } = useLineSerials(editor, list, held, storehouses)
   const { hint, handlePDAGoods } = useScans(editor.definition, list, held, handleGoods)
   const { tooLate = `审核已通过，不能再${list.serials === 'enter' ? '录入' : '选择'}！` } = list
 
   /** Whether goods can be added now. If not, shows the reason. */
-  function mayTake(road: Road): boolean {
+  function mayTake(road: EntryMethod): boolean {
     if (locked.value) return false
     const reason = list.early?.(bill.value, road)
     if (reason) showText(reason, null, delays.noticeToast)
     return !reason
   }
 
-  async function handleGoods(goods: GoodsLine[], road: Road = 'picker') {
+  async function handleGoods(goods: GoodsLine[], road: EntryMethod = 'picker') {
     if (locked.value) return showText(tooLate)
     const stillOpen = stayingOpen()
     const built = goods.map((record) => lineOf(record, list.side, storehouseId()))

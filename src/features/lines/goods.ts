@@ -36,7 +36,7 @@ export function useGoods<B extends GoodsBill>(editor: BillEditor<B>, definition:
 
   /** The dialog for serial number conflicts. Set by the component of the first list. */
   const conflicts = shallowRef<{ open(code: number, message: string): void } | null>()
-  editor.join({ told: ['useNumber', 'goodsManyNorms', 'formulaList', 'formula'] })
+  editor.join({ derivedFields: ['useNumber', 'goodsManyNorms', 'formulaList', 'formula'] })
   editor.join(goodsRefusals((code, message) => conflicts.value?.open(code, message)))
   const placedLines = () =>
     lists.flatMap(({ lines, placeOf }) => lines.value.map((line) => ({ ...line, hmxStorehouseId: placeOf(line) })))

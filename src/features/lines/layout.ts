@@ -1,5 +1,5 @@
 import type { Column } from '@/common/columns/column'
-import { usePatience } from '@/common/http/patient'
+import { useRetry } from '@/common/http/retry'
 import { loadColumns, takeGoodsTitles } from '@/common/utils/setColumn'
 import { computed, shallowRef, toValue, watch, type MaybeRefOrGetter } from 'vue'
 
@@ -8,7 +8,7 @@ export function useLayout(key: MaybeRefOrGetter<string>) {
   const api = computed(() => toValue(key))
   const columns = shallowRef<Column[]>([])
   const updateId = shallowRef<string>()
-  const patiently = usePatience()
+  const patiently = useRetry()
 
   async function read(wanted: string) {
     const layout = await loadColumns(wanted)

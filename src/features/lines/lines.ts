@@ -1,5 +1,5 @@
 import { nature } from '@rules/goods/choices'
-import { unkept } from '@/features/bill/held'
+import { withoutPassthrough } from '@/features/bill/state'
 import { asUnitPrice, enterPrice, priceLine, type PriceField } from '@/features/goods/line'
 import { getUpdateSpecialColorSize } from '@rules/goods/goodsLine'
 import { hasSerialNumbers } from '@rules/goods/record'
@@ -133,7 +133,7 @@ export function freshLine<Line extends BillLine>(line: Line, takesSerials: boole
   const past = { id: '', callDocumentId: '', callDocumentType: '', executed: 0, terminated: 0, serialNumberList: [] }
   const part = given.number === undefined ? {} : openPart(line, given.number)
   const copiedId = given.callDocumentId ? undefined : line.id
-  const fresh = { ...unkept(line), ...past, copiedId, ...given, ...part }
+  const fresh = { ...withoutPassthrough(line), ...past, copiedId, ...given, ...part }
   if (takesSerials && hasSerialNumbers(fresh)) Object.assign(fresh, { number: 0, attributeOrderInfoRequest: [] })
   fresh.attributeOrderInfoRequest = fresh.attributeOrderInfoRequest
     .filter(({ number }) => Number(number) > 0)

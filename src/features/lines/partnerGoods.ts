@@ -13,7 +13,7 @@ export const partnerFields = [
 
 /** Reads the partner's own names and codes for the goods (客户料号) into the lines. */
 export function usePartnerGoods<B extends GoodsBill & WithPartner>({ bill, join }: BillEditor<B>): void {
-  join({ told: partnerFields.map(({ field }) => field) })
+  join({ derivedFields: partnerFields.map(({ field }) => field) })
 
   async function getCustomerMaterialCode(companyId: string, goodIds: string) {
     const { success, result } = await getAction<(PartnerGoods & { goodsId: string })[] | null>(

@@ -3,7 +3,7 @@ import { postAction } from '@/common/http/interface'
 import { getAccountBookId, sysConfig } from '@/common/utils/session'
 import { showText } from '@/common/utils/toast'
 import type { Command, EditorPart } from '@/features/bill/definition'
-import { accept, type Answer, type Refusals } from '@/features/bill/insist'
+import { askForConsent, type Answer, type Refusals } from '@/features/bill/confirmations'
 import { showDialog } from '@/platform/dialogs'
 import { usePage } from '@/platform/page'
 import { refusalCodes } from '@rules/bill/numbers'
@@ -21,7 +21,7 @@ const shortStock = (command: string | undefined, allowed: boolean) => (goods: st
   const told = command
     ? { title: `商品${goods}`, content: `${fault}\n${outcome}` }
     : { title: `商品${goods}${fault}`, content: outcome }
-  return allowed ? accept({ negativeInventory: true }, told) : void showDialog(told)
+  return allowed ? askForConsent({ negativeInventory: true }, told) : void showDialog(told)
 }
 
 export const goodsRefusals = (tellConflicts: (code: number, message: string) => void): EditorPart => ({
@@ -29,7 +29,7 @@ export const goodsRefusals = (tellConflicts: (code: number, message: string) => 
     [refusalCodes.shortStock]: shortStock(command?.name, sysConfig().allow_negative_inventory),
     [refusalCodes.goodsGone]: shortStock(command?.name, true),
     [refusalCodes.belowCost]: () =>
-      accept({ compulsory: true }, { title: '有商品销售单价低于成本价', content: '是否继续?' }),
+      askForConsent({ compulsory: true }, { title: '有商品销售单价低于成本价', content: '是否继续?' }),
     [refusalCodes.serialsTaken]: (message) => tellConflicts(refusalCodes.serialsTaken, message),
     [refusalCodes.serialsRepeated]: (message) => tellConflicts(refusalCodes.serialsRepeated, message),
   }),
@@ -49,7 +49,7 @@ export function useCostCheck(lines: () => BillLine[], checked: CostChecked): Edi
 
   /** Opens the page on which the user enters missing costs or accepts a cost of 0. */
   async function askCosts(without: BillLine[], state: number): Promise<Answer> {
-    const list = without.map((line) => ({ ...line, ...inBook(), kept: undefined }))
+    const list = without.map((line) => ({ ...line, ...inBook(), passthrough: undefined }))
     const input = '/pages/common/CostPriceInput'
     const answer = await page.ask<[unknown, number, boolean]>(input, { list, state }, 'costPriceConfirm')
     return answer && { allowZeroCost: answer[2] }

@@ -9,16 +9,16 @@ import type { BillLine } from '@rules/bill/types'
 import { accAdd, accMul } from '@rules/exact'
 import type { Goods, GoodsLine } from '@rules/goods/types'
 import { shallowRef, toValue } from 'vue'
-import type { GoodsBill, LineList, Road } from './definition'
-import type { HeldLines } from './heldLines'
+import type { GoodsBill, LineList, EntryMethod } from './definition'
+import type { LineState } from './lineState'
 import { countPieces, exceedsStock } from './lines'
 
 /** Handles scanned barcodes: raises the quantity of the matching line, or adds a new line. */
 export function useScans<B extends GoodsBill>(
   { kind: { type: billType } }: BillDefinition<B>,
   list: LineList<B>,
-  heldLines: HeldLines<B>,
-  handleGoods: (goods: GoodsLine[], road: Road) => Promise<void>,
+  heldLines: LineState<B>,
+  handleGoods: (goods: GoodsLine[], road: EntryMethod) => Promise<void>,
 ) {
   const { lines, storehouseId, placeOf, limited, isCounted, stayingOpen, pricesFor, trackedTerms } = heldLines
   const isOnce = () => list.once && !sysConfig().allow_multi_line_entry_goods_info

@@ -5,7 +5,7 @@ import { usePage } from '@/platform/page'
 import type { BillLine } from '@rules/bill/types'
 import type { SerialNumber } from '@rules/goods/types'
 import type { GoodsBill, LineList } from './definition'
-import type { HeldLines } from './heldLines'
+import type { LineState } from './lineState'
 import { changeLine } from './lines'
 import type { Storehouses } from './storehouses'
 import { isRead } from './wire'
@@ -24,7 +24,7 @@ async function serialsOf({ serialNumberList }: BillLine): Promise<SerialNumber[]
 export function useLineSerials<B extends GoodsBill>(
   { bill, locked }: BillEditor<B>,
   list: LineList<B>,
-  { placeOf }: HeldLines<B>,
+  { placeOf }: LineState<B>,
   storehouses: Storehouses,
 ) {
   const page = usePage()

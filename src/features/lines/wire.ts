@@ -84,7 +84,7 @@ export function readLine(line: Wire, side: Side): BillLine {
     serialNumberList: readSerials(line),
     callDocumentId: text(line.callDocumentId),
     callDocumentType: text(line.callDocumentType),
-    kept: keep(line, 'goodsManyNorms', 'formulaList', 'serialNumberList', 'serialNumberJson'),
+    passthrough: keep(line, 'goodsManyNorms', 'formulaList', 'serialNumberList', 'serialNumberJson'),
   }
 }
 
@@ -98,10 +98,10 @@ export interface CellMarks {
 /** Writes a line without its serial numbers. */
 export function writeGoodsLine(line: BillLine, { orderType, mainId, side }: CellMarks): Wire {
   const accountBookId = getAccountBookId()
-  const own = ['kept', 'side', 'executed', 'terminated', 'dueDate', 'serialNumberList', 'compulsory']
+  const own = ['passthrough', 'side', 'executed', 'terminated', 'dueDate', 'serialNumberList', 'compulsory']
   return {
     inventoryNumber: line.useNumber,
-    ...line.kept,
+    ...line.passthrough,
     ...keep({ ...line }, ...own),
     hmxAccountBookId: accountBookId,
     goodsPrice: line.salePrice,

@@ -2,7 +2,7 @@ import { getTime } from '@/common/utils/dateFormatter'
 import { mayEnter } from '@/features/bill/checks'
 import type { BillDefinition, Check } from '@/features/bill/definition'
 import { lineChanges } from '@/features/bill/lineChanges'
-import { printedHead, type BillPapers } from '@/features/bill/papers'
+import { printedHead, type BillPrintData } from '@/features/bill/printData'
 import { commandsByAction, sure } from '@/features/bill/statusCommands'
 import { keep, readHead, records, text, type Wire } from '@/features/bill/wire'
 import type { BalanceBill } from '@/features/print/printedBill'
@@ -53,11 +53,11 @@ const read = ({ id, name, wire }: Whose, reply: Wire): MoneyBill => ({
   [id]: text(reply[wire.id]),
   [name]: text(reply[`${wire.id}_dictText`]),
   lines: records(reply.infoList).map((line) => readAmountLine(line, [wire.name, wire.amount])),
-  kept: keep(reply, 'infoList'),
+  passthrough: keep(reply, 'infoList'),
 })
 
-const writeLine = ({ wire }: Whose, { kept, name, amount, remark }: AmountLine) => ({
-  ...kept,
+const writeLine = ({ wire }: Whose, { passthrough, name, amount, remark }: AmountLine) => ({
+  ...passthrough,
   [wire.name]: name,
   [`${wire.amount}Show`]: fixed(amount, 2),
   [wire.amount]: amount,
@@ -74,7 +74,7 @@ function write({ kind, whose, newHead }: BalanceKind, bill: MoneyBill, stored: (
     billOrderStatus: '',
     isReplacementOrder: '1',
     ...newHead,
-    ...bill.kept,
+    ...bill.passthrough,
     id,
     draft,
     revision,
@@ -92,7 +92,7 @@ function write({ kind, whose, newHead }: BalanceKind, bill: MoneyBill, stored: (
   }
 }
 
-const papers = ({ kind, whose }: BalanceKind, bill: MoneyBill) =>
+const printDataOf = ({ kind, whose }: BalanceKind, bill: MoneyBill) =>
   ({
     billId: bill.id,
     billType: kind.name,
@@ -105,7 +105,7 @@ const papers = ({ kind, whose }: BalanceKind, bill: MoneyBill) =>
       [`${whose.wire.id}_dictText`]: bill[whose.name],
     },
     lines: bill.lines.map((line) => writeLine(whose, line)),
-  }) as unknown as BalanceBill satisfies BillPapers
+  }) as unknown as BalanceBill satisfies BillPrintData
 
 export const saveFirst = '请先保存。'
 const asks = (what: string) => `确定要${what}当前的单据吗？`
@@ -144,6 +144,6 @@ export function balanceDefinition(given: BalanceKind): BillDefinition<MoneyBill>
       first: '当前已是第一条数据！',
       last: '当前已是最后一条数据！',
     },
-    papers: (bill) => papers(given, bill),
+    printData: (bill) => printDataOf(given, bill),
   }
 }

@@ -1,7 +1,7 @@
 import { getAccountBookId, getUserInfoId } from '@/common/utils/session'
 import { firstChecks } from '@/features/bill/checks'
 import type { BillDefinition } from '@/features/bill/definition'
-import { printedHead, type BillPapers } from '@/features/bill/papers'
+import { printedHead, type BillPrintData } from '@/features/bill/printData'
 import { commandsByCode, sure } from '@/features/bill/statusCommands'
 import { figure, keep, readHead, record, records, text, writeHead, type Wire } from '@/features/bill/wire'
 import type { FeeBill } from '@/features/print/printedBill'
@@ -41,7 +41,7 @@ function read(reply: Wire): MoneyBill {
     bankName: text(head.bankId_dictText),
     rebate: figure(head.rebatePrice),
     lines: records(head[linesKey]).map((line) => readAmountLine(line, ['costName', 'price', 'costNameId'])),
-    kept: keep(head, linesKey),
+    passthrough: keep(head, linesKey),
   }
 }
 
@@ -49,7 +49,7 @@ const amountsOf = (bill: MoneyBill) => ({ allPrice: totalOf(bill), rebatePrice: 
 
 const write = ({ type }: BillKind, bill: MoneyBill): Wire => ({
   createUserId: getUserInfoId(),
-  ...bill.kept,
+  ...bill.passthrough,
   ...writeHead(bill, names),
   ...amountsOf(bill),
   orderType: String(type),
@@ -57,8 +57,8 @@ const write = ({ type }: BillKind, bill: MoneyBill): Wire => ({
   hmxCompanyName: bill.hmxCompanyName,
   hmxCompanyId: bill.hmxCompanyId || undefined,
   companyId: bill.hmxCompanyId || undefined,
-  [linesKey]: bill.lines.map(({ kept, id, subject, name, amount, remark }) => ({
-    ...kept,
+  [linesKey]: bill.lines.map(({ passthrough, id, subject, name, amount, remark }) => ({
+    ...passthrough,
     id,
     costNameId: subject,
     costName: name,
@@ -69,7 +69,7 @@ const write = ({ type }: BillKind, bill: MoneyBill): Wire => ({
   })),
 })
 
-const papers = ({ name }: BillKind, bill: MoneyBill): BillPapers => ({
+const printDataOf = ({ name }: BillKind, bill: MoneyBill): BillPrintData => ({
   billId: bill.id,
   billType: name as FeeBill['billType'],
   head: {
@@ -105,6 +105,6 @@ export function feeDefinition({ kind, words }: FeeKind): BillDefinition<MoneyBil
       withLines(`请至少添加一个${words.line}！`),
     ],
     commands: { audit, cancel, reverse: { ...reverse, question } },
-    papers: (_bill, stored) => papers(kind, stored()),
+    printData: (_bill, stored) => printDataOf(kind, stored()),
   }
 }

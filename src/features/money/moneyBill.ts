@@ -31,7 +31,7 @@ export const readAmountLine = (line: Wire, [name, amount, subject]: [string, str
   name: text(line[name]),
   amount: figure(line[amount]),
   remark: text(line.remark),
-  kept: keep(line),
+  passthrough: keep(line),
 })
 
 export const copiedLines = ({ lines }: MoneyBill) => ({ lines: lines.map((line) => ({ ...line, id: '' })) })

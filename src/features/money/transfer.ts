@@ -1,7 +1,7 @@
 import { getAccountBookId, getUserInfoId } from '@/common/utils/session'
 import { firstChecks } from '@/features/bill/checks'
 import type { BillDefinition } from '@/features/bill/definition'
-import { printedHead, type BillPapers } from '@/features/bill/papers'
+import { printedHead, type BillPrintData } from '@/features/bill/printData'
 import { commandsByCode } from '@/features/bill/statusCommands'
 import { figure, keep, readHead, record, records, text, writeHead, type Wire } from '@/features/bill/wire'
 import { billKinds } from '@rules/bill/kinds'
@@ -25,7 +25,7 @@ function read(reply: Wire): MoneyBill {
     bankName: text(head.outBankId_dictText),
     fee: figure(head.commissionPrice),
     lines: records(head[linesKey]).map((line) => readAmountLine(line, ['inBankId_dictText', 'inPrice', 'inBankId'])),
-    kept: keep(head, linesKey),
+    passthrough: keep(head, linesKey),
   }
 }
 
@@ -35,7 +35,7 @@ const write = (bill: MoneyBill): Wire => ({
   createUserId: getUserInfoId(),
   orderStatus: '0',
   thisPrice: '0.00',
-  ...bill.kept,
+  ...bill.passthrough,
   ...writeHead(bill, names),
   ...amountsOf(bill),
   createOrderDate: bill.date,
@@ -54,7 +54,7 @@ const write = (bill: MoneyBill): Wire => ({
   })),
 })
 
-const papers = (bill: MoneyBill): BillPapers => ({
+const printDataOf = (bill: MoneyBill): BillPrintData => ({
   billId: bill.id,
   billType: '转账单',
   head: { ...printedHead(bill), ...amountsOf(bill), transferDate: bill.date, outBankId_dictText: bill.bankName },
@@ -76,5 +76,5 @@ export const transferDefinition: BillDefinition<MoneyBill> = {
     (bill) => intoItself(bill) && sameAccount,
   ],
   commands: { audit, cancel, reverse },
-  papers: (_bill, stored) => papers(stored()),
+  printData: (_bill, stored) => printDataOf(stored()),
 }

@@ -1,6 +1,6 @@
 import { firstRefusal } from '@/features/bill/checks'
 import type { BillDefinition } from '@/features/bill/definition'
-import { copyOf } from '@/features/bill/held'
+import { copyOf } from '@/features/bill/state'
 import type { Wire } from '@/features/bill/wire'
 import { storage } from '@/platform/storage'
 import { billKinds } from '@rules/bill/kinds'

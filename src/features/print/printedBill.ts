@@ -106,7 +106,7 @@ export type InvoiceBill = Printed<
 >
 
 /** The head fields of each kind stand in its field table. */
-export type ProductionBill = Printed<
+export type PrintedProductionBill = Printed<
   typeof names.productionTypes,
   Texts<'orderNumber'>,
   Goods & Figures<'salePrice' | 'allPrice'>
@@ -122,7 +122,7 @@ export type PrintedBill =
   | FeeBill
   | TransferBill
   | InvoiceBill
-  | ProductionBill
+  | PrintedProductionBill
 
 /** Any of them as receipts and documents read it: field by field, each a number, a text or hidden. */
 export interface PrintData {

@@ -147,7 +147,7 @@ export const invoice: printed.InvoiceBill = {
   lines: [{ orderNumber: 'XSCKD20260305001', invoicedAmount: 0, invoicableAmount: 680, nowInvoiceAmount: 680 }],
 }
 
-export const picking: printed.ProductionBill = {
+export const picking: printed.PrintedProductionBill = {
   billId: '8',
   billType: '生产领料单',
   head: {

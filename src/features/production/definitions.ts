@@ -9,12 +9,12 @@ import { showDialog } from '@/platform/dialogs'
 import { billKinds, type BillKind } from '@rules/bill/kinds'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import type { BillLine, Side } from '@rules/bill/types'
-import { pickingWire, receiptWire, returnWire, type WorkBill } from './wire'
-import type { WorkDefinition } from './work'
+import { pickingWire, receiptWire, returnWire, type ProductionBill } from './wire'
+import type { ProductionDefinition } from './editor'
 
 /** What the picking, the return and the receipt of finished goods each have of their own. */
 
-type List = LineList<WorkBill>
+type List = LineList<ProductionBill>
 
 const fromStorehouse: List['early'] = ({ hmxStorehouseId }, road) =>
   !hmxStorehouseId && (road === 'handset' ? '请先选择出库仓库' : '请先选择出库仓库！')
@@ -44,8 +44,8 @@ const materials: List = {
   longRemarks: false,
   serials: 'choose',
   limited: '数量已超出可用库存数量，已重置为最大可用库存数量',
-  picker: ({ hmxStorehouseId: sid, kept }) => ({
-    dr: kept?.orderRebate,
+  picker: ({ hmxStorehouseId: sid, passthrough }) => ({
+    dr: passthrough?.orderRebate,
     from: 'out',
     hmxOutStorehouseId: sid,
     bid: 'production',
@@ -54,12 +54,12 @@ const materials: List = {
   }),
 }
 
-const has = ({ lines }: WorkBill, side: Side) => lines.some((line) => line.side === side)
+const has = ({ lines }: ProductionBill, side: Side) => lines.some((line) => line.side === side)
 
-const knowsWhatFor: Check<WorkBill> = async (bill) =>
+const knowsWhatFor: Check<ProductionBill> = async (bill) =>
   !has(bill, 'none') && !(await showDialog(sure('成品明细为空，是否继续保存？', ''))) && declined
 
-export const picking: WorkDefinition = {
+export const picking: ProductionDefinition = {
   kind: billKinds[billTypes.picking],
   wire: pickingWire,
   titles: { storehouse: '出库仓库', department: '领料部门', amount: '领料金额' },
@@ -84,11 +84,11 @@ const listInto = (kind: BillKind) =>
 const comingIn = {
   checks: [...firstChecks, chosen('hmxStorehouseId', '入库仓库'), hasGoods],
   costChecked: { [commandCodes.unaudit]: 'in', [commandCodes.reverse]: 'in' },
-} satisfies Partial<WorkDefinition>
+} satisfies Partial<ProductionDefinition>
 
 const [returned, finished] = [billKinds[billTypes.materialReturn], billKinds[billTypes.finishedGoods]]
 
-export const materialReturn: WorkDefinition = {
+export const materialReturn: ProductionDefinition = {
   ...comingIn,
   kind: returned,
   wire: returnWire,
@@ -110,7 +110,7 @@ export const materialReturn: WorkDefinition = {
   flags: ['allowZeroCost'],
 }
 
-export const receipt: WorkDefinition = {
+export const receipt: ProductionDefinition = {
   ...comingIn,
   kind: finished,
   wire: receiptWire,

@@ -69,7 +69,7 @@ function read(reply: Wire): GoodsBill {
     hmxStorehouseId: text(reply.hmxRStorehouseId),
     hmxOutStorehouseId: text(reply.hmxCStorehouseId),
     lines: records(reply[listField]).map(readSide),
-    kept: keep(reply, listField),
+    passthrough: keep(reply, listField),
   }
   bill.lines.forEach((line) => (line.hmxStorehouseId ||= storehouseOf(bill, line.side)))
   return bill
@@ -100,7 +100,7 @@ function write(bill: GoodsBill, consent: Consent, stored: () => GoodsBill): Wire
     allPrice: 0,
     invoiceType: '0',
     buyOrderStatus: '0',
-    ...bill.kept,
+    ...bill.passthrough,
     ...writeHead(bill, names),
     ...accepted(consent),
     hmxCStorehouseId: bill.hmxOutStorehouseId,

@@ -8,10 +8,10 @@ import { usePage } from '@/platform/page'
 import type { BillLine } from '@rules/bill/types'
 import { readTemplate } from './template'
 import { addMaterials, pickingLines } from './templateLines'
-import type { Work } from './work'
+import type { ProductionEditor } from './editor'
 
 /** A picking takes its materials from templates: from one that the user chooses, or from those of its products. */
-export function usePickingTemplates({ bill, locked, definition, whenSaved }: Work['editor']) {
+export function usePickingTemplates({ bill, locked, definition, whenSaved }: ProductionEditor['editor']) {
   const page = usePage()
 
   /** A template knows nothing of the bill's warehouse. */

@@ -3,7 +3,7 @@ import type { Wire } from '@/features/bill/wire'
 import { storage } from '@/platform/storage'
 import { expect, test } from 'vitest'
 import { pickingToReturn, planToPicking, planToReceipt } from './sources'
-import type { WorkBill } from './wire'
+import type { ProductionBill } from './wire'
 
 const units = [
   { id: 'piece', unit: '件', scale: 1 },
@@ -21,7 +21,7 @@ const sizes = (...open: (number | undefined)[]) => ({
   })),
 })
 
-test.each<[string, Source<WorkBill>, Wire, object]>([
+test.each<[string, Source<ProductionBill>, Wire, object]>([
   ['what is unfinished', planToPicking, { unfinishCount: 4 }, { number: 4, side: 'none' }],
   ['nothing of what is finished', planToPicking, { unfinishCount: 0, count: 10 }, { number: 0 }],
   ['one where no quantity is told', planToPicking, {}, { number: 1 }],
@@ -43,6 +43,6 @@ test.each<[string, Source<WorkBill>, Wire, object]>([
   storage.set('account_book_id', 'B')
   const line = { id: 'source', goodsId: 'g', number: 10, salePrice: 5, selected: true, ...given }
   const reply = { hmxProductionPlanInfoList: [line], hmxClaimMaterialOrderInfoList: [line] }
-  const { lines } = source.bring(reply, {} as WorkBill)
+  const { lines } = source.bring(reply, {} as ProductionBill)
   expect(lines).toMatchObject([{ id: '', callDocumentId: 'source', ...brought }])
 })

@@ -5,7 +5,7 @@ import { isRead, readLine } from '@/features/lines/wire'
 import type { Params } from '@/platform/stack'
 import type { BillLine, Side, TradeBill } from '@rules/bill/types'
 import { pickings, plans, salesOrders, type SourceKind } from './sourceKinds'
-import { plainPrices, type WorkBill } from './wire'
+import { plainPrices, type ProductionBill } from './wire'
 
 /** The bills that production calls in: an order is planned, a plan is picked for and received, a picking comes back. */
 
@@ -53,7 +53,7 @@ export const orderToPlan: Source<TradeBill> = {
   }),
 }
 
-export const planToPicking: Source<WorkBill> = {
+export const planToPicking: Source<ProductionBill> = {
   kind: plans.kind,
   picker: picker({ from: 'productionPicking' }),
   bring: (plan) => ({
@@ -68,7 +68,7 @@ export const planToPicking: Source<WorkBill> = {
   }),
 }
 
-export const planToReceipt: Source<WorkBill> = {
+export const planToReceipt: Source<ProductionBill> = {
   kind: plans.kind,
   picker: picker({ from: 'productionWarehousing' }),
   bring: (plan) => ({
@@ -91,7 +91,7 @@ function comingBack(picked: Wire, remark: string): BillLine {
 }
 
 /** Each line tells where it comes from, and the head keeps what it has. */
-export const pickingToReturn: Source<WorkBill> = {
+export const pickingToReturn: Source<ProductionBill> = {
   kind: pickings.kind,
   picker: picker({ title: '生产领料单' }),
   bring(picking, bill) {

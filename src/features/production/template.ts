@@ -32,7 +32,7 @@ export interface Ingredient {
   specialFunctionType: string
   cells: ColorSizeRow[]
   /** What else is known of it goes back to the server. */
-  kept: Wire
+  passthrough: Wire
 }
 
 export interface Template {
@@ -65,7 +65,7 @@ function readIngredient(row: Wire, count: number): Ingredient {
     remark: text(row.materialRemark || row.goodsRemark),
     specialFunctionType: text(row.specialFunctionType),
     cells: named.length ? named : readCells(row),
-    kept: keep(row, 'hmxProductionMaterialList', 'goodsManyNorms', 'manyNormsList', 'attributeGoodsResponse'),
+    passthrough: keep(row, 'hmxProductionMaterialList', 'goodsManyNorms', 'manyNormsList', 'attributeGoodsResponse'),
   }
 }
 
@@ -114,12 +114,12 @@ export const namedCells = (goodsId: string, colors: ColorEntry[]): ColorSizeRow[
   )
 
 /** A template counts goods in their basic unit. */
-function ingredientOf(goods: Goods, kept: Wire): Ingredient {
+function ingredientOf(goods: Goods, passthrough: Wire): Ingredient {
   const { id: goodsId, baseUnit = '', specs, barCode, goodsManyNorms } = goods
   const goodsUnit = goods.baseUnit_dictText || goods.defaultUnit
   const { specsall } = goods as { specsall?: string }
   const row = { ...goods, goodsId, goodsUnit, goodsSpec: specs || specsall, barCode, goodsManyNorms }
-  return { ...readIngredient(row, 1), kept: { baseUnit, goodsUnitId: baseUnit, ...kept } }
+  return { ...readIngredient(row, 1), passthrough: { baseUnit, goodsUnitId: baseUnit, ...passthrough } }
 }
 
 export function mainGoodsOf(goods: Goods & { goodsNatureName?: string; hmxGoodsTypeName?: string }): Ingredient {
@@ -162,15 +162,15 @@ export const writeIngredient = (ingredient: Ingredient): Wire => {
 }
 
 function writeMaterial(material: Ingredient, productionTemplateId: string, storehouseId: string): Wire {
-  const { goodsName, barCode, goodsSpec, goodsUnit, count, price, remark, useNumber = 0, kept } = material
-  const [unitId, amount] = [kept.goodsUnitId || unitOf(material)?.id, amountOf(material)]
+  const { goodsName, barCode, goodsSpec, goodsUnit, count, price, remark, useNumber = 0, passthrough } = material
+  const [unitId, amount] = [passthrough.goodsUnitId || unitOf(material)?.id, amountOf(material)]
   return {
     hmxStorehouseId: storehouseId,
     baseUnit: unitId ?? '',
     hmxAccountBookId: getAccountBookId(),
-    ...kept,
+    ...passthrough,
     ...writeIngredient(material),
-    id: productionTemplateId ? kept.id : undefined,
+    id: productionTemplateId ? passthrough.id : undefined,
     productionTemplateId,
     goodsName,
     goodsCode: barCode,
@@ -198,7 +198,7 @@ export function writeTemplate(template: Template, storehouseId: string): Wire {
   const { main, materials, ...head } = template
   const price = fixed(totalOf(template), 2)
   return {
-    ...main.kept,
+    ...main.passthrough,
     ...writeIngredient(main),
     ...head,
     goodsName: main.goodsName,

@@ -34,7 +34,7 @@ function lineFrom(ingredient: Ingredient, runs: number, side: Side, hmxStorehous
     goodsManyNorms: ingredient.units,
     costPrice: price / unitScale,
   }
-  const line = { ...readLine(given, side), kept: undefined }
+  const line = { ...readLine(given, side), passthrough: undefined }
   countPieces(line, accMul(piecesIn(ingredient.count, unitScale), runs))
   return { ...line, attributeOrderInfoRequest: cellsInProportion(ingredient.cells, line.number, 0) }
 }
@@ -86,7 +86,7 @@ function shareOf(given: BillLine, runs: number): Ingredient {
     specialFunctionType,
     count,
     remark: '',
-    kept: {},
+    passthrough: {},
     barCode: line.goodsCode,
     goodsSpec: line.norms,
     goodsUnit: line.unit,

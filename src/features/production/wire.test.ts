@@ -1,5 +1,5 @@
 import { firstRefusal } from '@/features/bill/checks'
-import { newBill } from '@/features/bill/held'
+import { newBill } from '@/features/bill/state'
 import type { Wire } from '@/features/bill/wire'
 import { changeLine } from '@/features/lines/lines'
 import { asBill as asTradeBill } from '@/features/trade/trade'
@@ -10,7 +10,7 @@ import { materialReturn, picking, receipt } from './definitions'
 import { disassembly } from './disassembly'
 import { plan } from './plan'
 import { pickingToReturn, planToPicking, planToReceipt } from './sources'
-import { asBill, type WorkDefinition } from './work'
+import { asBill, type ProductionDefinition } from './editor'
 
 beforeEach(() => storage.set('account_book_id', 'B'))
 
@@ -35,7 +35,7 @@ const inColors = {
 }
 
 /** The body that is sent after the quantity of the first line has become 3. */
-function savedAgain(definition: WorkDefinition, reply: Wire): Wire {
+function savedAgain(definition: ProductionDefinition, reply: Wire): Wire {
   const { read, write } = asBill(definition)
   const bill = read(reply)
   changeLine(bill.lines[0], { number: 3 })

@@ -10,7 +10,7 @@ import { accMul } from '@rules/exact'
 
 /** The bills on which the work of production is done, read from a reply and written into a request. */
 
-export interface WorkLine extends BillLine {
+export interface ProductionLine extends BillLine {
   /** How much it is in some other unit, as the user says. */
   basicNumber2?: string
   /** The usable stock as it was read, while the user has given another. */
@@ -18,14 +18,14 @@ export interface WorkLine extends BillLine {
 }
 
 /** Its partner and the second warehouse are those of the plan that a picking has called in last. */
-export interface WorkBill extends Bill, WithGoods<WorkLine>, WithPartner {
+export interface ProductionBill extends Bill, WithGoods<ProductionLine>, WithPartner {
   department: string
   departmentName: string
   planStorehouseId: string
   execution: number
 }
 
-export interface WorkWire {
+export interface ProductionFormat {
   requests: BillRequests
   names: HeadNames & { storehouse: string; department: string }
   /** The key of the lines. */
@@ -35,12 +35,12 @@ export interface WorkWire {
   wrap(head: Wire): Wire
   /** What colours and sizes name as the type of their bill. */
   cellType: string
-  readLine(line: Wire): WorkLine
+  readLine(line: Wire): ProductionLine
   /** What a line and the head have beyond those of all three. */
-  line(line: WorkLine, consent: Consent): Wire
-  head(bill: WorkBill, consent: Consent): Wire
+  line(line: ProductionLine, consent: Consent): Wire
+  head(bill: ProductionBill, consent: Consent): Wire
   /** The bill as it is sent, where that is not as it stands. */
-  sent?(bill: WorkBill): WorkBill
+  sent?(bill: ProductionBill): ProductionBill
 }
 
 const postscript: BillRequests['postscript'] = ['addPostScript', 'orderId']
@@ -63,7 +63,7 @@ const comingIn = (line: Wire) => readLine({ ...line, salePrice: line.goodsPrice 
 
 const [product, material] = [1, 2]
 
-export const pickingWire: WorkWire = {
+export const pickingWire: ProductionFormat = {
   requests: { read: 'queryById', edit: 'PUT', browse: ['preOrNextOrder', { type: '8' }], postscript },
   names: { status: 'orderStatus', date: 'outTime', storehouse: 'hmxOutStorehouseId', department: 'hmxOutDeptId' },
   lines: 'hmxClaimMaterialOrderInfoList',
@@ -93,10 +93,13 @@ export const pickingWire: WorkWire = {
       ...(side === 'out' ? { availableStock: useNumber } : { costPrice: salePrice }),
     }
   },
-  head: ({ lines, hmxCompanyId, hmxCompanyName, planStorehouseId, kept }, consent) => ({
+  head: ({ lines, hmxCompanyId, hmxCompanyName, planStorehouseId, passthrough }, consent) => ({
     ...accepted(consent),
     ...Object.fromEntries(
-      ['orderDiscountPrice', 'owePrice', 'collectionPrice', 'allPrice'].map((name) => [name, figure(kept?.[name])]),
+      ['orderDiscountPrice', 'owePrice', 'collectionPrice', 'allPrice'].map((name) => [
+        name,
+        figure(passthrough?.[name]),
+      ]),
     ),
     ...(hmxCompanyId && { hmxCompanyId, hmxCompanyName }),
     ...(planStorehouseId && { hmxStorehouseId: planStorehouseId }),
@@ -111,7 +114,7 @@ const shownAgain = ['salePrice', 'allPrice', 'discountUnitPrice', 'taxUnitPrice'
 
 const returnType = String(billTypes.materialReturn)
 
-export const returnWire: WorkWire = {
+export const returnWire: ProductionFormat = {
   requests: { read: 'queryById', edit: 'PUT', browse: ['preOrNextOrder', { type: returnType }] },
   names: { status: 'orderStatus', date: 'inStorehouseDate', storehouse: 'hmxStorehouseId', department: 'hmxInDeptId' },
   lines: 'returnedMaterialOrderInfoList',
@@ -131,7 +134,7 @@ export const returnWire: WorkWire = {
   }),
 }
 
-export const receiptWire: WorkWire = {
+export const receiptWire: ProductionFormat = {
   requests: { read: 'getBuyOrderById', edit: 'PUT', browse: ['preOrNextOrder', { type: '2' }], postscript },
   names: {
     status: 'orderState',
@@ -154,7 +157,7 @@ export const receiptWire: WorkWire = {
   }),
 }
 
-export function readWork(wire: WorkWire, reply: Wire): WorkBill {
+export function readProductionBill(wire: ProductionFormat, reply: Wire): ProductionBill {
   const { names } = wire
   const head = wire.unwrap(reply)
   const hmxStorehouseId = text(head[names.storehouse])
@@ -171,11 +174,11 @@ export function readWork(wire: WorkWire, reply: Wire): WorkBill {
     lines: records(head[wire.lines]).map((line) =>
       wire.readLine({ ...line, hmxStorehouseId: line.hmxStorehouseId || hmxStorehouseId }),
     ),
-    kept: keep(head, wire.lines, 'extendFields'),
+    passthrough: keep(head, wire.lines, 'extendFields'),
   }
 }
 
-export function writeWork(wire: WorkWire, held: WorkBill, consent: Consent): Wire {
+export function writeProductionBill(wire: ProductionFormat, held: ProductionBill, consent: Consent): Wire {
   const { names, cellType } = wire
   const bill = wire.sent?.(held) ?? held
   const lines = bill.lines.map((line) => ({
@@ -186,7 +189,7 @@ export function writeWork(wire: WorkWire, held: WorkBill, consent: Consent): Wir
   }))
   const head = {
     status: 0,
-    ...bill.kept,
+    ...bill.passthrough,
     ...writeHead(bill, names),
     ...(bill.callType && { callType: bill.callType }),
     [names.storehouse]: bill.hmxStorehouseId,

@@ -1,5 +1,5 @@
 import type { Column, ColumnGroup } from '@/common/columns/column'
-import { usePatience } from '@/common/http/patient'
+import { useRetry } from '@/common/http/retry'
 import { keepColumns, selectColumn } from '@/common/utils/setColumn'
 import { cloneObj } from '@/common/utils/util'
 import { usePage } from '@/platform/page'
@@ -26,7 +26,7 @@ export function useLayout(defaults: Layout, table?: string, fixed = false) {
     kept = usable ? Promise.resolve(known.updateId) : keepDefaults(api, known?.updateId).catch(() => known?.updateId)
     layout.value = await titledByGoods(usable && !fixed ? known.columnData : cloneObj(defaults))
   }
-  const patiently = usePatience()
+  const patiently = useRetry()
   if (table) page.onShow(() => patiently(() => load(table)))
 
   const arrange = async () =>

@@ -2,7 +2,7 @@ import { showText } from '@/common/utils/toast'
 import { chosen, firstChecks } from '@/features/bill/checks'
 import type { BillDefinition, Check, Command } from '@/features/bill/definition'
 import { useBillEditor } from '@/features/bill/editor'
-import { printedHead, type BillPapers } from '@/features/bill/papers'
+import { printedHead, type BillPrintData } from '@/features/bill/printData'
 import { commandsByCode } from '@/features/bill/statusCommands'
 import { record } from '@/features/bill/wire'
 import type { SettlementBill as Printed } from '@/features/print/printedBill'
@@ -31,13 +31,13 @@ function commands() {
   return { audit: under('verify', audit), cancel, reverse: under('redRush', reverse) }
 }
 
-function papers({ kind, party }: SettlementDefinition, bill: SettlementBill): BillPapers {
+function printDataOf({ kind, party }: SettlementDefinition, bill: SettlementBill): BillPrintData {
   const { id, date, hmxCompanyName, discountPrice, serviceCharge, accounts } = bill
   return {
     billId: id,
     billType: kind.name as Printed['billType'],
     head: {
-      ...record(bill.kept?.head),
+      ...record(bill.passthrough?.head),
       ...printedHead(bill),
       collectionTime: date,
       [party.nameField]: hmxCompanyName,
@@ -46,7 +46,7 @@ function papers({ kind, party }: SettlementDefinition, bill: SettlementBill): Bi
       allPrice: moneyOf(bill),
     },
     accounts,
-    lines: ticked(bill).map(({ kept, ...line }) => ({ ...kept, ...line })),
+    lines: ticked(bill).map(({ passthrough, ...line }) => ({ ...passthrough, ...line })),
   }
 }
 
@@ -79,7 +79,7 @@ export const asBill = (definition: SettlementDefinition): BillDefinition<Settlem
     ...(definition.checks ?? []),
   ],
   commands: commands(),
-  papers: (_bill, stored) => papers(definition, stored()),
+  printData: (_bill, stored) => printDataOf(definition, stored()),
 })
 
 const key = Symbol('settlement')

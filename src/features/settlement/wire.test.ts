@@ -1,5 +1,5 @@
 import { firstRefusal } from '@/features/bill/checks'
-import { newBill } from '@/features/bill/held'
+import { newBill } from '@/features/bill/state'
 import type { Permissions } from '@/common/utils/permissions'
 import { storage } from '@/platform/storage'
 import { settlementTypes } from '@rules/bill/settlement'

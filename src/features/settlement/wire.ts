@@ -26,7 +26,7 @@ export function readOpenBill({ openBills }: SettlementDefinition, row: Wire): Op
     type,
     thisPrice: 0,
     check: false,
-    kept: keep(row),
+    passthrough: keep(row),
   }
 }
 
@@ -44,13 +44,13 @@ export function readSettlement(definition: SettlementDefinition, reply: Wire): S
       bankName: text(row.bankName ?? row.bankId_dictText),
       price: figure(row.price),
       remark: text(row.remark),
-      kept: keep(row),
+      passthrough: keep(row),
     })),
     lines: records(head.hmxSettlementOrderInfoList).map((row) => {
       const open = readOpenBill(definition, row)
       return { ...open, type: text(row.type) || open.type, thisPrice: figure(row.thisPrice), check: true }
     }),
-    kept: { head: keep(head, 'hmxSettlementOrderInfoList'), money: keep(money) },
+    passthrough: { head: keep(head, 'hmxSettlementOrderInfoList'), money: keep(money) },
     ...definition.read?.(head),
   }
 }
@@ -64,7 +64,7 @@ function writeMoney({ kind, party, prepaidHead }: SettlementDefinition, bill: Se
   }
   const amount = settleable(kind.type, bill)
   return {
-    ...record(bill.kept?.money),
+    ...record(bill.passthrough?.money),
     ...shared,
     hmxCollectionPayInfoList: bill.accounts.map((share) => writeShare(share, { ...shared, companyType, open: false })),
     isBegin: 1,
@@ -89,7 +89,7 @@ export function writeSettlement(definition: SettlementDefinition, bill: Settleme
     hmxSettlementOrderPage: {
       rebatePrice: 0,
       receivablePrice: 0,
-      ...record(bill.kept?.head),
+      ...record(bill.passthrough?.head),
       ...writeHead(bill, names),
       hmxCompanyId,
       hmxCompanyName,
@@ -101,8 +101,8 @@ export function writeSettlement(definition: SettlementDefinition, bill: Settleme
       allPrice: moneyOf(bill),
       thisPrice: formatPrice(writtenOff(lines)),
       summary: accounts.map(({ bankName, price }) => `[${bankName},${formatPrice(price)}]`).join(';'),
-      hmxSettlementOrderInfoList: lines.map(({ kept, thisPrice, check, type }) => ({
-        ...kept,
+      hmxSettlementOrderInfoList: lines.map(({ passthrough, thisPrice, check, type }) => ({
+        ...passthrough,
         thisPrice,
         check,
         type,

@@ -15,7 +15,7 @@ import type { BillLine } from '@rules/bill/types'
 import { accMul, accSubMoreParam, fixed, round } from '@rules/exact'
 import type { GoodsLine } from '@rules/goods/types'
 import { mayWrite } from './checks'
-import { costedPapers } from './papers'
+import { costedPrintData } from './printData'
 import { goodsAtCost, stockRequests, type StockDefinition } from './stockBill'
 import { marksOf, noGoods, readStockHead, writeStockHead, writeStorehouse, writeTotal } from './wire'
 
@@ -103,9 +103,9 @@ export const costAdjustment: StockDefinition<GoodsBill> = {
     }
   },
 
-  papers(bill, nameOf) {
-    const papers = costedPapers(bill, nameOf)
-    const lines = papers.lines.map((line, index) => ({ ...line, ...adjusted(bill.lines[index]) }))
-    return { ...papers, lines, billType: '成本调整单' }
+  printData(bill, nameOf) {
+    const printed = costedPrintData(bill, nameOf)
+    const lines = printed.lines.map((line, index) => ({ ...line, ...adjusted(bill.lines[index]) }))
+    return { ...printed, lines, billType: '成本调整单' }
   },
 }

@@ -15,7 +15,7 @@ import { billStatus, preAudited, type BillLine } from '@rules/bill/types'
 import { accAdd, accMul } from '@rules/exact'
 import { hasSerialNumbers } from '@rules/goods/record'
 import { mayWrite } from './checks'
-import { costedPapers } from './papers'
+import { costedPrintData } from './printData'
 import { goodsAtCost, quantitiesFrom, stockRequests, type StockDefinition } from './stockBill'
 import { marksOf, noGoods, readStockHead, stockNames, writeStockHead, writeStorehouse } from './wire'
 
@@ -95,7 +95,7 @@ function read(reply: Wire): Count {
     plusOrMinusList,
     date: text(reply.checkTime),
     status: head.status === preAudited && isSettled ? generated : head.status,
-    kept: { ...head.kept, profitStatus: reply.profitStatus },
+    passthrough: { ...head.passthrough, profitStatus: reply.profitStatus },
   }
 }
 
@@ -132,20 +132,20 @@ export const count: StockDefinition<Count> = {
       ...writeStockHead(bill, names),
       ...writeStorehouse(bill, nameOf),
       plusOrMinusList: bill.plusOrMinusList,
-      profitStatus: text(bill.kept?.profitStatus),
-      orderInfoList: loaded.map(({ kept }) => kept),
+      profitStatus: text(bill.passthrough?.profitStatus),
+      orderInfoList: loaded.map(({ passthrough }) => passthrough),
       ...(bill.id && lineChanges(bill.lines, loaded, write)),
       negativeInventory: yesIsOne(consent.negativeInventory),
       hmxCheckOrderInfoList: bill.lines.map(write),
     }
   },
 
-  papers(bill, nameOf) {
-    const papers = costedPapers(bill, nameOf)
+  printData(bill, nameOf) {
+    const printed = costedPrintData(bill, nameOf)
     return {
-      ...papers,
+      ...printed,
       billType: '盘点单',
-      head: { ...papers.head, serialNumber: bill.orderNumber, checkTime: bill.date },
+      head: { ...printed.head, serialNumber: bill.orderNumber, checkTime: bill.date },
     }
   },
 }

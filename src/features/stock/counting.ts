@@ -12,7 +12,7 @@ type BookStock = Record<string, { opNumber?: unknown } | null>
 /** While a count can be changed, its lines know what the books hold now. */
 export function useBookQuantities({ bill, locked, join }: BillEditor<Count>): void {
   const inventoryData = shallowRef<BookStock>()
-  join({ told: ['preNumber'] })
+  join({ derivedFields: ['preNumber'] })
 
   async function getByGoods() {
     const storehouseId = bill.value.hmxStorehouseId

@@ -14,7 +14,7 @@ import { billKinds } from '@rules/bill/kinds'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import type { BillLine } from '@rules/bill/types'
 import { hasQuantities, mayWrite } from './checks'
-import { costedPapers } from './papers'
+import { costedPrintData } from './printData'
 import { goodsAtCost, stockRequests, withCosts, type StockDefinition } from './stockBill'
 import { marksOf, noGoods, readStockHead, writeStockHead, writeStorehouse, writeTotal } from './wire'
 
@@ -54,7 +54,7 @@ function difference(type: number, side: 'in' | 'out', storehouseTitle: string) {
         [listName]: bill.lines.map(write),
       }
     },
-    papers: (bill, nameOf) => ({ ...costedPapers(bill, nameOf), billType: kind.name as '报损单' | '报溢单' }),
+    printData: (bill, nameOf) => ({ ...costedPrintData(bill, nameOf), billType: kind.name as '报损单' | '报溢单' }),
   } satisfies Partial<DifferenceDefinition>
 }
 

@@ -3,7 +3,7 @@ import type { Source } from '@/features/bill/callIn'
 import { chosen, mayEdit, mayEnter } from '@/features/bill/checks'
 import { declined, type Check } from '@/features/bill/definition'
 import { inDocuments } from '@/features/bill/domains'
-import { commonHead } from '@/features/bill/papers'
+import { commonHead } from '@/features/bill/printData'
 import { commandsByAction, commandsByCode } from '@/features/bill/statusCommands'
 import { record, text, type Wire } from '@/features/bill/wire'
 import { priceLine } from '@/features/goods/line'
@@ -11,7 +11,7 @@ import { hasGoods, partnerFirst } from '@/features/lines/checks'
 import { unitCost } from '@/features/lines/costed'
 import type { LineList } from '@/features/lines/definition'
 import { freshLine, pickedPricesInUnit } from '@/features/lines/lines'
-import { printedLine } from '@/features/lines/papers'
+import { printedLine } from '@/features/lines/printData'
 import { readTrade } from '@/features/trade/wire'
 import { showDialog } from '@/platform/dialogs'
 import { seesCosts } from '@/common/utils/permissions'
@@ -46,7 +46,7 @@ const pricesAccepted =
 
 /** A new line has not been held against its cost by the server yet, which does so when it is saved. */
 const belowCostAccepted: Check<OtherMove> = async ({ lines }) => {
-  const isUnasked = (line: OtherLine) => !line.compulsory && text(line.kept?.compulsory) === '0'
+  const isUnasked = (line: OtherLine) => !line.compulsory && text(line.passthrough?.compulsory) === '0'
   const below = lines.filter((line) => isUnasked(line) && line.salePrice < unitCost(line))
   if (!sysConfig().sell_below_cost_alarm || !below.length) return false
   const names = below.map(({ goodsName }) => goodsName).join('，')
@@ -106,7 +106,7 @@ function otherMove(kind: BillKind, way: Way, partner: string, called: OtherDefin
     requests: stockRequests('getBuyOrderById', 'preOrNextOrder', { type: kind.type }),
     read: (reply) => readOtherMove(way, reply),
     write: (bill, consent) => writeOtherMove(way, bill, consent),
-    papers(bill, nameOf) {
+    printData(bill, nameOf) {
       const [written] = Object.values(writeOtherMove(way, bill, {}))
       const storehouseName = nameOf(bill.hmxStorehouseId)
       const total = sumOfLines(bill.lines)

@@ -4,7 +4,7 @@ import type { Wire } from '@/features/bill/wire'
 import type { GoodsBill } from '@/features/lines/definition'
 import { summaryOf, writeGoodsLine } from '@/features/lines/wire'
 import { readTradeLine } from '@/features/trade/wire'
-import { tradeWires } from '@/features/trade/wires'
+import { tradeFormats } from '@/features/trade/formats'
 import { sumOfLines } from '@rules/bill/amounts'
 import { billTypes } from '@rules/bill/numbers'
 import { billStatus, type BillLine, type Consent, type WithPartner } from '@rules/bill/types'
@@ -59,7 +59,7 @@ const noCarrier = {
 
 export function readOtherMove(way: Way, reply: Wire): OtherMove {
   const { like, reason, department } = ways[way]
-  const { names, ...wire } = tradeWires[like]
+  const { names, ...wire } = tradeFormats[like]
   const head = record(reply[wire.head])
   const bill = readHead(head, names, reply.extendFields)
   return {
@@ -74,13 +74,13 @@ export function readOtherMove(way: Way, reply: Wire): OtherMove {
     departmentName: text(head[`${department}_dictText`]),
     discountRate: figure(head[names.discountRate] ?? 100),
     lines: records(head[wire.lines]).map((line) => readTradeLine(like, line)),
-    kept: keep(head, wire.lines),
+    passthrough: keep(head, wire.lines),
   }
 }
 
 export function writeOtherMove(way: Way, bill: OtherMove, consent: Consent): Wire {
   const { type, like, reason, department, kind, marks } = ways[way]
-  const { names, ...wire } = tradeWires[like]
+  const { names, ...wire } = tradeFormats[like]
   const total = sumOfLines(bill.lines)
   const write = (line: OtherLine) => ({
     ...writeGoodsLine(line, { orderType: String(type), mainId: bill.id, side: way }),
@@ -88,7 +88,7 @@ export function writeOtherMove(way: Way, bill: OtherMove, consent: Consent): Wir
     isGive: line.isGive,
     isGift: yesIsZero(line.isGive),
     unitId: line.unit_id,
-    baseUnit: line.kept?.baseUnit ?? getBasicUnitId(line.goodsManyNorms),
+    baseUnit: line.passthrough?.baseUnit ?? getBasicUnitId(line.goodsManyNorms),
     // Here the tax is that of one unit.
     taxPrice: accSubMoreParam([line.taxUnitPrice, line.discountUnitPrice]),
   })
@@ -98,7 +98,7 @@ export function writeOtherMove(way: Way, bill: OtherMove, consent: Consent): Wir
     [names.rebate]: 0,
     [names.paid]: 0,
     ...marks,
-    ...bill.kept,
+    ...bill.passthrough,
     ...kind,
     ...writeHead(bill, names),
     ...Object.fromEntries(wire.flags.map((flag) => [flag, yesIsOne(consent[flag])])),

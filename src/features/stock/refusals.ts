@@ -1,6 +1,6 @@
 import { sysConfig } from '@/common/utils/session'
 import type { EditorPart } from '@/features/bill/definition'
-import { accept, type Refusals } from '@/features/bill/insist'
+import { askForConsent, type Refusals } from '@/features/bill/confirmations'
 import { showDialog } from '@/platform/dialogs'
 import { refusalCodes } from '@rules/bill/numbers'
 import type { Side } from '@rules/bill/types'
@@ -11,7 +11,7 @@ export const goOn = (content: string) => ({ content, showCancel: true, cancelTex
 export const yesOrNo = (content: string) => ({ content, showCancel: true, cancelText: '否', confirmText: '是' })
 
 const acceptShortage = (goods: string, doing: string) =>
-  accept({ negativeInventory: true }, goOn(`商品${goods}库存不足, 是否继续${doing}?`))
+  askForConsent({ negativeInventory: true }, goOn(`商品${goods}库存不足, 是否继续${doing}?`))
 
 function shortStock(goods: string, doing: string) {
   if (sysConfig().allow_negative_inventory) return acceptShortage(goods, doing)
@@ -25,8 +25,9 @@ export const stockRefusals = (side: Side): EditorPart => ({
     return {
       [refusalCodes.shortStock]: (goods) => shortStock(goods, doing),
       [refusalCodes.goodsGone]: (goods) => acceptShortage(goods, side === 'in' ? '' : doing),
-      [refusalCodes.overCredit]: (message) => accept({ compulsoryCredit: true }, yesOrNo(message)),
-      [refusalCodes.belowCost]: (goods) => accept({ compulsory: true }, yesOrNo(`商品${goods}销售单价低于成本价`)),
+      [refusalCodes.overCredit]: (message) => askForConsent({ compulsoryCredit: true }, yesOrNo(message)),
+      [refusalCodes.belowCost]: (goods) =>
+        askForConsent({ compulsory: true }, yesOrNo(`商品${goods}销售单价低于成本价`)),
     }
   },
 })

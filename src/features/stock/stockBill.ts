@@ -4,13 +4,13 @@ import { billButtons } from '@/features/bill/buttons'
 import type { BillDefinition } from '@/features/bill/definition'
 import { useBillEditor } from '@/features/bill/editor'
 import { useEntries, useOwnMenu } from '@/features/bill/menu'
-import type { BillPapers } from '@/features/bill/papers'
+import type { BillPrintData } from '@/features/bill/printData'
 import { commandsByAction } from '@/features/bill/statusCommands'
 import type { Wire } from '@/features/bill/wire'
 import { atCost, costInUnit } from '@/features/lines/costed'
 import type { GoodsBill, LineList, StorehouseField } from '@/features/lines/definition'
 import { useGoods } from '@/features/lines/goods'
-import type { StorehouseNames } from '@/features/lines/papers'
+import type { StorehouseNames } from '@/features/lines/printData'
 import type { CostChecked } from '@/features/lines/refusals'
 import { usePage } from '@/platform/page'
 import type { Params } from '@/platform/stack'
@@ -20,7 +20,7 @@ import { stockRefusals } from './refusals'
 
 /** The editor of a bill that changes the stock without buying or selling: what every bill has, with one list of goods. */
 
-export interface StockDefinition<B extends GoodsBill> extends Omit<BillDefinition<B>, 'papers' | 'write'> {
+export interface StockDefinition<B extends GoodsBill> extends Omit<BillDefinition<B>, 'printData' | 'write'> {
   list: LineList<B>
   /** The warehouses that a new bill takes by itself; its only one, unless they are named. */
   usual?: StorehouseField[]
@@ -29,7 +29,7 @@ export interface StockDefinition<B extends GoodsBill> extends Omit<BillDefinitio
   /** Its prices tell nothing of what the goods cost. */
   sellingPrices?: boolean
   write(bill: B, consent: Consent, stored: () => B, nameOf: StorehouseNames): Wire
-  papers?(bill: B, nameOf: StorehouseNames): BillPapers
+  printData?(bill: B, nameOf: StorehouseNames): BillPrintData
 }
 
 const stockWords = {
@@ -89,12 +89,12 @@ export function goodsAtCost(
 }
 
 export function useStockEditor<B extends GoodsBill>(definition: StockDefinition<B>) {
-  const { list, usual = ['hmxStorehouseId'], costChecked, sellingPrices, papers } = definition
+  const { list, usual = ['hmxStorehouseId'], costChecked, sellingPrices, printData } = definition
   const editor = useBillEditor<B>({
     ...definition,
     words: { ...stockWords, ...definition.words },
     write: (...given): Wire => definition.write(...given, goods.storehouses.nameOf),
-    papers: papers && ((bill): BillPapers => papers(bill, goods.storehouses.nameOf)),
+    printData: printData && ((bill): BillPrintData => printData(bill, goods.storehouses.nameOf)),
   })
   const goods = useGoods(editor, {
     lists: [list],

@@ -11,7 +11,7 @@ import { billTypes } from '@rules/bill/numbers'
 import type { BillLine } from '@rules/bill/types'
 import { accMul, accSubMoreParam, fixed, round } from '@rules/exact'
 import { hasQuantities, mayWrite } from './checks'
-import { costedPapers } from './papers'
+import { costedPrintData } from './printData'
 import { goodsAtCost, stockRequests, withCosts, type StockDefinition } from './stockBill'
 import { marksOf, noGoods, readStockHead, writeStockHead, writeTotal } from './wire'
 
@@ -111,8 +111,8 @@ export const transfer: StockDefinition<Transfer> = {
     }
   },
 
-  papers(bill, nameOf) {
-    const { billId, head, lines } = costedPapers(bill, nameOf)
+  printData(bill, nameOf) {
+    const { billId, head, lines } = costedPrintData(bill, nameOf)
     return {
       billId,
       lines,

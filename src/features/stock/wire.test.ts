@@ -1,4 +1,4 @@
-import { copyOf } from '@/features/bill/held'
+import { copyOf } from '@/features/bill/state'
 import { record, records, type Wire } from '@/features/bill/wire'
 import type { GoodsBill } from '@/features/lines/definition'
 import { changeLine } from '@/features/lines/lines'

@@ -2,7 +2,7 @@ import { formatHMS, getTodayDate } from '@/common/utils/dateFormatter'
 import { getUserInfoName } from '@/common/utils/session'
 import { keep, readHead, text, writeHead, type HeadNames, type Wire } from '@/features/bill/wire'
 import type { GoodsBill } from '@/features/lines/definition'
-import type { StorehouseNames } from '@/features/lines/papers'
+import type { StorehouseNames } from '@/features/lines/printData'
 import { summaryOf, type CellMarks } from '@/features/lines/wire'
 import { sumOfLines } from '@rules/bill/amounts'
 import { billStatus, type Bill } from '@rules/bill/types'
@@ -22,13 +22,13 @@ export function readStockHead(head: Wire, names = stockNames, extendFields = hea
     ...bill,
     hmxStorehouseId: text(head.hmxStorehouseId),
     hmxOutStorehouseId: '',
-    kept: { time: text(head[names.date]), head: keep(head, 'infoList', 'orderInfoList') },
+    passthrough: { time: text(head[names.date]), head: keep(head, 'infoList', 'orderInfoList') },
   }
 }
 
 /** The day of a new bill gets the time at which it is saved, and keeps it. */
-export function timeOf({ id, date, kept }: Bill): string {
-  if (id) return text(kept?.time).startsWith(date) ? text(kept?.time) : date
+export function timeOf({ id, date, passthrough }: Bill): string {
+  if (id) return text(passthrough?.time).startsWith(date) ? text(passthrough?.time) : date
   return date.length > 11 ? date : `${date} ${formatHMS()}`
 }
 

@@ -34,7 +34,7 @@ export interface TradeDefinition {
   checks: Check<TradeBill>[]
   costChecked?: CostChecked
   /** Refusal codes that the user cannot override on this bill, though he can on others. */
-  onlyTold?: number[]
+  notOverridable?: number[]
   callIn?: {
     from: Callable[]
     /** Changes a called-in line. */

@@ -59,13 +59,17 @@ export function readLogistics(head: Wire, reply: Wire): Logistics | null {
     expressPayStatus: text(told.expressPayStatus) === '1',
     accounts: readShares(collectionPayPage),
     expressPayPrice: figure(told.expressPayPrice),
-    kept: keep({ hmxExpressDetail, collectionPayPage, hmxExpressDetailId: record(reply.expressCollectionPayPage).id }),
+    passthrough: keep({
+      hmxExpressDetail,
+      collectionPayPage,
+      hmxExpressDetailId: record(reply.expressCollectionPayPage).id,
+    }),
   }
 }
 
 function writeFreight(bill: TradeBill, logistics: Logistics, orderType: string, { carrier, freightPayType }: Carriage) {
   const { hmxExpressId, expressNumber, expressPrice, expressPayStatus: paid, expressPayPrice, accounts } = logistics
-  const kept = logistics.kept ?? {}
+  const kept = logistics.passthrough ?? {}
   const common = {
     hmxAccountBookId: getAccountBookId(),
     orderId: bill.id,
@@ -127,7 +131,7 @@ export const carried =
   (bill, { orderType, due }) => {
     const logistics = bill.logistics ?? noLogistics()
     const { hmxExpressId, expressNumber, expressPrice, expressPayPrice } = logistics
-    const hmxExpressDetailId = text(logistics.kept?.hmxExpressDetailId)
+    const hmxExpressDetailId = text(logistics.passthrough?.hmxExpressDetailId)
     const hasRecord = hmxExpressDetailId || expressPayPrice > 0
     return {
       head: {

@@ -12,21 +12,23 @@ import type { BillLine, TradeBill } from '@rules/bill/types'
 import { accAddMoreParam, accMul } from '@rules/exact'
 import type { Callable, TradeDefinition } from './definition'
 import { readTrade } from './wire'
-import { tradeWires } from './wires'
+import { tradeFormats } from './formats'
 
 /** The bills that can be called into one that buys or sells. */
 
 /** What a sale has still to deliver, or a purchase to receive, means nothing to a bill of the other side. */
 type Open = 'notDeliverNumber' | 'notArrivalNumber'
-export const whatIsOpen = (open: Open) => (line: BillLine) => ({ number: figure(line.kept?.[open] ?? line.number) })
+export const whatIsOpen = (open: Open) => (line: BillLine) => ({
+  number: figure(line.passthrough?.[open] ?? line.number),
+})
 export const whatIsOpenOrAll = (open: Open) => (line: BillLine) => ({
-  number: figure(line.kept?.[open]) || line.number,
+  number: figure(line.passthrough?.[open]) || line.number,
 })
 
 const traded = (type: number, picker: Callable['picker']): Callable => ({
   kind: billKinds[type],
   picker,
-  read: tradeWires[type].read,
+  read: tradeFormats[type].read,
   contents(reply) {
     const { orderNumber, lines, rebate, ...bill } = readTrade(type, reply)
     const { hmxCompanyId, hmxCompanyName, hmxStorehouseId, sysUserId, sysUserName } = bill
@@ -85,7 +87,7 @@ export function called<C extends Pick<Contents, 'lines'>>(definition: TradeDefin
   return {
     ...contents,
     lines,
-    waiting: contents.lines.map(({ kept }) => text(kept?.waitingNumber)),
+    waiting: contents.lines.map(({ passthrough }) => text(passthrough?.waitingNumber)),
     done: comeAgain.map(({ goodsName }) => goodsName),
   }
 }

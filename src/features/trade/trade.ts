@@ -4,7 +4,7 @@ import { useCallIn } from '@/features/bill/callIn'
 import { chosen, firstChecks } from '@/features/bill/checks'
 import type { BillDefinition } from '@/features/bill/definition'
 import { useBillEditor } from '@/features/bill/editor'
-import type { BillPapers } from '@/features/bill/papers'
+import type { BillPrintData } from '@/features/bill/printData'
 import { usePartner } from '@/features/bill/partner'
 import { commandsByCode, endingCommands } from '@/features/bill/statusCommands'
 import { useGoods } from '@/features/lines/goods'
@@ -18,10 +18,10 @@ import { hiddenFigure } from '@rules/exact'
 import { computed, inject, provide } from 'vue'
 import { hidesPrices } from './checks'
 import { partnerOf, type TradeDefinition } from './definition'
-import { tradePapers } from './papers'
+import { tradePrintData } from './printData'
 import { sourcesOf } from './sources'
 import { readTrade, writeTrade } from './wire'
-import { tradeWires } from './wires'
+import { tradeFormats } from './formats'
 
 /** The editor of a bill that buys or sells: what every bill has, with a partner, goods and money. */
 
@@ -36,7 +36,7 @@ function commandsOf({ costChecked }: TradeDefinition) {
 
 export function asBill(definition: TradeDefinition): BillDefinition<TradeBill> {
   const { kind, storehouses, lists } = definition
-  const { read, edit, browsed = {} } = tradeWires[kind.type]
+  const { read, edit, browsed = {} } = tradeFormats[kind.type]
   const takesSerials = lists.some(({ serials }) => serials)
   const receiving = storehouses.filter(({ field }) => field === 'hmxStorehouseId')
   const issuing = storehouses.filter(({ field }) => field !== 'hmxStorehouseId')
@@ -65,9 +65,9 @@ const key = Symbol('trade')
 export const useTrade = () => inject<ReturnType<typeof useTradeEditor>>(key)!
 
 export function useTradeEditor(definition: TradeDefinition) {
-  const { kind, storehouses, lists, costChecked, onlyTold = [] } = definition
-  const papers = (bill: TradeBill): BillPapers => tradePapers(definition, bill, goods.storehouses.nameOf)
-  const editor = useBillEditor({ ...asBill(definition), papers })
+  const { kind, storehouses, lists, costChecked, notOverridable: onlyTold = [] } = definition
+  const printData = (bill: TradeBill): BillPrintData => tradePrintData(definition, bill, goods.storehouses.nameOf)
+  const editor = useBillEditor({ ...asBill(definition), printData })
   usePartner(editor)
   usePartnerGoods(editor)
   const usual = storehouses.length === 1 ? [storehouses[0].field] : []

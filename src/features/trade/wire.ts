@@ -8,14 +8,14 @@ import { billKinds } from '@rules/bill/kinds'
 import type { BillLine, Consent, TradeBill } from '@rules/bill/types'
 import { accSubMoreParam } from '@rules/exact'
 import { readLogistics } from './forms'
-import { tradeWires } from './wires'
+import { tradeFormats } from './formats'
 
 /** A bill that buys or sells, read from a reply and written into a request. */
 
 const dayIn = (given: Wire, field?: string) => (field ? text(given[field]).slice(0, 10) : '')
 
 export function readTradeLine(type: number, given: Wire): BillLine {
-  const { line: wire, names } = tradeWires[type]
+  const { line: wire, names } = tradeFormats[type]
   const line = readLine(...wire.read(given))
   const executed = figure(given[wire.executed])
   const open = given[wire.open]
@@ -24,7 +24,7 @@ export function readTradeLine(type: number, given: Wire): BillLine {
 }
 
 export function readTrade(type: number, reply: Wire): TradeBill {
-  const wire = tradeWires[type]
+  const wire = tradeFormats[type]
   const { names } = wire
   const head = record(reply[wire.replyHead ?? wire.head])
   const paid = figure(head[names.paid])
@@ -42,7 +42,7 @@ export function readTrade(type: number, reply: Wire): TradeBill {
     accounts: readShares(reply.collectionPayPage, paid < 0 ? -1 : 1),
     logistics: readLogistics(head, reply),
     lines: records(head[wire.lines]).map((line) => readTradeLine(type, line)),
-    kept: keep({ head: keep(head, wire.lines), money: reply.collectionPayPage }),
+    passthrough: keep({ head: keep(head, wire.lines), money: reply.collectionPayPage }),
   }
 }
 
@@ -53,7 +53,7 @@ const inOrder = (lines: BillLine[]) => [
 ]
 
 function writeTradeLines(type: number, mainId: string, lines: BillLine[], consent: Consent = {}): Wire[] {
-  const { cells, write } = tradeWires[type].line
+  const { cells, write } = tradeFormats[type].line
   return lines.map((line) => ({
     ...writeGoodsLine(line, { orderType: String(type), mainId, side: cells ?? (line.side === 'in' ? 'in' : 'out') }),
     ...write(line, consent),
@@ -61,7 +61,7 @@ function writeTradeLines(type: number, mainId: string, lines: BillLine[], consen
 }
 
 export function writeTrade(type: number, bill: TradeBill, consent: Consent = {}): Wire {
-  const wire = tradeWires[type]
+  const wire = tradeFormats[type]
   const { names, payType } = wire
   const kind = billKinds[type]
   const orderType = String(type)
@@ -70,7 +70,7 @@ export function writeTrade(type: number, bill: TradeBill, consent: Consent = {})
   const lines = inOrder(bill.lines)
   const party = { hmxAccountBookId: getAccountBookId(), companyId: bill.hmxCompanyId, payType }
 
-  const earlier = record(bill.kept?.head)
+  const earlier = record(bill.passthrough?.head)
   const head = {
     ...earlier,
     ...wire.marks,
@@ -97,7 +97,7 @@ export function writeTrade(type: number, bill: TradeBill, consent: Consent = {})
     ...own.head,
   }
   const collectionPayPage = {
-    ...record(bill.kept?.money),
+    ...record(bill.passthrough?.money),
     ...party,
     ...own.money,
     isBegin: 1,

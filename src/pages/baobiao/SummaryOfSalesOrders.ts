@@ -11,7 +11,7 @@ import {
   remembered,
   typed,
   warehouse,
-} from '@/features/report/filters'
+} from '@/features/report/commonFilters'
 import { reportList } from '@/features/report/reportList'
 import { billGroups } from '@rules/bill/numbers'
 

@@ -8,7 +8,7 @@ import { ofCosts } from '@/features/documents/stock'
 import type { DocumentTab } from '@/features/documents/tab'
 import { calendar } from '@/features/report/dates'
 import type { ReportRow } from '@/features/report/definition'
-import { also, tick } from '@/features/report/filters'
+import { also, tick } from '@/features/report/commonFilters'
 
 /** The lines of one goods in the stock bills of one kind. */
 

@@ -4,7 +4,7 @@ import ColorSizeDetails from './ColorSizeDetails.vue'
 import { columns, type DetailColumns } from '../columns'
 import { reportFolder, type ReportDefinition } from '../definition'
 import { shownFigure, type Figure } from '../figures'
-import { colorSizeGoods, lasting, period } from '../filters'
+import { colorSizeGoods, lasting, period } from '../commonFilters'
 import { reportList } from '../reportList'
 
 /** Reports on goods that are kept by colour and size. They leave a figure blank that is 0. */

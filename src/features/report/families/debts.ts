@@ -3,7 +3,7 @@ import { columns, extensions } from '../columns'
 import { reportFolder, type ReportView } from '../definition'
 import { detailViews } from '../detail'
 import { figures } from '../figures'
-import { partner, partnerCategory, tick } from '../filters'
+import { partner, partnerCategory, tick } from '../commonFilters'
 
 /** What partners owe and are owed, by partner and by salesperson. The two sides differ only in their words. */
 

@@ -2,7 +2,7 @@ import { allExtensions, columns } from '../columns'
 import { billSearch, reportFolder, type ReportDefinition } from '../definition'
 import { figures } from '../figures'
 import type { Filter } from '../filter'
-import * as filters from '../filters'
+import * as filters from '../commonFilters'
 
 /** The goods lines of bills and orders, one by one: sales and purchases differ in their words and in a few filters. */
 

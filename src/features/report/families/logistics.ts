@@ -5,7 +5,7 @@ import { columns, extensions } from '../columns'
 import { reportFolder, type ReportRow } from '../definition'
 import { closeButton, detailPage } from '../detail'
 import { figures } from '../figures'
-import { also, carrier, lasting, period } from '../filters'
+import { also, carrier, lasting, period } from '../commonFilters'
 import { reportList } from '../reportList'
 
 /** What the reports on carriers share. */

@@ -3,7 +3,7 @@ import { showText } from '@/common/utils/toast'
 import { storage } from '@/platform/storage'
 import { billGroups } from '@rules/bill/numbers'
 import type { ReportRow } from '../definition'
-import { oneOf } from '../filters'
+import { oneOf } from '../commonFilters'
 
 /** The mark on a row that the user has gone through with the other party. */
 

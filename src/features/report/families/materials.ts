@@ -3,7 +3,7 @@ import { calendar } from '../dates'
 import { reportFolder, type ReportDefinition } from '../definition'
 import { detailPage } from '../detail'
 import type { Figure } from '../figures'
-import { also, goods, goodsCategory, period, warehouse, withAll } from '../filters'
+import { also, goods, goodsCategory, period, warehouse, withAll } from '../commonFilters'
 import { reportList } from '../reportList'
 import { firstMaterials } from '../sources'
 

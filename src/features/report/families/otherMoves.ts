@@ -4,7 +4,7 @@ import type { ReportRow, ReportView } from '../definition'
 import { detailPage } from '../detail'
 import { figures } from '../figures'
 import type { Filter, Query } from '../filter'
-import * as filters from '../filters'
+import * as filters from '../commonFilters'
 import { reportViews } from '../reportList'
 
 /** What came in or went out without being bought or sold, summed up in five ways, and the page of such a sum. */

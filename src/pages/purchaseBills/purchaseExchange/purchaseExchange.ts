@@ -21,7 +21,7 @@ export const definition: TradeDefinition = {
   money: { accounts: '付款账户', paid: '本次付款', due: '换货差额', owed: '本次欠款' },
   checks: [...exchangeChecks('，请修改！'), ...differenceChecks(kind, '本次付款', '应付金额')],
   costChecked: { [commandCodes.audit]: 'out', [commandCodes.unaudit]: 'in', [commandCodes.reverse]: 'in' },
-  onlyTold: [refusalCodes.belowCost],
+  notOverridable: [refusalCodes.belowCost],
   asksToPay: true,
 }
 

@@ -17,7 +17,7 @@ export const definition: TradeDefinition = {
   dueDate: '到货日期',
   money: { accounts: '付款账户', paid: '预付定金', due: '单据金额', owed: '本次欠款' },
   checks: [hasGoods, paysFromAccount, ...depositChecks(kind)],
-  onlyTold: [refusalCodes.belowCost, refusalCodes.shortStock],
+  notOverridable: [refusalCodes.belowCost, refusalCodes.shortStock],
   callIn: { from: [receipts, salesOrders, deliveries] },
   executionView: '/pages/purchaseBills/purchaseOrder/ViewPurchchaseOrder',
 }

@@ -18,7 +18,7 @@ export default tradeBill({
     ...carrierChecks(kind, { unnamed: '代收金额', carried: '物流代收金额', paid: '本次退款金额', due: '应退金额' }),
   ],
   costChecked: { [commandCodes.audit]: 'out' },
-  onlyTold: [refusalCodes.belowCost, refusalCodes.overCredit],
+  notOverridable: [refusalCodes.belowCost, refusalCodes.overCredit],
   callIn: { from: [purchaseOrders, receipts], take: whatIsOpenOrAll('notArrivalNumber') },
   asksToPay: true,
   paymentCode: true,

@@ -20,7 +20,7 @@ export const definition: TradeDefinition = {
     ...carrierChecks(kind, { unnamed: '代收金额', carried: '物流代付金额', paid: '本次付款金额', due: '应付金额' }),
   ],
   costChecked: { [commandCodes.unaudit]: 'in', [commandCodes.reverse]: 'in' },
-  onlyTold: [refusalCodes.belowCost],
+  notOverridable: [refusalCodes.belowCost],
   callIn: { from: [purchaseOrders, receipts, deliveries], take: whatIsOpenOrAll('notArrivalNumber') },
 }
 

@@ -1,6 +1,6 @@
 import { colorSizeList } from '@/features/report/families/colorSize'
 import { reportFolder } from '@/features/report/definition'
-import { colorSizeGoods, lasting, warehouse, withAll } from '@/features/report/filters'
+import { colorSizeGoods, lasting, warehouse, withAll } from '@/features/report/commonFilters'
 import { reportList } from '@/features/report/reportList'
 
 export default reportList({

@@ -1,7 +1,7 @@
 import { calendar } from '@/features/report/dates'
 import { goodsSearch, reportFolder } from '@/features/report/definition'
 import { figures } from '@/features/report/figures'
-import { byCategory, goodsCategory, period, sending, warehouse, withAll } from '@/features/report/filters'
+import { byCategory, goodsCategory, period, sending, warehouse, withAll } from '@/features/report/commonFilters'
 import { reportList } from '@/features/report/reportList'
 
 const dates = period('startDate', 'finishDate', { ...calendar, wholeYear: false, withTime: true })

@@ -10,7 +10,7 @@ import {
   typed,
   warehouse,
   withAll,
-} from '@/features/report/filters'
+} from '@/features/report/commonFilters'
 import { reportList } from '@/features/report/reportList'
 
 const [dates, party] = [period('beginTime', 'endTime'), partner('hmxCompanyId')]

@@ -1,7 +1,7 @@
 import { getAccountBookId } from '@/common/utils/session'
 import { reportFolder } from '@/features/report/definition'
 import { figures } from '@/features/report/figures'
-import { partnerCategory, period, sending, tick } from '@/features/report/filters'
+import { partnerCategory, period, sending, tick } from '@/features/report/commonFilters'
 import { reportList } from '@/features/report/reportList'
 
 const path = '/financialstatements/customercreationstatistics/count'

@@ -1,6 +1,6 @@
 import type { Filter } from '@/features/report/filter'
 import { goodsSearch, reportFolder, type ReportView } from '@/features/report/definition'
-import { goods, handler, partner, period } from '@/features/report/filters'
+import { goods, handler, partner, period } from '@/features/report/commonFilters'
 import { orderCard, purchaseWords } from '@/features/report/families/orderStatistics'
 import { reportViews } from '@/features/report/reportList'
 

@@ -11,7 +11,7 @@ import {
   period,
   showZero,
   warehouse,
-} from '@/features/report/filters'
+} from '@/features/report/commonFilters'
 import { reportViews } from '@/features/report/reportList'
 import { billGroups } from '@rules/bill/numbers'
 

@@ -1,4 +1,4 @@
-import { hideVoided } from '@/features/report/filters'
+import { hideVoided } from '@/features/report/commonFilters'
 import { tradeLines } from '@/features/report/families/lineQueries'
 import { reportList } from '@/features/report/reportList'
 import { billGroups } from '@rules/bill/numbers'

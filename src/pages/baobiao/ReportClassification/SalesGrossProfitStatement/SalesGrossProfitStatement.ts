@@ -13,7 +13,7 @@ import {
   typed,
   warehouse,
   withName,
-} from '@/features/report/filters'
+} from '@/features/report/commonFilters'
 import { reportList } from '@/features/report/reportList'
 import { billGroups } from '@rules/bill/numbers'
 

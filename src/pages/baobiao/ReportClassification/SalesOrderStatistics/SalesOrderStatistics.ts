@@ -1,6 +1,6 @@
 import type { Filter } from '@/features/report/filter'
 import { reportFolder, type ReportView } from '@/features/report/definition'
-import { goods, partner, period } from '@/features/report/filters'
+import { goods, partner, period } from '@/features/report/commonFilters'
 import { orderCard, salesWords } from '@/features/report/families/orderStatistics'
 import { reportViews } from '@/features/report/reportList'
 

@@ -13,7 +13,7 @@ import {
   showZero,
   warehouse,
   withName,
-} from '@/features/report/filters'
+} from '@/features/report/commonFilters'
 import { reportViews } from '@/features/report/reportList'
 import { billGroups } from '@rules/bill/numbers'
 

@@ -1,6 +1,6 @@
 import { billSearch, reportFolder, type ReportView } from '@/features/report/definition'
 import { figures } from '@/features/report/figures'
-import { handler, partner, period, withAll } from '@/features/report/filters'
+import { handler, partner, period, withAll } from '@/features/report/commonFilters'
 import { reportViews } from '@/features/report/reportList'
 
 const view = (Index: number, by: string): ReportView => ({

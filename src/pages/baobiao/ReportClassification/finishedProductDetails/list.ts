@@ -10,7 +10,7 @@ import {
   remembered,
   typed,
   warehouse,
-} from '@/features/report/filters'
+} from '@/features/report/commonFilters'
 import { reportList } from '@/features/report/reportList'
 
 const [dates, store, status] = [period('beginTime', 'endTime'), warehouse('storehouseId'), billStatus('orderState')]

@@ -1,6 +1,14 @@
 import { reportFolder } from '@/features/report/definition'
 import { figures } from '@/features/report/figures'
-import { department, goods, goodsCategory, handler, period, remembered, warehouse } from '@/features/report/filters'
+import {
+  department,
+  goods,
+  goodsCategory,
+  handler,
+  period,
+  remembered,
+  warehouse,
+} from '@/features/report/commonFilters'
 import { reportList } from '@/features/report/reportList'
 
 const dates = period('beginDate', 'endDate')

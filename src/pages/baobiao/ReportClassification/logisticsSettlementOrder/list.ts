@@ -2,7 +2,7 @@ import { getDictItemsByCode } from '@/common/utils/dictionaries'
 import { reportFolder } from '@/features/report/definition'
 import { figures, rowCount } from '@/features/report/figures'
 import type { ChooseFilter } from '@/features/report/filter'
-import { carrier } from '@/features/report/filters'
+import { carrier } from '@/features/report/commonFilters'
 import { rangePresets } from '@/features/report/families/logistics'
 import { reportList } from '@/features/report/reportList'
 

@@ -1,5 +1,5 @@
 import { figures } from '@/features/report/figures'
-import { billStatus, handler, warehouse, withAll } from '@/features/report/filters'
+import { billStatus, handler, warehouse, withAll } from '@/features/report/commonFilters'
 import { material, materialDates, materialRow } from '@/features/report/families/materials'
 import { reportList } from '@/features/report/reportList'
 import { billStatus as statuses } from '@rules/bill/types'

@@ -12,7 +12,7 @@ import {
   remembered,
   typed,
   warehouse,
-} from '@/features/report/filters'
+} from '@/features/report/commonFilters'
 import { reportList } from '@/features/report/reportList'
 
 const [dates, customer, state] = [period('beginTime', 'endTime'), partner('companyId', '客户'), execution('status')]

@@ -1,11 +1,11 @@
-import { printedHead } from '@/features/bill/papers'
+import { printedHead } from '@/features/bill/printData'
 import { unitCost } from '@/features/lines/costed'
 import type { GoodsBill } from '@/features/lines/definition'
-import { printedLine, type StorehouseNames } from '@/features/lines/papers'
+import { printedLine, type StorehouseNames } from '@/features/lines/printData'
 import { sumOfLines } from '@rules/bill/amounts'
 
 /** A bill with lines at cost as it is printed, but for its type. */
-export function costedPapers(bill: GoodsBill, nameOf: StorehouseNames) {
+export function costedPrintData(bill: GoodsBill, nameOf: StorehouseNames) {
   return {
     billId: bill.id,
     head: {

@@ -3,39 +3,45 @@ import { seesCosts } from '@/common/utils/permissions'
 import type { BillDefinition, Check } from '@/features/bill/definition'
 import { useBillEditor } from '@/features/bill/editor'
 import { nameById, useDepartments } from '@/features/bill/options'
-import { printedHead, type BillPapers } from '@/features/bill/papers'
+import { printedHead, type BillPrintData } from '@/features/bill/printData'
 import { commandsByCode } from '@/features/bill/statusCommands'
 import type { LineList } from '@/features/lines/definition'
 import { useGoods } from '@/features/lines/goods'
 import { freshLine } from '@/features/lines/lines'
-import { printedLine } from '@/features/lines/papers'
+import { printedLine } from '@/features/lines/printData'
 import type { CostChecked } from '@/features/lines/refusals'
-import type { ProductionBill } from '@/features/print/printedBill'
+import type { PrintedProductionBill } from '@/features/print/printedBill'
 import { usePage } from '@/platform/page'
 import type { BillKind } from '@rules/bill/kinds'
 import { execution, type Consent, type Side } from '@rules/bill/types'
-import { readWork, writeWork, type WorkBill, type WorkLine, type WorkWire } from './wire'
+import {
+  readProductionBill,
+  writeProductionBill,
+  type ProductionBill,
+  type ProductionLine,
+  type ProductionFormat,
+} from './wire'
 
 /** The editor of a bill on which materials are picked or come back, or finished goods come in. Its prices are costs. */
 
-export interface WorkDefinition {
+export interface ProductionDefinition {
   kind: BillKind
-  wire: WorkWire
+  wire: ProductionFormat
   titles: { storehouse: string; department: string; amount: string }
   /** The last one holds what moves. */
-  lists: LineList<WorkBill>[]
-  checks: Check<WorkBill>[]
+  lists: LineList<ProductionBill>[]
+  checks: Check<ProductionBill>[]
   costChecked: CostChecked
   /** What every command tells of the user's consent. */
   flags: (keyof Consent)[]
 }
 
-function commandsOf(flags: WorkDefinition['flags']) {
+function commandsOf(flags: ProductionDefinition['flags']) {
   const commands = commandsByCode({ flags, unauditFlags: ['allowZeroCost'] })
   return { ...commands, audit: { ...commands.audit, readsBack: true } }
 }
 
-export const asBill = ({ kind, wire, checks, flags }: WorkDefinition): BillDefinition<WorkBill> => ({
+export const asBill = ({ kind, wire, checks, flags }: ProductionDefinition): BillDefinition<ProductionBill> => ({
   kind,
   blank: () => ({
     hmxStorehouseId: '',
@@ -53,29 +59,29 @@ export const asBill = ({ kind, wire, checks, flags }: WorkDefinition): BillDefin
     execution: execution.open,
     callType: undefined,
   }),
-  read: (reply) => readWork(wire, reply),
-  write: (bill, consent) => writeWork(wire, bill, consent),
+  read: (reply) => readProductionBill(wire, reply),
+  write: (bill, consent) => writeProductionBill(wire, bill, consent),
   requests: wire.requests,
   checks,
   commands: commandsOf(flags),
 })
 
-export function useWork(definition: WorkDefinition) {
+export function useProductionEditor(definition: ProductionDefinition) {
   const { kind, wire, lists, costChecked } = definition
   const page = usePage()
   const departments = useDepartments()
-  const editor = useBillEditor({ ...asBill(definition), papers })
+  const editor = useBillEditor({ ...asBill(definition), printData: printDataOf })
   const { bill, locked } = editor
   nameById(editor, 'department', 'departmentName', departments)
   const goods = useGoods(editor, { lists, usual: ['hmxStorehouseId'], costChecked, pricesHidden: () => !seesCosts() })
 
-  function papers(printed: WorkBill): BillPapers {
+  function printDataOf(printed: ProductionBill): BillPrintData {
     const { date, storehouse, department } = wire.names
     const { nameOf } = goods.storehouses
     const [place, departmentName] = [nameOf(printed.hmxStorehouseId), printed.departmentName]
     return {
       billId: printed.id,
-      billType: kind.name as ProductionBill['billType'],
+      billType: kind.name as PrintedProductionBill['billType'],
       head: {
         ...printedHead(printed),
         [date]: printed.date,
@@ -98,7 +104,7 @@ export function useWork(definition: WorkDefinition) {
       warehouseData: goods.storehouses.options.value,
       orderId,
     }
-    const answer = await page.ask<[WorkLine[]]>(
+    const answer = await page.ask<[ProductionLine[]]>(
       '/pages/productionManage/goodsEdit/goodsEdit',
       params,
       'goodsEditResult',
@@ -111,4 +117,4 @@ export function useWork(definition: WorkDefinition) {
   return { definition, editor, goods, departments, editGoods }
 }
 
-export type Work = ReturnType<typeof useWork>
+export type ProductionEditor = ReturnType<typeof useProductionEditor>

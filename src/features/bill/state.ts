@@ -19,13 +19,13 @@ export const newBill = ({ date }: Partial<Bill> = {}): Bill => ({
 export const isLocked = ({ status }: Bill) => status !== billStatus.fresh && status !== billStatus.saved
 
 /** A deep copy without the unknown fields of the server's reply, which belong to the original bill. */
-export const unkept = <T>(value: T): T =>
-  JSON.parse(JSON.stringify(value, (field, held) => (field === 'kept' ? undefined : held)))
+export const withoutPassthrough = <T>(value: T): T =>
+  JSON.parse(JSON.stringify(value, (field, held) => (field === 'passthrough' ? undefined : held)))
 
 /** A copy as a new bill, without id, number, status and progress. */
 export function copyOf<B extends Bill>(bill: B, { copy }: Pick<BillDefinition<B>, 'copy'>): B {
   const { id, draft, revision, orderNumber, status, date, createName, createOrderDate } = newBill()
-  const source = unkept(bill)
+  const source = withoutPassthrough(bill)
   const extendFields = source.extendFields.map((field) => ({ ...field, id: undefined }))
   const anew = { id, draft, revision, orderNumber, status, date, createName, createOrderDate, extendFields }
   // A user without the right to back-date could neither save such a copy nor switch 补单 off.
@@ -36,8 +36,8 @@ export function copyOf<B extends Bill>(bill: B, { copy }: Pick<BillDefinition<B>
 const entered = (fields: ExtensionField[]) =>
   fields.filter(({ fieldValue }) => fieldValue).map(({ fieldName, fieldValue }) => [fieldName, fieldValue])
 
-/** The bill on the page, and whether the user has changed it. Fields named by `told` are ignored in that. */
-export function useHeldBill<B extends Bill>(definition: BillDefinition<B>, told: () => string[]) {
+/** The bill on the page, and whether the user has changed it. Fields named by `derivedFields` are ignored in that. */
+export function useBillState<B extends Bill>(definition: BillDefinition<B>, derivedFields: () => string[]) {
   let presets: Partial<B> = {}
   function blank() {
     const own = definition.blank()
@@ -50,7 +50,7 @@ export function useHeldBill<B extends Bill>(definition: BillDefinition<B>, told:
   settle()
 
   function changed(): boolean {
-    const ignored = new Set(['kept', ...told()])
+    const ignored = new Set(['passthrough', ...derivedFields()])
     const written = (held: B) =>
       JSON.stringify(held, (field, value) => {
         if (!ignored.has(field)) return field === 'extendFields' ? entered(value) : value
@@ -92,4 +92,4 @@ export function useHeldBill<B extends Bill>(definition: BillDefinition<B>, told:
   }
 }
 
-export type HeldBill<B extends Bill> = ReturnType<typeof useHeldBill<B>>
+export type BillState<B extends Bill> = ReturnType<typeof useBillState<B>>

@@ -1,31 +1,31 @@
 import { namesOfShares } from '@/features/bill/accounts'
-import { commonHead, type BillPapers } from '@/features/bill/papers'
+import { commonHead, type BillPrintData } from '@/features/bill/printData'
 import { record } from '@/features/bill/wire'
-import { printedLine, type StorehouseNames } from '@/features/lines/papers'
+import { printedLine, type StorehouseNames } from '@/features/lines/printData'
 import type { PurchaseBill, SalesBill } from '@/features/print/printedBill'
 import { billAmounts } from '@rules/bill/amounts'
 import type { TradeBill } from '@rules/bill/types'
 import { hiddenFigure } from '@rules/exact'
 import type { TradeDefinition } from './definition'
 import { writeTrade } from './wire'
-import { tradeWires } from './wires'
+import { tradeFormats } from './formats'
 
 /** The editor reckons with nought for a figure that the server has hidden; on paper that would be untrue. */
-const hiddenOf = ({ kept }: TradeBill) =>
-  Object.fromEntries(Object.entries(record(kept?.head)).filter(([, value]) => value === hiddenFigure))
+const hiddenOf = ({ passthrough }: TradeBill) =>
+  Object.fromEntries(Object.entries(record(passthrough?.head)).filter(([, value]) => value === hiddenFigure))
 
 /** A bill that buys or sells, as it is printed and shared. */
-export function tradePapers(
+export function tradePrintData(
   { kind, asksToPay }: TradeDefinition,
   bill: TradeBill,
   nameOf: StorehouseNames,
-): BillPapers {
+): BillPrintData {
   const { total, due } = billAmounts(bill, kind)
   return {
     billId: bill.id,
     billType: kind.name as (SalesBill | PurchaseBill)['billType'],
     head: {
-      ...record(writeTrade(kind.type, bill)[tradeWires[kind.type].head]),
+      ...record(writeTrade(kind.type, bill)[tradeFormats[kind.type].head]),
       ...hiddenOf(bill),
       ...commonHead(bill),
       ...(kind.returned && { outTime: bill.date }),

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { lineForCode, resultOf, type Counted } from './contrast'
+import { lineForCode, resultOf, type Counted } from './scanCheck'
 
 test('two lines of one barcode are filled from the last, which also takes what is too much', () => {
   const lines: Counted[] = [2, 3].map((number) => ({ goodsCode: '690', number }))

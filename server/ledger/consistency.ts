@@ -1,6 +1,6 @@
 import { billGroups } from '@rules/bill/numbers'
 import { sql } from '../core/database'
-import { workOutCosts, type Step } from './costing'
+import { computeCosts, type Step } from './costing'
 
 /** The rules that must hold between the ledgers after every command. Each query finds the rows that break its rule. */
 const faults = {
@@ -37,14 +37,14 @@ function differsFromFullReplay(goods: string): boolean {
     'SELECT id, storehouse, number, value, rule, basis FROM movement WHERE goods = ? AND live ORDER BY posting, id',
   ).all(goods) as Step[]
   const steps = rows.map((row) => ({ ...row, basis: Number(row.basis) }))
-  workOutCosts(new Map(), steps, (id) => {
+  computeCosts(new Map(), steps, (id) => {
     throw new Error(`Movement ${id} is a source, but not live`)
   })
   return steps.some(({ value }, index) => value !== rows[index].value)
 }
 
 /** Checks the whole account book, and returns a description of each broken rule. Used by tests. */
-export function booksOutOfOrder(): string[] {
+export function findLedgerFaults(): string[] {
   const goods = (sql('SELECT DISTINCT goods FROM stock').all() as { goods: string }[]).map((row) => row.goods)
   return [
     ...Object.entries(faults).flatMap(([fault, query]) =>

@@ -4,7 +4,17 @@ import { storage } from '@/platform/storage'
 import { presetChoice, withPreset } from './dates'
 import type { ListDefinition } from './definition'
 import { firstChoices, queryOf, ticked, type Choice, type Filter } from './filter'
-import { billStatuses, duePeriod, goods, hideReversed, kinds, period, typed, warehouse, withName } from './filters'
+import {
+  billStatuses,
+  duePeriod,
+  goods,
+  hideReversed,
+  kinds,
+  period,
+  typed,
+  warehouse,
+  withName,
+} from './commonFilters'
 import { partnersNamed } from './sources'
 import { formatAuxiliaryNum } from './families/stockCard'
 import { useList } from './useList'

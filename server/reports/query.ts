@@ -83,7 +83,7 @@ const description = {
 } satisfies Record<keyof typeof usualNames, Description[string]>
 
 /** Lists of allowed ids. A missing list allows everything, an empty one nothing. */
-export interface Among {
+export interface Filters {
   kind?: number[]
   status?: number[]
   execution?: number[]
@@ -96,7 +96,7 @@ export interface Among {
   account?: string[]
 }
 
-export interface Asked extends Among {
+export interface ReportQuery extends Filters {
   /** First and last day, both included. If the request names none, they enclose all days. */
   from: string
   to: string
@@ -140,7 +140,7 @@ function statusesOf(wanted: number[], hideReversed: boolean, hideVoided: boolean
 }
 
 /** Parses a request. Kinds of bills that the report does not have are ignored. */
-export function askedOf(call: Call, kinds?: number[], own: Names = {}): Asked {
+export function parseQuery(call: Call, kinds?: number[], own: Names = {}): ReportQuery {
   const filled = (names: string[]) =>
     names.map((name) => call.data[name]).find((value) => value != null && value !== '')
   const named = Object.entries({ ...usualNames, ...own }).map(([word, names]) => [word, filled(names)])

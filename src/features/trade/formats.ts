@@ -32,7 +32,7 @@ interface LineWire {
   open: string
 }
 
-interface TradeWire extends Pick<BillRequests, 'read' | 'edit'> {
+interface TradeFormat extends Pick<BillRequests, 'read' | 'edit'> {
   /** The key of the head, and in it the key of the lines. */
   head: string
   lines: string
@@ -73,7 +73,7 @@ const purchaseFigures = { discountRate: 'discountRate', rebate: 'rebatePrice' }
 const amounts = { execution: 'status', total: 'allPrice', due: 'receivablePrice', owed: 'owePrice' }
 const twoStorehouses = { storehouse: 'hmxStorehouseId', outStorehouse: 'hmxOutStorehouseId' }
 
-const sales = (type: number, form: Form, only?: Side): TradeWire => ({
+const sales = (type: number, form: Form, only?: Side): TradeFormat => ({
   head: 'saleStorehouseOrderPage',
   lines: 'hmxSaleStorehouseOrderInfoList',
   read: 'getBuyOrderById',
@@ -104,7 +104,7 @@ const sales = (type: number, form: Form, only?: Side): TradeWire => ({
 
 const atGoodsPrice = (line: Wire) => ({ ...line, salePrice: line.goodsPrice ?? line.salePrice })
 
-const purchases = (type: number, form: Form, only?: Side): TradeWire => ({
+const purchases = (type: number, form: Form, only?: Side): TradeFormat => ({
   head: 'buyOrderPage',
   lines: 'hmxBuyOrderInfoList',
   read: 'getBuyOrderById',
@@ -124,7 +124,7 @@ const purchases = (type: number, form: Form, only?: Side): TradeWire => ({
     write: (line) => ({
       ...writeSerials(line),
       isGift: yesIsZero(line.isGive),
-      compulsory: line.kept?.compulsory ?? '0',
+      compulsory: line.passthrough?.compulsory ?? '0',
       status: direction(line.side),
     }),
   },
@@ -136,7 +136,7 @@ const purchases = (type: number, form: Form, only?: Side): TradeWire => ({
 
 const orderNames = { date: 'orderTime', storehouse: 'hmxStorehouseId', paid: 'depositPrice', due: 'purchaseOrderPrice' }
 
-const salesOrder: TradeWire = {
+const salesOrder: TradeFormat = {
   head: 'saleOrderPage',
   lines: 'hmxSaleOrderInfoList',
   read: 'getOrderById',
@@ -164,7 +164,7 @@ const salesOrder: TradeWire = {
   form: ordered,
 }
 
-const purchaseOrder: TradeWire = {
+const purchaseOrder: TradeFormat = {
   head: 'purchaseOrderPage',
   lines: 'hmxPurchaseOrderInfoList',
   read: 'getPurchaseOrderById',
@@ -182,7 +182,7 @@ const purchaseOrder: TradeWire = {
   form: ordered,
 }
 
-const productionPlan: TradeWire = {
+const productionPlan: TradeFormat = {
   ...salesOrder,
   head: 'productionPlanPage',
   replyHead: 'productionPlanOrderPage',
@@ -197,8 +197,8 @@ const productionPlan: TradeWire = {
       isGive: '1',
       finishedCount: line.executed ?? 0,
       unfinishCount: openQuantity(line),
-      orderedCount: line.kept?.orderedCount ?? 0,
-      unorderCount: line.kept?.unorderCount ?? line.number,
+      orderedCount: line.passthrough?.orderedCount ?? 0,
+      unorderCount: line.passthrough?.unorderCount ?? line.number,
     }),
   },
   marks: { type: 1, rebatePrice: 0 },
@@ -208,7 +208,7 @@ const productionPlan: TradeWire = {
 const collects = { item: carrierItems.collects, payType: 1, amount: 'collectionPrice' } as const
 const pays = { item: carrierItems.pays, payType: 2, amount: 'payPrice' } as const
 
-export const tradeWires: Record<number, TradeWire> = {
+export const tradeFormats: Record<number, TradeFormat> = {
   [billTypes.purchaseOrder]: purchaseOrder,
   [billTypes.receipt]: purchases(billTypes.receipt, carried({ isDeposit: 0, carrier: pays, freightPayType: 2 }), 'in'),
   [billTypes.purchaseReturn]: purchases(

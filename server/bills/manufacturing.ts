@@ -6,17 +6,17 @@ import { field } from '../core/input'
 import type { Sent } from './head'
 import { isProposed, pricedLines, pricedLineWriter, readPricedLine } from './prices'
 import { amountAt, atBookedValue, costMask } from './stockBills'
-import type { Kept } from './store'
+import type { StoredBill } from './store'
 
 /** Shared by disassembly, picking, material return and finished goods bills. Their prices are costs. */
 
-export type WorkLine = BillLine & {
+export type ProductionLine = BillLine & {
   basicNumber2?: string
   /** Nobody has typed a cost, so the server computes one at the audit. */
   unpriced?: boolean
 }
 
-export interface Work extends Bill, WithGoods<WorkLine> {
+export interface ProductionBill extends Bill, WithGoods<ProductionLine> {
   department?: string
 }
 
@@ -27,48 +27,51 @@ const withoutTerms = <Price>(price: Price) => ({
   taxUnitPrice: price,
 })
 
-export const atPlainPrice = (line: WorkLine, salePrice: number): WorkLine => ({
+export const atPlainPrice = (line: ProductionLine, salePrice: number): ProductionLine => ({
   ...line,
   ...withoutTerms(salePrice),
   salePrice,
   allPrice: amountAt(salePrice, line),
 })
 
-export const readWorkLine = (sent: Sent, side: Side): WorkLine => ({
+export const readProductionLine = (sent: Sent, side: Side): ProductionLine => ({
   ...readPricedLine(sent, side),
   isGive: false,
   basicNumber2: field.optional(field.text('辅助单位数量'))(sent.basicNumber2),
 })
 
 /** Reads a line without discount and tax: its amount is price × quantity. */
-export function readPlainLine(sent: Sent, side: Side): WorkLine {
+export function readPlainLine(sent: Sent, side: Side): ProductionLine {
   const goodsPrice = sent.salePrice ?? sent.goodsPrice ?? sent.price
-  return readWorkLine({ ...sent, goodsPrice, ...withoutTerms(goodsPrice) }, side)
+  return readProductionLine({ ...sent, goodsPrice, ...withoutTerms(goodsPrice) }, side)
 }
 
-export const workOutLines = (bill: Work, { call, stored }: { call: Call; stored?: Work }): Work => ({
+export const computeLines = (
+  bill: ProductionBill,
+  { call, stored }: { call: Call; stored?: ProductionBill },
+): ProductionBill => ({
   ...bill,
   lines: pricedLines(bill.lines, stored, !seesCosts(call.member)),
 })
 
 /** Whether the price is only the page's proposal, so that it must not be booked as a cost. Decided at saving. */
-export function withoutTypedCost(line: WorkLine, former?: WorkLine): boolean {
+export function withoutTypedCost(line: ProductionLine, former?: ProductionLine): boolean {
   const isSame = former?.goodsId === line.goodsId && former.salePrice === line.salePrice
   return (isSame ? former.unpriced : undefined) ?? isProposed(line)
 }
 
 /** Bills that were saved before the flag existed are decided at the audit. */
-export const isUnpriced = (line: WorkLine) => line.unpriced ?? isProposed(line)
+export const isUnpriced = (line: ProductionLine) => line.unpriced ?? isProposed(line)
 
 /** The value of an incoming line: its amount after discount, without tax. */
 export const typedValue = (line: BillLine) => (line.isGive ? 0 : amountAt(line.discountUnitPrice, line))
 
-export const bookedLines = (bill: Kept<Work>): WorkLine[] =>
+export const bookedLines = (bill: StoredBill<ProductionBill>): ProductionLine[] =>
   atBookedValue(bill).map((line) => ({ ...line, discountUnitPrice: line.salePrice, taxUnitPrice: line.salePrice }))
 
-export function workLineWriter(bill: string, call: Call) {
+export function productionLineWriter(bill: string, call: Call) {
   const shownLine = pricedLineWriter(bill, call, costMask(call))
-  return (line: WorkLine) => ({
+  return (line: ProductionLine) => ({
     ...shownLine(line),
     zsNumber: accMul(line.number, line.unitScale),
     scale: line.unitScale,

@@ -2,7 +2,7 @@ import type { PrintedBill } from '@/features/print/printedBill'
 import type { Bill } from '@rules/bill/types'
 
 /** The data of a saved bill for printing and sharing. */
-export type BillPapers = PrintedBill & {
+export type BillPrintData = PrintedBill & {
   /** The amount that a shared bill asks the partner to pay. */
   orderMoney?: number
 }
@@ -18,4 +18,7 @@ export const commonHead = ({ orderNumber, sysUserName, remark, postscript, creat
 })
 
 /** The same, together with all other head fields of the server's reply. */
-export const printedHead = (bill: Bill) => ({ ...(bill.kept?.head ?? bill.kept ?? {}), ...commonHead(bill) })
+export const printedHead = (bill: Bill) => ({
+  ...(bill.passthrough?.head ?? bill.passthrough ?? {}),
+  ...commonHead(bill),
+})

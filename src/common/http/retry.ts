@@ -9,7 +9,7 @@ const longestPause = 5
  * Asks again, after longer and longer pauses, for what a page cannot do without, as long as the page is there.
  * Only the first failure is told.
  */
-export function usePatience() {
+export function useRetry() {
   let left = false
   if (getCurrentScope()) onScopeDispose(() => (left = true))
   return async <T>(ask: () => Promise<T>): Promise<T> => {

@@ -11,7 +11,7 @@ import type { GoodsBill, LineList } from './definition'
 import { keepToStock, usualPrices } from './lines'
 
 /** The lines of one list, with the rules for their warehouse, quantity and price. */
-export function useHeldLines<B extends GoodsBill>({ bill, locked, whenSaved }: BillEditor<B>, list: LineList<B>) {
+export function useLineState<B extends GoodsBill>({ bill, locked, whenSaved }: BillEditor<B>, list: LineList<B>) {
   const lines = computed(() => bill.value.lines.filter(({ side }) => side === list.side) as B['lines'])
   const storehouseId = () => bill.value[list.storehouse]
   const placeOf = (line: BillLine) => (list.inOneStorehouse ? storehouseId() : line.hmxStorehouseId)
@@ -65,4 +65,4 @@ export function useHeldLines<B extends GoodsBill>({ bill, locked, whenSaved }: B
   }
 }
 
-export type HeldLines<B extends GoodsBill> = ReturnType<typeof useHeldLines<B>>
+export type LineState<B extends GoodsBill> = ReturnType<typeof useLineState<B>>

@@ -5,7 +5,7 @@ import type { Side, TradeBill } from '@rules/bill/types'
 import { bill as fieldTables } from '@rules/print/fields'
 import { expect, test } from 'vitest'
 import type { TradeDefinition } from './definition'
-import { tradePapers } from './papers'
+import { tradePrintData } from './printData'
 
 const line = (side: Side, salePrice: number) => readLine({ goodsName: '钉', number: 2, salePrice }, side)
 
@@ -28,7 +28,7 @@ test.each<[number, Side[], string]>([
     accounts: ['现金', '工行'].map((bankName) => ({ bankId: bankName, bankName, price: 10 })),
     lines: sides.map((side, place) => line(side, place ? 30 : 50)),
   }
-  const { billType, head } = tradePapers({ kind: billKinds[type] } as TradeDefinition, bill, (id) => `${id}号仓`)
+  const { billType, head } = tradePrintData({ kind: billKinds[type] } as TradeDefinition, bill, (id) => `${id}号仓`)
   const { billHead, billFoot } = fieldTables[billType]!
   const printed = (entries: typeof billHead) =>
     Object.values(entries).flatMap(({ name, props }) => (head[props] ? name + head[props] : []))
@@ -38,7 +38,7 @@ test.each<[number, Side[], string]>([
 })
 
 test('a payment that the server has hidden is not printed as nought', () => {
-  const bill = { ...blankTradeBill(), kept: { head: { payPrice: '******', rebatePrice: 0 } } }
-  const { head } = tradePapers({ kind: billKinds[2] } as TradeDefinition, bill, () => '')
+  const bill = { ...blankTradeBill(), passthrough: { head: { payPrice: '******', rebatePrice: 0 } } }
+  const { head } = tradePrintData({ kind: billKinds[2] } as TradeDefinition, bill, () => '')
   expect(head).toMatchObject({ payPrice: '******', rebatePrice: 0 })
 })

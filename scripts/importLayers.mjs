@@ -2,12 +2,12 @@ import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { dirname, join, relative } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
-/** The linter's rule on imports: they point down, and none leads back to where it began. */
+/** The linter's rule for imports: a folder may import from lower layers only, and imports must not form a cycle. */
 
 const root = fileURLToPath(new URL('..', import.meta.url))
 
-/** From the top down. The files that lie in `src` and `server` themselves stand above all folders. */
-const floors = {
+/** The layers from top to bottom. '' stands for the files directly in `src` and `server`. */
+const layers = {
   src: ['', 'pages', 'features', 'components', 'common', 'platform'],
   server: ['', 'sample', 'reports', 'services', 'bills', 'records', 'ledger', 'access', 'core'],
 }
@@ -16,9 +16,9 @@ const isTest = (file) => /\.test\.ts$|(^|\/)testing(\/|\.ts$)/.test(file)
 const isRoutes = (file) => file.endsWith('.routes.ts')
 const featureOf = (file) => /^src\/features\/[^/]+/.exec(file)?.[0]
 
-function floorOf(file) {
+function layerOf(file) {
   const [side, folder, inside] = file.split('/')
-  return floors[side].indexOf(inside ? folder : '')
+  return layers[side].indexOf(inside ? folder : '')
 }
 
 function resolve(from, name) {
@@ -31,8 +31,9 @@ function whyNot(from, to) {
   if (isRoutes(to)) return 'Requests are found by their name: what others need belongs in the file of its subject.'
   if (other === 'rules') return undefined
   if (side !== other) return `${side} imports nothing of ${other}.`
-  if (floorOf(to) < 0) return `${dirname(to)} is no folder of the house.`
-  if (!isRoutes(from) && floorOf(to) < floorOf(from)) return `${to} lies above this file: imports point down.`
+  if (layerOf(to) < 0) return `${dirname(to)} is not one of the layers.`
+  if (!isRoutes(from) && layerOf(to) < layerOf(from))
+    return `${to} is in a higher layer than this file. Imports go down only.`
 }
 
 function readGraphs() {
@@ -52,29 +53,29 @@ function readGraphs() {
   return { files, features }
 }
 
-function road(graph, from, to, seen = new Set()) {
+function findPath(graph, from, to, seen = new Set()) {
   if (from === to) return [to]
   if (seen.has(from)) return undefined
   seen.add(from)
   for (const next of graph.get(from) ?? []) {
-    const rest = road(graph, next, to, seen)
+    const rest = findPath(graph, next, to, seen)
     if (rest) return [from, ...rest]
   }
 }
 
 let graphs
-function circle(from, to) {
+function cycleThrough(from, to) {
   graphs ??= readGraphs()
-  const back = (graph, start, end) => graph.get(start)?.includes(end) && road(graph, end, start)
+  const back = (graph, start, end) => graph.get(start)?.includes(end) && findPath(graph, end, start)
   const found = back(graphs.files, from, to) || back(graphs.features, featureOf(from), featureOf(to))
-  return found && `This import closes a circle: ${found.join(' → ')}`
+  return found && `This import closes a cycle: ${found.join(' → ')}`
 }
 
 function create(context) {
   const from = relative(root, context.filename)
   function check({ source }) {
     const to = typeof source?.value === 'string' && resolve(from, source.value)
-    const message = to && (whyNot(from, to) || circle(from, to))
+    const message = to && (whyNot(from, to) || cycleThrough(from, to))
     if (message) context.report({ node: source, message })
   }
   if (isTest(from)) return {}

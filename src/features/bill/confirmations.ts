@@ -8,7 +8,7 @@ export type Answer = Partial<Consent> | undefined | void
 export type Refusals = Record<number, (message: string) => Promise<Answer> | Answer>
 
 /** Asks the user, and returns the consent if he agrees. */
-export async function accept(consent: Partial<Consent>, question: Modal): Promise<Answer> {
+export async function askForConsent(consent: Partial<Consent>, question: Modal): Promise<Answer> {
   return (await confirms(question)) ? consent : undefined
 }
 
@@ -16,7 +16,7 @@ export async function accept(consent: Partial<Consent>, question: Modal): Promis
  * Sends a request, and repeats it with the user's consent for each refusal that he can override, such as a sale below
  * cost. The consent is valid for this request only.
  */
-export async function insist<T>(
+export async function sendWithConfirmations<T>(
   send: (consent: Consent) => Promise<Reply<T>>,
   refusals: Refusals,
   given: Consent = {},
@@ -34,12 +34,12 @@ export async function insist<T>(
 }
 
 /** Adds a message to a refusal that has none. */
-export const orSaying =
+export const withDefaultMessage =
   (refused: string) =>
   <T>(reply: Reply<T>): Reply<T> => ({ ...reply, message: reasonOr(reply.message, refused) })
 
 /** Replaces the message of a failed request by that of the bill's definition, if it has one. */
-export const reworded =
+export const withOwnMessage =
   ({ failed }: { failed?: (doing: string) => string }, doing: string) =>
   (error: unknown): never => {
     const isOurs = failed && error instanceof RequestFailed && !(error instanceof SignedOut)
