@@ -46,11 +46,11 @@ export function cellStock(goods: string, storehouse: string, color: string, size
 type Cell = Pick<CellMove, 'color' | 'size'>
 const attributesIn = (cells: unknown[]) => (cells as Cell[]).flatMap(({ color, size }) => [color, size])
 
-/** The colours and sizes that have ever moved of a goods. */
+/** The ids of all colours and sizes of a goods that audited bills or the opening have moved. */
 export const movedAttributes = (goods: string) =>
   attributesIn(sql('SELECT DISTINCT color, size FROM cell WHERE goods = ?').all(goods))
 
-/** The colours and sizes whose stock in a warehouse is not zero. */
+/** The ids of the colours and sizes whose stock is not zero in a warehouse or, without a warehouse, in any of them. */
 export const stockedAttributes = (goods: string, storehouse: string) =>
   attributesIn(
     sql(

@@ -9,7 +9,7 @@ import { cents, centsOf, sumUnits } from './figures'
 export interface StockBalance {
   number: number
   value: number
-  /** Per basic unit. It is remembered while the warehouse is empty. */
+  /** The cost per basic unit. It is remembered while the warehouse is empty. */
   cost: number
 }
 
@@ -25,10 +25,11 @@ export interface Step {
   rule: 'typed' | 'average' | 'source' | 'price'
   /** For `source` the id of the earlier step, for `price` the new cost per basic unit. */
   basis: number
-  /** The last known cost per basic unit, stored only while the warehouse is empty after this step. */
+  /** The last known cost per basic unit; null if the warehouse still holds goods after this step. */
   cost: number | null
 }
 
+/** The part of a departure for which the warehouse had no goods. */
 interface Shortfall {
   step: Step
   number: number
@@ -36,13 +37,17 @@ interface Shortfall {
 }
 
 interface Shelf extends StockBalance {
-  /** Quantities that left while the warehouse had none, the oldest first. */
+  /** The shortfalls that no arrival has covered yet, the oldest first. */
   owed: Shortfall[]
 }
 
 const worth = ({ number, cost }: Shortfall) => cents(number * cost)
 
-function recount(shelf: Shelf, owing: Shortfall, known: number, change: Partial<Shortfall>): void {
+/**
+ * Changes a shortfall, and corrects the value of its step and of the stock. `known` is the value of the goods that have
+ * just covered a part of it.
+ */
+function revalue(shelf: Shelf, owing: Shortfall, known: number, change: Partial<Shortfall>): void {
   const before = worth(owing)
   const correction = before - known - worth(Object.assign(owing, change))
   owing.step.value += correction
@@ -62,7 +67,7 @@ function arrive(shelf: Shelf, step: Step): void {
     const [owing] = shelf.owed
     const taken = Math.min(owing.number, left)
     const takenValue = centsOf(leftValue, taken, left)
-    recount(shelf, owing, takenValue, { number: owing.number - taken })
+    revalue(shelf, owing, takenValue, { number: owing.number - taken })
     if (!owing.number) shelf.owed.shift()
     left -= taken
     leftValue -= takenValue
@@ -72,11 +77,11 @@ function arrive(shelf: Shelf, step: Step): void {
 function reprice(shelf: Shelf, step: Step): void {
   const cost = step.basis
   step.value = shelf.number > 0 ? cents(shelf.number * cost) - shelf.value : 0
-  shelf.owed.forEach((owing) => recount(shelf, owing, 0, { cost }))
+  shelf.owed.forEach((owing) => revalue(shelf, owing, 0, { cost }))
   shelf.cost = cost
 }
 
-/** A warehouse without a known cost takes the average of the warehouses that hold stock. */
+/** Values arriving goods at average cost: that of their warehouse or, if it has none, of all that hold stock. */
 function averageOf(number: number, shelf: Shelf, all: Shelf[]): number {
   if (shelf.cost > 0 && shelf.number <= 0) return cents(number * shelf.cost)
   const holding = shelf.cost > 0 ? [shelf] : all.filter((other) => other.number > 0)
@@ -88,8 +93,9 @@ function averageOf(number: number, shelf: Shelf, all: Shelf[]): number {
 interface Follower {
   step: Step
   source: Pick<Step, 'number' | 'value'>
-  /** The value of the source when this step was computed, and the value that this step used. They may differ. */
+  /** The value of the source when this step was computed. */
   found: number
+  /** The value that this step used. In a repeated pass it is the final one of the pass before. */
   taken: number
 }
 
@@ -105,7 +111,7 @@ function move(step: Step, shelves: Map<string, Shelf>): void {
   shelf.number += step.number
   shelf.value += step.value
   if (shelf.number > 0) shelf.cost = shelf.value / shelf.number
-  // Goods that had all left before they came still tell what the next ones cost.
+  // Also an arrival that only covers a shortfall tells what the goods cost.
   else if (!shelf.number && step.value > 0) shelf.cost = step.value / step.number
   step.cost = shelf.number > 0 ? null : shelf.cost
 }

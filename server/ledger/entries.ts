@@ -60,8 +60,8 @@ export const accounts = {
 
 export interface Entry extends Account {
   /**
-   * `bill` books a debt, any other reason settles one. On a money account, `bill` is an amount that the user set by
-   * hand, and `transfer` an amount that moved between two accounts.
+   * `bill` books a debt, any other reason settles one. On a money account, `bill` is an opening balance or
+   * an amount that was set by hand, and `transfer` an amount that moved between two accounts.
    */
   reason: 'bill' | 'money' | 'carrier' | 'freight' | 'fee' | 'transfer'
   amount: number
@@ -105,7 +105,7 @@ export function followInEntries(movements: string): void {
 export const balance = (ledger: Ledger, subject: string): number =>
   queryNumber('SELECT sum(amount) FROM entry WHERE ledger = ? AND subject = ?', ledger, subject)
 
-/** Whether the balance has ever been changed. */
+/** Whether a balance has any entries. Those of red-reversed bills count too. */
 export const hasEntries = (ledger: Ledger, subject: string): boolean =>
   Boolean(queryNumber('SELECT 1 FROM entry WHERE ledger = ? AND subject = ?', ledger, subject))
 

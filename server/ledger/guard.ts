@@ -25,7 +25,7 @@ export interface ReversalOptions {
   negative: 'forbidden' | 'asks' | 'accepted'
 }
 
-/** Refuses with the code that makes the phone list the serial numbers. */
+/** Refuses if there are such serial numbers, with the code that makes the phone list them. */
 export function refuseTaken(
   moves: Pick<SerialMove, 'goods' | 'first' | 'second'>[],
   nameOf: ReversalOptions['nameOf'],

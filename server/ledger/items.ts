@@ -28,12 +28,12 @@ export interface Item {
   id: number
   kind: number
   bill: string
-  /** The number of the bill. */
+  /** The number of the bill; empty for an opening balance. */
   number: string
   date: string
   handler: string
   type: number
-  /** The booked amount. */
+  /** The booked amount; 0 for a deposit or a prepayment. */
   amount: number
   /** The booked amount or, for a deposit or a prepayment, the paid amount as a negative number. */
   whole: number
@@ -54,7 +54,7 @@ export const findItem = (ledger: string, subject: string, { bill, type }: Requir
     type,
   ) as Item | undefined
 
-/** Oldest first. */
+/** The open items of a partner or carrier, oldest first. */
 export const openItems = (ledger: string, subject: string) =>
   sql(`${items} WHERE ledger = ? AND subject = ? AND rest <> 0 ORDER BY item.date, item.posting, item.id`).all(
     ledger,

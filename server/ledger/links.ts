@@ -1,7 +1,10 @@
 import { defineSchema, sql } from '../core/database'
 import { billNumber, queryNumber, insert, type PostingHead } from './rows'
 
-/** Links from the lines of audited bills to the lines that they were called in from (调单), with the quantity. */
+/**
+ * Links from the lines of audited bills to the lines that they were called in from (调单), with the quantity. A line
+ * that is a mere copy has no link.
+ */
 
 defineSchema(`
   CREATE TABLE IF NOT EXISTS link (

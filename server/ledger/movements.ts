@@ -30,7 +30,7 @@ export interface Move extends Quantity {
   source?: { bill?: string; line: string }
   /** The new cost per basic unit, for a cost adjustment. Such a move has no quantity. */
   price?: number
-  /** The account of the counter-entry, which follows the value when it changes. Sales book their cost as turnover. */
+  /** The account of the counter-entry, which follows the value. Sales have none: the turnover holds their cost. */
   against?: Account
 }
 
@@ -43,7 +43,7 @@ type Row = [number, number, string, number, number, Step['rule'], string | null,
 
 const columns = 'posting, id, storehouse, number, value, rule, basis, cost'
 
-/** Reads the rows as one JSON text, which is many times faster than row by row. */
+/** Reads movements of a goods as one JSON text, which is many times faster than row by row. */
 function stepsOf(goods: string, range: string, ...values: number[]): PlacedStep[] {
   const { rows } = sql(
     `SELECT json_group_array(json_array(${columns})) AS rows
@@ -62,7 +62,7 @@ function stepsOf(goods: string, range: string, ...values: number[]): PlacedStep[
   }))
 }
 
-/** Checks the stored maximum first: most bills are the last ones to move their goods. */
+/** The steps after a posting. It first checks whether there are any, since most bills are the last to move their goods. */
 const stepsAfter = (goods: string, posting: number): PlacedStep[] =>
   queryNumber(
     'SELECT 1 FROM movement INDEXED BY movement_order WHERE goods = ? AND live = 1 AND posting > ?',
@@ -98,8 +98,8 @@ function pricesWhatLeft(lying: Map<string, StockBalance>, steps: Step[]): boolea
 }
 
 /**
- * The steps from a posting on that is added or removed, and the stock before them. If they reprice goods that had left
- * below zero, the steps begin earlier, at a moment when no warehouse was below zero.
+ * Returns the steps that must be computed again when a posting is added or removed, and the stock before them. They
+ * begin at the posting or, if they reprice goods that left below zero, earlier: when no warehouse was below zero.
  */
 function rewind(goods: string, posting: number, coming: PlacedStep[], leaving: PlacedStep[]) {
   const start = balancesByWarehouse(goods)
@@ -145,7 +145,7 @@ function change(column: 'value' | 'cost', changes: string[]): void {
 }
 
 /**
- * Recomputes the costs of a goods from a posting on that is added or removed. The added steps get their values.
+ * Computes the costs of a goods again when a posting is added or removed, and writes the values into the added steps.
  * Returns the ids of the other movements whose value has changed.
  */
 function replay(goods: string, posting: number, coming: PlacedStep[], leaving: PlacedStep[]): number[] {
@@ -187,7 +187,10 @@ function ruleOf({ goods, number, value, source, price }: Move, departures: Map<s
   return { rule: basis ? 'source' : 'average', basis } as const
 }
 
-/** Writes the movements of a posting; `entry` is the id of the counter-entry. Returns the movements with new values. */
+/**
+ * Writes the movements of a posting; `entry` is the id of the counter-entry. Returns their ids and those of all others
+ * whose value has changed.
+ */
 export function moveStock(cause: PostingHead, moves: (Move & { entry: number | null })[]): number[] {
   const { posting, kind, bill, date } = cause
   const departures = new Map<string, number>()
@@ -234,7 +237,7 @@ export const movementsOf = (posting: number) =>
     posting,
   ) as (Quantity & { id: number; line: string; value: number })[]
 
-/** Removes the movements of a posting and reprices the later ones. Returns the ids of those with a new value. */
+/** Takes the movements of a posting out of the stock. Returns the ids of the others whose value has changed. */
 export function withdrawMovements(posting: number): number[] {
   const goods = [...new Set(movementsOf(posting).map((move) => move.goods))]
   const leaving = goods.map((one) => stepsOf(one, 'posting = ?', posting))

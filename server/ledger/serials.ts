@@ -72,7 +72,6 @@ export function releaseSerials(bill: string): void {
   sql('DELETE FROM serial_hold WHERE bill = ?').run(bill)
 }
 
-/** Reserves serial numbers for a saved bill. */
 export function reserveSerials(bill: string, moves: SerialMove[]): void {
   releaseSerials(bill)
   const hold = sql('INSERT OR REPLACE INTO serial_hold (bill, goods, first) VALUES (?, ?, ?)')

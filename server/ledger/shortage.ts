@@ -35,10 +35,10 @@ const shortOf = ({ moves = [], cells = [] }: Taking, stock: typeof inStock, stoc
   ]),
 ]
 
-/** The goods whose stock does not suffice. */
+/** Returns the goods whose stock does not suffice. */
 export const shortInStock = (taking: Taking) => shortOf(taking, inStock, cellStock)
 
-/** The goods whose stock does not suffice when the reservations of other saved bills are deducted. */
+/** Returns the goods whose stock does not suffice once the reservations of other saved bills are deducted. */
 export const shortOfUsable = (bill: string, taking: Taking) => shortOf(taking, usableStock(bill), usableCells(bill))
 
 /** Reserves stock, colours and sizes, and serial numbers for a saved bill, until it is audited or voided. */

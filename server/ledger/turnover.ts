@@ -20,7 +20,7 @@ defineSchema(`
   ) WITHOUT ROWID;
   CREATE INDEX IF NOT EXISTS turnover_goods ON turnover (goods, partner, kind, date, bill)`)
 
-/** In basic units and, for the amounts, in millionths. */
+/** The figures of a line, all in millionths. Quantities are in basic units. */
 export interface Turnover {
   number: number
   /** The amount before the discount. */
@@ -37,7 +37,9 @@ export interface Turnover {
   /** The line's share of the freight. */
   freight: number
   cost: number
+  /** The quantity that was given for free. `number` does not include it. */
   given: number
+  /** What the free goods would have cost before any discount. */
   giftPrice: number
 }
 
@@ -86,7 +88,7 @@ export function followInTurnover(movements: string): void {
   ).run(movements)
 }
 
-/** The gross profit of a bill. */
+/** The gross profit of a bill; 0 unless it sells goods. */
 export const profitOn = ({ date, kind, bill }: PostingHead): number =>
   sales.includes(kind)
     ? queryNumber('SELECT sum(worth - cost) FROM turnover WHERE date = ? AND kind = ? AND bill = ?', date, kind, bill)

@@ -132,7 +132,7 @@ const goodsOf = (categories: string[]) =>
 const partnersOf = (categories: string[]) =>
   partners.ids({ match: { hmxCompanyTypeId: branches(partnerCategories, categories) } })
 
-/** The allowed statuses. A status that the user has chosen is shown even if such bills are hidden otherwise. */
+/** The allowed statuses. If the user has chosen a single status, it is shown even if such bills are hidden otherwise. */
 function statusesOf(wanted: number[], hideReversed: boolean, hideVoided: boolean) {
   const hidden = [hideReversed && billStatus.reversed, hideVoided && billStatus.voided]
   if (wanted.length === 1 || !hidden.some(Boolean)) return ifAny(wanted)

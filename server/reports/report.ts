@@ -29,7 +29,7 @@ export interface Basis {
   names?: Names
   /** The report's own conditions. `asks` overrides filters of the request. */
   scope?: Scope & { asks?: Partial<ReportQuery> }
-  /** The same, if it depends on the request. */
+  /** Further conditions, which depend on the request. */
   scopeOf?(call: Call, asked: ReportQuery): Basis['scope']
   /** The fields that are hidden from users who may not see costs. */
   costs?: readonly string[]
