@@ -21,7 +21,7 @@ interface Answer {
 export const namesOfShares = (shares: AccountShare[], between = ';') =>
   shares.map(({ bankName }) => bankName).join(between)
 
-/** Reads the account rows that have an amount, and multiplies them by `sign`. */
+/** Reads the account rows that have an amount. `sign` is -1 for a refund, whose amounts are below 0 on the phone. */
 export const readShares = (money: unknown, sign = 1): AccountShare[] =>
   records(record(money).hmxCollectionPayInfoList)
     .filter(({ price }) => figure(price))
@@ -51,7 +51,7 @@ export function useAccounts() {
     options: computed(() => optionsOf(list.value, 'bankName', accountState)),
     usual,
 
-    /** Puts an amount on the default account, if the user has chosen none. */
+    /** The whole amount on the default account. Empty if the account book has no account. */
     throughUsual(price: number): AccountShare[] {
       const account = usual() as Account | undefined
       return account ? [{ bankId: account.id, bankName: account.bankName, price }] : []

@@ -6,7 +6,10 @@ import { records, type Wire } from './wire'
 
 const start = { orderFlag: 0, pageNo: 0, total: 1 }
 
-/** Previous and next bill (上一单, 下一单). */
+/**
+ * Previous and next bill (上一单, 下一单). The server pages through the bills in the direction of the first step, with
+ * one bill on each page. A step in the other direction goes back a page.
+ */
 export function walkThrough(path: string, [action, params]: BillRequests['browse'], words: typeof billWords) {
   let place = start
 
@@ -32,7 +35,7 @@ export function walkThrough(path: string, [action, params]: BillRequests['browse
   return {
     step,
     end: () => void (place = start),
-    /** Makes the first step start at the newest bill. */
+    /** Treats the bill on the page as the newest one, because it has just been saved. */
     fromNewest: () => void (place.pageNo || (place = { orderFlag: 1, pageNo: 1, total: Infinity })),
   }
 }

@@ -53,7 +53,7 @@ export function useCallIn<B extends CallingBill>(
   const refuse = () => showText('当前状态不支持调单操作！')
   let [asked] = sources
 
-  /** Adds the lines. Returns false if the user has declined. */
+  /** Adds the lines. Returns false if none were added, for example because the user has declined. */
   async function take(kind: BillKind, bills: Called<B>[]): Promise<boolean> {
     const { name } = kind
     const held = bill.value

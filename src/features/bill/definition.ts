@@ -29,7 +29,7 @@ export interface Command<B = Bill> {
   refused?: string
   /** The changed fields after success. Without it, the reply contains the whole bill. */
   becomes?: Partial<B>
-  /** Reads the bill again after success, because the audit has changed its lines. */
+  /** Reads the bill again after success, because the server changes its lines with the command. */
   readsBack?: boolean
   /** Never starts a new bill after this audit, whatever the system parameter says. */
   stays?: boolean
@@ -65,7 +65,7 @@ export interface BillDefinition<B extends Bill = Bill> {
   kind: Pick<BillKind, 'name' | 'menu' | 'path'> & Partial<BillKind>
   /** The fields of a new bill, besides those that every bill has. */
   blank(): Omit<B, keyof Bill> & Partial<Pick<Bill, 'date'>>
-  /** The fields that a copy gets a new value for, besides those that no copy takes over. */
+  /** The fields that get a new value in a copy, besides id, number, status and date. */
   copy?(bill: B): Partial<B>
   read(reply: Wire): B
   /** Writes the save request. `stored` returns the bill as last loaded or saved, for finding changes. */

@@ -41,7 +41,10 @@ export function useLoading<B extends Bill>(definition: BillDefinition<B>, held: 
     else page.back()
   }
 
-  /** Reads the bill again after a refusal. The command may already have succeeded if its reply was lost. */
+  /**
+   * Reads the bill again after a refusal, because somebody else may have changed it, or an earlier command may have
+   * succeeded without a reply. Keeps unsaved changes, unless the status of the bill has changed.
+   */
   async function showAsItIs() {
     const { id, status, revision, draft } = bill.value
     const { code, result } = await read(id)

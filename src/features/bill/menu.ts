@@ -30,7 +30,7 @@ const entryOf = <B extends Bill>(
   run,
 })
 
-/** A menu entry for a command; hidden if the bill does not have the command. */
+/** A menu entry for a command. Without the command it has no text, and `useFamilyMenu` leaves it out. */
 const commandAs = <B extends Bill>(editor: BillEditor<B>, command: Command<B> | undefined, at: Operation['at']) =>
   command
     ? entryOf(editor, { ...command, at }, () => editor.updateOrder(command))
@@ -78,7 +78,7 @@ export const useOwnMenu = ({ usable }: Pick<BillEditor, 'usable'>, entries: Menu
     })),
   )
 
-/** The menu of the bill's family. `more` adds actions by their text; entries without an action are left out. */
+/** The menu of the bill's family. `own` adds actions by the text of their entry. Entries without an action are left out. */
 export function useFamilyMenu<B extends Bill>(
   editor: BillEditor<B>,
   own: Record<string, (() => unknown) | undefined> = {},

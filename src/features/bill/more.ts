@@ -61,7 +61,7 @@ const families: Record<MoreFamily, Operation[]> = {
   faPiao: [always(printSlip), ...steps],
 }
 
-/** Whether bills of the family can be terminated and completed. Other bills use the same field differently. */
+/** Whether bills of the family can be terminated and completed. On other bills `execution` means something else. */
 export const canEnd = (family?: MoreFamily) => Boolean(family && families[family].includes(terminate))
 
 /** The entries that stay enabled while the bill names a stopped partner or warehouse. */

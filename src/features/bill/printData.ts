@@ -17,7 +17,7 @@ export const commonHead = ({ orderNumber, sysUserName, remark, postscript, creat
   createOrderDate,
 })
 
-/** The same, together with all other head fields of the server's reply. */
+/** The common head fields, together with all others of the server's reply. */
 export const printedHead = (bill: Bill) => ({
   ...(bill.passthrough?.head ?? bill.passthrough ?? {}),
   ...commonHead(bill),

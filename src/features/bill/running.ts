@@ -25,7 +25,7 @@ export interface Host<B extends Bill> extends BillState<B> {
   may: Ref<Permissions>
   usable: Ref<boolean>
   load(reply: Wire, draft?: string): void
-  /** Reads the bill again and shows it, if its status has changed. */
+  /** Reads the bill again. Keeps unsaved changes, unless the status of the bill has changed. */
   showAsItIs(): Promise<void>
   startAnew(): void
 }
@@ -68,7 +68,7 @@ export function useRunning<B extends Bill>({ kind }: BillDefinition<B>, host: Ho
     return !refusal
   }
 
-  /** The command whose reply was lost. The server may have carried it out. */
+  /** The bill and command that have no reply yet, as "id/code". If the reply was lost, the server may have done it. */
   let unanswered = ''
 
   function finish(command: Command<B>): true {

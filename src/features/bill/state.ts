@@ -36,7 +36,7 @@ export function copyOf<B extends Bill>(bill: B, { copy }: Pick<BillDefinition<B>
 const entered = (fields: ExtensionField[]) =>
   fields.filter(({ fieldValue }) => fieldValue).map(({ fieldName, fieldValue }) => [fieldName, fieldValue])
 
-/** The bill on the page, and whether the user has changed it. Fields named by `derivedFields` are ignored in that. */
+/** The bill on the page, and whether the user has changed it. Changes of `derivedFields` do not count. */
 export function useBillState<B extends Bill>(definition: BillDefinition<B>, derivedFields: () => string[]) {
   let presets: Partial<B> = {}
   function blank() {

@@ -16,7 +16,10 @@ export const yesIsZero = (flag: boolean) => (flag ? '0' : '1')
 export const yesIsOne = (flag?: boolean) => (flag ? '1' : '0')
 export const isYes = (value: unknown) => value === true || text(value) === '0'
 
-/** Keeps the fields of a reply that the phone does not know, to send them back with the next save. */
+/**
+ * Returns the record without the named fields. Bills keep the fields that the phone does not know in this way, to send
+ * them back with the next save.
+ */
 export const keep = (given: Wire, ...known: string[]): Wire =>
   Object.freeze(Object.fromEntries(Object.entries(given).filter(([field]) => !known.includes(field))))
 

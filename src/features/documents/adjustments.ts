@@ -10,7 +10,7 @@ import { firstFilled, rowAmounts, textOf, writtenOn, type RowSummary } from './r
 import { recordKeys } from './stock'
 import { everything, recordPage, type DocumentTab } from './tab'
 
-/** The lists of the bills with which the balance of an account or of a partner is set by hand. */
+/** The lists of adjustment bills, which change the balance of a money account or of a partner. */
 
 const debtPages: Record<string, string> = {
   应收款增加: 'DetailsOfIncreaseInReceivables',
@@ -22,7 +22,7 @@ const debtPages: Record<string, string> = {
 const statusText = (status: unknown) =>
   Number(status) === commandCodes.unaudit ? '已反审' : getOrderStatusText(String(status)) || undefined
 
-/** The head of the bill comes nested in each of its lines. */
+/** Copies the head fields into the row, because the server nests the head of the bill in each line. */
 function withHead(line: ReportRow): ReportRow {
   const head = line.hmxShouldCollectionPayChange as ReportRow | undefined
   if (!head) return line
@@ -63,7 +63,7 @@ const itemOf = (key: string, types: number[]): ChooseFilter =>
 export const fundItem = (key: string) => itemOf(key, billGroups.funds)
 export const balanceItem = (key: string) => itemOf(key, billGroups.debts)
 
-/** A new bill is of the kind that is chosen as the item. */
+/** The common part of both lists. A new bill has the type that is chosen in the filter `item`. */
 const adjustments = (types: number[], item: ChooseFilter, fixed: Query) => ({
   kinds: types.map((type) => billKinds[type]),
   pageSize: everything,

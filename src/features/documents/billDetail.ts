@@ -7,15 +7,15 @@ import { detailPage, type DetailDefinition, type RecordPage } from '@/features/r
 
 interface BillDetail extends Omit<DetailDefinition, 'buttons'> {
   type: number
-  /** What 查看单据 does with the opening of the bill, where it does not open it at once. */
+  /** Delays or guards the opening of the bill by 查看单据. Without it, the bill opens at once. */
   paced?(open: () => void, page: RecordPage): () => void
-  /** Another bill may take this one over; these fields tell how it stands. */
+  /** The bill can be chosen for 调单. These are the fields with its status. */
   choosable?: StateFields
 }
 
 interface StateFields {
   status: string
-  /** Of an order, which must still be open. */
+  /** The field with the execution status of an order, which must be open. */
   execution?: string
 }
 
@@ -24,7 +24,7 @@ function refusal(record: ReportRow, { status, execution }: StateFields) {
   if (execution && String(record[execution]) !== String(executions.open)) return '执行状态为‘未完成’的单据才可以选择！'
 }
 
-/** Shows the head of a bill and leads to the bill, or hands it to the one that looks for a bill to take over. */
+/** The page with the head of a bill. Its button opens the bill, or chooses it if another bill calls it in (调单). */
 export const billDetail = ({ type, paced = (open) => open, choosable, ...definition }: BillDetail) =>
   detailPage({
     ...definition,
@@ -32,7 +32,7 @@ export const billDetail = ({ type, paced = (open) => open, choosable, ...definit
       const { id, from } = page.params
       if (!choosable || from !== 'transfer') return [{ text: '查看单据', run: paced(() => openBill(type, id), page) }]
       return [
-        // Between this page and the bill that asked lies the list of bills.
+        // Two pages back, because the list of bills lies between this page and the calling bill.
         { text: '关闭', tone: 'quiet', run: () => page.back(2) },
         {
           text: '选择单据',

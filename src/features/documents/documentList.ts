@@ -4,7 +4,7 @@ import DocumentList from './DocumentList.vue'
 
 type Props = InstanceType<typeof DocumentList>['$props']
 
-/** The page of a list that needs nothing beyond its tabs, which follow from what it was opened with. */
+/** Makes the page of a document list. `propsOf` derives its tabs from the parameters of the page. */
 export const documentList = <P>(propsOf: (params: P) => Props) =>
   defineComponent(() => {
     const props = propsOf(usePage<P>().params)

@@ -15,14 +15,14 @@ import {
 import { placed, type DocumentTab } from './tab'
 import { purchases, sales, tradeTab, type TradeKind } from './trade'
 
-/** The domains of the document query, each with its tabs. */
+/** The tabs of the document query (单据查询), by group of bills. */
 
 type TradeList = (kind: TradeKind) => DocumentTab
 
-/** A bill that looks for another one asks at other paths. */
+/** The lists for choosing a bill for 调单, which are read from another path. */
 export const pickerList: TradeList = (kind) => tradeTab({ ...kind, date: 'createTime' }, 'list')
 
-/** A purchase counts with what is to be paid for it. */
+/** Shows the amount due as the amount of purchase bills. */
 const withAmountDue = (tab: DocumentTab): DocumentTab => ({
   ...tab,
   prepare: (rows: ReportRow[]) => rows.map((row) => ({ ...row, billAccount: row.receivablePrice })),

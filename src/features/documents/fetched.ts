@@ -2,9 +2,9 @@ import { billKinds } from '@rules/bill/kinds'
 import type { ReportRow } from '@/features/report/definition'
 import { fetchRecord, type RecordParams } from '@/features/report/detail'
 
-/** How the pages of single bills read them, where no list hands them a row. */
+/** Reads the record for a page that shows the head of a bill, if the page does not get it from a list. */
 
-/** The head stands under a name of its own in the reply, its extension fields in it or beside it. */
+/** Reads the head of a bill, which has the key `name` in the reply. Extension fields are in the head or beside it. */
 export async function fetchHead(type: number, action: string, name: string, id?: string) {
   const reply = await fetchRecord(`${billKinds[type].path}/${action}`, id)
   if (!reply) return
@@ -12,7 +12,7 @@ export async function fetchHead(type: number, action: string, name: string, id?:
   return { ...head, orderType_dictText: billKinds[type].name } as ReportRow
 }
 
-/** A bill of materials, which tells its kind in the named field; until it is there, what the page was handed stands. */
+/** Reads a production bill and adds the name of its type as `kindField`. If that fails, the handed row is used. */
 export const materialBill =
   (type: number, kindField: string) =>
   async ({ id, data }: RecordParams): Promise<ReportRow | undefined> => {

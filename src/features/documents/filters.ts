@@ -18,7 +18,7 @@ import { goodsCategories, handlers, moneyAccounts, warehouses, type Reading } fr
 import { billStatus as statuses } from '@rules/bill/types'
 import { count } from './rows'
 
-/** What narrows the lists of bills, where it is not what narrows a report. */
+/** The filters of document lists, if they differ from those of reports. */
 
 export const lateStart = '结束时间不能小于开始时间！'
 
@@ -27,7 +27,7 @@ export const listDates: DateRules = { week: 'sunday', lateStart, asksAtOnce: tru
 export const daysWithTime = (rules = listDates): Filter =>
   period('startDate', 'finishDate', { ...rules, withTime: true })
 
-/** A filter whose list, when it is refused, says why. */
+/** A filter that shows the server's message if its options cannot be read. */
 const telling =
   (filter: (key: string, label?: string) => ChooseFilter, read: (how: Reading) => Promise<Choice[]>) =>
   (key: string, label?: string, query?: Query): ChooseFilter => ({
@@ -41,14 +41,14 @@ export const account = telling(moneyAccount, moneyAccounts)
 
 const untouched: Choice = { value: '', text: '', assumed: true }
 
-/** The request is without its key until the user has chosen something, or has asked with the panel. */
+/** The same filter, but its key is left out of the request until the user has changed it or applied the panel. */
 export const onceSet = <F extends Filter>(filter: F): F => ({
   ...filter,
   start: () => untouched,
   fields: (choice) => (choice === untouched ? {} : filter.fields(choice)),
 })
 
-/** The partner picker answers each list under a name of its own. */
+/** A partner filter. `event` is the event with which the partner picker answers this list. */
 export const pickedPartner = (key: string, label: string, event = 'selectCompany-djcx'): ChooseFilter => ({
   ...partner(key, label),
   async pick(page) {
@@ -67,7 +67,7 @@ export const listedCategory: ChooseFilter = {
 
 export const stockStatus = billStatus('billStatus', [statuses.audited, statuses.saved])
 
-/** Shows this choice until the user makes his own. */
+/** The same filter with a preset option, until the user chooses another. */
 export const assuming = (filter: ChooseFilter, value: unknown): ChooseFilter => {
   const option = Array.isArray(filter.options) && filter.options.find((option) => option.value === String(value))
   return option ? { ...filter, start: () => ({ ...option, assumed: true }) } : filter
@@ -75,10 +75,10 @@ export const assuming = (filter: ChooseFilter, value: unknown): ChooseFilter => 
 
 export const searchOf = (placeholder: string, ...keys: string[]): Search => ({ placeholder, keys, on: 'pause' })
 
-/** The keys that a list sends although none of its filters sets them. */
+/** Empty parameters, which the server expects even if no filter sets them. */
 export const blank = (keys: string): Query => Object.fromEntries(keys.split(/\s+/).map((key) => [key, '']))
 
-/** A list whose totals are told at the same path with "Total" behind it. */
+/** The requests of a list whose totals have the same path with "Total" appended. */
 export const withTotals = (path: string, fixed: Query, figures: Figure[] = []): Source => ({
   request: { method: 'GET', path, fixed },
   totals: { path: `${path}Total`, figures: [count, ...figures] },

@@ -11,7 +11,7 @@ import { costAdjustRecords } from './stock'
 import { everything, listsFolder, type DocumentTab, type Labelled, type LinkTab, type Tab } from './tab'
 import { toAudit } from './waiting'
 
-/** Invoices, and expenses with other income, are listed by two pages that carry the same tabs. */
+/** The tabs for invoices, expenses and other income. Two pages show the same tabs, and each links to the other. */
 
 const dates = period('startDate', 'endDate', { lateStart })
 

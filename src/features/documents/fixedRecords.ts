@@ -4,7 +4,7 @@ import { columns } from '@/features/report/columns'
 import { defineComponent, h } from 'vue'
 import FixedRecord, { type FixedRecordDefinition } from './FixedRecord.vue'
 
-/** Record pages whose rows cannot be arranged. They show what they are handed, and lead to the bill. */
+/** Pages that show a row of a list in a fixed layout, with a button that opens the bill. */
 
 const fixedRecord = (definition: FixedRecordDefinition) => defineComponent(() => () => h(FixedRecord, { definition }))
 
@@ -24,7 +24,7 @@ export const goodsRows = `
   规格 norms
   单位 unit`
 
-/** A goods with the quantity and the amount that the word names. */
+/** A page for one goods of a bill. `word` begins the titles of quantity and amount, such as 报损. */
 export const goodsRecord = (type: number, word: string, action?: string) =>
   stockRecord(billKinds[type].page, `${goodsRows}\n${word}数量 sumNumber number\n${word}金额 sumPrice price`, {
     read: action && `${billKinds[type].path}/${action}`,

@@ -1,6 +1,6 @@
 import { columns, extensions } from '@/features/report/columns'
 
-/** What is shown of the heads of bills, where several kinds show the same. */
+/** The columns for the heads of bills that several pages share. */
 
 const { order, company } = extensions
 
@@ -18,7 +18,7 @@ export const saleFacts = `
   优惠折让金额 orderDiscountPrice price
   整单折让(%) orderRebate`
 
-/** Goods that a customer gets or brings back; `owed` are the columns for what is owed and how it stands. */
+/** The head of a delivery or sales return. `owed` are the columns for the debt and its status. */
 export const salesHead = (...owed: string[]) =>
   columns(
     `
@@ -33,7 +33,7 @@ export const salesHead = (...owed: string[]) =>
     company(),
   )
 
-/** The other programs sort the receipts by fewer columns than the returns and exchanges. */
+/** The columns of a purchase bill. On receipts fewer are marked as sortable, a mark that only other programs read. */
 export const purchaseFacts = (sortable: '' | 'sortable') => `
   单据日期 createTime sortable
   付款日期 payDate sortable
@@ -86,7 +86,7 @@ export const otherHead = () =>
     company(),
   )
 
-/** A line of a bill that raises or lowers what a partner owes, or is owed. */
+/** The columns for a line of a receivable or payable adjustment. */
 export const debtChange = () =>
   columns(`
     单据编号 billNumber sortable 170px
@@ -115,7 +115,7 @@ export const fundChange = () =>
     调整时间 commitTime sortable 170px
     单据状态 billStatus_dictText sortable 120px`)
 
-/** Materials that are picked or returned, and finished goods; the fields are those that each kind calls its own way. */
+/** The head of a picking, material return or receipt of finished goods. `fields` are the names that differ. */
 export const productionHead = (fields: Record<'date' | 'status' | 'kind' | 'storehouse' | 'handler', string>) =>
   columns(
     `

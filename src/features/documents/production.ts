@@ -23,21 +23,21 @@ import { billAmounts, firstFigure, rowAmounts, textOf, total, writtenOn, type Ro
 import { everything, listsFolder, type DocumentTab } from './tab'
 import { toAudit } from './waiting'
 
-/** The lists of plans, of materials that are picked and returned, and of finished goods. */
+/** The lists of production plans, pickings, material returns and receipts of finished goods. */
 
 interface ProductionKind {
   type: number
   label: string
-  /** What the request calls the date. */
+  /** The name of the date in the request. */
   date: string
   detail: string
-  /** For whom, or of what. */
+  /** The filter for the customer or the goods. */
   subject: Filter
   person: string
   progress: Filter[]
-  /** Beside the count. */
+  /** The totals besides the number of bills. */
   totals: Figure[]
-  /** Where a row differs from those of the other kinds. */
+  /** Replaces parts of the usual row. */
   row?(record: ReportRow): Partial<RowSummary>
 }
 
@@ -75,7 +75,7 @@ const kinds: ProductionKind[] = [
   },
 ]
 
-/** Only the user's own dates travel with their time. */
+/** The date filter. A time is sent only with custom dates (自定义). */
 function dates(field: string): Filter {
   const [from, to] = [`${field}_begin`, `${field}_end`]
   const [plain, timed] = [period(from, to, { ...listDates, withButton: true }), period(from, to, { withTime: true })]

@@ -2,23 +2,23 @@ import { formatFour, yuan } from '@/common/utils/numbers'
 import type { ReportRow } from '@/features/report/definition'
 import { rowCount, type Figure } from '@/features/report/figures'
 
-/** How the lists read a row, whose fields every kind of bill calls by other names. */
+/** Helpers for reading the rows of document lists, whose field names differ between the types of bills. */
 
 export interface RowSummary {
   date: string
   title: string
-  /** Under the title, mostly the number of the bill. */
+  /** The text under the title, mostly the bill number. */
   note?: string
-  /** How the bill stands. */
+  /** The status texts. */
   states?: string[]
-  /** As it is shown. */
+  /** The formatted amount. */
   amount?: string
-  /** What the amount is, where it is not that of the bill. */
+  /** The title of the amount, if it is not the amount of the bill. */
   amountTitle?: string
   facts?: [label: string, text: string][]
 }
 
-/** A dot in the name leads into a nested record. */
+/** Reads a field. "order.number" reads the field `number` of the nested record `order`. */
 export const valueOf = (record: ReportRow, field: string): unknown =>
   field.split('.').reduce<unknown>((inside, name) => (inside as ReportRow | null)?.[name], record)
 
@@ -28,7 +28,7 @@ const firstOf = (record: ReportRow, fields: string[], counts: (value: unknown) =
 export const firstFilled = (record: ReportRow, fields: string[]): unknown =>
   firstOf(record, fields, (value) => value != null && value !== '')
 
-/** The first figure that is not zero; a hidden one counts. */
+/** The first figure that is not 0. A hidden figure (***) counts. */
 export const firstFigure = (record: ReportRow, fields: string[]): unknown =>
   firstOf(record, fields, (value) => Boolean(value) && Number(value) !== 0)
 
@@ -36,7 +36,7 @@ export const textOf = (record: ReportRow, ...fields: string[]): string => String
 export const dayOf = (record: ReportRow, ...fields: string[]): string => textOf(record, ...fields).slice(0, 10)
 export const writtenOn = (record: ReportRow): string => textOf(record, 'createOrderDate', 'createTime', 'commitTime')
 
-/** Two places whatever the account book keeps; nothing is a bare 0. */
+/** An amount with two decimals, whatever the account book has set. 0 has no decimals. */
 export const plainYuan = (value: unknown): string =>
   yuan(value, (figure) => (Number(figure) ? formatFour(figure) : '0'))
 
@@ -46,7 +46,7 @@ const totalAmounts = ['purchaseOrderPrice', ...billAmounts, 'changeMoney', 'feeM
 
 export const count = rowCount('共', '笔')
 
-/** The amount of all rows, at the foot of a list. */
+/** The total amount in the footer of a list. */
 export const total = (text: (sums: ReportRow) => string): Figure => ({ label: '', field: 'amount', text })
 export const amountTotal = total((sums) => yuan(firstFigure(sums, totalAmounts)))
 

@@ -20,7 +20,7 @@ import {
 import { amountTotal, count, counted, dayOf, plainYuan, textOf, valueOf, writtenOn, type RowSummary } from './rows'
 import { everything, listsFolder, recordPage, type DocumentTab, type Target } from './tab'
 
-/** The lists of the bills that change the stock without a sale or a purchase. */
+/** The lists of stock bills, such as transfers, losses and disassemblies. */
 
 const goodsSearch = '请输入商品名称\\商品编码\\关键字\\拼音码'
 export const shortGoodsSearch = '请输入商品名称\\商品编码\\关键字搜索'
@@ -29,7 +29,7 @@ export const recordKeys = 'storehouseId billNumber billStatus accountId billType
 export const stockKeys = 'billOrderType cStorehouseId rStorehouseId commitType'
 const lineKeys = blank(`${recordKeys} ${stockKeys} goodsName goodsTypeId`)
 
-/** A row stands for one goods of a bill, and leads to all lines of that goods in bills of the kind. */
+/** The page that a row opens. The row is one goods of a bill, and the page lists this goods in bills of the type. */
 const linesOfGoods = (type: number, billId: unknown, item: ReportRow): Target => [
   `${listsFolder}/productRelated`,
   { billId, billTypeText: billKinds[type].name, item },
@@ -92,10 +92,10 @@ export const transferRecords = (fixed: Query): DocumentTab => ({
 
 const byCategory = [listedCategory, storehouse('storehouseId'), staff('sysUserId')]
 
-/** The `billOrderType` of cost adjustments; losses and overflows go by the numbers of their kinds. */
+/** The `billOrderType` of cost adjustments. For losses and overflows it is the bill type. */
 export const ofCosts = 1
 
-/** The lines of the bills of one kind that name one warehouse. */
+/** The requests and filters of a list of lines, for types of bills with one warehouse. */
 export const storeLines = (type: number, billOrderType = type) => ({
   ...withTotals(`${billKinds[type].path}/queryRecords`, { ...lineKeys, billTypeId: type, billOrderType }, [
     amountTotal,
@@ -202,7 +202,7 @@ export const costAdjustRecords: DocumentTab = {
   target: (record) => linesOfGoods(billTypes.costAdjustment, record.hmxAdjustOrderId, record),
 }
 
-/** The goods that a disassembly takes out of the stock, and those that it puts in. */
+/** The outgoing and incoming lines of a disassembly, with their totals. */
 export function sidesOf(bill: ReportRow) {
   const lines = (bill.hmxDisAssemblyOrderInfoList ?? []) as ReportRow[]
   const comesIn = ({ commitGoodsType }: ReportRow) => Number(commitGoodsType) === 2

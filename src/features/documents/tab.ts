@@ -5,53 +5,53 @@ import type { Choices } from '@/features/report/filter'
 import type { Params } from '@/platform/stack'
 import type { RowSummary } from './rows'
 
-/** A page, and what it is opened with. */
+/** A page with its parameters. */
 export type Target = [page: string, params: Params]
 
 type ListedKind = Pick<BillKind, 'menu' | 'page'>
 
 export interface Labelled {
   label: string
-  /** Of its bills; a new one is of the first kind, unless the tab knows better. */
+  /** The types of the listed bills. A new bill has the first one, unless the tab has `newKind`. */
   kinds: ListedKind[]
 }
 
-/** Marked bills of one kind are shared together. */
+/** Allows choosing several bills of this type and sharing them together. */
 export interface Sharing {
   type: number
-  /** What else holds when the user begins to mark them. */
+  /** Filters that are set when the user starts choosing. */
   begins?(): Choices
 }
 
-/** The list of one kind of bills, under its tab. */
+/** A tab with the list of one type of bills. */
 export interface DocumentTab extends ListDefinition, Labelled {
-  /** Lists ask for all their rows at once, and go on by pages only where a server cuts them short. */
+  /** Mostly `everything`. Further pages are only read if the server has limited the reply. */
   pageSize: number
   summary(record: ReportRow): RowSummary
-  /** Where a tapped row leads. */
+  /** The page that a tap on a row opens. */
   target(record: ReportRow): Target | undefined
   newKind?(choices: Choices): ListedKind | undefined
-  /** What a row hands to a bill that looks for another one, where it has no page to be chosen on; or why it does not. */
+  /** Chooses a row for 调单 without opening its page. Returns a message if the bill cannot be chosen. */
   handsOver?(record: ReportRow): { billId: unknown; billName: string } | string
-  /** The totals, where they are those of the rows at hand. */
+  /** Computes the totals from the loaded rows. Without it, they come from the server. */
   sumUp?(records: ReportRow[]): ReportRow
   shares?: Sharing
-  /** What narrows it stays in force on the other tabs that say so. */
+  /** Passes its filters on to the other tabs with this mark. */
   carriesOver?: boolean
-  /** It is read again whenever the user returns to it. */
+  /** Reads the list again when the user returns to the page. */
   refreshes?: boolean
-  /** The button for a new bill stands under the list, not above it. */
+  /** Shows the button 新增 in the footer instead of the header. */
   beginsAtFoot?: boolean
 }
 
-/** A tab whose list stands on another page. */
+/** A tab that opens another page. */
 export interface LinkTab extends Labelled {
   link: Target
 }
 
 export type Tab = DocumentTab | LinkTab
 
-/** Some lists begin otherwise when their page opens than when the user comes to their tab. */
+/** The tabs of a page. `opening` is true until the user taps a tab, because some lists first have other filters. */
 export type Tabs = (opening: boolean) => Tab[]
 
 export const mayViewSome = (kinds: ListedKind[]) => kinds.some(mayView)
@@ -60,10 +60,10 @@ export const everything = 10_000_000
 
 export const listsFolder = '/pages/baobiao'
 
-/** A page that shows the row that it is handed. */
+/** A page that shows the tapped row. */
 export const recordPage = (name: string, item: ReportRow): Target => [`${listsFolder}/${name}`, { id: item.id, item }]
 
-/** The rows of these tabs also tell their page where in the lists they stood. */
+/** Adds the group and the index of the tab to the parameters of the page that a row opens. */
 export const placed = (type: number, tabs: DocumentTab[]): DocumentTab[] =>
   tabs.map((tab, currentIndex) => ({
     ...tab,

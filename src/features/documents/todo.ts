@@ -26,7 +26,7 @@ import { placed, type DocumentTab } from './tab'
 import { purchases, sales, tradeTab, type TradeKind } from './trade'
 import { toAudit, toDeliver, todoDomains, toSettle } from './waiting'
 
-/** The lists of the bills that wait to be audited, delivered, or collected and paid. */
+/** The lists of bills that wait for audit, delivery or payment, which the home page opens. */
 
 const pageSize = 1_000_000
 const totals = [count, amountTotal]
@@ -45,19 +45,19 @@ const summaryOf = (record: ReportRow, titles: string[], states: string[] = []): 
   amount: plainYuan(firstFigure(record, rowAmounts)),
 })
 
-/** Until the user narrows it, a list holds what waits, however old. */
+/** The same request without dates, so that all waiting bills are listed until the user sets a filter. */
 const undated = ({ request, totals }: Source, dateKeys: string): Source => ({
   request: { ...request, forced: blank(dateKeys) },
   totals,
 })
 
-/** What the lists of one side of the trade ask for, by what their bills wait for. */
+/** The fixed parameters of the lists of sales or purchases, by what the bills wait for. */
 interface Side {
   kinds: TradeKind[]
-  /** When the page opens, and when the user has come to a tab. */
+  /** `opening` applies when the page opens, and `visited` after the user has tapped a tab. */
   opening: Record<string, Query>
   visited: Record<string, Query>
-  /** The user's own status replaces the awaited one under each of these names. */
+  /** The parameters that a status chosen by the user replaces. */
   statusKeys: string[]
 }
 
@@ -89,7 +89,7 @@ const buying: Side = {
   statusKeys: ['purchaseOrderStatus'],
 }
 
-/** The filters of a kind begin with what its bills wait for. */
+/** Presets the filters of a type to the bills that wait for `state`. */
 function awaiting(kind: TradeKind, state: string, { statusKeys }: Side): TradeKind {
   const { progress, awaits, shares } = kind
   const status = assuming(kind.status, { [awaits]: audited, [toDeliver]: audited, [toAudit]: saved }[state])
@@ -140,8 +140,8 @@ const billQuery = (fixed: Query): Source => ({
 })
 
 /**
- * Stock and adjustment bills are listed whole at first, and by their lines once the user narrows them;
- * only the filters that `wholeBy` names go on with whole bills.
+ * A list of unaudited stock or adjustment bills. It shows bills at first, and their lines after the user has set a
+ * filter. Only the filters in `wholeBy` still show bills.
  */
 function unaudited(tab: DocumentTab, waiting: Query, wholeBy: string[] = []): DocumentTab {
   const fixed = { ...tab.request.fixed, ...waiting, billStatus: saved }
@@ -193,7 +193,7 @@ const adjustmentRows = (tab: DocumentTab): DocumentTab => ({
 
 const itemFrom = (item: ChooseFilter, first: number) => sending(assuming(item, first), (type) => Number(type) || first)
 
-/** Such bills wait for nothing but their audit. */
+/** Leaves the first list empty if the page was opened for delivery or payment: these bills only wait for audit. */
 const onlyToAudit = ([first, ...others]: DocumentTab[], empty: boolean): DocumentTab[] => [
   { ...first, sourceAfter: (changed) => (changed || !empty ? first.sourceAfter!(changed) : undefined) },
   ...others,

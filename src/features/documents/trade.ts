@@ -21,25 +21,25 @@ import { amountTotal, firstFilled, rowAmounts, textOf, valueOf, writtenOn, type 
 import { everything, recordPage, type DocumentTab, type Sharing } from './tab'
 import { toDeliver, toSettle } from './waiting'
 
-/** The lists of the bills with which goods are ordered, bought and sold. */
+/** The lists of orders, purchase bills and sales bills. */
 
 export interface TradeKind {
   type: number
   label: string
-  /** The page that shows the head of such a bill. */
+  /** The page that shows the head of a bill. */
   detail: string
   partner: string
-  /** What the request calls the date and the warehouse. */
+  /** The names of date and warehouse in the request. */
   date: string
   place: string
   status: ChooseFilter
-  /** How far the bill is carried out, or paid. */
+  /** The filter for the execution or payment status. */
   progress?: ChooseFilter
-  /** What it waits for while that has not begun. */
+  /** What an audited bill waits for: delivery or payment. */
   awaits: string
-  /** The fields in which a row tells both. */
+  /** The fields with the texts of both statuses. */
   states: string[]
-  /** What tells the kind from the others at its path. */
+  /** The parameters that select the type, because several types share a path. */
   asked: Query
   shares?: Sharing
 }
@@ -127,7 +127,7 @@ export const tradeSummary = ({ states }: TradeKind, record: ReportRow): RowSumma
   amount: yuan(firstFilled(record, rowAmounts)),
 })
 
-/** A part of the number is enough. */
+/** The filter for the bill number, which also finds a part of it. */
 const number = onceSet(sending({ ...typed('orderNumber'), direct: false }, (part) => `*${part}*`))
 
 export function tradeTab(kind: TradeKind, action = 'queryPageList'): DocumentTab {

@@ -11,7 +11,7 @@ import type { DocumentTab, Sharing } from './tab'
 const status = 'orderStatus'
 const audited = { value: String(billStatus.audited), text: '已审核' }
 
-/** Only audited bills can be shared, and of these also those that the list had left out of its own accord. */
+/** The filters while bills are chosen for sharing: only audited bills, and no preset filters. */
 export const markingChoices = ({ begins }: Sharing, inForce: Choices): Choices => ({
   ...Object.fromEntries(Object.entries(inForce).map(([key, choice]) => [key, choice?.assumed ? undefined : choice])),
   ...begins?.(),
@@ -33,21 +33,21 @@ interface MarkedList {
   loadRest(): Promise<void>
 }
 
-/** The bills that the user marks in a list to share them together. */
+/** Chooses bills in a list and shares them together. */
 export function useSharing(list: () => MarkedList) {
   const page = usePage()
-  /** Undefined while the user is not choosing any. */
+  /** The ids of the chosen bills. Undefined while the user is not choosing. */
   const marked = shallowRef<Set<string>>()
   const all = computed(() => list()?.records.map(({ id }) => id!) ?? [])
   const everyMarked = computed(() => marked.value?.size === all.value.length && list().complete)
 
-  // A mark goes with its row.
+  // Bills that are no longer listed are no longer chosen.
   watch(all, (ids) => (marked.value &&= new Set(ids.filter((id) => marked.value!.has(id)))))
 
   return {
     marked,
     everyMarked,
-    /** Also those that the user has not scrolled to. */
+    /** Chooses all bills, including those that are not loaded yet, or none if all were chosen. */
     async markAll() {
       const none = everyMarked.value
       if (!none) await withLoading(list().loadRest())

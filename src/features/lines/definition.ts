@@ -40,7 +40,7 @@ export interface LineList<B extends GoodsBill = GoodsBill> {
   early?(bill: B, road: EntryMethod): string | false | undefined
   /** Completes new lines. It may leave some out with a message. `goods` has the goods of each line at the same index. */
   complete?(lines: BillLine[], goods: GoodsLine[], bill: B, road: EntryMethod): B['lines'] | Promise<B['lines']>
-  /** The changed fields for another unit. By default the line takes the retail price of the unit. */
+  /** The changed fields for another unit. By default the line takes its retail price, or converts a called-in price. */
   inUnit?(line: B['lines'][number], unit: GoodsUnit, bill: B): Partial<B['lines'][number]>
   /** The direction for price tracking: the last price of a customer, or of a supplier. */
   tracked?: PriceTrackingRequest['bid']

@@ -16,7 +16,7 @@ import { useLineSerials } from './serials'
 import type { Storehouses } from './storehouses'
 import { useTotal } from './total'
 
-/** Adds goods to a list, and changes lines where the server must be asked. */
+/** Adds picked and scanned goods to a list, and changes the unit, warehouse and serial numbers of its lines. */
 export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: LineList<B>, storehouses: Storehouses) {
   const { bill, locked } = editor
   const held = useLineState(editor, list)

@@ -22,7 +22,7 @@ export function useFormulas(lists: List[]) {
   const page = usePage()
   const all = () => lists.flatMap(({ lines }) => lines.value)
 
-  /** Applies a formula to all lines of the goods in the list. */
+  /** Applies a formula to the lines of the goods in the list. Those in other lists only get the changed formulas. */
   async function updateFormulaList({ id, name, goodsId }: { id: string; name: string; goodsId: string }, list: List) {
     const { success, message, result } = await getAction<Formula[] | null>(`${formulaPath}/list`, { goodsId })
     if (!success) return showText(message)

@@ -58,7 +58,7 @@ export function lineOf(goods: GoodsLine & { formulaList?: Formula[] }, side: Sid
   return line
 }
 
-/** Assigns values as they are, and recomputes the formula result. */
+/** Assigns values without recomputing prices and amounts, and updates the formula result. */
 export function writeLine<Line extends BillLine>(line: Line, values: Partial<Line>): void {
   Object.assign(line, values)
   if (line.isGive) line.allPrice = 0
@@ -106,7 +106,7 @@ const quantitiesIn = (cells: BillLine['attributeOrderInfoRequest']) =>
       .sort(),
   )
 
-/** Applies the answer of the dialog. Does nothing if the quantities are unchanged. */
+/** Applies the quantities by colour and size from the dialog, if they have changed. */
 export function countCells(line: BillLine, answer: ColorAnswer): void {
   const attributeOrderInfoRequest = getUpdateSpecialColorSize(answer)
   if (quantitiesIn(attributeOrderInfoRequest) !== quantitiesIn(line.attributeOrderInfoRequest))

@@ -12,17 +12,17 @@ import type { BillLine, Side } from '@rules/bill/types'
 import { pickingWire, receiptWire, returnWire, type ProductionBill } from './wire'
 import type { ProductionDefinition } from './editor'
 
-/** What the picking, the return and the receipt of finished goods each have of their own. */
+/** The definitions of pickings, material returns and receipts of finished goods. */
 
 type List = LineList<ProductionBill>
 
 const fromStorehouse: List['early'] = ({ hmxStorehouseId }, road) =>
   !hmxStorehouseId && (road === 'handset' ? '请先选择出库仓库' : '请先选择出库仓库！')
 
-/** Whatever the picker was told or the account book tracks, materials know no discount and no tax. */
+/** Removes discount and tax from the lines, because materials are valued without them. */
 export const withoutTerms = (lines: BillLine[]) => lines.map((line) => ({ ...line, ...atPrice(line.salePrice, line) }))
 
-/** They only say what the materials are for. */
+/** The products of a picking. They move no stock, and only record what the materials are for. */
 const products: List = {
   side: 'none',
   title: '生产成品明细',
@@ -77,7 +77,7 @@ export const picking: ProductionDefinition = {
   flags: ['negativeInventory', 'allowZeroCost'],
 }
 
-/** What the return and the receipt have in common. */
+/** The common part of the goods lists of material returns and receipts of finished goods. */
 const listInto = (kind: BillKind) =>
   ({ side: 'in', title: '单据明细', layout: kind.layouts[0], storehouse: 'hmxStorehouseId', serials: 'enter' }) as const
 

@@ -16,7 +16,7 @@ import { accMul } from '@rules/exact'
 import { priceInUnit } from '@rules/goods/units'
 import { accepted, plainPrices } from './wire'
 
-/** The bill on which goods are taken apart or put together: what goes out stands before, what comes in after. */
+/** The disassembly bill, on which goods are taken apart or assembled: 拆前 goods go out, and 拆后 goods come in. */
 
 const kind = billKinds[billTypes.disassembly]
 const names = { status: 'billOrderStatus', date: 'commitTime' }
@@ -34,7 +34,7 @@ const listOf = (side: Side, when: string, storehouse: StorehouseField, picker: P
   picker: (bill) => ({ from: side, sid: bill[storehouse], ...picker }),
   early: (bill, road) => !bill[storehouse] && `请选择${when}仓库${road === 'picker' ? '！' : ''}`,
   inOneStorehouse: true,
-  // Rounded to cents, the cost of a small piece would make many of them worth more than what they come from.
+  // The cost stays unrounded. Rounded to cents, many small pieces could be worth more than the goods they come from.
   complete: (lines, goods) =>
     lines.map((line, index) => ({
       ...atCost(line, goods[index]),
@@ -114,7 +114,7 @@ function write(bill: GoodsBill, consent: Consent, stored: () => GoodsBill): Wire
   }
 }
 
-/** It asks and tells as the bills of trade do, but each command has an action of its own. */
+/** The status commands, with the texts of purchase and sales bills but a separate action for each command. */
 function commands(): Record<string, Command> {
   const [words, actions] = [commandsByCode(), commandsByAction({ flags: ['negativeInventory', 'allowZeroCost'] })]
   return {

@@ -22,17 +22,17 @@ import {
   type ProductionFormat,
 } from './wire'
 
-/** The editor of a bill on which materials are picked or come back, or finished goods come in. Its prices are costs. */
+/** The editor of pickings, material returns and receipts of finished goods. Their prices are costs. */
 
 export interface ProductionDefinition {
   kind: BillKind
   wire: ProductionFormat
   titles: { storehouse: string; department: string; amount: string }
-  /** The last one holds what moves. */
+  /** The goods lists. The last one holds the goods that move, so its total is the amount of the bill. */
   lists: LineList<ProductionBill>[]
   checks: Check<ProductionBill>[]
   costChecked: CostChecked
-  /** What every command tells of the user's consent. */
+  /** The consent flags that are always sent with audit and red-reverse. */
   flags: (keyof Consent)[]
 }
 
@@ -95,7 +95,7 @@ export function useProductionEditor(definition: ProductionDefinition) {
     }
   }
 
-  /** All lines of a side are changed on one page. */
+  /** Opens the page on which all lines of a list are edited together. */
   async function editGoods(side: Side) {
     const { id: orderId, draft, lines } = bill.value
     const params = {

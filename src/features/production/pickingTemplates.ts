@@ -10,11 +10,11 @@ import { readTemplate } from './template'
 import { addMaterials, pickingLines } from './templateLines'
 import type { ProductionEditor } from './editor'
 
-/** A picking takes its materials from templates: from one that the user chooses, or from those of its products. */
+/** Adds materials to a picking from production templates: chosen ones, or those of its products. */
 export function usePickingTemplates({ bill, locked, definition, whenSaved }: ProductionEditor['editor']) {
   const page = usePage()
 
-  /** A template knows nothing of the bill's warehouse. */
+  /** Reads the usable stock of a line, because a template does not contain the stock in the warehouse of the bill. */
   async function readStock(line: BillLine) {
     const { success, result } = await stockIn(line.goodsId, line.hmxStorehouseId)
     if (success) line.useNumber = figure(result?.useNumber ?? result?.number)

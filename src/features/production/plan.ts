@@ -4,7 +4,7 @@ import type { TradeDefinition } from '@/features/trade/definition'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
 
-/** A plan is written like an order: for a customer, at prices, with a deposit. */
+/** The production plan. It uses the editor of sales orders, because it also has a customer, prices and a deposit. */
 
 const kind = billKinds[billTypes.plan]
 

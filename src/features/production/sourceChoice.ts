@@ -3,12 +3,12 @@ import { accAddMoreParam } from '@rules/exact'
 import { shallowReactive } from 'vue'
 import type { SourceKind } from './sourceKinds'
 
-/** Which bills are chosen to be called in, and which of their lines. They stay in the order in which they were chosen. */
+/** The source bills and lines that the user has chosen for calling in. The bills keep the order of choosing. */
 export function useSourceChoice({ lines: listField, party }: SourceKind) {
   const chosen = shallowReactive(new Map<Wire, Wire[]>())
   const linesOf = (bill: Wire) => records(bill[listField])
 
-  /** What the card of a bill says of it. */
+  /** The figures on the card of a source bill. */
   const summaryOf = (bill: Wire) => ({
     companyName: text(bill[party]),
     goodsCount: linesOf(bill).length,
@@ -17,7 +17,7 @@ export function useSourceChoice({ lines: listField, party }: SourceKind) {
     selectedCount: chosen.get(bill)?.length ?? 0,
   })
 
-  /** A bill of which no line is wanted is not chosen. */
+  /** Chooses lines of a bill. Without lines, the bill is no longer chosen. */
   function choose(bill: Wire, lines: Wire[]) {
     const inOrder = linesOf(bill).filter((line) => lines.includes(line))
     if (inOrder.length) chosen.set(bill, inOrder)
@@ -33,7 +33,7 @@ export function useSourceChoice({ lines: listField, party }: SourceKind) {
     if (!had) bills.forEach(toggle)
   }
 
-  /** Each bill with the chosen lines alone. */
+  /** The chosen bills, each with only its chosen lines. */
   const entries = (): Wire[] =>
     [...chosen].map(([bill, lines]) => ({
       ...bill,

@@ -5,26 +5,26 @@ import { billTypes } from '@rules/bill/numbers'
 import { executionTexts } from '@rules/bill/status'
 import { billStatus, execution } from '@rules/bill/types'
 
-/** The kinds of bills among which a bill of production chooses what it calls in. */
+/** The kinds of bills from which lines can be called into production bills (调单). */
 
 export interface SourceKind {
   kind: BillKind
-  /** By which the picker may be asked for it. */
+  /** The parameter with which the picker page is asked for this kind. */
   key: string
-  /** The fields of its lines, its status and whom or where it is for, and the word for its goods. */
+  /** The fields with the lines, the status, and the partner or warehouse. `goods` is the word for the goods. */
   lines: string
   status: string
   party: string
   goods: string
-  /** The states of execution by which it can be narrowed. */
+  /** The options of the filter for the execution status. */
   executions?: Record<number, string>
-  /** One of its prices as the user may see it. */
+  /** Returns a price, or hides it if the user may not see it. */
   priced(figure: unknown): unknown
-  /** Why these cannot be called in. */
+  /** Returns a message if the chosen bills cannot be called in. */
   refusal?(chosen: Wire[]): string | false
 }
 
-/** An order or a plan is carried out while it is in force and open. */
+/** The common part of orders and plans. They can be called in only if they are audited and not completed. */
 const ordered = {
   status: 'orderState',
   party: 'hmxCompanyId_dictText',

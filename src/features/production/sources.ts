@@ -7,7 +7,7 @@ import type { BillLine, Side, TradeBill } from '@rules/bill/types'
 import { pickings, plans, salesOrders, type SourceKind } from './sourceKinds'
 import { plainPrices, type ProductionBill } from './wire'
 
-/** The bills that production calls in: an order is planned, a plan is picked for and received, a picking comes back. */
+/** Calling in (调单) for production: orders into plans, plans into pickings and receipts, pickings into returns. */
 
 const picker = (params: Params): [string, Params] => [
   '/pages/productionManage/productionPlanAdjustment/productionPlanAdjustment',
@@ -20,7 +20,7 @@ const priceOf = ({ salePrice, retailPrice, price }: Wire) => salePrice ?? retail
 
 const plain = (given: Wire): Wire => ({ ...given, ...plainPrices(priceOf(given)) })
 
-/** Nothing in production is given away. */
+/** Converts a source line for a production bill. It is never a gift. */
 function called(given: Wire, side: Side, changes: Partial<BillLine> = {}): BillLine {
   const line = readLine({ ...given, salePrice: priceOf(given) }, side)
   return freshLine(line, side !== 'none', { callDocumentId: line.id, isGive: false, ...changes })
@@ -35,7 +35,7 @@ const handlerOf = (source: Wire) => ({
   sysUserName: text(source.sysUserId_dictText),
 })
 
-/** Lines that name no warehouse take the given one. */
+/** Sets the warehouse of lines that have none. */
 const within = (hmxStorehouseId: unknown) => (line: BillLine) => ({
   ...line,
   hmxStorehouseId: line.hmxStorehouseId || text(hmxStorehouseId),
@@ -81,7 +81,7 @@ export const planToReceipt: Source<ProductionBill> = {
   }),
 }
 
-/** The pieces that were picked come back under their own serial numbers. */
+/** Converts a picked line into a returned one, which keeps the serial numbers of the picked pieces. */
 function comingBack(picked: Wire, remark: string): BillLine {
   const line = called(plain(picked), 'in', { remark })
   const { number, serialNumberList } = readLine(picked, 'out')
@@ -90,7 +90,7 @@ function comingBack(picked: Wire, remark: string): BillLine {
   return line
 }
 
-/** Each line tells where it comes from, and the head keeps what it has. */
+/** Calls pickings into a material return. The number of the picking is noted in each line, not in the head. */
 export const pickingToReturn: Source<ProductionBill> = {
   kind: pickings.kind,
   picker: picker({ title: '生产领料单' }),

@@ -9,7 +9,7 @@ import { hasColorSize } from '@rules/goods/record'
 import { priceInUnit } from '@rules/goods/units'
 import type { Goods, GoodsLine, GoodsUnit } from '@rules/goods/types'
 
-/** A production template: what one of a goods is made of, or can be taken apart into. */
+/** The production template: a main goods, and the materials that it is made of or can be taken apart into. */
 
 export const templatePath = '/hmxProductionTemplate/hmxProductionTemplate'
 
@@ -23,15 +23,15 @@ export interface Ingredient {
   goodsSpec: string
   goodsUnit: string
   units: GoodsUnit[]
-  /** How much of it goes with one run of the template. */
+  /** The quantity for one run of the template. */
   count: number
   price: number
-  /** The usable stock, where it is known. */
+  /** The usable stock, if it is known. */
   useNumber?: number
   remark: string
   specialFunctionType: string
   cells: ColorSizeRow[]
-  /** What else is known of it goes back to the server. */
+  /** Other fields of the server, which are sent back when the template is saved. */
   passthrough: Wire
 }
 
@@ -84,7 +84,7 @@ export const scaleOf = (ingredient: Ingredient) => figure(unitOf(ingredient)?.sc
 export const amountOf = ({ count, price }: Ingredient) => round(accMul(count, price), 2)
 export const totalOf = ({ materials }: Template) => accAddMoreParam(materials.map(amountOf))
 
-/** Colours and sizes in the same proportions, which come to the given quantity. */
+/** Scales colours and sizes to a new total quantity. Rounding differences are spread, so the sum is exact. */
 export function cellsInProportion(cells: ColorSizeRow[], quantity: number, places: number): ColorSizeRow[] {
   let [left, weight] = [quantity, accAddMoreParam(cells.map(({ number }) => number))]
   return cells.flatMap((cell) => {
@@ -96,7 +96,7 @@ export function cellsInProportion(cells: ColorSizeRow[], quantity: number, place
   })
 }
 
-/** What the dialog of colours and sizes has counted, with their names. */
+/** Converts the answer of the dialog for colours and sizes, keeping the names of both. */
 export const namedCells = (goodsId: string, colors: ColorEntry[]): ColorSizeRow[] =>
   colors.flatMap(({ colorId, colorName, sizeList }) =>
     sizeList
@@ -113,7 +113,7 @@ export const namedCells = (goodsId: string, colors: ColorEntry[]): ColorSizeRow[
       })),
   )
 
-/** A template counts goods in their basic unit. */
+/** Creates an ingredient with the quantity 1 from goods, in their basic unit. */
 function ingredientOf(goods: Goods, passthrough: Wire): Ingredient {
   const { id: goodsId, baseUnit = '', specs, barCode, goodsManyNorms } = goods
   const goodsUnit = goods.baseUnit_dictText || goods.defaultUnit
@@ -128,7 +128,7 @@ export function mainGoodsOf(goods: Goods & { goodsNatureName?: string; hmxGoodsT
   return ingredientOf(goods, { goodsNatureName, hmxGoodsTypeId, hmxGoodsTypeName, costCalculation, defaultUnit })
 }
 
-/** At its cost, else at what it is sold for. */
+/** Creates a material from picked goods. Its price is the cost, or the selling price if there is no cost. */
 export function materialOf(line: GoodsLine): Ingredient {
   const scale = figure(line.unitScale) || 1
   const [count, costPrice, useNumber] = [
@@ -145,7 +145,7 @@ export function materialOf(line: GoodsLine): Ingredient {
   return { ...material, count, price, useNumber, cells: cellsInProportion(material.cells, count, 6) }
 }
 
-/** What is said of every goods of a template. */
+/** The fields that are sent for the main goods as well as for materials. */
 export const writeIngredient = (ingredient: Ingredient): Wire => {
   const { goodsId, goodsNumber, goodsSpec, goodsUnit, barCode, price, specialFunctionType, cells } = ingredient
   return {
@@ -193,7 +193,7 @@ function writeMaterial(material: Ingredient, productionTemplateId: string, store
   }
 }
 
-/** Its price is what its materials come to. */
+/** Writes the save request. The price of a template is the total of its materials. */
 export function writeTemplate(template: Template, storehouseId: string): Wire {
   const { main, materials, ...head } = template
   const price = fixed(totalOf(template), 2)

@@ -9,11 +9,11 @@ import { priceInUnit } from '@rules/goods/units'
 import { cellsInProportion, readTemplate, scaleOf, unitOf, writeIngredient } from './template'
 import type { Ingredient, Template } from './template'
 
-/** How templates become the lines of a bill, and the lines of a bill a template. */
+/** Converts production templates into the lines of a bill, and the lines of a disassembly into a template. */
 
 export const [takesApart, assembles] = ['1', '2']
 
-/** So many runs of it. Serial numbers are named on the bill. */
+/** Creates the line for a number of runs. Serial numbers must be entered on the bill. */
 function lineFrom(ingredient: Ingredient, runs: number, side: Side, hmxStorehouseId: string): BillLine {
   const { goodsId, goodsName, goodsNumber, goodsNatureId, specialFunctionType, price, remark, useNumber } = ingredient
   const unitScale = scaleOf(ingredient)
@@ -39,7 +39,7 @@ function lineFrom(ingredient: Ingredient, runs: number, side: Side, hmxStorehous
   return { ...line, attributeOrderInfoRequest: cellsInProportion(ingredient.cells, line.number, 0) }
 }
 
-/** What a disassembly makes of a chosen template: the main goods on one side, its materials on the other. */
+/** The lines for a disassembly: the main goods of the template on one side, and the materials on the other. */
 export function disassemblyLines(chosen: Wire, storehouseOf: (side: Side) => string): BillLine[] {
   const { main, materials } = readTemplate(chosen)
   const [whole, parts] = text(chosen.commitType) === takesApart ? (['out', 'in'] as const) : (['in', 'out'] as const)
@@ -47,7 +47,7 @@ export function disassemblyLines(chosen: Wire, storehouseOf: (side: Side) => str
   return [on(whole)(main), ...materials.map(on(parts))]
 }
 
-/** A picking makes the main goods and takes the materials, of each at least one for a run. */
+/** The lines for a picking: the main goods as product, and the materials. A material without quantity counts as 1. */
 export function pickingLines(chosen: Wire, storehouseId: string): BillLine[] {
   const { main, materials } = readTemplate(chosen)
   const runs = figure(chosen.operationQuantity) || 1
@@ -57,7 +57,7 @@ export function pickingLines(chosen: Wire, storehouseId: string): BillLine[] {
 
 const inBasicUnits = ({ number, unitScale }: BillLine) => accMul(number, unitScale)
 
-/** Adds what the products need by their templates; a material that the bill has already grows. */
+/** Adds the materials that the products need by their templates. Materials already on the bill get a larger quantity. */
 export function addMaterials(lines: BillLine[], products: BillLine[], templates: Template[], storehouseId: string) {
   for (const { main, materials } of templates) {
     const made = accAddMoreParam(products.filter(({ goodsId }) => goodsId === main.goodsId).map(inBasicUnits))
@@ -72,7 +72,7 @@ export function addMaterials(lines: BillLine[], products: BillLine[], templates:
   }
 }
 
-/** What goes with one run, in the line's unit, or in pieces where that would be an odd part of a box. */
+/** The quantity for one run, in the unit of the line. If that needs more than two decimals, in the basic unit. */
 function shareOf(given: BillLine, runs: number): Ingredient {
   const basic = isEven(given.number / runs) ? undefined : basicUnitOf(given)
   const line = basic ? { ...given, ...inUnit(basic), ...pricesInUnit(given, basic) } : given
@@ -91,13 +91,13 @@ function shareOf(given: BillLine, runs: number): Ingredient {
     goodsSpec: line.norms,
     goodsUnit: line.unit,
     units: [],
-    // What is put together for the first time has no cost yet.
+    // Goods that are assembled for the first time have no cost yet.
     price: priceInUnit(costPrice, 1, unitScale) || line.salePrice,
     cells: cellsInProportion(line.attributeOrderInfoRequest, count, 6),
   }
 }
 
-/** One goods against several is worth a template, which says what goes with one of it. */
+/** Makes a template of a disassembly with one goods on one side and several on the other. Others give none. */
 export function templateFrom(lines: BillLine[], accountBookId?: string) {
   const sides = ['in', 'out'].map((side) => lines.filter((line) => line.side === side))
   const [[main], materials] = [sides.find(({ length }) => length === 1) ?? [], sides.find(({ length }) => length > 1)]

@@ -4,7 +4,7 @@ import type { ListedKind, Picker } from '@/features/record/kind'
 import { templateState } from '@rules/states'
 import { templatePath as path } from './template'
 
-/** Production templates as records in a list, and their categories. */
+/** The definitions of the lists of production templates and their categories. */
 
 const folder = '/pages/productionManage/productionTemplate'
 const { on: inUse, off: stopped } = templateState
@@ -33,7 +33,7 @@ export const categoryPicker = (from: string) =>
         : undefined,
   }) satisfies Picker
 
-/** Templates are moved into a category, never into all of them. */
+/** The categories of templates. The entry for all categories is missing if a template is moved into one. */
 export const templateCategories = (asking?: string): CategoryKind => ({
   title: '生产模板类别',
   menu: '生产模板',

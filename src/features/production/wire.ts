@@ -8,16 +8,16 @@ import { execution, type Bill, type BillLine, type Consent } from '@rules/bill/t
 import type { WithGoods, WithPartner } from '@rules/bill/types'
 import { accMul } from '@rules/exact'
 
-/** The bills on which the work of production is done, read from a reply and written into a request. */
+/** Reads pickings, material returns and receipts of finished goods from replies, and writes them into requests. */
 
 export interface ProductionLine extends BillLine {
-  /** How much it is in some other unit, as the user says. */
+  /** The quantity in an auxiliary unit (辅助单位数量), which the user enters as text. */
   basicNumber2?: string
-  /** The usable stock as it was read, while the user has given another. */
+  /** The usable stock that the server has sent, if the user has overridden `useNumber`. */
   inventoryNumber?: number
 }
 
-/** Its partner and the second warehouse are those of the plan that a picking has called in last. */
+/** On a picking, partner and `planStorehouseId` come from the plan that was called in last. */
 export interface ProductionBill extends Bill, WithGoods<ProductionLine>, WithPartner {
   department: string
   departmentName: string
@@ -28,18 +28,18 @@ export interface ProductionBill extends Bill, WithGoods<ProductionLine>, WithPar
 export interface ProductionFormat {
   requests: BillRequests
   names: HeadNames & { storehouse: string; department: string }
-  /** The key of the lines. */
+  /** The key of the lines in the head. */
   lines: string
-  /** The head in a reply, and the body around the head of a request. */
+  /** `unwrap` finds the head in a reply, and `wrap` makes the request body from a head. */
   unwrap(reply: Wire): Wire
   wrap(head: Wire): Wire
-  /** What colours and sizes name as the type of their bill. */
+  /** The bill type that is sent with colours and sizes. */
   cellType: string
   readLine(line: Wire): ProductionLine
-  /** What a line and the head have beyond those of all three. */
+  /** The fields of a line and of the head that only this kind of bill has. */
   line(line: ProductionLine, consent: Consent): Wire
   head(bill: ProductionBill, consent: Consent): Wire
-  /** The bill as it is sent, where that is not as it stands. */
+  /** Changes the bill before it is sent. */
   sent?(bill: ProductionBill): ProductionBill
 }
 
@@ -50,7 +50,7 @@ export const accepted = ({ compulsoryCredit, negativeInventory }: Consent) => ({
   negativeInventory: yesIsOne(negativeInventory),
 })
 
-/** Materials and what is made of them know no discount and no tax. */
+/** The price fields of a line in production, which has no discount and no tax. */
 export const plainPrices = (salePrice: unknown) => ({
   salePrice,
   discountRate: 100,
@@ -75,7 +75,7 @@ export const pickingWire: ProductionFormat = {
     const side = figure(line.claimMaterialType) === product ? 'none' : 'out'
     return { ...readLine(told, side), basicNumber2: text(line.basicNumber2) }
   },
-  // Products stand before materials, and all of them lie in the warehouse of the bill.
+  // The server expects products before materials, all with the warehouse of the bill.
   sent: (bill) => ({
     ...bill,
     lines: ['none', 'out']

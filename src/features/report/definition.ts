@@ -78,7 +78,7 @@ export interface Narrowing {
 export interface CardDefinition {
   /** The fields for the title; the first filled one is shown. */
   title: string[]
-  /** The field for the status beside the title. Void and reversed bills show that instead. */
+  /** The field for the text beside the title. Bills that are not audited, void or reversed show that instead. */
   state?: string
   figures: Figure[]
 }

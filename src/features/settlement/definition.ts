@@ -35,7 +35,7 @@ export interface SettlementDefinition {
     request(bill: SettlementBill): [action: string, params: Wire] | undefined
     /** Changes the message of a refusal. */
     refusal?(message: string): string
-    /** Keeps the ticked items when the list is read again. */
+    /** Keeps the tapped line selected when the list is read again. */
     keepsChoice?: boolean
     /** The type texts by the abbreviation in the bill number; the first match counts. */
     kindTexts: Record<string, string>

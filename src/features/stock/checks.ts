@@ -2,7 +2,7 @@ import { mayEdit, mayEnter } from '@/features/bill/checks'
 import type { Check } from '@/features/bill/definition'
 import type { GoodsBill } from '@/features/lines/definition'
 
-/** A saved bill is changed with one right, a new one is written with another. */
+/** Checks the right to edit a saved bill, or to create a new one. */
 export const mayWrite: Check = (bill, may) => (bill.id ? mayEdit : mayEnter)(bill, may)
 
 export const hasQuantities: Check<GoodsBill> = ({ lines }) => {

@@ -19,7 +19,10 @@ import { costedPrintData } from './printData'
 import { goodsAtCost, stockRequests, type StockDefinition } from './stockBill'
 import { marksOf, noGoods, readStockHead, writeStockHead, writeStorehouse, writeTotal } from './wire'
 
-/** A line holds all of a goods that lies in the warehouse; its price is the new cost, its amount the change in value. */
+/**
+ * The cost adjustment (成本调整单). The quantity of a line is the whole stock in the warehouse, its price the new cost,
+ * and its amount the change in value.
+ */
 
 const kind = billKinds[billTypes.costAdjustment]
 const billOrderType = '2'
@@ -55,7 +58,7 @@ const adjusted = (line: BillLine) => ({
   trimPrice: line.allPrice,
 })
 
-/** The figures that the lines of other stock bills have go along, and say nothing. */
+/** Writes a line of an adjustment of costs or serial numbers. Quantity and amount are 0, because no goods move. */
 export const writeUnmoved = (line: BillLine, bill: GoodsBill): Wire => ({
   ...writeCostedLine(line, marksOf(kind.type, bill, 'in')),
   ...Object.fromEntries(Object.entries(adjusted(line)).map(([field, value]) => [field, fixed(value, 2)])),
@@ -88,7 +91,7 @@ export const costAdjustment: StockDefinition<GoodsBill> = {
     () => !seesCosts() && '没有查看成本价的权限，不能调整成本',
     ...[chosen('hmxStorehouseId', '调整仓库'), hasNewCosts, hasGoods, mayWrite],
   ],
-  // A dialog tells of the audit.
+  // Without a success message, because the page shows a dialog after the audit.
   commands: { ...commands, audit: { ...commands.audit, done: '' } },
 
   read: (reply) => ({ ...readStockHead(reply), lines: records(reply.infoList).map(readAdjustedLine) }),

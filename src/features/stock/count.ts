@@ -19,28 +19,28 @@ import { costedPrintData } from './printData'
 import { goodsAtCost, quantitiesFrom, stockRequests, type StockDefinition } from './stockBill'
 import { marksOf, noGoods, readStockHead, stockNames, writeStockHead, writeStorehouse } from './wire'
 
-/** What was found in a warehouse, beside what the books hold. */
+/** A line of a stock count (盘点单): the counted quantity and the book stock. */
 
 export interface CountedLine extends BillLine {
-  /** What the books hold of the goods, in basic units. */
+  /** The book stock of the goods, in basic units. */
   preNumber?: number
-  /** From the pre-audit on: the difference in the line's unit, and what it is worth. */
+  /** Set by the pre-audit: the difference in the line's unit, and its value. */
   plusOrMinusNumber?: number
   plusOrMinusPrice?: number
 }
 
 export interface Count extends GoodsBill {
   lines: CountedLine[]
-  /** The loss and the overflow that it has been turned into. */
+  /** The loss and overflow bills that were generated from the count. */
   plusOrMinusList: { id: string; billOrderType: string }[]
 }
 
-/** The page's own status: pre-audited, and nothing is left to generate. */
+/** A status that only the page knows: pre-audited, and the loss and overflow bills exist or are not needed. */
 export const generated = 3
 
 export const outcomes = { equal: 0, missing: 1, surplus: 2 }
 
-/** Holds each line against the books: in basic units, with all lines of its goods together. */
+/** Returns a function that compares a line with the book stock. All lines of the same goods are added up. */
 export function compareWithBooks(lines: CountedLine[]) {
   const sums = new Map<string, number>()
   for (const { goodsId, number, unitScale } of lines)
@@ -55,7 +55,7 @@ export function compareWithBooks(lines: CountedLine[]) {
 const kind = billKinds[billTypes.count]
 const names = { ...stockNames, date: 'checkTime', number: 'serialNumber' }
 
-/** Dialogs tell that a step has gone through. */
+/** The pre-audit. Its success message is empty, because `CountSteps` shows a dialog. */
 export const preAudit: Command<Count> = {
   code: preAudited,
   name: '预审核',

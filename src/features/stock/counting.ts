@@ -5,11 +5,11 @@ import { figure } from '@/features/bill/wire'
 import { computed, shallowRef, watch } from 'vue'
 import { compareWithBooks, outcomes, type Count, type CountedLine } from './count'
 
-/** What the page of a count knows beside its bill. */
+/** The book stock and the filter on the page of a stock count. */
 
 type BookStock = Record<string, { opNumber?: unknown } | null>
 
-/** While a count can be changed, its lines know what the books hold now. */
+/** Keeps the current book stock in the lines, while the count can be changed. */
 export function useBookQuantities({ bill, locked, join }: BillEditor<Count>): void {
   const inventoryData = shallowRef<BookStock>()
   join({ derivedFields: ['preNumber'] })
@@ -35,7 +35,7 @@ const controlData = [
   { id: '3', text: '已盘商品' },
 ]
 
-/** A filter hides what does not pass it when it is chosen: no line goes away while it is being counted. */
+/** Filters the lines by their difference. Only choosing a filter hides lines, so none disappears while it is edited. */
 export function useCountFilter({ bill }: BillEditor<Count>) {
   const hidden = shallowRef(new Set<CountedLine>())
   watch(bill, () => (hidden.value = new Set()))

@@ -18,7 +18,7 @@ import { costedPrintData } from './printData'
 import { goodsAtCost, stockRequests, withCosts, type StockDefinition } from './stockBill'
 import { marksOf, noGoods, readStockHead, writeStockHead, writeStorehouse, writeTotal } from './wire'
 
-/** Goods that are lost, and goods that are found. */
+/** The definitions of loss (报损单) and overflow (报溢单) bills. */
 
 export interface DifferenceDefinition extends StockDefinition<GoodsBill> {
   storehouseTitle: string
@@ -58,7 +58,7 @@ function difference(type: number, side: 'in' | 'out', storehouseTitle: string) {
   } satisfies Partial<DifferenceDefinition>
 }
 
-/** What came back is written off at the price at which it was taken back. */
+/** Sales returns, whose goods can be written off. Their cost is the price at which they were taken back. */
 const salesReturn: Source<GoodsBill> = {
   kind: billKinds[billTypes.salesReturn],
   picker: inDocuments('sales', 2, '销售退货单'),

@@ -24,11 +24,11 @@ import { goOn, yesOrNo } from './refusals'
 import { quantitiesFrom, stockRequests, type StockDefinition } from './stockBill'
 import { noGoods } from './wire'
 
-/** Goods come in or go out for a reason of the business's own. */
+/** The definitions of other inbound (其他入库单) and other outbound (其他出库单) bills. */
 
 export interface OtherDefinition extends StockDefinition<OtherMove> {
   kind: BillKind
-  /** What the partner is called, and the character with which the titles of the rows begin. */
+  /** The title of the partner, and the character with which the other titles begin. */
   partner: string
   called: '入' | '出'
   sources: Source<OtherMove>[]
@@ -44,7 +44,7 @@ const pricesAccepted =
     }
   }
 
-/** A new line has not been held against its cost by the server yet, which does so when it is saved. */
+/** Asks before a sale below cost. New lines are left out, because the server compares them when the bill is saved. */
 const belowCostAccepted: Check<OtherMove> = async ({ lines }) => {
   const isUnasked = (line: OtherLine) => !line.compulsory && text(line.passthrough?.compulsory) === '0'
   const below = lines.filter((line) => isUnasked(line) && line.salePrice < unitCost(line))
@@ -78,7 +78,7 @@ function listOf(kind: BillKind, side: Way, partner: string, storehouseTitle: str
     early: (bill, road) =>
       (road === 'picker' && !bill.hmxStorehouseId && `${storehouseTitle}不能为空，请选择！`) ||
       partnerFirst(bill, partner),
-    /** What the picker says of discounts and taxes counts for nothing; a scan brings the tracked discount. */
+    /** Picked goods take the discount of the bill and no tax. Scanned goods keep their tracked discount. */
     complete(lines, _goods, { discountRate }, road) {
       const terms = (line: BillLine) => priceLine({ salePrice: line.salePrice, discountRate, taxRate: 0 }, line.number)
       return road === 'picker' ? lines.map((line) => ({ ...line, ...terms(line) })) : lines
@@ -137,7 +137,7 @@ const headChecks = (partner: string, called: string): Check<OtherMove>[] => [
 type Called = Pick<OtherMove, 'orderNumber' | 'hmxCompanyId' | 'hmxCompanyName' | 'hmxStorehouseId' | 'lines'> &
   Pick<OtherMove, 'sysUserId' | 'sysUserName'>
 
-/** The lines come as they were saved; `numbered` ones with their serial numbers. */
+/** Calls in the lines of another bill. With `numbered`, they keep their serial numbers. */
 function bringing(side: Way, read: (reply: Wire) => Called, numbered = false) {
   return {
     read: 'getBuyOrderById',

@@ -1,6 +1,6 @@
 import { billTypes } from '@rules/bill/numbers'
 
-/** The account book's own reasons for goods to come in (1) and to go out (2). */
+/** The types of other inbound (1) and other outbound (2) bills, which each account book defines itself. */
 
 export const otherTypesPath = '/hmxotherordertype/hmxOtherOrderType'
 

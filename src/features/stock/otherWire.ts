@@ -11,9 +11,9 @@ import { billStatus, type BillLine, type Consent, type WithPartner } from '@rule
 import { accSubMoreParam } from '@rules/exact'
 import { unsaved } from './wire'
 
-/** Other inbound and outbound bills travel as receipts and deliveries do, without their money and their carrier. */
+/** Other inbound and outbound bills are sent like receipts and deliveries, but without payment and carrier. */
 
-/** `ignore`: the user has accepted that it has no price. */
+/** `ignore` is set if the user has accepted the price 0. */
 export type OtherLine = BillLine & { ignore?: boolean }
 
 export interface OtherMove extends GoodsBill, WithPartner {
@@ -89,7 +89,7 @@ export function writeOtherMove(way: Way, bill: OtherMove, consent: Consent): Wir
     isGift: yesIsZero(line.isGive),
     unitId: line.unit_id,
     baseUnit: line.passthrough?.baseUnit ?? getBasicUnitId(line.goodsManyNorms),
-    // Here the tax is that of one unit.
+    // On these bills `taxPrice` is the tax of one unit.
     taxPrice: accSubMoreParam([line.taxUnitPrice, line.discountUnitPrice]),
   })
   const head = {

@@ -4,7 +4,7 @@ import type { GoodsBill } from '@/features/lines/definition'
 import { printedLine, type StorehouseNames } from '@/features/lines/printData'
 import { sumOfLines } from '@rules/bill/amounts'
 
-/** A bill with lines at cost as it is printed, but for its type. */
+/** The print data of a bill whose lines are valued at cost, without `billType`. */
 export function costedPrintData(bill: GoodsBill, nameOf: StorehouseNames) {
   return {
     billId: bill.id,

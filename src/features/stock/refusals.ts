@@ -5,7 +5,7 @@ import { showDialog } from '@/platform/dialogs'
 import { refusalCodes } from '@rules/bill/numbers'
 import type { Side } from '@rules/bill/types'
 
-/** How stock bills word what the user may accept. */
+/** The dialogs in which the user of a stock bill accepts a refusal, such as negative stock. */
 
 export const goOn = (content: string) => ({ content, showCancel: true, cancelText: '终止', confirmText: '继续' })
 export const yesOrNo = (content: string) => ({ content, showCancel: true, cancelText: '否', confirmText: '是' })
@@ -18,7 +18,7 @@ function shortStock(goods: string, doing: string) {
   showDialog({ content: `商品${goods}库存不足, 并且不允许负库存, 无法进行${doing}!`, confirmText: '确定' })
 }
 
-/** `side` is the way in which the goods of the bill go. */
+/** Handles the server's refusals on stock bills. `side` is the direction in which the goods move. */
 export const stockRefusals = (side: Side): EditorPart => ({
   refusals: (command): Refusals => {
     const doing = command?.name ?? '保存'

@@ -18,7 +18,7 @@ import { atNewCost, writeUnmoved } from './costAdjustment'
 import { goodsAtCost, type StockDefinition } from './stockBill'
 import { noGoods, readStockHead, timeOf, writeStockHead, writeStorehouse } from './wire'
 
-/** Each line is one piece that gets another serial number. */
+/** The serial number adjustment. Each line gives one piece of a goods another serial number. */
 
 export const adjusting = (serial?: SerialNumber) => ({
   serialNumberId: text(serial?.id),
@@ -61,7 +61,7 @@ function readRenamingLine(given: Wire): RenamingLine {
   return { ...line, ...atNewCost(line, 0), ...noNumbers, ...numbers }
 }
 
-/** They go by code, in the words of the other stock bills. */
+/** A command with a request by code, but with the texts that other stock bills use. */
 function commandNamed(name: 'audit' | 'cancel' | 'unaudit' | 'reverse') {
   const { request, becomes } = commandsByCode()[name]
   return { ...commandsByAction()[name], request, becomes }

@@ -18,15 +18,15 @@ import type { BillKind } from '@rules/bill/kinds'
 import type { Consent, Side } from '@rules/bill/types'
 import { stockRefusals } from './refusals'
 
-/** The editor of a bill that changes the stock without buying or selling: what every bill has, with one list of goods. */
+/** The editor of stock bills, such as transfers and counts: the common bill editor with one list of goods. */
 
 export interface StockDefinition<B extends GoodsBill> extends Omit<BillDefinition<B>, 'printData' | 'write'> {
   list: LineList<B>
-  /** The warehouses that a new bill takes by itself; its only one, unless they are named. */
+  /** The warehouse fields that get the default warehouse on a new bill. By default `hmxStorehouseId`. */
   usual?: StorehouseField[]
-  /** Before which commands the goods must have a cost where they lie. */
+  /** The commands before which missing costs are asked for. */
   costChecked?: CostChecked
-  /** Its prices tell nothing of what the goods cost. */
+  /** The prices are selling prices, so they are shown also to users who may not see costs. */
   sellingPrices?: boolean
   write(bill: B, consent: Consent, stored: () => B, nameOf: StorehouseNames): Wire
   printData?(bill: B, nameOf: StorehouseNames): BillPrintData
@@ -51,7 +51,7 @@ export const stockRequests = (
   postscript: ['updatePostScript', 'id'],
 })
 
-/** Commands that tell what the user has accepted of goods without a cost. */
+/** The status commands, which also send whether the user accepts negative stock and goods without a cost. */
 export const withCosts = commandsByAction({
   flags: ['negativeInventory', 'allowZeroCost'],
   unauditFlags: ['allowZeroCost'],
@@ -59,7 +59,7 @@ export const withCosts = commandsByAction({
 
 export const quantitiesFrom = (min: number) => ({ min, max: 999999 })
 
-/** Goods at their cost, all in the warehouse that the bill calls so. */
+/** A list of goods at cost, all in one warehouse. `called` is the title of that warehouse in messages. */
 export function goodsAtCost(
   kind: BillKind,
   side: Side,
@@ -121,7 +121,7 @@ export function useStockEditor<B extends GoodsBill>(definition: StockDefinition<
   }
 }
 
-/** The foot that most of these bills have. A transfer out of a warehouse that has been closed keeps its menu. */
+/** Amount, buttons and menu of most stock bills. Only a stopped `hmxStorehouseId` disables the menu. */
 export function usualFrame<B extends GoodsBill>({
   storehouses,
   amount,

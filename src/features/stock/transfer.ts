@@ -15,7 +15,7 @@ import { costedPrintData } from './printData'
 import { goodsAtCost, stockRequests, withCosts, type StockDefinition } from './stockBill'
 import { marksOf, noGoods, readStockHead, writeStockHead, writeTotal } from './wire'
 
-/** Goods go from one warehouse to another, at their cost or at a price of the transfer's own. */
+/** The transfer between two warehouses (调拨单), at cost (同价) or at a different price (变价). */
 
 export type TransferLine = BillLine & { allotPrice: number }
 
@@ -42,7 +42,7 @@ export const priceFor = (way: Way, line: TransferLine) =>
 export const differenceOf = (line: TransferLine) =>
   round(accMul(accSubMoreParam([line.allotPrice, unitCost(line)]), line.number), 2)
 
-/** Each line as it leaves one warehouse, and as it comes into the other. */
+/** Each line twice: leaving one warehouse and entering the other. */
 export const bothWays = ({ lines, hmxOutStorehouseId, hmxStorehouseId }: Transfer) =>
   lines.flatMap((line): BillLine[] => [
     { ...line, hmxStorehouseId: hmxOutStorehouseId },

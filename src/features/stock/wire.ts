@@ -8,7 +8,7 @@ import { sumOfLines } from '@rules/bill/amounts'
 import { billStatus, type Bill } from '@rules/bill/types'
 import { fixed } from '@rules/exact'
 
-/** The head of a stock bill is the body of its requests. */
+/** Reads and writes the parts that all stock bills share. */
 
 export const stockNames: HeadNames = { date: 'commitTime', status: 'billOrderStatus' }
 
@@ -26,7 +26,7 @@ export function readStockHead(head: Wire, names = stockNames, extendFields = hea
   }
 }
 
-/** The day of a new bill gets the time at which it is saved, and keeps it. */
+/** The date of a bill with a time. A new bill gets the time of saving, and keeps it while its date is the same. */
 export function timeOf({ id, date, passthrough }: Bill): string {
   if (id) return text(passthrough?.time).startsWith(date) ? text(passthrough?.time) : date
   return date.length > 11 ? date : `${date} ${formatHMS()}`
@@ -43,7 +43,7 @@ export const writeStockHead = (bill: GoodsBill, names = stockNames): Wire => ({
   extendFields: bill.extendFields,
 })
 
-/** Of the bills that have a single one. */
+/** The fields for the warehouse, on bills with only one. */
 export const writeStorehouse = ({ hmxStorehouseId, sysUserName }: GoodsBill, nameOf: StorehouseNames): Wire => ({
   hmxStorehouseId,
   hmxStorehouseId_dictText: nameOf(hmxStorehouseId),

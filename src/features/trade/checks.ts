@@ -5,14 +5,14 @@ import { billAmounts, type BillAmounts } from '@rules/bill/amounts'
 import type { BillKind } from '@rules/bill/kinds'
 import type { TradeBill } from '@rules/bill/types'
 
-/** What keeps a bill that buys or sells from being saved. */
+/** The checks before a purchase or sales bill is saved. */
 
 type TradeCheck = Check<TradeBill>
 
-/** The prices of purchases are what the goods cost the business. */
+/** Whether prices are hidden from the user. Purchase prices are, if he may not see costs. */
 export const hidesPrices = ({ trade }: BillKind) => trade === 'buys' && !seesCosts()
 
-/** Amounts that are hidden from the user are the server's to check. */
+/** A check of amounts. It is left to the server if the amounts are hidden from the user. */
 const withAmounts =
   (kind: BillKind, check: (bill: TradeBill, amounts: BillAmounts) => string | false): TradeCheck =>
   (bill) =>
@@ -25,7 +25,7 @@ export const hasAccount =
 
 const rebateTooLarge = '整单优惠金额不能大于合计金额'
 
-/** The refusals call what is paid now and what is due by the given names. */
+/** Checks of rebate and payment. `paid` and `due` are the names of these amounts in the messages. */
 export const moneyChecks = (kind: BillKind, paid: string, due: string): TradeCheck[] => [
   withAmounts(kind, ({ rebate }, { total }) => rebate > total && rebateTooLarge),
   withAmounts(kind, (bill, amounts) => bill.paid > amounts.due && `${paid}不能大于${due}`),
@@ -57,7 +57,7 @@ export function carrierChecks(
   ]
 }
 
-/** The difference of an exchange may be owed either way; money follows it, and no further. */
+/** Checks for an exchange. Either side may owe the difference, and the payment must not exceed it. */
 export const differenceChecks = (kind: BillKind, paid: string, due: string): TradeCheck[] => [
   withAmounts(kind, ({ rebate }, amounts) => rebate > 0 && amounts.due < 0 && rebateTooLarge),
   withAmounts(kind, ({ rebate }, amounts) => rebate < 0 && amounts.due > 0 && '整单优惠金额不能小于合计金额'),

@@ -6,7 +6,7 @@ import { billTypes, carrierItems } from '@rules/bill/numbers'
 import type { BillLine, Consent, Side } from '@rules/bill/types'
 import { carried, exchanged, ordered, type Form } from './forms'
 
-/** How each kind of bill that buys or sells names things on its way to the server and back. */
+/** The field names and fixed values of purchase and sales bills in requests and replies, by type of bill. */
 
 interface Names extends HeadNames {
   execution: string
@@ -22,36 +22,36 @@ interface Names extends HeadNames {
 }
 
 interface LineWire {
-  /** A line of a reply under the names that every goods line has, with its side. */
+  /** Renames the fields of a line in a reply to the usual ones, and returns the line with its side. */
   read(line: Wire): [Wire, Side]
-  /** What a line of a request has beyond that. */
+  /** The fields of a line in a request that only this type has. */
   write(line: BillLine, consent: Consent): Wire
-  /** Where colours and sizes are said to go, if not where their line goes. */
+  /** The direction of colours and sizes, if it is not that of the line. Lines of orders have none. */
   cells?: 'in' | 'out'
   executed: string
   open: string
 }
 
 interface TradeFormat extends Pick<BillRequests, 'read' | 'edit'> {
-  /** The key of the head, and in it the key of the lines. */
+  /** The key of the head in a request or reply, and the key of the lines in the head. */
   head: string
   lines: string
-  /** That of the head in a reply, where it is another. */
+  /** The key of the head in a reply, if it is not the same as in a request. */
   replyHead?: string
-  /** Names the kind to a path that several share. */
+  /** The parameter for previous and next bill that selects the type, because several types share a path. */
   browsed?: { type: string }
   names: Names
   line: LineWire
-  /** What every head of the kind says, and what it tells of the user's consent. */
+  /** Fixed fields of the head, and the consent flags that are sent with it. */
   marks: Wire
   flags: (keyof Consent)[]
-  /** 1 the money is said to come in, 2 to go out. */
+  /** The direction of the payment: 1 incoming, 2 outgoing. */
   payType: 1 | 2
   form: Form
 }
 
 const direction = (side: Side) => (side === 'in' ? '1' : '2')
-/** On a bill with one direction every line has it, whatever its mark. */
+/** The side of a line. If the bill has only one direction (`only`), the mark of the line does not matter. */
 const sideBy = (mark: unknown, only?: Side): Side => only ?? (text(mark) === '1' ? 'in' : 'out')
 
 const soldLine = ({ isGive }: BillLine, { compulsory }: Consent) => ({

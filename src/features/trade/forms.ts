@@ -6,14 +6,14 @@ import { carrierItems } from '@rules/bill/numbers'
 import type { Logistics, Side, TradeBill } from '@rules/bill/types'
 import { accSubMoreParam } from '@rules/exact'
 
-/** What the request of an order, of an exchange and of a bill with a carrier has of its own. */
+/** The parts of a request that differ between orders, exchanges and bills with a carrier. */
 
 export type Form = (
   bill: TradeBill,
   given: { orderType: string; due: number },
 ) => { head?: Wire; money: Wire; body?: Wire; /** Of the amounts on the accounts. */ sign?: -1 }
 
-/** A deposit is no payment of the bill: it travels as a debt below 0. */
+/** An order. Its deposit does not pay the order, so it is sent as a negative debt. */
 export const ordered: Form = ({ paid }) => ({
   money: { isDeposit: 0, price: 0, receivablePrice: -paid, balance: -paid },
   sign: -1,
@@ -34,7 +34,7 @@ export const exchanged =
 
 interface Carriage {
   isDeposit: 0 | 1
-  /** The record of what the carrier collects or pays, and the name of that amount in the logistics record. */
+  /** The record type for the amount that the carrier collects or pays, and its field in the logistics record. */
   carrier: { item: number; payType: 1 | 2; amount: string }
   freightPayType: 1 | 2
 }

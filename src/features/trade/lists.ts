@@ -5,7 +5,7 @@ import type { BillKind } from '@rules/bill/kinds'
 import type { Side, TradeBill } from '@rules/bill/types'
 import { bidOf, partnerOf } from './definition'
 
-/** The lists of goods that are bought and sold. */
+/** The goods lists of purchase and sales bills. */
 
 type List = LineList<TradeBill>
 
@@ -46,7 +46,7 @@ export const outgoingGoods = (kind: BillKind, storehouse: StorehouseField = 'hmx
     partnerFirst(bill, partnerOf(kind)) || (road !== 'handset' && !bill[storehouse] && storehouseFirst),
 })
 
-/** Who reaches for the camera is told of the warehouse before the customer. */
+/** The list of a delivery. A scan with the camera asks for the warehouse first, then for the customer. */
 export function deliveredGoods(kind: BillKind): List {
   const list = outgoingGoods(kind)
   const early: List['early'] = (bill, road) =>
@@ -55,8 +55,8 @@ export function deliveredGoods(kind: BillKind): List {
 }
 
 /**
- * The two lists of an exchange. The discount of the bill is that of the goods that go out.
- * What the camera is refused with has the given `ending`.
+ * The two lists of an exchange. The discount of the bill applies only to outgoing goods.
+ * `ending` is the punctuation of the messages for the camera.
  */
 export function exchangedGoods(kind: BillKind, ending: string): Record<'in' | 'out', List> {
   function asOneOfTwo(list: List, way: '入' | '出', layout: string, picker: Params = {}): List {

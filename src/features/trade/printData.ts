@@ -10,11 +10,11 @@ import type { TradeDefinition } from './definition'
 import { writeTrade } from './wire'
 import { tradeFormats } from './formats'
 
-/** The editor reckons with nought for a figure that the server has hidden; on paper that would be untrue. */
+/** The head fields that the server has hidden. The editor computes with 0 for them, which must not be printed. */
 const hiddenOf = ({ passthrough }: TradeBill) =>
   Object.fromEntries(Object.entries(record(passthrough?.head)).filter(([, value]) => value === hiddenFigure))
 
-/** A bill that buys or sells, as it is printed and shared. */
+/** The data of a purchase or sales bill for printing and sharing. */
 export function tradePrintData(
   { kind, asksToPay }: TradeDefinition,
   bill: TradeBill,

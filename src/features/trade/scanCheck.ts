@@ -1,4 +1,4 @@
-/** Counting the goods of a bill as they lie there, line by line. */
+/** Checks the goods of a bill by scanning them, and compares the counts with its lines. */
 
 export interface Counted {
   goodsCode: string
@@ -14,7 +14,7 @@ export function resultOf({ number, finishNumber }: Counted): string {
   return finishNumber < number ? '数量不足' : finishNumber > number ? '数量超出' : '核对完成'
 }
 
-/** A code counts for the last of its lines that is still short; when none is, for the last of all. */
+/** The line to which a scanned code is added: the last one with this code that is still short, else the last one. */
 export function lineForCode<Line extends Counted>(lines: Line[], code: string): Line | undefined {
   const own = lines.filter(({ goodsCode }) => goodsCode === code)
   return own.filter(({ number, finishNumber = 0 }) => finishNumber < number).at(-1) ?? own.at(-1)

@@ -14,9 +14,9 @@ import type { Callable, TradeDefinition } from './definition'
 import { readTrade } from './wire'
 import { tradeFormats } from './formats'
 
-/** The bills that can be called into one that buys or sells. */
+/** The kinds of bills whose lines can be called into purchase and sales bills (调单). */
 
-/** What a sale has still to deliver, or a purchase to receive, means nothing to a bill of the other side. */
+/** The field with the open quantity: of sales what is to be delivered, of purchases what is to be received. */
 type Open = 'notDeliverNumber' | 'notArrivalNumber'
 export const whatIsOpen = (open: Open) => (line: BillLine) => ({
   number: figure(line.passthrough?.[open] ?? line.number),
@@ -42,14 +42,14 @@ export const receipts = traded(billTypes.receipt, inDocuments('purchases', 1))
 export const salesOrders = traded(billTypes.salesOrder, inDocuments('sales', 0))
 export const deliveries = traded(billTypes.delivery, inDocuments('sales', 1))
 
-/** A transfer has no partner; its goods are taken where they left. */
+/** Transfers. They have no partner, and the warehouse is the one that the goods have left. */
 export const transfers: Callable = {
   kind: billKinds[billTypes.transfer],
   picker: inDocuments('stock', 0),
   read: 'getById',
   contents(reply) {
     const hmxStorehouseId = text(reply.hmxCStorehouseId)
-    // What else it may say of prices is not that of a sale.
+    // Other prices of the transfer are dropped, because they are not selling prices.
     const asSold = (line: Wire) => ({
       ...keep(line, 'discountRate', 'discountUnitPrice', 'taxRate', 'taxUnitPrice', 'taxPrice', 'allPrice'),
       salePrice: line.allotPrice,
@@ -64,7 +64,7 @@ export const transfers: Callable = {
   },
 }
 
-/** What goods were bought for is no selling price for who may not see it. */
+/** Replaces the purchase price by the retail price, for users who may not see costs. */
 function takeRetailPrice(line: BillLine) {
   const unit = line.goodsManyNorms.find(({ id }) => id === line.unit_id)
   changeLine(line, { salePrice: figure(unit?.retailPrice), discountRate: 100 })
@@ -72,7 +72,7 @@ function takeRetailPrice(line: BillLine) {
 
 type Contents = ReturnType<Callable['contents']>
 
-/** What the lines of another bill are on one of this kind, and why some may come a second time. */
+/** Converts the lines of a source bill for the calling bill, with the reasons why some may be called in twice. */
 export function called<C extends Pick<Contents, 'lines'>>(definition: TradeDefinition, contents: C) {
   const [{ side, serials }] = definition.lists
   const lines = contents.lines.map((line) =>
@@ -92,7 +92,7 @@ export function called<C extends Pick<Contents, 'lines'>>(definition: TradeDefin
   }
 }
 
-/** What a bill of all that is open of these lines would come to. */
+/** The amount of the open quantities of these lines. */
 export const openAmount = (lines: BillLine[]) =>
   accAddMoreParam(lines.map((line) => (line.isGive ? 0 : asPrice(accMul(line.taxUnitPrice, openQuantity(line))))))
 

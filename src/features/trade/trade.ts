@@ -23,9 +23,9 @@ import { sourcesOf } from './sources'
 import { readTrade, writeTrade } from './wire'
 import { tradeFormats } from './formats'
 
-/** The editor of a bill that buys or sells: what every bill has, with a partner, goods and money. */
+/** The editor of purchase and sales bills: the common bill editor with partner, goods and payment. */
 
-/** A bill that moves goods tells with every command what the user has accepted of their stock and their costs. */
+/** The commands of a bill. If it moves goods, they also send whether the user accepts negative stock and no cost. */
 function commandsOf({ costChecked }: TradeDefinition) {
   if (!costChecked) return { ...commandsByCode(), ...endingCommands }
   return commandsByCode({
@@ -84,7 +84,7 @@ export function useTradeEditor(definition: TradeDefinition) {
     goods,
     amounts,
     amount: goods.amountOf(definition.money.due, () => amounts.value.due),
-    /** What was taken off or paid would tell what the goods have cost, and so would an amount that is refused. */
+    /** Hides rebates and payments together with the prices, because the cost could be worked out from them. */
     payment: (figure: number) => (goods.pricesHidden.value ? hiddenFigure : figure),
     accounts: useAccounts(),
     callIn: useCallIn(editor, sourcesOf(definition)),

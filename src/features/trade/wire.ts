@@ -10,7 +10,7 @@ import { accSubMoreParam } from '@rules/exact'
 import { readLogistics } from './forms'
 import { tradeFormats } from './formats'
 
-/** A bill that buys or sells, read from a reply and written into a request. */
+/** Reads purchase and sales bills from replies, and writes them into requests. */
 
 const dayIn = (given: Wire, field?: string) => (field ? text(given[field]).slice(0, 10) : '')
 
@@ -46,7 +46,7 @@ export function readTrade(type: number, reply: Wire): TradeBill {
   }
 }
 
-/** What comes in stands before what goes out. */
+/** Incoming lines first, then the others. */
 const inOrder = (lines: BillLine[]) => [
   ...lines.filter(({ side }) => side === 'in'),
   ...lines.filter(({ side }) => side !== 'in'),
