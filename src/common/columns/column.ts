@@ -1,20 +1,20 @@
-/** A column that a table may show. What no page reads is kept for the other programs of the account book. */
+/** A column of a table, as it is stored for the account book. Some fields are only read by other programs. */
 export interface Column {
-  /** The field of the record that it shows. */
+  /** The field of the record that the column shows. */
   props: string
   morenName: string
-  /** The user's own title; empty for none. */
+  /** The title that the user has chosen, or an empty text. */
   zidingyiName: string
-  /** Visible before the user changed anything. */
+  /** Whether the column is visible by default. */
   morenState: boolean
-  /** Visible now. */
+  /** Whether the column is visible. */
   zidingyiState: boolean
-  /** False for a column that the user is never asked about. */
+  /** False if the column is not listed in the column settings. */
   isShow?: boolean
-  /** Always as visible as it is. */
+  /** The user cannot show or hide the column. */
   noModify?: boolean
   isRequired?: boolean
-  /** Its title comes from another setting. */
+  /** The user cannot change the title here, because it comes from another setting. */
   noCustom?: boolean
   cellWidth?: string
   showType?: 'input' | 'table' | 'selectDw' | 'selectCk' | 'check' | 'date'
@@ -28,7 +28,7 @@ export interface Column {
   sortable?: boolean | 'custom'
 }
 
-/** A column that is shown under its own title until the user changes that. */
+/** A visible column with its default title. */
 export const plainColumn = (props: string, morenName: string): Column => ({
   props,
   morenName,
@@ -42,10 +42,10 @@ export const plainColumn = (props: string, morenName: string): Column => ({
 export interface ColumnGroup {
   props?: string
   label: string
-  /** At least one of its columns is visible; so it is where nothing is said. */
+  /** Whether at least one column of the group is visible. Undefined means yes. */
   show?: boolean
   subset: Column[]
 }
 
-/** Default layouts by the name of their table, each made anew so that a page may change it. */
+/** The default layouts by table name. Each call creates a new layout, so that a page can change it. */
 export type Layouts<T = Column> = Record<string, () => T[]>

@@ -1,6 +1,6 @@
 import type { Column } from './column'
 
-/** What an account book knows about a goods. Its last five fields get their names from the user. */
+/** The columns of goods. The titles of the last five, the extension fields, are chosen by the user. */
 
 type Row = [props: string, title: string, shown: boolean, more?: Partial<Column>]
 

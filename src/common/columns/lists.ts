@@ -1,6 +1,6 @@
 import { plainColumn, type Column, type ColumnGroup, type Layouts } from './column'
 
-/** Settlements, replenishment and warehouses, whose layouts the account book keeps as lists. */
+/** The default columns of settlements, replenishment and warehouses, whose layouts are stored as lists. */
 
 type Row = [props: string, title: string, more?: Partial<Column>]
 

@@ -1,7 +1,7 @@
 import type { Layouts } from './column'
 import { std, total } from './standard'
 
-/** Bills that change or settle what is held and owed. */
+/** The default columns of money bills, such as adjustments and settlements. */
 
 const change = (field: 'change' | 'fee', name: string) =>
   std(`idx ${field}TypeName ${field}MoneyShow remark`, {

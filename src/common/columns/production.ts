@@ -2,7 +2,7 @@ import type { Layouts } from './column'
 import { each, extension, folded, formula, freeNumber, prices, std, total } from './standard'
 import { trade } from './trade'
 
-/** Bills of production and assembly. */
+/** The default columns of production and disassembly bills. */
 
 const materials = { goodsNumber: { morenName: '物料编码' }, goodsName: { morenName: '物料名称' } }
 const basicNumber2 = { morenName: '辅助单位数量', cellWidth: '180px', showType: 'input', ...total(0) } as const

@@ -1,14 +1,14 @@
 import type { Column } from './column'
 
-/** The columns that most tables share, and the notation in which a layout says what is different in it. */
+/** The columns that most tables share, and functions with which a layout overrides some of their properties. */
 
 export type Overrides = Record<string, Partial<Column>>
 
 export const off = { morenState: false, zidingyiState: false }
-/** Visible by default in name only: the user has to turn it on. */
+/** A column that is marked as visible by default, but is hidden until the user turns it on. */
 export const folded = { zidingyiState: false }
 
-/** The row number where the user may hide it. */
+/** A row number that the user can hide. */
 export const freeNumber = { idx: { noModify: undefined } }
 
 export const total = (sumValue: Column['sumValue']) => ({ isSum: true, sumValue })
@@ -16,7 +16,7 @@ export const total = (sumValue: Column['sumValue']) => ({ isSum: true, sumValue 
 const typed = { showType: 'input' } as const
 const extra = { ...off, cellWidth: '180px', noModify: false }
 
-/** Five columns that are told apart by their number. */
+/** Five numbered columns, such as extension fields. */
 const numbered = (props: string, title: string, column: Partial<Column>): Overrides =>
   Object.fromEntries(
     ['一', '二', '三', '四', '五'].map((number, index) => [
@@ -60,7 +60,7 @@ const standard: Overrides = {
 
 const namesOf = (columns: string) => columns.match(/\S+/g) ?? []
 
-/** Columns that stand together in many layouts. */
+/** The names of columns that many layouts have next to each other. */
 export const goods = 'idx goodsNumber goodsCode goodsName norms unit unitList'
 export const prices = 'discountRate discountUnitPriceShow taxRate taxUnitPriceShow taxPriceShow'
 export const outerCodes = 'outerGoodsName outerGoodsNumber outerGoodsSpecs outerGoodsUnit'
@@ -68,11 +68,11 @@ export const lineFields = [1, 2, 3, 4, 5].map((number) => `orderInfoExtendField$
 export const extension = `${lineFields} ${lineFields.replaceAll('orderInfoExtendField', 'extendField')}`
 export const formula = `${lineFields.replaceAll('orderInfoExtendField', 'extendValue')} formulaId formula`
 
-/** The same difference for several columns. */
+/** The same overrides for several columns. */
 export const each = (columns: string, column: Partial<Column>): Overrides =>
   Object.fromEntries(namesOf(columns).map((props) => [props, column]))
 
-/** The named columns in this order, each with what is different in it; `undefined` takes a property away. */
+/** The named columns in the given order, with their overrides. An override with `undefined` removes a property. */
 export const std = (columns: string, overrides: Overrides = {}): Column[] =>
   namesOf(columns).map((props) => ({
     props,

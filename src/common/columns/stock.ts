@@ -1,9 +1,9 @@
 import type { Layouts } from './column'
 import { each, extension, goods, outerCodes, std, total, type Overrides } from './standard'
 
-/** Bills that move, count or revalue stock. */
+/** The default columns of stock bills. */
 
-/** The goods, then the layout's own columns, all of one width. */
+/** The columns for the goods, followed by the own columns of the layout, which all have the same width. */
 function stockLines(cellWidth: string, own: Overrides, others?: Overrides) {
   const ownColumns = Object.entries(own).map(([props, column]) => [props, { cellWidth, ...column }])
   return std(`idx goodsNumber goodsCode goodsName norms unit ${Object.keys(own).join(' ')} remark ${extension}`, {

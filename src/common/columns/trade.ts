@@ -15,7 +15,7 @@ import {
   type Overrides,
 } from './standard'
 
-/** Purchases, sales and their invoices. */
+/** The default columns of purchase bills, sales bills and invoices. */
 
 interface TradeLines {
   warehouse: string

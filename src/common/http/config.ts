@@ -2,19 +2,19 @@
 export const BASE_URL: string = import.meta.env.VITE_BASE_URL ?? '/api'
 export const upload_img_url = `${BASE_URL}/sys/common/upload`
 
-/** The advert server, of the same form as the server itself. */
+/** The server for adverts, which has the same interface as the main server. */
 export const advertUrl: string = import.meta.env.VITE_ADVERT_URL ?? BASE_URL
 
-/** The speech service is reached through the server, which alone knows its credentials. */
+/** The speech service. By default it is reached through the main server, which has the credentials. */
 export const speechUrl: string = import.meta.env.VITE_SPEECH_URL ?? BASE_URL
-/** Who speaks, where the user has no id. */
+/** The device id for the speech service, if the user has no id. */
 export const defaultDeviceId: string = import.meta.env.VITE_SPEECH_DEVICE_ID ?? '0'.repeat(32)
 
 interface KnownServer {
   base?: string
-  /** Where its web page for shared bills lies. */
+  /** The address of the web page for shared bills. */
   origin?: string
-  /** The page that comes with the application only says that it shows no bills. */
+  /** False for the page that comes with the application, which only says that it cannot show bills. */
   showsBills: boolean
 }
 

@@ -5,7 +5,7 @@ import { after, delays, timeLimit } from '@/platform/timing'
 import { holdsWork } from '@/platform/unsaved'
 import { BASE_URL, url_whiteList } from './config'
 
-/** What the server answers to everything. */
+/** The format of every reply of the server. */
 export interface Reply<T = unknown> {
   success: boolean
   code: number
@@ -27,14 +27,14 @@ interface RequestOptions {
   method?: Method
   data?: Data
   showLoading?: unknown
-  /** Anything but "json" sends a form. */
+  /** The format of the request body. Any other value than "json" sends a form. */
   dataType?: string
   baseUrl?: string
 }
 
 /**
- * No usable answer: the server could not be reached, was too slow, or failed.
- * Where nobody catches it, the user sees its message.
+ * Thrown if there is no usable reply: the server could not be reached, was too slow, or failed. If nobody catches it,
+ * its message is shown to the user.
  */
 export class RequestFailed extends Error {
   constructor(
@@ -46,7 +46,7 @@ export class RequestFailed extends Error {
   }
 }
 
-/** The session is over and the sign-in page is open: nothing is left to say. */
+/** Thrown if the session has ended. The sign-in page is open then, so no message is shown. */
 export class SignedOut extends RequestFailed {}
 
 const signInPage = 'pages/login/login'
@@ -54,13 +54,13 @@ const expired = 'Token失效，请重新登录'
 
 function toSignIn(): void {
   if (topPage.value?.path === signInPage) return
-  // Another tab may have signed out while a bill was written here: its pages wait below the sign-in page.
+  // If a page has unsaved work, for example because another tab has signed out, it stays below the sign-in page.
   if (holdsWork()) navigateTo(signInPage, { keepsWork: true })
   else reLaunch(signInPage)
   showToast('登录已过期，请重新登录')
 }
 
-/** The account book in use goes with every record that names none; the caller's own record stays as it is. */
+/** Adds the current account book to a record that names none. Returns a copy, so the caller's record is unchanged. */
 function withAccountBook(url: string, data?: Data): Data | undefined {
   const id = storage.get<string>('account_book_id')
   if (!data || Array.isArray(data) || !id || url_whiteList.includes(url)) return data
@@ -107,25 +107,25 @@ async function send(options: RequestOptions): Promise<Response> {
   }
 }
 
-/** A session that is over ends the request, and the user signs in again. */
+/** Throws and opens the sign-in page if a reply says that the session has ended. */
 export function checkSession(status: number, body?: Partial<Reply>): void {
   if (status !== 401 && !(status === 500 && body?.message === expired)) return
   toSignIn()
   throw new SignedOut(expired, status, body)
 }
 
-/** What the user reads where a server refuses without a reason, and the page has no words of its own for it. */
+/** The message for a refusal without a reason, unless the page has its own. */
 const unexplained = '操作失败，请稍后重试'
 export const reasonOr = (message: string, words: string) => (message && message !== unexplained ? message : words)
 
-/** A refusal always has a message. */
+/** Completes a reply, so that a refusal always has a message. */
 export function withReason(body: Partial<Reply>): Reply {
   const { success, code, message } = body
   const refused = success === false || (success !== true && code !== 200)
   return { ...(body as Reply), message: message || (refused ? unexplained : '') }
 }
 
-/** Resolves with the server's envelope, refusals included; rejects when there is none. */
+/** Sends a request. Resolves with the reply, also with a refusal, and rejects if there is no reply. */
 export async function request<T = unknown>(options: RequestOptions): Promise<Reply<T>> {
   if (options.showLoading) showLoading()
   try {
@@ -151,7 +151,7 @@ function parse(text: string): Partial<Reply> | undefined {
   }
 }
 
-/** Calls to the server by path, as every page makes them. */
+/** Requests by method. All pages use these functions. */
 export const getAction = <T = unknown>(url: string, data?: Data, showLoading?: unknown) =>
   request<T>({ url, method: 'GET', data, showLoading })
 

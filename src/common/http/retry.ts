@@ -6,8 +6,8 @@ import { RequestFailed, SignedOut, type Reply } from './interface'
 const longestPause = 5
 
 /**
- * Asks again, after longer and longer pauses, for what a page cannot do without, as long as the page is there.
- * Only the first failure is told.
+ * Repeats a request that the page needs until it succeeds or the page is closed, with growing pauses. Only the first
+ * failure is shown.
  */
 export function useRetry() {
   let left = false
@@ -20,7 +20,7 @@ export function useRetry() {
         if (!(error instanceof RequestFailed) || error instanceof SignedOut) throw error
         if (attempt === 1) showToast(error.message)
         await wait(delays.askAgain * Math.min(attempt, longestPause))
-        // Nobody waits for the answer any more.
+        // The page is closed, so the promise never resolves.
         if (left) return new Promise<T>(() => undefined)
       }
     }
@@ -28,8 +28,8 @@ export function useRetry() {
 }
 
 /**
- * Reads the bill that a page was opened for. When it does not come, the user chooses between another try and leaving,
- * for which nothing is returned: an empty bill in its place would be written twice.
+ * Reads the bill that a page was opened for. If that fails, the user can try again or leave, which returns undefined.
+ * An empty bill must not be shown instead, because the user would enter the bill a second time.
  */
 export async function readBill<T>(read: () => Promise<Reply<T | null>>): Promise<T | undefined> {
   for (;;) {

@@ -3,7 +3,7 @@ import { delays, timeLimit } from '@/platform/timing'
 import { BASE_URL } from './config'
 import { checkSession, RequestFailed, withReason, type Reply } from './interface'
 
-/** Resolves with the server's envelope, refusals included; rejects when there is none. */
+/** Sends a form with files. Resolves with the reply, also with a refusal, and rejects if there is no reply. */
 async function upload<T>(path: string, parts: [name: string, content: File | string][]): Promise<Reply<T>> {
   const body = new FormData()
   parts.forEach(([name, content]) => body.append(name, content))
@@ -26,7 +26,7 @@ async function upload<T>(path: string, parts: [name: string, content: File | str
 export const uploadFile = <T = unknown>(path: string, file: File, fields: Record<string, string> = {}) =>
   upload<T>(path, [['file', file], ...Object.entries(fields)])
 
-/** Each file travels under its own name, without the ending. */
+/** Uploads files. The name of each form field is the name of the file without its ending. */
 export const uploadFiles = <T = unknown>(path: string, files: File[]) =>
   upload<T>(
     path,

@@ -1,6 +1,6 @@
 import { postAction, type Data, type Reply } from './interface'
 
-/** The four calls of a user who is not signed in yet. */
+/** The requests that are possible before signing in. */
 export const login = <T>(data: Data): Promise<Reply<T>> => postAction('/sys/login', data)
 export const register = (data: Data) => postAction<string>('/accountbookinfo/hmxAccountBook/register', data)
 export const changePwd = (data: Data) => postAction('/accountbookinfo/hmxAccountBook/changePwdByCode', data)

@@ -1,4 +1,4 @@
-/** Receipt printers read Chinese as GBK. Browsers only decode it, so its table is turned round, once. */
+/** Encodes text as GBK for receipt printers. Browsers can only decode GBK, so the table is built by decoding it. */
 
 let codes: Map<string, number[]> | undefined
 

@@ -1,6 +1,6 @@
 import { toGbk } from './gbk'
 
-/** Collects the ESC/POS commands of one receipt. A mode holds until it is set again. */
+/** Collects the ESC/POS commands of one receipt. A mode such as bold stays on until it is switched off. */
 
 const [HT, LF, ESC, FS, GS] = [0x09, 0x0a, 0x1b, 0x1c, 0x1d]
 
@@ -10,7 +10,7 @@ const magnification = (size = 0) => magnified[size] ?? [1, 1]
 
 const narrowCharacter = 12
 
-/** The dots that a text takes in a line: a Chinese character is two bytes, and twice as wide. */
+/** The width of a text in dots. A Chinese character has two bytes in GBK and is twice as wide as a Latin one. */
 export const textWidth = (text: string, size?: number) => toGbk(text).length * narrowCharacter * magnification(size)[0]
 
 type Flag = boolean | number

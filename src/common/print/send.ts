@@ -1,7 +1,7 @@
 import { writeCharacteristic, type Printer } from '@/platform/bluetooth'
 import { delays, wait } from '@/platform/timing'
 
-/** What one write of Bluetooth Low Energy carries. */
+/** The number of bytes that fit into one write of Bluetooth Low Energy. */
 const pieceLength = 20
 
 async function writeInPieces(bytes: number[], { deviceId, writeServiceId, writeCharaterId }: Printer) {
@@ -14,7 +14,7 @@ async function writeInPieces(bytes: number[], { deviceId, writeServiceId, writeC
 
 let earlier: Promise<unknown> = Promise.resolve()
 
-/** Sends a receipt once those before it are through. It ends at the first write that fails, and rejects. */
+/** Sends a receipt to the printer, after all earlier ones. Rejects if a write fails, without sending the rest. */
 export function sendToPrinter(bytes: number[], printer: Printer): Promise<void> {
   const sent = earlier.then(() => writeInPieces(bytes, printer))
   earlier = sent.catch(() => undefined)

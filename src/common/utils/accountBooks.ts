@@ -10,7 +10,7 @@ import { getAccountBookId, setAccountBookId, setOpenAccountType, setSysConfig, t
 
 /** Entering, switching and leaving account books. */
 
-/** Keeps whether the user holds the book in use. */
+/** Reads and stores whether the user is the owner of the current account book. */
 export async function getIsLeader(): Promise<number> {
   const { result } = await getAction<number>('/accountbookusing/hmxAccountBookUserUsing/getUserIsLeader', {
     hmxAccountBookId: getAccountBookId(),
@@ -28,7 +28,7 @@ export async function loadParameters(): Promise<void> {
   if (success) setSysConfig(result?.sysConfigList ?? [])
 }
 
-/** Leads to where the opening of the book in use stands; an opened book goes on with the caller's step. */
+/** Opens the page for the next step if the account book is not opened yet. Otherwise calls `onOpened`. */
 export async function getOpenAccountFlag(onOpened: () => void): Promise<void> {
   const { success, message, result } = await getAction<{ value: unknown } | null>('/openAccount/getOpenAccountType', {})
   if (!success) return showToast(message)
@@ -48,14 +48,14 @@ export async function listAccountBooks(): Promise<AccountBook[] | undefined> {
   showToast(message)
 }
 
-/** Tells the server which book is in use; it answers with what the user may do there. */
+/** Sets the current account book on the server. The reply contains the permissions of the user in it. */
 export const useAccountBook = (accountBookId: string) =>
   postAction<PermissionMap>('/accountbookusing/hmxAccountBookUserUsing/updateByUserId', {
     accountBookId,
     userId: storage.get('userId'),
   })
 
-/** Makes another book the one in use, on the server, on the phone and on every open page. */
+/** Switches to another account book, on the server, on the phone and on all open pages. */
 export async function switchAccountBook(id: string): Promise<boolean> {
   showLoading()
   try {
@@ -77,7 +77,7 @@ export async function switchAccountBook(id: string): Promise<boolean> {
   }
 }
 
-/** What the phone knows of the book in use is read by pages that are built before home is shown again. */
+/** Clears the stored data of the previous account book at once, because pages may read it before home is shown. */
 function forgetBookBefore(id: string): void {
   const book = storage.get<AccountBook>('account_book')
   for (const key of ['account_book_info', 'account_book_name', 'current_account_period_start']) storage.remove(key)
@@ -90,7 +90,7 @@ export function keepBookInUse(book: AccountBook): Promise<void> {
   return syncAccountPeriodCache()
 }
 
-/** The token of a user without a book becomes the token of the session. */
+/** Turns the temporary token, which a user without an account book gets, into the token of the session. */
 function takeToken(): void {
   const token = storage.get('userToken-temp')
   if (!token) return
@@ -98,7 +98,7 @@ function takeToken(): void {
   storage.remove('userToken-temp')
 }
 
-/** Ends the session; the sign-in page clears what it left on the phone. */
+/** Ends the session. The sign-in page then clears the stored data. */
 export async function signOut(): Promise<void> {
   const { success, message } = await getAction('/sys/logout', {})
   if (success) reLaunch('/pages/login/login')

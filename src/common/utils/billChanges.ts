@@ -1,10 +1,10 @@
 import { emit } from '@/platform/events'
 
-/** Heard by every list and record page, which may show the bill. */
+/** The event after a bill has changed. Lists and record pages then reload their data. */
 export const billsChanged = 'billsChanged'
 
-/** A bill has been saved, or has changed its status. */
+/** Must be called after a bill was saved or has changed its status. */
 export const noteBillChange = () => emit(billsChanged)
 
-/** Heard by the page of a row: its list has read the rows anew, and hands on what they were and what they are. */
+/** The event after a list was reloaded, with its old and new rows. The page of a row uses it to update its record. */
 export const rowsRenewed = 'rowsRenewed'

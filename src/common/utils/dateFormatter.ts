@@ -2,7 +2,7 @@ import { getAction } from '@/common/http/interface'
 import type { AccountBook } from '@/common/utils/session'
 import { storage } from '@/platform/storage'
 
-/** Date texts and named days, taken from the phone's own calendar at the moment of the call. */
+/** Formats dates, and computes days such as the first day of the month. All use the time zone of the phone. */
 
 export const add0 = (number: number): string | number => (number < 10 ? `0${number}` : number)
 
@@ -11,7 +11,7 @@ const timeText = (date: Date) => [date.getHours(), date.getMinutes(), date.getSe
 export const formatDateHMS = (date: Date) => `${formatDate(date)} ${timeText(date)}`
 export const format = (timestamp: number | string) => formatDateHMS(new Date(Number(timestamp)))
 
-/** A date without a time would be read as UTC, which is another day west of Greenwich. */
+/** Parses a date text in local time. Without a time, JavaScript would read it as UTC, which can be another day. */
 export const readDate = (text: string) => new Date((text.length === 10 ? `${text} 00:00:00` : text).replace(' ', 'T'))
 
 export const substrDataStr = (text: string) => [text.slice(0, 4), text.slice(4, 6), text.slice(6, 8)]
@@ -29,7 +29,7 @@ const daysSinceMonday = () => (new Date().getDay() + 6) % 7
 export const getWeekStartDate = () => GetDateStr(daysSinceMonday())
 export const getWeekEndDate = () => GetDateStr(daysSinceMonday() - 6)
 
-/** Day 0 of a month is the last day of the month before it. */
+/** The date of a day in the month that is `monthsAhead` from now. Day 0 is the last day of the month before it. */
 function dayOfMonth(monthsAhead: number, day: number): string {
   const now = new Date()
   return formatDate(new Date(now.getFullYear(), now.getMonth() + monthsAhead, day))
@@ -46,7 +46,7 @@ export function getYear(edge: 's' | 'e' | '' = '', yearsAhead = 0): string {
   return { s: `${year}-01-01`, e: `${year}-12-31`, '': `${year}-01-01/${year}-12-31` }[edge]
 }
 
-/** True when the range is the wrong way round; a range that is still open at one end never is. */
+/** Whether the start is after the end, despite the name. False if one of them is missing. */
 export const startBeforeEnd = (start: string, end: string) => readDate(start) > readDate(end)
 
 export const getCurrentPeriodStartDate = () =>
@@ -54,7 +54,7 @@ export const getCurrentPeriodStartDate = () =>
 
 const bookInUse = () => storage.get<AccountBook>('account_book_info')?.id
 
-/** Asks the server when the open accounting period began. Nobody waits for it: a failure keeps the date known so far. */
+/** Reads and stores the first day of the current accounting period. If that fails, the stored date is kept. */
 export async function syncAccountPeriodCache(): Promise<void> {
   const id = bookInUse()
   if (!id) return

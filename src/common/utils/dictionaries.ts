@@ -1,6 +1,6 @@
 import { storage } from '@/platform/storage'
 
-/** The lists of choices that the server sends at sign-in. */
+/** The dictionaries, lists of options that the server sends at sign-in. */
 
 export interface DictItem {
   text: string
@@ -10,6 +10,6 @@ export interface DictItem {
 export const getDictItemsByCode = (code: string): DictItem[] =>
   storage.get<Record<string, DictItem[]>>('sysAllDictItems')?.[code] ?? []
 
-/** The number under which the server knows a kind of bill; -1 for a name that it does not know. */
+/** The server's number for a type of bill, or -1 if the name is unknown. */
 export const getBillTypeByText = (billName: string) =>
   getDictItemsByCode('document_type').find(({ text }) => text === billName)?.value ?? -1

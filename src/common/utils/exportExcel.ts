@@ -6,12 +6,12 @@ import { writeSpreadsheet, type Cell } from './spreadsheet'
 
 const folder = '导出的Excel'
 
-/** No name opens a folder. */
+/** Replaces slashes in a file name, because they would create folders. */
 export const cleanFileName = (name: string) => name.replace(/[\\/]/g, '|')
 
 export const exportName = (tableName: string) => `${getTime().replace(/\D/g, '')}_${cleanFileName(tableName) || folder}`
 
-/** The first row holds the titles. A browser makes no folders: the file goes among its downloads. */
+/** Exports a table as a spreadsheet into the downloads. The first row contains the titles. */
 export async function exportExcel(tableName: string, rows: Cell[][], done?: (path: string, file: File) => unknown) {
   const name = exportName(tableName)
   showLoading('正在导出')

@@ -3,7 +3,7 @@ import { removeSavedFile, savedPaths, saveFile, type SavedFile } from '@/platfor
 import { storage } from '@/platform/storage'
 import { delays } from '@/platform/timing'
 
-/** The copies that the application keeps of what it has exported. */
+/** The exported files, of which the application keeps copies. */
 
 export interface ExportedFile extends SavedFile {
   name: string
@@ -12,18 +12,18 @@ export interface ExportedFile extends SavedFile {
 
 const key = 'saveExcelPath'
 
-/** The newest first. */
+/** The list of exported files, newest first. */
 export const exportedFiles = () => storage.get<ExportedFile[]>(key) ?? []
 
 const day = 24 * 3600_000
 const savedAt = (path: string) => Number(path.split('/')[1])
 
 /**
- * The list ends with the session; the copies that it named must not pile up. Young ones stay: they may be listed in
- * another tab, which works for another user or in another account book.
+ * Deletes old copies that are no longer listed, because the list is lost when the session ends. Copies from the last
+ * day are kept: another tab may list them for another user or account book.
  */
 async function dropForgotten() {
-  // Another tab may have listed one of its own.
+  // Reads the list again, because another tab may have changed it.
   storage.renew(key)
   const listed = new Set(exportedFiles().map(({ filePath }) => filePath))
   const forgotten = (path: string) => !listed.has(path) && savedAt(path) < Date.now() - day
@@ -40,7 +40,7 @@ export async function recordExport(file: File): Promise<void> {
   }
 }
 
-/** A file that is already gone leaves the list all the same. */
+/** Removes a file from the list, even if its copy no longer exists. */
 export async function removeExport({ filePath }: ExportedFile): Promise<void> {
   await removeSavedFile(filePath).catch(() => undefined)
   storage.renew(key)

@@ -1,6 +1,6 @@
 import { getAction, postAction, putAction, type Reply } from '@/common/http/interface'
 
-/** What an account book keeps for its pages: one JSON text under each key. */
+/** Reads and stores the settings of pages for the account book, as one JSON text for each key. */
 
 const path = '/fieldshowsetting/hmxAccountBookFieldShowSetting'
 
@@ -11,7 +11,7 @@ interface Setting {
 
 export const readSetting = (api: string) => getAction<Setting | null>(`${path}/getByApiAndAccountBookId`, { api })
 
-/** What a setting holds; nothing when it is empty or cannot be read. */
+/** The value of a setting. Undefined if it is empty or not valid JSON. */
 export function valueOf<T>(setting: Setting | null | undefined): T | undefined {
   try {
     return JSON.parse(setting?.fieldSetting || 'null') ?? undefined
@@ -27,6 +27,6 @@ export async function addSetting(api: string, value: unknown): Promise<Reply<str
   return { ...reply, result: kept?.result?.id }
 }
 
-/** The id alone tells which one is meant. */
+/** Changes the setting with the given id. */
 export const editSetting = (api: string | undefined, value: unknown, id?: string) =>
   putAction(`${path}/edit`, { api, id, fieldSetting: JSON.stringify(value) })

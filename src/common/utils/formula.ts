@@ -1,7 +1,7 @@
 import type { Formula } from '@rules/goods/types'
 import { accAdd, accMul, accSub } from './numbers'
 
-/** Formulas of a goods that work out extra columns of its bill lines. */
+/** The formulas of goods, which compute extra columns of bill lines. */
 
 interface Token {
   text: number | string
@@ -38,7 +38,7 @@ function readTokens(formulaId: FormulaLine['formulaId'], line: FormulaLine): Tok
   return formula?.formulaJson ? JSON.parse(formula.formulaJson) : []
 }
 
-/** The formula as the user reads it, with the titles that its columns have now. */
+/** The formula as text, with the present titles of its columns. */
 export function getFormulaText(
   formulaId: FormulaLine['formulaId'],
   line: FormulaLine,
@@ -54,7 +54,7 @@ export function getFormulaText(
     .join('')
 }
 
-/** Works the line's formula out again and writes the result into the column that the formula names. */
+/** Computes the formula of a line, and writes the result into the field that the formula names. */
 export function updateResultByFormula(line: FormulaLine): void {
   const fields = line as Record<string, unknown>
   for (const field of resultFields) fields[field] = ''
@@ -70,7 +70,7 @@ interface Operator {
   apply: (left: number, right: number) => number | string
 }
 
-/** A computer's own arithmetic errs in the last digits: 0.3 / 0.1 would be 2.9999999999999996. */
+/** Removes the rounding error of floating-point numbers: 0.3 / 0.1 would be 2.9999999999999996. */
 const withoutError = (result: number) => Number(result.toPrecision(14))
 
 const operators: Record<string, Operator | undefined> = {
@@ -81,10 +81,10 @@ const operators: Record<string, Operator | undefined> = {
   '^': { rank: 3, apply: (left, right) => withoutError(left ** right) },
 }
 
-/** What is missing or no number counts as zero, so that a sign in front of an operand works as well. */
+/** Reads an operand. A missing one counts as 0, so that a sign before a number works too. */
 const asOperand = (value: unknown) => Number(value) || 0
 
-/** Empty when the expression cannot be read to its end. */
+/** Computes an expression. Returns an empty text if it is not valid. */
 function evaluate(expression: string, fields: Record<string, unknown>): unknown {
   const tokens: string[] = expression.match(/[\d.]+|\w+|\S/g) ?? []
 
@@ -97,7 +97,7 @@ function evaluate(expression: string, fields: Record<string, unknown>): unknown 
     return inner
   }
 
-  /** Reads on while the operators bind at least as tightly as the rank; a sign belongs to its operand. */
+  /** Computes the part with operators of at least this rank. A sign before a number belongs to the number. */
   function readFrom(rank: number): unknown {
     let left = readOperand()
     for (;;) {

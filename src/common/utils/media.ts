@@ -1,4 +1,4 @@
-/** What a goods shows of itself: the addresses of pictures and films, kept as one text. */
+/** Reads the addresses of the pictures and videos of goods, which are stored as one text. */
 
 export const picturesOf = (addresses?: string) => (addresses ?? '').split(',').filter(Boolean)
 

@@ -4,7 +4,7 @@ import { seesCosts } from './permissions'
 
 export { accAdd, accAddMoreParam, accMul, accSub, accSubMoreParam, delcommafy } from '@rules/exact'
 
-/** Writing figures as the account book wants them. */
+/** Formats figures with the number of decimals that the account book has set. */
 
 export function valueFixed(value: unknown, places: number, separators = false): string {
   const text = fixed(value, places)
@@ -13,7 +13,7 @@ export function valueFixed(value: unknown, places: number, separators = false): 
   return [whole.replace(/\B(?=(\d{3})+$)/g, ','), ...fraction].join('.')
 }
 
-/** However many places the account book keeps, two fit on the screen. */
+/** The decimals to show. There is room for at most two, whatever the account book has set. */
 const shownPlaces = (places: number) => Math.min(places, 2)
 
 export function formatUnitPrice(value: unknown): string {
@@ -26,14 +26,14 @@ export function formatPrice(value: unknown): string {
   return valueFixed(value, shownPlaces(allPrice), formatAllPrice)
 }
 
-/** An amount with its sign. A figure that is hidden has none. */
+/** An amount with ￥. A hidden figure (***) stays as it is. */
 export const yuan = (value: unknown, format: (value: unknown) => string = formatPrice): string =>
   value === hiddenFigure ? hiddenFigure : `￥${format(value ?? 0)}`
 
-/** What has more than four decimals was divided. A few cents would be nothing without the digits behind them. */
+/** Rounds figures with more than four decimals, which result from a division. Small ones keep four decimals. */
 const withoutTail = (value: number) => (value === round(value, 4) ? value : round(value, Math.abs(value) < 0.1 ? 4 : 2))
 
-/** An amount as it rests in its field: filled up to the cent, and never rounded where it was typed. Nothing leaves it empty. */
+/** The text of an amount in an input field, with at least two decimals. A typed amount is not rounded. */
 export function withCents(value: number | string | null | undefined): string {
   const text = String((typeof value === 'number' ? withoutTail(value) : value) || '')
   return /^-?\d+(\.\d)?$/.test(text) ? Number(text).toFixed(2) : text
@@ -43,12 +43,12 @@ export const costIfSeen = (cost: number) => (seesCosts() ? cost : hiddenFigure)
 
 export const formatNumber = (value: unknown): string => valueFixed(value, shownPlaces(getToFixedListData().number))
 
-/** What the user has typed as a figure; a sign, or what is no figure, counts for nothing. */
+/** Reads a typed figure. A sign is ignored, and a text that is no figure counts as 0. */
 export const typedNumber = (typed: unknown): number => Math.abs(delcommafy(typed) || 0)
 export const typedQuantity = (typed: unknown): number => delcommafy(formatNumber(typedNumber(typed)))
 export const typedAmount = (typed: unknown): number => delcommafy(formatPrice(typedNumber(typed)))
 
-/** Two places whatever the account book keeps, rounded as the number is held in memory. */
+/** A figure with two decimals, whatever the account book has set. */
 export const formatFour = (value: unknown): string => (delcommafy(value) || 0).toFixed(2)
 
 const largeUnits = [

@@ -4,11 +4,11 @@ import { navigateTo } from '@/platform/stack'
 import { storage } from '@/platform/storage'
 import { delays } from '@/platform/timing'
 
-/** What the user may open and do in the account book in use. */
+/** The permissions of the user in the current account book. */
 
 export type PermissionMap = Record<string, string[]>
 
-/** Any of these operations opens a menu. */
+/** The operation codes of which each allows viewing a menu. */
 const openingCodes = new Set([
   'view',
   'kckqtrdj',
@@ -24,7 +24,7 @@ const openingCodes = new Set([
   'dzhhc',
 ])
 
-/** Keeps what the user may do in the book in use, and the menus that this opens. */
+/** Stores the permissions of the user, and the menus that he may view with them. */
 export function keepPermissions(permissions: PermissionMap | null): void {
   const menus = Object.entries(permissions ?? {})
   const open = menus.filter(([, codes]) => codes?.some((code) => openingCodes.has(code))).map(([menu]) => menu)
@@ -58,14 +58,14 @@ const grants = {
 }
 export type Permissions = Record<keyof typeof grants, boolean>
 
-/** What the user may do with the bills or records of a menu. */
+/** The permissions of the user for the bills or records of a menu. */
 export function handlePermissions(menu?: Menu): Permissions {
   const codes = storage.get<PermissionMap>('userPermissions')?.[menu ?? ''] ?? []
   const flags = Object.entries(grants).map(([flag, granting]) => [flag, granting.some((code) => codes.includes(code))])
   return Object.fromEntries(flags)
 }
 
-/** Entries whose menu bears another name in the permissions. */
+/** Entries that have another name in the permissions. */
 const menuNames = {
   价格优先级: '价格优先级设置',
   '开账/反开账': '期初开账/反开账',
@@ -79,15 +79,15 @@ export const handlePagePermissions = (menu: MenuName) =>
     menu in menuNames ? menuNames[menu as keyof typeof menuNames] : menu,
   )
 
-/** What goods cost, and what shows it: the prices of purchases, and profits. */
+/** Whether the user may see costs, and also purchase prices and profits, from which costs can be worked out. */
 export const seesCosts = () => handlePagePermissions('查看商品成本价及经营数据')
 
 const leadersOnly = ['系统重置', '系统恢复']
 
-/** The applications are called as the menus that open them. */
+/** The title of an entry on the applications page. Most have the name of their permission menu. */
 export type ApplicationTitle = MenuName | '账套管理'
 
-/** Whether the user is offered an entry of the applications. The way to the other account books is open to everybody. */
+/** Whether the user may open an entry on the applications page. Everybody may open the list of account books. */
 export function mayOpenApplication(title: ApplicationTitle): boolean {
   if (title === '账套管理') return true
   if (leadersOnly.includes(title) && Number(storage.get('isLeader')) !== 1) return false

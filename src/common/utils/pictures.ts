@@ -1,4 +1,4 @@
-/** Pictures are made small before they travel. */
+/** Reduces the size of pictures before they are uploaded. */
 
 const longestSide = 1200
 
@@ -9,7 +9,7 @@ export function fittedSize(width: number, height: number): { width: number; heig
 
 const kilobytes = (dataUrl: string) => Math.round((dataUrl.split(',')[1].length * 0.75) / 1024)
 
-/** The best quality whose picture is no larger than allowed, or the lowest one. */
+/** Encodes a picture with the best quality that keeps it within the size, or with the lowest quality. */
 export function encodeWithin(largest: number, encode: (quality: number) => string): { path: string; size: number } {
   let quality = 0.92
   let path = encode(quality)
@@ -28,14 +28,14 @@ export async function loadPicture(path: string): Promise<HTMLImageElement> {
   return image
 }
 
-/** A JPEG of the picture as a data address; the largest size is given in kilobytes. */
+/** Converts a picture into a JPEG data URL. `largest` is the maximum size in kilobytes. */
 export async function compressImageH5(file: { path: string }, largest = 1024) {
   const image = await loadPicture(file.path)
   const { width, height } = fittedSize(image.naturalWidth, image.naturalHeight)
   const canvas = document.createElement('canvas')
   Object.assign(canvas, { width, height })
   const surface = canvas.getContext('2d')!
-  // JPEG knows no transparency and would turn it black.
+  // JPEG has no transparency. Without a background, transparent areas would become black.
   surface.fillStyle = 'white'
   surface.fillRect(0, 0, width, height)
   surface.drawImage(image, 0, 0, width, height)
@@ -44,7 +44,7 @@ export async function compressImageH5(file: { path: string }, largest = 1024) {
 
 const largestUpload = 200
 
-/** A large picture is made smaller for its way; one that cannot be read travels as it is. */
+/** Compresses a picture that is too large for uploading. One that cannot be read is returned unchanged. */
 export async function smallPicture(file: File): Promise<File> {
   if (file.size <= largestUpload * 1024) return file
   const path = URL.createObjectURL(file)

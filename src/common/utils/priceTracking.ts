@@ -3,7 +3,7 @@ import { showToast } from '@/platform/dialogs'
 import { accMul, delcommafy, formatUnitPrice } from './numbers'
 import { sysConfig } from './session'
 
-/** The price and the discount that a partner got before, by the priorities of the account book. */
+/** Price tracking: reads the last price and discount of a partner, by the priorities set in the account book. */
 
 type TrackedBid = 'sales' | 'purchase' | 'cprkd'
 
@@ -15,34 +15,34 @@ export type PriceTrackingRequest = {
   unit?: string
   /** How many basic units the line's unit holds. */
   unitScale?: number | string
-  /** The same, from the goods picker, which leaves the conversion to the server. */
+  /** Sent by the goods picker instead of `unitScale`. The server then converts the price into the unit. */
   unitRate?: number | string
-  /** Finished goods received from production are "cprkd". */
+  /** The direction of the price. "cprkd" is for receipts of finished goods. */
   bid: TrackedBid
 }
 
-/** A price counts for one basic unit; one further unit may have a price of its own. */
+/** A tracked price. It is for one basic unit, and one further unit can have its own price. */
 interface TrackedEntry {
   val?: number | string | null
   unitAuxiliary?: string | null
   valAuxiliary?: number | string | null
-  /** `val` counts for the line's unit already: that of finished goods, and one that was asked for with `unitRate`. */
+  /** `val` is already for the unit of the line, as with finished goods and requests with `unitRate`. */
   converted?: boolean
 }
 
 type TrackedEntries = Record<number, TrackedEntry | null | undefined>
 
-/** What the account book tracks and the server knows; the rest is missing. */
+/** The tracked price and discount. Missing if the account book does not track them or none is known. */
 export interface Tracked {
   price?: TrackedEntry
-  /** In per cent. */
+  /** The discount rate in per cent. */
   discountRate?: number | string
 }
 
 interface TrackedPrice {
-  /** 0 when there is no tracked price. */
+  /** The tracked price, or 0 if there is none. */
   salePrice: number
-  /** In per cent, 100 when there is no tracked discount. */
+  /** The tracked discount rate in per cent, or 100 if there is none. */
   discountRate: number | string
 }
 
@@ -55,7 +55,7 @@ export function getTracingPrice(
   return delcommafy(formatUnitPrice(ownPrice || accMul(entry.val, entry.converted ? 1 : unitScale || 1)))
 }
 
-/** Where nothing comes back, the user has been told why. */
+/** Reads the tracked entries. If that fails, shows the message and returns undefined. */
 async function askEntries(request: Omit<PriceTrackingRequest, 'bid'>): Promise<TrackedEntries | undefined> {
   try {
     const { code, message, result } = await postAction<TrackedEntries | null>(
@@ -71,10 +71,10 @@ async function askEntries(request: Omit<PriceTrackingRequest, 'bid'>): Promise<T
 }
 
 interface Tracking {
-  /** The keys under which the server answers. */
+  /** The keys of price and discount in the reply. */
   price: number
   discount?: number
-  /** The price is taken as it comes, whatever the unit. */
+  /** The price is not converted into the unit of the line. */
   unitless?: boolean
 }
 

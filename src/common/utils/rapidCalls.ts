@@ -1,6 +1,6 @@
 import { after, delays } from '@/platform/timing'
 
-/** Passes a call on and drops those that follow it too soon. */
+/** Runs the first call, and ignores further calls until the pause is over. */
 export function throttle<Given extends unknown[]>(action: (...given: Given) => void, wait = delays.throttle) {
   let resting = false
   return function (this: unknown, ...given: Given): void {
@@ -11,7 +11,7 @@ export function throttle<Given extends unknown[]>(action: (...given: Given) => v
   }
 }
 
-/** Of calls in quick succession only one counts: the last, once it is quiet, or the first, at once. */
+/** Runs only one of several calls in quick succession: the last one after a pause, or the first one at once. */
 export function debounce<Given extends unknown[]>(
   action: (...given: Given) => void,
   wait = delays.debounce,

@@ -4,7 +4,7 @@ import { scanWithCamera } from '@/platform/scanner'
 import type { UnitRow } from '@rules/goods/goodsLine'
 import { hasColorSize } from '@rules/goods/record'
 
-/** From a barcode to its goods. */
+/** Scans barcodes and finds their goods. */
 
 /** A record of the public barcode library. */
 export interface LibraryGoods {
@@ -16,7 +16,7 @@ export interface LibraryGoods {
   pic?: string
 }
 
-/** What a page that scans shows for a barcode that no goods of the account book carries. */
+/** The dialog for a barcode that no goods of the account book has. */
 export interface BarcodeHint {
   openPopup(barcode: string): void
   setBarcodeData(record: LibraryGoods): void
@@ -28,12 +28,12 @@ interface ScannedGoods {
   defaultUnit?: string
   goodsManyNorms?: UnitRow[]
   specialFunctionType?: string
-  /** The goods is entered by colour and size. */
+  /** The quantity is entered by colour and size. */
   specialColorSize: boolean
   [field: string]: unknown
 }
 
-/** The goods with the barcode; without one the user has been told why. A server may refuse some goods to a kind of bill. */
+/** Finds the goods with a barcode, if it is allowed on the type of bill. Else shows a message and returns undefined. */
 export async function scanByPda(
   request: { storehouseId?: string; barCode: string; billType?: number },
   hint: BarcodeHint,
@@ -47,7 +47,7 @@ export async function scanByPda(
   else return { ...result, specialColorSize: hasColorSize(result) }
 }
 
-/** A code read by the camera; without one the user has been told why. */
+/** Scans a code with the camera. If that fails, shows a message and returns undefined. */
 export async function scanCode(): Promise<string | undefined> {
   const code = await scanWithCamera().catch(() => undefined)
   if (code === undefined) showToast('扫码失败！')

@@ -6,7 +6,7 @@ import { storage } from '@/platform/storage'
 import { delays } from '@/platform/timing'
 import { readDate } from './dateFormatter'
 
-/** Who is signed in, in which account book, and with which parameters. */
+/** The signed-in user, the current account book and its system parameters. */
 
 export interface UserInfo {
   id: string
@@ -23,7 +23,7 @@ export interface AccountBook {
   avatar?: string
   isLeader?: number
   isAllowLogin?: number
-  /** Why the book cannot be used. */
+  /** The reason why the account book cannot be used. */
   fault?: string
 }
 
@@ -40,7 +40,7 @@ const keptAsSent = new Set(['unit_price', 'num', 'price', 'tax_rate', 'vat_rate'
 const places: Record<string, number> = { '0': 0, '0.00': 2, '0.0000': 4, '0.00000000': 8, '0.000000000000': 12 }
 export const getFixedlength = (format: unknown) => places[String(format)] ?? 2
 
-/** Keeps the parameters of the book; what the list does not name returns to its default. */
+/** Stores the system parameters of the account book. Parameters that are not in the list get their default. */
 export function setSysConfig(list: ParameterEntry[] = []): void {
   const given = list.map(({ code, value }) => [code, keptAsSent.has(code) ? value : Number(value) === 1])
   const parameters: Parameters = { ...parameterDefaults, ...Object.fromEntries(given) }
@@ -72,19 +72,19 @@ async function loadAccountBook(id: string) {
   storage.set('account_enableDate', result.enableDate ?? '')
 }
 
-/** Makes this the account book in use; its record follows when the server has sent it. */
+/** Sets the current account book, and then loads its record. */
 export async function setAccountBookId(id: string): Promise<void> {
   if (String(getAccountBookId()) === String(id)) return
   storage.set('account_book_id', id)
   await loadAccountBook(id)
 }
 
-/** Reads the book's record again, after its opening has fixed or freed the enable date. */
+/** Reloads the record of the account book, because opening or reopening it changes the enable date. */
 export const refreshAccountBook = () => loadAccountBook(getAccountBookId())
 
 export const setOpenAccountType = (state: unknown) => storage.set('openAccountType', state)
 
-/** From then on the opening data can only be read. */
+/** Whether the account book has been opened. Its opening data can only be read then. */
 export const isBookOpened = () => Number(storage.get('openAccountType')) === openingStates.opened
 
 export const getUserInfoName = () => {
@@ -93,7 +93,7 @@ export const getUserInfoName = () => {
 }
 export const getUserInfoId = () => storage.get<UserInfo>('userInfo')?.id
 
-/** What a bill needs for the rules of back-dated bills. */
+/** The fields of a bill that the rules for back-dating (补单) need. */
 interface BackDatedBill {
   orderNumber?: string
   isSupplement?: boolean
@@ -102,7 +102,7 @@ interface BackDatedBill {
 
 export const mayBackDate = () => Boolean(storage.get<Record<string, string[]>>('userPermissions')?.['补录单据'])
 
-/** Whether the user may switch the back-dated mark of the bill; a refusal is shown. */
+/** Whether the user may switch 补单 on the bill. Shows a message if not. */
 export function supplementPermissions(bill: BackDatedBill): boolean {
   const granted = mayBackDate()
   if (granted && !bill.orderNumber) return true
@@ -114,7 +114,7 @@ export function supplementPermissions(bill: BackDatedBill): boolean {
 export const timeDisabled = (bill: BackDatedBill) => !bill.isSupplement || Boolean(bill.orderNumber)
 export const timeDisabledFinance = (bill: BackDatedBill) => !bill.isReplacementOrder || Boolean(bill.orderNumber)
 
-/** Why a back-dated bill may not carry this date; empty when it may. */
+/** Returns a message if a back-dated bill must not have this date, or an empty text. */
 export function getSupplementTime(billDate: string): string {
   const enableDate = storage.get<string>('account_enableDate') ?? ''
   if (!(readDate(billDate) < readDate(enableDate))) return ''

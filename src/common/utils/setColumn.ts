@@ -7,24 +7,27 @@ import { trade } from '@/common/columns/trade'
 import { addSetting, editSetting, readSetting, valueOf } from './fieldSettings'
 import { handleArrayToObject, handleObjectToArray, showToastNoIcon } from './util'
 
-/** Which columns a table shows and under which titles, the same for everybody in the account book. */
+/** Reads and stores the column layouts of tables. All users of an account book share them. */
 
 const keptByField: Layouts = { ...trade, ...stock, ...production, ...money }
 const defaultColumnTable: Layouts<Column | ColumnGroup> = { ...keptByField, ...lists, ...groupedLists }
 
 export interface Layout<T = Column> {
-  /** The stored record; missing when the server refused to keep one. */
+  /** The id of the stored layout. Missing if the server has refused to store it. */
   updateId?: string
   columnData: T[]
 }
 
-/** The layout of a table that nobody has changed; empty for a table that has none. */
+/** The default layout of a table. Empty if the table has none. */
 export const getDefaultColumn = <T = Column>(api: string) => (defaultColumnTable[api]?.() ?? []) as T[]
 
 const isColumn = (entry: Partial<Column & ColumnGroup> | null): boolean =>
   Array.isArray(entry?.subset) ? entry.subset.every(isColumn) : typeof entry?.props === 'string'
 
-/** Code 500 says that nothing is stored, 404 that the server refused. A stored layout that cannot be read gives way to the default. */
+/**
+ * Reads the stored layout of a table. Code 500 means that none is stored, and 404 that the request was refused. If the
+ * stored layout is damaged, the default one is returned.
+ */
 export async function selectColumn<T = Column>(
   api: string,
 ): Promise<({ code: 200 } & Layout<T>) | { code: 500 | 404 }> {
@@ -54,13 +57,13 @@ export const editColumn = (api: string, columns: Column[], id?: string) =>
 
 export const editColumn1 = (api: string, groups: (Column | ColumnGroup)[], id?: string) => editSetting(api, groups, id)
 
-/** Stores a list of columns or groups as it stands. */
+/** Stores a layout as a list, in an existing record or a new one. */
 export const keepColumns = (api: string, columns: (Column | ColumnGroup)[], id?: string) =>
   id ? editColumn1(api, columns, id) : addSetting(api, columns)
 
 /**
- * The layout that a page works with; nothing when there is none to be had, and the page keeps what it shows.
- * A stored one from before the table got or lost columns gives way to the default.
+ * The layout for a page. Undefined if none can be read, and the page then keeps its present one. If the number of
+ * columns in the default layout has changed since the layout was stored, the default one replaces it.
  */
 export async function loadColumns(api: string): Promise<Layout | undefined> {
   const stored = await selectColumn(api)
@@ -74,7 +77,7 @@ export async function loadColumns(api: string): Promise<Layout | undefined> {
   return { updateId: stored.updateId, columnData }
 }
 
-/** Gives the columns of the goods' own fields the titles that the user has chosen for them. */
+/** Sets the titles that the user has chosen for the extension fields of goods. */
 export async function takeGoodsTitles(columns: Column[]): Promise<void> {
   const fields = columns.filter(({ props }) => props.startsWith('extendField'))
   const stored = fields.length ? await selectColumn('商品信息') : undefined

@@ -1,13 +1,13 @@
 import type { Row } from 'write-excel-file/browser'
 
-/** A table as a spreadsheet file. The writer is loaded when first used. */
+/** Writes tables into spreadsheet files. The library for that is loaded when it is first used. */
 
 export interface Cell {
   content: string
   type?: 'text'
-  /** As in "#0000ff". */
+  /** The text colour, such as "#0000ff". */
   color?: string
-  /** Lengths are written as in "200px". */
+  /** Width and height are texts such as "200px". */
   width?: string
   height?: string
   fontSize?: string
@@ -18,7 +18,7 @@ export interface Cell {
 const pixelsPerSign = 7
 const points = (length?: string) => (length ? parseFloat(length) * 0.75 : undefined)
 
-/** Each cell at its column: a cell that spans pushes those beside and below it aside. */
+/** Finds the column of each cell. Cells that span several columns or rows move the following ones. */
 export function placeCells(rows: Cell[][]): (Cell | null)[][] {
   const grid = rows.map((): (Cell | null)[] => [])
   rows.forEach((cells, row) => {
@@ -33,7 +33,7 @@ export function placeCells(rows: Cell[][]): (Cell | null)[][] {
   return grid.map((cells) => Array.from(cells, (cell) => cell ?? null))
 }
 
-/** Marked as text, 007 keeps its zeros and =1+1 is never worked out. */
+/** Writes a cell as text, so that 007 keeps its zeros and =1+1 is not computed. */
 const written = (cell: Cell | null): Row[number] =>
   cell && {
     value: cell.content,

@@ -1,16 +1,16 @@
 import { showDialog, showToast, type ToastIcon } from '@/platform/dialogs'
 import { after, delays } from '@/platform/timing'
 
-/** How every page tells the user something. */
+/** Short messages to the user. */
 
-/** A short notice. The callback runs once it has been shown; an empty text shows nothing and calls nobody. */
+/** Shows a short message, then calls the callback. An empty text does neither. */
 export function showText(text: string, callback?: ((shown: true) => void) | null, duration = delays.toast): void {
   if (!text) return
   showToast(text, duration)
   if (callback) after(duration, () => callback(true))
 }
 
-/** A notice that waits until a picker has closed. */
+/** Shows a message after a delay, so that it is visible after a picker has closed. */
 export function showTextTimeout(text: string, delay = delays.afterPicker): void {
   if (text) after(delay, () => showToast(text, delays.longToast))
 }

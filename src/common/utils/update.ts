@@ -13,7 +13,7 @@ import { storage } from '@/platform/storage'
 import { delays } from '@/platform/timing'
 import { watch } from 'vue'
 
-/** Offers a newer version of the application and sees it through to its installation. */
+/** Offers a new version of the application, downloads and installs it. */
 
 export interface Update {
   platform: number | string
@@ -23,7 +23,7 @@ export interface Update {
   updateLink: string
 }
 
-/** The version that the server offers for this platform; nothing when it offers none or does not answer. */
+/** The version that the server offers for this platform. Undefined if there is none or the request fails. */
 export async function publishedUpdate(): Promise<Update | undefined> {
   const reply = await getAction<Page<Update>>('/hmxappupdates/hmxAppUpdates/list').catch(() => undefined)
   const updates = (reply?.success && reply.result?.records) || []
@@ -35,7 +35,7 @@ export const isNewer = (update: Update) => Number(update.versionNumber) > versio
 const forgetUpdate = () =>
   ['update_installing_version', 'update_download_id', 'update_downloading'].forEach(storage.remove)
 
-/** Each time the application comes to the foreground. */
+/** Checks for a new version. Called each time the application comes to the foreground. */
 export async function checkVersionCode(): Promise<void> {
   const update = await publishedUpdate()
   if (!update) return
@@ -43,7 +43,7 @@ export async function checkVersionCode(): Promise<void> {
   else forgetUpdate()
 }
 
-/** Goes on with an accepted update; offers one when there is none, or only what is left of an old one. */
+/** Continues an update that the user has accepted. Without one, checks for a new version. */
 export async function checkHasUninstalledApk(): Promise<void> {
   const state = updatePackage.value?.state
   if (state === 'downloading' && storage.get('update_downloading'))
@@ -56,7 +56,7 @@ export async function checkHasUninstalledApk(): Promise<void> {
 
 let asking = false
 
-/** Asks whether to update, once, however often the application comes to the foreground meanwhile. */
+/** Asks the user whether to update. Does not ask again while the question is open. */
 export async function getVersionCode(): Promise<void> {
   const update = await publishedUpdate()
   if (asking || !update || !isNewer(update)) return

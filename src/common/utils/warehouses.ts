@@ -6,18 +6,18 @@ import { storage } from '@/platform/storage'
 import { computed, shallowRef, toValue, type MaybeRefOrGetter } from 'vue'
 import { showText } from './toast'
 
-/** The warehouses that a bill may use, and whether it may still use its partner and its own ones. */
+/** The warehouses for bills, and checks whether the partner and the warehouses of a bill are still in use. */
 
-/** Where all of them are asked for. */
+/** The path that lists all warehouses. */
 export const warehouseList = '/hmxStorehouse/hmxStorehouse/queryListByPole'
 
 interface Warehouse {
   id: string
   storehouseName: string
   isDefault?: number | string
-  /** In use, and open to the user. */
+  /** True if the warehouse is in use and the user may work in it. */
   status?: boolean
-  /** The user would work in it if it were in use. */
+  /** True if the user may work in the warehouse, even if it is stopped. */
   isOwn?: boolean
 }
 
@@ -44,7 +44,7 @@ export const warehouseOptions = (warehouses: Warehouse[]): WarehouseOption[] =>
     disable: !warehouse.status,
   }))
 
-/** Where several are marked, the last one counts; whoever may work in a single one has no other. */
+/** The last warehouse that is marked as default. Without a mark, the only warehouse that the user can choose. */
 export function defaultWarehouse(options: WarehouseOption[]): WarehouseOption | undefined {
   const open = options.filter(({ disable }) => !disable)
   const marked = open.filter(({ isDefault }) => Number(isDefault) === 1).at(-1)
@@ -55,7 +55,7 @@ const withId = <T extends { id: string }>(list: T[], id: Id) => list.find((entry
 
 const isOpen = (options: WarehouseOption[], id: Id) => !id || withId(options, id)?.disable === false
 
-/** A partner that the phone's list of partners does not hold counts as out of use. */
+/** Whether the partner of the bill is in use. One that is missing in the list on the phone counts as stopped. */
 export function hasCompany(bill: BillParties): boolean {
   const id = bill.hmxCompanyId || bill.companyId
   return !id || !isStopped(partnerState, withId(storage.get<Partner[]>('WLDW') ?? [], id))
@@ -67,7 +67,7 @@ export const hasInStorehouse = (bill: BillParties, options: WarehouseOption[]): 
 export const hasOutStorehouse = (bill: BillParties, options: WarehouseOption[]): boolean =>
   isOpen(options, bill.hmxOutStorehouseId || bill.hmxCStorehouseId)
 
-/** The warehouses for the bill on a page, and the checks that let it be saved and audited. */
+/** Loads the warehouses for the bill on a page, and checks whether its partner and warehouses are in use. */
 export function useWarehouses(billData: MaybeRefOrGetter<BillParties>) {
   const ckOptions = shallowRef<WarehouseOption[]>([])
   const patiently = useRetry()
@@ -83,7 +83,7 @@ export function useWarehouses(billData: MaybeRefOrGetter<BillParties>) {
     const usual = defaultWarehouse(ckOptions.value)
     if (!usual) return
     const bill = toValue(billData)
-    // What the user has chosen in the meantime stays.
+    // A warehouse that the user has chosen while the list was loading is kept.
     for (const field of fields) if (bill[field] === before[field]) bill[field] = usual.id
   }
 
@@ -94,10 +94,10 @@ export function useWarehouses(billData: MaybeRefOrGetter<BillParties>) {
   return {
     ckOptions,
 
-    /** Offers every warehouse, those out of use greyed; the named fields of the bill take the default one. */
+    /** Loads all warehouses, with stopped ones disabled, and sets the default one in the given fields of the bill. */
     getWarehouseDataForBill: (...fields: WarehouseField[]) => load(() => true, fields),
 
-    /** Offers the warehouses in use; the named fields of the bill take the default one. */
+    /** Loads the warehouses in use, and sets the default one in the given fields of the bill. */
     getWarehouseData: (...fields: WarehouseField[]) => load(({ disable }) => !disable, fields),
 
     hasCompany: company,

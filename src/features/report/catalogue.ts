@@ -1,12 +1,12 @@
 import type { Menu } from '@rules/menus'
 import { domains } from '@/features/bill/domains'
 
-/** The reports of the tab, each with the menu that lets a user see it. */
+/** The reports on the report tab, each with the permission menu that it needs. */
 
 export interface ReportEntry {
   id: number
   text: string
-  /** Any of several will do. */
+  /** The permission menu that the user must be allowed to view. Of several, one is enough. */
   menu: Menu | Menu[]
   path: string
   params?: Record<string, unknown>
@@ -14,7 +14,7 @@ export interface ReportEntry {
 
 const folder = '/pages/baobiao/ReportClassification'
 
-/** A report in a folder of its own; its menu bears its name unless another one is named. */
+/** An entry for a report. Its permission menu has the name of the report, unless another one is given. */
 function report(id: number, path: string, text: Menu): ReportEntry
 function report(id: number, path: string, text: string, menu: Menu | Menu[]): ReportEntry
 function report(id: number, path: string, text: string, menu = text as Menu | Menu[]): ReportEntry {

@@ -2,9 +2,9 @@ import { plainColumn, type Column, type ColumnGroup } from '@/common/columns/col
 import { formatAmong, refuseUnknown, wordsOfLines, type Format } from './figures'
 
 /**
- * The columns with which a page shows one record. They are stored for the account book, so that order, number
- * and marks of the default ones must stay as they are. Each line names a title, a field, and what is special:
- * a format, `off` for a column that is hidden at first, or a mark that is kept for other programs.
+ * The columns of the pages that show one record, written as text. Each line has a title, a field, and optional marks:
+ * a format, `off` for a column that is hidden at first, or a mark that only other programs read. The account book
+ * stores these columns, so their order, number and marks must not change.
  */
 
 export interface DetailColumns<T = Column | ColumnGroup> {
@@ -14,7 +14,7 @@ export interface DetailColumns<T = Column | ColumnGroup> {
 
 const marks: Record<string, Partial<Column>> = {
   off: { morenState: false, zidingyiState: false },
-  /** Hidden by default in name only. */
+  /** Marked as hidden by default for other programs, but visible here. */
   shown: { morenState: false },
   sortable: { sortable: true },
   custom: { sortable: 'custom' },
@@ -28,7 +28,7 @@ const numbered = (props: string, owner: string): Column[] =>
     noCustom: true,
   }))
 
-/** The fields that the account book itself has added to a record. */
+/** The columns for the extension fields that an account book can define. */
 export const extensions = {
   goods: () => numbered('goodsExtendField', '商品'),
   order: () => numbered('orderExtendField', '单据'),
@@ -37,7 +37,7 @@ export const extensions = {
   storehouse: () => numbered('storehouseExtendField', '仓库'),
 }
 
-/** Those of a bill's line, of its goods, its bill, its partner and its warehouse, in the order that all pages keep. */
+/** All extension fields of a bill line: of goods, bill, line, partner and warehouse. */
 export const allExtensions = () => Object.values(extensions).flatMap((columns) => columns())
 
 /** A width such as "120px", or an id with a place such as "5/4". */
@@ -69,7 +69,7 @@ export const columns = (text: string, ...added: Column[][]): DetailColumns<Colum
   formats: formatsOf(text),
 })
 
-/** Columns that carry their places in a group; `own` are those of the user where they are not the same. */
+/** Columns with their default position in a group. `own` are the user's positions, if they differ. */
 export function placed(text: string, own?: (number | undefined)[]): DetailColumns<Column> {
   const { list, formats } = columns(text)
   const place = (column: Column, index: number) => ({

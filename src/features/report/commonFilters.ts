@@ -9,17 +9,17 @@ import { presetChoice, thisMonth, type DateRules } from './dates'
 import { ticked, type Choice, type ChooseFilter, type Filter, type Options, type Picker, type Query } from './filter'
 import * as sources from './sources'
 
-/** The filters of reports and document lists. Each is given the key under which the request carries it. */
+/** The filters of reports and document lists. `key` is the name of the parameter in the request. */
 
 export const sentAs = (key: string) => (choice?: Choice) => ({ [key]: choice?.value ?? '' })
 
-/** The same filter with another value in the request; the empty text stands for no choice. */
+/** The same filter, but `send` converts its value for the request. Without a choice, it gets an empty text. */
 export const sending = <F extends Filter>(filter: F, send: (value: string) => unknown): F => ({
   ...filter,
   fields: (choice) => ({ [filter.key]: send(choice?.value ?? '') }),
 })
 
-/** The same filter with further keys in the request. */
+/** The same filter with further parameters in the request. */
 export const also = <F extends Filter>(filter: F, more: (choice?: Choice) => Query): F => ({
   ...filter,
   fields: (choice) => ({ ...filter.fields(choice), ...more(choice) }),
@@ -27,11 +27,11 @@ export const also = <F extends Filter>(filter: F, more: (choice?: Choice) => Que
 
 export const remembered = <F extends Filter>(filter: F): F => ({ ...filter, remembered: true })
 
-/** Once it is chosen, it can only be replaced. */
+/** The same filter, but a choice can only be replaced, not removed. */
 export const lasting = (filter: ChooseFilter): ChooseFilter => ({ ...filter, all: undefined })
 
 interface Period extends DateRules {
-  /** The days travel with their first and last second. */
+  /** Sends the days with the time of their first and last second. */
   withTime?: boolean
 }
 
@@ -48,7 +48,7 @@ export function period(from: string, to: string, { withTime, ...rules }: Period 
   }
 }
 
-/** A second time, such as that of the delivery, which counts only when the user switches it on. */
+/** A second date filter, such as the delivery date, which applies only after the user has switched it on. */
 export function duePeriod(from: string, to: string, label: string, rules: DateRules = { wholeYear: true }): Filter {
   const { start, fields } = period(from, to, rules)
   return {
@@ -76,7 +76,7 @@ const chooser =
     fields: sentAs(key),
   })
 
-/** The same filter with an entry for everything that shows as any other choice does. */
+/** The same filter with an option for all records, which is shown like any other choice. */
 export const withAll = (filter: ChooseFilter, all = '全部'): ChooseFilter => ({ ...filter, all, keepsLabel: false })
 
 export function oneOf(key: string, label: string, given: [value: string, text: string][], all?: string) {
@@ -91,7 +91,7 @@ export const moneyAccount = chooser('资金账户', sources.moneyAccounts)
 export const carrier = chooser('物流公司', sources.carriers)
 export const partner = chooser('往来单位', sources.partners, sources.pickPartner)
 export const partnerCategory = chooser('往来单位类别', sources.partnerCategories, sources.pickPartnerCategory)
-/** A partner category that is sent together with all below it. */
+/** A filter for a partner category, which also includes the categories below it. */
 export const partnerBranch = chooser('往来单位类别', sources.partnerBranches, sources.pickPartnerBranch)
 export const goodsCategory = chooser('商品类别', sources.goodsCategories, sources.pickGoodsCategory)
 export const inboundType = chooser('入库类型', sources.otherTypes(1), sources.pickOtherType(billTypes.otherIn))
@@ -102,14 +102,14 @@ export const goods = goodsChooser()
 export const serialGoods = goodsChooser({ onlySerialNumbers: '1' })
 export const colorSizeGoods = goodsChooser({ specialFunctionType: specialFunction.colorSize })
 
-/** Beside its id the request carries what the filter shows. */
+/** The same filter, but the request also contains the name of the choice. */
 export const withName = (filter: ChooseFilter, key: string, none = filter.label) =>
   also(filter, (choice) => ({ [key]: choice?.value ? choice.text : none }))
 
 const { audited, saved, voided, reversed } = statuses
 const listedStatuses = [audited, saved, voided, reversed]
 
-/** Most lists have a word of their own for a bill that is `unaudited`. */
+/** The filter for the status of a bill. `unaudited` is the text for saved bills, which differs between lists. */
 export const billStatus = (key: string, offered = listedStatuses, unaudited = '未审核') =>
   oneOf(
     key,
@@ -117,7 +117,7 @@ export const billStatus = (key: string, offered = listedStatuses, unaudited = '�
     offered.map((status) => [String(status), status === saved ? unaudited : getOrderStatusText(status)]),
   )
 
-/** Without a choice the request names every status. */
+/** The same filter, but without a choice it sends all statuses. */
 export const billStatuses = (key: string) => sending(billStatus(key), (value) => value || listedStatuses.join())
 
 export const execution = (key: string) => oneOf(key, '执行状态', Object.entries(executionTexts))
@@ -140,7 +140,7 @@ const moneyKinds = chooser(
   ]),
 )
 
-/** One of the kinds of bills that move money. */
+/** The filter for the type of a bill, with the types that involve money. */
 export const billType = (key: string, label?: string) => withAll(moneyKinds(key, label))
 
 export const kinds = (key: string, types: number[]): Filter => ({

@@ -12,7 +12,7 @@ import type { AccountBook } from '@/common/utils/session'
 import { storage } from '@/platform/storage'
 import type { Choice } from './filter'
 
-/** The times that every report and list offers. What a week or a year is differs a little among them. */
+/** The presets of date filters, such as 本周. Lists differ in the first day of a week and the last day of a year. */
 
 const datePresets = ['今日', '本周', '本月', '本年', '去年', '当前账期', '自定义']
 export const thisMonth = 2
@@ -22,23 +22,23 @@ export const presetOptions = datePresets.map((text, preset) => ({ value: String(
 
 export interface DateRules {
   week?: 'monday' | 'sunday'
-  /** This year goes on until its last day, not until today. */
+  /** 本年 ends with the last day of the year instead of today. */
   wholeYear?: boolean
-  /** The accounting period, or all the time since the account book was opened. */
+  /** Where 当前账期 starts: with the accounting period, or with the opening of the account book. */
   since?: 'period' | 'opening'
-  /** Said of a first day that lies after the last one, where it is not the usual text. */
+  /** The message for a first day after the last one, if it is not the usual text. */
   lateStart?: string
-  /** Own dates ask the server as soon as they are chosen, before one of them is set. */
+  /** Choosing 自定义 reloads the list at once, before a date is set. */
   asksAtOnce?: boolean
-  /** Chosen once more, own dates stay in force and their row closes. */
+  /** Choosing 自定义 again hides the row with the dates, which still apply. */
   folds?: boolean
-  /** Their row has a button that asks again. */
+  /** Shows a button for reloading beside custom dates. */
   withButton?: boolean
 }
 
 export const earlyEnd = '结束时间不能小于开始时间！'
 
-/** Weeks and years as the calendar on the wall shows them. */
+/** Weeks from Sunday to Saturday, and whole years. */
 export const calendar: DateRules = {
   week: 'sunday',
   wholeYear: true,
@@ -46,7 +46,7 @@ export const calendar: DateRules = {
   asksAtOnce: true,
 }
 
-/** A preset with its dates, counted on the day of the call; own dates have none of their own. */
+/** The choice of a preset with its dates, as of today. Not for 自定义, which has no dates of its own. */
 export function presetChoice(preset: number, { week = 'monday', wholeYear, since = 'period' }: DateRules = {}): Choice {
   const today = getTodayDate()
   const weekday = new Date().getDay()
@@ -63,7 +63,7 @@ export function presetChoice(preset: number, { week = 'monday', wholeYear, since
   return { value: String(preset), text: datePresets[preset], range: { startDate, endDate } }
 }
 
-/** A time after the user has chosen another preset. Own dates begin as those that stood there. */
+/** Changes the preset of a choice. With 自定义, the previous dates stay until the user changes them. */
 export const withPreset = (choice: Choice, preset: number, rules?: DateRules): Choice => ({
   ...choice,
   ...(preset === ownDates ? { value: String(preset), text: datePresets[preset] } : presetChoice(preset, rules)),

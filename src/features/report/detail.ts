@@ -11,23 +11,23 @@ import type { CardDefinition, ReportRow } from './definition'
 import DetailPage from './DetailPage.vue'
 import { useHandedRow, useReadRecord } from './shownRecord'
 
-/** A page that shows one record. */
+/** What differs between pages that show one record. */
 export interface DetailDefinition {
-  /** Under which the arrangement of the columns is kept; without one the columns are fixed. */
+  /** The key of the stored column layout. Without it, the user cannot change the columns. */
   table?: string
-  /** The page shows its own columns, whatever is kept under the table. */
+  /** Always shows the default columns, even if another layout is stored. */
   fixed?: boolean
   heading?: string
   columns: DetailColumns
-  /** The record, where it is not the row that the page was handed. */
+  /** Loads the record. Without it, the page shows the row that was tapped. */
   read?(params: RecordParams): Promise<ReportRow | undefined>
-  /** Adds to that row what the page shows besides. */
+  /** Adds fields to the tapped row. */
   complete?(row: ReportRow, params: RecordParams): ReportRow
-  /** A line of the page where it is not the usual one; nothing leaves it out. */
+  /** Changes how a field is shown. Returns undefined to leave it out. */
   fact?(usual: Fact, column: Column, record: ReportRow): Fact | undefined
-  /** The record's lines under its fields. */
+  /** Lists of lines that are shown below the fields. */
   lists?(record: ReportRow): LineList[]
-  /** Where the record leads, and what can be done with it. */
+  /** The buttons in the footer. */
   buttons?(record: ReportRow, page: RecordPage): Action[]
 }
 
@@ -44,9 +44,9 @@ export interface LineList {
 
 export interface RecordParams {
   item: ReportRow
-  /** The bill, where the record stands for one. */
+  /** The id of the bill, if the record is one. */
   id?: string
-  /** "transfer" where another bill looks for one to take over. */
+  /** "transfer" if the page was opened to choose a bill for 调单. */
   from?: string
   [more: string]: unknown
 }
@@ -65,14 +65,14 @@ export const billButton = (type: unknown, id: unknown): Action => ({
   run: () => toBillDetail(type, id),
 })
 
-/** A record of the server by its id; without one the user has been told why. */
+/** Reads a record by its id. If that fails, shows the message and returns undefined. */
 export async function fetchRecord(path: string, id?: string, showLoading = false): Promise<ReportRow | undefined> {
   const { success, code, message, result } = await getAction<ReportRow | null>(path, { id }, showLoading)
   if (success ?? code === 200) return result ?? {}
   showToastNoIcon(reasonOr(message, '获取数据失败'))
 }
 
-/** A page whose columns depend on what it was opened with is given a way to choose them. */
+/** Makes the page of a record. Instead of a definition, it accepts a function of the page's parameters. */
 export const detailPage = (given: DetailDefinition | ((params: RecordParams) => DetailDefinition)) =>
   defineComponent(() => {
     const { params } = usePage<RecordParams>()
@@ -82,6 +82,6 @@ export const detailPage = (given: DetailDefinition | ((params: RecordParams) => 
     return () => h(DetailPage, { definition, record: complete(record.value, params) })
   })
 
-/** For the rows of a report that sums up in several ways, each with its own columns. Reports spell the key both ways. */
+/** The page for rows of a report with several views. The parameter `index` (or `Index`) selects the definition. */
 export const detailViews = (views: DetailDefinition[]) =>
   detailPage(({ Index = 0, index = Index }) => views[Number(index)])

@@ -1,7 +1,7 @@
 import type { ReportRow } from './definition'
 import { shownFigure, type Format } from './figures'
 
-/** The fields that an account book has added come as lists; a column shows one of them. */
+/** Copies extension fields into the record, because the server sends them as lists and a column shows one field. */
 export function withExtensions(record: ReportRow): ReportRow {
   const lists = [
     ['goodsExtendFields', 'goodsExtendField'],

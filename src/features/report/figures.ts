@@ -1,7 +1,7 @@
 import { hiddenFigure } from '@rules/exact'
 import { formatNumber, formatPrice, formatUnitPrice, yuan } from '@/common/utils/numbers'
 
-/** How reports write what the server sends. */
+/** The figures of reports and their formats. */
 
 const formats = {
   price: formatPrice,
@@ -22,13 +22,13 @@ export interface Figure {
   label: string
   field: string
   format?: Format
-  /** The one figure of a card that counts most. */
+  /** The main figure of a card, which is shown beside the title. */
   lead?: boolean
-  /** A text that needs no line of its own. */
+  /** A short text, which shares a line with another figure. */
   short?: boolean
-  /** A figure that needs one. */
+  /** A long figure, which gets a whole line. */
   wide?: boolean
-  /** In place of the field in its format. */
+  /** Replaces the formatted value of the field. */
   text?(row: Record<string, unknown>): string
 }
 
@@ -38,7 +38,7 @@ export const wordsOfLines = (text: string): string[][] =>
     .map((line) => line.trim().split(/\s+/))
     .filter(([first]) => first)
 
-/** A misspelt mark, or a blank within a label, would otherwise show every row's figure as 0. */
+/** Throws on an unknown mark. A misspelt one, or a blank in a label, would otherwise show 0 in every row. */
 export function refuseUnknown(marks: string[], isKnown: (mark: string) => boolean, line: string[]): void {
   const unknown = marks.find((mark) => !isKnown(mark))
   if (unknown) throw new Error(`"${unknown}" means nothing in the line "${line.join(' ')}".`)
@@ -57,7 +57,7 @@ export const figures = (text: string, ...added: Figure[]): Figure[] => [
   ...added,
 ]
 
-/** How many rows there are, with the word in which they are counted. */
+/** The number of rows, with a unit such as 笔. */
 export const rowCount = (label: string, word: string): Figure => ({
   label,
   field: 'totalCount',

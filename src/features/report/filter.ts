@@ -3,22 +3,22 @@ import type { Option } from '@/components/option'
 import type { usePage } from '@/platform/page'
 import type { DateRules } from './dates'
 
-/** What a list is narrowed by, and what the user has chosen. */
+/** The filters of a list, and the choices of the user. */
 
 export type { Option }
 
 export type Options = Option[] | (() => Promise<Option[]>)
 
 export interface Choice extends Option {
-  /** The days of a time, whose value is its preset. */
+  /** The first and last day of a date filter. Its `value` is the preset. */
   range?: DateRange
-  /** A time that the user has not switched on. */
+  /** An optional date filter that is not switched on. */
   off?: boolean
-  /** Set by the page and not by the user: the panel opens without it, so that its 查询 lifts it. */
+  /** A preset of the page, not a choice of the user. The panel does not show it, so 查询 removes it. */
   assumed?: boolean
 }
 
-/** By the key of the filter; one without a choice is open. */
+/** The choices by the key of the filter. A filter without a choice does not restrict the list. */
 export type Choices = Record<string, Choice | undefined>
 
 export type Query = Record<string, unknown>
@@ -29,33 +29,33 @@ interface Basis {
   key: string
   label: string
   start?(): Choice | undefined
-  /** What the request carries for a choice, or for none. */
+  /** The parameters of the request for a choice. */
   fields(choice?: Choice): Query
-  /** Set in the panel, it counts from the next load on, however the panel is closed. */
+  /** Applies with the next load even if the panel is closed without 查询. */
   direct?: boolean | ((choice?: Choice) => boolean)
-  /** The panel opens with what was last chosen in it, whatever is in force. */
+  /** The panel shows the last choice that was made in it, even if it was not applied. */
   remembered?: boolean
 }
 
 export interface ChooseFilter extends Basis {
   control: 'choose'
   options: Options
-  /** The entry that opens the filter again; without one a choice can only be replaced. */
+  /** The text of the option that removes the choice. Without it, a choice can only be replaced. */
   all?: string
-  /** Above the list that entry leaves the label standing. */
+  /** Above the list, shows the label of the filter instead of the text in `all`. */
   keepsLabel?: boolean
-  /** A page that offers more than the options. In the bar it takes their place. */
+  /** Opens a page that offers more than the options. Above the list it replaces them. */
   pick?: Picker
 }
 
 export interface PeriodFilter extends Basis {
   control: 'period'
   rules?: DateRules
-  /** Counts only while it is switched on. */
+  /** The user must switch the filter on. */
   optional?: boolean
 }
 
-/** Several kinds, of which one at least stays ticked. */
+/** A filter for several types of bills, of which at least one stays ticked. */
 interface KindsFilter extends Basis {
   control: 'kinds'
   options: Option[]
@@ -74,13 +74,13 @@ export const ownChoices = (choices: Choices): Choices =>
 export const queryOf = (filters: Filter[], choices: Choices): Query =>
   Object.assign({}, ...filters.map(({ key, fields }) => fields(choices[key])))
 
-/** What a panel opens with. */
+/** The choices that the panel shows when it opens. */
 export function panelChoices(filters: Filter[], inForce: Choices, left: Choices): Choices {
   const own = filters.filter(({ remembered }) => remembered).map(({ key }) => [key, left[key]])
   return ownChoices({ ...inForce, ...Object.fromEntries(own) })
 }
 
-/** What stays in force of the choices in a panel that is closed without asking. */
+/** The choices that apply although the panel was closed without 查询. */
 export const directChoices = (filters: Filter[], left: Choices): Choices =>
   Object.fromEntries(
     filters

@@ -1,15 +1,15 @@
 import type { Column, ColumnGroup } from '@/common/columns/column'
 import { takeGoodsTitles } from '@/common/utils/setColumn'
 
-/** How a user has arranged the columns of a page, some of them in groups. */
+/** The column layout of a page. Columns can be in groups. */
 export type Layout = (Column | ColumnGroup)[]
 
 export const flat = (layout: Layout): Column[] => layout.flatMap((entry) => ('subset' in entry ? entry.subset : entry))
 
-/** False for a layout from before the page got or lost columns; a group counts as one. */
+/** Whether a stored layout is still valid. It is not if the page has got or lost columns or groups since. */
 export const fits = (layout: Layout, defaults: Layout): boolean => layout.length === defaults.length
 
-/** Puts edited columns back into the groups of the layout; none has left its own. */
+/** Puts edited columns back into their groups. They must still be in the order of the groups. */
 export function regrouped(columns: Column[], layout: Layout): Layout {
   const left = [...columns]
   return layout.map((entry) => {
@@ -19,7 +19,7 @@ export function regrouped(columns: Column[], layout: Layout): Layout {
   })
 }
 
-/** Columns for the goods' own fields bear the titles that the user has given those fields. */
+/** Gives the columns for extension fields of goods the titles that the user has chosen for these fields. */
 export async function titledByGoods(layout: Layout): Promise<Layout> {
   const own = flat(layout).filter(({ props }) => props.startsWith('goodsExtendField'))
   const fields = own.map((column) => ({ ...column, props: column.props.replace('goodsExtendField', 'extendField') }))

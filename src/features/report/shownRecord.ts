@@ -4,8 +4,8 @@ import { shallowRef, watch } from 'vue'
 import type { ReportRow } from './definition'
 
 /**
- * The row of a list that its page was handed. It follows the list below the page, and the page closes when the bill
- * is no longer there, as when it has been audited and the list holds what waits for that: its figures would be old.
+ * The row that was tapped in a list. It is updated when the list is reloaded. If the list no longer contains it, for
+ * example after the audit of a bill that waited for it, the page closes, because its figures would be outdated.
  */
 export function useHandedRow() {
   const page = usePage<Partial<Record<'item' | 'data' | 'detail', ReportRow>>>()
@@ -18,7 +18,7 @@ export function useHandedRow() {
     const shown = JSON.stringify(row.value)
     const isShown = (other: ReportRow) => JSON.stringify(other) === shown
     if (!before.some(isShown)) return
-    // A row without an id is known by nothing but its figures.
+    // A row without an id can only be recognised by its figures.
     const renewed = after.find((other) => (id ? other.id === id : isShown(other)))
     if (renewed) row.value = renewed
     else left.value = true
@@ -28,7 +28,7 @@ export function useHandedRow() {
   return row
 }
 
-/** A record that its page reads by itself, and once more when bills have changed on a page above it. */
+/** A record that the page loads itself. It is loaded again if bills were changed on a page opened from this one. */
 export function useReadRecord(read: () => Promise<ReportRow | undefined>) {
   const page = usePage()
   const record = shallowRef<ReportRow>({})

@@ -4,7 +4,7 @@ import { warehouseList } from '@/common/utils/warehouses'
 import { storage } from '@/platform/storage'
 import type { Option, Picker, Query } from './filter'
 
-/** Where filters get their choices: from lists of the server, and from the pages on which records are picked. */
+/** The options of filters, which are read from the server, and the pages on which records can be chosen. */
 
 interface Listed {
   id: string
@@ -13,7 +13,7 @@ interface Listed {
 
 export interface Reading {
   query?: Query
-  /** The user is told why the list was refused. */
+  /** Shows the server's message if the list cannot be read. */
   tells?: boolean
 }
 
@@ -56,7 +56,7 @@ export async function partners(how?: Reading) {
   return named(all, 'companyName')
 }
 
-/** The ids of the known partners that bear a text in their names; nothing when there are none. */
+/** The ids of partners whose name contains a text, as far as they are stored on the phone. Undefined for none. */
 export function partnersNamed(text: string): string | undefined {
   const known = text ? named(storage.get<Listed[]>('WLDW'), 'companyName') : []
   return known.flatMap((partner) => (partner.text.includes(text) ? partner.value : [])).join() || undefined
@@ -65,7 +65,7 @@ export function partnersNamed(text: string): string | undefined {
 const partnerTree = '/hmxCompanyType/hmxCompanyType/childList'
 export const partnerCategories = listed(partnerTree, 'companyTypeName')
 
-/** Each category stands for its own id and for those of all below it. */
+/** The partner categories. The value of each has its own id and those of all categories below it. */
 export async function partnerBranches(): Promise<Option[]> {
   const all = (await read(partnerTree)) ?? []
   const branch = (id: string): string[] => [
@@ -77,7 +77,7 @@ export async function partnerBranches(): Promise<Option[]> {
 
 const event = 'filter'
 
-/** An answer without an id chooses everything. */
+/** Opens a page on which a record is chosen. An answer without an id means all records. */
 const picker =
   (path: string, [id, name]: string[], params = {}): Picker =>
   async (page) => {
@@ -105,7 +105,7 @@ export const pickPartnerBranch: Picker = async (page) => {
   return (await partnerBranches()).find(({ value }) => value.split(',')[0] === picked.value) ?? picked
 }
 
-/** That page answers twice, once in the words of each side, and either answer names the type. */
+/** Chooses a type of other inbound or outbound bills. The answer has different field names for the two directions. */
 export const pickOtherType =
   (kind: number): Picker =>
   async (page) => {

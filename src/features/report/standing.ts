@@ -3,7 +3,7 @@ import { executionTexts, getOrderStatusText } from '@rules/bill/status'
 import { billStatus, execution } from '@rules/bill/types'
 import type { ReportRow } from './definition'
 
-/** Whether the bill of a row is in force. One that is not has nothing open, however far it had come. */
+/** Whether the bill of a row is in force, that is audited. Other bills show no progress, because nothing is open. */
 
 const { saved, voided, reversed } = billStatus
 const outOfForce = new Set([saved, voided, reversed].map(getOrderStatusText))
@@ -12,21 +12,21 @@ const progress = new Set([
   ...[execution.open, execution.completed].map((state) => executionTexts[state]),
 ])
 
-/** What rows of different lists call the status of their bill. */
+/** The names of the status field in the rows of different lists. */
 const statusFields = 'orderStatus buyOrderStatus orderState purchaseOrderStatus billStatus billOrderStatus status'
   .split(' ')
   .map((name) => `${name}_dictText`)
 
-/** The status of a bill that is not in force; empty for any other. */
+/** The status text if the bill is not audited, void or reversed. Otherwise empty. */
 export function standingOf(row: ReportRow): string {
   if (String(row.invoiceStatus) === '1') return getOrderStatusText(voided)
   return String(statusFields.map((field) => row[field]).find((text) => outOfForce.has(String(text))) ?? '')
 }
 
-/** A text of a row, unless it tells how far a bill has come that is not in force. */
+/** Returns the text, or nothing if it is the progress of a bill that is not in force. */
 export const ifInForce = (row: ReportRow, text: string) => (progress.has(text) && standingOf(row) ? '' : text)
 
-/** The states that a row shows beside each other: these, and that its bill is not in force. */
+/** The status texts of a row. If the bill is not in force, that is added, and its progress is left out. */
 export function statesOf(row: ReportRow, states: string[] = []): string[] {
   const given = [...new Set([...states, standingOf(row)])].filter(Boolean)
   return given.some((state) => outOfForce.has(state)) ? given.filter((state) => !progress.has(state)) : given

@@ -6,11 +6,11 @@ import { usePage } from '@/platform/page'
 import { shallowRef } from 'vue'
 import { fits, titledByGoods, type Layout } from './layout'
 
-/** The columns of a page as the account book has arranged them, read each time the page shows. */
+/** The stored column layout of a page. It is read each time the page is shown. */
 export function useLayout(defaults: Layout, table?: string, fixed = false) {
   const page = usePage()
   const layout = shallowRef<Layout>(table && !fixed ? [] : defaults)
-  /** The stored record, once the server has one. */
+  /** The id of the stored layout. */
   let kept: Promise<string | undefined>
 
   async function keepDefaults(api: string, id?: string) {

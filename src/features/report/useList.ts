@@ -7,26 +7,26 @@ import type { ListDefinition, Narrowing, ReportRow, Source } from './definition'
 import type { Query } from './filter'
 import { useNarrowing, type Question } from './useNarrowing'
 
-/** Some replies tell it in a word, others only by their code. */
+/** Whether a request has succeeded. Some replies have no `success`, only a code. */
 const succeeded = ({ success, code }: Reply) => success ?? code === 200
 
-/** What a list is narrowed by, and its pages and totals as the server answers them. */
+/** Loads the pages and the totals of a list with filters. */
 export function useList(definition: () => ListDefinition, pageSize: () => number, resumed?: Narrowing) {
   const { question, ...narrowing } = useNarrowing(definition, resumed)
   const sums = shallowRef<ReportRow>()
 
-  /** All pages of a list are asked for as its first one was. */
+  /** The request of the first page. Further pages use it too, even if the user has changed filters since. */
   const begun = shallowRef<Question & { size: number }>({ choices: {}, query: {}, size: 0 })
   const query = computed(() => begun.value.query)
 
   function begin() {
     const next = question()
-    // Totals that answered another question would stand under the new rows.
+    // The old totals do not belong to the new rows.
     if (JSON.stringify(next.query) !== JSON.stringify(query.value)) sums.value = undefined
     begun.value = { ...next, size: pageSize() }
   }
 
-  /** The pages as the server has sent them. */
+  /** The loaded pages, before `prepare` changes them. */
   const read: ReportRow[][] = []
 
   const newest = latestOnly()
@@ -56,7 +56,7 @@ export function useList(definition: () => ListDefinition, pageSize: () => number
     const reply = await httpAction<Listed<ReportRow>>(request.method, request.path, asking, masked && pageNo === 1)
     const page = Array.isArray(reply.result) ? { records: reply.result } : reply.result
     const records = page?.records ?? []
-    // Rows that are left out count for the paging.
+    // The paging counts all rows, also those that `prepare` leaves out.
     const { rows, last } = pageOf(Array.isArray(reply.result) ? records : { size, ...page }, read.slice(0, pageNo - 1))
     read[pageNo - 1] = rows
     const tellsTotals = pageNo === 1 && asked === query.value && succeeded(reply)

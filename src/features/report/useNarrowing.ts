@@ -2,15 +2,15 @@ import { computed, shallowRef, watch } from 'vue'
 import type { ListDefinition, Narrowing, Source } from './definition'
 import { directChoices, firstChoices, ownChoices, queryOf, type Choices, type Query } from './filter'
 
-/** The choices of a list's bar and panel. */
+/** The choices in the filters of a list. `shown` are those on the page, `counting` those that apply. */
 function useChoices(definition: () => ListDefinition, resumed?: Choices) {
   const filters = computed(() => [...(definition().bar ?? []), ...(definition().panel ?? [])])
   const first = firstChoices(filters.value)
   const shown = shallowRef({ ...first, ...resumed })
-  /** Only after a panel was left it differs from what is shown. */
+  /** The choices that apply. They differ from `shown` only after the panel was closed without 查询. */
   const counting = shallowRef(shown.value)
 
-  /** What was left in a closed panel goes on waiting for its 查询. Answers the keys of what has changed. */
+  /** Applies changed choices, but not those that still wait in the panel for 查询. Returns the changed keys. */
   function change(choices: Choices): string[] {
     const changed = filters.value.map(({ key }) => key).filter((key) => choices[key] !== shown.value[key])
     counting.value = { ...counting.value, ...Object.fromEntries(changed.map((key) => [key, choices[key]])) }
@@ -24,7 +24,7 @@ function useChoices(definition: () => ListDefinition, resumed?: Choices) {
     counting.value = { ...counting.value, ...direct }
   }
 
-  /** The panel narrows the list in a way that the bar does not show. */
+  /** Whether filters are set that only the panel shows. */
   const narrowed = computed(() => {
     const { bar = [], panel = [] } = definition()
     const hidden = panel.filter(({ key }) => !bar.some((filter) => filter.key === key))
@@ -35,14 +35,14 @@ function useChoices(definition: () => ListDefinition, resumed?: Choices) {
   return { filters, shown, counting, change, leavePanel, narrowed }
 }
 
-/** What a list asks for, and where; without a source it is empty. */
+/** The next request of a list. Without a source, the list is empty. */
 export interface Question {
   source?: Source
   choices: Choices
   query: Query
 }
 
-/** What a list is narrowed by, and the question that this makes. */
+/** The filters and the search text of a list, and the request that results from them. */
 export function useNarrowing(definition: () => ListDefinition, resumed?: Narrowing) {
   const { filters, shown, counting, change, leavePanel, narrowed } = useChoices(definition, resumed?.choices)
   const searched = shallowRef(resumed?.text ?? '')

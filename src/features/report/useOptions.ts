@@ -7,7 +7,7 @@ type Read = () => Promise<Option[]>
 
 const listsOfPages = new WeakMap<object, Map<Read, Promise<Option[]>>>()
 
-/** A page asks for each list once, in however many places it offers it, and again only when no answer came. */
+/** Reads each list of options once for each page, even if several filters use it. Failed requests are repeated. */
 function useLists() {
   const page = inject(currentPage)!
   const lists = listsOfPages.get(page) ?? new Map<Read, Promise<Option[]>>()
@@ -21,7 +21,7 @@ function useLists() {
   }
 }
 
-/** What a filter offers. */
+/** The options of a filter. */
 export function useOptions(filter: () => ChooseFilter): ComputedRef<Option[]> {
   const read = shallowRef<Option[]>([])
   const first = filter().options
@@ -32,7 +32,7 @@ export function useOptions(filter: () => ChooseFilter): ComputedRef<Option[]> {
   })
 }
 
-/** Asks for the lists of filters that are not drawn yet, after the rows, so that their panel opens filled. */
+/** Reads the options of the panel as soon as the page is drawn, so that they are there when the panel opens. */
 export function useOptionsAhead(filters: Filter[]): void {
   const listOf = useLists()
   onMounted(async () => {

@@ -7,13 +7,13 @@ import { shownFigure, type Figure } from '../figures'
 import { colorSizeGoods, lasting, period } from '../commonFilters'
 import { reportList } from '../reportList'
 
-/** Reports on goods that are kept by colour and size. They leave a figure blank that is 0. */
+/** Reports on goods with colours and sizes. They show nothing instead of 0. */
 
 const path = '/hmxGoods/colorSize'
 
 const search = { placeholder: '请输入商品名称\\商品名称\\关键字搜索', keys: ['fuzzyQueryParam'] }
 
-/** The list of goods, of which each report tells one more thing. */
+/** The list of goods. `more` is the figure that only this report has. */
 export const colorSizeList = (name: 'sale' | 'buy' | 'store', more: Figure): ReportDefinition => ({
   request: { method: 'GET', path: `${path}/${name}StatByColorSizeGoods` },
   search,
@@ -41,7 +41,7 @@ export const colorSizeColumns = (priceLabel: string) =>
     单位 unit
     总数 total number`)
 
-/** What was sold or bought in a time. */
+/** The report on sales or purchases of goods with colours and sizes. */
 export const colorSizeTrade = (trade: 'sale' | 'buy', page: string, priceLabel: string) =>
   reportList({
     ...colorSizeList(trade, {
@@ -56,6 +56,6 @@ export const colorSizeTrade = (trade: 'sale' | 'buy', page: string, priceLabel: 
     },
   })
 
-/** The page of one goods, colour by colour; `action` is asked for the colours with all that the page was opened with. */
+/** The page for one goods by colour. `action` reads the colours, with the parameters of the page. */
 export const colorSizeDetails = (table: string, action: string, shown: DetailColumns) =>
   defineComponent(() => () => h(ColorSizeDetails, { table, path: `${path}/${action}`, columns: shown }))

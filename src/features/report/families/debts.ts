@@ -5,14 +5,14 @@ import { detailViews } from '../detail'
 import { figures } from '../figures'
 import { partner, partnerCategory, tick } from '../commonFilters'
 
-/** What partners owe and are owed, by partner and by salesperson. The two sides differ only in their words. */
+/** Reports on receivables and payables, by partner and by salesperson. The two sides differ only in names. */
 
 interface DebtSummary {
   title: string
   id: number
-  /** The name of its folder and its page. */
+  /** The name of the folder and of the page in it. */
   page: string
-  /** How the names of its requests begin. */
+  /** The beginning of the names of the actions. */
   action: string
 }
 
@@ -60,7 +60,7 @@ const ways = [
   { by: '业务员', action: 'ByUser', key: 'sysUserId' },
 ]
 
-/** The first row tells the totals, even when it stands for nobody and is left out. */
+/** A view of a summary. The first row of the reply contains the totals, even if it is not shown itself. */
 export function debtView(
   summary: DebtSummary,
   Index: number,
@@ -99,7 +99,10 @@ export function sideViews(side: DebtSide): ReportView[] {
   ]
 }
 
-/** Stored layouts know the amounts of a partner by ids from `firstId` on; `booked` marks those of a salesperson. */
+/**
+ * The pages for the rows of a summary. `firstId` is the id of the first amount column, and `booked` an additional mark.
+ * They differ between the two sides, and must stay as they are in stored layouts.
+ */
 export const sideDetails = ({ title, word, fields }: DebtSide, firstId: number, booked = '') =>
   detailViews([
     {

@@ -4,7 +4,7 @@ import { figures } from '../figures'
 import type { Filter } from '../filter'
 import * as filters from '../commonFilters'
 
-/** The goods lines of bills and orders, one by one: sales and purchases differ in their words and in a few filters. */
+/** Reports that list the goods lines of bills and orders. Sales and purchases differ in names and a few filters. */
 
 const dates = filters.period('beginTime', 'endTime')
 const [goods, store, handler] = [
@@ -29,7 +29,7 @@ interface Side {
 interface TradeSide extends Side {
   partnerCategory: string
   kinds: number[]
-  /** How a bill's kind and status are called, in the request and in a row. */
+  /** The names of bill type and status, in the request and in a row. */
   kindKey: string
   statusKey: string
 }
@@ -73,9 +73,9 @@ export function tradeLines(side: TradeSide, ...more: Filter[]): ReportDefinition
 export const [orderState, orderNumber] = [filters.execution('status'), filters.typed('orderNumber', '订单编号')]
 
 interface OrderSide extends Side {
-  /** The two filters above, in the order of this side's panel. */
+  /** `orderState` and `orderNumber`, in the order in which the panel shows them. */
   ofOrder: Filter[]
-  /** What the day is called on which the goods are due. */
+  /** The title of the delivery date. */
   due: string
   state: string
 }
@@ -105,12 +105,12 @@ export function orderLines(side: OrderSide, moreFigures = ''): ReportDefinition 
 }
 
 interface LineColumns {
-  /** The columns of the line's bill, with which the page begins. */
+  /** The columns of the bill, which come first. */
   head: string
   goodsName?: string
   taxedPrice?: string
   status?: string
-  /** Before the partner's contacts. */
+  /** The columns before the contacts of the partner. */
   partner?: string
 }
 

@@ -8,9 +8,9 @@ import { figures } from '../figures'
 import { also, carrier, lasting, period } from '../commonFilters'
 import { reportList } from '../reportList'
 
-/** What the reports on carriers share. */
+/** The common parts of the reports on carriers. */
 
-/** The request also tells the preset, counted from 1. */
+/** A date filter that also sends the number of the preset, starting with 1. */
 export const rangePresets = (from: string, to: string) =>
   also(period(from, to, { wholeYear: true }), (choice) => ({ rangeId: Number(choice!.value) + 1 }))
 
@@ -19,7 +19,7 @@ export const numberedBillButton = (types: number[], { orderNumber, orderId }: Re
   run: () => openByNumber(types, orderNumber, orderId),
 })
 
-/** What carriers have charged, bill by bill. */
+/** The report on the charges of carriers, with a row for each bill. */
 export const chargeList = (label: string, action: string, details: string) =>
   reportList({
     request: { method: 'GET', path: `/hmxExpress/statement/${action}` },
@@ -36,7 +36,7 @@ export const chargeList = (label: string, action: string, details: string) =>
     row: { page: `${reportFolder}/${details}` },
   })
 
-/** `first` are the columns that stand before those of every charge. */
+/** The page for a charge. `first` are further columns at the beginning. */
 export const chargeDetails = (table: string, label: string, first = '') =>
   detailPage({
     table,

@@ -5,11 +5,11 @@ import { billGroups } from '@rules/bill/numbers'
 import type { ReportRow } from '../definition'
 import { oneOf } from '../commonFilters'
 
-/** The mark on a row that the user has gone through with the other party. */
+/** The mark for rows that the user has reconciled with the partner (已对账). */
 
 export const isReconciled = ({ reconciliationFlag }: ReportRow) => String(reconciliationFlag) === '1'
 
-/** Expenses and other income are settled at once, and leave nothing to go through. */
+/** Whether a row can be marked. Expenses and other income cannot, because they are settled at once. */
 export const takesMark = ({ orderType }: ReportRow) => !billGroups.fees.includes(Number(orderType))
 
 export const markFilter = (key: string) =>
@@ -23,7 +23,7 @@ export const markFilter = (key: string) =>
     '全部显示',
   )
 
-/** Sets or clears the mark and writes it into the row; false when the server has refused. */
+/** Sets or clears the mark, on the server and in the row. Returns false if the server has refused. */
 export async function toggleMark(row: ReportRow): Promise<boolean> {
   const wanted = isReconciled(row) ? '0' : '1'
   const { success, message, result } = await getAction<ReportRow | null>(

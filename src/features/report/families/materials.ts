@@ -7,7 +7,7 @@ import { also, goods, goodsCategory, period, warehouse, withAll } from '../commo
 import { reportList } from '../reportList'
 import { firstMaterials } from '../sources'
 
-/** Reports on the materials that production takes and gives back. */
+/** Reports on materials that were picked for production or returned. */
 
 export const materialDates = also(period('startDate', 'endDate', { ...calendar, withTime: true }), (choice) => ({
   finishDate: choice!.range!.endDate,
@@ -18,7 +18,7 @@ export const material = (label?: string) => ({
   options: () => firstMaterials({ tells: true }),
 })
 
-/** Their rows travel as `data`. */
+/** The page that a row opens. These pages expect the row as the parameter `data`. */
 export const materialRow = (page: string): ReportDefinition['row'] => ({
   page: `${reportFolder}/${page}`,
   params: (row) => ({ id: row.id, data: row, item: undefined, type: undefined }),

@@ -3,13 +3,13 @@ import type { CardDefinition } from '../definition'
 import { detailViews } from '../detail'
 import { figures } from '../figures'
 
-/** Orders summed up by goods, partner and handler: sales and purchases differ only in their words. */
+/** Reports that sum up orders by goods, partner and handler. Sales and purchases differ only in names. */
 
 interface OrderWords {
   /** 销售 or 采购. */
   trade: string
   partner: string
-  /** What happens to the ordered goods, and how the fields of what is done and what is open begin. */
+  /** The verb for delivering or receiving the goods. `done` and `open` begin the names of the fields for both. */
   verb: string
   done: string
   open: string

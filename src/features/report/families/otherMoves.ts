@@ -7,7 +7,7 @@ import type { Filter, Query } from '../filter'
 import * as filters from '../commonFilters'
 import { reportViews } from '../reportList'
 
-/** What came in or went out without being bought or sold, summed up in five ways, and the page of such a sum. */
+/** Reports on other inbound and outbound bills, with five views, and the page for a row of them. */
 
 export const inbound = {
   kind: billTypes.otherIn,
@@ -51,13 +51,13 @@ export const outbound: Direction = {
 
 interface Way {
   by: string
-  /** The fields of a row that hold its id and its name. */
+  /** The fields of a row with its id and its name. */
   key: string
   name: string
   cell: Filter
-  /** Where the rows may stand for categories: of what, and under which key the id of such a row travels on. */
+  /** Set if rows can be categories: their name, the parameter for the id of a category, and the field that has it. */
   categories?: { of: string; key: string; field: string }
-  /** The columns of a row's page, before and after its figures. */
+  /** The columns of the page for a row, before (`about`) and after (`added`) its figures. */
   about: string
   added?: keyof typeof extensions
 }
@@ -113,7 +113,7 @@ const waysOf = ({ party, category }: Direction): Way[] => [
   },
 ]
 
-/** The row takes the place of one of the filters, so that the lines behind it come to its sums. */
+/** The parameters for the lines of a row: the filters of the report, and the row itself as a filter. */
 function rowParams({ category, reason }: Direction, { key, name, categories }: Way, row: ReportRow, query: Query) {
   const group = categories && query.showCompanyType ? { [categories.key]: row[categories.field] } : { [key]: row[key] }
   const same = ['beginTime', 'endTime', 'companyId', 'goodsId', 'storehouseId', 'deptId', 'userId', reason.key]
@@ -168,7 +168,7 @@ export const otherStatisticsRow = (direction: Direction) =>
       fixed: true,
       heading: '详情',
       columns: columns(lines, way.added ? extensions[way.added]() : []),
-      // A category has none of the fields to which the user has given titles.
+      // A category has no extension fields, so the titles that the user has chosen for them do not apply.
       fact: (usual, { morenName }) => (key === way.key ? usual : { ...usual, label: morenName }),
       buttons: (row, page) => [
         {

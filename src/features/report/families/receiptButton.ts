@@ -3,7 +3,7 @@ import { showDialog } from '@/platform/dialogs'
 import { reportFolder, type ReportRow } from '../definition'
 import type { RecordPage } from '../detail'
 
-/** Leads from a purchase order that is still open to the receipt that is made from it. */
+/** The button that generates a receipt from an open purchase order. */
 export const receiptButton = (item: ReportRow, page: RecordPage): Action => ({
   text: '生成采购单',
   run: () =>

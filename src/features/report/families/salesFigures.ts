@@ -1,4 +1,4 @@
-/** The columns of what was sold of a goods or by a handler, after those that tell which. */
+/** The columns for sales figures, which follow those for the goods or the handler. */
 export const salesFigures = `
   销售数量 saleNum number custom
   销售均价 saleAveragePrice unitPrice custom

@@ -4,7 +4,7 @@ import { fixed, hiddenFigure } from '@rules/exact'
 import type { CardDefinition, ReportRow } from '../definition'
 import type { Figure } from '../figures'
 
-/** A goods with what lies of it, and the bills that change that. */
+/** The cards of stock reports, and the types of bills that change the stock. */
 
 export const movingKinds = [...billGroups.sales, ...billGroups.purchases, ...billGroups.stock]
 
@@ -29,7 +29,7 @@ export const inBaseUnit = (label: string, field: string): Figure => ({
   text: (row) => `${row[field] ?? ''}${row.baseUnit_dictText ?? ''}`,
 })
 
-/** Whatever the account book shows elsewhere. */
+/** A figure with two decimals, whatever the account book has set. */
 export const twoDecimals = (value: unknown) => (value === hiddenFigure ? hiddenFigure : fixed(value ?? 0, 2))
 
 export const inCents = (label: string, field: string): Figure => ({
@@ -46,7 +46,7 @@ const about: Figure[] = [
   { label: '条码', field: 'barCode' },
 ]
 
-/** Above its warehouses. */
+/** The card for the goods above the list of its warehouses. */
 export const goodsCard = (amount: Figure): CardDefinition => ({
   title: ['goodsName'],
   figures: [...about, amount],
