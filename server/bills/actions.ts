@@ -38,7 +38,7 @@ export const save: Action = (call, kinds) => {
 const oldestFirst = '2'
 
 /** Previous and next bill: finds the place that the request means, counted from the oldest bill, which has 0. */
-export function stepAmong(total: number, { data }: Call, shownAt: (place: number) => object) {
+export function previousOrNext(total: number, { data }: Call, shownAt: (place: number) => object) {
   const { pageNo } = paging(data)
   const place = text(data.orderFlag) === oldestFirst ? pageNo - 1 : total - pageNo
   return { records: pageNo <= total ? [shownAt(place)] : [], total, pages: total, size: 1 }
@@ -51,7 +51,7 @@ export const browse: Action = (call, kinds) => {
   const kind = asked.find((value) => kinds.includes(value)) ?? kinds[0]
   requireBillRight(call, kind, 'view')
   const visible = { kinds: [kind], workplace: workplaceOf(call).storehouseIds }
-  return stepAmong(bills.sums(visible).total, call, (place) => shown(bills.at(visible, place)!, call))
+  return previousOrNext(bills.sums(visible).total, call, (place) => shown(bills.at(visible, place)!, call))
 }
 
 export const postscript: Action = (call, kinds) => {
@@ -73,21 +73,21 @@ function give<B extends AnyBill>(command: Command<B>, call: Call, kinds: number[
 }
 
 /** A request of its own for one command. The reply is the changed bill. */
-export const commanding =
+export const commandRequest =
   <B extends AnyBill>(command: Command<B>): Action =>
   (call, kinds) =>
     shown(give(command, call, kinds), call)
 
 /** One request for several commands, which are told apart by a code. */
-export const byCode =
+export const commandByCode =
   (commands: Record<number, Command>, name = 'code'): Action =>
   (call, kinds) => {
     const code = field.oneOf('操作', Object.keys(commands))(call.data[name])
     give(commands[Number(code)], call, kinds)
   }
 
-export const changeStatusByCode = byCode(statusCommands)
-export const stopOrder = byCode(executionCommands)
+export const changeStatusByCode = commandByCode(statusCommands)
+export const stopOrder = commandByCode(executionCommands)
 
 export const reverseByFlag: Action = (call, kinds) =>
-  commanding(field.flag('操作')(call.data.operationFlag) ? unaudit : redReverse)(call, kinds)
+  commandRequest(field.flag('操作')(call.data.operationFlag) ? unaudit : redReverse)(call, kinds)

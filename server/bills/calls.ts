@@ -34,7 +34,7 @@ export function checkCalls(links: Link[], { lines }: Facts, { endedOrders = [] }
 }
 
 /** Completes an order when all lines are executed, and reopens it when that ends, unless the user has completed it. */
-export function followExecution(id: string, day: string): void {
+export function updateExecution(id: string, day: string): void {
   const order = bills.head(id)!
   if (!billGroups.executed.includes(order.kind)) return
   const lines = lineRowsOf(id).map((line) => ({ ...line, executed: calledOf(id, line.id, carriedOutBy[order.kind]) }))
@@ -48,7 +48,7 @@ export function followExecution(id: string, day: string): void {
 const quantityOf = (units: number, { unitScale }: Pick<BillLine, 'unitScale'>) => round(fromUnits(units) / unitScale, 6)
 
 /** Converts an executed quantity (in ledger units) into the unit of a line, with the quantity that is left open. */
-export const partsOf = (line: Pick<BillLine, 'number' | 'unitScale'>, called: number) => ({
+export const calledAndLeft = (line: Pick<BillLine, 'number' | 'unitScale'>, called: number) => ({
   called: quantityOf(called, line),
   left: quantityOf(Math.max(0, basicUnits(line) - called), line),
 })
@@ -68,7 +68,7 @@ export function progressIn(bill: Pick<Head, 'id' | 'kind' | 'execution'>) {
   const isTerminated = bill.execution === execution.terminated
 
   return (line: BillLine) => {
-    const { called: executed, left } = partsOf(line, called.get(line.id) ?? 0)
+    const { called: executed, left } = calledAndLeft(line, called.get(line.id) ?? 0)
     const open = isTerminated ? 0 : left
     let rest = open
     const cells = line.attributeOrderInfoRequest.map((cell) => {
@@ -86,7 +86,7 @@ export function progressIn(bill: Pick<Head, 'id' | 'kind' | 'execution'>) {
  * For each line of an order, the number of a saved bill that will execute it once it is audited. Another bill for the
  * same line would deliver the goods twice.
  */
-export function waitingFor({ kind, status, lines }: StoredBill): Map<string, string> {
+export function waitingBills({ kind, status, lines }: StoredBill): Map<string, string> {
   if (status !== billStatus.audited) return new Map()
   const rows = sql(
     `SELECT CAST(source AS TEXT) AS source, bill.number

@@ -12,12 +12,12 @@ import { billsCalledBy } from '../ledger/links'
 import { erase, post, postingOf, reverse } from '../ledger/postings'
 import { reserve, releaseReservation, shortInStock } from '../ledger/shortage'
 import { billFor } from './access'
-import { checkCalls, followExecution } from './calls'
+import { checkCalls, updateExecution } from './calls'
 import { checkCosts, checkDate, checkParties, reversalOptionsOf, refuseShort } from './checks'
 import { familyOf, type CommandContext } from './family'
 import { logStep, nameOfUser } from './log'
 import { dropMarks } from './reconciliation'
-import { closingOf, replaceLines } from './saving'
+import { closingStateOf, replaceLines } from './saving'
 import { checkSerials } from './serials'
 import { bills, type AnyBill, type Head, type StoredBill } from './store'
 
@@ -42,7 +42,7 @@ function followDebt(id: string): void {
   if (!amount) return
   const { due } = bills.head(id)!
   const owed = withoutMinusZero(fromUnits(rest) * Math.sign(amount) * Math.sign(due))
-  bills.change(id, { owed, closingStatus: closingOf(due, owed) })
+  bills.change(id, { owed, closingStatus: closingStateOf(due, owed) })
 }
 
 /** Returns a function that updates the other bills which a posting affects. It also works after the posting is gone. */
@@ -50,7 +50,7 @@ function followersOf(posting: number, { time }: CommandContext) {
   const [settled, called] = [billsSettledBy(posting), billsCalledBy(posting)]
   return () => {
     settled.forEach(followDebt)
-    called.forEach((id) => followExecution(id, time.slice(0, 10)))
+    called.forEach((id) => updateExecution(id, time.slice(0, 10)))
   }
 }
 

@@ -4,7 +4,7 @@ import { accAdd, accAddMoreParam } from '@rules/exact'
 import { anyMember, list, Refusal, text, type Call, type Routes } from '../core/api'
 import { callsOf } from '../ledger/links'
 import { billFor, refuseManyLines } from './access'
-import { partsOf, progressIn } from './calls'
+import { calledAndLeft, progressIn } from './calls'
 import { orderKinds } from './families/orders'
 import { familyOf } from './family'
 import { bills, lineRowWithId, type StoredBill } from './store'
@@ -25,8 +25,8 @@ function executions(order: StoredBill<Trade>, call: Call) {
     const line = lines.get(sourceLine)!
     const before = called.get(sourceLine) ?? 0
     called.set(sourceLine, before + units)
-    const number = accAdd(rows.get(bill)?.number, partsOf(line, units).called)
-    noNumber = accAddMoreParam([noNumber, partsOf(line, before + units).left, -partsOf(line, before).left])
+    const number = accAdd(rows.get(bill)?.number, calledAndLeft(line, units).called)
+    noNumber = accAddMoreParam([noNumber, calledAndLeft(line, before + units).left, -calledAndLeft(line, before).left])
     rows.set(bill, { number, noNumber })
   }
   return [...rows].map(([id, quantities]) => {

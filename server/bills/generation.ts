@@ -8,7 +8,7 @@ import { hasSerialNumbers } from '@rules/goods/record'
 import { Refusal, type Call } from '../core/api'
 import { goods, type StoredGoods } from '../records/goods'
 import { billFor } from './access'
-import { progressIn, waitingFor } from './calls'
+import { progressIn, waitingBills } from './calls'
 import { saveBill } from './saving'
 import { bills, type StoredBill } from './store'
 import type { Trade } from './tradeWire'
@@ -25,7 +25,7 @@ function orderNumbered(call: Call, kind: number, number: string): Order {
 }
 
 function refuseTwice(order: Order): void {
-  const [waiting] = waitingFor(order).values()
+  const [waiting] = waitingBills(order).values()
   if (waiting)
     throw new Refusal(`订单${order.orderNumber}已有待审核的${billKinds[carriedOutBy[order.kind]].name}${waiting}`)
 }

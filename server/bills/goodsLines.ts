@@ -36,7 +36,7 @@ export type GoodsLine = MovingLine &
   >
 
 /** Describes five numbered fields, such as `extendField1` to `extendField5`. */
-export const fiveOf = <T>(name: string, described: Field<T>) =>
+export const fiveFields = <T>(name: string, described: Field<T>) =>
   Object.fromEntries([1, 2, 3, 4, 5].map((number) => [name + number, field.optional(described)]))
 
 const cellFields = { colorId: field.text('颜色'), sizeId: field.text('尺码'), number: field.figure('颜色尺码数量') }
@@ -57,8 +57,8 @@ const lineFields = {
   remark: field.text('商品备注'),
   callDocumentId: field.text('调用的单据'),
   callDocumentType: field.text('调用的单据类型'),
-  ...fiveOf('extendField', field.text('商品扩展属性')),
-  ...fiveOf('orderInfoExtendField', field.text('明细扩展属性')),
+  ...fiveFields('extendField', field.text('商品扩展属性')),
+  ...fiveFields('orderInfoExtendField', field.text('明细扩展属性')),
 }
 
 /** Incoming serial numbers are sent as text, outgoing ones as ids. */
@@ -133,7 +133,7 @@ function serialsOf(record: StoredGoods, { side, serialNumberList, awaitsSerials 
 }
 
 /** Fills in the names and the unit of the goods. A saved line keeps the ratio that its unit had then. */
-export function identified<Line extends GoodsLine>(line: Line, former?: GoodsLine): Line {
+export function withGoodsData<Line extends GoodsLine>(line: Line, former?: GoodsLine): Line {
   const record = field.found('商品', goods)(line.goodsId) as StoredGoods
   const unit = unitOf(record, line)
   const unitScale = former?.goodsId === record.id && former.unit_id === unit.id ? former.unitScale : Number(unit.scale)

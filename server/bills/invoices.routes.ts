@@ -2,7 +2,7 @@ import { invoiceKinds, invoicePath as path } from '@rules/bill/invoice'
 import { requireRight } from '../access/operations'
 import { anyMember, type Call, type Routes } from '../core/api'
 import { workplaceOf } from '../records/warehouses'
-import { stepAmong } from './actions'
+import { previousOrNext } from './actions'
 import { invoices } from './invoices'
 import { writeInvoice } from './invoiceWire'
 import { invoiceFor, invoiceSide, saveInvoice, voidInvoice } from './invoicing'
@@ -15,7 +15,7 @@ function browse(call: Call) {
   const type = invoiceSide(call.data.type)
   requireRight(call, invoiceKinds[type].menu, 'view')
   const ids = invoices.ids(type, workplaceOf(call).storehouseIds)
-  return stepAmong(ids.length, call, (place) => writeInvoice(invoices.get(ids[place])!, call))
+  return previousOrNext(ids.length, call, (place) => writeInvoice(invoices.get(ids[place])!, call))
 }
 
 export default {

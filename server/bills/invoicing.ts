@@ -19,9 +19,9 @@ import type { Sent } from './head'
 import { discounted, invoiceableOf } from './invoiceable'
 import { invoices, type Invoice, type InvoiceEntry } from './invoices'
 import { nameOfUser } from './log'
-import { placesOf } from './prices'
+import { decimalPlaces } from './prices'
 import { refuseStoppedHandler } from './stopped'
-import { bills, count, type StoredBill } from './store'
+import { bills, increaseCounter, type StoredBill } from './store'
 import type { Trade } from './tradeWire'
 
 /** Saves and voids invoices. Invoicing more than is open is allowed, and visible in the reports. */
@@ -122,7 +122,7 @@ function sharingTax(entries: InvoiceEntry[], tax: number): InvoiceEntry[] {
 
 function moneyOf(body: Sent, head: InvoiceHead, call: Call) {
   const { invoicePrice, taxAmount, hmxInvoiceInfoList } = read(moneyFields, body)
-  const places = placesOf('price')
+  const places = decimalPlaces('price')
   if (taxAmount > invoicePrice) throw new Refusal('税额不能大于价税合计，请修改税额')
   if (head.invoiceWay === invoiceWay.none) return { ...splitOf(invoicePrice, taxAmount, places), entries: [] }
 
@@ -163,7 +163,7 @@ export function saveInvoice(call: Call, body: Sent, time = now()): Invoice {
   return invoices.put({
     ...head,
     ...moneyOf(body, head, call),
-    id: stored?.id ?? String(count('invoice')),
+    id: stored?.id ?? String(increaseCounter('invoice')),
     revision: (stored?.revision ?? 0) + 1,
     voided: false,
     createName: stored?.createName ?? nameOfUser(call),

@@ -4,7 +4,7 @@ import { seesCosts } from '../access/books'
 import type { Call } from '../core/api'
 import { field } from '../core/input'
 import type { Sent } from './head'
-import { isProposed, pricedLines, pricedLineWriter, readPricedLine } from './prices'
+import { isProposedPrice, pricedLines, pricedLineWriter, readPricedLine } from './prices'
 import { amountAt, atBookedValue, costMask } from './stockBills'
 import type { StoredBill } from './store'
 
@@ -57,11 +57,11 @@ export const computeLines = (
 /** Whether the price is only the page's proposal, so that it must not be booked as a cost. Decided at saving. */
 export function withoutTypedCost(line: ProductionLine, former?: ProductionLine): boolean {
   const isSame = former?.goodsId === line.goodsId && former.salePrice === line.salePrice
-  return (isSame ? former.unpriced : undefined) ?? isProposed(line)
+  return (isSame ? former.unpriced : undefined) ?? isProposedPrice(line)
 }
 
 /** Bills that were saved before the flag existed are decided at the audit. */
-export const isUnpriced = (line: ProductionLine) => line.unpriced ?? isProposed(line)
+export const isUnpriced = (line: ProductionLine) => line.unpriced ?? isProposedPrice(line)
 
 /** The value of an incoming line: its amount after discount, without tax. */
 export const typedValue = (line: BillLine) => (line.isGive ? 0 : amountAt(line.discountUnitPrice, line))

@@ -4,7 +4,7 @@ import { field, read } from '../core/input'
 import { goods, type StoredGoods } from '../records/goods'
 import { partners } from '../records/partners'
 import { warehouses } from '../records/warehouses'
-import { configTypes, firstAnswer, off, on, priorities, ranked, sourceIds } from './pricePriorities'
+import { configTypes, firstAnswer, off, on, priorities, sourcesInOrder, sourceIds } from './pricePriorities'
 import { priceSources } from './priceSources'
 
 const menu = '价格优先级设置'
@@ -12,7 +12,7 @@ const path = '/hmxPriorityConfig/hmxPriorityConfig'
 
 function shown({ data }: Call) {
   const configType = field.oneOf('优先级类型', configTypes)(data.configType)
-  const entries = ranked(configType).map(({ source, ...entry }) => ({
+  const entries = sourcesInOrder(configType).map(({ source, ...entry }) => ({
     ...entry,
     configType,
     priorityName: source.name,

@@ -19,7 +19,7 @@ export const configTypes = Object.keys(priceSources).map(Number)
 const idOf = (configType: number, place: number) => `${configType}0${place + 1}`
 export const sourceIds = configTypes.flatMap((type) => priceSources[type].sources.map((_, place) => idOf(type, place)))
 
-export function ranked(configType: number) {
+export function sourcesInOrder(configType: number) {
   const entries = priceSources[configType].sources.map((source, place) => {
     const id = idOf(configType, place)
     const { status = source.off ? off : on, idx = place } = priorities.first({ source: id }) ?? {}
@@ -29,7 +29,7 @@ export function ranked(configType: number) {
 }
 
 export function firstAnswer(configType: number, question: Question) {
-  for (const { status, source } of ranked(configType)) {
+  for (const { status, source } of sourcesInOrder(configType)) {
     const answer = status === on ? source.answer(question) : undefined
     if (answer?.val) return answer
   }

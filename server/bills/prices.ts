@@ -7,7 +7,7 @@ import { field, largestFigure, read } from '../core/input'
 import { costOf, stockOf } from '../ledger/stock'
 import { goods, type StoredGoods } from '../records/goods'
 import { formulas } from '../records/formulas'
-import { fiveOf, formerLines, goodsFacts, goodsLineWriter, identified, readGoodsLine } from './goodsLines'
+import { fiveFields, formerLines, goodsFacts, goodsLineWriter, withGoodsData, readGoodsLine } from './goodsLines'
 import { yesAsZero, zeroIsYes, type Mask, type Sent } from './head'
 import { bills, lineRowWithId, type LineFacts } from './store'
 
@@ -26,7 +26,7 @@ const priceFields = {
   outerGoodsNumber: field.optional(field.text('客户商品编码')),
   outerGoodsSpecs: field.optional(field.text('客户商品规格')),
   outerGoodsUnit: field.optional(field.text('客户商品单位')),
-  ...fiveOf('extendValue', field.text('计算结果')),
+  ...fiveFields('extendValue', field.text('计算结果')),
 }
 
 export const readPricedLine = (sent: Sent, side: Side): BillLine => ({
@@ -45,7 +45,7 @@ export const readPricedLine = (sent: Sent, side: Side): BillLine => ({
 const prices = ['salePrice', 'discountRate', 'discountUnitPrice', 'taxRate', 'taxUnitPrice'] as const
 
 /** The decimal places that the account book keeps for a price or an amount: 0 or 2. */
-export const placesOf = (code: 'price' | 'unit_price') => (parameter(code) === '0' ? 0 : 2)
+export const decimalPlaces = (code: 'price' | 'unit_price') => (parameter(code) === '0' ? 0 : 2)
 
 /** Checks that the prices before discount, after discount and with tax fit together, allowing for rounding. */
 function checkTerms(line: BillLine, step: number): void {
@@ -75,7 +75,7 @@ export const knownCost = ({ goodsId, hmxStorehouseId }: Pick<BillLine, 'goodsId'
   costOf(goodsId, hmxStorehouseId) || stockOf(goodsId).costPrice
 
 /** Whether the price is only the page's proposal: that of the called-in line, or the retail price of the unit. */
-export function isProposed(line: BillLine): boolean {
+export function isProposedPrice(line: BillLine): boolean {
   const { salePrice, unitScale, unit_id } = line
   const { goodsManyNorms } = goods.get(line.goodsId) as StoredGoods
   const source = line.callDocumentId ? sourceLine(line) : undefined
@@ -83,7 +83,7 @@ export function isProposed(line: BillLine): boolean {
     source ? priceInUnit(source.salePrice, source.unitScale, unitScale) : 0,
     Number(goodsManyNorms.find(({ id }) => id === unit_id)?.retailPrice ?? 0),
   ]
-  const places = placesOf('unit_price')
+  const places = decimalPlaces('unit_price')
   return !salePrice || proposed.some((price) => [price, round(price, places)].includes(salePrice))
 }
 
@@ -117,10 +117,10 @@ export function pricedLines(
   hidden: boolean,
   usualPrice?: UsualPrice,
 ): BillLine[] {
-  const [places, step] = [placesOf('price'), 10 ** -placesOf('unit_price')]
+  const [places, step] = [decimalPlaces('price'), 10 ** -decimalPlaces('unit_price')]
   const formerOf = formerLines(stored)
   return lines.map((sent) => {
-    const named = identified(sent, formerOf(sent))
+    const named = withGoodsData(sent, formerOf(sent))
     const line = hidden ? withKnownPrice(named, formerOf(sent), usualPrice) : named
     const { number, discountUnitPrice, taxRate, taxUnitPrice, isGive } = line
     checkTerms(line, step)

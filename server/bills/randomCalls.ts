@@ -4,7 +4,7 @@ import { billStatus, execution, type BillLine, type Side, type TradeBill } from 
 import { hasColorSize, hasSerialNumbers } from '@rules/goods/record'
 import { toUnits } from '../ledger/figures'
 import { goods, type StoredGoods } from '../records/goods'
-import { progressIn, waitingFor } from './calls'
+import { progressIn, waitingBills } from './calls'
 import type { Chance } from './randomFamily'
 import { bills, type StoredBill } from './store'
 
@@ -30,7 +30,7 @@ function someOf(line: BillLine, chance: Chance): BillLine {
 
 /** What is open of the lines of a bill, as a page brings it over; nothing while another bill is about to bring it. */
 export function openLines(source: StoredBill<TradeBill>, side: Side, chance: Chance, some = someOf): BillLine[] {
-  if (waitingFor(source).size) return []
+  if (waitingBills(source).size) return []
   const progressOf = progressIn(source)
   return source.lines.flatMap((line) => {
     const { open, cells } = progressOf(line)
@@ -66,7 +66,7 @@ const cellsIn = (lines: BillLine[]) => {
 const amountOf = (lines: BillLine[]) => lines.reduce((sum, { allPrice }) => sum + allPrice, 0)
 
 /** Lines of completed orders and plans of which not exactly what was ordered has come. Each amount is rounded once. */
-export function inexactlyCarriedOut(): object[] {
+export function inexactlyExecuted(): object[] {
   const ordered = bills.find<TradeBill>({ kinds: billGroups.executed, status: [billStatus.audited] })
   return ordered.flatMap((order) => {
     if (order.execution !== execution.completed || order.completedByHand) return []

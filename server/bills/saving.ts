@@ -14,7 +14,7 @@ import { logStep, nameOfUser } from './log'
 import { dropMarks } from './reconciliation'
 import { checkSerials, keepNamedSerials } from './serials'
 import { refuseStopped } from './stopped'
-import { bills, count, nextNumber, type AnyBill, type Facts, type StoredBill } from './store'
+import { bills, increaseCounter, nextNumber, type AnyBill, type Facts, type StoredBill } from './store'
 
 /** Saves bills of all kinds. Must run in a transaction, which a refusal rolls back. */
 
@@ -23,7 +23,7 @@ function numbered<Line extends { id: string }>(lines: Line[], stored?: StoredBil
   const free = new Set(stored?.lines.map(({ id }) => id))
   const isKept = lines.map(({ id }) => free.delete(id))
   const needed = isKept.filter((kept) => !kept).length
-  let last = count('line', needed) - needed
+  let last = increaseCounter('line', needed) - needed
   return lines.map((line, index) => (isKept[index] ? line : { ...line, id: String(++last) }))
 }
 
@@ -36,7 +36,7 @@ function dateOf(sent: AnyBill, stored: StoredBill | undefined, { call, time }: C
 function ownOf(kind: number, stored: StoredBill | undefined, { call, time }: CommandContext) {
   return {
     kind,
-    id: stored?.id ?? String(count('bill')),
+    id: stored?.id ?? String(increaseCounter('bill')),
     orderNumber: stored?.orderNumber ?? nextNumber(kind, time.slice(0, 10)),
     createName: stored?.createName ?? nameOfUser(call),
     createOrderDate: stored?.createOrderDate ?? time,
@@ -48,13 +48,13 @@ function ownOf(kind: number, stored: StoredBill | undefined, { call, time }: Com
   }
 }
 
-export function closingOf(due: number, owed: number): ClosingState {
+export function closingStateOf(due: number, owed: number): ClosingState {
   if (!due || !owed) return closingStates.settled
   return owed / due > 0 && owed / due < 1 ? closingStates.partly : closingStates.open
 }
 
 function amountsOf({ total, due = total, owed = 0, summary }: Facts) {
-  return { total, due, owed, summary, closingStatus: closingOf(due, owed) }
+  return { total, due, owed, summary, closingStatus: closingStateOf(due, owed) }
 }
 
 /** Saves a bill without checking rights, also for bills that another bill generates. */

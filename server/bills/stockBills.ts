@@ -11,9 +11,9 @@ import { costOf } from '../ledger/stock'
 import { goods, type StoredGoods } from '../records/goods'
 import { warehouseName, warehouses } from '../records/warehouses'
 import { refuseOutdated } from './access'
-import { commanding, postscript, reverseByFlag, save } from './actions'
+import { commandRequest, postscript, reverseByFlag, save } from './actions'
 import { audit, cancel } from './commands'
-import { formerLines, goodsFacts, goodsLineWriter, identified, linesOf, readGoodsLine, summaryOf } from './goodsLines'
+import { formerLines, goodsFacts, goodsLineWriter, withGoodsData, linesOf, readGoodsLine, summaryOf } from './goodsLines'
 import type { GoodsLine } from './goodsLines'
 import { coded, masking, readHead, shownHead, type HeadNames, type Sent } from './head'
 import { bills, type Facts, type Head } from './store'
@@ -36,8 +36,8 @@ export const stockNames: HeadNames = { date: 'commitTime', status: 'billOrderSta
 export const stockActions = {
   'POST add': save,
   'PUT edit': save,
-  'GET audit': commanding(audit),
-  'GET cancel': commanding(cancel),
+  'GET audit': commandRequest(audit),
+  'GET cancel': commandRequest(cancel),
   'GET reverse': reverseByFlag,
   'GET updatePostScript': postscript,
 }
@@ -75,7 +75,7 @@ export const readCostedLine = (sent: Sent, side: Side): CostedLine => ({
 })
 
 /** Puts all lines into the warehouse of the bill, because the page shows none on the lines. */
-export const lyingIn = <Line extends GoodsLine>(hmxStorehouseId: string, lines: Line[]) =>
+export const allInWarehouse = <Line extends GoodsLine>(hmxStorehouseId: string, lines: Line[]) =>
   lines.map((line) => ({ ...line, hmxStorehouseId }))
 
 export const unitCostOf = ({ goodsId, hmxStorehouseId, unitScale }: GoodsLine) =>
@@ -95,15 +95,15 @@ export function costedLines<Line extends CostedLine>(
   const formerOf = formerLines(stored)
   const known = seesCosts(call.member)
   return lines.map((sent) => {
-    const line = identified(sent, formerOf(sent))
+    const line = withGoodsData(sent, formerOf(sent))
     const salePrice = known ? line.salePrice : unitCostOf(line)
     return { ...line, salePrice, allPrice: amountAt(salePrice, line) }
   })
 }
 
 /** Removes colours, sizes and serial numbers from a line that moves no quantity. */
-export const aboutGoods = <Line extends GoodsLine>(line: Line): Line =>
-  identified({ ...line, side: 'none', number: 0, attributeOrderInfoRequest: [] })
+export const withoutQuantity = <Line extends GoodsLine>(line: Line): Line =>
+  withGoodsData({ ...line, side: 'none', number: 0, attributeOrderInfoRequest: [] })
 
 export function inBasicUnit<Line extends GoodsLine>(line: Line): Line {
   const [{ id, unit }] = (field.found('商品', goods)(line.goodsId) as StoredGoods).goodsManyNorms

@@ -110,7 +110,7 @@ export type StoredBill<B extends AnyBill = AnyBill> = B & State
 export type Head<B extends AnyBill = AnyBill> = Omit<B, 'lines'> & Bill & State
 
 /** Increases a counter and returns its new value. */
-export function count(name: string, by = 1): number {
+export function increaseCounter(name: string, by = 1): number {
   const next = sql(
     'INSERT INTO counter (name, last) VALUES (?, ?) ON CONFLICT (name) DO UPDATE SET last = last + ? RETURNING last',
   )
@@ -120,7 +120,7 @@ export function count(name: string, by = 1): number {
 /** The next bill number of a kind and day, such as XSCKD20260131001. */
 export function nextNumber(kind: number, date: string): string {
   const start = billKinds[kind].abbr.toUpperCase() + date.replaceAll('-', '')
-  return start + String(count(start)).padStart(3, '0')
+  return start + String(increaseCounter(start)).padStart(3, '0')
 }
 
 const ofBill = '(line.kind, line.date, line.bill) = (SELECT kind, date, id FROM bill WHERE id = ?)'

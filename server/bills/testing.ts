@@ -12,7 +12,7 @@ import { warehouses } from '../records/warehouses'
 import { dice } from '../sample/dice'
 import { line, type createBusiness } from '../testing'
 import { audit, cancel, redReverse, unaudit } from './commands'
-import { inexactlyCarriedOut } from './randomCalls'
+import { inexactlyExecuted } from './randomCalls'
 import type { Chance, RandomFamily } from './randomFamily'
 import { bills, type AnyBill } from './store'
 
@@ -132,5 +132,5 @@ export function compareWithBills(): void {
   const openThoughDone = `SELECT bill FROM line WHERE status = ${audited} AND execution = ${execution.open}
     GROUP BY bill HAVING sum(executed) > 0 AND min(executed >= number)`
   expect(rows(openThoughDone)).toEqual([])
-  expect(inexactlyCarriedOut()).toEqual([])
+  expect(inexactlyExecuted()).toEqual([])
 }

@@ -11,7 +11,7 @@ import { carrierName, carriers } from '../records/carriers'
 import { accountName } from '../records/moneyAccounts'
 import { partnerName, partners } from '../records/partners'
 import { warehouseName, warehouses } from '../records/warehouses'
-import { progressIn, waitingFor } from './calls'
+import { progressIn, waitingBills } from './calls'
 import type { Entered } from './family'
 import { linesOf } from './goodsLines'
 import { coded, masking, part, readConsent, readHead, shownHead } from './head'
@@ -162,7 +162,7 @@ export function writeTradeHead(head: Head<Trade>, call: Call, names: TradeNames)
 
 export function writeTradeLines(bill: StoredBill<Trade>, call: Call, { side, order, progress }: TradeNames) {
   const shownLine = pricedLineWriter(bill.id, call, masking(hidesPrices(call, bill.kind)))
-  const [progressOf, waiting] = progress ? [progressIn(bill), waitingFor(bill)] : []
+  const [progressOf, waiting] = progress ? [progressIn(bill), waitingBills(bill)] : []
   return bill.lines.map(({ dueDate, ...line }) => {
     const come = progressOf?.(line)
     return {

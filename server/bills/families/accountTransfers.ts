@@ -5,7 +5,7 @@ import { field } from '../../core/input'
 import { accounts, type Entry } from '../../ledger/entries'
 import { toUnits } from '../../ledger/figures'
 import { accountName, moneyAccounts } from '../../records/moneyAccounts'
-import { browse, byCode, load, postscript, save } from '../actions'
+import { browse, commandByCode, load, postscript, save } from '../actions'
 import { amountFacts, amountField, amountLines, checkAmounts } from '../amountLines'
 import { audit, cancel, redReverse } from '../commands'
 import { defineFamily } from '../family'
@@ -81,7 +81,7 @@ export default defineFamily<MoneyBill>({
     'POST add': save,
     'PUT edit': save,
     'GET queryById': load,
-    'GET changeStatus': byCode(
+    'GET changeStatus': commandByCode(
       { [commandCodes.audit]: audit, [commandCodes.cancel]: cancel, [commandCodes.reverse]: redReverse },
       'status',
     ),

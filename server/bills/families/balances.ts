@@ -7,7 +7,7 @@ import { accounts, balancedBy, type Ledger } from '../../ledger/entries'
 import { toUnits } from '../../ledger/figures'
 import { accountName, moneyAccounts } from '../../records/moneyAccounts'
 import { partnerName, partners } from '../../records/partners'
-import { commanding, load, reverseByFlag, save } from '../actions'
+import { commandRequest, load, reverseByFlag, save } from '../actions'
 import { amountFacts, amountLines, checkAmounts } from '../amountLines'
 import { audit, cancel } from '../commands'
 import { defineFamily } from '../family'
@@ -96,8 +96,8 @@ export default defineFamily<MoneyBill>({
     'POST add': save,
     'PUT edit': save,
     'GET queryById': load,
-    'GET audit': commanding(audit),
-    'GET cancel': commanding(cancel),
+    'GET audit': commandRequest(audit),
+    'GET cancel': commandRequest(cancel),
     'GET reverse': reverseByFlag,
   }),
 })

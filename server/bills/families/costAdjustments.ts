@@ -36,7 +36,7 @@ function lyingFor(bill: string, { goodsId, goodsName, hmxStorehouseId }: Adjuste
 }
 
 function withStock(bill: string, sent: AdjustedLine): AdjustedLine {
-  const named = stock.aboutGoods(sent)
+  const named = stock.withoutQuantity(sent)
   if (!(named.salePrice > 0)) throw new Refusal(`[${named.goodsName}]的调后单价必须大于0，请输入！`)
   const line = {
     ...named,
@@ -81,7 +81,7 @@ export default defineFamily<CostAdjustment>({
   }),
   compute(bill, { call }) {
     if (!seesCosts(call.member)) throw new Refusal('没有查看成本价的权限，不能调整成本')
-    return { ...bill, lines: stock.lyingIn(bill.hmxStorehouseId, bill.lines).map((line) => withStock(bill.id, line)) }
+    return { ...bill, lines: stock.allInWarehouse(bill.hmxStorehouseId, bill.lines).map((line) => withStock(bill.id, line)) }
   },
   facts: stock.stockFacts,
   checkSave: ({ lines }) => checkGoodsLines(lines),

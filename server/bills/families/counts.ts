@@ -6,7 +6,7 @@ import { currentBook } from '../../access/books'
 import { Refusal, type Call } from '../../core/api'
 import { fromUnits } from '../../ledger/figures'
 import { inStock } from '../../ledger/stock'
-import { browse, commanding, load, postscript, save } from '../actions'
+import { browse, commandRequest, load, postscript, save } from '../actions'
 import { audit, cancel, carryOut, type Command } from '../commands'
 import { findingsOf, stillDiffering, type Finding } from '../counting'
 import { defineFamily, type CommandContext } from '../family'
@@ -176,10 +176,10 @@ export default defineFamily<Count>({
     'PUT edit': save,
     'GET queryById': load,
     'GET getByPage': browse,
-    'GET preAudit': commanding(preAudit),
-    'GET buildPlusOrMinus': commanding(generate),
-    'GET audit': commanding(confirm),
-    'GET cancel': commanding(cancel),
+    'GET preAudit': commandRequest(preAudit),
+    'GET buildPlusOrMinus': commandRequest(generate),
+    'GET audit': commandRequest(confirm),
+    'GET cancel': commandRequest(cancel),
     'GET updatePostScript': postscript,
   }),
 
@@ -191,7 +191,7 @@ export default defineFamily<Count>({
   }),
   compute(bill, from) {
     // 'in' makes the check of serial numbers treat them as newly entered ones.
-    const entered = stock.lyingIn(bill.hmxStorehouseId, bill.lines).map((line) => ({ ...line, side: 'in' as const }))
+    const entered = stock.allInWarehouse(bill.hmxStorehouseId, bill.lines).map((line) => ({ ...line, side: 'in' as const }))
     return {
       ...bill,
       lines: stock.costedLines<stock.CostedLine>(entered, from).map((line) => ({ ...line, side: 'none' })),

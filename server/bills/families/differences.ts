@@ -46,7 +46,7 @@ export default defineFamily<Difference>({
   },
   compute: (bill, from) => ({
     ...bill,
-    lines: stock.costedLines(stock.lyingIn(bill.hmxStorehouseId, bill.lines), from),
+    lines: stock.costedLines(stock.allInWarehouse(bill.hmxStorehouseId, bill.lines), from),
   }),
   facts: stock.stockFacts,
   checkSave: ({ lines }) => checkGoodsLines(lines),

@@ -8,7 +8,7 @@ import { field } from '../../core/input'
 import { accounts } from '../../ledger/entries'
 import { toUnits } from '../../ledger/figures'
 import { warehouseName } from '../../records/warehouses'
-import { commanding, load, postscript, save } from '../actions'
+import { commandRequest, load, postscript, save } from '../actions'
 import { refuseUnseenZero } from '../checks'
 import { audit, cancel, redReverse } from '../commands'
 import { defineFamily } from '../family'
@@ -121,9 +121,9 @@ export default defineFamily<ProductionBill>({
     'POST add': save,
     'PUT edit': save,
     'GET queryById': load,
-    'GET audit': commanding(audit),
-    'GET cancel': commanding(cancel),
-    'GET reverse': commanding(redReverse),
+    'GET audit': commandRequest(audit),
+    'GET cancel': commandRequest(cancel),
+    'GET reverse': commandRequest(redReverse),
     'GET editPostScript': postscript,
   }),
 })

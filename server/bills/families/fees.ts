@@ -8,7 +8,7 @@ import { divide, toUnits } from '../../ledger/figures'
 import { costNames, costNameTypes } from '../../records/costNames'
 import { accountName, moneyAccounts } from '../../records/moneyAccounts'
 import { partnerName, partners } from '../../records/partners'
-import { browse, byCode, load, postscript, save } from '../actions'
+import { browse, commandByCode, load, postscript, save } from '../actions'
 import { amountFacts, amountField, amountLines, checkAmounts } from '../amountLines'
 import { audit, cancel, redReverse } from '../commands'
 import { defineFamily } from '../family'
@@ -100,7 +100,7 @@ export default defineFamily<MoneyBill>({
     'POST add': save,
     'PUT edit': save,
     'GET queryById': load,
-    'GET changeStatus': byCode({
+    'GET changeStatus': commandByCode({
       [commandCodes.audit]: audit,
       [commandCodes.cancel]: cancel,
       [commandCodes.reverse]: redReverse,

@@ -5,7 +5,7 @@ import { calledOf } from '../../ledger/links'
 import { partnerName } from '../../records/partners'
 import { warehouseName } from '../../records/warehouses'
 import { browse, changeStatusByCode, load, postscript, save, stopOrder } from '../actions'
-import { partsOf } from '../calls'
+import { calledAndLeft } from '../calls'
 import { defineFamily } from '../family'
 import { masking } from '../head'
 import type { Head, StoredBill } from '../store'
@@ -38,7 +38,7 @@ const writeHead = (head: Head<Trade>, call: Call) => ({
 const withPicked = (bill: StoredBill<Trade>, call: Call) =>
   writeTradeLines(bill, call, names).map((shown, index) => {
     const line = bill.lines[index]
-    const { called, left } = partsOf(line, calledOf(bill.id, line.id, picking))
+    const { called, left } = calledAndLeft(line, calledOf(bill.id, line.id, picking))
     return { ...shown, orderedCount: called, unorderCount: left }
   })
 

@@ -36,7 +36,7 @@ function chosenSerial({ serialNumberId, goodsId }: RenamingLine) {
 function onePiece(line: RenamingLine): RenamingLine {
   const serial = chosenSerial(line)
   return {
-    ...stock.aboutGoods(stock.inBasicUnit(line)),
+    ...stock.withoutQuantity(stock.inBasicUnit(line)),
     ...(serial && { beforeSerialNumberOne: serial.hmxSerialNumber1, beforeSerialNumberTwo: serial.hmxSerialNumber2 }),
     number: 1,
   }
@@ -70,7 +70,7 @@ export default defineFamily<SerialAdjustment>({
       lines: stock.linesSent(data, { kind, list: 'hmxSerialNumberAdjustOrderInfoList' }, readLine),
     },
   }),
-  compute: (bill) => ({ ...bill, lines: stock.lyingIn(bill.hmxStorehouseId, bill.lines).map(onePiece) }),
+  compute: (bill) => ({ ...bill, lines: stock.allInWarehouse(bill.hmxStorehouseId, bill.lines).map(onePiece) }),
   facts: ({ hmxStorehouseId, lines }) => ({
     storehouse: hmxStorehouseId,
     total: 0,

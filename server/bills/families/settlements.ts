@@ -5,7 +5,7 @@ import { Refusal } from '../../core/api'
 import { accounts, type Entry } from '../../ledger/entries'
 import { toUnits } from '../../ledger/figures'
 import { accountName } from '../../records/moneyAccounts'
-import { browse, byCode, commanding, load, postscript, save } from '../actions'
+import { browse, commandByCode, commandRequest, load, postscript, save } from '../actions'
 import { audit, cancel, redReverse } from '../commands'
 import { defineFamily } from '../family'
 import { part } from '../head'
@@ -69,9 +69,9 @@ export default defineFamily<SettlementBill>({
     'POST add': save,
     'POST edit': save,
     'GET getById': load,
-    'GET verify': commanding(audit),
-    'GET redRush': commanding(redReverse),
-    'GET changeStatus': byCode({ [commandCodes.cancel]: cancel }),
+    'GET verify': commandRequest(audit),
+    'GET redRush': commandRequest(redReverse),
+    'GET changeStatus': commandByCode({ [commandCodes.cancel]: cancel }),
     'GET preOrNextOrder': browse,
     'GET addPostScript': postscript,
     'POST querySettlementOrderInfo': listOfPartner,

@@ -96,7 +96,7 @@ export default defineFamily<Transfer>({
     consent: readConsent(data),
   }),
   compute(bill, from) {
-    const lines = stock.costedLines(stock.lyingIn(bill.hmxOutStorehouseId, bill.lines), from)
+    const lines = stock.costedLines(stock.allInWarehouse(bill.hmxOutStorehouseId, bill.lines), from)
     return { ...bill, lines: bill.commitType === samePrice ? lines : atChangedPrice(lines, from) }
   },
   facts: (bill) => ({ ...stock.stockFacts(bill), outStorehouse: bill.hmxOutStorehouseId, category: bill.commitType }),
