@@ -11,7 +11,7 @@ import { bills, type AnyBill, type Head, type StoredBill } from './store'
 export const requireBillRight = (call: Call, kind: number, right: Operation) =>
   requireRight(call, billKinds[kind].menu, right)
 
-/** Finds the head of a bill and checks that the user has the right to it. `kinds` limits what the id may stand for. */
+/** Finds the head of a bill and checks the user's right to it. A bill of another kind than `kinds` is refused. */
 export function headFor<B extends AnyBill = AnyBill>(
   call: Call,
   right: Operation,
@@ -30,7 +30,7 @@ export function headFor<B extends AnyBill = AnyBill>(
 export const billFor = <B extends AnyBill = AnyBill>(...asked: Parameters<typeof headFor>): StoredBill<B> =>
   bills.whole(headFor<B>(...asked))
 
-/** Limit for requests that read several bills at once. The server answers one at a time, and this takes a second. */
+/** The most lines that a request for several bills may read. They take a second, in which nobody else is answered. */
 const mostLines = 5000
 
 export function refuseManyLines(ids: string[]): void {

@@ -12,7 +12,6 @@ import { bills, type AnyBill, type StoredBill } from './store'
 
 export const shown = (bill: StoredBill, call: Call) => familyOf(bill.kind).write(bill, call)
 
-/** Several bills with all their lines. */
 export function shownTogether(ids: string[], call: Call): object[] {
   refuseManyLines(ids)
   return ids.map((id) => shown(bills.get(id)!, call))
@@ -37,14 +36,14 @@ export const save: Action = (call, kinds) => {
 
 const oldestFirst = '2'
 
-/** Previous and next bill: finds the place that the request means, counted from the oldest bill, which has 0. */
+/** Answers a request for the previous or next bill. `shownAt` writes the bill at a place; the oldest has place 0. */
 export function previousOrNext(total: number, { data }: Call, shownAt: (place: number) => object) {
   const { pageNo } = paging(data)
   const place = text(data.orderFlag) === oldestFirst ? pageNo - 1 : total - pageNo
   return { records: pageNo <= total ? [shownAt(place)] : [], total, pages: total, size: 1 }
 }
 
-/** Previous and next bill in the order of creation. Each page names the bill type in its own way. */
+/** Previous and next bill in the order of creation. Each page has its own name for the field with the kind of bill. */
 export const browse: Action = (call, kinds) => {
   const { type, orderType, billType, billOrderType } = call.data
   const asked = [type, orderType, billType, billOrderType].map((value) => Number(text(value)))
@@ -66,24 +65,24 @@ const consentFields = {
   compulsoryCredit: field.flag('信用额度确认'),
 }
 
-function give<B extends AnyBill>(command: Command<B>, call: Call, kinds: number[]): StoredBill<B> {
+function runCommand<B extends AnyBill>(command: Command<B>, call: Call, kinds: number[]): StoredBill<B> {
   const bill = billFor<B>(call, command.right, idIn(call), kinds)
   refuseOutdated(bill, field.figure('单据版本')(call.data.revision))
   return carryOut(command, bill, { call, consent: read(consentFields, call.data), time: now() })
 }
 
-/** A request of its own for one command. The reply is the changed bill. */
+/** Handles a request that stands for one command. The reply is the changed bill. */
 export const commandRequest =
   <B extends AnyBill>(command: Command<B>): Action =>
   (call, kinds) =>
-    shown(give(command, call, kinds), call)
+    shown(runCommand(command, call, kinds), call)
 
-/** One request for several commands, which are told apart by a code. */
+/** Handles a request that stands for several commands, and names one by its code. */
 export const commandByCode =
   (commands: Record<number, Command>, name = 'code'): Action =>
   (call, kinds) => {
     const code = field.oneOf('操作', Object.keys(commands))(call.data[name])
-    give(commands[Number(code)], call, kinds)
+    runCommand(commands[Number(code)], call, kinds)
   }
 
 export const changeStatusByCode = commandByCode(statusCommands)

@@ -33,7 +33,7 @@ export function checkCalls(links: Link[], { lines }: Facts, { endedOrders = [] }
   }
 }
 
-/** Completes an order when all lines are executed, and reopens it when that ends, unless the user has completed it. */
+/** Completes an order when all lines are executed, and reopens it when that ends, unless the user has ended it. */
 export function updateExecution(id: string, day: string): void {
   const order = bills.head(id)!
   if (!billGroups.executed.includes(order.kind)) return
@@ -54,8 +54,8 @@ export const calledAndLeft = (line: Pick<BillLine, 'number' | 'unitScale'>, call
 })
 
 /**
- * For each line of an order: the executed and the open quantity in the unit of the line, and the open quantity of each
- * colour and size. For each line of a delivery: the returned quantity.
+ * Returns a function that tells how much of a line other bills have executed, and how much is open, also by colour and
+ * size, in the unit of the line. Deliveries are executed by their returns.
  */
 export function progressIn(bill: Pick<Head, 'id' | 'kind' | 'execution'>) {
   const caller = carriedOutBy[bill.kind]
@@ -72,8 +72,8 @@ export function progressIn(bill: Pick<Head, 'id' | 'kind' | 'execution'>) {
     const open = isTerminated ? 0 : left
     let rest = open
     const cells = line.attributeOrderInfoRequest.map((cell) => {
-      const come = moved.get(`${line.id}/${cell.colorId}/${cell.sizeId}`) ?? 0
-      const missing = accSubMoreParam([cell.number, quantityOf(come, line)])
+      const executedInCell = moved.get(`${line.id}/${cell.colorId}/${cell.sizeId}`) ?? 0
+      const missing = accSubMoreParam([cell.number, quantityOf(executedInCell, line)])
       const openNumber = Math.min(rest, Math.max(0, missing))
       rest = accSubMoreParam([rest, openNumber])
       return { ...cell, openNumber }

@@ -52,7 +52,7 @@ export function refuseWhollyElsewhere(facts: Places, call: Call): void {
     throw new Refusal('没有使用此仓库的权限')
 }
 
-/** Refuses a bill whose partner, accounts, goods or warehouses do not exist or are not open to the user. */
+/** Refuses missing partners, carriers, handlers, accounts and warehouses, and warehouses that the user may not use. */
 export function checkParties({ sysUserId }: Head, facts: Facts, entries: Entry[], call: Call): void {
   field.id('往来单位', partners)(facts.partner)
   new Set(warehousesOf(facts)).forEach(field.found('仓库', warehouses))

@@ -27,9 +27,9 @@ const { saved, audited, voided, reversed } = billStatus
 const { open, completed, terminated } = execution
 
 export interface Command<B extends AnyBill = AnyBill> {
-  /** The code of the right in the menu of the bill's kind. */
+  /** The right that the user needs in the menu of the bill's kind. */
   right: Operation
-  /** The name of the step in the process log. */
+  /** What the process log and refusals call the command. */
   name: string
   allows(bill: StoredBill<B>): boolean
   /** Carries the command out. Returns the changes of the head, and the lines if the audit has priced them. */
@@ -37,7 +37,7 @@ export interface Command<B extends AnyBill = AnyBill> {
 }
 
 /** Updates the open amount and the settlement state of an audited bill from its open item. */
-function followDebt(id: string): void {
+function updateOpenAmount(id: string): void {
   const { amount = 0, rest = 0 } = debtOf(id) ?? {}
   if (!amount) return
   const { due } = bills.head(id)!
@@ -46,10 +46,10 @@ function followDebt(id: string): void {
 }
 
 /** Returns a function that updates the other bills which a posting affects. It also works after the posting is gone. */
-function followersOf(posting: number, { time }: CommandContext) {
+function affectedBillsUpdater(posting: number, { time }: CommandContext) {
   const [settled, called] = [billsSettledBy(posting), billsCalledBy(posting)]
   return () => {
-    settled.forEach(followDebt)
+    settled.forEach(updateOpenAmount)
     called.forEach((id) => updateExecution(id, time.slice(0, 10)))
   }
 }
@@ -57,9 +57,9 @@ function followersOf(posting: number, { time }: CommandContext) {
 function takeBack(bill: StoredBill, context: CommandContext, withdraw: (posting: number, time: string) => void): void {
   const posting = postingOf(bill.id)
   guardTakingBack(posting, reversalOptionsOf(context.consent))
-  const follow = followersOf(posting, context)
+  const updateAffected = affectedBillsUpdater(posting, context)
   withdraw(posting, context.time)
-  follow()
+  updateAffected()
 }
 
 export const audit: Command = {
@@ -85,7 +85,7 @@ export const audit: Command = {
     const { id, kind, date, orderNumber: number, sysUserId: handler } = bill
     releaseReservation(id)
     const posting = post({ bill: id, kind, date, number, handler, partner: facts.partner ?? '', time }, figures)
-    followersOf(posting, context)()
+    affectedBillsUpdater(posting, context)()
     return { status: audited, auditName: nameOfUser(call), auditTime: time, lines: bill.lines }
   },
 }
@@ -151,7 +151,7 @@ export const executionCommands: Record<number, Command> = {
   [commandCodes.terminate]: terminate,
 }
 
-/** Carries a command out without checking rights, also for bills that another bill generates. */
+/** Carries a command out without asking for the user's right: a stock count also audits the bills that it generates. */
 export function carryOut<B extends AnyBill>(
   command: Command<B>,
   bill: StoredBill<B>,

@@ -38,16 +38,16 @@ function knownCosts(call: Call) {
   })
 }
 
-const moving = [
+const movingMenus = [
   ...[billGroups.purchases, billGroups.sales, billGroups.stock, billGroups.production].flat(),
   billTypes.disassembly,
 ].map((type) => billKinds[type].menu)
 
-const taking: Operation[] = ['verify', 'de-approval', 'red-flush']
+const postingRights: Operation[] = ['verify', 'de-approval', 'red-flush']
 
 /** Whether the member may audit, un-audit or red-reverse any bill that moves goods. */
 const movesGoods = ({ member }: { member: Member }) =>
-  moving.some((menu) => taking.some((code) => may(member, menu, code)))
+  movingMenus.some((menu) => postingRights.some((code) => may(member, menu, code)))
 
 function checkEntered(call: Call, goods: string, storehouse: string, price: number): void {
   refuseForeignWarehouse(call, storehouse)

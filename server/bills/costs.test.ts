@@ -11,7 +11,7 @@ import { bill, createBusiness, line } from '../testing'
 
 const [receipt, delivery] = [2, 6]
 
-/** Buys and sells one goods; a sale costs what reports count of it. */
+/** Buys and sells one goods, and reads the cost of each sale as reports show it. */
 function shop() {
   const { call, addGoods, addPartner, setParameter, save, command } = createBusiness()
   setParameter('allow_negative_inventory', '1')
@@ -112,7 +112,7 @@ test.for([1, 2, 3, 4, 5, 6])('whatever happens, goods cost what a count from the
     try {
       steps[roll(steps.length)]()
     } catch (error) {
-      // A bill that is there already, or none yet.
+      // The random step chose a bill whose status does not allow it, or there was no bill yet.
       expect(String(error)).toMatch('单据')
       continue
     }

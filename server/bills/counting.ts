@@ -24,12 +24,12 @@ export interface Finding {
   surplus: Pieces
 }
 
-const plain = (number: number): Pieces => ({ number, attributeOrderInfoRequest: [], serialNumberList: [] })
+const withoutDetails = (number: number): Pieces => ({ number, attributeOrderInfoRequest: [], serialNumberList: [] })
 
 function byQuantity(lines: GoodsLine[], book: number) {
   const counted = accAddMoreParam(lines.map(({ number, unitScale }) => accMul(number, unitScale)))
   const difference = accSubMoreParam([counted, book])
-  return { missing: plain(Math.max(0, -difference)), surplus: plain(Math.max(0, difference)) }
+  return { missing: withoutDetails(Math.max(0, -difference)), surplus: withoutDetails(Math.max(0, difference)) }
 }
 
 function byCells(lines: GoodsLine[], { id: goodsId, specialFunctionColorId, specialFunctionSizeId }: StoredGoods) {
@@ -43,13 +43,13 @@ function byCells(lines: GoodsLine[], { id: goodsId, specialFunctionColorId, spec
       return { goodsId, colorId, sizeId, number: accAddMoreParam([-book, ...found.map(({ number }) => number)]) }
     }),
   )
-  function those(sign: number): Pieces {
+  function cellsWithSign(sign: number): Pieces {
     const cells = differences
       .map((cell) => ({ ...cell, number: sign * cell.number }))
       .filter(({ number }) => number > 0)
-    return { ...plain(accAddMoreParam(cells.map(({ number }) => number))), attributeOrderInfoRequest: cells }
+    return { ...withoutDetails(accAddMoreParam(cells.map(({ number }) => number))), attributeOrderInfoRequest: cells }
   }
-  return { missing: those(-1), surplus: those(1) }
+  return { missing: cellsWithSign(-1), surplus: cellsWithSign(1) }
 }
 
 function bySerials(lines: GoodsLine[]) {
@@ -58,16 +58,16 @@ function bySerials(lines: GoodsLine[]) {
   function without(serials: Pieces['serialNumberList'], others: Pieces['serialNumberList']): Pieces {
     const known = new Set(others.map(({ hmxSerialNumber1 }) => hmxSerialNumber1))
     const serialNumberList = serials.filter(({ hmxSerialNumber1 }) => !known.has(hmxSerialNumber1))
-    return { ...plain(serialNumberList.length), serialNumberList }
+    return { ...withoutDetails(serialNumberList.length), serialNumberList }
   }
   return { missing: without(present, counted), surplus: without(counted, present) }
 }
 
-/** Drops the differences in serial numbers that other bills have settled since the pre-audit. */
+/** Drops the serial numbers that other bills have settled since the pre-audit, and looks up the renamed ones. */
 export function stillDiffering(finding: Finding, { goodsId, hmxStorehouseId }: GoodsLine): Finding {
   const present = new Map(serialsIn(goodsId, hmxStorehouseId).map((serial) => [serial.hmxSerialNumber1, serial]))
   const found = new Set(finding.surplus.serialNumberList.map(({ hmxSerialNumber1 }) => hmxSerialNumber1))
-  function nowCalled(first: string) {
+  function presentSerial(first: string) {
     const tried = new Set<string>()
     for (let name: string | undefined = first; name && !tried.has(name); name = renamedTo(goodsId, name)) {
       if (present.has(name)) return present.get(name)
@@ -75,14 +75,14 @@ export function stillDiffering(finding: Finding, { goodsId, hmxStorehouseId }: G
     }
   }
   const missing = finding.missing.serialNumberList
-    .flatMap(({ hmxSerialNumber1: first = '' }) => nowCalled(first) ?? [])
+    .flatMap(({ hmxSerialNumber1: first = '' }) => presentSerial(first) ?? [])
     .filter(({ hmxSerialNumber1 }) => !found.has(hmxSerialNumber1))
   const surplus = finding.surplus.serialNumberList.filter(({ hmxSerialNumber1: first = '' }) => !present.has(first))
-  const these = (serialNumberList: Pieces['serialNumberList']) => ({
-    ...plain(serialNumberList.length),
+  const piecesWith = (serialNumberList: Pieces['serialNumberList']) => ({
+    ...withoutDetails(serialNumberList.length),
     serialNumberList,
   })
-  return { ...finding, missing: these(missing), surplus: these(surplus) }
+  return { ...finding, missing: piecesWith(missing), surplus: piecesWith(surplus) }
 }
 
 function findingOf(lines: GoodsLine[]): Finding {
@@ -102,5 +102,5 @@ function findingOf(lines: GoodsLine[]): Finding {
 export function findingsOf(lines: GoodsLine[]): Record<string, Finding> {
   const ofGoods: Record<string, GoodsLine[]> = {}
   for (const line of lines) (ofGoods[line.goodsId] ??= []).push(line)
-  return Object.fromEntries(Object.entries(ofGoods).map(([goodsId, its]) => [goodsId, findingOf(its)]))
+  return Object.fromEntries(Object.entries(ofGoods).map(([goodsId, goodsLines]) => [goodsId, findingOf(goodsLines)]))
 }

@@ -32,7 +32,7 @@ export interface Family<B extends AnyBill = AnyBill> {
   read(data: Call['data'], kind: number): { bill: Entered<B>; consent?: Consent }
   /** Fills in what the server computes: names, units and amounts. The lines already have their ids. */
   compute?(bill: B & { kind: number }, from: { call: Call; stored?: StoredBill<B> }): B
-  /** The columns for lists and reports. The records that they name are checked against the user's rights. */
+  /** What lists and reports show of the bill. Its partner, carrier and warehouses are checked at save and audit. */
   facts(bill: B & { kind: number }): Facts
 
   /** Returns the lines with prices that are only known at the audit, or undefined if none is missing. */
@@ -42,9 +42,9 @@ export interface Family<B extends AnyBill = AnyBill> {
   /** The ledger rows that the audit writes. A saved bill reserves the goods that its posting would take. */
   posting(bill: StoredBill<B>): Posting
 
-  /** The head of the bill in a reply. */
+  /** Writes the head of the bill into a reply. */
   writeHead(head: Head<B>, call: Call): object
-  /** The whole bill in a reply. */
+  /** Writes the whole bill into a reply. */
   write(bill: StoredBill<B>, call: Call): object
 }
 

@@ -18,7 +18,7 @@ import type { Trade } from './tradeWire'
 type Order = StoredBill<Trade>
 
 function orderNumbered(call: Call, kind: number, number: string): Order {
-  const order = billFor<Trade>(call, 'view', bills.numbered(kind, number), [kind])
+  const order = billFor<Trade>(call, 'view', bills.idOfNumber(kind, number), [kind])
   if (order.status !== billStatus.audited) throw new Refusal(`订单${number}不是已审核状态`)
   if (order.execution !== execution.open) throw new Refusal(`订单${number}的执行状态不是未完成`)
   return order

@@ -70,14 +70,13 @@ function serialsSent({ serialNumberList, serialNumberId }: Sent, side: Side): Se
   return chosen.length ? chosen.map((id) => read(serialFields, withId(id))) : entered
 }
 
-/** Each is looked up and kept by itself: a bill with more of them would keep everybody else waiting. */
+/** The most colour and size cells and serial numbers on a bill. More would keep all other requests waiting. */
 const mostDetails = 20_000
 
 const countOf = (sent: unknown) => (Array.isArray(sent) ? sent : text(sent).split(',')).filter(Boolean).length
 const detailsOf = ({ attributeOrderInfoRequest, serialNumberList, serialNumberId }: Sent) =>
   countOf(attributeOrderInfoRequest) + Math.max(countOf(serialNumberList), countOf(serialNumberId))
 
-/** The lines of a bill. */
 export const linesOf =
   <Line>(readLine: (sent: Sent) => Line): Field<Line[]> =>
   (sent) => {

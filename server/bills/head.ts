@@ -50,16 +50,17 @@ const headFields = {
 
 const consentFields = { negativeInventory: field.flag('负库存确认'), compulsoryCredit: field.flag('信用额度确认') }
 
+/** The names that requests and replies give to fields of the head. They differ between kinds of bills. */
 export interface HeadNames {
   date: string
   status: string
-  /** Field names; the defaults are `isReplacementOrder`, `createName` and `orderNumber`. */
+  /** The next three are `isReplacementOrder`, `createName` and `orderNumber` unless given. */
   backDated?: string
   creator?: string
   number?: string
 }
 
-/** Reads the head. The extension fields are in the body, which may be the same record. */
+/** Reads the head. The extension fields are always in the body, which for some kinds of bills is the head itself. */
 export function readHead(head: Sent, body: Sent, { date, backDated = 'isReplacementOrder' }: HeadNames): Partial<Bill> {
   return {
     ...read(headFields, head),

@@ -29,7 +29,7 @@ function afterRebate({ allPrice, taxPrice }: BillLine, rebate: number) {
 
 /**
  * Bills can be invoiced as a whole or by line. Amounts for the whole bill also count for its lines, so that nothing is
- * offered twice. `without` excludes the invoice that is being edited.
+ * offered twice. `without` leaves out the invoice that is being shown.
  */
 export function invoiceableOf({ id, lines, rebate }: StoredBill<Trade>, without = '') {
   const byLine = invoicedByLine(id, without)

@@ -39,7 +39,7 @@ const register = (body: object) => shop.ask(`POST ${path}/add`, body)
 const offered = async (phone: Pick<typeof shop, 'ask'> = shop) =>
   (await phone.ask('GET /hmxBuyOrder/hmxBuyOrder/list', { buyType: 2, hmxCompanyId: partner, invoiceType: '' }))[0]
 
-/** Of the bill, and of each line. */
+/** The amounts that can still be invoiced: of the whole bill, and of each line. */
 async function left() {
   const { invoicableOrderAmount, hmxBuyOrderInfoList: lines } = await offered()
   return [invoicableOrderAmount, ...lines.map((one: { invoicableAmount: number }) => one.invoicableAmount)]

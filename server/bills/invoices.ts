@@ -55,12 +55,12 @@ export interface Invoice extends TaxSplit {
   entries: InvoiceEntry[]
 }
 
-/** Updates the open amount that is stored with each entry of the same bills. */
-function followInvoiced(id: string): void {
+/** Updates the open amounts that the invoice entries of a bill store. */
+function updateOpenAmounts(id: string): void {
   const partOf = invoiceableOf(bills.get<Trade>(id)!)
   const named = sql('SELECT DISTINCT line FROM invoice_entry WHERE bill = ?').all(id) as { line: string }[]
-  const follow = sql('UPDATE invoice_entry SET whole = ?, open = ? WHERE bill = ? AND line = ?')
-  for (const { line } of named) follow.run(partOf(line).whole, openOf(partOf(line)), id, line)
+  const update = sql('UPDATE invoice_entry SET whole = ?, open = ? WHERE bill = ? AND line = ?')
+  for (const { line } of named) update.run(partOf(line).whole, openOf(partOf(line)), id, line)
 }
 
 function writeRows(invoice: Invoice): void {
@@ -110,7 +110,7 @@ export const invoices = {
     }))
     writeRows(invoice)
     enterInvoiced(id, invoiceNumber, voided ? [] : covered)
-    new Set(touched).forEach(followInvoiced)
+    new Set(touched).forEach(updateOpenAmounts)
     return invoice
   },
 }

@@ -114,7 +114,7 @@ function entriesOf(sent: SentEntry[], head: InvoiceHead, call: Call): InvoiceEnt
 }
 
 /** Splits a typed tax amount among the entries, because the page shows the sum of the entries as the tax. */
-function sharingTax(entries: InvoiceEntry[], tax: number): InvoiceEntry[] {
+function withSharedTax(entries: InvoiceEntry[], tax: number): InvoiceEntry[] {
   const taxed = entries.some(({ taxAmount }) => taxAmount)
   const weights = entries.map(({ taxAmount, amount }) => toUnits(taxed ? taxAmount : amount))
   return divide(toUnits(tax), weights).map((share, index) => ({ ...entries[index], taxAmount: fromUnits(share) }))
@@ -130,7 +130,7 @@ function moneyOf(body: Sent, head: InvoiceHead, call: Call) {
   if (accAddMoreParam(entries.map(({ amount }) => amount)) !== invoicePrice)
     throw new Refusal('开票金额不等于明细金额，请重新输入！！！')
   if (head.invoiceWay === invoiceWay.bills)
-    return { ...splitOf(invoicePrice, taxAmount, places), entries: sharingTax(entries, taxAmount) }
+    return { ...splitOf(invoicePrice, taxAmount, places), entries: withSharedTax(entries, taxAmount) }
   const rated = entries.map(({ amount, about }) => ({ amount, taxRate: about.taxRate! }))
   return { ...splitByRates(rated, places), entries }
 }

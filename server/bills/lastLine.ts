@@ -22,7 +22,7 @@ interface LastLine {
   net: number
 }
 
-/** Finds the newest line of an audited bill, without gifts. */
+/** Finds the newest matching line of the audited bills. Gifts do not count. */
 export function lastLine({
   goods,
   kind,

@@ -12,7 +12,7 @@ import type { StoredBill } from './store'
 
 export type ProductionLine = BillLine & {
   basicNumber2?: string
-  /** Nobody has typed a cost, so the server computes one at the audit. */
+  /** Nobody has typed a cost, so the server computes one. */
   unpriced?: boolean
 }
 
@@ -60,7 +60,7 @@ export function withoutTypedCost(line: ProductionLine, former?: ProductionLine):
   return (isSame ? former.unpriced : undefined) ?? isProposedPrice(line)
 }
 
-/** Bills that were saved before the flag existed are decided at the audit. */
+/** Whether nobody has typed a cost. Lines that were saved before `unpriced` existed are judged by their price. */
 export const isUnpriced = (line: ProductionLine) => line.unpriced ?? isProposedPrice(line)
 
 /** The value of an incoming line: its amount after discount, without tax. */

@@ -25,7 +25,7 @@ export type MovingLine = Pick<
 
 export const movesStock = ({ side, goodsNatureId }: MovingLine) => side !== 'none' && goodsNatureId !== nature.service
 
-/** The quantity in ledger units of the basic unit. */
+/** The quantity in basic units, as the ledger counts it. */
 export const basicUnits = ({ number, unitScale }: Pick<BillLine, 'number' | 'unitScale'>) =>
   toUnits(accMul(number, unitScale))
 

@@ -64,6 +64,7 @@ export default {
   'GET /hmxStorehouseGoods/hmxStorehouseGoods/getNumberByGoodsIdAndStorehouseId': anyMember(numberIn),
   [`GET ${path}/getPriceById`]: needs(costData, 'view', costsIn),
   [`GET ${path}/queryAttributeGoodsById`]: anyMember(colorsAndSizes),
+  // The phone asks with the code "pcadb" whether the user may see costs.
   'GET /sys/permission/checkUserOtherPerms': anyMember(
     ({ data, member }) => data.code === 'pcadb' && seesCosts(member),
   ),

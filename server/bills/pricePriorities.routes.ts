@@ -44,17 +44,17 @@ const asked = {
   unit: field.text('单位'),
 }
 
-function tracked({ data, member }: Call) {
+function proposedTerms({ data, member }: Call) {
   const { hmxGoodsId, hmxCompanyId, hmxStorehouseId: storehouse, unit: name } = read(asked, data)
   const record = hmxGoodsId as StoredGoods
   const unit = record.goodsManyNorms.find((row) => row.unit === name)
   const question = { goods: record, partner: partners.get(hmxCompanyId), storehouse, unit }
-  const told = configTypes.filter((type) => !priceSources[type].showsCosts || seesCosts(member))
-  return Object.fromEntries(told.map((type) => [type, firstAnswer(type, question)]))
+  const visibleTypes = configTypes.filter((type) => !priceSources[type].showsCosts || seesCosts(member))
+  return Object.fromEntries(visibleTypes.map((type) => [type, firstAnswer(type, question)]))
 }
 
 export default {
   [`GET ${path}/queryById`]: needs(menu, 'view', shown),
   [`PUT ${path}/edit`]: needs(menu, 'edit', save),
-  [`POST ${path}/getAppPriorityConfValById`]: anyMember(tracked),
+  [`POST ${path}/getAppPriorityConfValById`]: anyMember(proposedTerms),
 } satisfies Routes

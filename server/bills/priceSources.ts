@@ -44,7 +44,7 @@ const perBasicUnit = (val: number, { unit, scale }: GoodsUnit): Answer => ({
 })
 
 /** The last line with this goods, of this partner or of any. */
-function lastTerms({ goods, partner }: Question, kind: number, whose: 'own' | 'any') {
+function lastPricedLine({ goods, partner }: Question, kind: number, whose: 'own' | 'any') {
   if (whose === 'own' && !partner) return undefined
   const last = lastLine({ goods: goods.id, kind, priced: true, partner: whose === 'own' ? partner!.id : '' })
   return last && bills.line<BillLine>(last.bill, last.id)
@@ -52,14 +52,14 @@ function lastTerms({ goods, partner }: Question, kind: number, whose: 'own' | 'a
 
 /** The last price. A line without a unit also takes the unit of that time. */
 const lastPrice = (kind: number, whose: 'own' | 'any') => (question: Question) => {
-  const line = lastTerms(question, kind, whose)
+  const line = lastPricedLine(question, kind, whose)
   if (!line) return undefined
   const former = question.goods.goodsManyNorms.find(({ id }) => id === line.unit_id)
   return perBasicUnit(round(line.salePrice / line.unitScale, 8), unitOf({ ...question, unit: question.unit ?? former }))
 }
 
 const lastDiscount = (kind: number, whose: 'own' | 'any') => (question: Question) => {
-  const line = lastTerms(question, kind, whose)
+  const line = lastPricedLine(question, kind, whose)
   return line && { val: line.discountRate }
 }
 
@@ -73,13 +73,13 @@ function listPrice(question: Question, price: UnitPrice): Answer {
 
 const presetPrices: Record<string, UnitPrice> = { 1: 'retailPrice', 2: 'presetPriceOne', 3: 'presetPriceTwo' }
 
-function partnersPrice(question: Question) {
+function partnerPrice(question: Question) {
   const price = presetPrices[question.partner?.setPrice ?? '']
   return price && listPrice(question, price)
 }
 
-/** The discount of the partner, or the customer or supplier discount of the goods. */
-function partnersDiscount(question: Question) {
+/** The partner's own discount, or one of the two preset discounts of the goods, as the partner's record says. */
+function partnerDiscount(question: Question) {
   const preset = question.partner?.setDiscountPrice
   const ofGoods = preset === 'discountRatioOne' || preset === 'discountRatioTwo'
   return { val: Number(ofGoods ? unitOf(question)[preset] : preset) || 0 }
@@ -94,7 +94,7 @@ const cost: Source = {
 }
 
 /** Answers the price per unit of the line, because finished goods receipts do not convert it themselves. */
-const forTheLine = ({ name, answer }: Source): Source => ({
+const perLineUnit = ({ name, answer }: Source): Source => ({
   name,
   answer: (question) => ({ val: answer({ ...question, unit: unitOf(question) })?.valAuxiliary ?? 0 }),
 })
@@ -104,7 +104,7 @@ export const priceSources: Record<number, { showsCosts?: boolean; sources: Sourc
   1: {
     sources: [
       { name: '客户最近售价', answer: lastPrice(delivery, 'own') },
-      { name: '客户预设售价', answer: partnersPrice },
+      { name: '客户预设售价', answer: partnerPrice },
       { name: '商品最近售价', answer: lastPrice(delivery, 'any'), off: true },
       { name: '零售价', answer: (question) => listPrice(question, 'retailPrice') },
     ],
@@ -121,7 +121,7 @@ export const priceSources: Record<number, { showsCosts?: boolean; sources: Sourc
   3: {
     sources: [
       { name: '客户最近折扣', answer: lastDiscount(delivery, 'own') },
-      { name: '客户预设折扣', answer: partnersDiscount },
+      { name: '客户预设折扣', answer: partnerDiscount },
       { name: '商品最近折扣', answer: lastDiscount(delivery, 'any'), off: true },
     ],
   },
@@ -134,6 +134,6 @@ export const priceSources: Record<number, { showsCosts?: boolean; sources: Sourc
   },
   5: {
     showsCosts: true,
-    sources: [{ name: '最近入库价', answer: lastPrice(finishedGoods, 'any') }, cost, presetBid].map(forTheLine),
+    sources: [{ name: '最近入库价', answer: lastPrice(finishedGoods, 'any') }, cost, presetBid].map(perLineUnit),
   },
 }

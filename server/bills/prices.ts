@@ -38,13 +38,13 @@ export const readPricedLine = (sent: Sent, side: Side): BillLine => ({
   allPrice: 0,
   salePrice: field.figure('单价')(sent.goodsPrice ?? sent.salePrice),
   discountRate: field.optional(field.figure('折扣率'))(sent.discountRate) ?? 100,
-  // Purchase orders send `isGive`, receipts send `isGift`. A page returns the other one unchanged.
+  // Some kinds of bills name the gift flag `isGive`, others `isGift`.
   isGive: zeroIsYes(sent.isGive ?? sent.isGift),
 })
 
 const prices = ['salePrice', 'discountRate', 'discountUnitPrice', 'taxRate', 'taxUnitPrice'] as const
 
-/** The decimal places that the account book keeps for a price or an amount: 0 or 2. */
+/** The decimal places that the account book keeps for amounts (`price`) or for unit prices. */
 export const decimalPlaces = (code: 'price' | 'unit_price') => (parameter(code) === '0' ? 0 : 2)
 
 /** Checks that the prices before discount, after discount and with tax fit together, allowing for rounding. */
@@ -54,7 +54,7 @@ function checkTerms(line: BillLine, step: number): void {
     throw new Refusal(`${goodsName}的单价不正确`)
   // A whole number may have been rounded while the account book kept no decimals.
   const rounded = (price: number) => (Number.isInteger(price) ? 1 : step)
-  // A price per piece that is scaled to a larger unit multiplies its rounding error.
+  // The price of a larger unit may be that of a piece times the scale, and its rounding error as well.
   const follows = (price: number, from: number, rate: number) =>
     Math.abs(price - (from * rate) / 100) <= rounded(price) * Math.max(1, unitScale) * (1 + rate / 100)
   if (!follows(discountUnitPrice, salePrice, discountRate) || !follows(taxUnitPrice, discountUnitPrice, 100 + taxRate))
@@ -70,11 +70,11 @@ function sourceLine({ callDocumentId, copiedId = '', goodsId }: BillLine): BillL
   return source && 'salePrice' in source ? source : undefined
 }
 
-/** The cost per basic unit in the warehouse, else in the others. */
+/** The cost per basic unit in the warehouse or, if there is none, the average of all warehouses. */
 export const knownCost = ({ goodsId, hmxStorehouseId }: Pick<BillLine, 'goodsId' | 'hmxStorehouseId'>) =>
   costOf(goodsId, hmxStorehouseId) || stockOf(goodsId).costPrice
 
-/** Whether the price is only the page's proposal: that of the called-in line, or the retail price of the unit. */
+/** Whether nobody has typed the price: it is 0, or the page proposed it from the called-in line or the retail price. */
 export function isProposedPrice(line: BillLine): boolean {
   const { salePrice, unitScale, unit_id } = line
   const { goodsManyNorms } = goods.get(line.goodsId) as StoredGoods

@@ -24,11 +24,12 @@ import { computeLines, type ProductionBill, type ProductionLine } from './manufa
 
 export interface Production {
   names: HeadNames & { storehouse: string; department: string; lines: string; total: string }
-  /** The name of the warehouse in refusals, and the action that reads the bill. */
+  /** What refusals call the warehouse. */
   warehouse: string
+  /** The name of the action that reads a bill. */
   load: string
-  /** The direction of the goods, and the kind of bill that can be called in. */
   side: Side
+  /** The kind of bill from which lines are called in. */
   calls: number
   readLine(sent: Sent, storehouse: string): ProductionLine
   /** The value of a movement. By default goods move at average cost. */
@@ -80,24 +81,24 @@ function postingOf({ lines }: ProductionBill, { calls, valued }: Production): Po
   return { ...moved, links }
 }
 
-/** Builds the family from what its kinds have of their own. */
-export const producing = (own: Production) =>
+/** The parts of a family that these bills share. Each family adds its kinds, and how it reads and writes them. */
+export const producing = (definition: Production) =>
   ({
     compute: computeLines,
     facts: ({ hmxStorehouseId, department, lines }) => ({
       storehouse: hmxStorehouseId,
       department,
-      total: sumOfLines(lines, own.side),
-      summary: summaryOf(lines.filter(({ side }) => side === own.side)),
+      total: sumOfLines(lines, definition.side),
+      summary: summaryOf(lines.filter(({ side }) => side === definition.side)),
       lines: lines.map(pricedFacts),
     }),
     checkSave: ({ lines }) => checkGoodsLines(lines),
-    posting: (bill) => postingOf(bill, own),
-    writeHead: (head, call) => shownProductionHead(head, call, own),
+    posting: (bill) => postingOf(bill, definition),
+    writeHead: (head, call) => shownProductionHead(head, call, definition),
     actions: () => ({
       'POST add': save,
       'PUT edit': save,
-      [`GET ${own.load}`]: load,
+      [`GET ${definition.load}`]: load,
       'GET changeStatus': changeStatusByCode,
       'GET preOrNextOrder': browse,
       'GET addPostScript': postscript,

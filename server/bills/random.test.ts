@@ -31,7 +31,7 @@ const stoppable = [
   [goods, goodsState],
 ] as [Collection<Master>, State][]
 
-/** Of rows that are written anew it tells what they say, but not their ids. */
+/** All figures of the ledgers. Ids are left out where an audit writes new rows. */
 const everyFigure = () =>
   [
     'SELECT goods, storehouse, number, value, cost FROM stock WHERE number OR value OR cost',
@@ -49,7 +49,7 @@ const everyFigure = () =>
       .map((row) => JSON.stringify(row)),
   ])
 
-/** Only the rows that differ, which are few among thousands. */
+/** The differing rows only, since a failed comparison of thousands would be unreadable. */
 const changesOf = (before: string[], after: string[]) =>
   before.length === after.length ? after.filter((row, place) => row !== before[place]) : 'other rows'
 
@@ -78,7 +78,7 @@ test.for([
 
   function command(kind: number): void {
     const { commands = usualCommands } = randomOf.get(kind)!
-    // The latest ones most of all, which have not ended yet.
+    // The latest bills are preferred, because older ones are mostly finished.
     const id = chance.pick(ids.get(kind)!.slice(chance.roll(3) ? -4 : 0))
     const chosen = chance.pick(commands)
     if (!id) return
@@ -99,7 +99,7 @@ test.for([
     records.change(id, { [field]: off })
     restart = () => void records.change(id, { [field]: on })
   }
-  /** Counts a unit of some goods anew. */
+  /** Changes how many pieces a unit of some goods has, which is refused if a bill uses that unit. */
   function changeUnit(): void {
     const record = chance.pick(goods.find()) as StoredGoods
     const changed = chance.pick(record.goodsManyNorms.slice(1))

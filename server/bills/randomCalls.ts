@@ -8,9 +8,9 @@ import { progressIn, waitingBills } from './calls'
 import type { Chance } from './randomFamily'
 import { bills, type StoredBill } from './store'
 
-/** For the test with random bills: the rest of orders and plans is called in, in whatever unit, until nothing is open. */
+/** For the test with random bills: calls in the open lines of orders and plans, and checks what was executed. */
 
-/** Some of the pieces in another unit, at the price that was agreed on. */
+/** A random part of a line, in a random unit of its goods, at the agreed price. */
 function inAnyUnit(line: BillLine, { pick, roll }: Chance): BillLine {
   const unit = pick(line.goodsManyNorms)
   const most = Math.floor((piecesIn(line.number, line.unitScale) / Number(unit.scale)) * 100)
@@ -28,7 +28,7 @@ function someOf(line: BillLine, chance: Chance): BillLine {
   return hasColorSize(line) ? ofOneColor(line, chance) : inAnyUnit(line, chance)
 }
 
-/** What is open of the lines of a bill, as a page brings it over; nothing while another bill is about to bring it. */
+/** The open lines of an order or plan as the phone calls them in. None while a saved bill waits to execute them. */
 export function openLines(source: StoredBill<TradeBill>, side: Side, chance: Chance, some = someOf): BillLine[] {
   if (waitingBills(source).size) return []
   const progressOf = progressIn(source)
@@ -44,13 +44,13 @@ export function openLines(source: StoredBill<TradeBill>, side: Side, chance: Cha
       id: '',
       callDocumentId: line.id,
       callDocumentType: String(source.kind),
-      // Nothing in production is given away.
+      // Production bills have no gifts.
       isGive: line.isGive && source.kind !== billTypes.plan,
     }
   })
 }
 
-const inPieces = (lines: BillLine[]) =>
+const basicUnitsIn = (lines: BillLine[]) =>
   lines.reduce((sum, { number, unitScale }) => sum + toUnits(number * unitScale), 0)
 
 const cellsIn = (lines: BillLine[]) => {
@@ -65,7 +65,7 @@ const cellsIn = (lines: BillLine[]) => {
 
 const amountOf = (lines: BillLine[]) => lines.reduce((sum, { allPrice }) => sum + allPrice, 0)
 
-/** Lines of completed orders and plans of which not exactly what was ordered has come. Each amount is rounded once. */
+/** Lines of completed orders and plans whose executed quantity or amount is not the ordered one but for rounding. */
 export function inexactlyExecuted(): object[] {
   const ordered = bills.find<TradeBill>({ kinds: billGroups.executed, status: [billStatus.audited] })
   return ordered.flatMap((order) => {
@@ -74,10 +74,10 @@ export function inexactlyExecuted(): object[] {
     const called = executors.flatMap(({ lines }) => lines)
     return order.lines.flatMap((line) => {
       const own = called.filter(({ callDocumentId }) => callDocumentId === line.id)
-      const isExact = inPieces(own) === inPieces([line]) && cellsIn(own) === cellsIn([line])
-      // Finished goods come in at what they have cost.
-      const isPriced = !billGroups.orders.includes(order.kind)
-      const isPaid = isPriced || Math.abs(amountOf(own) - line.allPrice) <= 0.005 * (own.length + 1) + 1e-6
+      const isExact = basicUnitsIn(own) === basicUnitsIn([line]) && cellsIn(own) === cellsIn([line])
+      // Finished goods come in at cost, not at the price of the plan.
+      const isPlan = !billGroups.orders.includes(order.kind)
+      const isPaid = isPlan || Math.abs(amountOf(own) - line.allPrice) <= 0.005 * (own.length + 1) + 1e-6
       return isExact && isPaid ? [] : { order: order.orderNumber, line, own }
     })
   })

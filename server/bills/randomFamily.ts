@@ -4,43 +4,43 @@ import type { Command } from './commands'
 import type { Entered } from './family'
 import type { AnyBill, StoredBill } from './store'
 
-/** How a family takes part in the test with random bills: with one file in `random/`. */
+/** The test with random bills. Each file in `random/` makes the bills of one family and predicts their effects. */
 
-/** A small business, and the choices that chance makes in it. */
+/** Random choices among the records of a small test business. */
 export interface Chance {
   roll(sides: number): number
   pick<T>(choices: readonly T[]): T
-  /** In whole cents, above 0 and at most so much. */
+  /** A random amount above 0 and up to `most`, in whole cents. */
   amount(most: number): number
   partner(): string
   carrier(): string
   warehouse(): string
   account(): string
-  /** Of any goods in any unit: plain ones, a service, some by colour and size, some by serial number. */
+  /** A line with any goods, also a service, or goods with colours and sizes or serial numbers. */
   line(side: Side, warehouse: string): BillLine
-  /** So much of a goods as one of these lines would have: its quantity, and which pieces these are. */
+  /** A random quantity of a goods, with its colours and sizes or its serial numbers. */
   pieces(goodsId: string, side: Side, warehouse: string): Partial<BillLine>
-  /** One of the audited bills of a kind. */
+  /** A random audited bill of a kind. */
   audited<B extends AnyBill>(kind: number): StoredBill<B> | undefined
 }
 
-/** What an audited bill should have done, worked out without the code that does it. In yuan and basic units. */
+/** What an audited bill should change in the ledgers, computed without the server's code. In yuan and basic units. */
 export interface Effects {
-  /** Below 0 what leaves; with the value, where the bill gives one. */
+  /** Stock movements. Outgoing quantities are negative; `value` is set if the bill determines it. */
   moved?: { line: string; goods: string; storehouse: string; number: number; value?: number }[]
-  /** Of partners, carriers and money accounts. */
+  /** Changes in the balances of partners, carriers and money accounts. */
   balances?: [ledger: Ledger, subject: string, change: number][]
-  /** Without the tax. */
+  /** The revenue without tax. */
   revenue?: number
-  /** What it carries out of the lines of orders and plans. */
+  /** The quantities of order and plan lines that the bill executes. */
   executes?: [sourceLine: string, number: number][]
 }
 
 export interface RandomFamily<B extends AnyBill = AnyBill> {
   kinds: number[]
-  /** The bill may well be refused; nothing, when the business has nothing for one yet. */
+  /** Makes a random bill, which the server may refuse. Undefined if the business lacks what it needs. */
   make(kind: number, chance: Chance): Entered<B> | undefined
   effects(bill: StoredBill<B>): Effects
-  /** Where they are not audit, void, un-audit and red-reversal. */
+  /** The commands to try; by default audit, void, un-audit and red-reverse. */
   commands?: Command<B>[]
 }

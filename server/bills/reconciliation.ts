@@ -9,16 +9,16 @@ defineSchema(`CREATE TABLE IF NOT EXISTS reconciled (
 
 type Party = 'partner' | 'carrier'
 
-/** A partner has one mark for each bill. A carrier has one for each debt type, as they are listed apart. */
-const marked = { partner: ['subject', 'bill'], carrier: ['subject', 'bill', 'type'] }
+/** A partner has one mark for each bill. A carrier has one for each debt of a bill, as they are listed apart. */
+const markColumns = { partner: ['subject', 'bill'], carrier: ['subject', 'bill', 'type'] }
 
 /** The id of the mark that belongs to a ledger row. */
 export const recordOf = (party: Party, row: Record<string, unknown>) =>
-  [party, ...marked[party].map((column) => row[column])].join('-')
+  [party, ...markColumns[party].map((column) => row[column])].join('-')
 
-/** SQL condition: the row has a reconciliation mark. */
+/** SQL condition: the ledger row has a reconciliation mark. */
 export const isReconciled = (party: Party) =>
-  `(${[`'${party}'`, ...marked[party]].join(" || '-' || ")}) IN (SELECT record FROM reconciled)`
+  `(${[`'${party}'`, ...markColumns[party]].join(" || '-' || ")}) IN (SELECT record FROM reconciled)`
 
 export function markOf(record: string) {
   const mark = sql('SELECT time, user FROM reconciled WHERE record = ?').get(record) as

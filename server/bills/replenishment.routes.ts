@@ -36,7 +36,7 @@ function analyse(call: Call) {
 }
 
 /** The stored suggestions for a supplier and a category. */
-function kept({ data, user }: Call) {
+function storedSuggestions({ data, user }: Call) {
   const goodsId = goods.ids({ match: goodsInStock(data.goodsTypeIds) })
   return suggestions.find({ userId: user.id, goodsId, ...(data.companyId ? { companyId: text(data.companyId) } : {}) })
 }
@@ -63,12 +63,12 @@ function shown(row: Suggestion, withCosts: boolean) {
 }
 
 function listed(call: Call) {
-  const page = pageOf(kept(call), call.data)
+  const page = pageOf(storedSuggestions(call), call.data)
   return { ...page, records: page.records.map((row) => shown(row, seesCosts(call.member))) }
 }
 
 function takeSuggested(call: Call) {
-  kept(call).forEach(({ id, suggestPurchaseNumber }) =>
+  storedSuggestions(call).forEach(({ id, suggestPurchaseNumber }) =>
     suggestions.change(id, { purchaseNumber: suggestPurchaseNumber }),
   )
   return new Success('设置成功')

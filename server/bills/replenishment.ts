@@ -12,7 +12,7 @@ import { lastLine } from './lastLine'
 /** Suggests what to buy, from whom and at what price. All quantities are in basic units. */
 
 interface Conditions {
-  /** Fill up to 1 the lower stock limit, 2 the upper one, 3 above zero. */
+  /** How much stock is wanted: 1 the lower limit, 2 the upper limit, 3 anything above zero. */
   replenishmentType: 1 | 2 | 3
   isConsiderPending: boolean
   isConsiderPendingOrder: boolean
@@ -25,8 +25,8 @@ interface Conditions {
 }
 
 const { purchaseOrder, receipt, salesOrder, transfer, plan, finishedGoods } = billTypes
-/** The kinds of bills whose incoming lines count as expected stock while they are saved. */
-const bringing = [
+/** The kinds of bills whose incoming lines are expected stock until their audit. */
+const incomingKinds = [
   billTypes.receipt,
   billTypes.purchaseExchange,
   billTypes.salesReturn,
@@ -38,13 +38,13 @@ const bringing = [
   billTypes.finishedGoods,
 ]
 
-/** The quantity that saved bills and open orders will bring in, in ledger units. */
+/** What saved bills will bring in, and what is open of purchase orders, plans and sales orders. In ledger units. */
 function underWay(goods: string, storehouse: string) {
   const open = (kind: number) =>
     `total(max(0, number - executed)) FILTER (WHERE kind = ${kind} AND status = ${billStatus.audited} AND execution = ${execution.open})`
   const sums = sql(
     `SELECT ${open(purchaseOrder)} AS bought, ${open(plan)} AS planned, ${open(salesOrder)} AS sold,
-       total(number) FILTER (WHERE status = ${billStatus.saved} AND side = 'in' AND kind IN (${bringing})) AS arriving
+       total(number) FILTER (WHERE status = ${billStatus.saved} AND side = 'in' AND kind IN (${incomingKinds})) AS arriving
      FROM line WHERE goods = ? AND ? IN ('', storehouse)`,
   )
   return sums.get(goods, storehouse) as Record<'bought' | 'planned' | 'sold' | 'arriving', number>
@@ -52,8 +52,8 @@ function underWay(goods: string, storehouse: string) {
 
 const callers = billGroups.executed.map((kind) => `(${kind}, ${carriedOutBy[kind]})`)
 
-/** What saved bills are about to bring, or take, of what orders expect: it is under way only once. */
-const calledOfOrders = (goods: string, storehouse: string) =>
+/** The open quantity of orders that saved bills will execute. It is both pending and ordered, so counted twice. */
+const countedTwice = (goods: string, storehouse: string) =>
   queryNumber(
     `SELECT sum(iif(caller.side = 'out', -1, 1) * min(caller.number, max(0, ordered.number - ordered.executed)))
      FROM line AS caller INDEXED BY line_goods CROSS JOIN line AS ordered ON ordered.id = caller.source
@@ -81,7 +81,7 @@ function quantitiesOf(record: StoredGoods, conditions: Conditions) {
   const { bought, planned, sold, arriving } = underWay(record.id, storehouseId)
   const pending = arriving + transferredTo(record.id, storehouseId) - (toUnits(number) - toUnits(useNumber))
   const ordered = bought + planned - sold
-  const twice = isConsiderPending && isConsiderPendingOrder ? calledOfOrders(record.id, storehouseId) : 0
+  const twice = isConsiderPending && isConsiderPendingOrder ? countedTwice(record.id, storehouseId) : 0
   const expected = toUnits(number) + (isConsiderPending ? pending : 0) + (isConsiderPendingOrder ? ordered : 0) - twice
   // For "above zero", goods that are sold out need one piece, and any remainder is enough.
   const target = { 1: limits.miniStock, 2: limits.highStock, 3: expected > 0 ? 0 : 1 }[replenishmentType]
@@ -98,7 +98,10 @@ function quantitiesOf(record: StoredGoods, conditions: Conditions) {
   }
 }
 
-/** The suggestion for a goods, or undefined if there is enough. Goods that were only ever produced have no supplier. */
+/**
+ * The suggestion for a goods, or undefined if there is enough. Goods that have been produced but never bought are
+ * suggested for production.
+ */
 export function suggest(record: StoredGoods, conditions: Conditions) {
   const { missing, ...quantities } = quantitiesOf(record, conditions)
   if (missing <= 0) return undefined

@@ -19,7 +19,7 @@ import { bills, increaseCounter, nextNumber, type AnyBill, type Facts, type Stor
 /** Saves bills of all kinds. Must run in a transaction, which a refusal rolls back. */
 
 /** Gives new lines an id that was never used. Existing lines keep theirs, because other bills refer to it. */
-function numbered<Line extends { id: string }>(lines: Line[], stored?: StoredBill): Line[] {
+function withLineIds<Line extends { id: string }>(lines: Line[], stored?: StoredBill): Line[] {
   const free = new Set(stored?.lines.map(({ id }) => id))
   const isKept = lines.map(({ id }) => free.delete(id))
   const needed = isKept.filter((kept) => !kept).length
@@ -27,13 +27,16 @@ function numbered<Line extends { id: string }>(lines: Line[], stored?: StoredBil
   return lines.map((line, index) => (isKept[index] ? line : { ...line, id: String(++last) }))
 }
 
-/** The date of a bill. Only back-dated bills (补单) may differ from today, and not lie before the opening of the book. */
+/**
+ * The date of a bill. Only a back-dated bill (补单) takes the one that the user entered. Any other bill has the date of
+ * its first save or, if the account book has been opened later than that, today's.
+ */
 function dateOf(sent: AnyBill, stored: StoredBill | undefined, { call, time }: CommandContext): string {
   if (sent.isSupplement) return sent.date.slice(0, 10)
   return stored && stored.date >= (call.book.enableDate ?? '') ? stored.date : time.slice(0, 10)
 }
 
-function ownOf(kind: number, stored: StoredBill | undefined, { call, time }: CommandContext) {
+function serverFields(kind: number, stored: StoredBill | undefined, { call, time }: CommandContext) {
   return {
     kind,
     id: stored?.id ?? String(increaseCounter('bill')),
@@ -57,7 +60,7 @@ function amountsOf({ total, due = total, owed = 0, summary }: Facts) {
   return { total, due, owed, summary, closingStatus: closingStateOf(due, owed) }
 }
 
-/** Saves a bill without checking rights, also for bills that another bill generates. */
+/** Saves a bill without asking for the user's right to its kind, since a stock count generates bills of other kinds. */
 export function writeBill<B extends AnyBill>(
   kind: number,
   entered: Entered<B>,
@@ -67,11 +70,11 @@ export function writeBill<B extends AnyBill>(
   const { call, consent, time } = context
   const family = familyOf(kind)
   const sent = { ...blankBill(), ...entered } as unknown as AnyBill
-  const own = { ...ownOf(kind, stored, context), date: dateOf(sent, stored, context) }
-  const given = { ...sent, ...own, lines: numbered(sent.lines, stored) }
-  const worked = { ...(family.compute?.(given, { call, stored }) ?? given), ...own }
-  const facts = family.facts(worked)
-  const bill: StoredBill = { ...worked, ...amountsOf(facts), creditAccepted: consent.compulsoryCredit }
+  const fixed = { ...serverFields(kind, stored, context), date: dateOf(sent, stored, context) }
+  const entire = { ...sent, ...fixed, lines: withLineIds(sent.lines, stored) }
+  const computed = { ...(family.compute?.(entire, { call, stored }) ?? entire), ...fixed }
+  const facts = family.facts(computed)
+  const bill: StoredBill = { ...computed, ...amountsOf(facts), creditAccepted: consent.compulsoryCredit }
 
   checkDate(bill, call)
   family.checkSave?.(bill, context)
@@ -90,7 +93,6 @@ export function writeBill<B extends AnyBill>(
   return bill as StoredBill<B>
 }
 
-/** Replaces the lines of a saved bill. */
 export function replaceLines(bill: StoredBill, lines: StoredBill['lines']): StoredBill {
   const family = familyOf(bill.kind)
   const changed = { ...bill, lines }
@@ -108,9 +110,9 @@ function storedFor(
 ): StoredBill | undefined {
   if (!id) requireBillRight(call, kind, 'enter')
   // If the reply to the first request was lost, the phone sends it again with the same draft name.
-  const meant = id || bills.drafted(kind, draft)?.id
-  if (!meant) return
-  const stored = billFor(call, id ? 'edit' : 'enter', meant, [kind])
+  const storedId = id || bills.drafted(kind, draft)?.id
+  if (!storedId) return
+  const stored = billFor(call, id ? 'edit' : 'enter', storedId, [kind])
   if (stored.status !== billStatus.saved) throw new Refusal('当前单据状态不能修改')
   refuseOutdated(stored, revision, draft)
   return stored

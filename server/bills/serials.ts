@@ -23,7 +23,7 @@ export function keepNamedSerials(bill: string, moves: SerialMove[]): void {
     insert('named_serial', { bill, line: line!, goods, storehouse, leaves: Number(leaves), first, second, remark })
 }
 
-/** The present serial number of a piece that was renamed by an adjustment. */
+/** The serial number that replaced another one in its newest adjustment. It may have been replaced in turn. */
 export function renamedTo(goods: string, first: string): string | undefined {
   const newest = sql(
     `SELECT later.first FROM bill INDEXED BY bill_kind
@@ -68,6 +68,6 @@ export function checkSerials(moves: SerialMove[], bill: string): void {
 
   const leaving = new Set(moves.filter(({ leaves }) => leaves).map(keyOf))
   const stays = (move: SerialMove) => !leaving.has(keyOf(move)) && presentSerial(move.goods, move.first)
-  const doubled = moves.filter((move) => !move.leaves && stays(move))
-  refuseRepeated(doubled, '已在库存中')
+  const alreadyInStock = moves.filter((move) => !move.leaves && stays(move))
+  refuseRepeated(alreadyInStock, '已在库存中')
 }

@@ -104,7 +104,7 @@ export function writeSettlement(bill: StoredBill<SettlementBill>) {
   }
 }
 
-function listed(call: Call, kind: number, party: unknown) {
+function listOpenBills(call: Call, kind: number, party: unknown) {
   requireBillRight(call, kind, 'view')
   const open = openBills(kind, partyOf(kind).id(party).id, field.text('经手人')(call.data.sysUserId))
   return shownBills(open).map((one) => {
@@ -122,11 +122,11 @@ function kindWithType(party: keyof typeof parties, type: unknown): number {
 }
 
 export const listOfPartner: Action = (call) =>
-  listed(call, kindWithType('partner', call.data.settlementTypeId), call.data.hmxCompanyId)
+  listOpenBills(call, kindWithType('partner', call.data.settlementTypeId), call.data.hmxCompanyId)
 
 export const listOfCarrier: Action = (call) => {
   const kind = kindWithType('carrier', call.data.type)
   // The phone recognises this refusal by its text.
   if (!text(call.data.expressId)) throw new Refusal('提示信息:快递id不能为空')
-  return listed(call, kind, call.data.expressId)
+  return listOpenBills(call, kind, call.data.expressId)
 }

@@ -13,7 +13,15 @@ import { warehouseName, warehouses } from '../records/warehouses'
 import { refuseOutdated } from './access'
 import { commandRequest, postscript, reverseByFlag, save } from './actions'
 import { audit, cancel } from './commands'
-import { formerLines, goodsFacts, goodsLineWriter, withGoodsData, linesOf, readGoodsLine, summaryOf } from './goodsLines'
+import {
+  formerLines,
+  goodsFacts,
+  goodsLineWriter,
+  withGoodsData,
+  linesOf,
+  readGoodsLine,
+  summaryOf,
+} from './goodsLines'
 import type { GoodsLine } from './goodsLines'
 import { coded, masking, readHead, shownHead, type HeadNames, type Sent } from './head'
 import { bills, type Facts, type Head } from './store'
@@ -101,7 +109,7 @@ export function costedLines<Line extends CostedLine>(
   })
 }
 
-/** Removes colours, sizes and serial numbers from a line that moves no quantity. */
+/** A line that only names its goods, without quantity, colours, sizes and serial numbers. */
 export const withoutQuantity = <Line extends GoodsLine>(line: Line): Line =>
   withGoodsData({ ...line, side: 'none', number: 0, attributeOrderInfoRequest: [] })
 

@@ -33,33 +33,33 @@ interface Named {
 const kinds = {
   partner: {
     stopped: (id: string) => isStopped(partnerState, partners.get(id)),
-    told: ({ id }: Named) => `往来单位“${partnerName(id)}”已停用，请先启用，或改选其他单位`,
+    refusal: ({ id }: Named) => `往来单位“${partnerName(id)}”已停用，请先启用，或改选其他单位`,
   },
   carrier: {
     stopped: (id: string) => isStopped(carrierState, carriers.get(id)),
-    told: ({ id }: Named) => `物流公司“${carrierName(id)}”已停用，请先启用，或改选其他公司`,
+    refusal: ({ id }: Named) => `物流公司“${carrierName(id)}”已停用，请先启用，或改选其他公司`,
   },
   account: {
     stopped: (id: string) => isStopped(accountState, moneyAccounts.get(id)),
-    told: ({ id }: Named) => `账户“${accountName(id)}”已停用，请先启用，或改选其他账户`,
+    refusal: ({ id }: Named) => `账户“${accountName(id)}”已停用，请先启用，或改选其他账户`,
   },
   handler: {
     stopped: (id: string) => isStopped(serviceState, staff.get(id)),
-    told: ({ id }: Named) => `经手人“${staffName(id)}”已离职，请改选其他经手人`,
+    refusal: ({ id }: Named) => `经手人“${staffName(id)}”已离职，请改选其他经手人`,
   },
   goods: {
     stopped: (id: string) => isStopped(goodsState, goods.get(id)),
-    told: ({ id }: Named) => `商品“${goodsName(id)}”已停用，请先启用，或删除该商品`,
+    refusal: ({ id }: Named) => `商品“${goodsName(id)}”已停用，请先启用，或删除该商品`,
   },
   warehouse: {
     stopped: (id: string) => isStopped(warehouseState, warehouses.get(id)),
-    told: ({ id, goods: of }: Named) =>
+    refusal: ({ id, goods: of }: Named) =>
       `${of ? `商品“${goodsName(of)}”的` : ''}仓库“${warehouseName(id)}”已停用，请先启用，或改选其他仓库`,
   },
 }
 
-/** The kinds of bills that may use any stopped record, because they return, settle, count or correct what exists. */
-const concluding = new Set([
+/** The kinds of bills that may name stopped partners, carriers and goods: they return, settle, count or correct. */
+const allowingStopped = new Set([
   ...[billTypes.purchaseReturn, billTypes.salesReturn, billTypes.materialReturn],
   ...[billTypes.collection, billTypes.payment, ...billGroups.carriers, ...billGroups.debts],
   ...[billTypes.count, billTypes.loss, billTypes.overflow, billTypes.transfer],
@@ -68,12 +68,14 @@ const concluding = new Set([
 
 /** Refuses a handler who has left the business, unless he was the handler before. */
 export function refuseStoppedHandler(id: string, before?: string): void {
-  if (id && id !== before && kinds.handler.stopped(id)) throw new Refusal(kinds.handler.told({ kind: 'handler', id }))
+  if (id && id !== before && kinds.handler.stopped(id))
+    throw new Refusal(kinds.handler.refusal({ kind: 'handler', id }))
 }
 
 /** Refuses a stopped goods when it is scanned into a bill. */
 export function refuseStoppedGoods(id: string, bill: number): void {
-  if (!concluding.has(bill) && kinds.goods.stopped(id)) throw new Refusal(kinds.goods.told({ kind: 'goods', id }))
+  if (!allowingStopped.has(bill) && kinds.goods.stopped(id))
+    throw new Refusal(kinds.goods.refusal({ kind: 'goods', id }))
 }
 
 function namedBy(bill: StoredBill): Named[] {
@@ -95,7 +97,7 @@ function namedBy(bill: StoredBill): Named[] {
 }
 
 /** The bills from which lines were called in. */
-function calledBy(bill: StoredBill): StoredBill[] {
+function sourceBills(bill: StoredBill): StoredBill[] {
   const sources = familyOf(bill.kind)
     .facts(bill)
     .lines.flatMap(({ source }) => (source && lineRowWithId(source)?.bill) || [])
@@ -104,13 +106,13 @@ function calledBy(bill: StoredBill): StoredBill[] {
 
 /** Refuses a stopped record that neither the stored version of the bill nor a called-in bill already used. */
 export function refuseStopped(bill: StoredBill, before?: StoredBill): void {
-  const free = concluding.has(bill.kind) ? ['partner', 'carrier', 'goods'] : []
+  const allowed = allowingStopped.has(bill.kind) ? ['partner', 'carrier', 'goods'] : []
   const distinct = new Map(namedBy(bill).map((named) => [`${named.kind} ${named.id}`, named]))
-  const stopped = [...distinct].filter(([, { kind, id }]) => !free.includes(kind) && kinds[kind].stopped(id))
+  const stopped = [...distinct].filter(([, { kind, id }]) => !allowed.includes(kind) && kinds[kind].stopped(id))
   if (!stopped.length) return
   const known = new Set(
-    [...(before ? [before] : []), ...calledBy(bill)].flatMap(namedBy).map(({ kind, id }) => `${kind} ${id}`),
+    [...(before ? [before] : []), ...sourceBills(bill)].flatMap(namedBy).map(({ kind, id }) => `${kind} ${id}`),
   )
   const taken = stopped.find(([name]) => !known.has(name))
-  if (taken) throw new Refusal(kinds[taken[1].kind].told(taken[1]))
+  if (taken) throw new Refusal(kinds[taken[1].kind].refusal(taken[1]))
 }

@@ -50,24 +50,25 @@ defineSchema(`
 /** A bill of any kind. Its lines are goods, amounts or settled debts. */
 export type AnyBill = Bill & { lines: { id: string }[] }
 
-/** The columns of a line. Amounts are in yuan, quantities in basic units. The sign does not depend on `side`. */
+/** What lists and reports show of a line, in yuan and basic units. Outgoing goods have positive quantities too. */
 export interface LineFacts {
   id: string
   side?: Side
   goods?: string
   storehouse?: string
-  /** The expense name or the account of a line without goods. */
+  /** The id of the expense name or the account, on a line without goods. */
   subject?: string
   number?: number
-  /** The amount before the discount. */
+  /** The amount at the price before discount. */
   list?: number
   tax?: number
   amount?: number
   gift?: boolean
-  /** The id of the line from which it was called in. */
+  /** The id of the line of another bill from which this one was called in (调单). */
   source?: string
 }
 
+/** What lists and reports show of a bill, in yuan. */
 export interface Facts {
   partner?: string
   carrier?: string
@@ -102,7 +103,7 @@ interface State extends Pick<BillAmounts, 'total' | 'due' | 'owed' | 'closingSta
   creditAccepted?: boolean
   auditName?: string
   auditTime?: string
-  /** Orders that were terminated after this bill had executed a part. It may be audited again all the same. */
+  /** The terminated orders that an un-audited bill had executed in part. It may be audited again all the same. */
   endedOrders?: string[]
 }
 
@@ -123,7 +124,7 @@ export function nextNumber(kind: number, date: string): string {
   return start + String(increaseCounter(start)).padStart(3, '0')
 }
 
-const ofBill = '(line.kind, line.date, line.bill) = (SELECT kind, date, id FROM bill WHERE id = ?)'
+const isLineOfBill = '(line.kind, line.date, line.bill) = (SELECT kind, date, id FROM bill WHERE id = ?)'
 
 function writeLines({ id: bill, kind, date, status, execution, sysUserId: handler }: StoredBill, facts: Facts): void {
   const head = { kind, date, bill, status, execution, partner: facts.partner ?? '', handler }
@@ -176,13 +177,13 @@ function documentIn(table: string, id: unknown) {
   return row && JSON.parse(row.doc)
 }
 
-/** A cache of parsed lines by bill and line id, since a request often reads many single lines. */
-const linesRead = new WeakMap<object, Map<string, Map<string, { id: string }>>>()
+/** For each transaction, the parsed lines by bill and line id, since a request often reads many single lines. */
+const lineCaches = new WeakMap<object, Map<string, Map<string, { id: string }>>>()
 
-function linesAtHand(bill: string) {
+function cachedLines(bill: string) {
   const transaction = runningTransaction()
-  const known = (transaction && linesRead.get(transaction)) ?? new Map<string, Map<string, { id: string }>>()
-  if (transaction) linesRead.set(transaction, known)
+  const known = (transaction && lineCaches.get(transaction)) ?? new Map<string, Map<string, { id: string }>>()
+  if (transaction) lineCaches.set(transaction, known)
   const key = `${currentBookId()}/${bill}`
   const forget = () => void known.delete(key)
   const read = () => new Map((documentIn('bill_lines', bill) as { id: string }[]).map((line) => [line.id, line]))
@@ -206,7 +207,7 @@ interface BillFilter {
   handler?: string
   /** A part of the number. */
   number?: string
-  /** Searches the texts of the bill and the name of its partner. */
+  /** A part of the number, summary or remark. Bills of `partners` match too. */
   search?: string
   partners?: string[]
 }
@@ -220,7 +221,7 @@ function where(filter: BillFilter): [string, (string | number)[]] {
     values.push(...given)
   }
   const { kinds, status = [], closing = [], partners = [], from, to, storehouse, workplace, number, search } = filter
-  // With a single kind, the index already returns the rows in order.
+  // With `=`, unlike IN, SQLite reads the bills of a kind from the index in the order of their dates.
   if (kinds?.length === 1) add('kind = ?', kinds[0])
   else if (kinds) add(among('kind'), JSON.stringify(kinds))
   if (status.length) add(among('status'), JSON.stringify(status))
@@ -253,7 +254,7 @@ export const bills = {
     ({ ...head, lines: documentIn('bill_lines', head.id) }) as StoredBill<B>,
 
   line: <Line extends { id: string }>(bill: string | number, id: string) =>
-    linesAtHand(String(bill)).lines().get(id) as Line | undefined,
+    cachedLines(String(bill)).lines().get(id) as Line | undefined,
 
   /** The number of lines that these bills have in total. */
   countLines: (ids: string[]) =>
@@ -263,14 +264,14 @@ export const bills = {
       JSON.stringify(ids),
     ),
 
-  numbered: (kind: number, number: string) =>
+  idOfNumber: (kind: number, number: string) =>
     String(queryNumber('SELECT id FROM bill WHERE kind = ? AND number = ?', kind, number)),
 
   /** The warehouses of a bill and its lines. */
   places: (id: string) =>
     sql(
       `SELECT storehouse FROM bill WHERE id = ? UNION SELECT outStorehouse FROM bill WHERE id = ?
-       UNION SELECT storehouse FROM line WHERE ${ofBill}`,
+       UNION SELECT storehouse FROM line WHERE ${isLineOfBill}`,
     ).all(id, id, id) as Pick<LineFacts, 'storehouse'>[],
 
   /** Finds a bill by the draft name that the phone gave it, to recognise a repeated request. */
@@ -294,7 +295,7 @@ export const bills = {
   /** Inserts a bill, or replaces it if the id exists. */
   put(bill: StoredBill, facts: Facts, entries: Entry[]): void {
     const { lines, ...head } = bill
-    sql(`DELETE FROM line WHERE ${ofBill}`).run(bill.id)
+    sql(`DELETE FROM line WHERE ${isLineOfBill}`).run(bill.id)
     sql('DELETE FROM payment WHERE bill = ?').run(bill.id)
     sql('DELETE FROM bill WHERE id = ?').run(bill.id)
     writeRow(bill, facts)
@@ -303,10 +304,10 @@ export const bills = {
       if (ledger === 'account') insert('payment', { bill: bill.id, account: subject, amount })
     keepDocument('bill_head', bill.id, head)
     keepDocument('bill_lines', bill.id, lines)
-    linesAtHand(bill.id).forget()
+    cachedLines(bill.id).forget()
   },
 
-  /** Changes computed fields of a bill, or fields of its head that have no column. */
+  /** Changes the state or the open amount of a bill, or fields of its head that lists and reports do not show. */
   change<B extends AnyBill = AnyBill>(id: string, changes: Partial<Head<B>>): void {
     const before = bills.head(id)!
     const head: Head = { ...before, ...changes }
@@ -315,7 +316,7 @@ export const bills = {
     const row = sql('UPDATE bill SET status = ?, execution = ?, closing = ?, finished = ?, owed = ? WHERE id = ?')
     row.run(status, execution, closingStatus, finished, toUnits(owed), id)
     if (status !== before.status || execution !== before.execution)
-      sql(`UPDATE line SET status = ?, execution = ? WHERE ${ofBill}`).run(status, execution, id)
+      sql(`UPDATE line SET status = ?, execution = ? WHERE ${isLineOfBill}`).run(status, execution, id)
   },
 
   /** Finds whole bills, oldest first. */
@@ -333,7 +334,7 @@ export const bills = {
     return { records: ids.map((id) => bills.head<B>(id)!), total, pages: Math.ceil(total / pageSize) }
   },
 
-  /** The number of bills in a list and their total, in ledger units. */
+  /** The number of bills in a list (`total`), and the sums of their totals and amounts due, in ledger units. */
   sums(filter: BillFilter) {
     const [condition, values] = where(filter)
     return sql(
@@ -357,7 +358,7 @@ interface LineRow {
 const lineRows = `SELECT CAST(id AS TEXT) AS id, CAST(bill AS TEXT) AS bill, kind, side, goods, number, executed FROM line`
 
 export const lineRowWithId = (id: string) => sql(`${lineRows} WHERE line.id = ?`).get(id) as LineRow | undefined
-export const lineRowsOf = (bill: string) => sql(`${lineRows} WHERE ${ofBill}`).all(bill) as LineRow[]
+export const lineRowsOf = (bill: string) => sql(`${lineRows} WHERE ${isLineOfBill}`).all(bill) as LineRow[]
 
 export function setExecuted(line: string, executed: number): void {
   sql('UPDATE line SET executed = ? WHERE id = ?').run(executed, line)

@@ -16,7 +16,7 @@ import { inexactlyExecuted } from './randomCalls'
 import type { Chance, RandomFamily } from './randomFamily'
 import { bills, type AnyBill } from './store'
 
-/** For the tests in which chance writes the bills. */
+/** Shared by the tests with random bills. */
 
 const files = import.meta.glob<{ default: RandomFamily }>('./random/*.ts', { eager: true })
 export const randomOf = new Map(
@@ -82,7 +82,7 @@ export function chanceIn({ addGoods, addPartner }: ReturnType<typeof createBusin
   }
 }
 
-/** Much of what chance tries is refused. A posting that does not balance is a fault all the same. */
+/** Ignores refusals, since many random bills are invalid. Only the refusal of an unbalanced posting is a fault. */
 export function unlessRefused<T>(attempt: () => T): T | undefined {
   try {
     return transaction(attempt)
@@ -91,18 +91,18 @@ export function unlessRefused<T>(attempt: () => T): T | undefined {
   }
 }
 
-/** Sums by name, without those that come to nothing. */
+/** The sum for each name, without sums of 0. */
 function sums(parts: (readonly [name: string, units: number])[]) {
   const all: Record<string, number> = {}
   for (const [name, units] of parts) all[name] = (all[name] ?? 0) + units
   return Object.fromEntries(Object.entries(all).filter(([, units]) => units))
 }
-const kept = (query: string) =>
+const sumsOf = (query: string) =>
   sums(rows<{ name: string; units: number }>(query).map(({ name, units }) => [name, units]))
 const effectsOf = (status: number) =>
   bills.find({ status: [status] }).map((bill) => randomOf.get(bill.kind)!.effects(bill))
 
-/** Holds the ledgers against what the bills themselves say. */
+/** Checks that the ledgers hold exactly the predicted effects of all bills. */
 export function compareWithBills(): void {
   const done = effectsOf(audited)
   const moved = done.flatMap((effects) => effects.moved ?? [])
@@ -110,27 +110,27 @@ export function compareWithBills(): void {
     sums(moves.map((move) => [`${move.goods}/${move.storehouse}`, toUnits(move.number)]))
   const place = "goods || '/' || storehouse AS name"
   const sinceOpening = `SELECT ${place}, number AS units FROM stock UNION ALL SELECT ${place}, -number FROM movement WHERE bill = 0`
-  expect(kept(sinceOpening)).toEqual(places(moved))
+  expect(sumsOf(sinceOpening)).toEqual(places(moved))
 
-  const values = kept('SELECT line AS name, value AS units FROM movement WHERE live AND number > 0')
+  const values = sumsOf('SELECT line AS name, value AS units FROM movement WHERE live AND number > 0')
   expect(moved.filter(({ line, value }) => value !== undefined && toUnits(value) !== (values[line] ?? 0))).toEqual([])
 
   const balances = done.flatMap((effects) => effects.balances ?? [])
   expect(
-    kept(`SELECT ledger || '/' || subject AS name, amount AS units FROM entry WHERE ledger = 'account' OR item`),
+    sumsOf(`SELECT ledger || '/' || subject AS name, amount AS units FROM entry WHERE ledger = 'account' OR item`),
   ).toEqual(sums(balances.map(([ledger, subject, change]) => [`${ledger}/${subject}`, toUnits(change)])))
 
-  expect(kept(`SELECT 'revenue' AS name, worth AS units FROM turnover WHERE kind IN (${billGroups.sales})`)).toEqual(
+  expect(sumsOf(`SELECT 'revenue' AS name, worth AS units FROM turnover WHERE kind IN (${billGroups.sales})`)).toEqual(
     sums(done.map(({ revenue = 0 }) => ['revenue', toUnits(revenue)])),
   )
-  expect(kept('SELECT id AS name, executed AS units FROM line')).toEqual(
+  expect(sumsOf('SELECT id AS name, executed AS units FROM line')).toEqual(
     sums(done.flatMap(({ executes = [] }) => executes.map(([source, number]) => [source, toUnits(number)] as const))),
   )
-  const promised = effectsOf(saved).flatMap(({ moved = [] }) => moved.filter(({ number }) => number < 0))
-  expect(kept(`SELECT ${place}, -number AS units FROM hold`)).toEqual(places(promised))
+  const reserved = effectsOf(saved).flatMap(({ moved = [] }) => moved.filter(({ number }) => number < 0))
+  expect(sumsOf(`SELECT ${place}, -number AS units FROM hold`)).toEqual(places(reserved))
 
-  const openThoughDone = `SELECT bill FROM line WHERE status = ${audited} AND execution = ${execution.open}
+  const openButExecuted = `SELECT bill FROM line WHERE status = ${audited} AND execution = ${execution.open}
     GROUP BY bill HAVING sum(executed) > 0 AND min(executed >= number)`
-  expect(rows(openThoughDone)).toEqual([])
+  expect(rows(openButExecuted)).toEqual([])
   expect(inexactlyExecuted()).toEqual([])
 }

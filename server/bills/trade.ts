@@ -19,7 +19,7 @@ import type { Facts, StoredBill } from './store'
 import { debtAccount, debtSign } from './tradePosting'
 import { hidesPrices, readTrade, writeTrade, writeTradeHead, type Trade, type TradeNames } from './tradeWire'
 
-/** Shared by all bills with a partner, priced goods and a payment: orders, deliveries, receipts, returns, exchanges. */
+/** Shared by all bills with a partner, priced goods and a payment: orders, plans, and purchase and sales bills. */
 
 const { belowCost } = refusalCodes
 
@@ -79,7 +79,7 @@ function checkLogistics({ hmxExpressId, expressPrice, expressPayPrice, expressPa
   if (expressPayStatus && sumOfShares(accounts) !== expressPrice) throw new Refusal('运费账户金额与物流运费不一致')
 }
 
-/** Refuses a payment above the amount due. For an exchange without a balance there is no limit. */
+/** Refuses a payment above the amount due. An exchange of goods of equal value has no limit. */
 function checkMoney({ kind, accounts, paid, rebate, total, due, logistics }: StoredBill<Trade>): void {
   const { returned } = billKinds[kind]
   if (Math.abs(total) > largestFigure || rebate < 0 || (paid < 0 && !returned)) throw new Refusal('金额不正确')
@@ -122,7 +122,7 @@ export function checkUnseenPrices({ kind, lines }: StoredBill<Trade>, { call }: 
   if (names) throw new Refusal(`${names}还没有进价，请由有查看成本价权限的人填写单价后审核`)
 }
 
-/** Builds a family from its kinds, its requests and its posting. */
+/** The parts of a family that these bills share. Each family adds its kinds, its actions and its posting. */
 export const trading = (namesOf: (kind: number) => TradeNames) =>
   ({
     typeSent(data, kind) {

@@ -91,7 +91,10 @@ function sold(bill: Trade, links: Link[]): Posting {
   return goodsMoved(bill.lines, (line) => ({ source: sources.get(line.id) }))
 }
 
-/** Stock movements of purchases, valued at the price without tax. Services and price differences are expenses. */
+/**
+ * Stock movements of purchases. Incoming goods are valued at their price without tax. Services, and the difference
+ * between price and cost of returned goods, are expenses.
+ */
 function bought(bill: Trade, turnover: TurnoverLine[]): Posting {
   const stocked = new Set(bill.lines.filter((line) => line.side === 'in' && movesStock(line)).map(({ id }) => id))
   const worths = new Map(turnover.map(({ line, worth }) => [line, worth]))

@@ -43,7 +43,7 @@ export interface TradeNames extends HeadNames {
   owed: string
   /** The field of a line that is "1" for incoming and "2" for outgoing goods. */
   side?: string
-  /** The field of the due date, on an order. */
+  /** Set for orders and plans only: the field of their due date. */
   order?: { dueDate: string }
   /** The fields for the executed and the open quantity of a line. */
   progress?: { executed: string; open: string }
@@ -53,7 +53,7 @@ export type Trade = TradeBill & {
   /** These two fields are only stored and returned. */
   invoiceType?: string
   callType?: string
-  /** Set while the server generates the bill from an order. It cannot be set by a request. */
+  /** The server is generating the bill from an order, at prices that the user need not see. No request can set this. */
   isGenerated?: boolean
 }
 
@@ -164,13 +164,13 @@ export function writeTradeLines(bill: StoredBill<Trade>, call: Call, { side, ord
   const shownLine = pricedLineWriter(bill.id, call, masking(hidesPrices(call, bill.kind)))
   const [progressOf, waiting] = progress ? [progressIn(bill), waitingBills(bill)] : []
   return bill.lines.map(({ dueDate, ...line }) => {
-    const come = progressOf?.(line)
+    const lineProgress = progressOf?.(line)
     return {
-      ...shownLine(come ? { ...line, attributeOrderInfoRequest: come.cells } : line),
+      ...shownLine(lineProgress ? { ...line, attributeOrderInfoRequest: lineProgress.cells } : line),
       hmxAccountBookId: call.book.id,
       ...(side && { [side]: line.side === 'in' ? '1' : '2' }),
-      ...(order && { [order.dueDate]: dueDate, terminationQuantity: come?.terminated }),
-      ...(come && { [progress!.executed]: come.executed, [progress!.open]: come.open }),
+      ...(order && { [order.dueDate]: dueDate, terminationQuantity: lineProgress?.terminated }),
+      ...(lineProgress && { [progress!.executed]: lineProgress.executed, [progress!.open]: lineProgress.open }),
       waitingNumber: waiting?.get(line.id),
     }
   })

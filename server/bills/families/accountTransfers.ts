@@ -31,7 +31,7 @@ const read = (body: Sent) => ({
   },
 })
 
-const moved = (subject: string, amount: number, reason: Entry['reason'] = 'transfer'): Entry => ({
+const accountEntry = (subject: string, amount: number, reason: Entry['reason'] = 'transfer'): Entry => ({
   ledger: 'account',
   subject,
   reason,
@@ -39,9 +39,11 @@ const moved = (subject: string, amount: number, reason: Entry['reason'] = 'trans
 })
 
 const entriesOf = ({ bankId, total, fee, lines }: StoredBill<MoneyBill>): Entry[] => [
-  moved(bankId, -total),
-  ...lines.map(({ subject, amount }) => moved(subject, amount)),
-  ...(fee ? [moved(bankId, -fee, 'fee'), { ...accounts.fee, reason: 'bill' as const, amount: toUnits(fee) }] : []),
+  accountEntry(bankId, -total),
+  ...lines.map(({ subject, amount }) => accountEntry(subject, amount)),
+  ...(fee
+    ? [accountEntry(bankId, -fee, 'fee'), { ...accounts.fee, reason: 'bill' as const, amount: toUnits(fee) }]
+    : []),
 ]
 
 const writeHead = (head: Head<MoneyBill>) => ({

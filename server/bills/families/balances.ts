@@ -20,22 +20,22 @@ const funds = {
   type: 'billType',
   name: 'changeTypeName',
   amount: 'changeMoney',
-  readWhose: (body: Sent) => ({ bankId: field.found('资金账户', moneyAccounts)(body.accountId).id }),
-  writeWhose: ({ bankId }: Head<MoneyBill>) => coded('accountId', bankId, accountName(bankId)),
+  readSubject: (body: Sent) => ({ bankId: field.found('资金账户', moneyAccounts)(body.accountId).id }),
+  writeSubject: ({ bankId }: Head<MoneyBill>) => coded('accountId', bankId, accountName(bankId)),
 }
 
 const debts = {
   type: 'orderType',
   name: 'feeTypeName',
   amount: 'feeMoney',
-  readWhose: (body: Sent) => ({ hmxCompanyId: field.found('往来单位', partners)(body.companyId).id }),
-  writeWhose: ({ hmxCompanyId: id }: Head<MoneyBill>) => ({
+  readSubject: (body: Sent) => ({ hmxCompanyId: field.found('往来单位', partners)(body.companyId).id }),
+  writeSubject: ({ hmxCompanyId: id }: Head<MoneyBill>) => ({
     ...coded('companyId', id, partnerName(id)),
     companyName: partnerName(id),
   }),
 }
 
-const changes: Record<number, { wire: typeof funds | typeof debts; ledger: Ledger; sign: number }> = {
+const adjustments: Record<number, { wire: typeof funds | typeof debts; ledger: Ledger; sign: number }> = {
   [billTypes.fundsRaised]: { wire: funds, ledger: 'account', sign: 1 },
   [billTypes.fundsLowered]: { wire: funds, ledger: 'account', sign: -1 },
   [billTypes.receivableRaised]: { wire: debts, ledger: 'receivable', sign: 1 },
@@ -48,31 +48,31 @@ const names = { date: 'commitTime', status: 'billStatus', number: 'billNumber' }
 
 /** An edit also sends the changed lines separately. Only `infoList` is certain to be complete. */
 function read(body: Sent, kind: number) {
-  const { name, amount, readWhose } = changes[kind].wire
+  const { name, amount, readSubject } = adjustments[kind].wire
   const named = field.required(field.text('名称'), '必须输入收入名称！')
   const lines = amountLines(amount, (line) => ({ subject: '', name: named(line[name]) }))(body.infoList)
-  return { bill: { ...blankMoney(), ...readHead(body, body, names), ...readWhose(body), lines } }
+  return { bill: { ...blankMoney(), ...readHead(body, body, names), ...readSubject(body), lines } }
 }
 
 function posting({ kind, bankId, hmxCompanyId, total }: StoredBill<MoneyBill>) {
-  const { ledger, sign } = changes[kind]
+  const { ledger, sign } = adjustments[kind]
   const change = { ledger, subject: bankId || hmxCompanyId, reason: 'bill', amount: sign * toUnits(total) } as const
   return { entries: balancedBy(accounts.adjustment, [change]) }
 }
 
 function writeHead(head: Head<MoneyBill>) {
-  const { type, writeWhose } = changes[head.kind].wire
+  const { type, writeSubject } = adjustments[head.kind].wire
   return {
     ...shownHead(head, names),
-    ...writeWhose(head),
+    ...writeSubject(head),
     ...coded(type, String(head.kind), billKinds[head.kind].name),
     totalMoney: head.total,
   }
 }
 
 export default defineFamily<MoneyBill>({
-  kinds: Object.keys(changes).map(Number),
-  typeSent: (data, kind) => data[changes[kind].wire.type],
+  kinds: Object.keys(adjustments).map(Number),
+  typeSent: (data, kind) => data[adjustments[kind].wire.type],
   read,
   facts: (bill) => ({ ...amountFacts(bill), owed: bill.hmxCompanyId ? totalOf(bill) : 0 }),
   checkSave(bill) {
@@ -83,7 +83,7 @@ export default defineFamily<MoneyBill>({
   posting,
   writeHead,
   write(bill) {
-    const { wire } = changes[bill.kind]
+    const { wire } = adjustments[bill.kind]
     const infoList = bill.lines.map(({ id, name, amount, remark }) => ({
       id,
       [wire.name]: name,

@@ -29,7 +29,7 @@ const readLine = (sent: Sent): AdjustedLine => ({
   allPrice: 0,
 })
 
-function lyingFor(bill: string, { goodsId, goodsName, hmxStorehouseId }: AdjustedLine): number {
+function adjustedStock(bill: string, { goodsId, goodsName, hmxStorehouseId }: AdjustedLine): number {
   const pieces = fromUnits(stockFoundBy(bill, goodsId, hmxStorehouseId))
   if (pieces <= 0) throw new Refusal(`商品[${goodsName}]在指定的仓库中没有库存，不能进行成本调整！`)
   return pieces
@@ -40,7 +40,7 @@ function withStock(bill: string, sent: AdjustedLine): AdjustedLine {
   if (!(named.salePrice > 0)) throw new Refusal(`[${named.goodsName}]的调后单价必须大于0，请输入！`)
   const line = {
     ...named,
-    number: round(lyingFor(bill, named) / named.unitScale, 6),
+    number: round(adjustedStock(bill, named) / named.unitScale, 6),
     oldPrice: stock.unitCostOf(named),
   }
   return { ...line, allPrice: stock.amountAt(accSubMoreParam([line.salePrice, line.oldPrice]), line) }
@@ -81,11 +81,14 @@ export default defineFamily<CostAdjustment>({
   }),
   compute(bill, { call }) {
     if (!seesCosts(call.member)) throw new Refusal('没有查看成本价的权限，不能调整成本')
-    return { ...bill, lines: stock.allInWarehouse(bill.hmxStorehouseId, bill.lines).map((line) => withStock(bill.id, line)) }
+    return {
+      ...bill,
+      lines: stock.allInWarehouse(bill.hmxStorehouseId, bill.lines).map((line) => withStock(bill.id, line)),
+    }
   },
   facts: stock.stockFacts,
   checkSave: ({ lines }) => checkGoodsLines(lines),
-  checkAudit: ({ id, lines }) => lines.forEach((line) => lyingFor(id, line)),
+  checkAudit: ({ id, lines }) => lines.forEach((line) => adjustedStock(id, line)),
   posting: ({ lines }) => ({
     moves: lines.map(({ id, goodsId, hmxStorehouseId, salePrice, unitScale }) => ({
       line: id,

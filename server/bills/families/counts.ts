@@ -107,7 +107,7 @@ function writeDifferences(bill: StoredBill<Count>, context: CommandContext) {
     })
 }
 
-/** Returns pre-audited counts to saved when the opening is taken back, since the stock they compared with is gone. */
+/** Undoes all pre-audits when the opening of the book is taken back: the stock that they compared with is gone. */
 export function withdrawPreAudits(context: CommandContext): void {
   for (const { id, generated = [] } of bills.find<Count>({ kinds: [count], status: [preAudited] })) {
     const written = generated.flatMap((one) => bills.get(one.id) ?? [])
@@ -125,7 +125,7 @@ export const generate: Command<Count> = {
 
 /**
  * Final confirmation: audits the loss and the overflow bill. If only colours or serial numbers differ, the phone sees
- * no difference and has not generated them, so this does. Missing goods are booked out even without a known cost.
+ * no difference and generates no bills, so this does. Missing goods may leave without a known cost.
  */
 export const confirm: Command<Count> = {
   right: 'final-confirm',
@@ -191,7 +191,9 @@ export default defineFamily<Count>({
   }),
   compute(bill, from) {
     // 'in' makes the check of serial numbers treat them as newly entered ones.
-    const entered = stock.allInWarehouse(bill.hmxStorehouseId, bill.lines).map((line) => ({ ...line, side: 'in' as const }))
+    const entered = stock
+      .allInWarehouse(bill.hmxStorehouseId, bill.lines)
+      .map((line) => ({ ...line, side: 'in' as const }))
     return {
       ...bill,
       lines: stock.costedLines<stock.CostedLine>(entered, from).map((line) => ({ ...line, side: 'none' })),

@@ -21,7 +21,7 @@ import type { Head, StoredBill } from '../store'
 import { atPlainPrice, bookedLines, readPlainLine, typedValue, productionLineWriter } from '../manufacturing'
 import { computeLines, type ProductionBill, type ProductionLine } from '../manufacturing'
 
-/** Disassembly and assembly: the goods before leave at average cost, the goods after come in at their typed price. */
+/** Disassembly and assembly: the old goods (拆前) leave at average cost, the new ones (拆后) come in at a typed price. */
 
 const kind = billTypes.disassembly
 const list = 'hmxDisAssemblyOrderInfoList'
@@ -42,7 +42,7 @@ function read(body: Sent) {
 }
 
 /** Values incoming lines without a price: they share the outgoing value that is not covered by priced lines. */
-function worthTheRest(lines: ProductionLine[], isUnpriced: (line: ProductionLine) => boolean): ProductionLine[] {
+function shareRemainingValue(lines: ProductionLine[], isUnpriced: (line: ProductionLine) => boolean): ProductionLine[] {
   const priced = lines.filter((line) => !isUnpriced(line))
   const rest = Math.max(0, accSubMoreParam([sumOfLines(priced, 'out'), sumOfLines(priced, 'in')]))
   const pieces = accAddMoreParam(lines.filter(isUnpriced).map(({ number, unitScale }) => accMul(number, unitScale)))
@@ -52,14 +52,14 @@ function worthTheRest(lines: ProductionLine[], isUnpriced: (line: ProductionLine
   })
 }
 
-/** Fills in the prices. A user who may not see costs cannot set any himself. */
+/** Fills in the prices. For a user who may not see costs, the server values the goods without a price. */
 function compute(sent: ProductionBill, context: { call: Call; stored?: ProductionBill }): ProductionBill {
   const bill = computeLines(sent, context)
   if (seesCosts(context.call.member)) return bill
   const formerOf = formerLines(context.stored)
   const isUnpriced = (line: ProductionLine) =>
     line.side === 'in' && Boolean(!line.salePrice || formerOf(line)?.unpriced)
-  return { ...bill, lines: worthTheRest(bill.lines, isUnpriced) }
+  return { ...bill, lines: shareRemainingValue(bill.lines, isUnpriced) }
 }
 
 const writeHead = (head: Head<ProductionBill>, call: Call) => ({

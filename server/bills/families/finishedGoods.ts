@@ -21,7 +21,7 @@ import type { ProductionBill, ProductionLine } from '../manufacturing'
 
 /** Finished goods receipt: brings products into stock at the typed or a computed cost, and executes a plan. */
 
-const own: Production = {
+const definition: Production = {
   names: {
     status: 'orderState',
     date: 'putTime',
@@ -39,7 +39,7 @@ const own: Production = {
   readLine: (sent, storehouse) => inWarehouse(readProductionLine(sent, 'in'), storehouse),
   valued: (line) => ({ value: toUnits(typedValue(line)) }),
 }
-const usual = producing(own)
+const shared = producing(definition)
 
 /** The cost per unit of the line: that of the template's materials, else the known cost of the goods. */
 const costToday = (line: ProductionLine) => priceInUnit(costToMake(line.goodsId) || knownCost(line), 1, line.unitScale)
@@ -52,10 +52,10 @@ function withTypedPrice(line: ProductionLine, former: ProductionLine | undefined
 
 export default defineFamily<ProductionBill>({
   kinds: [billTypes.finishedGoods],
-  ...usual,
-  read: (body) => readProduction(part(body.productReceivePage), body, own),
+  ...shared,
+  read: (body) => readProduction(part(body.productReceivePage), body, definition),
   compute(sent, from) {
-    const bill = usual.compute(sent, from)
+    const bill = shared.compute(sent, from)
     const [formerOf, hidden] = [formerLines(from.stored), !seesCosts(from.call.member)]
     return { ...bill, lines: bill.lines.map((line) => withTypedPrice(line, formerOf(line), hidden)) }
   },
@@ -70,8 +70,8 @@ export default defineFamily<ProductionBill>({
   },
   write: (bill, call) => ({
     productReceiveOrderPage: {
-      ...usual.writeHead(bill, call),
-      [own.names.lines]: bill.lines.map(productionLineWriter(bill.id, call)),
+      ...shared.writeHead(bill, call),
+      [definition.names.lines]: bill.lines.map(productionLineWriter(bill.id, call)),
     },
     extendFields: bill.extendFields,
   }),

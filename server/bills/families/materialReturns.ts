@@ -6,9 +6,9 @@ import { inWarehouse, producing, readProduction, type Production } from '../prod
 import { lineRowWithId } from '../store'
 import { bookedLines, readPlainLine, productionLineWriter, type ProductionBill } from '../manufacturing'
 
-/** Material return: brings materials back into stock at the value with which they were picked. */
+/** Material return: brings materials back into stock, at the value with which the called-in picking took them. */
 
-const own: Production = {
+const definition: Production = {
   names: {
     status: 'orderStatus',
     date: 'inStorehouseDate',
@@ -24,7 +24,7 @@ const own: Production = {
   readLine: (sent, storehouse) => inWarehouse(readPlainLine(sent, 'in'), storehouse),
   valued: (_, call) => ({ source: call && { bill: call.sourceBill, line: call.sourceLine } }),
 }
-const usual = producing(own)
+const shared = producing(definition)
 
 /** Refuses called-in product lines of a picking. The products never left the stock, so they cannot be returned. */
 function refuseProducts({ lines }: ProductionBill): void {
@@ -37,18 +37,18 @@ function refuseProducts({ lines }: ProductionBill): void {
 
 export default defineFamily<ProductionBill>({
   kinds: [billTypes.materialReturn],
-  ...usual,
-  read: (body) => readProduction(body, body, own),
+  ...shared,
+  read: (body) => readProduction(body, body, definition),
   checkSave(bill) {
-    usual.checkSave(bill)
+    shared.checkSave(bill)
     refuseProducts(bill)
   },
   checkAudit: refuseProducts,
   write(bill, call) {
     const lines = bookedLines(bill)
     return {
-      ...usual.writeHead({ ...bill, total: sumOfLines(lines) }, call),
-      [own.names.lines]: lines.map(productionLineWriter(bill.id, call)),
+      ...shared.writeHead({ ...bill, total: sumOfLines(lines) }, call),
+      [definition.names.lines]: lines.map(productionLineWriter(bill.id, call)),
       extendFields: bill.extendFields,
     }
   },

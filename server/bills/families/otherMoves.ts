@@ -44,8 +44,8 @@ export interface OtherMove extends Bill {
 }
 
 const kinds = {
-  [otherIn]: { ...purchaseNames, way: 'in', code: 1, called: '入', reason: 'hmxInType', department: 'hmxInDeptId' },
-  [otherOut]: { ...saleNames, way: 'out', code: 2, called: '出', reason: 'hmxOutType', department: 'hmxOutDeptId' },
+  [otherIn]: { ...purchaseNames, way: 'in', code: 1, word: '入', reason: 'hmxInType', department: 'hmxInDeptId' },
+  [otherOut]: { ...saleNames, way: 'out', code: 2, word: '出', reason: 'hmxOutType', department: 'hmxOutDeptId' },
 } as const
 
 /** On an inbound bill the price is the cost, so it is hidden from users who may not see costs. */
@@ -54,9 +54,9 @@ const hidesPrices = ({ member }: Call, kind: number) => kind === otherIn && !see
 function read(body: Sent, kind: number) {
   const names = kinds[kind]
   const head = part(body[names.head])
-  const hmxStorehouseId = namedWarehouse(`${names.called}货仓库`)(head[names.storehouse])
-  const reason = field.found(`${names.called}库类型`, otherTypes)(head[names.reason])
-  if (reason.type !== names.code) throw new Refusal(`${names.called}库类型不正确`)
+  const hmxStorehouseId = namedWarehouse(`${names.word}货仓库`)(head[names.storehouse])
+  const reason = field.found(`${names.word}库类型`, otherTypes)(head[names.reason])
+  if (reason.type !== names.code) throw new Refusal(`${names.word}库类型不正确`)
   const lines = linesOf((sent) => readPricedLine(sent, names.way))(head[names.lines])
   const bill = {
     ...readHead(head, body, names),
@@ -105,7 +105,7 @@ function write(bill: StoredBill<OtherMove>, call: Call) {
 }
 
 /** Links lines without a typed cost to the outbound bill that they were called in from, whose value they take. */
-const broughtBack = (lines: ProductionLine[]): Link[] => linksOf(lines.filter(isUnpriced), otherOut)
+const returnLinks = (lines: ProductionLine[]): Link[] => linksOf(lines.filter(isUnpriced), otherOut)
 
 function compute(bill: OtherMove & { kind: number }, { call, stored }: { call: Call; stored?: OtherMove }): OtherMove {
   const lines = pricedLines(bill.lines, stored, hidesPrices(call, bill.kind))
@@ -117,7 +117,7 @@ function compute(bill: OtherMove & { kind: number }, { call, stored }: { call: C
 function posting({ kind, lines }: OtherMove & { kind: number }): Posting {
   const against = accounts.adjustment
   if (kind === otherOut) return goodsMoved(lines, () => ({ against }))
-  const links = broughtBack(lines)
+  const links = returnLinks(lines)
   const sources = new Map(links.map((link) => [link.line, { bill: link.sourceBill, line: link.sourceLine }]))
   const valued = (line: ProductionLine) =>
     sources.has(line.id) ? { source: sources.get(line.id) } : { value: toUnits(typedValue(line)) }
@@ -152,7 +152,7 @@ export default defineFamily<OtherMove>({
     checkPrices({ ...bill, rebate: 0 }, context)
   },
   checkAudit({ lines }, context) {
-    const back = new Set(broughtBack(lines).map(({ line }) => line))
+    const back = new Set(returnLinks(lines).map(({ line }) => line))
     refuseUnseenZero({ lines: lines.filter(({ id }) => !back.has(id)) }, context)
   },
   posting,

@@ -10,7 +10,7 @@ import { producing, readProduction, type Production } from '../producing'
 import type { Head } from '../store'
 import { bookedLines, readPlainLine, productionLineWriter, type ProductionBill } from '../manufacturing'
 
-/** Material picking: takes materials out of stock at average cost. The product lines only say what they are for. */
+/** Material picking: takes materials out of stock at average cost. Its product lines move nothing. */
 
 interface Picking extends ProductionBill {
   /** The partner and the warehouse of the plan that was called in last. */
@@ -19,7 +19,7 @@ interface Picking extends ProductionBill {
 
 const [product, material] = [1, 2]
 
-const own: Production = {
+const definition: Production = {
   names: {
     status: 'orderStatus',
     date: 'outTime',
@@ -37,7 +37,7 @@ const own: Production = {
     return { ...readPlainLine(sent, type === product ? 'none' : 'out'), hmxStorehouseId }
   },
 }
-const usual = producing(own)
+const shared = producing(definition)
 
 const planIn = ({ hmxCompanyId, hmxStorehouseId }: Sent) => ({
   hmxCompanyId: partners.get(hmxCompanyId)?.id ?? '',
@@ -45,19 +45,19 @@ const planIn = ({ hmxCompanyId, hmxStorehouseId }: Sent) => ({
 })
 
 const writeHead = ({ plan, ...head }: Head<Picking>, call: Call) => ({
-  ...usual.writeHead(head, call),
+  ...shared.writeHead(head, call),
   ...(plan && { ...plan, ...coded('hmxCompanyId', plan.hmxCompanyId, partnerName(plan.hmxCompanyId)) }),
 })
 
 export default defineFamily<Picking>({
   kinds: [billTypes.picking],
-  ...usual,
+  ...shared,
   read(body) {
-    const { bill, consent } = readProduction(body, body, own)
+    const { bill, consent } = readProduction(body, body, definition)
     return { bill: { ...bill, plan: planIn(body) }, consent }
   },
   checkSave(bill) {
-    usual.checkSave(bill)
+    shared.checkSave(bill)
     if (!bill.lines.some(({ side }) => side === 'out')) throw new Refusal('请选择领料商品')
   },
   writeHead,
@@ -65,7 +65,7 @@ export default defineFamily<Picking>({
     const [lines, shownLine] = [bookedLines(bill), productionLineWriter(bill.id, call)]
     return {
       ...writeHead({ ...bill, total: sumOfLines(lines, 'out') }, call),
-      [own.names.lines]: lines.map((line) => ({
+      [definition.names.lines]: lines.map((line) => ({
         ...shownLine(line),
         claimMaterialType: line.side === 'out' ? material : product,
       })),

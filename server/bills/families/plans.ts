@@ -25,10 +25,10 @@ const names: TradeNames = {
   order: { dueDate: 'arrivalTime' },
   progress: { executed: 'finishedCount', open: 'unfinishCount' },
 }
-const ordering = trading(() => names)
+const shared = trading(() => names)
 
 const writeHead = (head: Head<Trade>, call: Call) => ({
-  ...ordering.writeHead(head, call),
+  ...shared.writeHead(head, call),
   hmxCompanyName: partnerName(head.hmxCompanyId),
   hmxStorehouseName: warehouseName(head.hmxStorehouseId),
   sysUserName: staff.get(head.sysUserId)?.realname,
@@ -44,10 +44,10 @@ const withPicked = (bill: StoredBill<Trade>, call: Call) =>
 
 export default defineFamily<Trade>({
   kinds: [plan],
-  ...ordering,
+  ...shared,
   // A plan sells nothing, so its prices are not checked against the cost.
   checkSave: (bill, context) =>
-    ordering.checkSave(bill, { ...context, consent: { ...context.consent, compulsory: true } }),
+    shared.checkSave(bill, { ...context, consent: { ...context.consent, compulsory: true } }),
   posting: (bill) => ({ entries: paymentEntries(bill) }),
   writeHead,
   write: (bill, call) => ({

@@ -42,7 +42,7 @@ function onePiece(line: RenamingLine): RenamingLine {
   }
 }
 
-function renaming(line: RenamingLine): SerialMove[] {
+function serialMoves(line: RenamingLine): SerialMove[] {
   const remark = chosenSerial(line)?.hmxSerialNumberRemark ?? ''
   const piece = { line: line.id, goods: line.goodsId, storehouse: line.hmxStorehouseId, remark }
   return [
@@ -84,7 +84,7 @@ export default defineFamily<SerialAdjustment>({
       if (!afterSerialNumberOne) throw new Refusal(`第${index + 1}个商品的调整后序列号1不能为空，请输入！`)
     })
   },
-  posting: ({ lines }) => ({ serials: lines.flatMap(renaming) }),
+  posting: ({ lines }) => ({ serials: lines.flatMap(serialMoves) }),
 
   writeHead,
   write(bill, call) {

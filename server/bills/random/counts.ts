@@ -10,6 +10,6 @@ export default {
     const hmxStorehouseId = chance.warehouse()
     return { hmxStorehouseId, lines: someLines(chance, 'in', hmxStorehouseId) }
   },
-  // Its loss and its overflow answer for themselves.
+  // The stock is changed by the loss and overflow bills that the count generates.
   effects: () => ({}),
 } satisfies RandomFamily<Count>

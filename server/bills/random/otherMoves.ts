@@ -2,13 +2,13 @@ import { accMul, round } from '@rules/exact'
 import { otherIn, otherOut, type OtherMove } from '../families/otherMoves'
 import type { RandomFamily } from '../randomFamily'
 import { moveOf, someLines, stocked } from './differences'
-import { called } from './production'
+import { calledLines } from './production'
 
 export default {
   kinds: [otherIn, otherOut],
   make(kind, chance) {
     const [hmxStorehouseId, side] = [chance.warehouse(), kind === otherIn ? 'in' : 'out'] as const
-    const lines = kind === otherIn && chance.roll(2) ? called(chance, otherOut, side) : []
+    const lines = kind === otherIn && chance.roll(2) ? calledLines(chance, otherOut, side) : []
     return {
       hmxCompanyId: chance.partner(),
       hmxStorehouseId,
@@ -21,7 +21,7 @@ export default {
   effects: ({ kind, lines }) => ({
     moved: stocked(lines).map((line) => ({
       ...moveOf(line, line.hmxStorehouseId),
-      // What comes back at the price that was called in with it is worth what it cost when it left.
+      // Called-in goods without a typed cost come back at the value with which they left.
       ...(kind === otherIn &&
         !(line.unpriced && line.callDocumentId) && {
           value: line.isGive ? 0 : round(accMul(line.salePrice, line.number), 2),

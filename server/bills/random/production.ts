@@ -11,11 +11,11 @@ const { disassembly, plan, picking, materialReturn, finishedGoods: receipt } = b
 
 const plain = (line: BillLine) => ({ ...line, isGive: false, taxRate: 0, taxUnitPrice: line.discountUnitPrice })
 
-const some = (chance: Chance, side: Side, warehouse: string) =>
+const someLines = (chance: Chance, side: Side, warehouse: string) =>
   Array.from({ length: 1 + chance.roll(2) }, () => plain(chance.line(side, warehouse)))
 
-/** All of each line of an audited bill, or half of it; only of those that left, where they come back. */
-export function called(chance: Chance, kind: number, side: Side): BillLine[] {
+/** Calls in the lines of a random audited bill, each whole or by half. Unless it is a plan, only its outgoing lines. */
+export function calledLines(chance: Chance, kind: number, side: Side): BillLine[] {
   const lines = chance.audited<TradeBill>(kind)?.lines ?? []
   return lines
     .filter((line) => kind === plan || line.side === 'out')
@@ -25,16 +25,17 @@ export function called(chance: Chance, kind: number, side: Side): BillLine[] {
     })
 }
 
-function finished(chance: Chance): BillLine[] {
+function openPlanLines(chance: Chance): BillLine[] {
   const source = chance.audited<TradeBill>(plan)
   return source ? openLines(source, 'in', chance) : []
 }
 
 const lineMakers: Record<number, (chance: Chance, into: string, from: string) => BillLine[]> = {
-  [disassembly]: (chance, into, from) => [...some(chance, 'in', into), ...some(chance, 'out', from)],
-  [picking]: (chance, from) => [...called(chance, plan, 'none'), ...some(chance, 'out', from)],
-  [materialReturn]: (chance, into) => (chance.roll(3) ? called(chance, picking, 'in') : some(chance, 'in', into)),
-  [receipt]: (chance, into) => (chance.roll(3) ? finished(chance) : some(chance, 'in', into)),
+  [disassembly]: (chance, into, from) => [...someLines(chance, 'in', into), ...someLines(chance, 'out', from)],
+  [picking]: (chance, from) => [...calledLines(chance, plan, 'none'), ...someLines(chance, 'out', from)],
+  [materialReturn]: (chance, into) =>
+    chance.roll(3) ? calledLines(chance, picking, 'in') : someLines(chance, 'in', into),
+  [receipt]: (chance, into) => (chance.roll(3) ? openPlanLines(chance) : someLines(chance, 'in', into)),
 }
 
 export default {

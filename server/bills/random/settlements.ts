@@ -7,7 +7,7 @@ import { openBills } from '../openBills'
 import type { Effects, RandomFamily } from '../randomFamily'
 import type { SettlementBill } from '../settlementWire'
 
-/** Which way the money goes, and whose debt it lowers. */
+/** For each kind of settlement: 1 if money comes in and -1 if it goes out, and the ledger of the settled debt. */
 const kinds: Record<number, { cash: number; debt: Ledger }> = {
   [billTypes.collection]: { cash: 1, debt: 'receivable' },
   [billTypes.payment]: { cash: -1, debt: 'payable' },

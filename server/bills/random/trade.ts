@@ -9,7 +9,7 @@ import type { Chance, Effects, RandomFamily } from '../randomFamily'
 import { openLines } from '../randomCalls'
 import { lineRowWithId, type StoredBill } from '../store'
 
-/** Which way goods and money go, whose debt grows by what is due, and which bills are called. */
+/** For each kind of bill: the sides of its goods, the signs of its payment and debt, and the kind that it calls in. */
 const kinds: Record<number, { sides: Side[]; cash: number; debt: [Ledger, number]; calls?: number }> = {
   [billTypes.receipt]: { sides: ['in'], cash: -1, debt: ['payable', 1], calls: billTypes.purchaseOrder },
   [billTypes.purchaseReturn]: { sides: ['out'], cash: 1, debt: ['payable', -1] },
@@ -23,7 +23,7 @@ const amountOf = ({ isGive, taxUnitPrice, number }: BillLine) => (isGive ? 0 : r
 const totalOf = (lines: BillLine[], main: Side) =>
   accAddMoreParam(lines.map((line) => (line.side === main ? 1 : -1) * amountOf(line)))
 
-/** A bill with these lines, a rebate now and then, and a part of it paid. */
+/** A bill with these lines, sometimes with a rebate or a part payment. */
 export function tradeBill(chance: Chance, lines: BillLine[], main: Side): Entered<TradeBill> {
   const total = totalOf(lines, main)
   const rebate = total > 2 && !chance.roll(3) ? chance.amount(2) : 0
@@ -55,8 +55,8 @@ function logistics(chance: Chance): Logistics {
   }
 }
 
-/** Each line takes its share of the rebate that is left, and with it a part of its tax. */
-function worths({ lines, rebate }: TradeBill, main: Side): number[] {
+/** The amount of each line without tax, after its share of the rebate, which lowers price and tax in proportion. */
+function netAmounts({ lines, rebate }: TradeBill, main: Side): number[] {
   const inCents = (amount: number) => Math.round(amount * 100)
   let left = inCents(rebate)
   let weight = inCents(accAddMoreParam(lines.map((line) => (line.side === main ? amountOf(line) : 0))))
@@ -99,7 +99,7 @@ export default {
   effects(bill) {
     const { sides, calls } = kinds[bill.kind]
     const sells = billKinds[bill.kind].trade === 'sells'
-    const worth = worths(bill, sides[0])
+    const worth = netAmounts(bill, sides[0])
     const lines = bill.lines.map((line, index) => ({
       ...line,
       worth: worth[index],
