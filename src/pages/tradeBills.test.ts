@@ -93,9 +93,9 @@ test.each<[TradeDefinition, EntryMethod, Partial<TradeBill>, string | false]>([
   [salesExchange, 'camera', nowhere, '请先选择入库仓库！'],
   [purchaseExchange, 'camera', forNobody, '价格跟踪或折扣跟踪模式下请先选择供应商'],
   [purchaseExchange, 'handset', nowhere, '请先选择换出仓库'],
-])('what must be chosen before goods are taken at tracked prices (%#)', ({ lists }, road, given, refusal) => {
+])('what must be chosen before goods are taken at tracked prices (%#)', ({ lists }, method, given, refusal) => {
   storage.set('sysConfigList', { ...sysConfig(), enable_price_tracking: true })
-  expect(lists[0].early!(bill(given), road)).toBe(refusal)
+  expect(lists[0].early!(bill(given), method)).toBe(refusal)
 })
 
 test('a copy takes nothing of the past of its bill along', () => {

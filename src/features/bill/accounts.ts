@@ -3,7 +3,7 @@ import type { AccountShare } from '@rules/bill/types'
 import { accountState, isOffered } from '@rules/states'
 import { computed } from 'vue'
 import { optionsOf, useRecords } from './options'
-import { figure, keep, record, records, text, type Wire } from './wire'
+import { figure, withoutFields, record, records, text, type Wire } from './wire'
 
 /** The payment of a bill, split over one or several money accounts. */
 
@@ -29,7 +29,7 @@ export const readShares = (money: unknown, sign = 1): AccountShare[] =>
       bankId: text(row.bankId),
       bankName: text(row.bankName ?? row.bankId_dictText),
       price: sign * Math.abs(figure(row.price)),
-      passthrough: keep(row),
+      passthrough: withoutFields(row),
     }))
 
 export const writeShare = ({ passthrough, ...share }: AccountShare, more: Wire): Wire => ({
@@ -52,7 +52,7 @@ export function useAccounts() {
     usual,
 
     /** The whole amount on the default account. Empty if the account book has no account. */
-    throughUsual(price: number): AccountShare[] {
+    onDefaultAccount(price: number): AccountShare[] {
       const account = usual() as Account | undefined
       return account ? [{ bankId: account.id, bankName: account.bankName, price }] : []
     },

@@ -11,7 +11,7 @@ import type { BillDefinition } from './definition'
 import { sendWithConfirmations, withDefaultMessage, withOwnMessage } from './confirmations'
 import { usePostscript } from './postscript'
 import { useRunning, type Host } from './running'
-import { sure } from './statusCommands'
+import { confirmation } from './statusCommands'
 import type { Wire } from './wire'
 
 /** Saving and auditing a bill, and what follows automatically. */
@@ -30,7 +30,7 @@ function oneAtATime() {
 }
 
 /** Saves the bill and shows the server's reply. Returns false if it was not saved. */
-async function keepOnServer<B extends Bill>(
+async function saveOnServer<B extends Bill>(
   definition: BillDefinition<B>,
   host: Host<B>,
   { passes, refusalsOf }: ReturnType<typeof useRunning<B>>,
@@ -42,7 +42,7 @@ async function keepOnServer<B extends Bill>(
   const saving = bill.value
   // A scan may have changed the bill while the dialog was open.
   const stillWanted = async () =>
-    (await showDialog(sure('确定要保存当前单据吗？'))) && bill.value === saving && passes(checks)
+    (await showDialog(confirmation('确定要保存当前单据吗？'))) && bill.value === saving && passes(checks)
   if (!asked && sysConfig().prompt_on_save && !(await stillWanted())) return false
   const { id, draft } = saving
   const [method, action] = id ? [requests.edit, 'edit'] : (['POST', 'add'] as const)
@@ -64,16 +64,16 @@ export function useBillCommands<B extends Bill>(definition: BillDefinition<B>, h
   const { bill, may, usable, words } = host
   const page = usePage()
   const { alone, ended } = oneAtATime()
-  const { updatePostScript, noted } = usePostscript(definition, host)
-  const running = useRunning(definition, host, noted)
+  const { updatePostScript, postscriptStored } = usePostscript(definition, host)
+  const running = useRunning(definition, host, postscriptStored)
   const { done, run } = running
 
   const mayAudit = computed(() => bill.value.status === billStatus.saved && Boolean(audit && may.value[audit.right]))
 
   /** `asked`: the page has already asked for confirmation. */
   async function save(asked: boolean) {
-    await noted()
-    if (await keepOnServer(definition, host, running, asked)) goOnAfterSave()
+    await postscriptStored()
+    if (await saveOnServer(definition, host, running, asked)) goOnAfterSave()
   }
 
   function goOnAfterSave() {
@@ -89,7 +89,7 @@ export function useBillCommands<B extends Bill>(definition: BillDefinition<B>, h
     if (!audit || bill.value.status !== billStatus.saved || !usable.value) return
     if (!mayAudit.value) return showText(words.mayNotAudit)
     const saved = () => host.changed() && words.saveFirst
-    const asked = sysConfig().prompt_on_verify ? sure('确定要审核当前单据吗？') : undefined
+    const asked = sysConfig().prompt_on_verify ? confirmation('确定要审核当前单据吗？') : undefined
     const command = { question: asked, ...audit, checks: [saved, ...(audit.checks ?? [])] }
     const audited = await run(command)
     if (audited && !audit.stays && bill.value.status === billStatus.audited) afterExamine()

@@ -10,7 +10,7 @@ import { copyOf, useBillState } from './state'
 import { withOwnMessage } from './confirmations'
 import { unsaved, useLeaving } from './leaving'
 import { useLoading } from './loading'
-import { sure } from './statusCommands'
+import { confirmation } from './statusCommands'
 
 /**
  * The editor that all kinds of bills share. What only some bills have joins it as an `EditorPart`.
@@ -49,7 +49,7 @@ export function useBillEditor<B extends Bill>(definition: BillDefinition<B>) {
   }
 
   async function handleCopyBill() {
-    if (words.copy && !(await showDialog(sure(words.copy)))) return
+    if (words.copy && !(await showDialog(confirmation(words.copy)))) return
     walk.end()
     held.bill.value = copyOf(held.bill.value, definition)
     showText(words.copied)

@@ -3,7 +3,7 @@ import { guardPage } from '@/platform/unsaved'
 import type { Bill } from '@rules/bill/types'
 import type { EditorPart } from './definition'
 import type { BillState } from './state'
-import { sure } from './statusCommands'
+import { confirmation } from './statusCommands'
 
 export const unsaved = '当前单据还未保存'
 
@@ -11,7 +11,7 @@ export const unsaved = '当前单据还未保存'
 export function useLeaving<B extends Bill>({ locked, changed }: BillState<B>, parts: EditorPart[]) {
   const wouldLose = () => !locked.value && changed()
   const asked = () => parts.reduce<Promise<boolean> | undefined>((own, part) => own ?? part.mayLeave?.(), undefined)
-  const mayLeave = async (title: string) => asked() ?? (!wouldLose() || showDialog(sure('是否继续？', title)))
+  const mayLeave = async (title: string) => asked() ?? (!wouldLose() || showDialog(confirmation('是否继续？', title)))
 
   guardPage(wouldLose, () => mayLeave(`${unsaved}，`))
   return mayLeave

@@ -24,11 +24,12 @@ export function openBill(type: number, id: unknown): void {
   open(billKinds[type], billGroups.stock.includes(type) ? { billId: id } : { id })
 }
 
-export const bears = (number: unknown, abbreviation: string) => String(number).toLowerCase().includes(abbreviation)
+export const hasAbbreviation = (number: unknown, abbreviation: string) =>
+  String(number).toLowerCase().includes(abbreviation)
 
 /** Opens a bill whose type is recognised by the abbreviation in its number. */
 export function openByNumber(types: number[], number: unknown, id: unknown): void {
-  const kind = types.map((type) => billKinds[type]).find(({ abbr }) => bears(number, abbr))
+  const kind = types.map((type) => billKinds[type]).find(({ abbr }) => hasAbbreviation(number, abbr))
   if (kind) open(kind, { id })
   else showToast('暂不支持查看该单据', delays.toast)
 }

@@ -5,11 +5,11 @@ import type { Bill } from '@rules/bill/types'
 import type { BillDefinition } from './definition'
 import type { BillState } from './state'
 
-/** Stores the postscript of a locked bill as soon as it is entered. Other commands wait for `noted`. */
+/** Stores the postscript of a locked bill as soon as it is entered. Other commands wait until it is stored. */
 export function usePostscript<B extends Bill>({ kind, requests }: BillDefinition<B>, host: BillState<B>) {
   const { bill, locked } = host
-  let noting: Promise<unknown> | undefined
-  const updatePostScript = () => (noting = storePostScript().finally(() => (noting = undefined)))
+  let storing: Promise<unknown> | undefined
+  const updatePostScript = () => (storing = storePostScript().finally(() => (storing = undefined)))
   async function storePostScript() {
     const { id, postscript } = bill.value
     const [action, key = '', from] = requests.postscript ?? []
@@ -21,5 +21,5 @@ export function usePostscript<B extends Bill>({ kind, requests }: BillDefinition
     host.settleFields({ postscript, ...(typeof result === 'number' && { revision: result }) })
   }
 
-  return { updatePostScript, noted: () => noting }
+  return { updatePostScript, postscriptStored: () => storing }
 }

@@ -54,7 +54,11 @@ const outcomes: Record<number, number | undefined> = {
 }
 
 /** Runs commands: checks, question, consent, request, and the update of the page. */
-export function useRunning<B extends Bill>({ kind }: BillDefinition<B>, host: Host<B>, noted: () => unknown) {
+export function useRunning<B extends Bill>(
+  { kind }: BillDefinition<B>,
+  host: Host<B>,
+  postscriptStored: () => unknown,
+) {
   const { bill, locked, may, parts, words } = host
   /** The success message of the last command. */
   const done = ref('')
@@ -79,7 +83,7 @@ export function useRunning<B extends Bill>({ kind }: BillDefinition<B>, host: Ho
 
   /** Runs a command. Returns true if it has succeeded. */
   async function run(command: Command<B>): Promise<boolean> {
-    await noted()
+    await postscriptStored()
     const { id, draft } = bill.value
     const asked = `${id}/${command.code}`
     if (asked === unanswered) {

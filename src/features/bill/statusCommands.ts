@@ -11,7 +11,7 @@ import { yesIsOne } from './wire'
 
 type Flag = keyof Consent
 
-export const sure = (content: string, title = '操作确认') => ({ title, content, showCancel: true })
+export const confirmation = (content: string, title = '操作确认') => ({ title, content, showCancel: true })
 
 /** The consent flags of a request. `named` flags are always sent, others only if the user has given the consent. */
 export function consentFlags(consent: Consent, named: Flag[] = []) {
@@ -24,19 +24,19 @@ const cancel = {
   code: commandCodes.cancel,
   name: '作废',
   right: 'ZuoFei',
-  question: sure('确定要作废当前单据吗？'),
+  question: confirmation('确定要作废当前单据吗？'),
 } as const
 const unaudit = {
   code: commandCodes.unaudit,
   name: '反审',
   right: 'FanShen',
-  question: sure('确定要反审当前的单据吗？'),
+  question: confirmation('确定要反审当前的单据吗？'),
 } as const
 const reverse = {
   code: commandCodes.reverse,
   name: '红冲',
   right: 'HongChong',
-  question: sure('确定要红冲当前单据吗？'),
+  question: confirmation('确定要红冲当前单据吗？'),
 } as const
 
 interface Flags {
@@ -55,7 +55,7 @@ export function commandsByCode({ flags, unauditFlags, key = 'code' }: Flags & { 
     done: getMessageByChangeOrderStatus(command.code),
     becomes: { status },
   })
-  const withDebts = sure('注：对应的应付款记录将会被自动红冲', '确定要红冲当前单据吗？')
+  const withDebts = confirmation('注：对应的应付款记录将会被自动红冲', '确定要红冲当前单据吗？')
   return {
     audit: by({ ...audit, checks: [notTerminated] }, billStatus.audited, flags),
     cancel: by(cancel, billStatus.voided, flags),
@@ -75,7 +75,7 @@ export function commandsByAction({ flags, unauditFlags }: Flags = {}) {
     done: `${command.name}成功！`,
   })
   return {
-    audit: by({ ...audit, question: sure('确定要审核当前的单据吗？') }, 'audit', flags),
+    audit: by({ ...audit, question: confirmation('确定要审核当前的单据吗？') }, 'audit', flags),
     cancel: by(cancel, 'cancel'),
     unaudit: { ...by(unaudit, 'reverse', unauditFlags, { operationFlag: 1 }), becomes: { status: billStatus.saved } },
     reverse: by(reverse, 'reverse', flags, { operationFlag: 0 }),
@@ -87,7 +87,7 @@ function stop(code: number, name: string, right: Command['right']): Command<Bill
     code,
     name,
     right,
-    question: sure(`确定要${name}当前的单据吗?`),
+    question: confirmation(`确定要${name}当前的单据吗?`),
     request: () => ['stopOrder', { code }],
     done: getMessageByChangeOrderStatus(code),
     becomes: { execution: code },

@@ -20,7 +20,7 @@ export const isYes = (value: unknown) => value === true || text(value) === '0'
  * Returns the record without the named fields. Bills keep the fields that the phone does not know in this way, to send
  * them back with the next save.
  */
-export const keep = (given: Wire, ...known: string[]): Wire =>
+export const withoutFields = (given: Wire, ...known: string[]): Wire =>
   Object.freeze(Object.fromEntries(Object.entries(given).filter(([field]) => !known.includes(field))))
 
 /** The names of head fields that differ between families. */

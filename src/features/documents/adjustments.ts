@@ -2,13 +2,13 @@ import { billKinds } from '@rules/bill/kinds'
 import { yuan } from '@/common/utils/numbers'
 import type { ReportRow } from '@/features/report/definition'
 import type { ChooseFilter, Choices, Query } from '@/features/report/filter'
-import { lasting, oneOf } from '@/features/report/commonFilters'
+import { withoutClearing, oneOf } from '@/features/report/commonFilters'
 import { billGroups, commandCodes } from '@rules/bill/numbers'
 import { getOrderStatusText } from '@rules/bill/status'
 import { account, blank, changedPartner, daysWithTime, searchOf, staff, withTotals } from './filters'
-import { firstFilled, rowAmounts, textOf, writtenOn, type RowSummary } from './rows'
+import { firstFilled, rowAmounts, textOf, creationDate, type RowSummary } from './rows'
 import { recordKeys } from './stock'
-import { everything, recordPage, type DocumentTab } from './tab'
+import { allRows, recordPage, type DocumentTab } from './tab'
 
 /** The lists of adjustment bills, which change the balance of a money account or of a partner. */
 
@@ -44,7 +44,7 @@ function withHead(line: ReportRow): ReportRow {
 }
 
 const summary = (record: ReportRow): RowSummary => ({
-  date: writtenOn(record),
+  date: creationDate(record),
   title: textOf(record, 'billType_dictText', 'companyId_dictText'),
   note: textOf(record, 'accountId_dictText', 'companyName'),
   states: [textOf(record, 'billStatus_dictText')],
@@ -52,7 +52,7 @@ const summary = (record: ReportRow): RowSummary => ({
 })
 
 const itemOf = (key: string, types: number[]): ChooseFilter =>
-  lasting(
+  withoutClearing(
     oneOf(
       key,
       '调整项目',
@@ -66,7 +66,7 @@ export const balanceItem = (key: string) => itemOf(key, billGroups.debts)
 /** The common part of both lists. A new bill has the type that is chosen in the filter `item`. */
 const adjustments = (types: number[], item: ChooseFilter, fixed: Query) => ({
   kinds: types.map((type) => billKinds[type]),
-  pageSize: everything,
+  pageSize: allRows,
   ...withTotals(`${billKinds[types[0]].path}/queryRecords`, { ...blank(recordKeys), ...fixed }),
   summary,
   newKind: (choices: Choices) => billKinds[Number(choices[item.key]?.value)],

@@ -6,7 +6,7 @@ import {
   billStatus,
   goodsCategory,
   handler,
-  lasting,
+  withoutClearing,
   moneyAccount,
   partner,
   period,
@@ -42,7 +42,7 @@ export const account = telling(moneyAccount, moneyAccounts)
 const untouched: Choice = { value: '', text: '', assumed: true }
 
 /** The same filter, but its key is left out of the request until the user has changed it or applied the panel. */
-export const onceSet = <F extends Filter>(filter: F): F => ({
+export const sentOnceSet = <F extends Filter>(filter: F): F => ({
   ...filter,
   start: () => untouched,
   fields: (choice) => (choice === untouched ? {} : filter.fields(choice)),
@@ -58,7 +58,9 @@ export const pickedPartner = (key: string, label: string, event = 'selectCompany
   },
 })
 
-export const changedPartner = onceSet(withName(lasting(pickedPartner('companyId', '选择往来单位')), 'companyName', ''))
+export const changedPartner = sentOnceSet(
+  withName(withoutClearing(pickedPartner('companyId', '选择往来单位')), 'companyName', ''),
+)
 
 export const listedCategory: ChooseFilter = {
   ...telling(goodsCategory, goodsCategories)('goodsTypeId'),
@@ -68,7 +70,7 @@ export const listedCategory: ChooseFilter = {
 export const stockStatus = billStatus('billStatus', [statuses.audited, statuses.saved])
 
 /** The same filter with a preset option, until the user chooses another. */
-export const assuming = (filter: ChooseFilter, value: unknown): ChooseFilter => {
+export const withPresetOption = (filter: ChooseFilter, value: unknown): ChooseFilter => {
   const option = Array.isArray(filter.options) && filter.options.find((option) => option.value === String(value))
   return option ? { ...filter, start: () => ({ ...option, assumed: true }) } : filter
 }

@@ -2,13 +2,21 @@ import { invoiceKinds as registers, invoiceSides, invoiceTypeTexts } from '@rule
 import { billKinds } from '@rules/bill/kinds'
 import { yuan } from '@/common/utils/numbers'
 import type { Query } from '@/features/report/filter'
-import { also, billStatus, lasting, oneOf, period, sending, tick } from '@/features/report/commonFilters'
+import {
+  withFields,
+  billStatus,
+  withoutClearing,
+  oneOf,
+  period,
+  withSentValue,
+  tick,
+} from '@/features/report/commonFilters'
 import { delays } from '@/platform/timing'
 import { billTypes } from '@rules/bill/numbers'
-import { assuming, lateStart, pickedPartner, searchOf, withTotals } from './filters'
-import { dayOf, plainYuan, textOf, total, writtenOn } from './rows'
+import { withPresetOption, lateStart, pickedPartner, searchOf, withTotals } from './filters'
+import { dayOf, plainYuan, textOf, total, creationDate } from './rows'
 import { costAdjustRecords } from './stock'
-import { everything, listsFolder, type DocumentTab, type Labelled, type LinkTab, type Tab } from './tab'
+import { allRows, listsFolder, type DocumentTab, type Labelled, type LinkTab, type Tab } from './tab'
 import { toAudit } from './waiting'
 
 /** The tabs for invoices, expenses and other income. Two pages show the same tabs, and each links to the other. */
@@ -26,10 +34,10 @@ const costKinds = [
 ]
 
 const invoiceFilters = [
-  also(dates, (choice) => ({ startTime: choice!.range!.startDate, endTime: choice!.range!.endDate })),
+  withFields(dates, (choice) => ({ startTime: choice!.range!.startDate, endTime: choice!.range!.endDate })),
   oneOf('invoiceType', '发票类型', Object.entries(invoiceTypeTexts)),
-  lasting(pickedPartner('hmxCompanyId', '供应商', 'selectCompany-jxxxfp')),
-  sending(tick('invoiceStatus', '隐藏作废发票'), (ticked) => (ticked ? '0' : '')),
+  withoutClearing(pickedPartner('hmxCompanyId', '供应商', 'selectCompany-jxxxfp')),
+  withSentValue(tick('invoiceStatus', '隐藏作废发票'), (ticked) => (ticked ? '0' : '')),
 ]
 
 const invoices = (state: string): DocumentTab[] =>
@@ -37,7 +45,7 @@ const invoices = (state: string): DocumentTab[] =>
     label,
     kinds,
     masked: true,
-    pageSize: everything,
+    pageSize: allRows,
     carriesOver: true,
     refreshes: true,
     beginsAtFoot: true,
@@ -47,7 +55,7 @@ const invoices = (state: string): DocumentTab[] =>
     search: { ...searchOf('请输入发票号码', 'invoiceNumber'), pause: delays.numberSearch },
     bar: invoiceFilters,
     summary: (record) => ({
-      date: writtenOn(record),
+      date: creationDate(record),
       title: textOf(record, 'hmxCompanyId_dictText'),
       amountTitle: '开票金额',
       amount: plainYuan(record.invoicePrice),
@@ -67,15 +75,15 @@ const costs = (state: string): DocumentTab[] =>
     label,
     kinds: [kind],
     masked: true,
-    pageSize: everything,
+    pageSize: allRows,
     ...withTotals(`${kind.path}/orderManageList`, { orderType: kind.type }, [total(({ payPrice }) => yuan(payPrice))]),
     bar: [
-      lasting(pickedPartner('hmxCompanyId', '选择往来单位', 'selectCompany-sfdjcx')),
-      assuming(billStatus('orderStatus'), state === toAudit && 0),
+      withoutClearing(pickedPartner('hmxCompanyId', '选择往来单位', 'selectCompany-sfdjcx')),
+      withPresetOption(billStatus('orderStatus'), state === toAudit && 0),
       dates,
     ],
     summary: (record) => ({
-      date: writtenOn(record),
+      date: creationDate(record),
       title: textOf(record, 'bankId_dictText') || kind.name,
       note: textOf(record, 'hmxCompanyId_dictText'),
       states: [textOf(record, 'orderStatus_dictText')],

@@ -5,7 +5,7 @@ import type { ReportRow } from '@/features/report/definition'
 import type { Figure } from '@/features/report/figures'
 import type { Filter } from '@/features/report/filter'
 import {
-  also,
+  withFields,
   billStatus,
   execution,
   goods,
@@ -14,13 +14,13 @@ import {
   period,
   remembered,
   sentAs,
-  typed,
+  textFilter,
 } from '@/features/report/commonFilters'
 import { billTypes } from '@rules/bill/numbers'
 import { billStatus as statuses } from '@rules/bill/types'
 import { blank, listDates, pickedPartner, searchOf, staff, storehouse, withTotals } from './filters'
-import { billAmounts, firstFigure, rowAmounts, textOf, total, writtenOn, type RowSummary } from './rows'
-import { everything, listsFolder, type DocumentTab } from './tab'
+import { billAmounts, firstFigure, rowAmounts, textOf, total, creationDate, type RowSummary } from './rows'
+import { allRows, listsFolder, type DocumentTab } from './tab'
 import { toAudit } from './waiting'
 
 /** The lists of production plans, pickings, material returns and receipts of finished goods. */
@@ -83,13 +83,13 @@ function dates(field: string): Filter {
 }
 
 const wholeList = { pageNo: '1', pageSize: 100_000 }
-const place = also(storehouse('hmxStorehouseId', '仓库', wholeList), sentAs('hmxOutStorehouseId'))
+const place = withFields(storehouse('hmxStorehouseId', '仓库', wholeList), sentAs('hmxOutStorehouseId'))
 
 const unaudited = { value: String(statuses.saved), text: toAudit }
 const anyStatus = billStatus('orderState', undefined, toAudit)
 
 const summary = (record: ReportRow) => ({
-  date: writtenOn(record),
+  date: creationDate(record),
   title: textOf(record, 'hmxCompanyId_dictText', 'hmxOutStorehouseId_dictText', 'hmxStorehouseId_dictText') || '--',
   note: textOf(record, 'billNumber', 'orderNumber') || '--',
   states: [textOf(record, 'orderStatus_dictText', 'orderState_dictText')],
@@ -97,14 +97,17 @@ const summary = (record: ReportRow) => ({
 })
 
 export function productionTabs(state: string | undefined, opening: boolean): DocumentTab[] {
-  const status = also({ ...anyStatus, start: () => (state === toAudit ? unaudited : undefined) }, sentAs('orderStatus'))
+  const status = withFields(
+    { ...anyStatus, start: () => (state === toAudit ? unaudited : undefined) },
+    sentAs('orderStatus'),
+  )
   return kinds.map(({ type, label, date, detail, subject, person, progress, totals, row }) => {
     const fixed = { orderType: String(type), ...blank('hmxCompanyId goodsId performState') }
-    const own = [subject, place, staff('sysUserId', person, wholeList), typed('orderNumber'), status, ...progress]
+    const own = [subject, place, staff('sysUserId', person, wholeList), textFilter('orderNumber'), status, ...progress]
     return {
       label,
       kinds: [billKinds[type]],
-      pageSize: everything,
+      pageSize: allRows,
       masked: true,
       ...withTotals(`${billKinds[type].path}/queryPageList`, fixed, totals),
       search: searchOf('请输入单据编号\\关键字', 'orderNumberParam'),

@@ -34,7 +34,7 @@ export const firstFigure = (record: ReportRow, fields: string[]): unknown =>
 
 export const textOf = (record: ReportRow, ...fields: string[]): string => String(firstFilled(record, fields) ?? '')
 export const dayOf = (record: ReportRow, ...fields: string[]): string => textOf(record, ...fields).slice(0, 10)
-export const writtenOn = (record: ReportRow): string => textOf(record, 'createOrderDate', 'createTime', 'commitTime')
+export const creationDate = (record: ReportRow): string => textOf(record, 'createOrderDate', 'createTime', 'commitTime')
 
 /** An amount with two decimals, whatever the account book has set. 0 has no decimals. */
 export const plainYuan = (value: unknown): string =>

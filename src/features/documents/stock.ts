@@ -17,8 +17,8 @@ import {
   storehouse,
   withTotals,
 } from './filters'
-import { amountTotal, count, counted, dayOf, plainYuan, textOf, valueOf, writtenOn, type RowSummary } from './rows'
-import { everything, listsFolder, recordPage, type DocumentTab, type Target } from './tab'
+import { amountTotal, count, counted, dayOf, plainYuan, textOf, valueOf, creationDate, type RowSummary } from './rows'
+import { allRows, listsFolder, recordPage, type DocumentTab, type Target } from './tab'
 
 /** The lists of stock bills, such as transfers, losses and disassemblies. */
 
@@ -36,7 +36,7 @@ const linesOfGoods = (type: number, billId: unknown, item: ReportRow): Target =>
 ]
 
 const lineSummary = (record: ReportRow): RowSummary => ({
-  date: writtenOn(record),
+  date: creationDate(record),
   title: textOf(record, 'goodsName', 'companyId_dictText', 'billType_dictText'),
   states: [textOf(record, 'billStatus_dictText')],
 })
@@ -44,7 +44,7 @@ const lineSummary = (record: ReportRow): RowSummary => ({
 const lineTab = (type: number, label: string) => ({
   label,
   kinds: [billKinds[type]],
-  pageSize: everything,
+  pageSize: allRows,
   search: searchOf(goodsSearch, 'keywords'),
   target: (record: ReportRow) => linesOfGoods(type, record.hmxAllotOrderId, record),
 })
@@ -183,7 +183,7 @@ export const serialNumberRecords: DocumentTab = {
 export const costAdjustRecords: DocumentTab = {
   label: '成本调整',
   kinds: [billKinds[billTypes.costAdjustment]],
-  pageSize: everything,
+  pageSize: allRows,
   ...withTotals(`${billKinds[billTypes.costAdjustment].path}/queryRecords`, billSearchKeys(billTypes.costAdjustment)),
   search: searchOf(shortGoodsSearch, 'keywords'),
   bar: [wholeTimes, ...byCategory],
@@ -221,7 +221,7 @@ export function sidesOf(bill: ReportRow) {
 export const disassembleRecords: DocumentTab = {
   label: '拆装记录',
   kinds: [billKinds[billTypes.disassembly]],
-  pageSize: everything,
+  pageSize: allRows,
   request: { method: 'GET', path: `${billKinds[billTypes.disassembly].path}/queryRecordsApp` },
   totals: { figures: [count] },
   sumUp: counted,

@@ -56,7 +56,7 @@ export type Tabs = (opening: boolean) => Tab[]
 
 export const mayViewSome = (kinds: ListedKind[]) => kinds.some(mayView)
 
-export const everything = 10_000_000
+export const allRows = 10_000_000
 
 export const listsFolder = '/pages/baobiao'
 

@@ -4,12 +4,12 @@ import { accAddMoreParam } from '@/common/utils/numbers'
 import type { ReportRow, Source } from '@/features/report/definition'
 import { presetChoice, thisMonth } from '@/features/report/dates'
 import type { Choice, ChooseFilter, Query } from '@/features/report/filter'
-import { also, sending } from '@/features/report/commonFilters'
+import { withFields, withSentValue } from '@/features/report/commonFilters'
 import { billTypes } from '@rules/bill/numbers'
 import { billStatus, execution } from '@rules/bill/types'
 import { balanceItem, debtChanges, fundChanges, fundItem } from './adjustments'
-import { assuming, blank, daysWithTime, searchOf, stockStatus, storehouse } from './filters'
-import { amountTotal, count, firstFigure, plainYuan, rowAmounts, textOf, writtenOn, type RowSummary } from './rows'
+import { withPresetOption, blank, daysWithTime, searchOf, stockStatus, storehouse } from './filters'
+import { amountTotal, count, firstFigure, plainYuan, rowAmounts, textOf, creationDate, type RowSummary } from './rows'
 import {
   ofCosts,
   otherIn,
@@ -36,7 +36,7 @@ const { saved, audited } = billStatus
 const ownNumber = ['hmxAdjustOrder.orderNumber', 'billNumber', 'orderNumber']
 
 const summaryOf = (record: ReportRow, titles: string[], states: string[] = []): RowSummary => ({
-  date: writtenOn(record),
+  date: creationDate(record),
   title: textOf(record, ...titles),
   note: [...new Set([...numbers, ownNumber].map((fields) => textOf(record, ...fields)))].join(' ').trim(),
   states: states
@@ -92,13 +92,13 @@ const buying: Side = {
 /** Presets the filters of a type to the bills that wait for `state`. */
 function awaiting(kind: TradeKind, state: string, { statusKeys }: Side): TradeKind {
   const { progress, awaits, shares } = kind
-  const status = assuming(kind.status, { [awaits]: audited, [toDeliver]: audited, [toAudit]: saved }[state])
+  const status = withPresetOption(kind.status, { [awaits]: audited, [toDeliver]: audited, [toAudit]: saved }[state])
   const replacing = (choice?: Choice) => Object.fromEntries(statusKeys.map((key) => [key, choice?.value ?? '']))
   return {
     ...kind,
     date: 'createTime',
-    status: also(status, (choice) => (choice?.assumed ? {} : { status: '', ...replacing(choice) })),
-    progress: progress && assuming(progress, state === awaits && 0),
+    status: withFields(status, (choice) => (choice?.assumed ? {} : { status: '', ...replacing(choice) })),
+    progress: progress && withPresetOption(progress, state === awaits && 0),
     shares: shares && { ...shares, begins: () => ({ createTime_begin: presetChoice(thisMonth) }) },
   }
 }
@@ -191,7 +191,8 @@ const adjustmentRows = (tab: DocumentTab): DocumentTab => ({
   summary: (record) => summaryOf(record, ['billType_dictText', 'companyId_dictText'], ['billStatus_dictText']),
 })
 
-const itemFrom = (item: ChooseFilter, first: number) => sending(assuming(item, first), (type) => Number(type) || first)
+const itemFrom = (item: ChooseFilter, first: number) =>
+  withSentValue(withPresetOption(item, first), (type) => Number(type) || first)
 
 /** Leaves the first list empty if the page was opened for delivery or payment: these bills only wait for audit. */
 const onlyToAudit = ([first, ...others]: DocumentTab[], empty: boolean): DocumentTab[] => [

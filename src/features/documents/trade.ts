@@ -10,15 +10,15 @@ import {
   hideVoided,
   oneOf,
   remembered,
-  sending,
-  typed,
+  withSentValue,
+  textFilter,
   period,
 } from '@/features/report/commonFilters'
 import { partnersNamed } from '@/features/report/sources'
 import { billTypes } from '@rules/bill/numbers'
-import { blank, listDates, onceSet, pickedPartner, searchOf, staff, storehouse, withTotals } from './filters'
-import { amountTotal, firstFilled, rowAmounts, textOf, valueOf, writtenOn, type RowSummary } from './rows'
-import { everything, recordPage, type DocumentTab, type Sharing } from './tab'
+import { blank, listDates, sentOnceSet, pickedPartner, searchOf, staff, storehouse, withTotals } from './filters'
+import { amountTotal, firstFilled, rowAmounts, textOf, valueOf, creationDate, type RowSummary } from './rows'
+import { allRows, recordPage, type DocumentTab, type Sharing } from './tab'
 import { toDeliver, toSettle } from './waiting'
 
 /** The lists of orders, purchase bills and sales bills. */
@@ -63,8 +63,8 @@ const sale = (type: number, label: string, detail: string, progress?: ChooseFilt
   partner: '客户',
   date: 'outTime',
   place: 'hmxOutStorehouseId',
-  status: onceSet(billStatus('orderStatus')),
-  progress: progress && onceSet(progress),
+  status: sentOnceSet(billStatus('orderStatus')),
+  progress: progress && sentOnceSet(progress),
   awaits: toSettle,
   states: [...(progress ? ['closingStatus_dictText'] : []), 'orderStatus_dictText'],
   asked: { orderType: type },
@@ -77,8 +77,8 @@ const purchase = (type: number, label: string, detail: string): TradeKind => ({
   partner: '供应商',
   date: 'putTime',
   place: 'hmxStorehouseId',
-  status: onceSet(billStatus('buyOrderStatus')),
-  progress: onceSet(closing('结算状态', takenBack)),
+  status: sentOnceSet(billStatus('buyOrderStatus')),
+  progress: sentOnceSet(closing('结算状态', takenBack)),
   awaits: toSettle,
   states: ['closingStatus_dictText', 'buyOrderStatus_dictText'],
   asked: { buyType: type },
@@ -90,8 +90,8 @@ const order = (type: number, label: string, detail: string, status: string, prog
   detail,
   date: 'orderTime',
   place: 'hmxStorehouseId',
-  status: onceSet(billStatus(status)),
-  progress: onceSet(execution(progress)),
+  status: sentOnceSet(billStatus(status)),
+  progress: sentOnceSet(execution(progress)),
   awaits: toDeliver,
   states: [`${progress}_dictText`, `${status}_dictText`],
   asked: {},
@@ -120,7 +120,7 @@ export const purchases: TradeKind[] = [
 const marks: Record<string, string> = { 2: '签', 7: '分' }
 
 export const tradeSummary = ({ states }: TradeKind, record: ReportRow): RowSummary => ({
-  date: writtenOn(record),
+  date: creationDate(record),
   title: textOf(record, 'companyId_dictText', 'hmxCompanyId_dictText', 'billType_dictText'),
   note: textOf(record, 'billNumber', 'orderNumber'),
   states: [marks[String(valueOf(record, 'recordType.code'))] ?? '', ...states.map((field) => textOf(record, field))],
@@ -128,7 +128,7 @@ export const tradeSummary = ({ states }: TradeKind, record: ReportRow): RowSumma
 })
 
 /** The filter for the bill number, which also finds a part of it. */
-const number = onceSet(sending({ ...typed('orderNumber'), direct: false }, (part) => `*${part}*`))
+const number = sentOnceSet(withSentValue({ ...textFilter('orderNumber'), direct: false }, (part) => `*${part}*`))
 
 export function tradeTab(kind: TradeKind, action = 'queryPageList'): DocumentTab {
   const { type, label, detail, partner, date, place, status, progress, asked, shares } = kind
@@ -139,7 +139,7 @@ export function tradeTab(kind: TradeKind, action = 'queryPageList'): DocumentTab
   return {
     label,
     kinds: [billKinds[type]],
-    pageSize: everything,
+    pageSize: allRows,
     ...withTotals(`${billKinds[type].path}/${action}`, fixed, [amountTotal]),
     search: {
       ...searchOf(billSearch, 'orderNumberParam'),
@@ -149,7 +149,7 @@ export function tradeTab(kind: TradeKind, action = 'queryPageList'): DocumentTab
     bar: [dates, ...standing],
     panel: [
       dates,
-      ...[party, onceSet(storehouse(place)), staff('sysUserId'), number].map(remembered),
+      ...[party, sentOnceSet(storehouse(place)), staff('sysUserId'), number].map(remembered),
       ...standing,
       hideReversed('hideRedRushFlag'),
       hideVoided('hideInvalidFlag'),

@@ -1,7 +1,7 @@
 import { mayEdit, mayEnter } from '@/features/bill/checks'
 import type { BillDefinition, Check } from '@/features/bill/definition'
 import { printedHead, type BillPrintData } from '@/features/bill/printData'
-import { figure, keep, readHead, records, text, type Wire } from '@/features/bill/wire'
+import { figure, withoutFields, readHead, records, text, type Wire } from '@/features/bill/wire'
 import type { InvoiceBill } from '@/features/print/printedBill'
 import {
   invoiceKinds,
@@ -40,7 +40,7 @@ function read(reply: Wire): Invoice {
     price: figure(reply.price),
     taxAmount: figure(reply.taxAmount),
     entries: records(reply[entriesKey]).map(entryOf),
-    passthrough: keep(reply, entriesKey),
+    passthrough: withoutFields(reply, entriesKey),
   }
   return { ...invoice, ...derived(invoice) }
 }

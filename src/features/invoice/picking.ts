@@ -1,4 +1,4 @@
-import { figure, keep, records, type Wire } from '@/features/bill/wire'
+import { figure, withoutFields, records, type Wire } from '@/features/bill/wire'
 import { sumOfLines } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
@@ -41,7 +41,8 @@ export const priceOf = ({ goodsPrice, salePrice }: Wire) => goodsPrice || salePr
 export const totalOf = (priced: Wire[]) =>
   priced.some(({ allPrice }) => allPrice === hiddenFigure) ? hiddenFigure : sumOfLines(priced)
 
-const copied = (record: Wire) => keep(record, 'id', 'createBy', 'createTime', 'updateBy', 'updateTime', 'sysOrgCode')
+const copied = (record: Wire) =>
+  withoutFields(record, 'id', 'createBy', 'createTime', 'updateBy', 'updateTime', 'sysOrgCode')
 
 const mapGoodsData = (line: Wire, bill: Wire, { date }: PickedFrom): Wire => ({
   ...copied(line),

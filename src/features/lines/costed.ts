@@ -1,5 +1,5 @@
 import { getBasicUnitId } from '@rules/goods/goodsLine'
-import { figure, keep, text, type Wire } from '@/features/bill/wire'
+import { figure, withoutFields, text, type Wire } from '@/features/bill/wire'
 import { priceLine } from '@/features/goods/line'
 import type { BillLine, Side } from '@rules/bill/types'
 import { accMul, round } from '@rules/exact'
@@ -37,7 +37,7 @@ export function readCostedLine(given: Wire, side: Side): BillLine {
   }
 }
 
-const ofTrade = [
+const tradeFields = [
   ...[
     'salePrice',
     'goodsPrice',
@@ -57,7 +57,7 @@ export function writeCostedLine(line: BillLine, marks: CellMarks & { storehouseI
   const written = writeGoodsLine({ ...line, taxUnitPrice: costPrice, hmxStorehouseId: marks.storehouseId }, marks)
   const uncalled = line.callDocumentId ? [] : ['callDocumentId', 'callDocumentType']
   return {
-    ...keep(written, ...ofTrade, ...uncalled),
+    ...withoutFields(written, ...tradeFields, ...uncalled),
     costPrice,
     price: line.allPrice,
     hmxStorehouseId: line.hmxStorehouseId,

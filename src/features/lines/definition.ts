@@ -37,9 +37,9 @@ export interface LineList<B extends GoodsBill = GoodsBill> {
   /** The parameters of the goods picker. */
   picker(bill: B): Params
   /** Returns a message if goods cannot be added yet, for example without a warehouse. */
-  early?(bill: B, road: EntryMethod): string | false | undefined
+  early?(bill: B, method: EntryMethod): string | false | undefined
   /** Completes new lines. It may leave some out with a message. `goods` has the goods of each line at the same index. */
-  complete?(lines: BillLine[], goods: GoodsLine[], bill: B, road: EntryMethod): B['lines'] | Promise<B['lines']>
+  complete?(lines: BillLine[], goods: GoodsLine[], bill: B, method: EntryMethod): B['lines'] | Promise<B['lines']>
   /** The changed fields for another unit. By default the line takes its retail price, or converts a called-in price. */
   inUnit?(line: B['lines'][number], unit: GoodsUnit, bill: B): Partial<B['lines'][number]>
   /** The direction for price tracking: the last price of a customer, or of a supplier. */

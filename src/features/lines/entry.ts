@@ -5,7 +5,7 @@ import type { Params } from '@/platform/stack'
 import { delays } from '@/platform/timing'
 import type { BillLine } from '@rules/bill/types'
 import type { GoodsLine } from '@rules/goods/types'
-import { onlyOnce } from './checks'
+import { withoutDuplicates } from './checks'
 import { useLineChoices } from './choices'
 import type { GoodsBill, LineList, EntryMethod } from './definition'
 import { useLineState } from './lineState'
@@ -26,22 +26,22 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
   const { tooLate = `审核已通过，不能再${list.serials === 'enter' ? '录入' : '选择'}！` } = list
 
   /** Whether goods can be added now. If not, shows the reason. */
-  function mayTake(road: EntryMethod): boolean {
+  function mayTake(method: EntryMethod): boolean {
     if (locked.value) return false
-    const reason = list.early?.(bill.value, road)
+    const reason = list.early?.(bill.value, method)
     if (reason) showText(reason, null, delays.noticeToast)
     return !reason
   }
 
-  async function handleGoods(goods: GoodsLine[], road: EntryMethod = 'picker') {
+  async function handleGoods(goods: GoodsLine[], method: EntryMethod = 'picker') {
     if (locked.value) return showText(tooLate)
     const stillOpen = stayingOpen()
     const built = goods.map((record) => lineOf(record, list.side, storehouseId()))
     if (list.inOneStorehouse) built.forEach((line) => (line.hmxStorehouseId = storehouseId()))
     built.forEach((line) => (line.serialNumberList = stamped(line.serialNumberList, line)))
-    const completed = list.complete ? await list.complete(built, goods, bill.value, road) : built
+    const completed = list.complete ? await list.complete(built, goods, bill.value, method) : built
     if (!(await stillOpen())) return
-    const added = list.once ? onlyOnce(completed, lines.value) : completed
+    const added = list.once ? withoutDuplicates(completed, lines.value) : completed
     added.forEach(keepWithinStock)
     bill.value.lines.push(...added)
   }

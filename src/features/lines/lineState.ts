@@ -6,7 +6,7 @@ import type { BillLine, WithPartner } from '@rules/bill/types'
 import { hasColorSize, hasSerialNumbers } from '@rules/goods/record'
 import type { GoodsLine, GoodsUnit } from '@rules/goods/types'
 import { computed } from 'vue'
-import { tracks } from './checks'
+import { tracksPrices } from './checks'
 import type { GoodsBill, LineList } from './definition'
 import { keepToStock, usualPrices } from './lines'
 
@@ -38,7 +38,7 @@ export function useLineState<B extends GoodsBill>({ bill, locked, whenSaved }: B
 
   /** The tracked price and discount. Empty without price tracking, undefined if they could not be read. */
   async function trackedTerms(hmxGoodsId: string, line: Pick<GoodsLine, 'unit' | 'unitScale' | 'salePrice'>) {
-    if (!list.tracked || !tracks()) return {}
+    if (!list.tracked || !tracksPrices()) return {}
     const tracked = await getAppPriorityValue({
       hmxAccountBookId: getAccountBookId(),
       hmxCompanyId: (bill.value as Partial<WithPartner>).hmxCompanyId,

@@ -129,7 +129,7 @@ export function keepToStock(line: BillLine, pricesFor?: PricesFor): boolean {
  * A copy of a line for another bill, without ids and progress. If the list takes serial numbers, they must be chosen
  * again. `given` overrides fields, such as the open quantity.
  */
-export function freshLine<Line extends BillLine>(line: Line, takesSerials: boolean, given: Partial<Line> = {}): Line {
+export function copyLine<Line extends BillLine>(line: Line, takesSerials: boolean, given: Partial<Line> = {}): Line {
   const past = { id: '', callDocumentId: '', callDocumentType: '', executed: 0, terminated: 0, serialNumberList: [] }
   const part = given.number === undefined ? {} : openPart(line, given.number)
   const copiedId = given.callDocumentId ? undefined : line.id

@@ -18,7 +18,7 @@ export function useScans<B extends GoodsBill>(
   { kind: { type: billType } }: BillDefinition<B>,
   list: LineList<B>,
   heldLines: LineState<B>,
-  handleGoods: (goods: GoodsLine[], road: EntryMethod) => Promise<void>,
+  handleGoods: (goods: GoodsLine[], method: EntryMethod) => Promise<void>,
 ) {
   const { lines, storehouseId, placeOf, limited, isCounted, stayingOpen, pricesFor, trackedTerms } = heldLines
   const isOnce = () => list.once && !sysConfig().allow_multi_line_entry_goods_info

@@ -3,7 +3,7 @@ import { nature } from '@rules/goods/choices'
 import { getFormulaText } from '@/common/utils/formula'
 import { formatNumber } from '@/common/utils/numbers'
 import { getAccountBookId } from '@/common/utils/session'
-import { figure, isYes, keep, records, text, type Wire } from '@/features/bill/wire'
+import { figure, isYes, withoutFields, records, text, type Wire } from '@/features/bill/wire'
 import { priceLine } from '@/features/goods/line'
 import type { BillLine, Side } from '@rules/bill/types'
 import { getAttributeOrderInfoRequest, getUnitId, type ColorSizeRow } from '@rules/goods/goodsLine'
@@ -11,7 +11,7 @@ import type { Formula, GoodsUnit, SerialNumber } from '@rules/goods/types'
 
 /** Reads goods lines from replies and writes them into requests, with the usual field names. */
 
-const further = /^(extendField\d|orderInfoExtendField\d|extendValue\d|outerGoods\w+|baseUnit|baseUnit_dictText)$/
+const optionalFields = /^(extendField\d|orderInfoExtendField\d|extendValue\d|outerGoods\w+|baseUnit|baseUnit_dictText)$/
 
 /** Reads the serial numbers. If the reply has only ids, the numbers are loaded when they are first shown. */
 function readSerials({ serialNumberList, serialNumberJson, serialNumberId }: Wire): SerialNumber[] {
@@ -34,8 +34,8 @@ function readFormula(line: Wire) {
   return { formulaId, formulaList, formulaName, formula: getFormulaText(formulaId, { formulaList }, []) }
 }
 
-const workedOut = ['discountUnitPrice', 'taxUnitPrice', 'taxPrice', 'allPrice'] as const
-type WorkedOut = (typeof workedOut)[number]
+const computedPrices = ['discountUnitPrice', 'taxUnitPrice', 'taxPrice', 'allPrice'] as const
+type ComputedPrice = (typeof computedPrices)[number]
 
 /** Reads the prices, and computes missing ones from the unit price. */
 function readPrices(line: Wire) {
@@ -44,9 +44,9 @@ function readPrices(line: Wire) {
     discountRate: figure(line.discountRate ?? 100),
     taxRate: figure(line.taxRate),
   }
-  const given = workedOut.filter((field) => line[field] != null)
-  const told = Object.fromEntries(given.map((field) => [field, figure(line[field])])) as Record<WorkedOut, number>
-  return given.length < workedOut.length
+  const given = computedPrices.filter((field) => line[field] != null)
+  const told = Object.fromEntries(given.map((field) => [field, figure(line[field])])) as Record<ComputedPrice, number>
+  return given.length < computedPrices.length
     ? { ...priceLine(terms, figure(line.number), told), ...told }
     : { ...terms, ...told }
 }
@@ -58,7 +58,7 @@ export function readLine(line: Wire, side: Side): BillLine {
   const unit = text(known?.unit ?? line.unit ?? line.defaultUnit)
   const unitScale = figure(line.unitScale ?? line.scale) || 1
   return {
-    ...Object.fromEntries(Object.entries(line).filter(([field, value]) => further.test(field) && value != null)),
+    ...Object.fromEntries(Object.entries(line).filter(([field, value]) => optionalFields.test(field) && value != null)),
     ...readPrices(line),
     ...readFormula(line),
     id: text(line.id),
@@ -84,7 +84,7 @@ export function readLine(line: Wire, side: Side): BillLine {
     serialNumberList: readSerials(line),
     callDocumentId: text(line.callDocumentId),
     callDocumentType: text(line.callDocumentType),
-    passthrough: keep(line, 'goodsManyNorms', 'formulaList', 'serialNumberList', 'serialNumberJson'),
+    passthrough: withoutFields(line, 'goodsManyNorms', 'formulaList', 'serialNumberList', 'serialNumberJson'),
   }
 }
 
@@ -102,7 +102,7 @@ export function writeGoodsLine(line: BillLine, { orderType, mainId, side }: Cell
   return {
     inventoryNumber: line.useNumber,
     ...line.passthrough,
-    ...keep({ ...line }, ...own),
+    ...withoutFields({ ...line }, ...own),
     hmxAccountBookId: accountBookId,
     goodsPrice: line.salePrice,
     specialColorSize: hasColorSize(line),

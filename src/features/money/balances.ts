@@ -3,8 +3,8 @@ import { mayEnter } from '@/features/bill/checks'
 import type { BillDefinition, Check } from '@/features/bill/definition'
 import { lineChanges } from '@/features/bill/lineChanges'
 import { printedHead, type BillPrintData } from '@/features/bill/printData'
-import { commandsByAction, sure } from '@/features/bill/statusCommands'
-import { keep, readHead, records, text, type Wire } from '@/features/bill/wire'
+import { commandsByAction, confirmation } from '@/features/bill/statusCommands'
+import { withoutFields, readHead, records, text, type Wire } from '@/features/bill/wire'
 import type { BalanceBill } from '@/features/print/printedBill'
 import type { BillKind } from '@rules/bill/kinds'
 import { blankMoney, summaryOfAmounts, totalOf, type AmountLine, type MoneyBill } from '@rules/bill/money'
@@ -53,7 +53,7 @@ const read = ({ id, name, wire }: Whose, reply: Wire): MoneyBill => ({
   [id]: text(reply[wire.id]),
   [name]: text(reply[`${wire.id}_dictText`]),
   lines: records(reply.infoList).map((line) => readAmountLine(line, [wire.name, wire.amount])),
-  passthrough: keep(reply, 'infoList'),
+  passthrough: withoutFields(reply, 'infoList'),
 })
 
 const writeLine = ({ wire }: Whose, { passthrough, name, amount, remark }: AmountLine) => ({
@@ -132,8 +132,8 @@ export function balanceDefinition(given: BalanceKind): BillDefinition<MoneyBill>
     commands: {
       audit,
       unaudit,
-      cancel: { ...cancel, question: sure(asks('作废')) },
-      reverse: { ...reverse, question: sure(asks('红冲')) },
+      cancel: { ...cancel, question: confirmation(asks('作废')) },
+      reverse: { ...reverse, question: confirmation(asks('红冲')) },
     },
     words: {
       added: saved,

@@ -2,8 +2,8 @@ import { getAccountBookId, getUserInfoId } from '@/common/utils/session'
 import { firstChecks } from '@/features/bill/checks'
 import type { BillDefinition } from '@/features/bill/definition'
 import { printedHead, type BillPrintData } from '@/features/bill/printData'
-import { commandsByCode, sure } from '@/features/bill/statusCommands'
-import { figure, keep, readHead, record, records, text, writeHead, type Wire } from '@/features/bill/wire'
+import { commandsByCode, confirmation } from '@/features/bill/statusCommands'
+import { figure, withoutFields, readHead, record, records, text, writeHead, type Wire } from '@/features/bill/wire'
 import type { FeeBill } from '@/features/print/printedBill'
 import type { BillKind } from '@rules/bill/kinds'
 import { blankMoney, paidOf, totalOf, type MoneyBill } from '@rules/bill/money'
@@ -41,7 +41,7 @@ function read(reply: Wire): MoneyBill {
     bankName: text(head.bankId_dictText),
     rebate: figure(head.rebatePrice),
     lines: records(head[linesKey]).map((line) => readAmountLine(line, ['costName', 'price', 'costNameId'])),
-    passthrough: keep(head, linesKey),
+    passthrough: withoutFields(head, linesKey),
   }
 }
 
@@ -85,7 +85,7 @@ const printDataOf = ({ name }: BillKind, bill: MoneyBill): BillPrintData => ({
 
 export function feeDefinition({ kind, words }: FeeKind): BillDefinition<MoneyBill> {
   const { audit, cancel, reverse } = commandsByCode()
-  const question = sure(`注：对应的${words.debt}记录将会被自动红冲`, '确定要红冲当前单据吗？')
+  const question = confirmation(`注：对应的${words.debt}记录将会被自动红冲`, '确定要红冲当前单据吗？')
   return {
     kind,
     blank: blankMoney,

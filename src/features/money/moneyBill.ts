@@ -3,7 +3,7 @@ import { showText } from '@/common/utils/toast'
 import { billButtons } from '@/features/bill/buttons'
 import type { Check } from '@/features/bill/definition'
 import type { BillEditor } from '@/features/bill/editor'
-import { figure, keep, text, type Wire } from '@/features/bill/wire'
+import { figure, withoutFields, text, type Wire } from '@/features/bill/wire'
 import type { AmountLine, MoneyBill } from '@rules/bill/money'
 import type { Bill } from '@rules/bill/types'
 
@@ -31,7 +31,7 @@ export const readAmountLine = (line: Wire, [name, amount, subject]: [string, str
   name: text(line[name]),
   amount: figure(line[amount]),
   remark: text(line.remark),
-  passthrough: keep(line),
+  passthrough: withoutFields(line),
 })
 
 export const copiedLines = ({ lines }: MoneyBill) => ({ lines: lines.map((line) => ({ ...line, id: '' })) })

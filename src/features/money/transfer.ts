@@ -3,7 +3,7 @@ import { firstChecks } from '@/features/bill/checks'
 import type { BillDefinition } from '@/features/bill/definition'
 import { printedHead, type BillPrintData } from '@/features/bill/printData'
 import { commandsByCode } from '@/features/bill/statusCommands'
-import { figure, keep, readHead, record, records, text, writeHead, type Wire } from '@/features/bill/wire'
+import { figure, withoutFields, readHead, record, records, text, writeHead, type Wire } from '@/features/bill/wire'
 import { billKinds } from '@rules/bill/kinds'
 import { blankMoney, intoItself, paidOf, totalOf, type MoneyBill } from '@rules/bill/money'
 import { billTypes } from '@rules/bill/numbers'
@@ -25,7 +25,7 @@ function read(reply: Wire): MoneyBill {
     bankName: text(head.outBankId_dictText),
     fee: figure(head.commissionPrice),
     lines: records(head[linesKey]).map((line) => readAmountLine(line, ['inBankId_dictText', 'inPrice', 'inBankId'])),
-    passthrough: keep(head, linesKey),
+    passthrough: withoutFields(head, linesKey),
   }
 }
 

@@ -1,8 +1,8 @@
 import { sysConfig } from '@/common/utils/session'
 import { chosen, firstChecks, inPeriod, mayEdit, mayEnter } from '@/features/bill/checks'
 import { declined, type Check } from '@/features/bill/definition'
-import { sure } from '@/features/bill/statusCommands'
-import { counted, hasGoods } from '@/features/lines/checks'
+import { confirmation } from '@/features/bill/statusCommands'
+import { linesHaveQuantity, hasGoods } from '@/features/lines/checks'
 import { atPrice } from '@/features/lines/costed'
 import type { LineList } from '@/features/lines/definition'
 import { showDialog } from '@/platform/dialogs'
@@ -16,8 +16,8 @@ import type { ProductionDefinition } from './editor'
 
 type List = LineList<ProductionBill>
 
-const fromStorehouse: List['early'] = ({ hmxStorehouseId }, road) =>
-  !hmxStorehouseId && (road === 'handset' ? '请先选择出库仓库' : '请先选择出库仓库！')
+const fromStorehouse: List['early'] = ({ hmxStorehouseId }, method) =>
+  !hmxStorehouseId && (method === 'handset' ? '请先选择出库仓库' : '请先选择出库仓库！')
 
 /** Removes discount and tax from the lines, because materials are valued without them. */
 export const withoutTerms = (lines: BillLine[]) => lines.map((line) => ({ ...line, ...atPrice(line.salePrice, line) }))
@@ -56,8 +56,8 @@ const materials: List = {
 
 const has = ({ lines }: ProductionBill, side: Side) => lines.some((line) => line.side === side)
 
-const knowsWhatFor: Check<ProductionBill> = async (bill) =>
-  !has(bill, 'none') && !(await showDialog(sure('成品明细为空，是否继续保存？', ''))) && declined
+const confirmsMissingProducts: Check<ProductionBill> = async (bill) =>
+  !has(bill, 'none') && !(await showDialog(confirmation('成品明细为空，是否继续保存？', ''))) && declined
 
 export const picking: ProductionDefinition = {
   kind: billKinds[billTypes.picking],
@@ -70,8 +70,8 @@ export const picking: ProductionDefinition = {
     inPeriod,
     chosen('hmxStorehouseId', '出库仓库'),
     (bill) => !has(bill, 'out') && '请选择领料商品',
-    knowsWhatFor,
-    counted(() => '商品数量不能为0'),
+    confirmsMissingProducts,
+    linesHaveQuantity(() => '商品数量不能为0'),
   ],
   costChecked: { [commandCodes.audit]: 'out', [commandCodes.unaudit]: 'none', [commandCodes.reverse]: 'none' },
   flags: ['negativeInventory', 'allowZeroCost'],
@@ -96,7 +96,7 @@ export const materialReturn: ProductionDefinition = {
   lists: [
     {
       ...listInto(returned),
-      early: ({ hmxStorehouseId }, road) => road !== 'handset' && !hmxStorehouseId && '请先选择入库仓库！',
+      early: ({ hmxStorehouseId }, method) => method !== 'handset' && !hmxStorehouseId && '请先选择入库仓库！',
       complete: withoutTerms,
       picker: ({ hmxStorehouseId: sid }) => ({
         hmxStorehouseId: sid,

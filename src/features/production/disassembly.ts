@@ -2,7 +2,7 @@ import { chosen, firstChecks } from '@/features/bill/checks'
 import type { BillDefinition, Command } from '@/features/bill/definition'
 import { lineChanges } from '@/features/bill/lineChanges'
 import { commandsByAction, commandsByCode } from '@/features/bill/statusCommands'
-import { figure, keep, readHead, records, text, writeHead, type Wire } from '@/features/bill/wire'
+import { figure, withoutFields, readHead, records, text, writeHead, type Wire } from '@/features/bill/wire'
 import { atCost, atPrice, unitCost } from '@/features/lines/costed'
 import type { GoodsBill, LineList, StorehouseField } from '@/features/lines/definition'
 import { readLine, summaryOf, writeGoodsLine, writeSerials } from '@/features/lines/wire'
@@ -14,7 +14,7 @@ import { pricesInUnit } from '@rules/bill/pieces'
 import type { BillLine, Consent, Side } from '@rules/bill/types'
 import { accMul } from '@rules/exact'
 import { priceInUnit } from '@rules/goods/units'
-import { accepted, plainPrices } from './wire'
+import { consentFields, plainPrices } from './wire'
 
 /** The disassembly bill, on which goods are taken apart or assembled: 拆前 goods go out, and 拆后 goods come in. */
 
@@ -32,7 +32,7 @@ const listOf = (side: Side, when: string, storehouse: StorehouseField, picker: P
   layout: `${kind.name}${when}明细`,
   storehouse,
   picker: (bill) => ({ from: side, sid: bill[storehouse], ...picker }),
-  early: (bill, road) => !bill[storehouse] && `请选择${when}仓库${road === 'picker' ? '！' : ''}`,
+  early: (bill, method) => !bill[storehouse] && `请选择${when}仓库${method === 'picker' ? '！' : ''}`,
   inOneStorehouse: true,
   // The cost stays unrounded. Rounded to cents, many small pieces could be worth more than the goods they come from.
   complete: (lines, goods) =>
@@ -69,7 +69,7 @@ function read(reply: Wire): GoodsBill {
     hmxStorehouseId: text(reply.hmxRStorehouseId),
     hmxOutStorehouseId: text(reply.hmxCStorehouseId),
     lines: records(reply[listField]).map(readSide),
-    passthrough: keep(reply, listField),
+    passthrough: withoutFields(reply, listField),
   }
   bill.lines.forEach((line) => (line.hmxStorehouseId ||= storehouseOf(bill, line.side)))
   return bill
@@ -102,7 +102,7 @@ function write(bill: GoodsBill, consent: Consent, stored: () => GoodsBill): Wire
     buyOrderStatus: '0',
     ...bill.passthrough,
     ...writeHead(bill, names),
-    ...accepted(consent),
+    ...consentFields(consent),
     hmxCStorehouseId: bill.hmxOutStorehouseId,
     hmxRStorehouseId: bill.hmxStorehouseId,
     InAllPrice: sumOfLines(lines, 'in'),

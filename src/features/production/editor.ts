@@ -7,7 +7,7 @@ import { printedHead, type BillPrintData } from '@/features/bill/printData'
 import { commandsByCode } from '@/features/bill/statusCommands'
 import type { LineList } from '@/features/lines/definition'
 import { useGoods } from '@/features/lines/goods'
-import { freshLine } from '@/features/lines/lines'
+import { copyLine } from '@/features/lines/lines'
 import { printedLine } from '@/features/lines/printData'
 import type { CostChecked } from '@/features/lines/refusals'
 import type { PrintedProductionBill } from '@/features/print/printedBill'
@@ -55,7 +55,7 @@ export const asBill = ({ kind, wire, checks, flags }: ProductionDefinition): Bil
     execution: execution.open,
   }),
   copy: ({ lines }) => ({
-    lines: lines.map((line) => freshLine(line, line.side !== 'none')),
+    lines: lines.map((line) => copyLine(line, line.side !== 'none')),
     execution: execution.open,
     callType: undefined,
   }),

@@ -1,6 +1,6 @@
 import { getAction } from '@/common/http/interface'
 import { showText } from '@/common/utils/toast'
-import { sure } from '@/features/bill/statusCommands'
+import { confirmation } from '@/features/bill/statusCommands'
 import { figure, type Wire } from '@/features/bill/wire'
 import { stockIn } from '@/features/lines/stock'
 import { showDialog } from '@/platform/dialogs'
@@ -43,7 +43,7 @@ export function usePickingTemplates({ bill, locked, definition, whenSaved }: Pro
     const templates = code === 200 ? (result ?? []).map(readTemplate) : []
     const made = [...names].filter(([id]) => templates.some(({ main }) => main.goodsId === id)).map(([, name]) => name)
     const stillOpen = () => bill.value.draft === draft && !locked.value
-    const offer = sure(`商品"${made.join('、')}"存在生产模板，是否根据生产模板生成领料明细？`, '')
+    const offer = confirmation(`商品"${made.join('、')}"存在生产模板，是否根据生产模板生成领料明细？`, '')
     if (!made.length || !stillOpen() || !(await showDialog(offer))) return
     await whenSaved()
     if (stillOpen()) addMaterials(bill.value.lines, products, templates, hmxStorehouseId)

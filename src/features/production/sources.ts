@@ -1,6 +1,6 @@
 import type { Source } from '@/features/bill/callIn'
 import { figure, records, text, type Wire } from '@/features/bill/wire'
-import { changeLine, freshLine } from '@/features/lines/lines'
+import { changeLine, copyLine } from '@/features/lines/lines'
 import { isRead, readLine } from '@/features/lines/wire'
 import type { Params } from '@/platform/stack'
 import type { BillLine, Side, TradeBill } from '@rules/bill/types'
@@ -23,7 +23,7 @@ const plain = (given: Wire): Wire => ({ ...given, ...plainPrices(priceOf(given))
 /** Converts a source line for a production bill. It is never a gift. */
 function called(given: Wire, side: Side, changes: Partial<BillLine> = {}): BillLine {
   const line = readLine({ ...given, salePrice: priceOf(given) }, side)
-  return freshLine(line, side !== 'none', { callDocumentId: line.id, isGive: false, ...changes })
+  return copyLine(line, side !== 'none', { callDocumentId: line.id, isGive: false, ...changes })
 }
 
 const partnerOf = (source: Wire) => ({

@@ -1,6 +1,6 @@
 import { nature } from '@rules/goods/choices'
 import { getAccountBookId } from '@/common/utils/session'
-import { figure, keep, records, text, type Wire } from '@/features/bill/wire'
+import { figure, withoutFields, records, text, type Wire } from '@/features/bill/wire'
 import type { ColorEntry } from '@/features/goods/colorSizes'
 import { readCells } from '@/features/lines/wire'
 import { accAddMoreParam, accMul, accSubMoreParam, fixed, round } from '@rules/exact'
@@ -65,7 +65,13 @@ function readIngredient(row: Wire, count: number): Ingredient {
     remark: text(row.materialRemark || row.goodsRemark),
     specialFunctionType: text(row.specialFunctionType),
     cells: named.length ? named : readCells(row),
-    passthrough: keep(row, 'hmxProductionMaterialList', 'goodsManyNorms', 'manyNormsList', 'attributeGoodsResponse'),
+    passthrough: withoutFields(
+      row,
+      'hmxProductionMaterialList',
+      'goodsManyNorms',
+      'manyNormsList',
+      'attributeGoodsResponse',
+    ),
   }
 }
 

@@ -1,5 +1,5 @@
 import type { BillRequests } from '@/features/bill/definition'
-import { figure, keep, readHead, record, records, text, writeHead, yesIsOne } from '@/features/bill/wire'
+import { figure, withoutFields, readHead, record, records, text, writeHead, yesIsOne } from '@/features/bill/wire'
 import type { HeadNames, Wire } from '@/features/bill/wire'
 import { readLine, summaryOf, writeGoodsLine, writeSerials } from '@/features/lines/wire'
 import { sumOfLines } from '@rules/bill/amounts'
@@ -45,7 +45,7 @@ export interface ProductionFormat {
 
 const postscript: BillRequests['postscript'] = ['addPostScript', 'orderId']
 const flat = (head: Wire) => head
-export const accepted = ({ compulsoryCredit, negativeInventory }: Consent) => ({
+export const consentFields = ({ compulsoryCredit, negativeInventory }: Consent) => ({
   compulsoryCredit: yesIsOne(compulsoryCredit),
   negativeInventory: yesIsOne(negativeInventory),
 })
@@ -94,7 +94,7 @@ export const pickingWire: ProductionFormat = {
     }
   },
   head: ({ lines, hmxCompanyId, hmxCompanyName, planStorehouseId, passthrough }, consent) => ({
-    ...accepted(consent),
+    ...consentFields(consent),
     ...Object.fromEntries(
       ['orderDiscountPrice', 'owePrice', 'collectionPrice', 'allPrice'].map((name) => [
         name,
@@ -151,7 +151,7 @@ export const receiptWire: ProductionFormat = {
   readLine: comingIn,
   line: () => ({ status: '1', isGift: false, compulsory: '0' }),
   head: ({ lines }, consent) => ({
-    ...accepted(consent),
+    ...consentFields(consent),
     orderType: billTypes.finishedGoods,
     orderAllPrice: sumOfLines(lines, 'in'),
   }),
@@ -174,7 +174,7 @@ export function readProductionBill(wire: ProductionFormat, reply: Wire): Product
     lines: records(head[wire.lines]).map((line) =>
       wire.readLine({ ...line, hmxStorehouseId: line.hmxStorehouseId || hmxStorehouseId }),
     ),
-    passthrough: keep(head, wire.lines, 'extendFields'),
+    passthrough: withoutFields(head, wire.lines, 'extendFields'),
   }
 }
 

@@ -11,7 +11,7 @@ import {
   hideReversed,
   kinds,
   period,
-  typed,
+  textFilter,
   warehouse,
   withName,
 } from './commonFilters'
@@ -53,7 +53,7 @@ test.for<[Filter, (() => Choice) | undefined, object]>([
 })
 
 const list = (more: Partial<ListDefinition> = {}) => {
-  const panel = [warehouse('store'), typed('number'), hideReversed('hide', false)]
+  const panel = [warehouse('store'), textFilter('number'), hideReversed('hide', false)]
   const definition: ListDefinition = { request: { method: 'GET', path: '/rows' }, panel, ...more }
   return useList(
     () => definition,

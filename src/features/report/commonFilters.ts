@@ -14,13 +14,13 @@ import * as sources from './sources'
 export const sentAs = (key: string) => (choice?: Choice) => ({ [key]: choice?.value ?? '' })
 
 /** The same filter, but `send` converts its value for the request. Without a choice, it gets an empty text. */
-export const sending = <F extends Filter>(filter: F, send: (value: string) => unknown): F => ({
+export const withSentValue = <F extends Filter>(filter: F, send: (value: string) => unknown): F => ({
   ...filter,
   fields: (choice) => ({ [filter.key]: send(choice?.value ?? '') }),
 })
 
 /** The same filter with further parameters in the request. */
-export const also = <F extends Filter>(filter: F, more: (choice?: Choice) => Query): F => ({
+export const withFields = <F extends Filter>(filter: F, more: (choice?: Choice) => Query): F => ({
   ...filter,
   fields: (choice) => ({ ...filter.fields(choice), ...more(choice) }),
 })
@@ -28,7 +28,7 @@ export const also = <F extends Filter>(filter: F, more: (choice?: Choice) => Que
 export const remembered = <F extends Filter>(filter: F): F => ({ ...filter, remembered: true })
 
 /** The same filter, but a choice can only be replaced, not removed. */
-export const lasting = (filter: ChooseFilter): ChooseFilter => ({ ...filter, all: undefined })
+export const withoutClearing = (filter: ChooseFilter): ChooseFilter => ({ ...filter, all: undefined })
 
 interface Period extends DateRules {
   /** Sends the days with the time of their first and last second. */
@@ -104,7 +104,7 @@ export const colorSizeGoods = goodsChooser({ specialFunctionType: specialFunctio
 
 /** The same filter, but the request also contains the name of the choice. */
 export const withName = (filter: ChooseFilter, key: string, none = filter.label) =>
-  also(filter, (choice) => ({ [key]: choice?.value ? choice.text : none }))
+  withFields(filter, (choice) => ({ [key]: choice?.value ? choice.text : none }))
 
 const { audited, saved, voided, reversed } = statuses
 const listedStatuses = [audited, saved, voided, reversed]
@@ -118,7 +118,7 @@ export const billStatus = (key: string, offered = listedStatuses, unaudited = '�
   )
 
 /** The same filter, but without a choice it sends all statuses. */
-export const billStatuses = (key: string) => sending(billStatus(key), (value) => value || listedStatuses.join())
+export const billStatuses = (key: string) => withSentValue(billStatus(key), (value) => value || listedStatuses.join())
 
 export const execution = (key: string) => oneOf(key, '执行状态', Object.entries(executionTexts))
 
@@ -152,7 +152,7 @@ export const kinds = (key: string, types: number[]): Filter => ({
   fields: sentAs(key),
 })
 
-export const typed = (key: string, label = '单据编号'): Filter => ({
+export const textFilter = (key: string, label = '单据编号'): Filter => ({
   key,
   label,
   control: 'type',

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { standingOf, statesOf } from './standing'
+import { outOfForceText, statesOf } from './standing'
 
 test.for([
   [{ orderStatus_dictText: '已审核' }, ['未结销', '已审核'], ['未结销', '已审核'], ''],
@@ -10,5 +10,5 @@ test.for([
   [{ invoiceStatus: '0' }, undefined, [], ''],
 ] as const)('of %o with %o only %o is told', ([row, states, told, standing]) => {
   expect(statesOf(row, states && [...states])).toEqual(told)
-  expect(standingOf(row)).toBe(standing)
+  expect(outOfForceText(row)).toBe(standing)
 })

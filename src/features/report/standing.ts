@@ -18,16 +18,16 @@ const statusFields = 'orderStatus buyOrderStatus orderState purchaseOrderStatus 
   .map((name) => `${name}_dictText`)
 
 /** The status text if the bill is not audited, void or reversed. Otherwise empty. */
-export function standingOf(row: ReportRow): string {
+export function outOfForceText(row: ReportRow): string {
   if (String(row.invoiceStatus) === '1') return getOrderStatusText(voided)
   return String(statusFields.map((field) => row[field]).find((text) => outOfForce.has(String(text))) ?? '')
 }
 
 /** Returns the text, or nothing if it is the progress of a bill that is not in force. */
-export const ifInForce = (row: ReportRow, text: string) => (progress.has(text) && standingOf(row) ? '' : text)
+export const ifInForce = (row: ReportRow, text: string) => (progress.has(text) && outOfForceText(row) ? '' : text)
 
 /** The status texts of a row. If the bill is not in force, that is added, and its progress is left out. */
 export function statesOf(row: ReportRow, states: string[] = []): string[] {
-  const given = [...new Set([...states, standingOf(row)])].filter(Boolean)
+  const given = [...new Set([...states, outOfForceText(row)])].filter(Boolean)
   return given.some((state) => outOfForce.has(state)) ? given.filter((state) => !progress.has(state)) : given
 }

@@ -2,18 +2,18 @@ import { computed, shallowRef, watch } from 'vue'
 import type { ListDefinition, Narrowing, Source } from './definition'
 import { directChoices, firstChoices, ownChoices, queryOf, type Choices, type Query } from './filter'
 
-/** The choices in the filters of a list. `shown` are those on the page, `counting` those that apply. */
+/** The choices in the filters of a list. `shown` are those on the page, `applied` those used for the request. */
 function useChoices(definition: () => ListDefinition, resumed?: Choices) {
   const filters = computed(() => [...(definition().bar ?? []), ...(definition().panel ?? [])])
   const first = firstChoices(filters.value)
   const shown = shallowRef({ ...first, ...resumed })
   /** The choices that apply. They differ from `shown` only after the panel was closed without 查询. */
-  const counting = shallowRef(shown.value)
+  const applied = shallowRef(shown.value)
 
   /** Applies changed choices, but not those that still wait in the panel for 查询. Returns the changed keys. */
   function change(choices: Choices): string[] {
     const changed = filters.value.map(({ key }) => key).filter((key) => choices[key] !== shown.value[key])
-    counting.value = { ...counting.value, ...Object.fromEntries(changed.map((key) => [key, choices[key]])) }
+    applied.value = { ...applied.value, ...Object.fromEntries(changed.map((key) => [key, choices[key]])) }
     shown.value = choices
     return changed
   }
@@ -21,7 +21,7 @@ function useChoices(definition: () => ListDefinition, resumed?: Choices) {
   function leavePanel(left: Choices) {
     const direct = directChoices(filters.value, left)
     shown.value = definition().panelKeeps ? left : { ...shown.value, ...direct }
-    counting.value = { ...counting.value, ...direct }
+    applied.value = { ...applied.value, ...direct }
   }
 
   /** Whether filters are set that only the panel shows. */
@@ -29,10 +29,10 @@ function useChoices(definition: () => ListDefinition, resumed?: Choices) {
     const { bar = [], panel = [] } = definition()
     const hidden = panel.filter(({ key }) => !bar.some((filter) => filter.key === key))
     const asking = (choices: Choices) => JSON.stringify(queryOf(hidden, ownChoices(choices)))
-    return asking(counting.value) !== asking(first)
+    return asking(applied.value) !== asking(first)
   })
 
-  return { filters, shown, counting, change, leavePanel, narrowed }
+  return { filters, shown, applied, change, leavePanel, narrowed }
 }
 
 /** The next request of a list. Without a source, the list is empty. */
@@ -44,7 +44,7 @@ export interface Question {
 
 /** The filters and the search text of a list, and the request that results from them. */
 export function useNarrowing(definition: () => ListDefinition, resumed?: Narrowing) {
-  const { filters, shown, counting, change, leavePanel, narrowed } = useChoices(definition, resumed?.choices)
+  const { filters, shown, applied, change, leavePanel, narrowed } = useChoices(definition, resumed?.choices)
   const searched = shallowRef(resumed?.text ?? '')
   let { untilApplied } = definition()
   let changed: string[] | undefined
@@ -57,7 +57,7 @@ export function useNarrowing(definition: () => ListDefinition, resumed?: Narrowi
 
   function apply(choices: Choices) {
     choose(choices)
-    counting.value = choices
+    applied.value = choices
     untilApplied = undefined
   }
 
@@ -69,13 +69,13 @@ export function useNarrowing(definition: () => ListDefinition, resumed?: Narrowi
     const searchKeys = search && (typed || !search.late) ? search.keys : []
     const query = {
       ...(typeof fixed === 'function' ? fixed() : fixed),
-      ...queryOf(filters.value, counting.value),
+      ...queryOf(filters.value, applied.value),
       ...Object.fromEntries(searchKeys.map((key) => [key, text])),
       ...search?.also?.(text),
       ...untilApplied,
       ...forced,
     }
-    return { source, choices: counting.value, query }
+    return { source, choices: applied.value, query }
   }
 
   return { shown, searched, narrowed, choose, apply, leavePanel, question }

@@ -4,7 +4,7 @@ import { accSubMoreParam } from '@/common/utils/numbers'
 import { showText } from '@/common/utils/toast'
 import type { BillEditor } from '@/features/bill/editor'
 import { openByNumber } from '@/features/bill/open'
-import { sure } from '@/features/bill/statusCommands'
+import { confirmation } from '@/features/bill/statusCommands'
 import { useSum } from '@/features/bill/sum'
 import { records } from '@/features/bill/wire'
 import { unrefused } from '@/features/money/moneyBill'
@@ -31,7 +31,7 @@ function useReading(definition: SettlementDefinition, { bill, locked }: BillEdit
   }
 }
 
-const mayOverwrite = (question: string) => showDialog(sure(question, '提示信息'))
+const mayOverwrite = (question: string) => showDialog(confirmation(question, '提示信息'))
 
 export function useOpenBills(definition: SettlementDefinition, editor: BillEditor<SettlementBill>) {
   const { bill, locked } = editor

@@ -1,8 +1,8 @@
 import { formatPrice } from '@/common/utils/numbers'
 import { getAccountBookId } from '@/common/utils/session'
 import { writeShare } from '@/features/bill/accounts'
-import { bears } from '@/features/bill/open'
-import { figure, keep, readHead, record, records, text, writeHead, type Wire } from '@/features/bill/wire'
+import { hasAbbreviation } from '@/features/bill/open'
+import { figure, withoutFields, readHead, record, records, text, writeHead, type Wire } from '@/features/bill/wire'
 import { cashOf, isPrepayment, moneyOf, settleable, writtenOff } from '@rules/bill/settlement'
 import { ticked, type OpenBill, type SettlementBill, type SettlementDefinition } from './definition'
 
@@ -12,7 +12,8 @@ const names = { status: 'orderStatus', date: 'collectionTime' }
 
 export function readOpenBill({ openBills }: SettlementDefinition, row: Wire): OpenBill {
   const number = text(row.settlementOrderNumber)
-  const [, type = ''] = Object.entries(openBills.kindTexts).find(([abbreviation]) => bears(number, abbreviation)) ?? []
+  const [, type = ''] =
+    Object.entries(openBills.kindTexts).find(([abbreviation]) => hasAbbreviation(number, abbreviation)) ?? []
   return {
     id: text(row.id),
     documentOrderId: text(row.documentOrderId),
@@ -26,7 +27,7 @@ export function readOpenBill({ openBills }: SettlementDefinition, row: Wire): Op
     type,
     thisPrice: 0,
     check: false,
-    passthrough: keep(row),
+    passthrough: withoutFields(row),
   }
 }
 
@@ -44,13 +45,13 @@ export function readSettlement(definition: SettlementDefinition, reply: Wire): S
       bankName: text(row.bankName ?? row.bankId_dictText),
       price: figure(row.price),
       remark: text(row.remark),
-      passthrough: keep(row),
+      passthrough: withoutFields(row),
     })),
     lines: records(head.hmxSettlementOrderInfoList).map((row) => {
       const open = readOpenBill(definition, row)
       return { ...open, type: text(row.type) || open.type, thisPrice: figure(row.thisPrice), check: true }
     }),
-    passthrough: { head: keep(head, 'hmxSettlementOrderInfoList'), money: keep(money) },
+    passthrough: { head: withoutFields(head, 'hmxSettlementOrderInfoList'), money: withoutFields(money) },
     ...definition.read?.(head),
   }
 }

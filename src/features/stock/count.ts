@@ -2,12 +2,12 @@ import { getTime } from '@/common/utils/dateFormatter'
 import { chosen } from '@/features/bill/checks'
 import type { Command } from '@/features/bill/definition'
 import { lineChanges } from '@/features/bill/lineChanges'
-import { commandsByAction, consentFlags, sure } from '@/features/bill/statusCommands'
+import { commandsByAction, consentFlags, confirmation } from '@/features/bill/statusCommands'
 import { figure, records, text, yesIsOne, type Wire } from '@/features/bill/wire'
 import { hasGoods } from '@/features/lines/checks'
 import { readCostedLine, writeCostedLine } from '@/features/lines/costed'
 import type { GoodsBill } from '@/features/lines/definition'
-import { freshLine } from '@/features/lines/lines'
+import { copyLine } from '@/features/lines/lines'
 import { writeSerials } from '@/features/lines/wire'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
@@ -107,15 +107,15 @@ export const count: StockDefinition<Count> = {
   copy: ({ date, lines }) => ({
     date,
     plusOrMinusList: [],
-    lines: lines.map((line) => freshLine(line, true, uncompared)),
+    lines: lines.map((line) => copyLine(line, true, uncompared)),
   }),
   list: { ...goodsAtCost(kind, 'in', '盘点仓库'), quantities: quantitiesFrom(0), countsNone: true, longRemarks: true },
   requests: stockRequests('queryById', 'getByPage'),
   words: { copy: '确定要复制当前的单据吗？' },
   checks: [chosen('hmxStorehouseId', '盘点仓库'), hasGoods, mayWrite],
   commands: {
-    audit: { ...preAudit, question: sure('确定要预审核当前的单据吗？') },
-    cancel: { ...commandsByAction().cancel, question: sure('确定要作废当前的单据吗？') },
+    audit: { ...preAudit, question: confirmation('确定要预审核当前的单据吗？') },
+    cancel: { ...commandsByAction().cancel, question: confirmation('确定要作废当前的单据吗？') },
   },
   read,
 

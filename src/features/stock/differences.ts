@@ -7,7 +7,7 @@ import { records, yesIsOne } from '@/features/bill/wire'
 import { hasGoods } from '@/features/lines/checks'
 import { atPrice, readCostedLine, writeCostedLine } from '@/features/lines/costed'
 import type { GoodsBill } from '@/features/lines/definition'
-import { freshLine } from '@/features/lines/lines'
+import { copyLine } from '@/features/lines/lines'
 import { writeSerials } from '@/features/lines/wire'
 import { readTrade } from '@/features/trade/wire'
 import { billKinds } from '@rules/bill/kinds'
@@ -66,7 +66,7 @@ const salesReturn: Source<GoodsBill> = {
   bring(reply) {
     const { orderNumber, hmxStorehouseId, sysUserId, sysUserName, lines } = readTrade(billTypes.salesReturn, reply)
     const asLost = (line: BillLine) =>
-      freshLine(line, true, {
+      copyLine(line, true, {
         ...atPrice(line.salePrice, line),
         side: 'out',
         hmxStorehouseId,

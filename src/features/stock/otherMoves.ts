@@ -10,7 +10,7 @@ import { priceLine } from '@/features/goods/line'
 import { hasGoods, partnerFirst } from '@/features/lines/checks'
 import { unitCost } from '@/features/lines/costed'
 import type { LineList } from '@/features/lines/definition'
-import { freshLine, pickedPricesInUnit } from '@/features/lines/lines'
+import { copyLine, pickedPricesInUnit } from '@/features/lines/lines'
 import { printedLine } from '@/features/lines/printData'
 import { readTrade } from '@/features/trade/wire'
 import { showDialog } from '@/platform/dialogs'
@@ -20,7 +20,7 @@ import { billKinds, type BillKind } from '@rules/bill/kinds'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import type { BillLine } from '@rules/bill/types'
 import { readOtherMove, writeOtherMove, type OtherLine, type OtherMove, type Way } from './otherWire'
-import { goOn, yesOrNo } from './refusals'
+import { continueDialog, yesNoDialog } from './refusals'
 import { quantitiesFrom, stockRequests, type StockDefinition } from './stockBill'
 import { noGoods } from './wire'
 
@@ -39,7 +39,7 @@ const pricesAccepted =
   async ({ lines }) => {
     if (sysConfig().unit_price_zero_no_prompt) return false
     for (const line of lines.filter(({ salePrice, isGive, ignore }) => !salePrice && !isGive && !ignore)) {
-      if (!(await showDialog(goOn(`商品[${line.goodsName}]${price}为0, 是否继续保存?`)))) return declined
+      if (!(await showDialog(continueDialog(`商品[${line.goodsName}]${price}为0, 是否继续保存?`)))) return declined
       line.ignore = true
     }
   }
@@ -50,7 +50,7 @@ const belowCostAccepted: Check<OtherMove> = async ({ lines }) => {
   const below = lines.filter((line) => isUnasked(line) && line.salePrice < unitCost(line))
   if (!sysConfig().sell_below_cost_alarm || !below.length) return false
   const names = below.map(({ goodsName }) => goodsName).join('，')
-  if (!(await showDialog(yesOrNo(`商品[${names}]销售单价低于成本价`)))) return declined
+  if (!(await showDialog(yesNoDialog(`商品[${names}]销售单价低于成本价`)))) return declined
   lines.forEach((line) => (line.compulsory = true))
 }
 
@@ -75,13 +75,13 @@ function listOf(kind: BillKind, side: Way, partner: string, storehouseTitle: str
     storehouse: 'hmxStorehouseId',
     once: true,
     onlyTracked: true,
-    early: (bill, road) =>
-      (road === 'picker' && !bill.hmxStorehouseId && `${storehouseTitle}不能为空，请选择！`) ||
+    early: (bill, method) =>
+      (method === 'picker' && !bill.hmxStorehouseId && `${storehouseTitle}不能为空，请选择！`) ||
       partnerFirst(bill, partner),
     /** Picked goods take the discount of the bill and no tax. Scanned goods keep their tracked discount. */
-    complete(lines, _goods, { discountRate }, road) {
+    complete(lines, _goods, { discountRate }, method) {
       const terms = (line: BillLine) => priceLine({ salePrice: line.salePrice, discountRate, taxRate: 0 }, line.number)
-      return road === 'picker' ? lines.map((line) => ({ ...line, ...terms(line) })) : lines
+      return method === 'picker' ? lines.map((line) => ({ ...line, ...terms(line) })) : lines
     },
     inUnit: pickedPricesInUnit,
   } satisfies Partial<LineList<OtherMove>>
@@ -144,7 +144,7 @@ function bringing(side: Way, read: (reply: Wire) => Called, numbered = false) {
     bring(reply: Wire) {
       const { orderNumber, lines, hmxCompanyId, hmxCompanyName, hmxStorehouseId, sysUserId, sysUserName } = read(reply)
       const called = (line: BillLine) =>
-        freshLine(line, !numbered, {
+        copyLine(line, !numbered, {
           side,
           hmxStorehouseId,
           callDocumentId: line.id,

@@ -1,5 +1,15 @@
 import { getBasicUnitId } from '@rules/goods/goodsLine'
-import { figure, keep, readHead, record, records, text, writeHead, yesIsOne, yesIsZero } from '@/features/bill/wire'
+import {
+  figure,
+  withoutFields,
+  readHead,
+  record,
+  records,
+  text,
+  writeHead,
+  yesIsOne,
+  yesIsZero,
+} from '@/features/bill/wire'
 import type { Wire } from '@/features/bill/wire'
 import type { GoodsBill } from '@/features/lines/definition'
 import { summaryOf, writeGoodsLine } from '@/features/lines/wire'
@@ -74,7 +84,7 @@ export function readOtherMove(way: Way, reply: Wire): OtherMove {
     departmentName: text(head[`${department}_dictText`]),
     discountRate: figure(head[names.discountRate] ?? 100),
     lines: records(head[wire.lines]).map((line) => readTradeLine(like, line)),
-    passthrough: keep(head, wire.lines),
+    passthrough: withoutFields(head, wire.lines),
   }
 }
 

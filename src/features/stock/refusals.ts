@@ -7,11 +7,16 @@ import type { Side } from '@rules/bill/types'
 
 /** The dialogs in which the user of a stock bill accepts a refusal, such as negative stock. */
 
-export const goOn = (content: string) => ({ content, showCancel: true, cancelText: '终止', confirmText: '继续' })
-export const yesOrNo = (content: string) => ({ content, showCancel: true, cancelText: '否', confirmText: '是' })
+export const continueDialog = (content: string) => ({
+  content,
+  showCancel: true,
+  cancelText: '终止',
+  confirmText: '继续',
+})
+export const yesNoDialog = (content: string) => ({ content, showCancel: true, cancelText: '否', confirmText: '是' })
 
 const acceptShortage = (goods: string, doing: string) =>
-  askForConsent({ negativeInventory: true }, goOn(`商品${goods}库存不足, 是否继续${doing}?`))
+  askForConsent({ negativeInventory: true }, continueDialog(`商品${goods}库存不足, 是否继续${doing}?`))
 
 function shortStock(goods: string, doing: string) {
   if (sysConfig().allow_negative_inventory) return acceptShortage(goods, doing)
@@ -25,9 +30,9 @@ export const stockRefusals = (side: Side): EditorPart => ({
     return {
       [refusalCodes.shortStock]: (goods) => shortStock(goods, doing),
       [refusalCodes.goodsGone]: (goods) => acceptShortage(goods, side === 'in' ? '' : doing),
-      [refusalCodes.overCredit]: (message) => askForConsent({ compulsoryCredit: true }, yesOrNo(message)),
+      [refusalCodes.overCredit]: (message) => askForConsent({ compulsoryCredit: true }, yesNoDialog(message)),
       [refusalCodes.belowCost]: (goods) =>
-        askForConsent({ compulsory: true }, yesOrNo(`商品${goods}销售单价低于成本价`)),
+        askForConsent({ compulsory: true }, yesNoDialog(`商品${goods}销售单价低于成本价`)),
     }
   },
 })

@@ -7,7 +7,7 @@ import { figure, record, records, text, type Wire } from '@/features/bill/wire'
 import { hasGoods } from '@/features/lines/checks'
 import { atCost, readCostedLine } from '@/features/lines/costed'
 import type { GoodsBill } from '@/features/lines/definition'
-import { freshLine } from '@/features/lines/lines'
+import { copyLine } from '@/features/lines/lines'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
 import type { BillLine } from '@rules/bill/types'
@@ -72,7 +72,7 @@ export const serialAdjustment: StockDefinition<SerialAdjustment> = {
   blank: noGoods,
   copy: ({ lines }) => ({
     sysUserId: getUserInfoId() ?? '',
-    lines: lines.map((line) => freshLine(line, false, noNumbers)),
+    lines: lines.map((line) => copyLine(line, false, noNumbers)),
   }),
   list: {
     ...goodsAtCost(kind, 'none', '调整仓库'),

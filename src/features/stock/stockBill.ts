@@ -81,8 +81,8 @@ export function goodsAtCost(
       hmxOutStorehouseId: bill[storehouse],
       ...(leaving ? { accessType: 'out' } : { sertialType: 'add' }),
     }),
-    early: (bill, road) =>
-      !bill[storehouse] && (road === 'picker' ? `${called}不能为空，请选择！` : `请先选择${called}`),
+    early: (bill, method) =>
+      !bill[storehouse] && (method === 'picker' ? `${called}不能为空，请选择！` : `请先选择${called}`),
     complete: (lines, goods) => lines.map((line, index) => atCost(line, goods[index])),
     inUnit: costInUnit,
   } satisfies LineList

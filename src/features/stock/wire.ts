@@ -1,6 +1,6 @@
 import { formatHMS, getTodayDate } from '@/common/utils/dateFormatter'
 import { getUserInfoName } from '@/common/utils/session'
-import { keep, readHead, text, writeHead, type HeadNames, type Wire } from '@/features/bill/wire'
+import { withoutFields, readHead, text, writeHead, type HeadNames, type Wire } from '@/features/bill/wire'
 import type { GoodsBill } from '@/features/lines/definition'
 import type { StorehouseNames } from '@/features/lines/printData'
 import { summaryOf, type CellMarks } from '@/features/lines/wire'
@@ -22,7 +22,7 @@ export function readStockHead(head: Wire, names = stockNames, extendFields = hea
     ...bill,
     hmxStorehouseId: text(head.hmxStorehouseId),
     hmxOutStorehouseId: '',
-    passthrough: { time: text(head[names.date]), head: keep(head, 'infoList', 'orderInfoList') },
+    passthrough: { time: text(head[names.date]), head: withoutFields(head, 'infoList', 'orderInfoList') },
   }
 }
 

@@ -1,6 +1,6 @@
 import { seesCosts } from '@/common/utils/permissions'
 import type { Check } from '@/features/bill/definition'
-import { counted, hasGoods } from '@/features/lines/checks'
+import { linesHaveQuantity, hasGoods } from '@/features/lines/checks'
 import { billAmounts, type BillAmounts } from '@rules/bill/amounts'
 import type { BillKind } from '@rules/bill/kinds'
 import type { TradeBill } from '@rules/bill/types'
@@ -35,7 +35,7 @@ export const moneyChecks = (kind: BillKind, paid: string, due: string): TradeChe
 export const depositChecks = (kind: BillKind) => moneyChecks(kind, '预付定金', '应付金额')
 export const paysFromAccount = hasAccount('请选择付款账户！')
 
-export const goodsChecks = [hasGoods, counted()]
+export const goodsChecks = [hasGoods, linesHaveQuantity()]
 
 export function carrierChecks(
   kind: BillKind,
@@ -71,6 +71,6 @@ export const differenceChecks = (kind: BillKind, paid: string, due: string): Tra
 
 export const exchangeChecks = (ending: string): TradeCheck[] => [
   ({ lines }) => new Set(lines.map(({ side }) => side)).size < 2 && '请选择换入、换出商品',
-  counted((place) => `第${place}个换入商品数量不能为0${ending}`, 'in'),
-  counted((place) => `第${place}个换出商品数量不能为0${ending}`, 'out'),
+  linesHaveQuantity((place) => `第${place}个换入商品数量不能为0${ending}`, 'in'),
+  linesHaveQuantity((place) => `第${place}个换出商品数量不能为0${ending}`, 'out'),
 ]

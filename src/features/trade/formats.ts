@@ -4,7 +4,7 @@ import { writeSerials } from '@/features/lines/wire'
 import { openQuantity } from '@rules/bill/amounts'
 import { billTypes, carrierItems } from '@rules/bill/numbers'
 import type { BillLine, Consent, Side } from '@rules/bill/types'
-import { carried, exchanged, ordered, type Form } from './forms'
+import { carrierForm, exchangeForm, orderForm, type Form } from './forms'
 
 /** The field names and fixed values of purchase and sales bills in requests and replies, by type of bill. */
 
@@ -161,7 +161,7 @@ const salesOrder: TradeFormat = {
   marks: { type: 1 },
   flags: ['compulsoryCredit', 'negativeInventory'],
   payType: 1,
-  form: ordered,
+  form: orderForm,
 }
 
 const purchaseOrder: TradeFormat = {
@@ -179,7 +179,7 @@ const purchaseOrder: TradeFormat = {
   marks: { type: 1 },
   flags: ['compulsoryCredit'],
   payType: 2,
-  form: ordered,
+  form: orderForm,
 }
 
 const productionPlan: TradeFormat = {
@@ -210,24 +210,31 @@ const pays = { item: carrierItems.pays, payType: 2, amount: 'payPrice' } as cons
 
 export const tradeFormats: Record<number, TradeFormat> = {
   [billTypes.purchaseOrder]: purchaseOrder,
-  [billTypes.receipt]: purchases(billTypes.receipt, carried({ isDeposit: 0, carrier: pays, freightPayType: 2 }), 'in'),
+  [billTypes.receipt]: purchases(
+    billTypes.receipt,
+    carrierForm({ isDeposit: 0, carrier: pays, freightPayType: 2 }),
+    'in',
+  ),
   [billTypes.purchaseReturn]: purchases(
     billTypes.purchaseReturn,
-    carried({ isDeposit: 0, carrier: collects, freightPayType: 1 }),
+    carrierForm({ isDeposit: 0, carrier: collects, freightPayType: 1 }),
     'out',
   ),
-  [billTypes.purchaseExchange]: purchases(billTypes.purchaseExchange, exchanged({ isDeposit: 0, allPrice: () => 0 })),
+  [billTypes.purchaseExchange]: purchases(
+    billTypes.purchaseExchange,
+    exchangeForm({ isDeposit: 0, allPrice: () => 0 }),
+  ),
   [billTypes.salesOrder]: salesOrder,
   [billTypes.delivery]: sales(
     billTypes.delivery,
-    carried({ isDeposit: 1, carrier: collects, freightPayType: 2 }),
+    carrierForm({ isDeposit: 1, carrier: collects, freightPayType: 2 }),
     'out',
   ),
   [billTypes.salesReturn]: sales(
     billTypes.salesReturn,
-    carried({ isDeposit: 1, carrier: pays, freightPayType: 2 }),
+    carrierForm({ isDeposit: 1, carrier: pays, freightPayType: 2 }),
     'in',
   ),
-  [billTypes.salesExchange]: sales(billTypes.salesExchange, exchanged({ isDeposit: 1, allPrice: (due) => due })),
+  [billTypes.salesExchange]: sales(billTypes.salesExchange, exchangeForm({ isDeposit: 1, allPrice: (due) => due })),
   [billTypes.plan]: productionPlan,
 }

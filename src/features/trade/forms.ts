@@ -1,6 +1,6 @@
 import { getAccountBookId } from '@/common/utils/session'
 import { readShares, writeShare } from '@/features/bill/accounts'
-import { figure, keep, record, text, yesIsZero, type Wire } from '@/features/bill/wire'
+import { figure, withoutFields, record, text, yesIsZero, type Wire } from '@/features/bill/wire'
 import { sumOfLines } from '@rules/bill/amounts'
 import { carrierItems } from '@rules/bill/numbers'
 import type { Logistics, Side, TradeBill } from '@rules/bill/types'
@@ -14,14 +14,14 @@ export type Form = (
 ) => { head?: Wire; money: Wire; body?: Wire; /** Of the amounts on the accounts. */ sign?: -1 }
 
 /** An order. Its deposit does not pay the order, so it is sent as a negative debt. */
-export const ordered: Form = ({ paid }) => ({
+export const orderForm: Form = ({ paid }) => ({
   money: { isDeposit: 0, price: 0, receivablePrice: -paid, balance: -paid },
   sign: -1,
 })
 
 const noCarrier = { expressStatus: '1', expressPayStatus: '2' }
 
-export const exchanged =
+export const exchangeForm =
   ({ isDeposit, allPrice }: { isDeposit: 0 | 1; allPrice(due: number): number }): Form =>
   ({ lines, paid }, { due }) => {
     const sum = (of: Side) => sumOfLines(lines, of)
@@ -59,7 +59,7 @@ export function readLogistics(head: Wire, reply: Wire): Logistics | null {
     expressPayStatus: text(told.expressPayStatus) === '1',
     accounts: readShares(collectionPayPage),
     expressPayPrice: figure(told.expressPayPrice),
-    passthrough: keep({
+    passthrough: withoutFields({
       hmxExpressDetail,
       collectionPayPage,
       hmxExpressDetailId: record(reply.expressCollectionPayPage).id,
@@ -126,7 +126,7 @@ const writeCarried = (id: string, { hmxExpressId, expressPayPrice: price }: Logi
   settlementStatus: '0',
 })
 
-export const carried =
+export const carrierForm =
   (carriage: Carriage): Form =>
   (bill, { orderType, due }) => {
     const logistics = bill.logistics ?? noLogistics()

@@ -42,15 +42,15 @@ export const outgoingGoods = (kind: BillKind, storehouse: StorehouseField = 'hmx
   ...listOf(kind, 'out', storehouse, (hmxOutStorehouseId) => ({ hmxOutStorehouseId, accessType: 'out' })),
   serials: 'choose',
   limited: true,
-  early: (bill, road) =>
-    partnerFirst(bill, partnerOf(kind)) || (road !== 'handset' && !bill[storehouse] && storehouseFirst),
+  early: (bill, method) =>
+    partnerFirst(bill, partnerOf(kind)) || (method !== 'handset' && !bill[storehouse] && storehouseFirst),
 })
 
 /** The list of a delivery. A scan with the camera asks for the warehouse first, then for the customer. */
 export function deliveredGoods(kind: BillKind): List {
   const list = outgoingGoods(kind)
-  const early: List['early'] = (bill, road) =>
-    road === 'camera' && !bill.hmxStorehouseId ? storehouseFirst : list.early!(bill, road)
+  const early: List['early'] = (bill, method) =>
+    method === 'camera' && !bill.hmxStorehouseId ? storehouseFirst : list.early!(bill, method)
   return { ...list, early, awaitsTracking: true }
 }
 
@@ -70,9 +70,9 @@ export function exchangedGoods(kind: BillKind, ending: string): Record<'in' | 'o
       title: `换${way}明细`,
       layout,
       picker: (bill) => ({ ...list.picker(bill), from: list.side, ...picker }),
-      early: (bill, road) =>
-        partnerFirst(bill, partnerOf(kind), road === 'camera' ? ending : undefined) ||
-        (!bill[list.storehouse] && missing[road]),
+      early: (bill, method) =>
+        partnerFirst(bill, partnerOf(kind), method === 'camera' ? ending : undefined) ||
+        (!bill[list.storehouse] && missing[method]),
     }
   }
   return {

@@ -1,9 +1,9 @@
 import { seesCosts } from '@/common/utils/permissions'
 import type { Source } from '@/features/bill/callIn'
 import { inDocuments } from '@/features/bill/domains'
-import { figure, keep, records, text, type Wire } from '@/features/bill/wire'
+import { figure, withoutFields, records, text, type Wire } from '@/features/bill/wire'
 import { asPrice } from '@/features/goods/line'
-import { changeLine, freshLine } from '@/features/lines/lines'
+import { changeLine, copyLine } from '@/features/lines/lines'
 import { readLine } from '@/features/lines/wire'
 import { openQuantity } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
@@ -18,10 +18,10 @@ import { tradeFormats } from './formats'
 
 /** The field with the open quantity: of sales what is to be delivered, of purchases what is to be received. */
 type Open = 'notDeliverNumber' | 'notArrivalNumber'
-export const whatIsOpen = (open: Open) => (line: BillLine) => ({
+export const openQuantityOnly = (open: Open) => (line: BillLine) => ({
   number: figure(line.passthrough?.[open] ?? line.number),
 })
-export const whatIsOpenOrAll = (open: Open) => (line: BillLine) => ({
+export const openOrFullQuantity = (open: Open) => (line: BillLine) => ({
   number: figure(line.passthrough?.[open]) || line.number,
 })
 
@@ -51,7 +51,7 @@ export const transfers: Callable = {
     const hmxStorehouseId = text(reply.hmxCStorehouseId)
     // Other prices of the transfer are dropped, because they are not selling prices.
     const asSold = (line: Wire) => ({
-      ...keep(line, 'discountRate', 'discountUnitPrice', 'taxRate', 'taxUnitPrice', 'taxPrice', 'allPrice'),
+      ...withoutFields(line, 'discountRate', 'discountUnitPrice', 'taxRate', 'taxUnitPrice', 'taxPrice', 'allPrice'),
       salePrice: line.allotPrice,
       baseUnit: line.basicUnit,
       hmxStorehouseId,
@@ -73,22 +73,24 @@ function takeRetailPrice(line: BillLine) {
 type Contents = ReturnType<Callable['contents']>
 
 /** Converts the lines of a source bill for the calling bill, with the reasons why some may be called in twice. */
-export function called<C extends Pick<Contents, 'lines'>>(definition: TradeDefinition, contents: C) {
+export function asCalledIn<C extends Pick<Contents, 'lines'>>(definition: TradeDefinition, contents: C) {
   const [{ side, serials }] = definition.lists
   const lines = contents.lines.map((line) =>
-    freshLine(line, Boolean(serials), {
+    copyLine(line, Boolean(serials), {
       side,
       callDocumentId: line.id,
       dueDate: '',
       ...definition.callIn?.take?.(line),
     }),
   )
-  const comeAgain = contents.lines.filter((line, index) => lines[index].number && line.executed && !openQuantity(line))
+  const fullyExecuted = contents.lines.filter(
+    (line, index) => lines[index].number && line.executed && !openQuantity(line),
+  )
   return {
     ...contents,
     lines,
     waiting: contents.lines.map(({ passthrough }) => text(passthrough?.waitingNumber)),
-    done: comeAgain.map(({ goodsName }) => goodsName),
+    done: fullyExecuted.map(({ goodsName }) => goodsName),
   }
 }
 
@@ -103,6 +105,6 @@ export const sourcesOf = (definition: TradeDefinition): Source<TradeBill>[] =>
       const found = contents(reply)
       const wouldShowCosts = definition.kind.trade === 'sells' && source.kind.trade !== 'sells'
       if (wouldShowCosts && !seesCosts()) found.lines.forEach(takeRetailPrice)
-      return called(definition, found)
+      return asCalledIn(definition, found)
     },
   }))

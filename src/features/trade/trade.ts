@@ -8,7 +8,7 @@ import type { BillPrintData } from '@/features/bill/printData'
 import { usePartner } from '@/features/bill/partner'
 import { commandsByCode, endingCommands } from '@/features/bill/statusCommands'
 import { useGoods } from '@/features/lines/goods'
-import { freshLine } from '@/features/lines/lines'
+import { copyLine } from '@/features/lines/lines'
 import { usePartnerGoods } from '@/features/lines/partnerGoods'
 import { billAmounts } from '@rules/bill/amounts'
 import { blankTradeBill } from '@rules/bill/blank'
@@ -44,7 +44,7 @@ export function asBill(definition: TradeDefinition): BillDefinition<TradeBill> {
     kind,
     blank: blankTradeBill,
     copy: ({ lines }) => ({
-      lines: lines.map((line) => freshLine(line, takesSerials)),
+      lines: lines.map((line) => copyLine(line, takesSerials)),
       execution: execution.open,
       callType: undefined,
     }),

@@ -1,7 +1,17 @@
 import { getAccountBookId } from '@/common/utils/session'
 import { getBillTypeByText } from '@/common/utils/dictionaries'
 import { namesOfShares, readShares, writeShare } from '@/features/bill/accounts'
-import { figure, keep, readHead, record, records, text, writeHead, yesIsOne, type Wire } from '@/features/bill/wire'
+import {
+  figure,
+  withoutFields,
+  readHead,
+  record,
+  records,
+  text,
+  writeHead,
+  yesIsOne,
+  type Wire,
+} from '@/features/bill/wire'
 import { readLine, summaryOf, writeGoodsLine } from '@/features/lines/wire'
 import { billAmounts } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
@@ -42,7 +52,7 @@ export function readTrade(type: number, reply: Wire): TradeBill {
     accounts: readShares(reply.collectionPayPage, paid < 0 ? -1 : 1),
     logistics: readLogistics(head, reply),
     lines: records(head[wire.lines]).map((line) => readTradeLine(type, line)),
-    passthrough: keep({ head: keep(head, wire.lines), money: reply.collectionPayPage }),
+    passthrough: withoutFields({ head: withoutFields(head, wire.lines), money: reply.collectionPayPage }),
   }
 }
 

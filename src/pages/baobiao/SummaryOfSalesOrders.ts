@@ -9,7 +9,7 @@ import {
   partner,
   period,
   remembered,
-  typed,
+  textFilter,
   warehouse,
 } from '@/features/report/commonFilters'
 import { reportList } from '@/features/report/reportList'
@@ -28,7 +28,7 @@ export default reportList({
   panel: [
     dates,
     ...[partner('hmxCompanyId', '客户'), warehouse('hmxOutStorehouseId'), handler('sysUserId')].map(remembered),
-    typed('orderNumber'),
+    textFilter('orderNumber'),
     status,
     range,
     hideReversed('isShowHcdj'),

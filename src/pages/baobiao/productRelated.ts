@@ -8,7 +8,7 @@ import { ofCosts } from '@/features/documents/stock'
 import type { DocumentTab } from '@/features/documents/tab'
 import { calendar } from '@/features/report/dates'
 import type { ReportRow } from '@/features/report/definition'
-import { also, tick } from '@/features/report/commonFilters'
+import { withFields, tick } from '@/features/report/commonFilters'
 
 /** The lines of one goods in the stock bills of one kind. */
 
@@ -32,7 +32,10 @@ function linesTab({ type, amounts, billId, billOrderType }: (typeof kinds)[0], i
     request: { method: 'GET', path: `${path}/queryDetails`, fixed },
     totals: { figures: [count] },
     sumUp: counted,
-    bar: [daysWithTime(calendar), also(tick('isShowHcdj', '显示红冲单据'), (ticked) => ({ showFlag: ticked ? 1 : 0 }))],
+    bar: [
+      daysWithTime(calendar),
+      withFields(tick('isShowHcdj', '显示红冲单据'), (ticked) => ({ showFlag: ticked ? 1 : 0 })),
+    ],
     summary: (line) => ({
       date: dayOf(line, 'auditTime', ...ofBill('checkTime')),
       title: textOf(line, 'goodsName'),

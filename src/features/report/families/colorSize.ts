@@ -4,7 +4,7 @@ import ColorSizeDetails from './ColorSizeDetails.vue'
 import { columns, type DetailColumns } from '../columns'
 import { reportFolder, type ReportDefinition } from '../definition'
 import { shownFigure, type Figure } from '../figures'
-import { colorSizeGoods, lasting, period } from '../commonFilters'
+import { colorSizeGoods, withoutClearing, period } from '../commonFilters'
 import { reportList } from '../reportList'
 
 /** Reports on goods with colours and sizes. They show nothing instead of 0. */
@@ -49,7 +49,7 @@ export const colorSizeTrade = (trade: 'sale' | 'buy', page: string, priceLabel: 
       field: 'price',
       text: ({ price, unit }) => (price ? yuan(price, formatUnitPrice) : '') + (unit ? `/${unit}` : ''),
     }),
-    bar: [period('beginTime', 'endTime'), lasting(colorSizeGoods('goodsId'))],
+    bar: [period('beginTime', 'endTime'), withoutClearing(colorSizeGoods('goodsId'))],
     row: {
       page: `${reportFolder}/${page}/${page}Details`,
       params: ({ goodsId }, { beginTime, endTime }) => ({ goodsId, beginTime, endTime, type: undefined }),

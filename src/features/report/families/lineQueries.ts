@@ -52,7 +52,7 @@ export function tradeLines(side: TradeSide, ...more: Filter[]): ReportDefinition
         store,
         handler,
         status,
-        filters.typed('orderNumber'),
+        filters.textFilter('orderNumber'),
         range,
       ],
       filters.hideReversed('hideRedOrder'),
@@ -70,7 +70,7 @@ export function tradeLines(side: TradeSide, ...more: Filter[]): ReportDefinition
   }
 }
 
-export const [orderState, orderNumber] = [filters.execution('status'), filters.typed('orderNumber', '订单编号')]
+export const [orderState, orderNumber] = [filters.execution('status'), filters.textFilter('orderNumber', '订单编号')]
 
 interface OrderSide extends Side {
   /** `orderState` and `orderNumber`, in the order in which the panel shows them. */

@@ -5,14 +5,14 @@ import { columns, extensions } from '../columns'
 import { reportFolder, type ReportRow } from '../definition'
 import { closeButton, detailPage } from '../detail'
 import { figures } from '../figures'
-import { also, carrier, lasting, period } from '../commonFilters'
+import { withFields, carrier, withoutClearing, period } from '../commonFilters'
 import { reportList } from '../reportList'
 
 /** The common parts of the reports on carriers. */
 
 /** A date filter that also sends the number of the preset, starting with 1. */
 export const rangePresets = (from: string, to: string) =>
-  also(period(from, to, { wholeYear: true }), (choice) => ({ rangeId: Number(choice!.value) + 1 }))
+  withFields(period(from, to, { wholeYear: true }), (choice) => ({ rangeId: Number(choice!.value) + 1 }))
 
 export const numberedBillButton = (types: number[], { orderNumber, orderId }: ReportRow): Action => ({
   text: '查看单据',
@@ -24,7 +24,7 @@ export const chargeList = (label: string, action: string, details: string) =>
   reportList({
     request: { method: 'GET', path: `/hmxExpress/statement/${action}` },
     search: { placeholder: '请输入物流公司名称/关键字搜索', keys: ['param'] },
-    bar: [lasting(carrier('expressId')), period('startDate', 'endDate')],
+    bar: [withoutClearing(carrier('expressId')), period('startDate', 'endDate')],
     card: {
       title: ['expressId_dictText'],
       figures: figures(`

@@ -3,13 +3,13 @@ import { calendar } from '../dates'
 import { reportFolder, type ReportDefinition } from '../definition'
 import { detailPage } from '../detail'
 import type { Figure } from '../figures'
-import { also, goods, goodsCategory, period, warehouse, withAll } from '../commonFilters'
+import { withFields, goods, goodsCategory, period, warehouse, withAll } from '../commonFilters'
 import { reportList } from '../reportList'
 import { firstMaterials } from '../sources'
 
 /** Reports on materials that were picked for production or returned. */
 
-export const materialDates = also(period('startDate', 'endDate', { ...calendar, withTime: true }), (choice) => ({
+export const materialDates = withFields(period('startDate', 'endDate', { ...calendar, withTime: true }), (choice) => ({
   finishDate: choice!.range!.endDate,
 }))
 

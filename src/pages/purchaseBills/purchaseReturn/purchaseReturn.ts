@@ -1,6 +1,6 @@
 import { carrierChecks, goodsChecks, moneyChecks } from '@/features/trade/checks'
 import { outgoingGoods } from '@/features/trade/lists'
-import { purchaseOrders, receipts, whatIsOpenOrAll } from '@/features/trade/sources'
+import { purchaseOrders, receipts, openOrFullQuantity } from '@/features/trade/sources'
 import { tradeBill } from '@/features/trade/tradeBill'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes, commandCodes, refusalCodes } from '@rules/bill/numbers'
@@ -19,7 +19,7 @@ export default tradeBill({
   ],
   costChecked: { [commandCodes.audit]: 'out' },
   notOverridable: [refusalCodes.belowCost, refusalCodes.overCredit],
-  callIn: { from: [purchaseOrders, receipts], take: whatIsOpenOrAll('notArrivalNumber') },
+  callIn: { from: [purchaseOrders, receipts], take: openOrFullQuantity('notArrivalNumber') },
   asksToPay: true,
   paymentCode: true,
 })

@@ -2,7 +2,7 @@ import { carrierChecks, depositChecks, goodsChecks } from '@/features/trade/chec
 import type { TradeDefinition } from '@/features/trade/definition'
 import { incomingGoods } from '@/features/trade/lists'
 import ReplenishedBill from '@/features/trade/ReplenishedBill.vue'
-import { deliveries, purchaseOrders, receipts, whatIsOpenOrAll } from '@/features/trade/sources'
+import { deliveries, purchaseOrders, receipts, openOrFullQuantity } from '@/features/trade/sources'
 import { tradeBill } from '@/features/trade/tradeBill'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes, commandCodes, refusalCodes } from '@rules/bill/numbers'
@@ -21,7 +21,7 @@ export const definition: TradeDefinition = {
   ],
   costChecked: { [commandCodes.unaudit]: 'in', [commandCodes.reverse]: 'in' },
   notOverridable: [refusalCodes.belowCost],
-  callIn: { from: [purchaseOrders, receipts, deliveries], take: whatIsOpenOrAll('notArrivalNumber') },
+  callIn: { from: [purchaseOrders, receipts, deliveries], take: openOrFullQuantity('notArrivalNumber') },
 }
 
 export default tradeBill(definition, ReplenishedBill)

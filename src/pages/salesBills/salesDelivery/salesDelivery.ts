@@ -2,7 +2,7 @@ import { carrierChecks, goodsChecks, moneyChecks } from '@/features/trade/checks
 import DeliveryBill from '@/features/trade/DeliveryBill.vue'
 import type { TradeDefinition } from '@/features/trade/definition'
 import { deliveredGoods } from '@/features/trade/lists'
-import { receipts, salesOrders, transfers, whatIsOpen } from '@/features/trade/sources'
+import { receipts, salesOrders, transfers, openQuantityOnly } from '@/features/trade/sources'
 import { tradeBill } from '@/features/trade/tradeBill'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
@@ -20,7 +20,7 @@ export const definition: TradeDefinition = {
     ...carrierChecks(kind, { unnamed: '代收金额', carried: '物流代收金额', paid: '本次收款金额', due: '应收金额' }),
   ],
   costChecked: { [commandCodes.audit]: 'out' },
-  callIn: { from: [salesOrders, receipts, transfers], take: whatIsOpen('notDeliverNumber') },
+  callIn: { from: [salesOrders, receipts, transfers], take: openQuantityOnly('notDeliverNumber') },
   asksToPay: true,
   paymentCode: true,
   ownGoodsFields: true,

@@ -1,7 +1,7 @@
 import { carrierChecks, goodsChecks, moneyChecks } from '@/features/trade/checks'
 import type { TradeDefinition } from '@/features/trade/definition'
 import { incomingGoods } from '@/features/trade/lists'
-import { deliveries, whatIsOpenOrAll } from '@/features/trade/sources'
+import { deliveries, openOrFullQuantity } from '@/features/trade/sources'
 import { tradeBill } from '@/features/trade/tradeBill'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
@@ -19,7 +19,7 @@ export const definition: TradeDefinition = {
     ...carrierChecks(kind, { unnamed: '代付金额', carried: '物流代付金额', paid: '本次退款金额', due: '应退金额' }),
   ],
   costChecked: { [commandCodes.unaudit]: 'in', [commandCodes.reverse]: 'in' },
-  callIn: { from: [deliveries], take: whatIsOpenOrAll('notDeliverNumber'), lenient: true },
+  callIn: { from: [deliveries], take: openOrFullQuantity('notDeliverNumber'), lenient: true },
 }
 
 export default tradeBill(definition)

@@ -1,12 +1,15 @@
 import { calendar } from '@/features/report/dates'
 import { goodsSearch, reportFolder } from '@/features/report/definition'
 import { figures } from '@/features/report/figures'
-import { byCategory, goodsCategory, period, sending, warehouse, withAll } from '@/features/report/commonFilters'
+import { byCategory, goodsCategory, period, withSentValue, warehouse, withAll } from '@/features/report/commonFilters'
 import { reportList } from '@/features/report/reportList'
 
 const dates = period('startDate', 'finishDate', { ...calendar, wholeYear: false, withTime: true })
 const [category, store] = [{ ...goodsCategory('goodsTypeId'), direct: true }, withAll(warehouse('storehouseId'))]
-const byCategories = { ...sending(byCategory('groupByGoodsTypeFlag', '商品'), (on) => (on ? '1' : '0')), direct: false }
+const byCategories = {
+  ...withSentValue(byCategory('groupByGoodsTypeFlag', '商品'), (on) => (on ? '1' : '0')),
+  direct: false,
+}
 
 export default reportList({
   title: '商品进销存表',

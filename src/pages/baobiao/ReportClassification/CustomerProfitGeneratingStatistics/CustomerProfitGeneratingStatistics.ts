@@ -1,7 +1,7 @@
 import { getAccountBookId } from '@/common/utils/session'
 import { reportFolder } from '@/features/report/definition'
 import { figures } from '@/features/report/figures'
-import { partnerCategory, period, sending, tick } from '@/features/report/commonFilters'
+import { partnerCategory, period, withSentValue, tick } from '@/features/report/commonFilters'
 import { reportList } from '@/features/report/reportList'
 
 const path = '/financialstatements/customercreationstatistics/count'
@@ -10,7 +10,7 @@ export default reportList({
   request: { method: 'POST', path, fixed: () => ({ accountBookId: getAccountBookId() }) },
   search: { placeholder: '请输入往来单位\\编号\\拼音码', keys: ['fuzzyQueryParam'], on: 'blurWithText' },
   bar: [
-    sending(partnerCategory('companyTypeIds'), (id) => (id ? [id] : [])),
+    withSentValue(partnerCategory('companyTypeIds'), (id) => (id ? [id] : [])),
     period('startDate', 'endDate'),
     tick('hideZero', '不显示未创利单位'),
   ],

@@ -10,7 +10,7 @@ import {
   partner,
   period,
   remembered,
-  typed,
+  textFilter,
   warehouse,
   withName,
 } from '@/features/report/commonFilters'
@@ -32,7 +32,7 @@ export default reportList({
     dates,
     customer,
     ...[article, warehouse('hmxOutStorehouseId'), handler('sysUserId')].map(remembered),
-    typed('orderNumber'),
+    textFilter('orderNumber'),
     remembered(billStatuses('orderStatusStr')),
     range,
     hideReversed('isShowHcdj'),

@@ -8,7 +8,7 @@ import {
   hideVoided,
   period,
   remembered,
-  typed,
+  textFilter,
   warehouse,
 } from '@/features/report/commonFilters'
 import { reportList } from '@/features/report/reportList'
@@ -23,7 +23,7 @@ export default reportList({
   panel: [
     dates,
     ...[store, goods('goodsId'), handler('sysUserId')].map(remembered),
-    typed('orderNumber'),
+    textFilter('orderNumber'),
     remembered(status),
     hideVoided('hideInvalidOrder'),
     hideReversed('hideRedOrder'),

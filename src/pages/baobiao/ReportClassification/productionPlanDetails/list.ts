@@ -10,7 +10,7 @@ import {
   partner,
   period,
   remembered,
-  typed,
+  textFilter,
   warehouse,
 } from '@/features/report/commonFilters'
 import { reportList } from '@/features/report/reportList'
@@ -26,7 +26,7 @@ export default reportList({
     dates,
     customer,
     ...[goods('goodsId'), warehouse('storehouseId'), handler('sysUserId')].map(remembered),
-    typed('orderNumber', '订单编号'),
+    textFilter('orderNumber', '订单编号'),
     state,
     duePeriod('finishTimeBegin', 'finishTimeEnd', '完成日期'),
     hideVoided('hideInvalidOrder'),
