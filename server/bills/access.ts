@@ -3,7 +3,7 @@ import { billKinds } from '@rules/bill/kinds'
 import { requireRight, noteOperation } from '../access/operations'
 import { Refusal, type Call } from '../core/api'
 import { isOutdated } from '../records/masters'
-import { refuseOtherWarehouses, refuseWhollyElsewhere } from './checks'
+import { refuseOtherWarehouses, refuseWithoutOwnWarehouse } from './checks'
 import { bills, type AnyBill, type Head, type StoredBill } from './store'
 
 /** Which bills a user may read and change. */
@@ -22,7 +22,7 @@ export function headFor<B extends AnyBill = AnyBill>(
   if (!head || (kinds && !kinds.includes(head.kind))) throw new Refusal('单据不存在或已删除')
   requireBillRight(call, head.kind, right)
   noteOperation(call, { subject: head.orderNumber })
-  const keepToWorkplace = right === 'view' ? refuseWhollyElsewhere : refuseOtherWarehouses
+  const keepToWorkplace = right === 'view' ? refuseWithoutOwnWarehouse : refuseOtherWarehouses
   keepToWorkplace({ lines: bills.places(head.id) }, call)
   return head
 }

@@ -2,20 +2,20 @@ import { summaryOfAmounts, totalOf, type AmountLine, type MoneyBill } from '@rul
 import { staff } from '../access/books'
 import { Refusal } from '../core/api'
 import { field, largestFigure, type Field } from '../core/input'
-import { part, type Sent } from './head'
+import { nestedRecord, type Sent } from './head'
 import type { Facts } from './store'
 
 /** Shared by the bills whose lines are named amounts, such as expenses and balance adjustments. */
 
 export const amountField = (label: string) => field.figure(label, { places: 2 })
 
-/** Reads the lines. `amount` is the name of the amount field, and `about` reads the name or account of a line. */
+/** Reads lines of named amounts. `amount` names the amount field, and `about` reads the name or account of a line. */
 export function amountLines(amount: string, about: (sent: Sent) => Pick<AmountLine, 'subject' | 'name'>) {
   const line: Field<AmountLine> = (sent) => ({
-    ...about(part(sent)),
-    id: field.text('明细')(part(sent).id),
-    amount: amountField('金额')(part(sent)[amount]),
-    remark: field.text('摘要')(part(sent).remark),
+    ...about(nestedRecord(sent)),
+    id: field.text('明细')(nestedRecord(sent).id),
+    amount: amountField('金额')(nestedRecord(sent)[amount]),
+    remark: field.text('摘要')(nestedRecord(sent).remark),
   })
   return field.list('明细', line, 500)
 }

@@ -33,7 +33,7 @@ export function checkCalls(links: Link[], { lines }: Facts, { endedOrders = [] }
   }
 }
 
-/** Completes an order when all lines are executed, and reopens it when that ends, unless the user has ended it. */
+/** Completes an order when all lines are executed, and reopens it when that ends, unless the user ended it. */
 export function updateExecution(id: string, day: string): void {
   const order = bills.head(id)!
   if (!billGroups.executed.includes(order.kind)) return
@@ -55,7 +55,7 @@ export const calledAndLeft = (line: Pick<BillLine, 'number' | 'unitScale'>, call
 
 /**
  * Returns a function that tells how much of a line other bills have executed, and how much is open, also by colour and
- * size, in the unit of the line. Deliveries are executed by their returns.
+ * size, in the unit of the line. For a delivery, it tells what has been returned.
  */
 export function progressIn(bill: Pick<Head, 'id' | 'kind' | 'execution'>) {
   const caller = carriedOutBy[bill.kind]

@@ -44,8 +44,8 @@ export function refuseOtherWarehouses(facts: Places, call: Call): void {
   if (other) throw new Refusal(`没有使用仓库“${warehouseName(other)}”的权限`)
 }
 
-/** A restricted user may view a bill if at least one of its warehouses is allowed. */
-export function refuseWhollyElsewhere(facts: Places, call: Call): void {
+/** A user who is restricted to some warehouses may view a bill that names at least one of them. */
+export function refuseWithoutOwnWarehouse(facts: Places, call: Call): void {
   const { storehouseIds } = workplaceOf(call)
   const named = warehousesOf(facts)
   if (storehouseIds && named.length && !named.some((id) => storehouseIds.includes(id)))
@@ -85,7 +85,7 @@ export function refuseShort(short: string[], consent: Consent): void {
 const hasCost = (id: string) => goods.get(id)?.goodsNatureId === nature.goods
 
 /** Refuses to book incoming goods at a cost of 0 for a user who cannot see costs. */
-export function refuseUnseenZero({ lines }: { lines: BillLine[] }, { call }: { call: Call }): void {
+export function refuseUnseenZeroCost({ lines }: { lines: BillLine[] }, { call }: { call: Call }): void {
   if (seesCosts(call.member) || isOn('allow_zero_cost')) return
   const unpriced = lines.filter(({ side, isGive, salePrice }) => side === 'in' && !isGive && !salePrice)
   const names = goodsNames(unpriced.map(({ goodsId }) => goodsId).filter(hasCost))

@@ -64,7 +64,7 @@ function bySerials(lines: GoodsLine[]) {
 }
 
 /** Drops the serial numbers that other bills have settled since the pre-audit, and looks up the renamed ones. */
-export function stillDiffering(finding: Finding, { goodsId, hmxStorehouseId }: GoodsLine): Finding {
+export function remainingDifferences(finding: Finding, { goodsId, hmxStorehouseId }: GoodsLine): Finding {
   const present = new Map(serialsIn(goodsId, hmxStorehouseId).map((serial) => [serial.hmxSerialNumber1, serial]))
   const found = new Set(finding.surplus.serialNumberList.map(({ hmxSerialNumber1 }) => hmxSerialNumber1))
   function presentSerial(first: string) {

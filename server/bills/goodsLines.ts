@@ -13,7 +13,7 @@ import { costOf, usableStock } from '../ledger/stock'
 import { attributeName } from '../records/attributes'
 import { goods, units, type StoredGoods } from '../records/goods'
 import { warehouseName, warehouses } from '../records/warehouses'
-import { coded, masking, part, type Sent } from './head'
+import { withDictText, masking, nestedRecord, type Sent } from './head'
 import type { MovingLine } from './moves'
 import type { LineFacts } from './store'
 
@@ -80,13 +80,13 @@ const detailsOf = ({ attributeOrderInfoRequest, serialNumberList, serialNumberId
 export const linesOf =
   <Line>(readLine: (sent: Sent) => Line): Field<Line[]> =>
   (sent) => {
-    const lines = field.list('商品', part)(sent)
+    const lines = field.list('商品', nestedRecord)(sent)
     if (lines.reduce((sum, line) => sum + detailsOf(line), 0) > mostDetails)
       throw new Refusal(`一张单据的颜色尺码和序列号不能超过${mostDetails}项，请分成几张单据`)
     return lines.map(readLine)
   }
 
-/** Reads a line. `identified` then fills in what belongs to its goods. */
+/** Reads a line. `withGoodsData` then fills in what belongs to its goods. */
 export function readGoodsLine(sent: Sent, side: Side): GoodsLine {
   const line = read(lineFields, sent)
   const cells = field.list('颜色尺码', field.record('颜色尺码', cellFields))(sent.attributeOrderInfoRequest)
@@ -226,9 +226,9 @@ export function goodsLineWriter(bill: string, { member }: Call) {
       goodsManyNorms,
       defaultUnit,
       unit,
-      ...coded('goodsId', goodsId, goodsName),
-      ...coded('baseUnit', baseUnit, text(units.get(baseUnit)?.unitName)),
-      ...coded('hmxStorehouseId', hmxStorehouseId, warehouseName(hmxStorehouseId)),
+      ...withDictText('goodsId', goodsId, goodsName),
+      ...withDictText('baseUnit', baseUnit, text(units.get(baseUnit)?.unitName)),
+      ...withDictText('hmxStorehouseId', hmxStorehouseId, warehouseName(hmxStorehouseId)),
       ...shownCells(line, usableCell),
       serialNumberId: chosen.length === serialNumberList.length ? chosen.join() : '',
       useNumber: fromUnits(usable(goodsId, hmxStorehouseId)),

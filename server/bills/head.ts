@@ -12,7 +12,7 @@ import type { Head } from './store'
 export type Sent = Record<string, unknown>
 
 /** A nested record of a request; empty if it is missing. */
-export const part = (sent: unknown): Sent => (typeof sent === 'object' && sent ? (sent as Sent) : {})
+export const nestedRecord = (sent: unknown): Sent => (typeof sent === 'object' && sent ? (sent as Sent) : {})
 
 /** Reads the inverted flags, in which "0" means yes. */
 export const zeroIsYes: Field<boolean> = (sent) => sent === true || text(sent) === '0'
@@ -54,9 +54,11 @@ const consentFields = { negativeInventory: field.flag('负库存确认'), compul
 export interface HeadNames {
   date: string
   status: string
-  /** The next three are `isReplacementOrder`, `createName` and `orderNumber` unless given. */
+  /** `isReplacementOrder` unless given. */
   backDated?: string
+  /** `createName` unless given. */
   creator?: string
+  /** `orderNumber` unless given. */
   number?: string
 }
 
@@ -74,7 +76,10 @@ export function readHead(head: Sent, body: Sent, { date, backDated = 'isReplacem
 export const readConsent = (head: Sent): Consent => read(consentFields, head)
 
 /** A code or id together with its display text in the field `…_dictText`. */
-export const coded = (name: string, value: unknown, words: string) => ({ [name]: value, [`${name}_dictText`]: words })
+export const withDictText = (name: string, value: unknown, words: string) => ({
+  [name]: value,
+  [`${name}_dictText`]: words,
+})
 
 export function shownHead(head: Head, names: HeadNames) {
   const { date, status, backDated = 'isReplacementOrder', creator = 'createName', number = 'orderNumber' } = names
@@ -95,8 +100,8 @@ export function shownHead(head: Head, names: HeadNames) {
     createTime: createOrderDate,
     attachment: head.attachments.join(),
     orderType_dictText: billKinds[head.kind].name,
-    ...coded(status, String(head.status), getOrderStatusText(head.status)),
-    ...coded(backDated, yesAsZero(isSupplement), isSupplement ? '是' : '否'),
-    ...coded('sysUserId', sysUserId, staffName(sysUserId)),
+    ...withDictText(status, String(head.status), getOrderStatusText(head.status)),
+    ...withDictText(backDated, yesAsZero(isSupplement), isSupplement ? '是' : '否'),
+    ...withDictText('sysUserId', sysUserId, staffName(sysUserId)),
   }
 }

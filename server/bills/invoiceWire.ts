@@ -4,7 +4,7 @@ import { departmentName } from '../access/staff'
 import type { Call } from '../core/api'
 import { fromUnits } from '../ledger/figures'
 import { partnerName } from '../records/partners'
-import { coded, masking } from './head'
+import { withDictText, masking } from './head'
 import { invoiceableOf, openOf } from './invoiceable'
 import type { Invoice, InvoiceEntry } from './invoices'
 import { bills } from './store'
@@ -30,12 +30,12 @@ export function writeInvoiceHead(invoice: Invoice) {
     createOrderDate,
     invoicePrice: priceTaxTotal,
     type: String(invoice.type),
-    ...coded('invoiceStatus', Number(invoice.voided), invoice.voided ? '已作废' : '正常'),
-    ...coded('invoiceType', invoiceType, invoiceTypeTexts[invoiceType]),
-    ...coded('invoiceWay', invoiceWay, invoiceWayTexts[invoiceWay]),
-    ...coded('hmxCompanyId', hmxCompanyId, partnerName(hmxCompanyId)),
-    ...coded('departId', departId, departmentName(departId)),
-    ...coded('sysUserId', sysUserId, staffName(sysUserId)),
+    ...withDictText('invoiceStatus', Number(invoice.voided), invoice.voided ? '已作废' : '正常'),
+    ...withDictText('invoiceType', invoiceType, invoiceTypeTexts[invoiceType]),
+    ...withDictText('invoiceWay', invoiceWay, invoiceWayTexts[invoiceWay]),
+    ...withDictText('hmxCompanyId', hmxCompanyId, partnerName(hmxCompanyId)),
+    ...withDictText('departId', departId, departmentName(departId)),
+    ...withDictText('sysUserId', sysUserId, staffName(sysUserId)),
   }
 }
 

@@ -17,7 +17,7 @@ export interface Invoiceable {
 export const openOf = ({ whole, invoiced }: Invoiceable) => whole - invoiced
 
 /** The amount of a line after discount, without tax, in yuan. */
-export const discounted = ({ isGive, allPrice, taxPrice }: BillLine) =>
+export const discountedAmount = ({ isGive, allPrice, taxPrice }: BillLine) =>
   isGive ? 0 : accSubMoreParam([allPrice, taxPrice])
 
 const sum = (figures: number[]) => figures.reduce((all, one) => all + one, 0)

@@ -16,7 +16,7 @@ import { refuseManyLines } from './access'
 import { refuseOtherWarehouses } from './checks'
 import { familyOf } from './family'
 import type { Sent } from './head'
-import { discounted, invoiceableOf } from './invoiceable'
+import { discountedAmount, invoiceableOf } from './invoiceable'
 import { invoices, type Invoice, type InvoiceEntry } from './invoices'
 import { nameOfUser } from './log'
 import { decimalPlaces } from './prices'
@@ -92,7 +92,7 @@ function aboutLine(line: BillLine) {
     goodsUnit: line.unit,
     goodsPrice: salePrice,
     discountedUnitPrice: line.discountUnitPrice,
-    discountAmount: discounted(line),
+    discountAmount: discountedAmount(line),
   }
 }
 

@@ -55,7 +55,7 @@ export const computeLines = (
 })
 
 /** Whether the price is only the page's proposal, so that it must not be booked as a cost. Decided at saving. */
-export function withoutTypedCost(line: ProductionLine, former?: ProductionLine): boolean {
+export function hasNoTypedCost(line: ProductionLine, former?: ProductionLine): boolean {
   const isSame = former?.goodsId === line.goodsId && former.salePrice === line.salePrice
   return (isSame ? former.unpriced : undefined) ?? isProposedPrice(line)
 }

@@ -4,7 +4,7 @@ import { field } from '../core/input'
 import type { Entry } from '../ledger/entries'
 import { toUnits } from '../ledger/figures'
 import { accountName, moneyAccounts } from '../records/moneyAccounts'
-import { coded, part, type Mask } from './head'
+import { withDictText, nestedRecord, type Mask } from './head'
 
 /** Reads and writes the account lines of a bill's payment. */
 
@@ -18,23 +18,27 @@ const shareFields = {
 
 /** The rows of a payment record that name an account. Their signs stay as sent. */
 export function readAccountRows(moneyPart: unknown): Share[] {
-  const rows = field.list('账户', field.record('账户', shareFields), 100)(part(moneyPart).hmxCollectionPayInfoList)
+  const rows = field.list(
+    '账户',
+    field.record('账户', shareFields),
+    100,
+  )(nestedRecord(moneyPart).hmxCollectionPayInfoList)
   if (rows.some(({ bankId, price }) => price && !bankId)) throw new Refusal('请选择账户')
   return rows.filter(({ bankId }) => bankId).map((share) => ({ ...share, bankName: accountName(share.bankId) }))
 }
 
-/** The same rows without those that have no amount. */
+/** The rows of a payment record that name an account and an amount. */
 export const readShares = (moneyPart: unknown) => readAccountRows(moneyPart).filter(({ price }) => price)
 
 export const accountEntries = (shares: AccountShare[], sign: number, reason: Entry['reason'] = 'money'): Entry[] =>
   shares.map(({ bankId, price }) => ({ ledger: 'account', subject: bankId, reason, amount: sign * toUnits(price) }))
 
-/** Writes the rows. Their ids are derived from the bill, since they are not stored separately. */
+/** Writes the account rows of a payment. Their ids come from the bill, since they are not stored separately. */
 export const shownShares = (shares: Share[], record: { id: string; orderId: string }, mask: Mask = (price) => price) =>
   shares.map(({ bankId, price, remark }, index) => ({
     ...record,
     id: `${record.id}-${index + 1}`,
-    ...coded('bankId', bankId, accountName(bankId)),
+    ...withDictText('bankId', bankId, accountName(bankId)),
     bankName: accountName(bankId),
     price: mask(price),
     remark,

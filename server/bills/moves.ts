@@ -52,7 +52,7 @@ const serialsOf = (line: MovingLine): SerialMove[] =>
   }))
 
 /** The movements in the order of the lines. `valued` adds the value and the account of the counter-entry. */
-export function goodsMoved<Line extends MovingLine>(
+export function stockMovements<Line extends MovingLine>(
   lines: Line[],
   valued: (line: Line) => Partial<Move>,
 ): Required<Pick<Posting, 'moves' | 'cells' | 'serials'>> {

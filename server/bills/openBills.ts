@@ -58,7 +58,7 @@ export type OpenBill = Omit<WriteOff, 'id' | 'thisPrice'> & { sysUserId: string 
 
 const holds = ({ type }: Debt, itemType: number) => !type || type === itemType
 
-/** The matching debt, or undefined if the settlement does not settle items of this type. */
+/** The debt to which an item of this type belongs, or undefined if this kind of settlement does not settle it. */
 export const debtFor = (kind: number, itemType: number) =>
   settlementKinds[kind].debts.find((debt) => holds(debt, itemType))
 
@@ -76,7 +76,7 @@ const asOpenBill = ({ bill, type, number, date, handler, whole, rest }: Item, de
   surplusPrice: fromUnits(withoutMinusZero(debt.sign * rest)),
 })
 
-/** The open items of a party, oldest first. Items without a handler are listed for every handler. */
+/** The open items of a partner or carrier, oldest first. Items without a handler are listed for every handler. */
 export const openBills = (kind: number, party: string, handler = ''): OpenBill[] =>
   settlementKinds[kind].debts
     .flatMap((debt) => openItems(debt.ledger, party).map((item) => ({ item, debt })))
@@ -84,7 +84,7 @@ export const openBills = (kind: number, party: string, handler = ''): OpenBill[]
     .sort(({ item: one }, { item: other }) => one.date.localeCompare(other.date) || one.id - other.id)
     .map(({ item, debt }) => asOpenBill(item, debt))
 
-/** Finds one item of a party, even if it is fully settled. */
+/** Finds one item of a partner or carrier, even if it is fully settled. */
 export function findOpenBill(kind: number, party: string, line: Pick<WriteOff, 'documentOrderId' | 'orderType'>) {
   const debt = debtFor(kind, line.orderType)
   const item = debt && findItem(debt.ledger, party, { bill: line.documentOrderId, type: line.orderType })

@@ -50,7 +50,7 @@ function lastPricedLine({ goods, partner }: Question, kind: number, whose: 'own'
   return last && bills.line<BillLine>(last.bill, last.id)
 }
 
-/** The last price. A line without a unit also takes the unit of that time. */
+/** The price of the last line with this goods. A new line that has no unit yet also takes over its unit. */
 const lastPrice = (kind: number, whose: 'own' | 'any') => (question: Question) => {
   const line = lastPricedLine(question, kind, whose)
   if (!line) return undefined

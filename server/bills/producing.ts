@@ -13,8 +13,8 @@ import { browse, changeStatusByCode, load, postscript, save } from './actions'
 import { linksOf } from './calls'
 import type { Family } from './family'
 import { checkGoodsLines, linesOf, summaryOf } from './goodsLines'
-import { coded, readConsent, readHead, shownHead, type HeadNames, type Sent } from './head'
-import { goodsMoved } from './moves'
+import { withDictText, readConsent, readHead, shownHead, type HeadNames, type Sent } from './head'
+import { stockMovements } from './moves'
 import { pricedFacts } from './prices'
 import { costMask, namedWarehouse } from './stockBills'
 import type { Head } from './store'
@@ -37,7 +37,7 @@ export interface Production {
 }
 
 /** Gives a line without a warehouse that of its bill. */
-export const inWarehouse = (line: ProductionLine, usual: string) => ({
+export const withWarehouse = (line: ProductionLine, usual: string) => ({
   ...line,
   hmxStorehouseId: line.hmxStorehouseId || usual,
 })
@@ -65,8 +65,8 @@ function shownProductionHead(head: Head<ProductionBill>, call: Call, { names }: 
     status: 0,
     callType,
     verifyDate: head.auditTime,
-    ...coded(names.storehouse, hmxStorehouseId, storehouse),
-    ...coded(names.department, department, sysOrgName),
+    ...withDictText(names.storehouse, hmxStorehouseId, storehouse),
+    ...withDictText(names.department, department, sysOrgName),
     hmxStorehouseName: storehouse,
     sysOrgName,
     sysUserName: staff.get(head.sysUserId)?.realname,
@@ -77,12 +77,15 @@ function shownProductionHead(head: Head<ProductionBill>, call: Call, { names }: 
 function postingOf({ lines }: ProductionBill, { calls, valued }: Production): Posting {
   const links = linksOf(lines, calls)
   const callOf = new Map(links.map((link) => [link.line, link]))
-  const moved = goodsMoved(lines, (line) => ({ ...valued?.(line, callOf.get(line.id)), against: accounts.production }))
+  const moved = stockMovements(lines, (line) => ({
+    ...valued?.(line, callOf.get(line.id)),
+    against: accounts.production,
+  }))
   return { ...moved, links }
 }
 
 /** The parts of a family that these bills share. Each family adds its kinds, and how it reads and writes them. */
-export const producing = (definition: Production) =>
+export const productionFamily = (definition: Production) =>
   ({
     compute: computeLines,
     facts: ({ hmxStorehouseId, department, lines }) => ({

@@ -17,7 +17,7 @@ import { carrierName, carriers } from '../records/carriers'
 import { partnerName, partners } from '../records/partners'
 import { requireBillRight } from './access'
 import type { Action, Entered } from './family'
-import { coded, part, readHead, shownHead } from './head'
+import { withDictText, nestedRecord, readHead, shownHead } from './head'
 import { readAccountRows, shownShares } from './money'
 import { openBills, settlementKinds, type OpenBill } from './openBills'
 import { bills, type Head, type StoredBill } from './store'
@@ -49,7 +49,7 @@ const lineFields = {
 }
 
 export function readSettlement(data: Call['data'], kind: number): Entered<SettlementBill> {
-  const head = part(data.hmxSettlementOrderPage)
+  const head = nestedRecord(data.hmxSettlementOrderPage)
   const { party } = settlementKinds[kind]
   const lines = field.list('核销明细', field.record('核销明细', lineFields))(head.hmxSettlementOrderInfoList)
   return {
@@ -81,9 +81,9 @@ export function writeSettlementHead(head: Head<SettlementBill>) {
     companyType,
     discountPrice,
     serviceCharge,
-    ...coded('hmxCompanyId', hmxCompanyId, nameOf(hmxCompanyId)),
-    ...(party === 'carrier' && coded('hmxExpressId', hmxCompanyId, nameOf(hmxCompanyId))),
-    ...coded('settlementTypeId', settlementTypeId, settlementTypeTexts[settlementTypeId]),
+    ...withDictText('hmxCompanyId', hmxCompanyId, nameOf(hmxCompanyId)),
+    ...(party === 'carrier' && withDictText('hmxExpressId', hmxCompanyId, nameOf(hmxCompanyId))),
+    ...withDictText('settlementTypeId', settlementTypeId, settlementTypeTexts[settlementTypeId]),
     allPrice: money,
     price: party === 'partner' ? withoutMinusZero(cashOf(kind) * money) : money,
     thisPrice: isPrepayment(head) ? 0 : settleable(kind, head),

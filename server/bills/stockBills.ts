@@ -23,7 +23,7 @@ import {
   summaryOf,
 } from './goodsLines'
 import type { GoodsLine } from './goodsLines'
-import { coded, masking, readHead, shownHead, type HeadNames, type Sent } from './head'
+import { withDictText, masking, readHead, shownHead, type HeadNames, type Sent } from './head'
 import { bills, type Facts, type Head } from './store'
 
 /** Shared by stock bills without a partner. Their head is the request body itself; their lines are valued at cost. */
@@ -129,7 +129,7 @@ export const costMask = ({ member }: Call) => masking(!seesCosts(member))
 
 export const shownStockHead = (head: Head<StockBill<GoodsLine>>, call: Call, names = stockNames) => ({
   ...shownHead(head, names),
-  ...coded('hmxStorehouseId', head.hmxStorehouseId, warehouseName(head.hmxStorehouseId)),
+  ...withDictText('hmxStorehouseId', head.hmxStorehouseId, warehouseName(head.hmxStorehouseId)),
   hmxAccountBookId: call.book.id,
   allPrice: costMask(call)(head.total),
 })

@@ -12,7 +12,7 @@ import { partnerName } from '../records/partners'
 import { checkCredit, goodsNames } from './checks'
 import type { Family, CommandContext } from './family'
 import { checkGoodsLines, summaryOf } from './goodsLines'
-import { part } from './head'
+import { nestedRecord } from './head'
 import { usualPurchasePrice } from './pricePriorities'
 import { pricedFacts, pricedLines } from './prices'
 import type { Facts, StoredBill } from './store'
@@ -123,11 +123,11 @@ export function checkUnseenPrices({ kind, lines }: StoredBill<Trade>, { call }: 
 }
 
 /** The parts of a family that these bills share. Each family adds its kinds, its actions and its posting. */
-export const trading = (namesOf: (kind: number) => TradeNames) =>
+export const tradeFamily = (namesOf: (kind: number) => TradeNames) =>
   ({
     typeSent(data, kind) {
       const { head, type = '' } = namesOf(kind)
-      return part(data[head])[type]
+      return nestedRecord(data[head])[type]
     },
     read: (data, kind) => readTrade(data, kind, namesOf(kind)),
     compute,

@@ -10,7 +10,7 @@ import type { Move } from '../ledger/movements'
 import type { Posting } from '../ledger/postings'
 import { noTurnover, type TurnoverLine } from '../ledger/turnover'
 import { accountEntries } from './money'
-import { basicUnits, goodsMoved, movesStock } from './moves'
+import { basicUnits, stockMovements, movesStock } from './moves'
 
 /** The ledger rows of purchase and sales bills. */
 
@@ -75,7 +75,7 @@ function carrierEntries(bill: Trade, logistics: Logistics): Entry[] {
   ]
 }
 
-/** The payment. An order has no debt that it could settle, so there it remains as a deposit. */
+/** The entries of a payment. With an order it remains as a deposit, since there is no debt that it could settle. */
 export const paymentEntries = (bill: Trade): Entry[] => [
   { ...debtAccount(bill), reason: 'money', amount: -debtSign(bill) * toUnits(bill.paid) },
   ...accountEntries(bill.accounts, cashSign(bill)),
@@ -88,7 +88,7 @@ function sold(bill: Trade, links: Link[]): Posting {
   const sources = new Map(
     links.map(({ line, sourceBill, sourceLine }) => [line, { bill: sourceBill, line: sourceLine }]),
   )
-  return goodsMoved(bill.lines, (line) => ({ source: sources.get(line.id) }))
+  return stockMovements(bill.lines, (line) => ({ source: sources.get(line.id) }))
 }
 
 /**
@@ -102,7 +102,7 @@ function bought(bill: Trade, turnover: TurnoverLine[]): Posting {
     stocked.has(id) ? { value: worths.get(id) } : { against: accounts.costDifference }
   const difference = worthOf(turnover.filter(({ line }) => !stocked.has(line)))
   return {
-    ...goodsMoved(bill.lines, valued),
+    ...stockMovements(bill.lines, valued),
     entries: [{ ...accounts.costDifference, reason: 'bill', amount: difference }],
   }
 }

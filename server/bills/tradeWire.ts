@@ -14,7 +14,7 @@ import { warehouseName, warehouses } from '../records/warehouses'
 import { progressIn, waitingBills } from './calls'
 import type { Entered } from './family'
 import { linesOf } from './goodsLines'
-import { coded, masking, part, readConsent, readHead, shownHead } from './head'
+import { withDictText, masking, nestedRecord, readConsent, readHead, shownHead } from './head'
 import { yesAsZero, zeroIsYes, type HeadNames, type Mask, type Sent } from './head'
 import { readShares, shownShares } from './money'
 import { pricedLineWriter, readPricedLine } from './prices'
@@ -50,7 +50,7 @@ export interface TradeNames extends HeadNames {
 }
 
 export type Trade = TradeBill & {
-  /** These two fields are only stored and returned. */
+  /** `invoiceType` and `callType` are only stored and returned. */
   invoiceType?: string
   callType?: string
   /** The server is generating the bill from an order, at prices that the user need not see. No request can set this. */
@@ -68,7 +68,7 @@ function sideOf(line: Sent, kind: number, { side }: TradeNames): Side {
   return field.oneOf('换货方向', ['1', '2'])(line[side]) === '1' ? 'in' : 'out'
 }
 
-/** Reads the account lines. Their signs differ from page to page, so the direction is taken from the head. */
+/** Reads the account rows of a payment. Their signs differ between pages, so the head tells the direction. */
 const sharesOf = (moneyPart: unknown, sign = 1) =>
   readShares(moneyPart).map((share) => ({ ...share, price: sign * Math.abs(share.price) }))
 
@@ -82,7 +82,7 @@ const logisticsFields = {
 const readLogistics = (head: Sent, body: Sent): Logistics => ({
   ...read(logisticsFields, head),
   expressPayStatus: text(head.expressPayStatus) === '1',
-  accounts: sharesOf(part(body.hmxExpressDetailVo).collectionPayPage),
+  accounts: sharesOf(nestedRecord(body.hmxExpressDetailVo).collectionPayPage),
 })
 
 const headFields = {
@@ -92,7 +92,7 @@ const headFields = {
 }
 
 export function readTrade(body: Sent, kind: number, names: TradeNames) {
-  const head = part(body[names.head])
+  const head = nestedRecord(body[names.head])
   const { order, outStorehouse } = names
   const warehouse = field.id('仓库', warehouses)
   const hmxStorehouseId = warehouse(head[names.storehouse])
@@ -127,7 +127,7 @@ export function readTrade(body: Sent, kind: number, names: TradeNames) {
 function logisticsInHead(logistics: Logistics | null, mask: Mask) {
   const { hmxExpressId = '', expressNumber = '', expressPrice = 0, expressPayPrice = 0 } = logistics ?? {}
   return {
-    ...coded('hmxExpressId', hmxExpressId, carrierName(hmxExpressId)),
+    ...withDictText('hmxExpressId', hmxExpressId, carrierName(hmxExpressId)),
     expressNumber,
     expressPrice,
     expressPayPrice: mask(expressPayPrice),
@@ -147,12 +147,13 @@ export function writeTradeHead(head: Head<Trade>, call: Call, names: TradeNames)
     invoiceType,
     callType,
     [names.discountRate]: head.discountRate,
-    ...coded('hmxCompanyId', hmxCompanyId, partnerName(hmxCompanyId)),
-    ...coded(names.storehouse, hmxStorehouseId, warehouseName(hmxStorehouseId)),
-    ...(names.outStorehouse && coded(names.outStorehouse, hmxOutStorehouseId, warehouseName(hmxOutStorehouseId))),
-    ...(names.type && coded(names.type, String(kind), billKinds[kind].name)),
-    ...coded(names.execution, head.execution, executionTexts[head.execution]),
-    ...coded('closingStatus', closingStatus, closingTexts[closingStatus]),
+    ...withDictText('hmxCompanyId', hmxCompanyId, partnerName(hmxCompanyId)),
+    ...withDictText(names.storehouse, hmxStorehouseId, warehouseName(hmxStorehouseId)),
+    ...(names.outStorehouse &&
+      withDictText(names.outStorehouse, hmxOutStorehouseId, warehouseName(hmxOutStorehouseId))),
+    ...(names.type && withDictText(names.type, String(kind), billKinds[kind].name)),
+    ...withDictText(names.execution, head.execution, executionTexts[head.execution]),
+    ...withDictText('closingStatus', closingStatus, closingTexts[closingStatus]),
     bankName: head.accounts.map(({ bankId }) => accountName(bankId)).join(';'),
     ...(names.order
       ? { [names.order.dueDate]: head.dueDate, finishTime: head.finished, finishDate: head.finished }

@@ -1,7 +1,7 @@
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
 import { shownTogether } from '../bills/actions'
-import { part } from '../bills/head'
+import { nestedRecord } from '../bills/head'
 import { Refusal, type Route } from '../core/api'
 import { either, reading } from './report'
 import { billHeads } from './sources'
@@ -27,7 +27,7 @@ function listOf(kind: number): Route {
     const whole = shownTogether(
       rows.page({}).map(({ found }) => String(found.id)),
       call,
-    ).map(part)
+    ).map(nestedRecord)
     return key ? whole.map((reply) => reply[key]) : whole
   })
 }

@@ -1,6 +1,6 @@
 import { invoiceKinds } from '@rules/bill/invoice'
 import { billKinds } from '@rules/bill/kinds'
-import { discounted, invoiceableOf, openOf, type Invoiceable } from '../bills/invoiceable'
+import { discountedAmount, invoiceableOf, openOf, type Invoiceable } from '../bills/invoiceable'
 import { purchaseNames, saleNames } from '../bills/families/trade'
 import { masking } from '../bills/head'
 import { bills } from '../bills/store'
@@ -30,7 +30,7 @@ function withInvoiced(id: string, { call, bill: reader }: Context) {
     const part = partOf(line.id)
     return {
       ...line,
-      discountAmount: mask(discounted(bill.lines[index])),
+      discountAmount: mask(discountedAmount(bill.lines[index])),
       invoicedAmount: shown(part.invoiced),
       invoicableAmount: shown(openOf(part)),
     }

@@ -9,7 +9,7 @@ import { browse, commandByCode, load, postscript, save } from '../actions'
 import { amountFacts, amountField, amountLines, checkAmounts } from '../amountLines'
 import { audit, cancel, redReverse } from '../commands'
 import { defineFamily } from '../family'
-import { coded, readHead, shownHead, type Sent } from '../head'
+import { withDictText, readHead, shownHead, type Sent } from '../head'
 import type { Head, StoredBill } from '../store'
 
 /** Account transfer: moves money from one account to others. The first account pays the fee. */
@@ -54,7 +54,7 @@ const writeHead = (head: Head<MoneyBill>) => ({
   allPrice: head.total,
   outPrice: head.due,
   commissionPrice: head.fee,
-  ...coded('outBankId', head.bankId, accountName(head.bankId)),
+  ...withDictText('outBankId', head.bankId, accountName(head.bankId)),
 })
 
 export default defineFamily<MoneyBill>({
@@ -75,7 +75,7 @@ export default defineFamily<MoneyBill>({
         inPrice: amount,
         remark,
         inBankName: accountName(subject),
-        ...coded('inBankId', subject, accountName(subject)),
+        ...withDictText('inBankId', subject, accountName(subject)),
       })),
     },
   }),

@@ -11,7 +11,7 @@ import { commandRequest, load, reverseByFlag, save } from '../actions'
 import { amountFacts, amountLines, checkAmounts } from '../amountLines'
 import { audit, cancel } from '../commands'
 import { defineFamily } from '../family'
-import { coded, readHead, shownHead, type Sent } from '../head'
+import { withDictText, readHead, shownHead, type Sent } from '../head'
 import type { Head, StoredBill } from '../store'
 
 /** Balance adjustments of accounts, receivables and payables. They are no income and no expense. */
@@ -21,7 +21,7 @@ const funds = {
   name: 'changeTypeName',
   amount: 'changeMoney',
   readSubject: (body: Sent) => ({ bankId: field.found('资金账户', moneyAccounts)(body.accountId).id }),
-  writeSubject: ({ bankId }: Head<MoneyBill>) => coded('accountId', bankId, accountName(bankId)),
+  writeSubject: ({ bankId }: Head<MoneyBill>) => withDictText('accountId', bankId, accountName(bankId)),
 }
 
 const debts = {
@@ -30,7 +30,7 @@ const debts = {
   amount: 'feeMoney',
   readSubject: (body: Sent) => ({ hmxCompanyId: field.found('往来单位', partners)(body.companyId).id }),
   writeSubject: ({ hmxCompanyId: id }: Head<MoneyBill>) => ({
-    ...coded('companyId', id, partnerName(id)),
+    ...withDictText('companyId', id, partnerName(id)),
     companyName: partnerName(id),
   }),
 }
@@ -65,7 +65,7 @@ function writeHead(head: Head<MoneyBill>) {
   return {
     ...shownHead(head, names),
     ...writeSubject(head),
-    ...coded(type, String(head.kind), billKinds[head.kind].name),
+    ...withDictText(type, String(head.kind), billKinds[head.kind].name),
     totalMoney: head.total,
   }
 }

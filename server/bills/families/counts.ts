@@ -8,11 +8,11 @@ import { fromUnits } from '../../ledger/figures'
 import { inStock } from '../../ledger/stock'
 import { browse, commandRequest, load, postscript, save } from '../actions'
 import { audit, cancel, carryOut, type Command } from '../commands'
-import { findingsOf, stillDiffering, type Finding } from '../counting'
+import { findingsOf, remainingDifferences, type Finding } from '../counting'
 import { defineFamily, type CommandContext } from '../family'
-import { coded } from '../head'
+import { withDictText } from '../head'
 import { nameOfUser } from '../log'
-import { goodsMoved } from '../moves'
+import { stockMovements } from '../moves'
 import { writeBill } from '../saving'
 import { checkSerials, refuseRepeatedSerials } from '../serials'
 import * as stock from '../stockBills'
@@ -70,12 +70,12 @@ export function differencesOf(bill: Count): Map<string, { number: number; value:
 
 /** Refuses serial numbers that were counted twice or are in another warehouse: they could not be booked. */
 function checkFound(bill: StoredBill<Count>, findings: Record<string, Finding>): void {
-  const counted = goodsMoved(
+  const counted = stockMovements(
     bill.lines.map((line) => ({ ...line, side: 'in' as const })),
     () => ({}),
   )
   refuseRepeatedSerials(counted.serials)
-  checkSerials(goodsMoved(differingLines(bill, findings, 'surplus'), () => ({})).serials, bill.id)
+  checkSerials(stockMovements(differingLines(bill, findings, 'surplus'), () => ({})).serials, bill.id)
 }
 
 export const preAudit: Command<Count> = {
@@ -94,7 +94,7 @@ function writeDifferences(bill: StoredBill<Count>, context: CommandContext) {
   const { hmxStorehouseId, sysUserId, orderNumber } = bill
   const findings = { ...bill.findings }
   for (const line of bill.lines.filter(hasSerialNumbers))
-    findings[line.goodsId] = stillDiffering(findings[line.goodsId], line)
+    findings[line.goodsId] = remainingDifferences(findings[line.goodsId], line)
   const kinds = [
     { kind: loss, lines: differingLines(bill, findings, 'missing') },
     { kind: overflow, lines: differingLines(bill, findings, 'surplus') },
@@ -142,7 +142,7 @@ export const confirm: Command<Count> = {
 
 const writeHead = (head: Head<Count>, call: Call) => ({
   ...stock.shownStockHead(head, call, names),
-  ...(head.status === preAudited && coded(names.status, String(preAudited), '已预审')),
+  ...(head.status === preAudited && withDictText(names.status, String(preAudited), '已预审')),
   checkTime: head.createOrderDate.startsWith(head.date) ? head.createOrderDate : head.date,
   plusOrMinusList: (head.generated ?? []).map(({ id, kind }) => ({ id, billOrderType: String(kind) })),
 })

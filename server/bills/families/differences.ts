@@ -7,8 +7,8 @@ import { accounts } from '../../ledger/entries'
 import { load } from '../actions'
 import { defineFamily } from '../family'
 import { checkGoodsLines } from '../goodsLines'
-import { coded, readConsent } from '../head'
-import { goodsMoved } from '../moves'
+import { withDictText, readConsent } from '../head'
+import { stockMovements } from '../moves'
 import * as stock from '../stockBills'
 import type { Head } from '../store'
 
@@ -25,7 +25,7 @@ const kinds = {
 
 const writeHead = (head: Head<Difference>, call: Call) => ({
   ...stock.shownStockHead(head, call),
-  ...coded('billOrderType', String(head.kind), billKinds[head.kind].name),
+  ...withDictText('billOrderType', String(head.kind), billKinds[head.kind].name),
   callType: head.callType,
 })
 
@@ -50,7 +50,7 @@ export default defineFamily<Difference>({
   }),
   facts: stock.stockFacts,
   checkSave: ({ lines }) => checkGoodsLines(lines),
-  posting: ({ kind, lines }) => goodsMoved(lines, () => ({ against: kinds[kind].against })),
+  posting: ({ kind, lines }) => stockMovements(lines, () => ({ against: kinds[kind].against })),
 
   writeHead,
   write(bill, call) {

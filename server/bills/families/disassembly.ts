@@ -9,12 +9,12 @@ import { accounts } from '../../ledger/entries'
 import { toUnits } from '../../ledger/figures'
 import { warehouseName } from '../../records/warehouses'
 import { commandRequest, load, postscript, save } from '../actions'
-import { refuseUnseenZero } from '../checks'
+import { refuseUnseenZeroCost } from '../checks'
 import { audit, cancel, redReverse } from '../commands'
 import { defineFamily } from '../family'
 import { checkGoodsLines, formerLines, summaryOf } from '../goodsLines'
-import { coded, readConsent, readHead, shownHead, type Sent } from '../head'
-import { goodsMoved } from '../moves'
+import { withDictText, readConsent, readHead, shownHead, type Sent } from '../head'
+import { stockMovements } from '../moves'
 import { pricedFacts } from '../prices'
 import { costMask, linesSent, namedWarehouse, stockNames, unitCostOf } from '../stockBills'
 import type { Head, StoredBill } from '../store'
@@ -64,8 +64,8 @@ function compute(sent: ProductionBill, context: { call: Call; stored?: Productio
 
 const writeHead = (head: Head<ProductionBill>, call: Call) => ({
   ...shownHead(head, stockNames),
-  ...coded('hmxCStorehouseId', head.hmxOutStorehouseId, warehouseName(head.hmxOutStorehouseId)),
-  ...coded('hmxRStorehouseId', head.hmxStorehouseId, warehouseName(head.hmxStorehouseId)),
+  ...withDictText('hmxCStorehouseId', head.hmxOutStorehouseId, warehouseName(head.hmxOutStorehouseId)),
+  ...withDictText('hmxRStorehouseId', head.hmxStorehouseId, warehouseName(head.hmxStorehouseId)),
   hmxAccountBookId: call.book.id,
   verifyDate: head.auditTime,
   allPrice: costMask(call)(head.total),
@@ -106,11 +106,11 @@ export default defineFamily<ProductionBill>({
     if (new Set(lines.map(({ side }) => side)).size < 2) throw new Refusal('请选择拆前、拆后商品')
     checkGoodsLines(lines)
   },
-  checkAudit: refuseUnseenZero,
+  checkAudit: refuseUnseenZeroCost,
   posting({ lines }) {
     // Outgoing lines come first, so that incoming goods do not change their average cost.
     const inOrder = ['out', 'in'].flatMap((side) => lines.filter((line) => line.side === side))
-    return goodsMoved(inOrder, (line) => ({
+    return stockMovements(inOrder, (line) => ({
       value: line.side === 'in' ? toUnits(typedValue(line)) : undefined,
       against: accounts.adjustment,
     }))

@@ -12,7 +12,7 @@ import { browse, commandByCode, load, postscript, save } from '../actions'
 import { amountFacts, amountField, amountLines, checkAmounts } from '../amountLines'
 import { audit, cancel, redReverse } from '../commands'
 import { defineFamily } from '../family'
-import { coded, readHead, shownHead, type Sent } from '../head'
+import { withDictText, readHead, shownHead, type Sent } from '../head'
 import type { Head, StoredBill } from '../store'
 
 /** General expense and other income bills. They are paid immediately from one account. */
@@ -67,9 +67,9 @@ const writeHead = (head: Head<MoneyBill>) => ({
   allPrice: head.total,
   rebatePrice: head.rebate,
   payPrice: head.due,
-  ...coded('orderType', String(head.kind), billKinds[head.kind].name),
-  ...coded('bankId', head.bankId, accountName(head.bankId)),
-  ...coded('hmxCompanyId', head.hmxCompanyId, partnerName(head.hmxCompanyId)),
+  ...withDictText('orderType', String(head.kind), billKinds[head.kind].name),
+  ...withDictText('bankId', head.bankId, accountName(head.bankId)),
+  ...withDictText('hmxCompanyId', head.hmxCompanyId, partnerName(head.hmxCompanyId)),
 })
 
 export default defineFamily<MoneyBill>({

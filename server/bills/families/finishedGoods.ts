@@ -6,15 +6,15 @@ import { costToMake } from '../../records/productionTemplates'
 import { refuseWithoutCost } from '../checks'
 import { defineFamily } from '../family'
 import { formerLines } from '../goodsLines'
-import { part } from '../head'
+import { nestedRecord } from '../head'
 import { knownCost } from '../prices'
-import { inWarehouse, producing, readProduction, type Production } from '../producing'
+import { withWarehouse, productionFamily, readProduction, type Production } from '../producing'
 import {
   atPlainPrice,
   isUnpriced,
   readProductionLine,
   typedValue,
-  withoutTypedCost,
+  hasNoTypedCost,
   productionLineWriter,
 } from '../manufacturing'
 import type { ProductionBill, ProductionLine } from '../manufacturing'
@@ -36,10 +36,10 @@ const definition: Production = {
   load: 'getBuyOrderById',
   side: 'in',
   calls: billTypes.plan,
-  readLine: (sent, storehouse) => inWarehouse(readProductionLine(sent, 'in'), storehouse),
+  readLine: (sent, storehouse) => withWarehouse(readProductionLine(sent, 'in'), storehouse),
   valued: (line) => ({ value: toUnits(typedValue(line)) }),
 }
-const shared = producing(definition)
+const shared = productionFamily(definition)
 
 /** The cost per unit of the line: that of the template's materials, else the known cost of the goods. */
 const costToday = (line: ProductionLine) => priceInUnit(costToMake(line.goodsId) || knownCost(line), 1, line.unitScale)
@@ -47,13 +47,13 @@ const costToday = (line: ProductionLine) => priceInUnit(costToMake(line.goodsId)
 /** A user who may not see costs sets no price, and keeps the one that another user has entered. */
 function withTypedPrice(line: ProductionLine, former: ProductionLine | undefined, hidden: boolean): ProductionLine {
   if (hidden && former?.goodsId !== line.goodsId) return { ...atPlainPrice(line, 0), unpriced: true }
-  return { ...line, unpriced: withoutTypedCost(line, former) }
+  return { ...line, unpriced: hasNoTypedCost(line, former) }
 }
 
 export default defineFamily<ProductionBill>({
   kinds: [billTypes.finishedGoods],
   ...shared,
-  read: (body) => readProduction(part(body.productReceivePage), body, definition),
+  read: (body) => readProduction(nestedRecord(body.productReceivePage), body, definition),
   compute(sent, from) {
     const bill = shared.compute(sent, from)
     const [formerOf, hidden] = [formerLines(from.stored), !seesCosts(from.call.member)]

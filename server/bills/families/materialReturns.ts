@@ -2,7 +2,7 @@ import { sumOfLines } from '@rules/bill/amounts'
 import { billTypes } from '@rules/bill/numbers'
 import { Refusal } from '../../core/api'
 import { defineFamily } from '../family'
-import { inWarehouse, producing, readProduction, type Production } from '../producing'
+import { withWarehouse, productionFamily, readProduction, type Production } from '../producing'
 import { lineRowWithId } from '../store'
 import { bookedLines, readPlainLine, productionLineWriter, type ProductionBill } from '../manufacturing'
 
@@ -21,10 +21,10 @@ const definition: Production = {
   load: 'queryById',
   side: 'in',
   calls: billTypes.picking,
-  readLine: (sent, storehouse) => inWarehouse(readPlainLine(sent, 'in'), storehouse),
+  readLine: (sent, storehouse) => withWarehouse(readPlainLine(sent, 'in'), storehouse),
   valued: (_, call) => ({ source: call && { bill: call.sourceBill, line: call.sourceLine } }),
 }
-const shared = producing(definition)
+const shared = productionFamily(definition)
 
 /** Refuses called-in product lines of a picking. The products never left the stock, so they cannot be returned. */
 function refuseProducts({ lines }: ProductionBill): void {

@@ -1,7 +1,7 @@
 import { billGroups, billTypes } from '@rules/bill/numbers'
 import { browse, changeStatusByCode, load, postscript, save, stopOrder } from '../actions'
 import { defineFamily } from '../family'
-import { trading } from '../trade'
+import { tradeFamily } from '../trade'
 import { paymentEntries } from '../tradePosting'
 import type { Trade, TradeNames } from '../tradeWire'
 
@@ -48,7 +48,7 @@ export const orderKinds: Record<number, { load: string; names: TradeNames }> = {
 
 export default defineFamily<Trade>({
   kinds: billGroups.orders,
-  ...trading((kind) => orderKinds[kind].names),
+  ...tradeFamily((kind) => orderKinds[kind].names),
   posting: (order) => ({ entries: paymentEntries(order) }),
   actions: (kind) => ({
     'POST add': save,

@@ -16,17 +16,17 @@ import { partnerName, partners } from '../../records/partners'
 import { warehouseName } from '../../records/warehouses'
 import { browse, changeStatusByCode, load, postscript, save } from '../actions'
 import { linksOf } from '../calls'
-import { refuseUnseenZero } from '../checks'
+import { refuseUnseenZeroCost } from '../checks'
 import { defineFamily } from '../family'
 import { checkGoodsLines, formerLines, linesOf, summaryOf } from '../goodsLines'
-import { coded, masking, part, readConsent, readHead, shownHead } from '../head'
+import { withDictText, masking, nestedRecord, readConsent, readHead, shownHead } from '../head'
 import type { Sent } from '../head'
-import { goodsMoved } from '../moves'
+import { stockMovements } from '../moves'
 import { pricedFacts, pricedLines, pricedLineWriter, readPricedLine } from '../prices'
 import { namedWarehouse } from '../stockBills'
 import type { Head, StoredBill } from '../store'
 import { checkPrices } from '../trade'
-import { isUnpriced, typedValue, withoutTypedCost, type ProductionLine } from '../manufacturing'
+import { isUnpriced, typedValue, hasNoTypedCost, type ProductionLine } from '../manufacturing'
 import { purchaseNames, saleNames } from './trade'
 
 /** Other inbound and outbound bills. They have the wire format of deliveries and receipts, but book no debt. */
@@ -53,7 +53,7 @@ const hidesPrices = ({ member }: Call, kind: number) => kind === otherIn && !see
 
 function read(body: Sent, kind: number) {
   const names = kinds[kind]
-  const head = part(body[names.head])
+  const head = nestedRecord(body[names.head])
   const hmxStorehouseId = namedWarehouse(`${names.word}货仓库`)(head[names.storehouse])
   const reason = field.found(`${names.word}库类型`, otherTypes)(head[names.reason])
   if (reason.type !== names.code) throw new Refusal(`${names.word}库类型不正确`)
@@ -84,11 +84,11 @@ function writeHead(head: Head<OtherMove>, call: Call) {
     receivablePrice: total,
     expressStatus: '1',
     expressPayStatus: '2',
-    ...coded(names.type!, String(kind), billKinds[kind].name),
-    ...coded('hmxCompanyId', hmxCompanyId, partnerName(hmxCompanyId)),
-    ...coded(names.storehouse, hmxStorehouseId, warehouseName(hmxStorehouseId)),
-    ...coded(names.reason, typeId, text(otherTypes.get(typeId)?.description)),
-    ...coded(names.department, departmentId, departmentName(departmentId)),
+    ...withDictText(names.type!, String(kind), billKinds[kind].name),
+    ...withDictText('hmxCompanyId', hmxCompanyId, partnerName(hmxCompanyId)),
+    ...withDictText(names.storehouse, hmxStorehouseId, warehouseName(hmxStorehouseId)),
+    ...withDictText(names.reason, typeId, text(otherTypes.get(typeId)?.description)),
+    ...withDictText(names.department, departmentId, departmentName(departmentId)),
   }
 }
 
@@ -111,17 +111,17 @@ function compute(bill: OtherMove & { kind: number }, { call, stored }: { call: C
   const lines = pricedLines(bill.lines, stored, hidesPrices(call, bill.kind))
   if (bill.kind === otherOut) return { ...bill, lines }
   const formerOf = formerLines(stored)
-  return { ...bill, lines: lines.map((line) => ({ ...line, unpriced: withoutTypedCost(line, formerOf(line)) })) }
+  return { ...bill, lines: lines.map((line) => ({ ...line, unpriced: hasNoTypedCost(line, formerOf(line)) })) }
 }
 
 function posting({ kind, lines }: OtherMove & { kind: number }): Posting {
   const against = accounts.adjustment
-  if (kind === otherOut) return goodsMoved(lines, () => ({ against }))
+  if (kind === otherOut) return stockMovements(lines, () => ({ against }))
   const links = returnLinks(lines)
   const sources = new Map(links.map((link) => [link.line, { bill: link.sourceBill, line: link.sourceLine }]))
   const valued = (line: ProductionLine) =>
     sources.has(line.id) ? { source: sources.get(line.id) } : { value: toUnits(typedValue(line)) }
-  return { ...goodsMoved(lines, (line) => ({ against, ...valued(line) })), links }
+  return { ...stockMovements(lines, (line) => ({ against, ...valued(line) })), links }
 }
 
 export default defineFamily<OtherMove>({
@@ -135,7 +135,7 @@ export default defineFamily<OtherMove>({
     'GET updatePostScript': postscript,
   }),
 
-  typeSent: (data, kind) => part(data[kinds[kind].head])[kinds[kind].type!],
+  typeSent: (data, kind) => nestedRecord(data[kinds[kind].head])[kinds[kind].type!],
   read,
   compute,
   facts: ({ hmxCompanyId, hmxStorehouseId, typeId, departmentId, lines }) => ({
@@ -153,7 +153,7 @@ export default defineFamily<OtherMove>({
   },
   checkAudit({ lines }, context) {
     const back = new Set(returnLinks(lines).map(({ line }) => line))
-    refuseUnseenZero({ lines: lines.filter(({ id }) => !back.has(id)) }, context)
+    refuseUnseenZeroCost({ lines: lines.filter(({ id }) => !back.has(id)) }, context)
   },
   posting,
   writeHead,

@@ -5,8 +5,8 @@ import { field } from '../../core/input'
 import { partnerName, partners } from '../../records/partners'
 import { warehouses } from '../../records/warehouses'
 import { defineFamily } from '../family'
-import { coded, type Sent } from '../head'
-import { producing, readProduction, type Production } from '../producing'
+import { withDictText, type Sent } from '../head'
+import { productionFamily, readProduction, type Production } from '../producing'
 import type { Head } from '../store'
 import { bookedLines, readPlainLine, productionLineWriter, type ProductionBill } from '../manufacturing'
 
@@ -37,7 +37,7 @@ const definition: Production = {
     return { ...readPlainLine(sent, type === product ? 'none' : 'out'), hmxStorehouseId }
   },
 }
-const shared = producing(definition)
+const shared = productionFamily(definition)
 
 const planIn = ({ hmxCompanyId, hmxStorehouseId }: Sent) => ({
   hmxCompanyId: partners.get(hmxCompanyId)?.id ?? '',
@@ -46,7 +46,7 @@ const planIn = ({ hmxCompanyId, hmxStorehouseId }: Sent) => ({
 
 const writeHead = ({ plan, ...head }: Head<Picking>, call: Call) => ({
   ...shared.writeHead(head, call),
-  ...(plan && { ...plan, ...coded('hmxCompanyId', plan.hmxCompanyId, partnerName(plan.hmxCompanyId)) }),
+  ...(plan && { ...plan, ...withDictText('hmxCompanyId', plan.hmxCompanyId, partnerName(plan.hmxCompanyId)) }),
 })
 
 export default defineFamily<Picking>({

@@ -9,7 +9,7 @@ import { calledAndLeft } from '../calls'
 import { defineFamily } from '../family'
 import { masking } from '../head'
 import type { Head, StoredBill } from '../store'
-import { trading } from '../trade'
+import { tradeFamily } from '../trade'
 import { paymentEntries } from '../tradePosting'
 import { writeMoney, writeTradeLines, type Trade, type TradeNames } from '../tradeWire'
 import { orderKinds } from './orders'
@@ -25,7 +25,7 @@ const names: TradeNames = {
   order: { dueDate: 'arrivalTime' },
   progress: { executed: 'finishedCount', open: 'unfinishCount' },
 }
-const shared = trading(() => names)
+const shared = tradeFamily(() => names)
 
 const writeHead = (head: Head<Trade>, call: Call) => ({
   ...shared.writeHead(head, call),

@@ -8,7 +8,7 @@ import { accountName } from '../../records/moneyAccounts'
 import { browse, commandByCode, commandRequest, load, postscript, save } from '../actions'
 import { audit, cancel, redReverse } from '../commands'
 import { defineFamily } from '../family'
-import { part } from '../head'
+import { nestedRecord } from '../head'
 import { accountEntries } from '../money'
 import { debtFor, findOpenBill, settlementKinds } from '../openBills'
 import {
@@ -78,7 +78,7 @@ export default defineFamily<SettlementBill>({
     'POST queryExpressDsDfInfo': listOfCarrier,
   }),
 
-  typeSent: (data) => part(data.hmxSettlementOrderPage).orderType,
+  typeSent: (data) => nestedRecord(data.hmxSettlementOrderPage).orderType,
   read: (data, kind) => ({ bill: readSettlement(data, kind) }),
   compute: withOpenBills,
   facts: (bill) => ({

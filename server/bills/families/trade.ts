@@ -4,7 +4,7 @@ import { Refusal } from '../../core/api'
 import { browse, changeStatusByCode, load, postscript, save } from '../actions'
 import { linksOf } from '../calls'
 import { defineFamily } from '../family'
-import { checkTradeCredit, checkUnseenPrices, trading } from '../trade'
+import { checkTradeCredit, checkUnseenPrices, tradeFamily } from '../trade'
 import { tradePosting } from '../tradePosting'
 import type { Trade, TradeNames } from '../tradeWire'
 
@@ -53,7 +53,7 @@ function namesOf(kind: number): TradeNames {
 
 export default defineFamily<Trade>({
   kinds: [...billGroups.purchases, ...billGroups.sales],
-  ...trading(namesOf),
+  ...tradeFamily(namesOf),
   checkAudit(bill, context) {
     const unnumbered = bill.lines.find(({ awaitsSerials }) => awaitsSerials)
     if (unnumbered) throw new Refusal(`${unnumbered.goodsName}还没有序列号，请填写并保存后再审核`)

@@ -10,8 +10,8 @@ import { warehouseName } from '../../records/warehouses'
 import { load } from '../actions'
 import { defineFamily } from '../family'
 import { checkGoodsLines, formerLines } from '../goodsLines'
-import { coded, readConsent, readHead, type Sent } from '../head'
-import { goodsMoved } from '../moves'
+import { withDictText, readConsent, readHead, type Sent } from '../head'
+import { stockMovements } from '../moves'
 import * as stock from '../stockBills'
 import type { Head, StoredBill } from '../store'
 
@@ -52,14 +52,14 @@ function posting({ lines, hmxStorehouseId, commitType }: Transfer) {
   const arrival = (line: TransferLine): Partial<Move> =>
     keepsValue ? { source: { line: line.id } } : { value: toUnits(line.allPrice) }
   const bothWays = lines.flatMap((line): TransferLine[] => [line, { ...line, side: 'in', hmxStorehouseId }])
-  return goodsMoved(bothWays, (line) => ({ against, ...(line.side === 'in' && arrival(line)) }))
+  return stockMovements(bothWays, (line) => ({ against, ...(line.side === 'in' && arrival(line)) }))
 }
 
 const writeHead = (head: Head<Transfer>, call: Call) => ({
   ...stock.shownStockHead(head, call),
-  ...coded('hmxCStorehouseId', head.hmxOutStorehouseId, warehouseName(head.hmxOutStorehouseId)),
-  ...coded('hmxRStorehouseId', head.hmxStorehouseId, warehouseName(head.hmxStorehouseId)),
-  ...coded('commitType', head.commitType, head.commitType === samePrice ? '同价调拨' : '变价调拨'),
+  ...withDictText('hmxCStorehouseId', head.hmxOutStorehouseId, warehouseName(head.hmxOutStorehouseId)),
+  ...withDictText('hmxRStorehouseId', head.hmxStorehouseId, warehouseName(head.hmxStorehouseId)),
+  ...withDictText('commitType', head.commitType, head.commitType === samePrice ? '同价调拨' : '变价调拨'),
 })
 
 function write(bill: StoredBill<Transfer>, call: Call) {

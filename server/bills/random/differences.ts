@@ -6,7 +6,7 @@ import type { Chance, RandomFamily } from '../randomFamily'
 export const someLines = (chance: Chance, side: GoodsLine['side'], warehouse: string) =>
   Array.from({ length: 1 + chance.roll(3) }, () => chance.line(side, warehouse))
 
-export const stocked = <Line extends GoodsLine>(lines: Line[]) =>
+export const stockedLines = <Line extends GoodsLine>(lines: Line[]) =>
   lines.filter((line) => line.goodsNatureId !== nature.service)
 
 export const moveOf = ({ id, side, goodsId, number, unitScale }: GoodsLine, storehouse: string) => ({
@@ -22,5 +22,7 @@ export default {
     const hmxStorehouseId = chance.warehouse()
     return { hmxStorehouseId, lines: someLines(chance, kind === loss ? 'out' : 'in', hmxStorehouseId) }
   },
-  effects: ({ lines, hmxStorehouseId }) => ({ moved: stocked(lines).map((line) => moveOf(line, hmxStorehouseId)) }),
+  effects: ({ lines, hmxStorehouseId }) => ({
+    moved: stockedLines(lines).map((line) => moveOf(line, hmxStorehouseId)),
+  }),
 } satisfies RandomFamily<Difference>

@@ -1,7 +1,7 @@
 import { accMul, round } from '@rules/exact'
 import { otherIn, otherOut, type OtherMove } from '../families/otherMoves'
 import type { RandomFamily } from '../randomFamily'
-import { moveOf, someLines, stocked } from './differences'
+import { moveOf, someLines, stockedLines } from './differences'
 import { calledLines } from './production'
 
 export default {
@@ -19,7 +19,7 @@ export default {
     }
   },
   effects: ({ kind, lines }) => ({
-    moved: stocked(lines).map((line) => ({
+    moved: stockedLines(lines).map((line) => ({
       ...moveOf(line, line.hmxStorehouseId),
       // Called-in goods without a typed cost come back at the value with which they left.
       ...(kind === otherIn &&

@@ -1,7 +1,7 @@
 import { accMul, round } from '@rules/exact'
 import { changedPrice, samePrice, transfer, type Transfer } from '../families/transfers'
 import type { RandomFamily } from '../randomFamily'
-import { moveOf, someLines, stocked } from './differences'
+import { moveOf, someLines, stockedLines } from './differences'
 
 export default {
   kinds: [transfer],
@@ -16,7 +16,7 @@ export default {
     }
   },
   effects: ({ lines, hmxOutStorehouseId, hmxStorehouseId, commitType }) => ({
-    moved: stocked(lines).flatMap((line) => [
+    moved: stockedLines(lines).flatMap((line) => [
       moveOf(line, hmxOutStorehouseId),
       {
         ...moveOf({ ...line, side: 'in' }, hmxStorehouseId),
