@@ -1,4 +1,4 @@
-/** Of several requests for one place on the screen only the newest may answer; the others give nothing. */
+/** Ignores outdated replies: if a newer request was sent in the meantime, the older one resolves with undefined. */
 export function latestOnly() {
   let newest = 0
   return async <T>(request: Promise<T>): Promise<T | undefined> => {

@@ -38,7 +38,7 @@ function createNew() {
     },
     rowSpace: (dots: number) => add(ESC, 0x33, oneByte(dots)),
     setUnderline: (on?: Flag) => add(ESC, 0x2d, on ? 1 : 0),
-    /** Chinese characters have an underline of their own. */
+    /** Underlines Chinese characters, which need a separate command. */
     setUnderline2: (on?: Flag) => add(FS, 0x2d, on ? 1 : 0),
     setAbsolutePrintPosition: (dots = 0) => add(ESC, 0x24, ...twoBytes(dots)),
     setHorTab: () => add(HT),

@@ -26,13 +26,13 @@ interface RegionLookup {
   message: string
 }
 
-/** People leave out what kind of province or city it is, never what kind of county. */
+/** The name of a region as it is often written in addresses, for example 吉林 for 吉林省. Counties are not shortened. */
 const shortName = ({ text, index }: Region) =>
   index < 3 ? text.replace(/(省|市|(壮族|回族|维吾尔)?自治区|特别行政区)$/, '') : text
 
 /**
- * An address goes from the large to the small and ends in streets that bear the names of cities:
- * the name that begins first counts, and of two that begin together the longer.
+ * Finds the region that is named first in an address, because streets at its end can have the names of cities. If two
+ * names begin at the same place, the longer one counts.
  */
 function firstNamed(address: string, regions: Region[]): Region | undefined {
   const named = regions.flatMap((region) =>
@@ -91,7 +91,7 @@ export class Area {
     return this.pca.filter(({ pid }) => pid === id)
   }
 
-  /** Province, city and county; nothing when the code is not a county's. */
+  /** The province, city and county of a county code. Empty for other codes. */
   private pathTo(countyCode: string): Region[] {
     const path: Region[] = []
     for (let region = this.byId.get(countyCode); region; region = this.byId.get(region.pid)) path.unshift(region)

@@ -20,7 +20,10 @@ export function valueOf<T>(setting: Setting | null | undefined): T | undefined {
   }
 }
 
-/** The result is the id of the new setting, which not every server tells at once. Without it the next change would add another. */
+/**
+ * Stores a new setting. The result is its id, which some servers do not return, so it is read then. Without the id, the
+ * next change would add another setting.
+ */
 export async function addSetting(api: string, value: unknown): Promise<Reply<string | undefined>> {
   const reply = await postAction(`${path}/add`, { api, fieldSetting: JSON.stringify(value) })
   const kept = reply.code === 200 ? await readSetting(api).catch(() => undefined) : undefined

@@ -25,7 +25,7 @@ export interface Sharing {
 
 /** A tab with the list of one type of bills. */
 export interface DocumentTab extends ListDefinition, Labelled {
-  /** Mostly `everything`. Further pages are only read if the server has limited the reply. */
+  /** The number of rows in a request, mostly `allRows`. Further pages are only read if the server has limited the reply. */
   pageSize: number
   summary(record: ReportRow): RowSummary
   /** The page that a tap on a row opens. */

@@ -18,10 +18,10 @@ const shortStock = (command: string | undefined, allowed: boolean) => (goods: st
   const [fault, outcome] = allowed
     ? ['库存不足', `是否继续${doing}?`]
     : ['库存不足, 并且不允许负库存', `无法进行${doing}!`]
-  const told = command
+  const dialog = command
     ? { title: `商品${goods}`, content: `${fault}\n${outcome}` }
     : { title: `商品${goods}${fault}`, content: outcome }
-  return allowed ? askForConsent({ negativeInventory: true }, told) : void showDialog(told)
+  return allowed ? askForConsent({ negativeInventory: true }, dialog) : void showDialog(dialog)
 }
 
 export const goodsRefusals = (tellConflicts: (code: number, message: string) => void): EditorPart => ({

@@ -45,10 +45,13 @@ function readPrices(line: Wire) {
     taxRate: figure(line.taxRate),
   }
   const given = computedPrices.filter((field) => line[field] != null)
-  const told = Object.fromEntries(given.map((field) => [field, figure(line[field])])) as Record<ComputedPrice, number>
+  const sentPrices = Object.fromEntries(given.map((field) => [field, figure(line[field])])) as Record<
+    ComputedPrice,
+    number
+  >
   return given.length < computedPrices.length
-    ? { ...priceLine(terms, figure(line.number), told), ...told }
-    : { ...terms, ...told }
+    ? { ...priceLine(terms, figure(line.number), sentPrices), ...sentPrices }
+    : { ...terms, ...sentPrices }
 }
 
 export function readLine(line: Wire, side: Side): BillLine {
