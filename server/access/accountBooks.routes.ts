@@ -6,7 +6,7 @@ import { field, readSent } from '../core/input'
 import { now } from '../core/time'
 import { withdrawPreAudits } from '../bills/families/counts'
 import { textFields } from '../records/masters'
-import { furnishBook } from '../records/newBook'
+import { createFirstRecords } from '../records/newBook'
 import { discardOpening, enteredParts, openBook, takeOpeningBack } from '../records/openings'
 import {
   belongsToSomeBook,
@@ -59,7 +59,7 @@ function add(call: Call) {
   if (user.madeIn) throw new Refusal('请先通过“忘记密码”验证手机号，再创建自己的账套')
   const book = createBook(freeName(data.companyName), user)
   withinBook(book.id, () => {
-    furnishBook(user.phone)
+    createFirstRecords(user.phone)
     // Without it a purchase begins at the retail price, whatever purchase price the goods has been given.
     setParameter('enable_price_tracking', '1')
   })

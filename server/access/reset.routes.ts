@@ -2,7 +2,7 @@ import type { Menu } from '@rules/menus'
 import { allowedIf, Refusal, Success, text, type Call, type Routes } from '../core/api'
 import { sql } from '../core/database'
 import { emptyBook, restoreBook } from '../core/reset'
-import { furnishBook } from '../records/newBook'
+import { createFirstRecords } from '../records/newBook'
 import { changeBookState, currentBook, may } from './books'
 import { noteOperation } from './operations'
 import { isPassword } from './users'
@@ -22,7 +22,7 @@ async function reset(call: Call) {
   noteOperation(call, { object: '账套', type: '重置' })
   return workFor(call, () => {
     changeBookState({ copyBeforeReset: emptyBook() })
-    furnishBook(call.user.phone)
+    createFirstRecords(call.user.phone)
     return new Success('重置成功')
   })
 }

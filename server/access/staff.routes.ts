@@ -1,7 +1,7 @@
 import { anyMember, needs, pageOf, Refusal, Success, text, type Call, type Routes } from '../core/api'
 import { field, readSent } from '../core/input'
-import { categoryRoutes, withBelow, type CategoryKind } from '../records/categories'
-import { alsoAs, textFields } from '../records/masters'
+import { categoryRoutes, withSubcategories, type CategoryKind } from '../records/categories'
+import { withAliases, textFields } from '../records/masters'
 import { isInUse, placeOfUse } from '../records/uses'
 import { addMember, may, mayGive, members, refuseBeyond, removeMember, roles, type Member } from './books'
 import { noteOperation } from './operations'
@@ -55,7 +55,7 @@ const whole = (member: Member) => ({
 
 function find({ member, data }: Call) {
   const department = text(data.deptId)
-  const within = department && withBelow(departments, 'parentId', department)
+  const within = department && withSubcategories(departments, 'parentId', department)
   const wanted = text(data.queryParam).trim().toLowerCase()
   const found = members.find().filter((staff) => {
     const { realname, pinYinCode, phone, userDeptId, deptName, postName, isResign } = whole(staff)
@@ -177,7 +177,7 @@ export default {
 
   ...categoryRoutes({ ...departmentKind, list: 'getDeptByAbId' }),
 
-  ...alsoAs(categoryRoutes(positionKind), {
+  ...withAliases(categoryRoutes(positionKind), {
     [`POST ${post}/addPost`]: `POST ${post}/add`,
     [`POST ${post}/editPost`]: `ANY ${post}/edit`,
     [`POST ${post}/delPost`]: `ANY ${post}/delete`,

@@ -3,7 +3,7 @@ import { defineSchema, sql } from '../core/database'
 import { toUnits } from '../ledger/figures'
 import { enterInvoiced } from '../ledger/invoiced'
 import { queryNumber, insert } from '../ledger/rows'
-import { keepInUse, type UsedRecord } from '../records/uses'
+import { registerUse, type UsedRecord } from '../records/uses'
 import { invoiceableOf, openOf } from './invoiceable'
 import { bills } from './store'
 import type { Trade } from './tradeWire'
@@ -117,4 +117,4 @@ export const invoices = {
 
 const mentions = { partner: 'partner', handler: 'handler', department: "doc ->> 'departId'" }
 for (const [kind, column] of Object.entries(mentions))
-  keepInUse(kind as UsedRecord, '发票', (id) => Boolean(queryNumber(`SELECT 1 FROM invoice WHERE ${column} = ?`, id)))
+  registerUse(kind as UsedRecord, '发票', (id) => Boolean(queryNumber(`SELECT 1 FROM invoice WHERE ${column} = ?`, id)))

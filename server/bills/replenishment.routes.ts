@@ -3,7 +3,7 @@ import { seesCosts } from '../access/books'
 import { needs, pageOf, Success, text, type Call, type Routes } from '../core/api'
 import { collection } from '../core/collection'
 import { field, read } from '../core/input'
-import { goods, goodsCategories, goodsInStock, type StoredGoods } from '../records/goods'
+import { goods, goodsCategories, stockedGoodsFilter, type StoredGoods } from '../records/goods'
 import { partnerName, partners } from '../records/partners'
 import { placeName, workplace } from '../records/warehouses'
 import { suggest, type Suggestion } from './replenishment'
@@ -28,7 +28,7 @@ function analyse(call: Call) {
   const conditions = read({ ...fields, storehouseId: workplace(call) }, call.data)
   const userId = call.user.id
   suggestions.remove({ userId })
-  for (const record of goods.find(goodsInStock(conditions.goodType))) {
+  for (const record of goods.find(stockedGoodsFilter(conditions.goodType))) {
     const suggestion = suggest(record as StoredGoods, conditions)
     if (suggestion) suggestions.add({ ...suggestion, userId })
   }
@@ -37,7 +37,7 @@ function analyse(call: Call) {
 
 /** The stored suggestions for a supplier and a category. */
 function storedSuggestions({ data, user }: Call) {
-  const goodsId = goods.ids({ match: goodsInStock(data.goodsTypeIds) })
+  const goodsId = goods.ids({ match: stockedGoodsFilter(data.goodsTypeIds) })
   return suggestions.find({ userId: user.id, goodsId, ...(data.companyId ? { companyId: text(data.companyId) } : {}) })
 }
 

@@ -6,7 +6,7 @@ import { currentBookId, defineSchema, runningTransaction, sql } from '../core/da
 import type { Entry } from '../ledger/entries'
 import { toUnits } from '../ledger/figures'
 import { queryNumber, insert } from '../ledger/rows'
-import { keepInUse, type UsedRecord } from '../records/uses'
+import { registerUse, type UsedRecord } from '../records/uses'
 
 /**
  * Stores bills of all kinds as JSON documents. The tables `bill` and `line` hold the columns for lists and reports,
@@ -377,9 +377,9 @@ const mentions = {
 
 /** Registers which records are in use by bills, so that they cannot be deleted. */
 for (const [kind, mention] of Object.entries(mentions))
-  keepInUse(kind as UsedRecord, '单据', (id) => Boolean(queryNumber(mention, id)))
+  registerUse(kind as UsedRecord, '单据', (id) => Boolean(queryNumber(mention, id)))
 
-keepInUse('unit', '单据', (unit, goods) =>
+registerUse('unit', '单据', (unit, goods) =>
   Boolean(
     queryNumber(
       `SELECT 1 FROM bill_lines, json_each(doc) AS one WHERE bill_lines.id IN (SELECT bill FROM line WHERE goods = ?1)

@@ -62,7 +62,7 @@ function stepsOf(goods: string, range: string, ...values: number[]): PlacedStep[
   }))
 }
 
-/** The steps after a posting. It first checks whether there are any, since most bills are the last to move their goods. */
+/** The steps after a posting. Checks first whether there are any: most bills are the last to move their goods. */
 const stepsAfter = (goods: string, posting: number): PlacedStep[] =>
   queryNumber(
     'SELECT 1 FROM movement INDEXED BY movement_order WHERE goods = ? AND live = 1 AND posting > ?',

@@ -3,7 +3,7 @@ import { collection } from '../core/collection'
 import { type Master } from './masters'
 import { list, text } from '../core/api'
 
-/** Colours and sizes in their groups, and the words of the dictionaries that describe goods which have them. */
+/** Colours and sizes with their groups, and the dictionaries for goods with colours and sizes (such as the season). */
 
 export interface Attribute {
   /** 1 colour, 2 size. */
@@ -13,7 +13,7 @@ export interface Attribute {
   attributeValue: string
   /** The place within the group. */
   sort: number
-  /** Deleted: old bills still name it, new ones are not offered it. */
+  /** The user has deleted it. It is kept, because old bills refer to it, but not offered any more. */
   hidden?: boolean
 }
 
@@ -32,7 +32,7 @@ export const attributes = collection<Attribute>('attribute', ['attributeType,att
 export const attributeGroups = collection<AttributeGroup>('attribute_group', ['groupType'])
 export const words = collection<Word>('goods_word', ['type'])
 
-/** The colours or sizes of a goods, which keeps their ids joined by commas; of the deleted ones only those in `needed`. */
+/** The colours or sizes with these ids (joined by commas). Deleted ones are left out, unless they are in `needed`. */
 export const attributesOf = (ids: unknown, needed?: Set<string>) =>
   list(ids)
     .flatMap((id) => attributes.get(id) ?? [])
@@ -48,7 +48,7 @@ const names = (ids: unknown) =>
     .map(({ attributeValue }) => attributeValue)
     .join('|')
 
-/** The colours, sizes and words of a goods as they are called now. */
+/** The present names of a goods' colours, sizes and dictionary entries. */
 export function attributeTexts(goods: Master): Record<string, string> {
   const { specialFunctionColorId, specialFunctionSizeId } = goods
   if (!specialFunctionColorId && !specialFunctionSizeId) return {}

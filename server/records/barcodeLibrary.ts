@@ -1,6 +1,6 @@
 import { sharedCollection } from '../core/collection'
 
-/** What a barcode stands for in every shop, kept for all account books of this server. */
+/** Goods by barcode, shared by all account books of this server, to fill in a new goods. */
 
 interface LibraryRecord {
   barCode: string

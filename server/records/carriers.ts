@@ -25,7 +25,7 @@ export const carriers = collection<Carrier>(
 
 export const carrierLedgers: Ledger[] = ['carrierReceivable', 'carrierPayable']
 
-/** What a carrier owed and was owed before the first bill. */
+/** The opening receivable and payable of a carrier. */
 export const carrierOpenings = ({ id, startCollectPrice = 0, startPayPrice = 0 }: Carrier & Stored): Entry[] =>
   [startCollectPrice, startPayPrice].map((amount, index) => ({
     ledger: carrierLedgers[index],

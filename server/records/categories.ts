@@ -4,15 +4,15 @@ import { anyMember, needs, Refusal, Success, text, type Call, type Routes } from
 import type { Collection } from '../core/collection'
 import { field, readSent, type Description } from '../core/input'
 
-/** Trees of categories, in which records lie. */
+/** Category trees of goods, partners and other records. */
 
 type Categories = Collection<Record<string, unknown>>
 
-/** The parent of those at the top. */
+/** The parent id of top categories. */
 const root = '0'
 
-/** The category with all that lie below it. */
-export function withBelow(records: Categories, parent: string, id: string): string[] {
+/** The ids of a category and all categories below it. */
+export function withSubcategories(records: Categories, parent: string, id: string): string[] {
   const all = records.find()
   const below = (from: string): string[] => [
     from,
@@ -21,23 +21,23 @@ export function withBelow(records: Categories, parent: string, id: string): stri
   return below(id)
 }
 
-/** What narrows a list to the category that a request names, if it names one. */
+/** A filter for records in the requested category and those below it. Without a category it matches all records. */
 export function inCategory({ field: name, records }: { field: string; records: Categories }, sent: unknown) {
   const id = text(sent)
-  return id && id !== root ? { [name]: withBelow(records, 'pid', id) } : {}
+  return id && id !== root ? { [name]: withSubcategories(records, 'pid', id) } : {}
 }
 
 export interface CategoryKind {
-  /** As the user knows it, where that is not 类别. */
+  /** The word for these categories in messages. The default is 类别. */
   title?: string
   menu: Menu
   path: string
-  /** The action that lists them all, where that is not `list`. */
+  /** The action that lists all categories. The default is `list`. */
   list?: string
   records: Categories
   parent: string
   name: string
-  /** Beside the name and the parent. */
+  /** Further fields, besides the name and the parent. */
   fields: Description
   /** Whether a record lies in the category. */
   holds(id: string): unknown
@@ -65,14 +65,14 @@ export function categoryRoutes(kind: CategoryKind): Routes {
     [`ANY ${path}/edit`]: needs(menu, 'edit', (call) => {
       const { id } = category(call.data.id)
       const changes = entered(call)
-      if (withBelow(records, parent, id).includes(text(changes[parent])))
+      if (withSubcategories(records, parent, id).includes(text(changes[parent])))
         throw new Refusal(`上级${title}不能是自己或自己的下级`)
       records.change(id, changes)
       return new Success('保存成功')
     }),
     [`ANY ${path}/delete`]: needs(menu, 'delete', (call) => {
       const { id, [name]: called } = category(call.data.id)
-      if (withBelow(records, parent, id).length > 1)
+      if (withSubcategories(records, parent, id).length > 1)
         throw new Refusal(`此${title}下还有下级${title}，不允许删除！`, 412)
       if (kind.holds(id)) throw new Refusal(`此${title}下有数据，不允许删除！`)
       records.remove({ id })

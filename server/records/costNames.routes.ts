@@ -12,17 +12,17 @@ const found = field.found('名称', costNames)
 
 const inUse = (match: Partial<CostName>) => costNames.find(match).filter(({ hidden }) => !hidden)
 
-/** Names are kept by those who write the bills that bear them. */
-function admit(call: Call, { costNameType, costName }: CostName): void {
+/** Refuses members who may not write the bills for which the name is used. */
+function requireNameRight(call: Call, { costNameType, costName }: CostName): void {
   const menu = costNameType === costNameTypes.expense ? '一般费用单' : '其他收入单'
   if (!may(call.member, menu, 'enter') && !may(call.member, menu, 'edit')) throw new Refusal('没有权限！')
   noteOperation(call, { object: menu, subject: costName })
 }
 
-/** A name that is added again is the one that was there, with its past. */
+/** Adds a name. If it was deleted before, it is restored, so that it keeps its past bills. */
 function add(call: Call) {
   const name = read({ ...ofType, ...named }, call.data)
-  admit(call, name)
+  requireNameRight(call, name)
   const known = inUse(name).at(0) ?? costNames.first(name)
   return new Success('添加成功！', known ? costNames.change(known.id, { hidden: undefined }) : costNames.add(name))
 }
@@ -30,7 +30,7 @@ function add(call: Call) {
 function rename(call: Call) {
   const { id, costNameType } = found(call.data.id)
   const name = { costNameType, ...read(named, call.data) }
-  admit(call, name)
+  requireNameRight(call, name)
   if (inUse(name).some((other) => other.id !== id)) throw new Refusal('名称已存在')
   costNames.change(id, name)
   return new Success('修改成功！')
@@ -38,7 +38,7 @@ function rename(call: Call) {
 
 function remove(call: Call) {
   const name = found(call.data.id)
-  admit(call, name)
+  requireNameRight(call, name)
   costNames.change(name.id, { hidden: true })
   return new Success('删除成功！')
 }

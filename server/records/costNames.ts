@@ -1,6 +1,6 @@
 import { collection } from '../core/collection'
 
-/** What expenses and other income are for. A deleted name is only hidden: bills and reports still tell it. */
+/** The names of expenses and other income. A deleted name is only hidden, because bills and reports still show it. */
 
 export interface CostName {
   costName: string

@@ -9,7 +9,7 @@ const group = {
   extendFields: field.list('单据扩展属性', field.record('单据扩展属性', { id: field.text('属性'), ...slotFields }), 5),
 }
 
-/** All fields of a group are written together; one that has a record keeps it. */
+/** Saves all fields of a group. Existing fields keep their id. */
 const save = needs('单据扩展属性', 'edit', ({ data }) => {
   const { orderType, extendFields } = read(group, data)
   const known = new Set(extensionFieldsOf(orderType).map(({ id }) => id))

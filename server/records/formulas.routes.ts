@@ -11,16 +11,18 @@ const ofGoods = { goodsId: field.required(field.id('商品', goods), '请选择�
 const content = { formula: field.text('公式', 2000), formulaJson: field.json('公式内容', 20_000, Array.isArray) }
 const formula = field.found('公式', formulas)
 
-/** Formulas are written where goods are entered. */
-const writes = ({ member }: Call) => mayInSomeBill(member, 'enter', 'edit') || may(member, '商品信息', 'edit')
+/** Whoever enters goods lines in bills, or edits goods, may write formulas. */
+const mayWriteFormulas = ({ member }: Call) => mayInSomeBill(member, 'enter', 'edit') || may(member, '商品信息', 'edit')
 
 export default {
   [`GET ${path}/list`]: anyMember(({ data }) => formulas.find(read(ofGoods, data))),
   [`GET ${path}/queryById`]: anyMember(({ data }) => formula(data.id)),
-  [`POST ${path}/add`]: allowedIf(writes, ({ data }) => formulas.add(read({ ...named, ...ofGoods }, data))),
-  [`PUT ${path}/updateName`]: allowedIf(writes, ({ data }) => formulas.change(formula(data.id).id, read(named, data))),
-  [`PUT ${path}/updateFormula`]: allowedIf(writes, ({ data }) =>
+  [`POST ${path}/add`]: allowedIf(mayWriteFormulas, ({ data }) => formulas.add(read({ ...named, ...ofGoods }, data))),
+  [`PUT ${path}/updateName`]: allowedIf(mayWriteFormulas, ({ data }) =>
+    formulas.change(formula(data.id).id, read(named, data)),
+  ),
+  [`PUT ${path}/updateFormula`]: allowedIf(mayWriteFormulas, ({ data }) =>
     formulas.change(formula(data.id).id, read(content, data)),
   ),
-  [`DELETE ${path}/delete`]: allowedIf(writes, ({ data }) => formulas.remove({ id: formula(data.id).id })),
+  [`DELETE ${path}/delete`]: allowedIf(mayWriteFormulas, ({ data }) => formulas.remove({ id: formula(data.id).id })),
 } satisfies Routes

@@ -7,10 +7,10 @@ import { refuseStoppedGoods } from '../bills/stopped'
 import { anyMember, needs, paging, Refusal, Success, text, type Call, type Routes } from '../core/api'
 import { field, type Field } from '../core/input'
 import { inCategory } from './categories'
-import { goods, goodsCategories, isUsed, shownGoods, units, withBarCode, type StoredGoods } from './goods'
+import { goods, goodsCategories, isUsed, shownGoods, units, goodsWithBarCode, type StoredGoods } from './goods'
 import { goodsExtensions, priceFields } from './goodsInput'
 import { addGoods, changeGoods } from './goodsSaving'
-import { chosen, filingRoutes, revised, stateRoute, textFields } from './masters'
+import { chosenRecords, filingRoutes, withNextRevision, stateRoute, textFields } from './masters'
 import { partnerCodes } from './partnerCodes'
 import { isInUse } from './uses'
 
@@ -41,7 +41,7 @@ const match = (data: Call['data']) => ({
   ...(text(data.specialFunctionType) === colorSize ? { specialFunctionType: colorSize } : {}),
 })
 
-/** The stock and the openings of each are looked up. */
+/** Pages are short, because the stock and the opening stock of each goods are looked up. */
 const largestPage = 200
 
 function listed({ data, member }: Call) {
@@ -62,7 +62,7 @@ function changePrices({ data, member }: Call) {
     const record = one(goodsId)
     const [base, ...others] = record.goodsManyNorms
     if (!seesCosts(member)) delete prices.presetBidPrice
-    goods.change(record.id, revised(record, { goodsManyNorms: [{ ...base, ...prices }, ...others] }))
+    goods.change(record.id, withNextRevision(record, { goodsManyNorms: [{ ...base, ...prices }, ...others] }))
   }
   return new Success('修改成功')
 }
@@ -72,13 +72,13 @@ const newExtensions = field.list('扩展属性', field.changes('扩展属性', {
 function changeExtensions({ data }: Call) {
   for (const { id, ...extensions } of newExtensions(data.extendFields)) {
     const record = one(id)
-    goods.change(record.id, revised(record, extensions))
+    goods.change(record.id, withNextRevision(record, extensions))
   }
   return new Success('修改成功')
 }
 
 function remove(call: Call) {
-  for (const record of chosen(call, kind, call.data.id) as StoredGoods[]) {
+  for (const record of chosenRecords(call, kind, call.data.id) as StoredGoods[]) {
     if (isUsed(record)) throw new Refusal(`“${record.goodsName}”已在单据中使用，不能删除`)
     if (isInUse('goods', record.id)) throw new Refusal(`“${record.goodsName}”已在生产模板中使用，不能删除`)
     goods.remove({ id: record.id })
@@ -92,7 +92,7 @@ export default {
   [`GET ${path}/listYouHua`]: anyMember(listed),
   [`GET ${path}/queryById`]: anyMember(({ data, member }) => shownGoods(one(data.id), member)),
   [`GET ${path}/queryByBarCode`]: anyMember(({ data, member }) => {
-    const [found] = withBarCode(text(data.barCode))
+    const [found] = goodsWithBarCode(text(data.barCode))
     if (found && data.billType) refuseStoppedGoods(found.id, Number(text(data.billType)))
     return found ? shownGoods(found, member, text(data.storehouseId)) : '没有找到该条形码的商品'
   }),

@@ -26,8 +26,8 @@ export const goods = collection<Master>(
 
 export type StoredGoods = Master & Goods & Required<Pick<Goods, 'goodsWarnings'>>
 
-/** Matches the goods in use that lie in warehouses, as services do not: those of one category, or all. */
-export const goodsInStock = (category: unknown) => ({
+/** A filter for active goods that have stock, so no services, in one category or in all. */
+export const stockedGoodsFilter = (category: unknown) => ({
   ...inUse(goodsState),
   goodsNatureId: stockedNatures,
   ...inCategory({ field: 'hmxGoodsTypeId', records: goodsCategories }, category),
@@ -47,7 +47,7 @@ const texts = {
   colorSizeStyle: textOf(styles),
 }
 
-/** A goods that bills or the opening stock have used stays, and is counted as it was. */
+/** Whether bills or the opening stock use a goods. It can then not be deleted, and its basic unit cannot change. */
 export const isUsed = ({ id, doOrder }: StoredGoods) => doOrder === usedInBills || hasOpeningStock(id)
 
 /** The opening stock of the goods in the member's warehouses, that of the default warehouse first. */
@@ -73,13 +73,13 @@ export function openingRows({ id: goodsId }: StoredGoods, member: Member): Openi
   return [...(first.length ? first : [none]), ...others]
 }
 
-/** For somebody who is kept to some warehouses, all of them are his own. */
+/** The stock that a member may see: that of one warehouse, or the total of all his warehouses. */
 export function stockSeenBy(member: Member, goodsId: string, storehouse = '') {
   const own = workplaceOf({ member }).storehouseIds
   return stockOf(goodsId, own?.filter((id) => !storehouse || id === storehouse) ?? storehouse)
 }
 
-/** The goods as a page reads it, with its stock; costs stay hidden from those who may not see them. */
+/** A goods with its stock, as pages read it. Costs are hidden from members who may not see them. */
 export function shownGoods(record: StoredGoods, member: Member, storehouse = '') {
   const [base] = record.goodsManyNorms
   const stock = stockSeenBy(member, record.id, storehouse)
@@ -108,13 +108,13 @@ export function shownGoods(record: StoredGoods, member: Member, storehouse = '')
   }
 }
 
-/** The goods of which a unit bears exactly this barcode. */
-export function withBarCode(barCode: string): StoredGoods[] {
+/** The goods that have a unit with exactly this barcode. */
+export function goodsWithBarCode(barCode: string): StoredGoods[] {
   const { records } = goods.page({ search: ` ${barCode} `, pageSize: 100 })
   return (records as StoredGoods[]).filter((record) => record.goodsManyNorms.some((row) => row.barCode === barCode))
 }
 
-/** From its first bill on, a goods stays, and is counted as it was. */
+/** Marks goods as used in bills. See `isUsed`. */
 export function markUsed(ids: string[]): void {
   for (const id of new Set(ids)) if (goods.get(id)?.doOrder !== usedInBills) goods.change(id, { doOrder: usedInBills })
 }

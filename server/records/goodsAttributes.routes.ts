@@ -17,7 +17,7 @@ const attribute = field.found('属性', attributes)
 const several = field.list('属性', attribute)
 const group = field.found('分组', attributeGroups)
 
-/** The name of a new or changed record, which none of its neighbours may bear. */
+/** Reads the name of a new or changed record, and refuses it if one of `neighbours` has it. */
 function freeName<K extends string>(sent: unknown, key: K, neighbours: (Stored & Record<K, string>)[], own?: string) {
   const name = field.required(field.text('名称'), '名称不能为空')(sent)
   if (neighbours.some((other) => other.id !== own && other[key] === name)) throw new Refusal(`“${name}”已存在`)
@@ -32,10 +32,10 @@ const membersOf = ({ attributeType, attributeGroupId }: Group) =>
     .filter(({ hidden }) => !hidden)
     .sort((one, other) => one.sort - other.sort)
 
-/** A place in the group, behind its other members. */
-const placeIn = (group: Group) => ({ ...group, sort: (membersOf(group).at(-1)?.sort ?? -1) + 1 })
+/** The fields that put an attribute at the end of a group. */
+const atEndOf = (group: Group) => ({ ...group, sort: (membersOf(group).at(-1)?.sort ?? -1) + 1 })
 
-/** The group that a request names; both "-1" and nothing stand for what lies in none. */
+/** The group in a request. "-1" and an empty value mean no group. */
 function wantedGroup({ attributeGroupId: sent }: Call['data'], attributeType: string): Group {
   const found = text(sent) === '-1' ? undefined : field.optional(group)(sent)
   if (found && found.groupType !== attributeType) throw new Refusal('分组与属性的类型不一致')
@@ -55,12 +55,12 @@ function listByGroup({ data }: Call) {
   }))
 }
 
-/** One that is added again after it was deleted is the one that was there, with its past. */
+/** Adds a colour or size. If it was deleted before, it is restored, so that it keeps its past bills. */
 function add({ data }: Call) {
   const group = wantedGroup(data, typeOf(data.attributeType))
   const attributeValue = freeName(data.attributeValue, 'attributeValue', membersOf(group))
   const known = attributes.find(group).find((one) => one.hidden && one.attributeValue === attributeValue)
-  const placed = { ...placeIn(group), attributeValue }
+  const placed = { ...atEndOf(group), attributeValue }
   return (known ? attributes.change(known.id, { ...placed, hidden: undefined }) : attributes.add(placed)).id
 }
 
@@ -69,7 +69,7 @@ function rename({ data }: Call) {
   attributes.change(id, { attributeValue: freeName(data.attributeValue, 'attributeValue', membersOf(stored), id) })
 }
 
-/** Bills may name it, even where no goods carries it any more. */
+/** Deletes colours and sizes by hiding them, because bills may still refer to them. */
 const hide = ({ data }: Call) => several(data.id).forEach(({ id }) => attributes.change(id, { hidden: true }))
 
 const places = field.list('顺序', field.record('顺序', { id: attribute, sort: field.figure('顺序') }))
@@ -80,7 +80,7 @@ function move({ data }: Call) {
     const group = wantedGroup(data, attributeType)
     if (attributeGroupId === group.attributeGroupId) continue
     freeName(attributeValue, 'attributeValue', membersOf(group))
-    attributes.change(id, placeIn(group))
+    attributes.change(id, atEndOf(group))
   }
 }
 
@@ -100,7 +100,7 @@ function renameGroup({ data }: Call) {
 function removeGroup({ data }: Call) {
   const { id, groupType: attributeType } = group(data.id)
   for (const member of membersOf({ attributeType, attributeGroupId: id }))
-    attributes.change(member.id, placeIn({ attributeType, attributeGroupId: '' }))
+    attributes.change(member.id, atEndOf({ attributeType, attributeGroupId: '' }))
   attributeGroups.remove({ id })
   return '删除成功，其中的属性已移到未分组'
 }
@@ -121,7 +121,7 @@ function dictionary([type, { name, title }]: [string, { name: string; title: str
     }),
     [`DELETE ${dictionaryPath}/delete${name}`]: needs(menu, 'delete', ({ data }) => {
       const { id, attributeValue } = word(data.id)
-      // A goods keeps its words also while it has no colours and sizes.
+      // All goods are searched: even one that no longer has colours and sizes keeps these fields.
       const user = goods.find().find((record) => list(record[`colorSize${name}`]).includes(id))
       if (user) throw new Refusal(`“${attributeValue}”已被商品“${user.goodsName}”使用，不能删除`)
       words.remove({ id })

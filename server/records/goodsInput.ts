@@ -7,7 +7,7 @@ import { goodsCategories } from './goods'
 import { extensionTexts, textFields } from './masters'
 import { warehouses } from './warehouses'
 
-/** What a request may say of a goods. */
+/** The fields of a goods in requests. */
 
 const choice = (label: string, choices: { value: string }[], usual = '') =>
   field.oneOf(

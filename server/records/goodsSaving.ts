@@ -6,23 +6,30 @@ import { list, Refusal, type Call } from '../core/api'
 import { field, readSent } from '../core/input'
 import { now } from '../core/time'
 import { attributeName, attributes } from './attributes'
-import { goods, isUsed, openingRows, units, withBarCode, type StoredGoods } from './goods'
+import { goods, isUsed, openingRows, units, goodsWithBarCode, type StoredGoods } from './goods'
 import { goodsFields } from './goodsInput'
-import { madeBefore, refuseOutdated, refuseTwins, revised, type Master, type Unique } from './masters'
+import {
+  createdByFirstRequest,
+  refuseOutdated,
+  refuseDuplicates,
+  withNextRevision,
+  type Master,
+  type Unique,
+} from './masters'
 import { openingFigures, saveOpeningOfGoods } from './openingStock'
 import { placeOfUse } from './uses'
 import { defaultWarehouse, warehouses } from './warehouses'
 
-/** Adding a goods and changing it. */
+/** Adds and changes goods. */
 
 const unitId = (unitName: string) => (units.first({ unitName }) ?? units.add({ unitName })).id
 
-/** Bills name rows by their ids: a row keeps the one it had, and no id is given twice. */
+/** Gives each row a unique id. Stored rows keep theirs, because bills refer to it. */
 function withIds<T extends { id?: string; unit?: string }>(rows: T[], stored: T[] = []) {
   const free = new Set(stored.map(({ id }) => id))
   const known = rows.map(({ id }) => (id && free.delete(id) ? id : undefined))
   return rows.map((row, index) => {
-    // A unit that was taken away and entered again is the one that it was.
+    // A unit that was deleted and entered again gets its old id back.
     const same = stored.find(({ id, unit }) => unit && unit === row.unit && free.has(id))?.id
     return { ...row, id: known[index] ?? (free.delete(same) && same ? same : randomUUID()) }
   })
@@ -33,7 +40,7 @@ const attributeFields = [
   ['specialFunctionSizeId', '尺码'],
 ] as const
 
-/** Deleted colours and sizes are shown on no page, and stay with the goods for what exists of them. */
+/** The chosen colours or sizes, with the deleted ones of the goods: no page sends those, but stock may have them. */
 function keptAttributes(title: string, sent: unknown, stored: unknown, used: boolean): string {
   const chosen = list(sent)
   const left = list(stored).filter((id) => !chosen.includes(id))
@@ -42,8 +49,8 @@ function keptAttributes(title: string, sent: unknown, stored: unknown, used: boo
   return [...chosen, ...left.filter((id) => attributes.get(id)?.hidden)].join()
 }
 
-/** Checks the goods and puts it into the form in which it is kept and found. */
-function arrange(sent: Call['data'], stored?: StoredGoods): Master & Goods {
+/** Checks a goods and converts it into the form in which it is stored. */
+function toStoredForm(sent: Call['data'], stored?: StoredGoods): Master & Goods {
   const whole = readGoods({ goodsManyNorms: [], ...stored, ...readSent(goodsFields, sent) } as Goods)
   const used = Boolean(stored && isUsed(stored) && hasColorSize(stored))
   for (const [name, title] of attributeFields) whole[name] = keptAttributes(title, whole[name], stored?.[name], used)
@@ -66,18 +73,18 @@ const unique: Unique[] = [
 ]
 
 function checkUnique(record: Master & Goods, id?: string): void {
-  refuseTwins(goods, unique, record, id)
+  refuseDuplicates(goods, unique, record, id)
   if (isOn('allow_goods_bar_code_repeat')) return
   const barCodes = record.goodsManyNorms.flatMap((row) => row.barCode || [])
   const double = barCodes.find((code, index) => barCodes.indexOf(code) !== index)
-  const taken = double ?? barCodes.find((code) => withBarCode(code).some((other) => other.id !== id))
+  const taken = double ?? barCodes.find((code) => goodsWithBarCode(code).some((other) => other.id !== id))
   if (taken) throw new Refusal(`条形码“${taken}”已存在`)
 }
 
 const openingRow = field.record('期初库存', { ...openingFigures, storehouseId: field.id('期初仓库', warehouses) })
 
-/** Whoever opens the account book fixes its opening stock: from then on the pages only show it. */
-function keepOpenings(record: StoredGoods, { data, member }: Entering): void {
+/** Saves the opening stock of a goods, which can only change until the account book is opened. */
+function saveOpeningStock(record: StoredGoods, { data, member }: Entering): void {
   if (currentBook().opened) return
   const sent = field.list('期初库存', openingRow)(data.initialInventoryInfos ?? openingRows(record, member))
   const rows = sent.filter(({ number }) => number)
@@ -90,17 +97,17 @@ function keepOpenings(record: StoredGoods, { data, member }: Entering): void {
 type Entering = Pick<Call, 'data' | 'user' | 'member'>
 
 export function addGoods(call: Entering): StoredGoods {
-  const made = madeBefore(goods, call)
+  const made = createdByFirstRequest(goods, call)
   if (made) return changeGoods(made as StoredGoods, call)
   const record = {
-    ...arrange(call.data),
+    ...toStoredForm(call.data),
     createBy: call.user.phone,
     createTime: now(),
     draft: field.text('草稿')(call.data.draft),
   }
   checkUnique(record)
   const added = goods.add(record) as StoredGoods
-  keepOpenings(added, call)
+  saveOpeningStock(added, call)
   return added
 }
 
@@ -113,7 +120,7 @@ function refuseRecounting(record: Goods, stored: StoredGoods): void {
     throw new Refusal('商品已在单据中使用，不能更改商品性质和基本单位')
 }
 
-/** What was counted in a unit would be more or less than it was. */
+/** Refuses to delete a unit in use or to change its size, because that would change recorded quantities. */
 function refuseChangedUnits(
   { goodsManyNorms: rows }: Goods,
   { id: goodsId, goodsManyNorms: before }: StoredGoods,
@@ -127,7 +134,7 @@ function refuseChangedUnits(
   }
 }
 
-/** Who is not shown the purchase prices changes none. */
+/** Restores the purchase prices if the member may not see them, since his page sends none. */
 function keepPurchasePrices(record: Goods, stored: StoredGoods): void {
   for (const row of record.goodsManyNorms)
     row.presetBidPrice = stored.goodsManyNorms.find(({ id }) => id === row.id)?.presetBidPrice
@@ -135,12 +142,12 @@ function keepPurchasePrices(record: Goods, stored: StoredGoods): void {
 
 export function changeGoods(stored: StoredGoods, call: Entering): StoredGoods {
   refuseOutdated(stored, call.data)
-  const record = arrange(call.data, stored)
+  const record = toStoredForm(call.data, stored)
   if (!seesCosts(call.member)) keepPurchasePrices(record, stored)
   if (isUsed(stored)) refuseRecounting(record, stored)
   refuseChangedUnits(record, stored)
   checkUnique(record, stored.id)
-  const changed = goods.change(stored.id, revised(stored, record, call.data)) as StoredGoods
-  keepOpenings(changed, call)
+  const changed = goods.change(stored.id, withNextRevision(stored, record, call.data)) as StoredGoods
+  saveOpeningStock(changed, call)
   return changed
 }

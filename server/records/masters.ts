@@ -10,7 +10,7 @@ import { field, read, readSent, type Description, type Read } from '../core/inpu
 import { now } from '../core/time'
 import { categoryRoutes, inCategory, type CategoryKind } from './categories'
 
-/** Master records: one set of rules for how they are written, found and removed. */
+/** Shared by all master records, such as partners and warehouses: the requests that list, save and delete them. */
 
 export interface Master {
   createBy?: string
@@ -18,13 +18,13 @@ export interface Master {
   [field: string]: unknown
 }
 
-/** A record with the described fields, of which only its name is sure to be there. */
+/** The type of a record with the described fields. Only the field of its name is required. */
 export type Described<D extends Description, Name extends keyof D> = Master & Partial<Read<D>> & Pick<Read<D>, Name>
 
-/** The texts that stand beside coded fields. */
+/** For each coded field, the function that returns its display text. */
 type Texts = Record<string, (value: string) => string | undefined>
 
-/** A field that may not stand twice in a book, unless the book's parameter allows it. */
+/** A field that must be unique in the account book, unless the parameter `unless` is on. */
 export interface Unique {
   field: string
   label: string
@@ -35,45 +35,45 @@ export interface Unique {
 interface Filing extends Pick<CategoryKind, 'path' | 'list' | 'records' | 'name' | 'fields'> {
   /** The field of a record that holds its category. */
   field: string
-  /** The action that moves records into a category, and how it names both. */
+  /** The action that moves records into a category, and its fields for the record ids and the category. */
   move: [action: string, ids: string, category: string]
 }
 
-/** Fields that are not every member's business. */
+/** Fields that are only shown to some members. */
 interface Secret {
   fields: string[]
   toldTo(member: Member): boolean
 }
 
 export interface MasterKind<T extends Master> {
-  /** As the user knows it. */
+  /** The word for such a record in messages. */
   title: string
   menu: Menu
   path: string
-  /** The action that lists them page by page, where that is not `list`. */
+  /** The action that lists the records by pages. The default is `list`. */
   list?: string
   records: Collection<T>
   fields: Description
   name: string
   unique?: Unique[]
-  /** Fields that narrow a list. */
+  /** Fields by which a list can be filtered. */
   filters?: string[]
   category?: Filing
   state: State
-  /** The request that stops records or takes them into use. */
+  /** The request that disables or enables records. */
   switching: [method: 'GET' | 'POST', action: string]
   texts?: Texts
-  /** Figures that the server works out itself. */
+  /** Further fields of a reply, which are computed. */
   figures(record: T & Stored): Record<string, unknown>
-  /** Every member picks from the records; who may not look at them is told these only where his work needs them. */
+  /** Every member can pick records. These fields are hidden from those who may not view the menu, unless `toldTo` is true. */
   secrets?: Secret[]
   /** Refuses a member who may not change or remove this record, though he has the right in the menu. */
   guard?(record: T & Stored, call: Call): void
-  /** What keeps a record from being removed. */
+  /** Returns the reason why a record cannot be deleted, if there is one. */
   usedIn(id: string): string | undefined
-  /** What follows from a new or changed record; it may still refuse. */
+  /** Runs after a record was saved. It may still refuse, which undoes the save. */
   saved?(record: T & Stored, before?: T & Stored): void
-  /** What goes with a record that is removed. */
+  /** Deletes what belongs to a deleted record. */
   removed?(id: string): void
 }
 
@@ -81,7 +81,7 @@ const uniqueUnless = (unless: ParameterCode) => (field: string, label: string) =
 export const uniqueName = uniqueUnless('allow_company_express_storehouse_name_repeat')
 export const uniqueNumber = uniqueUnless('allow_company_express_storehouse_number_repeat')
 
-/** Text fields by their labels. */
+/** Describes text fields, given their labels by name. */
 export const textFields = <Name extends string>(labels: Record<Name, string>) =>
   Object.fromEntries(Object.entries<string>(labels).map(([name, label]) => [name, field.text(label)])) as Record<
     Name,
@@ -90,7 +90,7 @@ export const textFields = <Name extends string>(labels: Record<Name, string>) =>
 
 const slots = [1, 2, 3, 4, 5] as const
 
-/** The five fields that a book names itself. */
+/** The five extension fields (扩展属性), which each account book can name. */
 export const extensionTexts = <Start extends string>(start: Start) =>
   textFields(
     Object.fromEntries(slots.map((slot) => [start + slot, `扩展属性${slot}`])) as Record<
@@ -101,24 +101,33 @@ export const extensionTexts = <Start extends string>(start: Start) =>
 
 const version = { revision: field.optional(field.figure('版本')), draft: field.text('草稿') }
 
-/** Changes a record that pages send back as a whole: whoever has not seen this change can write it no more. */
-export const revised = <Changes extends object>({ revision }: Master, changes: Changes, sent: Call['data'] = {}) => ({
+/** Adds the next revision to changes of a record, so that pages which read it before can no longer overwrite them. */
+export const withNextRevision = <Changes extends object>(
+  { revision }: Master,
+  changes: Changes,
+  sent: Call['data'] = {},
+) => ({
   ...changes,
   draft: version.draft(sent.draft),
   revision: Number(revision ?? 0) + 1,
 })
 
-/** A retry comes soon, while its record is still among the newest. */
-const soon = 50
+/** How many of the newest records are searched for one that a repeated request has already created. */
+const newestRecords = 50
 
 /**
- * The answer to a first request may have been lost on its way: the second one means the record that it has made.
- * Others never learn the draft.
+ * The record that an earlier request with the same draft name has created, if its reply was lost and the phone sends it
+ * again. Without this, the record would be created twice.
  */
-export function madeBefore<T extends Master>(records: Collection<T>, { data, user }: Pick<Call, 'data' | 'user'>) {
+export function createdByFirstRequest<T extends Master>(
+  records: Collection<T>,
+  { data, user }: Pick<Call, 'data' | 'user'>,
+) {
   const draft = version.draft(data.draft)
   if (!draft) return undefined
-  return records.page({ pageSize: soon }).records.find((one) => one.draft === draft && one.createBy === user.phone)
+  return records
+    .page({ pageSize: newestRecords })
+    .records.find((one) => one.draft === draft && one.createBy === user.phone)
 }
 
 interface Version {
@@ -127,8 +136,8 @@ interface Version {
 }
 
 /**
- * Whether somebody else has changed what a page has read. Callers that know no revision take it as it is,
- * and a page that has missed the answer to its own last change may send it again.
+ * Whether somebody else has changed a record since the page read it. Requests without a revision are always accepted,
+ * and so is a repeated request whose first reply was lost.
  */
 export const isOutdated = (stored: Version, sent: Version): boolean =>
   sent.revision !== undefined &&
@@ -139,7 +148,7 @@ export function refuseOutdated({ revision, draft }: Master, sent: Call['data']):
   if (isOutdated({ revision, draft }, read(version, sent))) throw new Refusal('已被他人修改，请重新打开后再修改')
 }
 
-/** A record as a page reads it. */
+/** A record with its display texts, as pages read it. */
 export const withTexts = (record: Master & Stored, texts: Texts = {}) => ({
   revision: 0,
   ...record,
@@ -149,8 +158,13 @@ export const withTexts = (record: Master & Stored, texts: Texts = {}) => ({
   ),
 })
 
-/** Refuses a record whose name or number another record bears already. */
-export function refuseTwins<T extends Master>(records: Collection<T>, unique: Unique[], record: Master, id?: string) {
+/** Refuses a record if another one has the same name or number. */
+export function refuseDuplicates<T extends Master>(
+  records: Collection<T>,
+  unique: Unique[],
+  record: Master,
+  id?: string,
+) {
   for (const { field: name, label, unless } of unique) {
     const value = text(record[name])
     if (!value || isOn(unless)) continue
@@ -161,8 +175,8 @@ export function refuseTwins<T extends Master>(records: Collection<T>, unique: Un
 
 type Named<T extends Master> = Pick<MasterKind<T>, 'title' | 'menu' | 'records' | 'name' | 'guard'>
 
-/** The records that a command is about. */
-export function chosen<T extends Master>(call: Call, { title, records, name, guard }: Named<T>, ids: unknown) {
+/** Finds the records with these ids, checks that the member may change them, and notes them in the log. */
+export function chosenRecords<T extends Master>(call: Call, { title, records, name, guard }: Named<T>, ids: unknown) {
   const found = field.required(field.list(title, field.found(title, records)), `请选择${title}`)(ids)
   found.forEach((record) => guard?.(record, call))
   noteOperation(call, { subject: found.map((record) => text(record[name])).join('、') })
@@ -208,15 +222,15 @@ function savingRoutes<T extends Master>(kind: MasterKind<T>): Routes {
 
   function save(call: Call, before?: T & Stored) {
     const { data, user } = call
-    // What comes back unchanged may name a salesman or a department that is gone by now, or be hidden.
+    // Unchanged fields are not checked: they may be hidden, or name a salesman or department that no longer exists.
     const changed = Object.entries(fields).filter(
       ([field]) => field === name || ![before?.[field], hiddenFigure].includes(data[field]),
     )
     const entered = readSent(Object.fromEntries(changed), data) as T
     if (!entered[name]) throw new Refusal(`${title}名称不能为空`)
-    refuseTwins(records, unique, entered, before?.id)
+    refuseDuplicates(records, unique, entered, before?.id)
     const record = before
-      ? records.change(before.id, revised(before, entered, data))
+      ? records.change(before.id, withNextRevision(before, entered, data))
       : records.add({
           ...inUse(state),
           ...entered,
@@ -230,7 +244,7 @@ function savingRoutes<T extends Master>(kind: MasterKind<T>): Routes {
   }
 
   return {
-    [`POST ${path}/add`]: needs(menu, 'enter', (call) => save(call, madeBefore(records, call))),
+    [`POST ${path}/add`]: needs(menu, 'enter', (call) => save(call, createdByFirstRequest(records, call))),
     [`PUT ${path}/edit`]: needs(menu, 'edit', (call) => {
       const stored = field.found(title, records)(call.data.id)
       kind.guard?.(stored, call)
@@ -242,7 +256,7 @@ function savingRoutes<T extends Master>(kind: MasterKind<T>): Routes {
 
 export function masterRoutes<T extends Master>(kind: MasterKind<T>): Routes {
   const remove = needs(kind.menu, 'delete', (call) => {
-    for (const record of chosen(call, kind, call.data.ids ?? call.data.id)) {
+    for (const record of chosenRecords(call, kind, call.data.ids ?? call.data.id)) {
       const use = kind.usedIn(record.id)
       if (use) throw new Refusal(`“${text(record[kind.name])}”${use}，不能删除`)
       kind.records.remove({ id: record.id } as T & Stored)
@@ -261,20 +275,20 @@ export function masterRoutes<T extends Master>(kind: MasterKind<T>): Routes {
   }
 }
 
-/** Stops records, or takes them into use again. */
+/** Disables or enables records. */
 export const stateRoute = <T extends Master>(kind: Named<T> & Pick<MasterKind<T>, 'state'>): Route =>
   needs(kind.menu, 'edit', (call) => {
     const { data } = call
     const { field: name, on, off } = kind.state
     const wanted = field.oneOf('状态', [on, off])(data.disabledStatus ?? data.status)
-    for (const record of chosen(call, kind, data.ids ?? data.id))
-      kind.records.change(record.id, revised(record, { [name]: wanted } as T))
+    for (const record of chosenRecords(call, kind, data.ids ?? data.id))
+      kind.records.change(record.id, withNextRevision(record, { [name]: wanted } as T))
     const type = wanted === on ? '启用' : '停用'
     noteOperation(call, { type })
     return new Success(`${type}成功`, `${type}成功`)
   })
 
-/** The tree of the categories, and the move of records into one of them. */
+/** The requests for the categories, and for moving records into them. */
 export function filingRoutes<T extends Master>(kind: Named<T> & { path: string }, filing: Filing): Routes {
   const { menu, records } = kind
   const [action, ids, category] = filing.move
@@ -283,14 +297,14 @@ export function filingRoutes<T extends Master>(kind: Named<T> & { path: string }
     ...categoryRoutes({ ...filing, menu, parent: 'pid', holds: (id) => records.first(filedIn(id)) }),
     [`POST ${kind.path}/${action}`]: needs(menu, 'edit', (call) => {
       const target = field.required(field.id('类别', filing.records), '请选择要移动到哪里')(call.data[category])
-      for (const { id } of chosen(call, kind, call.data[ids])) records.change(id, filedIn(target))
+      for (const { id } of chosenRecords(call, kind, call.data[ids])) records.change(id, filedIn(target))
       return new Success('移动成功')
     }),
   }
 }
 
-/** The same answers under further names. */
-export const alsoAs = (routes: Routes, names: Record<string, string>): Routes => ({
+/** Adds further paths for existing routes. */
+export const withAliases = (routes: Routes, names: Record<string, string>): Routes => ({
   ...routes,
   ...Object.fromEntries(Object.entries(names).map(([name, known]) => [name, routes[known]])),
 })

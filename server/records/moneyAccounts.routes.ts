@@ -4,7 +4,7 @@ import { dictionaryText } from '../core/dictionaries'
 import { hasEntries } from '../ledger/entries'
 import { masterRoutes, textFields, type MasterKind } from './masters'
 import { accountFields, accountOpening, accountTypes, moneyAccounts, type MoneyAccount } from './moneyAccounts'
-import { keepOpening, openingBalance } from './openings'
+import { saveOpeningBalances, openingBalance } from './openings'
 import { isInUse } from './uses'
 
 const kind: MasterKind<MoneyAccount> = {
@@ -35,7 +35,7 @@ const kind: MasterKind<MoneyAccount> = {
   ],
   usedIn: (id) => (hasEntries('account', id) || isInUse('account', id) ? '已有收支记录' : undefined),
   saved(account, before) {
-    keepOpening([openingBalance(account)], before && [openingBalance(before)])
+    saveOpeningBalances([openingBalance(account)], before && [openingBalance(before)])
     const { id, defaultFlag } = account
     const others = defaultFlag ? moneyAccounts.find({ defaultFlag }).filter((other) => other.id !== id) : []
     others.forEach((other) => moneyAccounts.change(other.id, { defaultFlag: 0 }))

@@ -15,7 +15,7 @@ export const accountFields = {
   defaultFlag: field.bit('默认账户'),
 }
 
-/** What an account starts with. */
+/** The opening balance of an account. */
 export const accountOpening = { initialBalance: field.money('期初余额') }
 
 export type MoneyAccount = Described<typeof accountFields & typeof accountOpening, 'bankName'>

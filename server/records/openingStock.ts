@@ -12,12 +12,12 @@ import type { StoredGoods } from './goods'
 import { toUnits } from '../ledger/figures'
 import type { Posting } from '../ledger/postings'
 import { now } from '../core/time'
-import { keepInUse } from './uses'
+import { registerUse } from './uses'
 import { isOwnWarehouse, refuseForeignWarehouse } from './warehouses'
 
 /**
- * What lies in the warehouses when an account book is opened. Each warehouse has a bill with its goods,
- * and each goods shows the same lines with its warehouses.
+ * The opening stock of an account book. Its lines are entered in one bill for each warehouse, or on the page of each
+ * goods, which shows the same lines.
  */
 
 interface OpeningBill {
@@ -38,7 +38,7 @@ interface Cell {
 export interface OpeningLine {
   hmxStorehouseId: string
   goodsId: string
-  /** In the line's unit. */
+  /** The quantity in the unit of the line. */
   number: number
   unitId: string
   unit: string
@@ -56,11 +56,11 @@ type Line = OpeningLine & Partial<Stored>
 export const openingBills = collection<OpeningBill>('opening_bill', ['hmxStorehouseId'])
 export const openingLines = collection<OpeningLine>('opening_line', ['hmxStorehouseId', 'goodsId'])
 
-keepInUse('unit', '期初库存', (unitId, goodsId) =>
+registerUse('unit', '期初库存', (unitId, goodsId) =>
   openingLines.find({ goodsId }).some((line) => line.unitId === unitId),
 )
 
-/** What a bill and a goods both say of a line. */
+/** The fields of a line that both the bill and the goods page send. */
 export const openingFigures = {
   id: field.text('期初库存'),
   unit: field.text('单位'),
@@ -91,15 +91,15 @@ export const openingLineFields = {
 
 type Sent = Read<typeof openingLineFields>
 
-/** The amount is what the stock is worth; a cost that does not lead to it gives way. */
+/** The cost and the amount of a line. If they do not agree, the amount counts and the cost is computed from it. */
 function worth({ number, costPrice, stockPrice }: Sent) {
   const fromCost = round(accMul(number, costPrice), 2)
   const amount = stockPrice || fromCost
   return { costPrice: amount === fromCost ? costPrice : round(amount / number, 4), stockPrice: amount }
 }
 
-/** Who may not see costs leaves what a basic unit is worth as it is. */
-function worthAsBefore(former: OpeningLine, number: number, scale: number) {
+/** The cost and the amount if the member may not see costs: the value of a basic unit stays the same. */
+function worthAtFormerCost(former: OpeningLine, number: number, scale: number) {
   const stockPrice = round((former.stockPrice * number * scale) / (former.number * former.scale), 2)
   return { costPrice: round((former.costPrice * scale) / former.scale, 4), stockPrice }
 }
@@ -137,7 +137,7 @@ function readLine(goods: StoredGoods, hmxStorehouseId: string, sent: Sent, setsC
     unit: unit.unit,
     scale,
     remark,
-    ...(!setsCosts && former?.goodsId === goods.id ? worthAsBefore(former, number, scale) : worth(sent)),
+    ...(!setsCosts && former?.goodsId === goods.id ? worthAtFormerCost(former, number, scale) : worth(sent)),
     assistUnit: units.find((row) => row.id === sent.assistUnit)?.id ?? '',
     cells: hasColorSize(goods) ? sent.attributeOrderInfoRequest.filter((cell) => cell.number) : [],
     serials: hasSerialNumbers(goods) ? sent.serialNumberList.filter((serial) => serial.hmxSerialNumber1) : [],
@@ -146,7 +146,7 @@ function readLine(goods: StoredGoods, hmxStorehouseId: string, sent: Sent, setsC
   return line
 }
 
-/** A number stands for one piece, wherever it lies. */
+/** Refuses serial numbers that occur twice in the opening stock of a goods, in whatever warehouses. */
 function refuseRepeated(goods: StoredGoods): void {
   const numbers = openingLines
     .find({ goodsId: goods.id })
@@ -160,7 +160,7 @@ function refuseRepeated(goods: StoredGoods): void {
   throw new Refusal(JSON.stringify(list), refusalCodes.serialsRepeated)
 }
 
-/** Puts the lines in the place of those that were there; a line that stays keeps its id and with it its place. */
+/** Replaces stored lines. Lines that remain keep their id, and so their order. */
 function replace(before: (OpeningLine & Stored)[], after: Line[]): void {
   const [known, staying] = [before, after].map((lines) => new Set(lines.map(({ id }) => id)))
   for (const { id } of before) if (!staying.has(id)) openingLines.remove({ id })
@@ -170,7 +170,7 @@ function replace(before: (OpeningLine & Stored)[], after: Line[]): void {
   }
 }
 
-/** Writes the bill of a warehouse. */
+/** Saves the opening stock bill of a warehouse with all its lines. */
 export function saveOpeningBill(
   head: OpeningBill,
   lines: (Sent & { goods: StoredGoods })[],
@@ -189,13 +189,13 @@ export function saveOpeningBill(
   return (id ? openingBills.change(id, head) : openingBills.add(head)).id
 }
 
-/** The lines of a goods in the warehouses of a member. */
+/** The opening stock of a goods in the warehouses of a member. */
 export function openingLinesOf(goodsId: string, member: Member) {
   const isOwn = isOwnWarehouse({ member })
   return openingLines.find({ goodsId }).filter(({ hmxStorehouseId }) => isOwn(hmxStorehouseId))
 }
 
-/** Writes those lines anew; a warehouse has a bill as long as it has lines. */
+/** Saves the opening stock of a goods in a member's warehouses, and adds or deletes their bills as needed. */
 export function saveOpeningOfGoods(
   goods: StoredGoods,
   rows: (Read<typeof openingFigures> & { storehouseId: string })[],
@@ -206,7 +206,7 @@ export function saveOpeningOfGoods(
     refuseForeignWarehouse({ member }, row.storehouseId)
     const former = before.find(({ id }) => id === row.id)
     const { cells = [], serials = [], assistUnit = '', remark = '' } = former ?? {}
-    // The unit may have got another name with this very change of the goods.
+    // The same request may have renamed the unit.
     const unitId = former?.unit === row.unit ? former.unitId : ''
     const sent = { ...row, unitId, assistUnit, remark, attributeOrderInfoRequest: cells, serialNumberList: serials }
     return readLine(goods, row.storehouseId, sent, seesCosts(member))

@@ -19,7 +19,7 @@ import {
 import { partnerOpening, partners } from './partners'
 import { refuseForeignWarehouse, warehouses, warehousesOpenTo, workplaceOf } from './warehouses'
 
-/** Entering what an account book starts with: stock, debts and balances. */
+/** Requests to enter the opening stock, debts and account balances. */
 
 const path = '/hmxInitialInventory/hmxInitialInventory'
 const stockMenu = '期初库存'
@@ -27,7 +27,7 @@ const stockMenu = '期初库存'
 type Bill = NonNullable<ReturnType<typeof openingBills.get>>
 type Line = NonNullable<ReturnType<typeof openingLines.get>>
 
-/** The cells as a goods with its colours and their sizes. */
+/** The quantities by colour and size in the form that pages read: a goods with its colours, each with its sizes. */
 const attributesOf = ({ goodsId, cells }: OpeningLine) => ({
   id: goodsId,
   attributeList: [...new Set(cells.map(({ colorId }) => colorId))].map((colorId) => ({
@@ -69,10 +69,10 @@ function shown(bill: Bill, lines: Line[], { book, member }: Call) {
   }
 }
 
-const whole = (bill: Bill, call: Call) =>
+const completeBill = (bill: Bill, call: Call) =>
   shown(bill, openingLines.find({ hmxStorehouseId: bill.hmxStorehouseId }), call)
 
-/** A list shows the first goods of each bill. */
+/** Lists opening stock bills, each with only its first line. */
 function page(call: Call) {
   const { storehouseIds } = workplaceOf(call)
   const found = openingBills.page({ ...paging(call.data), match: storehouseIds && { hmxStorehouseId: storehouseIds } })
@@ -86,7 +86,7 @@ function oneBill(call: Call) {
   return bill
 }
 
-/** Those open to the user that have no bill yet. */
+/** The warehouses open to the user that have no opening stock bill yet. */
 function freeWarehouses(call: Call) {
   const open = warehousesOpenTo(call)
   const free = warehouses.find().filter(({ id }) => open.has(id) && !holdsOpeningStock(id))
@@ -118,10 +118,10 @@ function saveBill(call: Call, stored?: Bill) {
     goods: line.goodsId as StoredGoods,
   }))
   const id = saveOpeningBill({ ...read(headFields, data), hmxStorehouseId }, lines, seesCosts(member), stored?.id)
-  return new Success('单据保存成功！', whole(openingBills.get(id)!, call))
+  return new Success('单据保存成功！', completeBill(openingBills.get(id)!, call))
 }
 
-/** Changes the described figures of the records that are sent, and nothing else. */
+/** Changes only the fields in `figures` of the records that are sent. */
 const enterFigures =
   <T extends Master>(records: Collection<T>, name: string, figures: Description) =>
   (call: Call) => {
@@ -142,7 +142,7 @@ const enterBalances = enterFigures(moneyAccounts, 'bankName', accountOpening)
 
 export default {
   [`GET ${path}/getByPage`]: needs(stockMenu, 'view', page),
-  [`GET ${path}/queryById`]: needs(stockMenu, 'view', (call) => whole(oneBill(call), call)),
+  [`GET ${path}/queryById`]: needs(stockMenu, 'view', (call) => completeBill(oneBill(call), call)),
   [`GET ${path}/unUseStorehouse`]: anyMember(freeWarehouses),
   'POST /openAccount/enterOpeningInventory': needs(stockMenu, 'enter', (call) => saveBill(call)),
   'POST /openAccount/editOpeningInventory': needs(stockMenu, 'edit', (call) => saveBill(call, oneBill(call))),

@@ -9,7 +9,7 @@ import { discardOpeningStock, openingBills, openingStockFigures } from './openin
 import { moneyAccounts, type MoneyAccount } from './moneyAccounts'
 import { openingDebts, partners } from './partners'
 
-/** What was entered before the first bill becomes true when the account book is opened. */
+/** Opens an account book (开账), which posts the opening stock, debts and balances; and takes that back. */
 
 export const openingBalance = ({ id, initialBalance = 0 }: MoneyAccount & Stored): Entry => ({
   ledger: 'account',
@@ -37,15 +37,15 @@ export function takeOpeningBack({ opened }: Book): void {
 
 const isEntered = ({ amount }: Entry) => amount !== 0
 
-/** A partner or an account that joins an open book brings its debts or its balance along; after that they stay. */
-export function keepOpening(entries: Entry[], before?: Entry[]): void {
+/** Posts the opening balances of a new partner or account if the book is open already. Later they cannot change. */
+export function saveOpeningBalances(entries: Entry[], before?: Entry[]): void {
   if (!currentBook().opened) return
   if (before?.some(({ amount }, index) => amount !== entries[index].amount))
     throw new Refusal('期初开单后不可修改，后期可以通过调整单修改')
   if (!before) restateOpening(entries)
 }
 
-/** Which parts of the opening data hold something, by the names of their steps. */
+/** Which opening data have been entered, by the names of the steps on the page. */
 export const enteredParts = (): Record<string, boolean> => ({
   enter_opening_inventory: Boolean(openingBills.first()),
   enter_opening_collection_and_pay: debtsOf().some(isEntered),

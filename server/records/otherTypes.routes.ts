@@ -9,8 +9,8 @@ const path = '/hmxotherordertype/hmxOtherOrderType'
 const direction = field.oneOf('类型', [1, 2])
 const stored = field.found('类型', otherTypes)
 
-/** Types are kept by those who write the bills. */
-const keeps = ({ member }: Call) => may(member, '其他入库单', 'enter') || may(member, '其他出库单', 'enter')
+/** Whoever may write other inbound or outbound bills may edit their types. */
+const mayEditTypes = ({ member }: Call) => may(member, '其他入库单', 'enter') || may(member, '其他出库单', 'enter')
 
 function described(sent: unknown, type: number, id?: string) {
   const description = field.required(field.text('类型名称', 50), '请输入类型')(sent)
@@ -34,9 +34,9 @@ function remove({ data }: Call) {
 export default {
   [`GET ${path}/list`]: anyMember(({ data }) => otherTypes.find(data.type ? { type: direction(data.type) } : {})),
   [`POST ${path}/add`]: allowedIf(
-    keeps,
+    mayEditTypes,
     ({ data }) => new Success('添加成功！', otherTypes.add(described(data.description, direction(data.type)))),
   ),
-  [`POST ${path}/edit`]: allowedIf(keeps, edit),
-  [`GET ${path}/delete`]: allowedIf(keeps, remove),
+  [`POST ${path}/edit`]: allowedIf(mayEditTypes, edit),
+  [`GET ${path}/delete`]: allowedIf(mayEditTypes, remove),
 } satisfies Routes

@@ -1,4 +1,4 @@
 import { collection } from '../core/collection'
 
-/** Why goods come in (1) or go out (2) when nothing is bought or sold. */
+/** The types of other inbound (1) and outbound (2) bills: the reasons why goods move without a trade. */
 export const otherTypes = collection<{ description: string; type: number }>('other_type', ['type', 'description'])

@@ -14,7 +14,7 @@ function ofPartner({ companyId, companyName }: Call['data']) {
   return companyName ? { companyId: partners.ids({ match: { companyName: text(companyName) } }) } : {}
 }
 
-/** The keyword is looked for in the partner's words and in those of the business. */
+/** Lists the codes. The keyword is searched both in the partner's names and in those of the business. */
 function listed({ data }: Call) {
   const [match, search] = [ofPartner(data), text(data.keyword).trim()]
   const byGoods = search ? partnerCodes.ids({ match: { ...match, goodsId: goods.ids({ search }) } }) : []

@@ -3,9 +3,9 @@ import { collection } from '../core/collection'
 import { field, read } from '../core/input'
 import { goods, type StoredGoods } from './goods'
 import { partners } from './partners'
-import { keepInUse } from './uses'
+import { registerUse } from './uses'
 
-/** What partners call the goods of the business: one name for each partner and goods. */
+/** The partners' own codes and names for goods, one record for each partner and goods. */
 
 const fields = {
   companyId: field.required(field.id('往来单位', partners), '往来单位名称不能为空'),
@@ -25,11 +25,11 @@ export const partnerCodes = collection<PartnerCode>(
   ['outerGoodsName', 'outerGoodsNumber', 'outerGoodsSpecs'],
 )
 
-keepInUse('unit', '物料编码', (goodsUnitId, goodsId) =>
+registerUse('unit', '物料编码', (goodsUnitId, goodsId) =>
   partnerCodes.find({ goodsId }).some((code) => code.goodsUnitId === goodsUnitId),
 )
 
-/** Adds the code, or writes it over the one with this id. */
+/** Adds a code, or replaces the one with this id. */
 export function savePartnerCode(sent: Record<string, unknown>, id?: string) {
   const code = read(fields, sent)
   const { goodsManyNorms } = goods.get(code.goodsId) as StoredGoods
@@ -40,7 +40,7 @@ export function savePartnerCode(sent: Record<string, unknown>, id?: string) {
   return id ? partnerCodes.change(id, code) : partnerCodes.add(code)
 }
 
-/** With the partner and the goods as they are called now. */
+/** A code with the present names of its partner and goods. */
 export function shownPartnerCode(code: PartnerCode) {
   const { companyName, companyNumber } = partners.get(code.companyId)!
   const { goodsName, goodsNumber, goodsManyNorms } = goods.get(code.goodsId) as StoredGoods

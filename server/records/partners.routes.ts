@@ -4,9 +4,9 @@ import { departmentName } from '../access/staff'
 import { dictionaryText } from '../core/dictionaries'
 import { fromUnits } from '../ledger/figures'
 import { balance, hasEntries } from '../ledger/entries'
-import { alsoAs, masterRoutes, textFields, uniqueName, uniqueNumber, type MasterKind } from './masters'
+import { withAliases, masterRoutes, textFields, uniqueName, uniqueNumber, type MasterKind } from './masters'
 import { partnerCodes } from './partnerCodes'
-import { keepOpening } from './openings'
+import { saveOpeningBalances } from './openings'
 import {
   ledgers,
   openingDebts,
@@ -68,12 +68,12 @@ const kind: MasterKind<Partner> = {
   ],
   usedIn: (id) =>
     ledgers.some((ledger) => hasEntries(ledger, id)) || isInUse('partner', id) ? '已有往来记录' : undefined,
-  saved: (partner, before) => keepOpening(openingDebts(partner), before && openingDebts(before)),
+  saved: (partner, before) => saveOpeningBalances(openingDebts(partner), before && openingDebts(before)),
 }
 
 const { path } = kind
 
-export default alsoAs(masterRoutes(kind), {
+export default withAliases(masterRoutes(kind), {
   [`POST ${path}/appAdd`]: `POST ${path}/add`,
   [`POST ${path}/appAddQiChu`]: `POST ${path}/add`,
   [`PUT ${path}/editQiChu`]: `PUT ${path}/edit`,

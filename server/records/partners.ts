@@ -6,7 +6,7 @@ import { dictionaryField } from '../core/dictionaries'
 import { field } from '../core/input'
 import { toUnits } from '../ledger/figures'
 import type { Entry, Ledger } from '../ledger/entries'
-import { keepInUse } from './uses'
+import { registerUse } from './uses'
 import { extensionTexts, textFields, type Described, type Master } from './masters'
 
 /** Customers and suppliers with their categories. */
@@ -16,7 +16,7 @@ export const partnerCategories = collection<Master & { companyTypeName: string }
 const limit = (label: string) => field.optional(field.figure(label, { places: 2 }))
 const days = (label: string) => field.optional(field.figure(label, { places: 0, most: 1e10 }))
 
-/** What a partner starts with. */
+/** The opening receivable and payable of a partner, as pages send them. */
 export const partnerOpening = {
   beginReceivable: field.money('期初应收款'),
   beginPayable: field.money('期初应付款'),
@@ -61,12 +61,12 @@ export const partners = collection<Partner>(
   ],
 )
 
-keepInUse('handler', '往来单位', (id) => partners.find().some(({ sysUserId }) => sysUserId === id))
-keepInUse('department', '往来单位', (id) => partners.find().some((partner) => partner.accountBookDeptId === id))
+registerUse('handler', '往来单位', (id) => partners.find().some(({ sysUserId }) => sysUserId === id))
+registerUse('department', '往来单位', (id) => partners.find().some((partner) => partner.accountBookDeptId === id))
 
 export const ledgers: Ledger[] = ['receivable', 'payable']
 
-/** What a partner owed and was owed before the first bill. */
+/** The ledger entries for the opening receivable and payable of a partner. */
 export const openingDebts = ({ id, beginReceivable = 0, beginPayable = 0 }: Partner & Stored): Entry[] =>
   [beginReceivable, beginPayable].map((amount, index) => ({
     ledger: ledgers[index],

@@ -24,7 +24,7 @@ import { costOf } from '../ledger/stock'
 import { attributes } from './attributes'
 import { inCategory } from './categories'
 import { goods, type StoredGoods } from './goods'
-import { chosen, filingRoutes, refuseOutdated, revised, stateRoute, textFields } from './masters'
+import { chosenRecords, filingRoutes, refuseOutdated, withNextRevision, stateRoute, textFields } from './masters'
 import { amountOf, categoryNameOf, goodsIn, shownTemplate, templateCategories } from './productionTemplates'
 import { scaleOf, templateOf, templates, unitOf, type Material, type Template } from './productionTemplates'
 import { defaultWarehouse, workplace } from './warehouses'
@@ -66,7 +66,7 @@ const templateFields = {
   ),
 }
 
-/** A page may know the unit only by its name, or by a name that it no longer has. */
+/** Finds the unit of a goods by its name or, if it was renamed, by its id. */
 function withUnit<One extends Pick<Template, 'goodsId' | 'goodsUnitId' | 'goodsUnit'>>(ingredient: One): One {
   const { goodsId, goodsUnitId, goodsUnit } = ingredient
   const { goodsName, goodsManyNorms: rows } = goods.get(goodsId) as StoredGoods
@@ -76,7 +76,7 @@ function withUnit<One extends Pick<Template, 'goodsId' | 'goodsUnitId' | 'goodsU
   return { ...ingredient, goodsUnitId: id, goodsUnit: unit }
 }
 
-/** Who may not see costs sets none: a material keeps its price, and a new one takes what it costs. */
+/** The prices if the member may not see costs: stored materials keep theirs, new ones get their present cost. */
 function withKnownPrices(materials: Material[], before?: Template) {
   const priced = materials.map((material) => {
     const { goodsId, goodsUnitId } = material
@@ -104,24 +104,24 @@ function add(call: Call) {
 function edit(call: Call) {
   const before = field.found('模板', templates)(call.data.id)
   refuseOutdated(before, call.data)
-  templates.change(before.id, revised(before, entered(call, before), call.data))
+  templates.change(before.id, withNextRevision(before, entered(call, before), call.data))
   return new Success('编辑成功！', before.id)
 }
 
 const remove = needs(menu, 'delete', (call) => {
-  templates.remove({ id: chosen(call, kind, call.data.ids ?? call.data.id).map(({ id }) => id) })
+  templates.remove({ id: chosenRecords(call, kind, call.data.ids ?? call.data.id).map(({ id }) => id) })
   return new Success('删除成功')
 })
 
-/** By its own name, that of its category, or that of one of its goods. */
-function bearing(wanted: string): (template: Template) => boolean {
+/** Searches templates by their name, their category and their goods. */
+function matchesSearch(wanted: string): (template: Template) => boolean {
   const found = new Set(goods.ids({ search: wanted }))
   return (template) =>
     goodsIn(template).some((id) => found.has(id)) ||
     [template.templateName, categoryNameOf(template)].some((name) => name.toLowerCase().includes(wanted.toLowerCase()))
 }
 
-/** They are read with all their materials. */
+/** Pages are short, because templates are read with all their materials. */
 const largestPage = 20
 
 function list(call: Call) {
@@ -130,7 +130,7 @@ function list(call: Call) {
   const match = { ...(status && { status }), ...inCategory(category, data.templateCategoryId) }
   const name = field.text('模板名称')(data.name)
   const page = name
-    ? pageOf(templates.find(match).filter(bearing(name)).reverse(), data, largestPage)
+    ? pageOf(templates.find(match).filter(matchesSearch(name)).reverse(), data, largestPage)
     : templates.page({ match, ...paging(data, largestPage) })
   return { ...page, records: page.records.map((template) => shownTemplate(template, call)) }
 }
@@ -143,7 +143,7 @@ function ofGoods(call: Call) {
     .map((template) => shownTemplate(template, call, storehouse))
 }
 
-/** Whoever writes a bill from templates reads them. */
+/** For members who may view templates, or the bills that are written from them. */
 const forUsers = (answer: Answer) =>
   allowedIf(({ member }) => [menu, disassembly.menu, picking.menu].some((one) => may(member, one, 'view')), answer)
 

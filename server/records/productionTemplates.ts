@@ -8,7 +8,7 @@ import { stockOf } from '../ledger/stock'
 import { attributeName } from './attributes'
 import { goods, type StoredGoods } from './goods'
 import type { Master } from './masters'
-import { keepInUse } from './uses'
+import { registerUse } from './uses'
 
 /** Production templates: what one of a goods is made of, or can be taken apart into. */
 
@@ -17,13 +17,13 @@ interface Ingredient {
   goodsId: string
   goodsUnitId?: string
   goodsUnit: string
-  /** Of one such unit. */
+  /** The price of one unit. */
   price: number
   attributeOrderInfoRequest: { colorId: string; sizeId: string; number: number }[]
 }
 
 export interface Material extends Ingredient {
-  /** For one of the main goods. */
+  /** The quantity for one unit of the main goods. */
   count: number
   materialRemark: string
 }
@@ -49,8 +49,8 @@ const ingredients = onceInTransaction(() =>
   templates.find().flatMap((template) => [template, ...template.materials] as Ingredient[]),
 )
 const goodsOfTemplates = onceInTransaction(() => new Set(ingredients().map(({ goodsId }) => goodsId)))
-keepInUse('goods', '生产模板', (id) => goodsOfTemplates().has(id))
-keepInUse('unit', '生产模板', (unit, goods) =>
+registerUse('goods', '生产模板', (id) => goodsOfTemplates().has(id))
+registerUse('unit', '生产模板', (unit, goods) =>
   ingredients().some((one) => one.goodsId === goods && unitOf(one).id === unit),
 )
 
@@ -59,7 +59,7 @@ export const categoryNameOf = (template: Template) =>
 
 export const amountOf = ({ count, price }: Material) => round(accMul(count, price), 2)
 
-/** Older templates know no more than the name that the unit had. */
+/** The unit of an ingredient. Older templates only have its name. */
 export function unitOf({ goodsId, goodsUnitId, goodsUnit }: Pick<Ingredient, 'goodsId' | 'goodsUnitId' | 'goodsUnit'>) {
   const { goodsManyNorms } = goods.get(goodsId) as StoredGoods
   return (
@@ -69,12 +69,12 @@ export function unitOf({ goodsId, goodsUnitId, goodsUnit }: Pick<Ingredient, 'go
   )
 }
 
-/** The name that the disassembly bill gives to what it saves as a template. */
+/** Whether a template was saved from a disassembly bill, which gives it such a name. */
 const isFromDisassembly = ({ templateName }: Template) => templateName.endsWith('拆装模板')
 
 /**
- * Several templates of one goods are ways to make it, and only one of them is used: the newest that was made as a
- * template, else the newest that was saved from a disassembly bill.
+ * The template that is used for a goods if it has several: the newest that was entered as a template, else the newest
+ * that was saved from a disassembly bill.
  */
 export function templateOf(goodsId: string) {
   const inUse = templates.find({ goodsId, status: templateState.on })
@@ -83,7 +83,7 @@ export function templateOf(goodsId: string) {
 
 export const scaleOf = (ingredient: Ingredient) => Number(unitOf(ingredient).scale)
 
-/** What the materials for one basic unit of the goods cost today; nothing without a template. */
+/** The present cost of the materials for one basic unit of a goods; 0 without a template. */
 export function costToMake(goodsId: string): number {
   const template = templateOf(goodsId)
   if (!template) return 0
@@ -91,7 +91,7 @@ export function costToMake(goodsId: string): number {
   return accAddMoreParam(template.materials.map((one) => accMul(one.count, priceOf(one)))) / scaleOf(template)
 }
 
-/** The editor reads them as a list, a bill by their colours. */
+/** The quantities by colour and size, in the form for the template editor and in that for bills. */
 function shownCells({ goodsId, attributeOrderInfoRequest }: Ingredient) {
   const cells = attributeOrderInfoRequest.map((cell) => ({
     ...cell,
@@ -125,7 +125,7 @@ function shownGoods(ingredient: Ingredient) {
   }
 }
 
-/** Its prices are costs. With a warehouse, it tells how much of each material can be used there. */
+/** A template as pages read it. With a warehouse, it includes the usable stock of each material. */
 export function shownTemplate(template: Template & Stored, { member }: Call, storehouse?: string) {
   const { id, templateName, templateCategoryId, templateRemark, status, createTime, revision = 0 } = template
   const known = seesCosts(member)

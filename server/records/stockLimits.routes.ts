@@ -1,6 +1,6 @@
 import { anyMember, needs, paging, Refusal, Success, text, type Call, type Routes } from '../core/api'
 import { field } from '../core/input'
-import { goods, goodsInStock, type StoredGoods } from './goods'
+import { goods, stockedGoodsFilter, type StoredGoods } from './goods'
 import { limitsOf, setLimits } from './stockLimits'
 import { placeName, workplace } from './warehouses'
 
@@ -10,7 +10,7 @@ function listed(call: Call) {
   const { data } = call
   const storehouse = workplace(call)(data.hmxStorehouseId)
   const search = text(data.fuzzyQueryParam).trim()
-  const page = goods.page({ match: goodsInStock(data.hmxGoodsTypeId), search, ...paging(data) })
+  const page = goods.page({ match: stockedGoodsFilter(data.hmxGoodsTypeId), search, ...paging(data) })
   const hmxStorehouseName = placeName(storehouse)
   const records = (page.records as StoredGoods[]).map((record) => ({
     goodsId: record.id,
@@ -22,7 +22,7 @@ function listed(call: Call) {
   return { ...page, records }
 }
 
-/** A limit that is left out ends. */
+/** Saves stock limits. A limit that is not sent is removed. */
 function save(call: Call) {
   const entry = field.record('库存上下限', {
     hmxGoodsId: field.required(field.id('商品', goods), '请选择商品'),

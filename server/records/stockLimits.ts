@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import { stockWarning, totalWarning } from '@rules/goods/stock'
 import { goods, type StoredGoods } from './goods'
-import { revised } from './masters'
+import { withNextRevision } from './masters'
 
-/** Between which limits a goods is kept in one warehouse or, without one, in all together. A limit of 0 is none. */
+/** The stock limits of a goods, in one warehouse or in total. 0 means no limit. */
 interface Limits {
   miniStock: number
   highStock: number
@@ -26,5 +26,5 @@ export function setLimits(record: StoredGoods, storehouse: string, limits: Limit
     stockWarningStatus: true,
     ...(storehouse && { multiStockWarningStatus: true }),
   }
-  goods.change(record.id, revised(record, changes))
+  goods.change(record.id, withNextRevision(record, changes))
 }

@@ -1,15 +1,15 @@
-/** What something else names cannot be removed. Whoever names records tells here which, and where he does. */
+/** Prevents the deletion of records in use. Modules that refer to records register here how to find out. */
 
 export type UsedRecord =
   'goods' | 'unit' | 'partner' | 'warehouse' | 'account' | 'carrier' | 'otherType' | 'handler' | 'department'
 
-/** The units of a goods are only told apart with it. */
+/** Whether the record is in use. `goods` is only needed for units, whose ids are unique within their goods. */
 type Names = (id: string, goods: string) => boolean
 
 const tests: { kind: UsedRecord; where: string; names: Names }[] = []
 
-/** `where` completes the sentence "it is used in ...". */
-export function keepInUse(kind: UsedRecord, where: string, names: Names): void {
+/** Registers a check. `where` is the place that a refusal names. */
+export function registerUse(kind: UsedRecord, where: string, names: Names): void {
   tests.push({ kind, where, names })
 }
 

@@ -3,7 +3,7 @@ import { changeBookState } from '../access/books'
 import { anyMember, needs, Refusal, Success, type Call } from '../core/api'
 import type { Stored } from '../core/collection'
 import { wasUsed } from '../ledger/stock'
-import { chosen, masterRoutes, textFields, uniqueName, uniqueNumber, type MasterKind } from './masters'
+import { chosenRecords, masterRoutes, textFields, uniqueName, uniqueNumber, type MasterKind } from './masters'
 import { holdsOpeningStock } from './openingStock'
 import { isInUse } from './uses'
 import {
@@ -47,7 +47,7 @@ const kind: MasterKind<Warehouse> = {
   usedIn: (id) => (wasUsed(id) || holdsOpeningStock(id) || isInUse('warehouse', id) ? '已有出入库记录' : undefined),
 }
 
-/** Every warehouse, with whether the user may work in it now, and whether he may take it into use again. */
+/** All warehouses. `status` says whether the user may work in one now, `isOwn` whether he could if it were enabled. */
 function withAccess(call: Call) {
   const open = warehousesOpenTo(call)
   const isOwn = isOwnWarehouse(call)
@@ -60,7 +60,7 @@ function withAccess(call: Call) {
 }
 
 function setDefault(call: Call) {
-  const [warehouse] = chosen(call, kind, call.data.id)
+  const [warehouse] = chosenRecords(call, kind, call.data.id)
   if (isStopped(warehouseState, warehouse)) throw new Refusal('停用的仓库不能设为默认仓库')
   changeBookState({ defaultStorehouseId: warehouse.id })
   return new Success('设置成功')

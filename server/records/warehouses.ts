@@ -5,7 +5,7 @@ import { collection } from '../core/collection'
 import { field } from '../core/input'
 import { extensionTexts, textFields, type Described, type Master } from './masters'
 
-/** Warehouses with their types, the default one among them, and who may work in which. */
+/** Warehouses, their categories, the default warehouse, and who may work in which warehouse. */
 
 export const warehouseTypes = collection<Master & { storehouseTypeName: string }>('warehouse_type')
 
@@ -28,26 +28,26 @@ export const warehouses = collection<Warehouse>(
   ['storehouseName', 'storehouseCode', 'storehousePinyinCode'],
 )
 
-/** The chosen one while it is in use, else the oldest that is. */
+/** The default warehouse that was chosen or, if it is disabled, the oldest enabled one. */
 export function defaultWarehouse() {
   const chosen = warehouses.get(currentBook().defaultStorehouseId)
   return isStopped(warehouseState, chosen) ? warehouses.first(inUse(warehouseState)) : chosen
 }
 
-/** The warehouses to which the user is kept; without a list he works everywhere, with an empty one nowhere. */
+/** The warehouses to which a member is restricted. Without a list he may work in all, with an empty one in none. */
 export function workplaceOf({ member }: { member: Member }): Pick<Role, 'storehouseIds'> {
   const role = roles.get(member.userRoleId)
   const keptApart = isOn('enable_storehouse_permission_area') && role?.roleCode !== 'admin'
   return keptApart ? { storehouseIds: role ? role.storehouseIds : [] } : {}
 }
 
-/** Tells whether a warehouse is one of the user's, be it in use or not. */
+/** Returns a function that tells whether the user may work in a warehouse, even if it is disabled. */
 export function isOwnWarehouse(call: { member: Member }) {
   const { storehouseIds } = workplaceOf(call)
   return (id: string) => !storehouseIds || storehouseIds.includes(id)
 }
 
-/** Those in use in which the user may work. */
+/** The ids of the enabled warehouses in which the user may work. */
 export function warehousesOpenTo(call: Call): Set<string> {
   return new Set(warehouses.ids({ match: inUse(warehouseState) }).filter(isOwnWarehouse(call)))
 }
@@ -56,7 +56,7 @@ export function refuseForeignWarehouse(call: { member: Member }, id: string): vo
   if (!isOwnWarehouse(call)(id)) throw new Refusal('没有使用此仓库的权限')
 }
 
-/** The warehouse that a request names, if the user may work in it; empty for all together. */
+/** Reads a warehouse from a request, and refuses it if the user may not work in it. Empty means all together. */
 export const workplace = (call: Call) => (sent: unknown) => {
   const id = field.id('仓库', warehouses)(sent)
   if (id && !warehousesOpenTo(call).has(id)) throw new Refusal(`仓库“${warehouseName(id)}”已停用，或没有使用它的权限`)

@@ -3,32 +3,32 @@ import { billGroups } from '@rules/bill/numbers'
 import type { Routes } from '../core/api'
 import { field } from '../core/input'
 import { moneyAccounts } from '../records/moneyAccounts'
-import { changeRow, nameOf, throughAccount } from './adjustments'
-import { documents, withTotals } from './documents'
+import { changeRow, nameOf, usesAccount } from './adjustments'
+import { billList, withTotals } from './documents'
 import { billLines } from './sources'
-import { amount, summed } from './formats'
+import { amount, sumColumns } from './formats'
 
-/** The lines of the bills with which the balance of an account or of a partner is set by hand. */
+/** Lists the lines of balance adjustments of accounts, receivables and payables. */
 
 const accountsNamed = (search: string) => (search ? moneyAccounts.ids({ search }) : [])
 
 function changes(kinds: number[]) {
-  const report = documents({
+  const report = billList({
     over: billLines,
     kinds,
     scope: { search: ['bill', 'partner', 'handler'] },
     scopeOf({ data }, { kind, status, account, search }) {
       const item = field.figure('调整项目')(data.billTypeId)
-      // Where bills of all statuses are looked for, the first kind stands for the tab as a whole.
+      // Without a status filter, the page sends the first kind to mean all kinds of its tab.
       const isMeant = kinds.includes(item) && (item !== kinds[0] || status)
       return {
         asks: { kind: isMeant ? [item] : kind },
-        where: [Boolean(account) && throughAccount('bill')],
-        alsoFound: throughAccount('bill', 'accountsNamed'),
+        where: [Boolean(account) && usesAccount('bill')],
+        alsoFound: usesAccount('bill', 'accountsNamed'),
         values: { accountsNamed: accountsNamed(search) },
       }
     },
-    sums: summed('amount'),
+    sums: sumColumns('amount'),
     row({ kind, bill: id, id: lineId }, { bill, own }) {
       const { head, line } = bill(id)
       const change = { name: nameOf(line(lineId)!), amount: amount(own.amount), remark: line(lineId)!.remark }

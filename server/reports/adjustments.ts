@@ -5,7 +5,7 @@ import { sql } from '../core/database'
 import { accountName } from '../records/moneyAccounts'
 import type { BillReader } from './billRows'
 
-/** What the lists tell of the bills with which money moves or a balance is set by hand. */
+/** Row fields of money bills and balance adjustments, for lists. */
 
 /** The names of the accounts that a bill moves, saved or audited. */
 export function accountsOf(bill: unknown): string {
@@ -13,8 +13,8 @@ export function accountsOf(bill: unknown): string {
   return rows.map(({ account }) => accountName(account)).join(';')
 }
 
-/** `bill` is the column that names the bill, `accounts` the value that holds their ids. */
-export const throughAccount = (bill: string, accounts = 'account') =>
+/** SQL condition: the bill in the column `bill` uses one of the accounts in the parameter `accounts`. */
+export const usesAccount = (bill: string, accounts = 'account') =>
   `${bill} IN (SELECT bill FROM payment WHERE account IN (SELECT value FROM json_each(:${accounts})))`
 
 interface Change {
@@ -23,7 +23,7 @@ interface Change {
   remark: unknown
 }
 
-/** One amount of such a bill, under the names of both the funds and the debts. */
+/** An amount of a balance adjustment, under the names that the pages for accounts and for partners use. */
 export function changeRow(kind: number, { head }: ReturnType<BillReader>, { name, amount, remark }: Change) {
   return {
     changeTypeName: name,
@@ -46,7 +46,7 @@ export function changeRow(kind: number, { head }: ReturnType<BillReader>, { name
 
 export const nameOf = (line: object): string => text((line as { name?: string }).name)
 
-/** A whole bill reads like one of its lines; other kinds have nothing to add. */
+/** The same fields for a whole balance adjustment. Other kinds of bills do not have them. */
 export function wholeAdjustment(kind: number, bill: ReturnType<BillReader>) {
   if (![...billGroups.funds, ...billGroups.debts].includes(kind)) return {}
   const name = bill.lines().map(nameOf).join(';')

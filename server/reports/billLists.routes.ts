@@ -7,17 +7,17 @@ import { families } from '../bills/familyRegistry'
 import type { Call, Routes } from '../core/api'
 import { field, read } from '../core/input'
 import type { ReportQuery, Names } from './query'
-import { accountsOf, throughAccount, wholeAdjustment } from './adjustments'
+import { accountsOf, usesAccount, wholeAdjustment } from './adjustments'
 import { orBillsToCall } from './billsToCall'
 import { orBillsToInvoice } from './billsToInvoice'
-import { amountsToHide, documents, showsCosts, unsettled, withTotals } from './documents'
+import { amountsToHide, billList, showsCosts, unsettled, withTotals } from './documents'
 import { withoutCosts, type Basis, type Context, type Row } from './report'
 import type { Found, Sums } from './selection'
 import { billHeads, bookedTotal } from './sources'
 import { purchasePrices } from './trade'
-import { amount, summed } from './formats'
+import { amount, sumColumns } from './formats'
 
-/** The lists of whole bills, each with what all its bills come to. */
+/** Lists of bills, one row for each, with their totals. */
 
 const [uncollected, collected] = ['0', '1']
 
@@ -30,7 +30,7 @@ const standing = {
 
 const isOrder = (kind: number) => billGroups.orders.includes(kind)
 
-/** Sales are collected or not; purchases are settled, settled in part or open. */
+/** Filters by settlement, for which the pages of sales and of purchases send different fields. */
 function bySettlement({ data }: Call): Basis['scope'] {
   const { collectionState, closingStatus } = read(standing, data)
   const standsAt = (state: string) => ({ where: [`closing = '${state}' AND status = ${billStatus.audited}`] })
@@ -40,7 +40,7 @@ function bySettlement({ data }: Call): Basis['scope'] {
   return { where: [collectionState === uncollected && unsettled] }
 }
 
-/** Only orders wait for goods and only the other bills for money, which they do until the last of it has come. */
+/** Filters a to-do list. Only orders wait for goods. Only other bills wait for money, until they are fully paid. */
 function byWaiting(call: Call, ofOrders: boolean): Basis['scope'] {
   const { collectionState, closingStatus, performState, status } = read(standing, call.data)
   const forMoney = closingStatus === closingStates.open
@@ -50,7 +50,7 @@ function byWaiting(call: Call, ofOrders: boolean): Basis['scope'] {
   return ofOrders ? {} : bySettlement(call)
 }
 
-/** A status that is asked for wins over what is hidden. */
+/** The statuses to list. A requested status is listed even if it would be hidden. */
 function statusesShown({ status }: ReportQuery, reversed: boolean, voided: boolean) {
   const hidden = [!reversed && billStatus.reversed, !voided && billStatus.voided]
   return status ?? Object.values(billStatus).filter((one) => !hidden.includes(one))
@@ -58,7 +58,7 @@ function statusesShown({ status }: ReportQuery, reversed: boolean, voided: boole
 
 const shownInList = { isShowRedFlag: field.flag('显示红冲单据'), isShowCancelFlag: field.flag('显示作废单据') }
 
-/** The pages that share a list are told apart by keys that only one of them sends. */
+/** Several pages use the same path. They are told apart by fields that only one of them sends. */
 function listScope(list: string, call: Call, asked: ReportQuery): Basis['scope'] {
   const ofOrders = asked.kind!.some(isOrder)
   if (list === 'queryPageList' && 'createTime_begin' in call.data) return byWaiting(call, ofOrders)
@@ -67,7 +67,7 @@ function listScope(list: string, call: Call, asked: ReportQuery): Basis['scope']
   return { asks: { status: statusesShown(asked, isShowRedFlag, isShowCancelFlag) } }
 }
 
-/** The to-do lists send the states of all kinds to each; only its own names count. */
+/** To-do pages send the status fields of all kinds of bills to each list, so a list reads only its own. */
 const ownNames: Record<string, Names> = {
   [billKinds[billTypes.purchaseOrder].path]: { statuses: ['purchaseOrderStatus'], execution: ['status'] },
   [billKinds[billTypes.receipt].path]: { statuses: ['buyOrderStatus'], execution: [] },
@@ -75,7 +75,7 @@ const ownNames: Record<string, Names> = {
   [billKinds[billTypes.delivery].path]: { statuses: ['orderStatus'], execution: [] },
 }
 
-/** Once they are audited, these bills come to what the books hold, whatever prices their lines name. */
+/** The kinds whose total, once they are audited, is the booked value and not the sum of the entered prices. */
 const atBookedValue = [
   billTypes.loss,
   billTypes.overflow,
@@ -99,7 +99,7 @@ const totalDue = ({ due }: Sums<'due'>, { call, asked }: Context) =>
 
 function listRoutes(path: string, kinds: number[], list: string): Routes {
   if (`GET ${list}` in (families.find((family) => family.kinds.includes(kinds[0]))?.actions(kinds[0]) ?? {})) return {}
-  const { rows, totals } = documents({
+  const { rows, totals } = billList({
     over: billHeads,
     kinds,
     names: ownNames[path],
@@ -110,7 +110,7 @@ function listRoutes(path: string, kinds: number[], list: string): Routes {
     totals: totalDue,
     costsOf: amountsToHide,
   })
-  // The editors step from bill to bill under the same names.
+  // The editors use the same path to step to the previous or next bill.
   const listOrStep = {
     ...rows,
     answer: (call: Call) => (call.data.orderFlag ? browse(call, kinds) : rows.answer(call)),
@@ -121,18 +121,18 @@ function listRoutes(path: string, kinds: number[], list: string): Routes {
 const paths = new Map<string, number[]>()
 for (const { path, type } of Object.values(billKinds)) paths.set(path, [...(paths.get(path) ?? []), type])
 
-const expenses = documents({
+const expenses = billList({
   over: billHeads,
   kinds: billGroups.fees,
-  sums: summed('paid'),
+  sums: sumColumns('paid'),
   row: ({ id }, { bill }) => ({ ...bill(id).head, bankId_dictText: accountsOf(id) }),
   totals: ({ paid }) => ({ payPrice: amount(paid) }),
 })
 
 const shown = { showRedFlag: field.flag('显示红冲单据'), showCancelFlag: field.flag('显示作废单据') }
 
-/** Bills of one kind that is named by its number. */
-const billSearch = documents({
+/** Searches bills of all kinds, or of the kind in `billTypeId`. */
+const billSearch = billList({
   over: billHeads,
   kinds: Object.keys(billKinds).map(Number),
   names: { kinds: ['billTypeId'], statuses: ['billStatus'] },
@@ -141,7 +141,7 @@ const billSearch = documents({
     const { showRedFlag, showCancelFlag } = read(shown, data)
     return {
       asks: { status: statusesShown(asked, showRedFlag, showCancelFlag) },
-      where: [Boolean(asked.account) && throughAccount('id')],
+      where: [Boolean(asked.account) && usesAccount('id')],
     }
   },
   sums,
@@ -150,7 +150,7 @@ const billSearch = documents({
   totals: totalDue,
 })
 
-/** No other request tells what these bills come to. */
+/** Rows and totals in one reply, because the page does not ask for the totals separately. */
 const billQuery = {
   ...billSearch.rows,
   answer: (call: Call) => ({ ...(billSearch.rows.answer(call) as Row), ...(billSearch.totals.answer(call) as Row) }),

@@ -11,52 +11,52 @@ import { aboutGoods, aboutHandler, aboutPartner, aboutWarehouse, extensions } fr
 import type { Found } from './selection'
 import { amount } from './formats'
 
-/** Bills and their lines as rows of a list, under every name that pages have for their fields. */
+/** Writes bills and their lines as rows of a list, with each value under all names that the pages use for it. */
 
 const invoiceTexts = ['不开票', '收据', '普通发票', '增值税专票']
 const yesOrNo = (flag: unknown) => (flag ? '是' : '否')
 
 /** One value under several names. */
-const as = (names: string, value: unknown) => Object.fromEntries(names.split(' ').map((name) => [name, value]))
+const underNames = (names: string, value: unknown) => Object.fromEntries(names.split(' ').map((name) => [name, value]))
 
-/** Each family has only some of it. */
+/** The head of any bill. Each kind has only some of these fields. */
 type AnyBill = Partial<Head<Trade>>
 
-/** Nothing is open of a bill that is only saved, voided or red-reversed. */
-export const isInForce = ({ status }: Found) => status === billStatus.audited
-export const owedOn = (found: Found): number => (isInForce(found) ? found.owed : 0)
+/** Saved, voided and red-reversed bills have no open amount, whatever their record says. */
+export const isAudited = ({ status }: Found) => status === billStatus.audited
+export const openAmountOf = (found: Found): number => (isAudited(found) ? found.owed : 0)
 
-function standing(found: Found) {
+function statusFields(found: Found) {
   const { status, execution, closing } = found
-  const open = (words: string) => (isInForce(found) ? words : '')
+  const open = (words: string) => (isAudited(found) ? words : '')
   const progress = execution === executions.open ? open(executionTexts[execution]) : executionTexts[execution]
   return {
-    ...as('orderStatus buyOrderStatus orderState purchaseOrderStatus billStatus', status),
-    ...as(
+    ...underNames('orderStatus buyOrderStatus orderState purchaseOrderStatus billStatus', status),
+    ...underNames(
       'orderStatus_dictText buyOrderStatus_dictText orderState_dictText purchaseOrderStatus_dictText billStatus_dictText',
       getOrderStatusText(status),
     ),
-    ...as('status performState', execution),
-    ...as('status_dictText performState_dictText', progress),
+    ...underNames('status performState', execution),
+    ...underNames('status_dictText performState_dictText', progress),
     closingStatus: String(closing),
     closingStatus_dictText: status === billStatus.voided ? '已作废' : open(closingTexts[closing]),
     collectionState_dictText: open(['未收款', '部分收款', '已收款'][Number(closing) || 0]),
   }
 }
 
-const dates = ({ date, dueDate, finished }: Found) => ({
-  ...as('orderTime outTime putTime billDate createTime', date),
-  ...as('deliverTime arrivalTime', dueDate),
-  ...as('finishTime finishDate', finished),
+const dateFields = ({ date, dueDate, finished }: Found) => ({
+  ...underNames('orderTime outTime putTime billDate createTime', date),
+  ...underNames('deliverTime arrivalTime', dueDate),
+  ...underNames('finishTime finishDate', finished),
 })
 
-const money = (found: Found, { discountRate, accounts, logistics }: AnyBill) => ({
-  ...as('allPrice orderAllPrice', amount(found.total)),
-  ...as('billAccount receivablePrice purchaseOrderPrice', amount(found.due)),
-  ...as('rebatePrice orderDiscountPrice', amount(found.rebate)),
-  ...as('discountRate orderRebate', discountRate),
-  ...as('payPrice collectionPrice depositPrice', amount(found.paid)),
-  owePrice: amount(owedOn(found)),
+const amountFields = (found: Found, { discountRate, accounts, logistics }: AnyBill) => ({
+  ...underNames('allPrice orderAllPrice', amount(found.total)),
+  ...underNames('billAccount receivablePrice purchaseOrderPrice', amount(found.due)),
+  ...underNames('rebatePrice orderDiscountPrice', amount(found.rebate)),
+  ...underNames('discountRate orderRebate', discountRate),
+  ...underNames('payPrice collectionPrice depositPrice', amount(found.paid)),
+  owePrice: amount(openAmountOf(found)),
   payDate: found.paid ? found.date : '',
   bankName: accounts?.map(({ bankId }) => moneyAccounts.get(bankId)?.bankName).join(';'),
   expressPayPrice: logistics?.expressPayPrice ?? 0,
@@ -68,19 +68,19 @@ function headRow(found: Found, bill: AnyBill): Record<string, unknown> {
     id: String(id),
     orderId: String(id),
     hmxExpressId: found.carrier,
-    ...as('orderNumber billNumber', number),
-    ...as('orderType buyType billType', String(kind)),
-    ...as('orderType_dictText buyType_dictText billType_dictText', billKinds[kind].name),
+    ...underNames('orderNumber billNumber', number),
+    ...underNames('orderType buyType billType', String(kind)),
+    ...underNames('orderType_dictText buyType_dictText billType_dictText', billKinds[kind].name),
     ...aboutPartner(partner),
     ...aboutHandler(handler),
     ...aboutWarehouse(storehouse),
-    ...standing(found),
-    ...dates(found),
-    ...money(found, bill),
-    // This flag says yes with "0".
+    ...statusFields(found),
+    ...dateFields(found),
+    ...amountFields(found, bill),
+    // In this flag, "0" means yes.
     isReplacementOrder: bill.isSupplement ? '0' : '1',
-    ...as('isReplacementOrder_dictText isSupplement_dictText', yesOrNo(bill.isSupplement)),
-    ...as('createName createUserName createUserId_dictText', bill.createName),
+    ...underNames('isReplacementOrder_dictText isSupplement_dictText', yesOrNo(bill.isSupplement)),
+    ...underNames('createName createUserName createUserId_dictText', bill.createName),
     createOrderDate: bill.createOrderDate,
     verifyDate: bill.auditTime,
     verifyId_dictText: bill.auditName,
@@ -92,7 +92,7 @@ function headRow(found: Found, bill: AnyBill): Record<string, unknown> {
   }
 }
 
-/** Of a small part of a box a price may have more decimals than anybody reads. */
+/** Rounds a unit price, which may have many decimals if the unit is a small part of a box. */
 const unitPrice = (price?: number) => price && round(price, 4)
 
 function lineRow(line: BillLine) {
@@ -102,20 +102,20 @@ function lineRow(line: BillLine) {
   return {
     ...about,
     ...aboutWarehouse(line.hmxStorehouseId),
-    ...as('goodsName goodsId_dictText', about.goodsName ?? goodsName),
+    ...underNames('goodsName goodsId_dictText', about.goodsName ?? goodsName),
     norms: norms || about.norms,
     goodsCode: goodsCode || about.goodsCode,
     unit,
     number,
     remark,
-    ...as('goodsPrice salePrice', unitPrice(line.salePrice)),
+    ...underNames('goodsPrice salePrice', unitPrice(line.salePrice)),
     discountUnitPrice: unitPrice(discountUnitPrice),
     taxUnitPrice: unitPrice(taxUnitPrice),
     discountRate,
     taxRate,
     taxPrice,
     allPrice,
-    ...as('isGift_dictText isGive_dictText', yesOrNo(line.isGive)),
+    ...underNames('isGift_dictText isGive_dictText', yesOrNo(line.isGive)),
     outerGoodsName,
     outerGoodsNumber,
     outerGoodsSpecs,
@@ -131,12 +131,12 @@ function readBill(id: string) {
   const allLines = () => (lines ??= bills.get<TradeBill>(id)!.lines)
   const line = (lineId: unknown) => allLines().find((one) => one.id === String(lineId))
   return {
-    /** The head as the bill's family keeps it. */
+    /** The stored head of the bill. */
     stored,
     head,
     line,
     lines: allLines,
-    /** The head with one of its lines of goods, whose amounts take the place of the bill's. */
+    /** The row of a goods line: the head, with the amounts of the line in place of those of the bill. */
     withLine: (lineId: unknown): Record<string, unknown> & { number: number } => ({
       ...head,
       ...lineRow(line(lineId)!),
@@ -151,8 +151,8 @@ export function billReader(): BillReader {
   return (id) => known.get(String(id)) ?? known.set(String(id), readBill(String(id))).get(String(id))!
 }
 
-/** The row with these figures turned below zero, as they count for what comes back. */
-export const takenBack = <Row extends Record<string, unknown>>(row: Row, ...figures: string[]): Row => ({
+/** Negates these figures of a row, for returned goods. */
+export const negated = <Row extends Record<string, unknown>>(row: Row, ...figures: string[]): Row => ({
   ...row,
   ...Object.fromEntries(figures.map((name) => [name, 0 - Number(row[name])])),
 })

@@ -7,12 +7,12 @@ import { bills } from '../bills/store'
 import { hidesPrices, writeTradeLines, type Trade } from '../bills/tradeWire'
 import { Refusal, type Route } from '../core/api'
 import { field } from '../core/input'
-import { either, reading, withoutCosts, type Context } from './report'
+import { routeByRequest, queryRoute, withoutCosts, type Context } from './report'
 import { billHeads } from './sources'
 import { purchasePrices } from './trade'
 import { amount } from './formats'
 
-/** The receipts or deliveries from which an invoice is put together: whole, with what is left to invoice. */
+/** Lists the receipts or deliveries that an invoice can cover, with all their lines and what is left to invoice. */
 
 const most = 1000
 
@@ -49,7 +49,7 @@ function withInvoiced(id: string, { call, bill: reader }: Context) {
 
 function listOf({ menu, covers }: (typeof invoiceKinds)[number]): Route {
   const basis = { menu: [menu, billKinds[covers].menu], over: billHeads, kinds: [covers] }
-  return reading({ ...basis, scope: { asks: { pageNo: 1, pageSize: most } } }, (rows, context) => {
+  return queryRoute({ ...basis, scope: { asks: { pageNo: 1, pageSize: most } } }, (rows, context) => {
     if (rows.count() > most) throw new Refusal('单据太多，请缩小日期范围')
     const wanted = field.text('发票类型')(context.call.data.invoiceType)
     return rows
@@ -60,10 +60,10 @@ function listOf({ menu, covers }: (typeof invoiceKinds)[number]): Route {
   })
 }
 
-/** They are asked for under the name of the list of these bills, and told from that by the type of invoice. */
+/** The page uses the path of the ordinary list. Only its requests name a type of invoice. */
 export function orBillsToInvoice(kinds: number[], list: Route): Route {
   const kind = invoiceKinds.find(({ covers }) => kinds.includes(covers))
   if (!kind) return list
   const own = listOf(kind)
-  return either((call) => ('invoiceType' in call.data ? own : list))
+  return routeByRequest((call) => ('invoiceType' in call.data ? own : list))
 }

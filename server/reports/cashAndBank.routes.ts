@@ -6,12 +6,12 @@ import { moneyAccounts } from '../records/moneyAccounts'
 import type { ReportQuery } from './query'
 import { aboutPartner, byAccount } from './groupings'
 import { listing, summary } from './report'
-import { beforeTime, ifAsked, select, sinceBeginning } from './selection'
-import { entries, entriesBySubject, inBillsWarehouse, type Source } from './sources'
-import { aboutBill, following } from './statements'
-import { amount, summed } from './formats'
+import { beforePeriod, matchesFilter, select, withoutOpenings } from './selection'
+import { entries, entriesBySubject, restrictedByBill, type Source } from './sources'
+import { aboutBill, runningBalances } from './statements'
+import { amount, sumColumns } from './formats'
 
-/** What the money accounts hold, and what came in and went out. */
+/** The balances of the money accounts, and their incoming and outgoing amounts. */
 
 defineSchema(`CREATE INDEX IF NOT EXISTS bill_saved ON bill (date) WHERE status = ${billStatus.saved}`)
 
@@ -20,15 +20,15 @@ const onAccounts = "ledger = 'account'"
 
 const balances = summary({
   menu,
-  // Account by account, so that nothing has to be sorted.
+  // Ordered by account, so that SQLite need not sort the entries.
   over: entriesBySubject('account'),
   scope: { where: [onAccounts], withEarlier: true },
   by: byAccount,
   withIdle: true,
   sums: {
     balance: 'amount',
-    came: `iif(${beforeTime}, 0, max(amount, 0))`,
-    went: `iif(${beforeTime}, 0, max(-amount, 0))`,
+    came: `iif(${beforePeriod}, 0, max(amount, 0))`,
+    went: `iif(${beforePeriod}, 0, max(-amount, 0))`,
   },
   largest: { sum: 'balance', shownAs: 'balance' },
   figures: ({ balance, came, went }) => ({
@@ -39,11 +39,11 @@ const balances = summary({
   }),
 })
 
-/** A bill that is only saved stands behind the entries of its day, and moves no balance. */
+/** The entries of the accounts, and the payments of saved bills, which come last on their day and change no balance. */
 const payments: Source = {
   table: 'payments',
   rows: `SELECT date, 0 AS saved, id, kind, bill, partner, subject, amount, live
-    FROM entry WHERE ${onAccounts} AND ${ifAsked('account', '+subject')}
+    FROM entry WHERE ${onAccounts} AND ${matchesFilter('account', '+subject')}
     UNION ALL SELECT date, 1, payment.rowid, kind, bill, partner, account, amount, CAST(1 AS INTEGER)
     FROM bill CROSS JOIN payment ON payment.bill = bill.id WHERE status = ${billStatus.saved} AND amount`,
   columns: { date: 'date', kind: 'kind', account: 'subject' },
@@ -51,13 +51,13 @@ const payments: Source = {
   keepsReversed: true,
 }
 
-/** The balance is that of the account, whichever bills are listed. */
+/** The running balance of the account. It includes all kinds of bills, also those that are not listed. */
 function balanceThrough(asked: ReportQuery) {
-  const [over, whole, sums] = [entries('account'), { ...asked, kind: undefined }, summed('amount')]
-  const start = select(over, whole, { where: [onAccounts, beforeTime], withEarlier: true }).sums(sums)
-  return following(whole, {
+  const [over, whole, sums] = [entries('account'), { ...asked, kind: undefined }, sumColumns('amount')]
+  const start = select(over, whole, { where: [onAccounts, beforePeriod], withEarlier: true }).sums(sums)
+  return runningBalances(whole, {
     over,
-    scope: { where: [onAccounts, sinceBeginning], withReversed: true },
+    scope: { where: [onAccounts, withoutOpenings], withReversed: true },
     sums,
     order: 'id',
     start,
@@ -66,13 +66,13 @@ function balanceThrough(asked: ReportQuery) {
 
 const movements = listing({
   menu,
-  over: inBillsWarehouse(payments),
+  over: restrictedByBill(payments),
   scope: { withReversed: true },
   scopeOf: ({ data }) => ({
-    where: [sinceBeginning, field.flag('隐藏未审核单据')(data.hideUnVerify) && 'NOT saved'],
+    where: [withoutOpenings, field.flag('隐藏未审核单据')(data.hideUnVerify) && 'NOT saved'],
     asks: { account: [field.found('账户', moneyAccounts)(data.bankId).id] },
   }),
-  sums: summed('amount'),
+  sums: sumColumns('amount'),
   balancesAfter({ asked }) {
     const upTo = balanceThrough(asked)
     return ({ date, saved, id }) => upTo(date, saved ? Number.MAX_SAFE_INTEGER : id)

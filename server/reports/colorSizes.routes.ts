@@ -8,15 +8,15 @@ import { colorSizeReport, colorSizeStock } from './colorSizes'
 import { select } from './selection'
 import { turnover } from './sources'
 import { purchases, sales } from './trade'
-import { average, summed } from './formats'
+import { average, sumColumns } from './formats'
 
 const path = '/hmxGoods/colorSize'
 
 const retailPriceOf = (id: string) => (goods.get(id) as StoredGoods | undefined)?.goodsManyNorms[0].retailPrice
 
-/** With the tax, as the statistics of purchases tell it. */
+/** The average purchase price with tax, as in the purchase statistics. */
 function pricePaid(id: string, asked: ReportQuery) {
-  const { gross, number } = select(turnover, { ...asked, goods: [id] }).sums(summed('gross', 'number'))
+  const { gross, number } = select(turnover, { ...asked, goods: [id] }).sums(sumColumns('gross', 'number'))
   return average(gross, number)
 }
 

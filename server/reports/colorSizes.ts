@@ -5,25 +5,25 @@ import { attributeName } from '../records/attributes'
 import { field, read } from '../core/input'
 import type { ReportQuery } from './query'
 import { aboutGoods, aboutWarehouse, byGoods } from './groupings'
-import { reading, summary, withoutCosts, type Basis, type Row } from './report'
+import { queryRoute, summary, withoutCosts, type Basis, type Row } from './report'
 import { select } from './selection'
 import { cells } from './sources'
 import { quantity } from './formats'
 
-/** Reports on goods that are kept by colour and size: one row for each goods, and for one goods each of its colours. */
+/** Reports by colour and size: a list of goods, and the colours and sizes of a single goods. */
 
 interface ColorSizeReport extends Omit<Basis, 'over'> {
-  /** What each movement counts. */
+  /** SQL for the quantity that a movement adds to the report. */
   number: string
-  /** The price of a goods that its rows show. */
+  /** The price that the rows of a goods show. */
   priceOf(goods: string, asked: ReportQuery): unknown
 }
 
 const searched = { over: cells, scope: { search: ['goods'] } } as const
 
-/** One goods, colour by colour and size by size. */
+/** The colours of one goods, each with its sizes. */
 const colorsOf = (basis: Basis, number: string, more: (goods: string, asked: ReportQuery) => Row) =>
-  reading(basis, (rows, { call, asked }) => {
+  queryRoute(basis, (rows, { call, asked }) => {
     const { id } = read({ goodsId: field.found('商品', goods) }, call.data).goodsId
     const sizes = [...rows.groups(['color', 'size'], { number })].map(([key, sums]) => {
       const [colorId, sizeId] = key.split(',')
@@ -66,7 +66,7 @@ export function colorSizeReport({ number, priceOf, ...given }: ColorSizeReport) 
   return { ...byItsGoods, colors: colorsOf(basis, number, priced) }
 }
 
-/** What lies there now: a row for each goods in each warehouse. */
+/** The current stock, with one row for each goods in each warehouse. */
 export function colorSizeStock(menu: Menu) {
   const basis = { menu, ...searched }
   const byPlace = summary({

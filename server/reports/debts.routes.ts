@@ -1,27 +1,27 @@
 import { pageOf, text, type Routes } from '../core/api'
 import { defineSchema } from '../core/database'
 import { field } from '../core/input'
-// Its table has to stand before the index below.
+// Imported first, because it creates the table of the index below.
 import { sumUnits } from '../ledger/figures'
 import '../ledger/items'
 import { ledgers, partnerName, partners } from '../records/partners'
 import type { ReportQuery } from './query'
 import { aboutHandler, aboutPartner, byHandler } from './groupings'
-import { reading, type Basis, type Row } from './report'
+import { queryRoute, type Basis, type Row } from './report'
 import { select, type Scope, type Sums } from './selection'
 import { items } from './sources'
-import { amount, summed } from './formats'
+import { amount, sumColumns } from './formats'
 
-/** What partners owe and are owed. A debt stays with whoever handled its bill, no matter who settles it. */
+/** Receivables and payables by partner or salesperson. A debt stays with the handler of its bill. */
 
 defineSchema('CREATE INDEX IF NOT EXISTS item_party ON item (ledger, live, subject, handler, date, amount, rest)')
 
-const of = (ledger: string, column: string) => `iif(ledger = '${ledger}', ${column}, 0)`
+const ifLedger = (ledger: string, column: string) => `iif(ledger = '${ledger}', ${column}, 0)`
 const sums = {
-  claimed: of('receivable', 'amount'),
-  receivable: of('receivable', 'rest'),
-  charged: of('payable', 'amount'),
-  payable: of('payable', 'rest'),
+  claimed: ifLedger('receivable', 'amount'),
+  receivable: ifLedger('receivable', 'rest'),
+  charged: ifLedger('payable', 'amount'),
+  payable: ifLedger('payable', 'rest'),
 }
 
 const figures = ({ claimed, receivable, charged, payable }: Sums<keyof typeof sums>) => ({
@@ -51,8 +51,8 @@ const byPartner: View = {
 const inDepartmentsNamed = ({ search }: ReportQuery) =>
   byHandler.all!().filter((id) => text(aboutHandler(id).deptId_dictText).toLowerCase().includes(search))
 
-/** Openings have no handler. They get a row as well, so that the rows come to the total. */
-const nobody = { sysUserId: 'none', sysUserId_dictText: '未指定业务员' }
+/** The row for opening balances, which have no handler. Without it, the rows would not add up to the total. */
+const withoutHandler = { sysUserId: 'none', sysUserId_dictText: '未指定业务员' }
 
 const bySalesperson: View = {
   key: 'handler',
@@ -61,14 +61,14 @@ const bySalesperson: View = {
     alsoFound: 'handler IN (SELECT value FROM json_each(:colleagues))',
     values: { colleagues: inDepartmentsNamed(asked) },
   }),
-  about: (id) => (id ? aboutHandler(id) : nobody),
+  about: (id) => (id ? aboutHandler(id) : withoutHandler),
 }
 
-/** The partner with whom a salesperson has the most open, and how many he has. */
-function hisPartners(handler: string, asked: ReportQuery, scope: Scope): string {
+/** Names the partner with the largest open amount of a salesperson, and the number of partners with open amounts. */
+function partnersOf(handler: string, asked: ReportQuery, scope: Scope): string {
   const open = select(items('partner'), { ...asked, search: '', handler: [handler] }, scope).groups(
     'subject',
-    summed('rest'),
+    sumColumns('rest'),
   )
   const [[first], ...others] = [...open].sort(([, one], [, other]) => other.rest - one.rest)
   return partnerName(first) + (others.length ? `等${open.size}家` : '')
@@ -76,13 +76,13 @@ function hisPartners(handler: string, asked: ReportQuery, scope: Scope): string 
 
 const withPartners: View = {
   ...bySalesperson,
-  about: (...given) => ({ ...bySalesperson.about(...given), companyId_dictText: hisPartners(...given) }),
+  about: (...given) => ({ ...bySalesperson.about(...given), companyId_dictText: partnersOf(...given) }),
 }
 
-/** The largest debts come first, and every row tells the totals. What is owed both ways is never netted away. */
+/** A list of debts, the largest first. Each row also holds the totals, where the page reads them. */
 function debts(sides: string[], { key, scopeOf, about }: View) {
   const scope = { where: [`ledger IN (${sides.map((ledger) => `'${ledger}'`)})`] }
-  return reading({ menu: '应收应付汇总表', over: items('partner'), scope, scopeOf }, (rows, { call, asked }) => {
+  return queryRoute({ menu: '应收应付汇总表', over: items('partner'), scope, scopeOf }, (rows, { call, asked }) => {
     const hidesSettled = field.flag('不显示核销后余额为0的记录')(call.data.showGtZero)
     const all = [...rows.groups(key, sums)]
       .map(([id, summed]) => ({ id, ...summed }))

@@ -9,21 +9,21 @@ import { listing, type Listing, type Report } from './report'
 import type { Found } from './selection'
 import { purchasePrices } from './trade'
 
-/** What all lists have in common in which bills are found again. */
+/** Shared by all lists of bills. */
 
-/** A list that asks for everything at once gets what a phone draws in a while, and asks on as the user scrolls. */
-const everything = 10_000
+/** Some pages ask for all rows at once. They get 100, which a phone draws quickly, and ask for more on scrolling. */
+const allRows = 10_000
 const pageSizeFor = ({ data }: Call, { pageSize }: ReportQuery) =>
-  Number(text(data.pageSize)) < everything ? pageSize : 100
+  Number(text(data.pageSize)) < allRows ? pageSize : 100
 
 export const viewable = ({ member }: Call, kinds: number[]) =>
   kinds.filter((kind) => may(member, billKinds[kind].menu, 'view'))
 
-/** Something is still owed on the bill, which has to be in force for that. */
+/** SQL condition for audited bills with an open amount. */
 export const unsettled = `closing <> '${closingStates.settled}' AND status = ${billStatus.audited}`
 
-/** The amounts of bills with goods are costs, unless the goods are sold or planned for a customer. */
-const atCost = [
+/** The kinds of bills whose amounts are costs, which not every user may see. */
+const kindsWithCosts = [
   billTypes.purchaseOrder,
   ...billGroups.purchases,
   ...billGroups.stock,
@@ -33,11 +33,11 @@ const atCost = [
   billTypes.finishedGoods,
 ]
 
-export const showsCosts = (kind: number) => atCost.includes(kind)
+export const showsCosts = (kind: number) => kindsWithCosts.includes(kind)
 export const amountsToHide = ({ kind }: Found) => (showsCosts(kind) ? purchasePrices : [])
 
-/** Each kind of bill is listed for those who may view it. */
-export function documents<Name extends string = never>(
+/** A list of bills. It leaves out the kinds that the user may not view. */
+export function billList<Name extends string = never>(
   described: Omit<Listing<Name>, 'menu' | 'kinds'> & { kinds: number[] },
 ): Report {
   return listing({
@@ -51,7 +51,7 @@ export function documents<Name extends string = never>(
   })
 }
 
-/** The totals of a list are told at its path with "Total" behind it. */
+/** The routes of a list and of its totals, whose path ends in "Total". */
 export const withTotals = (path: string, { rows, totals }: Report): Routes => ({
   [`GET ${path}`]: rows,
   [`GET ${path}Total`]: totals,

@@ -4,12 +4,12 @@ import { sumUnits } from '../ledger/figures'
 import { costNames } from '../records/costNames'
 import { withTotals } from './documents'
 import { byDepartment, byHandler, byPartner, type Grouping } from './groupings'
-import { reading, summary, views, type Report } from './report'
+import { queryRoute, summary, views, type Report } from './report'
 import { columnOf, type Selection } from './selection'
 import { entries } from './sources'
-import { amount, summed } from './formats'
+import { amount, sumColumns } from './formats'
 
-/** What general expenses and other income were for, and on whose account. A rebate takes from each name its share. */
+/** Expenses and other income by name, handler, partner or department. Each name bears its share of a rebate. */
 
 const path = '/costOrder/analyze'
 const nameOf = (id: string) => text(costNames.get(id)?.costName)
@@ -44,10 +44,10 @@ const byName = (side: Side) =>
 
 const sumOf = (items: { units: number }[]) => sumUnits(items, ({ units }) => units)
 
-/** Groups and their items, the largest first. */
+/** Sums by `key` and, within each group, by expense name, the largest first. */
 function itemsBy(key: string, rows: Selection) {
   const groups = new Map<string, { subject: string; units: number }[]>()
-  for (const [both, sums] of rows.groups(`${key} || '/' || subject`, summed('amount'))) {
+  for (const [both, sums] of rows.groups(`${key} || '/' || subject`, sumColumns('amount'))) {
     const [id, subject] = both.split('/')
     groups.set(id, [...(groups.get(id) ?? []), { subject, units: sums.amount }])
   }
@@ -59,7 +59,7 @@ function itemsBy(key: string, rows: Selection) {
 function details(side: Side, by: Grouping, name: string): Report {
   const key = columnOf(side.over, by.subject!)
   return {
-    rows: reading(side, (rows, { call }) => {
+    rows: queryRoute(side, (rows, { call }) => {
       const { records, ...counts } = pageOf(itemsBy(key, rows), call.data)
       const written = records.map(({ id, items, units }) => ({
         varName: by.about(id)[name] ?? '未指定',
@@ -68,7 +68,7 @@ function details(side: Side, by: Grouping, name: string): Report {
       }))
       return { ...counts, records: written }
     }),
-    totals: reading(side, (rows) => {
+    totals: queryRoute(side, (rows) => {
       const { totalCount, units } = rows.figures({ totalCount: 'count(DISTINCT subject)', units: 'sum(amount)' })
       return { totalCount, totalPrice: amount(units ?? 0) }
     }),

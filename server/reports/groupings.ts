@@ -5,26 +5,26 @@ import { goods, goodsCategories, units, type StoredGoods } from '../records/good
 import { moneyAccounts } from '../records/moneyAccounts'
 import { partnerCategories, partners } from '../records/partners'
 import { warehouses } from '../records/warehouses'
-import { exactly, type Filters, type ReportQuery } from './query'
+import { exactFilter, type Filters, type ReportQuery } from './query'
 
-/** What the rows of a report stand for, and what they tell of it, under every name that pages have for it. */
+/** The records by which reports group their rows. `about` writes a record under all names that the pages use for it. */
 
 type About = Record<string, unknown>
 
 type Subject = Exclude<keyof Filters, 'kind' | 'status' | 'execution'>
 
 export interface Grouping<Of extends Subject = Subject> {
-  /** What the request narrows these by; it names the column, unless `key` gives the SQL. */
+  /** The filter for these records. It also names their column, unless `key` gives the SQL for it. */
   subject?: Of
   key?: string
   about(id: string): About
-  /** All that could have a row. */
+  /** The ids of all records that could have a row. */
   all?(): string[]
-  /** The categories that hold these. */
+  /** Groups these records by category. */
   categories?(ids: string[]): Group[]
 }
 
-/** A row with the ids that it sums up: one, or all of a category. */
+/** A row with the ids of the records that it sums up: a single one, or those of a category. */
 export interface Group {
   id?: string
   members: string[]
@@ -36,7 +36,7 @@ export const groupsBy = (by: Grouping, ids: string[], { byCategory }: ReportQuer
 
 const slots = [1, 2, 3, 4, 5]
 
-/** The fields that the account book has added to a record. */
+/** The extension fields (扩展属性) of a record. */
 export const extensions = (record: object | undefined, name: string) =>
   Object.fromEntries(slots.map((slot) => [name + slot, (record as About | undefined)?.[name + slot] ?? '']))
 
@@ -85,7 +85,7 @@ export function aboutPartner(id: string) {
   }
 }
 
-/** A member is known by his telephone number; he has no other. */
+/** Members have no staff number, so the pages show the telephone number. */
 export function aboutHandler(id: string) {
   const { realname: name, phone, userDeptId } = staff.get(id) ?? {}
   return {
@@ -115,7 +115,7 @@ export function aboutWarehouse(id: string) {
 
 const unsorted = '未分类'
 
-/** No document is read: each category tells which records it holds. */
+/** Groups records by category. Looking up the ids of each category is faster than reading every record. */
 function categoriesOf(
   all: { id: string; about: About }[],
   held: (category: string) => string[],
@@ -159,8 +159,8 @@ export const byPartner: Grouping<'partner'> = {
     ),
 }
 
-/** Who only supplies has no row among the customers while he buys nothing, and the other way round. */
-const without = (hmxCompanyNatureId: string): Grouping<'partner'> => ({
+/** Groups by partner, without empty rows for partners of this nature, such as mere suppliers in a sales report. */
+const withoutIdle = (hmxCompanyNatureId: string): Grouping<'partner'> => ({
   ...byPartner,
   all() {
     const others = new Set(partners.ids({ match: { hmxCompanyNatureId } }))
@@ -168,8 +168,8 @@ const without = (hmxCompanyNatureId: string): Grouping<'partner'> => ({
   },
 })
 const partnerNature = { supplier: '1', customer: '2' }
-export const byCustomer = without(partnerNature.supplier)
-export const bySupplier = without(partnerNature.customer)
+export const byCustomer = withoutIdle(partnerNature.supplier)
+export const bySupplier = withoutIdle(partnerNature.customer)
 
 export const byHandler: Grouping<'handler'> = {
   subject: 'handler',
@@ -185,9 +185,9 @@ export const byAccount: Grouping = {
   all: () => moneyAccounts.ids({}),
 }
 
-/** A row leads to the department's own bills: those of the departments below it have rows of their own. */
+/** Groups by department. The id matches this department only, since those below it have rows of their own. */
 export const byDepartment: Grouping = {
   subject: 'department',
-  about: (id) => ({ deptId: exactly(id), deptId_dictText: departments.get(id)?.deptName }),
+  about: (id) => ({ deptId: exactFilter(id), deptId_dictText: departments.get(id)?.deptName }),
   all: () => departments.ids({}),
 }

@@ -1,19 +1,19 @@
 import { billTypes } from '@rules/bill/numbers'
 import { billStatus } from '@rules/bill/types'
 import { type Routes } from '../core/api'
-import { reading } from './report'
+import { queryRoute } from './report'
 import { operatingStatement } from './results'
 import { select } from './selection'
 import { billHeads, stock } from './sources'
 import { sales } from './trade'
-import { amount, quantity, summed } from './formats'
+import { amount, quantity, sumColumns } from './formats'
 
-/** How the business went in a time, on the cards of the home page. */
+/** The figures on the cards of the home page. */
 
-/** What a return owes the customer lowers what is to be collected. */
+/** SQL for an amount that is negative for sales returns. */
 const signed = (column: string) => `iif(kind = ${billTypes.salesReturn}, -${column}, ${column})`
 
-const saleCount = reading(
+const saleCount = queryRoute(
   { menu: '销售状况', over: billHeads, kinds: sales, scope: { asks: { status: [billStatus.audited] } } },
   (bills, { asked }) => {
     const { count, partners, due, owed } = bills.figures({
@@ -28,7 +28,7 @@ const saleCount = reading(
       orders: counted(count),
       customers: counted(partners),
       collections: counted(amount(owed)),
-      repertoryNum: quantity(select(stock, asked).sums(summed('number')).number),
+      repertoryNum: quantity(select(stock, asked).sums(sumColumns('number')).number),
     }
   },
 )

@@ -8,14 +8,14 @@ import { field, read } from '../core/input'
 import { invoiceSide } from '../bills/invoicing'
 import { withTotals } from './documents'
 import { listing, views } from './report'
-import { inBillsWarehouse, type Source } from './sources'
-import { amount, summed } from './formats'
+import { restrictedByBill, type Source } from './sources'
+import { amount, sumColumns } from './formats'
 
 /** The invoices, and how far the bills and lines that they cover have been invoiced. */
 
 const columns = { date: 'date', partner: 'partner', handler: 'handler' }
 const invoiceHeads: Source = { table: 'invoice', columns, sequence: ['id'] }
-const invoiceEntries = inBillsWarehouse({
+const invoiceEntries = restrictedByBill({
   table: 'invoice_entry',
   bill: 'bill',
   columns,
@@ -45,7 +45,7 @@ const register = listing({
   scopeOf(call, { status }) {
     requireRight(call, invoiceKinds[invoiceSide(call.data.type)].menu, 'view')
     const part = field.text('发票号码')(call.data.invoiceNumber).toLowerCase()
-    // No invoice waits for an audit.
+    // Invoices have no audit, so a filter for the status of a bill finds none.
     return narrowed(call, ['instr(lower(invoiceNumber), :part)', Boolean(status) && '0'], { part })
   },
   sums: { amount: 'iif(voided, 0, amount)' },
@@ -53,7 +53,7 @@ const register = listing({
   totals: (sums) => ({ invoicePrice: amount(sums.amount) }),
 })
 
-/** A voided invoice leaves nothing open and completes nothing. */
+/** SQL conditions for fully (0) and partly (1) invoiced. A voided invoice is neither. */
 const states = { 0: 'NOT voided AND open <= 0', 1: 'NOT voided AND open > 0' }
 const state = field.optional(field.oneOf('开票状态', [0, 1]))
 
@@ -65,7 +65,7 @@ const entries = (menu: Menu, covers: string) =>
       const wanted = state(call.data.orderInvoiceStatus)
       return narrowed(call, [covers, wanted !== undefined && states[wanted]])
     },
-    sums: summed('amount', 'whole', 'open'),
+    sums: sumColumns('amount', 'whole', 'open'),
     row(found, { bill, own }) {
       const invoice = invoices.get(found.invoice)!
       const { about, taxAmount } = invoice.entries[found.place]

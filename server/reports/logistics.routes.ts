@@ -13,12 +13,12 @@ import { wholeOfItem } from '../ledger/items'
 import { carriers } from '../records/carriers'
 import { aboutHandler, type Grouping } from './groupings'
 import { isReconciled, markOf, recordOf } from '../bills/reconciliation'
-import { listing, statement, summary, type Basis, type Context, type Report, type Row } from './report'
-import { beforeTime, sinceBeginning, type Found } from './selection'
-import { entries, inBillsWarehouse, items, type Source } from './sources'
+import { listing, sumsRoute, summary, type Basis, type Context, type Report, type Row } from './report'
+import { beforePeriod, withoutOpenings, type Found } from './selection'
+import { entries, restrictedByBill, items, type Source } from './sources'
 import { amount } from './formats'
 
-/** What carriers owe and are owed, debt by debt, and what they have charged. */
+/** The receivables and payables of carriers, and their freight and fees. */
 
 const ofCarriers = "ledger IN ('carrierReceivable', 'carrierPayable')"
 const owedToUs = (figure: string) => `iif(ledger = 'carrierReceivable', ${figure}, 0)`
@@ -31,10 +31,10 @@ const balances = ({ receivable, payable }: Record<keyof typeof rests, number>) =
   balance: amount(receivable - payable),
 })
 
-/** What a carrier owes and is owed as a whole counts the bills of every warehouse; only the lists are narrowed. */
-const listedDebts = inBillsWarehouse(items('carrier'))
+/** The open items for lists, limited to the user's warehouses. The balances of a carrier include all warehouses. */
+const listedDebts = restrictedByBill(items('carrier'))
 
-/** The debts as they arose and were settled, each change on its own day: up to any day they come to what then stood. */
+/** Each change of an open item on its own day, so that the sum up to any day is the balance of that day. */
 const changes: Source = {
   ...items('carrier'),
   rows: `SELECT entry.date, entry.ledger, entry.amount AS rest, entry.kind, item.bill, item.handler, item.subject, type
@@ -59,8 +59,8 @@ function aboutCarrier(id: string) {
 
 const opening: Row = { orderType_dictText: '期初', orderStatus_dictText: getOrderStatusText(billStatus.audited) }
 
-/** A row of the books with its bill and its carrier. What was owed at the start has no bill. */
-function about({ id, bill: billId, date }: Found, carrier: string, { bill }: Context): Row {
+/** The fields of a row that describe its bill and its carrier. Opening balances have no bill. */
+function aboutBillAndCarrier({ id, bill: billId, date }: Found, carrier: string, { bill }: Context): Row {
   const head = billId ? bill(billId).head : opening
   return {
     ...head,
@@ -93,11 +93,11 @@ const reconciling: Basis = {
 
 const reconciliation = listing({
   ...reconciling,
-  scope: { ...reconciling.scope, where: [ofCarriers, sinceBeginning] },
+  scope: { ...reconciling.scope, where: [ofCarriers, withoutOpenings] },
   sums: { ...rests, collected: owedToUs(wholeOfItem), charged: owedByUs(wholeOfItem) },
   row(found, context) {
     const { receivable, payable, collected, charged } = context.own
-    const row = about(found, found.subject, context)
+    const row = aboutBillAndCarrier(found, found.subject, context)
     return {
       ...row,
       ...markOf(recordOf('carrier', found)),
@@ -111,10 +111,10 @@ const reconciliation = listing({
   },
 })
 
-const prior = statement({
+const balancesBefore = sumsRoute({
   ...reconciling,
   over: changes,
-  scope: { ...reconciling.scope, where: [beforeTime], withEarlier: true },
+  scope: { ...reconciling.scope, where: [beforePeriod], withEarlier: true },
   sums: rests,
   write: balances,
 })
@@ -143,7 +143,7 @@ const debtNames = {
   [carrierItems.freight]: '运费应付款',
 }
 
-/** Those of red-reversed bills are shown only to whoever asks for them. */
+/** The open items of carriers. Those of red-reversed bills are only listed if the request asks for them. */
 const byBill = listing({
   menu: '物流按单结算查询',
   over: listedDebts,
@@ -156,7 +156,7 @@ const byBill = listing({
   row(found, context) {
     const { whole, closing: status } = context.own
     return {
-      ...about(found, found.subject, context),
+      ...aboutBillAndCarrier(found, found.subject, context),
       collectionPayId: String(found.id),
       status,
       status_dictText: closingTexts[status],
@@ -174,7 +174,7 @@ const withTotals = ({ rows, totals }: Report): Report['rows'] => ({
   answer: (call) => Object.assign({}, rows.answer(call), totals.answer(call)),
 })
 
-/** The first entry of a debt is the one with which it arose; those after it settle it. */
+/** The settlements of an open item: all its entries but the first, which booked it. */
 const settlements = needs('物流按单结算查询', 'view', ({ data }) => {
   const [booked, ...settling] = sql(
     `SELECT entry.*, posting.number, bill_head.doc ->> '$.remark' AS remark
@@ -206,10 +206,10 @@ const freight = listing({
     where: [ofCarriers, `type = ${carrierItems.freight}`, 'amount <> 0'],
     search: ['bill', 'carrier', 'partner'],
   },
-  row: (found, context) => ({ ...about(found, found.subject, context), price: amount(found.amount) }),
+  row: (found, context) => ({ ...aboutBillAndCarrier(found, found.subject, context), price: amount(found.amount) }),
 })
 
-/** A settlement with a carrier has no partner of its own, but the bills that it settles have. */
+/** The names of the partners whose bills a carrier settlement covers. It has no partner itself. */
 function partnersSettled(id: number, { bill }: Context): string {
   const ids = bills.get<Settlement>(id)!.lines.flatMap(({ documentOrderId }) => documentOrderId || [])
   return [...new Set(ids.map((one) => bill(one).head.companyName))].filter(Boolean).join('、')
@@ -221,7 +221,7 @@ const fees = listing({
   kinds: billGroups.carriers,
   scope: { where: ["ledger = 'expense'", "subject = 'fee'"], search: ['bill', 'carrier'] },
   row: (found, context) => ({
-    ...about(found, context.bill(found.bill).stored.hmxCompanyId!, context),
+    ...aboutBillAndCarrier(found, context.bill(found.bill).stored.hmxCompanyId!, context),
     hmxCompanyId_dictText: partnersSettled(found.bill, context),
     price: amount(found.amount),
   }),
@@ -229,7 +229,7 @@ const fees = listing({
 
 export default {
   'POST /hmxCollectionPay/hmxCollectionPay/queryLogisticsVerify': reconciliation.rows,
-  'POST /hmxCollectionPay/hmxCollectionPay/queryHistoryLogisticsSum': prior,
+  'POST /hmxCollectionPay/hmxCollectionPay/queryHistoryLogisticsSum': balancesBefore,
   'POST /hmxCollectionPay/hmxCollectionPay/sumReceivableLogistics': debts.rows,
   'GET /hmxExpress/statement/getExpressSettlementListApp': withTotals(byBill),
   'GET /hmxExpress/statement/getExpressSettlementListInfoById': settlements,

@@ -1,6 +1,6 @@
 import { defineSchema, sql, withoutChanging } from '../core/database'
 import { dayLength, today } from '../core/time'
-// Its table has to stand before the triggers below.
+// Imported first, because it creates the table of the triggers below.
 import '../ledger/turnover'
 import type { ReportQuery } from './query'
 import { turnover, type Source } from './sources'
@@ -42,7 +42,7 @@ function sumMonth(subject: Subject, month: string): void {
   ).run(subject, first, first, last)
 }
 
-/** The months that have lines, or had some when they were summed. */
+/** Sums all months of a period that have lines, or had some when they were last summed. */
 function sumMonths(subject: Subject, from: string, to: string): void {
   const next = sql(
     `SELECT min(date) AS date FROM (
@@ -56,7 +56,7 @@ function sumMonths(subject: Subject, from: string, to: string): void {
 
 const isLastOfMonth = (day: string) => new Date(Date.parse(day) + dayLength).getUTCDate() === 1
 
-/** Bounds around the months that are over and lie wholly in the time; the days 00 and 32 lie between two months. */
+/** The bounds of the complete past months in the period. The days 00 and 32 lie between two months. */
 function wholeMonths({ from, to }: ReportQuery): [string, string] {
   const begins = from.endsWith('-01') ? from : `${from.slice(0, 7)}-32`
   const ends = [
@@ -66,7 +66,7 @@ function wholeMonths({ from, to }: ReportQuery): [string, string] {
   return [begins, ends]
 }
 
-/** The turnover for sums by one subject. What else a request narrows by is known only to the single lines. */
+/** The turnover for sums by one subject. It uses the summed months, unless a filter needs the single lines. */
 export const turnoverBy = (subject: Subject): Source => ({
   ...turnover,
   condensed(asked) {
@@ -86,7 +86,7 @@ export const turnoverBy = (subject: Subject): Source => ({
     const lines = `SELECT date, kind, ${subject}, storehouse, ${figures} FROM turnover`
     return {
       values: { monthsFrom, monthsTo },
-      // The limit keeps the wider time of the report out of these three, where it could be taken for their bounds.
+      // LIMIT keeps SQLite from applying the dates of the whole report inside these queries, in place of their own.
       rows: `${lines} WHERE date >= :from AND date < :monthsFrom
         UNION ALL ${lines} WHERE date > :monthsTo AND date <= :to
         UNION ALL SELECT date, kind, id, storehouse, ${figures} FROM turnover_month

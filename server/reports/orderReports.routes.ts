@@ -8,7 +8,7 @@ import { select } from './selection'
 import { billHeads, billLines } from './sources'
 import { purchasePrices } from './trade'
 
-/** What was ordered and how far it has come: line by line, order by order, and summed up by goods, partner or handler. */
+/** Orders and their execution: by line, by order, and summed up by goods, partner or handler. */
 
 interface Side {
   name: '销售' | '采购'
@@ -32,7 +32,7 @@ const ordered = ({ name, kind, costs }: Side, by: Grouping<'goods' | 'partner' |
     costs,
   })
 
-/** A row for each order. One that is voided waits for nothing. */
+/** The execution of each order that is not voided. */
 const executed = ({ name, kind, costs }: Side) =>
   listing({
     menu: `${name}订单执行情况`,
@@ -66,7 +66,7 @@ const orderLines = ({ name, kind, costs }: Side) =>
     sums: orderSums,
     row({ bill: order, id, date }, { bill, own }) {
       const { withLine, line } = bill(order)
-      // These pages show it as the order's date, by which they are narrowed.
+      // These pages show this field as the date of the order, by which they filter.
       const row = { ...withLine(id), createOrderDate: date }
       return { ...row, ...progressFigures(own, line(id)!.unitScale), saleOrderInfoId: String(id) }
     },

@@ -2,13 +2,13 @@ import { billStatus, execution } from '@rules/bill/types'
 import type { Sums } from './selection'
 import { amount, quantity } from './formats'
 
-/** How far the lines of orders have come. A line's amount is divided as its quantity is, in whole cents. */
+/** The executed and the open part of order lines. Amounts are divided like the quantity, in whole cents. */
 
 const rest = 'max(number - executed, 0)'
 const done = 'CAST(round(amount / 1e4 * executed / number) AS INTEGER) * 10000'
 const restAmount = `max(amount - ${done}, 0)`
 const ended = (figure: string) => `iif(execution = ${execution.terminated}, ${figure}, 0)`
-/** As on the order itself, what is missing stays open when the user has called the order complete. */
+/** SQL for the open part of audited orders that are not terminated. Completing an order by hand leaves it open. */
 const stillOpen = (figure: string) =>
   `iif(status <> ${billStatus.audited} OR execution = ${execution.terminated}, 0, ${figure})`
 
@@ -23,7 +23,7 @@ export const orderSums = {
   openAmount: stillOpen(restAmount),
 }
 
-/** Goods are delivered to a customer, and arrive from a supplier. A line counts in its own unit, so many basic ones. */
+/** Writes the sums under the names for sales and for purchases. `unitScale` is the size of the unit in basic units. */
 export function progressFigures(sums: Sums<keyof typeof orderSums>, unitScale = 1) {
   const counted = (units: number) => quantity(Math.round(units / unitScale))
   const [executed, open] = [counted(sums.executed), counted(sums.open)]

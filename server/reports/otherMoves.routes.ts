@@ -3,7 +3,7 @@ import { billTypes } from '@rules/bill/numbers'
 import { billStatus } from '@rules/bill/types'
 import type { Call, Routes } from '../core/api'
 import { field } from '../core/input'
-import { exactly, type Names } from './query'
+import { exactFilter, type Names } from './query'
 import {
   aboutGoods,
   byCustomer,
@@ -16,16 +16,16 @@ import {
 } from './groupings'
 import { listing, summary, views } from './report'
 import { billLines } from './sources'
-import { amount, average, quantity, summed } from './formats'
+import { amount, average, quantity, sumColumns } from './formats'
 
-/** What came in or went out without being bought or sold, at the amounts that were entered. */
+/** Reports on other inbound and outbound bills, at the entered amounts. */
 
 interface Direction {
   kind: number
   menu: Menu
   partners: Grouping
   names?: Names
-  /** The fields of a sum. */
+  /** The names of the summed quantity and amount in a reply. */
   number: string
   amount: string
 }
@@ -61,19 +61,19 @@ function ofReason({ data }: Call) {
   }
 }
 
-/** Bills without a department or a handler have a row too, and it leads to them. */
-const orNone = (by: Grouping, key: string, name: string): Grouping => ({
+/** Adds a row for bills without a department or a handler. Its id finds exactly these bills. */
+const withRowForNone = (by: Grouping, key: string, name: string): Grouping => ({
   ...by,
-  about: (id) => (id ? by.about(id) : { [key]: exactly(id), [name]: '未指定' }),
+  about: (id) => (id ? by.about(id) : { [key]: exactFilter(id), [name]: '未指定' }),
 })
 
-/** The row of a category leads to its own goods or partners: those below it have rows of their own. */
-const ownOnly = (by: Grouping, key: string): Grouping => ({
+/** Makes the id of a category match this category only, since those below it have rows of their own. */
+const withExactCategories = (by: Grouping, key: string): Grouping => ({
   ...by,
   categories: (ids) =>
     by.categories!(ids).map(({ members, about }) => ({
       members,
-      about: () => ({ ...about(), [key]: exactly(about()[key]) }),
+      about: () => ({ ...about(), [key]: exactFilter(about()[key]) }),
     })),
 })
 
@@ -84,21 +84,21 @@ function statistics(direction: Direction) {
       scope: { search: ['partner', 'goods', 'bill'], asks: { status: [billStatus.audited] } },
       scopeOf: ofReason,
       by,
-      sums: summed('number', 'amount'),
+      sums: sumColumns('number', 'amount'),
       largest: { sum: 'amount', shownAs: direction.amount },
       figures: (sums) => ({ [direction.number]: quantity(sums.number), [direction.amount]: amount(sums.amount) }),
       costs: [direction.amount],
     })
   return views('countType', {
-    1: sum(ownOnly(direction.partners, 'hmxCompanyTypeId')),
-    2: sum(ownOnly(byGoods, 'hmxGoodsTypeId')),
+    1: sum(withExactCategories(direction.partners, 'hmxCompanyTypeId')),
+    2: sum(withExactCategories(byGoods, 'hmxGoodsTypeId')),
     3: sum(byWarehouse),
-    4: sum(orNone(byDepartment, 'deptId', 'deptId_dictText')),
-    5: sum(orNone(byHandler, 'userId', 'personName')),
+    4: sum(withRowForNone(byDepartment, 'deptId', 'deptId_dictText')),
+    5: sum(withRowForNone(byHandler, 'userId', 'personName')),
   }).rows
 }
 
-/** In basic units, as the sums are. A line carries the id of its bill. */
+/** Lists the lines in basic units, like the sums. The id of a row is that of its bill. */
 const lines = (direction: Direction, number: string) =>
   listing({
     ...basisOf(direction),

@@ -6,18 +6,18 @@ import type { ReportQuery } from './query'
 import { showsCosts } from './documents'
 import { aboutGoods, aboutPartner, extensions } from './groupings'
 import { isReconciled, markOf, recordOf } from '../bills/reconciliation'
-import { added, listing, reading, type Context } from './report'
-import { beforeTime, ifAsked, select, sinceBeginning, type Found, type Sums } from './selection'
-import { entriesBySubject, inBillsWarehouse, type Source } from './sources'
-import { aboutBill, following, isInOtherWarehouse } from './statements'
+import { addSums, listing, queryRoute, type Context } from './report'
+import { beforePeriod, matchesFilter, select, withoutOpenings, type Found, type Sums } from './selection'
+import { entriesBySubject, restrictedByBill, type Source } from './sources'
+import { aboutBill, runningBalances, isInOtherWarehouse } from './statements'
 import { purchases, sales } from './trade'
 import { amount } from './formats'
 
-/** What each bill has done to the debts between the business and its partners, as a whole and line by line. */
+/** Statements of partners: how each bill, or each line, changed the receivable and the payable. */
 
 const ofPartners = "ledger IN ('receivable', 'payable')"
 const trade = [...sales, ...purchases]
-/** What changes a debt other than by goods. Its index lies in the order in which a statement is read. */
+/** SQL condition for entries that change a debt other than by goods. Their index has the order of a statement. */
 const besideGoods = `${ofPartners} AND (reason <> 'bill' OR kind NOT IN (${trade}))`
 
 defineSchema(`
@@ -28,8 +28,8 @@ defineSchema(`
 const changes = { receivable: "iif(ledger = 'receivable', amount, 0)", payable: "iif(ledger = 'payable', amount, 0)" }
 type Debts = Sums<keyof typeof changes>
 
-/** Whichever bills are listed, by their number, handler, goods or warehouse: what is owed is owed by the partner. */
-const balancesOf = (asked: ReportQuery): ReportQuery => ({
+/** The request without the filters that select bills. A balance includes all bills of the partner. */
+const filtersForBalances = (asked: ReportQuery): ReportQuery => ({
   ...asked,
   kind: undefined,
   handler: undefined,
@@ -40,19 +40,23 @@ const balancesOf = (asked: ReportQuery): ReportQuery => ({
 })
 
 const debtsBefore = (asked: ReportQuery) =>
-  select(entriesBySubject('partner'), balancesOf(asked), { where: [ofPartners, beforeTime], withEarlier: true }).sums(
-    changes,
-  )
+  select(entriesBySubject('partner'), filtersForBalances(asked), {
+    where: [ofPartners, beforePeriod],
+    withEarlier: true,
+  }).sums(changes)
 
-/** What the partner of each row owes and is owed after the whole bill, whether or not the bills between are listed. */
+/** The balances of a row's partner after its bill. They include bills that are not listed. */
 function balancesAfter({ asked }: Context) {
-  const scope = { where: [ofPartners, sinceBeginning], withReversed: true }
+  const scope = { where: [ofPartners, withoutOpenings], withReversed: true }
   const over = entriesBySubject('partner')
-  const statements = new Map<string, ReturnType<typeof following<keyof Debts>>>()
+  const statements = new Map<string, ReturnType<typeof runningBalances<keyof Debts>>>()
   return ({ subject, date, posting }: Found) => {
-    const own = { ...balancesOf(asked), partner: [subject] }
+    const own = { ...filtersForBalances(asked), partner: [subject] }
     if (!statements.has(subject))
-      statements.set(subject, following(own, { over, scope, sums: changes, order: 'posting', start: debtsBefore(own) }))
+      statements.set(
+        subject,
+        runningBalances(own, { over, scope, sums: changes, order: 'posting', start: debtsBefore(own) }),
+      )
     return statements.get(subject)!(date, posting)
   }
 }
@@ -62,24 +66,25 @@ const entriesOf = (posting: number) =>
 
 const sumIn = (all: Found[], ledger: string): number =>
   all.reduce((sum, entry) => sum + (entry.ledger === ledger ? entry.amount : 0), 0)
-const together = (all: Found[]): Debts => ({ receivable: sumIn(all, 'receivable'), payable: sumIn(all, 'payable') })
-const less = (one: Debts, { receivable, payable }: Debts) => added(one, { receivable: -receivable, payable: -payable })
+const sumByLedger = (all: Found[]): Debts => ({ receivable: sumIn(all, 'receivable'), payable: sumIn(all, 'payable') })
+const subtract = (one: Debts, { receivable, payable }: Debts) =>
+  addSums(one, { receivable: -receivable, payable: -payable })
 
-const words: Record<string, Record<string, string>> = {
+const settlementTypes: Record<string, Record<string, string>> = {
   receivable: { bill: '应收款', money: '收款', carrier: '物流代收', rebate: '整单优惠' },
   payable: { bill: '应付款', money: '付款', carrier: '物流代付', rebate: '整单优惠' },
 }
 
-/** A row for these entries, which leave these balances. */
+/** Writes a row for the entries in `shown`, with the balances after them. */
 function rowOf(found: Found, context: Context, shown: Found[], { receivable, payable }: Debts) {
-  const change = together(shown)
+  const change = sumByLedger(shown)
   const partner = aboutPartner(found.subject)
   return {
     ...partner,
     telephone: partner.companyLandline,
     ...aboutBill(found.bill, context),
     ...markOf(recordOf('partner', found)),
-    settlementType: [...new Set(shown.map(({ ledger, reason }) => words[ledger][reason]))].join('、'),
+    settlementType: [...new Set(shown.map(({ ledger, reason }) => settlementTypes[ledger][reason]))].join('、'),
     collectionHappenPrice: amount(change.receivable),
     collectionBalance: amount(receivable),
     paymentHappenPrice: amount(change.payable),
@@ -88,34 +93,34 @@ function rowOf(found: Found, context: Context, shown: Found[], { receivable, pay
   }
 }
 
-const posted = 'SELECT p.date, p.id AS posting, p.kind, p.bill, p.partner AS subject, p.handler, p.live'
-const withPartner = `p.partner <> '' AND ${ifAsked('partner', 'p.partner')}`
-const entered = `EXISTS (
+const postingColumns = 'SELECT p.date, p.id AS posting, p.kind, p.bill, p.partner AS subject, p.handler, p.live'
+const withPartner = `p.partner <> '' AND ${matchesFilter('partner', 'p.partner')}`
+const hasOtherEntries = `EXISTS (
   SELECT 1 FROM entry INDEXED BY entry_beside_goods WHERE date = p.date AND posting = p.id AND ${besideGoods})`
-const rebated = 'EXISTS (SELECT 1 FROM bill INDEXED BY bill_rebated WHERE id = p.bill AND rebate <> 0)'
+const hasRebate = 'EXISTS (SELECT 1 FROM bill INDEXED BY bill_rebated WHERE id = p.bill AND rebate <> 0)'
 
 const postings: Source = {
   table: 'postings',
-  rows: `${posted} FROM posting p WHERE ${withPartner} AND (p.kind IN (${trade}) OR ${entered})`,
+  rows: `${postingColumns} FROM posting p WHERE ${withPartner} AND (p.kind IN (${trade}) OR ${hasOtherEntries})`,
   columns: { date: 'date', partner: 'subject', handler: 'handler' },
   sequence: ['posting'],
   keepsReversed: true,
 }
 
-/** The goods of a bill, and behind them a row for what else it does: its rebate and its money. */
+/** The goods lines of each bill and, after them, a closing row for its rebate and its payment. */
 const lines: Source = {
   ...postings,
   rows: [
-    `${posted}, 0 AS closes, line.id AS line FROM posting p
+    `${postingColumns}, 0 AS closes, line.id AS line FROM posting p
       CROSS JOIN line ON (line.kind, line.date, line.bill) = (p.kind, p.date, p.bill)
       WHERE ${withPartner} AND p.kind IN (${trade})`,
-    `${posted}, 1, CAST(0 AS INTEGER) FROM posting p
-      WHERE ${withPartner} AND (${entered} OR p.kind IN (${trade}) AND ${rebated})`,
+    `${postingColumns}, 1, CAST(0 AS INTEGER) FROM posting p
+      WHERE ${withPartner} AND (${hasOtherEntries} OR p.kind IN (${trade}) AND ${hasRebate})`,
   ],
   sequence: ['posting', 'closes', 'line'],
 }
 
-/** The lines of a bill as entries of their own. Those of a red-reversal count the other way. */
+/** The goods lines of a posting in the form of ledger entries. A red-reversal turns their sign. */
 function goodsOf({ posting, kind, date, bill }: Found): Found[] {
   if (!trade.includes(kind)) return []
   const [ledger, raising] = billKinds[kind].trade === 'sells' ? ['receivable', 'out'] : ['payable', 'in']
@@ -157,7 +162,7 @@ function lineRow(found: Found, context: Context & { balances: Debts }) {
   }
   const upToHere = goods.filter(({ id }) => id <= found.line)
   const own = upToHere.at(-1)!
-  const balances = added(less(context.balances, together(all)), together(upToHere))
+  const balances = addSums(subtract(context.balances, sumByLedger(all)), sumByLedger(upToHere))
   return { ...rowOf(found, context, [own], balances), ...aboutLine(found, own.sign, context) }
 }
 
@@ -175,22 +180,24 @@ const [byBill, byLine] = ['往来对账(按单据)', '往来对账(按明细)'] 
 const billRows = listing({
   ...basis,
   menu: byBill,
-  over: inBillsWarehouse(postings),
+  over: restrictedByBill(postings),
   row: (found, context) => rowOf(found, context, entriesOf(found.posting), context.balances),
 })
 
-/** What a single line adds to the debt would tell its price, and so would the balances around it. */
-const prices = 'price discountUnitPrice taxUnitPrice paymentHappenPrice paymentBalance settlementBalance'.split(' ')
+/** The fields that reveal the price of a line. The balances do, since they change by its amount. */
+const priceFields = 'price discountUnitPrice taxUnitPrice paymentHappenPrice paymentBalance settlementBalance'.split(
+  ' ',
+)
 
 const lineRows = listing({
   ...basis,
   menu: byLine,
-  over: inBillsWarehouse(lines),
+  over: restrictedByBill(lines),
   row: lineRow,
-  costsOf: ({ kind, closes }) => (showsCosts(kind) && !closes ? prices : []),
+  costsOf: ({ kind, closes }) => (showsCosts(kind) && !closes ? priceFields : []),
 })
 
-const before = reading({ menu: [byBill, byLine], over: postings }, (_, { asked }) => {
+const before = queryRoute({ menu: [byBill, byLine], over: postings }, (_, { asked }) => {
   const { receivable, payable } = debtsBefore(asked)
   const totalBalance = amount(receivable - payable)
   return { totalCollectionPrice: amount(receivable), totalPaymentPrice: amount(payable), totalBalance }

@@ -9,21 +9,21 @@ import { orderSums, progressFigures } from './orders'
 import { listing, summary, type Context, type Listing } from './report'
 import { select, type Found, type Scope } from './selection'
 import { billLines, bookedValue } from './sources'
-import { lineAt } from './stockLines'
+import { lineAtValue } from './stockLines'
 import { purchasePrices } from './trade'
 import { amount, quantity } from './formats'
 
-/** What is planned, and what production takes, gives back and makes, at the values that the books hold. */
+/** Reports on plans, pickings, material returns and finished goods, at their booked values. */
 
 const { plan, picking, materialReturn, finishedGoods: finishing } = billTypes
 
-/** These pages have one field for the day of a bill and the time at which it was written. */
+/** The date of a bill, with the time of its creation if that was on the same day. The pages have one field for both. */
 function dated({ bill: id, date }: Found, { bill }: Context) {
   const written = bill(id).stored.createOrderDate
   return { createOrderDate: written?.startsWith(date) ? written : date }
 }
 
-/** A plan has no day on which it is due: the second time that is asked for is that in which it was finished. */
+/** Takes the place of the due date, because the second period of this page is that in which plans were finished. */
 const finishedOn = '(SELECT finished FROM bill WHERE bill.id = line.bill)'
 
 const planLines = listing({
@@ -46,11 +46,11 @@ const planLines = listing({
   },
 })
 
-/** A picking bill also lists the products that its materials are for. */
+/** Leaves out the lines of a picking that only name the products for which materials are taken. */
 const moved = (kind: number) =>
   ({ search: ['bill', 'goods'], where: [kind === picking && "side = 'out'"] }) satisfies Scope
 
-/** A row for each goods, with all the warehouses that had a part in it. */
+/** One row for each goods, with the names of its warehouses. */
 const statistics = (menu: Menu, kind: number) =>
   summary({
     menu,
@@ -82,7 +82,7 @@ const lines = (menu: Menu, kind: number, own: (found: Found) => object, names?: 
     scope: moved(kind),
     sums: { value: bookedValue },
     row: (found, context) => ({
-      ...lineAt(context.own.value, found, context),
+      ...lineAtValue(context.own.value, found, context),
       ...dated(found, context),
       ...own(found),
     }),
@@ -93,7 +93,7 @@ const picked = lines('生产领料明细查询', picking, () => ({ claimMaterial
   statuses: ['status'],
 })
 
-/** Nothing carries such a bill out: it is done once it is audited. */
+/** The progress of a finished goods receipt. Its audit completes it. */
 const progress: Record<number, string> = { [billStatus.saved]: '未完成', [billStatus.audited]: '已完成' }
 
 const finished = lines('生产成品入库明细查询', finishing, ({ status }) => ({

@@ -4,7 +4,7 @@ import { departments } from '../access/staff'
 import { list, paging, type Call } from '../core/api'
 import { field, read, type Description } from '../core/input'
 import { goods, goodsCategories } from '../records/goods'
-import { withBelow } from '../records/categories'
+import { withSubcategories } from '../records/categories'
 import { partnerCategories, partners } from '../records/partners'
 import { workplaceOf } from '../records/warehouses'
 
@@ -53,7 +53,7 @@ const ids = (label: string) => field.list(label, field.text(label))
  * Marks the id in a summary row, for the request that opens its details. As a filter it matches exactly this id, and no
  * subcategories. Without an id it matches records that have none, while an empty filter would match everything.
  */
-export const exactly = (id: unknown) => `=${id ?? ''}`
+export const exactFilter = (id: unknown) => `=${id ?? ''}`
 const isExact = (id: string) => id.startsWith('=')
 const plain = (id: string) => (isExact(id) ? id.slice(1) : id)
 
@@ -117,14 +117,14 @@ export interface ReportQuery extends Filters {
 
 const ifAny = <T>(values: T[]) => (values.length ? values : undefined)
 
-export function both<T>(one?: T[], other?: T[]): T[] | undefined {
+export function intersect<T>(one?: T[], other?: T[]): T[] | undefined {
   if (!one || !other) return one ?? other
   const others = new Set(other)
   return one.filter((value) => others.has(value))
 }
 
-const branches = (tree: Parameters<typeof withBelow>[0], named: string[], parent = 'pid') =>
-  named.flatMap((id) => (isExact(id) ? plain(id) : withBelow(tree, parent, id)))
+const branches = (tree: Parameters<typeof withSubcategories>[0], named: string[], parent = 'pid') =>
+  named.flatMap((id) => (isExact(id) ? plain(id) : withSubcategories(tree, parent, id)))
 
 const goodsOf = (categories: string[]) =>
   goods.ids({ match: { hmxGoodsTypeId: branches(goodsCategories, categories) } })
@@ -132,7 +132,7 @@ const goodsOf = (categories: string[]) =>
 const partnersOf = (categories: string[]) =>
   partners.ids({ match: { hmxCompanyTypeId: branches(partnerCategories, categories) } })
 
-/** The allowed statuses. If the user has chosen a single status, it is shown even if such bills are hidden otherwise. */
+/** The allowed statuses. A single status that the user has chosen is shown even if it is hidden otherwise. */
 function statusesOf(wanted: number[], hideReversed: boolean, hideVoided: boolean) {
   const hidden = [hideReversed && billStatus.reversed, hideVoided && billStatus.voided]
   if (wanted.length === 1 || !hidden.some(Boolean)) return ifAny(wanted)
@@ -160,11 +160,11 @@ export function parseQuery(call: Call, kinds?: number[], own: Names = {}): Repor
     to: given.to || '9999-99-99',
     search: given.search.toLowerCase(),
     number: given.number.replaceAll('*', '').toUpperCase(),
-    kind: ifAny(both(given.kinds, kinds)!) ?? kinds,
+    kind: ifAny(intersect(given.kinds, kinds)!) ?? kinds,
     status: statusesOf(given.statuses, hideReversed, given.hideVoided),
     execution: ifAny(given.execution),
-    partner: both(ifAny(given.partner), ofPartners && partnersOf(ofPartners)),
-    goods: both(ifAny(given.goods), ofGoods && goodsOf(ofGoods)),
+    partner: intersect(ifAny(given.partner), ofPartners && partnersOf(ofPartners)),
+    goods: intersect(ifAny(given.goods), ofGoods && goodsOf(ofGoods)),
     storehouse: ifAny(given.storehouses),
     workplace: workplaceOf(call).storehouseIds,
     handler: ifAny(given.handler.map(plain)),

@@ -21,7 +21,7 @@ const parties: Record<'partner' | 'carrier', { menus: Menu[]; rows: string }> = 
 const partyOf = ({ data }: Call) =>
   text(data.collectionPayId).startsWith('carrier') ? parties.carrier : parties.partner
 
-/** Who has marked it is known by his session, whomever the request names. */
+/** Sets or removes the mark of a reconciled row. Its user is that of the session, whomever the request names. */
 function reconcile(call: Call) {
   const record = text(call.data.collectionPayId)
   const [, named] = /^partner-(\d+-\d+)$/.exec(record) ?? /^carrier-(\d+-\d+-\d+)$/.exec(record) ?? []

@@ -2,7 +2,7 @@ import { hiddenFigure } from '@rules/exact'
 import type { Menu } from '@rules/menus'
 import { may, seesCosts } from '../access/books'
 import { allowedIf, pageOf, Refusal, text, type Call, type Route } from '../core/api'
-import { parseQuery, both, type ReportQuery, type Names } from './query'
+import { parseQuery, intersect, type ReportQuery, type Names } from './query'
 import { billReader, type BillReader } from './billRows'
 import { groupsBy, type Group, type Grouping } from './groupings'
 import { columnOf, finders, select, type Found, type Scope, type Selection, type Summed, type Sums } from './selection'
@@ -47,7 +47,7 @@ export const withoutCosts = <T extends Row>({ member }: Call, row: T, costs: rea
     : { ...row, ...Object.fromEntries(costs.filter((name) => name in row).map((name) => [name, hiddenFigure])) }
 
 /** A route with an answer of its own, computed from the selected rows. */
-export function reading(basis: Basis, answer: (rows: Selection, context: Context) => unknown): Route {
+export function queryRoute(basis: Basis, answer: (rows: Selection, context: Context) => unknown): Route {
   const { menu, over, kinds, names, scopeOf } = basis
   return allowedIf(
     ({ member }) => [menu].flat().some((name) => may(member, name, 'view')),
@@ -62,10 +62,10 @@ export function reading(basis: Basis, answer: (rows: Selection, context: Context
 }
 
 /** A route that answers a single record of sums. */
-export const statement = <Name extends string>(
+export const sumsRoute = <Name extends string>(
   basis: Basis & { sums: Summed<Name>; write(sums: Sums<Name>, context: Context): Row },
 ): Route =>
-  reading(basis, (rows, context) =>
+  queryRoute(basis, (rows, context) =>
     withoutCosts(context.call, basis.write(rows.sums(basis.sums), context), basis.costs),
   )
 
@@ -84,7 +84,7 @@ export interface Listing<Name extends string> extends Basis {
   totals?(sums: Sums<Name>, context: Context): Row
 }
 
-export const added = <Name extends string>(one: Sums<Name>, other?: Partial<Sums<Name>>) =>
+export const addSums = <Name extends string>(one: Sums<Name>, other?: Partial<Sums<Name>>) =>
   Object.fromEntries(
     Object.entries<number>(one).map(([name, sum]) => [name, sum + (other?.[name as Name] ?? 0)]),
   ) as Sums<Name>
@@ -93,18 +93,18 @@ export const added = <Name extends string>(one: Sums<Name>, other?: Partial<Sums
 export function listing<Name extends string = never>(described: Listing<Name>): Report {
   const { row, start, costs = [], costsOf, sums = {} as Summed<Name>, totals } = described
   return {
-    rows: reading(described, (rows, context) => {
-      let balances = start ? added(rows.sumsBeforePage(sums), start(context)) : ({} as Sums<Name>)
+    rows: queryRoute(described, (rows, context) => {
+      let balances = start ? addSums(rows.sumsBeforePage(sums), start(context)) : ({} as Sums<Name>)
       const after = described.balancesAfter?.(context)
       const records = rows.page(sums, Boolean(start ?? after)).map(({ found, own }) => {
-        balances = after ? after(found) : added(balances, own)
+        balances = after ? after(found) : addSums(balances, own)
         const hidden = [...costs, ...(costsOf?.(found) ?? [])]
         return withoutCosts(context.call, row(found, { ...context, own, balances }), hidden)
       })
       const total = rows.count()
       return { records, total, pages: Math.ceil(total / context.asked.pageSize) }
     }),
-    totals: reading(described, (rows, context) => {
+    totals: queryRoute(described, (rows, context) => {
       const { totalCount, ...summed } = rows.sums({ ...sums, totalCount: '1' })
       return withoutCosts(context.call, { totalCount, ...totals?.(summed as Sums<Name>, context) }, costs)
     }),
@@ -127,11 +127,11 @@ interface Summary<Name extends string> extends Basis {
 }
 
 /** The ids of all records that match the filters, also of those without figures. */
-export function idleOf({ by, scope }: Pick<Summary<string>, 'by' | 'scope'>, asked: ReportQuery): string[] {
+export function matchingIds({ by, scope }: Pick<Summary<string>, 'by' | 'scope'>, asked: ReportQuery): string[] {
   const named =
     asked.search && by.subject ? (by.subject in finders ? finders[by.subject as 'goods'](asked.search) : []) : undefined
-  const chosen = by.subject && both(asked[by.subject], by.subject === 'storehouse' ? asked.workplace : undefined)
-  return both(both(by.all?.() ?? [], chosen), scope?.search && named)!
+  const chosen = by.subject && intersect(asked[by.subject], by.subject === 'storehouse' ? asked.workplace : undefined)
+  return intersect(intersect(by.all?.() ?? [], chosen), scope?.search && named)!
 }
 
 /** Removes the rows in which all figures are zero, such as goods that were all returned. */
@@ -153,7 +153,7 @@ function groupsOf<Name extends string>(
   const sorts = largest && (seesCosts(call.member) || !costs?.includes(largest.shownAs))
   const found = rows.groups(key, { rank: sorts ? sums[largest.sum] : '0', kept: keeps ? sums[keeps.sum] : '0' })
   if ('showZero' in call.data && !asked.showZero) dropZeros(found, (only) => rows.groups(key, sums, only))
-  const ids = [...new Set([...(withIdle ? idleOf(described, asked) : []), ...found.keys()])].filter(
+  const ids = [...new Set([...(withIdle ? matchingIds(described, asked) : []), ...found.keys()])].filter(
     (id) => !keeps || keeps.test(found.get(id)?.kept ?? 0),
   )
   const groups = groupsBy(by, ids, asked)
@@ -169,9 +169,9 @@ export function summary<Name extends string>(described: Summary<Name>): Report {
   const key = by.key ?? columnOf(over, by.subject!)
   const nothing = Object.fromEntries(Object.keys(sums).map((name) => [name, 0])) as Sums<Name>
   const together = (ids: string[], summed: Map<string, Sums<Name>>) =>
-    ids.reduce((all, id) => added(all, summed.get(id)), nothing)
+    ids.reduce((all, id) => addSums(all, summed.get(id)), nothing)
   return {
-    rows: reading(described, (rows, context) => {
+    rows: queryRoute(described, (rows, context) => {
       const { records, ...counts } = pageOf(groupsOf(described, key, rows, context), context.call.data)
       const summed = rows.groups(
         key,
@@ -184,7 +184,7 @@ export function summary<Name extends string>(described: Summary<Name>): Report {
       })
       return { ...counts, records: records.map((group) => withoutCosts(context.call, written(group), costs)) }
     }),
-    totals: reading(described, (rows, context) => {
+    totals: queryRoute(described, (rows, context) => {
       const groups = groupsOf(described, key, rows, context)
       const ids = groups.flatMap(({ members }) => members)
       const all = described.keeps?.(context.call) ? together(ids, rows.groups(key, sums)) : rows.sums(sums)
@@ -194,7 +194,7 @@ export function summary<Name extends string>(described: Summary<Name>): Report {
 }
 
 /** Several routes under one path. Each checks its own right. */
-export const either = (chosen: (call: Call) => Route): Route =>
+export const routeByRequest = (chosen: (call: Call) => Route): Route =>
   allowedIf(
     (call) => (chosen(call).right as (call: Call) => boolean)(call),
     (call) => chosen(call).answer(call),
@@ -207,6 +207,6 @@ export function views(name: string, reports: Record<string, Report>): Report {
     if (!report?.rows) throw new Refusal('统计方式不正确')
     return report
   }
-  const route = (part: keyof Report) => either((call) => chosen(call)[part])
+  const route = (part: keyof Report) => routeByRequest((call) => chosen(call)[part])
   return { rows: route('rows'), totals: route('totals') }
 }

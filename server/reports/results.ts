@@ -1,43 +1,43 @@
 import type { Menu } from '@rules/menus'
 import { hiddenFigure } from '@rules/exact'
 import { defineSchema } from '../core/database'
-// Its table has to stand before the index below.
+// Imported first, because it creates the table of the index below.
 import '../ledger/entries'
 import { warehouses } from '../records/warehouses'
 import type { ReportQuery } from './query'
 import { turnoverBy } from './months'
-import { reading, withoutCosts } from './report'
+import { queryRoute, withoutCosts } from './report'
 import { select } from './selection'
-import { entries, inBillsWarehouse, turnover } from './sources'
+import { entries, restrictedByBill, turnover } from './sources'
 import { profit, sales } from './trade'
-import { amount, summed } from './formats'
+import { amount, sumColumns } from './formats'
 
-/** How the business went in a time. */
+/** The operating statement: revenue, costs, profit and payments of a period. */
 
 defineSchema(`CREATE INDEX IF NOT EXISTS entry_in_time ON entry (
   ledger, live, date, reason, amount, subject, kind, partner, handler, posting, bill
 )`)
 
-/** What happened in a time, unlike a balance, can be told for some warehouses alone. */
-export const ownEntries = inBillsWarehouse(entries())
+/** The money entries of the warehouses that the user may see, for sums of a period. Balances need all entries. */
+export const visibleEntries = restrictedByBill(entries())
 
 const inLedger = (ledger: string) => ({ where: [`ledger = '${ledger}'`] })
 const sumOf = (ledger: string, asked: ReportQuery) =>
-  select(ownEntries, asked, inLedger(ledger)).sums(summed('amount')).amount
+  select(visibleEntries, asked, inLedger(ledger)).sums(sumColumns('amount')).amount
 
-/** Openings, what is set by hand and what only goes from one account to another is neither collected nor paid. */
+/** Collected and paid money. Opening balances, adjustments and transfers between accounts do not count. */
 const moneyMoved = (asked: ReportQuery) =>
-  select(ownEntries, asked, { where: ["ledger = 'account'", "reason NOT IN ('bill', 'transfer')"] }).sums({
+  select(visibleEntries, asked, { where: ["ledger = 'account'", "reason NOT IN ('bill', 'transfer')"] }).sums({
     collected: 'max(amount, 0)',
     paid: 'max(-amount, 0)',
   })
 
-/** Most expenses belong to no warehouse: whoever sees the sales of only some has nothing to set them against. */
-export const seesAllSales = ({ workplace }: ReportQuery) =>
+/** Whether the user may see all warehouses. Others get no net profit, since most expenses belong to no warehouse. */
+export const seesAllWarehouses = ({ workplace }: ReportQuery) =>
   !workplace || warehouses.ids({}).every((id) => workplace.includes(id))
 
 function resultsOf(asked: ReportQuery) {
-  const sold = select(turnoverBy('handler'), { ...asked, kind: sales }).sums(summed('worth', 'cost'))
+  const sold = select(turnoverBy('handler'), { ...asked, kind: sales }).sums(sumColumns('worth', 'cost'))
   const [income, expense] = [sumOf('income', asked), sumOf('expense', asked)]
   const { collected, paid } = moneyMoved(asked)
   const { grossProfit, grossProfitRate } = profit(sold)
@@ -48,7 +48,7 @@ function resultsOf(asked: ReportQuery) {
     salesCost: amount(sold.cost),
     feeCost: amount(expense),
     sumCost: amount(sold.cost + expense),
-    pureProfit: seesAllSales(asked) ? amount(sold.worth + income - sold.cost - expense) : hiddenFigure,
+    pureProfit: seesAllWarehouses(asked) ? amount(sold.worth + income - sold.cost - expense) : hiddenFigure,
     salesGrossProfit: grossProfit,
     grossProfitMargin: grossProfitRate,
     settlementAmount: amount(collected),
@@ -59,4 +59,4 @@ function resultsOf(asked: ReportQuery) {
 const costs = ['salesCost', 'sumCost', 'pureProfit', 'salesGrossProfit', 'grossProfitMargin']
 
 export const operatingStatement = (menu: Menu) =>
-  reading({ menu, over: turnover }, (_, { call, asked }) => withoutCosts(call, resultsOf(asked), costs))
+  queryRoute({ menu, over: turnover }, (_, { call, asked }) => withoutCosts(call, resultsOf(asked), costs))

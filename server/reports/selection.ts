@@ -19,7 +19,7 @@ export interface Scope {
   search?: readonly Searched[]
   /** A further SQL condition that makes a search match a row. */
   alsoFound?: string
-  /** Also selects the rows before the period, for balances. See `beforeTime`. */
+  /** Also selects the rows before the period, for balances. See `beforePeriod`. */
   withEarlier?: boolean
   /** Also selects red-reversed bills and their opposites, unless the request hides them. */
   withReversed?: boolean
@@ -43,12 +43,12 @@ export const finders = {
 }
 
 /** SQL condition for rows before the period. Openings always lie before it, whatever their date. */
-export const beforeTime = `(date < :from OR kind = ${opening})`
-export const sinceBeginning = `kind <> ${opening}`
+export const beforePeriod = `(date < :from OR kind = ${opening})`
+export const withoutOpenings = `kind <> ${opening}`
 
 const oneOf = (name: string) => (column: string) => `${column} IN (SELECT value FROM json_each(:${name}))`
 /** SQL condition for use inside a UNION, where SQLite would apply the filter only after combining all rows. */
-export const ifAsked = (name: keyof Filters, column: string) => `(:${name} IS NULL OR ${oneOf(name)(column)})`
+export const matchesFilter = (name: keyof Filters, column: string) => `(:${name} IS NULL OR ${oneOf(name)(column)})`
 
 const anyOf = (conditions: string[]) => `(${conditions.join(' OR ') || 0})`
 

@@ -2,7 +2,7 @@ import { billTypes } from '@rules/bill/numbers'
 import { billStatus } from '@rules/bill/types'
 import { defineSchema } from '../core/database'
 import type { Filters, ReportQuery } from './query'
-// Its table has to stand before the index below.
+// Imported first, because it creates the table of the index below.
 import '../ledger/cells'
 
 /** The tables that reports read, with the columns for the filters. A missing column is looked up in the bill. */
@@ -47,7 +47,7 @@ export const billLines: Source = {
 }
 
 /** SQL for a sum over the movements of a line; NULL unless its bill is audited. */
-export const booked = (figure: string) => `(
+export const bookedSum = (figure: string) => `(
   SELECT sum(${figure}) FROM posting JOIN movement ON movement.posting = posting.id
   WHERE posting.bill = line.bill AND posting.live AND movement.line = line.id)`
 
@@ -55,7 +55,7 @@ export const booked = (figure: string) => `(
 const valueMoved = `iif(movement.number >= 0, value, iif(movement.kind = ${billTypes.transfer}, 0, -value))`
 
 /** SQL for the booked value of a line or, before the audit, the entered amount. */
-export const bookedValue = `coalesce(${booked(valueMoved)}, amount)`
+export const bookedValue = `coalesce(${bookedSum(valueMoved)}, amount)`
 
 /** The same for a whole bill. */
 export const bookedTotal = `coalesce((
@@ -110,7 +110,7 @@ export const items = (subject: 'partner' | 'carrier'): Source => ({
 })
 
 /** Restricts money rows, which have no warehouse themselves, by the warehouses of their bills. */
-export const inBillsWarehouse = (source: Source): Source => ({ ...source, placedByBill: true })
+export const restrictedByBill = (source: Source): Source => ({ ...source, placedByBill: true })
 
 /** The serial numbers named in bills of any status, and those of the opening stock. */
 export const namedSerials: Source = {

@@ -1,11 +1,11 @@
 import type { BillLine } from '@rules/bill/types'
 import { carriers } from '../records/carriers'
 import type { ReportQuery } from './query'
-import { added, type Context } from './report'
+import { addSums, type Context } from './report'
 import { select, type Scope, type Summed, type Sums } from './selection'
 import type { Source } from './sources'
 
-/** Statements of an account or a partner: bill after bill, each with the balance that it leaves. */
+/** Shared by the statements of accounts and partners, which show the balance after each bill. */
 
 interface Balances<Name extends string> {
   over: Source
@@ -13,12 +13,12 @@ interface Balances<Name extends string> {
   sums: Summed<Name>
   /** The column that puts the entries of a day in order. */
   order: string
-  /** What they are before the asked time. */
+  /** The balances before the period. */
   start: Sums<Name>
 }
 
-/** Follows balances through the asked time. Each call adds the entries up to a later place. */
-export function following<Name extends string>(
+/** Returns a function for the balances after a row. Rows must come in order: it adds the entries since the last. */
+export function runningBalances<Name extends string>(
   asked: ReportQuery,
   { over, scope, sums, order, start }: Balances<Name>,
 ) {
@@ -27,16 +27,16 @@ export function following<Name extends string>(
   return (to: string, place: number): Sums<Name> => {
     const { from, passed, balances } = reached
     const since = select(over, { ...asked, from, to }, { ...scope, where, values: { passed, place } }).sums(sums)
-    reached = { from: to, passed: place, balances: added(balances, since) }
+    reached = { from: to, passed: place, balances: addSums(balances, since) }
     return reached.balances
   }
 }
 
-/** Balances count every bill, but the goods in a warehouse are told only to those who work there. */
+/** Whether a line is in a warehouse that the user may not see. A statement includes its amount, but not its goods. */
 export const isInOtherWarehouse = ({ hmxStorehouseId }: BillLine, { workplace }: ReportQuery) =>
   Boolean(workplace && hmxStorehouseId && !workplace.includes(hmxStorehouseId))
 
-/** What a statement tells of a bill. Of its amounts it tells only what they do to the balance. */
+/** The fields of a statement that describe a bill, without its amounts. */
 export function aboutBill(id: number, { bill, asked }: Context) {
   const { head, stored, lines } = bill(id)
   const withheld = asked.workplace && lines().some((line) => isInOtherWarehouse(line, asked))

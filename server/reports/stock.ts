@@ -1,27 +1,27 @@
 import { stockedNatures } from '@rules/goods/choices'
 import { goods, type StoredGoods } from '../records/goods'
 import { round } from '@rules/exact'
-import { both, type ReportQuery } from './query'
+import { intersect, type ReportQuery } from './query'
 import { byGoods, type Grouping } from './groupings'
-import { select, sinceBeginning, type Summed } from './selection'
+import { select, withoutOpenings, type Summed } from './selection'
 import { movements, stock } from './sources'
-import { summed } from './formats'
+import { sumColumns } from './formats'
 
-/** What lies in the warehouses, now and at the ends of a time. */
+/** The stock now, and at the beginning and the end of a period. */
 
-/** Services lie nowhere. */
+/** The ids of all goods but services, which have no stock. */
 export const stockedGoods = (match = {}) => goods.ids({ match: { goodsNatureId: stockedNatures, ...match } })
 
 export const byStockedGoods: Grouping = { ...byGoods, all: () => stockedGoods() }
 
-export const stockSums = summed('number', 'value')
+export const stockSums = sumColumns('number', 'value')
 
-/** Stock has no kinds of bills and no partners, whatever else a report is narrowed by. */
-const placed = (
+/** Keeps only the filters that apply to stock, which has no kinds of bills and no partners. */
+const stockFilters = (
   { goods, storehouse, workplace, pageNo, pageSize, from, to }: ReportQuery,
   only?: string[],
 ): ReportQuery => ({
-  goods: both(only, goods),
+  goods: intersect(only, goods),
   storehouse,
   workplace,
   pageNo,
@@ -37,15 +37,16 @@ const placed = (
   showZero: false,
 })
 
-/** What lies there now, of each of the asked goods or only of the named ones. */
+/** The current stock of each goods; `only` limits it to these goods. */
 export const currentStock = (asked: ReportQuery, only?: string[]) =>
-  select(stock, placed(asked, only)).groups('goods', stockSums)
+  select(stock, stockFilters(asked, only)).groups('goods', stockSums)
 
 /**
- * What has moved since the time began, also after its end, which sums may ask for as `:end`. With what lies there now
- * it tells what lay there at any time since, without reading the years before. What the books began with never moved.
+ * Sums all movements from the beginning of the period until now. The current stock less these sums is the stock at the
+ * beginning, found without reading earlier years. In `sums`, `:end` is the last day of the period. The opening stock is
+ * no movement.
  */
-export const movedSince = <Name extends string>(
+export const movementsSince = <Name extends string>(
   asked: ReportQuery,
   key: string | string[],
   sums: Summed<Name>,
@@ -53,11 +54,11 @@ export const movedSince = <Name extends string>(
 ) =>
   select(
     movements,
-    { ...placed(asked, only), to: '9999' },
-    { where: [sinceBeginning], values: { end: asked.to } },
+    { ...stockFilters(asked, only), to: '9999' },
+    { where: [withoutOpenings], values: { end: asked.to } },
   ).groups(key, sums)
 
-/** So many of the largest unit, then of the next: "2箱6个". */
+/** Splits a quantity into all units of the goods, the largest first, such as "2箱6个". */
 export function inAllUnits(record: StoredGoods, number: number): string {
   const sizes = record.goodsManyNorms.map(({ unit, scale }) => ({ unit, scale: Number(scale) || 1 }))
   if (sizes.length < 2) return ''

@@ -6,40 +6,40 @@ import { queryNumber } from '../ledger/rows'
 import { goods } from '../records/goods'
 import type { ReportQuery } from './query'
 import { aboutGoods, aboutWarehouse } from './groupings'
-import { listing, reading, type Basis, type Context } from './report'
-import { sinceBeginning, type Found } from './selection'
+import { listing, queryRoute, type Basis, type Context } from './report'
+import { withoutOpenings, type Found } from './selection'
 import { movements } from './sources'
-import { currentStock, movedSince } from './stock'
+import { currentStock, movementsSince } from './stock'
 import { amount, average, quantity } from './formats'
 
-/** Every bill that moved a goods in a time, with what was left after it. */
+/** The movements of one goods in a period, with the stock after each. */
 
 const question = { goodsId: field.found('商品', goods), showFlag: field.oneOf('显示红冲单据', ['0', '1'], '1') }
 
 const basis: Basis = {
-  // Both reports lead here.
+  // Both reports link to this one.
   menu: ['库存查询', '商品进销存明细表'],
   over: movements,
-  scope: { where: [sinceBeginning], withReversed: true },
+  scope: { where: [withoutOpenings], withReversed: true },
   scopeOf({ data }: Call) {
     const { goodsId, showFlag } = read(question, data)
     return { asks: { goods: [goodsId.id], hideReversed: showFlag === '0' } }
   },
 }
 
-/** What lay there before the time and at its end. */
+/** The stock before the period and at its end. */
 function endsOf(asked: ReportQuery) {
   const [id] = asked.goods!
   const now = currentStock(asked).get(id)?.number ?? 0
-  const moved = movedSince(asked, 'goods', { since: 'number', later: 'iif(date > :end, number, 0)' }).get(id)
+  const moved = movementsSince(asked, 'goods', { since: 'number', later: 'iif(date > :end, number, 0)' }).get(id)
   return { before: now - (moved?.since ?? 0), final: now - (moved?.later ?? 0) }
 }
 
-/** A bill's freight is divided over its lines, so that it counts once. */
+/** The share of a line in the freight of its bill. */
 const freightOf = ({ date, kind, bill, line }: Found) =>
   queryNumber('SELECT abs(freight) FROM turnover WHERE (date, kind, bill, line) = (?, ?, ?, ?)', date, kind, bill, line)
 
-/** A cost that was entered afterwards has no bill. */
+/** The fields of a row that come from its bill. A cost that was entered without a bill has none. */
 function ofBill({ bill: id, line: lineId }: Found, { bill }: Context) {
   if (!id) return {}
   const { head, stored, line } = bill(id)
@@ -57,7 +57,7 @@ function ofBill({ bill: id, line: lineId }: Found, { bill }: Context) {
   }
 }
 
-/** In basic units and at cost; where a bill has entered another unit or price, that takes their place. */
+/** The fields of a row that come from the movement, in basic units and at cost. `ofBill` overrides unit and price. */
 function ofMovement({ id, posting, kind, date, number, value }: Found) {
   const { time, reverses } = sql('SELECT time, reverses FROM posting WHERE id = ?').get(posting) as Found
   const [costPrice, sumCostPrice] = [average(value, number), amount(number < 0 ? -value : value)]
@@ -67,7 +67,7 @@ function ofMovement({ id, posting, kind, date, number, value }: Found) {
     createOrderDate: date,
     billType_dictText: billKinds[kind].name + (reverses ? '（红冲）' : ''),
     number: quantity(Math.abs(number)),
-    // What goes out counts below zero, so that the column adds up to the change of the stock.
+    // Negative for outgoing goods, so that the column adds up to the change of the stock.
     zsNumber: quantity(number),
     costPrice,
     sumCostPrice,
@@ -100,7 +100,7 @@ const ledger = listing({
   costsOf: ({ kind }) => (billKinds[kind].trade === 'sells' ? [] : ['singlePrice', 'sumPrice', 'transportFee']),
 })
 
-const ends = reading(basis, (_, { asked }) => {
+const ends = queryRoute(basis, (_, { asked }) => {
   const { before, final } = endsOf(asked)
   return { preNumber: quantity(before), finalNumber: quantity(final) }
 })

@@ -6,16 +6,16 @@ import { shownTogether } from '../bills/actions'
 import type { Call, Routes } from '../core/api'
 import { field, read } from '../core/input'
 import type { ReportQuery } from './query'
-import { documents, withTotals } from './documents'
+import { billList, withTotals } from './documents'
 import { aboutGoods } from './groupings'
-import { reading, type Context } from './report'
+import { queryRoute, type Context } from './report'
 import type { Found, Sums } from './selection'
-import { billHeads, billLines, booked, bookedValue } from './sources'
+import { billHeads, billLines, bookedSum, bookedValue } from './sources'
 import { amount, average, quantity } from './formats'
 
-/** The lines of transfers, losses, overflows and cost adjustments, and the bills that take goods apart. */
+/** Lists the lines of transfers, losses, overflows and cost adjustments, and whole disassembly bills. */
 
-const sums = { number: 'number', value: bookedValue, change: booked('value') }
+const sums = { number: 'number', value: bookedValue, change: bookedSum('value') }
 type LineSums = Sums<keyof typeof sums>
 
 const costs = ['sumPrice', 'sumCostPrice', 'sumAllotAllprice', 'price', 'costPrice', 'trimPrice']
@@ -27,7 +27,7 @@ const own = {
   showFlag: field.flag('显示红冲单据'),
 }
 
-/** Without a status the bills that still count are listed; a switch adds the red-reversed ones. */
+/** Without a status filter, saved and audited bills are listed, and red-reversed ones if the user wants them. */
 function scopeOf({ data }: Call, { status }: ReportQuery) {
   const { showFlag, ...values } = read(own, data)
   const ofBill = (column: string, name: keyof typeof values) =>
@@ -43,7 +43,7 @@ function scopeOf({ data }: Call, { status }: ReportQuery) {
   }
 }
 
-/** `nested` is the name under which a line carries the head of its bill. */
+/** Writes the row of a line. `nested` is the field that holds the head of its bill. */
 function lineRow(
   nested: string,
   { bill: billId, id: lineId, goods, status }: Found,
@@ -79,10 +79,10 @@ function lineRow(
 
 function lineRoutes(kinds: number[], nested: string): Routes {
   const { path } = billKinds[kinds[0]]
-  const report = documents({
+  const report = billList({
     over: billLines,
     kinds,
-    // These lists say "show" with the name with which reports say "hide".
+    // In these lists, the usual field for hiding red-reversed bills means to show them.
     names: { kinds: ['billOrderType'], hideReversed: [] },
     scope: { search: ['bill', 'goods'] },
     scopeOf,
@@ -96,7 +96,7 @@ function lineRoutes(kinds: number[], nested: string): Routes {
 
 const disassembly = billKinds[billTypes.disassembly]
 
-const disassemblies = reading(
+const disassemblies = queryRoute(
   {
     menu: disassembly.menu,
     over: billHeads,

@@ -5,23 +5,23 @@ import type { Routes } from '../core/api'
 import { field, read } from '../core/input'
 import { presentSerial } from '../ledger/serials'
 import { goods } from '../records/goods'
-import { takenBack } from './billRows'
+import { negated } from './billRows'
 import { amountsToHide, showsCosts } from './documents'
 import { aboutGoods, aboutWarehouse, extensions } from './groupings'
 import { listing, type Context } from './report'
 import type { Found } from './selection'
 import { billLines, bookedValue, namedSerials } from './sources'
-import { lineAt } from './stockLines'
+import { lineAtValue } from './stockLines'
 import { amount, quantity } from './formats'
 
-/** Goods on their way in and out: line by line, and serial number by serial number. */
+/** Incoming and outgoing goods, by line and by serial number. */
 
 const { count, loss, overflow, transfer, costAdjustment } = billTypes
 const priced = [...billGroups.purchases, ...billGroups.sales, ...billGroups.otherMoves]
 const atCost = [count, loss, overflow, transfer, costAdjustment]
 
-/** Of an exchange, the goods that go the other way count below zero. */
-const turnedSides: Record<number, string> = { [billTypes.purchaseExchange]: 'out', [billTypes.salesExchange]: 'in' }
+/** The side of an exchange whose lines are shown as negative, because they are returned goods. */
+const returnedSides: Record<number, string> = { [billTypes.purchaseExchange]: 'out', [billTypes.salesExchange]: 'in' }
 
 function pricedLine({ bill: id, id: line, kind, side, number, tax, amount: sum }: Found, { bill }: Context) {
   const given = bill(id).withLine(line)
@@ -33,10 +33,10 @@ function pricedLine({ bill: id, id: line, kind, side, number, tax, amount: sum }
     amount: amount(sum),
     conversionNumber: quantity(number),
   }
-  return side === turnedSides[kind] ? takenBack(row, 'number', 'conversionNumber', 'amount', 'taxAmount') : row
+  return side === returnedSides[kind] ? negated(row, 'number', 'conversionNumber', 'amount', 'taxAmount') : row
 }
 
-/** A count brings about no more than what it finds missing or too much, whatever lies there. */
+/** The figures of a stock count line: the difference that it found, not the counted quantity. */
 function difference({ bill: id, id: lineId }: Found, { bill }: Context) {
   const { stored, lines, line } = bill(id)
   const all = differencesOf({ ...stored, lines: lines() } as unknown as Count)
@@ -46,7 +46,7 @@ function difference({ bill: id, id: lineId }: Found, { bill }: Context) {
 
 /** A cost adjustment shows the new cost, and by how much the value has changed. */
 function costedLine(found: Found, context: Context & { own: { value: number } }) {
-  const row = lineAt(context.own.value, found, context)
+  const row = lineAtValue(context.own.value, found, context)
   const { head, line } = context.bill(found.bill)
   const price = found.kind === costAdjustment ? line(found.id)!.salePrice : row.price
   const way = `${aboutWarehouse(found.storehouse).storehouseName} → ${head.storehouseName}`
@@ -78,9 +78,9 @@ const serialFields = {
   hmxSerialNumberEnd: field.text('结束序列号'),
 }
 
-const holds = (part: string) => `instr(lower(first || char(10) || second), lower(:${part}))`
+const serialContains = (part: string) => `instr(lower(first || char(10) || second), lower(:${part}))`
 
-function namedBy(found: Found, { bill }: Context) {
+function billOfSerial(found: Found, { bill }: Context) {
   const { head, line } = bill(found.bill)
   const { orderId, orderNumber, orderType_dictText, orderStatus_dictText, orderExtendFields, hmxCompanyId_dictText } =
     head
@@ -102,11 +102,11 @@ function namedBy(found: Found, { bill }: Context) {
 const serials = listing({
   menu: '商品序列号跟踪查询',
   over: namedSerials,
-  scope: { search: ['bill', 'partner', 'goods'], alsoFound: holds('search') },
+  scope: { search: ['bill', 'partner', 'goods'], alsoFound: serialContains('search') },
   scopeOf({ data }) {
     const values = read(serialFields, data)
     const where = [
-      Boolean(values.hmxSerialNumber) && holds('hmxSerialNumber'),
+      Boolean(values.hmxSerialNumber) && serialContains('hmxSerialNumber'),
       Boolean(values.hmxSerialNumberBegin) && 'first >= :hmxSerialNumberBegin',
       Boolean(values.hmxSerialNumberEnd) && 'first <= :hmxSerialNumberEnd',
     ]
@@ -121,7 +121,7 @@ const serials = listing({
     orderType: found.kind,
     orderDate: found.date,
     pinYinCode: goods.get(found.goods)?.pinyinCode,
-    ...(found.bill ? namedBy(found, context) : { orderType_dictText: '期初库存' }),
+    ...(found.bill ? billOfSerial(found, context) : { orderType_dictText: '期初库存' }),
     inOutType_dictText: found.leaves ? '出库' : '入库',
     serialNumberStatus: presentSerial(found.goods, found.first) ? '在库' : '不在库',
   }),

@@ -5,15 +5,15 @@ import { field, read } from '../core/input'
 import { goods, type StoredGoods } from '../records/goods'
 import { openingLines } from '../records/openingStock'
 import { warehouses } from '../records/warehouses'
-import { both, type ReportQuery } from './query'
+import { intersect, type ReportQuery } from './query'
 import { aboutGoods, aboutWarehouse } from './groupings'
-import { reading, summary, withoutCosts, type Context } from './report'
+import { queryRoute, summary, withoutCosts, type Context } from './report'
 import { select, type Sums } from './selection'
 import { stock } from './sources'
 import { byStockedGoods, inAllUnits, stockSums, currentStock, stockedGoods } from './stock'
 import { amount, average, quantity } from './formats'
 
-/** What lies in the warehouses now. */
+/** Reports on the current stock. */
 
 const basis = { menu: '库存查询' as const, over: stock }
 
@@ -21,7 +21,7 @@ const shown = (label: string) => field.oneOf(label, ['0', '1'], '')
 const switches = {
   showDelGoodsFlag: shown('显示停用商品'),
   showDelWarehouseFlag: shown('显示停用仓库'),
-  /** "0" leaves out what there is none of, "1" lists only that. */
+  /** "0" leaves out goods without stock, "1" lists only those. */
   showZeroNumberFlag: shown('过滤记录'),
 }
 
@@ -31,13 +31,15 @@ function withoutStopped({ data }: Call, asked: ReportQuery) {
     goods: showDelGoodsFlag === '0' ? stockedGoods(inUse(goodsState)) : undefined,
     warehouses: showDelWarehouseFlag === '0' ? warehouses.ids({ match: inUse(warehouseState) }) : undefined,
   }
-  return { asks: { goods: both(asked.goods, used.goods), storehouse: both(asked.storehouse, used.warehouses) } }
+  return {
+    asks: { goods: intersect(asked.goods, used.goods), storehouse: intersect(asked.storehouse, used.warehouses) },
+  }
 }
 
 const recordOf = (id: string) => goods.get(id) as StoredGoods
 const referencePriceOf = (id: string) => Number(recordOf(id).goodsManyNorms[0].presetPriceOne) || 0
 
-/** What only the row of a single goods tells. */
+/** The fields that a row has only for a single goods, not for a category. */
 function ofGoods(id: string, opNumber: number) {
   const record = recordOf(id)
   return {
@@ -49,9 +51,9 @@ function ofGoods(id: string, opNumber: number) {
   }
 }
 
-/** What these goods began with, and what they would fetch at their first preset prices. */
+/** The opening stock of these goods, and the value of their current stock at the first preset price. */
 function valued(ids: string[], stockPrice: number, asked: ReportQuery) {
-  const places = both(asked.storehouse, asked.workplace)
+  const places = intersect(asked.storehouse, asked.workplace)
   const opening = openingLines.find({ goodsId: ids, ...(places && { hmxStorehouseId: places }) })
   const valuation = accAddMoreParam(
     [...currentStock(asked, ids)].map(([id, { number }]) => round(accMul(quantity(number), referencePriceOf(id)), 2)),
@@ -96,7 +98,7 @@ const inWarehouses = (id: string, { call, asked }: Context) =>
     return withoutCosts(call, row, ['cosrPrice', 'storePrice'])
   })
 
-const distribution = reading(basis, (_, context) => {
+const distribution = queryRoute(basis, (_, context) => {
   const { records, ...counts } = pageOf(context.asked.goods ?? stockedGoods(), context.call.data)
   return {
     ...counts,
@@ -104,7 +106,7 @@ const distribution = reading(basis, (_, context) => {
   }
 })
 
-const ofOneGoods = reading(basis, (_, context) =>
+const ofOneGoods = queryRoute(basis, (_, context) =>
   inWarehouses(field.found('商品', goods)(context.call.data.goodsId).id, context),
 )
 

@@ -1,18 +1,18 @@
 import { billTypes } from '@rules/bill/numbers'
 import { pageOf, type Routes } from '../core/api'
 import { defineSchema } from '../core/database'
-import { both, type ReportQuery } from './query'
+import { intersect, type ReportQuery } from './query'
 import { groupsBy } from './groupings'
-import { reading, withoutCosts } from './report'
+import { queryRoute, withoutCosts } from './report'
 import { finders, select, type Summed } from './selection'
 import { stock, turnover } from './sources'
-import { byStockedGoods, currentStock, movedSince, stockedGoods } from './stock'
+import { byStockedGoods, currentStock, movementsSince, stockedGoods } from './stock'
 import { purchases } from './trade'
 import { quantity } from './formats'
 
-/** What came and went of each goods in a time, by the kinds of bills that moved it. */
+/** The incoming and outgoing quantity and value of each goods in a period, by kind of bill. */
 
-/** The column of each kind of bill, by what came in and what went out. */
+/** The columns for incoming and for outgoing goods, by kind of bill. */
 const inColumns: Record<number, string> = {
   [billTypes.receipt]: 'buyIn',
   [billTypes.purchaseExchange]: 'buyExchangeIn',
@@ -37,7 +37,7 @@ type Sums = Record<string, number>
 
 const freights = ['beforeTransportFee', 'transportFee', 'finalTransportFee']
 
-const none = () =>
+const emptyRow = () =>
   Object.fromEntries(
     [...columns.flatMap((name) => [`${name}Number`, `${name}Account`]), ...freights].map((key) => [key, 0]),
   )
@@ -47,8 +47,8 @@ function addUp(sums: Sums, column: string, number: number, value: number) {
   sums[`${column}Account`] += value
 }
 
-const cameIn = '(number > 0 OR (number = 0 AND value > 0))'
-const phases = { in: `date <= :end AND ${cameIn}`, out: `date <= :end AND NOT ${cameIn}`, later: 'date > :end' }
+const isIncoming = '(number > 0 OR (number = 0 AND value > 0))'
+const phases = { in: `date <= :end AND ${isIncoming}`, out: `date <= :end AND NOT ${isIncoming}`, later: 'date > :end' }
 
 const moved: Summed<string> = Object.fromEntries(
   Object.entries(phases).flatMap(([phase, test]) => [
@@ -57,7 +57,7 @@ const moved: Summed<string> = Object.fromEntries(
   ]),
 )
 
-/** The balances start as what lies there now; each movement since is taken out of them again. */
+/** Adds movements to a row. Its balances start as the current stock, from which later movements are subtracted. */
 function addMoved(row: Sums, kind: number, { inNumber, inValue, outNumber, outValue, laterNumber, laterValue }: Sums) {
   for (const column of ['before', 'final']) addUp(row, column, -laterNumber, -laterValue)
   addUp(row, 'before', -inNumber - outNumber, -inValue - outValue)
@@ -69,7 +69,7 @@ defineSchema(
   'CREATE INDEX IF NOT EXISTS turnover_freight ON turnover (goods, kind, date, storehouse, freight) WHERE freight <> 0',
 )
 
-/** What the carriers took for purchases, before the time and within it. */
+/** The freight of purchases, before the period and in total. */
 const freightOf = (asked: ReportQuery, ids: string[]) =>
   select(turnover, { ...asked, goods: ids, kind: purchases }, { withEarlier: true, where: ['freight <> 0'] }).groups(
     'goods',
@@ -86,7 +86,7 @@ function sumUp(asked: ReportQuery, rows: Map<string, Sums>): void {
     for (const column of ['before', 'final']) addUp(rows.get(id)!, column, number, value)
 
   // The index holds the movements in this order, so that nothing has to be sorted.
-  for (const [key, sums] of movedSince(asked, ['goods', 'kind'], moved, ids)) {
+  for (const [key, sums] of movementsSince(asked, ['goods', 'kind'], moved, ids)) {
     const [id, kind] = key.split(',')
     addMoved(rows.get(id)!, Number(kind), sums)
   }
@@ -102,10 +102,10 @@ function sumUp(asked: ReportQuery, rows: Map<string, Sums>): void {
 const written = (sums: Sums) => Object.fromEntries(Object.entries(sums).map(([column, sum]) => [column, quantity(sum)]))
 const costs = [...columns.map((name) => `${name}Account`), ...freights]
 
-const purchaseSalesStock = reading({ menu: '商品进销存明细表', over: stock }, (_, { call, asked }) => {
-  const ids = both(both(stockedGoods(), asked.goods), asked.search ? finders.goods(asked.search) : undefined)!
+const purchaseSalesStock = queryRoute({ menu: '商品进销存明细表', over: stock }, (_, { call, asked }) => {
+  const ids = intersect(intersect(stockedGoods(), asked.goods), asked.search ? finders.goods(asked.search) : undefined)!
   const { records, ...counts } = pageOf(groupsBy(byStockedGoods, ids, asked), call.data)
-  const rows = records.map((group) => ({ ...group, sums: none() }))
+  const rows = records.map((group) => ({ ...group, sums: emptyRow() }))
   sumUp(asked, new Map(rows.flatMap(({ members, sums }) => members.map((id) => [id, sums]))))
   return {
     ...counts,

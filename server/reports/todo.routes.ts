@@ -4,15 +4,15 @@ import { billStatus, execution } from '@rules/bill/types'
 import { pageOf, type Routes } from '../core/api'
 import type { Filters } from './query'
 import { unsettled, viewable } from './documents'
-import { reading } from './report'
+import { queryRoute } from './report'
 import { billHeads } from './sources'
 
-/** The bills that wait for something, of the kinds that the user may view. Each tells no more than its kind. */
+/** The to-do lists of the home page. A row only names the kind of a waiting bill, because the page just counts them. */
 
 const longestPage = 20_000
 
 const waiting = (kinds: number[], asks: Filters, where: string[] = []) =>
-  reading(
+  queryRoute(
     {
       menu: '今日要办',
       over: billHeads,

@@ -1,13 +1,13 @@
 import { billGroups } from '@rules/bill/numbers'
 import { profitOf, type Turnover } from '../ledger/turnover'
-import { amount, average, percent, quantity, summed } from './formats'
+import { amount, average, percent, quantity, sumColumns } from './formats'
 
 /** How sales and purchases are summed and written in every report. */
 
 /** Deliveries or receipts, returns and exchanges. */
 export const { sales, purchases } = billGroups
 
-export const tradeSums = summed(
+export const tradeSums = sumColumns(
   'number',
   'list',
   'net',
@@ -21,7 +21,7 @@ export const tradeSums = summed(
 )
 type TradeSums = Omit<Turnover, 'freight'>
 
-/** The rate is in per cent of what the goods brought in without the tax. */
+/** Gross profit, and its percentage of the revenue without tax. */
 export const profit = (sums: Pick<Turnover, 'worth' | 'cost'>) => ({
   grossProfit: amount(profitOf(sums)),
   grossProfitRate: percent(profitOf(sums), sums.worth),
@@ -64,7 +64,7 @@ export const profitFields = [
   'salesMargin',
 ]
 
-/** What goods were bought for is what they cost. */
+/** The fields of purchases that reveal costs. */
 export const purchasePrices = `
   allPrice purchaseAveragePrice discountAmount discountAveragePrice discountPrice taxAveragePrice taxPrice taxAmount
   giftPrice price goodsPrice salePrice discountUnitPrice taxUnitPrice billAccount receivablePrice orderAllPrice

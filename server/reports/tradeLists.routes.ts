@@ -3,18 +3,18 @@ import { billTypes } from '@rules/bill/numbers'
 import type { Routes } from '../core/api'
 import { toUnits } from '../ledger/figures'
 import { profitOf } from '../ledger/turnover'
-import { isInForce, owedOn, takenBack } from './billRows'
+import { isAudited, openAmountOf, negated } from './billRows'
 import { listing, type Context } from './report'
 import type { Found } from './selection'
 import { billHeads, billLines } from './sources'
 import { profit, profitFields, purchasePrices, purchases, sales } from './trade'
 import { amount, average } from './formats'
 
-/** What was sold and bought, bill by bill and line by line. What comes back counts below zero. */
+/** Lists of sales and purchases, by bill and by line. Returned goods are negative. */
 
 const { salesReturn } = billTypes
 
-/** A bill that is not audited has cost nothing and earned nothing. */
+/** SQL for the revenue and cost of a bill or line, found by `key` in the turnover. Only audited bills have them. */
 const booked = (key: string) => ({
   worth: `(SELECT sum(worth) FROM turnover t WHERE ${key})`,
   cost: `(SELECT sum(cost) FROM turnover t WHERE ${key})`,
@@ -33,13 +33,13 @@ const salesBills = listing({
       ...head,
       status_dictText: head.closingStatus_dictText,
       settlement: amount(paid),
-      settlementPrice: amount(isInForce(found) ? due - owed : 0),
-      balance: amount(owedOn(found)),
+      settlementPrice: amount(isAudited(found) ? due - owed : 0),
+      balance: amount(openAmountOf(found)),
       costPrice: amount(own.cost),
       salesMargin: amount(profitOf(own)),
     }
     const figures = 'allPrice orderDiscountPrice receivablePrice expressPayPrice settlement settlementPrice balance'
-    return kind === salesReturn ? takenBack(row, ...figures.split(' ')) : row
+    return kind === salesReturn ? negated(row, ...figures.split(' ')) : row
   },
   costs: profitFields,
 })
@@ -47,7 +47,7 @@ const salesBills = listing({
 function tradeLine({ bill: id, id: line, kind, side }: Found, { bill }: Context) {
   const row = bill(id).withLine(line)
   const comesBack = side === (billKinds[kind].trade === 'sells' ? 'in' : 'out')
-  return comesBack ? takenBack(row, 'number', 'taxPrice', 'allPrice') : row
+  return comesBack ? negated(row, 'number', 'taxPrice', 'allPrice') : row
 }
 
 const lines = { over: billLines, scope: { search: ['bill', 'partner', 'goods'] }, row: tradeLine } as const

@@ -3,9 +3,9 @@ import { byCustomer, byGoods, byHandler, bySupplier, type Grouping } from './gro
 import { turnoverBy, type Subject } from './months'
 import { summary, views } from './report'
 import { profitFields, purchaseFigures, purchasePrices, purchases, sales, salesFigures, tradeSums } from './trade'
-import { amount, percent, summed } from './formats'
+import { amount, percent, sumColumns } from './formats'
 
-/** What was sold and bought, summed up by partner, goods or handler. */
+/** Sales and purchases, summed up by partner, goods or handler. */
 
 const sold = (menu: '客户' | '商品' | '经手人', by: Grouping<Subject>) =>
   summary({
@@ -40,7 +40,7 @@ const rebates = (by: Grouping<Subject>) =>
     kinds: sales,
     scope: { search: ['partner', 'handler', 'bill'] },
     by,
-    sums: summed('gross', 'rebate'),
+    sums: sumColumns('gross', 'rebate'),
     largest: { sum: 'rebate', shownAs: 'orderDiscountPrice' },
     figures: ({ gross, rebate }) => ({
       allPrice: amount(gross),

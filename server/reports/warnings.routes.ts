@@ -19,7 +19,7 @@ import { listing } from './report'
 import { billHeads } from './sources'
 import { amount } from './formats'
 
-/** What needs attention. Each kind of warning is switched on among the parameters of the account book. */
+/** Warnings about stock, credit and overdue bills. Parameters of the account book switch them on. */
 
 const menu = '预警信息'
 
@@ -34,7 +34,7 @@ function beyondLimits(record: StoredGoods, { id, storehouseName }: { id: string;
     : []
 }
 
-/** Who is kept to some warehouses does not learn what lies in all together. What runs short comes first. */
+/** Goods beyond their stock limits, short ones first. A user who is restricted to some warehouses gets no totals. */
 function stockWarnings(call: Call) {
   const { storehouseIds: own } = workplaceOf(call)
   const inService = warehouses.find({ ...inUse(warehouseState), ...(own && { id: own }) })
@@ -44,7 +44,7 @@ function stockWarnings(call: Call) {
   return ['库存低', '库存高'].flatMap((name) => found.filter(({ warningStatusName }) => warningStatusName === name))
 }
 
-/** A credit of 0 is no limit. */
+/** The credit limit, the balance and the excess. 0 means no limit. */
 function beyondCredit(ledger: 'receivable' | 'payable', partner: string, quota = 0) {
   const total = balance(ledger, partner)
   return [quota, amount(total), quota && amount(Math.max(0, total - toUnits(quota)))]
@@ -70,10 +70,10 @@ const creditWarnings = () =>
     })
     .filter(({ receivableBeyond, payableBeyond }) => receivableBeyond || payableBeyond)
 
-const whenOn = (alarm: ParameterCode, found: (call: Call) => object[]) =>
+const ifSwitchedOn = (alarm: ParameterCode, found: (call: Call) => object[]) =>
   needs(menu, 'view', (call) => pageOf(isOn(alarm) ? found(call) : [], call.data))
 
-/** The days that partners have to pay, or give us, by their ids. */
+/** The payment terms of partners in days, as a JSON object by partner id. */
 const termsOf = (term: 'receivableTime' | 'payableTime') =>
   JSON.stringify(Object.fromEntries(partners.find().flatMap((one) => (one[term] ? [[one.id, one[term]]] : []))))
 
@@ -81,7 +81,7 @@ const since = (day: string) => `julianday(:today) - julianday(${day})`
 const term = `json_extract(iif(kind IN (${[billTypes.delivery, billTypes.salesExchange]}), :receivableTerms, :payableTerms), '$."' || partner || '"')`
 const unsettled = `kind NOT IN (${billGroups.orders}) AND owed > 0`
 
-/** By how many days a bill is late, in each of the ways in which it can be. */
+/** SQL for the days by which a bill is overdue, for each kind of warning. */
 const daysLate = {
   order: `iif(:watchesOrders AND kind IN (${billGroups.orders}) AND execution = ${execution.open}, ${since('dueDate')}, 0)`,
   debt: `iif(:watchesDebts AND ${unsettled}, ${since('date')} - ${term}, 0)`,
@@ -101,7 +101,7 @@ const overdue = listing({
     ],
   },
   scopeOf: (call, { pageSize }) => ({
-    // Each row reads its bill; the phone asks on as the user scrolls.
+    // Short pages, since each row reads its bill. The phone asks for more as the user scrolls.
     asks: {
       kind: viewable(call, [
         billTypes.purchaseOrder,
@@ -144,7 +144,7 @@ const overdue = listing({
 const path = 'GET /home/home/warning'
 
 export default {
-  [`${path}/getStorehouseWarningByPage`]: whenOn('allow_storehouse_alarm', stockWarnings),
-  [`${path}/getCreditByPage`]: whenOn('allow_company_credit_alarm', creditWarnings),
+  [`${path}/getStorehouseWarningByPage`]: ifSwitchedOn('allow_storehouse_alarm', stockWarnings),
+  [`${path}/getCreditByPage`]: ifSwitchedOn('allow_company_credit_alarm', creditWarnings),
   [`${path}/getOtherWarningByPage`]: overdue.rows,
 } satisfies Routes as Routes
