@@ -10,7 +10,7 @@ export interface BillKind {
   abbr: string
   /** The menu whose rights count. */
   menu: Menu
-  /** The column layouts of its line lists. */
+  /** The column layouts of its line lists, as far as the user can arrange the columns. */
   layouts: string[]
   /** The table of its More menu; kinds without one bring their own. */
   more?: MoreFamily
@@ -278,7 +278,7 @@ const kinds: BillKind[] = [
     name: '一般费用单',
     abbr: 'ybfyd',
     menu: '一般费用单',
-    layouts: ['一般费用单'],
+    layouts: [],
     more: 'fee',
     path: '/costOrder/hmxGeneralCostOrder',
     page: '/pages/paymentBills/billGeneralSettlement',
@@ -288,7 +288,7 @@ const kinds: BillKind[] = [
     name: '其他收入单',
     abbr: 'qtsrd',
     menu: '其他收入单',
-    layouts: ['其他收入单'],
+    layouts: [],
     more: 'fee',
     path: '/costOrder/hmxGeneralCostOrder',
     page: '/pages/paymentBills/billOtherSettlement',
@@ -298,7 +298,7 @@ const kinds: BillKind[] = [
     name: '物流代收结算单',
     abbr: 'wldsjsd',
     menu: '物流代收结算单',
-    layouts: ['物流代收结算单'],
+    layouts: [],
     more: 'payment',
     group: 4,
     path: '/hmxSettlementOrder/hmxSettlementOrder',
@@ -309,7 +309,7 @@ const kinds: BillKind[] = [
     name: '物流代付结算单',
     abbr: 'wldfjsd',
     menu: '物流代付结算单',
-    layouts: ['物流代付结算单'],
+    layouts: [],
     more: 'payment',
     group: 4,
     path: '/hmxSettlementOrder/hmxSettlementOrder',
@@ -320,7 +320,7 @@ const kinds: BillKind[] = [
     name: '物流运费结算单',
     abbr: 'wlyfjsd',
     menu: '物流运费结算单',
-    layouts: ['物流运费结算单'],
+    layouts: [],
     more: 'payment',
     group: 4,
     path: '/hmxSettlementOrder/hmxSettlementOrder',
@@ -331,7 +331,7 @@ const kinds: BillKind[] = [
     name: '转账单',
     abbr: 'zzd',
     menu: '转账单',
-    layouts: ['转账单'],
+    layouts: [],
     more: 'payment',
     path: '/transfer/hmxTransferOrder',
     page: '/pages/paymentBills/billTransferSettlement',
