@@ -195,24 +195,13 @@ interface BillFilter {
   /** The kinds of bills; by default all. */
   kinds?: number[]
   status?: number[]
-  execution?: string
-  closing?: string[]
   from?: string
-  to?: string
   partner?: string
-  /** Matches either warehouse of the bill. */
-  storehouse?: string
   /** The warehouses to which the user is restricted. */
   workplace?: string[]
-  handler?: string
-  /** A part of the number. */
-  number?: string
-  /** A part of the number, summary or remark. Bills of `partners` match too. */
-  search?: string
-  partners?: string[]
 }
 
-function where(filter: BillFilter): [string, (string | number)[]] {
+function where({ kinds, status, from, partner, workplace }: BillFilter): [string, (string | number)[]] {
   const among = (column: string) => `${column} IN (SELECT value FROM json_each(?))`
   const conditions = ['1']
   const values: (string | number)[] = []
@@ -220,23 +209,14 @@ function where(filter: BillFilter): [string, (string | number)[]] {
     conditions.push(condition)
     values.push(...given)
   }
-  const { kinds, status = [], closing = [], partners = [], from, to, storehouse, workplace, number, search } = filter
   // With `=`, unlike IN, SQLite reads the bills of a kind from the index in the order of their dates.
   if (kinds?.length === 1) add('kind = ?', kinds[0])
   else if (kinds) add(among('kind'), JSON.stringify(kinds))
-  if (status.length) add(among('status'), JSON.stringify(status))
-  if (closing.length) add(among('closing'), JSON.stringify(closing))
+  if (status?.length) add(among('status'), JSON.stringify(status))
   if (from) add('date >= ?', from)
-  if (to) add('date <= ?', to)
-  if (storehouse) add('? IN (storehouse, outStorehouse)', storehouse)
+  if (partner) add('partner = ?', partner)
   if (workplace)
     for (const column of ['storehouse', 'outStorehouse']) add(among(column), JSON.stringify(['', ...workplace]))
-  for (const field of ['execution', 'partner', 'handler'] as const) {
-    const value = filter[field]
-    if (value) add(`${field} = ?`, value)
-  }
-  if (number) add('instr(number, ?)', number.toUpperCase())
-  if (search) add(`(instr(search, ?) OR ${among('partner')})`, search.toLowerCase(), JSON.stringify(partners))
   return [conditions.join(' AND '), values]
 }
 
