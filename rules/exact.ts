@@ -1,13 +1,13 @@
 import { Decimal } from 'decimal.js'
 
-/** Adding, multiplying and rounding figures without an error. What is empty, hidden or no number counts as zero. */
+/** Exact decimal arithmetic for money and quantities. Empty, hidden or invalid values count as zero. */
 
-/** What a figure reads that its reader may not see. */
+/** Stands in place of a number that the user has no permission to see. */
 export const hiddenFigure = '******'
 
 const Exact = Decimal.clone({ precision: 60, rounding: Decimal.ROUND_HALF_UP })
 
-/** Keyboards for Chinese write figures and points of their own. */
+/** Converts full-width digits and points, as Chinese keyboards type them, to ordinary ones. */
 const halfWidth = (text: string) => (/[^ -~]/.test(text) ? text.normalize('NFKC').replaceAll('。', '.') : text)
 
 function read(value: unknown): number | string {
@@ -55,7 +55,7 @@ export const accAddMoreParam = (list: unknown[]): number => list.reduce<number>(
 /** The first figure less all the others. */
 export const accSubMoreParam = ([first, ...others]: unknown[]): number => accAdd(first, -accAddMoreParam(others))
 
-/** The number that a shown or typed value begins with; NaN when it begins with none. */
+/** Parses a displayed or typed number with thousands separators; NaN if the text does not begin with a number. */
 export function delcommafy(value: unknown): number {
   if (typeof value === 'number') return value
   const text = halfWidth(String(value || '').trim())

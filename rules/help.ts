@@ -2,7 +2,7 @@
 
 export interface HelpTopic {
   title: string
-  /** The words by which a question is known to be about it, parted by blanks. */
+  /** Keywords, separated by blanks, by which the assistant finds the topic for a question. */
   cues: string
   text: string
 }

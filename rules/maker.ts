@@ -1,3 +1,3 @@
-/** Who makes the application, as the contact pages and the credit lines of printed and shared bills name them. */
+/** The name of the software maker, on the contact pages and at the foot of printed and shared bills. */
 export const makerName = '鹤鸣溪'
 export const creditLine = `${makerName}软件技术支持`

@@ -1,4 +1,7 @@
-/** Every menu that a page tests for, with the operations that somebody asks for: a tick that nothing reads would mislead. */
+/**
+ * Permissions: the menus with the operations that a role can allow in them. Only those are listed that the program
+ * checks, since a tick in the role editor without any effect would mislead.
+ */
 
 export const operationNames = {
   view: '查看',
@@ -27,7 +30,7 @@ const record: Operation[] = ['view', 'enter', 'edit', 'delete']
 const invoice: Operation[] = ['view', 'enter', 'edit', 'cancel', 'print']
 const count: Operation[] = ['view', 'enter', 'edit', 'cancel', 'pre-verify', 'profitloss', 'final-confirm', 'print']
 const bill: Operation[] = ['view', 'enter', 'edit', 'cancel', 'verify', 'de-approval', 'red-flush', 'print']
-/** It can only be reversed, not taken back to be changed. */
+/** Operations of bills whose audit cannot be withdrawn; they can only be reversed. */
 const finalBill = bill.filter((code) => code !== 'de-approval')
 const sharedBill: Operation[] = [...bill, 'share']
 const ending: Operation[] = ['stop', 'complete']
@@ -138,12 +141,12 @@ export const menuGroups = {
   ),
 }
 
-/** Rights that belong to no menu. */
+/** Permissions that belong to no menu. */
 export const otherRights = ['补录单据', '查看商品成本价及经营数据'] as const
 
 export type Permissions = Record<string, string[]>
 
-/** The applications list some menus under a name of their own. Who may see the menu finds it there, too. */
+/** Menus that have another name in the list of applications. Permission to view the menu covers that entry, too. */
 export const entryNames = {
   库存上下限设置: '上下限设置',
   物流代收结算单: '物流代收',
@@ -156,7 +159,7 @@ export const entryNames = {
 
 type MenuGroups = typeof menuGroups
 type Grouped = { [Group in keyof MenuGroups]: keyof MenuGroups[Group] }[keyof MenuGroups]
-/** Whatever a right can be asked in; a name that no role could be given is no menu. */
+/** Any name that a permission check accepts, so that a misspelt menu is a type error. */
 export type Menu = Grouped | (typeof otherRights)[number] | (typeof entryNames)[keyof typeof entryNames]
 
 export function withEntries(permissions: Permissions): Permissions {

@@ -1,5 +1,5 @@
-/** How far the opening of an account book is. Every other state says that the way is not chosen yet. */
+/** States of an account book until its opening balances are complete. Any other value counts as `notChosen`. */
 export const openingStates = { notChosen: 0, entering: 1, opened: 3 }
 
-/** The opening data are entered first, or the book is opened at once without any. */
+/** Ways to start an account book: with opening balances, or at once without any. */
 export const openingWays = { withData: 1, atOnce: 2 } as const

@@ -1,4 +1,4 @@
-/** One line of an order, as it was read from a text, a recording or a picture. What the order does not say is empty. */
+/** A line of an order recognised from text, speech or a picture. Details that the order does not mention are empty. */
 export interface RecognisedRow {
   goodsName: string
   quantity: number | string

@@ -1,4 +1,4 @@
-/** The parameters of an account book with the values that hold until the book sets its own. */
+/** The parameters (settings) of an account book, with their default values. */
 export const parameterDefaults = {
   allow_goods_name_repeat: false,
   allow_goods_number_repeat: false,
@@ -46,13 +46,13 @@ export const parameterDefaults = {
   store: '',
 }
 
-/** How many decimal places a kind of figure may be given. */
+/** The options for the number of decimal places in quantities, prices and amounts. */
 export const decimalPatterns = ['0', '0.00', '0.0000', '0.00000000', '0.000000000000']
 
 export type Parameters = typeof parameterDefaults
 export type ParameterCode = keyof Parameters
 
-/** A parameter as the server lists it. */
+/** A parameter, as the server returns it. */
 export interface ParameterEntry {
   code: string
   value: unknown

@@ -1,4 +1,4 @@
-/** Whether a master record is in use. Each kind says so in a field of its own, with codes of its own. */
+/** Whether a master record is in use or disabled. Each type of record has its own field and codes for it. */
 
 export interface State {
   field: string
@@ -7,7 +7,7 @@ export interface State {
 }
 
 export const partnerState = { field: 'status', on: '0', off: '1' } as const
-/** Of the staff: whoever has left handles no new bills. */
+/** Of employees. Those who have left cannot be chosen as handlers of new bills. */
 export const serviceState = { field: 'isResign', on: '0', off: '1' } as const
 export const accountState = partnerState
 export const carrierState = { field: 'expressStatus', on: '0', off: '1' } as const
@@ -15,13 +15,13 @@ export const warehouseState = { field: 'disableStatus', on: '1', off: '2' } as c
 export const goodsState = { field: 'disabledStatus', on: '1', off: '2' } as const
 export const templateState = { field: 'status', on: '1', off: '2' } as const
 
-/** A record that says nothing counts as stopped, and so does a missing one. */
+/** Whether a record is disabled. A missing record, or one without a state, counts as disabled. */
 export const isStopped = ({ field, on }: State, record: object = {}) =>
   String((record as Record<string, unknown>)[field]) !== on
 
-/** Whether a record is offered for something new, as one is whose server does not tell its state. */
+/** Whether a record can be chosen in new entries. A record that came without a state can. */
 export const isOffered = ({ field, off }: State, record: object) =>
   String((record as Record<string, unknown>)[field]) !== off
 
-/** What the records in use have in common: for a new one, or to find them all. */
+/** The field and value of records in use, to create one or to filter by them. */
 export const inUse = <S extends State>({ field, on }: S) => ({ [field]: on }) as Record<S['field'], S['on']>

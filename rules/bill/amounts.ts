@@ -2,11 +2,11 @@ import { accAdd, accAddMoreParam, accSubMoreParam } from '../exact'
 import type { BillKind } from './kinds'
 import { type BillLine, type Progress, type Side, type TradeBill } from './types'
 
-/** How far what is due has been settled. */
+/** Settlement states of a bill: unpaid, partly paid, paid. */
 export const closingStates = { open: '0', partly: '1', settled: '2' } as const
 export type ClosingState = (typeof closingStates)[keyof typeof closingStates]
 
-/** No bill stands so: lists ask by it for what was voided or taken back. */
+/** The closing state that lists show for voided or reversed bills, and filter them by. It is never stored. */
 export const takenBack = '3'
 
 export const closingTexts: Record<string, string> = {
@@ -16,13 +16,13 @@ export const closingTexts: Record<string, string> = {
   [takenBack]: '已作废',
 }
 
-/** All of them fall below 0 in an exchange in which more goes back than is taken. */
+/** The totals of a bill. They are negative in an exchange whose returned goods are worth more than the new ones. */
 export interface BillAmounts {
-  /** What the lines come to, less those that an exchange sets off. */
+  /** The sum of the lines; in an exchange, less the returned goods. */
   total: number
-  /** Less the rebate. */
+  /** The amount due: `total` less the rebate. */
   due: number
-  /** What is paid now, by the partner and through the carrier. */
+  /** The amount paid with the bill, by the partner directly and through the carrier. */
   settled: number
   owed: number
   closingStatus: ClosingState
@@ -42,11 +42,11 @@ export function billAmounts(
   return { total, due, settled, owed, closingStatus: due && owed ? unsettled : closingStates.settled }
 }
 
-/** What is still to come of an ordered line, in its unit. */
+/** The quantity of an order line that other bills have not fulfilled yet, in the unit of the line. */
 export const openQuantity = ({ number, executed, terminated }: Pick<BillLine, 'number'> & Progress): number =>
   Math.max(0, accSubMoreParam([number, executed, terminated]))
 
-/** What the lines come to: all of them, or those of one side. */
+/** The sum of the amounts of all lines, or of those that come in or go out (`side`). */
 export const sumOfLines = (lines: { side?: unknown; allPrice?: unknown }[], side?: Side) =>
   accAddMoreParam(lines.map((line) => (!side || line.side === side ? line.allPrice : 0)))
 

@@ -1,6 +1,6 @@
 import { billStatus, execution, type Bill, type TradeBill } from './types'
 
-/** Bills in which nothing has been entered, on the phone and on the server. */
+/** New, empty bills. Phone and server both start from them, so that no field is ever missing. */
 
 export const blankBill = (): Bill => ({
   id: '',

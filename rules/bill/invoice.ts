@@ -2,12 +2,12 @@ import type { BillKind } from './kinds'
 import { accAddMoreParam, accSubMoreParam, round } from '../exact'
 import { billTypes } from './numbers'
 
-/** An invoice is in force once it is saved. It covers bills or single lines of them, and posts nothing. */
+/** Tax invoices for bills or for single lines of them. They need no audit, and change neither stock nor money. */
 
-/** The `type` under which the server knows an invoice that came in, and one that went out. */
+/** Codes in the field `type` of an invoice: received from a supplier, or issued to a customer. */
 export const invoiceSides = { input: 0, output: 1 }
 
-/** By that type. */
+/** Menu, page and covered type of bill for each of the two `invoiceSides`. */
 export const invoiceKinds: (Pick<BillKind, 'menu' | 'abbr' | 'page'> & { covers: number })[] = [
   { menu: '进项发票信息', abbr: 'jxfpxx', covers: billTypes.receipt, page: '/pages/invoice/InputInvoice' },
   { menu: '销项发票信息', abbr: 'xxfpxx', covers: billTypes.delivery, page: '/pages/invoice/outputInvoice' },
@@ -29,13 +29,13 @@ export interface TaxSplit {
   priceTaxTotal: number
 }
 
-/** The two parts add up to the total, however they are rounded. */
+/** Splits a total into net amount and tax. The net amount is not rounded by itself, so that both add up. */
 export function splitOf(total: unknown, tax: unknown, places: number): TaxSplit {
   const [priceTaxTotal, taxAmount] = [round(total, places), round(tax, places)]
   return { price: accSubMoreParam([priceTaxTotal, taxAmount]), taxAmount, priceTaxTotal }
 }
 
-/** What is invoiced of a line includes its tax. */
+/** Splits invoiced line amounts, which include tax, into net amount and tax by the tax rate of each line. */
 export function splitByRates(entries: { amount: number; taxRate: number }[], places: number): TaxSplit {
   const invoiced = entries.filter(({ amount }) => amount > 0)
   const tax = accAddMoreParam(invoiced.map(({ amount, taxRate }) => (amount * taxRate) / (100 + taxRate)))

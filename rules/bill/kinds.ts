@@ -2,27 +2,27 @@ import type { Menu } from '../menus'
 import { billTypes } from './numbers'
 import type { Side } from './types'
 
-/** How one kind of bill is called in each place. */
+/** The names, paths and properties of one type of bill. */
 export interface BillKind {
   type: number
   name: string
-  /** In the bill's number, in links, and in the event with which a partner is picked for it. */
+  /** The abbreviation in bill numbers, in links and in the name of the event that reports a picked partner. */
   abbr: string
-  /** The menu whose rights count. */
+  /** The menu whose permissions apply to this type of bill. */
   menu: Menu
-  /** The column layouts of its line lists, as far as the user can arrange the columns. */
+  /** The names of the column layouts for its lists of lines, as far as the user can arrange the columns. */
   layouts: string[]
-  /** The table of its More menu; kinds without one bring their own. */
+  /** Selects the commands of the More menu; types of bill without it define their own. */
   more?: MoreFamily
-  /** The group under which its extension fields are set; money bills have none. */
+  /** The group of extension fields that the bill uses; money bills have none. */
   group?: number
-  /** Goods are bought or sold, ordered ones included. */
+  /** Whether the bill buys or sells goods; set for orders, too. */
   trade?: 'buys' | 'sells'
-  /** In an exchange: the goods that go back, and are set off against the others. */
+  /** In an exchange: the side of the returned goods, whose amount is deducted from that of the new ones. */
   returned?: Side
-  /** The server's path, without the action. */
+  /** The path on the server, without the action at its end. */
   path: string
-  /** Where it is edited. */
+  /** The path of the editor page. */
   page: string
 }
 
@@ -402,5 +402,5 @@ const kinds: BillKind[] = [
   },
 ]
 
-/** Every kind of bill by the number under which the server knows it. */
+/** All types of bill, by their code in `billTypes`. */
 export const billKinds: Record<number, BillKind> = Object.fromEntries(kinds.map((kind) => [kind.type, kind]))

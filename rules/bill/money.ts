@@ -1,20 +1,20 @@
 import { accAdd, accAddMoreParam, accSubMoreParam } from '../exact'
 import type { Bill, Passthrough, WithPartner } from './types'
 
-/** Bills that move money, or set a balance, without any goods: a list of named amounts. */
+/** Bills without goods, such as expenses, transfers and balance adjustments. Their lines are named amounts. */
 
 export interface AmountLine extends Passthrough {
   id: string
-  /** The id of what the name stands for, where it is not free text: a name of the catalogue, an account. */
+  /** The id of the income or expense category, or of the account, that `name` shows; empty for free text. */
   subject: string
   name: string
   amount: number
   remark: string
 }
 
-/** Each kind leaves empty what it does not have. */
+/** One type for all money bills; a field that a type of bill does not use stays empty. */
 export interface MoneyBill extends Bill, WithPartner {
-  /** Through which the money goes; of a transfer, where it comes from. */
+  /** The account that is paid from or into; of a transfer, the source account. */
   bankId: string
   bankName: string
   rebate: number
@@ -34,7 +34,7 @@ export const blankMoney = (): Omit<MoneyBill, keyof Bill> => ({
 
 export const totalOf = ({ lines }: Pick<MoneyBill, 'lines'>) => accAddMoreParam(lines.map(({ amount }) => amount))
 
-/** What goes through the bill's account. */
+/** The amount that is booked on the account of the bill: the lines less the rebate, plus the fee. */
 export const paidOf = (bill: Pick<MoneyBill, 'lines' | 'rebate' | 'fee'>) =>
   accAdd(Math.max(0, accSubMoreParam([totalOf(bill), bill.rebate])), bill.fee)
 

@@ -1,4 +1,4 @@
-/** The number under which the server knows each kind of bill. */
+/** Codes of the types of bill, in requests and in the database. */
 export const billTypes = {
   purchaseOrder: 1,
   receipt: 2,
@@ -15,7 +15,7 @@ export const billTypes = {
   costAdjustment: 13,
   collection: 14,
   payment: 15,
-  /** What was there before the first bill. It has no editor among the kinds. */
+  /** Opening balances from before the first bill. They have no entry in `billKinds`. */
   opening: 17,
   fundsRaised: 19,
   fundsLowered: 20,
@@ -41,10 +41,10 @@ export const billTypes = {
 
 const numbers = (...names: (keyof typeof billTypes)[]) => names.map((name) => billTypes[name])
 
-/** Kinds that lists and rules treat alike. */
+/** Groups of types of bill that lists and rules treat alike. */
 export const billGroups = {
   orders: numbers('purchaseOrder', 'salesOrder'),
-  /** They stay open until other bills have carried them out. */
+  /** Orders and production plans: they stay open until other bills have delivered or received their quantities. */
   executed: numbers('purchaseOrder', 'salesOrder', 'plan'),
   purchases: numbers('receipt', 'purchaseReturn', 'purchaseExchange'),
   sales: numbers('delivery', 'salesReturn', 'salesExchange'),
@@ -57,7 +57,10 @@ export const billGroups = {
   production: numbers('plan', 'picking', 'materialReturn', 'finishedGoods'),
 }
 
-/** The kind of bill that carries each of these out, or takes it back, by calling its lines. Any other call copies lines. */
+/**
+ * For each source bill, the type of bill that fulfils or returns its lines, so that the open quantities go down.
+ * Any other type of bill that takes over lines only copies them.
+ */
 export const carriedOutBy: Record<number, number> = {
   [billTypes.purchaseOrder]: billTypes.receipt,
   [billTypes.salesOrder]: billTypes.delivery,
@@ -70,13 +73,13 @@ export const carriesOut = (kind: number): number | undefined =>
     .map(Number)
     .find((source) => carriedOutBy[source] === kind)
 
-/** The types of a carrier's items; that of a partner's is the kind of its bill. */
+/** Codes for the open items of a carrier. Open items of a partner have the code of their bill instead (`billTypes`). */
 export const carrierItems = { collects: 32, pays: 33, freight: 34 }
 
-/** The codes under which pages ask for a change of status. */
+/** Codes of the commands that change the status of a bill. */
 export const commandCodes = { complete: 1, terminate: 2, audit: 5, cancel: 10, unaudit: 15, reverse: 20 }
 
-/** The codes of the refusals that a page answers in a way of its own. */
+/** Error codes of the server that pages handle specially, for example by asking the user to confirm. */
 export const refusalCodes = {
   shortStock: 48,
   goodsGone: 49,

@@ -4,7 +4,7 @@ import type { GoodsUnit } from '../goods/types'
 import { priceInUnit } from '../goods/units'
 import type { BillLine } from './types'
 
-/** How goods are counted and priced in another unit, and how a part of a line becomes a line of another bill. */
+/** Converting bill lines to another unit, and taking over a part of a line into another bill. */
 
 export const inUnit = ({ id, unit, scale, specs = '', barCode = '' }: GoodsUnit) => ({
   unit_id: id,
@@ -14,10 +14,10 @@ export const inUnit = ({ id, unit, scale, specs = '', barCode = '' }: GoodsUnit)
   goodsCode: barCode,
 })
 
-/** What changes in the prices of a line that is counted in another unit. */
+/** Computes the price fields of a line for another unit. */
 export type PricesFor = (line: BillLine, unit: GoodsUnit) => Partial<BillLine>
 
-/** What was typed or agreed on for one unit holds for the same goods in any other, with its discount and its tax. */
+/** Converts the prices of a line to another unit. Discount and tax rates stay the same. */
 export function pricesInUnit(line: BillLine, { scale }: Pick<GoodsUnit, 'scale'>) {
   const scaled = (price: number) => priceInUnit(price, line.unitScale, Number(scale) || 1)
   return {
@@ -30,12 +30,12 @@ export function pricesInUnit(line: BillLine, { scale }: Pick<GoodsUnit, 'scale'>
 export const basicUnitOf = ({ goodsManyNorms }: Pick<BillLine, 'goodsManyNorms'>): GoodsUnit | undefined =>
   goodsManyNorms.find(({ scale }) => Number(scale) === 1)
 
-/** Two decimals can say it; nobody can type more. */
+/** Whether two decimals are enough for a quantity; users cannot type more. */
 export const isEven = (quantity: number) => round(quantity, 6) === round(quantity, 2)
 
 /**
- * What changes in a line that is counted to so many basic units: in its own unit where two decimals can say it, else in
- * the basic one. Five pieces are no 0.42 of a box of 12, which would take 5.04 of them.
+ * The changed fields of a line whose quantity is set in basic units. The line keeps its unit if two decimals are
+ * enough, and else changes to the basic unit: 5 pieces as 0.42 boxes of 12 would be 5.04 pieces.
  */
 export function countedAs(line: BillLine, pieces: number, pricesFor: PricesFor = pricesInUnit): Partial<BillLine> {
   const number = round(pieces / line.unitScale, 6)
@@ -46,8 +46,8 @@ export function countedAs(line: BillLine, pieces: number, pricesFor: PricesFor =
 const decimals = (figure: number) => String(figure).split('.')[1]?.length ?? 0
 
 /**
- * The basic units in a quantity. An endless fraction travels with some decimals only: 1.583333 boxes of 12 mean 19
- * pieces, the roundest quantity that reads so.
+ * Converts a quantity to basic units and undoes the rounding of repeating decimals: 1.583333 boxes of 12 are 19
+ * pieces, the number with the fewest decimals that would have been rounded to 1.583333.
  */
 export function piecesIn(number: number, unitScale: number): number {
   const pieces = accMul(number, unitScale)
@@ -57,8 +57,9 @@ export function piecesIn(number: number, unitScale: number): number {
 }
 
 /**
- * What changes in a line of which only so much is taken over, in its unit. Of a part, those colours and sizes come that
- * are known to be open; where nobody tells, none, and the user enters them.
+ * The changed fields of a line when another bill takes over its open quantity, given in the unit of the line.
+ * For a part of a line with colours and sizes, their open quantities are used. If these do not add up to the open
+ * quantity, the line comes empty and the user enters them.
  */
 export function openPart(line: BillLine, open: number): Partial<BillLine> {
   const counted = countedAs(line, piecesIn(open, line.unitScale))

@@ -3,38 +3,38 @@ import { sumOfShares } from './amounts'
 import { billTypes } from './numbers'
 import type { AccountShare, Bill, Passthrough, WithPartner } from './types'
 
-/** A settlement takes money in or pays it out, and writes it off against what a partner or a carrier has open. */
+/** Settlements: collections and payments that are written off against the open bills of a partner or carrier. */
 
-/** An open bill, as it stood before this settlement. */
+/** A line of a settlement: an open bill with its amounts before the settlement, and the amount written off now. */
 export interface WriteOff extends Passthrough {
   id: string
-  /** Empty for what was owed before the first bill. */
+  /** The id of the open bill; empty for an opening balance. */
   documentOrderId: string
-  /** The kind of that bill or, of a carrier, the kind of its debt. */
+  /** The type of the open bill (`billTypes`) or of the open item of a carrier (`carrierItems`). */
   orderType: number
   settlementOrderNumber: string
   startTime: string
   allPrice: number
   offPrice: number
-  /** Below 0 for a credit. */
+  /** The amount still open; negative for a credit. */
   surplusPrice: number
   thisPrice: number
 }
 
-/** A carrier stands in the place of the partner. */
+/** A settlement. When it is with a carrier, the partner fields hold the carrier. */
 export interface Settlement<Line = WriteOff> extends Bill, WithPartner {
   settlementTypeId: string
   accounts: (AccountShare & { remark?: string })[]
   discountPrice: number
-  /** What a carrier takes for its service. */
+  /** The fee of the carrier. */
   serviceCharge: number
   lines: Line[]
 }
 
-/** The money comes in (1), or goes out (-1). */
+/** The direction of the money for a type of settlement: 1 comes in, -1 goes out. */
 export const cashOf = (kind: number) => (kind === billTypes.collection || kind === billTypes.carrierCollection ? 1 : -1)
 
-/** The codes of the types that each kind of settlement can have. */
+/** The values that `settlementTypeId` can have, for each type of settlement bill. */
 export const settlementTypes: Record<number, { usual: string; prepayment?: string; refund?: string }> = {
   [billTypes.collection]: { usual: '1', prepayment: '2', refund: '3' },
   [billTypes.payment]: { usual: '4', prepayment: '5', refund: '6' },
@@ -63,16 +63,19 @@ const prepayments = Object.values(settlementTypes).map(({ prepayment }) => prepa
 const refunds = Object.values(settlementTypes).map(({ refund }) => refund)
 
 type Typed = Pick<Settlement, 'settlementTypeId'>
-/** It writes nothing off, and stays open as a credit. */
+/** Whether a settlement is a prepayment: it writes nothing off, and stays open as a credit. */
 export const isPrepayment = ({ settlementTypeId }: Typed) => prepayments.includes(settlementTypeId)
-/** Its money may go the other way. */
+/** Whether a settlement is a refund, whose money may go in the opposite direction. */
 export const isRefund = ({ settlementTypeId }: Typed) => refunds.includes(settlementTypeId)
 
 type Money = Pick<Settlement, 'accounts' | 'discountPrice' | 'serviceCharge'>
 
 export const moneyOf = ({ accounts }: Pick<Money, 'accounts'>) => sumOfShares(accounts)
 
-/** What the bill has to write off. A carrier keeps its fee from what it hands over, and adds it to what it is paid. */
+/**
+ * The amount that a settlement has to write off: money plus discount and, with a carrier, its fee. The carrier deducts
+ * the fee from money that it hands over, and adds it to money that it is paid.
+ */
 export const settleable = (kind: number, bill: Money) =>
   accAddMoreParam([moneyOf(bill), bill.discountPrice, cashOf(kind) * bill.serviceCharge])
 

@@ -1,20 +1,20 @@
 import { billTypes } from './numbers'
 
-/** A bill of goods as it is handed to its partner. The spreadsheet and the poster lay it out alike. */
+/** Content and layout of a bill that is shared with its partner. Spreadsheet and poster both use them. */
 
 export interface Sharing {
-  /** What the bill calls its partner. */
+  /** The label for the partner: supplier or customer. */
   partner: string
-  /** The field of the head that says what it comes to. An exchange sums its two lists instead. */
+  /** The field with the total of the bill. An exchange has two lists, and sums each of them instead. */
   total: string
-  /** Whether it has share settings, and with them a page of its own for the partner. */
+  /** Whether the bill can also be shared as a web page, for which there are share settings. */
   online: boolean
 }
 
 const toSupplier: Sharing = { partner: '供应商', total: 'allPrice', online: true }
 const toCustomer: Sharing = { ...toSupplier, partner: '客户' }
 
-/** The kinds that can be shared. */
+/** The types of bill that can be shared. */
 export const sharedKinds: Record<number, Sharing> = {
   [billTypes.purchaseOrder]: { ...toSupplier, total: 'purchaseOrderPrice' },
   [billTypes.receipt]: toSupplier,
@@ -30,7 +30,7 @@ export const sharedKinds: Record<number, Sharing> = {
 
 export const sharedTypes = Object.keys(sharedKinds).map(Number)
 
-/** The widths are pixels. */
+/** The columns of the goods table; widths in pixels. */
 export const sharedColumns = [
   { title: '编号', width: 60, field: 'bianhao' },
   { title: '条码', width: 100, field: 'goodsCode' },
@@ -52,11 +52,11 @@ export const sharedTexts = [
   ...(['allPrice', 'allPrice1', 'diffPrice', 'allPriceChinese', 'allPriceChinese1', 'diffPriceChinese'] as const),
 ]
 
-/** Every figure is written out already. Only an exchange has the second list: the goods that go out. */
+/** A shared bill, with all numbers formatted as text. `goodsList1`, the goods that go out, exists in exchanges only. */
 export type SharedBill = { id?: string } & Record<(typeof sharedTexts)[number], string> &
   Record<'goodsList' | 'goodsList1', SharedLine[]>
 
-/** A line of goods, or a total: as a figure, and in capitals. */
+/** A table row: a line of goods, or a total in two texts, with digits and with Chinese capital numerals. */
 type SharedRow = { line: SharedLine } | { total: [string, string] }
 
 const total = (title: string, capitalsTitle: string, figure: string, capitals: string): SharedRow => ({
@@ -77,7 +77,7 @@ export function sharedRows(bill: SharedBill, isExchange: boolean): SharedRow[] {
   ]
 }
 
-/** The two lines under the table, each with its left and its right side. */
+/** The two lines below the goods table, each as left and right text. */
 export const sharedFoot = (bill: SharedBill) => [
   [`订货电话: ${bill.companyPhone}`, `制单人: ${bill.createName}`],
   [`订货地址: ${bill.companyAddress}`, '收货人(签字):'],

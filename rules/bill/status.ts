@@ -17,7 +17,7 @@ export const executionTexts: Record<string, string> = {
   [execution.terminated]: '已终止',
 }
 
-/** Empty for a bill that was never saved. */
+/** The label of a bill status; empty for a bill that was never saved. */
 export const getOrderStatusText = (status: number | string): string => statusTexts[status] ?? ''
 
 const successTexts: Record<string, string> = {
@@ -29,5 +29,5 @@ const successTexts: Record<string, string> = {
   [commandCodes.reverse]: '单据红冲成功',
 }
 
-/** What the user reads once the server has carried out a status command. */
+/** The success message of a command that changes the status of a bill. */
 export const getMessageByChangeOrderStatus = (command: number | string): string => successTexts[command] ?? ''

@@ -1,22 +1,25 @@
 import type { Formula, GoodsUnit, SerialNumber } from '../goods/types'
 import type { ColorSizeRow } from '../goods/goodsLine'
 
-/** A bill as the pages and the server hold it, put together from what it has. Each side maps it to the wire on its own. */
+/**
+ * The bill model that pages and server share, composed of parts such as `WithPartner` and `WithGoods`. Requests and
+ * replies have other field names; phone and server each convert them.
+ */
 
 export const billStatus = { fresh: 66, saved: 0, audited: 5, voided: 10, reversed: 20, terminated: 25, completed: 30 }
 
-/** The status of a count that can no longer be changed, and is not yet confirmed. */
+/** The status of a stocktaking bill that is locked for changes but not confirmed yet. */
 export const preAudited = 1
 
-/** Goods come in, go out, or are only ordered. */
+/** Whether the goods of a line come into stock, go out of it, or are only ordered. */
 export type Side = 'in' | 'out' | 'none'
 
-/** What a reply brought and the phone does not know. It goes back with the next save, and into no other bill. */
+/** Fields of a reply that the phone does not know. They are sent back when the bill is saved, but never copied. */
 export interface Passthrough {
   passthrough?: Record<string, unknown>
 }
 
-/** What the partner calls the goods. */
+/** The name, number, specification and unit that the partner uses for the goods. */
 export interface PartnerGoods {
   outerGoodsName?: string
   outerGoodsNumber?: string
@@ -24,11 +27,11 @@ export interface PartnerGoods {
   outerGoodsUnit?: string
 }
 
-/** How far a line of an order has come, in the line's unit. The server works it out. */
+/** How much of an order line is fulfilled, in the unit of the line. Computed by the server. */
 export interface Progress {
-  /** By the audited bills that call the line. */
+  /** The quantity in audited bills that fulfil the line. */
   executed?: number
-  /** What was open when the order was terminated. */
+  /** The quantity that was still open when the order was terminated. */
   terminated?: number
 }
 
@@ -42,7 +45,7 @@ export interface BillLine extends PartnerGoods, Progress, Passthrough {
   /** 1 goods, 2 service, 3 goods without cost. */
   goodsNatureId: string
   norms: string
-  /** In the line's unit. */
+  /** The quantity, in the unit of the line. */
   number: number
   unit: string
   unit_id: string
@@ -50,11 +53,11 @@ export interface BillLine extends PartnerGoods, Progress, Passthrough {
   unitScale: number
   goodsManyNorms: GoodsUnit[]
   hmxStorehouseId: string
-  /** The usable stock there in basic units, as last read. */
+  /** The available stock in that warehouse, in basic units, when it was last loaded. */
   useNumber?: number
   baseUnit?: string
   baseUnit_dictText?: string
-  /** What one basic unit cost when the goods was taken into the bill. */
+  /** The cost of one basic unit when the goods was added to the bill. */
   costPrice?: number
 
   salePrice: number
@@ -73,21 +76,21 @@ export interface BillLine extends PartnerGoods, Progress, Passthrough {
   specialFunctionType: string
   attributeOrderInfoRequest: ColorSizeRow[]
   serialNumberList: SerialNumber[]
-  /** The server has written it from an order, and cannot know the numbers. No request can say so. */
+  /** Set by the server on a line that it generated from an order: the serial numbers are not entered yet. */
   awaitsSerials?: boolean
 
   formulaId: string
   formulaName: string
-  /** As the user reads it. */
+  /** The formula as readable text. */
   formula?: string
-  /** The formulas of the goods. */
+  /** The formulas that can be chosen for the goods. */
   formulaList?: Formula[]
-  /** The line of another bill that this one carries out. */
+  /** The id of the line in the source bill, such as an order, that this line fulfils. */
   callDocumentId: string
   callDocumentType: string
-  /** The line of which it is a copy. Who may not see the price leaves it to the server to take it from there. */
+  /** The id of the line that was copied. The server takes the price from it if the user may not see prices. */
   copiedId?: string
-  /** The user accepts a price below cost. */
+  /** Whether the user has confirmed a price below cost. */
   compulsory?: boolean
 
   [extension: `extendField${number}`]: string | undefined
@@ -95,7 +98,7 @@ export interface BillLine extends PartnerGoods, Progress, Passthrough {
   [result: `extendValue${number}`]: string | number | undefined
 }
 
-/** A part of the money and the account that it goes through. */
+/** The part of a payment that goes through one account. */
 export interface AccountShare extends Passthrough {
   bankId: string
   bankName: string
@@ -109,7 +112,7 @@ export interface Logistics extends Passthrough {
   expressPrice: number
   expressPayStatus: boolean
   accounts: AccountShare[]
-  /** What the carrier collects or pays for the business. */
+  /** The amount that the carrier collects or pays on behalf of the business. */
   expressPayPrice: number
 }
 
@@ -126,17 +129,17 @@ export interface ExtensionField {
   sort?: number
 }
 
-/** What every bill has. */
+/** The fields that all bills have. */
 export interface Bill extends Passthrough {
   id: string
-  /** Given to a new bill on the phone: however often it is sent, it is written once. */
+  /** A unique key that the phone gives to a new bill, so that a request sent twice creates only one bill. */
   draft: string
-  /** Counts how often the bill was saved; who has read an older one may not overwrite it. */
+  /** Counts the saves of a bill, so that nobody overwrites a newer version than the one that he has loaded. */
   revision: number
   orderNumber: string
   status: number
   date: string
-  /** Written afterwards, with a date of its own. */
+  /** Whether the bill is entered later, with a date that the user chooses. */
   isSupplement: boolean
   sysUserId: string
   sysUserName: string
@@ -154,19 +157,19 @@ export interface WithPartner {
 }
 
 export interface WithGoods<Line = BillLine> {
-  /** Where the goods come in, or go out from. */
+  /** The warehouse that the goods come into or go out of. */
   hmxStorehouseId: string
-  /** Where goods go out from when others come in with the same bill. */
+  /** The warehouse that goods leave, in a bill with which others come in. */
   hmxOutStorehouseId: string
   lines: Line[]
-  /** The kind of the bill that was called in last. */
+  /** The type of the bill from which lines were last taken over. */
   callType?: string
 }
 
 interface WithMoney {
-  /** Paid or collected with the bill; of an order, the deposit. Below 0 only where an exchange owes the other way. */
+  /** The amount paid with the bill; in an order, the deposit. Negative only in an exchange that pays money back. */
   paid: number
-  /** They add up to what is paid, and have its sign. */
+  /** The accounts that `paid` goes through. Their amounts add up to it, and have its sign. */
   accounts: AccountShare[]
 }
 
@@ -175,19 +178,19 @@ export const execution = { open: 0, completed: 1, terminated: 2 }
 /** An order or a plan, which other bills carry out. */
 export interface WithExecution {
   execution: number
-  /** When it is to be delivered. */
+  /** The delivery date. */
   dueDate: string
 }
 
 /** A bill that buys or sells goods, or orders them. */
 export interface TradeBill extends Bill, WithPartner, WithGoods, WithMoney, WithExecution {
-  /** In per cent, for every line. */
+  /** The discount in per cent for all lines. */
   discountRate: number
   rebate: number
   logistics: Logistics | null
 }
 
-/** What the user accepts for one command of one bill. */
+/** Warnings that the user has confirmed, such as short stock or a price below cost. They hold for one command only. */
 export interface Consent {
   compulsory?: boolean
   compulsoryCredit?: boolean

@@ -1,13 +1,13 @@
-/** Colours and sizes, and which of them are chosen for a goods. */
+/** Colours and sizes in their groups: searching them, and selecting those of a goods. */
 
 export interface Attribute {
   id: string
   text: string
 }
 
-/** As the server lists it. */
+/** A group of colours or sizes, as the server returns it. */
 export interface AttributeGroup {
-  /** Missing on what lies in no group. */
+  /** Missing on the entry that collects the colours or sizes without a group. */
   groupId?: string
   groupName: string
   children?: Attribute[] | null
@@ -25,7 +25,7 @@ export const asTab = ({ groupId, groupName, children }: AttributeGroup): Attribu
   children: children ?? [],
 })
 
-/** A group whose name bears the text stays whole, of any other what bears it. */
+/** Filters colours or sizes by text. A group whose own name matches keeps all its entries. */
 export const searchAttributes = (tabs: AttributeTab[], wanted: string): AttributeTab[] =>
   tabs.flatMap((tab) => {
     if (tab.text.includes(wanted)) return tab
@@ -33,7 +33,7 @@ export const searchAttributes = (tabs: AttributeTab[], wanted: string): Attribut
     return children.length ? { ...tab, children } : []
   })
 
-/** Chooses all that is shown of a group or, when it is chosen already, gives up the whole group but for what must stay. */
+/** "Select all" of a group: selects all entries shown or, if they are selected already, clears all but `locked`. */
 export function toggleAll(chosen: string[], shown: string[], group: string[], locked: string[]): string[] {
   const missing = shown.filter((id) => !chosen.includes(id))
   if (missing.length) return [...chosen, ...missing]

@@ -1,6 +1,6 @@
 /**
- * The lists of words that describe goods with colours and sizes, by their type.
- * A goods keeps the id of its word in the field "colorSize" + name; the server's calls end in the same name.
+ * The word lists (brand, material and so on) for goods with colours and sizes, by the type code of the list.
+ * A goods stores the id of the chosen word in the field "colorSize" + name; the server's paths end in the same name.
  */
 export const goodsDictionaries = {
   1: { title: '商品品牌', name: 'Brand' },

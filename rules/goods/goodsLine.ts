@@ -1,9 +1,9 @@
-/** What the goods lines of every bill have in common. */
+/** Units, colours, sizes and pictures of the goods lines of all bills. */
 
 export interface UnitRow {
   id: string
   unit: string
-  /** How many basic units one of these holds. */
+  /** The conversion factor: how many basic units make one of this unit. */
   scale: number | string
   unitType?: string
 }
@@ -21,14 +21,14 @@ interface ColorEntry {
   sizeList?: SizeCell[] | null
 }
 
-/** The quantity of one colour in one size, as a bill is saved with it. */
+/** The quantity of one colour and size of a bill line, in the form of the save request. */
 export interface ColorSizeRow {
   goodsId: string
   colorId: string
   sizeId: string
   number?: number | string
   useNumber?: number | string
-  /** What is still to come of it, on a line that other bills carry out. */
+  /** The open quantity, on a line that other bills fulfil, such as that of an order. */
   openNumber?: number
   id?: string
 }
@@ -46,7 +46,7 @@ const cellsOf = (colors?: ColorEntry[] | null) =>
     (sizeList ?? []).filter(isEntered).map((size) => ({ colorId, ...size })),
   )
 
-/** The colour and size rows of a loaded bill; those of a copy are new ones. */
+/** The colour and size rows of a loaded bill. For a copied bill they lose their ids, to be saved as new rows. */
 export const getAttributeOrderInfoRequest = (goods?: GoodsColors[] | null, copy = false): ColorSizeRow[] =>
   (goods ?? []).flatMap((line) =>
     cellsOf(line.attributeList).map(({ colorId, sizeId, number, useNumber, openNumber, id }) => ({
@@ -60,7 +60,7 @@ export const getAttributeOrderInfoRequest = (goods?: GoodsColors[] | null, copy 
     })),
   )
 
-/** The rows that the colour and size dialog answers with, each colour and size once. */
+/** The colour and size rows from the result of the colour and size dialog, without duplicates. */
 export function getUpdateSpecialColorSize({ goodsId, list }: { goodsId: string; list: ColorEntry[] }): ColorSizeRow[] {
   const rows = new Map<string, ColorSizeRow>()
   for (const { colorId, sizeId, number, id } of cellsOf(list)) {
@@ -78,7 +78,7 @@ interface LineUnit {
   goodsManyNorms?: UnitRow[] | null
 }
 
-/** The unit row that the line is counted in; empty when the goods has none like it. */
+/** The id of the unit in which a bill line is counted; empty when the goods has no such unit (any more). */
 export function getUnitId({ unit, unitScale, scale, defaultUnit, goodsManyNorms }: LineUnit): string {
   const lineScale = unitScale || scale
   const wanted = (row: UnitRow) =>
@@ -86,7 +86,7 @@ export function getUnitId({ unit, unitScale, scale, defaultUnit, goodsManyNorms 
   return goodsManyNorms?.find(wanted)?.id ?? ''
 }
 
-/** A line without a unit of its own is counted in basic units. */
+/** The conversion factor of the unit with this id; 1, that of the basic unit, when the line names no unit. */
 export const getUnitScaleById = (rows?: UnitRow[] | null, id?: string): UnitRow['scale'] | undefined =>
   rows?.length && id ? rows.find((row) => String(row.id) === String(id))?.scale : '1'
 
@@ -101,7 +101,7 @@ export const getUnitScale = (rows: UnitRow[] | null | undefined, name: string) =
 
 const isPicture = /\.(jpe?g|png|gif|webp|avif|svg|bmp|ico)$/i
 
-/** The first picture of the goods, which keeps its pictures as one text. */
+/** The address of the first picture of a goods, from its comma-separated list, or else of the placeholder picture. */
 export function getGoodsImage(pictures?: string | null): string {
   const [first] = (pictures ?? '').split(',')
   return isPicture.test(first) ? first : '/static/images/default_goods.png'

@@ -4,7 +4,7 @@ import { inBasicUnits, openingStock, totalWarning } from './stock'
 import type { EditedGoods, Goods } from './types'
 import { baseUnit } from './units'
 
-/** A goods from a blank or stored record to the one that is saved. */
+/** The goods record in the editor: creating, loading, copying, validating it, and preparing it to be saved. */
 
 export const switches = {
   priceStatus: true,
@@ -51,7 +51,7 @@ export function readGoods(sent: Goods): EditedGoods {
   }
 }
 
-/** The same goods as a new one. */
+/** A copy of a goods without any ids, so that saving it creates a new record. */
 export const copyGoods = (goods: EditedGoods): EditedGoods => ({
   ...goods,
   id: '',
@@ -66,7 +66,7 @@ export const hasColorSize = ({ specialFunctionType }: Pick<Goods, 'specialFuncti
 export const hasSerialNumbers = ({ specialFunctionType }: Pick<Goods, 'specialFunctionType'>) =>
   has(specialFunctionType, specialFunction.serialNumbers)
 
-/** What keeps the goods from being saved. */
+/** Validates a goods before it is saved: the message of the first error, or undefined. */
 export function faultOf(goods: EditedGoods): string | undefined {
   const { goodsManyNorms: units, goodsWarnings, initialInventoryInfos } = goods
   const [colorSize, serialNumbers] = [hasColorSize(goods), hasSerialNumbers(goods)]
@@ -99,7 +99,7 @@ interface Unit {
   unitName: string
 }
 
-/** The record as the server keeps it. A stored goods names its basic unit by id, a new one by name. */
+/** The goods as it is sent to the server. An existing goods refers to its basic unit by id, a new one by name. */
 export function writtenGoods(goods: EditedGoods, units: Unit[]): Goods {
   const rows = goods.goodsManyNorms
   const [{ unit, barCode, specs }] = rows
@@ -124,7 +124,7 @@ export function writtenGoods(goods: EditedGoods, units: Unit[]): Goods {
   }
 }
 
-/** What is known about a barcode without a goods: from the public library, or no more than the code. */
+/** Product data for a scanned barcode that no goods has yet; only the code when the public library lacks it. */
 export interface BarcodeData {
   barcode?: string
   name?: string

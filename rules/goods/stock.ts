@@ -1,7 +1,7 @@
 import { accMul, delcommafy, fixed } from '../exact'
 import type { Figure, OpeningStock, StockWarning } from './types'
 
-/** Between which limits a goods is kept in stock, and what there was of it at the start. */
+/** Stock limits (minimum and maximum) and opening stock of a goods. */
 
 export const stockWarning = (hmxStorehouseName = '', hmxStorehouseId = '', limit = ''): StockWarning => ({
   id: '',
@@ -16,7 +16,7 @@ export const totalWarning = () => stockWarning('总仓库预警', '', '0')
 const sumOfWholes = (limits: Figure[]) =>
   limits.reduce<number>((sum, limit) => sum + (Math.trunc(delcommafy(limit)) || 0), 0)
 
-/** The limits of all warehouses together, from those of each. */
+/** The stock limits for all warehouses together: the sums of the limits of each. */
 export const warningTotals = (warehouses: StockWarning[]) => ({
   miniStock: sumOfWholes(warehouses.map(({ miniStock }) => miniStock)),
   highStock: sumOfWholes(warehouses.map(({ highStock }) => highStock)),
@@ -33,5 +33,5 @@ export const openingStock = (): OpeningStock => ({
 
 export const openingAmount = ({ number, costPrice }: OpeningStock): string => fixed(accMul(number, costPrice), 2)
 
-/** A row without a unit counts in basic units. */
+/** The quantity of an opening stock row in basic units. A row without a unit is in basic units already. */
 export const inBasicUnits = ({ number, scale }: OpeningStock): string => fixed(accMul(number, scale || 1), 2)

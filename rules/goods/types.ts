@@ -1,6 +1,6 @@
 import type { ColorSizeRow, UnitRow } from './goodsLine'
 
-/** Goods as they travel between the pages and the server. */
+/** Types of goods, as pages and server exchange them. */
 
 /** A figure as the server sends it or as the user typed it; a hidden cost reads "******". */
 export type Figure = number | string
@@ -15,12 +15,12 @@ export interface GoodsUnit extends UnitRow, Partial<Record<UnitPrice, Figure>> {
   isDefault: '0' | '1'
   barCode?: string
   specs?: string
-  /** In per cent of the price. */
+  /** Two discount rates, in per cent of the price. */
   discountRatioOne?: Figure
   discountRatioTwo?: Figure
 }
 
-/** The stock between which a goods should stay: first of all warehouses together, then of single ones. */
+/** Minimum and maximum stock of a goods. The first row is for all warehouses together, the others for one each. */
 export interface StockWarning {
   id?: string
   hmxGoodsId?: string
@@ -30,7 +30,7 @@ export interface StockWarning {
   highStock: Figure
 }
 
-/** What lay in a warehouse when the account book was opened. */
+/** The opening stock of a goods in one warehouse, from before the first bill. */
 export interface OpeningStock {
   id?: string
   goodsId?: string
@@ -46,14 +46,14 @@ export interface OpeningStock {
 }
 
 interface StockFigures {
-  /** What lies in the warehouse. */
+  /** The physical stock. */
   number: number
-  /** What of it no open bill has taken. */
+  /** The available stock: without the quantities that open bills reserve. */
   useNumber: number
   costPrice: Figure
 }
 
-/** Which parts of a goods are in use; the server writes them as texts. */
+/** Switches for the sections of the goods editor: prices, stock limits, opening stock. The server sends text. */
 type Switch =
   | 'priceStatus'
   | 'multiPriceStatus'
@@ -79,7 +79,7 @@ export interface Goods extends Partial<StockFigures>, Partial<Record<Switch, boo
   goodsImg?: string
   /** The id of the basic unit; its name stands in `baseUnit_dictText`. */
   baseUnit?: string
-  /** The name of the unit in which bills count the goods at first. */
+  /** The name of the unit that a new bill line starts with. */
   defaultUnit?: string
   barCode?: string
   specs?: string
@@ -88,7 +88,7 @@ export interface Goods extends Partial<StockFigures>, Partial<Record<Switch, boo
   goodsManyNorms: GoodsUnit[]
   goodsWarnings?: StockWarning[]
   initialInventoryInfos?: OpeningStock[]
-  /** The stock of the warehouse that was asked for, or of all together. */
+  /** The stock in the requested warehouse, or in all warehouses together. */
   goodsInventoryVos?: StockFigures[]
 
   /** 1 colours and sizes, 2 serial numbers. */
@@ -114,17 +114,17 @@ export interface Goods extends Partial<StockFigures>, Partial<Record<Switch, boo
   doOrder?: string
 
   [extension: `extendField${number}`]: string | undefined
-  /** The text of a coded field. */
+  /** The label of the field whose name stands before `_dictText`. */
   [text: `${string}_dictText`]: string | undefined
 }
 
-/** A goods on the page of its editor. */
+/** A goods in the goods editor, where switches are real booleans and no list is missing. */
 export type EditedGoods = Goods &
   Record<Switch, boolean> & { goodsWarnings: StockWarning[]; initialInventoryInfos: OpeningStock[] }
 
 /** A goods with quantity and prices, as the goods picker hands it to a bill. */
 export interface GoodsLine extends Goods {
-  /** In the line's unit. */
+  /** The quantity, in the unit of the line. */
   selectNumber: number
   hmxStorehouseId: string
   unit: string
@@ -140,16 +140,16 @@ export interface GoodsLine extends Goods {
   discountUnitPrice: number
   taxUnitPrice: number
   taxPrice: number
-  /** With the tax. */
+  /** The amount of the line, tax included. */
   allPrice: number
-  /** The goods is entered by colour and size. */
+  /** Whether the quantity is entered by colour and size. */
   specialColorSize: boolean
   attributeOrderInfoRequest?: ColorSizeRow[]
   serialNumberList?: SerialNumber[]
 }
 
 export interface SerialNumber {
-  /** Missing on numbers that are new to the stock. */
+  /** Missing on a serial number that is not in stock yet. */
   id?: string
   hmxSerialNumber1?: string
   hmxSerialNumber2?: string
@@ -157,11 +157,11 @@ export interface SerialNumber {
   goodsId?: string
   hmxStorehouseId?: string
   hmxAccountBookId?: string
-  /** The saved bill that is about to take it out of the stock. */
+  /** The number of the saved bill that reserves this serial number. */
   orderNumber?: string
 }
 
-/** Works out an extra column of the goods' bill lines. */
+/** A formula that computes an extension column of the bill lines of a goods. */
 export interface Formula {
   id: number | string
   name?: string

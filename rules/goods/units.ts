@@ -1,24 +1,24 @@
 import { accMul, delcommafy, round } from '../exact'
 import { unitPrices, type GoodsUnit } from './types'
 
-/** The units of a goods and what one of each costs. */
+/** Units of measure of a goods, and converting prices between them. */
 
 export const baseUnit = (): GoodsUnit => ({ id: '', unitType: '基本单位', isDefault: '1', unit: '', scale: 1 })
 
-/** Prices the unit as so many basic units. */
+/** Sets the prices of a unit from those of the basic unit, multiplied by its conversion factor (`scale`). */
 export function derivePrices(row: GoodsUnit, base: GoodsUnit): void {
   for (const price of unitPrices) row[price] = accMul(row.scale, base[price])
 }
 
 /**
- * A price per one unit, said of a unit of another size. It may be finer than a cent: rounded, a piece out of a box
- * of 500 at 17.50 would cost 0.04, and 500 of them 20.00.
+ * Converts a unit price between two units, given by their conversion factors. The result is not rounded to cents:
+ * a piece out of a box of 500 at 17.50 would then cost 0.04, and 500 of them 20.00.
  */
 export const priceInUnit = (price: number, from: number, to: number): number =>
-  // With fewer places on the way up, a price that has gone down comes back as it was.
+  // Fewer decimals towards the larger unit: a price converted to a smaller unit and back is the same again.
   round(accMul(price, to) / from, to > from ? 8 : 12)
 
-/** Such a price is that of a small part of something, and what follows from it is not rounded to cents either. */
+/** Whether a price has more than two decimals, as after a unit conversion. Prices derived from it keep theirs, too. */
 export const isFinerThanCents = (price: number): boolean => price !== round(price, 2)
 
 export function furtherUnit(base: GoodsUnit): GoodsUnit {
@@ -37,10 +37,10 @@ export function furtherUnit(base: GoodsUnit): GoodsUnit {
   return row
 }
 
-/** The units that have a name, to be chosen by it. */
+/** The options of a unit picker. Units whose name is not entered yet are left out. */
 export const unitOptions = (rows: GoodsUnit[]) => rows.flatMap(({ unit }) => (unit ? { value: unit, text: unit } : []))
 
-/** What the user typed as a figure. What is none leaves the field empty, where it is seen to be missing. */
+/** Parses a typed number and drops its sign. Text that is no number empties the field, so that the user notices. */
 export function typedFigure(typed: string): string {
   const figure = typed.trim() ? delcommafy(typed) : NaN
   return Number.isNaN(figure) ? '' : String(Math.abs(figure))

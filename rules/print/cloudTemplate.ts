@@ -1,11 +1,11 @@
 import type { Entries } from './fieldTable'
 
-/** The page of a cloud printer, as the server keeps it for each type of bill. All lengths are pixels. */
+/** The print template for cloud printers, which the server stores for each type of bill. All lengths are in pixels. */
 
 export type Fields = Record<string, unknown>
 
 export interface CloudFont {
-  /** In templates of goods a text that ends in one character for the unit. */
+  /** The font size; in templates for bills of goods a text that ends in one character for the unit. */
   size: number | string
   bold: boolean
 }
@@ -16,7 +16,7 @@ export interface CloudTitle extends CloudFont {
 }
 
 interface CloudField {
-  /** In a list; by key, the key names the field. */
+  /** The name of the field, if the fields are a list; else it is the key of the entry. */
   props?: string
   name: string
   selected: boolean
@@ -38,9 +38,9 @@ export interface CloudFacts {
 export interface CloudLines {
   columnData: CloudColumn[]
   tableData: Fields[]
-  /** What comes in with an exchange. */
+  /** The second goods table of an exchange: the goods that come in. */
   tableData1?: Fields[]
-  /** The accounts of a settlement. */
+  /** Columns of the table of accounts in a settlement. */
   topColumnData?: CloudColumn[]
   topTableData?: Fields[]
 }

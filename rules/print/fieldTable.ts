@@ -1,10 +1,13 @@
-/** What a template offers of one type of bill. Receipts find their lines by these labels: none may be reworded. */
+/**
+ * The fields of one type of bill that a print template can contain. Receipt printing finds its lines by these labels,
+ * so that none of them may be reworded.
+ */
 
-/** A line of the head or of the foot. */
+/** A field in the head or foot of a printed bill. */
 export interface FieldEntry {
   props: string
   name: string
-  /** Stands in where the bill lacks the field. */
+  /** Printed when the bill has no such field. */
   value?: string
   selected: boolean
 }
@@ -16,7 +19,7 @@ export interface ColumnEntry {
   [layout: string]: unknown
 }
 
-/** Some types keep their entries in a list and others by key; a stored template keeps the form. */
+/** Fields as a list or by key, depending on the type of bill. Stored templates have the same form. */
 export type Entries<Entry = FieldEntry> = Entry[] | Record<string, Entry>
 
 export interface FieldTable {
@@ -25,7 +28,7 @@ export interface FieldTable {
   billFoot: Entries
 }
 
-/** The label of each field, in the order of printing. */
+/** Labels by field name, in the order of printing. */
 export type Labels = Record<string, string>
 
 export const listed = (labels: Labels): FieldEntry[] =>

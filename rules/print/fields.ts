@@ -3,7 +3,7 @@ import { moneyFields } from './moneyFields'
 import { productionFields, stockFields } from './stockFields'
 import { purchaseFields, salesFields } from './tradeFields'
 
-/** The field table of every type of bill that has one. */
+/** The printable fields of each type of bill. */
 export const bill: Record<string, FieldTable | undefined> = {
   ...purchaseFields,
   ...salesFields,

@@ -1,6 +1,6 @@
 import { byProps, column, handler, keyed, notes, type ColumnEntry, type FieldTable, type Labels } from './fieldTable'
 
-/** Columns with their place in a layout; the second ones may not be changed there. */
+/** Numbers columns for a column layout. The user cannot change the `locked` ones there. */
 const numbered = (free: ColumnEntry[], locked: ColumnEntry[]) =>
   byProps(
     [...free, ...locked].map((entry, index) => ({

@@ -10,7 +10,7 @@ import {
   type Labels,
 } from './fieldTable'
 
-/** A column with what a column layout says about it. Templates keep that, and printing reads none of it. */
+/** A column with the settings of a column layout. Templates store these settings, but printing ignores them. */
 const laidOut = (props: string, name: string, width: number | string, more = {}): ColumnEntry => ({
   ...column(props, name),
   isShow: true,

@@ -1,4 +1,4 @@
-/** The names under which bills are printed and their templates are kept, family by family. */
+/** Names of the printable types of bill, by group. Print templates are stored under them. */
 
 export const salesTypes = ['销售出库单', '销售退货单', '销售换货单', '销售订单'] as const
 export const purchaseTypes = ['采购入库单', '采购退货单', '采购换货单', '采购订单'] as const
@@ -24,12 +24,12 @@ export const invoiceTypes = ['发票信息按商品', '发票信息按单据', '
 export const productionTypes = ['生产计划单', '生产领料单', '生产退料单', '成品入库单'] as const
 export const exchangeTypes = ['销售换货单', '采购换货单'] as const
 
-/** Their lines stand in two lists: those that come in, and those that go out. */
+/** Types of bill with two lists of goods: those that come in, and those that go out. */
 export const twoListTypes = [...exchangeTypes, '生产领料单'] as const
 
 export const among = (types: readonly string[], type: string) => types.includes(type)
 
-/** The three documents that a cloud printer gets, each with the types that it draws. Production bills have none. */
+/** The three document layouts for cloud printers, with their types of bill. Production bills have none. */
 const cloudTypes = {
   goods: [...salesTypes, ...purchaseTypes, ...invoiceTypes, '拆装单'],
   stock: [...stockTypes, '成本调整单', ...balanceTypes],
