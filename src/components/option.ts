@@ -1,4 +1,4 @@
-/** One of several things that the user can choose. */
+/** An option of a picker, chip group or filter. */
 export interface Option<T = string> {
   value: T
   text: string

@@ -1,4 +1,4 @@
-/** Blue waits for somebody, orange is under way, green is done, red is undone or wrong; the rest is grey. */
+/** Colours of status texts. Blue: waiting; orange: in progress; green: done; red: cancelled or wrong; others: grey. */
 const statuses = {
   blue: ['待审核', '未审核', '未结销', '使用中'],
   orange: ['未完成', '部分完成', '部分结销', '进行中', '审核中', '待确认', '已预审', '未开完', '库存高'],

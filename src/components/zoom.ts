@@ -1,6 +1,6 @@
 /**
- * How far a picture may be moved along one side: until its edge meets the edge of the view.
- * It grows from its middle; one that is smaller than the view rests in the middle of it.
+ * Limits the offset of a zoomed picture along one axis, so that no gap opens between its edge and that of the view.
+ * The picture is scaled around its centre; if it is smaller than the view, it stays centred.
  */
 export function withinView(offset: number, scale: number, picture: number, view: number): number {
   if (picture * scale <= view) return 0
