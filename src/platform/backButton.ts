@@ -3,24 +3,25 @@ import { dismissDialog } from './dialogs'
 import { openPages, pressBack, topPage } from './stack'
 import { delays } from './timing'
 
-/** A page over the first one can be left; the first page itself only when it wants to hear of the press. */
+/** The history entries needed: one for each page above the first, or one if the first has a back handler. */
 const wanted = computed(
   () => openPages.value.length - 1 + (openPages.value.length === 1 && topPage.value?.backHandlers.length ? 1 : 0),
 )
 
+/** The position of the browser in its history, counted from the start of the application. */
 let depth = 0
-/** A framed document may have added steps of its own, which come first and are never reported. */
+/** Whether an iframe was open: it may have added history entries, and going back through those fires no `popstate`. */
 let framed = false
-/** Set while the browser is on its way back. */
+/** The timeout of a `history.go` in progress. */
 let underWay: ReturnType<typeof setTimeout> | undefined
 
-/** Brings the browser's history to the length that the open pages need. */
+/** Adds or removes history entries to match the open pages. */
 function followPages(): void {
   if (underWay) return
   while (depth < wanted.value) history.pushState({ depth: ++depth }, '')
   if (depth > wanted.value) {
     history.go(wanted.value - depth)
-    // The time is the browser's and never shortened: a second step too early would close another page.
+    // A plain `setTimeout`, which tests do not shorten: going back again too early would close another page.
     underWay = setTimeout(arrive, framed ? delays.historyStep : delays.slowHistoryStep)
   }
 }

@@ -24,19 +24,19 @@ const noPrinter: Printer = {
   readServiceId: '',
 }
 
-/** The receipt printer that every page prints on. */
+/** The connected receipt printer, shared by all pages. */
 export const Bluetooth = shallowReactive({ BLEInformation: noPrinter, isCanPrint: false })
 export const BLEInformationSet = (printer: Printer) => void (Bluetooth.BLEInformation = printer)
 export const isCanPrintSet = (ready: boolean) => void (Bluetooth.isCanPrint = ready)
 
-/** Called for every connection that comes up or goes down. */
+/** Stores the new state whenever a Bluetooth device connects or disconnects. */
 function connectionChanged({ deviceId, connected }: { deviceId: string; connected: boolean }): void {
   isCanPrintSet(connected)
   if (connected) storage.set('BLUETOOTH_DEVICE_ID', deviceId)
   else storage.remove('BLUETOOTH_DEVICE_ID')
 }
 
-/** The little of Web Bluetooth that a printer needs. */
+/** Types for the part of the Web Bluetooth API that printing uses; TypeScript has none. */
 interface GattCharacteristic {
   uuid: string
   properties: Record<'write' | 'notify' | 'read', boolean>
@@ -92,7 +92,7 @@ const failsWith = (code: number) => (cause: unknown) => {
 
 const standardUuid = (short: string) => `0000${short}-0000-1000-8000-00805f9b34fb`
 
-/** A browser shows only the services that are named beforehand: those of receipt printers, then the device's data. */
+/** Browsers give access only to services listed in advance: those of receipt printers, then device information. */
 const printerServices = [
   ...['18f0', 'ff00', 'ffe0', 'fff0', 'ae30'].map(standardUuid),
   '49535343-fe7d-4ae5-8fa9-9fafd205e455',
@@ -105,7 +105,7 @@ export interface Device {
   name: string
 }
 
-/** The devices that the user has picked since the application started; the browser forgets them with a reload. */
+/** Devices that the user has picked. The browser forgets them when the page is reloaded. */
 const picked = new Map<string, BrowserDevice>()
 const described = ({ id, name }: BrowserDevice): Device => ({ deviceId: id, name: name ?? '' })
 const adapter = () => (navigator as { bluetooth?: Adapter }).bluetooth
@@ -113,14 +113,14 @@ const adapter = () => (navigator as { bluetooth?: Adapter }).bluetooth
 export const hasAdapter = () => Boolean(adapter())
 export const adapterAvailable = async () => (await adapter()?.getAvailability()) ?? false
 
-/** Why there is no adapter, in words for the user. */
+/** The message for the user when Web Bluetooth is not available. */
 export const whyNoAdapter = () =>
   isSecureContext ? '当前浏览器不支持蓝牙打印' : '蓝牙打印需要通过 https 地址打开本应用'
 
 export const knowsDevice = (deviceId: string) => picked.has(deviceId)
 export const connectedDevices = () => [...picked.values()].filter(({ gatt }) => gatt.connected).map(described)
 
-/** The browser searches and lists the devices, or those of one name. Nothing comes back when the user picks none. */
+/** Opens the device picker of the browser, optionally for one device name. Returns undefined if the user cancels. */
 export async function pickDevice(name?: string): Promise<Device | undefined> {
   const wanted = name ? { filters: [{ name }] } : { acceptAllDevices: true }
   try {
@@ -138,11 +138,11 @@ function deviceOf(deviceId: string): BrowserDevice {
   return device
 }
 
-/** Closing or reloading the application ends every connection. */
+/** Disconnects all devices, when the application is closed or reloaded. */
 const disconnectAll = () => connectedDevices().forEach(({ deviceId }) => disconnect(deviceId))
 
 function wentDown(deviceId: string): void {
-  // The printer in use stays ready when an earlier one is switched off.
+  // If another printer was used before and is switched off now, the current one stays ready.
   if (!connectedDevices().some((other) => other.deviceId === storage.get('BLUETOOTH_DEVICE_ID')))
     connectionChanged({ deviceId, connected: false })
 }
@@ -170,7 +170,7 @@ function connectionTo(deviceId: string) {
 const serviceOf = (deviceId: string, serviceId: string) =>
   connectionTo(deviceId).getPrimaryService(serviceId).catch(failsWith(bluetoothErrors.noService))
 
-/** The ids of the services of a connected device, the likeliest first. */
+/** The ids of the Bluetooth services of a connected device, in the order of `printerServices`. */
 export async function listServices(deviceId: string): Promise<string[]> {
   const services = await connectionTo(deviceId).getPrimaryServices().catch(failsWith(bluetoothErrors.noService))
   return printerServices.filter((wanted) => services.some(({ uuid }) => uuid === wanted))
@@ -183,7 +183,7 @@ export async function listCharacteristics(deviceId: string, serviceId: string): 
   return service.getCharacteristics().catch(failsWith(bluetoothErrors.noCharacteristic))
 }
 
-/** A printer that falls silent would hold up every later receipt. */
+/** Limits the time of a write, since a printer that stops answering would block all later receipts. */
 const inTime = (write: Promise<void>) =>
   new Promise<void>((resolve, reject) => {
     const timer = setTimeout(reject, delays.printerAnswer)

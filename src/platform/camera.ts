@@ -5,7 +5,7 @@ type Picture = HTMLVideoElement | Blob
 type Reader = (picture: Picture) => Promise<string | undefined>
 
 declare global {
-  /** Not every browser has it, and on some phones it knows no format. */
+  /** The barcode reader of the browser. Some browsers lack it, and on some phones it supports no format. */
   var BarcodeDetector:
     | {
         new (): { detect(picture: Picture): Promise<{ rawValue: string }[]> }
@@ -37,13 +37,13 @@ async function createReader(): Promise<Reader> {
 
 let reader: Reader | undefined
 
-/** The text of a barcode or QR code in the picture. */
+/** Decodes a barcode or QR code in a picture. */
 export async function readCode(picture: Picture): Promise<string | undefined> {
   reader ??= await createReader()
   return reader(picture)
 }
 
-/** Shows the camera's picture until the signal ends it. */
+/** Starts the camera and shows it in the video element until the signal is aborted. */
 export async function openCamera(video: HTMLVideoElement, signal: AbortSignal) {
   const camera = await navigator.mediaDevices.getUserMedia({
     video: { facingMode: 'environment', width: { ideal: 1280 }, height: { ideal: 720 } },
@@ -57,7 +57,7 @@ export async function openCamera(video: HTMLVideoElement, signal: AbortSignal) {
   return {
     release,
 
-    /** The text of the next code in the picture; nothing once the camera is closed. */
+    /** Waits for the next barcode or QR code. Resolves with undefined when the camera is closed. */
     async nextCode(): Promise<string | undefined> {
       while (!signal.aborted) {
         const code = video.readyState < video.HAVE_CURRENT_DATA ? undefined : await readCode(video)
@@ -66,7 +66,7 @@ export async function openCamera(video: HTMLVideoElement, signal: AbortSignal) {
       }
     },
 
-    /** False where the camera has no light that a page may switch. */
+    /** Switches the torch on or off. Returns false if the browser cannot control one. */
     async light(torch: boolean): Promise<boolean> {
       if (!('torch' in (track.getCapabilities?.() ?? {}))) return false
       await track.applyConstraints({ advanced: [{ torch } as MediaTrackConstraintSet] })
@@ -75,7 +75,7 @@ export async function openCamera(video: HTMLVideoElement, signal: AbortSignal) {
   }
 }
 
-/** Shows the camera's picture until a code is in it, and resolves with its text. */
+/** Shows the camera until it has read one barcode or QR code, and resolves with its text. */
 export async function watchForCode(video: HTMLVideoElement, signal: AbortSignal): Promise<string | undefined> {
   const { nextCode, release } = await openCamera(video, signal)
   return nextCode().finally(release)

@@ -3,9 +3,9 @@ import { showToast } from './dialogs'
 import { download } from './files'
 import { delays } from './timing'
 
-/** The chat application is reached through the share sheet of the phone. Nobody learns whether anything was sent. */
+/** Sharing files and links with other applications, through the share sheet of the phone (Web Share API). */
 
-/** False where the browser has no sheet for this content. */
+/** Opens the share sheet. Returns false if the browser cannot share this content. */
 function offer(content: ShareData): boolean {
   if (!navigator.canShare?.(content)) return false
   navigator.share(content).catch((reason) => console.warn(reason))
@@ -20,7 +20,7 @@ export function shareFile(file: File, title: string): void {
 
 type WebPage = Record<'url' | 'title' | 'text' | 'thumbnail', string>
 
-/** The sheet of a browser takes no thumbnail. */
+/** Shares a link. Only a native share service shows the thumbnail; the share sheet of a browser cannot. */
 export async function shareLink(page: WebPage): Promise<void> {
   const service = shareService('weixin')
   if (service?.sharePage) return service.sharePage(page)
@@ -34,7 +34,7 @@ interface ShareService {
 }
 
 declare global {
-  /** Set before the application starts, by a device that can open other applications' programs; no browser does. */
+  /** Native share services. A native app around this one sets them before it starts; browsers have none. */
   var shareServices: ShareService[] | undefined
 }
 

@@ -1,6 +1,6 @@
 import { showToast } from './dialogs'
 
-/** False when the text is not on the clipboard; the user then knows why. */
+/** Copies a text to the clipboard. On failure it tells the user why, and returns false. */
 export async function copyText(text: string): Promise<boolean> {
   try {
     await navigator.clipboard.writeText(text)

@@ -4,56 +4,59 @@ import { showDialog, showToast } from './dialogs'
 import { delays, wait } from './timing'
 
 export const versionName = version
-/** 1.2.3 is 10203. */
+/** The version of the application as a number that can be compared: 10203 for 1.2.3. */
 export const versionCode = version.split('.').reduce((code, part) => code * 100 + Number(part), 0)
 
-/** An iPad calls itself a Mac, but has a touch screen. */
+/** Whether this is an iPhone or iPad. An iPad has the user agent of a Mac, but a touch screen. */
 const onIos = () =>
   /iPhone|iPad|iPod/.test(navigator.userAgent) ||
   (/Macintosh/.test(navigator.userAgent) && navigator.maxTouchPoints > 1)
 
-/** Everything but an iPhone or iPad counts as Android. */
+/** The platform of the phone. Every device but an iPhone or iPad counts as Android. */
 export const platformName = () => (onIos() ? 'ios' : 'android')
 export const platformCode = () => (onIos() ? 2 : 1)
 
-/** Opens a web address outside the application; whatever else a record may hold there is refused. */
+/** Opens a web address in a new tab. Other schemes, such as `javascript:`, are refused, since users enter addresses. */
 export function openAddress(address: string): void {
   if (/^https?:\/\//i.test(address)) window.open(address, '_blank', 'noopener')
   else showToast('这个链接无法打开')
 }
 
-/** A browser does not say whether another application is installed: false when this page is still in front a little later. */
+/**
+ * Opens another application by its URL scheme. Browsers do not tell whether it is installed, so this returns false if
+ * our page still has the focus a little later.
+ */
 export async function openApplication(address: string): Promise<boolean> {
   location.assign(address)
   await wait(delays.otherApplication)
   return document.hidden || !document.hasFocus()
 }
 
-/** The room that the application has: on a desk screen, its column. */
+/** The position and size of the application, which on a desktop screen is a column in the middle. */
 export const screenSize = () => document.getElementById('app')!.getBoundingClientRect()
 
-/** The package of a newer version, which the device fetches or has fetched. */
+/** The download of an installation package with a new version of the application. */
 export interface UpdatePackage {
   id: string
   state: 'downloading' | 'ready' | 'failed'
   received: number
-  /** 0 while it is not known. */
+  /** The size of the package; 0 while it is unknown. */
   total: number
 }
 
-/** A device that can install packages. It holds one at a time, also while the application is closed. */
+/** Native installer for updates. It keeps one package at a time, and downloads even while the application is closed. */
 interface PackageInstaller {
-  /** Reports the package at once, and again after each change. */
+  /** Calls `report` with the state of the package, now and after each change. */
   follow(report: (current: UpdatePackage | undefined) => void): void
-  /** Fetches a package in place of the one before and returns its id. An interrupted download goes on by itself. */
+  /** Downloads a package, which replaces the previous one, and returns its id. Interrupted downloads are resumed. */
   download(address: string): string
-  /** Hands the package to the system, after checking that it has the publisher's signature. */
+  /** Checks the signature of the package, and starts its installation by the operating system. */
   install(): Promise<void>
   remove(): void
 }
 
 declare global {
-  /** Set before the application starts, by a device that has one; no browser does. */
+  /** Set by a native app around this one before it starts; browsers have none. */
   var packageInstaller: PackageInstaller | undefined
 }
 
@@ -62,7 +65,7 @@ const installer = globalThis.packageInstaller
 export const updatePackage = shallowRef<UpdatePackage>()
 installer?.follow((current) => (updatePackage.value = current))
 
-/** Returns the id of the download, or nothing when the device does not follow it; the user then knows why. */
+/** Downloads an update. Returns the id of the download, or undefined if it cannot be tracked; the user is told why. */
 export function downloadPackage(address: string): string | undefined {
   if (!/^https:\/\//i.test(address)) return void showToast('安装包的地址不安全，无法下载')
   if (installer) return installer.download(address)

@@ -1,12 +1,12 @@
 import { computed, ref, shallowRef } from 'vue'
 import { after, delays } from './timing'
 
-/** Toasts, the loading mask and modal dialogs. `Dialogs.vue` draws what stands here. */
+/** State of toasts, loading mask and modal dialogs, which `Dialogs.vue` renders. */
 
 export type ToastIcon = 'success' | 'error'
 export const toast = shallowRef<{ text: string; icon?: ToastIcon }>()
 
-/** A new toast takes the place of the one before it, and of the loading mask. */
+/** Shows a toast. It replaces the previous toast and the loading mask. */
 export function showToast(text: string, duration = delays.longToast, icon?: ToastIcon): void {
   if (!text) return
   const shown = { text, icon }
@@ -17,12 +17,12 @@ export function showToast(text: string, duration = delays.longToast, icon?: Toas
   })
 }
 
-/** The text of the loading mask, which blocks every touch while there is one. */
+/** The text of the loading mask, which blocks all input; empty while there is no mask. */
 export const loading = ref('')
 export const showLoading = (text = '加载中...') => void (loading.value = text)
 export const hideLoading = () => void (loading.value = '')
 
-/** Shows the mask while the work is under way, however it ends. */
+/** Shows the loading mask until the promise is settled. */
 export async function withLoading<T>(work: Promise<T>, text?: string): Promise<T> {
   showLoading(text)
   try {
@@ -44,7 +44,7 @@ export interface Modal {
 const modals = shallowRef<(Modal & { answer: (confirmed: boolean) => void })[]>([])
 export const modal = computed(() => modals.value[0])
 
-/** Asks the user, after any question that is still open. True stands for the confirm button. */
+/** Shows a modal dialog, after any that is still open. Resolves with true if the user confirms. */
 export function showDialog(options: Modal): Promise<boolean> {
   return new Promise((resolve) => {
     const asked = {
@@ -58,10 +58,10 @@ export function showDialog(options: Modal): Promise<boolean> {
   })
 }
 
-/** A question that the user can also turn down. */
+/** Shows a dialog with a cancel button. Resolves with true if the user confirms. */
 export const confirms = (question: Omit<Modal, 'showCancel'>) => showDialog({ ...question, showCancel: true })
 
-/** The back key cancels the dialog in front; false when there is none. */
+/** Cancels the open dialog when the user presses back. Returns false if neither a dialog nor the mask is shown. */
 export function dismissDialog(): boolean {
   const open = modal.value
   open?.answer(false)

@@ -1,6 +1,6 @@
 import { openPages, type OpenPage } from './stack'
 
-/** The application-wide event bus. What a page listens to ends with the page. */
+/** The event bus of the application. Listeners of a page are removed when the page is closed. */
 
 type Handler = (...payload: never[]) => void
 interface Listener {
@@ -11,7 +11,7 @@ interface Listener {
 
 let listeners: Listener[] = []
 
-/** Listens until the returned function is called. */
+/** Adds a listener, and returns a function that removes it. */
 export function on(name: string, handler: Handler, page?: OpenPage): () => void {
   const listener = { name, handler, page }
   listeners.push(listener)
@@ -21,7 +21,7 @@ export function on(name: string, handler: Handler, page?: OpenPage): () => void 
 const send = (receivers: Listener[], payload: unknown[]) =>
   receivers.forEach(({ handler }) => handler(...(payload as never[])))
 
-/** Everybody hears it. */
+/** Sends an event to all listeners. */
 export function emit(name: string, ...payload: unknown[]): void {
   send(
     listeners.filter((listener) => listener.name === name),
@@ -29,7 +29,7 @@ export function emit(name: string, ...payload: unknown[]): void {
   )
 }
 
-/** Only this page hears it. */
+/** Sends an event to the listeners of one page. */
 export function emitTo(page: OpenPage, name: string, ...payload: unknown[]): void {
   send(
     listeners.filter((listener) => listener.name === name && listener.page === page),
@@ -37,12 +37,12 @@ export function emitTo(page: OpenPage, name: string, ...payload: unknown[]): voi
   )
 }
 
-/** Only the page in front hears it, as with a scanned code. */
+/** Sends an event, such as a scanned code, to the listeners of the page in front. */
 export const emitToTop = (name: string, ...payload: unknown[]) => emitTo(openPages.value.at(-1)!, name, ...payload)
 
 /**
- * The nearest page below the sender that listens takes the answer.
- * Returns how many pages to go back to reach it, 1 when nobody listened.
+ * Sends the result of a page, such as a picked record, to the nearest page below it that listens for the event.
+ * Returns how many pages to go back to reach that page, or 1 if none listens.
  */
 export function answer(sender: OpenPage, name: string, ...payload: unknown[]): number {
   const pages = openPages.value

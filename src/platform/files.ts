@@ -1,10 +1,10 @@
 import { showToast } from './dialogs'
 import { after, delays } from './timing'
 
-/** None when the user leaves. */
+/** Opens the file picker. Resolves with an empty list if the user cancels. */
 async function chooseFiles(wanted: Partial<Pick<HTMLInputElement, 'accept' | 'multiple' | 'capture'>>) {
   const input = Object.assign(document.createElement('input'), { type: 'file', hidden: true, ...wanted })
-  // Some phones forget an input that is not part of the document.
+  // Some phones report no files for an input that is not in the document.
   document.body.append(input)
   const files = await new Promise<File[]>((resolve) => {
     input.onchange = () => resolve([...input.files!])
@@ -17,7 +17,7 @@ async function chooseFiles(wanted: Partial<Pick<HTMLInputElement, 'accept' | 'mu
 
 export const chooseFile = async (): Promise<File | undefined> => (await chooseFiles({}))[0]
 
-/** Pictures from the album or the camera, no more than asked for; none when the user leaves. */
+/** Lets the user pick pictures from album or camera, at most the given number. An empty list if the user cancels. */
 export async function choosePictures(most: number): Promise<File[]> {
   const files = await chooseFiles({ accept: 'image/*', multiple: most > 1 })
   const pictures = files.filter((file) => file.type.startsWith('image/'))
@@ -28,7 +28,7 @@ export async function choosePictures(most: number): Promise<File[]> {
 
 export const choosePicture = async (): Promise<File | undefined> => (await choosePictures(1))[0]
 
-/** Opens the camera at the back of the phone. */
+/** Takes a photo with the rear camera. */
 export const takePicture = async (): Promise<File | undefined> =>
   (await chooseFiles({ accept: 'image/*', capture: 'environment' }))[0]
 
@@ -40,7 +40,7 @@ export const asDataAddress = (content: Blob) =>
     reader.readAsDataURL(content)
   })
 
-/** Puts the content among the phone's downloads, from where the system opens it. */
+/** Saves a file to the downloads of the phone. */
 export function download(content: Blob, name: string): void {
   const link = document.createElement('a')
   link.href = URL.createObjectURL(content)
@@ -49,7 +49,7 @@ export function download(content: Blob, name: string): void {
   after(delays.fileSaving, () => URL.revokeObjectURL(link.href))
 }
 
-/** Keeps a picture among the phone's downloads; false when it cannot be had. */
+/** Saves a picture to the downloads of the phone. Returns false if it cannot be loaded. */
 export async function savePicture(address: string, name: string): Promise<boolean> {
   const response = await fetch(address).catch(() => undefined)
   if (response?.ok) download(await response.blob(), name)

@@ -1,6 +1,6 @@
 import { after, delays } from './timing'
 
-/** Listeners for `v-on` that run the action when a finger rests on the element. */
+/** Event listeners, for `v-on`, that run an action on a long press. */
 export function longPress(action: () => void) {
   let timer: ReturnType<typeof after> | undefined
   const release = () => clearTimeout(timer)
@@ -12,7 +12,7 @@ export function longPress(action: () => void) {
     pointerup: release,
     pointercancel: release,
     pointerleave: release,
-    // The browser would answer the same press with a menu of its own.
+    // On a long press, browsers open their context menu.
     contextmenu: (event: Event) => event.preventDefault(),
   }
 }

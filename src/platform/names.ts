@@ -1,3 +1,3 @@
-/** A name that nobody else gives: by it the server knows what a phone has sent before. */
+/** A random unique key. With it the server recognises a request that the phone sends a second time. */
 export const randomName = () =>
   Array.from(crypto.getRandomValues(new Uint32Array(4)), (part) => part.toString(36)).join('')

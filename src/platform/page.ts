@@ -5,27 +5,27 @@ import { after } from './timing'
 
 export const currentPage: InjectionKey<OpenPage> = Symbol('page')
 
-/** How often the application has come back to the foreground. */
+/** Counts how often the application has returned to the foreground, to trigger `onShow`. */
 const returns = ref(0)
 export const showAgain = () => void returns.value++
 
-/** The open page that a component belongs to: its parameters, its hooks and its way to other pages. */
+/** The page that a component belongs to: its parameters, lifecycle hooks and navigation. */
 export function usePage<P = Params>() {
   const page = inject(currentPage)!
   const alive = () => openPages.value.includes(page)
   const inFront = computed(() => topPage.value === page)
 
-  /** Runs each time the page comes to the front, the first time included, and when the application does with it. */
+  /** Runs the action whenever the page is shown: opened, uncovered, or back in the foreground with the application. */
   function onShow(action: () => void) {
     const runIfInFront = () => inFront.value && action()
     onMounted(runIfInFront)
     watch([inFront, returns], runIfInFront, { flush: 'post' })
   }
 
-  /** Runs each time another page covers this one, or another tab is chosen. */
+  /** Runs the action whenever another page covers this one, or the user switches to another tab. */
   const onHide = (action: () => void) => watch(inFront, (shown) => shown || action(), { flush: 'post' })
 
-  /** The back key asks here first; true means that the page has dealt with it. */
+  /** Adds a handler for the back key. If it returns true, the page is not closed. */
   function onBack(handle: () => boolean) {
     page.backHandlers.push(handle)
     onUnmounted(() => page.backHandlers.splice(page.backHandlers.indexOf(handle), 1))
@@ -35,13 +35,13 @@ export function usePage<P = Params>() {
     params: page.params as P,
     style: page.style,
     inFront,
-    /** Not so for a tab that waits behind another one. */
+    /** Whether the page is open, in front or covered. False for inactive tabs. */
     isOpen: alive,
     onShow,
     onHide,
     onBack,
 
-    /** The back key closes this layer before it closes the page. */
+    /** Lets the back key first close a popup, given by its `shown` ref, and only then the page. */
     closesOnBack: (shown: Ref<boolean>) =>
       onBack(() => {
         const open = shown.value
@@ -53,18 +53,18 @@ export function usePage<P = Params>() {
       onUnmounted(events.on(name, handler, page))
     },
 
-    /** Answers the nearest page below that asked; returns the way back to it for `back`. */
+    /** Sends a result to the nearest page below that listens. Returns how many pages `back` must close to reach it. */
     answer: (name: string, ...payload: unknown[]) => events.answer(page, name, ...payload),
 
     open: (target: string, params?: Params) => navigateTo(target, params),
 
-    /** Tells the page that was opened from this one. */
+    /** Sends an event to the page that was opened from this one. */
     tellOpened(name: string, ...payload: unknown[]) {
       const opened = openPages.value[openPages.value.indexOf(page) + 1]
       if (opened) events.emitTo(opened, name, ...payload)
     },
 
-    /** Opens a page that answers with this event; nothing comes back when the user leaves it without an answer. */
+    /** Opens a page and resolves with its result, sent as this event, or undefined if the user leaves without one. */
     ask: <Answer extends unknown[]>(target: string, params: Params, name: string) =>
       new Promise<Answer | undefined>((resolve) => {
         const finish = (given?: Answer) => {
@@ -77,12 +77,12 @@ export function usePage<P = Params>() {
         navigateTo(target, params)
       }),
 
-    /** Goes back from this page, and does nothing when the user has left it already. */
+    /** Closes this page, unless the user has left it already. */
     back: (delta = 1) => {
       if (inFront.value) navigateBack(delta)
     },
 
-    /** Runs later, unless the page is closed by then. */
+    /** Runs an action after a delay, unless the page is closed by then. */
     later: (delay: number, action: () => void) => after(delay, () => alive() && action()),
   }
 }

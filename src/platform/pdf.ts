@@ -1,9 +1,9 @@
-/** In points. */
+/** The size of an A4 page in points. */
 export const a4 = { width: 595.28, height: 841.89 }
 
 const quality = 0.9
 
-/** A document with one picture at the top of each page, as wide as the page. What writes it is loaded when first used. */
+/** Writes a PDF with one full-width picture on each page. The PDF library is loaded on first use only. */
 export async function writePdf(pictures: AsyncIterable<HTMLCanvasElement>): Promise<Blob> {
   const { jsPDF } = await import('jspdf')
   const pdf = new jsPDF({ unit: 'pt', format: 'a4', compress: true }).deletePage(1)

@@ -1,18 +1,18 @@
 import { after } from './timing'
 
-/** Records the microphone as a WAV file of one channel. */
+/** Records the microphone to a mono WAV file, for speech recognition. */
 
 export const sampleRate = 16_000
 
 export interface Recording {
   pause(): void
   resume(): void
-  /** Lets go of the microphone and drops what it heard. */
+  /** Stops the microphone and discards the recording. */
   cancel(): void
   finish(): Promise<Blob>
 }
 
-/** A browser gives the microphone only to a page that came over https. */
+/** Whether recording is available. Browsers allow the microphone on https pages only. */
 export const canRecord = () => Boolean(navigator.mediaDevices && globalThis.MediaRecorder)
 
 function wav(samples: Float32Array): Blob {
@@ -27,14 +27,17 @@ function wav(samples: Float32Array): Blob {
   })
 }
 
-/** Each browser records in a format of its own; decoding brings it to our rate. What is too short to decode is silence. */
+/** Decodes a recording, whose format depends on the browser, at our sample rate. One too short to decode is empty. */
 async function samplesOf(recorded: Blob): Promise<Float32Array> {
   const decoder = new OfflineAudioContext(1, 1, sampleRate)
   const sound = await decoder.decodeAudioData(await recorded.arrayBuffer()).catch(() => undefined)
   return sound?.getChannelData(0) ?? new Float32Array()
 }
 
-/** Rejects when the microphone is refused. `onEnd` tells that the time is up, pauses not counted, or the microphone gone. */
+/**
+ * Starts a recording; rejects if the user denies the microphone. `onEnd` is called when the longest time, in
+ * milliseconds without pauses, is over, or when the microphone is lost.
+ */
 export async function startRecording(longest: number, onEnd: () => void): Promise<Recording> {
   const microphone = await navigator.mediaDevices.getUserMedia({ audio: { channelCount: 1 } })
   const recorder = new MediaRecorder(microphone)

@@ -1,6 +1,6 @@
 import { download } from './files'
 
-/** Files that the application keeps for itself, each under a path. */
+/** Exported files that the application keeps in IndexedDB, by path. */
 
 export interface SavedFile {
   filePath: string
@@ -42,7 +42,7 @@ export async function saveFile(file: File): Promise<SavedFile> {
 export const savedPaths = () => ask((files) => files.getAllKeys()) as Promise<string[]>
 export const removeSavedFile = (filePath: string) => ask((files) => files.delete(filePath))
 
-/** Hands the file to the system, which offers a viewer; false when it is gone. */
+/** Saves a stored file to the downloads, to be opened from there. Returns false if it no longer exists. */
 export async function openSavedFile(filePath: string): Promise<boolean> {
   const file = await ask<File | undefined>((files) => files.get(filePath))
   if (file) download(file, file.name)

@@ -7,7 +7,7 @@ import { topPage } from './stack'
 import { storage } from './storage'
 import { after, delays } from './timing'
 
-/** Covers the screen until a code is scanned, chosen or typed; nothing when the user leaves. */
+/** Opens the full-screen scanner. Resolves with the scanned or typed code, or undefined if the user cancels. */
 export async function scanWithCamera(): Promise<string | undefined> {
   const { default: CameraScanner } = await withLoading(import('./CameraScanner.vue'))
   const place = document.querySelector('#app')!.appendChild(document.createElement('div'))
@@ -36,7 +36,7 @@ function passOn(code?: string): void {
 const figureField = '[inputmode=decimal], [inputmode=numeric], [type=number]'
 const shortestRetailBarcode = 8
 
-/** A code typed into a text field is wanted there; one typed into a price or a quantity never is. */
+/** Whether typed keys are a barcode for the page. In a text field they stay as text; a number field wants none. */
 const isScan = (field: Element, typed: string) =>
   !field.matches(':read-write') || (field.matches(figureField) && typed.length >= shortestRetailBarcode)
 
@@ -44,7 +44,7 @@ let typed = ''
 let valueBefore = ''
 let lastKey = 0
 
-/** A handset types its code faster than any hand, and ends with Enter. */
+/** Recognises a barcode scanner that acts as a keyboard: it types faster than a person, and ends with Enter. */
 function readKey(event: KeyboardEvent): void {
   const field = event.target as HTMLInputElement
   if (event.timeStamp - lastKey > delays.scannerKey) {
@@ -52,7 +52,7 @@ function readKey(event: KeyboardEvent): void {
     valueBefore = field.value
   }
   lastKey = event.timeStamp
-  // A browser that fills a form in by itself reports keys without a name.
+  // Autofill of the browser sends key events without `key`.
   if (event.key?.length === 1) typed += event.key
   if (event.key !== 'Enter' || !typed || !isScan(field, typed)) return
   event.preventDefault()
@@ -67,14 +67,14 @@ function readKey(event: KeyboardEvent): void {
 let action: string | undefined
 const registerAction = () => void (action = storage.get('pdaAction'))
 
-/** Brings the scans of a handset to the page in front. */
+/** Sends codes from a barcode scanner or PDA to the page in front. */
 export function connectHandset(): void {
   addEventListener('keydown', readKey)
   registerAction()
   on('scanCodeChange', registerAction)
 }
 
-/** What an Android handset broadcasts; no browser hears it, tests send it here. */
+/** Handles the broadcast with which an Android PDA reports a scan. Browsers do not receive it; tests call this. */
 export function simulateBroadcast(sent: string, extras: Record<string, string>): void {
   if (platformName() === 'android' && sent === action) passOn(extras[storage.get<string>('pdaValue') ?? ''])
 }

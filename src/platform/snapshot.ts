@@ -1,10 +1,10 @@
 interface Drawing {
   scale?: number
-  /** Where only these properties of style matter, a large element is drawn much sooner. */
+  /** The CSS properties to copy; all if left out. A short list makes large elements much faster. */
   styles?: string[]
 }
 
-/** A picture of an element as it stands in the page. What draws it is loaded when first used. */
+/** Renders an element of the page to a canvas. The library for it is loaded on first use only. */
 export async function drawElement(
   element: HTMLElement,
   { scale = Math.max(devicePixelRatio, 2), styles }: Drawing = {},
@@ -14,7 +14,7 @@ export async function drawElement(
     scale,
     includeStyleProperties: styles,
     backgroundColor: 'white',
-    // The copy stands outside of the page. In another language it would take another font, and its lines would break elsewhere.
+    // The copy is outside the document and lacks its `lang`. Without it the font and so the line breaks could differ.
     onCloneNode: (copy) => (copy as HTMLElement).setAttribute('lang', document.documentElement.lang),
   })
 }

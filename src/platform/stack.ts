@@ -4,48 +4,48 @@ import { after, delays, drawn } from './timing'
 
 export type Params = Record<string, unknown>
 
-/** How the window of a page looks; most pages set nothing of it. */
+/** Options for the appearance and behaviour of a page. */
 export interface PageStyle {
   title: string
-  /** One of the four pages of the tab bar: switched to, never pushed. */
+  /** A page of the tab bar. It is opened with `switchTab`, never on top of other pages. */
   tab?: boolean
-  /** The plain bar with the title, in place of a header of the page's own. */
+  /** Shows the standard title bar; otherwise the page has its own header. */
   systemBar?: boolean
-  /** White text in the status bar, on a coloured header. */
+  /** White text in the status bar, for pages with a coloured header. */
   whiteText?: boolean
   barColor?: string
-  /** Pulling the page down reloads it. */
+  /** Enables pull-to-refresh. */
   pullDown?: boolean
-  /** How near the end, in pixels, a list asks for more. */
+  /** The distance from the end, in pixels, at which a list loads its next page. */
   bottomDistance?: number
 }
 
 let pages = new Map<string, PageStyle>()
 
-/** Tells the stack which pages there are. */
+/** Registers all pages of the application. */
 export const knowPages = (all: typeof pages) => void (pages = all)
 
-/** A page that the user has opened. The same path may be open twice. */
+/** An open page. The same path can be open more than once. */
 export interface OpenPage {
   key: number
   path: string
   params: Params
   style: PageStyle
-  /** Asked, last one first, when the user presses back; true means that the press is dealt with. */
+  /** Handlers of the back key, the last one called first. One that returns true keeps the page open. */
   backHandlers: (() => boolean)[]
 }
 
-/** The pages that lie over each other, the lowest first. */
+/** The open pages, from the lowest to the one in front. */
 const stack = shallowRef<OpenPage[]>([])
-/** Tab pages that were loaded before and wait behind the tab in front. */
+/** Inactive tab pages, which stay mounted. */
 const restingTabs = shallowRef<OpenPage[]>([])
 
 export const openPages = computed(() => stack.value)
 export const topPage = computed(() => stack.value.at(-1))
-/** Every page that is alive, in a steady order so that none is moved in the document. */
+/** All mounted pages, in a fixed order so that none is moved in the document. */
 export const livePages = computed(() => [...restingTabs.value, ...stack.value].sort((a, b) => a.key - b.key))
 
-/** While a page is being drawn, its own questions to the server wait. */
+/** Resolves when a newly opened page is painted. Until then its requests to the server wait. */
 let drawing: Promise<void> | undefined
 export const pageDrawing = () => drawing
 function draw() {
@@ -73,7 +73,7 @@ const decode = (text: string) => {
   }
 }
 
-/** Reads a target: "/pages/a/b?id=1", "../a/b", "./b" or "b", the last three seen from the page that opens it. */
+/** Parses a page address: "/pages/a/b?id=1" or, relative to the current page, "../a/b", "./b" or "b". */
 function readTarget(target: string, from: string): { path: string; params: Params } {
   const [, address, query] = /^([^?]*)\??(.*)$/s.exec(target)!
   const path = pages.has(address) ? address : new URL(address, `http://app/${from}`).pathname.slice(1)
@@ -91,7 +91,7 @@ function find(target: string, params: Params) {
 
 let lastOpened = { target: '', time: 0 }
 
-/** Opens a page over the others. Its parameters reach it whole and never stand in an address. */
+/** Opens a page on top. `params` are passed as objects, and never appear in a URL. */
 export function navigateTo(target: string, params: Params = {}): void {
   const now = performance.now()
   if (target === lastOpened.target && now - lastOpened.time < delays.doubleTap) return
@@ -102,10 +102,10 @@ export function navigateTo(target: string, params: Params = {}): void {
   stack.value = [...stack.value, create(found.path, found.params)]
 }
 
-/** Set for a moment after a page was closed. */
+/** True shortly after a page was closed, to ignore the second tap of a double tap. */
 export let justClosed = false
 
-/** Closes the given number of pages; the lowest one stays. */
+/** Closes the given number of pages, but never the lowest one. */
 export function navigateBack(delta = 1): void {
   lastOpened.target = ''
   justClosed = true
@@ -113,7 +113,7 @@ export function navigateBack(delta = 1): void {
   stack.value = stack.value.slice(0, Math.max(1, stack.value.length - delta))
 }
 
-/** Closes every page, the tabs behind too, and opens this one. */
+/** Closes all pages, inactive tabs included, and opens the given one. */
 export function reLaunch(target: string, params: Params = {}): void {
   const found = find(target, params)
   if (!found) return
@@ -121,7 +121,7 @@ export function reLaunch(target: string, params: Params = {}): void {
   stack.value = [create(found.path, found.params)]
 }
 
-/** Closes what lies over the tabs and brings this one to the front. */
+/** Closes all pages above the tabs, and shows the given tab. */
 export function switchTab(target: string): void {
   const found = find(target, {})
   const front = stack.value[0]
@@ -133,14 +133,14 @@ export function switchTab(target: string): void {
   stack.value = [wanted]
 }
 
-/** Builds every open page anew, since each took its account book when it was created. */
+/** Creates all open pages again after a change of the account book, which pages read only when created. */
 export function rebuildPages(): void {
   const renew = (page: OpenPage) => create(page.path, page.params)
   restingTabs.value = []
   stack.value = stack.value.map(renew)
 }
 
-/** What the back key does: the page in front may deal with it, else it is closed. */
+/** Handles the back key: closes the page in front, unless one of its handlers returns true. */
 export function pressBack(): void {
   const handlers = [...(topPage.value?.backHandlers ?? [])].reverse()
   if (!handlers.some((handle) => handle())) navigateBack()

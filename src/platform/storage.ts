@@ -2,22 +2,22 @@ import { shallowReactive } from 'vue'
 import { randomName } from './names'
 
 /**
- * Small values kept on the phone: synchronous, structured, listed by their keys. What is drawn from one follows it.
+ * Key-value storage on the phone (localStorage) for JSON values. It is reactive: components follow changed values.
  *
- * Each browser tab works on a copy of its own, taken when the application starts. So a second tab that signs in as
- * somebody else or chooses another account book changes nothing under the pages of the first.
+ * Each browser tab has its own copy, loaded when the application starts. A second tab can so sign in as another user
+ * or choose another account book without affecting the first.
  */
 const values = new Map<string, string>(Object.entries(localStorage))
 
-/** How often each key was written; reading it tells Vue what a page depends on. */
+/** Counts the writes of each key. `get` reads the count, so that Vue tracks the dependency. */
 const versions = shallowReactive(new Map<string, number>())
 const changed = (key: string) => versions.set(key, (versions.get(key) ?? 0) + 1)
 
-/** Names the session whose values the browser keeps for the next start. */
+/** The key for the id of the session that owns localStorage. Only tabs of that session write to it. */
 const keeper = 'keptSession'
 const isKept = () => (localStorage.getItem(keeper) ?? undefined) === values.get(keeper)
 
-/** What the browser has no room for lives as long as the application runs. */
+/** Writes to localStorage. A value that exceeds its quota is kept in memory only. */
 function keep(key: string, text: string) {
   try {
     localStorage.setItem(key, text)
@@ -54,7 +54,7 @@ export const storage = {
 
   keys: (): string[] => [...values.keys()].filter((key) => key !== keeper),
 
-  /** Takes what another tab has written under the key since, unless it has gone over to another session. */
+  /** Loads a value that another tab may have written, if that tab belongs to the same session. */
   renew(key: string): void {
     const text = localStorage.getItem(key)
     if (text === null || !isKept()) return
@@ -62,10 +62,10 @@ export const storage = {
     changed(key)
   },
 
-  /** False once another tab has signed in or chosen an account book. */
+  /** Whether this tab still owns localStorage: false once another has signed in or chosen an account book. */
   isKept,
 
-  /** The next start of the application finds the values of this tab, whatever others have kept. */
+  /** Makes this tab the owner of localStorage: its values replace those of other tabs, also for the next start. */
   keepThis(): void {
     values.set(keeper, randomName())
     localStorage.clear()

@@ -1,4 +1,4 @@
 import { ref } from 'vue'
 
-/** A tab page may hide the tab bar while something covers the whole screen. */
+/** Hides the tab bar, while a tab page shows something on the full screen. */
 export const tabBarHidden = ref(false)

@@ -1,13 +1,13 @@
 /** Every delay of the application, in milliseconds. */
 export const delays = {
-  /** Two taps this close on the same entry open one page. */
+  /** A second tap within this time does not open the same page again. */
   doubleTap: 400,
-  /** The second of two taps that closed a page is not meant for the page below. */
+  /** After a page was closed, taps are ignored this long: a double tap must not reach the page below. */
   secondTap: 250,
-  /** How long the loading mask outlives its reply. */
+  /** How long the loading mask stays after the reply. */
   maskEnd: 100,
   requestTimeout: 60_000,
-  /** From a failed request to the next try. */
+  /** Wait before a failed request is sent again. */
   askAgain: 2000,
   toast: 1000,
   longToast: 1500,
@@ -16,49 +16,49 @@ export const delays = {
   /** From a tap on the record of a sales order to its editor, and until another tap counts. */
   beforeOrder: 500,
   orderTaps: 2000,
-  /** A page whose code takes longer to come shows that it is loading. */
+  /** When loading the code of a page takes longer, a loading state is shown. */
   pageCode: 100,
-  /** How long a page may take to be drawn before it asks the server. */
+  /** The longest wait for an animation frame. Hidden windows get none. */
   drawing: 500,
-  /** What waits for spare time waits no longer than this. */
+  /** The longest wait for idle time of the browser. */
   spareTime: 30,
-  /** How long the browser may take to go back in its history. */
+  /** How long to wait for `popstate` after going back, if an iframe may have swallowed it. */
   historyStep: 500,
-  /** The same on a busy phone, where nothing says that the step may have got lost. */
+  /** The same without iframes, when `popstate` surely comes, though late on a busy phone. */
   slowHistoryStep: 10_000,
   /** A second press of the back key within this time quits the application. */
   quitPress: 1000,
   banner: 1500,
-  /** How long the costs of a goods stay in sight. */
+  /** How long the cost prices of a goods are shown. */
   costPrices: 3000,
-  /** From the last key in a search box to the search. */
+  /** Debounce of the search while the user types. */
   search: 1000,
-  /** The same where a number is typed. */
+  /** The same for searches by number. */
   numberSearch: 500,
-  /** From the saving of a bill to the audit that follows it by itself. */
+  /** Wait between saving a bill and its automatic audit. */
   autoAudit: 1000,
   second: 1000,
-  /** Two scans of a handset this close count as one. */
+  /** Within this time after a scan, further scans of a barcode scanner are ignored. */
   scanGuard: 150,
-  /** Keys this close to each other are typed by a scanner. */
+  /** The longest time between two keys typed by a barcode scanner; people type slower. */
   scannerKey: 50,
-  /** Between two looks for a code in the camera's picture. */
+  /** Interval at which camera pictures are searched for a barcode. */
   cameraLook: 150,
-  /** A code that stays in front of the camera counts again after this time. */
+  /** After this time, a barcode still in front of the camera counts as a new scan. */
   sameCode: 1000,
   /** How long a file stays in memory for the browser to save it. */
   fileSaving: 40_000,
-  /** A receipt printer takes this long for each piece that it is sent. */
+  /** Wait between two chunks of data sent to a receipt printer. */
   printerPiece: 20,
-  /** How long a printer may take to accept a piece. */
+  /** Timeout for a printer to accept a chunk of data. */
   printerAnswer: 10_000,
-  /** From the connection of a printer until it answers what it can do. */
+  /** Wait after connecting a printer, before it can list its services. */
   printerWaking: 2000,
   /** How long a shared bill waits for the logo of the business. */
   logo: 5000,
   exportToast: 3000,
   longPress: 500,
-  /** One picture of an animation. */
+  /** One frame of an animation. */
   frame: 1000 / 60,
   /** The speech service takes no more than a minute. */
   longestRecording: 59_500,
@@ -83,28 +83,28 @@ export const after = (delay: number, action: () => void) => setTimeout(action, d
 export const every = (delay: number, action: () => void) => setInterval(action, delay * pace())
 export const wait = (delay: number) => new Promise<void>((resolve) => after(delay, resolve))
 
-/** Ends a request that takes too long. Many phones have no AbortSignal.timeout; the pace of tests leaves it alone. */
+/** A request timeout, as many phones lack `AbortSignal.timeout`. `delayPace` of tests does not shorten it. */
 export function timeLimit(time: number): AbortSignal {
   const controller = new AbortController()
   setTimeout(() => controller.abort(), time)
   return controller.signal
 }
 
-/** A hidden window draws nothing. */
+/** Resolves at the next animation frame, or after a timeout, since hidden windows get no frames. */
 export const nextFrame = () =>
   new Promise<void>((resolve) => {
     globalThis.requestAnimationFrame?.(() => resolve())
     after(delays.drawing, resolve)
   })
 
-/** Resolves when a frame has time left. Not every browser tells; there one frame is let pass. */
+/** Resolves when the browser is idle or, where it lacks `requestIdleCallback`, at the next frame. */
 export const spareTime = (): Promise<unknown> =>
   'requestIdleCallback' in globalThis
     ? new Promise((resolve) => requestIdleCallback(resolve, { timeout: delays.spareTime }))
     : nextFrame()
 
 let comingPicture: Promise<void> | undefined
-/** Resolves when the browser has drawn what stands in the document. */
+/** Resolves when the browser has painted the current document. */
 export const drawn = () =>
   (comingPicture ??= nextFrame().then(() => {
     comingPicture = undefined

@@ -1,2 +1,2 @@
-/** A length such as "500rpx", in units of which 750 span the screen, for a style; other lengths stay as they are. */
+/** Converts a length in rpx (750rpx are the screen width) to CSS. Other lengths are returned unchanged. */
 export const inUnits = (length: string) => length.replace(/^([\d.]+)rpx$/, 'calc($1 * var(--unit))')

@@ -4,32 +4,32 @@ import { usePage } from './page'
 
 const askers = new Set<() => boolean>()
 
-/** Whether any open page holds what the user has entered and not saved. */
+/** Whether any open page has unsaved input. */
 export const holdsWork = () => [...askers].some((wouldLose) => wouldLose())
 
 function askBeforeLeaving(event: BeforeUnloadEvent) {
   if (!holdsWork()) return
   event.preventDefault()
-  // Chrome before 119 looks here only.
+  // Chrome before version 119 ignores `preventDefault` here.
   event.returnValue = true
 }
 
-/** Loads the application anew. */
+/** Reloads the application, after a warning if there is unsaved input. */
 export async function restart(): Promise<void> {
   if (holdsWork() && !(await confirms({ title: '有内容还未保存', content: '重新加载后将会丢失，是否继续？' }))) return
-  // The browser would ask the same once more.
+  // Without this, the browser would ask the user a second time.
   removeEventListener('beforeunload', askBeforeLeaving)
   location.reload()
 }
 
-/** The browser asks before a reload or a closed tab drops what the user has entered, on pages below the top too. */
+/** Lets the browser warn before a reload or a closed tab loses unsaved input, also on covered pages. */
 export function guardWork(wouldLose: () => boolean): void {
   askers.add(wouldLose)
   addEventListener('beforeunload', askBeforeLeaving)
   onScopeDispose(() => askers.delete(wouldLose))
 }
 
-/** The way back asks, too, in the words of the page. */
+/** Like `guardWork`, and also asks the user, with `mayLeave`, before the back key closes the page. */
 export function guardPage(wouldLose: () => boolean, mayLeave: () => Promise<boolean>): void {
   const page = usePage()
   guardWork(wouldLose)
@@ -40,7 +40,7 @@ export function guardPage(wouldLose: () => boolean, mayLeave: () => Promise<bool
   })
 }
 
-/** Guards what a form holds. Call the answer whenever the form is as the server has it, or empty again. */
+/** Warns before a form loses unsaved input. Call the returned function when the form is loaded, saved or cleared. */
 export function guardForm(held: () => unknown): () => void {
   let stored = JSON.stringify(held())
   guardWork(() => JSON.stringify(held()) !== stored)
