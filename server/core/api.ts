@@ -1,23 +1,23 @@
 import type { Menu, Operation } from '@rules/menus'
 
-/** What a request brings. Who sent it is added where users are known. */
+/** A request to the server. `server/access` adds the signed-in user and the account book to this type. */
 export interface Call {
-  /** The query, the form or the JSON record; empty when the body is a list. */
+  /** The parameters, from the query, the form or the JSON object; empty if the body is a JSON array. */
   data: Record<string, unknown>
-  /** The JSON body as it came, for calls that send a list. */
+  /** The unchanged JSON body, for requests that send an array. */
   body: unknown
   /** The contents of uploaded files. */
   files?: Buffer[]
-  /** Of the machine that sent it. */
+  /** The IP address of the client. */
   address?: string
 }
 
-/** The result, or a promise of it. A `Response` goes out as it is, without the envelope. */
+/** A request handler. Its result is sent in a JSON envelope, but a `Response` is sent as it is. */
 export type Answer = (call: Call) => unknown
 
 /**
- * Who may call: anybody, a signed-in user, or a member of the account book with a right in it.
- * To a mere `member` the answer is open even when the data of the book cannot be read.
+ * A handler with its access rule: `open` to anybody, for a signed-in `user`, or for members of the account book, if
+ * required with a permission (`book`). `member` routes work even when the database of the book cannot be read.
  */
 export interface Route {
   access: 'open' | 'user' | 'member' | 'book'
@@ -25,7 +25,7 @@ export interface Route {
   answer: Answer
 }
 
-/** Method (or ANY) and path, as in "GET /sys/logout", with what answers them. */
+/** Routes by method (or ANY) and path, such as "GET /sys/logout". */
 export type Routes = Record<string, Route>
 
 export const open = (answer: Answer): Route => ({ access: 'open', answer })
@@ -37,10 +37,10 @@ export const needs = (menu: Menu, code: Operation, answer: Answer): Route => ({
   right: [menu, code],
   answer,
 })
-/** For a right that is not one operation of one menu. */
+/** A route whose permission check is more than one operation of one menu. */
 export const allowedIf = (right: (call: Call) => boolean, answer: Answer): Route => ({ access: 'book', right, answer })
 
-/** The request is understood and not carried out; the user reads why. */
+/** An error whose message is shown to the user, such as invalid input or a missing permission. */
 export class Refusal extends Error {
   constructor(
     message: string,
@@ -50,7 +50,7 @@ export class Refusal extends Error {
   }
 }
 
-/** A result with a message of its own. */
+/** A result with a success message for the user. */
 export class Success {
   constructor(
     readonly message: string,
@@ -58,12 +58,12 @@ export class Success {
   ) {}
 }
 
-/** A value as text, empty when it is missing or no text. */
+/** Converts a string or number to text; anything else becomes an empty text. */
 export function text(value: unknown): string {
   return typeof value === 'string' ? value : typeof value === 'number' ? String(value) : ''
 }
 
-/** The values of a field that brings several, as a list or joined by commas. */
+/** Parses a parameter with several values, sent as an array or separated by commas. */
 export const list = (value: unknown) =>
   (Array.isArray(value) ? value.map(text) : text(value).split(',')).filter(Boolean)
 
@@ -73,13 +73,13 @@ const lastPage = 1e6
 const counted = (value: unknown, usual: number, most: number) =>
   Math.min(Math.max(1, Math.trunc(Number(text(value))) || usual), most)
 
-/** The paging of a list request. */
+/** Page number and page size of a list request, limited to sensible values. */
 export const paging = ({ pageNo, pageSize }: Call['data'], most = largestPage) => ({
   pageNo: counted(pageNo, 1, lastPage),
   pageSize: counted(pageSize, 10, most),
 })
 
-/** The page of a whole list that a request asks for. */
+/** Cuts the requested page out of a complete list. */
 export function pageOf<T>(all: T[], data: Call['data'], most?: number) {
   const { pageNo, pageSize } = paging(data, most)
   const records = all.slice((pageNo - 1) * pageSize, pageNo * pageSize)

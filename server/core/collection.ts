@@ -2,32 +2,32 @@ import { Refusal, text } from './api'
 import { currentBookId, defineSchemaWith, sharedSql, sql as bookSql } from './database'
 import type { Scope } from './versions'
 
-/** What every kept record has. */
+/** The field that every stored record has. */
 export interface Stored {
   id: string
 }
 
 type Value = string | number | boolean | null | undefined
-/** Fields with the value they must have; a list stands for any of its values. */
+/** A filter: fields with their required value, or with an array of allowed values. */
 type Match<T> = { [K in keyof (T & Stored)]?: Value | readonly Value[] }
 
 interface Listing<T> {
   match?: Match<T>
-  /** An indexed field with the first and the last text that it may hold. */
+  /** A range filter: an indexed field with its lowest and highest value. */
   between?: [field: keyof T & string, from: string, to: string]
-  /** A text that must stand in one of the searched fields. */
+  /** Text to find in any of the searched fields. */
   search?: string
-  /** Newest first unless a field is named. */
+  /** The field to sort by. By default, the newest record is first. */
   order?: keyof T & string
   pageNo?: number
   pageSize?: number
 }
 
-/** Gives the table a column for each indexed field and one for all that is searched, with their indexes. */
+/** Creates the table, with a generated column for each indexed field, one for all searched fields, and the indexes. */
 function layOutTable(scope: Scope, name: string, indexes: string[], searched: string[]) {
   const fields = new Set(indexes.flatMap((index) => index.split(',')))
   const searchColumn = searched.join('+')
-  // Whatever a list is narrowed by lies in one index, so that it reads no document that it does not show.
+  // One index covers all filter columns, so that a list reads only the documents that it returns.
   const listColumns = [...new Set([indexes[0], searchColumn, ...fields].join().split(','))].filter(Boolean)
   const listIndex = `"${name}:${listColumns.join()}"`
   const listed = searchColumn ? `"${name}" INDEXED BY ${listIndex}` : `"${name}"`
@@ -68,7 +68,7 @@ function conditionOf<T>(
     if (field !== 'id' && !fields.has(field)) throw new Error(`${name} has no index of ${field}`)
     const given = [wanted].flat().map((value) => String(value ?? ''))
     values.push(given.length === 1 ? given[0] : JSON.stringify(given))
-    // However long a list is, the statement stays the same and is prepared once.
+    // With `json_each` the SQL is the same for any number of values, so the prepared statement is reused.
     return `"${field}" ${given.length === 1 ? '= ?' : 'IN (SELECT value FROM json_each(?))'}`
   })
   if (between) {
@@ -110,11 +110,11 @@ function readers<T extends object>(sql: Sql, layout: Layout) {
   return {
     get: (id: unknown) => recordOf<T>(sql(`SELECT id, doc FROM "${name}" WHERE id = ?`).get(text(id))),
 
-    /** All that match, oldest first. */
+    /** All matching records, oldest first. */
     find: (match: Match<T> = {}) => select({ match }, 'id'),
     first: (match: Match<T> = {}) => select({ match, pageSize: 1 }, 'id').at(0),
 
-    /** One page of a list, newest first unless a field sets the order. */
+    /** One page of the matching records, with the total count. */
     page(listing: Listing<T>) {
       const { order, pageSize = 10 } = listing
       const [condition, values] = where(listing)
@@ -126,14 +126,14 @@ function readers<T extends object>(sql: Sql, layout: Layout) {
       }
     },
 
-    /** Only which records match, newest first: a list can be cut without reading what it does not show. */
+    /** The ids of the matching records, newest first, to page a list without reading all documents. */
     ids({ match, search }: Pick<Listing<T>, 'match' | 'search'>): string[] {
       const [condition, values] = where({ match, search })
       const rows = sql(`SELECT id FROM ${listed} ${condition} ORDER BY id DESC`).all(...values) as { id: number }[]
       return rows.map(({ id }) => String(id))
     },
 
-    /** Each text that an indexed field holds in some record. */
+    /** The distinct values of an indexed field. */
     valuesOf: (field: keyof T & string) =>
       (sql(`SELECT DISTINCT "${field}" AS value FROM ${table}`).all() as { value: string }[]).map(({ value }) => value),
   }
@@ -142,14 +142,14 @@ function readers<T extends object>(sql: Sql, layout: Layout) {
 const largestListed = 16_000
 
 /**
- * Records of one kind, kept as documents. Each entry of `indexes` names the fields, joined by commas,
- * that are matched together; only such fields can be matched. The `searched` fields are found by a part of them.
+ * A collection of JSON documents in one table. Each entry of `indexes` is an index over one or more fields, separated
+ * by commas; only indexed fields can be filtered by. The `searched` fields are for substring search.
  */
 function documents<T extends object>(scope: Scope, name: string, indexes: string[], searched: (keyof T & string)[]) {
   const sql = scope === 'book' ? bookSql : sharedSql
   const layout = layOutTable(scope, name, indexes, searched)
 
-  /** Records that can be searched are listed by the thousand. */
+  /** Serialises a record. Searchable records have a size limit, since lists return up to a thousand of them. */
   function written(doc: T): string {
     const document = JSON.stringify({ ...doc, id: undefined })
     if (searched.length && document.length > largestListed)
@@ -166,7 +166,7 @@ function documents<T extends object>(scope: Scope, name: string, indexes: string
       return { ...doc, id: String(lastInsertRowid) }
     },
 
-    /** Changes the named fields and leaves the others. */
+    /** Updates the given fields of a record. */
     change(id: string, changes: Partial<T>): T & Stored {
       const changed = { ...records.get(id)!, ...changes, id }
       sql(`UPDATE "${name}" SET doc = ? WHERE id = ?`).run(written(changed), id)
@@ -183,21 +183,21 @@ function documents<T extends object>(scope: Scope, name: string, indexes: string
 
 export type Collection<T extends object> = ReturnType<typeof documents<T>>
 
-/** Records of the current account book. */
+/** A collection in the database of the current account book. */
 export const collection = <T extends object>(
   name: string,
   indexes: string[] = [],
   searched: (keyof T & string)[] = [],
 ) => documents<T>('book', name, indexes, searched)
 
-/** Records that belong to no account book. */
+/** A collection in the shared database, outside any account book. */
 export const sharedCollection = <T extends object>(
   name: string,
   indexes: string[] = [],
   searched: (keyof T & string)[] = [],
 ) => documents<T>('shared', name, indexes, searched)
 
-/** Of shared records that each name their account book, those of the current one: no others can be reached this way. */
+/** Restricts a shared collection to the records of the current account book, for reading and writing. */
 export function ofCurrentBook<T extends { hmxAccountBookId: string }>(all: Collection<T>) {
   const here = <Fields extends object>(fields: Fields) => ({ ...fields, hmxAccountBookId: currentBookId() })
   const first = (match: Match<T> = {}) => all.first(here(match))

@@ -6,8 +6,8 @@ import { Refusal } from './api'
 import { bringUpToDate, ForeignData, type Scope } from './versions'
 
 /**
- * Each account book is a database of its own; what belongs to no book lies in one more, the shared one.
- * Work is let into one book, and statements reach only that one.
+ * SQLite databases: one for each account book, and a shared one for users, sessions and the list of books.
+ * `withinBook` selects the current book, and SQL statements reach only that one.
  */
 
 interface Connection {
@@ -20,25 +20,25 @@ type Layout = (database: Database.Database) => void
 const layouts: Record<Scope, Layout[]> = { shared: [], book: [] }
 const openBooks = new Map<string, Connection>()
 
-/** Without a folder, everything is kept in memory. */
+/** The data folder. Without one, all databases are in memory, as in tests. */
 let folder: string | undefined
 let shared: Connection | undefined
 let entered: string | undefined
-/** The databases that the running transaction has touched, each with the rows that had been written before. */
+/** The databases in the current transaction, each with its `total_changes()` at the beginning. */
 let touched: Map<Connection, number> | undefined
 let followUps: (() => void)[] = []
 const endings: ((kept: boolean) => void)[] = []
 
-/** Lays out tables in every database of the scope, those that are open already among them. */
+/** Registers a function that creates tables in every database of the scope, including those already open. */
 export function defineSchemaWith(scope: Scope, layout: Layout): void {
   layouts[scope].push(layout)
   for (const connection of scope === 'book' ? openBooks.values() : [shared]) if (connection) layout(connection.database)
 }
 
-/** The tables and indexes of every account book, as CREATE … IF NOT EXISTS. */
+/** Defines tables and indexes for all account books, as CREATE … IF NOT EXISTS statements. */
 export const defineSchema = (statements: string) => defineSchemaWith('book', (database) => database.exec(statements))
 
-/** What a user can be told of a failure that lies in his data or on the disk, and not in the program. */
+/** The message for the user if an error comes from damaged or newer data or a full disk, not from the program. */
 export function faultOfData(error: unknown): string | undefined {
   const { code } = Object(error) as { code?: string }
   if (error instanceof ForeignData) return '这个账套的数据来自更新的版本，请先升级服务器'
@@ -56,9 +56,9 @@ function connect(scope: Scope, file = ':memory:'): Connection {
   }
   database.pragma('journal_mode = WAL')
   database.pragma('synchronous = FULL')
-  // A long bill writes half of the usual 1,000 pages, and every second one would wait for the log to be copied.
+  // A long bill writes 500 pages. With the default of 1,000, every second one would wait for a WAL checkpoint.
   database.pragma('wal_autocheckpoint = 5000')
-  // A replay of costs and the sums of a year work on more than the usual 2 MB, and would else go through the disk.
+  // Recalculating costs and yearly reports need more than the default cache of 2 MB, and would else read from disk.
   database.pragma('cache_size = -32000')
   database.pragma('temp_store = MEMORY')
   return { database, statements: new Map() }
@@ -73,7 +73,7 @@ export function openDatabase(dataFolder?: string): void {
   shared = connect('shared', folder && join(folder, 'stockbook.db'))
 }
 
-/** Where the files of a server without a data folder go. */
+/** The folder for uploaded files when the databases are in memory. */
 const scratchFolder = join(tmpdir(), 'stockbook')
 export const dataFolder = () => folder ?? scratchFolder
 
@@ -88,7 +88,7 @@ export function removeBookData(id: string): void {
 
 export function createBookData(id: string): void {
   openBooks.get(id)?.database.close()
-  // What lies there is of a book that never came to be, or of one that the shared database has forgotten.
+  // An existing folder is left from a failed creation, or from a book that the shared database no longer lists.
   if (folder && existsSync(bookFolder(id))) renameSync(bookFolder(id), `${bookFolder(id)}-unknown-${Date.now()}`)
   if (folder) mkdirSync(bookFolder(id), { recursive: true })
   openBooks.set(id, connect('book', folder && bookFile(id)))
@@ -102,7 +102,7 @@ export function currentBookId(): string {
 function currentBook(): Connection {
   const id = currentBookId()
   if (!openBooks.has(id)) {
-    // An empty file would be taken for a new book.
+    // SQLite would create a missing file, and the book would look new and empty.
     if (!folder || !statSync(bookFile(id), { throwIfNoEntry: false })?.size)
       throw new Refusal('这个账套的数据文件不存在，请用备份恢复')
     openBooks.set(id, connect('book', bookFile(id)))
@@ -110,12 +110,12 @@ function currentBook(): Connection {
   return openBooks.get(id)!
 }
 
-/** For a program that works in one book from here on, as a test does. */
+/** Selects the current account book for the rest of the program, such as a test. */
 export function enterBook(id: string): void {
   entered = id
 }
 
-/** The book is left when the work returns: what runs after an `await` is in no book. */
+/** Runs a synchronous function with the given current account book. Code after an `await` is no longer in the book. */
 export function withinBook<T>(id: string | undefined, work: () => T): T {
   const before = entered
   entered = id
@@ -126,10 +126,10 @@ export function withinBook<T>(id: string | undefined, work: () => T): T {
   }
 }
 
-/** Stands for the running transaction, so that something can be kept for as long as that lasts. */
+/** An object that identifies the current transaction, as a key for caches that last as long as it does. */
 export const runningTransaction = (): object | undefined => touched
 
-/** For what many steps of a request ask for while none of them changes it: it is worked out once for all of them. */
+/** Caches a result for the current transaction. Use it only for data that the transaction does not change. */
 export function onceInTransaction<T>(work: () => T): () => T {
   const known = new WeakMap<object, T>()
   return () => {
@@ -145,7 +145,7 @@ const rowsWritten = (connection: Connection) =>
 /** Whether the running transaction has changed anything. */
 export const hasWritten = () => [...touched!].some(([connection, before]) => rowsWritten(connection) > before)
 
-/** For rows that only keep what could be worked out again: writing them changes nothing of the book. */
+/** Runs writes that `hasWritten` ignores, for cached data that could be computed again. */
 export function withoutChanging(work: () => void): void {
   const book = currentBook()
   const before = rowsWritten(book)
@@ -153,10 +153,10 @@ export function withoutChanging(work: () => void): void {
   touched?.set(book, touched.get(book)! + rowsWritten(book) - before)
 }
 
-/** For what cannot be taken back: it happens once the running transaction is kept. */
+/** Runs a function after the current transaction is committed, for effects that cannot be rolled back. */
 export const afterCommit = (work: () => void) => void followUps.push(work)
 
-/** For what no transaction can do or undo: it happens once the running one has ended, whether that is kept or not. */
+/** Runs a function after the current transaction is committed or rolled back, such as deleting files. */
 const afterTransaction = (work: (kept: boolean) => void) => void endings.push(work)
 
 function prepared(connection: Connection, text: string): Database.Statement {
@@ -169,13 +169,13 @@ function prepared(connection: Connection, text: string): Database.Statement {
   return statements.get(text)!
 }
 
-/** A statement over the current account book; it is prepared once. */
+/** A prepared SQL statement for the current account book; cached by its text. */
 export const sql = (text: string) => prepared(currentBook(), text)
 export const sharedSql = (text: string) => prepared(shared!, text)
 
 /**
- * All of the work is kept, or nothing of it. Inside another transaction it is part of that one.
- * Books are kept before the shared database, which therefore never names what is not there.
+ * Runs a function in a transaction over all databases that it uses. A nested call joins the outer transaction.
+ * Account books are committed before the shared database, so that this never refers to data that is missing.
  */
 export function transaction<T>(work: () => T): T {
   if (touched) return work()
@@ -192,7 +192,7 @@ export function transaction<T>(work: () => T): T {
   } catch (error) {
     for (const { database, statements } of connections.keys()) {
       if (database.inTransaction) database.exec('ROLLBACK')
-      // A statement that has failed would fail again, whatever it is asked.
+      // After an SQL error, a prepared statement would keep failing, so all are prepared again.
       if (!(error instanceof Refusal)) statements.clear()
     }
     throw error
@@ -203,7 +203,7 @@ export function transaction<T>(work: () => T): T {
   }
 }
 
-/** Copies the current book, as it was last kept, into a file beside it, and answers the name of the file. */
+/** Backs up the last committed state of the current account book to a file beside it, and returns the file name. */
 export function copyBook(purpose: string): string {
   if (!folder) throw new Refusal('这台服务器的数据不在文件中，无法备份')
   const [id, name] = [currentBookId(), `${purpose}-${Date.now()}.db`]
@@ -221,7 +221,7 @@ export function copyBook(purpose: string): string {
   return name
 }
 
-/** Lets statements over the current book read one of its copies, which is brought up to date first. */
+/** Attaches a backup of the current account book as a schema, to read it with SQL. Old backups are migrated first. */
 export function withCopy(name: string, work: (schema: string) => void): void {
   const file = join(bookFolder(currentBookId()), name)
   if (!existsSync(file)) throw new Refusal('备份文件已不存在')

@@ -4,7 +4,7 @@ import { billTypes } from '@rules/bill/numbers'
 import { typeOptions } from '@rules/bill/settlement'
 import { field } from './input'
 
-/** The lists of coded values that a phone takes along when its user signs in. */
+/** Code lists with their labels, sent to the phone when the user signs in. */
 
 const entries = (texts: Record<string, string>) => Object.entries(texts).map(([value, text]) => ({ text, value }))
 
@@ -27,7 +27,7 @@ export const dictionaries = {
   currency_type: entries({ 1: '人民币', 2: '美元', 3: '欧元', 4: '港币' }),
 }
 
-/** One of the values of a dictionary, or none. */
+/** A request field that accepts a code of the dictionary, or nothing. */
 export const dictionaryField = (label: string, code: keyof typeof dictionaries) =>
   field.oneOf(
     label,

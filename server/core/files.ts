@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path'
 import { Refusal } from './api'
 import { dataFolder } from './database'
 
-/** Uploaded pictures lie in the data folder under names of our own, apart for each account book. */
+/** Uploaded pictures, stored in the data folder under random names, in one folder for each account book. */
 
 export function filesFolder(bookId = ''): string {
   const folder = join(dataFolder(), 'files', bookId)
@@ -19,7 +19,7 @@ const kinds: [extension: string, start: RegExp][] = [
   ['webp', /^RIFF....WEBP/s],
 ]
 
-/** Answers the address of the kept picture. */
+/** Stores an uploaded picture and returns its URL path. The file type is determined from the content. */
 export function keepPicture(content: Buffer | undefined, bookId = ''): string {
   const start = content?.toString('latin1', 0, 12) ?? ''
   const kind = kinds.find(([, pattern]) => pattern.test(start))
@@ -29,7 +29,7 @@ export function keepPicture(content: Buffer | undefined, bookId = ''): string {
   try {
     writeFileSync(file, content)
   } catch (error) {
-    // A full disk leaves the beginning of it.
+    // On a full disk, an incomplete file is left behind.
     rmSync(file, { force: true })
     throw error
   }
@@ -38,13 +38,13 @@ export function keepPicture(content: Buffer | undefined, bookId = ''): string {
 
 export const removePictures = (bookId: string) => rmSync(filesFolder(bookId), { recursive: true })
 
-/** Where a picture that was kept here lies; no other address is opened. */
+/** The file of a stored picture. Any other address gives undefined, so that no other file can be read. */
 export function findPicture(address: string): string | undefined {
   const name = /^\/api\/files\/((?:\d+\/)?[\da-f]{32}\.[a-z]+)$/.exec(address)?.[1]
   return name && existsSync(join(filesFolder(), name)) ? join(filesFolder(), name) : undefined
 }
 
-/** A picture that another book holds would go when that book is deleted: this one gets a copy of its own. */
+/** Copies a picture of another account book into this one, since deleting that book deletes its pictures. */
 export function adoptPicture(address: string, bookId: string): string {
   const file = findPicture(address)
   return file && dirname(file) !== filesFolder(bookId) ? keepPicture(readFileSync(file), bookId) : address

@@ -3,18 +3,18 @@ import { Refusal } from './api'
 import type { Stored } from './collection'
 
 /**
- * Nothing is stored as it came. A description names the fields of a request with what each must be:
- * a wrong type is refused by its label, an unknown field is dropped, an id becomes that of the record found.
+ * Validation of requests. A description lists the expected fields with their types: invalid values are refused with
+ * the label of the field, unknown fields are dropped, and ids must be those of existing records.
  */
 
 export type Field<T> = (sent: unknown) => T
 export type Description = Record<string, Field<unknown>>
 export type Read<D extends Description> = { [Name in keyof D]: ReturnType<D[Name]> }
 
-/** Larger figures are typing errors, a barcode in a price most of all. */
+/** The largest accepted number. Larger ones are typing errors, such as a barcode scanned into a price. */
 export const largestFigure = 1e9
 const longestText = 500
-/** What stands behind each entry is looked up: the work for a longer list would keep everybody else waiting. */
+/** The maximum number of entries in a list. Each is looked up in the database, which blocks all other requests. */
 const longestList = 2000
 
 const isMissing = (sent: unknown) => sent == null || sent === ''
@@ -25,20 +25,20 @@ function refuse(label: string, fault = '不正确'): never {
   throw new Refusal(label + fault)
 }
 
-/** Every described field; one that was not sent is empty: '', 0, false or []. */
+/** Validates all described fields. Fields that were not sent become empty: '', 0, false or []. */
 export function read<D extends Description>(description: D, sent: Record<string, unknown>): Read<D> {
   const values: Record<string, unknown> = {}
   for (const name in description) values[name] = description[name](sent[name])
   return values as Read<D>
 }
 
-/** Only the described fields that were sent, for a change that leaves the others as they are. */
+/** Validates only the described fields that were sent, for partial updates. */
 export function readSent<D extends Description>(description: D, sent: Record<string, unknown>): Partial<Read<D>> {
   const named = Object.entries(description).filter(([name]) => sent[name] !== undefined)
   return read(Object.fromEntries(named), sent) as Partial<Read<D>>
 }
 
-/** Without the blanks around it. */
+/** A text, trimmed and limited in length. */
 const text =
   (label: string, most = longestText): Field<string> =>
   (sent) => {
@@ -48,7 +48,7 @@ const text =
     return value.length > most ? refuse(label, `不能超过${most}个字`) : value
   }
 
-/** A text of JSON that the pages read again: it is kept as it came, if they can. */
+/** A JSON text, stored unchanged after a check that the pages can read it. */
 const json =
   (label: string, most: number, isReadable: (value: unknown) => boolean): Field<string> =>
   (sent) => {
@@ -56,7 +56,7 @@ const json =
     try {
       if (isReadable(JSON.parse(written))) return written
     } catch {
-      // Told below.
+      // Invalid JSON is refused below.
     }
     return refuse(label, '无法识别')
   }
@@ -64,11 +64,11 @@ const json =
 interface Bounds {
   least?: number
   most?: number
-  /** It is rounded to so many decimal places. */
+  /** The number of decimal places to round to. */
   places?: number
 }
 
-/** Not below zero unless the bounds say so. A figure that was hidden from the user counts as not sent. */
+/** A number, by default not negative. The placeholder for numbers hidden from the user counts as not sent. */
 const figure =
   (label: string, { least = 0, most = largestFigure, places }: Bounds = {}): Field<number> =>
   (sent) => {
@@ -80,12 +80,12 @@ const figure =
     return places === undefined ? value : round(value, places)
   }
 
-/** In whole cents, of either sign. */
+/** An amount of money, rounded to cents; may be negative. */
 const money = (label: string) => figure(label, { least: -largestFigure, places: 2 })
 
 const isDay = (day: string) => new Date(`${day}T00:00:00Z`).toJSON()?.slice(0, 10) === day
 
-/** A day, with or without its time. */
+/** A date "YYYY-MM-DD" with optional time. */
 const time =
   (label: string): Field<string> =>
   (sent) => {
@@ -94,7 +94,7 @@ const time =
     return !value || (day && isDay(day)) ? value : refuse(label)
   }
 
-/** A time that comes with it is dropped. */
+/** A date; a time after it is dropped. */
 const day =
   (label: string): Field<string> =>
   (sent) =>
@@ -108,13 +108,13 @@ const flag =
     return value === '1' || value === 'true'
   }
 
-/** A flag that is kept as 1 or 0. */
+/** A boolean that is stored as 1 or 0. */
 const bit =
   (label: string): Field<number> =>
   (sent) =>
     Number(flag(label)(sent))
 
-/** One of the codes, whether it comes as text or as a number. Without a usual one it must be sent. */
+/** One of the given codes, sent as text or number. The field is required unless there is a default (`usual`). */
 const oneOf =
   <const Code extends string | number, const Usual extends string | number = never>(
     label: string,
@@ -130,7 +130,7 @@ interface Findable<T> {
   get(id: string): T | undefined
 }
 
-/** The record whose id is sent. */
+/** An id, converted to its record. Refused if there is no such record. */
 const found =
   <T>(label: string, records: Findable<T>): Field<T> =>
   (sent) => {
@@ -139,13 +139,13 @@ const found =
     return records.get(id) ?? refuse(label, '不存在或已删除')
   }
 
-/** The id of a record that exists; empty when none is named, for which pages also send "0". */
+/** The id of an existing record, or empty. Pages also send "0" for no record. */
 const id =
   (label: string, records: Findable<Stored>): Field<string> =>
   (sent) =>
     isMissing(sent) || sent === '0' || sent === 0 ? '' : found(label, records)(sent).id
 
-/** Plain values may also come joined by commas. */
+/** A list, sent as an array or as text separated by commas. */
 const list =
   <T>(label: string, entry: Field<T>, most = longestList): Field<T[]> =>
   (sent) => {
@@ -161,19 +161,19 @@ const record =
     return isRecord(fields) ? read(description, fields) : refuse(label)
   }
 
-/** A record of which only what was sent is read. */
+/** A nested record for a partial update: only fields that were sent are included. */
 const changes =
   <D extends Description>(label: string, description: D): Field<Partial<Read<D>>> =>
   (sent) =>
     isRecord(sent) ? readSent(description, sent) : refuse(label)
 
-/** Tells what was not sent from an empty value. */
+/** Makes a field undefined, instead of empty, if it was not sent. */
 const optional =
   <T>(described: Field<T>): Field<T | undefined> =>
   (sent) =>
     isMissing(sent) || sent === hiddenFigure ? undefined : described(sent)
 
-/** Refuses an empty text, a zero and a list without entries. */
+/** Makes a field required: an empty text, zero or an empty list is refused. */
 const required =
   <T>(described: Field<T>, message: string): Field<T> =>
   (sent) => {

@@ -1,8 +1,8 @@
-/** So many tries for each key within a time, counted from its first. */
+/** A rate limit: at most `most` attempts per key within `time` milliseconds, counted from the first attempt. */
 export function rateLimit(most: number, time: number) {
   const tries = new Map<string, { count: number; ends: number }>()
   return {
-    /** Counts a try, and answers whether it is allowed. */
+    /** Counts an attempt, and returns whether it is allowed. */
     take(key: string): boolean {
       for (const [known, { ends }] of tries) {
         if (ends > Date.now()) break

@@ -1,10 +1,10 @@
 import { copyBook, sql, withCopy } from './database'
 
-/** Emptying the current account book and filling it again from a copy; each is one transaction of the book. */
+/** Resetting the current account book, and restoring it from a backup. Callers run each in a transaction. */
 
 const lasting = new Set<string>()
 
-/** Tables of settings and of the staff, which neither a reset nor a restore touches. */
+/** Excludes tables, such as settings and departments, from reset and restore. */
 export const keepThroughReset = (...tables: string[]) => tables.forEach((table) => lasting.add(table))
 
 const names = (query: string, ...values: string[]) =>
@@ -17,7 +17,7 @@ const tables = () =>
 
 const empty = () => tables().forEach((table) => sql(`DELETE FROM main."${table}"`).run())
 
-/** Answers the name of the copy that was made before. */
+/** Deletes the data of the book after a backup, and returns the file name of the backup. */
 export function emptyBook(): string {
   const copy = copyBook('before-reset')
   empty()

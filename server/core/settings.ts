@@ -1,7 +1,7 @@
-/** What can be set from outside, with what holds otherwise. */
+/** Server settings from environment variables, with their defaults. */
 export const settings = {
   port: Number(process.env.PORT ?? 8080),
-  /** Only this machine reaches the server unless another address is named. */
+  /** The address to listen on. By default only this machine can reach the server. */
   host: process.env.HOST ?? '127.0.0.1',
   dataFolder: process.env.DATA_FOLDER ?? 'data',
   samplePassword: process.env.SAMPLE_PASSWORD,
@@ -11,9 +11,9 @@ export const settings = {
     clientId: process.env.SPEECH_CLIENT_ID,
     clientSecret: process.env.SPEECH_CLIENT_SECRET,
   },
-  /** The business that has a contract with a payment provider, and what its collection code holds. */
+  /** The merchant account at a payment provider: name, number, and the link in its payment QR code. */
   merchant: { name: process.env.MERCHANT_NAME, number: process.env.MERCHANT_NUMBER, link: process.env.MERCHANT_LINK },
-  /** Where the QR codes of the contact and feedback pages lead. */
+  /** Links for the QR codes on the contact and feedback pages. */
   links: {
     feedback: process.env.FEEDBACK_LINK,
     news: process.env.NEWS_LINK,

@@ -1,4 +1,4 @@
-/** The server's own clock, as days and times are written everywhere: 2026-01-31 08:30:00. */
+/** The current local time of the server, in the format of all stored times: 2026-01-31 08:30:00. */
 export const now = () => new Date().toLocaleString('sv')
 export const today = () => now().slice(0, 10)
 

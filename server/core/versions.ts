@@ -1,26 +1,26 @@
 import type Database from 'libsql'
 import { rmSync } from 'node:fs'
 
-/** Data bears the version of its tables. */
+/** Database migrations. Each database stores its schema version in `user_version`. */
 
 export type Scope = 'shared' | 'book'
 
 /**
- * The statements that lead from each version to the next, beginning with those from version 1 to 2.
- * New tables and indexes need none: they are laid out whenever a database is opened.
+ * The SQL statements that migrate each schema version to the next; the first entry leads from version 1 to 2.
+ * New tables and indexes need no migration: they are created whenever a database is opened.
  */
 export const upgrades: Record<Scope, string[]> = {
   shared: [],
   book: [
-    // Movements are read in the order of their postings. The index is laid out anew.
+    // The index of stock movements has other columns now. It is created again when the database is opened.
     'DROP INDEX movement_order',
   ],
 }
 
-/** The data was written by a program whose tables this one does not know. */
+/** The database has an unknown schema version, usually that of a newer program. */
 export class ForeignData extends Error {}
 
-/** Older data is copied first, and then changed in one transaction. Newer data is left alone. */
+/** Migrates a database to the latest schema version, in one transaction and after a backup. Refuses newer databases. */
 export function bringUpToDate(database: Database.Database, scope: Scope, file: string, layOut: () => void): void {
   const latest = upgrades[scope].length + 1
   const [{ user_version: written }] = database.pragma('user_version') as { user_version: number }[]
