@@ -26,7 +26,7 @@ import {
 import { noteOperation } from './operations'
 import { removeUser, useBook, users } from './users'
 
-/** Account books and their opening. */
+/** Requests to create, change, select, open and leave account books. */
 
 const nameTaken = (companyName: string, except?: string) =>
   books.find({ companyName }).some((book) => book.id !== except)
@@ -42,7 +42,7 @@ const companyFields = {
   ...textFields({ address: '地址', bankOfDeposit: '开户银行', accountNumber: '账号', accountName: '账户名称' }),
 }
 
-/** In the book that the record itself names, which need not be the one in use. */
+/** The membership in the account book with the id in the request, which may differ from the current one. */
 function memberOfNamed({ user, data }: Call) {
   const member = membership(user.id, data.id)
   if (!member) throw new Refusal('您不在该账套中')
@@ -60,7 +60,7 @@ function add(call: Call) {
   const book = createBook(freeName(data.companyName), user)
   withinBook(book.id, () => {
     createFirstRecords(user.phone)
-    // Without it a purchase begins at the retail price, whatever purchase price the goods has been given.
+    // Without price tracking, purchases start with the retail price, even if the goods has a purchase price.
     setParameter('enable_price_tracking', '1')
   })
   call.member = membership(user.id, book.id)!
@@ -78,7 +78,7 @@ function edit(call: Call): void {
   noteOperation(call, { object: '账套', subject: companyName })
 }
 
-/** Who gives up his account with it, and works in no other book, leaves no more behind than his name. */
+/** Leaves the account book. On request, the account of the user is deleted, too, if he is in no other book. */
 function exit(call: Call): void {
   const { user, member, data } = call
   leaveBook(member)

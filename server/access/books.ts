@@ -9,19 +9,19 @@ import { today } from '../core/time'
 import { allPermissions, type Menu, type Operation, type Permissions } from '@rules/menus'
 import { removeUser, users, type User } from './users'
 
-/** Account books with the people who work in them, their roles and their parameters. */
+/** Account books with their members, roles, permissions and parameters. */
 
 declare module '../core/api' {
   interface Call {
     token: string
     user: User & Stored
-    /** The account book that the request is about; the user belongs to it. */
+    /** The account book of the request, of which the user is a member. */
     book: Book
     member: Member & Stored
   }
 }
 
-/** Whose books they are. */
+/** The company that the account book belongs to. Stored in the shared database. */
 interface Company {
   companyName: string
   currencyType: string
@@ -36,14 +36,14 @@ interface Company {
   fax?: string
 }
 
-/** How far a book has come. It lies with the figures, and changes with them or not at all. */
+/** The opening state of an account book. Stored in its own database, to change in one transaction with its data. */
 interface BookState {
-  /** 1 enters opening data first, 2 opens at once; none while the way is not chosen. */
+  /** 1: with opening balances, 2: at once without any; missing until the user has chosen. */
   openingWay?: 1 | 2
   opened?: boolean
   enableDate?: string
   defaultStorehouseId?: string
-  /** The file that holds what the last reset has removed. */
+  /** The file name of the backup made before the last reset. */
   copyBeforeReset?: string
 }
 
@@ -52,7 +52,7 @@ export type Book = Company & BookState & Stored
 export interface Member {
   hmxAccountBookId: string
   userId: string
-  /** 1 for the holder of the book. */
+  /** 1 for the owner of the account book, else 0. */
   isLeader: number
   isAllowLogin: number
   isResign: number
@@ -70,13 +70,13 @@ export interface Member {
 export interface Role {
   hmxAccountBookId: string
   roleName: string
-  /** "admin" may do everything and cannot be narrowed. */
+  /** "admin" for the administrator role, which always has all permissions. */
   roleCode: string
   orderCode?: string
   pinYinCode?: string
   backup?: string
   permissions: Permissions
-  /** Where the role may work while the book keeps its warehouses apart; everywhere when it names none. */
+  /** The warehouses that the role may use, if the book restricts them by role. All if missing. */
   storehouseIds?: string[]
 }
 
@@ -95,10 +95,10 @@ export const roles = ofCurrentBook(allRoles)
 const parameters = collection<ParameterEntry>('parameter', ['code'])
 keepThroughReset('parameter')
 const states = collection<BookState>('book_state')
-/** Deleted books whose files are still to be removed. */
+/** Deleted account books whose files must still be removed. */
 const deletions = sharedCollection<{ bookId: string }>('deletion')
 
-/** The members as bills and records name them: by the id of their user. */
+/** Members by their user id, with which bills and records refer to them. */
 export const staff = {
   get(userId: string) {
     const member = members.first({ userId })
@@ -128,7 +128,7 @@ export function addMember({ id: userId, realname, phone }: User & Stored, more: 
   return members.add({ ...usual, userId, realname, phone, ...more })
 }
 
-/** The membership with which the user may work in the book. */
+/** The membership of a user in an account book; undefined if he may not sign in to it or has left. */
 export function membership(userId: string, bookId: unknown) {
   const member = allMembers.first({ hmxAccountBookId: text(bookId), userId })
   const { madeIn } = users.get(userId) ?? {}
@@ -136,7 +136,7 @@ export function membership(userId: string, bookId: unknown) {
   return member?.isAllowLogin === 1 && member.isResign !== 1 && proved ? member : undefined
 }
 
-/** A book whose data cannot be read says why. */
+/** An account book or, if its database cannot be read, the company data with the reason in `fault`. */
 function bookOrFault(id: string): Book & { fault?: string } {
   try {
     return withinBook(id, currentBook)
@@ -149,13 +149,13 @@ function bookOrFault(id: string): Book & { fault?: string } {
 
 export const isReadable = (bookId: string) => !bookOrFault(bookId).fault
 
-/** The membership in the book that the user has in use, as long as he can enter it. */
+/** The membership in the account book that the user last worked in, if he still may and its data can be read. */
 export function membershipInUse({ id, accountBookId }: User & Stored) {
   const member = membership(id, accountBookId)
   return member && isReadable(member.hmxAccountBookId) ? member : undefined
 }
 
-/** The books of the user, each with what the user is in it. */
+/** All account books that the user may work in, each with whether he is its owner. */
 export const booksOf = (userId: string) =>
   allMembers.find({ userId }).flatMap(({ hmxAccountBookId, isLeader }) => {
     const member = membership(userId, hmxAccountBookId)
@@ -169,20 +169,20 @@ export const permissionsOf = (member: Member) => grantedBy(allRoles.get(member.u
 
 export const may = (member: Member, menu: Menu, code: Operation) => Boolean(permissionsOf(member)[menu]?.includes(code))
 
-/** The menu whose right shows what goods cost, and everything that tells it. */
+/** The permission to see cost prices, and figures such as profit from which they could be derived. */
 export const costData = '查看商品成本价及经营数据'
 export const seesCosts = (member: Member) => may(member, costData, 'view')
 
-/** Some things belong to no single kind of bill. */
+/** Whether a member has one of the operations for any type of bill, for functions that all bills share. */
 export const mayInSomeBill = (member: Member, ...codes: Operation[]) =>
   Object.values(billKinds).some(({ menu }) => codes.some((code) => may(member, menu, code)))
 
-/** Nobody hands on a right that he does not hold himself. */
+/** Whether a member may assign a role: only if he has all its permissions and warehouses himself. */
 export function mayGive(member: Member, role: Role): boolean {
   const own = roles.get(member.userRoleId)
   if (own?.roleCode === 'admin') return true
   const { permissions = {}, storehouseIds } = own ?? {}
-  // An older role may name operations that nobody asks for any more.
+  // Old roles may contain operations that no longer exist; these are ignored.
   const within = Object.entries(role.permissions).every(([menu, codes]) =>
     codes.every((code) => permissions[menu]?.includes(code) || !allPermissions[menu]?.includes(code)),
   )
@@ -194,7 +194,7 @@ export function refuseBeyond(member: Member, role: Role): void {
   if (!mayGive(member, role)) throw new Refusal(`角色“${role.roleName}”的权限超出了您自己的权限`)
 }
 
-/** As the book has set it, or as it holds until then. */
+/** A parameter of the account book, or its default value. */
 export function parameterEntry(code: ParameterCode): Required<ParameterEntry> {
   const usual = parameterDefaults[code]
   const { value = String(typeof usual === 'boolean' ? Number(usual) : usual), options = '' } =
@@ -209,25 +209,28 @@ export function setParameter(code: ParameterCode, value: string, options = ''): 
 
 export const parameter = (code: ParameterCode) => text(parameterEntry(code).value)
 
-/** Whether a switch among the parameters of the book is on. */
+/** Whether a parameter that is a switch is on. */
 export const isOn = (code: ParameterCode) => Number(parameter(code)) === 1
 
 export const belongsToSomeBook = (userId: string) => allMembers.find({ userId }).some(({ isResign }) => isResign !== 1)
 
-/** Whoever had the book in use has to choose another. An account that only this book has vouched for ends with it. */
+/**
+ * Updates the account of a user who has left the book: he must choose another book. An account that was created by the
+ * staff of a book, and never confirmed by SMS code, is deleted when it belongs to no book any more.
+ */
 function release({ userId, hmxAccountBookId }: Member): void {
   const user = users.get(userId)
   if (user?.madeIn && !belongsToSomeBook(userId)) removeUser(userId)
   else if (user?.accountBookId === hmxAccountBookId) users.change(userId, { accountBookId: '' })
 }
 
-/** For one whom no bill and no record names. */
+/** Deletes a member. Only for members to whom no bill or record refers; others leave with `leaveBook`. */
 export function removeMember(member: Member & Stored): void {
   members.remove({ id: member.id })
   release(member)
 }
 
-/** Runs at every start as well, in case a crash has come between a deletion and this. */
+/** Removes the files of deleted account books. Also runs at every start, in case of a crash after a deletion. */
 export function finishDeletions(): void {
   for (const { id, bookId } of deletions.find()) {
     removeBookData(bookId)
@@ -236,10 +239,10 @@ export function finishDeletions(): void {
   }
 }
 
-/** What stays of a member who leaves: bills may name him. */
+/** The fields that are cleared when a member leaves. His record and name stay, since bills may refer to him. */
 const former = { isResign: 1, isAllowLogin: 0, userRoleId: '', phone: '', telephone: '', avatar: '', backup: '' }
 
-/** The holder takes the book along, with all that it holds. */
+/** Removes a member from the account book. If he is its owner, the whole book is deleted. */
 export function leaveBook(member: Member & Stored): void {
   if (member.isLeader !== 1) {
     members.change(member.id, former)

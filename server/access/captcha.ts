@@ -2,12 +2,12 @@ import { randomInt } from 'node:crypto'
 import { Refusal } from '../core/api'
 import { drawDigits } from './captchaPicture'
 
-/** A few digits in a picture, tied to the key with which the page asked for it. */
+/** Captchas: pictures with four digits, stored under a key that the page chooses. */
 
 interface Captcha {
   digits: string
   expires: number
-  /** What it was first answered for. */
+  /** The purpose of its first use; it is not valid for any other. */
   purpose?: string
 }
 
@@ -22,7 +22,10 @@ export function drawCaptcha(key: string): Promise<string> {
   return drawDigits(digits)
 }
 
-/** A picture is guessed at once only, and serves one purpose: a page sends it again when a code has not arrived. */
+/**
+ * Checks the answer to a captcha. A wrong answer makes it invalid. A correct one can be used again for the same
+ * purpose, so that the user can request another SMS code.
+ */
 export function useCaptcha(key: string, answer: string, purpose: string): void {
   const captcha = drawn.get(key)
   if (captcha?.digits !== answer || captcha.expires < Date.now() || (captcha.purpose ??= purpose) !== purpose) {

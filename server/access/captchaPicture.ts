@@ -1,6 +1,6 @@
 import { randomInt } from 'node:crypto'
 
-/** The digits from 0 to 9 as strokes, 12 wide and 20 high: they need no font. */
+/** SVG paths of the digits 0 to 9, 12 wide and 20 high, so that the server needs no font. */
 const strokes = [
   'M6 0C-2 0-2 20 6 20S14 0 6 0',
   'M2 4L7 0V20',
@@ -16,7 +16,7 @@ const strokes = [
 
 const around = (middle: number, spread: number) => middle - spread + randomInt(2 * spread + 1)
 
-/** Answers the address of a picture of dots, from which the digits cannot be read as text. */
+/** Draws the digits, distorted, and returns a bitmap as a data URL. In an SVG, programs could read the digits. */
 export async function drawDigits(digits: string): Promise<string> {
   const marks = [...digits].map((digit, place) => {
     const placed = `translate(${around(13 + place * 24, 3)} ${around(10, 4)}) rotate(${around(0, 18)} 6 10)`

@@ -5,7 +5,7 @@ import { operations } from './operations'
 
 const path = '/hmxOperationLog/hmxOperationLog'
 
-/** Every member is led to the log. Without its right he finds what he has done himself. */
+/** Lists the operation log. Members without permission for it see only their own operations. */
 function listed({ data, member, user }: Call) {
   const named = (['operationObject', 'operationType', 'createBy'] as const).filter((name) => text(data[name]))
   const [from, to] = [field.time('开始时间')(data.startDate), field.time('结束时间')(data.finishDate)]

@@ -5,13 +5,13 @@ import { now } from '../core/time'
 import { may } from './books'
 import { groupOf, operationNames, type Menu, type Operation as OperationCode } from '@rules/menus'
 
-/** The operation log: a row for every request that has changed an account book. Nothing of a body goes into it unasked. */
+/** The operation log, with an entry for each request that changed an account book. Request bodies are not logged. */
 
 interface Note {
-  /** The menu. */
+  /** The menu that the operation belongs to. */
   object?: string
   type?: string
-  /** The name or number of what was changed. */
+  /** The name or number of the changed record. */
   subject?: string
 }
 
@@ -40,12 +40,12 @@ export const operations = collection<Operation>(
 )
 keepThroughReset('operation')
 
-/** Says more of what a request does than its right tells. */
+/** Adds details to the log entry of a request, such as the name of the changed record. */
 export function noteOperation(call: Call, note: Note): void {
   call.operation = { ...call.operation, ...note }
 }
 
-/** Refuses a member without the right. What he does with it is logged under its name. */
+/** Refuses a member without the permission. Also sets menu and operation for the log entry of the request. */
 export function requireRight(call: Call, menu: Menu, code: OperationCode): void {
   if (!may(call.member, menu, code)) throw new Refusal('没有权限！')
   if (code !== 'view') noteOperation(call, { object: menu, type: operationNames[code] })

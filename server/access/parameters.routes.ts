@@ -3,14 +3,14 @@ import { anyMember, needs, Refusal, Success, type Call, type Routes } from '../c
 import { field, type Field } from '../core/input'
 import { parameter, parameterEntry, setParameter } from './books'
 
-/** The parameters of an account book. */
+/** Requests to read and change the parameters of an account book. */
 
 const path = '/sysConfig/systemConfig'
 const codes = Object.keys(parameterDefaults) as ParameterCode[]
 
 const rate = (label: string) => (sent: unknown) => String(field.figure(label, { most: 100 })(sent))
 
-/** Figures have been rounded to the places of their time: these can only grow. */
+/** Decimal places can only be increased, since stored numbers may already use all of them. */
 const places = (label: string, code: ParameterCode) => (sent: unknown) => {
   const pattern = field.oneOf(label, decimalPatterns)(sent)
   if (pattern.length < parameter(code).length) throw new Refusal(`${label}不能改小`)
@@ -19,7 +19,7 @@ const places = (label: string, code: ParameterCode) => (sent: unknown) => {
 
 const switched: Field<string> = (sent) => (field.figure('开关')(sent) ? '1' : '0')
 
-/** Every other parameter is a switch. */
+/** Parameters that are not switches, with their validation. */
 const values: Record<string, Field<string>> = {
   tax_rate: rate('税率'),
   vat_rate: rate('增值税税率'),

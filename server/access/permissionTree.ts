@@ -9,12 +9,12 @@ import {
   type Permissions,
 } from '@rules/menus'
 
-/** Rights as the role editor shows them and sends them back: groups, their menus, and the rights that stand alone. */
+/** Converts permissions to and from the tree of the role editor: groups, menus, and permissions without a menu. */
 
 const entryOf: Record<string, string> = entryNames
 
 export function treeOf(held: Permissions) {
-  // An older role may see a menu under one of its two names only.
+  // Some menus have two names, and old roles may contain only one of them.
   const holds = (menu: string, code: string) =>
     Boolean(held[menu]?.includes(code) || (code === 'view' && held[entryOf[menu]]?.includes(code)))
   const menuPermissionsVos = Object.entries(menuGroups).flatMap(([group, menus]) => {
@@ -49,7 +49,7 @@ export const treeFields = {
   ),
 }
 
-/** Only rights that exist, and none of a menu without the first one, which in most is the right to see it. */
+/** Reads the permissions from the tree. A menu counts only if its first operation, usually `view`, is ticked. */
 export function permissionsIn({ menuPermissionsVos, otherPerms }: Read<typeof treeFields>): Permissions {
   const ticked = new Map([
     ...menuPermissionsVos.map(

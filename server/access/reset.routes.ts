@@ -8,7 +8,7 @@ import { noteOperation } from './operations'
 import { isPassword } from './users'
 import { workFor } from './work'
 
-/** Emptying an account book, and bringing back what it held. */
+/** Requests to reset an account book, and to restore it from the backup made before. */
 
 const path = '/sysConfig/systemReset'
 

@@ -7,7 +7,7 @@ import { noteOperation } from './operations'
 import { permissionsIn, treeFields, treeOf } from './permissionTree'
 import { inOrder } from './staff'
 
-/** Roles and their rights. A member sees and changes only those that reach no further than his own. */
+/** Requests for roles and permissions. Members see and change only roles without permissions beyond their own. */
 
 const path = '/role/hmxAccountBookRole'
 const menu = '权限设置'
@@ -38,7 +38,7 @@ function tree(call: Call) {
 
 const place = field.record('仓库', { hmxStorehouseId: field.id('仓库', warehouses) })
 
-/** A role that may work in all warehouses may do so in those that come later, too. */
+/** The warehouses ticked for a role. If all are ticked, none is stored, so that later warehouses are included. */
 function placesIn(sent: unknown): string[] | undefined {
   const ticked = new Set(
     field
@@ -56,7 +56,7 @@ function updatePerms(call: Call) {
   const { data, member } = call
   const role = roleNamed(call, data.roleId)
   const rights = { permissions: permissionsIn(read(treeFields, data)), storehouseIds: placesIn(data.roleStorehouses) }
-  // The editor sends the administrator's rights back as it has got them; they stay whole whatever it sends.
+  // The editor also sends the administrator role. Its permissions cannot be changed, and are ignored.
   if (role.roleCode !== 'admin') {
     refuseBeyond(member, { ...role, ...rights })
     roles.change(role.id, rights)
@@ -73,7 +73,7 @@ export default {
       .map(({ userId, realname, phone }) => ({ id: userId, realname, username: phone })),
   ),
   [`GET ${path}/getMenusAndPermissionsByRoleId`]: needs(menu, 'view', tree),
-  // Rights are read anew for every request: no copy of them has to be dropped.
+  // Nothing to clear: permissions are not cached, but read for every request.
   [`GET ${path}/clearAccountBookAllPerms`]: anyMember(() => undefined),
   [`POST ${path}/updatePerms`]: needs(menu, 'edit', updatePerms),
 

@@ -18,7 +18,7 @@ import {
 } from './users'
 import { workFor } from './work'
 
-/** Signing up, in and out, and the password. */
+/** Requests to sign up, sign in, sign out, and change or reset the password. */
 
 const account = '/accountbookinfo/hmxAccountBook'
 const purposes = { 1: 'register', 2: 'reset' } as const
@@ -30,7 +30,7 @@ async function signIn(call: Call) {
   noteOperation(call, { object: '账号', type: '登录' })
   return workFor(call, () => {
     const current = users.get(user.id)
-    // It may have been changed while it was compared.
+    // The password may have been changed while its hash was compared.
     if (current?.password !== user.password) throw new Refusal('手机号或密码输入错误')
     const { id, phone, realname, accountBookId } = current
     const member = membershipInUse(current)
@@ -45,7 +45,7 @@ async function signIn(call: Call) {
   })
 }
 
-/** An account that others have made for a number does not keep its holder from signing up. */
+/** Refuses to register a known phone number, except if only the staff of a book created its account (`madeIn`). */
 function refuseUnfit(purpose: 'register' | 'reset', phone: string): void {
   const known = users.first({ phone })
   if (purpose === 'register' && known && !known.madeIn) throw new Refusal('该手机号已注册，请直接登录')
@@ -69,7 +69,7 @@ function askForCode({ data }: Call): void {
 
 const proof = { phone: phoneNumber, password: newPassword, smsCode: field.text('短信验证码') }
 
-/** Whoever proves a number with a code holds its account from then on, and he alone. */
+/** Registers or resets an account after the SMS code has proved the phone number. All its other sessions end. */
 async function takeAccount(purpose: 'register' | 'reset', call: Call): Promise<void> {
   const { phone, password, smsCode } = read(proof, call.data)
   useCode(purpose, phone, smsCode)

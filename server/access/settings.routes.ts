@@ -5,9 +5,9 @@ import { keepThroughReset } from '../core/reset'
 import { permissionsOf } from './books'
 import { noteOperation } from './operations'
 
-/** What a book or a user has set for a screen: column layouts, home shortcuts and the like, one record for each key. */
+/** Display settings of an account book or user, such as column layouts and home shortcuts, stored by key. */
 
-/** Everybody in the book reads it: what is neither a list nor a record of entries would leave his pages blank. */
+/** Accepts arrays and objects without null entries. Anything else would break the pages of all members who load it. */
 const isReadable = (value: unknown) =>
   typeof value === 'object' && value !== null && !Object.values(value).includes(null)
 
@@ -19,7 +19,7 @@ const fields = {
 const settings = collection<{ api: string; fieldSetting: string }>('field_show', ['api'])
 keepThroughReset('field_show')
 
-/** A user's own setting bears his id in its key; what the whole book shares is left to those who have work in it. */
+/** Only the user whose id is in the key may save a personal setting. Shared ones need a role with any permission. */
 function mayKeep({ book, user, member }: Call, api: string): boolean {
   const [, owner] = new RegExp(`^${book.id}-(\\d+)-`).exec(api) ?? []
   return owner ? owner === user.id : Object.keys(permissionsOf(member)).length > 0

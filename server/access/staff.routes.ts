@@ -9,7 +9,7 @@ import { departmentName, departments, inOrder, positions } from './staff'
 import { hashPassword, newPassword, phoneNumber, users } from './users'
 import { workFor } from './work'
 
-/** The staff of an account book are its members, with their departments and positions. */
+/** Requests for employees, who are the members of the account book, and for departments and positions. */
 
 const menu = '员工信息'
 
@@ -35,7 +35,7 @@ const positionKind: CategoryKind = {
   holds: (userPostId) => members.first({ userPostId }),
 }
 
-/** What everybody in the book may know of a colleague. The wire names staff by their user. */
+/** The fields of an employee that all members may see. Requests and replies identify employees by user id. */
 const colleague = ({ userId, realname, userDeptId = '', userPostId = '', isResign, isAllowLogin }: Member) => ({
   id: userId,
   realname,
@@ -85,7 +85,7 @@ const staffFields = {
   isAllowLogin: field.bit('允许登录'),
 }
 
-/** What the request enters of a staff member, changed or new. */
+/** Validates the fields of a new or changed employee. */
 function entered(call: Call, before?: Member): Partial<Member> {
   const given = readSent(staffFields, call.data)
   if (!given.realname) throw new Refusal('请输入姓名')
@@ -95,13 +95,13 @@ function entered(call: Call, before?: Member): Partial<Member> {
   return given
 }
 
-/** Nobody changes or removes a member whose rights reach further than his own. */
+/** Refuses to change or remove an employee who has permissions that the acting member lacks. */
 function refuseAbove({ member: acting }: Call, { userRoleId, realname }: Member): void {
   const role = roles.get(userRoleId)
   if (role && !mayGive(acting, role)) throw new Refusal(`“${realname}”的权限超出了您自己的权限，请由管理员操作`)
 }
 
-/** The holder cannot be shut out of his own book. */
+/** Changes an employee. Role and status of the owner are fixed, so that he cannot be locked out of his book. */
 function change(call: Call, member: Call['member'], changes: Partial<Member>): void {
   const guarded = ['userRoleId', 'isResign', 'isAllowLogin'] as const
   if (member.isLeader === 1 && guarded.some((name) => name in changes && changes[name] !== member[name]))
@@ -110,7 +110,7 @@ function change(call: Call, member: Call['member'], changes: Partial<Member>): v
   members.change(member.id, changes)
 }
 
-/** Whoever has an account already joins with it, and keeps his password. */
+/** Adds an employee by phone number. An existing account is used as it is, and keeps its password. */
 async function addStaff(call: Call) {
   const { book, data } = call
   const phone = phoneNumber(data.phone)

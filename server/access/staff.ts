@@ -2,7 +2,7 @@ import { text } from '../core/api'
 import { collection } from '../core/collection'
 import { keepThroughReset } from '../core/reset'
 
-/** Where the staff of an account book work, and as what. */
+/** Departments and positions of the employees. */
 
 export const departments = collection<Record<string, unknown>>('department')
 export const positions = collection<Record<string, unknown>>('position')
@@ -10,7 +10,7 @@ keepThroughReset('department', 'position')
 
 const { compare } = new Intl.Collator('zh', { numeric: true })
 
-/** By the sort code that the user gave them; those without one come last. */
+/** Sorts records by the sort code that the user entered; records without one come last. */
 export const inOrder = <T extends { id: string; orderCode?: unknown }>(records: T[]) =>
   records.sort((a, b) => Number(!a.orderCode) - Number(!b.orderCode) || compare(text(a.orderCode), text(b.orderCode)))
 

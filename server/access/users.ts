@@ -9,27 +9,27 @@ import { dayLength } from '../core/time'
 export interface User {
   phone: string
   realname: string
-  /** Salt and hash, never sent. */
+  /** Salt and hash of the password. Never sent to clients. */
   password: string
-  /** The account book in use; empty until one is chosen. */
+  /** The account book that the user last chose, used at the next sign-in; empty if there is none. */
   accountBookId?: string
-  /** The book whose staff made the account. Until a code has proved the number, the account opens no other. */
+  /** The account book whose staff created the account. It opens no other until an SMS code proves the number. */
   madeIn?: string
 }
 
 interface Session {
-  /** The hash of the token: whoever reads the database cannot sign in with it. */
+  /** The hash of the session token, so that a stolen database contains no valid tokens. */
   token: string
   userId: string
   expires: number
-  /** The book in use on this phone; the user may have chosen another one on a second phone. */
+  /** The account book of this session. The user can work in another one on a second phone. */
   accountBookId?: string
 }
 
 export const users = sharedCollection<User>('user', ['phone'])
 const sessions = sharedCollection<Session>('session', ['token', 'userId'])
 
-/** The code of a refusal that sends a phone to the sign-in page. */
+/** The error code that makes the phone show the sign-in page. */
 export const signedOut = 401
 
 const sessionLength = 30 * dayLength
@@ -45,7 +45,7 @@ export const newPassword: Field<string> = (sent) => {
   return sent
 }
 
-/** Slow on purpose, and therefore beside the requests of others. */
+/** Hashes a password. Slow on purpose, and so asynchronous, to not block other requests. */
 const hashed = (password: string, salt: Buffer) => promisify(scrypt)(password, salt, 32) as Promise<Buffer>
 
 export async function hashPassword(password: string): Promise<string> {
@@ -79,7 +79,7 @@ export function sessionUser(token: string) {
   return session && session.expires > Date.now() ? users.get(session.userId) : undefined
 }
 
-/** Whoever is signed in with the token; a phone that is no longer signed in is told so. */
+/** The user of a session token. Refuses invalid or expired tokens. */
 export function signedInUser(token: string) {
   const user = sessionUser(token)
   if (!user) throw new Refusal('Token失效，请重新登录', signedOut)
@@ -88,7 +88,7 @@ export function signedInUser(token: string) {
 
 export const sessionBook = (token: string) => sessionOf(token)?.accountBookId
 
-/** This phone works in the book from now on, and the next sign-in starts there. */
+/** Selects the account book for this session and for the next sign-in. */
 export function useBook(userId: string, token: string, accountBookId: string): void {
   const session = sessionOf(token)
   if (session) sessions.change(session.id, { accountBookId })
@@ -97,7 +97,7 @@ export function useBook(userId: string, token: string, accountBookId: string): v
 
 export const endSession = (token: string) => sessions.remove({ token: hashToken(token) })
 
-/** After a new password, every phone has to sign in again. */
+/** Stores a new password, and ends all sessions of the user. */
 export function setPassword(userId: string, hash: string): void {
   guesses.renew(users.change(userId, { password: hash }).phone)
   sessions.remove({ userId })

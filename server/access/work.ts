@@ -4,7 +4,7 @@ import { books, isReadable, membership } from './books'
 import { logOperation } from './operations'
 import { signedInUser } from './users'
 
-/** What is done outside of every book is logged in the one that the user has in use, if it says what it is. */
+/** Logs an operation in its account book. One outside any book, such as signing in, is logged in the user's last book. */
 function log(call: Call): void {
   const member = call.member ?? (call.operation && membership(call.user.id, call.user.accountBookId))
   const bookId = member?.hmxAccountBookId
@@ -12,8 +12,9 @@ function log(call: Call): void {
 }
 
 /**
- * Runs work in the book of a call and in one transaction, and logs it if it has written something.
- * An answer starts in both, and is in neither after an `await`. Whoever has been signed out meanwhile does no more.
+ * Runs a synchronous function in the account book of a request and in one transaction, and logs it if it changed data.
+ * Request handlers start this way, but after an `await` they need `workFor` again. It also checks that the user is
+ * still signed in.
  */
 export function workFor<T>(call: Call, work: () => T): T {
   if (call.token) signedInUser(call.token)
