@@ -19,9 +19,9 @@ const unitPlaces = 4
 const unit = 10 ** unitPlaces
 
 /**
- * The figure counted in ten-thousandths, or NaN when it does not come out even or has more than 15 digits.
- * Such whole counts add and multiply without any error, and many times faster than exact decimals:
- * the totals of a long bill are worked out on every keystroke.
+ * Converts a number to an integer count of ten-thousandths, or to NaN if it has more decimals or over 15 digits.
+ * Integer arithmetic is exact and much faster than the decimal library, which matters since the totals of a long bill
+ * are computed on every keystroke.
  */
 function inUnits(figure: number | string): number {
   const units = Math.round(Number(figure) * unit)
@@ -43,7 +43,7 @@ export function accMul(a: unknown, b: unknown): number {
 
 const writtenPlaces = (figure: number | string) => String(figure).split('.')[1]?.length ?? 0
 
-/** The difference as text, with as many decimal places as the operand that has more. */
+/** Subtracts exactly. Returns text with as many decimal places as the operand that has more of them. */
 export function accSub(a: unknown, b: unknown): string {
   const [left, right] = [read(a), read(b)]
   const difference = new Exact(left).minus(right)
@@ -52,7 +52,7 @@ export function accSub(a: unknown, b: unknown): string {
 
 export const accAddMoreParam = (list: unknown[]): number => list.reduce<number>(accAdd, 0)
 
-/** The first figure less all the others. */
+/** Subtracts all other numbers from the first. */
 export const accSubMoreParam = ([first, ...others]: unknown[]): number => accAdd(first, -accAddMoreParam(others))
 
 /** Parses a displayed or typed number with thousands separators; NaN if the text does not begin with a number. */
@@ -70,7 +70,7 @@ export function fixed(value: unknown, places: number): string {
   return (Math.sign(units) * rounded).toFixed(places)
 }
 
-/** The figure with at most so many decimal places; a half goes up. */
+/** Rounds to the given number of decimal places, halves away from zero. */
 export const round = (value: unknown, places: number): number => Number(fixed(value, places))
 
 /** Turns -0 into 0: the two are equal, but tests and texts tell them apart. */

@@ -1,4 +1,4 @@
-/** The help texts: the study centre shows them all, and the assistant answers with the one that fits. */
+/** Help texts for the study centre, which shows all, and for the assistant, which answers with the matching one. */
 
 export interface HelpTopic {
   title: string

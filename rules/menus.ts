@@ -38,7 +38,7 @@ const ending: Operation[] = ['stop', 'complete']
 const each = <Name extends string>(operations: Operation[], ...menus: Name[]) =>
   Object.fromEntries(menus.map((menu) => [menu, operations])) as Record<Name, Operation[]>
 
-/** The groups of the role editor with their menus. */
+/** Menus with their operations, in the groups of the role editor. */
 export const menuGroups = {
   首页: each(see, '经营报表', '销售状况', '今日要办', '预警信息', '产品动态', '快捷设置', '我的商城'),
   销售管理: {

@@ -42,14 +42,14 @@ export interface BillLine extends PartnerGoods, Progress, Passthrough {
   goodsName: string
   goodsNumber: string
   goodsCode: string
-  /** 1 goods, 2 service, 3 goods without cost. */
+  /** The nature of the goods: 1 goods, 2 service, 3 goods without cost. */
   goodsNatureId: string
   norms: string
   /** The quantity, in the unit of the line. */
   number: number
   unit: string
   unit_id: string
-  /** How many basic units the line's unit holds. */
+  /** The conversion factor of `unit`: how many basic units make one. */
   unitScale: number
   goodsManyNorms: GoodsUnit[]
   hmxStorehouseId: string
@@ -69,10 +69,10 @@ export interface BillLine extends PartnerGoods, Progress, Passthrough {
   allPrice: number
   isGive: boolean
   remark: string
-  /** When an ordered line is to be delivered. */
+  /** The delivery date of an order line. */
   dueDate?: string
 
-  /** Holds 1 for colours and sizes, 2 for serial numbers. */
+  /** Contains 1 if the goods has colours and sizes, 2 if it has serial numbers. */
   specialFunctionType: string
   attributeOrderInfoRequest: ColorSizeRow[]
   serialNumberList: SerialNumber[]
@@ -119,9 +119,9 @@ export interface Logistics extends Passthrough {
 export interface ExtensionField {
   id?: string
   fieldName: string
-  /** select, selectMultiple, input or datePicker. */
+  /** The input control: select, selectMultiple, input or datePicker. */
   fieldType: string
-  /** Several choices are joined by commas. */
+  /** The entered value; several choices are separated by commas. */
   fieldValue: string
   visibility?: boolean
   fieldOptionsFacade?: { option: string }[]
@@ -175,14 +175,14 @@ interface WithMoney {
 
 export const execution = { open: 0, completed: 1, terminated: 2 }
 
-/** An order or a plan, which other bills carry out. */
+/** Fields of orders and production plans, which other bills fulfil. */
 export interface WithExecution {
   execution: number
   /** The delivery date. */
   dueDate: string
 }
 
-/** A bill that buys or sells goods, or orders them. */
+/** A purchase or sales bill, or an order. */
 export interface TradeBill extends Bill, WithPartner, WithGoods, WithMoney, WithExecution {
   /** The discount in per cent for all lines. */
   discountRate: number

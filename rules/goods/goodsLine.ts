@@ -38,7 +38,7 @@ interface GoodsColors {
   attributeList?: ColorEntry[] | null
 }
 
-/** A saved cell stays in the request when its quantity is cleared, so that the server clears it too. */
+/** Whether a colour and size is sent. One saved before is sent even without quantity, so that the server clears it. */
 const isEntered = ({ number, id }: SizeCell) => Number(number) > 0 || Boolean(id)
 
 const cellsOf = (colors?: ColorEntry[] | null) =>

@@ -128,7 +128,7 @@ export function writtenGoods(goods: EditedGoods, units: Unit[]): Goods {
 export interface BarcodeData {
   barcode?: string
   name?: string
-  /** The specification. */
+  /** The specification, such as size or weight. */
   type?: string
   price?: number | string
   originplace?: string

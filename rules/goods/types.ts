@@ -2,13 +2,13 @@ import type { ColorSizeRow, UnitRow } from './goodsLine'
 
 /** Types of goods, as pages and server exchange them. */
 
-/** A figure as the server sends it or as the user typed it; a hidden cost reads "******". */
+/** A number as the server sends it or as the user typed it. Costs hidden from the user are "******". */
 export type Figure = number | string
 
 export const unitPrices = ['retailPrice', 'presetPriceOne', 'presetPriceTwo', 'presetBidPrice'] as const
 export type UnitPrice = (typeof unitPrices)[number]
 
-/** A unit of a goods with its prices. The basic unit, in which stock is counted, stands first and has the scale 1. */
+/** A unit of a goods with its prices. The first one is the basic unit, with scale 1, in which stock is counted. */
 export interface GoodsUnit extends UnitRow, Partial<Record<UnitPrice, Figure>> {
   goodsId?: string
   unitType: '基本单位' | '辅助单位'
@@ -63,19 +63,19 @@ type Switch =
   | 'multiStockStatus'
 
 export interface Goods extends Partial<StockFigures>, Partial<Record<Switch, boolean | 'true' | 'false'>> {
-  /** Empty until the goods is stored. */
+  /** Empty for a new goods that is not saved yet. */
   id: string
   goodsName: string
   goodsNumber?: string
   pinyinCode?: string
   productionAddress?: string
-  /** 1 goods, 2 service or labour, 3 goods without cost. */
+  /** The nature of the goods: 1 goods, 2 service or labour, 3 goods without cost. */
   goodsNatureId?: string
   hmxGoodsTypeId?: string
   costCalculation?: string
-  /** 1 in use, 2 stopped. */
+  /** 1 in use, 2 disabled. */
   disabledStatus?: string
-  /** The addresses of the pictures, joined by commas. */
+  /** The addresses of the pictures, separated by commas. */
   goodsImg?: string
   /** The id of the basic unit; its name stands in `baseUnit_dictText`. */
   baseUnit?: string
@@ -91,11 +91,11 @@ export interface Goods extends Partial<StockFigures>, Partial<Record<Switch, boo
   /** The stock in the requested warehouse, or in all warehouses together. */
   goodsInventoryVos?: StockFigures[]
 
-  /** 1 colours and sizes, 2 serial numbers. */
+  /** Contains 1 if the goods has colours and sizes, 2 if it has serial numbers. */
   specialFunctionType?: string
   specialFunctionTypeColorSize?: boolean
   specialFunctionSerialNumber?: boolean
-  /** 1 with colours and sizes, else 0. */
+  /** 1 if the goods has colours and sizes, else 0. */
   specialFunction?: string
   specialFunctionColorId?: string
   specialFunctionColorStr?: string
@@ -110,7 +110,7 @@ export interface Goods extends Partial<StockFigures>, Partial<Record<Switch, boo
   colorSizeSeason?: string
   colorSizeStyle?: string
   colorSizeLaunchDate?: string
-  /** 1 once a bill has used the goods. */
+  /** 1 if the goods occurs in a bill. */
   doOrder?: string
 
   [extension: `extendField${number}`]: string | undefined
@@ -122,7 +122,7 @@ export interface Goods extends Partial<StockFigures>, Partial<Record<Switch, boo
 export type EditedGoods = Goods &
   Record<Switch, boolean> & { goodsWarnings: StockWarning[]; initialInventoryInfos: OpeningStock[] }
 
-/** A goods with quantity and prices, as the goods picker hands it to a bill. */
+/** A goods with quantity and prices, as the goods picker returns it to a bill. */
 export interface GoodsLine extends Goods {
   /** The quantity, in the unit of the line. */
   selectNumber: number
@@ -133,9 +133,9 @@ export interface GoodsLine extends Goods {
   norms: string
   goodsCode: string
   salePrice: number
-  /** In per cent, 100 without a discount. */
+  /** The share of the price that remains, in per cent: 100 without a discount. */
   discountRate: number
-  /** In per cent. */
+  /** The tax rate in per cent. */
   taxRate: number
   discountUnitPrice: number
   taxUnitPrice: number
@@ -165,6 +165,6 @@ export interface SerialNumber {
 export interface Formula {
   id: number | string
   name?: string
-  /** The keys that the user pressed, as a JSON list. */
+  /** The formula as a JSON array of the keys that the user pressed. */
   formulaJson?: string
 }

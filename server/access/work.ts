@@ -4,7 +4,7 @@ import { books, isReadable, membership } from './books'
 import { logOperation } from './operations'
 import { signedInUser } from './users'
 
-/** Logs an operation in its account book. One outside any book, such as signing in, is logged in the user's last book. */
+/** Logs an operation in its account book or, if it has none, as when signing in, in the last book of the user. */
 function log(call: Call): void {
   const member = call.member ?? (call.operation && membership(call.user.id, call.user.accountBookId))
   const bookId = member?.hmxAccountBookId

@@ -6,7 +6,7 @@ export interface Call {
   data: Record<string, unknown>
   /** The unchanged JSON body, for requests that send an array. */
   body: unknown
-  /** The contents of uploaded files. */
+  /** The content of uploaded files. */
   files?: Buffer[]
   /** The IP address of the client. */
   address?: string

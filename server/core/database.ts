@@ -142,7 +142,7 @@ export function onceInTransaction<T>(work: () => T): () => T {
 const rowsWritten = (connection: Connection) =>
   (prepared(connection, 'SELECT total_changes() AS count').get() as { count: number }).count
 
-/** Whether the running transaction has changed anything. */
+/** Whether the current transaction has changed any data. */
 export const hasWritten = () => [...touched!].some(([connection, before]) => rowsWritten(connection) > before)
 
 /** Runs writes that `hasWritten` ignores, for cached data that could be computed again. */

@@ -3,7 +3,7 @@ import { Refusal } from './api'
 import { rateLimit } from './limits'
 import { dayLength } from './time'
 
-/** Codes that would go out by SMS are printed instead. Each proves one number, for one purpose, for a short while. */
+/** SMS verification codes. There is no SMS service: the server prints the codes to its console. */
 
 interface SentCode {
   code: string
@@ -26,7 +26,7 @@ export function sendCode(purpose: string, phone: string): void {
   console.log(`SMS code for ${phone}: ${code}`)
 }
 
-/** A code serves once; after a few wrong tries it serves no more. */
+/** Checks an SMS code. It is valid once, for a short time, and only until too many wrong attempts. */
 export function useCode(purpose: string, phone: string, code: string): void {
   const key = `${purpose}:${phone}`
   const expected = sent.get(key)

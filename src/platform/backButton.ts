@@ -33,7 +33,7 @@ function arrive(): void {
   followPages()
 }
 
-/** Lets the browser's back button close one page at a time, or the dialog that lies over it. */
+/** Makes the back button of the browser close the open dialog or the page in front, instead of the application. */
 export function connectBackButton(): void {
   history.replaceState({ depth: 0 }, '')
   watch(wanted, () => (framed ||= frames.length > 0), { flush: 'sync' })

@@ -4,9 +4,9 @@ import { download } from './files'
 
 export interface SavedFile {
   filePath: string
-  /** In milliseconds since the epoch. */
+  /** The time of saving, in milliseconds since 1970. */
   createTime: number
-  /** In bytes. */
+  /** The file size in bytes. */
   size: number
 }
 

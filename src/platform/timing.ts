@@ -13,7 +13,7 @@ export const delays = {
   longToast: 1500,
   noticeToast: 2000,
   afterPicker: 500,
-  /** From a tap on the record of a sales order to its editor, and until another tap counts. */
+  /** In the sales order report, an order opens this long after a tap, and `orderTaps` later the next tap counts. */
   beforeOrder: 500,
   orderTaps: 2000,
   /** When loading the code of a page takes longer, a loading state is shown. */
@@ -66,9 +66,9 @@ export const delays = {
   otherApplication: 2000,
   updateToast: 3000,
   beforeLeaving: 2000,
-  /** The least time between two runs of a throttled action. */
+  /** The minimum time between two runs of a throttled function. */
   throttle: 200,
-  /** How long a debounced action waits for further calls. */
+  /** How long a debounced function waits for further calls. */
   debounce: 5000,
 }
 
