@@ -1,3 +1,4 @@
+import { commandCodes } from '@rules/bill/numbers'
 import { beforeEach, expect, test } from 'vitest'
 import { today } from '../core/time'
 import { balance } from '../ledger/entries'
@@ -78,7 +79,7 @@ test('a plan is picked for and received in parts, and tells how far it is in its
   expect(await progress()).toEqual([0, 3, 1, 1, 3])
   expect([stockOf(wood, '1').number, stockOf(table, '1').number, stockOf(table, '2').number]).toEqual([70, 0, 3])
   expect(inProduction()).toBe(30 * 20 - 3 * 50)
-  await expect(command(plans, id, 15)).rejects.toThrow('调用')
+  await expect(command(plans, id, commandCodes.unaudit)).rejects.toThrow('调用')
 
   const rest = await audited(receipts, received(line(table, 9, 50, ofPlan)), 'productReceiveOrderPage')
   expect(await progress()).toEqual([1, 3, 1, 4, 0])
@@ -151,7 +152,7 @@ test.for([
     hmxProductReceiveInfoList: [{ salePrice: 3 * cost, allPrice: 6 * cost }],
   })
 
-  await command(receipts, unpriced, 5)
+  await command(receipts, unpriced, commandCodes.audit)
   expect(stockOf(table, '2')).toMatchObject({ number: 8, costPrice: cost })
 })
 

@@ -36,6 +36,7 @@ interface Shortfall {
   cost: number
 }
 
+/** The stock of the goods in one warehouse while costs are computed. */
 interface Shelf extends StockBalance {
   /** The shortfalls that no arrival has covered yet, the oldest first. */
   owed: Shortfall[]
