@@ -69,7 +69,7 @@ function askForCode({ data }: Call): void {
 
 const proof = { phone: phoneNumber, password: newPassword, smsCode: field.text('短信验证码') }
 
-/** Registers or resets an account after the SMS code has proved the phone number. All its other sessions end. */
+/** Registers or resets an account after the SMS code has proved the phone number. All its sessions end. */
 async function takeAccount(purpose: 'register' | 'reset', call: Call): Promise<void> {
   const { phone, password, smsCode } = read(proof, call.data)
   useCode(purpose, phone, smsCode)
