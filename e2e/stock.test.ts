@@ -122,3 +122,22 @@ test(
     expect(await stockOf(phone, given.goodsName)).toBe(before - Number(given.number))
   },
 )
+
+test('a stopped goods is scanned into an exchange as returned, but not as new', long, async ({ phone, server }) => {
+  const { id, goodsName, barCode } = (await inMainWarehouse(server))[6]
+  const { call } = await connect(server)
+  await call('POST', '/hmxGoods/hmxGoods/updateGoodsStatus', { id, disabledStatus: '2' })
+  const bill = new BillPage(phone)
+  await phone.signIn()
+  await open(phone, 8)
+  await bill.choosePartner('客户', '滨江建筑劳务队')
+  await bill.choose('换入仓库', '文三路主仓')
+  await bill.choose('换出仓库', '文三路主仓')
+
+  await scan(phone, barCode)
+  await phone.page.locator('article:visible', { hasText: goodsName }).waitFor()
+  await bill.press('扫码枪录入换出明细')
+  await scan(phone, barCode)
+  await phone.hears(`商品“${goodsName}”已停用`)
+  expect(await phone.page.locator('article:visible').count()).toBe(1)
+})

@@ -15,13 +15,15 @@ import { countPieces, exceedsStock } from './lines'
 
 /** Handles scanned barcodes: raises the quantity of the matching line, or adds a new line. */
 export function useScans<B extends GoodsBill>(
-  { kind: { type: billType } }: BillDefinition<B>,
+  { kind: { type, returned } }: BillDefinition<B>,
   list: LineList<B>,
   heldLines: LineState<B>,
   handleGoods: (goods: GoodsLine[], method: EntryMethod) => Promise<void>,
 ) {
   const { lines, storehouseId, placeOf, limited, isCounted, stayingOpen, pricesFor, trackedTerms } = heldLines
   const isOnce = () => list.once && !sysConfig().allow_multi_line_entry_goods_info
+  // The server refuses stopped goods for the type of the bill, but an exchange may take them back.
+  const billType = list.side === returned ? undefined : type
   /** The dialog for unknown barcodes. Set by the component of the list. */
   const hint = shallowRef<BarcodeHint | null>()
 
