@@ -1,4 +1,4 @@
-/** Caches the results of a function by its arguments. Use it only briefly, while the results cannot change. */
+/** Caches the results of a function by its arguments. Use it only while the results cannot change. */
 export function memoize<Question extends string[], Answer>(ask: (...question: Question) => Answer) {
   const known = new Map<string, Answer>()
   return (...question: Question): Answer => {

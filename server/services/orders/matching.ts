@@ -1,7 +1,7 @@
 import { pinyin } from 'pinyin-pro'
+import { memoize } from '../../core/memo'
 import { spokenFigure, valueOf } from './figures'
 import { fold } from './names'
-import { remembered } from './remembered'
 import { inSimplified } from './simplified'
 import { inOtherWords } from './synonyms'
 
@@ -26,7 +26,7 @@ export interface Meaning<Goods> {
   isSure: boolean
 }
 
-const soundOf = remembered((sign) => pinyin(inSimplified(sign), { toneType: 'none' }))
+const soundOf = memoize((sign) => pinyin(inSimplified(sign), { toneType: 'none' }))
 
 /** The units of sizes, by what they measure, with how many of the smallest one they are. */
 const scales: Record<string, Record<string, number>> = {
@@ -329,7 +329,7 @@ export function meanings<Goods extends Findable>(catalogue: Goods[]): Matcher<Go
     return { goods: fits.map(({ goods }) => goods), isSure: fits.length === 1 || fits[0]?.worth > fits[1]?.worth }
   }
 
-  return remembered((name) => {
+  return memoize((name) => {
     const found = search(name)
     if (found.goods.length) return found
     return (

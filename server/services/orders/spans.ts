@@ -1,6 +1,6 @@
+import { memoize } from '../../core/memo'
 import type { Matcher } from './matching'
 import { mask } from './names'
-import { remembered } from './remembered'
 import { certainty, type Figure, type Gap, type Token } from './tokens'
 import type { Varieties } from './varieties'
 import { essenceOf, isChatter, isQuestion, requested } from './wording'
@@ -65,13 +65,13 @@ export interface Step {
 }
 
 export function spanReader({ show, meaningOf, varieties }: Names): (tokens: Token[]) => Step[] {
-  const essence = remembered((words) => show(essenceOf(words)))
+  const essence = memoize((words) => show(essenceOf(words)))
 
   const textOf = (tokens: Token[]) =>
     tokens.map((token) => (token.kind === 'gap' && token.width !== 'and' ? ' ' : token.text)).join('')
 
   /** How much a name explains; nothing where it is none. */
-  const worthOf = remembered((name): number | undefined => {
+  const worthOf = memoize((name): number | undefined => {
     if (!name || name.length > 60) return undefined
     if (varieties.isVariety(name)) return nameWorth.variety
     if (!/\p{L}|\d{7}|\d[-/+]\d/u.test(name) || isQuestion(name)) return undefined
@@ -128,7 +128,7 @@ export function spanReader({ show, meaningOf, varieties }: Names): (tokens: Toke
       else parts.at(-1)!.push(token)
     }
     const names = varieties.each(parts.flatMap((part) => apart(essenceOf(textOf(part)))).filter(Boolean))
-    const worths = names.map(worthOf)
+    const worths = names.map((name) => worthOf(name))
     if (!names.length || worths.includes(undefined)) return undefined
     const sizes = tokens.map((token) => (token.kind === 'figure' ? byCertainty.sizeInList[token.certainty] : 0))
     return { worth: sum(worths as number[]) + sum(sizes), names }

@@ -1,5 +1,5 @@
+import { memoize } from '../../core/memo'
 import { colours, type Matcher } from './matching'
-import { remembered } from './remembered'
 
 /** Names that an order shortens: 安全帽红色10顶黄色5顶, and 劳保鞋40、41、42码各5双. */
 
@@ -56,7 +56,7 @@ export function varietiesOf(names: string[], meaningOf: Matcher<{ goodsName: str
     if (/[a-z]+\d/i.test(bare) && meaningOf(bare).isSure) return []
     return bare.replace(variety, '').replace(/[\s的]/g, '') ? [] : (bare.match(variety) ?? [])
   }
-  const isVariety = remembered((name) => partsOf(name).length > 0)
+  const isVariety = memoize((name) => partsOf(name).length > 0)
 
   function replaced(before: string, part: string): string {
     const slots = places.get(part)
@@ -129,7 +129,7 @@ export function varietiesOf(names: string[], meaningOf: Matcher<{ goodsName: str
   }
 
   /** Several varieties may have nothing between them. */
-  const parted = remembered(
+  const parted = memoize(
     (text) => (!meaningOf(text).isSure && (inRange(text) ?? inRun(text) ?? inShort(text))) || [text],
   )
 
@@ -144,7 +144,7 @@ export function varietiesOf(names: string[], meaningOf: Matcher<{ goodsName: str
     after,
     stemOf: (name) => name.replace(variety, ' '),
     each(parts) {
-      const names = parts.flatMap(parted)
+      const names = parts.flatMap((part) => parted(part))
       // In 红、黄、白安全帽 the goods is named last.
       const first = Math.max(
         names.findIndex((name) => !isVariety(name)),
