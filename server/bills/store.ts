@@ -2,7 +2,7 @@ import type { BillAmounts } from '@rules/bill/amounts'
 import { billKinds } from '@rules/bill/kinds'
 import { billGroups } from '@rules/bill/numbers'
 import type { Bill, Side } from '@rules/bill/types'
-import { currentBookId, defineSchema, runningTransaction, sql } from '../core/database'
+import { currentBookId, defineSchema, onceInTransaction, sql } from '../core/database'
 import type { Entry } from '../ledger/entries'
 import { toUnits } from '../ledger/figures'
 import { queryNumber, insert } from '../ledger/rows'
@@ -177,13 +177,11 @@ function documentIn(table: string, id: unknown) {
   return row && JSON.parse(row.doc)
 }
 
-/** For each transaction, the parsed lines by bill and line id, since a request often reads many single lines. */
-const lineCaches = new WeakMap<object, Map<string, Map<string, { id: string }>>>()
+/** The parsed lines by bill and line id, since a request often reads many single lines. */
+const lineCache = onceInTransaction(() => new Map<string, Map<string, { id: string }>>())
 
 function cachedLines(bill: string) {
-  const transaction = runningTransaction()
-  const known = (transaction && lineCaches.get(transaction)) ?? new Map<string, Map<string, { id: string }>>()
-  if (transaction) lineCaches.set(transaction, known)
+  const known = lineCache()
   const key = `${currentBookId()}/${bill}`
   const forget = () => void known.delete(key)
   const read = () => new Map((documentIn('bill_lines', bill) as { id: string }[]).map((line) => [line.id, line]))

@@ -26,7 +26,6 @@ let shared: Connection | undefined
 let entered: string | undefined
 /** The databases in the current transaction, each with its `total_changes()` at the beginning. */
 let touched: Map<Connection, number> | undefined
-let followUps: (() => void)[] = []
 const endings: ((kept: boolean) => void)[] = []
 
 /** Registers a function that creates tables in every database of the scope, including those already open. */
@@ -126,9 +125,6 @@ export function withinBook<T>(id: string | undefined, work: () => T): T {
   }
 }
 
-/** An object that identifies the current transaction, as a key for caches that last as long as it does. */
-export const runningTransaction = (): object | undefined => touched
-
 /** Caches a result for the current transaction. Use it only for data that the transaction does not change. */
 export function onceInTransaction<T>(work: () => T): () => T {
   const known = new WeakMap<object, T>()
@@ -153,11 +149,11 @@ export function withoutChanging(work: () => void): void {
   touched?.set(book, touched.get(book)! + rowsWritten(book) - before)
 }
 
-/** Runs a function after the current transaction is committed, for effects that cannot be rolled back. */
-export const afterCommit = (work: () => void) => void followUps.push(work)
-
 /** Runs a function after the current transaction is committed or rolled back, such as deleting files. */
 const afterTransaction = (work: (kept: boolean) => void) => void endings.push(work)
+
+/** Runs a function after the current transaction is committed, for effects that cannot be rolled back. */
+export const afterCommit = (work: () => void) => afterTransaction((kept) => kept && work())
 
 function prepared(connection: Connection, text: string): Database.Statement {
   const { database, statements } = connection
@@ -185,9 +181,7 @@ export function transaction<T>(work: () => T): T {
     const result = work()
     const books = [...connections.keys()].filter((connection) => connection !== shared)
     for (const { database } of connections.has(shared!) ? [...books, shared!] : books) database.exec('COMMIT')
-    touched = undefined
     kept = true
-    followUps.forEach((followUp) => followUp())
     return result
   } catch (error) {
     for (const { database, statements } of connections.keys()) {
@@ -198,7 +192,6 @@ export function transaction<T>(work: () => T): T {
     throw error
   } finally {
     touched = undefined
-    followUps = []
     endings.splice(0).forEach((ending) => ending(kept))
   }
 }
