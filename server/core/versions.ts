@@ -12,8 +12,8 @@ export type Scope = 'shared' | 'book'
 export const upgrades: Record<Scope, string[]> = {
   shared: [],
   book: [
-    // The index of stock movements has other columns now. It is created again when the database is opened.
-    'DROP INDEX movement_order',
+    // Stock movements have other indexes now. They are created when the database is opened.
+    'DROP INDEX movement_order; DROP INDEX IF EXISTS movement_posting',
   ],
 }
 

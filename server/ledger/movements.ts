@@ -17,7 +17,6 @@ defineSchema(`
     entry INTEGER,
     live INTEGER NOT NULL DEFAULT 1
   );
-  DROP INDEX IF EXISTS movement_posting;
   CREATE INDEX IF NOT EXISTS movement_line ON movement (posting, line);
   CREATE INDEX IF NOT EXISTS movement_order ON movement (goods, live);
   CREATE INDEX IF NOT EXISTS movement_kind ON movement (goods, live, kind, date, storehouse, number, value)`)
