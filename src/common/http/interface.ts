@@ -27,7 +27,7 @@ interface RequestOptions {
   method?: Method
   data?: Data
   showLoading?: unknown
-  /** The format of the request body. Any other value than "json" sends a form. */
+  /** The format of the request body: "json", or any other value for a form, which is usual for DELETE. */
   dataType?: string
   baseUrl?: string
 }
@@ -87,7 +87,7 @@ const headers = (json: boolean) => ({
 })
 
 async function send(options: RequestOptions): Promise<Response> {
-  const { url, method = 'POST', dataType = 'json', baseUrl = BASE_URL } = options
+  const { url, method = 'POST', dataType = method === 'DELETE' ? 'form' : 'json', baseUrl = BASE_URL } = options
   const data = withAccountBook(url, options.data)
   const json = dataType === 'json'
   const query = method === 'GET' && data ? `?${asForm(data)}` : ''
@@ -162,7 +162,7 @@ export const putAction = <T = unknown>(url: string, data?: Data, showLoading?: u
   request<T>({ url, method: 'PUT', data, showLoading })
 
 export const deleteAction = <T = unknown>(url: string, data?: Data, showLoading?: unknown) =>
-  request<T>({ url, method: 'DELETE', data, showLoading, dataType: '1' })
+  request<T>({ url, method: 'DELETE', data, showLoading })
 
 export const httpAction = <T = unknown>(method: Method, url: string, data?: Data, showLoading?: unknown) =>
   request<T>({ url, method, data, showLoading })
