@@ -4,11 +4,11 @@ import type { Goods, GoodsUnit } from '@rules/goods/types'
 import { currentBook, isOn, seesCosts } from '../access/books'
 import { list, Refusal, type Call } from '../core/api'
 import { field, readSent } from '../core/input'
-import { now } from '../core/time'
 import { attributeName, attributes } from './attributes'
 import { goods, isUsed, openingRows, units, goodsWithBarCode, type StoredGoods } from './goods'
 import { goodsFields } from './goodsInput'
 import {
+  createdBy,
   createdByFirstRequest,
   refuseOutdated,
   refuseDuplicates,
@@ -99,12 +99,7 @@ type Entering = Pick<Call, 'data' | 'user' | 'member'>
 export function addGoods(call: Entering): StoredGoods {
   const made = createdByFirstRequest(goods, call)
   if (made) return changeGoods(made as StoredGoods, call)
-  const record = {
-    ...toStoredForm(call.data),
-    createBy: call.user.phone,
-    createTime: now(),
-    draft: field.text('草稿')(call.data.draft),
-  }
+  const record = { ...toStoredForm(call.data), ...createdBy(call) }
   checkUnique(record)
   const added = goods.add(record) as StoredGoods
   saveOpeningStock(added, call)

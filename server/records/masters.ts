@@ -112,6 +112,13 @@ export const withNextRevision = <Changes extends object>(
   revision: Number(revision ?? 0) + 1,
 })
 
+/** What a new record keeps of the request that creates it. */
+export const createdBy = ({ data, user }: Pick<Call, 'data' | 'user'>) => ({
+  createBy: user.phone,
+  createTime: now(),
+  draft: version.draft(data.draft),
+})
+
 /** How many of the newest records are searched for one that a repeated request has already created. */
 const newestRecords = 50
 
@@ -221,7 +228,7 @@ function savingRoutes<T extends Master>(kind: MasterKind<T>): Routes {
   const fields = { ...kind.fields, [state.field]: field.oneOf('状态', [state.on, state.off], state.on) }
 
   function save(call: Call, before?: T & Stored) {
-    const { data, user } = call
+    const { data } = call
     // Unchanged fields are not checked: they may be hidden, or name a salesman or department that no longer exists.
     const changed = Object.entries(fields).filter(
       ([field]) => field === name || ![before?.[field], hiddenFigure].includes(data[field]),
@@ -231,13 +238,7 @@ function savingRoutes<T extends Master>(kind: MasterKind<T>): Routes {
     refuseDuplicates(records, unique, entered, before?.id)
     const record = before
       ? records.change(before.id, withNextRevision(before, entered, data))
-      : records.add({
-          ...inUse(state),
-          ...entered,
-          createBy: user.phone,
-          createTime: now(),
-          draft: version.draft(data.draft),
-        })
+      : records.add({ ...inUse(state), ...entered, ...createdBy(call) })
     kind.saved?.(record, before)
     noteOperation(call, { subject: text(record[name]) })
     return new Success('保存成功', record.id)
