@@ -1,10 +1,10 @@
 import type { Menu } from '@rules/menus'
 import { allowedIf, Refusal, Success, text, type Call, type Routes } from '../core/api'
-import { sql } from '../core/database'
-import { emptyBook, restoreBook } from '../core/reset'
+import { sql, withinBook } from '../core/database'
+import { emptyBook, restoreBook, withBackup } from '../core/reset'
 import { createFirstRecords } from '../records/newBook'
 import { changeBookState, currentBook, may } from './books'
-import { noteOperation } from './operations'
+import { logOperation, noteOperation } from './operations'
 import { isPassword } from './users'
 import { workFor } from './work'
 
@@ -20,11 +20,14 @@ const holderWith =
 async function reset(call: Call) {
   if (!(await isPassword(call.user, text(call.data.password)))) throw new Refusal('密码不正确！')
   noteOperation(call, { object: '账套', type: '重置' })
-  return workFor(call, () => {
-    changeBookState({ copyBeforeReset: emptyBook() })
-    createFirstRecords(call.user.phone)
-    return new Success('重置成功')
-  })
+  const startAnew = (copyBeforeReset: string) =>
+    workFor(call, () => {
+      emptyBook()
+      changeBookState({ copyBeforeReset })
+      createFirstRecords(call.user.phone)
+      return new Success('重置成功')
+    })
+  return withinBook(call.book.id, () => withBackup('before-reset', startAnew))
 }
 
 function restorableCopy(): string {
@@ -34,11 +37,12 @@ function restorableCopy(): string {
   return copyBeforeReset
 }
 
-function restore(call: Call) {
-  restoreBook(restorableCopy())
-  noteOperation(call, { object: '账套', type: '恢复' })
-  return new Success('恢复成功')
-}
+const restore = (call: Call) =>
+  restoreBook(restorableCopy(), () => {
+    noteOperation(call, { object: '账套', type: '恢复' })
+    logOperation(call)
+    return new Success('恢复成功')
+  })
 
 export default {
   [`POST ${path}/setSystemReset`]: allowedIf(holderWith('系统重置'), reset),

@@ -1,4 +1,5 @@
 import { billTypes, commandCodes } from '@rules/bill/numbers'
+import BackgroundDatabase from 'libsql/promise'
 import { mkdtempSync, readdirSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -38,6 +39,18 @@ function contents() {
   return (tables.all() as { name: string }[]).map(({ name }) => [name, sql(`SELECT * FROM "${name}"`).all()])
 }
 
+/** Runs a function before each piece of SQL that runs in another thread. */
+function beforeBackgroundWork(work: (run: (statements: string) => Promise<void>) => Promise<void>) {
+  const { exec } = BackgroundDatabase.prototype
+  return vi.spyOn(BackgroundDatabase.prototype, 'exec').mockImplementation(async function (
+    this: BackgroundDatabase,
+    statements,
+  ) {
+    await work((first) => exec.call(this, first))
+    return exec.call(this, statements)
+  })
+}
+
 const reset = () => shop.ask(`POST ${path}/setSystemReset`, { password })
 const restore = () => shop.ask(`GET ${path}/systemRestored`)
 
@@ -69,13 +82,36 @@ test('a full disk is named, and restoring works as soon as there is room, howeve
   for (let index = 0; index < 50; index++) shop.addGoods('钉子'.repeat(100) + index)
   const before = contents()
   await reset()
-  const room = (pages: number) => void sql(`PRAGMA max_page_count = ${pages}`).get()
   sql('VACUUM').run()
-  room(1)
   vi.spyOn(console, 'error').mockReturnValue()
+  const disk = beforeBackgroundWork((run) => run('PRAGMA max_page_count = 1'))
   for (let tries = 0; tries < 12; tries++) await expect(restore()).rejects.toThrow('磁盘已满')
-  room(100_000)
+  disk.mockRestore()
   await restore()
+  expect(contents()).toEqual(before)
+})
+
+test('while a book is reset or restored its requests are refused, and other books are served', async () => {
+  const before = contents()
+  const other = await shop.ask('POST /accountbookinfo/hmxAccountBook/add', { companyName: '分店' })
+  const partners = 'GET /hmxCompany/hmxCompany/listNoPage'
+  for (const change of [reset, restore]) {
+    let goOn = () => {}
+    const started = new Promise<void>((resolve) =>
+      beforeBackgroundWork(() => {
+        resolve()
+        return new Promise<void>((resolve) => (goOn = resolve))
+      }),
+    )
+    const changing = change()
+    await started
+    await expect(shop.ask(partners)).rejects.toThrow('账套正在重置或恢复')
+    await expect(change()).rejects.toThrow('账套正在重置或恢复')
+    expect(await shop.ask(partners, { accountBookId: other.id })).toEqual([])
+    goOn()
+    vi.restoreAllMocks()
+    await changing
+  }
   expect(contents()).toEqual(before)
 })
 

@@ -1,5 +1,6 @@
 import Database from 'libsql'
-import { closeSync, existsSync, fsyncSync, mkdirSync, openSync, renameSync, rmSync, statSync } from 'node:fs'
+import BackgroundDatabase from 'libsql/promise'
+import { existsSync, mkdirSync, renameSync, rmSync, statSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { Refusal } from './api'
@@ -19,6 +20,8 @@ type Layout = (database: Database.Database) => void
 
 const layouts: Record<Scope, Layout[]> = { shared: [], book: [] }
 const openBooks = new Map<string, Connection>()
+/** The account books in which `inBackground` works. */
+const closedBooks = new Set<string>()
 
 /** The data folder. Without one, all databases are in memory, as in tests. */
 let folder: string | undefined
@@ -26,7 +29,7 @@ let shared: Connection | undefined
 let entered: string | undefined
 /** The databases in the current transaction, each with its `total_changes()` at the beginning. */
 let touched: Map<Connection, number> | undefined
-const endings: ((kept: boolean) => void)[] = []
+const commitActions: (() => void)[] = []
 
 /** Registers a function that creates tables in every database of the scope, including those already open. */
 export function defineSchemaWith(scope: Scope, layout: Layout): void {
@@ -100,6 +103,7 @@ export function currentBookId(): string {
 
 function currentBook(): Connection {
   const id = currentBookId()
+  if (closedBooks.has(id)) throw new Refusal('账套正在重置或恢复，请稍后再试')
   if (!openBooks.has(id)) {
     // SQLite would create a missing file, and the book would look new and empty.
     if (!folder || !statSync(bookFile(id), { throwIfNoEntry: false })?.size)
@@ -149,11 +153,8 @@ export function withoutChanging(work: () => void): void {
   touched?.set(book, touched.get(book)! + rowsWritten(book) - before)
 }
 
-/** Runs a function after the current transaction is committed or rolled back, such as deleting files. */
-const afterTransaction = (work: (kept: boolean) => void) => void endings.push(work)
-
 /** Runs a function after the current transaction is committed, for effects that cannot be rolled back. */
-export const afterCommit = (work: () => void) => afterTransaction((kept) => kept && work())
+export const afterCommit = (work: () => void) => void commitActions.push(work)
 
 function prepared(connection: Connection, text: string): Database.Statement {
   const { database, statements } = connection
@@ -192,36 +193,45 @@ export function transaction<T>(work: () => T): T {
     throw error
   } finally {
     touched = undefined
-    endings.splice(0).forEach((ending) => ending(kept))
+    const actions = commitActions.splice(0)
+    if (kept) actions.forEach((action) => action())
   }
 }
 
-/** Backs up the last committed state of the current account book to a file beside it, and returns the file name. */
-export function copyBook(purpose: string): string {
+/** The path of a file beside the database of the current account book. */
+export function fileInBook(name: string): string {
   if (!folder) throw new Refusal('这台服务器的数据不在文件中，无法备份')
-  const [id, name] = [currentBookId(), `${purpose}-${Date.now()}.db`]
-  const copy = join(bookFolder(id), name)
-  afterTransaction((kept) => kept || [copy, `${copy}-journal`].forEach((file) => rmSync(file, { force: true })))
-  const reader = new Database(bookFile(id))
-  try {
-    reader.prepare('VACUUM INTO ?').run(copy)
-  } finally {
-    reader.close()
-  }
-  const written = openSync(copy, 'r+')
-  fsyncSync(written)
-  closeSync(written)
-  return name
+  return join(bookFolder(currentBookId()), name)
 }
 
-/** Attaches a backup of the current account book as a schema, to read it with SQL. Old backups are migrated first. */
-export function withCopy(name: string, work: (schema: string) => void): void {
-  const file = join(bookFolder(currentBookId()), name)
+/**
+ * Runs work that takes seconds in the current account book. Its SQL runs in another thread, so that the server goes on
+ * answering. Requests to this book are refused meanwhile, and `finish` runs before any other of them.
+ */
+export async function inBackground<T>(
+  work: (run: (statements: string) => Promise<void>) => Promise<void>,
+  finish: () => T,
+): Promise<T> {
+  const [id, file] = [currentBookId(), fileInBook('book.db')]
+  currentBook()
+  closedBooks.add(id)
+  const database = new BackgroundDatabase(file, {})
+  try {
+    await work((statements) => database.exec(statements))
+  } finally {
+    database.close()
+    closedBooks.delete(id)
+  }
+  return withinBook(id, finish)
+}
+
+/** Runs a function with a backup of an account book. One from an older version of the server is migrated first. */
+export function withinBackup<T>(file: string, work: (database: Database.Database) => T): T {
   if (!existsSync(file)) throw new Refusal('备份文件已不存在')
-  connect('book', file).database.close()
-  const { database } = currentBook()
-  const schema = `copy${Date.now()}`
-  database.prepare(`ATTACH ? AS ${schema}`).run(file)
-  afterTransaction(() => database.exec(`DETACH ${schema}`))
-  work(schema)
+  const { database } = connect('book', file)
+  try {
+    return work(database)
+  } finally {
+    database.close()
+  }
 }

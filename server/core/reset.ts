@@ -1,35 +1,59 @@
-import { copyBook, sql, withCopy } from './database'
+import { open, rm } from 'node:fs/promises'
+import { fileInBook, inBackground, sql, withinBackup } from './database'
 
-/** Resetting the current account book, and restoring it from a backup. Callers run each in a transaction. */
+/** Backing up, emptying and restoring the current account book. */
 
 const lasting = new Set<string>()
 
 /** Excludes tables, such as settings and departments, from reset and restore. */
 export const keepThroughReset = (...tables: string[]) => tables.forEach((table) => lasting.add(table))
 
-const names = (query: string, ...values: string[]) =>
-  (sql(query).all(...values) as { name: string }[]).map(({ name }) => name)
+const names = (rows: unknown[]) => (rows as { name: string }[]).map(({ name }) => name)
 
 const tables = () =>
-  names("SELECT name FROM main.sqlite_master WHERE type = 'table' AND name NOT LIKE 'sqlite_%'").filter(
+  names(sql("SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'sqlite_%'").all()).filter(
     (table) => !lasting.has(table),
   )
 
-const empty = () => tables().forEach((table) => sql(`DELETE FROM main."${table}"`).run())
+const emptying = () => tables().map((table) => `DELETE FROM main."${table}"`)
 
-/** Deletes the data of the book after a backup, and returns the file name of the backup. */
-export function emptyBook(): string {
-  const copy = copyBook('before-reset')
-  empty()
-  return copy
+const quoted = (path: string) => `'${path.replaceAll("'", "''")}'`
+
+async function flush(path: string): Promise<void> {
+  const file = await open(path, 'r+')
+  await file.sync().finally(() => file.close())
 }
 
-export function restoreBook(copy: string): void {
-  withCopy(copy, (schema) => {
-    empty()
-    for (const table of tables()) {
-      const columns = names("SELECT name FROM pragma_table_info(?, 'main')", table).map((name) => `"${name}"`)
-      sql(`INSERT INTO main."${table}" (${columns}) SELECT ${columns} FROM ${schema}."${table}"`).run()
-    }
-  })
+/** Backs up the book to a file beside it. Then `finish` gets its name; if it fails, the backup is deleted. */
+export async function withBackup<T>(purpose: string, finish: (name: string) => T): Promise<T> {
+  const name = `${purpose}-${Date.now()}.db`
+  const copy = fileInBook(name)
+  try {
+    return await inBackground(
+      (run) => run(`VACUUM INTO ${quoted(copy)}`).then(() => flush(copy)),
+      () => finish(name),
+    )
+  } catch (error) {
+    for (const file of [copy, `${copy}-journal`]) await rm(file, { force: true })
+    throw error
+  }
+}
+
+export const emptyBook = () => emptying().forEach((statement) => sql(statement).run())
+
+/** Replaces the data of the book with that of a backup, in one transaction. */
+export function restoreBook<T>(backup: string, finish: () => T): Promise<T> {
+  const copy = fileInBook(backup)
+  const copying = withinBackup(copy, (database) =>
+    tables().map((table) => {
+      const columns = String(names(sql(`SELECT '"' || name || '"' AS name FROM pragma_table_info(?)`).all(table)))
+      const copied = database.prepare(`SELECT '"' || name || '"' AS name FROM pragma_table_xinfo(?)`).all(table)
+      // Without a list of columns SQLite copies whole rows, three times as fast. Generated columns need the list.
+      return columns === String(names(copied))
+        ? `INSERT INTO main."${table}" SELECT * FROM backup."${table}"`
+        : `INSERT INTO main."${table}" (${columns}) SELECT ${columns} FROM backup."${table}"`
+    }),
+  )
+  const statements = [`ATTACH ${quoted(copy)} AS backup`, 'BEGIN', ...emptying(), ...copying, 'COMMIT'].join(';')
+  return inBackground((run) => run(statements), finish)
 }
