@@ -13,6 +13,7 @@ interface Account {
   defaultFlag?: boolean | number | string
 }
 
+/** The answer of the page on which an amount is split. */
 interface Answer {
   type: 'bill' | 'express'
   list: { id: string; bankName: string; price: number | string }[]
@@ -45,23 +46,23 @@ export function useAccounts() {
   const page = usePage()
   const list = useRecords<Account>('/hmxBank/hmxBank/listNoPage')
   const offered = () => list.value.filter((account) => isOffered(accountState, account))
-  const usual = () => offered().filter(isDefault).at(-1) ?? offered()[0]
+  const defaultAccount = () => offered().filter(isDefault).at(-1) ?? offered()[0]
 
   return {
     options: computed(() => optionsOf(list.value, 'bankName', accountState)),
-    usual,
+    defaultAccount,
 
     /** The whole amount on the default account. Empty if the account book has no account. */
     onDefaultAccount(price: number): AccountShare[] {
-      const account = usual() as Account | undefined
+      const account = defaultAccount() as Account | undefined
       return account ? [{ bankId: account.id, bankName: account.bankName, price }] : []
     },
 
     /** Opens the page on which the user splits an amount. Returns undefined if he leaves it without confirming. */
     async split(shares: AccountShare[], type: Answer['type']): Promise<AccountShare[] | undefined> {
       const params = shares.map(({ bankId, bankName, price }) => ({ bankId, bankName, price }))
-      const split = '/pages/purchaseBills/public/moreAccountPay'
-      const answer = await page.ask<[Answer]>(split, { params, type }, 'accountUseCount')
+      const splitPage = '/pages/purchaseBills/public/moreAccountPay'
+      const answer = await page.ask<[Answer]>(splitPage, { params, type }, 'accountUseCount')
       return answer?.[0].list.map(({ id, bankName, price }) => ({ bankId: id, bankName, price: Number(price) }))
     },
   }

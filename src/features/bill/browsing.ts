@@ -10,11 +10,11 @@ const start = { orderFlag: 0, pageNo: 0, total: 1 }
  * Previous and next bill (上一单, 下一单). The server pages through the bills in the direction of the first step, with
  * one bill on each page. A step in the other direction goes back a page.
  */
-export function walkThrough(path: string, [action, params]: BillRequests['browse'], words: typeof billWords) {
+export function billBrowser(path: string, [action, params]: BillRequests['browse'], words: typeof billWords) {
   let place = start
 
   /** Reads the previous (1) or the next (2) bill. If there is none, tells the user and returns undefined. */
-  async function step(direction: 1 | 2, shown: Bill): Promise<Wire | undefined> {
+  async function step(direction: 1 | 2, current: Bill): Promise<Wire | undefined> {
     const orderFlag = place.orderFlag || direction
     const onwards = direction === orderFlag
     const atEnd = () => void showText(direction === 1 ? words.first : words.last)
@@ -22,7 +22,7 @@ export function walkThrough(path: string, [action, params]: BillRequests['browse
     const pageNo = place.pageNo + (onwards ? 1 : -1)
     const { code, message, result } = await getAction<{ records?: Wire[]; total?: number; pages?: number } | null>(
       `${path}/${action}`,
-      { ...(typeof params === 'function' ? params(shown) : params), orderFlag, pageSize: 1, pageNo },
+      { ...(typeof params === 'function' ? params(current) : params), orderFlag, pageSize: 1, pageNo },
       true,
     )
     if (code !== 200) return void showText(reasonOr(message, '获取单据数据失败'))
@@ -34,7 +34,8 @@ export function walkThrough(path: string, [action, params]: BillRequests['browse
 
   return {
     step,
-    end: () => void (place = start),
+    /** Starts again at the newest bill. */
+    restart: () => void (place = start),
     /** Treats the bill on the page as the newest one, because it has just been saved. */
     fromNewest: () => void (place.pageNo || (place = { orderFlag: 1, pageNo: 1, total: Infinity })),
   }

@@ -6,7 +6,7 @@ import { usePage } from '@/platform/page'
 import type { Params } from '@/platform/stack'
 import type { BillKind } from '@rules/bill/kinds'
 import type { Bill, WithGoods, WithPartner } from '@rules/bill/types'
-import { doubtsAbout, type Taken } from './doubts'
+import { doubtsAbout, type CallInSource } from './doubts'
 import type { BillEditor } from './editor'
 import { mayView } from './open'
 import type { Wire } from './wire'
@@ -16,7 +16,7 @@ import type { Wire } from './wire'
 type Line = { callDocumentId: string; callDocumentType: string }
 type CallingBill = Bill & WithGoods<Line>
 
-interface Called<B extends CallingBill> extends Omit<Taken, 'head'> {
+interface CalledBill<B extends CallingBill> extends Omit<CallInSource, 'head'> {
   head: Partial<B> & Partial<WithPartner>
   lines: B['lines']
   /** The rebate of the whole source bill, which is not part of its lines. */
@@ -26,14 +26,14 @@ interface Called<B extends CallingBill> extends Omit<Taken, 'head'> {
 /** A kind of bill from which lines can be called in. */
 export interface Source<B extends CallingBill> {
   kind: BillKind
-  /** The text in the menu, if it is not the usual one. */
+  /** The text in the menu, if it is not 调用 with the name of the kind. */
   text?: string
   /** The page on which the user chooses the source bill. */
   picker: [page: string, params: Params]
   /** The action that reads the source bill, if the picker returns only its id. */
   read?: string
   /** Selects what is copied into the bill on the page. */
-  bring(source: Wire, bill: B): Called<B>
+  bring(source: Wire, bill: B): CalledBill<B>
 }
 
 async function read({ kind, read }: Pick<Source<CallingBill>, 'kind' | 'read'>, id: string): Promise<Wire | undefined> {
@@ -42,28 +42,29 @@ async function read({ kind, read }: Pick<Source<CallingBill>, 'kind' | 'read'>, 
   showText(success ? `该${kind.name}不存在` : message)
 }
 
-/** `took` is called with the added lines. */
+/** `onAdded` is called with the added lines. */
 export function useCallIn<B extends CallingBill>(
   editor: BillEditor<B>,
   sources: Source<B>[],
-  took?: (lines: B['lines']) => void,
+  onAdded?: (lines: B['lines']) => void,
 ) {
   const { bill, locked } = editor
   const page = usePage()
   const refuse = () => showText('当前状态不支持调单操作！')
-  let [asked] = sources
+  /** The source whose picker was opened last. */
+  let [chosenSource] = sources
 
   /** Adds the lines. Returns false if none were added, for example because the user has declined. */
-  async function take(kind: BillKind, bills: Called<B>[]): Promise<boolean> {
+  async function take(kind: BillKind, bills: CalledBill<B>[]): Promise<boolean> {
     const { name } = kind
-    const held = bill.value
+    const current = bill.value
     const filled = bills.filter(({ lines }) => lines.length)
     if (locked.value) refuse()
     else if (!filled.length) showText(`该${name}没有可调用的明细`)
     if (locked.value || !filled.length) return false
-    const doubts = doubtsAbout(held, editor.definition.kind, kind, filled)
+    const doubts = doubtsAbout(current, editor.definition.kind, kind, filled)
     if (doubts.length && !(await confirms({ title: '是否继续？', content: doubts.join('\n') }))) return false
-    if (locked.value || bill.value !== held) return (refuse(), false)
+    if (locked.value || bill.value !== current) return (refuse(), false)
     const callType = String(getBillTypeByText(name))
     const before = bill.value.lines.length
     for (const { orderNumber, head, lines } of filled) {
@@ -71,7 +72,7 @@ export function useCallIn<B extends CallingBill>(
       if (orderNumber) bill.value.remark = `调${name}${orderNumber};${bill.value.remark}`
       bill.value.lines.push(...lines.map((line) => ({ ...line, callDocumentType: callType })))
     }
-    took?.(bill.value.lines.slice(before))
+    onAdded?.(bill.value.lines.slice(before))
     const rebates = filled.flatMap(({ orderNumber = '', rebate }) =>
       rebate ? `${name}${orderNumber}优惠${rebate}元` : [],
     )
@@ -82,12 +83,12 @@ export function useCallIn<B extends CallingBill>(
 
   /** Handles the answer of a picker: the source bills themselves, or the id of one that must be read. */
   async function transferBill(answer: Wire[] | { billId: string; billName: string }) {
-    const bring = (source: Source<B>, chosen: Wire[]) =>
+    const bring = (source: Source<B>, wires: Wire[]) =>
       take(
         source.kind,
-        chosen.map((one) => source.bring(one, bill.value)),
+        wires.map((wire) => source.bring(wire, bill.value)),
       )
-    if (Array.isArray(answer)) return answer.length ? bring(asked, answer) : showText('没有选择单据')
+    if (Array.isArray(answer)) return answer.length ? bring(chosenSource, answer) : showText('没有选择单据')
     const source = sources.find(({ kind }) => kind.name === answer.billName)
     if (!source) return showText(`${editor.definition.kind.name}不能调用${answer.billName}`)
     const found = await read(source, answer.billId)
@@ -105,8 +106,8 @@ export function useCallIn<B extends CallingBill>(
     take,
     transferBillChange({ id }: { id: string }) {
       if (locked.value) return refuse()
-      asked = sources[Number(id)]
-      page.open(...asked.picker)
+      chosenSource = sources[Number(id)]
+      page.open(...chosenSource.picker)
     },
   }
 }

@@ -10,7 +10,7 @@ import { computed } from 'vue'
 import type { BillDefinition } from './definition'
 import { sendWithConfirmations, withDefaultMessage, withOwnMessage } from './confirmations'
 import { usePostscript } from './postscript'
-import { useRunning, type Host } from './running'
+import { useCommandRunner, type EditorCore } from './commandRunner'
 import { confirmation } from './statusCommands'
 import type { Wire } from './wire'
 
@@ -32,48 +32,48 @@ function oneAtATime() {
 /** Saves the bill and shows the server's reply. Returns false if it was not saved. */
 async function saveOnServer<B extends Bill>(
   definition: BillDefinition<B>,
-  host: Host<B>,
-  { passes, refusalsOf }: ReturnType<typeof useRunning<B>>,
-  asked: boolean,
+  editor: EditorCore<B>,
+  { passes, refusalsOf }: ReturnType<typeof useCommandRunner<B>>,
+  confirmed: boolean,
 ): Promise<boolean> {
   const { kind, requests, checks } = definition
-  const { bill, locked, usable, parts, words } = host
+  const { bill, locked, usable, parts, words } = editor
   if (locked.value || !usable.value || !(await passes(checks))) return false
   const saving = bill.value
   // A scan may have changed the bill while the dialog was open.
-  const stillWanted = async () =>
+  const confirmedByUser = async () =>
     (await showDialog(confirmation('确定要保存当前单据吗？'))) && bill.value === saving && passes(checks)
-  if (!asked && sysConfig().prompt_on_save && !(await stillWanted())) return false
+  if (!confirmed && sysConfig().prompt_on_save && !(await confirmedByUser())) return false
   const { id, draft } = saving
   const [method, action] = id ? [requests.edit, 'edit'] : (['POST', 'add'] as const)
   const send = (consent: Consent) =>
-    httpAction<Wire>(method, `${kind.path}/${action}`, definition.write(saving, consent, host.stored), true).then(
+    httpAction<Wire>(method, `${kind.path}/${action}`, definition.write(saving, consent, editor.stored), true).then(
       withDefaultMessage('保存失败'),
     )
   const reply = await sendWithConfirmations(send, refusalsOf()).catch(withOwnMessage(words, '保存'))
   if (!reply) return false
   noteBillChange()
   showText(id ? words.edited : words.added)
-  host.load(reply.result, draft)
+  editor.handleData(reply.result, draft)
   parts.forEach((part) => part.saved?.(bill.value.id, !id))
   return true
 }
 
-export function useBillCommands<B extends Bill>(definition: BillDefinition<B>, host: Host<B>) {
+export function useBillCommands<B extends Bill>(definition: BillDefinition<B>, editor: EditorCore<B>) {
   const { audit } = definition.commands
-  const { bill, may, usable, words } = host
+  const { bill, may, usable, words } = editor
   const page = usePage()
   const { alone, ended } = oneAtATime()
-  const { updatePostScript, postscriptStored } = usePostscript(definition, host)
-  const running = useRunning(definition, host, postscriptStored)
-  const { done, run } = running
+  const { updatePostScript, postscriptStored } = usePostscript(definition, editor)
+  const runner = useCommandRunner(definition, editor, postscriptStored)
+  const { done, run } = runner
 
   const mayAudit = computed(() => bill.value.status === billStatus.saved && Boolean(audit && may.value[audit.right]))
 
-  /** `asked`: the page has already asked for confirmation. */
-  async function save(asked: boolean) {
+  /** `confirmed`: the page has already asked for confirmation. */
+  async function save(confirmed: boolean) {
     await postscriptStored()
-    if (await saveOnServer(definition, host, running, asked)) goOnAfterSave()
+    if (await saveOnServer(definition, editor, runner, confirmed)) goOnAfterSave()
   }
 
   function goOnAfterSave() {
@@ -82,21 +82,21 @@ export function useBillCommands<B extends Bill>(definition: BillDefinition<B>, h
     if (verify_order_after_document_saved && (audit ? mayAudit.value : may.value.ShenHe)) {
       // By then the page may show another bill.
       page.later(delays.autoAudit, () => bill.value.id === id && alone(onToExamine)())
-    } else if (open_new_order_after_document_saved && may.value.LuRu) host.startAnew()
+    } else if (open_new_order_after_document_saved && may.value.LuRu) editor.startAnew()
   }
 
   async function onToExamine() {
     if (!audit || bill.value.status !== billStatus.saved || !usable.value) return
     if (!mayAudit.value) return showText(words.mayNotAudit)
-    const saved = () => host.changed() && words.saveFirst
-    const asked = sysConfig().prompt_on_verify ? confirmation('确定要审核当前单据吗？') : undefined
-    const command = { question: asked, ...audit, checks: [saved, ...(audit.checks ?? [])] }
+    const isSaved = () => editor.changed() && words.saveFirst
+    const question = sysConfig().prompt_on_verify ? confirmation('确定要审核当前单据吗？') : undefined
+    const command = { question, ...audit, checks: [isSaved, ...(audit.checks ?? [])] }
     const audited = await run(command)
     if (audited && !audit.stays && bill.value.status === billStatus.audited) afterExamine()
   }
 
   function afterExamine() {
-    if (sysConfig().open_new_order_after_document_verify && may.value.LuRu) host.startAnew()
+    if (sysConfig().open_new_order_after_document_verify && may.value.LuRu) editor.startAnew()
   }
 
   return {

@@ -94,6 +94,6 @@ export interface EditorPart {
   /** Runs after saving. `added` is true for a new bill. */
   saved?(id: string, added: boolean): void
   done?(command: Pick<Command, 'code' | 'name'>): void
-  /** Replaces the question before the bill is left. Returns undefined for the usual one. */
+  /** Replaces the question before the bill is left. Returns undefined to ask the standard one. */
   mayLeave?(): Promise<boolean> | undefined
 }

@@ -1,7 +1,7 @@
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
 import { expect, test } from 'vitest'
-import { doubtsAbout, type Taken } from './doubts'
+import { doubtsAbout, type CallInSource } from './doubts'
 
 const [order, delivery, plan, picking] = [
   billTypes.salesOrder,
@@ -12,7 +12,7 @@ const [order, delivery, plan, picking] = [
 
 const calling = (callDocumentId: string) => ({ callDocumentId })
 const forWang = { hmxCompanyId: '1', hmxCompanyName: '老王' }
-const called = (more: Partial<Taken> = {}): Taken => ({
+const called = (more: Partial<CallInSource> = {}): CallInSource => ({
   orderNumber: 'A1',
   head: forWang,
   lines: [calling('a')],
@@ -20,11 +20,11 @@ const called = (more: Partial<Taken> = {}): Taken => ({
 })
 
 test.each([
-  ['the rest of an order', delivery, order, [], called(), []],
+  ['the open lines of an order', delivery, order, [], called(), []],
   ['a second order of the same customer', delivery, order, [calling('b'), calling('')], called(), []],
   ['an order twice', delivery, order, [calling('a')], called(), ['销售订单A1已调入本单，商品会重复。']],
   [
-    'what a saved delivery holds',
+    'lines that a saved delivery has called in',
     delivery,
     order,
     [],
@@ -32,23 +32,30 @@ test.each([
     ['待审核的销售出库单X1已有这些商品，会重复。'],
   ],
   [
-    'what is done',
+    'fully executed lines',
     delivery,
     order,
     [],
     called({ done: ['钉子', '螺丝'] }),
     ['钉子、螺丝已全部调用过，会按原数量再次调入。'],
   ],
-  ['a plan for whose receipt others wait', picking, plan, [], called({ waiting: ['X1'], done: ['钉子'] }), []],
+  ['a plan, which a picking does not execute', picking, plan, [], called({ waiting: ['X1'], done: ['钉子'] }), []],
   [
-    'an order of somebody else',
+    'a second order, of another customer',
     delivery,
     order,
     [calling('b')],
     called({ head: { hmxCompanyId: '2', hmxCompanyName: '老李' } }),
     ['往来单位会由老王改为老李，本单已有的商品也记在其名下。'],
   ],
-  ['the first order', delivery, order, [], called({ head: { hmxCompanyId: '2', hmxCompanyName: '老李' } }), []],
+  [
+    'the first order of another customer',
+    delivery,
+    order,
+    [],
+    called({ head: { hmxCompanyId: '2', hmxCompanyName: '老李' } }),
+    [],
+  ],
   [
     'a transfer, which has no partner',
     delivery,
@@ -57,6 +64,6 @@ test.each([
     called({ head: {} }),
     [],
   ],
-])('before it takes %s, a bill asks what the user may not have meant', (_case, kind, source, lines, taken, doubts) =>
+])('questions before calling in %s', (_case, kind, source, lines, taken, doubts) =>
   expect(doubtsAbout({ ...forWang, orderNumber: 'OWN', lines }, kind, source, [taken])).toEqual(doubts),
 )

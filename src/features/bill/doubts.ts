@@ -5,28 +5,35 @@ import type { WithPartner } from '@rules/bill/types'
 /** Questions before lines are called in, where the result may not be what the user expects. */
 
 type Line = { callDocumentId: string }
-type Taking = Partial<WithPartner> & { orderNumber: string; lines: Line[] }
+type CurrentBill = Partial<WithPartner> & { orderNumber: string; lines: Line[] }
 
-export interface Taken {
+/** What is about to be called in from one source bill. */
+export interface CallInSource {
   /** The number of the source bill, which is added to the remark. */
   orderNumber?: string
   head: Partial<WithPartner>
   lines: Line[]
   /** The numbers of saved bills that already call in the same lines. */
   waiting?: string[]
-  /** The names of goods that are called in although they are fully executed. */
+  /** The names of goods that are called in although the source bill is fully executed for them. */
   done?: string[]
 }
 
 const listed = (names: string[]) => [...new Set(names)].filter(Boolean).join('、')
 
-function repeats(bill: Taking, { name, type }: Partial<BillKind>, source: BillKind, taken: Taken): string[] {
+/** Warns of goods that would be delivered or received twice. */
+function repeats(
+  bill: CurrentBill,
+  { name, type }: Partial<BillKind>,
+  source: BillKind,
+  taken: CallInSource,
+): string[] {
   const { orderNumber = '', waiting = [], done = [] } = taken
   const others = waiting.filter((number) => number !== bill.orderNumber)
-  const held = new Set(bill.lines.map(({ callDocumentId }) => callDocumentId))
+  const existing = new Set(bill.lines.map(({ callDocumentId }) => callDocumentId))
   const [saved, goods] = carriedOutBy[source.type] === type ? [listed(others), listed(done)] : []
   return [
-    taken.lines.some(({ callDocumentId }) => held.has(callDocumentId)) &&
+    taken.lines.some(({ callDocumentId }) => existing.has(callDocumentId)) &&
       `${source.name}${orderNumber}已调入本单，商品会重复。`,
     saved && `待审核的${name}${saved}已有这些商品，会重复。`,
     goods && `${goods}已全部调用过，会按原数量再次调入。`,
@@ -34,7 +41,12 @@ function repeats(bill: Taking, { name, type }: Partial<BillKind>, source: BillKi
 }
 
 /** Returns the questions. A changed partner only matters on purchase and sales bills, which book a debt. */
-export function doubtsAbout(bill: Taking, kind: Partial<BillKind>, source: BillKind, taken: Taken[]): string[] {
+export function doubtsAbout(
+  bill: CurrentBill,
+  kind: Partial<BillKind>,
+  source: BillKind,
+  taken: CallInSource[],
+): string[] {
   const { hmxCompanyId, hmxCompanyName, lines } = bill
   const [other] = taken.map(({ head }) => head).filter((head) => head.hmxCompanyId !== hmxCompanyId)
   const changesHands = kind.trade && lines.length && hmxCompanyId && other?.hmxCompanyId

@@ -3,18 +3,18 @@ import { handlePermissions } from '@/common/utils/permissions'
 import { showDialog } from '@/platform/dialogs'
 import type { Bill } from '@rules/bill/types'
 import { computed, inject, provide, shallowReactive, shallowRef } from 'vue'
-import { walkThrough } from './browsing'
+import { billBrowser } from './browsing'
 import { useBillCommands } from './commands'
 import { billWords, type BillDefinition, type EditorPart } from './definition'
 import { copyOf, useBillState } from './state'
 import { withOwnMessage } from './confirmations'
-import { unsaved, useLeaving } from './leaving'
+import { unsaved, useUnsavedGuard } from './unsavedGuard'
 import { useLoading } from './loading'
 import { confirmation } from './statusCommands'
 
 /**
- * The editor that all kinds of bills share. What only some bills have joins it as an `EditorPart`.
- * The components of the page get the editor from `useBill`.
+ * The editor that all kinds of bills share. Each kind gives it a `BillDefinition`; what only some kinds have, such as
+ * goods lines or a partner, joins it as an `EditorPart`. The components of the page get the editor from `useBill`.
  */
 
 const key = Symbol('bill')
@@ -27,50 +27,55 @@ export const unlockBelow = () => provide(key, { ...useBill(), locked: computed((
 export function useBillEditor<B extends Bill>(definition: BillDefinition<B>) {
   const { kind, requests } = definition
   const words = { ...billWords, ...definition.words }
-  const may = computed(() => handlePermissions(kind.menu))
-
   const parts = shallowReactive<EditorPart[]>([])
-  const usable = computed(() => parts.every((part) => part.usable?.() ?? true))
-  const outOfUse = computed(() => parts.flatMap((part) => part.outOfUse?.() ?? []))
-  const held = useBillState(definition, () => parts.flatMap(({ derivedFields = [] }) => derivedFields))
-  const { show, handleData, getOrderDetailById, showAsItIs } = useLoading(definition, held)
-  const walk = walkThrough(kind.path, requests.browse, words)
-  const mayLeave = useLeaving(held, parts)
+  const state = useBillState(definition, () => parts.flatMap(({ derivedFields = [] }) => derivedFields))
+  const { show, ...loading } = useLoading(definition, state)
+  const browser = billBrowser(kind.path, requests.browse, words)
+  const mayLeave = useUnsavedGuard(state, parts)
 
-  function startAnew(given: Partial<B> = {}) {
-    walk.end()
-    show({ ...held.blank(), ...given })
+  function startAnew(fields: Partial<B> = {}) {
+    browser.restart()
+    show({ ...state.blank(), ...fields })
   }
 
+  const core = {
+    ...state,
+    ...loading,
+    words,
+    parts,
+    /** The rights of the user for this kind of bill. */
+    may: computed(() => handlePermissions(kind.menu)),
+    usable: computed(() => parts.every((part) => part.usable?.() ?? true)),
+    startAnew,
+  }
+
+  /** Shows the previous (1) or the next (2) bill. */
   async function switchoverBill(direction: 1 | 2) {
     if (!(await mayLeave(unsaved))) return
-    const found = await walk.step(direction, held.bill.value).catch(withOwnMessage(words, '获取单据数据'))
-    if (found) handleData(found)
+    const reply = await browser.step(direction, state.bill.value).catch(withOwnMessage(words, '获取单据数据'))
+    if (reply) loading.handleData(reply)
   }
 
   async function handleCopyBill() {
     if (words.copy && !(await showDialog(confirmation(words.copy)))) return
-    walk.end()
-    held.bill.value = copyOf(held.bill.value, definition)
+    browser.restart()
+    state.bill.value = copyOf(state.bill.value, definition)
     showText(words.copied)
   }
 
-  const host = { ...held, words, parts, may, usable, load: handleData, showAsItIs, startAnew }
   const editor = {
-    ...held,
-    ...useBillCommands(definition, host),
+    ...core,
+    ...useBillCommands(definition, core),
     definition,
-    may,
-    usable,
-    outOfUse,
-    startAnew,
-    getOrderDetailById,
+    /** Names the stopped records of the bill, such as its partner. */
+    outOfUse: computed(() => parts.flatMap((part) => part.outOfUse?.() ?? [])),
     switchoverBill,
     handleCopyBill,
     join: (part: EditorPart) => void parts.push(part),
     /** Set by `BillFrame`. */
     output: shallowRef<{ print(): void; share(): void } | null>(),
-    walkFromNewest: walk.fromNewest,
+    /** Lets 上一单 and 下一单 start from the bill on the page, which has just been saved. */
+    browseFromNewest: browser.fromNewest,
     onNewOrder: async () => void ((await mayLeave(`${unsaved}，`)) && startAnew()),
   }
   provide(key, editor)

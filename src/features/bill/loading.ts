@@ -10,25 +10,25 @@ import type { Wire } from './wire'
 
 /** Reads the settings of the extension fields again, keeping the entered values. */
 async function readExtensionFields<B extends Bill>(orderType: number, { bill, quietly }: BillState<B>) {
-  const shown = bill.value
+  const current = bill.value
   const path = '/hmxOrderExtendField/hmxOrderExtendField/list'
   const { code, result } = await getAction<ExtensionField[] | null>(path, { orderType })
-  if (code !== 200 || shown !== bill.value) return
-  quietly(() => (shown.extendFields = withEntered(result ?? [], shown.extendFields)))
+  if (code !== 200 || current !== bill.value) return
+  quietly(() => (current.extendFields = withEntered(result ?? [], current.extendFields)))
 }
 
 /** Loads bills into the page, first the one whose id is a parameter of the page. */
-export function useLoading<B extends Bill>(definition: BillDefinition<B>, held: BillState<B>) {
+export function useLoading<B extends Bill>(definition: BillDefinition<B>, state: BillState<B>) {
   const { kind, requests } = definition
-  const { bill, locked, changed } = held
+  const { bill, locked, changed } = state
   const page = usePage<{ id?: string }>()
   const patiently = useRetry()
-  const getExtendDataList = () => kind.group && patiently(() => readExtensionFields(kind.group!, held))
+  const getExtendDataList = () => kind.group && patiently(() => readExtensionFields(kind.group!, state))
   const read = (id: string) => getAction<Wire>(`${kind.path}/${requests.read}`, { id }, true)
 
   function show(next: B) {
     bill.value = next
-    held.settle()
+    state.settle()
     if (!next.extendFields.length) getExtendDataList()
   }
 
@@ -45,7 +45,7 @@ export function useLoading<B extends Bill>(definition: BillDefinition<B>, held: 
    * Reads the bill again after a refusal, because somebody else may have changed it, or an earlier command may have
    * succeeded without a reply. Keeps unsaved changes, unless the status of the bill has changed.
    */
-  async function showAsItIs() {
+  async function reloadUnlessEdited() {
     const { id, status, revision, draft } = bill.value
     const { code, result } = await read(id)
     if (code !== 200 || bill.value.id !== id) return
@@ -57,5 +57,5 @@ export function useLoading<B extends Bill>(definition: BillDefinition<B>, held: 
   if (page.params.id) getOrderDetailById(page.params.id)
   else getExtendDataList()
 
-  return { show, handleData, getOrderDetailById, showAsItIs }
+  return { show, handleData, getOrderDetailById, reloadUnlessEdited }
 }

@@ -81,12 +81,12 @@ export const useOwnMenu = ({ usable }: Pick<BillEditor, 'usable'>, entries: Menu
 /** The menu of the bill's family. `own` adds actions by the text of their entry. Entries without an action are left out. */
 export function useFamilyMenu<B extends Bill>(
   editor: BillEditor<B>,
-  own: Record<string, (() => unknown) | undefined> = {},
+  actions: Record<string, (() => unknown) | undefined> = {},
 ) {
   const { more, menu, group } = editor.definition.kind
-  const { extension, ...usual } = useEntries(editor)
-  const entries = [...Object.values(usual), ...(group ? [extension] : [])]
-  const runs = { ...Object.fromEntries(entries.map(({ text, run }) => [text, run])), ...own }
+  const { extension, ...others } = useEntries(editor)
+  const entries = [...Object.values(others), ...(group ? [extension] : [])]
+  const runs = { ...Object.fromEntries(entries.map(({ text, run }) => [text, run])), ...actions }
   return computed<MenuItem[]>(() =>
     changeMoreOperation(more!, shownStatus(editor.bill.value, { more }), menu, editor.usable.value).flatMap(
       ({ text, disable }) => {

@@ -45,9 +45,9 @@ export function nameById<B extends Bill>(
   name: keyof B,
   options: Ref<Option[]>,
 ) {
-  watch([options, () => !bill.value[name] && bill.value[id]], ([offered, nameless]) => {
-    const found = nameless && offered.find(({ value }) => value === nameless)
-    if (found) quietly((held) => Object.assign(held, { [name]: found.text }))
+  watch([options, () => !bill.value[name] && bill.value[id]], ([offered, id]) => {
+    const found = id && offered.find(({ value }) => value === id)
+    if (found) quietly((bill) => Object.assign(bill, { [name]: found.text }))
   })
 }
 

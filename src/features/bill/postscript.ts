@@ -6,8 +6,8 @@ import type { BillDefinition } from './definition'
 import type { BillState } from './state'
 
 /** Stores the postscript of a locked bill as soon as it is entered. Other commands wait until it is stored. */
-export function usePostscript<B extends Bill>({ kind, requests }: BillDefinition<B>, host: BillState<B>) {
-  const { bill, locked } = host
+export function usePostscript<B extends Bill>({ kind, requests }: BillDefinition<B>, state: BillState<B>) {
+  const { bill, locked } = state
   let storing: Promise<unknown> | undefined
   const updatePostScript = () => (storing = storePostScript().finally(() => (storing = undefined)))
   async function storePostScript() {
@@ -18,7 +18,7 @@ export function usePostscript<B extends Bill>({ kind, requests }: BillDefinition
     showText(code === 200 ? '附记修改成功！' : message)
     if (code === 200) noteBillChange()
     if (code !== 200 || bill.value.id !== id) return
-    host.settleFields({ postscript, ...(typeof result === 'number' && { revision: result }) })
+    state.markFieldsSaved({ postscript, ...(typeof result === 'number' && { revision: result }) })
   }
 
   return { updatePostScript, postscriptStored: () => storing }

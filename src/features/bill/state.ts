@@ -20,17 +20,17 @@ export const isLocked = ({ status }: Bill) => status !== billStatus.fresh && sta
 
 /** A deep copy without the unknown fields of the server's reply, which belong to the original bill. */
 export const withoutPassthrough = <T>(value: T): T =>
-  JSON.parse(JSON.stringify(value, (field, held) => (field === 'passthrough' ? undefined : held)))
+  JSON.parse(JSON.stringify(value, (field, content) => (field === 'passthrough' ? undefined : content)))
 
 /** A copy as a new bill, without id, number, status and progress. */
 export function copyOf<B extends Bill>(bill: B, { copy }: Pick<BillDefinition<B>, 'copy'>): B {
   const { id, draft, revision, orderNumber, status, date, createName, createOrderDate } = newBill()
   const source = withoutPassthrough(bill)
   const extendFields = source.extendFields.map((field) => ({ ...field, id: undefined }))
-  const anew = { id, draft, revision, orderNumber, status, date, createName, createOrderDate, extendFields }
+  const newFields = { id, draft, revision, orderNumber, status, date, createName, createOrderDate, extendFields }
   // A user without the right to back-date could neither save such a copy nor switch 补单 off.
   const isSupplement = source.isSupplement && mayBackDate()
-  return { ...source, ...anew, isSupplement, ...copy?.(source) }
+  return { ...source, ...newFields, isSupplement, ...copy?.(source) }
 }
 
 const entered = (fields: ExtensionField[]) =>
@@ -40,8 +40,8 @@ const entered = (fields: ExtensionField[]) =>
 export function useBillState<B extends Bill>(definition: BillDefinition<B>, derivedFields: () => string[]) {
   let presets: Partial<B> = {}
   function blank() {
-    const own = definition.blank()
-    return { ...own, ...newBill(own), ...presets } as B
+    const fields = definition.blank()
+    return { ...fields, ...newBill(fields), ...presets } as B
   }
   const bill = ref(blank()) as Ref<B>
 
@@ -51,8 +51,8 @@ export function useBillState<B extends Bill>(definition: BillDefinition<B>, deri
 
   function changed(): boolean {
     const ignored = new Set(['passthrough', ...derivedFields()])
-    const written = (held: B) =>
-      JSON.stringify(held, (field, value) => {
+    const written = (bill: B) =>
+      JSON.stringify(bill, (field, value) => {
         if (!ignored.has(field)) return field === 'extendFields' ? entered(value) : value
       })
     return written(toRaw(bill.value)) !== written(JSON.parse(stored))
@@ -77,7 +77,7 @@ export function useBillState<B extends Bill>(definition: BillDefinition<B>, deri
     /** Marks the bill as unchanged, after loading or saving. */
     settle,
     /** Marks only these fields as saved. */
-    settleFields(fields: Partial<Bill>) {
+    markFieldsSaved(fields: Partial<Bill>) {
       Object.assign(bill.value, fields)
       stored = JSON.stringify({ ...JSON.parse(stored), ...fields })
     },
@@ -87,7 +87,7 @@ export function useBillState<B extends Bill>(definition: BillDefinition<B>, deri
     preset(values: Partial<B>) {
       presets = { ...presets, ...values }
       const missing = Object.entries(values).filter(([field]) => !bill.value[field as keyof B])
-      if (isNew.value) quietly((held) => Object.assign(held, Object.fromEntries(missing)))
+      if (isNew.value) quietly((bill) => Object.assign(bill, Object.fromEntries(missing)))
     },
   }
 }

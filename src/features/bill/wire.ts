@@ -32,7 +32,7 @@ export interface HeadNames {
   creator?: string
 }
 
-const withUsual = (names: HeadNames) => ({
+const withDefaultNames = (names: HeadNames) => ({
   number: 'orderNumber',
   backDated: 'isReplacementOrder',
   creator: 'createName',
@@ -41,7 +41,7 @@ const withUsual = (names: HeadNames) => ({
 
 /** Reads the head fields that all bills share. */
 export function readHead(head: Wire, given: HeadNames, extendFields: unknown): Bill {
-  const names = withUsual(given)
+  const names = withDefaultNames(given)
   return {
     id: text(head.id),
     draft: '',
@@ -65,7 +65,7 @@ export function readHead(head: Wire, given: HeadNames, extendFields: unknown): B
 }
 
 export function writeHead(bill: Bill, given: HeadNames): Wire {
-  const names = withUsual(given)
+  const names = withDefaultNames(given)
   return {
     id: bill.id,
     draft: bill.draft,

@@ -19,14 +19,16 @@ import {
 } from './confirmations'
 import type { Wire } from './wire'
 
-export interface Host<B extends Bill> extends BillState<B> {
+/** What the commands need of the editor. */
+export interface EditorCore<B extends Bill> extends BillState<B> {
   words: typeof billWords
   parts: EditorPart[]
   may: Ref<Permissions>
   usable: Ref<boolean>
-  load(reply: Wire, draft?: string): void
+  /** Shows a bill as the server has sent it. */
+  handleData(reply: Wire, draft?: string): void
   /** Reads the bill again. Keeps unsaved changes, unless the status of the bill has changed. */
-  showAsItIs(): Promise<void>
+  reloadUnlessEdited(): Promise<void>
   startAnew(): void
 }
 
@@ -54,12 +56,12 @@ const outcomes: Record<number, number | undefined> = {
 }
 
 /** Runs commands: checks, question, consent, request, and the update of the page. */
-export function useRunning<B extends Bill>(
+export function useCommandRunner<B extends Bill>(
   { kind }: BillDefinition<B>,
-  host: Host<B>,
+  editor: EditorCore<B>,
   postscriptStored: () => unknown,
 ) {
-  const { bill, locked, may, parts, words } = host
+  const { bill, locked, may, parts, words } = editor
   /** The success message of the last command. */
   const done = ref('')
 
@@ -85,16 +87,16 @@ export function useRunning<B extends Bill>(
   async function run(command: Command<B>): Promise<boolean> {
     await postscriptStored()
     const { id, draft } = bill.value
-    const asked = `${id}/${command.code}`
-    if (asked === unanswered) {
-      await host.showAsItIs()
+    const request = `${id}/${command.code}`
+    if (request === unanswered) {
+      await editor.reloadUnlessEdited()
       if (bill.value.status === outcomes[command.code]) return finish(command)
     }
-    const stands = async () => bill.value.id === id && (await passes(command.checks))
-    if (!(await stands()) || (command.question && !(await showDialog(command.question)))) return false
-    const given = await consentFor(command, parts)
+    const isStillAllowed = async () => bill.value.id === id && (await passes(command.checks))
+    if (!(await isStillAllowed()) || (command.question && !(await showDialog(command.question)))) return false
+    const consent = await consentFor(command, parts)
     // A scan may have changed the bill while a dialog was open.
-    if (!given || !(await stands())) return false
+    if (!consent || !(await isStillAllowed())) return false
     const { refused = `${command.name}失败` } = command
     const send = (consent: Consent) => {
       const [action, params] = command.request(consent)
@@ -103,24 +105,24 @@ export function useRunning<B extends Bill>(
         withDefaultMessage(refused),
       )
     }
-    unanswered = asked
-    const reply = await sendWithConfirmations(send, refusalsOf(command), given).catch(
+    unanswered = request
+    const reply = await sendWithConfirmations(send, refusalsOf(command), consent).catch(
       withOwnMessage(words, command.name),
     )
     unanswered = ''
     if (reply) noteBillChange()
     if (bill.value.id !== id) return false
-    if (!reply) return host.showAsItIs().then(() => false)
+    if (!reply) return editor.reloadUnlessEdited().then(() => false)
     if (command.becomes) become(command.becomes)
-    else host.load(reply.result, draft)
-    if (command.readsBack) await host.showAsItIs().catch(() => undefined)
+    else editor.handleData(reply.result, draft)
+    if (command.readsBack) await editor.reloadUnlessEdited().catch(() => undefined)
     return finish(command)
   }
 
   function become(changes: Partial<B>) {
-    host.quietly((held) => Object.assign(held, changes))
+    editor.quietly((bill) => Object.assign(bill, changes))
     // Unsaved changes must not stay visible on a bill that is now locked.
-    if (locked.value && host.changed()) host.showAsItIs()
+    if (locked.value && editor.changed()) editor.reloadUnlessEdited()
   }
 
   return { done, refusalsOf, passes, run }
