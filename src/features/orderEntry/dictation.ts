@@ -14,7 +14,7 @@ export function useDictation(submit: (sound: Promise<Blob>) => Promise<void>) {
   const countdown = ref(maxSeconds)
   let ticker: ReturnType<typeof every> | undefined
   let recording: Recording | undefined
-  /** Counts finished recordings. If it changes before the microphone is granted, the user no longer wants to record. */
+  /** Increases when a recording ends. If that happens before the microphone is granted, it is no longer needed. */
   let attempt = 0
 
   const finish = () => handleRecorderType(recorderTypes.submitted)

@@ -36,7 +36,7 @@ export interface ChangeRequest extends Pick<MatchEntry, 'activeIdx' | 'list'> {
   index: number
 }
 
-/** Leaves out goods that do not have the ordered unit, because users notice a wrong quantity late. */
+/** Only keeps goods that can be counted in the same unit, because users notice a wrong quantity late. */
 export function entryOf(match: Match, row: CorrectedRow): MatchEntry {
   const { goodsRemark } = row
   const [{ quantity, unit, price } = row] = (match.list ?? []).flatMap((goods) => inGoodsUnit(goods, row) ?? [])

@@ -70,7 +70,7 @@ function printRow(commands: Commands, row: Row, paperWidth: PaperWidth, { width,
   switch (row.kind) {
     case 'text':
       return printText(commands, wrap(row.text, width, row.size), row.feed)
-    case 'rule':
+    case 'divider':
       return printText(commands, ['-'.repeat(Math.min(dashes, width / textWidth('-', row.size)))])
     case 'code':
       printCode(commands, row.url)

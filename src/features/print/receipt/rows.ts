@@ -18,7 +18,7 @@ export type Row = Style &
     | { kind: 'text'; text: string; feed?: number }
     /** By default, the cells have the positions of the goods table. */
     | { kind: 'cells'; cells: string[]; stops?: Stops }
-    | { kind: 'rule' }
+    | { kind: 'divider' }
     | { kind: 'code'; url: string; title: string }
     /** Shown on the screen, never printed. */
     | { kind: 'logo'; url: string }
@@ -29,7 +29,7 @@ export type Layout = (bill: PrintData, template: Template) => Row[]
 
 export const text = (text: string, feed?: number): Row => ({ kind: 'text', text, feed })
 export const cells = (cells: string[], stops?: Stops): Row => ({ kind: 'cells', cells, stops })
-export const rule: Row = { kind: 'rule' }
+export const rule: Row = { kind: 'divider' }
 
 /** The content of an empty cell in a row of totals. */
 export const tab = '\t'
