@@ -37,13 +37,14 @@ export const amount = (name: string, field: string): Fact => ({ name, fields: [f
 /** Puts spaces into short labels, so that they are about as wide as those of four characters. */
 export const spread = (name: string) => (name.length < 4 ? [...name].join(' '.repeat(4 - name.length)) : name)
 
-const factValue = ({ fields, empty }: Omit<Fact, 'name'>, head: Fields) =>
+const valueOf = ({ fields, empty }: Omit<Fact, 'name'>, head: Fields) =>
   orElse(fields.map((field) => head[field]).find(Boolean), empty)
 
-/** The labelled lines that the template has selected, in the order of `facts`. */
-export function factsByName(facts: Fact[], head: Fields, template: Template): Row[] {
+/** Those of the labelled lines that the template has selected. */
+export function factsByName(lines: Fact[], head: Fields, template: Template): Row[] {
   const names = [...selectedOf(template[2]), ...selectedOf(template[5])].map(({ name }) => name)
-  return facts.filter(({ name }) => names.includes(name)).map((f) => text(`${spread(f.name)}：${factValue(f, head)}`))
+  const selected = lines.filter(({ name }) => names.includes(name))
+  return selected.map((line) => text(`${spread(line.name)}：${valueOf(line, head)}`))
 }
 
 /** A labelled line for each selected entry, in the order of the template. Previews show a bill in this way. */
@@ -54,7 +55,7 @@ export const tickedEntries = (section: Template[2], head: Fields, colon = '： '
 export const remark = ({ 7: { remark = '' } }: Template) => when(remark, ...textLines(remark), rule)
 export const tickedRemark = (template: Template) => when(template[7].showRemark, ...remark(template))
 
-/** Like `tickedRemark`, but an empty remark leaves a blank line. */
+/** The remark if the template has selected it. An empty one leaves a blank line. */
 export const remarkOrBlank = (template: Template) =>
   when(template[7].showRemark, ...(template[7].remark ? remark(template) : [text('')]))
 
