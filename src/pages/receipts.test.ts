@@ -25,10 +25,10 @@ beforeEach(() => {
   storage.set('account_book', { companyName: '青禾五金' })
 })
 
-/** What the preview page shows of the bill, and what it prints. */
-function receipt(page: unknown, given: PrintData, edit?: (template: Template) => void) {
+/** The texts of a bill on its preview page (`shown`) and on paper (`printed`). */
+function receipt(page: unknown, source: PrintData, edit?: (template: Template) => void) {
   const { read, screen, print } = page as PreviewDefinition
-  const [ready, template] = [readyToPrint(given), addDefaultTemplate(given.billType)]
+  const [ready, template] = [readyToPrint(source), addDefaultTemplate(source.billType)]
   edit?.(template)
   storage.set('printData', ready)
   const bill = read({ params: ready, queryData: ready })!
@@ -78,7 +78,7 @@ test.each<[string, unknown, PrintData, string]>([
     as('', picking, { hmxInDeptId_dictText: '装配组', hmxStorehouseId_dictText: '总仓' }),
     '退料部门：装配组 / 入库仓库：总仓',
   ],
-])('%s prints what is its own', (type, page, bill, expected) => {
+])('a receipt for %s has its special fields', (type, page, bill, expected) => {
   expect(receipt(page, as(type, bill)).printed).toContain(expected)
 })
 
@@ -89,12 +89,12 @@ test.each([
   ['80', adjustments, balance, 48, '费用名称 @140 金额 @280 摘要'],
   ['110', money, fees, 48, '费用名称 @340 金额'],
   ['76', money, fees, 31, '费用名称 @220 金额'],
-])('paper of %s mm has its own rules and stops (%#)', (width, page, bill, dashes, header) => {
+])('paper of %s mm has its own line length and column positions (%#)', (width, page, bill, dashes, header) => {
   storage.set('paperWidth', width)
   expect(receipt(page, bill).paper.map(spell)).toEqual(expect.arrayContaining(['-'.repeat(dashes), header]))
 })
 
-test('the template says what is printed, and how', () => {
+test('the template decides which fields are printed, and in which font', () => {
   const { paper, printed } = receipt(sales, sale, (template) => {
     showColumns(template, 'number', 'taxRate', 'remark')
     Object.assign(template[1].titleStyle, { size: 34, underline: true })
@@ -109,7 +109,7 @@ test('the template says what is printed, and how', () => {
   expect(printed).toMatch(/当面点清 \/ 概不退换 \/ - \/ 欢迎下次光临 \/ \[QR https:\/\/example.com\/a.png] \/ 小程序$/)
 })
 
-test('a hidden column of an adjustment leaves its stop empty', () => {
+test('a hidden column of an adjustment leaves its place empty', () => {
   const { printed } = receipt(adjustments, balance, (template) => showColumns(template, 'feeTypeName', 'remark'))
   expect(printed).toContain('费用名称 @220 摘要 / 抹零 @220 二月')
 })
@@ -118,7 +118,7 @@ test.each([
   ['58', 384],
   ['80', 576],
   ['110', 832],
-])('on %s mm nothing leaves the paper, and no figure is broken', (width, dots) => {
+])('on paper of %s mm everything fits, and no figure is broken', (width, dots) => {
   storage.set('paperWidth', width)
   const name = '三百零四不锈钢内六角圆柱头螺钉加长加厚型工业专用整箱装'
   const figures = { salePrice: 1234567.5, number: 10000.25, allPrice: 987654321.75, feeMoney: 987654321.75 }
@@ -137,7 +137,7 @@ test.each([
   }
 })
 
-test('a name commands nothing', () => {
+test('control characters in a name do not reach the printer', () => {
   const lines = [{ ...sale.lines[0], goodsName: 'A\x1b@\x1dV\n<b>¥😀', goodsNumber: '', norms: '' }]
   expect(receipt(sales, { ...sale, lines }).printed).toContain('/ A @ V <b>￥? /')
 })
@@ -147,7 +147,7 @@ test.each([
   [purchases, as('采购换货单', purchase), /299|598|89|680/],
   [stock, transfer, /210|421/],
   [production, picking, /299|598/],
-])('who may not see costs is shown and prints none (%#)', (page, bill, costs) => {
+])('costs are neither shown nor printed if the user may not see them (%#)', (page, bill, costs) => {
   storage.set('menuPermissions', [])
   const { printed, shown } = receipt(page, bill)
   expect(printed + shown).not.toMatch(costs)
@@ -155,7 +155,7 @@ test.each([
   expect(receipt(sales, sale).printed).toContain('应收金额：680.00')
 })
 
-test('the selling prices of other goods that go out are no costs', () => {
+test('the prices on other outbound bills do not count as costs', () => {
   storage.set('menuPermissions', [])
   expect(receipt(stock, as('其他出库单', sale)).printed).toContain('@120 2台 @200 299 @280 598')
 })

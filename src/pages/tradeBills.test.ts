@@ -77,7 +77,7 @@ test.each<[TradeDefinition, Partial<TradeBill>, string?]>([
   [salesExchange, { ...exchanging(80, 100), rebate: 20, ...paying(30) }],
   [purchaseExchange, { hmxStorehouseId: '', hmxOutStorehouseId: '' }, '换入仓库不能为空，请选择！'],
   [purchaseExchange, { ...exchanging(300, 200), ...paying(120) }, '本次付款不能大于应付金额'],
-])('what a bill may not be saved with (%#)', async (definition, given, refusal) => {
+])('a bill with a fault is refused with a message (%#)', async (definition, given, refusal) => {
   const may = { XinZeng: true } as Permissions
   expect(await firstRefusal(asBill(definition).checks, bill(given), may)).toBe(refusal)
 })
@@ -93,12 +93,15 @@ test.each<[TradeDefinition, EntryMethod, Partial<TradeBill>, string | false]>([
   [salesExchange, 'camera', nowhere, '请先选择入库仓库！'],
   [purchaseExchange, 'camera', forNobody, '价格跟踪或折扣跟踪模式下请先选择供应商'],
   [purchaseExchange, 'handset', nowhere, '请先选择换出仓库'],
-])('what must be chosen before goods are taken at tracked prices (%#)', ({ lists }, method, given, refusal) => {
-  storage.set('sysConfigList', { ...sysConfig(), enable_price_tracking: true })
-  expect(lists[0].early!(bill(given), method)).toBe(refusal)
-})
+])(
+  'with price tracking, partner and warehouse must be chosen before the goods (%#)',
+  ({ lists }, method, given, refusal) => {
+    storage.set('sysConfigList', { ...sysConfig(), enable_price_tracking: true })
+    expect(lists[0].early!(bill(given), method)).toBe(refusal)
+  },
+)
 
-test('a copy takes nothing of the past of its bill along', () => {
+test('a copied bill has no ids, bill number, date, status or serial numbers of the original', () => {
   const serials = line(5, 'out', { specialFunctionType: '2', serialNumberId: '7', callDocumentId: '9' })
   const colors = line(5, 'out', { specialFunctionType: '1', attributeOrderInfoRequest: [{ id: '4', number: 1 }] })
   const past = { id: '8', orderNumber: 'A1', status: 5, date: '2020-01-01', passthrough: { money: { id: 'old' } } }
@@ -120,10 +123,13 @@ test('a copy takes nothing of the past of its bill along', () => {
 test.each([
   [{ 补录单据: ['view'] }, true],
   [{}, false],
-])('the copy of a back-dated bill is one for who may write such bills: %o', (userPermissions, isSupplement) => {
-  storage.set('userPermissions', userPermissions)
-  expect(copyOf(bill({ isSupplement: true }), asBill(delivery))).toMatchObject({ isSupplement })
-})
+])(
+  'the copy of a back-dated bill is back-dated only if the user may create such bills: %o',
+  (userPermissions, isSupplement) => {
+    storage.set('userPermissions', userPermissions)
+    expect(copyOf(bill({ isSupplement: true }), asBill(delivery))).toMatchObject({ isSupplement })
+  },
+)
 
 const sold = (line: Wire) => ({ saleOrderPage: { hmxSaleOrderInfoList: [line] } })
 const bought = (line: Wire) => ({ purchaseOrderPage: { hmxPurchaseOrderInfoList: [line] } })
@@ -137,7 +143,7 @@ const units = [
 ]
 
 test.each<[string, TradeDefinition, number, (line: Wire) => Wire, Wire, object]>([
-  ['what is open', delivery, 5, sold, { notDeliverNumber: 2 }, { number: 2, allPrice: 10, side: 'out' }],
+  ['the open quantity', delivery, 5, sold, { notDeliverNumber: 2 }, { number: 2, allPrice: 10, side: 'out' }],
   [
     'the rest of an opened box',
     receipt,
@@ -146,8 +152,8 @@ test.each<[string, TradeDefinition, number, (line: Wire) => Wire, Wire, object]>
     { notArrivalNumber: 1.583333, goodsPrice: 100, unit: '箱', unitScale: 12, goodsManyNorms: units },
     { number: 19, unit_id: 'piece', unitScale: 1, allPrice: 158.33 },
   ],
-  ['nothing once all is delivered', delivery, 5, sold, { notDeliverNumber: 0 }, { number: 0 }],
-  ['no serial number', delivery, 5, sold, { specialFunctionType: '2' }, { number: 0 }],
+  ['no quantity if everything is delivered', delivery, 5, sold, { notDeliverNumber: 0 }, { number: 0 }],
+  ['no quantity for goods with serial numbers', delivery, 5, sold, { specialFunctionType: '2' }, { number: 0 }],
   [
     'the price of a transfer',
     delivery,
@@ -156,13 +162,41 @@ test.each<[string, TradeDefinition, number, (line: Wire) => Wire, Wire, object]>
     { allotPrice: 7, scale: 6, discountUnitPrice: 0, taxUnitPrice: 0, allPrice: 0 },
     { allPrice: 70, unitScale: 6, taxUnitPrice: 7 },
   ],
-  ['all once all has arrived', receipt, 1, bought, { notArrivalNumber: 0 }, { number: 10, side: 'in' }],
-  ['all of a receipt that is sold on', delivery, 2, received, { notArrivalNumber: 0 }, { number: 10 }],
-  ['all of a delivery that is bought', receipt, 6, delivered, { notDeliverNumber: 3 }, { number: 10 }],
-  ['all that was delivered', salesReturn, 6, delivered, { isGift: '0' }, { number: 10, allPrice: 0 }],
-  ['what has arrived', salesOrder, 1, bought, { arrivalNumber: 4, notArrivalNumber: 6 }, { number: 10, executed: 4 }],
-  ['goods with serial numbers', purchaseOrder, 5, sold, { specialFunctionType: '2' }, { number: 10, executed: 0 }],
-])('a called line brings %s', (_case, definition, type, reply, given, brought) => {
+  [
+    'the whole quantity if everything has arrived',
+    receipt,
+    1,
+    bought,
+    { notArrivalNumber: 0 },
+    { number: 10, side: 'in' },
+  ],
+  ['the whole quantity of a receipt into a delivery', delivery, 2, received, { notArrivalNumber: 0 }, { number: 10 }],
+  ['the whole quantity of a delivery into a receipt', receipt, 6, delivered, { notDeliverNumber: 3 }, { number: 10 }],
+  [
+    'the whole quantity of a delivery into a return',
+    salesReturn,
+    6,
+    delivered,
+    { isGift: '0' },
+    { number: 10, allPrice: 0 },
+  ],
+  [
+    'the quantity that has arrived',
+    salesOrder,
+    1,
+    bought,
+    { arrivalNumber: 4, notArrivalNumber: 6 },
+    { number: 10, executed: 4 },
+  ],
+  [
+    'the whole quantity of goods with serial numbers into an order',
+    purchaseOrder,
+    5,
+    sold,
+    { specialFunctionType: '2' },
+    { number: 10, executed: 0 },
+  ],
+])('calling in a line brings %s', (_case, definition, type, reply, given, brought) => {
   const source = sourcesOf(definition).find(({ kind }) => kind.type === type)!
   const { lines } = source.bring(reply({ id: 'source', number: 10, goodsPrice: 5, ...given }), bill({}))
   expect(lines).toMatchObject([{ id: '', callDocumentId: 'source', ...brought }])

@@ -2,12 +2,12 @@ import { listAccountBooks } from '@/common/utils/accountBooks'
 import type { AccountBook } from '@/common/utils/session'
 import { ref, shallowRef } from 'vue'
 
-/** The user's account books, for a page that lets the user choose. */
+/** The user's account books, for a page on which the user selects one. */
 export function useAccountList() {
   const books = shallowRef<AccountBook[]>()
   const failed = ref(false)
 
-  /** Keeps the books that are shown when no others arrive. */
+  /** If loading fails, the books loaded before remain. */
   async function getAccountList(): Promise<void> {
     failed.value = false
     let loaded: AccountBook[] | undefined

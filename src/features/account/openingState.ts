@@ -3,7 +3,7 @@ import { setOpenAccountType } from '@/common/utils/session'
 import { showToast } from '@/platform/dialogs'
 import { openingStates } from '@rules/opening'
 
-/** How far the opening of the book in use is. The phone keeps the answer, by which opening data can be changed or not. */
+/** Loads and stores the opening state of the current account book. It decides whether opening data can be changed. */
 export async function loadOpeningState(): Promise<number | undefined> {
   const { success, message, result } = await getAction<{ value: unknown } | null>('/openAccount/getOpenAccountType', {})
   if (!success) return void showToast(message)

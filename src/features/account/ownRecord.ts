@@ -3,8 +3,8 @@ import { getAccountBookId } from '@/common/utils/session'
 import { showToast } from '@/platform/dialogs'
 import { storage } from '@/platform/storage'
 
-/** The signed-in user as a staff member of the account book in use. */
-export interface OwnRecord {
+/** The signed-in user as a staff member of the current account book. */
+export interface CurrentUser {
   avatar?: string
   companyName?: string
   realname?: string
@@ -14,9 +14,9 @@ export interface OwnRecord {
   roleNameGroup?: string
 }
 
-/** The record; when the server refuses it, the user has been told why. */
-export async function loadOwnRecord(): Promise<OwnRecord | undefined> {
-  const { success, message, result } = await getAction<OwnRecord | null>(
+/** After a refusal, shows the server's message and returns undefined. */
+export async function loadCurrentUser(): Promise<CurrentUser | undefined> {
+  const { success, message, result } = await getAction<CurrentUser | null>(
     '/dept/hmxAccountBookDept/getDeptUserByUserId',
     { userId: storage.get('userId'), abId: getAccountBookId() },
   )

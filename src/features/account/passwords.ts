@@ -1,6 +1,6 @@
 import { inputValid } from '@/common/utils/util'
 
-/** Why the password cannot be taken; empty when it can. */
+/** Returns an error message, or '' for a valid password. */
 export function passwordFault(password: string): string {
   if (!inputValid(password)) return '密码不能为空'
   if (password.length < 6) return '登录密码不能少于6位!'

@@ -3,7 +3,7 @@ import { showToast } from '@/platform/dialogs'
 import { usePage } from '@/platform/page'
 import { after, delays } from '@/platform/timing'
 
-/** For a page that has nothing below it: the back key never leaves it, and quits the application when pressed twice. */
+/** For the first page in the stack: pressing the back key twice quits the application. */
 export function quitOnSecondBack(): void {
   let pressed = false
   usePage().onBack(() => {

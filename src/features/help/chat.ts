@@ -17,7 +17,7 @@ const greeting: ChatMessage = {
   conversationId: '',
 }
 
-/** The conversation with the assistant, which lasts as long as the application runs. */
+/** The conversation with the help assistant. It is cleared when the application starts. */
 export function useChat() {
   const history = computed(() => storage.get<ChatMessage[]>('ai-message') ?? [])
   const append = (message: ChatMessage) => storage.set('ai-message', [...history.value, message])

@@ -4,7 +4,7 @@ import { getAccountBookId } from '@/common/utils/session'
 import { storage } from '@/platform/storage'
 
 export interface Advert {
-  /** The only account book that it is for. */
+  /** Set if the advert is meant for a single account book. */
   accountBookId?: string
   showType: number | string
   picture: string
@@ -15,14 +15,14 @@ export interface Advert {
 }
 
 const day = 86_400_000
-/** The show types that come again only after so many days. */
-const pauses: Record<string, number> = { 3: 7, 4: 30, 5: 180 }
+/** Show types that pause for this many days after each display. Type 1 is shown once a day, all others every time. */
+const pauseDays: Record<string, number> = { 3: 7, 4: 30, 5: 180 }
 
-/** Whether the advert's turn has come; if so, the turn is noted. */
-export function takesTurn({ showType }: Advert): boolean {
+/** Whether to show the advert now. If so, also stores the time, from which its pause counts. */
+export function isDue({ showType }: Advert): boolean {
   const now = new Date()
   const today = `${now.getFullYear()}-${now.getMonth() + 1}-${now.getDate()}`
-  const pause = pauses[showType]
+  const pause = pauseDays[showType]
   if (String(showType) === '1') {
     const due = storage.get('AD_DATE') !== today
     storage.set('AD_DATE', today)
@@ -35,7 +35,7 @@ export function takesTurn({ showType }: Advert): boolean {
   return due
 }
 
-/** Adverts come from a server of their own, which learns nothing about the session. */
+/** Adverts may come from a separate server, so the request contains no session data. */
 export async function loadAdvert(): Promise<Advert | undefined> {
   try {
     const response = await fetch(`${advertUrl}/credentialFreeAdvertising/list?appType=2&status=0`, {

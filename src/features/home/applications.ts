@@ -61,7 +61,7 @@ import {
 import type { ApplicationTitle } from '@/common/utils/permissions'
 import type { Component } from 'vue'
 
-/** Something that the user can open from the home tab. Its title is also the key under which it is a shortcut. */
+/** An entry on the application page. Lists of shortcuts refer to it by its title. */
 export interface Application {
   id: number
   title: ApplicationTitle
@@ -190,12 +190,12 @@ const applications = new Map<string, Application>(
   areas.flatMap(({ iconList }) => iconList).map((application) => [application.title, application]),
 )
 
-/** The applications of a shortcut list, in its order; titles that name none are left out. */
+/** The applications with these titles, in the same order. Unknown titles are left out. */
 export const applicationsOf = (titles: string[]) => titles.flatMap((title) => applications.get(title) ?? [])
 
-export const mostShortcuts = 12
+export const maxShortcuts = 12
 
-export const firstShortcuts = [
+export const defaultShortcuts = [
   '销售订单',
   '销售出库',
   '单据查询',

@@ -3,7 +3,7 @@ import { showToastNoIcon } from '@/common/utils/util'
 import { confirms, hideLoading, showLoading, showToast } from '@/platform/dialogs'
 import { scanWithCamera } from '@/platform/scanner'
 
-/** The value of a parameter exactly as it stands in the scanned text. */
+/** The value of a URL parameter, without decoding it. */
 const extractUrlParam = (text: string, name: string) => new RegExp(`[?&]${name}=([^&]*)`).exec(text)?.[1] ?? null
 
 async function handleLogin(scanned: string): Promise<void> {
@@ -17,7 +17,7 @@ async function handleLogin(scanned: string): Promise<void> {
   }
 }
 
-/** Lets the user of this phone sign in elsewhere by scanning the code shown there. */
+/** Signs the user in on another device by scanning the code that it shows. */
 export async function handleScan(): Promise<void> {
   const scanned = await scanWithCamera().catch(() => undefined)
   if (!scanned) return showToastNoIcon('扫码失败')

@@ -1,14 +1,14 @@
-import { firstShortcuts } from './applications'
+import { defaultShortcuts } from './applications'
 import { addSetting, editSetting, readSetting, valueOf } from '@/common/utils/fieldSettings'
 import { getAccountBookId } from '@/common/utils/session'
 import { storage } from '@/platform/storage'
 
-/** The shortcuts that the user keeps on the home page, by their titles, one list for each account book. */
+/** The titles of the applications on the user's home page. Each account book has its own list. */
 
 const key = () => `${getAccountBookId()}-${storage.get('userId')}-app`
 
 export interface Shortcuts {
-  /** Tells whose list it is, and in which book. */
+  /** The key of the list on the server, made of the account book and the user. */
   api: string
   updateId?: string
   defaultList: string[]
@@ -16,17 +16,17 @@ export interface Shortcuts {
 
 export const isOfBookInUse = (shortcuts: Shortcuts) => shortcuts.api === key()
 
-/** Nothing when the list could not be read; a user without a list gets the first one. */
+/** Returns undefined if loading fails. A user without a list gets the default one. */
 export async function loadShortcuts(): Promise<Shortcuts | undefined> {
   const api = key()
   let reply = await readSetting(api)
   if (reply.success && !reply.result) {
-    const added = await addSetting(api, firstShortcuts)
+    const added = await addSetting(api, defaultShortcuts)
     if (added.success) reply = await readSetting(api)
   }
   const { success, result } = reply
   if (!success) return undefined
-  return { api, updateId: result?.id, defaultList: result ? (valueOf<string[]>(result) ?? []) : firstShortcuts }
+  return { api, updateId: result?.id, defaultList: result ? (valueOf<string[]>(result) ?? []) : defaultShortcuts }
 }
 
 export const saveShortcuts = ({ api, updateId, defaultList }: Shortcuts) => editSetting(api, defaultList, updateId)

@@ -1,7 +1,7 @@
 import { hiddenFigure } from '@rules/exact'
 import { delcommafy, formatPrice, yuan } from '@/common/utils/numbers'
 
-/** An amount of the summary cards: short where it is large, and hidden where it came hidden. */
+/** An amount on the summary card, in 万 or 亿 if it is large. A hidden figure stays as it is. */
 export function formatCurrency(value: unknown): string {
   if (value === hiddenFigure) return value
   const figure = delcommafy(value || 0)
@@ -39,7 +39,7 @@ export interface SaleCount {
   repertoryNum?: number
 }
 
-/** The figures of the business statement; `period` is the word before those that belong to it. */
+/** The figures of the business statement. `period` starts the labels, as 今日 in 今日收入. */
 export const statementFigures = (period: string, statement: Statement): Figure[] => [
   { label: `${period}收入`, value: yuan(statement.sumRevenue, formatCurrency) },
   { label: `${period}支出`, value: yuan(statement.sumCost, formatCurrency) },

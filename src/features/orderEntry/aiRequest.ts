@@ -3,13 +3,13 @@ import { checkSession, sessionHeaders, type Reply } from '@/common/http/interfac
 import { sampleRate } from '@/platform/recorder'
 import { delays, timeLimit } from '@/platform/timing'
 
-/** The two requests of the speech service. They go to our server, which adds the credentials and passes them on. */
+/** The two requests to the speech service. They go through our own server, which adds the credentials. */
 
 type Answer = Partial<Reply<string[] | null>> & { access_token?: string }
 
 const shortSpeechModel = 80001
 
-/** Rejects only when there is no answer at all. */
+/** Resolves with any response, also after an HTTP error. Rejects if there is none or the session has ended. */
 async function post(address: string, body?: string): Promise<Answer> {
   const response = await fetch(address, {
     method: 'POST',
@@ -22,17 +22,17 @@ async function post(address: string, body?: string): Promise<Answer> {
   return answer ?? {}
 }
 
-const askToken = () => post(`${speechUrl}/oauth/2.0/token?grant_type=client_credentials`)
+const requestToken = () => post(`${speechUrl}/oauth/2.0/token?grant_type=client_credentials`)
 
-export const getAccessToken = async () => (await askToken()).access_token
+export const getAccessToken = async () => (await requestToken()).access_token
 
-/** Why our server has no speech service to pass a recording on to, if so. */
-export async function refusalOfSpeech(): Promise<string | undefined> {
-  const { success, message } = await askToken().catch((): Answer => ({}))
+/** The server's message if it has no speech service, else undefined. */
+export async function whyNoSpeech(): Promise<string | undefined> {
+  const { success, message } = await requestToken().catch((): Answer => ({}))
   return success === false ? message : undefined
 }
 
-/** `speech` is the recording in Base64, `len` its size in bytes. The first of the answer's `result` is what was said. */
+/** Recognises a recording: `speech` in Base64, `len` its size in bytes. The first entry of `result` is the text. */
 export async function main(speech: string, len: number, userId: string | undefined, format: 'wav'): Promise<Answer> {
   const token = await getAccessToken()
   const cuid = userId || defaultDeviceId

@@ -1,4 +1,4 @@
-/** The arc that runs round while an order is recognised; degrees count clockwise from the right. */
+/** The animated arc that is shown while an order is recognised. Angles in degrees, clockwise from the right. */
 interface Arc {
   head: number
   tail: number
@@ -6,7 +6,7 @@ interface Arc {
 
 export const firstArc: Arc = { head: -60, tail: -90 }
 
-/** The head hurries ahead, then the tail catches up. */
+/** The next frame: at first the head moves faster, then the tail catches up. */
 export function nextArc({ head, tail }: Arc): Arc {
   if (head <= 90) [head, tail] = [head + 5, tail + 2]
   else if (head < 230) [head, tail] = [head + 10, tail + 5]

@@ -6,31 +6,31 @@ import { onUnmounted, ref } from 'vue'
 export const recorderTypes = { idle: 0, recording: 1, paused: 2, continued: 3, submitted: 4 } as const
 type RecorderType = (typeof recorderTypes)[keyof typeof recorderTypes]
 
-const timing = 60
+const maxSeconds = 60
 
-/** One utterance of at most a minute, which can be paused, dropped or handed to `submit`. */
+/** A voice recording of at most a minute, which the user can pause, cancel or submit. */
 export function useDictation(submit: (sound: Promise<Blob>) => Promise<void>) {
   const recorderType = ref<RecorderType>(recorderTypes.idle)
-  const countdown = ref(timing)
+  const countdown = ref(maxSeconds)
   let ticker: ReturnType<typeof every> | undefined
   let recording: Recording | undefined
-  /** Grows with every end, so that a microphone that is granted late knows it is no longer wanted. */
-  let take = 0
+  /** Increases when a recording ends. If that happens before the microphone is granted, it is no longer needed. */
+  let attempt = 0
 
   const finish = () => handleRecorderType(recorderTypes.submitted)
   const tick = () => (ticker = every(delays.second, () => --countdown.value || finish()))
 
-  function refuse(message: string) {
+  function fail(message: string) {
     showText(message)
     recorderType.value = recorderTypes.idle
   }
 
   async function handleStart() {
-    if (!canRecord()) return refuse('浏览器只在 https 网址下提供麦克风')
-    const mine = take
+    if (!canRecord()) return fail('浏览器只在 https 网址下提供麦克风')
+    const thisAttempt = attempt
     const started = await startRecording(delays.longestRecording, finish).catch(() => undefined)
-    if (mine !== take) return started?.cancel()
-    if (!started) return refuse('未开启麦克风权限！')
+    if (thisAttempt !== attempt) return started?.cancel()
+    if (!started) return fail('未开启麦克风权限！')
     recording = started
     if (recorderType.value === recorderTypes.paused) recording.pause()
     else tick()
@@ -49,9 +49,9 @@ export function useDictation(submit: (sound: Promise<Blob>) => Promise<void>) {
   function handleEnd(): Recording | undefined {
     const ended = recording
     recording = undefined
-    take++
+    attempt++
     clearInterval(ticker)
-    countdown.value = timing
+    countdown.value = maxSeconds
     return ended
   }
 

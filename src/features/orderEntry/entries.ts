@@ -2,14 +2,14 @@ import { hasColorSize } from '@rules/goods/record'
 import { countLine, newLine } from '@/features/goods/line'
 import { takeTrackedTerms, type GoodsPickerParams } from '@/features/goods/picking'
 import { accAddMoreParam, typedNumber } from '@/common/utils/numbers'
-import { inOwnUnit } from './orderedUnit'
+import { inGoodsUnit } from './orderedUnit'
 import type { Goods, GoodsLine } from '@rules/goods/types'
 import { priceInUnit } from '@rules/goods/units'
 import type { RecognisedRow } from '@rules/order'
 
-/** From the rows of an order over their matches among the goods to the lines of a bill. */
+/** Turns the recognised rows of an order into lines of a bill, once the server has found matching goods for them. */
 
-/** What the bill said of itself when it opened the entry: `dr` is its discount rate. */
+/** Page parameters from the bill: its warehouse (`sid`), partner (`cid`), discount rate (`dr`) and kind (`bid`). */
 export type EntryContext = Partial<Record<'from' | 'sid' | 'cid' | 'dr' | 'pricesHidden', string>> & {
   bid?: GoodsPickerParams['bid']
 }
@@ -22,11 +22,12 @@ export interface Match {
   list?: Goods[] | null
 }
 
+/** A row of the order with the goods that match it. `activeIdx` is the selected one. */
 export interface MatchEntry extends Pick<CorrectedRow, 'goodsName' | 'quantity' | 'unit' | 'price' | 'goodsRemark'> {
   list: Candidate[]
   selectNumber: RecognisedRow['quantity']
   activeIdx: number
-  /** Nothing matched: whatever the list holds comes from the goods picker. */
+  /** No goods matched, so the list stays empty until the user selects goods by hand. */
   manualSelection?: boolean
 }
 
@@ -35,12 +36,12 @@ export interface ChangeRequest extends Pick<MatchEntry, 'activeIdx' | 'list'> {
   index: number
 }
 
-/** Goods that cannot be counted as the order does are left out: a wrong quantity is noticed late. */
+/** Only keeps goods that can be counted in the same unit, because users notice a wrong quantity late. */
 export function entryOf(match: Match, row: CorrectedRow): MatchEntry {
   const { goodsRemark } = row
-  const [{ quantity, unit, price } = row] = (match.list ?? []).flatMap((goods) => inOwnUnit(goods, row) ?? [])
+  const [{ quantity, unit, price } = row] = (match.list ?? []).flatMap((goods) => inGoodsUnit(goods, row) ?? [])
   const ordered = { selectNumber: quantity, ...(price && { retailPrice: price }) }
-  const countable = (match.list ?? []).filter((goods) => inOwnUnit(goods, row)?.unit === unit)
+  const countable = (match.list ?? []).filter((goods) => inGoodsUnit(goods, row)?.unit === unit)
   const list = countable.map((goods) => ({ ...goods, ...ordered }))
   return {
     ...match,
@@ -55,7 +56,7 @@ export function entryOf(match: Match, row: CorrectedRow): MatchEntry {
   }
 }
 
-/** The goods that an entry stands for, counted in the unit and priced as the order says where the goods allows it. */
+/** The bill line for the selected goods, with the unit and the price of the order where possible. */
 export function lineOf(entry: MatchEntry, { sid: hmxStorehouseId = '', dr }: EntryContext = {}): GoodsLine | undefined {
   const goods = entry.list.at(entry.activeIdx)
   if (!goods) return undefined
@@ -66,13 +67,13 @@ export function lineOf(entry: MatchEntry, { sid: hmxStorehouseId = '', dr }: Ent
   const unit = goods.goodsManyNorms?.find((row) => row.unit === String(entry.unit ?? '').trim())
   const specialColorSize = hasColorSize(goods)
   const line = newLine(goods, { selectNumber, hmxStorehouseId, specialColorSize }, unit)
-  const usualPrice = () => line.salePrice || priceInUnit(typedNumber(goods.retailPrice), 1, Number(line.unitScale) || 1)
-  const salePrice = entry.price ? typedNumber(entry.price) : usualPrice()
+  const listPrice = () => line.salePrice || priceInUnit(typedNumber(goods.retailPrice), 1, Number(line.unitScale) || 1)
+  const salePrice = entry.price ? typedNumber(entry.price) : listPrice()
   const discountRate = typedNumber(dr) || 100
   return { ...line, ...countLine({ ...line, salePrice, discountRate }, selectNumber), goodsRemark }
 }
 
-/** The line as the bill takes it: what the order does not price costs what its partner got it for before. */
+/** The same line with price tracking: without a price in the order, the partner's last price applies. */
 export async function trackedLine(entry: MatchEntry, context: EntryContext): Promise<GoodsLine | undefined> {
   const line = lineOf(entry, context)
   if (!line || entry.manualSelection) return line

@@ -38,29 +38,29 @@ test.each([
   [{ quantity: '' }, { selectNumber: 0, allPrice: 0 }],
 ])('a row with %j becomes the line %j', (changes, line) => expect(lineOf(entry(changes))).toMatchObject(line))
 
-test('a box without a price of its own costs as much as its pieces, at the discount of the bill', () => {
+test('a box without its own price costs as much as its pieces, at the discount rate of the bill', () => {
   const [piece, box] = hammer.goodsManyNorms!
   const unpriced = { ...hammer, goodsManyNorms: [piece, { ...box, retailPrice: undefined }] }
   const line = lineOf(entry({ unit: '箱' }, [unpriced]), { dr: '90' })
   expect(line).toMatchObject({ unit: '箱', salePrice: 480, discountRate: 90, allPrice: 864 })
 })
 
-test('what an order does not price is bought at the price that the supplier took before', async () => {
+test('without a price in the order, the last price of the supplier applies', async () => {
   setSysConfig([{ code: 'enable_price_tracking', value: '1' }])
-  const asked = vi.fn(async (_url: string, _request: RequestInit) =>
+  const request = vi.fn(async (_url: string, _request: RequestInit) =>
     Response.json({ success: true, code: 200, message: '', result: { 2: { val: 300 } } }),
   )
-  vi.stubGlobal('fetch', asked)
+  vi.stubGlobal('fetch', request)
   const context = { bid: 'purchase', cid: 'c1', sid: 'w1', dr: '90' } as const
   expect(await trackedLine(entry({ unit: '箱' }), context)).toMatchObject({ salePrice: 300, allPrice: 540 })
-  expect(asked.mock.lastCall![1].body).toContain('"unit":"箱","unitRate":24')
+  expect(request.mock.lastCall![1].body).toContain('"unit":"箱","unitRate":24')
   expect(await trackedLine(entry({ unit: '箱', price: 310 }), context)).toMatchObject({ salePrice: 310, allPrice: 558 })
 })
 
-test('a pack in which the goods does not come is left to the user', () =>
+test('if no goods has the ordered pack, the user has to select the goods by hand', () =>
   expect(entry({ unit: '盒' })).toMatchObject({ list: [], manualSelection: true, quantity: 2, unit: '盒' }))
 
-test('a row without a match waits for a choice by hand, and counts nothing until then', () => {
+test('a row without a match has no line and no quantity until the user selects goods', () => {
   const failed = entry({ quantity: 5 }, [])
   expect([failed.manualSelection, lineOf(failed)]).toEqual([true, undefined])
   expect(totalQuantity([entry({ quantity: '0.1' }), entry({ quantity: 0.2 }), failed])).toBe(0.3)
@@ -82,7 +82,7 @@ test('the frame stays inside the picture, and no edge passes the opposite one', 
   expect(freeDrag(frame, 'rightBottom', { x: 900, y: -900 }, box)).toEqual({ ...frame, right: 0, bottom: 250 })
 })
 
-test('a frame with a shape begins as large as it can be, and keeps the shape', () => {
+test('a frame with a fixed ratio starts as large as possible and keeps the ratio', () => {
   const box = { width: 300, height: 300 }
   const frame = initCutArea(box, 2)
   expect(frame).toEqual({ left: 0, right: 0, top: 75, bottom: 75 })

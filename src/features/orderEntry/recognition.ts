@@ -5,7 +5,7 @@ import { onUnmounted, ref } from 'vue'
 
 export type Analysis = Reply<{ items?: RecognisedRow[] | null } | null>
 
-/** What a tab hands to its page. */
+/** What the tabs for speech, pictures and text emit to their page. */
 export interface Recognised {
   list: RecognisedRow[]
   from: '语音' | '图片' | '文本'
@@ -13,23 +13,23 @@ export interface Recognised {
 
 export const analyseText = (param: string): Promise<Analysis> => postAction('/gptAnalysis/textAnalysis', { param })
 
-/** What the three ways of entry share: the wait, and its end in rows or in a message. */
+/** Shared by the three tabs: runs a recognition and then hands over its rows or shows why it failed. */
 export function useRecognition(from: Recognised['from'], handOver: (recognised: Recognised) => void) {
   const submitting = ref(false)
-  let left = false
-  onUnmounted(() => (left = true))
+  let unmounted = false
+  onUnmounted(() => (unmounted = true))
 
-  /** Work that answers nothing has told the user why. */
+  /** `work` resolves to undefined if it has already shown an error message. */
   async function recognise(work: () => Promise<Analysis | void>) {
     submitting.value = true
     try {
       const analysis = await work()
-      if (left || !analysis) return
+      if (unmounted || !analysis) return
       if (analysis.code === 200) handOver({ list: analysis.result?.items ?? [], from })
       else showText(reasonOr(analysis.message, '识别失败，请重试'))
     } catch (error) {
       if (!(error instanceof RequestFailed) || error instanceof SignedOut) throw error
-      if (!left) showText(error.message)
+      if (!unmounted) showText(error.message)
     } finally {
       submitting.value = false
     }

@@ -28,7 +28,10 @@ export function errorCodeTip(error: unknown): void {
   showToast(errorTexts[error.code] ?? '')
 }
 
-/** Records the first characteristic of each kind. The printer is ready, and this true, when it has all three. */
+/**
+ * Finds and stores the Bluetooth characteristics through which the printer is read, written and sends notifications.
+ * Returns whether it has all three. Only then can it print.
+ */
 export async function getCharacteristics(deviceId: string): Promise<boolean> {
   const missing = new Set(['notify', 'write', 'read'] as const)
   for (const service of await listServices(deviceId)) {

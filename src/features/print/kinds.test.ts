@@ -11,7 +11,7 @@ vi.mock('@/platform/stack', async (load) => ({ ...(await load<object>()), naviga
 
 const kinds = Object.values(billKinds)
 
-test('the columns that a user can arrange have a default', () => {
+test('every column layout that a user can change has a default', () => {
   const layouts = kinds.flatMap(({ layouts }) => layouts)
   expect(layouts.filter((name) => !getDefaultColumn(name)?.length)).toEqual([])
 })
@@ -19,7 +19,7 @@ test('the columns that a user can arrange have a default', () => {
 test('every kind of bill that a user may print has its fields and a page that prints it', () => {
   Bluetooth.isCanPrint = true
   const printed = kinds.filter(({ menu }) => allPermissions[menu].includes('print'))
-  // Transfers are printed in two ways, each under the name of its columns.
+  // Stock transfers have two print types, which are named after their column layouts.
   const names = printed.flatMap(({ name, layouts }) => (name in fieldTables ? name : layouts))
   expect(printed.filter(({ name, layouts }) => ![name, ...layouts].some((each) => each in fieldTables))).toEqual([])
   for (const billType of names) expect(printNavigate({ billType } as PrintData), billType).toBe(true)

@@ -2,13 +2,13 @@ import type { Fields } from '@rules/print/cloudTemplate'
 import * as names from '@rules/print/types'
 
 /**
- * A bill as it is printed: all that an editor hands over. Templates name what they show by the server's names, so
- * these are the names here. Figures are plain numbers; printing formats, sums and hides them. A cloud template may
- * name any further field, so whatever else the server sent can come along.
+ * The data of a bill for printing, as its editor provides it. Fields have the names of the server, because templates
+ * refer to those. Figures are plain numbers; the print code formats, sums and hides them. Further fields of the server
+ * may be included, because a cloud template can refer to any field.
  */
 interface Printed<Types extends readonly string[], Head, Line> {
   billId: string
-  /** The type of its template. */
+  /** The name under which its print template is stored. */
   billType: Types[number]
   head: Head & { remark: string; postscript?: string; createName: string; createOrderDate: string } & Fields
   lines: (Line & { remark?: string } & Fields)[]
@@ -16,14 +16,14 @@ interface Printed<Types extends readonly string[], Head, Line> {
 
 type Texts<Name extends string> = Record<Name, string>
 type Figures<Name extends string> = Record<Name, number>
-/** Those of a family that the kind of bill has. */
+/** Fields that only some of the bill types in a group have. */
 type Some<Of> = Partial<Of>
 
 type Numbered = Texts<'orderNumber' | 'sysUserId_dictText'>
 
 interface Goods extends Texts<'goodsName' | 'goodsNumber' | 'goodsCode' | 'norms' | 'unit'> {
   number: number
-  /** Parts two lists: what an exchange takes and gives, a disassembly yields and uses, a picking makes and picks. */
+  /** For bills with two lists. 'out' marks the goods given in an exchange, used up in a disassembly, or picked. */
   side?: 'in' | 'out' | 'none'
 }
 
@@ -50,7 +50,7 @@ export type PurchaseBill = Printed<
   TradeLine
 >
 
-/** The head fields of each kind stand in its field table; a count has its number as `serialNumber`. */
+/** `rules/print/fields` lists the head fields of each type. A stock count has its bill number in `serialNumber`. */
 export type StockBill = Printed<
   [...typeof names.stockTypes, '拆装单'],
   Texts<'sysUserId_dictText'> & Some<Texts<'orderNumber' | 'serialNumber' | 'commitTime' | 'checkTime'>>,
@@ -71,7 +71,7 @@ export type BalanceBill = Printed<
   (Texts<'changeTypeName'> & Figures<'changeMoney'>) | (Texts<'feeTypeName'> & Figures<'feeMoney'>)
 >
 
-/** Its lines are the bills that it settles, `type` being the name of their kind. */
+/** The lines are the settled bills, `type` is the name of their kind. */
 export type SettlementBill = Printed<
   typeof names.settlementTypes,
   Numbered &
@@ -96,7 +96,7 @@ export type TransferBill = Printed<
   Texts<'inBankId_dictText'> & Figures<'inPrice'>
 >
 
-/** Its lines have the columns of its field table. */
+/** `rules/print/fields` lists the columns of its lines. */
 export type InvoiceBill = Printed<
   typeof names.invoiceTypes,
   Texts<'invoiceTime' | 'invoiceNumber' | 'invoiceType_dictText' | 'invoiceWay_dictText'> &
@@ -105,7 +105,7 @@ export type InvoiceBill = Printed<
   Figures<'invoicedAmount' | 'invoicableAmount' | 'nowInvoiceAmount'>
 >
 
-/** The head fields of each kind stand in its field table. */
+/** `rules/print/fields` lists the head fields of each type. */
 export type PrintedProductionBill = Printed<
   typeof names.productionTypes,
   Texts<'orderNumber'>,
@@ -124,7 +124,7 @@ export type PrintedBill =
   | InvoiceBill
   | PrintedProductionBill
 
-/** Any of them as receipts and documents read it: field by field, each a number, a text or hidden. */
+/** Any printed bill, for code that reads fields by name. A value is a number, a text or the hidden figure (***). */
 export interface PrintData {
   billId: string
   billType: string
@@ -135,6 +135,6 @@ export interface PrintData {
 
 export const hasTwoLists = ({ billType }: PrintData) => names.among(names.twoListTypes, billType)
 
-/** Of two lists, the one that goes out or the other. */
+/** One of the two lists of a bill. Lines that are not marked as 'out' belong to 'in'. */
 export const linesOf = ({ lines }: PrintData, side: 'in' | 'out') =>
   lines.filter((line) => (line.side === 'out') === (side === 'out'))

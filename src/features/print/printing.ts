@@ -1,4 +1,4 @@
-/** What an editor needs once a bill is printed, loaded together. */
+/** The code for printing that `BillPrinter.vue` loads on first use. */
 export { readyToPrint } from './figures'
 export { default as PrintManager } from './print-manager.vue'
 export { printNavigate } from './routing'

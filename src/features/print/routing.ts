@@ -7,8 +7,8 @@ import type { PrintData } from './printedBill'
 
 export const connectionPage = '/pages/printSet/bluetoothConnect'
 
-/** Lets the user connect a printer. Once he comes back with one, the bill's receipt is on. */
-export function connectFor(bill: PrintData): void {
+/** Opens the page for connecting a Bluetooth printer. When the user returns with one, opens the receipt. */
+export function connectThenPrint(bill: PrintData): void {
   const start = topPage.value!
   navigateTo(connectionPage)
   const stop = watch(topPage, (front) => {
@@ -18,24 +18,29 @@ export function connectFor(bill: PrintData): void {
   })
 }
 
-/** A printer that is only remembered will do; the preview asks it before it prints. */
+/** A printer that was connected earlier is enough, because the preview checks the connection before it prints. */
 const printerKnown = () => Bluetooth.isCanPrint || Boolean(storage.get('BLUETOOTH_DEVICE_ID'))
 
+/** Requires a connected printer. Without one, forgets the printer that was connected earlier. */
 function printerReady(): boolean {
   if (!Bluetooth.isCanPrint) storage.remove('BLUETOOTH_DEVICE_ID')
   return Bluetooth.isCanPrint
 }
 
+/** Types of bill that share a preview page. */
 interface Family {
   types: readonly string[]
   preview: string
   hasPrinter: () => boolean
-  /** Hands the bill to the preview. */
-  hand: (bill: PrintData) => Params
+  /** The page parameters that pass the bill to the preview. */
+  toParams: (bill: PrintData) => Params
 }
 
-const asParams = { hasPrinter: printerKnown, hand: (params: PrintData) => ({ params }) }
-const asQuery = { hasPrinter: printerReady, hand: (queryData: PrintData) => ({ queryData, type: queryData.billType }) }
+const asParams = { hasPrinter: printerKnown, toParams: (params: PrintData) => ({ params }) }
+const asQuery = {
+  hasPrinter: printerReady,
+  toParams: (queryData: PrintData) => ({ queryData, type: queryData.billType }),
+}
 
 const families: Family[] = [
   { types: names.salesTypes, preview: '/pages/salesBills/printPreview/index', ...asParams },
@@ -55,20 +60,24 @@ const families: Family[] = [
     types: [...names.settlementTypes, ...names.moneyTypes, ...names.invoiceTypes],
     preview: '/pages/printSettlement/index',
     hasPrinter: printerKnown,
-    hand(bill) {
+    toParams(bill) {
       storage.set('printData', bill)
       return { api: bill.billType }
     },
   },
 ]
 
+/** Types of bill that are printed only as receipts, so that the user has no other printer to choose. */
 const receiptsOnly = [...names.productionTypes, '拆装单']
 
-/** Opens the page that leads to the bill's receipt. False when the user has yet to choose a way of printing. */
+/**
+ * Opens the preview of the receipt or, without a printer, possibly the page for connecting one. Returns false if the
+ * user has to choose between a Bluetooth and a cloud printer first.
+ */
 export function printNavigate(bill: PrintData): boolean {
-  const { preview, hasPrinter, hand } = families.find(({ types }) => names.among(types, bill.billType))!
-  if (hasPrinter()) navigateTo(preview, hand(bill))
-  else if (names.among(receiptsOnly, bill.billType)) connectFor(bill)
+  const { preview, hasPrinter, toParams } = families.find(({ types }) => names.among(types, bill.billType))!
+  if (hasPrinter()) navigateTo(preview, toParams(bill))
+  else if (names.among(receiptsOnly, bill.billType)) connectThenPrint(bill)
   else return false
   return true
 }

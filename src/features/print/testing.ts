@@ -1,9 +1,9 @@
 import type * as printed from './printedBill'
 
-/** One short bill of each family. */
+/** Sample bills for tests, one for each type in `printedBill.ts` that is tested. */
 
-const made = { remark: '', postscript: '', createName: '林晓青', createOrderDate: '2026-03-05 09:30:00' }
-const handled = { ...made, sysUserId_dictText: '林晓青' }
+const created = { remark: '', postscript: '', createName: '林晓青', createOrderDate: '2026-03-05 09:30:00' }
+const handled = { ...created, sysUserId_dictText: '林晓青' }
 const partner = { hmxCompanyId: '7', hmxCompanyId_dictText: '城北建材店' }
 const plain = { goodsCode: '', norms: '' }
 

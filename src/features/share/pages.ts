@@ -1,10 +1,10 @@
-/** The rows from the first up to, but without, the second. */
-export type Stretch = [from: number, to: number]
+/** A range of rows, without the row `to`. */
+export type RowRange = [from: number, to: number]
 
-/** Deals rows of these heights onto pages with this much room. No row is cut; the last `together` stay on one page. */
-export function paginate(heights: number[], room: number, together: number): Stretch[] {
-  const closing = Math.max(heights.length - together, 0)
-  const blocks = [...heights.slice(0, closing), heights.slice(closing).reduce((sum, height) => sum + height, 0)]
+/** Splits rows with these heights into pages. No row is cut, and the last `together` rows stay on one page. */
+export function paginate(heights: number[], room: number, together: number): RowRange[] {
+  const lastBlock = Math.max(heights.length - together, 0)
+  const blocks = [...heights.slice(0, lastBlock), heights.slice(lastBlock).reduce((sum, height) => sum + height, 0)]
   const starts = [0]
   let filled = 0
   blocks.forEach((height, row) => {

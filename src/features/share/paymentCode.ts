@@ -3,9 +3,10 @@ import { getAccountBookId } from '@/common/utils/session'
 import { showText } from '@/common/utils/toast'
 import { ref } from 'vue'
 
+/** The `requestType` of an application for a collection code. */
 export const collectionCode = 1
 
-/** The picture of the code with which the business collects money, and whether it has yet to apply for one. */
+/** The picture of the QR code with which partners pay the business, and whether it can still apply for one. */
 export function usePaymentCode() {
   const paymentCode = ref<string[]>([])
   const paymentApply = ref(true)

@@ -2,7 +2,7 @@ import { getAction, postAction } from '@/common/http/interface'
 import { getAccountBookId } from '@/common/utils/session'
 import { showText } from '@/common/utils/toast'
 
-/** A business that may collect online asks the partner to pay the bill that it shares with him. */
+/** Payment orders, with which a partner can pay a shared bill online if the business may collect payments. */
 
 const path = '/hmxShareOrderPaymentOrders/hmxShareOrderPaymentOrders'
 
@@ -12,25 +12,25 @@ interface PaymentOrder {
   orderMoney: number
 }
 
-/** Each of its steps answers the number of the bill's payment order: empty where none is known, nothing on a refusal. */
+/** Each step returns the number of the bill's payment order: '' if none is known, undefined after an error message. */
 export function usePaymentOrders() {
-  /** By bill: the server tells a number only when it makes the order. */
+  /** Numbers by bill id. They are kept here because the server returns a number only when it creates the order. */
   const shareOrderNumbers = new Map<string, string>()
-  const known = (orderId: string) => shareOrderNumbers.get(orderId) ?? ''
+  const numberOf = (orderId: string) => shareOrderNumbers.get(orderId) ?? ''
 
   async function addShareOrder(order: PaymentOrder) {
     const body = { accountBookId: getAccountBookId(), ...order }
     const { success, message, result } = await postAction<{ orderNumber?: string } | null>(`${path}/add`, body)
     if (!success) return void showText(message)
     shareOrderNumbers.set(order.orderId, result?.orderNumber ?? '')
-    return known(order.orderId)
+    return numberOf(order.orderId)
   }
 
   async function getPaymentStatus(order: PaymentOrder) {
     const { orderId, orderType } = order
     const { success, message, result } = await getAction(`${path}/orderPaymentStatus`, { orderId, orderType })
     if (!success) return void showText(message)
-    return result ? known(orderId) : addShareOrder(order)
+    return result ? numberOf(orderId) : addShareOrder(order)
   }
 
   async function getShareOrder(order: PaymentOrder): Promise<string | undefined> {
@@ -38,7 +38,7 @@ export function usePaymentOrders() {
       accountBookId: getAccountBookId(),
     })
     if (code !== 200) return void showText(message)
-    return result ? getPaymentStatus(order) : known(order.orderId)
+    return result ? getPaymentStatus(order) : numberOf(order.orderId)
   }
 
   return { getShareOrder }

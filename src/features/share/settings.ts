@@ -2,9 +2,9 @@ import { getAction, postAction } from '@/common/http/interface'
 import { showModalSingle, showText } from '@/common/utils/toast'
 import { billTypes } from '@rules/bill/numbers'
 
-/** What a partner sees on the page of a shared bill. The options belong to the bill, and lie on the server. */
+/** The settings for the web page on which a partner sees a shared bill. The server stores them for each bill. */
 
-/** `billId` may name several bills, joined by commas; `share` is the number of a payment order. */
+/** The bill to share. `billId` may have several ids, separated by commas; `share` is the number of a payment order. */
 export interface SharedQuery {
   billId?: string
   billType?: string
@@ -16,15 +16,15 @@ type Option = 'showTotalMountOwned' | 'clientMessage' | 'clientConfirm' | 'showP
 export type ShareSetting = Record<Option, boolean> &
   Record<'merchantName' | 'merchantNumber' | 'miniProgramQrCode', string>
 
-export const settingOf = (known: Partial<ShareSetting> = {}): ShareSetting => ({
-  showTotalMountOwned: Boolean(known.showTotalMountOwned),
-  clientMessage: Boolean(known.clientMessage),
-  clientConfirm: Boolean(known.clientConfirm),
-  showPaymentQrCode: Boolean(known.showPaymentQrCode),
-  showMiniProgramQrCode: Boolean(known.showMiniProgramQrCode),
-  merchantName: known.merchantName ?? '',
-  merchantNumber: known.merchantNumber ?? '',
-  miniProgramQrCode: known.miniProgramQrCode ?? '',
+export const settingOf = (stored: Partial<ShareSetting> = {}): ShareSetting => ({
+  showTotalMountOwned: Boolean(stored.showTotalMountOwned),
+  clientMessage: Boolean(stored.clientMessage),
+  clientConfirm: Boolean(stored.clientConfirm),
+  showPaymentQrCode: Boolean(stored.showPaymentQrCode),
+  showMiniProgramQrCode: Boolean(stored.showMiniProgramQrCode),
+  merchantName: stored.merchantName ?? '',
+  merchantNumber: stored.merchantNumber ?? '',
+  miniProgramQrCode: stored.miniProgramQrCode ?? '',
 })
 
 /** Only a delivery can be paid from the shared page. */
@@ -38,6 +38,7 @@ export async function getConfig({ billId = '', orderType }: SharedQuery): Promis
   return reply?.code === 200 ? settingOf(reply.result ?? {}) : undefined
 }
 
+/** Returns an error message if the settings cannot be saved. */
 async function refusalOf(query: SharedQuery, setting: ShareSetting): Promise<string | undefined> {
   if (isDelivery(query) && setting.showPaymentQrCode) {
     const { success, result } = await getAction('/hmxBank/hmxBank/existOnlinePaymentCollectionBank', {})
@@ -73,7 +74,7 @@ async function editConfig(query: SharedQuery, setting: ShareSetting) {
   return success ? billQuery(query) : void showText(message)
 }
 
-/** Answers the query with which the mini program finds what was saved; nothing after a refusal, which is shown. */
+/** Returns the query with which the mini program finds the shared bill. Undefined after an error message. */
 export async function saveSetting(query: SharedQuery, setting: ShareSetting): Promise<string | undefined> {
   const refusal = await refusalOf(query, setting)
   if (refusal) return refuse(refusal)

@@ -18,7 +18,7 @@ test.each<[number | string, string]>([
   ['******', ''],
 ])('%j in capitals', (amount, words) => expect(toChinese(amount)).toBe(words))
 
-test('a delivery is sent with its own fields, its parties and its figures written out', () => {
+test('a shared delivery has its own fields, both parties, and formatted figures', () => {
   const gift = { ...sale, lines: [sale.lines[0], { ...sale.lines[1], isGive: true }] }
   expect(shared(gift)).toMatchObject({
     id: '1',
@@ -69,11 +69,11 @@ test.each([
 })
 
 test.each([
-  ['fit on one page', [30, 30, 40], '0-3'],
-  ['go on over further pages', [40, 40, 40, 40, 40, 10, 10], '0-2 2-4 4-7'],
-  ['close together', [40, 40, 10, 20], '0-2 2-4'],
-  ['are higher than a page', [150, 10, 10], '0-1 1-3'],
-])('rows that %s', (_, heights, pages) => {
-  const stretches = paginate(heights, 100, 2)
-  expect(stretches.map((stretch) => stretch.join('-')).join(' ')).toBe(pages)
+  ['that fit on one page', [30, 30, 40], '0-3'],
+  ['that need several pages', [40, 40, 40, 40, 40, 10, 10], '0-2 2-4 4-7'],
+  ['of which the last ones stay together', [40, 40, 10, 20], '0-2 2-4'],
+  ['that are higher than a page', [150, 10, 10], '0-1 1-3'],
+])('the pages for rows %s', (_, heights, pages) => {
+  const ranges = paginate(heights, 100, 2)
+  expect(ranges.map((range) => range.join('-')).join(' ')).toBe(pages)
 })

@@ -10,11 +10,11 @@ import { sharedKinds, sharedTypes, type SharedBill, type SharedLine, type Sharin
 import { accSubMoreParam, delcommafy } from '@rules/exact'
 import type { Fields } from '@rules/print/cloudTemplate'
 
-/** What a partner is given of a bill. */
+/** Converts a bill to the form in which it is shared with its partner. */
 
 type SharedKind = BillKind & Sharing
 
-/** The kinds that can be shared, by their names. */
+/** The kinds of bill that can be shared, by their names. */
 export const billOptions = new Map<string, SharedKind>(
   sharedTypes.map((type) => [billKinds[type].name, { ...billKinds[type], ...sharedKinds[type] }]),
 )
@@ -24,7 +24,7 @@ export type Business = Texts<'companyName' | 'phoneNumber' | 'address' | 'avatar
 export type Partner = Texts<'id' | 'companyName' | 'companyPhone' | 'companyLandline'> &
   Texts<'provinceName' | 'cityName' | 'countyName' | 'address'>
 
-/** A zero that is written with decimals has no words. */
+/** An amount in Chinese capital numerals. Zero as a text with decimals gives ''. */
 export function toChinese(amount: number | string): string {
   if (typeof amount === 'number') return capitalWords(amount)
   const figure = amount.replace(/[,\s]/g, '').replace('￥', '')
@@ -42,13 +42,14 @@ const sharedLines = (lines: Fields[], gift: string): SharedLine[] =>
     allPrice: isGift(line) ? gift : formatPrice(line.allPrice),
   }))
 
+/** The goods lists of a bill and their totals. An exchange has two lists and a difference. */
 function listsOf(data: PrintData, { total, returned }: SharedKind) {
   const { head, lines } = data
   if (!returned) return { first: lines, second: [], totals: [delcommafy(head[total] ?? sumOfLines(lines)), 0, 0] }
   const [first, second] = [linesOf(data, 'in'), linesOf(data, 'out')]
-  const [taken, given] = [sumOfLines(first), sumOfLines(second)]
-  const difference = accSubMoreParam(returned === 'out' ? [taken, given] : [given, taken])
-  return { first, second, totals: [taken, given, difference] }
+  const [incoming, outgoing] = [sumOfLines(first), sumOfLines(second)]
+  const difference = accSubMoreParam(returned === 'out' ? [incoming, outgoing] : [outgoing, incoming])
+  return { first, second, totals: [incoming, outgoing, difference] }
 }
 
 function parties({ name, partner: label }: SharedKind, business: Business, partner: Partner) {
@@ -64,7 +65,7 @@ function parties({ name, partner: label }: SharedKind, business: Business, partn
   }
 }
 
-/** How a form of the bill marks a gift, and of what it makes its capitals. */
+/** What differs between spreadsheet and poster: the mark for a gift, and how amounts get their capital numerals. */
 interface Wording {
   gift: string
   capitals(amount: number): string
@@ -100,10 +101,10 @@ export function sharedBill(data: PrintData, business: Business, partner: Partner
 
 const serverAt = (base: string) => knownServers().find((server) => server.base === base)
 
-/** Whether the partner sees the bill behind its link. */
+/** Whether the link leads to a web page that shows the bill. */
 export const linkShowsBill = (base = BASE_URL) => Boolean(serverAt(base)?.showsBills)
 
-/** An unknown server has no web page for bills, and so no link. */
+/** The text to share, with a link to the bill if the web address of the server is known. */
 export function linkText({ billType, billId }: PrintData, business: Business, server = BASE_URL): string {
   const origin = serverAt(server)?.origin
   const query = new URLSearchParams({ from: billOptions.get(billType)!.abbr, aid: getAccountBookId(), bid: billId })

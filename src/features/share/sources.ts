@@ -6,7 +6,7 @@ import { delays, timeLimit } from '@/platform/timing'
 import type { SharedBill } from '@rules/bill/shared'
 import type { Partner } from './sharedBill'
 
-/** What the server adds to a shared bill. */
+/** Requests for what a shared bill needs from the server. */
 
 export async function readPartner(id: unknown): Promise<Partner | undefined> {
   const { success, message, result } = await getAction<Partner>('/hmxCompany/hmxCompany/queryById', { id })
@@ -14,7 +14,7 @@ export async function readPartner(id: unknown): Promise<Partner | undefined> {
   showText(message)
 }
 
-/** A picture of another origin cannot be drawn into one of our own, so the server hands over its bytes. */
+/** Loads the logo through the server, because browsers do not export a canvas with pictures of another origin. */
 export async function readLogo(url: string): Promise<string> {
   if (!url) return ''
   const headers = { 'Content-Type': 'application/json', 'Hmx-Experience-User': sessionHeaders()['Hmx-Experience-User'] }
@@ -31,7 +31,7 @@ export async function readLogo(url: string): Promise<string> {
 
 const workbookType = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
 
-/** Nothing when the server refuses; the user then knows why. */
+/** Lets the server create the spreadsheet of a bill. After a refusal, shows its message and returns undefined. */
 export async function readWorkbook(bill: SharedBill): Promise<Blob | undefined> {
   const { success, message, result } = await postAction<string>('/documentsShare/documentsShare/excelExport', bill)
   if (!success) return void showText(reasonOr(message, '文件生成失败，请重试'))

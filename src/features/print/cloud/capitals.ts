@@ -1,7 +1,7 @@
 const digits = '零壹贰叁肆伍陆柒捌玖'
 const places = '元拾佰仟万拾佰仟亿拾佰'
 
-/** An amount in the words of a cheque. Places beyond the second are dropped; what cannot be said gives nothing. */
+/** An amount in Chinese capital numerals, as on a cheque. Returns '' for a figure that is too large or not a number. */
 export function capitalWords(amount: number): string {
   const [, whole, fraction = ''] = /^(\d{1,11})(?:\.(\d{1,2})\d*)?$/.exec(String(Math.abs(amount))) ?? []
   if (!whole) return ''

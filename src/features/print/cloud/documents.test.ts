@@ -18,7 +18,7 @@ function drawn(bill: PrintData, edit?: (template: CloudTemplate) => void) {
   return drawBill(readyToPrint(bill), JSON.stringify(template), partners)!
 }
 
-/** The texts of a document, its cells parted by bars. */
+/** The text of a document, with a bar after each cell. */
 const wordsOf = (html: string) =>
   html
     .replace(/^.*<body>/s, '')
@@ -56,7 +56,7 @@ test.each<[string, PrintData, string[]]>([
   for (const part of expected) expect(words).toContain(part)
 })
 
-test.each([sale, transfer, fees])('a name on $billType keeps every letter, and is no markup', (bill) => {
+test.each([sale, transfer, fees])('HTML in a name on $billType is printed as text', (bill) => {
   const name = 'null <img src="x"> & undefined'
   const html = drawn({ ...bill, lines: [{ ...bill.lines[0], goodsName: name, costName: name }] }, (template) => {
     template[1].padding.top = '</style><script>' as never
@@ -66,20 +66,20 @@ test.each([sale, transfer, fees])('a name on $billType keeps every letter, and i
   expect(html.match(/<\/style>|<script|<img/g)).toEqual(['</style>'])
 })
 
-test('amounts with separators count in the total of a stock bill', () => {
+test('the total of a stock bill includes amounts with thousands separators', () => {
   const lines = [1200, 35.5].map((price) => ({ ...transfer.lines[0], price }))
   const html = drawn({ ...transfer, lines })
   expect(wordsOf(html)).toMatch(/1,200.00.* 4.00 1,235.50/)
 })
 
-test.each([purchase, transfer])('who may not see costs sends none of $billType', (bill) => {
+test.each([purchase, transfer])('$billType is sent without costs if the user may not see them', (bill) => {
   storage.set('menuPermissions', [])
   const words = wordsOf(drawn(bill))
   expect(words).toContain('******')
   expect(words).not.toMatch(/299|598|687|陆佰|210|421/)
 })
 
-test('a template that the server draws is only named, and one that cannot be read sends nothing', () => {
+test('a job only names a template that the server draws, and an unreadable template gives no job', () => {
   vi.spyOn(console, 'warn').mockImplementation(() => undefined)
   const record = { id: '9', orderType: '销售出库单', value: '[{}]' }
   expect(jobContent(sale, { ...record, isNew: 1 }, [])).toEqual({

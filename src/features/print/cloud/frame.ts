@@ -3,15 +3,15 @@ import type { CloudColumn, CloudFacts, CloudFont, CloudTemplate, CloudTitle, Fie
 import { asText } from '../figures'
 import { box, Markup, px, tag, type Attributes, type Content } from './markup'
 
-/** What the three documents for cloud printers share: the page, its logo and titles, and the pieces of a table. */
+/** The common parts of the three HTML documents for cloud printers, such as page style, titles, fields and tables. */
 
-/** A third of a sheet. */
+/** Whether the paper is a third of a sheet. */
 export const isCompact = ([, { typeValue }]: CloudTemplate) => ['s3', '三等分', '针式打印三联'].includes(typeValue)
 
-export const edge = '1px solid #000'
+export const border = '1px solid #000'
 export const weight = (bold: unknown) => `font-weight:${bold ? 600 : 400};`
 
-/** A size may end in one character for its unit. */
+/** The CSS for a font. Its size may end in one character for the unit, which is ignored. */
 export const font = ({ size, bold }: CloudFont) => px('font-size', asText(size).replace(/\D$/, '')) + weight(bold)
 const titleFont = (style: CloudTitle) => `${font(style)}text-decoration:${style.underline ? 'underline' : 'none'};`
 
@@ -46,7 +46,7 @@ export const titles = ({ 2: style }: CloudTemplate) => [
   box('subtitle', style.subTitleStyle.content),
 ]
 
-/** On compact paper the titles stand beside each other. */
+/** Both titles side by side on compact paper, else one below the other. */
 export const titleRow = (record: CloudTemplate) => box('title-container', box('titles', titles(record)))
 export const titleRowStyle = (record: CloudTemplate) =>
   `.titles{display:flex;align-items:center;justify-content:center;
@@ -60,19 +60,20 @@ export const codes = ({ 7: { qrList } }: CloudTemplate) =>
       .map(({ title, url }) => box('code', box('code-title', title), picture('code-picture', url))),
   )
 
-/** The field with its label, or with the entry's name, if the template has ticked it. */
+/** A field with its label, if the template has selected it. The default label is the name in the template. */
 export function item({ columnData, otherData }: CloudFacts, field: string, label?: string, value = otherData?.[field]) {
   const entry = Array.isArray(columnData) ? undefined : columnData[field]
   return Boolean(entry?.selected) && box(`item ${field}`, label ?? entry?.name, '：', asText(value))
 }
 
+/** A field for the head or foot of a document. */
 export type Item = [field: string, label?: string]
 export const items = (section: CloudFacts, wanted: Item[]) => wanted.map((one) => item(section, ...one))
 
-export const shown = (columns: CloudColumn[] = []) => columns.filter(({ morenState }) => morenState)
+export const visibleColumns = (columns: CloudColumn[] = []) => columns.filter(({ morenState }) => morenState)
 export const widthOf = ({ width }: CloudColumn) => px('width', Math.ceil(Number(width ?? NaN)))
 
-/** Zero leaves a cell empty. */
+/** A table cell, which stays empty for 0. */
 export const cell = (row: Fields, { props }: CloudColumn, attributes: Attributes = {}) =>
   tag('td', attributes, asText(row[props] || ''))
 
@@ -90,7 +91,7 @@ interface DocumentKind {
   blocks: (record: CloudTemplate) => Content[]
 }
 
-/** Draws a filled template as one page that needs nothing else but its pictures. */
+/** Creates the function that turns a filled template into an HTML page with all its styles. */
 export const cloudDocument =
   ({ title, style, blocks }: DocumentKind) =>
   (record?: CloudTemplate | []): string => {

@@ -1,24 +1,24 @@
 import type { CloudTemplate, Fields } from '@rules/print/cloudTemplate'
 import { among, exchangeTypes, invoiceTypes } from '@rules/print/types'
 import { asText } from '../figures'
-import { cloudDocument, codes, edge, font, item, items, logo, titles, type Item } from './frame'
+import { cloudDocument, codes, border, font, item, items, logo, titles, type Item } from './frame'
 import { goodsTable } from './goodsTable'
 import { box, px, tag } from './markup'
 
 const isInvoice = ([{ type }]: CloudTemplate) => among(invoiceTypes, type)
 
-const number: Item = ['orderNumber', '单据编号']
+const billNumber: Item = ['orderNumber', '单据编号']
 const handler: Item = ['sysUserId_dictText', '经手人']
-const ordered: Item[] = [number, ['orderTime', '订单日期'], handler]
+const orderItems: Item[] = [billNumber, ['orderTime', '订单日期'], handler]
 
-/** An order names its one warehouse as a receipt does. */
-const leavingItsWarehouse = (values: Fields) => ({
+/** A sales order has only one warehouse, in `hmxStorehouseId_dictText`. It is printed as the outbound one. */
+const withOutWarehouse = (values: Fields) => ({
   ...values,
   hmxOutStorehouseId_dictText: values.hmxOutStorehouseId_dictText || values.hmxStorehouseId_dictText,
 })
 
-/** The right side of the head, from the bottom up. */
-const rightItems: [types: readonly string[], items: Item[], completed?: (values: Fields) => Fields][] = [
+/** The fields on the right of the head for each type of bill, from bottom to top. `complete` adds missing values. */
+const rightItems: [types: readonly string[], items: Item[], complete?: (values: Fields) => Fields][] = [
   [
     invoiceTypes,
     [
@@ -36,9 +36,9 @@ const rightItems: [types: readonly string[], items: Item[], completed?: (values:
     ['采购入库单', '采购退货单'],
     [['orderNumber'], ['putTime'], ['sysUserId_dictText'], ['hmxStorehouseId_dictText']],
   ],
-  [['销售订单'], [...ordered, ['hmxOutStorehouseId_dictText', '出货仓库']], leavingItsWarehouse],
-  [['采购订单'], [...ordered, ['hmxStorehouseId_dictText', '入货仓库']]],
-  [exchangeTypes, [number, ['outTime', '单据日期'], handler]],
+  [['销售订单'], [...orderItems, ['hmxOutStorehouseId_dictText', '出货仓库']], withOutWarehouse],
+  [['采购订单'], [...orderItems, ['hmxStorehouseId_dictText', '入货仓库']]],
+  [exchangeTypes, [billNumber, ['outTime', '单据日期'], handler]],
 ]
 
 function head(record: CloudTemplate) {
@@ -46,8 +46,8 @@ function head(record: CloudTemplate) {
     0: { type },
     4: section,
   } = record
-  const [, listed = [], completed = (values: Fields) => values] = rightItems.find(([types]) => among(types, type)) ?? []
-  const right = items({ ...section, otherData: completed(section.otherData ?? {}) }, listed)
+  const [, fields = [], complete = (values: Fields) => values] = rightItems.find(([types]) => among(types, type)) ?? []
+  const right = items({ ...section, otherData: complete(section.otherData ?? {}) }, fields)
   const contact = box(
     'side-by-side',
     among(exchangeTypes, type) && item(section, 'companyUserName'),
@@ -76,7 +76,7 @@ const footItems: Item[] = [
   ['remark', '备注'],
 ]
 
-const appended = (remark: unknown) =>
+const appendedRemark = (remark: unknown) =>
   Boolean(remark) &&
   box(
     'appended',
@@ -91,8 +91,8 @@ function foot(record: CloudTemplate) {
   const { postscript, appendRemark, appendRemark1, createName, createUserName } = section.otherData ?? {}
   const notes = [
     item(section, 'postscript', '附记', postscript || '-'),
-    appended(appendRemark),
-    appended(appendRemark1),
+    appendedRemark(appendRemark),
+    appendedRemark(appendRemark1),
   ]
   const signatures = [
     item(section, 'verifyId_dictText', '审核人'),
@@ -117,9 +117,9 @@ const style = ([, { padding }, { tableHead, tableBody }]: CloudTemplate) => `
 .bill-head-right-content{display:flex;flex-direction:column-reverse}
 .bill-head-right .item{margin-left:10px}
 .bill-body{box-sizing:border-box;width:100%;margin:5px 0;padding:5px 8px;overflow:hidden;overflow-x:clip}
-.el-table-print{border-left:${edge};table-layout:fixed}
-th,td{box-sizing:border-box;padding:1px 3px;overflow:hidden;overflow-wrap:anywhere;border-right:${edge};border-bottom:${edge};text-align:left}
-th{border-top:${edge};background:#ededed;text-align:center;${font(tableHead)}}
+.el-table-print{border-left:${border};table-layout:fixed}
+th,td{box-sizing:border-box;padding:1px 3px;overflow:hidden;overflow-wrap:anywhere;border-right:${border};border-bottom:${border};text-align:left}
+th{border-top:${border};background:#ededed;text-align:center;${font(tableHead)}}
 td{background:transparent;${font(tableBody)}}
 .text-center{text-align:center}
 .text-right{text-align:right}
@@ -130,9 +130,9 @@ td{background:transparent;${font(tableBody)}}
 .bill-foot-right .side-by-side{justify-content:flex-end}
 .verifyId_dictText,.createName{margin-right:10px}
 .codes{margin-top:10px}
-@media print{.el-table-print{border:0!important;border-left:${edge}!important}}`
+@media print{.el-table-print{border:0!important;border-left:${border}!important}}`
 
-/** The page of a bill of goods, or of an invoice. */
+/** The HTML page for a sales or purchase bill, a disassembly or an invoice. */
 export const generatePrintHtml = cloudDocument({
   title: '打印单据',
   style,

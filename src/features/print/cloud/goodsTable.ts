@@ -3,29 +3,29 @@ import type { CloudColumn, CloudTemplate, Fields } from '@rules/print/cloudTempl
 import { among, exchangeTypes } from '@rules/print/types'
 import { isHidden, sumOf, written } from '../figures'
 import { capitalWords } from './capitals'
-import { cell, shown, table } from './frame'
+import { cell, visibleColumns, table } from './frame'
 import { tag } from './markup'
 import { amountText, figureOf, quantityText } from './printData'
 
 const amountFields = ['allPrice', 'allPriceShow']
 const quantityFields = ['number', 'numberShow']
-const each = (fields: string[], value: string) => Object.fromEntries(fields.map((field) => [field, value]))
+const sameValue = (fields: string[], value: string) => Object.fromEntries(fields.map((field) => [field, value]))
 
-/** Writes the rows of one table. These columns are centred, and those stand at the right in its totals. */
+/** Functions for the rows of a goods table. `centred` and `right` are fields to align; `right` applies to totals only. */
 function rowsOf(all: CloudColumn[], centred: string[], right: string[]) {
-  const columns = shown(all)
-  const wordsField = columns[1]?.props
+  const columns = visibleColumns(all)
+  const capitalsField = columns[1]?.props
   const showsAmounts = !all.some(({ props, morenState }) => amountFields.includes(props) && !morenState)
-  const words = (amount: unknown) => written(amount, () => (showsAmounts ? capitalWords(Number(amount)) : ''))
+  const inCapitals = (amount: unknown) => written(amount, () => (showsAmounts ? capitalWords(Number(amount)) : ''))
   const centring = ({ props }: CloudColumn) => centred.includes(props) && 'text-center'
 
   const line = (row: Fields) => {
-    const marked = { ...row, isGive: row.isGive ? '是' : '否' }
-    return tag('tr', {}, ...columns.map((column) => cell(marked, column, { class: centring(column) })))
+    const values = { ...row, isGive: row.isGive ? '是' : '否' }
+    return tag('tr', {}, ...columns.map((column) => cell(values, column, { class: centring(column) })))
   }
 
-  /** The second cell takes the third and the fourth, to have room for the words. */
-  function merged(row: Fields) {
+  /** A row whose second cell also spans the third and fourth column, as room for the amount in capital numerals. */
+  function mergedRow(row: Fields) {
     const span = Math.min(3, columns.length - 1)
     const cells = columns.map((column, index) =>
       cell(row, column, {
@@ -37,15 +37,19 @@ function rowsOf(all: CloudColumn[], centred: string[], right: string[]) {
   }
 
   const total = (label: Fields, lines: Fields[], amount: unknown) =>
-    merged({
+    mergedRow({
       ...label,
-      [wordsField]: words(amount),
-      ...each(quantityFields, quantityText(accAddMoreParam(lines.map(({ number }) => number)))),
-      ...each(amountFields, written(amount, amountText)),
+      [capitalsField]: inCapitals(amount),
+      ...sameValue(quantityFields, quantityText(accAddMoreParam(lines.map(({ number }) => number)))),
+      ...sameValue(amountFields, written(amount, amountText)),
     })
 
   const difference = (amount: unknown) =>
-    merged({ changeType: '差额', ...each(amountFields, written(amount, amountText)), [wordsField]: words(amount) })
+    mergedRow({
+      changeType: '差额',
+      ...sameValue(amountFields, written(amount, amountText)),
+      [capitalsField]: inCapitals(amount),
+    })
 
   return { line, total, difference }
 }
@@ -73,5 +77,5 @@ function exchange({ 0: { type }, 5: { columnData, tableData, tableData1 = [] }, 
 
 export function goodsTable(record: CloudTemplate) {
   const rows = among(exchangeTypes, record[0].type) ? exchange(record) : singleList(record)
-  return table('el-table-print', shown(record[5].columnData), rows)
+  return table('el-table-print', visibleColumns(record[5].columnData), rows)
 }

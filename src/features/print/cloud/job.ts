@@ -14,7 +14,7 @@ const documents = {
   settlement: { fill: settleDataFromBillData, draw: generateSettleHtml },
 }
 
-/** Nothing when the template cannot be read. */
+/** The HTML page of a bill. Undefined if the template cannot be read. */
 export function drawBill(bill: PrintData, template: string, partners: Fields[]): string | undefined {
   const { fill, draw } = documents[cloudDocumentOf(bill.billType) ?? 'goods']
   try {
@@ -25,7 +25,7 @@ export function drawBill(bill: PrintData, template: string, partners: Fields[]):
   }
 }
 
-/** What is to be printed: the template that the server draws itself, or the page drawn here. */
+/** The content of a print job: the id of a template that the server draws itself, or the HTML page drawn here. */
 export function jobContent(bill: PrintData, { id, isNew, value }: TemplateRecord, partners: Fields[]) {
   if (Number(isNew) === 1) return { templateId: id, isNew: '1', orderType: bill.billType }
   const htmlCode = drawBill(bill, value, partners)
@@ -34,10 +34,10 @@ export function jobContent(bill: PrintData, { id, isNew, value }: TemplateRecord
 
 const jobs = '/hmxCloudPrinting/hmxCloudPrinting'
 
-/** The id of a job that was sent, or why it was not. */
+/** The id of a job that was sent, or the error message. */
 export type Outcome = { cusOrderId: string } | { failure: string }
 
-/** Every job is written to the print records first. */
+/** Sends a job to the cloud printers, after adding it to the print records. */
 export async function sendJob(orderId: string, deviceIds: string, content: Fields): Promise<Outcome> {
   const job = { ...content, orderId, printType: 1, deviceIds }
   try {
@@ -50,4 +50,4 @@ export async function sendJob(orderId: string, deviceIds: string, content: Field
   }
 }
 
-export const askResult = (cusOrderId: string) => getAction(`${jobs}/getResPrint`, { cusOrderId })
+export const getJobResult = (cusOrderId: string) => getAction(`${jobs}/getResPrint`, { cusOrderId })

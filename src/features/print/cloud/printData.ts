@@ -5,11 +5,11 @@ import { storage } from '@/platform/storage'
 import { delcommafy } from '@rules/exact'
 import type { CloudFacts, CloudTemplate, Fields } from '@rules/print/cloudTemplate'
 import { among, exchangeTypes, settlementTypes } from '@rules/print/types'
-import { asText, rewritten, type Format } from '../figures'
+import { asText, formatFields, type Format } from '../figures'
 import { linesOf, type PrintData } from '../printedBill'
 import { entriesOf } from '../template/template'
 
-/** Puts a bill into a cloud template. Figures have two places here, whatever the account book keeps. */
+/** Fills cloud templates with the data of a bill. Figures get two decimals, whatever the account book has set. */
 
 export const figureOf = (value: unknown) => delcommafy(value) || 0
 export const quantityText: Format = (value) => valueFixed(figureOf(value), 2)
@@ -22,10 +22,10 @@ const formats: [fields: string[], format: Format][] = [
   [['number', 'deliverNum', 'basicNumber', 'deliverNumber', 'notDeliverNumber'], quantityText],
 ]
 
-const formatted = (line: Fields) => formats.reduce((copy, [fields, format]) => rewritten(copy, fields, format), line)
+const formatted = (line: Fields) => formats.reduce((copy, [fields, format]) => formatFields(copy, fields, format), line)
 const numbered = (lines: Fields[]): Fields[] => lines.map((line, index) => ({ ...line, idx: index + 1 }))
 
-/** Each figure as the editor shows it. */
+/** Replaces figures by their copies for display: `allPrice` by `allPriceShow`. */
 function asShown(line: Fields): Fields {
   const shown = Object.entries(line).filter(([field]) => field.endsWith('Show'))
   return { ...line, ...Object.fromEntries(shown.map(([field, value]) => [field.slice(0, -'Show'.length), value])) }
@@ -84,7 +84,7 @@ export const stockDataFromBillData: Mapping = (template, { head, lines }) => {
 }
 
 const withAmountTexts = (line: Fields) =>
-  rewritten(
+  formatFields(
     line,
     Object.keys(line).filter((field) => /price/i.test(field)),
     amountText,

@@ -5,14 +5,14 @@ import {
   cell,
   cloudDocument,
   codes,
-  edge,
+  border,
   font,
   isCompact,
   item,
   items,
   lineRows,
   logo,
-  shown,
+  visibleColumns,
   table,
   titleRow,
   titleRowStyle,
@@ -31,7 +31,7 @@ const parties: Item[] = [
   ['outBankId_dictText'],
 ]
 
-/** From the bottom up. */
+/** The fields on the right of the head, from bottom to top. */
 const numberAndDates: Item[] = [['orderNumber', '单据编号'], ['collectionTime'], ['payTime'], ['transferDate']]
 
 const footItems: Item[] = [
@@ -59,7 +59,7 @@ const head = ({ 4: section }: CloudTemplate) =>
 const accountHeads = { idx: '序号', bankName: '账户名称', price: '金额', remark: '备注' }
 
 function settlementTables({ topColumnData, topTableData = [], columnData, tableData }: CloudLines) {
-  const [accounts, settled] = [shown(topColumnData), shown(columnData)]
+  const [accounts, settled] = [visibleColumns(topColumnData), visibleColumns(columnData)]
   const heading = tag('tr', { class: 'heading' }, ...accounts.map((column) => cell(accountHeads, column)))
   const caption = tag('tr', { class: 'caption' }, accounts[0] && cell({ idx: '结销明细' }, accounts[0], { colspan: 4 }))
   const settles = tableData.length > 0
@@ -76,7 +76,7 @@ function columnTotal(rows: Fields[], { props }: CloudColumn) {
 }
 
 function linesTable({ columnData, tableData }: CloudLines) {
-  const columns = shown(columnData)
+  const columns = visibleColumns(columnData)
   const label = tag('td', { colspan: columns.length }, `合计 共${tableData.length}条明细`)
   const totals = columns.map((column) => tag('td', { style: widthOf(column) }, columnTotal(tableData, column)))
   const totalRows = [tag('tr', { class: 'total-label' }, label), tag('tr', { class: 'totals' }, totals)]
@@ -100,12 +100,12 @@ function style(record: CloudTemplate): string {
 ${isCompact(record) ? 'height:40px;flex-wrap:wrap-reverse' : ''}}
 .bill-head-right .item{margin-left:10px}
 .bill_body{box-sizing:border-box;width:100%;margin:5px 0;padding:5px 8px;overflow:hidden}
-table{border-left:${edge}}
-th,td{padding:3px 1px;border-right:${edge};border-bottom:${edge}}
-th{border-top:${edge};background:#ededed;text-align:center;${font(tableHead)}}
+table{border-left:${border}}
+th,td{padding:3px 1px;border-right:${border};border-bottom:${border}}
+th{border-top:${border};background:#ededed;text-align:center;${font(tableHead)}}
 td{height:20px;background:transparent;text-align:left;${font(tableBody)}}
 .el-table-print-top td{box-sizing:border-box;height:30px;padding:3px}
-.heading td{border-top:${edge};text-align:center;${weight(true)}}
+.heading td{border-top:${border};text-align:center;${weight(true)}}
 .caption td{border-bottom:0}
 .el-table-print-bottom{margin-top:10px}
 .total-label td,.totals td{box-sizing:border-box;${px('height', totalHeight)}}
@@ -116,7 +116,7 @@ td{height:20px;background:transparent;text-align:left;${font(tableBody)}}
 .codes{margin-top:10px}`
 }
 
-/** The page of a settlement, of fees or of a transfer between accounts. */
+/** The HTML page for a settlement, an expense, other income or an account transfer. */
 export const generateSettleHtml = cloudDocument({
   title: '结算单据',
   style,

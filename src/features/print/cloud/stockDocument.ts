@@ -5,11 +5,11 @@ import { selectedOf } from '../template/template'
 import {
   cloudDocument,
   codes,
-  edge,
+  border,
   isCompact,
   lineRows,
   logo,
-  shown,
+  visibleColumns,
   table,
   titleRow,
   titleRowStyle,
@@ -34,7 +34,7 @@ function columnTotal(rows: Fields[], { props }: CloudColumn) {
 }
 
 function lines({ 5: { columnData, tableData } }: CloudTemplate) {
-  const columns = shown(columnData)
+  const columns = visibleColumns(columnData)
   const label = box('total-label', box('', '合计'), box('', `共${tableData.length}条明细`))
   const totals = columns.map((column) =>
     tag('div', { class: 'total', style: widthOf(column) }, columnTotal(tableData, column)),
@@ -78,9 +78,9 @@ function style(record: CloudTemplate): string {
 .head-fields div{margin-right:30px}
 .bill-number{white-space:nowrap;${isCompact(record) ? 'height:40px' : ''}}
 .bill_body{width:100%;margin:5px 0;overflow:hidden}
-.el-table-print{border:${edge}}
-th,td{padding:0;border-right:${edge};border-bottom:${edge};text-align:center;word-break:break-all}
-th{border-top:${edge};background:#ededed;${px('height', headHeight)}}
+.el-table-print{border:${border}}
+th,td{padding:0;border-right:${border};border-bottom:${border};text-align:center;word-break:break-all}
+th{border-top:${border};background:#ededed;${px('height', headHeight)}}
 td{${px('height', Math.trunc(rowHeight))}}
 .total-row{background:#ededed}
 .totals{position:relative;display:flex;font-size:12px;${weight(record[2].tableBody.bold)}}
@@ -90,10 +90,10 @@ td{${px('height', Math.trunc(rowHeight))}}
 .signatures{display:flex;justify-content:flex-end;gap:10px;width:40%;white-space:nowrap}
 .code-title{margin:0}
 .code-picture{margin:10px}
-@media print{.el-table-print{border:${edge}!important}}`
+@media print{.el-table-print{border:${border}!important}}`
 }
 
-/** The page of a stock bill, or of an adjustment of a balance. */
+/** The HTML page for a stock bill, a cost adjustment or a balance adjustment. */
 export const generateStockHtml = cloudDocument({
   title: '库存单据',
   style,

@@ -4,7 +4,7 @@ import { asText } from '../figures'
 import { selectedOf, type Template, type Title } from '../template/template'
 import { centred, inFont, rule, styled, text, when, type Row } from './rows'
 
-/** The blocks above and below the lines of a bill, which receipts and their previews put together. */
+/** The parts of a receipt above and below the goods table, from which each type of bill and its preview are built. */
 
 const textLines = (content: string) => content.split(/\r?\n|<br \/>/).map((line) => text(line))
 
@@ -19,54 +19,57 @@ export const logo = ([, { logo }]: Template) => when(logo.url, { kind: 'logo', u
 
 export const inHeadFont = (template: Template, rows: Row[]) => inFont(template[1].tableHead, rows)
 
-/** On paper, zero counts as nothing. */
+/** The value as text, or `empty` if there is none. Receipts treat 0 as no value. */
 export const orElse = (value: unknown, empty = '') => String(value || empty)
 
-/** A line that a receipt prints in its own order and from its own fields, if the template has ticked it. */
+/** A labelled line such as `经手人：…`. It is printed if the template has selected an entry with this name. */
 export interface Fact {
   name: string
-  /** The first that is not empty is printed. */
+  /** The value comes from the first of these fields that is not empty. */
   fields: string[]
+  /** The text for a missing value. */
   empty?: string
 }
 
 export const fact = (name: string, ...fields: string[]): Fact => ({ name, fields })
 export const amount = (name: string, field: string): Fact => ({ name, fields: [field], empty: '0' })
 
-/** Short labels are spread, so that they line up with those of four characters. */
+/** Puts spaces into short labels, so that they are about as wide as those of four characters. */
 export const spread = (name: string) => (name.length < 4 ? [...name].join(' '.repeat(4 - name.length)) : name)
 
-const factValue = ({ fields, empty }: Omit<Fact, 'name'>, head: Fields) =>
+const valueOf = ({ fields, empty }: Omit<Fact, 'name'>, head: Fields) =>
   orElse(fields.map((field) => head[field]).find(Boolean), empty)
 
-export function factsByName(facts: Fact[], head: Fields, template: Template): Row[] {
+/** Those of the labelled lines that the template has selected. */
+export function factsByName(lines: Fact[], head: Fields, template: Template): Row[] {
   const names = [...selectedOf(template[2]), ...selectedOf(template[5])].map(({ name }) => name)
-  return facts.filter(({ name }) => names.includes(name)).map((f) => text(`${spread(f.name)}：${factValue(f, head)}`))
+  const selected = lines.filter(({ name }) => names.includes(name))
+  return selected.map((line) => text(`${spread(line.name)}：${valueOf(line, head)}`))
 }
 
-/** A preview shows every ticked entry, in the template's order and from the field that the entry names. */
+/** A labelled line for each selected entry, in the order of the template. Previews show a bill in this way. */
 export const tickedEntries = (section: Template[2], head: Fields, colon = '： ') =>
   selectedOf(section).map(({ name, props }) => text(name + colon + asText(head[props])))
 
-/** The template's own remark, where it has one. */
+/** The remark in the template, not that of the bill. */
 export const remark = ({ 7: { remark = '' } }: Template) => when(remark, ...textLines(remark), rule)
 export const tickedRemark = (template: Template) => when(template[7].showRemark, ...remark(template))
 
-/** A ticked remark leaves a line even when it is empty. */
+/** The remark if the template has selected it. An empty one leaves a blank line. */
 export const remarkOrBlank = (template: Template) =>
   when(template[7].showRemark, ...(template[7].remark ? remark(template) : [text('')]))
 
 export const printTime = (template: Template) => when(template[7].showTime, ...centred(text(getTime())))
 export const greeting = (template: Template, feed?: number) => centred(text(template[7].bottomGreeting ?? '', feed))
 
-export const codes = ({ 8: { qrList = [] } }: Template, most = qrList.length) =>
+export const codes = ({ 8: { qrList = [] } }: Template, maxCount = qrList.length) =>
   qrList
-    .slice(0, most)
+    .slice(0, maxCount)
     .flatMap(({ selected, url, title }) => when(selected, { kind: 'code', url, title, centred: true }))
 
 export const closing = (template: Template) => [...printTime(template), ...greeting(template), ...codes(template)]
 
-/** The end of a bill of trade or production: no room for an empty greeting, and two codes at most. */
+/** The end of a sales, purchase or production receipt: no line for an empty greeting, and at most two QR codes. */
 export const tradeClosing = (template: Template) => [
   rule,
   ...remarkOrBlank(template),

@@ -3,7 +3,7 @@ import type { Template } from '../template/template'
 import { closing, inHeadFont, opening, tickedEntries, tickedRemark } from './blocks'
 import { rule, type Row } from './rows'
 
-/** What the previews of sales and of production show around their goods. */
+/** The preview of a sales or production bill. `goods` are the rows of its goods table. */
 export const aroundGoods = (template: Template, head: Fields, goods: Row[]): Row[] => [
   ...opening(template),
   ...inHeadFont(template, tickedEntries(template[2], head)),

@@ -6,18 +6,18 @@ import { selectedOf, shownColumns, type Template } from '../template/template'
 import { orElse } from './blocks'
 import { bold, cells, rule, tab, text, when, type Row } from './rows'
 
-/** How the lines of a bill are written. */
+/** Functions for the texts in the goods table of a receipt. */
 export interface Wording {
-  /** The line that names the goods, from the ticked facts about it. */
+  /** The line above the cells: the name of the goods and other selected fields, such as its code. */
   name: (line: Fields, ticked: FieldEntry[]) => string
   cell: (line: Fields, column: ColumnEntry) => string
-  /** Nothing for a column that is not summed. */
+  /** The total of a column. Undefined if it has none. */
   sum: (lines: Fields[], column: ColumnEntry) => string | undefined
 }
 
 const unitAfter = (line: Fields, { props }: ColumnEntry) => (props === 'number' ? asText(line.unit) : '')
 
-/** Quantities and amounts are summed, the amounts in this format. */
+/** Totals for quantities and amounts only. `format` is for the amounts. */
 export const summing =
   (format: Format): Wording['sum'] =>
   (lines, { props }) => {
@@ -41,12 +41,12 @@ export const onScreen: Wording = {
   sum: summing(twoPlaces),
 }
 
-/** The caption of one of two lists, and the label of its sums. */
-type ListNames = [caption: string, sums: string]
+/** The title of one of two lists, and the label of its totals. */
+type ListNames = [caption: string, totals: string]
 
 export function goodsTable(template: Template, wording: Wording) {
   const ticked = selectedOf(template[3])
-  // The remark is ticked like a column and takes a line of its own.
+  // Templates have the remark as a column, but it is printed in its own line.
   const columns = shownColumns(template).filter(({ props }) => props !== 'remark')
   const remarks = columns.length < shownColumns(template).length
   const label = ticked.length ? '商品名称' : ''
@@ -69,7 +69,7 @@ export function goodsTable(template: Template, wording: Wording) {
     sums,
     header: bold(row(label, ({ morenName }) => morenName)),
     oneList: ({ lines }: PrintData) => [...rows(lines), rule, sums('合计：', lines)],
-    /** What comes in, then what goes out. */
+    /** The goods that come in, then those that go out. */
     twoLists: (bill: PrintData, first: ListNames, second: ListNames) => [
       ...list(first, linesOf(bill, 'in')),
       rule,

@@ -7,11 +7,12 @@ import type { Template } from '../template/template'
 import { fitCells, wrap, type Piece } from './fitting'
 import { tab, type Layout, type Row, type Style } from './rows'
 
+/** The dimensions of a paper, in dots. */
 interface Paper {
-  /** In dots. */
   width: number
+  /** The number of dashes in a horizontal line. */
   dashes: number
-  /** Where the columns of the goods table start; they are filled from the right. */
+  /** Where the columns after the first one start. A table with fewer columns uses the last of these positions. */
   stops: number[]
 }
 
@@ -21,14 +22,14 @@ export const papers: Record<PaperWidth, Paper> = {
   110: { width: 832, dashes: 48, stops: [160, 340, 500] },
 }
 
-/** A change takes effect when the application is next started. */
+/** The line spacing that the user has set. It is read once, so a change takes effect at the next start. */
 let lineSpace: number | undefined
 
-/** Sends a mode only when it changes: a printer takes no more than a thousand bytes in a second. */
+/** Sends a mode such as bold only when it changes: a printer receives at most a thousand bytes per second. */
 function modeSetter(commands: Commands) {
-  const set = new Map<(value: number) => void, number>()
+  const current = new Map<(value: number) => void, number>()
   return ({ bold, size = 0, centred, underline, spacing }: Style) => {
-    const wanted: [(value: number) => void, number][] = [
+    const modes: [(value: number) => void, number][] = [
       [commands.bold, bold ? 1 : 0],
       [commands.setFontSize, size],
       [commands.setSelectJustification, centred ? 1 : 0],
@@ -36,9 +37,9 @@ function modeSetter(commands: Commands) {
       [commands.setUnderline, underline ? 1 : 0],
       [commands.setUnderline2, underline ? 1 : 0],
     ]
-    for (const [command, value] of wanted) {
-      if (set.get(command) !== value) command(value)
-      set.set(command, value)
+    for (const [command, value] of modes) {
+      if (current.get(command) !== value) command(value)
+      current.set(command, value)
     }
   }
 }
@@ -59,7 +60,7 @@ function printText(commands: Commands, lines: string[], feed?: number): void {
 
 function printCode(commands: Commands, url: string): void {
   commands.setSelectSizeOfModuleForQRCode(4)
-  // Who scans the code does not know the server that the picture was uploaded to.
+  // Uploaded pictures have an address without a host, but customers who scan the code need the full address.
   commands.setStoreQRCodeData(url.startsWith('/') ? location.origin + url : url)
   commands.setPrintQRCode()
   commands.setPrintAndFeed(40)
@@ -69,7 +70,7 @@ function printRow(commands: Commands, row: Row, paperWidth: PaperWidth, { width,
   switch (row.kind) {
     case 'text':
       return printText(commands, wrap(row.text, width, row.size), row.feed)
-    case 'rule':
+    case 'divider':
       return printText(commands, ['-'.repeat(Math.min(dashes, width / textWidth('-', row.size)))])
     case 'code':
       printCode(commands, row.url)
@@ -84,9 +85,9 @@ function printRow(commands: Commands, row: Row, paperWidth: PaperWidth, { width,
 
 export type Writer = (bill: PrintData, template: Template, printer: Printer) => Promise<void>
 
-/** Prints bills in this layout. The promise is kept when the printer has taken the last byte. */
+/** Creates the function that prints bills in this layout. It resolves when the printer has received all data. */
 export const receiptWriter =
-  (layout: Layout, ownPapers = papers): Writer =>
+  (layout: Layout, paperSizes = papers): Writer =>
   (bill, template, printer) => {
     const paperWidth = storedPaperWidth()
     const commands = jpPrinter.createNew()
@@ -94,7 +95,7 @@ export const receiptWriter =
     commands.init()
     for (const row of layout(bill, template)) {
       setMode(row)
-      printRow(commands, row, paperWidth, ownPapers[paperWidth])
+      printRow(commands, row, paperWidth, paperSizes[paperWidth])
     }
     commands.setPrintAndFeedRow(3)
     return sendToPrinter(commands.getData(), printer)

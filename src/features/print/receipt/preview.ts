@@ -4,10 +4,11 @@ import type { Writer } from './paper'
 import ReceiptPreview from './ReceiptPreview.vue'
 import type { Layout } from './rows'
 
-/** What the preview of a family of bills has of its own. */
+/** What differs between the preview pages of the groups of bill types. */
 export interface PreviewDefinition {
-  /** The bill, from what the page was opened with. */
+  /** Reads the bill from the page parameters. */
   read: (params: Record<string, PrintData | undefined>) => PrintData | undefined
+  /** The layout on the screen, which differs slightly from the printed one. */
   screen: Layout
   print: Writer
 }

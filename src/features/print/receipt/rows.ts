@@ -6,39 +6,40 @@ import type { Font, Template } from '../template/template'
 
 export interface Style extends Partial<Font> {
   centred?: boolean
-  /** In dots; without it the spacing that the user has set. */
+  /** The line spacing in dots. By default the one that the user has set. */
   spacing?: number
 }
 
-/** For each paper, the dots at which the cells of a row start. */
+/** Where the cells of a row start, in dots, for each paper width. */
 export type Stops = Record<PaperWidth, number[]>
 
 export type Row = Style &
   (
     | { kind: 'text'; text: string; feed?: number }
-    /** Without stops, a label and the columns of the goods table. */
+    /** By default, the cells have the positions of the goods table. */
     | { kind: 'cells'; cells: string[]; stops?: Stops }
-    | { kind: 'rule' }
+    | { kind: 'divider' }
     | { kind: 'code'; url: string; title: string }
-    /** Only a screen shows it. */
+    /** Shown on the screen, never printed. */
     | { kind: 'logo'; url: string }
   )
 
-/** Lays a bill out by its template. */
+/** Turns a bill into the rows of its receipt, as its template says. */
 export type Layout = (bill: PrintData, template: Template) => Row[]
 
 export const text = (text: string, feed?: number): Row => ({ kind: 'text', text, feed })
 export const cells = (cells: string[], stops?: Stops): Row => ({ kind: 'cells', cells, stops })
-export const rule: Row = { kind: 'rule' }
+export const rule: Row = { kind: 'divider' }
 
-/** A cell under which nothing is summed. */
+/** The content of an empty cell in a row of totals. */
 export const tab = '\t'
 
-/** What a row says about its own style holds. */
+/** Applies a style to rows. What a row has set itself takes precedence. */
 export const styled = (style: Style, rows: Row[]): Row[] => rows.map((row) => ({ ...style, ...row }))
 export const inFont = ({ size, bold, underline }: Partial<Font>, rows: Row[]) =>
   styled({ size: Number(size) || 0, bold, underline }, rows)
 export const bold = (...rows: Row[]) => styled({ bold: true }, rows)
 export const centred = (...rows: Row[]) => styled({ centred: true }, rows)
 
+/** The rows if the condition is met, else none. */
 export const when = (condition: unknown, ...rows: Row[]) => (condition ? rows : [])

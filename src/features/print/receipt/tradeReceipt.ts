@@ -3,19 +3,20 @@ import { accounts, amount, billDate, billNumber, dues, factsByName, inHeadFont, 
 import { tradeClosing, type Fact } from './blocks'
 import { rule, type Layout } from './rows'
 
-/** What the receipts of sales and of purchases call their own things. */
+/** What differs between the receipts of sales and purchases. */
 interface TradeReceipt {
-  /** Below the date and the number. */
+  /** The lines below the date and the number of the bill. */
   head: Fact[]
   goods: Layout
-  /** The fields of the rebate and of what is due. */
+  /** The field with the rebate. */
   rebate: string
+  /** Returns the name of the field with the amount due. */
   due(bill: PrintData): string
-  /** By its title on the template, the field of what is paid with the bill. */
+  /** The fields with the amounts paid on the bill, by their names in the template. */
   paid: Record<string, string>
 }
 
-/** The rows of the receipt of a bill that buys or sells. */
+/** Creates the layout for the receipts of sales or purchases. */
 export const tradeRows =
   ({ head, goods, rebate, due, paid }: TradeReceipt): Layout =>
   (bill, template) => {

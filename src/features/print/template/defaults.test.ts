@@ -17,7 +17,7 @@ test.each([
   expect([template[3].hide, Array.isArray(template[2].columnData)]).toEqual([withoutGoods, headIsList])
 })
 
-test('every default can be read back, is up to date, and shares nothing with the next', () => {
+test('every default template can be read back, is up to date, and shares no objects with the next one', () => {
   expect(billList.filter((type) => !bill[type])).toEqual(['库存上下限设置'])
   for (const type of [...billList, ...Object.keys(bill)]) {
     const template = addDefaultTemplate(type)
@@ -29,7 +29,7 @@ test('every default can be read back, is up to date, and shares nothing with the
   }
 })
 
-test('a template of goods without a remark column is outdated', () => {
+test('a template for a bill with goods is outdated if it has no remark column', () => {
   const template = addDefaultTemplate('销售出库单')
   template[4].columnData = shownColumns(template)
   expect(isOutdated('销售出库单', template)).toBe(true)

@@ -14,11 +14,11 @@ import {
 } from '@rules/print/types'
 import type { Template } from './template'
 
-/** Each may be set when the application is built. */
+/** Both can be set when the application is built; see README.md. */
 const companyName: string = import.meta.env.VITE_RECEIPT_TITLE ?? ''
 const samplePicture: string = import.meta.env.VITE_SAMPLE_QR_URL ?? '/icon-192.png'
 
-const ticked = (labels: Labels) => Object.entries(labels).map(([props, name]) => ({ name, props, selected: true }))
+const selected = (labels: Labels) => Object.entries(labels).map(([props, name]) => ({ name, props, selected: true }))
 const qrEntry = (id: string, title: string) => ({ id, title, url: samplePicture, titleEdit: false, selected: false })
 
 const [sampleDay, samplePhone, sampleAddress] = ['2021-06-28', '13800000000', '示例路1号']
@@ -96,7 +96,7 @@ const baseData: Template = [
   {
     ...section(4, '商品信息'),
     hide: false,
-    columnData: ticked({ goodsName: '商品名称', goodsNumber: '商品编码', goodsCode: '商品条码', norms: '商品规格' }),
+    columnData: selected({ goodsName: '商品名称', goodsNumber: '商品编码', goodsCode: '商品条码', norms: '商品规格' }),
   },
   {
     ...section(5, '商品明细'),
@@ -108,7 +108,7 @@ const baseData: Template = [
   {
     ...section(7, '物流信息'),
     showExpress: false,
-    columnData: ticked({
+    columnData: selected({
       expressName: '物流公司',
       expressNumber: '物流单号',
       expressPrice: '物流运费',
@@ -119,7 +119,7 @@ const baseData: Template = [
   { ...section(9, '底部二维码'), qrList: [qrEntry('1', '二维码'), qrEntry('2', '小程序')] },
 ]
 
-/** The types that a user chooses from, in their order. */
+/** The types of bill for which the user can set up a template, in the order of the list. */
 export const billList = [
   ...salesTypes,
   ...purchaseTypes,
@@ -139,7 +139,7 @@ function titleOfLines(type: string): string {
   return among([...balanceTypes, ...invoiceTypes], type) ? '单据明细' : '商品明细'
 }
 
-/** These stand above the columns, in the line that names the goods. */
+/** Not offered as columns, because they have their place in the line above, beside the quantity, or none. */
 const noColumns = ['序号', '商品名称', '商品编码', '条形码', '规格', '单位']
 
 const noFields: FieldTable = { billHead: [], billBody: {}, billFoot: [] }
@@ -159,6 +159,6 @@ export function addDefaultTemplate(type: string): Template {
   return template
 }
 
-/** Templates of goods from before their lines had a remark. */
+/** Whether a template for a bill with goods dates from before the remark column was introduced. */
 export const isOutdated = (type: string, template: Template) =>
   hasGoods(type) && type in bill && !JSON.stringify(template[4].columnData).includes('remark')

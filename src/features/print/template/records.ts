@@ -6,23 +6,24 @@ export interface TemplateRecord {
   orderType: string
   /** The template as JSON text. */
   value: string
-  /** Cloud templates have a name; with `isNew` 1 the server draws them itself. */
+  /** Only cloud templates have a name. */
   name?: string
+  /** 1 if the server draws this cloud template itself. */
   isNew?: number
 }
 
 const path = '/hmxprinttemplate/hmxPrintTemplate'
 const receipts = { systemType: '2' }
 
-type Found = TemplateRecord[] | null
+type TemplateList = TemplateRecord[] | null
 
-export const listReceiptTemplates = () => getAction<Found>(`${path}/list`, receipts)
-export const listCloudTemplates = (orderType: string) => getAction<Found>(`${path}/list`, { orderType })
+export const listReceiptTemplates = () => getAction<TemplateList>(`${path}/list`, receipts)
+export const listCloudTemplates = (orderType: string) => getAction<TemplateList>(`${path}/list`, { orderType })
 
 export const findReceiptTemplate = (orderType: string) =>
-  getAction<Found>(`${path}/queryByOrderTypeAndSystemType`, { ...receipts, orderType })
+  getAction<TemplateList>(`${path}/queryByOrderTypeAndSystemType`, { ...receipts, orderType })
 
-/** Without an id it is added. */
+/** Changes the stored template with this id, or adds one if the id is empty. */
 export const saveReceiptTemplate = (template: Template, id: string) =>
   postAction<TemplateRecord | null>(`${path}/${id ? 'edit' : 'add'}`, {
     ...receipts,

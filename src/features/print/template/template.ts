@@ -2,7 +2,7 @@ import { handleObjectToArray } from '@/common/utils/util'
 import type { Fields } from '@rules/print/cloudTemplate'
 import type { ColumnEntry, Entries, FieldEntry } from '@rules/print/fieldTable'
 
-/** The template of a receipt: nine sections, which every reader finds by their place. */
+/** The template of a receipt. It is stored as a list of nine sections, and code refers to a section by its position. */
 
 export interface Font {
   /** One of `fontSizes`. */
@@ -30,8 +30,8 @@ export interface Section {
   hide?: boolean
 }
 
-/** The sample values are kept with a template and never printed. */
-type Facts = Section & { columnData: Entries<FieldEntry & Partial<Font>>; otherData?: Fields }
+/** A section in which the user selects fields. `otherData` has sample values, which are stored but never printed. */
+type FieldSection = Section & { columnData: Entries<FieldEntry & Partial<Font>>; otherData?: Fields }
 
 export type Template = [
   name: Section & { type: string },
@@ -42,16 +42,16 @@ export type Template = [
     tableHead: Font
     tableBody: Font
   },
-  head: Facts,
-  goods: Facts,
+  head: FieldSection,
+  goods: FieldSection,
   lines: Section & { columnData: Entries<ColumnEntry>; tableData?: Fields[]; tableData1?: Fields[] },
-  amounts: Facts,
-  logistics: Facts & { showExpress: boolean },
+  amounts: FieldSection,
+  logistics: FieldSection & { showExpress: boolean },
   remarks: Section & { remark?: string; showRemark: boolean; showTime: boolean; bottomGreeting?: string },
   codes: Section & { qrList: QrEntry[] },
 ]
 
-/** From the smallest to the largest, with the pixels of each on the screen. */
+/** From the smallest to the largest. `value` is stored in templates, `pixels` is the size on the screen. */
 export const fontSizes = [
   { value: 0, text: '小号', pixels: 12 },
   { value: 9, text: '中小', pixels: 18 },
@@ -71,7 +71,7 @@ export const selectedOf = <Entry extends { selected: boolean }>(section: { colum
 
 export const shownColumns = (template: Template) => entriesOf(template[4]).filter(({ morenState }) => morenState)
 
-/** Nothing for a text that is no template. */
+/** Parses a stored template. Undefined if the text is not one. */
 export function readTemplate(value: string): Template | undefined {
   try {
     const sections: unknown[] = JSON.parse(value)
