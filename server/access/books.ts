@@ -2,7 +2,15 @@ import { billKinds } from '@rules/bill/kinds'
 import { parameterDefaults, type ParameterCode, type ParameterEntry } from '@rules/parameters'
 import { Refusal, text } from '../core/api'
 import { collection, ofCurrentBook, sharedCollection, type Stored } from '../core/collection'
-import { afterCommit, createBookData, currentBookId, faultOfData, removeBookData, withinBook } from '../core/database'
+import {
+  afterCommit,
+  createBookData,
+  currentBookId,
+  faultOfData,
+  isClosed,
+  removeBookData,
+  withinBook,
+} from '../core/database'
 import { removePictures } from '../core/files'
 import { keepThroughReset } from '../core/reset'
 import { today } from '../core/time'
@@ -149,10 +157,14 @@ function bookOrFault(id: string): Book & { fault?: string } {
 
 export const isReadable = (bookId: string) => !bookOrFault(bookId).fault
 
-/** The membership in the account book that the user last worked in, if he still may and its data can be read. */
+/**
+ * The membership in the account book that the user last worked in, if he still may and its data can be read. A book that
+ * is being reset stays the one in use, or the phones of its members would sign them out.
+ */
 export function membershipInUse({ id, accountBookId }: User & Stored) {
   const member = membership(id, accountBookId)
-  return member && isReadable(member.hmxAccountBookId) ? member : undefined
+  const usable = member && (isClosed(member.hmxAccountBookId) || isReadable(member.hmxAccountBookId))
+  return usable ? member : undefined
 }
 
 /** All account books that the user may work in, each with whether he is its owner. */

@@ -95,6 +95,8 @@ test('while a book is reset or restored its requests are refused, and other book
   const before = contents()
   const other = await shop.ask('POST /accountbookinfo/hmxAccountBook/add', { companyName: '分店' })
   const partners = 'GET /hmxCompany/hmxCompany/listNoPage'
+  const using = '/accountbookusing/hmxAccountBookUserUsing'
+  await shop.ask(`POST ${using}/updateByUserId`)
   for (const change of [reset, restore]) {
     let goOn = () => {}
     const started = new Promise<void>((resolve) =>
@@ -107,6 +109,8 @@ test('while a book is reset or restored its requests are refused, and other book
     await started
     await expect(shop.ask(partners)).rejects.toThrow('账套正在重置或恢复')
     await expect(change()).rejects.toThrow('账套正在重置或恢复')
+    // If this were empty, phones would sign their users out.
+    expect(await shop.ask(`GET ${using}/getByUserId/${shop.call.user.id}`)).toMatchObject({ accountBookId: shop.id })
     expect(await shop.ask(partners, { accountBookId: other.id })).toEqual([])
     goOn()
     vi.restoreAllMocks()

@@ -96,6 +96,9 @@ export function createBookData(id: string): void {
   openBooks.set(id, connect('book', folder && bookFile(id)))
 }
 
+/** Whether an account book is being reset or restored, and so refuses all requests for some seconds. */
+export const isClosed = (bookId: string) => closedBooks.has(bookId)
+
 export function currentBookId(): string {
   if (!entered) throw new Error('No account book has been entered')
   return entered
@@ -103,7 +106,7 @@ export function currentBookId(): string {
 
 function currentBook(): Connection {
   const id = currentBookId()
-  if (closedBooks.has(id)) throw new Refusal('账套正在重置或恢复，请稍后再试')
+  if (isClosed(id)) throw new Refusal('账套正在重置或恢复，请稍后再试')
   if (!openBooks.has(id)) {
     // SQLite would create a missing file, and the book would look new and empty.
     if (!folder || !statSync(bookFile(id), { throwIfNoEntry: false })?.size)
