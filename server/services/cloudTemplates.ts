@@ -60,7 +60,7 @@ function goodsContent(type: string, table: FieldTable): Content {
   const dates = { orderTime: '订单日期', outTime: '单据日期', putTime: '单据日期' }
   const partner = { companyName: among(purchaseTypes, type) ? '供应商' : '往来单位', phone: '电话', address: '地址' }
   const business = { footAddress: '地址', footPhone: '电话' }
-  // The page always shows this field as money received, so a template cannot use it for refunds.
+  // The page labels this field 本次收款 (received) even on a refund, so refunds are printed without it.
   const foot = Object.values(table.billFoot).filter(({ name }) => name !== '本次退款')
   return [
     keyed({ ...partner, ...dates, ...labelsOf(table.billHead) }),
