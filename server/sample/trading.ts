@@ -15,7 +15,7 @@ import { moneyAccounts } from '../records/moneyAccounts'
 import { partnerCategories, partners } from '../records/partners'
 import { warehouses } from '../records/warehouses'
 import { inboundPieces, outboundPieces, lineOf, type Terms } from './billLines'
-import type { Random } from './dice'
+import type { Dice } from './dice'
 
 /** Creates random purchases and sales for the sample business, with their payments. */
 
@@ -55,7 +55,7 @@ const shareOf = (bankId: string, price: number): AccountShare => ({ bankId, bank
 const accountIds = () => moneyAccounts.find().map(({ id }) => id)
 
 /** A payment by a customer: all, a part or nothing of the amount, sometimes to two accounts. */
-export function customerPayment({ roll, pick }: Random, due: number): AccountShare[] {
+export function customerPayment({ roll, pick }: Dice, due: number): AccountShare[] {
   const paid = pick([due, due, due, Math.floor(due / 20) * 10, 0])
   if (!paid) return []
   const accounts = accountIds()
@@ -75,7 +75,7 @@ export function ownPayment(wanted: number): AccountShare[] {
 }
 
 /** Delivery by a carrier, with freight that is paid now or later. The carrier may collect a part of the money. */
-export function randomLogistics({ roll, pick }: Random, due: number): Logistics {
+export function randomLogistics({ roll, pick }: Dice, due: number): Logistics {
   const expressPrice = 20 + 10 * roll(10)
   const expressPayStatus = Boolean(roll(2))
   return {
@@ -97,7 +97,7 @@ export interface Deal {
 }
 
 /** Saves a bill for a deal, sometimes with a small rebate. */
-export function writeTrade(call: Call, { roll, pick }: Random, kind: number, deal: Deal, time: string) {
+export function writeTrade(call: Call, { roll, pick }: Dice, kind: number, deal: Deal, time: string) {
   const { partner, lines, terms } = deal
   const { total } = billAmounts({ lines, rebate: 0, paid: 0, logistics: null }, billKinds[kind])
   const rebate = total < 10 || roll(5) ? 0 : round(total % 10, 2)
@@ -120,7 +120,7 @@ export function writeTrade(call: Call, { roll, pick }: Random, kind: number, dea
 }
 
 /** Returns functions that create random purchases and sales from the records of the account book. */
-export function dealMaker({ roll, pick }: Random) {
+export function dealMaker({ roll, pick }: Dice) {
   const items = (goods.find() as StoredGoods[]).map((record) => ({
     record,
     category: text(goodsCategories.get(record.hmxGoodsTypeId)?.goodsTypeName),

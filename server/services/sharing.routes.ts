@@ -6,7 +6,7 @@ import { mayInSomeBill, seesCosts } from '../access/books'
 import { billFor, headFor } from '../bills/access'
 import { allowedIf, open, Refusal, Success, text, type Call, type Routes } from '../core/api'
 import { collection } from '../core/collection'
-import { findPicture, keepPicture, keptPicture } from '../core/files'
+import { findPicture, storePicture, storedPicture } from '../core/files'
 import { field, read, type Read } from '../core/input'
 import { writeBillWorkbook } from './billWorkbook'
 import { isMerchant } from './merchant'
@@ -45,7 +45,8 @@ const shareSettings = collection<Read<typeof options> & { orderId: string; share
 
 function readOptions(sent: unknown) {
   const shareOptions = field.record('分享设置', options)(sent)
-  if (shareOptions.miniProgramQrCode || shareOptions.showMiniProgramQrCode) keptPicture(shareOptions.miniProgramQrCode)
+  if (shareOptions.miniProgramQrCode || shareOptions.showMiniProgramQrCode)
+    storedPicture(shareOptions.miniProgramQrCode)
   if (shareOptions.showPaymentQrCode && !isMerchant(shareOptions.merchantName, shareOptions.merchantNumber))
     throw new Refusal('商户号未通过核对，无法显示收款码')
   return shareOptions
@@ -83,7 +84,7 @@ export default {
   'POST /hmxjxcsharebill/hmxJxcShareBill/addFromVnlc': allowedIf(mayShare, addFromVnlc),
   'POST /sys/common/uploadQrCode': allowedIf(
     mayShare,
-    ({ files, book }) => new Success(keepPicture(files?.[0], book.id)),
+    ({ files, book }) => new Success(storePicture(files?.[0], book.id)),
   ),
-  'GET /sys/common/getImageContentByUrl': open(({ data }) => new Response(readFileSync(keptPicture(text(data.url))))),
+  'GET /sys/common/getImageContentByUrl': open(({ data }) => new Response(readFileSync(storedPicture(text(data.url))))),
 } satisfies Routes

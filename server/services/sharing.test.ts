@@ -2,7 +2,7 @@ import { billTypes } from '@rules/bill/numbers'
 import { inflateRawSync } from 'node:zlib'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { costData } from '../access/books'
-import { keepPicture } from '../core/files'
+import { storePicture } from '../core/files'
 import { settings } from '../core/settings'
 import { bill, createBusiness, line, phoneOf } from '../testing'
 
@@ -51,7 +51,7 @@ test.each<[Record<string, string[]>, string]>([
 
 test('only pictures that were uploaded to this server can be downloaded', async () => {
   const request = 'GET /sys/common/getImageContentByUrl'
-  const response = await phoneOf().fetch(request, { url: keepPicture(Buffer.from('GIF89a')) })
+  const response = await phoneOf().fetch(request, { url: storePicture(Buffer.from('GIF89a')) })
   expect(await response.text()).toBe('GIF89a')
   for (const url of ['http://127.0.0.1/secret', '/api/files/../shared.db'])
     await expect(phoneOf().ask(request, { url })).rejects.toThrow('图片不存在')

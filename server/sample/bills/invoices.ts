@@ -7,7 +7,7 @@ import { bills } from '../../bills/store'
 import type { Trade } from '../../bills/tradeWire'
 import { fromUnits } from '../../ledger/figures'
 import type { Day, SampleBills } from '../days'
-import { seededRandom } from '../dice'
+import { dice } from '../dice'
 
 /**
  * Every few days, a recent receipt and a recent delivery are invoiced: either the whole bill, or its first two lines.
@@ -16,7 +16,7 @@ import { seededRandom } from '../dice'
 const everyDays = 6
 
 export default ((call) => {
-  const { roll } = seededRandom(43)
+  const { roll } = dice(43)
 
   function invoice(type: number, way: string, { date, timeAt }: Day) {
     const recent = { kinds: [invoiceKinds[type].covers], status: [billStatus.audited] }

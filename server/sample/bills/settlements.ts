@@ -12,7 +12,7 @@ import { carriers } from '../../records/carriers'
 import { moneyAccounts } from '../../records/moneyAccounts'
 import { partners } from '../../records/partners'
 import type { Day, SampleBills } from '../days'
-import { seededRandom } from '../dice'
+import { dice } from '../dice'
 import { ownPayment } from '../trading'
 
 /** Settlements of old debts; recent ones stay open. Sometimes there is a prepayment instead. */
@@ -30,7 +30,7 @@ const minimumDaysOpen = 10
 type SettlementFields = Pick<SettlementBill, 'hmxCompanyId' | 'settlementTypeId'> & Partial<SettlementBill>
 
 export default ((call) => {
-  const { roll, pick } = seededRandom(31)
+  const { roll, pick } = dice(31)
   const parties = { partner: partners.ids({ match: inUse(partnerState) }), carrier: carriers.ids({}) }
   const accounts = moneyAccounts.ids({})
 

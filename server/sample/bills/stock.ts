@@ -24,7 +24,7 @@ import { partners } from '../../records/partners'
 import { warehouses } from '../../records/warehouses'
 import { outboundPieces, lineOf, unpriced } from '../billLines'
 import type { Day, SampleBills } from '../days'
-import { seededRandom } from '../dice'
+import { dice } from '../dice'
 
 /**
  * Stock bills: transfers, stock counts, losses and overflows, other inbound and outbound bills, and cost adjustments.
@@ -41,7 +41,7 @@ function recordsOf(call: Call) {
   const simpleGoods = allGoods.filter(({ specialFunctionType }) => !specialFunctionType)
   const goodsWithSerials = allGoods.filter(hasSerialNumbers)
   const types = { [otherIn]: reasonsOf(otherIn, 1), [otherOut]: reasonsOf(otherOut, 2) }
-  return { ...seededRandom(31), call, main, others, allGoods, simpleGoods, goodsWithSerials, types }
+  return { ...dice(31), call, main, others, allGoods, simpleGoods, goodsWithSerials, types }
 }
 
 /** The same with the day on which the bill is written. */

@@ -3,7 +3,7 @@ import type { RecognisedRow } from '@rules/order'
 import { workFor } from '../../access/work'
 import { anyMember, Refusal, Success, text, type Call, type Routes } from '../../core/api'
 import { sql } from '../../core/database'
-import { keepPicture, keptPicture } from '../../core/files'
+import { storePicture, storedPicture } from '../../core/files'
 import { field, read } from '../../core/input'
 import { attributes } from '../../records/attributes'
 import { goods, shownGoods, units, type StoredGoods } from '../../records/goods'
@@ -83,7 +83,7 @@ function analyseText({ data }: Call) {
 }
 
 async function analysePicture(call: Call) {
-  const content = await textInPicture(keptPicture(text(call.data.imageUrl)))
+  const content = await textInPicture(storedPicture(text(call.data.imageUrl)))
   if (!content.trim()) throw new Refusal('图片中没有找到文字')
   return analysis(workFor(call, () => readRows(content, restoreBlanks)))
 }
@@ -104,7 +104,7 @@ function matchGoods({ data, member }: Call) {
 
 export default {
   'POST /gptAnalysis/textAnalysis': anyMember(analyseText),
-  'POST /sys/common/uploadImageAI': anyMember(({ files, book }) => new Success(keepPicture(files?.[0], book.id))),
+  'POST /sys/common/uploadImageAI': anyMember(({ files, book }) => new Success(storePicture(files?.[0], book.id))),
   'GET /gptAnalysis/qwenvlAnalysis': anyMember(analysePicture),
   'POST /elasticsearch/aggregationsSearch': anyMember(matchGoods),
 } satisfies Routes
