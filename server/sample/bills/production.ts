@@ -79,9 +79,9 @@ function line(
   number: number,
   price: Terms['price'] = 'presetBidPrice',
 ) {
-  const one = { number: 1, attributeOrderInfoRequest: [], serialNumberList: [] }
+  const onePiece = { number: 1, attributeOrderInfoRequest: [], serialNumberList: [] }
   const terms = { price, discountRate: 100, taxRate: 0 }
-  return partOf(lineOf(goods.get(goodsId) as StoredGoods, side, warehouse, one, terms), side, number)
+  return partOf(lineOf(goods.get(goodsId) as StoredGoods, side, warehouse, onePiece, terms), side, number)
 }
 
 const materialsFor = (workshop: Workshop, { materials }: Template, side: Side, runs: number) =>

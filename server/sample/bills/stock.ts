@@ -27,7 +27,8 @@ import type { Day, SampleBills } from '../days'
 import { dice } from '../dice'
 
 /**
- * Stock bills: transfers, stock counts, losses and overflows, other inbound and outbound bills, and cost adjustments.
+ * Stock bills: transfers, stock counts, losses and overflows, other inbound and outbound bills, and adjustments of costs
+ * and serial numbers.
  */
 
 const reasons = { [otherIn]: ['供应商赠送', '借出归还'], [otherOut]: ['样品', '内部领用', '借出'] }
