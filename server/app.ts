@@ -12,10 +12,10 @@ import { faultOfData, withinBook } from './core/database'
 import { filesFolder } from './core/files'
 import { readRequest } from './requests'
 
-/** Each of these files answers the requests that it names. */
-const files = import.meta.glob<{ default: Routes }>('./**/*.routes.ts', { eager: true })
+/** All files with routes, in any folder of the server. */
+const routeFiles = import.meta.glob<{ default: Routes }>('./**/*.routes.ts', { eager: true })
 
-export const routes = Object.values(files).flatMap((file) =>
+export const routes = Object.values(routeFiles).flatMap((file) =>
   Object.entries(file.default).map(([name, route]) => {
     const [method, path] = name.split(' ')
     return { methods: method === 'ANY' ? ['POST', 'GET', 'PUT', 'DELETE'] : [method], path, route }
@@ -29,20 +29,23 @@ const envelope = (success: boolean, code: number, message: string, result: unkno
   result,
 })
 
-const done = (result: unknown) =>
+const successEnvelope = (result: unknown) =>
   result instanceof Success
     ? envelope(true, 200, result.message, result.result)
     : envelope(true, 200, '操作成功', result ?? null)
 
 type Replacer = (key: string, value: unknown) => unknown
 
-/** With its length, by which a short answer is spared the compression. */
+/** Sends JSON with its length, since short replies are not compressed if their length is known. */
 function reply(context: Context, answer: object, status: 200 | 401 = 200, replacer?: Replacer) {
   const body = Buffer.from(JSON.stringify(answer, replacer))
   return context.body(body, status, { 'Content-Type': 'application/json', 'Content-Length': String(body.length) })
 }
 
-/** The user must belong to the account book that the request names. An upload names none, and means that of its phone. */
+/**
+ * The user's membership in the account book that the request names. Uploads name none: they use the book of the
+ * session.
+ */
 function memberFor(context: Context, { user, token, data }: Call) {
   const bookId = data.accountBookId || data.abId || data.hmxAccountBookId || context.req.header('AccountBook-Id')
   const member = membership(user.id, bookId || sessionBook(token))
@@ -61,8 +64,10 @@ function answer(context: Context, route: Route, call: Call) {
   })
 }
 
-/** The units of a goods travel with every list and bill that names it, and with them what is paid for it. */
-function hidingPurchasePrices({ member }: Call): Replacer | undefined {
+/**
+ * Hides purchase prices from users who may not see costs. Every list and bill contains them, in the units of its goods.
+ */
+function purchasePriceFilter({ member }: Call): Replacer | undefined {
   if (!member || withinBook(member.hmxAccountBookId, () => seesCosts(member))) return undefined
   return (key, value) => (key === 'presetBidPrice' ? hiddenFigure : value)
 }
@@ -70,14 +75,14 @@ function hidingPurchasePrices({ member }: Call): Replacer | undefined {
 async function handle(context: Context<{ Bindings?: HttpBindings }>, route: Route) {
   try {
     const token = route.access === 'open' ? '' : (context.req.header('X-Access-Token') ?? '')
-    const admitted = () => (route.access === 'open' ? undefined : signedInUser(token))
-    admitted()
+    const currentUser = () => (route.access === 'open' ? undefined : signedInUser(token))
+    currentUser()
     const address = context.env?.incoming?.socket.remoteAddress?.replace('::ffff:', '')
-    const sent = await readRequest(context, route)
-    // A body can take its time, and its sender's rights may have ended before it is complete.
-    const call = { ...sent, token, user: admitted(), address } as Call
+    const request = await readRequest(context, route)
+    // Checks the session again, since it may have ended while the body was being received.
+    const call = { ...request, token, user: currentUser(), address } as Call
     const result = await answer(context, route, call)
-    return result instanceof Response ? result : reply(context, done(result), 200, hidingPurchasePrices(call))
+    return result instanceof Response ? result : reply(context, successEnvelope(result), 200, purchasePriceFilter(call))
   } catch (error) {
     if (error instanceof Refusal)
       return reply(context, envelope(false, error.code, error.message), error.code === signedOut ? signedOut : 200)
@@ -86,13 +91,13 @@ async function handle(context: Context<{ Bindings?: HttpBindings }>, route: Rout
   }
 }
 
-/** Built files and uploaded pictures never change under their names. */
+/** Built files and uploaded pictures can be cached forever: changed ones get a new name. */
 function caching({ req: { path }, res }: Context): string {
   if (res.ok && /^\/(assets|api\/files)\//.test(path)) return 'max-age=31536000, immutable'
   return path.startsWith('/api/') ? 'no-store' : 'no-cache'
 }
 
-/** An answer that sets one of these headers itself keeps its own. */
+/** Adds security and cache headers, except those that the response already has. */
 const withHeaders: MiddlewareHandler = async (context, next) => {
   await next()
   const headers = {

@@ -16,16 +16,18 @@ const crashes = 3
 const writers = 4
 const billsBetweenCrashes = 8
 
-test('a server killed at work has lost no confirmed bill and booked none by halves', async ({ onTestFinished }) => {
+test('a server that is killed while saving loses no confirmed bill and posts none partially', async ({
+  onTestFinished,
+}) => {
   const server = await Server.create()
   onTestFinished(() => server.remove())
   const { accountBookId, call } = await connect(server)
-  const maker = await call('POST', '/hmxCompany/hmxCompany/add', { companyName: '厂家' })
+  const supplier = await call('POST', '/hmxCompany/hmxCompany/add', { companyName: '厂家' })
   const units = { goodsManyNorms: [{ unit: '盒', scale: 1 }] }
   const nail = await call('POST', '/hmxGoods/hmxGoods/appAdd', { goodsName: '钉子', ...units })
 
   const lines = Array.from({ length: 20 }, (_, index) => line(nail, index + 1, 0.1, { side: 'in', unit: '盒' }))
-  const sent = receiptRequest(maker, lines)
+  const sent = receiptRequest(supplier, lines)
   const confirmed = new Map<string, number>()
   async function write(): Promise<never> {
     for (;;) {
@@ -37,12 +39,12 @@ test('a server killed at work has lost no confirmed bill and booked none by halv
   }
 
   for (let crash = 0; crash < crashes; crash++) {
-    const ends = Array.from({ length: writers }, () => write().catch((error: unknown) => error))
-    const enough = confirmed.size + billsBetweenCrashes
-    await vi.waitUntil(() => confirmed.size >= enough, { timeout: 10_000, interval: 7 })
+    const errors = Array.from({ length: writers }, () => write().catch((error: unknown) => error))
+    const target = confirmed.size + billsBetweenCrashes
+    await vi.waitUntil(() => confirmed.size >= target, { timeout: 10_000, interval: 7 })
     await server.stop('SIGKILL')
-    // Nothing but the lost connection has ended them, before a reply or in the middle of one.
-    for (const end of await Promise.all(ends)) expect((end as Error).name).toMatch(/^(TypeError|SyntaxError)$/)
+    // The only errors are those of the lost connection, before a reply or in the middle of one.
+    for (const error of await Promise.all(errors)) expect((error as Error).name).toMatch(/^(TypeError|SyntaxError)$/)
     await server.start()
   }
 
@@ -53,11 +55,11 @@ test('a server killed at work has lost no confirmed bill and booked none by halv
   expect(lost).toEqual([])
 
   const status = [billStatus.audited]
-  const audited = bills.find<TradeBill>({ kinds: [receipt], status, partner: maker })
+  const audited = bills.find<TradeBill>({ kinds: [receipt], status, partner: supplier })
   const total = sumUnits(audited, ({ due }) => toUnits(due))
   const pieces = audited.flatMap(({ lines }) => lines).reduce((sum, { number }) => sum + toUnits(number), 0)
-  const moved = sql('SELECT count(*) AS moves, sum(number) AS pieces FROM movement WHERE goods = ?').get(nail)
-  expect(balance('payable', maker)).toBe(total)
+  const movements = sql('SELECT count(*) AS moves, sum(number) AS pieces FROM movement WHERE goods = ?').get(nail)
+  expect(balance('payable', supplier)).toBe(total)
   expect(inStock(nail, '1')).toBe(pieces)
-  expect(moved).toMatchObject({ moves: audited.length * lines.length, pieces })
+  expect(movements).toMatchObject({ moves: audited.length * lines.length, pieces })
 }, 60_000)

@@ -10,16 +10,16 @@ import { Refusal, type Call, type Route } from './core/api'
 import { sql } from './core/database'
 import { bill, createBusiness, line, phoneOf, receiptRequest, signUp } from './testing'
 
-/** What holds for every request that the server answers, whoever has added it. */
+/** Tests that apply to every request of the server, including future ones. */
 
 const requests = routes.map(({ methods: [method], path, route }) => ({
   request: `${method} ${path.replaceAll(/:\w+/g, '1')}`,
   route,
 }))
-const those = (...access: Route['access'][]) => requests.filter(({ route }) => access.includes(route.access))
+const requestsFor = (...access: Route['access'][]) => requests.filter(({ route }) => access.includes(route.access))
 
-/** They would end the test's session, or its book. */
-const isLeaving = ({ request }: { request: string }) => /\/(logout|exitAccountBook)$/.test(request)
+/** Requests that would end the session of the test, or delete its account book. */
+const endsSession = ({ request }: { request: string }) => /\/(logout|exitAccountBook)$/.test(request)
 
 let shop: ReturnType<typeof createBusiness>
 beforeAll(() => {
@@ -28,36 +28,44 @@ beforeAll(() => {
   shop.command(shop.save(2, bill(shop.addPartner('厂家'), lines), {}).id, 5, {})
 })
 
-test('every right that a request needs can be given to a role', () => {
+test('every permission that a request requires can be granted to a role', () => {
   const needed = requests.flatMap(({ route }) => (Array.isArray(route.right) ? [route.right] : []))
   expect(needed.filter(([menu, code]) => !allPermissions[menu]?.includes(code))).toEqual([])
 })
 
-async function answeredOtherwise(asked: typeof requests, phone: ReturnType<typeof phoneOf>, message: string) {
-  const replies = await Promise.all(asked.map(({ request }) => phone.send(request, { id: '1' })))
-  return asked.filter((_, index) => replies[index].message !== message).map(({ request }) => request)
+async function requestsWithOtherReply(tested: typeof requests, phone: ReturnType<typeof phoneOf>, message: string) {
+  const replies = await Promise.all(tested.map(({ request }) => phone.send(request, { id: '1' })))
+  return tested.filter((_, index) => replies[index].message !== message).map(({ request }) => request)
 }
 
-test('no request is named twice', () => {
+test('no two routes have the same method and path', () => {
   const names = routes.flatMap(({ methods, path }) => methods.map((method) => `${method} ${path}`))
   expect(names.filter((name, index) => names.indexOf(name) !== index)).toEqual([])
 })
 
-test('without a session nothing is answered but what is open to all', async () => {
+test('without a session, only open requests are answered', async () => {
   expect(
-    await answeredOtherwise(those('user', 'member', 'book'), phoneOf(undefined, shop.id), 'Token失效，请重新登录'),
+    await requestsWithOtherReply(
+      requestsFor('user', 'member', 'book'),
+      phoneOf(undefined, shop.id),
+      'Token失效，请重新登录',
+    ),
   ).toEqual([])
 })
 
-test('the holder of another book is let into none of this one', async () => {
+test('a user of another account book is refused every request for this one', async () => {
   const stranger = signUp()
   createBook('别家', stranger)
   expect(
-    await answeredOtherwise(those('member', 'book'), phoneOf(stranger, shop.id), '您不在该账套中，请重新选择账套'),
+    await requestsWithOtherReply(
+      requestsFor('member', 'book'),
+      phoneOf(stranger, shop.id),
+      '您不在该账套中，请重新选择账套',
+    ),
   ).toEqual([])
 })
 
-/** Lets a route answer what no phone could send; answers how it failed, unless it has answered or refused. */
+/** Calls a route directly, with data that no page would send. Returns the error, unless it is a regular refusal. */
 async function failureOf({ answer }: Route, sender: Partial<Call>, data: object): Promise<unknown> {
   const call = { ...shop.call, ...sender, data, body: [data] } as Call
   try {
@@ -67,62 +75,63 @@ async function failureOf({ answer }: Route, sender: Partial<Call>, data: object)
   }
 }
 
-/** A record that has any field that is asked for, so that nobody has to keep a list of them. */
-const filled = (value: (name: string) => unknown): object =>
+/** An object that has a value for every field name, so that the tests need no list of fields. */
+const objectWithAnyField = (value: (name: string) => unknown): object =>
   new Proxy(
     {},
     { get: (_, name) => (typeof name === 'string' && name !== 'toJSON' ? value(name) : undefined), has: () => true },
   )
 
-test('a member without a role is refused every right, and changes nothing of the book', async () => {
-  const idle = shop.hire()
+test('a member without a role is refused every request with a permission, and all others change nothing', async () => {
+  const memberWithoutRole = shop.hire()
   expect(
-    await answeredOtherwise(
+    await requestsWithOtherReply(
       requests.filter(({ route }) => route.right),
-      idle,
+      memberWithoutRole,
       '没有权限！',
     ),
   ).toEqual([])
 
-  const written = () =>
+  const countWrites = () =>
     (sql('SELECT total_changes() AS rows').get() as { rows: number }).rows - operations.ids({}).length
-  const changing = []
-  for (const asked of those('book').filter((asked) => !asked.route.right && !isLeaving(asked))) {
-    const before = written()
+  const changingRequests = []
+  for (const tested of requestsFor('book').filter((tested) => !tested.route.right && !endsSession(tested))) {
+    const before = countWrites()
     await failureOf(
-      asked.route,
-      idle,
-      filled(() => '1'),
+      tested.route,
+      memberWithoutRole,
+      objectWithAnyField(() => '1'),
     )
-    if (written() !== before) changing.push(asked.request)
+    if (countWrites() !== before) changingRequests.push(tested.request)
   }
-  expect(changing).toEqual([])
+  expect(changingRequests).toEqual([])
 })
 
-/** Ids are right more often than not, so that the fields behind them are reached. */
-const besideIds = (value: unknown) => filled((name) => (/(^i|I)d$/.test(name) ? '1' : value))
-const recordsOf = (values: unknown[]) => values.flatMap((value) => [filled(() => value), besideIds(value)])
-const wrongQueries = recordsOf([undefined, 'x', '1', '-1e30'])
-const flat = recordsOf([null, true, 'x', '1', -1e30, [null], { toString: 1 }])
-const wrongBodies = [...flat, ...flat.flatMap((record) => [besideIds(record), besideIds([record])])]
+/** An object with valid ids, so that the validation of the other fields is reached, too. */
+const withValidIds = (value: unknown) => objectWithAnyField((name) => (/(^i|I)d$/.test(name) ? '1' : value))
+const objectsWith = (values: unknown[]) =>
+  values.flatMap((value) => [objectWithAnyField(() => value), withValidIds(value)])
+const wrongQueries = objectsWith([undefined, 'x', '1', '-1e30'])
+const flatBodies = objectsWith([null, true, 'x', '1', -1e30, [null], { toString: 1 }])
+const wrongBodies = [...flatBodies, ...flatBodies.flatMap((record) => [withValidIds(record), withValidIds([record])])]
 
-test('no field of a wrong type makes the server fail', async () => {
-  const failing: Record<string, string> = {}
-  for (const { request, route } of requests.filter((asked) => !isLeaving(asked))) {
+test('a field of a wrong type never causes a server error', async () => {
+  const failures: Record<string, string> = {}
+  for (const { request, route } of requests.filter((tested) => !endsSession(tested))) {
     for (const data of request.startsWith('GET') ? wrongQueries : wrongBodies) {
       const failure = await failureOf(route, {}, data)
-      if (failure) failing[request] = String((failure as Error).stack).slice(0, 400)
+      if (failure) failures[request] = String((failure as Error).stack).slice(0, 400)
     }
   }
-  expect(failing).toEqual({})
+  expect(failures).toEqual({})
 }, 60_000)
 
 test.each<[string, string, string, string]>([
   ['too large', '/sys/login', `"${'x'.repeat(20_000)}"`, '提交的内容过大，一次不能超过16KB'],
-  ['no JSON', '/sys/login', '{', '请求内容无法识别'],
-  ['no record', '/sys/login', 'null', '手机号或密码输入错误'],
-  ['unread without a session', '/hmxGoods/hmxGoods/appAdd', '{', 'Token失效，请重新登录'],
-])('a body that is %s', async (_, path, body, message) => {
+  ['not JSON', '/sys/login', '{', '请求内容无法识别'],
+  ['not an object', '/sys/login', 'null', '手机号或密码输入错误'],
+  ['sent without a session', '/hmxGoods/hmxGoods/appAdd', '{', 'Token失效，请重新登录'],
+])('a body that is %s is refused', async (_, path, body, message) => {
   const reply = await createApp('').request(`/api${path}`, { method: 'POST', body })
   expect(await reply.json()).toMatchObject({ success: false, message })
   expect(Object.fromEntries(reply.headers)).toMatchObject({
@@ -131,7 +140,7 @@ test.each<[string, string, string, string]>([
   })
 })
 
-test('a body is read no further than one request may keep the others waiting', async () => {
+test('bodies with too many values, files or bytes are refused', async () => {
   const send = async (path: string, body: string, type = '') => {
     const headers = {
       'X-Access-Token': startSession(shop.call.user.id),

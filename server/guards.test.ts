@@ -12,9 +12,12 @@ import { bills, type StoredBill } from './bills/store'
 import { dayLength } from './core/time'
 import { bill, createBusiness, line } from './testing'
 
-/** Who may do what. The rights stand here once more, since a request that names the wrong one looks sound by itself. */
+/**
+ * Tests of permissions. The permission that each request should require is derived here from its path, independently of
+ * the routes, so that a route with the wrong one is found.
+ */
 
-/** The menus whose rights count for the records under a path. */
+/** The menus whose permissions apply to the requests under each path. The first match counts. */
 const menuOfPath: Record<string, string> = {
   '/dept/': '员工信息',
   '/post/': '员工信息',
@@ -45,9 +48,9 @@ const menuOfPath: Record<string, string> = {
   '/openAccount/': '期初开账/反开账',
 }
 
-type Guarded = [menu: string, code: string, request: string, data: object]
+type RequestWithPermission = [menu: string, code: string, request: string, data: object]
 
-const recordRequests = routes.flatMap(({ methods: [method], path, route }): Guarded[] => {
+const recordRequests = routes.flatMap(({ methods: [method], path, route }): RequestWithPermission[] => {
   const action = path.split('/').at(-1)!.replace(/^app/, '')
   const changes = /^(add|edit|del|enter|update|batch|move|sort|set(?!Suggest)|save|enable|open|reverse|reopen)/i.test(
     action,
@@ -55,7 +58,7 @@ const recordRequests = routes.flatMap(({ methods: [method], path, route }): Guar
   if (!Array.isArray(route.right) || !changes) return []
   const menu = Object.entries(menuOfPath).find(([start]) => path.startsWith(start))?.[1] ?? ''
   const code = /^del/.test(action) ? 'delete' : /^(add|enter)/i.test(action) ? 'enter' : 'edit'
-  // Some menus know no right but to change what is there.
+  // Some menus have no other permission for changes than `edit`.
   return [[menu, allPermissions[menu]?.includes(code) ? code : 'edit', `${method} ${path}`, {}]]
 })
 
@@ -74,37 +77,41 @@ const billRequests: [right: string, action: RegExp, code?: number][] = [
   ['final-confirm', /audit$/],
 ]
 
-/** Puts an empty bill of the kind into the book, and answers the requests about it. */
-function requestsOfBill(kind: number, actions: string[]): Guarded[] {
+/** Stores an empty bill of a kind. Returns the requests about it, with the permission that each should require. */
+function requestsOfBill(kind: number, actions: string[]): RequestWithPermission[] {
   const { menu, path } = billKinds[kind]
   const id = String(kind)
-  const facts = { total: 0, summary: '', lines: [] }
-  bills.put({ ...blankTradeBill(), ...facts, kind, id, due: 0, owed: 0, finished: '', closingStatus: '0' }, facts, [])
+  const listFields = { total: 0, summary: '', lines: [] }
+  bills.put(
+    { ...blankTradeBill(), ...listFields, kind, id, due: 0, owed: 0, finished: '', closingStatus: '0' },
+    listFields,
+    [],
+  )
   return billRequests
     .filter(([right]) => allPermissions[menu].includes(right))
     .flatMap(([right, asked, code]) => {
       const data = { id, orderId: id, type: kind, code, status: code, operationFlag: Number(code === codes.unaudit) }
-      const named = actions.filter((action) => asked.test(action))
-      return named.map((action): Guarded => [menu, right, action.replace(' ', ` ${path}/`), data])
+      const matching = actions.filter((action) => asked.test(action))
+      return matching.map((action): RequestWithPermission => [menu, right, action.replace(' ', ` ${path}/`), data])
     })
 }
 
 let shop: ReturnType<typeof createBusiness>
 beforeEach(() => void (shop = createBusiness()))
 
-test('a member with every right but the one that a request needs is refused', async () => {
+test('a member with all permissions except the required one is refused', async () => {
   const ofBills = families.flatMap(({ kinds, actions }) =>
     kinds.flatMap((kind) => requestsOfBill(kind, Object.keys(actions(kind)))),
   )
-  const answered = []
+  const notRefused = []
   for (const [menu, right, request, data] of [...recordRequests, ...ofBills]) {
-    const others = allPermissions[menu]?.filter((other) => other !== right)
-    const { message } = await shop.hire({ ...allPermissions, [menu]: others }).send(request, data)
-    // The second one refuses a command that this request never gives.
+    const otherPermissions = allPermissions[menu]?.filter((other) => other !== right)
+    const { message } = await shop.hire({ ...allPermissions, [menu]: otherPermissions }).send(request, data)
+    // 操作不正确 is the reply to a command that a request does not support.
     if (!['没有权限！', '操作不正确'].includes(message))
-      answered.push(`${request} without ${menu} ${right}: ${message}`)
+      notRefused.push(`${request} without ${menu} ${right}: ${message}`)
   }
-  expect(answered).toEqual([])
+  expect(notRefused).toEqual([])
 })
 
 const receipt = billTypes.receipt
@@ -112,9 +119,9 @@ const receipt = billTypes.receipt
 test.each([
   ['a new bill', { 采购入库: ['view', 'edit'] }, '没有权限！', () => ({ id: '' })],
   ['a change', { 采购入库: ['view', 'enter'] }, '没有权限！', () => ({})],
-  ['a date of his own', { 补录单据: [] }, '没有补录单据的权限！', () => ({ id: '', isSupplement: true })],
+  ['a back-dated bill', { 补录单据: [] }, '没有补录单据的权限！', () => ({ id: '', isSupplement: true })],
   [
-    'a change of what is audited',
+    'a change of an audited bill',
     {},
     '当前单据状态不能修改',
     ({ id }: StoredBill) => ({ id: shop.command(id, codes.audit).id }),
@@ -127,19 +134,19 @@ test.each([
   expect(() => save(changes(stored))).toThrow(message)
 })
 
-test('who is kept to one warehouse gives no command to a bill that also touches another', () => {
+test('a member restricted to one warehouse cannot run commands on a bill that includes another', () => {
   shop.setParameter('enable_storehouse_permission_area', '1')
   const goods = shop.addGoods('钉子')
   const lines = ['1', '2'].map((hmxStorehouseId) => line(goods, 1, 2, { side: 'in', hmxStorehouseId }))
   const { id } = shop.save(receipt, bill(shop.addPartner('厂家'), lines))
   const { member } = shop.hire(allPermissions, { storehouseIds: ['1'] })
-  const give = (code: number) => () => changeStatus({ ...shop.call, member }, id, code)
-  expect(give(codes.cancel)).toThrow('没有使用仓库“二仓”的权限')
+  const runCommand = (code: number) => () => changeStatus({ ...shop.call, member }, id, code)
+  expect(runCommand(codes.cancel)).toThrow('没有使用仓库“二仓”的权限')
   shop.command(id, codes.audit)
-  expect(give(codes.unaudit)).toThrow('没有使用仓库“二仓”的权限')
+  expect(runCommand(codes.unaudit)).toThrow('没有使用仓库“二仓”的权限')
 })
 
-test('a session ends after its time, and work in the book with the membership', async () => {
+test('a session expires, and a member who has left or is disabled loses access at once', async () => {
   const request = 'GET /hmxGoods/hmxGoods/list'
   for (const ending of [{ isResign: 1 }, { isAllowLogin: 0 }]) {
     const { send, member } = shop.hire(allPermissions)

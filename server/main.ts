@@ -27,12 +27,12 @@ const howToSignIn = samplePassword
 
 const { port, host: hostname } = settings
 const server = serve({ fetch: createApp(application).fetch, port, hostname }, ({ port }) => {
-  // While somebody develops, the program that has started this one shows the application, and knows its address.
+  // Under `npm run dev`, the parent process serves the application and prints its address.
   if (process.send) process.send(howToSignIn)
   else console.log(`Stockbook runs at http://localhost:${port}\n${howToSignIn}`)
 })
 server.on('error', (error: NodeJS.ErrnoException) => {
-  const taken = error.code === 'EADDRINUSE'
-  console.error(taken ? `Port ${port} is taken. Another one is set with PORT, as in: PORT=8081 npm start` : error)
+  const isPortTaken = error.code === 'EADDRINUSE'
+  console.error(isPortTaken ? `Port ${port} is taken. Another one is set with PORT, as in: PORT=8081 npm start` : error)
   process.exit(1)
 })

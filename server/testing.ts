@@ -28,29 +28,29 @@ interface Reply {
   result: Result
 }
 
-/** A phone on which the user is signed in; without a user, nobody is. Requests are named as in "GET /sys/logout". */
+/** A client with a session of the user, or without a session. Requests are written as in "GET /sys/logout". */
 export function phoneOf(user?: Stored, bookId = '') {
   const headers = { 'X-Access-Token': user ? startSession(user.id) : '', 'AccountBook-Id': bookId }
 
   async function fetch(request: string, data: object = {}): Promise<Response> {
     const [method, path] = request.split(' ')
-    const named = Object.entries(data).filter(([, value]) => value !== undefined)
-    const query = method === 'GET' && named.length ? `?${new URLSearchParams(named)}` : ''
+    const definedEntries = Object.entries(data).filter(([, value]) => value !== undefined)
+    const query = method === 'GET' && definedEntries.length ? `?${new URLSearchParams(definedEntries)}` : ''
     const body = method === 'GET' ? undefined : JSON.stringify(data)
     return app.request(`/api${path}${query}`, { method, headers, body })
   }
 
-  /** The whole reply, whatever it says. */
+  /** Sends a request, and returns the whole reply, even if it is a refusal. */
   const send = async (request: string, data?: object): Promise<Reply> => (await fetch(request, data)).json()
 
-  /** The result; a refusal is thrown. */
+  /** Sends a request, and returns only the result. Throws an error if the request is refused. */
   async function ask(request: string, data?: object): Promise<Result> {
     const { success, code, message, result } = await send(request, data)
     if (!success) throw new Refusal(message, code)
     return result
   }
 
-  /** Sends a picture as the application does, without naming a book, and answers where it is kept. */
+  /** Uploads a picture as the application does, without naming an account book. Returns the path of the picture. */
   async function upload(content: string): Promise<string> {
     const body = new FormData()
     body.append('file', new File([content], 'picture'))
@@ -65,8 +65,8 @@ export const signUp = (more: Partial<User> = {}) =>
   users.add({ phone: String(13900000000 + users.find().length), realname: '测试', password: '', ...more })
 
 /**
- * A small business in an empty database; the test works in its account book, and `ask` and `send` are its owner's.
- * Its warehouses and accounts are 1 and 2.
+ * Creates an account book in an empty database, and selects it for the test. `ask` and `send` have the session of its
+ * owner. The ids of its two warehouses and of its two money accounts are 1 and 2.
  */
 export function createBusiness({ places = ['一仓', '二仓'], folder = '' } = {}) {
   openDatabase(folder || undefined)
@@ -77,7 +77,7 @@ export function createBusiness({ places = ['一仓', '二仓'], folder = '' } = 
   const member = members.first({ userId: user.id })!
   const call = { data: {}, body: undefined, token: '', user, book, member } satisfies Call
 
-  /** A further member with these rights, or without a role, and his phone. */
+  /** Adds an employee with a role of these permissions, or without a role. Returns a client with his session, too. */
   function hire(permissions?: Permissions, more: { storehouseIds?: string[] } = {}) {
     const user = signUp({ realname: '员工' })
     const role = permissions && roles.add({ roleName: '职员', roleCode: '', permissions, ...more })
@@ -109,7 +109,9 @@ export function createBusiness({ places = ['一仓', '二仓'], folder = '' } = 
     setParameter,
     save: <B extends AnyBill = TradeBill>(kind: number, sent: Entered<NoInfer<B>>, consent?: Consent) =>
       transaction(() => saveBill<B>(call, kind, sent, consent)),
-    /** By its code: 5 audit, 10 void, 15 un-audit, 20 red-reverse, 1 complete, 2 terminate. */
+    /**
+     * Runs a command on a bill, by its code: 5 audit, 10 void, 15 un-audit, 20 red-reverse, 1 complete, 2 terminate.
+     */
     command: (billId: string, code: number, consent?: Consent) =>
       transaction(() => changeStatus(call, billId, code, consent)),
   }
@@ -160,17 +162,17 @@ export const bill = (hmxCompanyId: string, lines: BillLine[], more: Partial<Trad
   ...more,
 })
 
-const sentLines = (lines: BillLine[]) => lines.map((one) => ({ ...one, goodsPrice: one.salePrice }))
+const requestLines = (lines: BillLine[]) => lines.map((one) => ({ ...one, goodsPrice: one.salePrice }))
 
-/** The least that a page sends to save a receipt or a delivery of today. */
+/** The minimal request to save a receipt, or a delivery, of today. */
 export const receiptRequest = (hmxCompanyId: string, lines: BillLine[]) => ({
-  buyOrderPage: { buyType: '2', hmxCompanyId, hmxStorehouseId: '1', hmxBuyOrderInfoList: sentLines(lines) },
+  buyOrderPage: { buyType: '2', hmxCompanyId, hmxStorehouseId: '1', hmxBuyOrderInfoList: requestLines(lines) },
 })
 export const deliveryRequest = (hmxCompanyId: string, lines: BillLine[]) => ({
   saleStorehouseOrderPage: {
     orderType: '6',
     hmxCompanyId,
     hmxOutStorehouseId: '1',
-    hmxSaleStorehouseOrderInfoList: sentLines(lines),
+    hmxSaleStorehouseOrderInfoList: requestLines(lines),
   },
 })

@@ -1,7 +1,7 @@
 import { openingStates, openingWays } from '@rules/opening'
 import { anyMember, memberOnly, needs, Refusal, signedIn, text, type Call, type Routes } from '../core/api'
 import { withinBook } from '../core/database'
-import { adoptPicture } from '../core/files'
+import { copyPictureToBook } from '../core/files'
 import { field, readSent } from '../core/input'
 import { now } from '../core/time'
 import { withdrawPreAudits } from '../bills/families/counts'
@@ -28,12 +28,12 @@ import { removeUser, useBook, users } from './users'
 
 /** Requests to create, change, select, open and leave account books. */
 
-const nameTaken = (companyName: string, except?: string) =>
+const isNameTaken = (companyName: string, except?: string) =>
   books.find({ companyName }).some((book) => book.id !== except)
 
-function freeName(sent: unknown, except?: string): string {
+function readNewName(sent: unknown, except?: string): string {
   const name = field.required(field.text('公司名称'), '请输入公司名称')(sent)
-  if (nameTaken(name, except)) throw new Refusal('公司名称已存在')
+  if (isNameTaken(name, except)) throw new Refusal('公司名称已存在')
   return name
 }
 
@@ -43,13 +43,13 @@ const companyFields = {
 }
 
 /** The membership in the account book with the id in the request, which may differ from the current one. */
-function memberOfNamed({ user, data }: Call) {
+function requestedMembership({ user, data }: Call) {
   const member = membership(user.id, data.id)
   if (!member) throw new Refusal('您不在该账套中')
   return member
 }
 
-const withHolder = () => ({
+const bookWithOwner = () => ({
   ...currentBook(),
   createBy: users.get(members.find().find(({ isLeader }) => isLeader)?.userId)?.phone,
 })
@@ -57,7 +57,7 @@ const withHolder = () => ({
 function add(call: Call) {
   const { user, data } = call
   if (user.madeIn) throw new Refusal('请先通过“忘记密码”验证手机号，再创建自己的账套')
-  const book = createBook(freeName(data.companyName), user)
+  const book = createBook(readNewName(data.companyName), user)
   withinBook(book.id, () => {
     createFirstRecords(user.phone)
     // Without price tracking, purchases start with the retail price, even if the goods has a purchase price.
@@ -69,11 +69,11 @@ function add(call: Call) {
 }
 
 function edit(call: Call): void {
-  const { isLeader, hmxAccountBookId: id } = (call.member = memberOfNamed(call))
+  const { isLeader, hmxAccountBookId: id } = (call.member = requestedMembership(call))
   if (isLeader !== 1) throw new Refusal('账套持有人才能修改!')
-  const companyName = freeName(call.data.companyName, id)
+  const companyName = readNewName(call.data.companyName, id)
   const company = readSent(companyFields, call.data)
-  if (company.avatar) company.avatar = adoptPicture(company.avatar, id)
+  if (company.avatar) company.avatar = copyPictureToBook(company.avatar, id)
   books.change(id, { ...company, companyName })
   noteOperation(call, { object: '账套', subject: companyName })
 }
@@ -106,8 +106,10 @@ const canOpen = '期初开账/反开账'
 
 export default {
   [`GET ${account}/getAccountBookByUserId/:userId`]: signedIn(({ user }) => booksOf(user.id)),
-  [`GET ${account}/queryById`]: signedIn((call) => withinBook(memberOfNamed(call).hmxAccountBookId, withHolder)),
-  [`POST ${account}/companyNameExists`]: signedIn(({ data }) => !nameTaken(text(data.companyName).trim())),
+  [`GET ${account}/queryById`]: signedIn((call) =>
+    withinBook(requestedMembership(call).hmxAccountBookId, bookWithOwner),
+  ),
+  [`POST ${account}/companyNameExists`]: signedIn(({ data }) => !isNameTaken(text(data.companyName).trim())),
   [`POST ${account}/add`]: signedIn(add),
   [`PUT ${account}/edit`]: signedIn(edit),
   [`POST ${account}/exitAccountBook`]: memberOnly(exit),

@@ -10,7 +10,7 @@ import { users } from './users'
 
 const path = '/accountbookinfo/hmxAccountBook'
 
-test('only the holder changes an account book, and not what its opening has fixed', async () => {
+test('only the owner can change an account book, except for the fields that its opening has set', async () => {
   const shop = createBusiness()
   const { book, user } = shop.call
   createBook('南店', user)
@@ -24,7 +24,7 @@ test('only the holder changes an account book, and not what its opening has fixe
   expect(currentBook()).toEqual({ ...book, fax: '1', avatar: '' })
 })
 
-test('a new account book has a warehouse and a place for money, and nothing of another book', async () => {
+test('a new account book has a warehouse and a money account, and no records of other books', async () => {
   const shop = createBusiness()
   const { id } = await shop.ask(`POST ${path}/add`, { companyName: '青禾' })
   const { ask } = phoneOf(shop.call.user, id)
@@ -34,7 +34,7 @@ test('a new account book has a warehouse and a place for money, and nothing of a
   expect(sysConfigList).toContainEqual(expect.objectContaining({ code: 'enable_price_tracking', value: '1' }))
 })
 
-test('a book that cannot be read says why, leaves the others as they are, and is deleted by its holder', async () => {
+test('an unreadable account book is listed with the reason, does not affect the others, and can be deleted', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'stockbook-'))
   onTestFinished(() => {
     openDatabase()
@@ -71,7 +71,7 @@ test('a book that cannot be read says why, leaves the others as they are, and is
   expect(readdirSync(join(folder, 'books'))).toEqual([id])
 })
 
-test('a picture lives as long as the book that shows it, whichever book the user has chosen elsewhere', async () => {
+test('deleting an account book deletes its pictures, but not the copy that another book uses', async () => {
   const shop = createBusiness()
   const { user } = shop.call
   const other = createBook('南店', user)
@@ -84,6 +84,6 @@ test('a picture lives as long as the book that shows it, whichever book the user
   await there.ask(`PUT ${path}/edit`, { ...shop.call.book, avatar: logo })
   await there.ask(`POST ${path}/exitAccountBook`, { hmxAccountBookId: other.id })
 
-  const kept = [goodsPicture, currentBook().avatar!, logo].map((address) => Boolean(findPicture(address)))
-  expect(kept).toEqual([true, true, false])
+  const exist = [goodsPicture, currentBook().avatar!, logo].map((address) => Boolean(findPicture(address)))
+  expect(exist).toEqual([true, true, false])
 })

@@ -121,27 +121,27 @@ export function changeBookState(changes: BookState): Book {
   return currentBook()
 }
 
-export function createBook(companyName: string, holder: User & Stored) {
+export function createBook(companyName: string, owner: User & Stored) {
   const book = books.add({ companyName, currencyType: '1', registerDate: today() })
   createBookData(book.id)
   withinBook(book.id, () => {
     const admin = roles.add({ roleName: '管理员', roleCode: 'admin', permissions: {} })
-    addMember(holder, { isLeader: 1, userRoleId: admin.id })
+    addMember(owner, { isLeader: 1, userRoleId: admin.id })
   })
   return book
 }
 
 export function addMember({ id: userId, realname, phone }: User & Stored, more: Partial<Member> = {}) {
-  const usual = { isLeader: 0, isAllowLogin: 1, isResign: 0, userRoleId: '' }
-  return members.add({ ...usual, userId, realname, phone, ...more })
+  const defaults = { isLeader: 0, isAllowLogin: 1, isResign: 0, userRoleId: '' }
+  return members.add({ ...defaults, userId, realname, phone, ...more })
 }
 
 /** The membership of a user in an account book; undefined if he may not sign in to it or has left. */
 export function membership(userId: string, bookId: unknown) {
   const member = allMembers.first({ hmxAccountBookId: text(bookId), userId })
   const { madeIn } = users.get(userId) ?? {}
-  const proved = !madeIn || madeIn === member?.hmxAccountBookId
-  return member?.isAllowLogin === 1 && member.isResign !== 1 && proved ? member : undefined
+  const isConfirmed = !madeIn || madeIn === member?.hmxAccountBookId
+  return member?.isAllowLogin === 1 && member.isResign !== 1 && isConfirmed ? member : undefined
 }
 
 /** An account book or, if its database cannot be read, the company data with the reason in `fault`. */
@@ -190,26 +190,26 @@ export const mayInSomeBill = (member: Member, ...codes: Operation[]) =>
   Object.values(billKinds).some(({ menu }) => codes.some((code) => may(member, menu, code)))
 
 /** Whether a member may assign a role: only if he has all its permissions and warehouses himself. */
-export function mayGive(member: Member, role: Role): boolean {
-  const own = roles.get(member.userRoleId)
-  if (own?.roleCode === 'admin') return true
-  const { permissions = {}, storehouseIds } = own ?? {}
+export function mayAssign(member: Member, role: Role): boolean {
+  const ownRole = roles.get(member.userRoleId)
+  if (ownRole?.roleCode === 'admin') return true
+  const { permissions = {}, storehouseIds } = ownRole ?? {}
   // Old roles may contain operations that no longer exist; these are ignored.
-  const within = Object.entries(role.permissions).every(([menu, codes]) =>
+  const hasPermissions = Object.entries(role.permissions).every(([menu, codes]) =>
     codes.every((code) => permissions[menu]?.includes(code) || !allPermissions[menu]?.includes(code)),
   )
-  const inWarehouses = !storehouseIds || role.storehouseIds?.every((id) => storehouseIds.includes(id))
-  return role.roleCode !== 'admin' && within && Boolean(inWarehouses)
+  const hasWarehouses = !storehouseIds || role.storehouseIds?.every((id) => storehouseIds.includes(id))
+  return role.roleCode !== 'admin' && hasPermissions && Boolean(hasWarehouses)
 }
 
-export function refuseBeyond(member: Member, role: Role): void {
-  if (!mayGive(member, role)) throw new Refusal(`角色“${role.roleName}”的权限超出了您自己的权限`)
+export function requireMayAssign(member: Member, role: Role): void {
+  if (!mayAssign(member, role)) throw new Refusal(`角色“${role.roleName}”的权限超出了您自己的权限`)
 }
 
 /** A parameter of the account book, or its default value. */
 export function parameterEntry(code: ParameterCode): Required<ParameterEntry> {
-  const usual = parameterDefaults[code]
-  const { value = String(typeof usual === 'boolean' ? Number(usual) : usual), options = '' } =
+  const fallback = parameterDefaults[code]
+  const { value = String(typeof fallback === 'boolean' ? Number(fallback) : fallback), options = '' } =
     parameters.first({ code }) ?? {}
   return { code, value, options }
 }
@@ -230,7 +230,7 @@ export const belongsToSomeBook = (userId: string) => allMembers.find({ userId })
  * Updates the account of a user who has left the book: he must choose another book. An account that was created by the
  * staff of a book, and never confirmed by SMS code, is deleted when it belongs to no book any more.
  */
-function release({ userId, hmxAccountBookId }: Member): void {
+function updateLeftUser({ userId, hmxAccountBookId }: Member): void {
   const user = users.get(userId)
   if (user?.madeIn && !belongsToSomeBook(userId)) removeUser(userId)
   else if (user?.accountBookId === hmxAccountBookId) users.change(userId, { accountBookId: '' })
@@ -239,7 +239,7 @@ function release({ userId, hmxAccountBookId }: Member): void {
 /** Deletes a member. Only for members to whom no bill or record refers; others leave with `leaveBook`. */
 export function removeMember(member: Member & Stored): void {
   members.remove({ id: member.id })
-  release(member)
+  updateLeftUser(member)
 }
 
 /** Removes the files of deleted account books. Also runs at every start, in case of a crash after a deletion. */
@@ -252,13 +252,13 @@ export function finishDeletions(): void {
 }
 
 /** The fields that are cleared when a member leaves. His record and name stay, since bills may refer to him. */
-const former = { isResign: 1, isAllowLogin: 0, userRoleId: '', phone: '', telephone: '', avatar: '', backup: '' }
+const clearedFields = { isResign: 1, isAllowLogin: 0, userRoleId: '', phone: '', telephone: '', avatar: '', backup: '' }
 
 /** Removes a member from the account book. If he is its owner, the whole book is deleted. */
 export function leaveBook(member: Member & Stored): void {
   if (member.isLeader !== 1) {
-    members.change(member.id, former)
-    return release(member)
+    members.change(member.id, clearedFields)
+    return updateLeftUser(member)
   }
   const bookId = currentBookId()
   members.find().forEach(removeMember)

@@ -11,14 +11,14 @@ interface Captcha {
   purpose?: string
 }
 
-const drawn = new Map<string, Captcha>()
+const captchas = new Map<string, Captcha>()
 const mostKept = 1000
 const lifetime = 10 * 60_000
 
 export function drawCaptcha(key: string): Promise<string> {
   const digits = String(randomInt(10_000)).padStart(4, '0')
-  drawn.set(key, { digits, expires: Date.now() + lifetime })
-  if (drawn.size > mostKept) drawn.delete(drawn.keys().next().value!)
+  captchas.set(key, { digits, expires: Date.now() + lifetime })
+  if (captchas.size > mostKept) captchas.delete(captchas.keys().next().value!)
   return drawDigits(digits)
 }
 
@@ -27,9 +27,9 @@ export function drawCaptcha(key: string): Promise<string> {
  * purpose, so that the user can request another SMS code.
  */
 export function useCaptcha(key: string, answer: string, purpose: string): void {
-  const captcha = drawn.get(key)
+  const captcha = captchas.get(key)
   if (captcha?.digits !== answer || captcha.expires < Date.now() || (captcha.purpose ??= purpose) !== purpose) {
-    drawn.delete(key)
+    captchas.delete(key)
     throw new Refusal('图形验证码错误')
   }
 }

@@ -14,18 +14,19 @@ const strokes = [
   'M2 19C14 23 15 0 6 0S-2 16 11 9',
 ]
 
-const around = (middle: number, spread: number) => middle - spread + randomInt(2 * spread + 1)
+const randomNear = (middle: number, spread: number) => middle - spread + randomInt(2 * spread + 1)
 
 /** Draws the digits, distorted, and returns a bitmap as a data URL. In an SVG, programs could read the digits. */
 export async function drawDigits(digits: string): Promise<string> {
-  const marks = [...digits].map((digit, place) => {
-    const placed = `translate(${around(13 + place * 24, 3)} ${around(10, 4)}) rotate(${around(0, 18)} 6 10)`
-    return `<path d="${strokes[Number(digit)]}" transform="${placed} skewX(${around(0, 10)})" stroke-width="2.4"/>`
+  const digitPaths = [...digits].map((digit, place) => {
+    const placed = `translate(${randomNear(13 + place * 24, 3)} ${randomNear(10, 4)}) rotate(${randomNear(0, 18)} 6 10)`
+    return `<path d="${strokes[Number(digit)]}" transform="${placed} skewX(${randomNear(0, 10)})" stroke-width="2.4"/>`
   })
-  const line = () => `<path d="M0 ${around(20, 18)}Q55 ${around(20, 30)} 110 ${around(20, 18)}" stroke-width="0.8"/>`
+  const line = () =>
+    `<path d="M0 ${randomNear(20, 18)}Q55 ${randomNear(20, 30)} 110 ${randomNear(20, 18)}" stroke-width="0.8"/>`
   const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="220" height="80" viewBox="0 0 110 40">
     <rect width="110" height="40" fill="#e6f4ff"/>
-    <g fill="none" stroke="#0068c9" stroke-linecap="round" stroke-linejoin="round">${marks.join('')}${line()}${line()}</g>
+    <g fill="none" stroke="#0068c9" stroke-linecap="round" stroke-linejoin="round">${digitPaths.join('')}${line()}${line()}</g>
   </svg>`
   const { default: sharp } = await import('sharp')
   return `data:image/png;base64,${(await sharp(Buffer.from(drawing)).png().toBuffer()).toString('base64')}`

@@ -6,13 +6,13 @@ import { operations } from './operations'
 const path = '/hmxOperationLog/hmxOperationLog'
 
 /** Lists the operation log. Members without permission for it see only their own operations. */
-function listed({ data, member, user }: Call) {
-  const named = (['operationObject', 'operationType', 'createBy'] as const).filter((name) => text(data[name]))
+function listOperations({ data, member, user }: Call) {
+  const filters = (['operationObject', 'operationType', 'createBy'] as const).filter((name) => text(data[name]))
   const [from, to] = [field.time('开始时间')(data.startDate), field.time('结束时间')(data.finishDate)]
-  const match = Object.fromEntries(named.map((name) => [name, text(data[name])]))
-  const own = { createBy: (match.createBy ?? user.id) === user.id ? user.id : [] }
+  const match = Object.fromEntries(filters.map((name) => [name, text(data[name])]))
+  const ownOperations = { createBy: (match.createBy ?? user.id) === user.id ? user.id : [] }
   return operations.page({
-    match: may(member, '操作日志', 'view') ? match : { ...match, ...own },
+    match: may(member, '操作日志', 'view') ? match : { ...match, ...ownOperations },
     between: ['operationTime', from, to || '9999'],
     search: text(data.keywords).trim(),
     ...paging(data),
@@ -20,7 +20,7 @@ function listed({ data, member, user }: Call) {
 }
 
 export default {
-  [`GET ${path}/list`]: anyMember(listed),
+  [`GET ${path}/list`]: anyMember(listOperations),
   [`GET ${path}/getOperationObjectList`]: anyMember(() => operations.valuesOf('operationObject')),
   [`GET ${path}/getOperationTypeList`]: anyMember(() => operations.valuesOf('operationType')),
 } satisfies Routes

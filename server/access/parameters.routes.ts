@@ -17,7 +17,7 @@ const places = (label: string, code: ParameterCode) => (sent: unknown) => {
   return pattern
 }
 
-const switched: Field<string> = (sent) => (field.figure('开关')(sent) ? '1' : '0')
+const switchValue: Field<string> = (sent) => (field.figure('开关')(sent) ? '1' : '0')
 
 /** Parameters that are not switches, with their validation. */
 const values: Record<string, Field<string>> = {
@@ -45,10 +45,10 @@ const entries = field.list(
 
 function save({ data }: Call) {
   for (const { code: sent, value, options } of entries(data.sysConfigList)) {
-    const code = codes.find((known) => known === sent)
+    const code = codes.find((existingCode) => existingCode === sent)
     if (!code) continue
     const count = counts[code] && options && String(field.figure(counts[code], { places: 0, most: 9999 })(options))
-    setParameter(code, (values[code] ?? switched)(value), count)
+    setParameter(code, (values[code] ?? switchValue)(value), count)
   }
   return new Success('保存成功')
 }

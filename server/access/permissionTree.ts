@@ -13,28 +13,28 @@ import {
 
 const entryOf: Record<string, string> = entryNames
 
-export function treeOf(held: Permissions) {
+export function treeOf(granted: Permissions) {
   // Some menus have two names, and old roles may contain only one of them.
-  const holds = (menu: string, code: string) =>
-    Boolean(held[menu]?.includes(code) || (code === 'view' && held[entryOf[menu]]?.includes(code)))
+  const isGranted = (menu: string, code: string) =>
+    Boolean(granted[menu]?.includes(code) || (code === 'view' && granted[entryOf[menu]]?.includes(code)))
   const menuPermissionsVos = Object.entries(menuGroups).flatMap(([group, menus]) => {
     const parentId = `group:${group}`
-    const below = Object.entries(menus).map(([menu, codes]) => ({
+    const menuNodes = Object.entries(menus).map(([menu, codes]) => ({
       menuId: menu,
       parentId,
       description: menu,
-      selected: codes.every((code) => holds(menu, code)),
+      selected: codes.every((code) => isGranted(menu, code)),
       permissions: codes.map((permCode) => ({
         id: `${menu}:${permCode}`,
         permCode,
         description: operationNames[permCode],
-        selected: holds(menu, permCode),
+        selected: isGranted(menu, permCode),
       })),
     }))
-    const selected = below.every((menu) => menu.selected)
-    return [{ menuId: parentId, parentId: '0', description: group, selected, permissions: [] }, ...below]
+    const selected = menuNodes.every((menu) => menu.selected)
+    return [{ menuId: parentId, parentId: '0', description: group, selected, permissions: [] }, ...menuNodes]
   })
-  const otherPerms = otherRights.map((id) => ({ id, description: id, selected: holds(id, 'view') }))
+  const otherPerms = otherRights.map((id) => ({ id, description: id, selected: isGranted(id, 'view') }))
   return { menuPermissionsVos, otherPerms }
 }
 

@@ -12,7 +12,7 @@ import { workFor } from './work'
 
 const path = '/sysConfig/systemReset'
 
-const holderWith =
+const ownerWith =
   (menu: Menu) =>
   ({ member }: Call) =>
     member.isLeader === 1 && may(member, menu, 'view')
@@ -20,14 +20,14 @@ const holderWith =
 async function reset(call: Call) {
   if (!(await isPassword(call.user, text(call.data.password)))) throw new Refusal('密码不正确！')
   noteOperation(call, { object: '账套', type: '重置' })
-  const startAnew = (copyBeforeReset: string) =>
+  const emptyAndRefill = (copyBeforeReset: string) =>
     workFor(call, () => {
       emptyBook()
       changeBookState({ copyBeforeReset })
       createFirstRecords(call.user.phone)
       return new Success('重置成功')
     })
-  return withinBook(call.book.id, () => withBackup('before-reset', startAnew))
+  return withinBook(call.book.id, () => withBackup('before-reset', emptyAndRefill))
 }
 
 function restorableCopy(): string {
@@ -45,7 +45,7 @@ const restore = (call: Call) =>
   })
 
 export default {
-  [`POST ${path}/setSystemReset`]: allowedIf(holderWith('系统重置'), reset),
-  [`GET ${path}/checkIfCanSystemRestored`]: allowedIf(holderWith('系统恢复'), () => Boolean(restorableCopy())),
-  [`GET ${path}/systemRestored`]: allowedIf(holderWith('系统恢复'), restore),
+  [`POST ${path}/setSystemReset`]: allowedIf(ownerWith('系统重置'), reset),
+  [`GET ${path}/checkIfCanSystemRestored`]: allowedIf(ownerWith('系统恢复'), () => Boolean(restorableCopy())),
+  [`GET ${path}/systemRestored`]: allowedIf(ownerWith('系统恢复'), restore),
 } satisfies Routes

@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { openDatabase, sql } from '../core/database'
-import { keepPicture } from '../core/files'
+import { storePicture } from '../core/files'
 import { bill, createBusiness, line } from '../testing'
 import { changeBookState, currentBook } from './books'
 import { hashPassword, users } from './users'
@@ -31,7 +31,7 @@ beforeEach(async () => {
   }
 })
 
-/** Every row of the book but those of its log. */
+/** All rows of the account book, except those of the operation log. */
 function contents() {
   const tables = sql(
     "SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT IN ('operation', 'sqlite_sequence')",
@@ -54,7 +54,7 @@ function beforeBackgroundWork(work: (run: (statements: string) => Promise<void>)
 const reset = () => shop.ask(`POST ${path}/setSystemReset`, { password })
 const restore = () => shop.ask(`GET ${path}/systemRestored`)
 
-test('a reset empties the book for its holder and his password, and a restore brings back every row', async () => {
+test('the owner can reset the account book with his password, and a restore brings back every row', async () => {
   const before = contents()
   const deputy = shop.hire({ 系统重置: ['view'] })
   await expect(deputy.ask(`POST ${path}/setSystemReset`, { password })).rejects.toThrow('没有权限')
@@ -70,7 +70,7 @@ test('a reset empties the book for its holder and his password, and a restore br
   expect(contents()).toEqual(before)
 })
 
-test('a reset that fails half-way leaves the old book', async () => {
+test('a reset that fails leaves the account book unchanged', async () => {
   const before = contents()
   sql("CREATE TRIGGER failure BEFORE INSERT ON warehouse BEGIN SELECT raise(ABORT, 'disk full'); END").run()
   vi.spyOn(console, 'error').mockReturnValueOnce()
@@ -78,20 +78,20 @@ test('a reset that fails half-way leaves the old book', async () => {
   expect(contents()).toEqual(before)
 })
 
-test('a full disk is named, and restoring works as soon as there is room, however often it has failed', async () => {
+test('a full disk is reported, and after any number of failures a restore succeeds once there is space', async () => {
   for (let index = 0; index < 50; index++) shop.addGoods('钉子'.repeat(100) + index)
   const before = contents()
   await reset()
   sql('VACUUM').run()
   vi.spyOn(console, 'error').mockReturnValue()
-  const disk = beforeBackgroundWork((run) => run('PRAGMA max_page_count = 1'))
+  const fullDisk = beforeBackgroundWork((run) => run('PRAGMA max_page_count = 1'))
   for (let tries = 0; tries < 12; tries++) await expect(restore()).rejects.toThrow('磁盘已满')
-  disk.mockRestore()
+  fullDisk.mockRestore()
   await restore()
   expect(contents()).toEqual(before)
 })
 
-test('while a book is reset or restored its requests are refused, and other books are served', async () => {
+test('during a reset or restore, requests to the account book are refused, and those to others are answered', async () => {
   const before = contents()
   const other = await shop.ask('POST /accountbookinfo/hmxAccountBook/add', { companyName: '分店' })
   const partners = 'GET /hmxCompany/hmxCompany/listNoPage'
@@ -119,7 +119,7 @@ test('while a book is reset or restored its requests are refused, and other book
   expect(contents()).toEqual(before)
 })
 
-test('a restore is refused once a new bill exists', async () => {
+test('a restore is refused if there are new bills', async () => {
   await reset()
   changeBookState({ opened: true, enableDate: '2026-01-01' })
   const { id: hmxStorehouseId } = await shop.ask('GET /hmxStorehouse/hmxStorehouse/getAccountBookDefaultStorehouse')
@@ -129,8 +129,8 @@ test('a restore is refused once a new bill exists', async () => {
   await expect(restore()).rejects.toThrow('已有新开单据')
 })
 
-test('a deleted book leaves no file behind, and a deleted account no user', async () => {
-  keepPicture(Buffer.from('GIF89a'), shop.id)
+test('deleting an account book removes its files, and deleting an account removes the user', async () => {
+  storePicture(Buffer.from('GIF89a'), shop.id)
   await reset()
   await shop.ask('POST /accountbookinfo/hmxAccountBook/exitAccountBook', { isAllowLogin: 0 })
   expect(['books', 'files'].flatMap((inside) => readdirSync(join(folder, inside)))).toEqual([])

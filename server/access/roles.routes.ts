@@ -2,7 +2,7 @@ import { anyMember, needs, Refusal, Success, type Call, type Routes } from '../c
 import { field, read } from '../core/input'
 import { textFields } from '../records/masters'
 import { warehouses } from '../records/warehouses'
-import { grantedBy, mayGive, members, permissionsOf, refuseBeyond, roles } from './books'
+import { grantedBy, mayAssign, members, permissionsOf, requireMayAssign, roles } from './books'
 import { noteOperation } from './operations'
 import { permissionsIn, treeFields, treeOf } from './permissionTree'
 import { inOrder } from './staff'
@@ -17,34 +17,34 @@ const roleFields = {
   roleName: field.required(field.text('角色名称'), '请输入角色名称！'),
 }
 
-const listed = anyMember(({ member }) =>
+const listRoles = anyMember(({ member }) =>
   inOrder(roles.find())
-    .filter((role) => mayGive(member, role))
+    .filter((role) => mayAssign(member, role))
     .map((role) => ({ ...role, permissions: undefined, storehouseIds: undefined })),
 )
 
-function roleNamed(call: Call, id: unknown) {
+function requestedRole(call: Call, id: unknown) {
   const role = field.found('角色', roles)(id)
-  refuseBeyond(call.member, role)
+  requireMayAssign(call.member, role)
   noteOperation(call, { subject: role.roleName })
   return role
 }
 
 function tree(call: Call) {
-  const role = roleNamed(call, call.data.roleId)
+  const role = requestedRole(call, call.data.roleId)
   const ids = role.storehouseIds ?? warehouses.ids({})
   return { ...treeOf(grantedBy(role)), roleStorehouses: ids.map((hmxStorehouseId) => ({ hmxStorehouseId })) }
 }
 
-const place = field.record('仓库', { hmxStorehouseId: field.id('仓库', warehouses) })
+const warehouse = field.record('仓库', { hmxStorehouseId: field.id('仓库', warehouses) })
 
 /** The warehouses ticked for a role. If all are ticked, none is stored, so that later warehouses are included. */
-function placesIn(sent: unknown): string[] | undefined {
+function warehousesIn(sent: unknown): string[] | undefined {
   const ticked = new Set(
     field
       .list(
         '仓库',
-        place,
+        warehouse,
       )(sent)
       .map(({ hmxStorehouseId }) => hmxStorehouseId),
   )
@@ -54,22 +54,25 @@ function placesIn(sent: unknown): string[] | undefined {
 
 function updatePerms(call: Call) {
   const { data, member } = call
-  const role = roleNamed(call, data.roleId)
-  const rights = { permissions: permissionsIn(read(treeFields, data)), storehouseIds: placesIn(data.roleStorehouses) }
+  const role = requestedRole(call, data.roleId)
+  const changes = {
+    permissions: permissionsIn(read(treeFields, data)),
+    storehouseIds: warehousesIn(data.roleStorehouses),
+  }
   // The editor also sends the administrator role. Its permissions cannot be changed, and are ignored.
   if (role.roleCode !== 'admin') {
-    refuseBeyond(member, { ...role, ...rights })
-    roles.change(role.id, rights)
+    requireMayAssign(member, { ...role, ...changes })
+    roles.change(role.id, changes)
   }
   return permissionsOf(member)
 }
 
 export default {
-  [`GET ${path}/list`]: listed,
-  [`POST ${path}/getAbRoleListByAbIdAndUserId`]: listed,
+  [`GET ${path}/list`]: listRoles,
+  [`POST ${path}/getAbRoleListByAbIdAndUserId`]: listRoles,
   [`GET ${path}/getUsersByAbIdAndRoleId`]: needs(menu, 'view', (call) =>
     members
-      .find({ userRoleId: roleNamed(call, call.data.roleId).id })
+      .find({ userRoleId: requestedRole(call, call.data.roleId).id })
       .map(({ userId, realname, phone }) => ({ id: userId, realname, username: phone })),
   ),
   [`GET ${path}/getMenusAndPermissionsByRoleId`]: needs(menu, 'view', tree),
@@ -84,11 +87,11 @@ export default {
     return new Success('保存成功')
   }),
   [`PUT ${path}/edit`]: needs(menu, 'edit', (call) => {
-    roles.change(roleNamed(call, call.data.id).id, read(roleFields, call.data))
+    roles.change(requestedRole(call, call.data.id).id, read(roleFields, call.data))
     return new Success('保存成功')
   }),
   [`POST ${path}/delete`]: needs(menu, 'edit', (call) => {
-    const { id } = roleNamed(call, call.data.id)
+    const { id } = requestedRole(call, call.data.id)
     if (members.first({ userRoleId: id })) throw new Refusal('有员工正在使用这个角色，不能删除')
     roles.remove({ id })
     noteOperation(call, { type: '删除' })

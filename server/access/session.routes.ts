@@ -1,6 +1,6 @@
 import { anyMember, open, Refusal, Success, signedIn, text, type Call, type Routes } from '../core/api'
 import { dictionaries } from '../core/dictionaries'
-import { keepPicture } from '../core/files'
+import { storePicture } from '../core/files'
 import { field, read } from '../core/input'
 import { sendCode, useCode } from '../core/outbox'
 import { membershipInUse, permissionsOf } from './books'
@@ -46,10 +46,10 @@ async function signIn(call: Call) {
 }
 
 /** Refuses to register a known phone number, except if only the staff of a book created its account (`madeIn`). */
-function refuseUnfit(purpose: 'register' | 'reset', phone: string): void {
-  const known = users.first({ phone })
-  if (purpose === 'register' && known && !known.madeIn) throw new Refusal('该手机号已注册，请直接登录')
-  if (purpose === 'reset' && !known) throw new Refusal('该手机号尚未注册')
+function checkAccount(purpose: 'register' | 'reset', phone: string): void {
+  const existingUser = users.first({ phone })
+  if (purpose === 'register' && existingUser && !existingUser.madeIn) throw new Refusal('该手机号已注册，请直接登录')
+  if (purpose === 'reset' && !existingUser) throw new Refusal('该手机号尚未注册')
 }
 
 const codeRequest = {
@@ -59,23 +59,23 @@ const codeRequest = {
   captcha: field.text('图形验证码'),
 }
 
-function askForCode({ data }: Call): void {
+function requestCode({ data }: Call): void {
   const { mobile, smsMode, checkKey, captcha } = read(codeRequest, data)
   const purpose = purposes[smsMode]
   useCaptcha(checkKey, captcha, `${purpose}:${mobile}`)
-  refuseUnfit(purpose, mobile)
+  checkAccount(purpose, mobile)
   sendCode(purpose, mobile)
 }
 
-const proof = { phone: phoneNumber, password: newPassword, smsCode: field.text('短信验证码') }
+const accountFields = { phone: phoneNumber, password: newPassword, smsCode: field.text('短信验证码') }
 
 /** Registers or resets an account after the SMS code has proved the phone number. All its sessions end. */
-async function takeAccount(purpose: 'register' | 'reset', call: Call): Promise<void> {
-  const { phone, password, smsCode } = read(proof, call.data)
+async function registerOrReset(purpose: 'register' | 'reset', call: Call): Promise<void> {
+  const { phone, password, smsCode } = read(accountFields, call.data)
   useCode(purpose, phone, smsCode)
   const hash = await hashPassword(password)
   workFor(call, () => {
-    refuseUnfit(purpose, phone)
+    checkAccount(purpose, phone)
     const { id } = users.first({ phone }) ?? users.add({ phone, realname: phone, password: hash })
     setPassword(id, hash)
     call.user = users.change(id, { madeIn: undefined })
@@ -95,10 +95,10 @@ export default {
   'POST /sys/login': open(signIn),
   'GET /sys/logout': signedIn(({ token }) => endSession(token)),
   'GET /sys/randomImage/:key': open(({ data }) => drawCaptcha(field.text('图形验证码', 40)(data.key))),
-  'POST /sys/smsMessageNew': open(askForCode),
+  'POST /sys/smsMessageNew': open(requestCode),
 
-  [`POST ${account}/register`]: open((call) => takeAccount('register', call).then(() => '注册成功')),
-  [`POST ${account}/changePwdByCode`]: open((call) => takeAccount('reset', call)),
+  [`POST ${account}/register`]: open((call) => registerOrReset('register', call).then(() => '注册成功')),
+  [`POST ${account}/changePwdByCode`]: open((call) => registerOrReset('reset', call)),
   [`POST ${account}/changePwd`]: signedIn(changePassword),
   [`POST ${account}/checkPwd`]: signedIn(({ user, data }) => isPassword(user, text(data.pwd))),
 
@@ -106,6 +106,6 @@ export default {
     throw new Refusal('这台服务器没有网页版，无法扫码登录')
   }),
 
-  'POST /sys/common/upload': anyMember(({ files, book }) => new Success(keepPicture(files?.[0], book.id))),
-  'POST /sys/common/uploadFiles': anyMember(({ files, book }) => files?.map((file) => keepPicture(file, book.id))),
+  'POST /sys/common/upload': anyMember(({ files, book }) => new Success(storePicture(files?.[0], book.id))),
+  'POST /sys/common/uploadFiles': anyMember(({ files, book }) => files?.map((file) => storePicture(file, book.id))),
 } satisfies Routes

@@ -4,7 +4,7 @@ import { createBusiness, phoneOf, signUp } from '../testing'
 import { createBook } from './books'
 import { sessionUser, users } from './users'
 
-// In place of the eyes of a user.
+// Returns the digits instead of a picture of them.
 vi.mock('./captchaPicture', () => ({ drawDigits: (digits: string) => digits }))
 
 const account = '/accountbookinfo/hmxAccountBook'
@@ -28,7 +28,7 @@ const readPicture = () => ask('GET /sys/randomImage/1')
 const sendCode = (smsMode: number, captcha: string, mobile = phone) =>
   ask('POST /sys/smsMessageNew', { mobile, smsMode, captcha, checkKey: 1 })
 
-/** Reads the code where the server prints it. */
+/** Requests an SMS code, and reads it from the output of the server. */
 async function askForCode(smsMode: number): Promise<string> {
   const print = vi.spyOn(console, 'log').mockReturnValue()
   vi.advanceTimersByTime(61_000)
@@ -36,7 +36,7 @@ async function askForCode(smsMode: number): Promise<string> {
   return String(print.mock.lastCall).slice(-6)
 }
 
-test('a code proves the number once, and only for what it was asked for', async () => {
+test('an SMS code is valid once, and only for its number and purpose', async () => {
   const smsCode = await askForCode(1)
   await expect(reset('secret1', smsCode)).rejects.toThrow('短信验证码错误')
   await expect(register('secret1', smsCode, '13600000001')).rejects.toThrow('短信验证码错误')
@@ -45,11 +45,11 @@ test('a code proves the number once, and only for what it was asked for', async 
   await signIn('secret1')
 })
 
-test('a picture is guessed at once, and serves one number', async () => {
+test('a captcha becomes invalid after a wrong answer, and is valid for only one phone number', async () => {
   vi.spyOn(console, 'log').mockReturnValue()
-  const missed = await readPicture()
+  const failedCaptcha = await readPicture()
   await expect(sendCode(1, 'no')).rejects.toThrow('图形验证码错误')
-  await expect(sendCode(1, missed)).rejects.toThrow('图形验证码错误')
+  await expect(sendCode(1, failedCaptcha)).rejects.toThrow('图形验证码错误')
   const captcha = await readPicture()
   await sendCode(1, captcha)
   vi.advanceTimersByTime(61_000)
@@ -57,14 +57,14 @@ test('a picture is guessed at once, and serves one number', async () => {
   await expect(sendCode(1, captcha, '13600000002')).rejects.toThrow('图形验证码错误')
 })
 
-test('a number gets ten codes a day', async () => {
+test('a phone number gets at most ten SMS codes a day', async () => {
   for (let count = 0; count < 10; count++) await askForCode(1)
   await expect(askForCode(1)).rejects.toThrow('次数已用完')
   vi.advanceTimersByTime(24 * 3600_000)
   await askForCode(1)
 })
 
-test('a new password ends what was signed in with the old one', async () => {
+test('a new password ends all sessions', async () => {
   await register('secret1', await askForCode(1))
   const { token } = await signIn('secret1')
   expect(sessionUser(token)).toMatchObject({ phone })
@@ -74,30 +74,30 @@ test('a new password ends what was signed in with the old one', async () => {
   await signIn('secret2')
 })
 
-test('a password change that was begun before a reset does not undo it', async () => {
+test('a password change that started before a reset does not undo the reset', async () => {
   await register('secret1', await askForCode(1))
   const { token } = await signIn('secret1')
   const smsCode = await askForCode(2)
-  let finish = (): void => undefined
+  let sendRest = (): void => undefined
   const body = new ReadableStream({
-    start(sending) {
+    start(controller) {
       const content = new TextEncoder().encode(JSON.stringify({ oldPassword: 'secret1', password: 'stolen1' }))
-      sending.enqueue(content.slice(0, -1))
-      finish = () => {
-        sending.enqueue(content.slice(-1))
-        sending.close()
+      controller.enqueue(content.slice(0, -1))
+      sendRest = () => {
+        controller.enqueue(content.slice(-1))
+        controller.close()
       }
     },
   })
   const sent = { method: 'POST', headers: { 'X-Access-Token': token }, body, duplex: 'half' }
   const change = createApp('').request(`/api${account}/changePwd`, sent)
   await reset('secret2', smsCode)
-  finish()
+  sendRest()
   expect((await change).status).toBe(401)
   await signIn('secret2')
 })
 
-test('after ten wrong passwords, even at the same moment, the right one has to wait', async () => {
+test('after ten wrong passwords, even simultaneous ones, the correct one is refused for 15 minutes', async () => {
   await register('secret1', await askForCode(1))
   const guesses = Array.from({ length: 10 }, () => signIn('guess').catch(String))
   await expect(signIn('secret1')).rejects.toThrow('次数过多')
@@ -106,7 +106,7 @@ test('after ten wrong passwords, even at the same moment, the right one has to w
   await signIn('secret1')
 })
 
-test('an account that others have made opens only their book until a code has proved the number', async () => {
+test('an account created by an employer opens only his account book until the user confirms the number by SMS code', async () => {
   const employer = signUp()
   const other = createBook('别家', employer)
   for (const { ask } of [shop, phoneOf(employer, other.id)])

@@ -20,29 +20,29 @@ const settings = collection<{ api: string; fieldSetting: string }>('field_show',
 keepThroughReset('field_show')
 
 /** Only the user whose id is in the key may save a personal setting. Shared ones need a role with any permission. */
-function mayKeep({ book, user, member }: Call, api: string): boolean {
+function mayStore({ book, user, member }: Call, api: string): boolean {
   const [, owner] = new RegExp(`^${book.id}-(\\d+)-`).exec(api) ?? []
   return owner ? owner === user.id : Object.keys(permissionsOf(member)).length > 0
 }
 
-const keep = anyMember((call) => {
+const store = anyMember((call) => {
   const { api: sentKey, fieldSetting } = read(fields, call.data)
-  const known = settings.get(call.data.id) ?? settings.first({ api: sentKey })
-  const api = known?.api ?? sentKey
+  const existing = settings.get(call.data.id) ?? settings.first({ api: sentKey })
+  const api = existing?.api ?? sentKey
   if (!api) throw new Refusal('缺少设置名称')
-  if (!mayKeep(call, api)) throw new Refusal('没有权限！')
+  if (!mayStore(call, api)) throw new Refusal('没有权限！')
   noteOperation(call, {
     object: '显示设置',
-    type: known ? '修改' : '新增',
+    type: existing ? '修改' : '新增',
     subject: api.endsWith('-app') ? '首页应用' : api,
   })
-  return (known ? settings.change(known.id, { fieldSetting }) : settings.add({ api, fieldSetting })).id
+  return (existing ? settings.change(existing.id, { fieldSetting }) : settings.add({ api, fieldSetting })).id
 })
 
 const path = '/fieldshowsetting/hmxAccountBookFieldShowSetting'
 
 export default {
   [`GET ${path}/getByApiAndAccountBookId`]: anyMember(({ data }) => settings.first({ api: text(data.api) })),
-  [`POST ${path}/add`]: keep,
-  [`PUT ${path}/edit`]: keep,
+  [`POST ${path}/add`]: store,
+  [`PUT ${path}/edit`]: store,
 } satisfies Routes

@@ -15,7 +15,7 @@ const grant = ({ ask }: Phone, roleId: string, rights: Permissions, warehouses =
     roleStorehouses: warehouses.map((hmxStorehouseId) => ({ hmxStorehouseId })),
   })
 
-test('the rights that a role is given hold at once, and come back in its tree', async () => {
+test('changed permissions of a role apply at once, and are shown in its tree', async () => {
   const shop = createBusiness()
   const clerk = shop.hire({})
   const roleId = clerk.member.userRoleId
@@ -33,7 +33,7 @@ test('the rights that a role is given hold at once, and come back in its tree', 
   await expect(shop.ask(`POST ${role}/updatePerms`, { roleId, menuPermissionsVos: [] })).rejects.toThrow('尚未加载')
 })
 
-test('a menu with two names is ticked once and held under both, and an older role keeps what it has of either', async () => {
+test('a menu with two names is shown once, and its permissions are stored under both names, also for older roles', async () => {
   const shop = createBusiness()
   const old = { 物流代收: ['view', 'enter', 'export'], 快递物流: ['view'], 物流信息: ['view', 'edit', 'import'] }
   const { userRoleId: roleId } = shop.hire(old).member
@@ -47,7 +47,7 @@ test('a menu with two names is ticked once and held under both, and an older rol
   })
 })
 
-test('nobody gives a right or a warehouse that he does not hold, and the administrator keeps all', async () => {
+test('a member cannot grant permissions or warehouses beyond his own, and the administrator role keeps all', async () => {
   const shop = createBusiness()
   const own = { 权限设置: ['view', 'edit'], 往来单位: ['view'] }
   const manager = shop.hire(own, { storehouseIds: ['1'] })
@@ -69,7 +69,7 @@ test.each<[code: string, value: string, options: string, outcome: object | strin
   ['tax_rate', '130', '', '税率不能大于100'],
   ['price', '0.0000', '', { value: '0.0000' }],
   ['price', '0', '', '金额小数位不能改小'],
-])('the parameter %s set to %s %s', async (code, value, options, outcome) => {
+])('setting the parameter %s to %s %s', async (code, value, options, outcome) => {
   const { ask, send } = createBusiness()
   const { success, message } = await send('POST /sysConfig/systemConfig/edit', {
     sysConfigList: [{ code, value, options }],
@@ -80,27 +80,27 @@ test.each<[code: string, value: string, options: string, outcome: object | strin
   )
 })
 
-test('layouts are left to those who work in the book, and shortcuts to their owner', async () => {
+test('column layouts can be changed by members with any permission, and home shortcuts only by their user', async () => {
   const shop = createBusiness()
-  const [clerk, idle] = [shop.hire({ 销售出库: ['view'] }), shop.hire()]
-  const keep = ({ ask }: Phone, api: string) =>
+  const [clerk, memberWithoutRole] = [shop.hire({ 销售出库: ['view'] }), shop.hire()]
+  const storeLayout = ({ ask }: Phone, api: string) =>
     ask('POST /fieldshowsetting/hmxAccountBookFieldShowSetting/add', { api, fieldSetting: '[]' })
-  await keep(clerk, '销售出库单')
-  await keep(idle, `${shop.id}-${idle.user.id}-app`)
-  await expect(keep(idle, '销售出库单')).rejects.toThrow('没有权限')
-  await expect(keep(clerk, `${shop.id}-${idle.user.id}-app`)).rejects.toThrow('没有权限')
+  await storeLayout(clerk, '销售出库单')
+  await storeLayout(memberWithoutRole, `${shop.id}-${memberWithoutRole.user.id}-app`)
+  await expect(storeLayout(memberWithoutRole, '销售出库单')).rejects.toThrow('没有权限')
+  await expect(storeLayout(clerk, `${shop.id}-${memberWithoutRole.user.id}-app`)).rejects.toThrow('没有权限')
 })
 
-test('a layout that no page could read is refused', async () => {
+test('a layout that the pages could not read is refused', async () => {
   const shop = createBusiness()
-  const keep = (fieldSetting: string) =>
+  const storeLayout = (fieldSetting: string) =>
     shop.send('POST /fieldshowsetting/hmxAccountBookFieldShowSetting/add', { api: '盘点单', fieldSetting })
   for (const unreadable of ['{', '', '5', 'null', '[null]'])
-    expect(await keep(unreadable)).toMatchObject({ success: false, message: '设置内容无法识别' })
-  expect(await keep('{"goodsName":{"props":"goodsName"}}')).toMatchObject({ success: true })
+    expect(await storeLayout(unreadable)).toMatchObject({ success: false, message: '设置内容无法识别' })
+  expect(await storeLayout('{"goodsName":{"props":"goodsName"}}')).toMatchObject({ success: true })
 })
 
-test('the log has a row for every write, none for what reads or is refused, and no password', async () => {
+test('the operation log has an entry for each change, none for reading or refused requests, and no passwords', async () => {
   const shop = createBusiness()
   const partner = '/hmxCompany/hmxCompany'
   const id = await shop.ask(`POST ${partner}/add`, { companyName: '福满园' })
@@ -134,7 +134,7 @@ test('the log has a row for every write, none for what reads or is refused, and 
   expect(await ownLog({ createBy: records[1].createBy })).toMatchObject({ total: 0 })
 })
 
-test('a book has a shop once its parameters name the address', async () => {
+test('an account book has a shop once its address is set in the parameters', async () => {
   const { ask, call } = createBusiness()
   const shops = () => ask('GET /hmxRequestForm/hmxRequestForm/getRequestForm')
   expect(await shops()).toEqual([])

@@ -3,7 +3,7 @@ import { field, readSent } from '../core/input'
 import { categoryRoutes, withSubcategories, type CategoryKind } from '../records/categories'
 import { withAliases, textFields } from '../records/masters'
 import { isInUse, placeOfUse } from '../records/uses'
-import { addMember, may, mayGive, members, refuseBeyond, removeMember, roles, type Member } from './books'
+import { addMember, may, mayAssign, members, requireMayAssign, removeMember, roles, type Member } from './books'
 import { noteOperation } from './operations'
 import { departmentName, departments, inOrder, positions } from './staff'
 import { hashPassword, newPassword, phoneNumber, users } from './users'
@@ -36,7 +36,7 @@ const positionKind: CategoryKind = {
 }
 
 /** The fields of an employee that all members may see. Requests and replies identify employees by user id. */
-const colleague = ({ userId, realname, userDeptId = '', userPostId = '', isResign, isAllowLogin }: Member) => ({
+const publicFields = ({ userId, realname, userDeptId = '', userPostId = '', isResign, isAllowLogin }: Member) => ({
   id: userId,
   realname,
   userDeptId,
@@ -46,34 +46,34 @@ const colleague = ({ userId, realname, userDeptId = '', userPostId = '', isResig
   isAllowLogin,
 })
 
-const whole = (member: Member) => ({
+const allFields = (member: Member) => ({
   ...member,
-  ...colleague(member),
+  ...publicFields(member),
   username: member.phone,
   roleNameGroup: roles.get(member.userRoleId)?.roleName ?? '',
 })
 
 function find({ member, data }: Call) {
   const department = text(data.deptId)
-  const within = department && withSubcategories(departments, 'parentId', department)
+  const departmentIds = department && withSubcategories(departments, 'parentId', department)
   const wanted = text(data.queryParam).trim().toLowerCase()
-  const found = members.find().filter((staff) => {
-    const { realname, pinYinCode, phone, userDeptId, deptName, postName, isResign } = whole(staff)
+  const matches = members.find().filter((staff) => {
+    const { realname, pinYinCode, phone, userDeptId, deptName, postName, isResign } = allFields(staff)
     return (
       !(data.userStatus === 'false' && isResign) &&
-      (!within || within.includes(userDeptId)) &&
+      (!departmentIds || departmentIds.includes(userDeptId)) &&
       [realname, pinYinCode, phone, deptName, postName].join('\n').toLowerCase().includes(wanted)
     )
   })
-  return pageOf(found.map(may(member, menu, 'view') ? whole : colleague), data)
+  return pageOf(matches.map(may(member, menu, 'view') ? allFields : publicFields), data)
 }
 
 const staffMember = field.found('该员工', { get: (userId) => members.first({ userId }) })
 
-function chosenStaff(call: Call, ids: unknown) {
-  const chosen = field.required(field.list('员工', staffMember), '请先选择员工')(ids)
-  noteOperation(call, { subject: chosen.map(({ realname }) => realname).join('、') })
-  return chosen
+function selectedStaff(call: Call, ids: unknown) {
+  const selected = field.required(field.list('员工', staffMember), '请先选择员工')(ids)
+  noteOperation(call, { subject: selected.map(({ realname }) => realname).join('、') })
+  return selected
 }
 
 const staffFields = {
@@ -86,27 +86,27 @@ const staffFields = {
 }
 
 /** Validates the fields of a new or changed employee. */
-function entered(call: Call, before?: Member): Partial<Member> {
-  const given = readSent(staffFields, call.data)
-  if (!given.realname) throw new Refusal('请输入姓名')
-  if (given.userRoleId && given.userRoleId !== before?.userRoleId)
-    refuseBeyond(call.member, roles.get(given.userRoleId)!)
-  noteOperation(call, { subject: given.realname })
-  return given
+function readStaffFields(call: Call, before?: Member): Partial<Member> {
+  const fields = readSent(staffFields, call.data)
+  if (!fields.realname) throw new Refusal('请输入姓名')
+  if (fields.userRoleId && fields.userRoleId !== before?.userRoleId)
+    requireMayAssign(call.member, roles.get(fields.userRoleId)!)
+  noteOperation(call, { subject: fields.realname })
+  return fields
 }
 
 /** Refuses to change or remove an employee who has permissions that the acting member lacks. */
-function refuseAbove({ member: acting }: Call, { userRoleId, realname }: Member): void {
+function requireMayManage({ member: actingMember }: Call, { userRoleId, realname }: Member): void {
   const role = roles.get(userRoleId)
-  if (role && !mayGive(acting, role)) throw new Refusal(`“${realname}”的权限超出了您自己的权限，请由管理员操作`)
+  if (role && !mayAssign(actingMember, role)) throw new Refusal(`“${realname}”的权限超出了您自己的权限，请由管理员操作`)
 }
 
 /** Changes an employee. Role and status of the owner are fixed, so that he cannot be locked out of his book. */
 function change(call: Call, member: Call['member'], changes: Partial<Member>): void {
-  const guarded = ['userRoleId', 'isResign', 'isAllowLogin'] as const
-  if (member.isLeader === 1 && guarded.some((name) => name in changes && changes[name] !== member[name]))
+  const fixedFields = ['userRoleId', 'isResign', 'isAllowLogin'] as const
+  if (member.isLeader === 1 && fixedFields.some((name) => name in changes && changes[name] !== member[name]))
     throw new Refusal('账套持有人的角色和状态不能更改')
-  refuseAbove(call, member)
+  requireMayManage(call, member)
   members.change(member.id, changes)
 }
 
@@ -114,18 +114,18 @@ function change(call: Call, member: Call['member'], changes: Partial<Member>): v
 async function addStaff(call: Call) {
   const { book, data } = call
   const phone = phoneNumber(data.phone)
-  const given = entered(call)
+  const fields = readStaffFields(call)
   const password = users.first({ phone }) ? '' : await hashPassword(newPassword(data.password))
   return workFor(call, () => {
-    const known = users.first({ phone })
-    const former = known && members.first({ userId: known.id })
-    if (former && !former.isResign) throw new Refusal('这个手机号已经是本账套的员工')
-    const made = { phone, realname: given.realname!, password, accountBookId: book.id, madeIn: book.id }
-    if (former) change(call, former, { phone, isResign: 0, isAllowLogin: 1, ...given })
-    else addMember(known ?? users.add(made), given)
-    if (!known) return new Success('新增成功')
-    const unproved = known.madeIn && known.madeIn !== book.id
-    return new Success(`已加入账套，该员工${unproved ? '需先用短信验证码重设密码' : '用原来的密码登录'}`)
+    const existingUser = users.first({ phone })
+    const formerMember = existingUser && members.first({ userId: existingUser.id })
+    if (formerMember && !formerMember.isResign) throw new Refusal('这个手机号已经是本账套的员工')
+    const newUser = { phone, realname: fields.realname!, password, accountBookId: book.id, madeIn: book.id }
+    if (formerMember) change(call, formerMember, { phone, isResign: 0, isAllowLogin: 1, ...fields })
+    else addMember(existingUser ?? users.add(newUser), fields)
+    if (!existingUser) return new Success('新增成功')
+    const needsCode = existingUser.madeIn && existingUser.madeIn !== book.id
+    return new Success(`已加入账套，该员工${needsCode ? '需先用短信验证码重设密码' : '用原来的密码登录'}`)
   })
 }
 
@@ -138,10 +138,10 @@ export default {
     members
       .find()
       .sort((a, b) => a.isResign - b.isResign)
-      .map(colleague),
+      .map(publicFields),
   ),
   [`GET ${path}/getDeptUserByUserId`]: anyMember(({ book, member }) => ({
-    ...whole(member),
+    ...allFields(member),
     accountBookId: book.id,
     companyName: book.companyName,
   })),
@@ -149,27 +149,27 @@ export default {
   [`POST ${path}/addAccountBookUser`]: needs(menu, 'enter', addStaff),
   [`POST ${path}/editAccountBookUser`]: needs(menu, 'edit', (call) => {
     const member = staffMember(call.data.id)
-    change(call, member, entered(call, member))
+    change(call, member, readStaffFields(call, member))
     return new Success('保存成功')
   }),
   [`POST ${path}/editAccountBookUserStatus`]: needs(menu, 'edit', (call) => {
     const isAllowLogin = staffFields.isAllowLogin(call.data.isAllowLogin)
-    chosenStaff(call, call.data.hmxSysUserId).forEach((member) => change(call, member, { isAllowLogin }))
+    selectedStaff(call, call.data.hmxSysUserId).forEach((member) => change(call, member, { isAllowLogin }))
     const type = isAllowLogin ? '启用' : '停用'
     noteOperation(call, { type })
     return new Success(`${type}成功`)
   }),
   [`POST ${path}/batchEditUserDept`]: needs(menu, 'edit', (call) => {
     const userDeptId = staffFields.userDeptId(call.data.deptId)
-    chosenStaff(call, call.data.userIds).forEach((member) => change(call, member, { userDeptId }))
+    selectedStaff(call, call.data.userIds).forEach((member) => change(call, member, { userDeptId }))
     return new Success('移动成功')
   }),
   [`POST ${path}/delAccountBookUser`]: needs(menu, 'delete', (call) => {
-    for (const member of chosenStaff(call, call.data.id)) {
+    for (const member of selectedStaff(call, call.data.id)) {
       if (member.isLeader === 1) throw new Refusal('不能删除账套持有人')
-      refuseAbove(call, member)
-      const where = placeOfUse('handler', member.userId)
-      if (where) throw new Refusal(`“${member.realname}”已在${where}中使用，不能删除，可以停用`)
+      requireMayManage(call, member)
+      const usedIn = placeOfUse('handler', member.userId)
+      if (usedIn) throw new Refusal(`“${member.realname}”已在${usedIn}中使用，不能删除，可以停用`)
       removeMember(member)
     }
     return new Success('删除成功')

@@ -10,7 +10,10 @@ import { bill, createBusiness, line, phoneOf } from '../testing'
 const password = await hashPassword('secret1')
 const signUp = (phone: string) => users.add({ phone, realname: phone, password })
 
-/** A book with its holder, a manager who looks after staff and roles, and a salesperson; a stranger has another one. */
+/**
+ * An account book with its owner ("holder"), a manager with permissions for staff and roles, a salesperson, and a
+ * deputy with the administrator role. The stranger has another account book.
+ */
 function openShop() {
   openDatabase()
   const [holder, manager, seller, stranger, deputy] = [0, 1, 2, 3, 4].map((end) => signUp(`1380000000${end}`))
@@ -37,7 +40,7 @@ type Person = keyof Shop['users']
 let shop: Shop
 beforeEach(() => void (shop = openShop()))
 
-/** Answers the server's message. */
+/** Sends a request, and returns the message of the reply. */
 const send = async (who: Person, call: string, data: object) =>
   (await phoneOf(shop.users[who], shop.hmxAccountBookId).send(call, data)).message
 
@@ -47,62 +50,62 @@ const setLogin = 'POST /dept/hmxAccountBookDept/editAccountBookUserStatus'
 const removeStaff = 'POST /dept/hmxAccountBookDept/delAccountBookUser'
 const newcomer = { realname: '新人', phone: '13900000000', password: 'secret2' }
 
-const noRight = '没有权限！'
-const forHolder = '账套持有人的角色和状态不能更改'
-const above = (end: number) => `“1380000000${end}”的权限超出了您自己的权限，请由管理员操作`
-const beyond = (role: string) => `角色“${role}”的权限超出了您自己的权限`
+const noPermission = '没有权限！'
+const ownerIsFixed = '账套持有人的角色和状态不能更改'
+const staffBeyondOwn = (end: number) => `“1380000000${end}”的权限超出了您自己的权限，请由管理员操作`
+const roleBeyondOwn = (role: string) => `角色“${role}”的权限超出了您自己的权限`
 
 test.each<[who: Person, call: string, data: (shop: Shop) => object, answer: string]>([
-  ['seller', addStaff, () => newcomer, noRight],
-  ['seller', editStaff, ({ users }) => ({ id: users.seller.id, realname: '我' }), noRight],
-  ['seller', setLogin, ({ users }) => ({ hmxSysUserId: users.manager.id, isAllowLogin: 0 }), noRight],
-  ['seller', removeStaff, ({ users }) => ({ id: users.manager.id }), noRight],
+  ['seller', addStaff, () => newcomer, noPermission],
+  ['seller', editStaff, ({ users }) => ({ id: users.seller.id, realname: '我' }), noPermission],
+  ['seller', setLogin, ({ users }) => ({ hmxSysUserId: users.manager.id, isAllowLogin: 0 }), noPermission],
+  ['seller', removeStaff, ({ users }) => ({ id: users.manager.id }), noPermission],
   [
     'seller',
     'POST /dept/hmxAccountBookDept/batchEditUserDept',
     ({ users }) => ({ userIds: [users.seller.id] }),
-    noRight,
+    noPermission,
   ],
-  ['seller', 'POST /dept/hmxAccountBookDept/add', () => ({ deptName: '新部门' }), noRight],
-  ['seller', 'POST /post/hmxAccountBookPost/addPost', () => ({ name: '新岗位' }), noRight],
-  ['seller', 'POST /role/hmxAccountBookRole/add', () => ({ roleName: '新角色' }), noRight],
+  ['seller', 'POST /dept/hmxAccountBookDept/add', () => ({ deptName: '新部门' }), noPermission],
+  ['seller', 'POST /post/hmxAccountBookPost/addPost', () => ({ name: '新岗位' }), noPermission],
+  ['seller', 'POST /role/hmxAccountBookRole/add', () => ({ roleName: '新角色' }), noPermission],
   ['stranger', addStaff, () => newcomer, '您不在该账套中，请重新选择账套'],
 
   ['manager', addStaff, ({ roles }) => ({ ...newcomer, userRoleId: roles.looks }), '新增成功'],
-  ['manager', addStaff, ({ roles }) => ({ ...newcomer, userRoleId: roles.sells }), beyond('业务员')],
+  ['manager', addStaff, ({ roles }) => ({ ...newcomer, userRoleId: roles.sells }), roleBeyondOwn('业务员')],
   [
     'manager',
     editStaff,
     ({ users, roles }) => ({ id: users.manager.id, realname: '我', userRoleId: roles.admin }),
-    beyond('管理员'),
+    roleBeyondOwn('管理员'),
   ],
   [
     'manager',
     editStaff,
     ({ users, roles }) => ({ id: users.seller.id, realname: '他', userRoleId: roles.sells }),
-    above(2),
+    staffBeyondOwn(2),
   ],
-  ['manager', setLogin, ({ users }) => ({ hmxSysUserId: users.seller.id, isAllowLogin: 0 }), above(2)],
+  ['manager', setLogin, ({ users }) => ({ hmxSysUserId: users.seller.id, isAllowLogin: 0 }), staffBeyondOwn(2)],
   ['manager', editStaff, ({ users }) => ({ id: users.manager.id, realname: '我' }), '保存成功'],
   ['manager', editStaff, ({ users }) => ({ id: users.stranger.id, realname: '他' }), '该员工不存在或已删除'],
   [
     'manager',
     'PUT /role/hmxAccountBookRole/edit',
     ({ roles }) => ({ id: roles.sells, roleName: '新' }),
-    beyond('业务员'),
+    roleBeyondOwn('业务员'),
   ],
   ['manager', 'POST /role/hmxAccountBookRole/delete', ({ roles }) => ({ id: roles.looks }), '删除成功'],
 
-  ['manager', editStaff, ({ users }) => ({ id: users.holder.id, realname: '他', isResign: '1' }), forHolder],
+  ['manager', editStaff, ({ users }) => ({ id: users.holder.id, realname: '他', isResign: '1' }), ownerIsFixed],
   [
     'manager',
     editStaff,
     ({ users, roles }) => ({ id: users.holder.id, realname: '他', userRoleId: roles.looks }),
-    forHolder,
+    ownerIsFixed,
   ],
-  ['manager', setLogin, ({ users }) => ({ hmxSysUserId: users.holder.id, isAllowLogin: 0 }), forHolder],
-  ['manager', removeStaff, ({ users }) => ({ id: users.deputy.id }), above(4)],
-  ['manager', setLogin, ({ users }) => ({ hmxSysUserId: users.deputy.id, isAllowLogin: 0 }), above(4)],
+  ['manager', setLogin, ({ users }) => ({ hmxSysUserId: users.holder.id, isAllowLogin: 0 }), ownerIsFixed],
+  ['manager', removeStaff, ({ users }) => ({ id: users.deputy.id }), staffBeyondOwn(4)],
+  ['manager', setLogin, ({ users }) => ({ hmxSysUserId: users.deputy.id, isAllowLogin: 0 }), staffBeyondOwn(4)],
   ['holder', removeStaff, ({ users }) => ({ id: users.deputy.id }), '删除成功'],
   ['holder', removeStaff, ({ users }) => ({ id: `${users.seller.id},${users.holder.id}` }), '不能删除账套持有人'],
   [
@@ -117,14 +120,14 @@ test.each<[who: Person, call: string, data: (shop: Shop) => object, answer: stri
   if (!answer.endsWith('成功')) expect(members.find({})).toEqual(before)
 })
 
-test('whoever has signed up already joins the book with his own account', async () => {
+test('a new employee who already has an account keeps it and its password', async () => {
   const { id, phone } = shop.users.stranger
   await send('manager', addStaff, { ...newcomer, phone })
   expect(members.first({ userId: id })).toMatchObject({ realname: '新人' })
   expect(await isPassword(users.get(id)!, 'secret1')).toBe(true)
 })
 
-test('a stopped member has no book in use any more, for which his phone signs him out', async () => {
+test('a disabled member has no current account book any more, so that the application signs him out', async () => {
   const { id } = users.change(shop.users.seller.id, { accountBookId: shop.hmxAccountBookId })
   const inUse = () => phoneOf({ id }).ask(`GET /accountbookusing/hmxAccountBookUserUsing/getByUserId/${id}`)
   expect(await inUse()).toEqual({ accountBookId: shop.hmxAccountBookId })
@@ -132,9 +135,9 @@ test('a stopped member has no book in use any more, for which his phone signs hi
   expect(await inUse()).toEqual({ accountBookId: '' })
 })
 
-test('who has handled a bill or looks after a partner cannot be deleted, so that they keep his name', async () => {
+test('an employee who is the handler of a bill or partner cannot be deleted', async () => {
   const { ask, hire, save, addPartner, addGoods } = createBusiness()
-  const [buyer, idle, seller] = [hire().user.id, hire().user.id, hire().user.id]
+  const [buyer, unused, seller] = [hire().user.id, hire().user.id, hire().user.id]
   save(
     billTypes.receipt,
     bill(addPartner('厂家'), [line(addGoods('钉子'), 5, 2, { side: 'in' })], { sysUserId: buyer }),
@@ -142,11 +145,11 @@ test('who has handled a bill or looks after a partner cannot be deleted, so that
   addPartner('客户', { sysUserId: seller })
   await expect(ask(removeStaff, { id: seller })).rejects.toThrow('已在往来单位中使用')
   await expect(ask(removeStaff, { id: buyer })).rejects.toThrow('已在单据中使用')
-  await ask(removeStaff, { id: idle })
-  expect([buyer, idle].filter((userId) => members.first({ userId }))).toEqual([buyer])
+  await ask(removeStaff, { id: unused })
+  expect([buyer, unused].filter((userId) => members.first({ userId }))).toEqual([buyer])
 })
 
-test('who deletes his account leaves his name on his bills, which can still be audited, and may come back', async () => {
+test('bills keep the name of a user who has deleted his account, and he can be added again', async () => {
   const { ask, hire, save, command, addPartner, addGoods } = createBusiness()
   const { user, ask: asBuyer } = hire()
   const { phone } = users.change(user.id, { password })
@@ -163,13 +166,13 @@ test('who deletes his account leaves his name on his bills, which can still be a
   expect(members.find().map(({ realname }) => realname)).toEqual(['测试', '员工', '新人'])
 })
 
-test('a department that a bill names stays', async () => {
+test('a department that is used in a bill cannot be deleted', async () => {
   const { ask, save, addGoods } = createBusiness()
-  const [named, idle] = ['车间', '门店'].map((deptName) => departments.add({ parentId: '0', deptName }).id)
+  const [named, unused] = ['车间', '门店'].map((deptName) => departments.add({ parentId: '0', deptName }).id)
   const finishedGoods = { ...bill('', [line(addGoods('钉子'), 5, 2, { side: 'in' })]), department: named }
   save(billTypes.finishedGoods, finishedGoods)
   const remove = (id: string) => ask('POST /dept/hmxAccountBookDept/delete', { id })
   await expect(remove(named)).rejects.toThrow('不允许删除')
-  await remove(idle)
+  await remove(unused)
   expect(departments.ids({})).toEqual([named])
 })

@@ -46,21 +46,21 @@ export const newPassword: Field<string> = (sent) => {
 }
 
 /** Hashes a password. Slow on purpose, and so asynchronous, to not block other requests. */
-const hashed = (password: string, salt: Buffer) => promisify(scrypt)(password, salt, 32) as Promise<Buffer>
+const computeHash = (password: string, salt: Buffer) => promisify(scrypt)(password, salt, 32) as Promise<Buffer>
 
 export async function hashPassword(password: string): Promise<string> {
   const salt = randomBytes(16)
-  return `${salt.toString('hex')}:${(await hashed(password, salt)).toString('hex')}`
+  return `${salt.toString('hex')}:${(await computeHash(password, salt)).toString('hex')}`
 }
 
-const guesses = rateLimit(10, 15 * 60_000)
+const passwordAttempts = rateLimit(10, 15 * 60_000)
 
 export async function isPassword(user: User, password: string): Promise<boolean> {
-  if (!guesses.take(user.phone)) throw new Refusal('密码错误次数过多，请15分钟后再试，或用短信验证码重设密码')
+  if (!passwordAttempts.take(user.phone)) throw new Refusal('密码错误次数过多，请15分钟后再试，或用短信验证码重设密码')
   const [salt, hash] = user.password.split(':').map((part) => Buffer.from(part, 'hex'))
-  const right = hash !== undefined && timingSafeEqual(await hashed(password, salt), hash)
-  if (right) guesses.renew(user.phone)
-  return right
+  const isCorrect = hash !== undefined && timingSafeEqual(await computeHash(password, salt), hash)
+  if (isCorrect) passwordAttempts.renew(user.phone)
+  return isCorrect
 }
 
 const hashToken = (token: string) => createHash('sha256').update(token).digest('hex')
@@ -99,7 +99,7 @@ export const endSession = (token: string) => sessions.remove({ token: hashToken(
 
 /** Stores a new password, and ends all sessions of the user. */
 export function setPassword(userId: string, hash: string): void {
-  guesses.renew(users.change(userId, { password: hash }).phone)
+  passwordAttempts.renew(users.change(userId, { password: hash }).phone)
   sessions.remove({ userId })
 }
 

@@ -70,18 +70,18 @@ export const list = (value: unknown) =>
 const largestPage = 1000
 const lastPage = 1e6
 
-const counted = (value: unknown, usual: number, most: number) =>
-  Math.min(Math.max(1, Math.trunc(Number(text(value))) || usual), most)
+const positiveInteger = (value: unknown, fallback: number, limit: number) =>
+  Math.min(Math.max(1, Math.trunc(Number(text(value))) || fallback), limit)
 
 /** Page number and page size of a list request, limited to sensible values. */
-export const paging = ({ pageNo, pageSize }: Call['data'], most = largestPage) => ({
-  pageNo: counted(pageNo, 1, lastPage),
-  pageSize: counted(pageSize, 10, most),
+export const paging = ({ pageNo, pageSize }: Call['data'], limit = largestPage) => ({
+  pageNo: positiveInteger(pageNo, 1, lastPage),
+  pageSize: positiveInteger(pageSize, 10, limit),
 })
 
 /** Cuts the requested page out of a complete list. */
-export function pageOf<T>(all: T[], data: Call['data'], most?: number) {
-  const { pageNo, pageSize } = paging(data, most)
+export function pageOf<T>(all: T[], data: Call['data'], limit?: number) {
+  const { pageNo, pageSize } = paging(data, limit)
   const records = all.slice((pageNo - 1) * pageSize, pageNo * pageSize)
   return { records, total: all.length, pages: Math.ceil(all.length / pageSize) }
 }

@@ -8,7 +8,7 @@ interface Pen {
   owner?: string
 }
 
-test('records are kept, found by indexed fields, searched, paged, changed and removed', () => {
+test('records can be added, found by indexed fields, searched, paged, changed and removed', () => {
   openDatabase()
   const pens = sharedCollection<Pen>('pen', ['color', 'owner,color'], ['color', 'owner'])
   const colors = ['Red', 'blue', 'blue', 'it\'s "50%" & green']

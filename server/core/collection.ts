@@ -24,26 +24,28 @@ interface Listing<T> {
 }
 
 /** Creates the table, with a generated column for each indexed field, one for all searched fields, and the indexes. */
-function layOutTable(scope: Scope, name: string, indexes: string[], searched: string[]) {
+function defineTable(scope: Scope, name: string, indexes: string[], searched: string[]) {
   const fields = new Set(indexes.flatMap((index) => index.split(',')))
   const searchColumn = searched.join('+')
   // One index covers all filter columns, so that a list reads only the documents that it returns.
   const listColumns = [...new Set([indexes[0], searchColumn, ...fields].join().split(','))].filter(Boolean)
   const listIndex = `"${name}:${listColumns.join()}"`
-  const listed = searchColumn ? `"${name}" INDEXED BY ${listIndex}` : `"${name}"`
+  const listSource = searchColumn ? `"${name}" INDEXED BY ${listIndex}` : `"${name}"`
 
   defineSchemaWith(scope, (db) => {
     db.exec(`CREATE TABLE IF NOT EXISTS "${name}" (id INTEGER PRIMARY KEY AUTOINCREMENT, doc TEXT NOT NULL)`)
-    const known = new Set((db.pragma(`table_xinfo("${name}")`) as { name: string }[]).map((column) => column.name))
+    const existingColumns = new Set(
+      (db.pragma(`table_xinfo("${name}")`) as { name: string }[]).map((column) => column.name),
+    )
     for (const field of fields) {
-      if (known.has(field)) continue
+      if (existingColumns.has(field)) continue
       db.exec(
         `ALTER TABLE "${name}" ADD COLUMN "${field}" TEXT AS (coalesce(CAST(doc ->> '$.${field}' AS TEXT), '')) VIRTUAL`,
       )
     }
     if (searchColumn) {
       const texts = searched.map((field) => `coalesce(doc ->> '$.${field}', '')`).join(' || char(10) || ')
-      if (!known.has(searchColumn))
+      if (!existingColumns.has(searchColumn))
         db.exec(`ALTER TABLE "${name}" ADD COLUMN "${searchColumn}" TEXT AS (lower(${texts})) VIRTUAL`)
       const columns = listColumns.map((column) => `"${column}"`)
       db.exec(`CREATE INDEX IF NOT EXISTS ${listIndex} ON "${name}" (${columns})`)
@@ -54,10 +56,10 @@ function layOutTable(scope: Scope, name: string, indexes: string[], searched: st
     }
   })
 
-  return { name, fields, searchColumn, listed }
+  return { name, fields, searchColumn, listSource }
 }
 
-type Layout = ReturnType<typeof layOutTable>
+type Layout = ReturnType<typeof defineTable>
 
 function conditionOf<T>(
   { name, fields, searchColumn }: Layout,
@@ -91,16 +93,16 @@ function recordOf<T>(row: unknown): (T & Stored) | undefined {
 }
 
 function readers<T extends object>(sql: Sql, layout: Layout) {
-  const { name, listed } = layout
+  const { name, listSource } = layout
   const table = `"${name}"`
   const where = (listing: Listing<T>) => conditionOf(layout, listing)
 
   function select(
-    { pageNo = 1, pageSize = -1, ...narrowed }: Listing<T>,
+    { pageNo = 1, pageSize = -1, ...filters }: Listing<T>,
     sorting: string,
     from = table,
   ): (T & Stored)[] {
-    const [condition, values] = where(narrowed)
+    const [condition, values] = where(filters)
     const found = `SELECT id FROM ${from} ${condition} ORDER BY ${sorting} LIMIT ? OFFSET ?`
     return sql(`SELECT id, doc FROM "${name}" WHERE id IN (${found}) ORDER BY ${sorting}`)
       .all(...values, pageSize, (pageNo - 1) * Math.max(pageSize, 0))
@@ -118,9 +120,11 @@ function readers<T extends object>(sql: Sql, layout: Layout) {
     page(listing: Listing<T>) {
       const { order, pageSize = 10 } = listing
       const [condition, values] = where(listing)
-      const { total } = sql(`SELECT count(*) AS total FROM ${listed} ${condition}`).get(...values) as { total: number }
+      const { total } = sql(`SELECT count(*) AS total FROM ${listSource} ${condition}`).get(...values) as {
+        total: number
+      }
       return {
-        records: select({ ...listing, pageSize }, order ? `doc ->> '$.${order}', id` : 'id DESC', listed),
+        records: select({ ...listing, pageSize }, order ? `doc ->> '$.${order}', id` : 'id DESC', listSource),
         total,
         pages: Math.ceil(total / pageSize),
       }
@@ -129,7 +133,7 @@ function readers<T extends object>(sql: Sql, layout: Layout) {
     /** The ids of the matching records, newest first, to page a list without reading all documents. */
     ids({ match, search }: Pick<Listing<T>, 'match' | 'search'>): string[] {
       const [condition, values] = where({ match, search })
-      const rows = sql(`SELECT id FROM ${listed} ${condition} ORDER BY id DESC`).all(...values) as { id: number }[]
+      const rows = sql(`SELECT id FROM ${listSource} ${condition} ORDER BY id DESC`).all(...values) as { id: number }[]
       return rows.map(({ id }) => String(id))
     },
 
@@ -147,10 +151,10 @@ const largestListed = 16_000
  */
 function documents<T extends object>(scope: Scope, name: string, indexes: string[], searched: (keyof T & string)[]) {
   const sql = scope === 'book' ? bookSql : sharedSql
-  const layout = layOutTable(scope, name, indexes, searched)
+  const layout = defineTable(scope, name, indexes, searched)
 
   /** Serialises a record. Searchable records have a size limit, since lists return up to a thousand of them. */
-  function written(doc: T): string {
+  function serialised(doc: T): string {
     const document = JSON.stringify({ ...doc, id: undefined })
     if (searched.length && document.length > largestListed)
       throw new Refusal(`一条记录的内容不能超过${largestListed}个字，请减少内容`)
@@ -162,14 +166,14 @@ function documents<T extends object>(scope: Scope, name: string, indexes: string
     ...records,
 
     add(doc: T): T & Stored {
-      const { lastInsertRowid } = sql(`INSERT INTO "${name}" (doc) VALUES (?)`).run(written(doc))
+      const { lastInsertRowid } = sql(`INSERT INTO "${name}" (doc) VALUES (?)`).run(serialised(doc))
       return { ...doc, id: String(lastInsertRowid) }
     },
 
     /** Updates the given fields of a record. */
     change(id: string, changes: Partial<T>): T & Stored {
       const changed = { ...records.get(id)!, ...changes, id }
-      sql(`UPDATE "${name}" SET doc = ? WHERE id = ?`).run(written(changed), id)
+      sql(`UPDATE "${name}" SET doc = ? WHERE id = ?`).run(serialised(changed), id)
       return changed
     },
 
@@ -199,15 +203,15 @@ export const sharedCollection = <T extends object>(
 
 /** Restricts a shared collection to the records of the current account book, for reading and writing. */
 export function ofCurrentBook<T extends { hmxAccountBookId: string }>(all: Collection<T>) {
-  const here = <Fields extends object>(fields: Fields) => ({ ...fields, hmxAccountBookId: currentBookId() })
-  const first = (match: Match<T> = {}) => all.first(here(match))
+  const withBook = <Fields extends object>(fields: Fields) => ({ ...fields, hmxAccountBookId: currentBookId() })
+  const first = (match: Match<T> = {}) => all.first(withBook(match))
   const get = (id: unknown) => first({ id: text(id) } as Match<T>)
   return {
     get,
     first,
-    find: (match: Match<T> = {}) => all.find(here(match)),
-    add: (doc: Omit<T, 'hmxAccountBookId'>) => all.add(here(doc) as T),
-    change: (id: string, changes: Partial<T>) => all.change(get(id)!.id, here(changes)),
-    remove: (match: Match<T>) => all.remove(here(match)),
+    find: (match: Match<T> = {}) => all.find(withBook(match)),
+    add: (doc: Omit<T, 'hmxAccountBookId'>) => all.add(withBook(doc) as T),
+    change: (id: string, changes: Partial<T>) => all.change(get(id)!.id, withBook(changes)),
+    remove: (match: Match<T>) => all.remove(withBook(match)),
   }
 }

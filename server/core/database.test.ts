@@ -15,7 +15,7 @@ function openBooks(folder?: string): void {
   createBookData('2')
 }
 
-test('work reaches the book that it was let into, and none after it has waited', async () => {
+test('code within a book reaches only that book, and none after an await', async () => {
   openBooks()
   withinBook('1', () => pens.add({ color: 'red' }))
   expect(withinBook('2', () => pens.get('1'))).toBeUndefined()
@@ -23,7 +23,7 @@ test('work reaches the book that it was let into, and none after it has waited',
   await expect(late).rejects.toThrow('No account book')
 })
 
-test('failed work leaves nothing in any database, and its statement serves again', () => {
+test('a failed transaction changes no database, and its statements can be used again', () => {
   openBooks()
   const sum = (figure: string) => sql('SELECT abs(CAST(? AS INTEGER)) AS sum').get(figure)
   withinBook('1', () => {
@@ -34,24 +34,24 @@ test('failed work leaves nothing in any database, and its statement serves again
   })
 })
 
-test('older data is copied and brought up to date, newer data is refused and left alone', ({ onTestFinished }) => {
+test('older data is backed up and migrated, newer data is refused and left unchanged', ({ onTestFinished }) => {
   const folder = mkdtempSync(join(tmpdir(), 'stockbook-'))
-  const known = upgrades.shared
+  const current = upgrades.shared
   onTestFinished(() => {
-    upgrades.shared = known
+    upgrades.shared = current
     openDatabase()
     rmSync(folder, { recursive: true })
   })
   openBooks(folder)
   shops.add({ name: 'a' })
-  const later = [...known, "UPDATE shop SET doc = json_set(doc, '$.name', (doc ->> 'name') || 'b')"]
+  const newer = [...current, "UPDATE shop SET doc = json_set(doc, '$.name', (doc ->> 'name') || 'b')"]
 
-  upgrades.shared = later
+  upgrades.shared = newer
   openDatabase(folder)
-  expect(existsSync(join(folder, `stockbook.db.version-${known.length + 1}`))).toBe(true)
-  upgrades.shared = known
+  expect(existsSync(join(folder, `stockbook.db.version-${current.length + 1}`))).toBe(true)
+  upgrades.shared = current
   expect(() => openDatabase(folder)).toThrow(ForeignData)
-  upgrades.shared = later
+  upgrades.shared = newer
   openDatabase(folder)
   expect(shops.find()).toMatchObject([{ name: 'ab' }])
 })

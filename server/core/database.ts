@@ -26,9 +26,9 @@ const closedBooks = new Set<string>()
 /** The data folder. Without one, all databases are in memory, as in tests. */
 let folder: string | undefined
 let shared: Connection | undefined
-let entered: string | undefined
+let currentId: string | undefined
 /** The databases in the current transaction, each with its `total_changes()` at the beginning. */
-let touched: Map<Connection, number> | undefined
+let transactionStarts: Map<Connection, number> | undefined
 const commitActions: (() => void)[] = []
 
 /** Registers a function that creates tables in every database of the scope, including those already open. */
@@ -69,7 +69,7 @@ function connect(scope: Scope, file = ':memory:'): Connection {
 export function openDatabase(dataFolder?: string): void {
   for (const connection of [shared, ...openBooks.values()]) connection?.database.close()
   openBooks.clear()
-  shared = entered = undefined
+  shared = currentId = undefined
   folder = dataFolder
   if (folder) mkdirSync(folder, { recursive: true })
   shared = connect('shared', folder && join(folder, 'stockbook.db'))
@@ -100,8 +100,8 @@ export function createBookData(id: string): void {
 export const isClosed = (bookId: string) => closedBooks.has(bookId)
 
 export function currentBookId(): string {
-  if (!entered) throw new Error('No account book has been entered')
-  return entered
+  if (!currentId) throw new Error('No account book has been entered')
+  return currentId
 }
 
 function currentBook(): Connection {
@@ -118,27 +118,27 @@ function currentBook(): Connection {
 
 /** Selects the current account book for the rest of the program, such as a test. */
 export function enterBook(id: string): void {
-  entered = id
+  currentId = id
 }
 
 /** Runs a synchronous function with the given current account book. Code after an `await` is no longer in the book. */
 export function withinBook<T>(id: string | undefined, work: () => T): T {
-  const before = entered
-  entered = id
+  const before = currentId
+  currentId = id
   try {
     return work()
   } finally {
-    entered = before
+    currentId = before
   }
 }
 
 /** Caches a result for the current transaction. Use it only for data that the transaction does not change. */
 export function onceInTransaction<T>(work: () => T): () => T {
-  const known = new WeakMap<object, T>()
+  const results = new WeakMap<object, T>()
   return () => {
-    if (!touched) return work()
-    if (!known.has(touched)) known.set(touched, work())
-    return known.get(touched)!
+    if (!transactionStarts) return work()
+    if (!results.has(transactionStarts)) results.set(transactionStarts, work())
+    return results.get(transactionStarts)!
   }
 }
 
@@ -146,14 +146,14 @@ const rowsWritten = (connection: Connection) =>
   (prepared(connection, 'SELECT total_changes() AS count').get() as { count: number }).count
 
 /** Whether the current transaction has changed any data. */
-export const hasWritten = () => [...touched!].some(([connection, before]) => rowsWritten(connection) > before)
+export const hasWritten = () => [...transactionStarts!].some(([connection, before]) => rowsWritten(connection) > before)
 
 /** Runs writes that `hasWritten` ignores, for cached data that could be computed again. */
 export function withoutChanging(work: () => void): void {
   const book = currentBook()
   const before = rowsWritten(book)
   work()
-  touched?.set(book, touched.get(book)! + rowsWritten(book) - before)
+  transactionStarts?.set(book, transactionStarts.get(book)! + rowsWritten(book) - before)
 }
 
 /** Runs a function after the current transaction is committed, for effects that cannot be rolled back. */
@@ -161,9 +161,9 @@ export const afterCommit = (work: () => void) => void commitActions.push(work)
 
 function prepared(connection: Connection, text: string): Database.Statement {
   const { database, statements } = connection
-  if (touched && !touched.has(connection)) {
+  if (transactionStarts && !transactionStarts.has(connection)) {
     database.exec('BEGIN')
-    touched.set(connection, 0).set(connection, rowsWritten(connection))
+    transactionStarts.set(connection, 0).set(connection, rowsWritten(connection))
   }
   if (!statements.has(text)) statements.set(text, database.prepare(text))
   return statements.get(text)!
@@ -178,14 +178,14 @@ export const sharedSql = (text: string) => prepared(shared!, text)
  * Account books are committed before the shared database, so that this never refers to data that is missing.
  */
 export function transaction<T>(work: () => T): T {
-  if (touched) return work()
-  const connections = (touched = new Map<Connection, number>())
-  let kept = false
+  if (transactionStarts) return work()
+  const connections = (transactionStarts = new Map<Connection, number>())
+  let isCommitted = false
   try {
     const result = work()
     const books = [...connections.keys()].filter((connection) => connection !== shared)
     for (const { database } of connections.has(shared!) ? [...books, shared!] : books) database.exec('COMMIT')
-    kept = true
+    isCommitted = true
     return result
   } catch (error) {
     for (const { database, statements } of connections.keys()) {
@@ -195,9 +195,9 @@ export function transaction<T>(work: () => T): T {
     }
     throw error
   } finally {
-    touched = undefined
+    transactionStarts = undefined
     const actions = commitActions.splice(0)
-    if (kept) actions.forEach((action) => action())
+    if (isCommitted) actions.forEach((action) => action())
   }
 }
 

@@ -35,5 +35,5 @@ export const dictionaryField = (label: string, code: keyof typeof dictionaries) 
     '',
   )
 
-export const dictionaryText = (code: keyof typeof dictionaries) => (wanted: string) =>
-  dictionaries[code].find(({ value }) => value === wanted)?.text
+export const dictionaryText = (code: keyof typeof dictionaries) => (entry: string) =>
+  dictionaries[code].find(({ value }) => value === entry)?.text

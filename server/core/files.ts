@@ -12,7 +12,7 @@ export function filesFolder(bookId = ''): string {
   return folder
 }
 
-const kinds: [extension: string, start: RegExp][] = [
+const fileTypes: [extension: string, start: RegExp][] = [
   ['jpg', /^\xff\xd8\xff/],
   ['png', /^\x89PNG/],
   ['gif', /^GIF8/],
@@ -20,11 +20,11 @@ const kinds: [extension: string, start: RegExp][] = [
 ]
 
 /** Stores an uploaded picture and returns its URL path. The file type is determined from the content. */
-export function keepPicture(content: Buffer | undefined, bookId = ''): string {
+export function storePicture(content: Buffer | undefined, bookId = ''): string {
   const start = content?.toString('latin1', 0, 12) ?? ''
-  const kind = kinds.find(([, pattern]) => pattern.test(start))
-  if (!content || !kind) throw new Refusal('请上传图片文件')
-  const name = `${randomBytes(16).toString('hex')}.${kind[0]}`
+  const fileType = fileTypes.find(([, pattern]) => pattern.test(start))
+  if (!content || !fileType) throw new Refusal('请上传图片文件')
+  const name = `${randomBytes(16).toString('hex')}.${fileType[0]}`
   const file = join(filesFolder(bookId), name)
   try {
     writeFileSync(file, content)
@@ -45,12 +45,12 @@ export function findPicture(address: string): string | undefined {
 }
 
 /** Copies a picture of another account book into this one, since deleting that book deletes its pictures. */
-export function adoptPicture(address: string, bookId: string): string {
+export function copyPictureToBook(address: string, bookId: string): string {
   const file = findPicture(address)
-  return file && dirname(file) !== filesFolder(bookId) ? keepPicture(readFileSync(file), bookId) : address
+  return file && dirname(file) !== filesFolder(bookId) ? storePicture(readFileSync(file), bookId) : address
 }
 
-export function keptPicture(address: string): string {
+export function storedPicture(address: string): string {
   const file = findPicture(address)
   if (!file) throw new Refusal('图片不存在，请重新上传')
   return file

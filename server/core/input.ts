@@ -34,8 +34,8 @@ export function read<D extends Description>(description: D, sent: Record<string,
 
 /** Validates only the described fields that were sent, for partial updates. */
 export function readSent<D extends Description>(description: D, sent: Record<string, unknown>): Partial<Read<D>> {
-  const named = Object.entries(description).filter(([name]) => sent[name] !== undefined)
-  return read(Object.fromEntries(named), sent) as Partial<Read<D>>
+  const sentFields = Object.entries(description).filter(([name]) => sent[name] !== undefined)
+  return read(Object.fromEntries(sentFields), sent) as Partial<Read<D>>
 }
 
 /** A text, trimmed and limited in length. */
@@ -52,9 +52,9 @@ const text =
 const json =
   (label: string, most: number, isReadable: (value: unknown) => boolean): Field<string> =>
   (sent) => {
-    const written = text(label, most)(sent)
+    const content = text(label, most)(sent)
     try {
-      if (isReadable(JSON.parse(written))) return written
+      if (isReadable(JSON.parse(content))) return content
     } catch {
       // Invalid JSON is refused below.
     }
@@ -114,16 +114,16 @@ const bit =
   (sent) =>
     Number(flag(label)(sent))
 
-/** One of the given codes, sent as text or number. The field is required unless there is a default (`usual`). */
+/** One of the given codes, sent as text or number. The field is required unless there is a `fallback`. */
 const oneOf =
-  <const Code extends string | number, const Usual extends string | number = never>(
+  <const Code extends string | number, const Fallback extends string | number = never>(
     label: string,
     codes: readonly Code[],
-    usual?: Usual,
-  ): Field<Code | NoInfer<Usual>> =>
+    fallback?: Fallback,
+  ): Field<Code | NoInfer<Fallback>> =>
   (sent) => {
     const value = text(label)(sent)
-    return (value ? codes.find((code) => String(code) === value) : usual) ?? refuse(label)
+    return (value ? codes.find((code) => String(code) === value) : fallback) ?? refuse(label)
   }
 
 interface Findable<T> {
@@ -169,15 +169,15 @@ const changes =
 
 /** Makes a field undefined, instead of empty, if it was not sent. */
 const optional =
-  <T>(described: Field<T>): Field<T | undefined> =>
+  <T>(inner: Field<T>): Field<T | undefined> =>
   (sent) =>
-    isMissing(sent) || sent === hiddenFigure ? undefined : described(sent)
+    isMissing(sent) || sent === hiddenFigure ? undefined : inner(sent)
 
 /** Makes a field required: an empty text, zero or an empty list is refused. */
 const required =
-  <T>(described: Field<T>, message: string): Field<T> =>
+  <T>(inner: Field<T>, message: string): Field<T> =>
   (sent) => {
-    const value = described(sent)
+    const value = inner(sent)
     if (!value || (Array.isArray(value) && !value.length)) throw new Refusal(message)
     return value
   }

@@ -4,9 +4,9 @@ export function rateLimit(most: number, time: number) {
   return {
     /** Counts an attempt, and returns whether it is allowed. */
     take(key: string): boolean {
-      for (const [known, { ends }] of tries) {
+      for (const [oldKey, { ends }] of tries) {
         if (ends > Date.now()) break
-        tries.delete(known)
+        tries.delete(oldKey)
       }
       if (!tries.has(key)) tries.set(key, { count: 0, ends: Date.now() + time })
       return ++tries.get(key)!.count <= most

@@ -1,9 +1,9 @@
 /** Caches the results of a function by its arguments. Use it only while the results cannot change. */
-export function memoize<Question extends string[], Answer>(ask: (...question: Question) => Answer) {
-  const known = new Map<string, Answer>()
-  return (...question: Question): Answer => {
-    const key = question.join('\n')
-    if (!known.has(key)) known.set(key, ask(...question))
-    return known.get(key)!
+export function memoize<Arguments extends string[], Result>(compute: (...parameters: Arguments) => Result) {
+  const results = new Map<string, Result>()
+  return (...parameters: Arguments): Result => {
+    const key = parameters.join('\n')
+    if (!results.has(key)) results.set(key, compute(...parameters))
+    return results.get(key)!
   }
 }

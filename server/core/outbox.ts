@@ -14,13 +14,13 @@ interface SentCode {
 const sent = new Map<string, SentCode>()
 const lifetime = 5 * 60_000
 const mostTries = 5
-const pause = 60_000
-const daily = rateLimit(10, dayLength)
+const minimumInterval = 60_000
+const dailyLimit = rateLimit(10, dayLength)
 
 export function sendCode(purpose: string, phone: string): void {
   const last = sent.get(`${purpose}:${phone}`)
-  if (last && last.expires - lifetime + pause > Date.now()) throw new Refusal('请稍后再获取验证码')
-  if (!daily.take(phone)) throw new Refusal('今天获取验证码的次数已用完，请明天再试')
+  if (last && last.expires - lifetime + minimumInterval > Date.now()) throw new Refusal('请稍后再获取验证码')
+  if (!dailyLimit.take(phone)) throw new Refusal('今天获取验证码的次数已用完，请明天再试')
   const code = String(randomInt(1_000_000)).padStart(6, '0')
   sent.set(`${purpose}:${phone}`, { code, expires: Date.now() + lifetime, tries: 0 })
   console.log(`SMS code for ${phone}: ${code}`)
@@ -29,8 +29,8 @@ export function sendCode(purpose: string, phone: string): void {
 /** Checks an SMS code. It is valid once, for a short time, and only until too many wrong attempts. */
 export function useCode(purpose: string, phone: string, code: string): void {
   const key = `${purpose}:${phone}`
-  const expected = sent.get(key)
-  const valid = expected && expected.expires > Date.now() && expected.tries++ < mostTries
-  if (!valid || expected.code !== code) throw new Refusal('短信验证码错误或已失效')
+  const sentCode = sent.get(key)
+  const valid = sentCode && sentCode.expires > Date.now() && sentCode.tries++ < mostTries
+  if (!valid || sentCode.code !== code) throw new Refusal('短信验证码错误或已失效')
   sent.delete(key)
 }

@@ -3,19 +3,19 @@ import { fileInBook, inBackground, sql, withinBackup } from './database'
 
 /** Backing up, emptying and restoring the current account book. */
 
-const lasting = new Set<string>()
+const excludedTables = new Set<string>()
 
 /** Excludes tables, such as settings and departments, from reset and restore. */
-export const keepThroughReset = (...tables: string[]) => tables.forEach((table) => lasting.add(table))
+export const keepThroughReset = (...tables: string[]) => tables.forEach((table) => excludedTables.add(table))
 
 const names = (rows: unknown[]) => (rows as { name: string }[]).map(({ name }) => name)
 
 const tables = () =>
   names(sql("SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'sqlite_%'").all()).filter(
-    (table) => !lasting.has(table),
+    (table) => !excludedTables.has(table),
   )
 
-const emptying = () => tables().map((table) => `DELETE FROM main."${table}"`)
+const deleteStatements = () => tables().map((table) => `DELETE FROM main."${table}"`)
 
 const quoted = (path: string) => `'${path.replaceAll("'", "''")}'`
 
@@ -27,33 +27,39 @@ async function flush(path: string): Promise<void> {
 /** Backs up the book to a file beside it. Then `finish` gets its name; if it fails, the backup is deleted. */
 export async function withBackup<T>(purpose: string, finish: (name: string) => T): Promise<T> {
   const name = `${purpose}-${Date.now()}.db`
-  const copy = fileInBook(name)
+  const backupFile = fileInBook(name)
   try {
     return await inBackground(
-      (run) => run(`VACUUM INTO ${quoted(copy)}`).then(() => flush(copy)),
+      (run) => run(`VACUUM INTO ${quoted(backupFile)}`).then(() => flush(backupFile)),
       () => finish(name),
     )
   } catch (error) {
-    for (const file of [copy, `${copy}-journal`]) await rm(file, { force: true })
+    for (const file of [backupFile, `${backupFile}-journal`]) await rm(file, { force: true })
     throw error
   }
 }
 
-export const emptyBook = () => emptying().forEach((statement) => sql(statement).run())
+export const emptyBook = () => deleteStatements().forEach((statement) => sql(statement).run())
 
 /** Replaces the data of the book with that of a backup, in one transaction. */
 export function restoreBook<T>(backup: string, finish: () => T): Promise<T> {
-  const copy = fileInBook(backup)
-  const copying = withinBackup(copy, (database) =>
+  const backupFile = fileInBook(backup)
+  const copyStatements = withinBackup(backupFile, (database) =>
     tables().map((table) => {
       const columns = String(names(sql(`SELECT '"' || name || '"' AS name FROM pragma_table_info(?)`).all(table)))
-      const copied = database.prepare(`SELECT '"' || name || '"' AS name FROM pragma_table_xinfo(?)`).all(table)
+      const backupColumns = database.prepare(`SELECT '"' || name || '"' AS name FROM pragma_table_xinfo(?)`).all(table)
       // Without a list of columns SQLite copies whole rows, three times as fast. Generated columns need the list.
-      return columns === String(names(copied))
+      return columns === String(names(backupColumns))
         ? `INSERT INTO main."${table}" SELECT * FROM backup."${table}"`
         : `INSERT INTO main."${table}" (${columns}) SELECT ${columns} FROM backup."${table}"`
     }),
   )
-  const statements = [`ATTACH ${quoted(copy)} AS backup`, 'BEGIN', ...emptying(), ...copying, 'COMMIT'].join(';')
+  const statements = [
+    `ATTACH ${quoted(backupFile)} AS backup`,
+    'BEGIN',
+    ...deleteStatements(),
+    ...copyStatements,
+    'COMMIT',
+  ].join(';')
   return inBackground((run) => run(statements), finish)
 }

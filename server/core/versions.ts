@@ -21,11 +21,11 @@ export const upgrades: Record<Scope, string[]> = {
 export class ForeignData extends Error {}
 
 /** Migrates a database to the latest schema version, in one transaction and after a backup. Refuses newer databases. */
-export function bringUpToDate(database: Database.Database, scope: Scope, file: string, layOut: () => void): void {
+export function bringUpToDate(database: Database.Database, scope: Scope, file: string, createTables: () => void): void {
   const latest = upgrades[scope].length + 1
-  const [{ user_version: written }] = database.pragma('user_version') as { user_version: number }[]
+  const [{ user_version: storedVersion }] = database.pragma('user_version') as { user_version: number }[]
   const isNew = !database.prepare('SELECT name FROM sqlite_master').all().length
-  const version = isNew ? latest : written
+  const version = isNew ? latest : storedVersion
   if (version < 1 || version > latest) throw new ForeignData()
   if (version < latest) {
     const copy = `${file}.version-${version}`
@@ -34,7 +34,7 @@ export function bringUpToDate(database: Database.Database, scope: Scope, file: s
   }
   database.transaction(() => {
     upgrades[scope].slice(version - 1).forEach((statements) => database.exec(statements))
-    layOut()
-    if (written !== latest) database.exec(`PRAGMA user_version = ${latest}`)
+    createTables()
+    if (storedVersion !== latest) database.exec(`PRAGMA user_version = ${latest}`)
   })()
 }

@@ -1,7 +1,7 @@
 import { goodsDictionaries } from '@rules/goods/dictionaries'
 import { attributeGroups, attributes, words } from '../records/attributes'
 
-/** Colours and sizes in their groups, by their type. */
+/** Groups of colours (type 1) and of sizes (type 2). */
 const groups: [type: '1' | '2', name: string, values: string[]][] = [
   ['1', '手套颜色', ['本白', '灰色', '橙色', '黑色']],
   ['1', '工作服颜色', ['藏青', '深灰', '军绿', '荧光黄']],
@@ -10,7 +10,8 @@ const groups: [type: '1' | '2', name: string, values: string[]][] = [
   ['2', '', ['均码']],
 ]
 
-const vocabulary: Record<keyof typeof goodsDictionaries, string[]> = {
+/** Brands, materials and the like for goods with colours and sizes, by the type of their dictionary. */
+const wordsByType: Record<keyof typeof goodsDictionaries, string[]> = {
   1: ['青禾自选', '厚土劳保'],
   2: ['纯棉', '涤棉', '丁腈', '牛皮'],
   3: ['春季', '秋冬季'],
@@ -19,7 +20,7 @@ const vocabulary: Record<keyof typeof goodsDictionaries, string[]> = {
   6: ['优等品', '一等品', '合格品'],
 }
 
-/** Answers the ids of all colours, sizes and words by their names. */
+/** Creates the attributes. Returns the ids of all colours, sizes and words by their names. */
 export function sampleAttributes(): Map<string, string> {
   const ids = new Map<string, string>()
   for (const [attributeType, groupName, values] of groups) {
@@ -28,7 +29,7 @@ export function sampleAttributes(): Map<string, string> {
       ids.set(attributeValue, attributes.add({ attributeType, attributeGroupId, attributeValue, sort }).id),
     )
   }
-  for (const [type, values] of Object.entries(vocabulary))
+  for (const [type, values] of Object.entries(wordsByType))
     values.forEach((attributeValue) => ids.set(attributeValue, words.add({ type, attributeValue }).id))
   return ids
 }

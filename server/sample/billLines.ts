@@ -10,8 +10,9 @@ import { fromUnits, toUnits } from '../ledger/figures'
 import { serialsIn } from '../ledger/serials'
 import { stockOf, usableStock } from '../ledger/stock'
 
-/** Goods lines as the pages would send them. */
+/** Creates the goods lines of sample bills, with the same fields as those that the pages send. */
 
+/** Which price of the goods applies, with discount and tax in per cent. */
 export interface Terms {
   price: UnitPrice
   discountRate: number
@@ -21,7 +22,7 @@ export interface Terms {
 const hasSerialNumbers = ({ specialFunctionType }: StoredGoods) =>
   hasSerials({ specialFunctionType: text(specialFunctionType) })
 
-/** The quantity in basic units, and which pieces these are. */
+/** A quantity in basic units, with its colours and sizes or serial numbers. */
 type Pieces = Pick<BillLine, 'number' | 'attributeOrderInfoRequest' | 'serialNumberList'>
 
 const cellsOf = ({ id: goodsId, specialFunctionColorId, specialFunctionSizeId }: StoredGoods) =>
@@ -29,33 +30,36 @@ const cellsOf = ({ id: goodsId, specialFunctionColorId, specialFunctionSizeId }:
     list(specialFunctionSizeId).map((sizeId) => ({ goodsId, colorId, sizeId })),
   )
 
-/** As much of every colour and size, or as many new serial numbers. */
-export function arriving(record: StoredGoods, number: number, date: string): Pieces {
+/** A quantity that comes in: equally many of every colour and size, or with new serial numbers. */
+export function inboundPieces(record: StoredGoods, number: number, date: string): Pieces {
   const cells = cellsOf(record)
-  const each = Math.ceil(number / cells.length)
+  const perCell = Math.ceil(number / cells.length)
   const start = `${record.goodsNumber}${date.replaceAll('-', '')}`
-  const serials = Array.from({ length: hasSerialNumbers(record) ? number : 0 }, (_, index) => ({
+  const serialNumbers = Array.from({ length: hasSerialNumbers(record) ? number : 0 }, (_, index) => ({
     hmxSerialNumber1: start + String(index + 1).padStart(2, '0'),
   }))
   return {
-    number: cells.length ? each * cells.length : number,
-    attributeOrderInfoRequest: cells.map((cell) => ({ ...cell, number: each })),
-    serialNumberList: serials,
+    number: cells.length ? perCell * cells.length : number,
+    attributeOrderInfoRequest: cells.map((cell) => ({ ...cell, number: perCell })),
+    serialNumberList: serialNumbers,
   }
 }
 
-/** At most half of what is there; of one colour and size, or by the oldest serial numbers. */
-export function leaving(record: StoredGoods, wanted: number, place: string, choose: <T>(of: T[]) => T): Pieces {
-  const cell = choose(cellsOf(record))
-  const there = cell
-    ? fromUnits(usableCells('')(record.id, place, cell.colorId, cell.sizeId))
-    : stockOf(record.id, place).useNumber
-  const number = record.goodsNatureId === nature.service ? wanted : Math.min(wanted, Math.floor(there / 2))
-  const free = hasSerialNumbers(record) ? serialsIn(record.id, place).filter(({ holder }) => !holder) : []
+/**
+ * A quantity that goes out: at most half of the usable stock, in one colour and size, or with the oldest serial
+ * numbers.
+ */
+export function outboundPieces(record: StoredGoods, most: number, warehouse: string, pick: <T>(of: T[]) => T): Pieces {
+  const cell = pick(cellsOf(record))
+  const available = cell
+    ? fromUnits(usableCells('')(record.id, warehouse, cell.colorId, cell.sizeId))
+    : stockOf(record.id, warehouse).useNumber
+  const number = record.goodsNatureId === nature.service ? most : Math.min(most, Math.floor(available / 2))
+  const freeSerials = hasSerialNumbers(record) ? serialsIn(record.id, warehouse).filter(({ holder }) => !holder) : []
   return {
     number,
     attributeOrderInfoRequest: cell ? [{ ...cell, number }] : [],
-    serialNumberList: free.slice(0, number),
+    serialNumberList: freeSerials.slice(0, number),
   }
 }
 
@@ -73,12 +77,12 @@ function pricesOf({ discountRate, taxRate }: Omit<Terms, 'price'>, salePrice: nu
   }
 }
 
-/** Counted in the largest unit of which the pieces fill one. */
+/** A bill line. Its unit is the largest one of which the quantity fills at least one. */
 export function lineOf(
   record: StoredGoods,
   side: Side,
-  place: string,
-  { number: pieces, ...which }: Pieces,
+  warehouse: string,
+  { number: pieces, ...details }: Pieces,
   terms: Terms,
 ): BillLine {
   const { goodsManyNorms } = record
@@ -99,7 +103,7 @@ export function lineOf(
     unit_id: unit.id,
     unitScale,
     goodsManyNorms,
-    hmxStorehouseId: place,
+    hmxStorehouseId: warehouse,
     useNumber: 0,
     isGive: false,
     remark: '',
@@ -108,25 +112,28 @@ export function lineOf(
     formulaName: '',
     callDocumentId: '',
     callDocumentType: '',
-    ...which,
+    ...details,
     ...pricesOf(terms, Number(unit[terms.price]), number),
   }
 }
 
-/** For the bills that name no prices of trade. What such a line brought along would be shown to everybody. */
+/**
+ * Removes the prices from a line, for bills without prices. Left in, they would be visible to users who may not see
+ * them.
+ */
 export const unpriced = (line: BillLine): BillLine => ({
   ...line,
   ...pricesOf({ discountRate: 100, taxRate: 0 }, 0, 0),
 })
 
-/** Goods without colours, sizes and serial numbers, of which any part can be called. */
-export const isPlain = ({ specialFunctionType, goodsNatureId, isGive }: BillLine) =>
+/** Whether a line is for goods without colours, sizes and serial numbers, so that any part of it can be called in. */
+export const isSimple = ({ specialFunctionType, goodsNatureId, isGive }: BillLine) =>
   !specialFunctionType && goodsNatureId === nature.goods && !isGive
 
-export const canLeave = ({ goodsId, hmxStorehouseId, number, unitScale }: BillLine) =>
+export const isInStock = ({ goodsId, hmxStorehouseId, number, unitScale }: BillLine) =>
   usableStock('')(goodsId, hmxStorehouseId) >= toUnits(number * unitScale)
 
-/** A new line for so much of the line of another bill, at its prices. */
+/** A new line with a part of the quantity of another line, at the same prices. */
 export const partOf = (line: BillLine, side: Side, number: number): BillLine => ({
   ...line,
   id: '',
@@ -138,7 +145,8 @@ export const partOf = (line: BillLine, side: Side, number: number): BillLine => 
   ...pricesOf(line, line.salePrice, number),
 })
 
-export const calling = (kind: number, line: BillLine, side: Side, number: number): BillLine => ({
+/** A line that calls in a part of a line of another bill, and so executes it. */
+export const calledInLine = (kind: number, line: BillLine, side: Side, number: number): BillLine => ({
   ...partOf(line, side, number),
   callDocumentId: line.id,
   callDocumentType: String(kind),

@@ -2,19 +2,22 @@ import type { Call } from '../core/api'
 import { daysAgo, now } from '../core/time'
 import '../bills/familyRegistry'
 
-/** Half a year in the sample business, day by day. Each file in `bills/` writes its bills of each day. */
+/**
+ * Writes the bills of the sample business for half a year, day by day. Each file in `bills/` writes some kinds of
+ * bills.
+ */
 
 export interface Day {
   date: string
-  /** Counted from 0. */
+  /** The number of the day, from 0. */
   number: number
-  /** 0 on the last day, which is today. */
-  left: number
-  /** A time in this hour, or now if that has not come yet. */
-  at(hour: number): string
+  /** The number of days until today; 0 for today. */
+  daysLeft: number
+  /** A time in the given hour of the day, but never in the future. */
+  timeAt(hour: number): string
 }
 
-/** Gets ready once everything else of the sample is there, and answers what it does on a day. */
+/** Called once, after all sample records exist. Returns a function that writes the bills of one day. */
 export type SampleBills = (call: Call) => (day: Day) => void
 
 export const sampleDays = 180
@@ -24,13 +27,13 @@ const files = import.meta.glob<{ default: SampleBills }>('./bills/*.ts', { eager
 const twoDigits = (number: number) => String(number).padStart(2, '0')
 
 function dayOf(number: number): Day {
-  const left = sampleDays - number
-  const date = daysAgo(left)
-  function at(hour: number): string {
+  const daysLeft = sampleDays - number
+  const date = daysAgo(daysLeft)
+  function timeAt(hour: number): string {
     const planned = `${date} ${[hour, (number * 7 + hour * 13) % 60, (number * 11) % 60].map(twoDigits).join(':')}`
-    return left || planned < now() ? planned : now()
+    return daysLeft || planned < now() ? planned : now()
   }
-  return { date, number, left, at }
+  return { date, number, daysLeft, timeAt }
 }
 
 export function sampleBills(call: Call): void {

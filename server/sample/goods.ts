@@ -10,7 +10,7 @@ import { addGoods } from '../records/goodsSaving'
 import type { Master } from '../records/masters'
 import { warehouses } from '../records/warehouses'
 
-/** What a hardware wholesaler sells. */
+/** The goods of the sample business, a hardware wholesaler. */
 
 interface ColorsAndSizes {
   colors: string[]
@@ -19,30 +19,33 @@ interface ColorsAndSizes {
   colorSizeStandard?: string
 }
 
-/** Name, units as in "把/盒12/箱144", and each specification with what one costs to buy. */
-type Line = [name: string, units: string, specifications: string, look?: ColorsAndSizes]
+/**
+ * A product. `units` are the basic unit and larger ones with their size, as in "把/盒12/箱144". `specifications` are
+ * separated by "|", each with the purchase price, as in "0.5kg 16.8".
+ */
+type Product = [name: string, units: string, specifications: string, colorsAndSizes?: ColorsAndSizes]
 
-interface Shelf {
-  /** With what the numbers of its goods begin. */
+interface Category {
+  /** The beginning of the goods' numbers. */
   code: string
   origin: string
-  /** Between how many basic units the main warehouse keeps. */
+  /** The stock limits of the main warehouse, in basic units. */
   limits?: [low: number, high: number]
   specialFunctionType?: string
   goodsNatureId?: string
-  lines: Line[]
+  products: Product[]
 }
 
 const gloveSizes = ['M', 'L', 'XL']
 const clothingSizes = ['165', '170', '175', '180', '185']
 
-const catalogue: Record<string, Record<string, Shelf>> = {
+const catalogue: Record<string, Record<string, Category>> = {
   服务: {
     安装配送: {
       code: 'FW',
       origin: '',
       goodsNatureId: nature.service,
-      lines: [
+      products: [
         ['送货上门', '次', '市区 20|郊区 50'],
         ['灯具安装', '套', '30'],
         ['龙头更换', '次', '40'],
@@ -54,7 +57,7 @@ const catalogue: Record<string, Record<string, Shelf>> = {
       code: 'GJ',
       origin: '浙江省永康市',
       limits: [12, 240],
-      lines: [
+      products: [
         ['十字螺丝刀', '把/盒12', 'PH0×75 3.6|PH1×75 4.2|PH1×100 4.6|PH2×100 5.2|PH2×150 6.1|PH3×150 7.8'],
         ['一字螺丝刀', '把/盒12', '3×75 3.4|5×75 4.1|6×100 5|6×150 5.9|8×200 8.2'],
         ['羊角锤', '把/箱24', '0.25kg 12.5|0.5kg 16.8|0.75kg 21'],
@@ -76,7 +79,7 @@ const catalogue: Record<string, Record<string, Shelf>> = {
       origin: '江苏省启东市',
       limits: [2, 20],
       specialFunctionType: specialFunction.serialNumbers,
-      lines: [
+      products: [
         ['充电电钻', '台', '12V 168|20V 265'],
         ['冲击钻', '台', '13mm 650W 158'],
         ['电锤', '台', '26mm 800W 298|28mm 1050W 385'],
@@ -93,7 +96,7 @@ const catalogue: Record<string, Record<string, Shelf>> = {
       code: 'LJ',
       origin: '浙江省宁波市',
       limits: [12, 200],
-      lines: [
+      products: [
         ['钢卷尺', '把/盒12', '3m 4.2|5m 6.8|7.5m 12.5|10m 18'],
         ['水平尺', '把/箱20', '400mm 14|600mm 18|1000mm 28'],
         ['游标卡尺', '把', '150mm 38|200mm 56'],
@@ -105,7 +108,7 @@ const catalogue: Record<string, Record<string, Shelf>> = {
       code: 'ZT',
       origin: '江苏省丹阳市',
       limits: [50, 1000],
-      lines: [
+      products: [
         ['麻花钻头', '支/盒10', '3mm 0.9|4mm 1.2|5mm 1.6|6mm 2.1|8mm 3.4|10mm 5.2|12mm 7.6'],
         ['方柄电锤钻头', '支/盒10', '6×110 3.2|8×110 3.6|10×160 4.8|12×160 5.6|14×160 6.5'],
         ['树脂切割片', '片/盒25/箱400', '100×1.2 1.3|125×1.2 1.9|350×3 9.8'],
@@ -119,7 +122,7 @@ const catalogue: Record<string, Record<string, Shelf>> = {
       code: 'LS',
       origin: '浙江省海宁市',
       limits: [20, 400],
-      lines: [
+      products: [
         ['十字沉头自攻螺丝', '盒/箱20', '3.5×16 6.5|3.5×25 7.8|4×30 9.2|4×40 11|5×50 14'],
         ['钻尾螺丝', '盒/箱20', '4.2×19 8.8|4.2×25 9.9|5.5×38 16'],
         ['干壁钉', '盒/箱20', '3.5×25 8.5|3.5×35 10.5|3.5×50 14.5'],
@@ -132,7 +135,7 @@ const catalogue: Record<string, Record<string, Shelf>> = {
       code: 'PZ',
       origin: '浙江省海宁市',
       limits: [20, 400],
-      lines: [
+      products: [
         ['金属膨胀螺栓', '包/箱10', 'M6×60 16|M8×80 24|M10×100 36|M12×120 52'],
         ['塑料膨胀管', '包/箱50', '6mm 3.2|8mm 4|10mm 5.5'],
         ['抽芯铆钉', '盒/箱20', '3.2×8 9|4×10 12|4.8×12 16'],
@@ -147,7 +150,7 @@ const catalogue: Record<string, Record<string, Shelf>> = {
       code: 'KG',
       origin: '浙江省乐清市',
       limits: [30, 600],
-      lines: [
+      products: [
         ['单开开关', '只/盒10/箱100', '单控 5.6|双控 6.4'],
         ['双开开关', '只/盒10/箱100', '单控 7.8|双控 8.9'],
         ['三开开关', '只/盒10/箱100', '单控 10.5|双控 12'],
@@ -159,7 +162,7 @@ const catalogue: Record<string, Record<string, Shelf>> = {
       code: 'DX',
       origin: '浙江省杭州市',
       limits: [200, 5000],
-      lines: [
+      products: [
         ['单芯铜线', '米/卷100', '1.5mm² 0.98|2.5mm² 1.55|4mm² 2.45|6mm² 3.65'],
         ['铜芯护套线', '米/卷100', '2×1.0 2.1|2×1.5 2.9|3×1.5 4.1|3×2.5 6.4'],
         ['网线', '米/箱305', '超五类 1.2|六类 1.9'],
@@ -170,7 +173,7 @@ const catalogue: Record<string, Record<string, Shelf>> = {
       code: 'PD',
       origin: '浙江省乐清市',
       limits: [10, 200],
-      lines: [
+      products: [
         ['空气开关', '只/盒12', '1P 16A 8.5|1P 32A 8.5|2P 32A 17|2P 63A 19'],
         ['漏电保护器', '只/盒6', '2P 32A 32|2P 63A 36'],
         ['配电箱', '只', '8回路 38|12回路 52|18回路 76'],
@@ -183,7 +186,7 @@ const catalogue: Record<string, Record<string, Shelf>> = {
       code: 'GY',
       origin: '广东省中山市',
       limits: [50, 800],
-      lines: [
+      products: [
         ['LED球泡', '只/盒10/箱100', '5W 3.2|9W 4.5|12W 5.8|18W 9'],
         ['LED灯管', '支/箱25', '0.6m 9W 7.5|1.2m 18W 10.5'],
         ['LED灯带', '米/卷50', '暖光 3.2|白光 3.2'],
@@ -193,7 +196,7 @@ const catalogue: Record<string, Record<string, Shelf>> = {
       code: 'DJ',
       origin: '广东省中山市',
       limits: [10, 160],
-      lines: [
+      products: [
         ['嵌入式筒灯', '只/箱40', '2.5寸 5W 7.2|4寸 9W 11|6寸 15W 18'],
         ['吸顶灯', '只/箱10', '24W 32|36W 48'],
         ['投光灯', '只/箱10', '50W 28|100W 46|200W 88'],
@@ -207,7 +210,7 @@ const catalogue: Record<string, Record<string, Shelf>> = {
       code: 'GC',
       origin: '浙江省台州市',
       limits: [40, 800],
-      lines: [
+      products: [
         ['PPR热水管', '根/捆20', '20×2.8 9.5|25×3.5 14|32×4.4 23'],
         ['PPR弯头', '只/包50', '20 0.9|25 1.4|32 2.6'],
         ['PPR三通', '只/包50', '20 1.2|25 1.9|32 3.4'],
@@ -220,7 +223,7 @@ const catalogue: Record<string, Record<string, Shelf>> = {
       code: 'FM',
       origin: '浙江省玉环市',
       limits: [10, 200],
-      lines: [
+      products: [
         ['黄铜球阀', '只/盒10', 'DN15 14|DN20 20|DN25 31'],
         ['三角阀', '只/盒10', '冷水 13|热水 13'],
         ['快开龙头', '只/盒10', 'DN15 16|DN20 19'],
@@ -236,7 +239,7 @@ const catalogue: Record<string, Record<string, Shelf>> = {
       code: 'YQ',
       origin: '上海市',
       limits: [6, 80],
-      lines: [
+      products: [
         ['内墙乳胶漆', '桶', '5L 78|18L 245'],
         ['防锈漆', '桶/箱4', '铁红3kg 42|灰色3kg 42'],
         ['木器清漆', '桶/箱4', '2.5kg 68'],
@@ -249,7 +252,7 @@ const catalogue: Record<string, Record<string, Shelf>> = {
       code: 'JN',
       origin: '广东省佛山市',
       limits: [20, 300],
-      lines: [
+      products: [
         ['中性硅酮胶', '支/箱20', '透明 8.5|瓷白 8.5|黑色 8.5'],
         ['免钉胶', '支/箱20', '白色 11'],
         ['聚氨酯发泡胶', '罐/箱15', '750ml 13.5'],
@@ -263,7 +266,7 @@ const catalogue: Record<string, Record<string, Shelf>> = {
       code: 'ST',
       origin: '山东省临沂市',
       limits: [60, 1200],
-      lines: [
+      products: [
         ['棉纱手套', '双/包12/箱600', '600克 1.1|800克 1.4'],
         ['丁腈浸胶手套', '双', '3.2', { colors: ['灰色', '橙色'], sizes: gloveSizes, colorSizeMaterial: '丁腈' }],
         ['牛皮电焊手套', '双', '15.5', { colors: ['本白', '橙色'], sizes: gloveSizes, colorSizeMaterial: '牛皮' }],
@@ -273,7 +276,7 @@ const catalogue: Record<string, Record<string, Shelf>> = {
       code: 'GF',
       origin: '浙江省湖州市',
       limits: [20, 200],
-      lines: [
+      products: [
         [
           '涤棉工作服',
           '套',
@@ -292,7 +295,7 @@ const catalogue: Record<string, Record<string, Shelf>> = {
       code: 'FH',
       origin: '河北省保定市',
       limits: [20, 300],
-      lines: [
+      products: [
         ['安全帽', '顶/箱30', '红色 14|黄色 14|白色 14'],
         ['防护眼镜', '副/盒12', '透明 6'],
         ['防尘口罩', '只/盒25/箱600', 'KN95 1.6'],
@@ -306,7 +309,7 @@ const catalogue: Record<string, Record<string, Shelf>> = {
       code: 'SJ',
       origin: '浙江省浦江县',
       limits: [12, 240],
-      lines: [
+      products: [
         ['铜挂锁', '把/盒12', '30mm 6|40mm 9|50mm 13'],
         ['室内门锁', '把/箱20', '黑色 45|金色 48'],
         ['不锈钢合页', '片/盒20', '3寸 2.6|4寸 3.9|5寸 5.8'],
@@ -321,7 +324,7 @@ const catalogue: Record<string, Record<string, Shelf>> = {
       code: 'CT',
       origin: '浙江省杭州市',
       limits: [4, 40],
-      lines: [
+      products: [
         ['家用工具套装', '套', '6件 78'],
         ['成套配电箱', '台', '8回路 115'],
       ],
@@ -329,14 +332,14 @@ const catalogue: Record<string, Record<string, Shelf>> = {
   },
 }
 
-/** Numbers that begin with 2 are free for a shop's own use; the last digit checks the others. */
-function ownBarCode(unit: number, number: number): string {
+/** A barcode that begins with 2, as such numbers are for internal use. The last digit is the check digit. */
+function internalBarCode(unit: number, number: number): string {
   const digits = `2${unit}${String(number).padStart(10, '0')}`
   const sum = [...digits].reduce((total, digit, index) => total + Number(digit) * (index % 2 ? 3 : 1), 0)
   return digits + ((10 - (sum % 10)) % 10)
 }
 
-const priced = (cost: number, rate: number) => round(accMul(cost, rate), cost < 20 ? 1 : 0)
+const markedUp = (cost: number, rate: number) => round(accMul(cost, rate), cost < 20 ? 1 : 0)
 
 function unitRows(units: string, specs: string, cost: number, number: number): GoodsUnit[] {
   const [unit, ...packs] = units.split('/')
@@ -344,68 +347,68 @@ function unitRows(units: string, specs: string, cost: number, number: number): G
     ...baseUnit(),
     unit,
     specs,
-    barCode: ownBarCode(0, number),
-    retailPrice: priced(cost, 1.5),
-    presetPriceOne: priced(cost, 1.25),
-    presetPriceTwo: priced(cost, 1.35),
+    barCode: internalBarCode(0, number),
+    retailPrice: markedUp(cost, 1.5),
+    presetPriceOne: markedUp(cost, 1.25),
+    presetPriceTwo: markedUp(cost, 1.35),
     presetBidPrice: cost,
   }
-  const further = packs.map((pack, index) => {
+  const largerUnits = packs.map((pack, index) => {
     const [, name, scale] = /^(\D+)(\d+)$/.exec(pack)!
-    const own = { unit: name, scale: Number(scale), specs, barCode: ownBarCode(index + 1, number) }
+    const own = { unit: name, scale: Number(scale), specs, barCode: internalBarCode(index + 1, number) }
     const row = { ...furtherUnit(base), ...own }
     derivePrices(row, base)
     return row
   })
-  return [base, ...further]
+  return [base, ...largerUnits]
 }
 
-const described = ({ colors, sizes, ...words }: ColorsAndSizes, ids: Map<string, string>) => ({
+const attributeFields = ({ colors, sizes, ...words }: ColorsAndSizes, ids: Map<string, string>) => ({
   specialFunctionType: specialFunction.colorSize,
   specialFunctionColorId: colors.map((name) => ids.get(name)).join(),
   specialFunctionSizeId: sizes.map((name) => ids.get(name)).join(),
   ...Object.fromEntries(Object.entries(words).map(([field, word]) => [field, ids.get(word)])),
 })
 
-function limited([miniStock, highStock]: [number, number], { id, storehouseName }: Master & Stored) {
+function limitFields([miniStock, highStock]: [number, number], { id, storehouseName }: Master & Stored) {
   const limits = { miniStock: String(miniStock), highStock: String(highStock) }
   const main = { ...stockWarning(String(storehouseName), id), ...limits }
   return { multiStockWarningStatus: true, goodsWarnings: [{ ...totalWarning(), ...limits }, main] }
 }
 
-/** Every specification of every line is a goods of its own. */
-const kindsOf = (lines: Line[]) =>
-  lines.flatMap(([name, units, specifications, look]) =>
+/** The goods of a category: one for each specification of each product. */
+const goodsOf = (products: Product[]) =>
+  products.flatMap(([name, units, specifications, colorsAndSizes]) =>
     specifications.split('|').map((entry) => {
       const [, specs = '', cost] = /^(?:(.*) )?([\d.]+)$/.exec(entry)!
-      return { goodsName: `${name} ${specs}`.trim(), units, specs, cost: Number(cost), look }
+      return { goodsName: `${name} ${specs}`.trim(), units, specs, cost: Number(cost), colorsAndSizes }
     }),
   )
 
 export const goodsNames = () =>
   Object.values(catalogue)
-    .flatMap((below) => Object.values(below).flatMap(({ lines }) => kindsOf(lines)))
+    .flatMap((subcategories) => Object.values(subcategories).flatMap(({ products }) => goodsOf(products)))
     .map(({ goodsName }) => goodsName)
 
-/** Needs the warehouses; the attributes are known by their names. */
+/** Requires the warehouses. `attributes` are the ids of colours, sizes and words by their names. */
 export function sampleGoods(owner: Call, attributes: Map<string, string>, initials: Map<string, string>) {
   const main = warehouses.first()!
-  const shelves = Object.entries(catalogue).flatMap(([top, below]) => {
-    const pid = goodsCategories.add({ pid: '0', goodsTypeName: top }).id
-    return Object.entries(below).map(([goodsTypeName, shelf]) => {
-      const typeCode = shelf.code
-      return { ...shelf, id: goodsCategories.add({ pid, goodsTypeName, typeCode }).id }
+  const categories = Object.entries(catalogue).flatMap(([topCategory, subcategories]) => {
+    const pid = goodsCategories.add({ pid: '0', goodsTypeName: topCategory }).id
+    return Object.entries(subcategories).map(([goodsTypeName, category]) => {
+      const typeCode = category.code
+      return { ...category, id: goodsCategories.add({ pid, goodsTypeName, typeCode }).id }
     })
   })
-  const records = shelves.flatMap(({ id, code, origin, limits, lines, ...more }) =>
-    kindsOf(lines).map(({ look, ...kind }, index) => ({
+  const records = categories.flatMap(({ id, code, origin, limits, products, ...more }) =>
+    goodsOf(products).map(({ colorsAndSizes, ...kind }, index) => ({
       ...kind,
       ...more,
       hmxGoodsTypeId: id,
       goodsNumber: code + String(index + 1).padStart(3, '0'),
       productionAddress: origin,
-      ...(limits && limited(limits, main)),
-      ...(look && described(look, attributes)),
+      ...(limits && limitFields(limits, main)),
+      ...(colorsAndSizes && attributeFields(colorsAndSizes, attributes)),
     })),
   )
   records.forEach(({ units, specs, cost, ...record }, index) => {

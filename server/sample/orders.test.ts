@@ -1,18 +1,18 @@
 import { expect, test } from 'vitest'
-import { matcher, meanings } from '../services/orders/matching'
+import { candidateFinder, goodsMatcher } from '../services/orders/matching'
 import { readOrder } from '../services/orders/reading'
 import { goodsNames } from './goods'
 
-/** What customers of the sample business may write. */
+/** Orders as customers of the sample business might write them. */
 
 const names = goodsNames()
 const units = '把 盒 箱 套 台 支 只 包 米 卷 根 捆 张 片 桶 罐 双 件 顶 副 筒 次'.split(' ')
-const meant = matcher(names.map((goodsName) => ({ goodsName, specs: '', codes: [] })))
+const candidatesFor = candidateFinder(names.map((goodsName) => ({ goodsName, specs: '', codes: [] })))
 
-/** Each row as "goods|quantity|unit|price|remark"; "?" marks a name that is left for the user to match. */
+/** Each row as "goods|quantity|unit|price|remark"; "?" marks a name without a sure match. */
 const read = (text: string) =>
   readOrder(text, { names, units }).map(({ goodsName, ...row }) =>
-    [meant(goodsName)[0]?.goodsName ?? `?${goodsName}`, ...Object.values(row)].join('|').replace(/\|+$/, ''),
+    [candidatesFor(goodsName)[0]?.goodsName ?? `?${goodsName}`, ...Object.values(row)].join('|').replace(/\|+$/, ''),
   )
 
 test.each([
@@ -715,11 +715,11 @@ test.each([
   ['12盒goods', (name: string) => `老板，来12盒${name}`],
   ['goods(size)12盒', (name: string) => `${name.replace(/ (.*)/, '（$1）')}12盒`],
   ['size的goods 12盒', (name: string) => `${name.replace(/(\S+) (.*)/, '$2的$1')} 12盒`],
-])('every goods is found by its own name in an order such as %s', (_, written) => {
-  const meaningOf = meanings(names.map((goodsName) => ({ goodsName, specs: '', codes: [] })))
+])('every goods is found by its own name in an order such as %s', (_, orderFor) => {
+  const matchOf = goodsMatcher(names.map((goodsName) => ({ goodsName, specs: '', codes: [] })))
   const found = names.map((name) =>
-    readOrder(written(name), { names, units, meaningOf }).map(({ goodsName, quantity }) => {
-      const { goods, isSure } = meaningOf(goodsName)
+    readOrder(orderFor(name), { names, units, matchOf }).map(({ goodsName, quantity }) => {
+      const { goods, isSure } = matchOf(goodsName)
       return `${isSure ? goods[0].goodsName : '?'}|${quantity}`
     }),
   )

@@ -2,8 +2,8 @@ import { goods } from '../records/goods'
 import { savePartnerCode } from '../records/partnerCodes'
 import { partners } from '../records/partners'
 
-/** Customers who order by the numbers of their own stores: our name, theirs, their number and their unit. */
-const codes: Record<string, [string, string, string, string][]> = {
+/** The names, numbers and units that customers use for goods of the sample business. */
+const codes: Record<string, [goodsName: string, theirName: string, theirNumber: string, theirUnit: string][]> = {
   滨江建筑劳务队: [
     ['圆钉 75mm', '三寸铁钉', 'CL-0412', '公斤'],
     ['麻花钻头 3mm', '直柄钻头 φ3', 'GJ-1103', '支'],

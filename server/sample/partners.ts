@@ -6,7 +6,7 @@ const categories: Record<string, string[]> = {
   供应商: ['厂家', '代理商'],
 }
 
-/** Name, contact, category and nature; the rest follows from the place in the list. */
+/** The nature is 1 for a supplier, 2 for a customer, 3 for both. All other fields are generated. */
 const companies: [name: string, contact: string, category: string, nature: string][] = [
   ['福满园五金店', '周小兰', '零售门店', '2'],
   ['城西建材经营部', '吴国强', '零售门店', '2'],
@@ -31,7 +31,7 @@ const companies: [name: string, contact: string, category: string, nature: strin
   ['佛山卫浴杭州办事处', '曹敏', '代理商', '1'],
 ]
 
-/** What customers of a category pay for goods that they have not bought before. */
+/** The preset price and discount for each category of customers. */
 const presets: Record<string, { setPrice: string; setDiscountPrice?: string }> = {
   批发商: { setPrice: '2' },
   零售门店: { setPrice: '3' },
@@ -42,9 +42,9 @@ export const partnerNames = companies.map(([name]) => name)
 
 export function samplePartners(initials: Map<string, string>): void {
   const ids = new Map<string, string>()
-  for (const [top, below] of Object.entries(categories)) {
+  for (const [top, names] of Object.entries(categories)) {
     const { id: pid } = partnerCategories.add({ pid: '0', companyTypeName: top })
-    for (const name of below) {
+    for (const name of names) {
       ids.set(name, partnerCategories.add({ pid, companyTypeName: name }).id)
     }
   }

@@ -5,7 +5,7 @@ import { enterBook, openDatabase, sql } from '../core/database'
 import { findLedgerFaults } from '../ledger/consistency'
 import { createSample } from './sample'
 
-test('the sample business has sound books, and orders, returns and exchanges in every state', async () => {
+test('the sample business has consistent ledgers, bills of every kind, and orders and exchanges in every state', async () => {
   openDatabase()
   await createSample()
   enterBook(users.first()!.accountBookId!)

@@ -23,20 +23,20 @@ import { settings } from '../core/settings'
 import { hashPassword, users, type User } from '../access/users'
 import type { Stored } from '../core/collection'
 
-/** A business to look around in, for whoever starts with an empty data folder. */
+/** Creates the sample business when the server starts with an empty data folder. */
 
 export const ownerPhone = '13800000000'
 
-/** The pinyin table loads slowly, so this is done before the one transaction in which the business is written. */
+/** The pinyin initials of names. Loading the table is slow and asynchronous, so this runs before the transaction. */
 const initialsOf = async (names: string[]) =>
   new Map(await Promise.all(names.map(async (name) => [name, await getJp(name)] as const)))
 
-/** Answers the password of the sample users, or nothing when there are users already. */
+/** Creates the sample business, and returns the password of its users. If there are users already, it does nothing. */
 export async function createSample(): Promise<string | undefined> {
   if (users.first({})) return undefined
   const password = settings.samplePassword || randomBytes(6).toString('base64url')
   const [hash, initials] = await Promise.all([hashPassword(password), initialsOf([...goodsNames(), ...partnerNames])])
-  // Whoever starts again after an interrupted start finds all of it, or no user and so an empty folder.
+  // In one transaction, so that after an interrupted start the next one creates the sample from the beginning.
   transaction(() => createBusiness(hash, initials))
   return password
 }
@@ -75,16 +75,22 @@ function fillShop(owner: User & Stored, initials: Map<string, string>): void {
 }
 
 function sampleNotices(): void {
-  const write = (msgCategory: 1 | 2, days: number, titile: string, msgAbstract: string, msgContent: string) =>
+  const addNotice = (msgCategory: 1 | 2, days: number, titile: string, msgAbstract: string, msgContent: string) =>
     notices.add({ msgCategory, userId: '', titile, msgAbstract, msgContent, sendTime: `${daysAgo(days)} 09:00:00` })
-  write(1, 20, '首页应用可以自己排列', '把常用的功能放到首页', '<p>在<b>我的应用</b>里点“管理”，最多可选 12 个。</p>')
-  write(
+  addNotice(
+    1,
+    20,
+    '首页应用可以自己排列',
+    '把常用的功能放到首页',
+    '<p>在<b>我的应用</b>里点“管理”，最多可选 12 个。</p>',
+  )
+  addNotice(
     1,
     5,
     '扫码枪可以直接录入商品',
     '连接手机后即扫即录',
     '<p>把扫码枪连接到手机，在开单页面扫描商品条形码即可。</p>',
   )
-  write(2, 2, '欢迎使用', '从首页中间的按钮开始开单', '点击屏幕下方中间的加号，可以直接开始采购或销售单据。')
-  write(2, 1, '请及时备份数据', '数据保存在启动服务器的文件夹中', '请定期复制数据文件夹，以免电脑损坏时丢失账目。')
+  addNotice(2, 2, '欢迎使用', '从首页中间的按钮开始开单', '点击屏幕下方中间的加号，可以直接开始采购或销售单据。')
+  addNotice(2, 1, '请及时备份数据', '数据保存在启动服务器的文件夹中', '请定期复制数据文件夹，以免电脑损坏时丢失账目。')
 }

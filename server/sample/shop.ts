@@ -14,7 +14,7 @@ export function sampleShop(): void {
   }
 }
 
-/** It belongs to the sample: whoever opens a book of his own is not shown it there. */
+/** An advertisement that is only shown in the sample account book. */
 export function sampleAdvert(accountBookId: string): void {
   const [picture, skipPicture] = ['/static/images/advert.png', '/static/images/advert-steps.png']
   adverts.add({ accountBookId, showType: 3, showTime: 3, picture, skipType: 2, skipPicture })

@@ -14,12 +14,12 @@ import { goods, goodsCategories, type StoredGoods } from '../records/goods'
 import { moneyAccounts } from '../records/moneyAccounts'
 import { partnerCategories, partners } from '../records/partners'
 import { warehouses } from '../records/warehouses'
-import { arriving, leaving, lineOf, type Terms } from './billLines'
+import { inboundPieces, outboundPieces, lineOf, type Terms } from './billLines'
 import type { Dice } from './dice'
 
-/** Who trades what with the sample business, and how it is paid. */
+/** Creates random purchases and sales for the sample business, with their payments. */
 
-/** The shelves that each supplier fills, in the order of their visits. */
+/** The goods categories that each supplier delivers. The suppliers come in this order. */
 export const suppliers: Record<string, string[]> = {
   永康利民工具厂: ['手动工具', '量具'],
   温岭水泵制造厂: ['电动工具', '钻头磨具'],
@@ -31,19 +31,22 @@ export const suppliers: Record<string, string[]> = {
   湖州恒通贸易: ['油漆', '胶粘剂', '手套', '工作服', '防护用品', '锁具合页'],
 }
 
-/** The shelves that customers with a trade of their own buy from; the others buy from all. */
-const trades: Record<string, string[]> = {
+/** The goods categories that specialised customers buy. All others buy from every category. */
+const categoriesOfCustomers: Record<string, string[]> = {
   老街水暖店: ['管材管件', '阀门龙头', '手动工具'],
   新港灯具店: ['光源', '灯具', '开关插座'],
   南山路电器维修部: ['开关插座', '电线线管', '配电器材', '量具'],
   滨江建筑劳务队: ['手套', '工作服', '防护用品', '钻头磨具'],
 }
 
-/** What each category of customers pays, and how much it takes at most, in per cent of a full shelf. */
-const customers: Record<string, Terms & { most: number }> = {
-  零售门店: { price: 'presetPriceTwo', discountRate: 100, taxRate: 0, most: 8 },
-  工程装修: { price: 'retailPrice', discountRate: 95, taxRate: 13, most: 12 },
-  批发商: { price: 'presetPriceOne', discountRate: 100, taxRate: 0, most: 20 },
+/**
+ * The prices for each category of customers, and the largest quantity that they buy, in per cent of the upper stock
+ * limit.
+ */
+const customers: Record<string, Terms & { maxPercentage: number }> = {
+  零售门店: { price: 'presetPriceTwo', discountRate: 100, taxRate: 0, maxPercentage: 8 },
+  工程装修: { price: 'retailPrice', discountRate: 95, taxRate: 13, maxPercentage: 12 },
+  批发商: { price: 'presetPriceOne', discountRate: 100, taxRate: 0, maxPercentage: 20 },
 }
 
 const handlers = { buys: ['何静'], sells: ['陈立', '方敏'] }
@@ -51,8 +54,8 @@ const handlers = { buys: ['何静'], sells: ['陈立', '方敏'] }
 const shareOf = (bankId: string, price: number): AccountShare => ({ bankId, bankName: '', price })
 const accountIds = () => moneyAccounts.find().map(({ id }) => id)
 
-/** Customers pay at once, in part or later, now and then in two ways. */
-export function collected({ roll, pick }: Dice, due: number): AccountShare[] {
+/** A payment by a customer: all, a part or nothing of the amount, sometimes to two accounts. */
+export function customerPayment({ roll, pick }: Dice, due: number): AccountShare[] {
   const paid = pick([due, due, due, Math.floor(due / 20) * 10, 0])
   if (!paid) return []
   const accounts = accountIds()
@@ -62,17 +65,17 @@ export function collected({ roll, pick }: Dice, due: number): AccountShare[] {
   return [shareOf(first, part), shareOf(second, accSubMoreParam([paid, part]))]
 }
 
-/** Money goes out from the account that holds most, as far as that goes. */
-export function spent(wanted: number): AccountShare[] {
-  const [{ id, holds }] = accountIds()
-    .map((id) => ({ id, holds: fromUnits(balance('account', id)) }))
-    .sort((a, b) => b.holds - a.holds)
-  const paid = Math.min(wanted, Math.floor(holds / 1000) * 1000)
+/** A payment by the business, from the account with the highest balance. It may be less than the amount wanted. */
+export function ownPayment(wanted: number): AccountShare[] {
+  const [{ id, accountBalance }] = accountIds()
+    .map((id) => ({ id, accountBalance: fromUnits(balance('account', id)) }))
+    .sort((a, b) => b.accountBalance - a.accountBalance)
+  const paid = Math.min(wanted, Math.floor(accountBalance / 1000) * 1000)
   return paid > 0 ? [shareOf(id, paid)] : []
 }
 
-/** A carrier takes its freight, now or later, and may collect a part of the money. */
-export function carriage({ roll, pick }: Dice, due: number): Logistics {
+/** Delivery by a carrier, with freight that is paid now or later. The carrier may collect a part of the money. */
+export function randomLogistics({ roll, pick }: Dice, due: number): Logistics {
   const expressPrice = 20 + 10 * roll(10)
   const expressPayStatus = Boolean(roll(2))
   return {
@@ -85,18 +88,20 @@ export function carriage({ roll, pick }: Dice, due: number): Logistics {
   }
 }
 
-/** What a bill is about. `terms` says, for the amount that is due, how it is paid and whatever else is its own. */
+/** A purchase or sale. */
 export interface Deal {
   partner: string
   lines: BillLine[]
+  /** The payment and other fields of the bill, which may depend on the amount due. */
   terms?(due: number): Partial<TradeBill>
 }
 
+/** Saves a bill for a deal, sometimes with a small rebate. */
 export function writeTrade(call: Call, { roll, pick }: Dice, kind: number, deal: Deal, time: string) {
   const { partner, lines, terms } = deal
   const { total } = billAmounts({ lines, rebate: 0, paid: 0, logistics: null }, billKinds[kind])
   const rebate = total < 10 || roll(5) ? 0 : round(total % 10, 2)
-  const own = terms?.(accSubMoreParam([total, rebate])) ?? {}
+  const termFields = terms?.(accSubMoreParam([total, rebate])) ?? {}
   const staff = members.find().filter(({ realname }) => handlers[billKinds[kind].trade ?? 'sells'].includes(realname))
   const [{ hmxStorehouseId, discountRate }] = lines
   const bill = {
@@ -108,44 +113,47 @@ export function writeTrade(call: Call, { roll, pick }: Dice, kind: number, deal:
     lines,
     hmxOutStorehouseId: billKinds[kind].returned ? hmxStorehouseId : '',
     sysUserId: (roll(5) ? call.member : pick(staff)).userId,
-    paid: sumOfShares(own.accounts ?? []),
-    ...own,
+    paid: sumOfShares(termFields.accounts ?? []),
+    ...termFields,
   }
   return saveBill<TradeBill>(call, kind, bill, {}, time)
 }
 
-/** The partners, goods and warehouses, from which chance makes deals. */
-export function market({ roll, pick }: Dice) {
-  const wares = (goods.find() as StoredGoods[]).map((record) => ({
+/** Returns functions that create random purchases and sales from the records of the account book. */
+export function dealMaker({ roll, pick }: Dice) {
+  const items = (goods.find() as StoredGoods[]).map((record) => ({
     record,
-    shelf: text(goodsCategories.get(record.hmxGoodsTypeId)?.goodsTypeName),
-    /** How much a full shelf holds, in basic units. */
-    full: Number(record.goodsWarnings[0].highStock),
+    category: text(goodsCategories.get(record.hmxGoodsTypeId)?.goodsTypeName),
+    /** The upper stock limit, in basic units. */
+    capacity: Number(record.goodsWarnings[0].highStock),
   }))
-  const on = (shelves?: string[]) => (shelves ? wares.filter(({ shelf }) => shelves.includes(shelf)) : wares)
+  const itemsIn = (categories?: string[]) =>
+    categories ? items.filter(({ category }) => categories.includes(category)) : items
   const buyers = partners.find().filter(({ hmxCompanyNatureId }) => hmxCompanyNatureId !== '1')
   const [main, ...others] = warehouses.find().map(({ id }) => id)
-  const place = () => (roll(6) ? main : pick(others))
+  const pickWarehouse = () => (roll(6) ? main : pick(others))
 
-  /** With what a supplier fills up a warehouse. */
+  /** A purchase of the goods that have run low in a warehouse. */
   function supply(companyName: string, date: string): Deal {
     const terms: Terms = { price: 'presetBidPrice', discountRate: 96 + roll(5), taxRate: 0 }
-    const warehouse = place()
-    const lines = on(suppliers[companyName])
-      .filter(({ record, full }) => fromUnits(inStock(record.id, warehouse)) < full / 3)
+    const warehouse = pickWarehouse()
+    const lines = itemsIn(suppliers[companyName])
+      .filter(({ record, capacity }) => fromUnits(inStock(record.id, warehouse)) < capacity / 3)
       .slice(0, 30)
-      .map(({ record, full }) => lineOf(record, 'in', warehouse, arriving(record, Math.ceil(full / 4), date), terms))
+      .map(({ record, capacity }) =>
+        lineOf(record, 'in', warehouse, inboundPieces(record, Math.ceil(capacity / 4), date), terms),
+      )
     return { partner: partners.first({ companyName })!.id, lines }
   }
 
-  /** What a customer takes of the goods in a warehouse; the last one may be a gift. */
-  function sale(buyer = pick(buyers), warehouse = place()): Deal {
-    const { most, ...terms } = customers[text(partnerCategories.get(buyer.hmxCompanyTypeId)?.companyTypeName)]
-    const offered = on(trades[text(buyer.companyName)])
+  /** A sale from the stock of a warehouse. The last goods may be a gift. */
+  function sale(buyer = pick(buyers), warehouse = pickWarehouse()): Deal {
+    const { maxPercentage, ...terms } = customers[text(partnerCategories.get(buyer.hmxCompanyTypeId)?.companyTypeName)]
+    const offered = itemsIn(categoriesOfCustomers[text(buyer.companyName)])
     const chosen = new Set(Array.from({ length: 1 + roll(6) }, () => pick(offered)))
-    const lines = [...chosen].flatMap(({ record, full }) => {
-      const wanted = Math.max(1, Math.round((full * (1 + roll(most))) / 100))
-      const pieces = leaving(record, wanted, warehouse, pick)
+    const lines = [...chosen].flatMap(({ record, capacity }) => {
+      const wanted = Math.max(1, Math.round((capacity * (1 + roll(maxPercentage))) / 100))
+      const pieces = outboundPieces(record, wanted, warehouse, pick)
       return pieces.number > 0 ? lineOf(record, 'out', warehouse, pieces, terms) : []
     })
     if (lines.length > 2 && !roll(10)) Object.assign(lines.at(-1)!, { isGive: true, allPrice: 0 })

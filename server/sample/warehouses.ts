@@ -1,8 +1,8 @@
 import { inUse, warehouseState } from '@rules/states'
 import { warehouses, warehouseTypes } from '../records/warehouses'
 
-/** Name, code, type and remark. The first one is the default warehouse. */
-const sample: [name: string, code: string, type: string, remark: string][] = [
+/** The first one is the default warehouse. */
+const sampleRecords: [name: string, code: string, type: string, remark: string][] = [
   ['文三路主仓', 'CK01', '自有仓库', '日常进出货'],
   ['城北分仓', 'CK02', '自有仓库', '水暖管件和大件'],
   ['门店货架', 'CK03', '门店', ''],
@@ -13,7 +13,7 @@ export function sampleWarehouses(createBy: string): void {
   const ids = new Map<string, string>()
   for (const storehouseTypeName of ['自有仓库', '门店', '租用仓库'])
     ids.set(storehouseTypeName, warehouseTypes.add({ pid: '0', storehouseTypeName }).id)
-  for (const [storehouseName, storehouseCode, type, remark] of sample)
+  for (const [storehouseName, storehouseCode, type, remark] of sampleRecords)
     warehouses.add({
       createBy,
       storehouseName,

@@ -7,15 +7,15 @@ const path = '/hmxAdvertisementManage/hmxAdvertisementManage'
 
 const { feedback, news, mall, service } = settings.links
 
-/** The codes on the contact and feedback pages, by their positions: one for each link that is set. */
-const codes = Object.entries({ 1: feedback, 3: news, 4: mall, 6: service }).flatMap(([advertisingPositionId, link]) =>
-  link ? { advertisingPositionId, picture: qrPicture(link) } : [],
+/** The QR codes on the contact and feedback pages, each with its position. Links without a setting have none. */
+const qrCodes = Object.entries({ 1: feedback, 3: news, 4: mall, 6: service }).flatMap(
+  ([advertisingPositionId, link]) => (link ? { advertisingPositionId, picture: qrPicture(link) } : []),
 )
 
 export default {
   'GET /credentialFreeAdvertising/list': open(() => adverts.page({})),
-  [`GET ${path}/list`]: signedIn(() => ({ records: codes, total: codes.length, pages: 1 })),
+  [`GET ${path}/list`]: signedIn(() => ({ records: qrCodes, total: qrCodes.length, pages: 1 })),
   [`GET ${path}/queryByAdvertisingPosition`]: signedIn(({ data }) =>
-    codes.find((code) => code.advertisingPositionId === text(data.advertisingPositionId)),
+    qrCodes.find((qrCode) => qrCode.advertisingPositionId === text(data.advertisingPositionId)),
   ),
 } satisfies Routes

@@ -18,7 +18,7 @@ test.each([
   ['明天天气怎么样', undefined],
 ])('%s', (question, topic) => expect(topicOf(question)).toBe(topic))
 
-test('every topic that the assistant suggests can be asked for by its title', () => {
+test('every help topic is found by its title', () => {
   const titles = helpChapters.flatMap(({ topics }) => topics.map(({ title }) => title))
   expect(titles.map(topicOf)).toEqual(titles)
 })

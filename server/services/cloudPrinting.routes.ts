@@ -5,17 +5,20 @@ import { field, read, type Field, type Read } from '../core/input'
 import { now } from '../core/time'
 import { addCloudPrinter, cloudPrinters } from './cloudPrinters'
 
-/** This server reaches no cloud printer. It keeps the jobs, shows their documents, and never calls one printed. */
+/**
+ * Requests for cloud printers. The server cannot reach them: it only stores the jobs, and shows their documents. It
+ * never reports a job as printed.
+ */
 
 const onlyStored = '本地服务器只保存打印任务，不会发往打印机'
-const prints = ({ member }: Call) => mayInSomeBill(member, 'print')
-const filled = (label: string, most?: number) => field.required(field.text(label, most), `请输入${label}`)
+const mayPrint = ({ member }: Call) => mayInSomeBill(member, 'print')
+const requiredText = (label: string, most?: number) => field.required(field.text(label, most), `请输入${label}`)
 
 const printer = {
   brand: field.text('打印机品牌', 50),
-  name: filled('打印机名称', 50),
-  deviceId: filled('制造编号', 50),
-  checkCode: filled('校验码', 50),
+  name: requiredText('打印机名称', 50),
+  deviceId: requiredText('制造编号', 50),
+  checkCode: requiredText('校验码', 50),
 }
 
 const knownPrinter: Field<string> = (sent) => {
@@ -27,17 +30,17 @@ const knownPrinter: Field<string> = (sent) => {
 const record = { orderId: field.required(field.text('单据'), '请先保存单据'), deviceIds: knownPrinter }
 const job = { ...record, htmlCode: field.required(field.text('打印内容', 2_000_000), '本地服务器不绘制打印模板') }
 
-type Signed<Of> = Of & { userId: string; time: string }
-const signed = ({ user }: Call) => ({ userId: user.id, time: now() })
+type WithSender<Of> = Of & { userId: string; time: string }
+const senderAndTime = ({ user }: Call) => ({ userId: user.id, time: now() })
 
-const records = collection<Signed<Read<typeof record>>>('printRecords')
-const jobs = collection<Signed<Read<typeof job>>>('printJobs')
+const records = collection<WithSender<Read<typeof record>>>('printRecords')
+const jobs = collection<WithSender<Read<typeof job>>>('printJobs')
 
-/** A document may hold costs: it is shown to who sent it. */
+/** A stored job. Only its sender may see it, since the document may contain costs. */
 function jobOf({ data, user }: Call) {
-  const found = field.found('打印任务', jobs)(data.cusOrderId)
-  if (found.userId !== user.id) throw new Refusal('只能查看自己的打印任务')
-  return found
+  const printJob = field.found('打印任务', jobs)(data.cusOrderId)
+  if (printJob.userId !== user.id) throw new Refusal('只能查看自己的打印任务')
+  return printJob
 }
 
 const sandboxed = {
@@ -46,25 +49,25 @@ const sandboxed = {
 }
 
 export default {
-  'GET /hmxCloudPrint/hmxCloudPrint/queryPrinter': allowedIf(prints, () => ({
+  'GET /hmxCloudPrint/hmxCloudPrint/queryPrinter': allowedIf(mayPrint, () => ({
     records: cloudPrinters
       .find()
       .map(({ id, brand, name, deviceId }) => ({ id, brand, name, deviceId, note: onlyStored })),
   })),
-  'POST /hmxCloudPrint/hmxCloudPrint/add': allowedIf(prints, ({ data }) => addCloudPrinter(read(printer, data))),
-  'POST /hmxuserorderprintrecord/hmxUserOrderPrintRecord/add': allowedIf(prints, (call) =>
-    records.add({ ...read(record, call.data), ...signed(call) }),
+  'POST /hmxCloudPrint/hmxCloudPrint/add': allowedIf(mayPrint, ({ data }) => addCloudPrinter(read(printer, data))),
+  'POST /hmxuserorderprintrecord/hmxUserOrderPrintRecord/add': allowedIf(mayPrint, (call) =>
+    records.add({ ...read(record, call.data), ...senderAndTime(call) }),
   ),
   'POST /hmxCloudPrinting/hmxCloudPrinting/print': allowedIf(
-    prints,
-    (call) => new Success(onlyStored, jobs.add({ ...read(job, call.data), ...signed(call) }).id),
+    mayPrint,
+    (call) => new Success(onlyStored, jobs.add({ ...read(job, call.data), ...senderAndTime(call) }).id),
   ),
   'GET /hmxCloudPrinting/hmxCloudPrinting/getResPrint': allowedIf(
-    prints,
+    mayPrint,
     (call) => new Success(onlyStored, { time: jobOf(call).time }),
   ),
   'GET /hmxCloudPrinting/hmxCloudPrinting/document': allowedIf(
-    prints,
+    mayPrint,
     (call) => new Response(jobOf(call).htmlCode, { headers: sandboxed }),
   ),
 } satisfies Routes

@@ -9,10 +9,10 @@ import { now } from '../core/time'
 import { isMerchant, merchantOfBook } from './merchant'
 import { qrPicture } from './qrCode'
 
-/** Collecting money by a code: the application for one, and what a shared bill asks its partner to pay. */
+/** Requests to collect payments by QR code: applications for such a code, and payment orders for shared bills. */
 
-const forms = '/hmxRequestForm/hmxRequestForm'
-const orders = '/hmxShareOrderPaymentOrders/hmxShareOrderPaymentOrders'
+const formsPath = '/hmxRequestForm/hmxRequestForm'
+const ordersPath = '/hmxShareOrderPaymentOrders/hmxShareOrderPaymentOrders'
 
 const noProvider = '本地服务器没有接入收款服务'
 const [collectionCode, mall] = [1, 2] as const
@@ -33,7 +33,7 @@ function readApplication({ data, member }: Call) {
     if (!/^1\d{10}$/.test(sent.phone)) throw new Refusal('请输入正确的手机号')
     return sent
   } catch (error) {
-    // To the phone, the usual code of a refusal means here that the business has applied already.
+    // For this request, the page takes the default code 500 for "already applied", so other refusals need another code.
     throw error instanceof Refusal ? new Refusal(error.message, 400) : error
   }
 }
@@ -42,15 +42,15 @@ function apply(call: Call) {
   const sent = readApplication(call)
   if (applications.first({ requestType: sent.requestType })) throw new Refusal('您已提交过申请')
   applications.add({ ...sent, createTime: now() })
-  const wanted = sent.requestType === mall ? 'a mall' : 'a collection code'
-  console.log(`${call.book.companyName} (${sent.phone}) applies for ${wanted}`)
+  const service = sent.requestType === mall ? 'a mall' : 'a collection code'
+  console.log(`${call.book.companyName} (${sent.phone}) applies for ${service}`)
   return { note: `${noProvider}：申请只告知服务器的管理员，不会转给客服。` }
 }
 
 function accountInfo() {
   const link = merchantOfBook()?.link
-  const granted = link ? [{ requestType: collectionCode, qrCode: qrPicture(link) }] : []
-  return [...granted, ...applications.find().map(({ requestType }) => ({ requestType }))]
+  const collectionAccount = link ? [{ requestType: collectionCode, qrCode: qrPicture(link) }] : []
+  return [...collectionAccount, ...applications.find().map(({ requestType }) => ({ requestType }))]
 }
 
 function checkSellerExists({ data }: Call) {
@@ -59,7 +59,7 @@ function checkSellerExists({ data }: Call) {
   return isMerchant(sellerName, sellerId) ? 1 : { matchStatus: 0 }
 }
 
-/** On these bills it is the partner who pays. */
+/** The bills on which the partner pays. */
 const payable = field.oneOf('单据类型', [
   billTypes.purchaseReturn,
   billTypes.purchaseExchange,
@@ -68,7 +68,7 @@ const payable = field.oneOf('单据类型', [
 ])
 const billToPay = (call: Call) => billFor(call, 'share', text(call.data.orderId), [payable(call.data.orderType)])
 
-/** An order for what the bill came to before it was changed counts no more. */
+/** The payment order of a bill. If the bill has since been changed to another amount, the order no longer counts. */
 const paymentOrderOf = ({ id, due }: { id: string; due: number }) =>
   paymentOrders.find({ orderId: id }).find(({ orderMoney }) => orderMoney === due)
 
@@ -80,14 +80,14 @@ function addPaymentOrder(call: Call) {
   return paymentOrderOf(bill) ?? paymentOrders.add({ orderId: bill.id, orderNumber, orderMoney: bill.due })
 }
 
-const shares = ({ member }: Call) => mayInSomeBill(member, 'share')
+const mayShare = ({ member }: Call) => mayInSomeBill(member, 'share')
 
 export default {
-  [`GET ${forms}/accountInfo`]: anyMember(accountInfo),
-  [`POST ${forms}/add`]: anyMember(apply),
-  [`GET ${forms}/checkSellerExists`]: allowedIf(shares, checkSellerExists),
-  [`GET ${forms}/getAuditStatusByAccountBookId`]: anyMember(() => Boolean(merchantOfBook())),
+  [`GET ${formsPath}/accountInfo`]: anyMember(accountInfo),
+  [`POST ${formsPath}/add`]: anyMember(apply),
+  [`GET ${formsPath}/checkSellerExists`]: allowedIf(mayShare, checkSellerExists),
+  [`GET ${formsPath}/getAuditStatusByAccountBookId`]: anyMember(() => Boolean(merchantOfBook())),
   'GET /hmxBank/hmxBank/existOnlinePaymentCollectionBank': anyMember(() => Boolean(merchantOfBook())),
-  [`GET ${orders}/orderPaymentStatus`]: allowedIf(shares, (call) => Boolean(paymentOrderOf(billToPay(call)))),
-  [`POST ${orders}/add`]: allowedIf(shares, addPaymentOrder),
+  [`GET ${ordersPath}/orderPaymentStatus`]: allowedIf(mayShare, (call) => Boolean(paymentOrderOf(billToPay(call)))),
+  [`POST ${ordersPath}/add`]: allowedIf(mayShare, addPaymentOrder),
 } satisfies Routes

@@ -11,7 +11,7 @@ function markRead(userId: string, noticeId: string): void {
   if (!isRead(userId, noticeId)) readMarks.add({ userId, noticeId })
 }
 
-const search = ({ data }: Call) => text(data.keywords).trim()
+const searchText = ({ data }: Call) => text(data.keywords).trim()
 
 interface AppUpdate {
   platform: number
@@ -31,7 +31,7 @@ export default {
   }),
   'GET /sys/annountCement/getAccountBeyondList': signedIn((call) => {
     const { user, data } = call
-    const page = notices.page({ match: messagesOf(user.id), search: search(call), ...paging(data) })
+    const page = notices.page({ match: messagesOf(user.id), search: searchText(call), ...paging(data) })
     const records = page.records.map((notice) => ({ ...notice, readFlag: Number(isRead(user.id, notice.id)) }))
     return { ...page, records }
   }),
@@ -42,7 +42,7 @@ export default {
     notices.find(messagesOf(user.id)).forEach((notice) => markRead(user.id, notice.id)),
   ),
   'GET /sys/annountCement/getNotice': signedIn((call) =>
-    notices.page({ match: { msgCategory: 1 }, search: search(call), ...paging(call.data) }),
+    notices.page({ match: { msgCategory: 1 }, search: searchText(call), ...paging(call.data) }),
   ),
 
   'GET /hmxappupdates/hmxAppUpdates/list': open(() => updates.page({})),

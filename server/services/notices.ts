@@ -1,11 +1,11 @@
 import { sharedCollection } from '../core/collection'
 
-/** Product news, and messages to the users. */
+/** Product news and messages to users. */
 
 interface Notice {
-  /** 1 news, 2 message. */
+  /** 1: news, 2: message. */
   msgCategory: 1 | 2
-  /** Whom the message is for; everybody when empty. */
+  /** The recipient of a message; empty if it is for everybody. */
   userId: string
   titile: string
   msgAbstract: string

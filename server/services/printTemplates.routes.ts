@@ -9,14 +9,14 @@ const path = '/hmxprinttemplate/hmxPrintTemplate'
 const sections = field.json('模板内容', 100_000, (value) => Array.isArray(value) && value.length === 9)
 
 const orderType = field.required(field.text('模板类型', 50), '请选择模板类型！')
-const description = { systemType: field.oneOf('模板用途', ['2']), orderType, value: sections }
+const templateFields = { systemType: field.oneOf('模板用途', ['2']), orderType, value: sections }
 
-/** The templates of receipts, one for each type of bill. */
-const templates = collection<Read<typeof description>>('printTemplates', ['orderType'])
+/** The templates for receipt printers, one for each type of bill. */
+const templates = collection<Read<typeof templateFields>>('printTemplates', ['orderType'])
 const ofType = ({ data }: Call) => templates.find(read({ orderType }, data))
 
-/** Whoever prints may set up a template that is missing, or he could not print at all. */
-const adds = (call: Call) =>
+/** A missing template may be added by all members who may print, since they could not print without it. */
+const mayAdd = (call: Call) =>
   may(call.member, '打印设置', 'edit') || (mayInSomeBill(call.member, 'print') && !ofType(call).length)
 
 export default {
@@ -24,9 +24,9 @@ export default {
     data.systemType ? templates.find() : cloudTemplatesOf(orderType(data.orderType), currentBook().companyName),
   ),
   [`GET ${path}/queryByOrderTypeAndSystemType`]: anyMember(ofType),
-  [`POST ${path}/add`]: allowedIf(adds, (call) => {
-    const [template, [kept]] = [read(description, call.data), ofType(call)]
-    return new Success('添加成功！', kept ? templates.change(kept.id, template) : templates.add(template))
+  [`POST ${path}/add`]: allowedIf(mayAdd, (call) => {
+    const [template, [existing]] = [read(templateFields, call.data), ofType(call)]
+    return new Success('添加成功！', existing ? templates.change(existing.id, template) : templates.add(template))
   }),
   [`POST ${path}/edit`]: needs('打印设置', 'edit', ({ data }) => {
     const { id } = field.found('模板', templates)(data.id)

@@ -10,7 +10,7 @@ const template = (mark: string) => ({
   id: '',
 })
 
-test('a type of bill has one receipt template, which a clerk may add and not change', async () => {
+test('each type of bill has one receipt template, which a clerk may add but not change', async () => {
   const shop = createBusiness()
   const clerk = shop.hire({ 销售出库: ['view', 'print'] })
   const { id } = await clerk.ask(`POST ${templates}/add`, template('a'))
@@ -19,16 +19,16 @@ test('a type of bill has one receipt template, which a clerk may add and not cha
   await expect(shop.ask(`POST ${templates}/edit`, { id, value: '[]' })).rejects.toThrow('模板内容无法识别')
   await shop.ask(`POST ${templates}/add`, template('c'))
 
-  const kept = [{ ...template('c'), id }]
+  const stored = [{ ...template('c'), id }]
   expect(
     await clerk.ask(`GET ${templates}/queryByOrderTypeAndSystemType`, { systemType: '2', orderType }),
-  ).toMatchObject(kept)
-  expect(await shop.ask(`GET ${templates}/list`, { systemType: '2' })).toMatchObject(kept)
-  const forCloud: { value: string }[] = await shop.ask(`GET ${templates}/list`, { orderType })
-  expect(new Set(forCloud.map(({ value }) => JSON.parse(value).length))).toEqual(new Set([8]))
+  ).toMatchObject(stored)
+  expect(await shop.ask(`GET ${templates}/list`, { systemType: '2' })).toMatchObject(stored)
+  const cloudTemplates: { value: string }[] = await shop.ask(`GET ${templates}/list`, { orderType })
+  expect(new Set(cloudTemplates.map(({ value }) => JSON.parse(value).length))).toEqual(new Set([8]))
 })
 
-test('a job for a cloud printer is stored, and shown to its sender without scripts', async () => {
+test('a job for a cloud printer is only stored, and its document is shown to the sender alone, without scripts', async () => {
   const shop = createBusiness()
   const jobs = '/hmxCloudPrinting/hmxCloudPrinting'
   const job = { orderId: '1', deviceIds: 'A1', htmlCode: '<p>单据</p>', printType: 1, appFlag: 0 }

@@ -6,14 +6,14 @@ import { mayInSomeBill, seesCosts } from '../access/books'
 import { billFor, headFor } from '../bills/access'
 import { allowedIf, open, Refusal, Success, text, type Call, type Routes } from '../core/api'
 import { collection } from '../core/collection'
-import { findPicture, keepPicture, keptPicture } from '../core/files'
+import { findPicture, storePicture, storedPicture } from '../core/files'
 import { field, read, type Read } from '../core/input'
 import { writeBillWorkbook } from './billWorkbook'
 import { isMerchant } from './merchant'
 
-/** Handing bills to a partner: as a spreadsheet, and with the options of the page on which he reads them. */
+/** Requests to share bills with a partner: as a spreadsheet, or by a link to a page, whose options are stored here. */
 
-const shares = ({ member }: Call) => mayInSomeBill(member, 'share')
+const mayShare = ({ member }: Call) => mayInSomeBill(member, 'share')
 
 const texts = (names: readonly string[]) =>
   Object.fromEntries(names.map((name) => [name, field.text('单据内容', 2000)]))
@@ -44,46 +44,47 @@ const shareSettings = collection<Read<typeof options> & { orderId: string; share
 ])
 
 function readOptions(sent: unknown) {
-  const chosen = field.record('分享设置', options)(sent)
-  if (chosen.miniProgramQrCode || chosen.showMiniProgramQrCode) keptPicture(chosen.miniProgramQrCode)
-  if (chosen.showPaymentQrCode && !isMerchant(chosen.merchantName, chosen.merchantNumber))
+  const shareOptions = field.record('分享设置', options)(sent)
+  if (shareOptions.miniProgramQrCode || shareOptions.showMiniProgramQrCode)
+    storedPicture(shareOptions.miniProgramQrCode)
+  if (shareOptions.showPaymentQrCode && !isMerchant(shareOptions.merchantName, shareOptions.merchantNumber))
     throw new Refusal('商户号未通过核对，无法显示收款码')
-  return chosen
+  return shareOptions
 }
 
 const mostBills = 1000
 const billIds = field.required(field.list('单据', field.text('单据'), mostBills), '请选择要分享的单据')
 
-function billsNamed(call: Call) {
+function requestedBills(call: Call) {
   const kind = field.oneOf('单据类型', sharedTypes)(call.data.orderType)
   return [...new Set(billIds(call.data.orderId))].map((id) => headFor(call, 'share', id, [kind]))
 }
 
-function keepOptions(call: Call, sent: unknown, shareId?: string): void {
-  const bills = billsNamed(call)
-  const chosen = readOptions(sent)
+function storeOptions(call: Call, sent: unknown, shareId?: string): void {
+  const bills = requestedBills(call)
+  const shareOptions = readOptions(sent)
   shareSettings.remove({ orderId: bills.map(({ id }) => id) })
-  for (const { id } of bills) shareSettings.add({ ...chosen, orderId: id, shareId })
+  for (const { id } of bills) shareSettings.add({ ...shareOptions, orderId: id, shareId })
 }
 
 function addFromVnlc(call: Call) {
   const shareId = randomBytes(16).toString('hex')
-  keepOptions(call, call.data, shareId)
+  storeOptions(call, call.data, shareId)
   return `shareId=${shareId}`
 }
 
 export default {
-  'POST /documentsShare/documentsShare/excelExport': allowedIf(shares, excelExport),
-  'GET /hmxOrderRecord/hmxOrderRecord/getConfig': allowedIf(shares, (call) =>
-    shareSettings.first({ orderId: billsNamed(call)[0].id }),
+  'POST /documentsShare/documentsShare/excelExport': allowedIf(mayShare, excelExport),
+  'GET /hmxOrderRecord/hmxOrderRecord/getConfig': allowedIf(mayShare, (call) =>
+    shareSettings.first({ orderId: requestedBills(call)[0].id }),
   ),
-  'POST /hmxOrderRecord/hmxOrderRecord/editConfig': allowedIf(shares, (call) =>
-    keepOptions(call, call.data.hmxShareOrderConfig),
+  'POST /hmxOrderRecord/hmxOrderRecord/editConfig': allowedIf(mayShare, (call) =>
+    storeOptions(call, call.data.hmxShareOrderConfig),
   ),
-  'POST /hmxjxcsharebill/hmxJxcShareBill/addFromVnlc': allowedIf(shares, addFromVnlc),
+  'POST /hmxjxcsharebill/hmxJxcShareBill/addFromVnlc': allowedIf(mayShare, addFromVnlc),
   'POST /sys/common/uploadQrCode': allowedIf(
-    shares,
-    ({ files, book }) => new Success(keepPicture(files?.[0], book.id)),
+    mayShare,
+    ({ files, book }) => new Success(storePicture(files?.[0], book.id)),
   ),
-  'GET /sys/common/getImageContentByUrl': open(({ data }) => new Response(readFileSync(keptPicture(text(data.url))))),
+  'GET /sys/common/getImageContentByUrl': open(({ data }) => new Response(readFileSync(storedPicture(text(data.url))))),
 } satisfies Routes

@@ -2,7 +2,7 @@ import { billTypes } from '@rules/bill/numbers'
 import { inflateRawSync } from 'node:zlib'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { costData } from '../access/books'
-import { keepPicture } from '../core/files'
+import { storePicture } from '../core/files'
 import { settings } from '../core/settings'
 import { bill, createBusiness, line, phoneOf } from '../testing'
 
@@ -23,19 +23,20 @@ beforeEach(() => {
 
 const { merchant } = settings
 afterEach(() => void (settings.merchant = merchant))
-const grant = (name = '测试商行') => (settings.merchant = { name, number: '8001', link: 'https://pay.example/8001' })
+const setMerchant = (name = '测试商行') =>
+  (settings.merchant = { name, number: '8001', link: 'https://pay.example/8001' })
 
-/** The text of everything that is packed in a workbook. */
-function unpacked(workbook: Buffer): string {
+/** The text of all files in a workbook, which is a ZIP archive. */
+function contentOf(workbook: Buffer): string {
   const entries = [...workbook.toString('latin1').matchAll(/PK\x03\x04/g)]
   const start = (at: number) => at + 30 + workbook.readUInt16LE(at + 26) + workbook.readUInt16LE(at + 28)
   return entries.map(({ index }) => inflateRawSync(workbook.subarray(start(index)))).join('')
 }
 
-test('a spreadsheet holds names as text and amounts as figures', async () => {
+test('a shared spreadsheet contains names as text and amounts as numbers', async () => {
   const goodsList = [{ bianhao: 1, goodsCode: '007', goodsName: '=1+1<b>\u0007', allPrice: '1,234.50' }]
   const sent = { id: sell(5), goodsList, allPrice: '1,234.50', allPriceChinese: '壹仟', clientAvatar: '/etc/passwd' }
-  const content = unpacked(Buffer.from(await shop.ask(excelExport, sent), 'base64'))
+  const content = contentOf(Buffer.from(await shop.ask(excelExport, sent), 'base64'))
   for (const part of ['>007<', '=1+1&lt;b&gt; <', '<v>1234.5</v>', '合计金额：壹仟 1,234.50'])
     expect(content).toContain(part)
   expect(content).not.toContain('<f>')
@@ -44,19 +45,19 @@ test('a spreadsheet holds names as text and amounts as figures', async () => {
 test.each<[Record<string, string[]>, string]>([
   [{ 销售出库: ['view', 'share'] }, '未拥有成本价权限无法分享'],
   [{ 销售订单: ['view', 'share'], 销售出库: ['view'], [costData]: ['view'] }, '没有权限！'],
-])('with the rights %j there is no spreadsheet', async (rights, refusal) => {
+])('a member with only the permissions %j gets no spreadsheet', async (rights, refusal) => {
   await expect(shop.hire(rights).ask(excelExport, { id: sell(5) })).rejects.toThrow(refusal)
 })
 
-test('only a picture that was uploaded here is handed out', async () => {
+test('only pictures that were uploaded to this server can be downloaded', async () => {
   const request = 'GET /sys/common/getImageContentByUrl'
-  const kept = await phoneOf().fetch(request, { url: keepPicture(Buffer.from('GIF89a')) })
-  expect(await kept.text()).toBe('GIF89a')
+  const response = await phoneOf().fetch(request, { url: storePicture(Buffer.from('GIF89a')) })
+  expect(await response.text()).toBe('GIF89a')
   for (const url of ['http://127.0.0.1/secret', '/api/files/../shared.db'])
     await expect(phoneOf().ask(request, { url })).rejects.toThrow('图片不存在')
 })
 
-test('deliveries that are shared together each keep the options', async () => {
+test('when deliveries are shared together, the options are stored for each of them', async () => {
   const [first, second, other] = [sell(5), sell(6), sell(7)]
   const shared = await shop.ask(addFromVnlc, { orderId: `${first},${second}`, orderType: '6', clientMessage: true })
   expect(shared).toMatch(/shareId=\w{32}$/)
@@ -64,7 +65,7 @@ test('deliveries that are shared together each keep the options', async () => {
   expect(await shop.ask(getConfig, { orderId: other, orderType: 6 })).toBeNull()
 })
 
-test('an application is made once, and no other refusal looks like a repeated one', async () => {
+test('a business applies only once, and other refusals have a different code than a repeated application', async () => {
   const printed = vi.spyOn(console, 'log').mockImplementation(() => {})
   const apply = async (phone: string) => (await shop.send(`POST ${forms}/add`, { phone, requestType: 1 })).code
   expect([await apply('139'), await apply('13900000001'), await apply('13900000001')]).toEqual([400, 200, 500])
@@ -73,23 +74,23 @@ test('an application is made once, and no other refusal looks like a repeated on
   printed.mockRestore()
 })
 
-test('only the business that has a provider collects by a code', async () => {
+test('only the business with a merchant account can collect payments by QR code', async () => {
   const check = (sellerId: string) => shop.ask(`GET ${forms}/checkSellerExists`, { sellerId, sellerName: '测试商行' })
   const order = { orderId: sell(5), orderType: 6, orderMoney: 10 }
   const withCode = { ...order, showPaymentQrCode: true, merchantName: '测试商行', merchantNumber: '8001' }
-  grant('别家')
+  setMerchant('别家')
   expect((await check('8001')).message).toMatch('没有接入收款服务')
   await expect(shop.ask(`POST ${orders}/add`, order)).rejects.toThrow('没有接入收款服务')
   await expect(shop.ask(addFromVnlc, withCode)).rejects.toThrow('商户号未通过核对')
 
-  grant()
+  setMerchant()
   expect([await check('8001'), await check('8002')]).toEqual([1, { matchStatus: 0 }])
   expect((await shop.ask(`GET ${forms}/accountInfo`))[0].qrCode).toMatch(/^data:image/)
   await shop.ask(addFromVnlc, withCode)
 })
 
-test('a payment order is for what the bill comes to now', async () => {
-  grant()
+test('a payment order counts only while the amount of the bill is unchanged', async () => {
+  setMerchant()
   const order = { orderId: sell(5), orderType: 6 }
   const exists = () => shop.ask(`GET ${orders}/orderPaymentStatus`, order)
   await expect(shop.ask(`POST ${orders}/add`, { ...order, orderMoney: 1 })).rejects.toThrow('金额与单据不符')

@@ -9,33 +9,39 @@ import { fromUnits } from '../../ledger/figures'
 import type { Day, SampleBills } from '../days'
 import { dice } from '../dice'
 
-/** Every few days a recent receipt and a recent delivery are invoiced: as a whole, or their first two lines. */
+/**
+ * Every few days, a recent receipt and a recent delivery are invoiced: either the whole bill, or its first two lines.
+ */
 
 const everyDays = 6
 
 export default ((call) => {
   const { roll } = dice(43)
 
-  function invoice(type: number, way: string, { date, at }: Day) {
+  function invoice(type: number, way: string, { date, timeAt }: Day) {
     const recent = { kinds: [invoiceKinds[type].covers], status: [billStatus.audited] }
     const bill = bills.get<Trade>(bills.page(recent, { pageNo: 3, pageSize: 1 }).records[0]?.id)
     if (!bill) return
-    const partOf = invoiceableOf(bill)
-    const covered = way === invoiceWay.goods ? bill.lines.slice(0, 2).map(({ id }) => id) : ['']
-    const entries = covered
-      .filter((line) => !partOf(line).invoiced)
-      .map((line) => ({ orderId: bill.id, orderInfoId: line, nowInvoiceAmount: fromUnits(openOf(partOf(line))) }))
+    const invoiceableAmount = invoiceableOf(bill)
+    const coveredLines = way === invoiceWay.goods ? bill.lines.slice(0, 2).map(({ id }) => id) : ['']
+    const entries = coveredLines
+      .filter((line) => !invoiceableAmount(line).invoiced)
+      .map((line) => ({
+        orderId: bill.id,
+        orderInfoId: line,
+        nowInvoiceAmount: fromUnits(openOf(invoiceableAmount(line))),
+      }))
     const invoicePrice = accAddMoreParam(entries.map(({ nowInvoiceAmount }) => nowInvoiceAmount))
-    const { tax } = partOf()
+    const { tax } = invoiceableAmount()
     const head = { type, invoiceTime: date, invoiceNumber: String(2e7 + roll(1e7)), invoiceType: tax ? '2' : '1' }
     const money = { invoiceWay: way, invoicePrice, taxAmount: way === invoiceWay.bills ? fromUnits(tax) : 0 }
     const parties = { hmxCompanyId: bill.hmxCompanyId, sysUserId: bill.sysUserId }
-    if (invoicePrice) saveInvoice(call, { ...head, ...money, ...parties, hmxInvoiceInfoList: entries }, at(17))
+    if (invoicePrice) saveInvoice(call, { ...head, ...money, ...parties, hmxInvoiceInfoList: entries }, timeAt(17))
   }
 
   return (day: Day) => {
-    if (day.left % everyDays) return
+    if (day.daysLeft % everyDays) return
     const ways = [invoiceWay.bills, invoiceWay.goods]
-    for (const type of [0, 1]) invoice(type, ways[(type + day.left / everyDays) % 2], day)
+    for (const type of [0, 1]) invoice(type, ways[(type + day.daysLeft / everyDays) % 2], day)
   }
 }) satisfies SampleBills

@@ -3,19 +3,25 @@ import { billStatus, execution, type TradeBill } from '@rules/bill/types'
 import { changeStatus } from '../../bills/commands'
 import type { StoredBill } from '../../bills/store'
 import { daysAfter } from '../../core/time'
-import { calling, canLeave, isPlain, partOf } from '../billLines'
+import { calledInLine, isInStock, isSimple, partOf } from '../billLines'
 import type { Day, SampleBills } from '../days'
 import { dice } from '../dice'
-import { collected, market, spent, suppliers, writeTrade, type Deal } from '../trading'
+import { customerPayment, dealMaker, ownPayment, suppliers, writeTrade, type Deal } from '../trading'
 
-/** Orders in every state: carried out at once or in parts, ended by hand, taken back, and still waiting. */
+/**
+ * Purchase and sales orders in every state: executed at once or in parts, completed or terminated by hand, reversed,
+ * open.
+ */
 
 const { purchaseOrder, receipt, salesOrder, delivery } = billTypes
 const { audited, voided, reversed } = billStatus
 
-/** What becomes of an order, on its own day and the following ones: a command by its code, or goods that move. */
+/**
+ * What happens to an order on one day: a command, by its code, or the execution of half of the order or of the rest.
+ */
 type Step = number | 'half' | 'rest'
-const fates: Step[][] = [
+/** The steps of older orders, which take turns. Each order takes one step a day, beginning on its own day. */
+const histories: Step[][] = [
   [audited, 'rest'],
   [audited, 'half', 'rest'],
   [audited, 'half', execution.terminated],
@@ -23,66 +29,86 @@ const fates: Step[][] = [
   [audited, 'half', execution.completed],
   [audited, reversed],
 ]
-/** Of the last days, by how many are left. */
-const latest: Record<number, Step[]> = { 9: [audited, 'half'], 6: [audited], 3: [audited, 'half'], 2: [audited], 1: [] }
+/** The steps of the orders of the last days, by the number of days until today. */
+const recentHistories: Record<number, Step[]> = {
+  9: [audited, 'half'],
+  6: [audited],
+  3: [audited, 'half'],
+  2: [audited],
+  1: [],
+}
 
-/** Not every supplier has something to fill up, and not every customer finds something. */
-function worthOrdering(deal: () => Deal, tries = 10): Deal {
+/** Tries to create a deal with goods that can be ordered. There are none if a supplier's goods are all in stock. */
+function usableDeal(deal: () => Deal, tries = 10): Deal {
   const tried = deal()
-  return tries && !tried.lines.some(isPlain) ? worthOrdering(deal, tries - 1) : tried
+  return tries && !tried.lines.some(isSimple) ? usableDeal(deal, tries - 1) : tried
 }
 
 export default ((call) => {
-  const chance = dice(15)
-  const { supply, sale } = market(chance)
-  let running: { order: StoredBill<TradeBill>; steps: Step[]; begun: boolean }[] = []
-  const written = { [purchaseOrder]: 0, [salesOrder]: 0 }
+  const random = dice(15)
+  const { supply, sale } = dealMaker(random)
+  let ordersInProgress: { order: StoredBill<TradeBill>; steps: Step[]; isHalfExecuted: boolean }[] = []
+  const orderCounts = { [purchaseOrder]: 0, [salesOrder]: 0 }
 
   function order(kind: number, { partner, lines }: Deal, day: Day): void {
-    const ordered = lines.filter(isPlain).slice(0, 4)
+    const ordered = lines.filter(isSimple).slice(0, 4)
     if (!ordered.length) return
-    const deposit = (due: number) => (chance.roll(2) ? Math.floor(due / 300) * 100 : 0)
+    const deposit = (due: number) => (random.roll(2) ? Math.floor(due / 300) * 100 : 0)
     const terms = (due: number) => ({
       dueDate: daysAfter(day.date, 5),
-      accounts: kind === salesOrder ? collected(chance, deposit(due)) : spent(deposit(due)),
+      accounts: kind === salesOrder ? customerPayment(random, deposit(due)) : ownPayment(deposit(due)),
     })
     const deal = { partner, lines: ordered.map((line) => partOf(line, 'none', Math.max(2, line.number))), terms }
-    const steps = latest[day.left] ?? fates[written[kind]++ % fates.length]
-    running.push({ order: writeTrade(call, chance, kind, deal, day.at(8)), steps: [...steps], begun: false })
+    const steps = recentHistories[day.daysLeft] ?? histories[orderCounts[kind]++ % histories.length]
+    ordersInProgress.push({
+      order: writeTrade(call, random, kind, deal, day.timeAt(8)),
+      steps: [...steps],
+      isHalfExecuted: false,
+    })
   }
 
-  function carryOut(
+  function execute(
     { kind, hmxCompanyId, lines }: StoredBill<TradeBill>,
     part: (ordered: number) => number,
     time: string,
   ) {
-    const sells = kind === salesOrder
-    const called = lines
-      .map((line) => calling(kind, line, sells ? 'out' : 'in', part(line.number)))
-      .filter((line) => !sells || canLeave(line))
-    if (!called.length) return
-    const { id } = writeTrade(call, chance, sells ? delivery : receipt, { partner: hmxCompanyId, lines: called }, time)
+    const isSale = kind === salesOrder
+    const calledLines = lines
+      .map((line) => calledInLine(kind, line, isSale ? 'out' : 'in', part(line.number)))
+      .filter((line) => !isSale || isInStock(line))
+    if (!calledLines.length) return
+    const { id } = writeTrade(
+      call,
+      random,
+      isSale ? delivery : receipt,
+      { partner: hmxCompanyId, lines: calledLines },
+      time,
+    )
     changeStatus(call, id, audited, {}, time)
   }
 
-  function goOn(one: (typeof running)[number], time: string): void {
-    const step = one.steps.shift()!
-    if (typeof step === 'number') return void changeStatus(call, one.order.id, step, {}, time)
+  function nextStep(entry: (typeof ordersInProgress)[number], time: string): void {
+    const step = entry.steps.shift()!
+    if (typeof step === 'number') return void changeStatus(call, entry.order.id, step, {}, time)
     const half = (ordered: number) => Math.floor(ordered / 2)
-    carryOut(one.order, step === 'half' ? half : (ordered) => ordered - (one.begun ? half(ordered) : 0), time)
-    one.begun = true
+    execute(
+      entry.order,
+      step === 'half' ? half : (ordered) => ordered - (entry.isHalfExecuted ? half(ordered) : 0),
+      time,
+    )
+    entry.isHalfExecuted = true
   }
 
   return (day) => {
-    const isLate = day.left in latest
-    if (isLate || day.number % 8 === 1) order(salesOrder, worthOrdering(sale), day)
-    if (isLate || day.number % 12 === 2)
+    const isRecent = day.daysLeft in recentHistories
+    if (isRecent || day.number % 8 === 1) order(salesOrder, usableDeal(sale), day)
+    if (isRecent || day.number % 12 === 2)
       order(
         purchaseOrder,
-        worthOrdering(() => supply(chance.pick(Object.keys(suppliers)), day.date)),
+        usableDeal(() => supply(random.pick(Object.keys(suppliers)), day.date)),
         day,
       )
-    running = running.filter(({ steps }) => steps.length)
-    running.forEach((one) => goOn(one, day.at(9)))
+    ordersInProgress = ordersInProgress.filter(({ steps }) => steps.length)
+    ordersInProgress.forEach((entry) => nextStep(entry, day.timeAt(9)))
   }
 }) satisfies SampleBills

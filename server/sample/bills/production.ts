@@ -12,16 +12,16 @@ import { partners } from '../../records/partners'
 import { amountOf, templateCategories, templates } from '../../records/productionTemplates'
 import type { Template } from '../../records/productionTemplates'
 import { warehouses } from '../../records/warehouses'
-import { calling, canLeave, lineOf, partOf, type Terms } from '../billLines'
+import { calledInLine, isInStock, lineOf, partOf, type Terms } from '../billLines'
 import type { Day, SampleBills } from '../days'
 import { dice } from '../dice'
 import { writeTrade } from '../trading'
 
-/** The business puts sets together from what it sells: to order by a plan, or on the spot. */
+/** The business assembles sets from its goods: for a sales order with a production plan, or directly. */
 
-const { salesOrder, disassembly, plan, picking, materialReturn, finishedGoods: receipt } = billTypes
+const { salesOrder, disassembly, plan, picking, materialReturn, finishedGoods } = billTypes
 
-const recipes: Record<string, [category: string, materials: Record<string, number>]> = {
+const materialsOfSets: Record<string, [category: string, materials: Record<string, number>]> = {
   '家用工具套装 6件': [
     '工具套装',
     {
@@ -39,16 +39,20 @@ const recipes: Record<string, [category: string, materials: Record<string, numbe
   ],
 }
 
-function ingredient(goodsName: string) {
+function templateLine(goodsName: string) {
   const { id: goodsId, goodsManyNorms } = goods.first({ goodsName }) as StoredGoods
   const [{ unit: goodsUnit, presetBidPrice }] = goodsManyNorms
   return { goodsId, goodsUnit, price: Number(presetBidPrice), attributeOrderInfoRequest: [] }
 }
 
-function addTemplate([name, [categoryName, counts]]: [string, (typeof recipes)[string]]): Template {
-  const materials = Object.entries(counts).map(([part, count]) => ({ ...ingredient(part), count, materialRemark: '' }))
+function addTemplate([name, [categoryName, counts]]: [string, (typeof materialsOfSets)[string]]): Template {
+  const materials = Object.entries(counts).map(([part, count]) => ({
+    ...templateLine(part),
+    count,
+    materialRemark: '',
+  }))
   return templates.add({
-    ...ingredient(name),
+    ...templateLine(name),
     templateName: `${name.split(' ')[0]}模板`,
     templateRemark: '',
     status: templateState.on,
@@ -58,87 +62,95 @@ function addTemplate([name, [categoryName, counts]]: [string, (typeof recipes)[s
   })
 }
 
-/** Who makes the sets, where, and for whom. */
+/** What all production bills share: the warehouse, the department, and the customer who orders the sets. */
 const workshopOf = (call: Call) => ({
   call,
-  chance: dice(37),
-  place: warehouses.find({})[0].id,
+  random: dice(37),
+  warehouse: warehouses.find({})[0].id,
   customer: partners.first({ companyName: '宏图装饰工程公司' })!.id,
   department: departments.find().find(({ deptName }) => deptName === '仓储部')!.id,
 })
 type Workshop = ReturnType<typeof workshopOf>
 
 function line(
-  { place }: Workshop,
+  { warehouse }: Workshop,
   goodsId: string,
   side: Side,
   number: number,
   price: Terms['price'] = 'presetBidPrice',
 ) {
-  const one = { number: 1, attributeOrderInfoRequest: [], serialNumberList: [] }
+  const onePiece = { number: 1, attributeOrderInfoRequest: [], serialNumberList: [] }
   const terms = { price, discountRate: 100, taxRate: 0 }
-  return partOf(lineOf(goods.get(goodsId) as StoredGoods, side, place, one, terms), side, number)
+  return partOf(lineOf(goods.get(goodsId) as StoredGoods, side, warehouse, onePiece, terms), side, number)
 }
 
-const materialsFor = (shop: Workshop, { materials }: Template, side: Side, runs: number) =>
-  materials.map(({ goodsId, count }) => line(shop, goodsId, side, count * runs))
+const materialsFor = (workshop: Workshop, { materials }: Template, side: Side, runs: number) =>
+  materials.map(({ goodsId, count }) => line(workshop, goodsId, side, count * runs))
 
-function audited<B extends { id: string }>({ call }: Workshop, bill: B, time: string): B {
+function audit<B extends { id: string }>({ call }: Workshop, bill: B, time: string): B {
   changeStatus(call, bill.id, commandCodes.audit, {}, time)
   return bill
 }
 
-function write({ call, place, department }: Workshop, kind: number, lines: BillLine[], time: string) {
-  const places = { hmxStorehouseId: place, hmxOutStorehouseId: kind === disassembly ? place : '' }
+function write({ call, warehouse, department }: Workshop, kind: number, lines: BillLine[], time: string) {
+  const places = { hmxStorehouseId: warehouse, hmxOutStorehouseId: kind === disassembly ? warehouse : '' }
   return saveBill<ProductionBill>(call, kind, { ...places, department, sysUserId: call.member.userId, lines }, {}, time)
 }
 
-function planned(shop: Workshop, { goodsId }: Template, runs: number, time: string) {
-  const { call, chance, customer: partner } = shop
-  const ordered = { partner, lines: [line(shop, goodsId, 'none', runs, 'presetPriceOne')] }
-  const order = audited(shop, writeTrade(call, chance, salesOrder, ordered, time), time)
-  const lines = order.lines.map((one) => calling(salesOrder, one, 'none', runs))
-  return writeTrade(call, chance, plan, { partner, lines }, time)
+function writePlan(workshop: Workshop, { goodsId }: Template, runs: number, time: string) {
+  const { call, random, customer: partner } = workshop
+  const ordered = { partner, lines: [line(workshop, goodsId, 'none', runs, 'presetPriceOne')] }
+  const order = audit(workshop, writeTrade(call, random, salesOrder, ordered, time), time)
+  const lines = order.lines.map((one) => calledInLine(salesOrder, one, 'none', runs))
+  return writeTrade(call, random, plan, { partner, lines }, time)
 }
 
-/** The materials of one run too many are picked, and come back. */
-function produce(shop: Workshop, template: Template, { at }: Day, finished: number) {
+/**
+ * Writes a plan with its pickings and finished goods. Materials for one run too many are picked, and then returned.
+ * `finishedShare` is the part of the plan that is finished.
+ */
+function produce(workshop: Workshop, template: Template, { timeAt }: Day, finishedShare: number) {
   const runs = 4
-  const needed = materialsFor(shop, template, 'out', runs + 1)
-  if (!needed.every(canLeave)) return
-  const book = (kind: number, lines: BillLine[], time: string) => audited(shop, write(shop, kind, lines, time), time)
-  const [product] = audited(shop, planned(shop, template, runs, at(8)), at(8)).lines
-  const picked = book(picking, [calling(plan, product, 'none', runs), ...needed], at(9))
-  const spare = picked.lines.slice(1).map((one) => calling(picking, one, 'in', one.number / (runs + 1)))
-  const atCost = line(shop, template.goodsId, 'in', runs * finished)
-  book(materialReturn, spare, at(15))
-  book(receipt, [{ ...atCost, callDocumentId: product.id, callDocumentType: String(plan) }], at(16))
+  const needed = materialsFor(workshop, template, 'out', runs + 1)
+  if (!needed.every(isInStock)) return
+  const writeAudited = (kind: number, lines: BillLine[], time: string) =>
+    audit(workshop, write(workshop, kind, lines, time), time)
+  const [product] = audit(workshop, writePlan(workshop, template, runs, timeAt(8)), timeAt(8)).lines
+  const picked = writeAudited(picking, [calledInLine(plan, product, 'none', runs), ...needed], timeAt(9))
+  const surplus = picked.lines.slice(1).map((one) => calledInLine(picking, one, 'in', one.number / (runs + 1)))
+  const atCost = line(workshop, template.goodsId, 'in', runs * finishedShare)
+  writeAudited(materialReturn, surplus, timeAt(15))
+  writeAudited(finishedGoods, [{ ...atCost, callDocumentId: product.id, callDocumentType: String(plan) }], timeAt(16))
 }
 
-function onTheSpot(shop: Workshop, template: Template, [whole, parts]: Side[], time: string) {
-  const lines = [line(shop, template.goodsId, whole, 1), ...materialsFor(shop, template, parts, 1)]
-  return lines.filter(({ side }) => side === 'out').every(canLeave) ? write(shop, disassembly, lines, time) : undefined
+/** Assembles or disassembles one set, depending on which side its product and materials are. */
+function writeAssembly(workshop: Workshop, template: Template, [productSide, materialSide]: Side[], time: string) {
+  const lines = [line(workshop, template.goodsId, productSide, 1), ...materialsFor(workshop, template, materialSide, 1)]
+  return lines.filter(({ side }) => side === 'out').every(isInStock)
+    ? write(workshop, disassembly, lines, time)
+    : undefined
 }
 
-function leaveWaiting(shop: Workshop, template: Template, time: string) {
-  const [spare] = materialsFor(shop, template, 'out', 1).filter(canLeave)
-  planned(shop, template, 6, time)
-  if (spare) write(shop, picking, [spare], time)
-  write(shop, materialReturn, materialsFor(shop, template, 'in', 1).slice(0, 1), time)
-  write(shop, receipt, [line(shop, template.goodsId, 'in', 1)], time)
-  onTheSpot(shop, template, ['out', 'in'], time)
+/** Writes one bill of each kind that is still to be audited. */
+function writeUnaudited(workshop: Workshop, template: Template, time: string) {
+  const [surplus] = materialsFor(workshop, template, 'out', 1).filter(isInStock)
+  writePlan(workshop, template, 6, time)
+  if (surplus) write(workshop, picking, [surplus], time)
+  write(workshop, materialReturn, materialsFor(workshop, template, 'in', 1).slice(0, 1), time)
+  write(workshop, finishedGoods, [line(workshop, template.goodsId, 'in', 1)], time)
+  writeAssembly(workshop, template, ['out', 'in'], time)
 }
 
 export default ((call) => {
-  const made = Object.entries(recipes).map(addTemplate)
-  const shop = workshopOf(call)
+  const allTemplates = Object.entries(materialsOfSets).map(addTemplate)
+  const workshop = workshopOf(call)
   return (day) => {
-    const { left, at } = day
-    const template = made[Math.floor(left / 15) % made.length]
-    if (left % 15 === 2) produce(shop, template, day, left < 15 ? 0.5 : 1)
-    const sides: Side[] = left % 2 ? ['in', 'out'] : ['out', 'in']
-    const assembled = left % 25 === 1 && onTheSpot(shop, template, sides, at(11))
-    if (assembled) audited(shop, assembled, at(11))
-    if (!left) leaveWaiting(shop, made[0], at(10))
+    const { daysLeft, timeAt } = day
+    const template = allTemplates[Math.floor(daysLeft / 15) % allTemplates.length]
+    if (daysLeft % 15 === 2) produce(workshop, template, day, daysLeft < 15 ? 0.5 : 1)
+    const sides: Side[] = daysLeft % 2 ? ['in', 'out'] : ['out', 'in']
+    const assembled = daysLeft % 25 === 1 && writeAssembly(workshop, template, sides, timeAt(11))
+    if (assembled) audit(workshop, assembled, timeAt(11))
+    if (!daysLeft) writeUnaudited(workshop, allTemplates[0], timeAt(10))
   }
 }) satisfies SampleBills

@@ -13,11 +13,11 @@ import { moneyAccounts } from '../../records/moneyAccounts'
 import { partners } from '../../records/partners'
 import type { Day, SampleBills } from '../days'
 import { dice } from '../dice'
-import { spent } from '../trading'
+import { ownPayment } from '../trading'
 
-/** Old debts are settled in turn, so that those of the last weeks are still open; now and then somebody pays ahead. */
+/** Settlements of old debts; recent ones stay open. Sometimes there is a prepayment instead. */
 
-const rounds = [
+const schedule = [
   { kind: billTypes.collection, everyDays: 3 },
   { kind: billTypes.payment, everyDays: 9 },
   { kind: billTypes.carrierCollection, everyDays: 12 },
@@ -25,29 +25,29 @@ const rounds = [
   { kind: billTypes.freight, everyDays: 10 },
 ]
 
-const openForDays = 10
+const minimumDaysOpen = 10
 
-type Terms = Pick<SettlementBill, 'hmxCompanyId' | 'settlementTypeId'> & Partial<SettlementBill>
+type SettlementFields = Pick<SettlementBill, 'hmxCompanyId' | 'settlementTypeId'> & Partial<SettlementBill>
 
 export default ((call) => {
   const { roll, pick } = dice(31)
   const parties = { partner: partners.ids({ match: inUse(partnerState) }), carrier: carriers.ids({}) }
   const accounts = moneyAccounts.ids({})
 
-  /** Nothing is paid that no account holds. Those of the last day still wait. */
-  function write(kind: number, price: number, terms: Terms, { left, at }: Day): void {
-    const [share] = cashOf(kind) > 0 ? [{ bankId: pick(accounts), bankName: '', price }] : spent(price)
+  /** Writes a settlement, unless no account has enough money for it. On the last day it is not audited. */
+  function write(kind: number, price: number, fields: SettlementFields, { daysLeft, timeAt }: Day): void {
+    const [share] = cashOf(kind) > 0 ? [{ bankId: pick(accounts), bankName: '', price }] : ownPayment(price)
     if (share?.price !== price) return
     const blank = { hmxCompanyName: '', discountPrice: 0, serviceCharge: 0, lines: [], sysUserId: call.member.userId }
-    const { id } = saveBill<SettlementBill>(call, kind, { ...blank, accounts: [share], ...terms }, {}, at(17))
-    if (left) changeStatus(call, id, billStatus.audited, {}, at(17))
+    const { id } = saveBill<SettlementBill>(call, kind, { ...blank, accounts: [share], ...fields }, {}, timeAt(17))
+    if (daysLeft) changeStatus(call, id, billStatus.audited, {}, timeAt(17))
   }
 
-  /** Who has owed or waited longest. */
+  /** The partner or carrier with the oldest open items, and a line for each of up to four of them. */
   function longestOpen(kind: number, date: string) {
     return parties[settlementKinds[kind].party]
       .map((party) => {
-        const old = openBills(kind, party).filter(({ startTime }) => daysBetween(startTime, date) > openForDays)
+        const old = openBills(kind, party).filter(({ startTime }) => daysBetween(startTime, date) > minimumDaysOpen)
         return { party, lines: old.slice(0, 4).map((open) => ({ ...open, id: '', thisPrice: open.surplusPrice })) }
       })
       .filter(({ lines }) => writtenOff(lines) >= 20)
@@ -61,8 +61,8 @@ export default ((call) => {
     if (!hmxCompanyId || !lines) return
     if (prepayment && !roll(9))
       return write(kind, 100 + 100 * roll(3), { hmxCompanyId, settlementTypeId: prepayment }, day)
-    const last = lines.at(-1)!
-    if (last.thisPrice > 500 && !roll(3)) last.thisPrice = Math.floor(last.thisPrice / 200) * 100
+    const lastLine = lines.at(-1)!
+    if (lastLine.thisPrice > 500 && !roll(3)) lastLine.thisPrice = Math.floor(lastLine.thisPrice / 200) * 100
     const settled = writtenOff(lines)
     const discountPrice = roll(3) ? 0 : round(settled % 10, 2)
     const serviceCharge = settlementKinds[kind].party === 'carrier' ? 2 + roll(6) : 0
@@ -71,5 +71,6 @@ export default ((call) => {
       write(kind, price, { hmxCompanyId, settlementTypeId: usual, discountPrice, serviceCharge, lines }, day)
   }
 
-  return (day) => rounds.filter(({ everyDays }) => day.left % everyDays === 0).forEach(({ kind }) => settle(kind, day))
+  return (day) =>
+    schedule.filter(({ everyDays }) => day.daysLeft % everyDays === 0).forEach(({ kind }) => settle(kind, day))
 }) satisfies SampleBills

@@ -22,126 +22,131 @@ import { goods, type StoredGoods } from '../../records/goods'
 import { otherTypes } from '../../records/otherTypes'
 import { partners } from '../../records/partners'
 import { warehouses } from '../../records/warehouses'
-import { leaving, lineOf, unpriced } from '../billLines'
+import { outboundPieces, lineOf, unpriced } from '../billLines'
 import type { Day, SampleBills } from '../days'
 import { dice } from '../dice'
 
-/** The work in the warehouses: goods are moved, counted, lost and found, given away and revalued. */
+/**
+ * Stock bills: transfers, stock counts, losses and overflows, other inbound and outbound bills, and adjustments of costs
+ * and serial numbers.
+ */
 
 const reasons = { [otherIn]: ['供应商赠送', '借出归还'], [otherOut]: ['样品', '内部领用', '借出'] }
 const reasonsOf = (kind: number, type: number) =>
   reasons[kind].map((description) => otherTypes.add({ description, type }))
 
-/** Who works in the warehouses, and what he finds there. */
-function keeperOf(call: Call) {
+/** What all stock bills need: the warehouses, and the goods by their special functions. */
+function recordsOf(call: Call) {
   const [main, ...others] = warehouses.find({}).map(({ id }) => id)
-  const wares = goods.find({ goodsNatureId: nature.goods }) as StoredGoods[]
-  const plain = wares.filter(({ specialFunctionType }) => !specialFunctionType)
-  const numbered = wares.filter(hasSerialNumbers)
+  const allGoods = goods.find({ goodsNatureId: nature.goods }) as StoredGoods[]
+  const simpleGoods = allGoods.filter(({ specialFunctionType }) => !specialFunctionType)
+  const goodsWithSerials = allGoods.filter(hasSerialNumbers)
   const types = { [otherIn]: reasonsOf(otherIn, 1), [otherOut]: reasonsOf(otherOut, 2) }
-  return { ...dice(31), call, main, others, wares, plain, numbered, types }
+  return { ...dice(31), call, main, others, allGoods, simpleGoods, goodsWithSerials, types }
 }
 
-/** The keeper on one of his days. */
-type Shift = ReturnType<typeof keeperOf> & { day: Day }
+/** The same with the day on which the bill is written. */
+type Task = ReturnType<typeof recordsOf> & { day: Day }
 
 const termsOf = (side: Side) =>
   ({ price: side === 'in' ? 'presetBidPrice' : 'retailPrice', discountRate: 100, taxRate: 0 }) as const
 const atCost = (line: BillLine) => ({ ...unpriced(line), salePrice: unitCostOf(line) })
-const few = ({ pick }: Shift, of: StoredGoods[], tries: number) => [
+const pickSeveral = ({ pick }: Task, of: StoredGoods[], tries: number) => [
   ...new Set(Array.from({ length: tries }, () => pick(of))),
 ]
 
-/** No more of each than could leave the main warehouse. */
-function some(shift: Shift, side: Side, most: number, of = shift.plain) {
-  const { roll, pick, main } = shift
-  return few(shift, of, 2 + roll(3)).flatMap((record) => {
-    const pieces = leaving(record, 1 + roll(most), main, pick)
+/** Lines with random goods, none with more than the main warehouse could issue. */
+function randomLines(task: Task, side: Side, most: number, of = task.simpleGoods) {
+  const { roll, pick, main } = task
+  return pickSeveral(task, of, 2 + roll(3)).flatMap((record) => {
+    const pieces = outboundPieces(record, 1 + roll(most), main, pick)
     return pieces.number > 0 ? lineOf(record, side, main, pieces, termsOf(side)) : []
   })
 }
 
-/** Those of the last day still wait. */
+/** Saves a bill and takes the given steps, such as the audit. On the last day the bill stays saved. */
 function write<B extends AnyBill>(
-  { call, day }: Shift,
+  { call, day }: Task,
   kind: number,
   bill: Entered<B> & Pick<B, 'lines'>,
   steps: Command[] = [audit],
 ) {
   if (!bill.lines.length) return
-  const context = { call, consent: {}, time: day.at(17) }
+  const context = { call, consent: {}, time: day.timeAt(17) }
   let stored: StoredBill = saveBill<B>(call, kind, { ...bill, sysUserId: call.member.userId }, {}, context.time)
-  for (const step of day.left ? steps : []) stored = carryOut(step, stored, context)
+  for (const step of day.daysLeft ? steps : []) stored = carryOut(step, stored, context)
 }
 
-function move(shift: Shift): void {
-  const { roll, pick, main, others, wares } = shift
-  const taken = some(shift, 'out', 12, wares)
+function move(task: Task): void {
+  const { roll, pick, main, others, allGoods } = task
+  const movedLines = randomLines(task, 'out', 12, allGoods)
   const commitType = roll(4) ? samePrice : changedPrice
-  const lines = taken.map((line) => ({
+  const lines = movedLines.map((line) => ({
     ...atCost(line),
     allotPrice: commitType === samePrice ? line.salePrice : round(unitCostOf(line) * 1.05, 2),
   }))
-  write<Transfer>(shift, transfer, { hmxOutStorehouseId: main, hmxStorehouseId: pick(others), commitType, lines })
+  write<Transfer>(task, transfer, { hmxOutStorehouseId: main, hmxStorehouseId: pick(others), commitType, lines })
 }
 
-const differ = (kind: number, side: Side, remark: string) => (shift: Shift) =>
-  write<Difference>(shift, kind, { hmxStorehouseId: shift.main, remark, lines: some(shift, side, 3).map(atCost) })
+const writeDifference = (kind: number, side: Side, remark: string) => (task: Task) =>
+  write<Difference>(task, kind, { hmxStorehouseId: task.main, remark, lines: randomLines(task, side, 3).map(atCost) })
 
-function takeStock(shift: Shift): void {
-  const { pick, main, plain } = shift
-  const lines = few(shift, plain, 12).flatMap((record) => {
+function countStock(task: Task): void {
+  const { pick, main, simpleGoods } = task
+  const lines = pickSeveral(task, simpleGoods, 12).flatMap((record) => {
     const { number, useNumber } = stockOf(record.id, main)
     const found = { number: number + pick([0, 0, 0, -2, -1, 1]), attributeOrderInfoRequest: [], serialNumberList: [] }
     const inPieces = { ...record, goodsManyNorms: record.goodsManyNorms.slice(0, 1) }
     return useNumber > 5 ? atCost(lineOf(inPieces, 'in', main, found, termsOf('in'))) : []
   })
   const steps = [preAudit, generate, confirm] as Command[]
-  write<Count>(shift, count, { hmxStorehouseId: main, remark: '月度抽盘', lines }, steps)
+  write<Count>(task, count, { hmxStorehouseId: main, remark: '月度抽盘', lines }, steps)
 }
 
-function revalue(shift: Shift): void {
-  const lines = some(shift, 'none', 1)
+function revalue(task: Task): void {
+  const lines = randomLines(task, 'none', 1)
     .map((line) => ({ ...unpriced(line), oldPrice: 0, salePrice: round(unitCostOf(line) * 0.98, 2) }))
     .filter(({ salePrice }) => salePrice)
-  write<CostAdjustment>(shift, costAdjustment, { hmxStorehouseId: shift.main, remark: '供应商返利', lines })
+  write<CostAdjustment>(task, costAdjustment, { hmxStorehouseId: task.main, remark: '供应商返利', lines })
 }
 
-const other = (kind: number, side: Side, unfit: string) => (shift: Shift) => {
-  const { pick, main, types } = shift
-  const fit = partners.find(inUse(partnerState)).filter(({ hmxCompanyNatureId }) => hmxCompanyNatureId !== unfit)
-  write<OtherMove>(shift, kind, {
+const otherMove = (kind: number, side: Side, excludedNature: string) => (task: Task) => {
+  const { pick, main, types } = task
+  const suitablePartners = partners
+    .find(inUse(partnerState))
+    .filter(({ hmxCompanyNatureId }) => hmxCompanyNatureId !== excludedNature)
+  write<OtherMove>(task, kind, {
     hmxStorehouseId: main,
-    hmxCompanyId: pick(fit).id,
+    hmxCompanyId: pick(suitablePartners).id,
     typeId: pick(types[kind]).id,
     departmentId: pick(departments.find({}))?.id ?? '',
     discountRate: 100,
-    lines: some(shift, side, 4),
+    lines: randomLines(task, side, 4),
   })
 }
 
-function rename(shift: Shift): void {
-  const { main, numbered } = shift
-  const lines = some(shift, 'none', 1, numbered).map((line) => {
+function changeSerialNumber(task: Task): void {
+  const { main, goodsWithSerials } = task
+  const lines = randomLines(task, 'none', 1, goodsWithSerials).map((line) => {
     const { id, hmxSerialNumber1 } = serialsIn(line.goodsId, main).find(({ holder }) => !holder)!
     const before = { serialNumberId: id, beforeSerialNumberOne: '', beforeSerialNumberTwo: '' }
     return { ...unpriced(line), ...before, afterSerialNumberOne: `${hmxSerialNumber1}A`, afterSerialNumberTwo: '' }
   })
-  write<SerialAdjustment>(shift, serialAdjustment, { hmxStorehouseId: main, remark: '厂家换标', lines })
+  write<SerialAdjustment>(task, serialAdjustment, { hmxStorehouseId: main, remark: '厂家换标', lines })
 }
 
-const work: [everyDays: number, (shift: Shift) => void][] = [
+const schedule: [everyDays: number, (task: Task) => void][] = [
   [8, move],
-  [19, differ(loss, 'out', '搬运破损')],
-  [31, differ(overflow, 'in', '整理货架时找到')],
-  [27, takeStock],
+  [19, writeDifference(loss, 'out', '搬运破损')],
+  [31, writeDifference(overflow, 'in', '整理货架时找到')],
+  [27, countStock],
   [43, revalue],
-  [21, other(otherIn, 'in', '2')],
-  [13, other(otherOut, 'out', '1')],
-  [47, rename],
+  [21, otherMove(otherIn, 'in', '2')],
+  [13, otherMove(otherOut, 'out', '1')],
+  [47, changeSerialNumber],
 ]
 
 export default ((call) => {
-  const keeper = keeperOf(call)
-  return (day) => work.forEach(([everyDays, run]) => day.left % everyDays === 0 && run({ ...keeper, day }))
+  const records = recordsOf(call)
+  return (day) => schedule.forEach(([everyDays, run]) => day.daysLeft % everyDays === 0 && run({ ...records, day }))
 }) satisfies SampleBills

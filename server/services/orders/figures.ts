@@ -1,30 +1,30 @@
 import { accAdd, accMul } from '@rules/exact'
 
-/** Figures as people write and say them: 12, 2.5, 十二, 两百五, 二点五, 半. */
+/** Numbers in digits and in Chinese numerals: 12, 2.5, 十二, 两百五, 二点五, 半. */
 
 const digits = '零一二三四五六七八九'
 const places: Record<string, number> = { 十: 10, 百: 100, 千: 1000, 万: 10_000 }
 
-/** Longer runs of digits are telephone and bill numbers. */
+/** At most six digits: longer ones are telephone and bill numbers. */
 export const writtenFigure = String.raw`(?<!\d|\d\.)\d{1,6}(?:\.\d+)?(?!\d)`
 export const spokenFigure = `(?:[一二两三四五六七八九十][${digits}两十百千万]*(?:点[${digits}]+)?|零点[${digits}]+|半)`
 export const figure = `(?:${writtenFigure}|${spokenFigure})`
 
-const digitOf = (sign: string) => (sign === '两' ? 2 : digits.indexOf(sign))
+const digitOf = (character: string) => (character === '两' ? 2 : digits.indexOf(character))
 
 function wholeNumber(spoken: string): number {
-  let [sum, digit, openPlace] = [0, 0, 1]
-  for (const sign of spoken) {
-    const place = places[sign]
+  let [total, digit, lastDigitPlace] = [0, 0, 1]
+  for (const character of spoken) {
+    const place = places[character]
     if (place) {
-      sum = sign === '万' ? (sum + digit) * place : sum + (digit || 1) * place
-      // A last digit without a place takes the next lower one: 两百五 is 250.
-      openPlace = place / 10
+      total = character === '万' ? (total + digit) * place : total + (digit || 1) * place
+      // A last digit without a place value has that of the next lower place: 两百五 is 250.
+      lastDigitPlace = place / 10
     }
-    if (sign === '零') openPlace = 1
-    digit = place ? 0 : digitOf(sign)
+    if (character === '零') lastDigitPlace = 1
+    digit = place ? 0 : digitOf(character)
   }
-  return sum + digit * openPlace
+  return total + digit * lastDigitPlace
 }
 
 export function valueOf(text: string): number {
@@ -34,13 +34,13 @@ export function valueOf(text: string): number {
   return Number(`${wholeNumber(whole)}.${[...fraction].map(digitOf).join('')}`)
 }
 
-/** 一米二的 is a size of 1.2米; in 一米二卷 two are meant. */
+/** Converts a length such as 一米二 to 1.2米, unless the second numeral is a quantity, as in 一米二卷. */
 export function withLengthsWritten(text: string, unit: string): string {
   const length = new RegExp(`(${figure})米([一二三四五六七八九])(?=的|(?!${unit}|半)\\p{Script=Han})`, 'gu')
   return text.replace(length, (_, metres, tenths) => `${valueOf(metres)}.${valueOf(tenths)}米`)
 }
 
-/** 3.5, 3块5, 三块五毛 and 8毛 in yuan. */
+/** The value in yuan of a price such as 3.5, 3块5, 三块五毛 or 8毛. */
 export function moneyOf(text: string): number {
   const [first, tenths = 0] = text.match(new RegExp(figure, 'g'))!.map(valueOf)
   const withoutYuan = /[毛角]/.test(text) && !/[元块]/.test(text)

@@ -1,19 +1,19 @@
 import { columnsOf } from './table'
 
-/** Puts the pieces of text that were found in a picture back into lines. */
+/** Arranges the pieces of text that were recognised in a picture into lines and table cells. */
 
 export interface Piece {
   text: string
-  /** The middle of the piece. */
+  /** The centre of the piece. */
   x: number
   y: number
   width: number
   height: number
-  /** How far its baseline is turned, in radians. */
+  /** The angle of the baseline, in radians. */
   angle: number
 }
 
-/** Turns the page back by the angle of its long pieces. */
+/** Corrects a tilted photograph by the median angle of its long pieces. */
 function straightened(pieces: Piece[]): Piece[] {
   const angles = pieces.filter(({ width, height }) => width > 3 * height).map(({ angle }) => angle)
   const angle = angles.sort((a, b) => a - b)[angles.length >> 1] ?? 0
@@ -34,14 +34,16 @@ function linesOf(pieces: Piece[]): Piece[][] {
 const leftOf = ({ x, width }: Piece) => x - width / 2
 const shortestSentence = 12
 
-/** A sentence that fills the width of the text goes on close under it, as in the bubble of a chat. */
-function goesOn([above, ...beside]: Piece[], [below]: Piece[], widest: number): boolean {
+/**
+ * Whether a sentence was wrapped to the next line, as in a chat bubble: the line is full, and the next one close below.
+ */
+function continuesBelow([above, ...beside]: Piece[], [below]: Piece[], widest: number): boolean {
   const isSentence = !beside.length && above.text.length >= shortestSentence && /[,，]/.test(above.text)
   const isUnder = below.y - above.y < 1.6 * above.height && Math.abs(leftOf(below) - leftOf(above)) < above.height
   return isSentence && above.width > widest - above.height && isUnder
 }
 
-/** Every piece goes under the heading nearest to it, so that an empty cell moves no other. */
+/** Assigns each piece of a line to the nearest heading, so that empty cells do not shift the others. */
 function cellsUnder(headings: Piece[], line: Piece[]): string[] {
   const cells = headings.map(() => '')
   for (const { text, x, width } of line) {
@@ -51,16 +53,16 @@ function cellsUnder(headings: Piece[], line: Piece[]): string[] {
   return cells.map((cell) => cell.trim())
 }
 
-/** One line of text for each line of the picture; the cells of a table are parted by tabs. */
+/** The text of a picture, line by line. The cells of a table are separated by tabs. */
 export function textOf(pieces: Piece[]): string {
   let headings: Piece[] | undefined
   const widest = Math.max(...pieces.map(({ width }) => width))
-  const written = linesOf(straightened(pieces)).map((line, index, lines) => {
+  const textLines = linesOf(straightened(pieces)).map((line, index, lines) => {
     const texts = line.map(({ text }) => text)
     if (columnsOf(texts)) headings = line
     if (headings) return `${cellsUnder(headings, line).join('\t')}\n`
     const next = lines.at(index + 1)
-    return texts.join(' ') + (next && goesOn(line, next, widest) ? '' : '\n')
+    return texts.join(' ') + (next && continuesBelow(line, next, widest) ? '' : '\n')
   })
-  return written.join('')
+  return textLines.join('')
 }

@@ -6,31 +6,33 @@ import { inSimplified } from './simplified'
 import { inOtherWords } from './synonyms'
 
 /**
- * Finds the goods that a name of an order means. All that the order says must be true of the goods, and no other
- * goods may fit as well: a wrong goods on a bill is noticed late, a missing one at once.
+ * Finds the goods of the book that a name in an order means. The goods must have everything that the order names, and
+ * must fit better than all others. The rules are strict, since users overlook a wrong goods on a bill, but not a
+ * missing one.
  */
 
-interface Findable {
+interface SearchableGoods {
   goodsName: string
   specs: string
-  /** The goods' number and barcodes, which count only when they are given whole. */
+  /** The number of the goods and its barcodes. Only a whole code matches. */
   codes: string[]
-  /** Colours and sizes that are chosen on the bill, and so are no part of the name. */
+  /** Colours and sizes that are chosen on the bill. They are not part of the goods' name. */
   choices?: string[]
 }
 
-export interface Meaning<Goods> {
-  /** All that may be meant. */
+export interface Match<Goods> {
+  /** All goods that the name may mean, the best match first. */
   goods: Goods[]
-  /** The first of them is meant, and no other. */
+  /** Whether the first one fits better than all others. */
   isSure: boolean
 }
 
-const soundOf = memoize((sign) => pinyin(inSimplified(sign), { toneType: 'none' }))
+/** The pinyin without tones. Speech recognition and typing confuse characters of the same sound: 生料袋 for 生料带. */
+const soundOf = memoize((term) => pinyin(inSimplified(term), { toneType: 'none' }))
 
-/** The units of sizes, by what they measure, with how many of the smallest one they are. */
-const scales: Record<string, Record<string, number>> = {
-  // Tools of 8寸 are sold as 200mm.
+/** The units of sizes by the quantity that they measure, each in multiples of the smallest one. */
+const unitScales: Record<string, Record<string, number>> = {
+  // An inch counts as 25 mm, since tools of 8寸 are sold as 200mm.
   length: { mm: 1, 毫米: 1, 厘: 1, cm: 10, 厘米: 10, 公分: 10, 寸: 25, m: 1000, 米: 1000 },
   weight: { g: 1, 克: 1, 斤: 500, kg: 1000, 公斤: 1000, 千克: 1000 },
   volume: { ml: 1, 毫升: 1, l: 1000, 升: 1000 },
@@ -44,70 +46,79 @@ const scales: Record<string, Record<string, number>> = {
   degree: { 度: 1, '°c': 1 },
 }
 const measures = new Map(
-  Object.entries(scales).flatMap(([kind, units]) =>
-    Object.entries(units).map(([unit, factor]) => [unit, { kind, factor }] as const),
+  Object.entries(unitScales).flatMap(([dimension, units]) =>
+    Object.entries(units).map(([unit, factor]) => [unit, { dimension, factor }] as const),
   ),
 )
 const measure = [...measures.keys()].sort((a, b) => b.length - a.length).join('|')
 const spokenSize = new RegExp(`${spokenFigure}(?=${measure}|[线位孔]|$)`, 'g')
-/** In M8平垫 and 20方管 the figure has no unit. */
-const measured = new RegExp(String.raw`(\d+(?:\.\d+)?)\s*(?:(${measure})(?![a-z]|(?<=平)[垫板面]|(?<=方)[管形]))?`, 'g')
+/** A number with its measure. In M8平垫 and 20方管, 平 and 方 belong to the name instead. */
+const numberWithMeasure = new RegExp(
+  String.raw`(\d+(?:\.\d+)?)\s*(?:(${measure})(?![a-z]|(?<=平)[垫板面]|(?<=方)[管形]))?`,
+  'g',
+)
 
+/** A number in a name, usually a size. */
 interface Figure {
   value: number
-  kind: string
+  /** What its unit measures, as in `unitScales`; empty without a unit. */
+  dimension: string
   factor: number
 }
 
 const isSame = (a: Figure, b: Figure) =>
   a.value === b.value
-    ? !a.kind || !b.kind || a.kind === b.kind
-    : a.kind === b.kind && a.value * a.factor === b.value * b.factor
+    ? !a.dimension || !b.dimension || a.dimension === b.dimension
+    : a.dimension === b.dimension && a.value * a.factor === b.value * b.factor
 
-interface Traits {
-  /** Chinese characters and whole words of letters. */
-  signs: string[]
+/** What a name consists of. */
+interface Features {
+  /** Single Chinese characters, and words in Latin letters. */
+  terms: string[]
   figures: Figure[]
-  /** All of it, without blanks. */
+  /** The whole normalised name, without spaces. */
   text: string
 }
 
 export const colours = '红黄蓝绿黑白灰银金橙紫粉棕青彩'
-const colourSign = new RegExp(`(?<=[${colours}])色`, 'g')
+const colourSuffix = new RegExp(`(?<=[${colours}])色`, 'g')
 const endingColour = new RegExp(`(?<=\\p{Script=Han}{2})[${colours}]色$`, 'u')
 
-/** 红色 and 红 are one colour, the M of M码 and of M one size. */
-const plainly = (text: string) =>
+/** Converts different spellings to one: 红色 to 红, M码 to M, mm2 to 平方. */
+const normalised = (text: string) =>
   inSimplified(text)
     .normalize('NFKC')
     .toLowerCase()
     .replace(/mm2(?!\d)/g, '平方')
-    .replace(colourSign, '')
+    .replace(colourSuffix, '')
     .replace(/(?<![a-z])([smlx]+)码/g, '$1')
     .replace(/(?<=\d)\s*[x×*乘]\s*(?=\d)/g, ' ')
     .replace(/(?<=\d(?:[mc]?m|毫米|厘米|公分|米)?)(?:[长宽高]|孔距|口径|直径)/g, '')
     .replaceAll('的', ' ')
 
-function traitsOf(name: string): Traits {
-  const text = plainly(name).replace(spokenSize, (spoken) => ` ${valueOf(spoken)}`)
+function featuresOf(name: string): Features {
+  const text = normalised(name).replace(spokenSize, (spoken) => ` ${valueOf(spoken)}`)
   const figures: Figure[] = []
-  const words = text.replace(measured, (_, value: string, unit?: string) => {
-    const { kind, factor } = measures.get(unit ?? '') ?? { kind: '', factor: 1 }
-    figures.push({ value: Number(value), kind, factor })
+  const words = text.replace(numberWithMeasure, (_, value: string, unit?: string) => {
+    const { dimension, factor } = measures.get(unit ?? '') ?? { dimension: '', factor: 1 }
+    figures.push({ value: Number(value), dimension, factor })
     return ' '
   })
-  return { signs: words.match(/\p{Script=Han}|[a-z]+/gu) ?? [], figures, text: text.replaceAll(' ', '') }
+  return { terms: words.match(/\p{Script=Han}|[a-z]+/gu) ?? [], figures, text: text.replaceAll(' ', '') }
 }
 
-/** Words around a name that say nothing of the goods. */
-const idle = new Set([...'装款牌型号味要用个那这种些货支只把条'])
+/** Words in an order that need not occur in the name of the goods. */
+const stopWords = new Set([...'装款牌型号味要用个那这种些货支只把条'])
 
-const withoutFigures = (text: string) => text.replace(measured, ' ').trim()
+const withoutFigures = (text: string) => text.replace(numberWithMeasure, ' ').trim()
 
-/** The first or the longest word says what the goods is, and its last character must not be missing: 玻璃胶 is no 玻璃胶枪. */
-function headsOf(name: string, specs: string): string[] {
-  const bare = specs && name.endsWith(specs) && name !== specs ? name.slice(0, -specs.length) : name
-  const words = withoutFigures(plainly(bare.replace(endingColour, '')))
+/**
+ * The last characters of the first and of the longest word of a name. They say what the goods is, so an order must
+ * contain one of them: 玻璃胶 does not mean 玻璃胶枪.
+ */
+function headCharactersOf(name: string, specs: string): string[] {
+  const withoutSpecs = specs && name.endsWith(specs) && name !== specs ? name.slice(0, -specs.length) : name
+  const words = withoutFigures(normalised(withoutSpecs.replace(endingColour, '')))
     .split(/\s+/)
     .map((word) => word.replace(/(?<=\p{Script=Han}{2})[a-z]+$/u, ''))
     .filter((word) => /\p{Script=Han}$/u.test(word))
@@ -115,153 +126,165 @@ function headsOf(name: string, specs: string): string[] {
   return [...new Set([words.at(0), longest])].flatMap((word) => word?.at(-1) ?? [])
 }
 
-/** What a name says word by word. */
-interface Words {
+/** The words of a goods' name. */
+interface NameParts {
+  /** The Chinese characters of the first word, and of each other one. */
   first: string
   others: string[]
-  /** Its further words with a figure, such as 先玉335, which are names by themselves. */
+  /** Further words with a number, such as 先玉335. An order may use them instead of the name. */
   models: string[]
-  heads: string[]
+  headCharacters: string[]
 }
 
-interface Entry<Goods> extends Traits {
+/** A goods with the features of its name. */
+interface Entry<Goods> extends Features {
   goods: Goods
-  choices: Traits
-  /** Worked out when something asked is true of the goods, which is seldom. */
-  words?: Words
+  choices: Features
+  /** Computed when first needed, which is only for a few goods. */
+  parts?: NameParts
 }
 
-const modelOf = ({ signs, figures }: Traits) => signs.join('') + figures.map(({ value }) => value).join('')
+const modelOf = ({ terms, figures }: Features) => terms.join('') + figures.map(({ value }) => value).join('')
 
-function wordsOf(entry: Entry<Findable>): Words {
-  if (entry.words) return entry.words
+function partsOf(entry: Entry<SearchableGoods>): NameParts {
+  if (entry.parts) return entry.parts
   const { goodsName, specs } = entry.goods
-  const words = goodsName.split(' ').map(traitsOf)
-  const [first, ...others] = words.map(({ signs }) => signs.filter(isHan).join(''))
+  const words = goodsName.split(' ').map(featuresOf)
+  const [first, ...others] = words.map(({ terms }) => terms.filter(isChinese).join(''))
   const models = words
     .slice(1)
     .filter(({ figures }) => figures.length)
     .map(modelOf)
-  return (entry.words = { first, others, models, heads: headsOf(goodsName, specs) })
+  return (entry.parts = { first, others, models, headCharacters: headCharactersOf(goodsName, specs) })
 }
 
-const none: Traits = { signs: [], figures: [], text: '' }
+const noFeatures: Features = { terms: [], figures: [], text: '' }
 
-function entryOf<Goods extends Findable>(goods: Goods): Entry<Goods> {
+function entryOf<Goods extends SearchableGoods>(goods: Goods): Entry<Goods> {
   const { goodsName, specs, choices = [] } = goods
-  const traits = traitsOf(goodsName.includes(specs) ? goodsName : `${goodsName} ${specs}`)
-  return { ...traits, goods, choices: choices.length ? traitsOf(choices.join(' ')) : none }
+  const features = featuresOf(goodsName.includes(specs) ? goodsName : `${goodsName} ${specs}`)
+  return { ...features, goods, choices: choices.length ? featuresOf(choices.join(' ')) : noFeatures }
 }
 
-/** All other signs are words of small letters. */
-const isHan = (sign: string) => sign > 'z'
+/** Whether a term is a Chinese character. All others are words in lower-case Latin letters. */
+const isChinese = (term: string) => term > 'z'
 
-/** 漏保 is short for 漏电保护器, and 单开双控 for 单开开关 双控. */
-function isShortFor(name: string, { first, others }: Words): boolean {
+/** Whether a name is a usual abbreviation, such as 漏保 for 漏电保护器 and 单开双控 for 单开开关 双控. */
+function isShortFor(name: string, { first, others }: NameParts): boolean {
   const isInitials =
     name.length === 2 && first.length > 3 && name[0] === first[0] && [2, 4].includes(first.indexOf(name[1], 1))
-  const isKind = (other: string) =>
+  const isWithOther = (other: string) =>
     name.length >= other.length + 2 && name.includes(other) && first.startsWith(name.replace(other, ''))
-  return isInitials || others.some((other) => other.length > 1 && other !== '透明' && isKind(other))
+  return isInitials || others.some((other) => other.length > 1 && other !== '透明' && isWithOther(other))
 }
 
-/** What a goods comes as, which is often left out: 感冒灵 is 感冒灵颗粒. */
-const forms = /^(?:缓释|软|分散)?(?:颗粒|胶囊|口服液|糖浆|软膏|乳膏|冲剂|喷雾|气雾剂|饮料|酸奶|胶带|胶布)$/
+/** The form in which a product is sold. Orders often omit it: 感冒灵 means 感冒灵颗粒. */
+const productForms = /^(?:缓释|软|分散)?(?:颗粒|胶囊|口服液|糖浆|软膏|乳膏|冲剂|喷雾|气雾剂|饮料|酸奶|胶带|胶布)$/
 
-/** Whether what was asked says which goods, and not merely which kind of it. */
-function isNamed(words: Words, asked: Traits, heard: Set<string>): boolean {
-  const { signs, figures } = asked
-  const { heads, first, models } = words
-  const name = signs.filter(isHan).join('')
+/** Whether the query contains enough of the goods' name, and not only its colour, size or kind. */
+function isNamed(parts: NameParts, query: Features, soundAlikes: Set<string>): boolean {
+  const { terms, figures } = query
+  const { headCharacters, first, models } = parts
+  const name = terms.filter(isChinese).join('')
   // 美纹纸20mm is enough for 美纹纸胶带 20mm.
   const rest = name.length > 1 && first.startsWith(name) ? first.slice(name.length) : ''
   return (
-    !heads.length ||
-    heads.some((head) => signs.includes(head) || heard.has(head)) ||
+    !headCharacters.length ||
+    headCharacters.some((head) => terms.includes(head) || soundAlikes.has(head)) ||
     (first.length > 2 && name.includes(first)) ||
-    (name.length > 1 && figures.length > 0 && models.includes(modelOf(asked))) ||
+    (name.length > 1 && figures.length > 0 && models.includes(modelOf(query))) ||
     /^[圈器头]$/.test(rest) ||
-    (name.length > 2 && rest.length > 1 && (figures.length > 0 || signs.length > name.length || forms.test(rest))) ||
-    isShortFor(name, words)
+    (name.length > 2 &&
+      rest.length > 1 &&
+      (figures.length > 0 || terms.length > name.length || productForms.test(rest))) ||
+    isShortFor(name, parts)
   )
 }
 
-function isWithin(part: string, word: string): boolean {
-  let place = 0
-  for (const sign of word) if (sign === part[place]) place++
-  return place === part.length
+/** Whether the characters of `part` occur in `word` in the same order, perhaps with others between them. */
+function isSubsequence(part: string, word: string): boolean {
+  let position = 0
+  for (const term of word) if (term === part[position]) position++
+  return position === part.length
 }
 
-/** Whether the words of a name are still to be seen in what was asked: 头灯 is not made of 应急灯 双头. */
-function isMadeOf(name: string, all: string[]): boolean {
-  if (all.some((word) => isWithin(name, word))) return true
+/**
+ * Whether a name can be cut into parts that each begin a word or are longer than one character. Single characters from
+ * different words are not enough: 头灯 does not mean 应急灯 双头.
+ */
+function isMadeOf(name: string, words: string[]): boolean {
+  if (words.some((word) => isSubsequence(name, word))) return true
   return Array.from({ length: Math.max(name.length - 1, 0) }, (_, index) => index + 1).some((cut) => {
     const [start, end] = [name.slice(0, cut), name.slice(cut)]
     const isPart = (part: string) =>
-      all.some((word) => word.startsWith(part) || (word.includes(part) && (part.length > 1 || colours.includes(part))))
-    return (isPart(start) && isMadeOf(end, all)) || (isPart(end) && isMadeOf(start, all))
+      words.some(
+        (word) => word.startsWith(part) || (word.includes(part) && (part.length > 1 || colours.includes(part))),
+      )
+    return (isPart(start) && isMadeOf(end, words)) || (isPart(end) && isMadeOf(start, words))
   })
 }
 
-/** One character beside a colour or a kind is too little: 透明胶 is no 硅酮胶 透明, 鸡肉 no 鸡胸肉. */
-function isVague(name: string, words: Words): boolean {
-  if (name.length < 2 || name === words.first || isShortFor(name, words)) return false
-  const kinds = [...words.others].sort((a, b) => b.length - a.length)
-  const rest = kinds.reduce((left, kind) => left.replace(kind, ''), name)
+/** Whether too little of the first word is named: 透明胶 does not mean 硅酮胶 透明, and 鸡肉 does not mean 鸡胸肉. */
+function isVague(name: string, parts: NameParts): boolean {
+  const { first, others } = parts
+  if (name.length < 2 || name === first || isShortFor(name, parts)) return false
+  const furtherWords = [...others].sort((a, b) => b.length - a.length)
+  const rest = furtherWords.reduce((remaining, word) => remaining.replace(word, ''), name)
   return (
     rest.length === 1 ||
-    (rest.length === 2 && !words.first.includes(rest) && !kinds.some((kind) => kind.includes(rest)))
+    (rest.length === 2 && !first.includes(rest) && !furtherWords.some((word) => word.includes(rest)))
   )
 }
 
-/** How well the goods fits what was asked, or 0 where something asked is not true of it. */
-function fit(asked: Traits, entry: Entry<Findable>): number {
+/** How well a goods matches the query; 0 if it lacks anything that the query contains. */
+function scoreOf(query: Features, entry: Entry<SearchableGoods>): number {
   const figures = [...entry.figures]
-  for (const figure of asked.figures) {
-    const place = figures.findIndex((other) => isSame(figure, other))
-    if (place >= 0) figures.splice(place, 1)
+  for (const figure of query.figures) {
+    const position = figures.findIndex((other) => isSame(figure, other))
+    if (position >= 0) figures.splice(position, 1)
     else if (!entry.choices.figures.some((other) => isSame(figure, other))) return 0
   }
 
-  const left = [...entry.signs]
-  const heard = new Set<string>()
-  /** What was asked, as the goods writes it. */
-  const meant = asked.signs.map((sign) => {
-    const place = left.indexOf(sign)
-    if (place >= 0) left.splice(place, 1)
-    return place < 0 ? '' : sign
+  const remaining = [...entry.terms]
+  const soundAlikes = new Set<string>()
+  /** For each term of the query, the term of the goods' name that it matches; empty if none. */
+  const matched = query.terms.map((term) => {
+    const position = remaining.indexOf(term)
+    if (position >= 0) remaining.splice(position, 1)
+    return position < 0 ? '' : term
   })
   let misheard = 0
-  for (const [index, sign] of asked.signs.entries()) {
-    if (meant[index] || entry.choices.signs.includes(sign) || (idle.has(sign) && asked.signs.length > 1)) continue
-    const place = colours.includes(sign)
+  for (const [index, term] of query.terms.entries()) {
+    if (matched[index] || entry.choices.terms.includes(term) || (stopWords.has(term) && query.terms.length > 1))
+      continue
+    const position = colours.includes(term)
       ? -1
-      : left.findIndex((other) => isHan(sign) && soundOf(other) === soundOf(sign))
-    if (place < 0) return 0
-    heard.add(left[place])
-    ;[meant[index]] = left.splice(place, 1)
+      : remaining.findIndex((other) => isChinese(term) && soundOf(other) === soundOf(term))
+    if (position < 0) return 0
+    soundAlikes.add(remaining[position])
+    ;[matched[index]] = remaining.splice(position, 1)
     misheard++
   }
-  if (misheard && misheard * 2 > asked.signs.filter((sign) => !idle.has(sign)).length) return 0
-  const words = wordsOf(entry)
-  const written = meant.filter(isHan).join('')
-  if (!isNamed(words, asked, heard) || !isMadeOf(written, [words.first, ...words.others])) return 0
-  if (asked.signs.every(isHan) && isVague(written, words)) return 0
-  const name = asked.signs.join('')
-  const isWhole = !left.length && !figures.length
-  const isFirst = words.first === name || (words.first.length > 1 && !misheard && name.includes(words.first))
-  const isTogether = entry.signs.join('').includes(name)
-  // SPF50 is meant by SPF50 rather than by SPF30 50ml.
-  const hasModel = words.models.some((model) => /[a-z]\d/.test(model) && asked.text.includes(model))
-  // 双控单开开关 holds the same characters as 双开开关 单控.
-  const worth = isWhole ? 8 : isFirst ? 6 : isTogether ? 4 : 2
-  return worth - (misheard ? 1 : 0) + (hasModel ? 0.5 : 0) + (isFirst ? 0.2 : 0)
+  if (misheard && misheard * 2 > query.terms.filter((term) => !stopWords.has(term)).length) return 0
+  const parts = partsOf(entry)
+  const written = matched.filter(isChinese).join('')
+  if (!isNamed(parts, query, soundAlikes) || !isMadeOf(written, [parts.first, ...parts.others])) return 0
+  if (query.terms.every(isChinese) && isVague(written, parts)) return 0
+  const name = query.terms.join('')
+  const isComplete = !remaining.length && !figures.length
+  const holdsFirstWord = parts.first === name || (parts.first.length > 1 && !misheard && name.includes(parts.first))
+  const isContiguous = entry.terms.join('').includes(name)
+  // SPF50 means the goods SPF50 rather than SPF30 50ml.
+  const hasModel = parts.models.some((model) => /[a-z]\d/.test(model) && query.text.includes(model))
+  // The order of the characters counts, too: 双控单开开关 has the same ones as 双开开关 单控.
+  const score = isComplete ? 8 : holdsFirstWord ? 6 : isContiguous ? 4 : 2
+  return score - (misheard ? 1 : 0) + (hasModel ? 0.5 : 0) + (holdsFirstWord ? 0.2 : 0)
 }
 
 const mostCandidates = 10
-const mostAlike = 200
+const mostGoodsOfOneTerm = 200
 
-export type Matcher<Goods> = (name: string) => Meaning<Goods>
+export type Matcher<Goods> = (name: string) => Match<Goods>
 
 function addTo<Key, Value>(lists: Map<Key, Value[]>, key: Key, value: Value): void {
   const list = lists.get(key)
@@ -269,64 +292,70 @@ function addTo<Key, Value>(lists: Map<Key, Value[]>, key: Key, value: Value): vo
   else lists.set(key, [value])
 }
 
-/** Where the goods of a catalogue are found. */
+/** The search index of a catalogue. */
 interface Index<Goods> {
+  /** The goods by the sound of each term of their names. */
   bySound: Map<string, Set<Goods>>
+  /** The goods by their folded names, numbers and barcodes. */
   byCode: Map<string, Goods[]>
-  /** Only those that something was asked about. */
+  /** Filled as goods are first compared with a query. */
   entries: Map<Goods, Entry<Goods>>
 }
 
-const indexes = new WeakMap<Findable[], Index<Findable>>()
+const indexes = new WeakMap<SearchableGoods[], Index<SearchableGoods>>()
 
-function indexOf<Goods extends Findable>(catalogue: Goods[]): Index<Goods> {
-  const known = indexes.get(catalogue) as Index<Goods> | undefined
-  if (known) return known
+function indexFor<Goods extends SearchableGoods>(catalogue: Goods[]): Index<Goods> {
+  const cached = indexes.get(catalogue) as Index<Goods> | undefined
+  if (cached) return cached
   const bySound = new Map<string, Set<Goods>>()
   const byCode = new Map<string, Goods[]>()
   for (const goods of catalogue) {
     const { goodsName, specs, codes, choices = [] } = goods
     const written = `${goodsName} ${specs} ${choices.join(' ')}`.normalize('NFKC').toLowerCase()
-    for (const sign of written.match(/\p{Script=Han}|[a-z]+/gu) ?? []) {
-      const sound = soundOf(sign)
-      const alike = bySound.get(sound)
-      if (alike) alike.add(goods)
+    for (const term of written.match(/\p{Script=Han}|[a-z]+/gu) ?? []) {
+      const sound = soundOf(term)
+      const sameSound = bySound.get(sound)
+      if (sameSound) sameSound.add(goods)
       else bySound.set(sound, new Set([goods]))
     }
-    // A goods whose number is its name or its barcode is still one goods.
+    // The set removes duplicates: the number of a goods may equal its name or barcode.
     for (const code of new Set([goodsName, ...codes].map(fold))) addTo(byCode, code, goods)
   }
   const index = { bySound, byCode, entries: new Map<Goods, Entry<Goods>>() }
-  indexes.set(catalogue, index as unknown as Index<Findable>)
+  indexes.set(catalogue, index as unknown as Index<SearchableGoods>)
   return index
 }
 
-/** Answers what a name means. The goods are looked up by the sounds of their names, and only those found are looked into. */
-export function meanings<Goods extends Findable>(catalogue: Goods[]): Matcher<Goods> {
-  const { bySound, byCode, entries } = indexOf(catalogue)
+/** Returns a function that finds the goods for a name. If there is none, it tries the synonyms of the name. */
+export function goodsMatcher<Goods extends SearchableGoods>(catalogue: Goods[]): Matcher<Goods> {
+  const { bySound, byCode, entries } = indexFor(catalogue)
 
   function entryFor(goods: Goods): Entry<Goods> {
     if (!entries.has(goods)) entries.set(goods, entryOf(goods))
     return entries.get(goods)!
   }
 
-  function search(name: string): Meaning<Goods> {
-    const named = byCode.get(fold(name)) ?? byCode.get(fold(inSimplified(name)))
-    if (named) return { goods: named, isSure: named.length === 1 }
-    const asked = traitsOf(name)
-    const telling = asked.signs.filter((sign) => !idle.has(sign))
-    const [fewest = new Set<Goods>(), ...others] = telling
-      .map((sign) => bySound.get(soundOf(sign)) ?? new Set<Goods>())
+  function search(name: string): Match<Goods> {
+    const withCode = byCode.get(fold(name)) ?? byCode.get(fold(inSimplified(name)))
+    if (withCode) return { goods: withCode, isSure: withCode.length === 1 }
+    const query = featuresOf(name)
+    const tellingTerms = query.terms.filter((term) => !stopWords.has(term))
+    const [fewest = new Set<Goods>(), ...others] = tellingTerms
+      .map((term) => bySound.get(soundOf(term)) ?? new Set<Goods>())
       .sort((a, b) => a.size - b.size)
-    // One character that so many goods have names none of them.
-    if (telling.length === 1 && isHan(telling[0]) && fewest.size > mostAlike) return { goods: [], isSure: false }
-    const fits: { goods: Goods; worth: number }[] = []
+    // A single character that many goods share says too little.
+    if (tellingTerms.length === 1 && isChinese(tellingTerms[0]) && fewest.size > mostGoodsOfOneTerm)
+      return { goods: [], isSure: false }
+    const matches: { goods: Goods; score: number }[] = []
     for (const goods of fewest) {
-      const worth = others.every((other) => other.has(goods)) && fit(asked, entryFor(goods))
-      if (worth) fits.push({ goods, worth })
+      const score = others.every((other) => other.has(goods)) && scoreOf(query, entryFor(goods))
+      if (score) matches.push({ goods, score })
     }
-    fits.sort((a, b) => b.worth - a.worth)
-    return { goods: fits.map(({ goods }) => goods), isSure: fits.length === 1 || fits[0]?.worth > fits[1]?.worth }
+    matches.sort((a, b) => b.score - a.score)
+    return {
+      goods: matches.map(({ goods }) => goods),
+      isSure: matches.length === 1 || matches[0]?.score > matches[1]?.score,
+    }
   }
 
   return memoize((name) => {
@@ -340,18 +369,18 @@ export function meanings<Goods extends Findable>(catalogue: Goods[]): Matcher<Go
   })
 }
 
-const stemOf = ({ goodsName }: Findable) => goodsName.split(' ')[0]
+const stemOf = ({ goodsName }: SearchableGoods) => goodsName.split(' ')[0]
 
 /**
- * Answers for a name the goods that it means, followed by those for which it may have been mistaken: its other sizes
- * and colours. A name that leaves a choice is answered with nothing, since the first goods would count as chosen.
+ * Returns a function that lists the goods to offer for a name: first the match, then its other sizes and colours, in
+ * case the match is wrong. For an ambiguous name the list is empty, since the page selects the first goods.
  */
-export function matcher<Goods extends Findable>(catalogue: Goods[]): (name: string) => Goods[] {
-  const meaningOf = meanings(catalogue)
-  const alike = new Map<string, Goods[]>()
-  for (const goods of catalogue) addTo(alike, stemOf(goods), goods)
+export function candidateFinder<Goods extends SearchableGoods>(catalogue: Goods[]): (name: string) => Goods[] {
+  const matchOf = goodsMatcher(catalogue)
+  const sameStem = new Map<string, Goods[]>()
+  for (const goods of catalogue) addTo(sameStem, stemOf(goods), goods)
   return (name) => {
-    const { goods, isSure } = meaningOf(name)
-    return isSure ? [...new Set([...goods, ...alike.get(stemOf(goods[0]))!])].slice(0, mostCandidates) : []
+    const { goods, isSure } = matchOf(name)
+    return isSure ? [...new Set([...goods, ...sameStem.get(stemOf(goods[0]))!])].slice(0, mostCandidates) : []
   }
 }

@@ -1,86 +1,95 @@
-/** The names of a book's goods, found in a text however its blanks, capitals and signs for "times" are written. */
+/** Finds the names of the book's goods in a text, however spaces, capitals and multiplication signs are written. */
 
-const foldSign = (sign: string) => (/[xX*×]/.test(sign) ? '×' : sign.toLowerCase())
-const plain = (text: string) => text.normalize('NFKC')
-export const fold = (text: string) => plain(text).replace(/\s/g, '').toLowerCase().replace(/[x*]/g, '×')
+const foldCharacter = (character: string) => (/[xX*×]/.test(character) ? '×' : character.toLowerCase())
+const normalised = (text: string) => text.normalize('NFKC')
+/** Spellings that fold to the same text count as the same name. */
+export const fold = (text: string) => normalised(text).replace(/\s/g, '').toLowerCase().replace(/[x*]/g, '×')
 
 const longestName = 60
 
-interface Find {
+interface NameInText {
   name: string
   end: number
 }
 
-/** Answers every name that begins at a place of a text, the longest first. */
-function finder(names: string[]) {
-  const known = new Map([...new Set(names)].map((name) => [fold(name), name]))
-  const beginnings = new Set([...known.keys()].map((name) => name[0]))
-  return (text: string, start: number): Find[] => {
-    const finds: Find[] = []
+/** Returns a function that lists the names that begin at a position of a text, longest first. */
+function nameFinder(names: string[]) {
+  const byFolded = new Map([...new Set(names)].map((name) => [fold(name), name]))
+  const beginnings = new Set([...byFolded.keys()].map((name) => name[0]))
+  return (text: string, start: number): NameInText[] => {
+    const found: NameInText[] = []
     const withinWord = /^(?:[a-z]{2}|[\d.]\d)$/i.test(text.slice(Math.max(start - 1, 0), start + 1))
-    if (withinWord || !beginnings.has(foldSign(text[start]))) return finds
+    if (withinWord || !beginnings.has(foldCharacter(text[start]))) return found
     let folded = ''
     for (let end = start + 1; end <= Math.min(text.length, start + longestName); end++) {
       if (/\s/.test(text[end - 1])) continue
-      folded += foldSign(text[end - 1])
-      const name = known.get(folded)
-      if (name) finds.unshift({ name, end })
+      folded += foldCharacter(text[end - 1])
+      const name = byFolded.get(folded)
+      if (name) found.unshift({ name, end })
     }
-    return finds
+    return found
   }
 }
 
-function replaceFinds(text: string, findAt: (start: number) => Find | undefined, replace: (find: Find) => string) {
+function replaceNames(
+  text: string,
+  findAt: (start: number) => NameInText | undefined,
+  replace: (name: NameInText) => string,
+) {
   let result = ''
   for (let place = 0; place < text.length;) {
-    const find = findAt(place)
-    result += find ? replace(find) : text[place]
-    place = find?.end ?? place + 1
+    const name = findAt(place)
+    result += name ? replace(name) : text[place]
+    place = name?.end ?? place + 1
   }
   return result
 }
 
-/** Text recognition runs a size and the quantity after it together: 弯头2050只 is 弯头 20 50只. */
+/** Text recognition loses the space between a size and the quantity after it: 弯头2050只 becomes 弯头 20 50只 again. */
 export function restoreBlanks(text: string, names: string[]): string {
   const sizes = names.flatMap((name) => name.split(' ').slice(1)).filter((size) => /[^\d.]/.test(size))
-  const find = finder([...names, ...sizes].filter((name) => /\d$/.test(plain(name))))
+  const namesAt = nameFinder([...names, ...sizes].filter((name) => /\d$/.test(normalised(name))))
   const restore = (cell: string) =>
-    replaceFinds(
+    replaceNames(
       cell,
-      (start) => find(cell, start).find(({ end }) => /^(?:[1-9\s]|$)/.test(cell.slice(end))),
+      (start) => namesAt(cell, start).find(({ end }) => /^(?:[1-9\s]|$)/.test(cell.slice(end))),
       ({ name }) => `${name} `,
     )
-  return plain(text).replace(/[^\t\n]+/g, restore)
+  return normalised(text).replace(/[^\t\n]+/g, restore)
 }
 
-const firstMask = 0xe000
-export const mask = /[\ue000-\uf8ff]/
-const masks = new RegExp(mask, 'g')
+const firstPlaceholder = 0xe000
+/** A character of Unicode's private use area, which stands for the name of a goods. */
+export const placeholder = /[\ue000-\uf8ff]/
+const allPlaceholders = new RegExp(placeholder, 'g')
 
 /**
- * Puts one sign in the place of each name, so that nothing in 十字螺丝刀 or 扳手套装 9件 is taken for a quantity.
- * `unit` is the pattern of a unit: the 20 of 弯头20只 belongs to no name.
+ * `mask` replaces each name of a goods by one placeholder character, so that no part of 十字螺丝刀 or 扳手套装 9件 is taken for a
+ * quantity; `unmask` puts the names back. `unit` is the regular expression of a unit: a number before a unit is a
+ * quantity and not the end of a name, as in 弯头20只.
  */
 export function masker(names: string[], unit: string) {
-  // 225/45R17 is one size and no list, and the 先 of 先玉335 no word of the customer.
+  // Sizes that could be misread are masked by themselves, too: 225/45R17 looks like a list, and 先玉335 begins with 先,
+  // which elsewhere is a filler word.
   const sizes = names
     .flatMap((name) => name.split(' ').slice(1))
     .filter((size) => /\d[/+-]\d|\p{Script=Han}\d+$|^\p{Script=Han}{3,}$/u.test(size))
-  const find = finder([...sizes, ...names.map((name) => name.split(' ')[0]), ...names])
+  const namesAt = nameFinder([...sizes, ...names.map((name) => name.split(' ')[0]), ...names])
   const figureGoesOn = new RegExp(String.raw`^(?:\d|\.\d|\s*${unit})`)
-  const hidden: string[] = []
-  const endsHere = (text: string, { name, end }: Find) =>
+  const masked: string[] = []
+  const endsHere = (text: string, { name, end }: NameInText) =>
     /\d$/.test(name) ? !figureGoesOn.test(text.slice(end)) : !/^[a-z][a-wyz]/i.test(text.slice(end - 1))
 
   return {
-    hide(given: string): string {
-      const text = plain(given).replace(masks, '')
-      return replaceFinds(
+    mask(original: string): string {
+      const text = normalised(original).replace(allPlaceholders, '')
+      return replaceNames(
         text,
-        (start) => find(text, start).find((found) => endsHere(text, found)),
-        ({ name }) => String.fromCharCode(firstMask + hidden.push(name) - 1),
+        (start) => namesAt(text, start).find((found) => endsHere(text, found)),
+        ({ name }) => String.fromCharCode(firstPlaceholder + masked.push(name) - 1),
       )
     },
-    show: (text: string) => text.replace(masks, (sign) => hidden[sign.charCodeAt(0) - firstMask]),
+    unmask: (text: string) =>
+      text.replace(allPlaceholders, (character) => masked[character.charCodeAt(0) - firstPlaceholder]),
   }
 }

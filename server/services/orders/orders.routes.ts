@@ -3,68 +3,74 @@ import type { RecognisedRow } from '@rules/order'
 import { workFor } from '../../access/work'
 import { anyMember, Refusal, Success, text, type Call, type Routes } from '../../core/api'
 import { sql } from '../../core/database'
-import { keepPicture, keptPicture } from '../../core/files'
+import { storePicture, storedPicture } from '../../core/files'
 import { field, read } from '../../core/input'
 import { attributes } from '../../records/attributes'
 import { goods, shownGoods, units, type StoredGoods } from '../../records/goods'
 import { warehouses } from '../../records/warehouses'
-import { matcher, meanings } from './matching'
+import { candidateFinder, goodsMatcher } from './matching'
 import { restoreBlanks } from './names'
 import { textInPicture } from './pictures'
 import { readOrder } from './reading'
 
-/** Orders that come as text or as a picture, and the goods that their rows may mean. */
+/** Requests to read an order from a text or a picture, and to find the goods that its rows mean. */
 
 const longestOrder = 2000
 const mostRows = 300
 
-interface Offered {
+/** What is needed to find a goods by its name. */
+interface CatalogueEntry {
   id: string
   goodsName: string
   specs: string
   codes: string[]
+  /** The colours and sizes that are chosen on the bill. */
   choices: string[]
 }
 
-/** The goods of the latest order. While they stay the same, what has been worked out about them is kept. */
-let latest: { written: string; offered: Offered[] } = { written: '', offered: [] }
+/**
+ * The catalogue of the latest request. While it is unchanged, the same array is returned, so that its search index is
+ * reused.
+ */
+let cached: { source: string; entries: CatalogueEntry[] } = { source: '', entries: [] }
 
-/** Of the goods in use only what they are found by, so that a large catalogue is read quickly. */
-function catalogue(): Offered[] {
+/** All goods in use. SQLite extracts the few fields, since parsing a large number of whole records would be slow. */
+function catalogue(): CatalogueEntry[] {
   const { rows } = sql(`
     SELECT json_group_array(json_array(CAST(id AS TEXT), doc ->> '$.goodsName', coalesce(doc ->> '$.specs', ''),
       coalesce(doc ->> '$.goodsNumber', '') || ' ' || coalesce(doc ->> '$.barCodes', ''),
       coalesce(doc ->> '$.specialFunctionColorId', '') || ',' || coalesce(doc ->> '$.specialFunctionSizeId', ''))) AS rows
     FROM goods WHERE doc ->> '$.disabledStatus' = ?`).get(goodsState.on) as { rows: string }
-  const chosen = attributes.find().map(({ id, attributeValue }) => [id, attributeValue] as const)
-  const written = rows + JSON.stringify(chosen)
-  if (written === latest.written) return latest.offered
-  const nameOf = new Map(chosen)
-  const offered = (JSON.parse(rows) as string[][]).map(([id, goodsName, specs, codes, choices]) => ({
+  const attributeValues = attributes.find().map(({ id, attributeValue }) => [id, attributeValue] as const)
+  const source = rows + JSON.stringify(attributeValues)
+  if (source === cached.source) return cached.entries
+  const nameOf = new Map(attributeValues)
+  const entries = (JSON.parse(rows) as string[][]).map(([id, goodsName, specs, codes, choices]) => ({
     id,
     goodsName,
     specs,
     codes: codes.split(' ').filter(Boolean),
     choices: choices.split(',').flatMap((choice) => nameOf.get(choice) ?? []),
   }))
-  latest = { written, offered }
-  return offered
+  cached = { source, entries }
+  return entries
 }
 
-function rowsIn(order: string, restore = (text: string, _names: string[]) => text): RecognisedRow[] {
-  const offered = catalogue()
-  const names = offered.map(({ goodsName }) => goodsName)
-  const meaningOf = meanings(offered)
-  const ownUnits = units.find().map(({ unitName }) => text(unitName))
-  return readOrder(restore(order, names), { names, units: ownUnits, meaningOf }).map((row) => {
-    const { goods: meant, isSure } = meaningOf(row.goodsName)
-    // Such colours and sizes are chosen on the bill; until then the remark keeps what the order says of them.
-    const isChosen = isSure && meant[0].choices.length && row.goodsName !== meant[0].goodsName
-    return isChosen ? { ...row, remark: `${row.goodsName} ${row.remark}`.trim() } : row
+function readRows(order: string, restore = (text: string, _names: string[]) => text): RecognisedRow[] {
+  const entries = catalogue()
+  const names = entries.map(({ goodsName }) => goodsName)
+  const matchOf = goodsMatcher(entries)
+  const unitNames = units.find().map(({ unitName }) => text(unitName))
+  return readOrder(restore(order, names), { names, units: unitNames, matchOf }).map((row) => {
+    const { goods: matches, isSure } = matchOf(row.goodsName)
+    // Colours and sizes of such goods are chosen on the bill. Until then, the remark keeps what the customer has
+    // written.
+    const isChosenOnBill = isSure && matches[0].choices.length && row.goodsName !== matches[0].goodsName
+    return isChosenOnBill ? { ...row, remark: `${row.goodsName} ${row.remark}`.trim() } : row
   })
 }
 
-/** An order without rows is refused, so that what was recognised before stays. */
+/** Refuses an order without rows, so that the page keeps the rows that it already shows. */
 function analysis(items: RecognisedRow[]) {
   if (!items.length) throw new Refusal('没有识别到商品和数量')
   if (items.length > mostRows) throw new Refusal(`一次最多识别${mostRows}种商品`)
@@ -73,13 +79,13 @@ function analysis(items: RecognisedRow[]) {
 
 function analyseText({ data }: Call) {
   const { param } = read({ param: field.text('订货内容', longestOrder) }, data)
-  return analysis(rowsIn(param))
+  return analysis(readRows(param))
 }
 
 async function analysePicture(call: Call) {
-  const written = await textInPicture(keptPicture(text(call.data.imageUrl)))
-  if (!written.trim()) throw new Refusal('图片中没有找到文字')
-  return analysis(workFor(call, () => rowsIn(written, restoreBlanks)))
+  const content = await textInPicture(storedPicture(text(call.data.imageUrl)))
+  if (!content.trim()) throw new Refusal('图片中没有找到文字')
+  return analysis(workFor(call, () => readRows(content, restoreBlanks)))
 }
 
 const search = {
@@ -89,7 +95,7 @@ const search = {
 
 function matchGoods({ data, member }: Call) {
   const { goodsNameList, storehouseId } = read(search, data)
-  const candidatesFor = matcher(catalogue())
+  const candidatesFor = candidateFinder(catalogue())
   return goodsNameList.map((goodsName) => ({
     goodsName,
     list: candidatesFor(goodsName).map(({ id }) => shownGoods(goods.get(id) as StoredGoods, member, storehouseId)),
@@ -98,7 +104,7 @@ function matchGoods({ data, member }: Call) {
 
 export default {
   'POST /gptAnalysis/textAnalysis': anyMember(analyseText),
-  'POST /sys/common/uploadImageAI': anyMember(({ files, book }) => new Success(keepPicture(files?.[0], book.id))),
+  'POST /sys/common/uploadImageAI': anyMember(({ files, book }) => new Success(storePicture(files?.[0], book.id))),
   'GET /gptAnalysis/qwenvlAnalysis': anyMember(analysePicture),
   'POST /elasticsearch/aggregationsSearch': anyMember(matchGoods),
 } satisfies Routes

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { createBusiness } from '../../testing'
 
-test('each name is answered in its place, with goods in use only and no cost for those who may not see it', async () => {
+test('each name gets the matching goods that are in use, without costs for users who may not see them', async () => {
   const shop = createBusiness()
   shop.addGoods('羊角锤', { goodsWarnings: [], goodsNumber: 'GJ001' })
   shop.addGoods('橡皮锤', { goodsWarnings: [], disabledStatus: '2' })
@@ -14,18 +14,18 @@ test('each name is answered in its place, with goods in use only and no cost for
   ])
 })
 
-test('a goods that comes between two orders is found by the second, and another book has its own', async () => {
+test('a new goods is found at once, and only in its own account book', async () => {
   const shop = createBusiness()
-  const found = async (of = shop) => {
+  const countMatches = async (business = shop) => {
     const request = { goodsNameList: ['羊角锤'], storehouseId: '' }
-    const [{ list }] = (await of.ask('POST /elasticsearch/aggregationsSearch', request)) as { list: unknown[] }[]
+    const [{ list }] = (await business.ask('POST /elasticsearch/aggregationsSearch', request)) as { list: unknown[] }[]
     return list.length
   }
   shop.addGoods('橡皮锤', { goodsWarnings: [] })
-  expect(await found()).toBe(0)
+  expect(await countMatches()).toBe(0)
   shop.addGoods('羊角锤', { goodsWarnings: [] })
-  expect(await found()).toBe(1)
-  expect(await found(createBusiness())).toBe(0)
+  expect(await countMatches()).toBe(1)
+  expect(await countMatches(createBusiness())).toBe(0)
 })
 
 test.each([

@@ -6,23 +6,26 @@ import { PaddleOcrService, type OrtModule, type RecognitionResult } from 'paddle
 import sharp from 'sharp'
 import type { Piece } from './layout'
 
-/** A thread of its own: it is sent the path of a picture and answers its pieces of text, or null when it is no picture. */
+/**
+ * The worker thread for text recognition. It receives the path of a picture, and replies with the pieces of text in it,
+ * or with null if the file is not a picture.
+ */
 
 const longestSide = 2000
 const mostPixels = 120_000_000
-const leastConfidence = 0.5
+const lowestConfidence = 0.5
 
-// The other processors are for the books.
+// Leaves the other processors to the requests.
 ort.env.wasm.numThreads = 2
 ort.env.logLevel = 'error'
 
 const model = async (path: string) => new Uint8Array(await readFile(path)).buffer
-const signs = (await readFile(models.dictionaryPath, 'utf8')).trimEnd().split(/\r?\n/)
+const characters = (await readFile(models.dictionaryPath, 'utf8')).trimEnd().split(/\r?\n/)
 
 const recognition = await PaddleOcrService.createInstance({
   ort: ort as unknown as OrtModule,
   detection: { modelBuffer: await model(models.detectionPath) },
-  recognition: { modelBuffer: await model(models.recognitionPath), charactersDictionary: [...signs, ' '] },
+  recognition: { modelBuffer: await model(models.recognitionPath), charactersDictionary: [...characters, ' '] },
 })
 
 async function pixelsOf(path: string) {
@@ -38,19 +41,19 @@ async function pixelsOf(path: string) {
 
 function pieceOf({ text, box }: RecognitionResult): Piece {
   const [topLeft, topRight, bottomRight, bottomLeft] = box.points!
-  const [across, down] = [topRight.x - topLeft.x, topRight.y - topLeft.y]
+  const [dx, dy] = [topRight.x - topLeft.x, topRight.y - topLeft.y]
   return {
     text,
     x: (topLeft.x + bottomRight.x) / 2,
     y: (topLeft.y + bottomRight.y) / 2,
-    width: Math.hypot(across, down),
+    width: Math.hypot(dx, dy),
     height: Math.hypot(bottomLeft.x - topLeft.x, bottomLeft.y - topLeft.y),
-    angle: Math.atan2(down, across),
+    angle: Math.atan2(dy, dx),
   }
 }
 
 parentPort!.on('message', async (path: string) => {
   const pixels = await pixelsOf(path).catch(() => undefined)
   const found = pixels && (await recognition.recognize(pixels))
-  parentPort!.postMessage(found?.filter(({ confidence }) => confidence >= leastConfidence).map(pieceOf) ?? null)
+  parentPort!.postMessage(found?.filter(({ confidence }) => confidence >= lowestConfidence).map(pieceOf) ?? null)
 })

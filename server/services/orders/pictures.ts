@@ -3,18 +3,18 @@ import { Worker } from 'node:worker_threads'
 import { Refusal } from '../../core/api'
 import { textOf, type Piece } from './layout'
 
-/** Reads the text in pictures, one after the other, in a thread that starts on first use and rests when it has none. */
+/** Text recognition in pictures, one at a time, in a worker thread. It starts on first use and stops when idle. */
 
-/** The build puts it beside the server. */
-const program = new URL(/* @vite-ignore */ './pictureWorker.js', import.meta.url)
-const longestReading = 45_000
-const longestRest = 5 * 60_000
-const mostWaiting = 8
+/** The build places this file beside the server. */
+const workerFile = new URL(/* @vite-ignore */ './pictureWorker.js', import.meta.url)
+const timeout = 45_000
+const idleTime = 5 * 60_000
+const longestQueue = 8
 
 let worker: Worker | undefined
-let resting: NodeJS.Timeout | undefined
+let idleTimer: NodeJS.Timeout | undefined
 let queue: Promise<unknown> = Promise.resolve()
-let waiting = 0
+let queueLength = 0
 
 function stop() {
   worker?.terminate()
@@ -22,12 +22,12 @@ function stop() {
 }
 
 async function piecesIn(path: string): Promise<Piece[] | null> {
-  clearTimeout(resting)
-  worker ??= new Worker(program, { execArgv: [] }).on('error', stop)
+  clearTimeout(idleTimer)
+  worker ??= new Worker(workerFile, { execArgv: [] }).on('error', stop)
   worker.postMessage(path)
   try {
-    const [pieces] = await once(worker, 'message', { signal: AbortSignal.timeout(longestReading) })
-    resting = setTimeout(stop, longestRest)
+    const [pieces] = await once(worker, 'message', { signal: AbortSignal.timeout(timeout) })
+    idleTimer = setTimeout(stop, idleTime)
     return pieces
   } catch (error) {
     console.error('A picture could not be read', error)
@@ -37,9 +37,9 @@ async function piecesIn(path: string): Promise<Piece[] | null> {
 }
 
 export async function textInPicture(path: string): Promise<string> {
-  if (waiting >= mostWaiting) throw new Refusal('正在识别的图片太多，请稍后再试')
-  waiting++
-  const reading = queue.then(() => piecesIn(path)).finally(() => waiting--)
+  if (queueLength >= longestQueue) throw new Refusal('正在识别的图片太多，请稍后再试')
+  queueLength++
+  const reading = queue.then(() => piecesIn(path)).finally(() => queueLength--)
   queue = reading.catch(() => undefined)
   const pieces = await reading
   if (!pieces) throw new Refusal('这张图片无法打开，请换一张')

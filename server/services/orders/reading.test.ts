@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { moneyOf, valueOf } from './figures'
 import { textOf, type Piece } from './layout'
-import { matcher } from './matching'
+import { candidateFinder } from './matching'
 import { restoreBlanks } from './names'
 import { readOrder } from './reading'
 
@@ -26,7 +26,7 @@ const names = [
   ],
 ]
 
-/** Each row as "name|quantity|unit|price|remark", without the empty ends. */
+/** Each row as "name|quantity|unit|price|remark", without empty fields at the end. */
 const read = (text: string) =>
   readOrder(text, { names, units: ['令'] }).map((row) => Object.values(row).join('|').replace(/\|+$/, ''))
 
@@ -66,18 +66,18 @@ test.each([
   ['', []],
 ])('reads %j', (text, rows) => expect(read(text)).toEqual(rows))
 
-test('figures are understood as they are spoken', () => {
-  const spoken = ['十', '十二', '两百五', '一百零五', '一千二', '三万五千', '二点五', '零点七五']
-  expect(spoken.map(valueOf)).toEqual([10, 12, 250, 105, 1200, 35000, 2.5, 0.75])
+test('numbers are understood in Chinese numerals, and prices in their spoken forms', () => {
+  const numerals = ['十', '十二', '两百五', '一百零五', '一千二', '三万五千', '二点五', '零点七五']
+  expect(numerals.map(valueOf)).toEqual([10, 12, 250, 105, 1200, 35000, 2.5, 0.75])
   expect(['3.5元', '3块5', '三块五毛', '8毛', '12块25'].map(moneyOf)).toEqual([3.5, 3.5, 3.5, 0.8, 12.25])
 })
 
-test('the names of the goods put back the blanks that a picture has lost', () => {
+test('spaces that text recognition has lost are restored with the help of the goods names', () => {
   const text = restoreBlanks('PPR弯头2550只\nPPR弯头200只\n螺丝刀PH2x10012把', names)
   expect(read(text)).toEqual(['PPR弯头 25|50|只', 'PPR弯头|200|只', '螺丝刀PH2×100|12|把'])
 })
 
-test('a table that was photographed askew keeps its rows and its empty cells', () => {
+test('a table in a tilted photograph keeps its rows and its empty cells', () => {
   const angle = 0.12
   const table = [
     ['商品名称', '规格', '数量'],
@@ -87,14 +87,14 @@ test('a table that was photographed askew keeps its rows and its empty cells', (
   const pieces = table.flatMap((cells, row) =>
     cells.flatMap((text, column): Piece[] => {
       const [x, y] = [column * 300, row * 40]
-      const turned = { x: x * Math.cos(angle) - y * Math.sin(angle), y: x * Math.sin(angle) + y * Math.cos(angle) }
-      return text ? [{ text, ...turned, width: text.length * 30, height: 28, angle }] : []
+      const rotated = { x: x * Math.cos(angle) - y * Math.sin(angle), y: x * Math.sin(angle) + y * Math.cos(angle) }
+      return text ? [{ text, ...rotated, width: text.length * 30, height: 28, angle }] : []
     }),
   )
   expect(read(textOf(pieces.reverse()))).toEqual(['钢卷尺 5m|10', '生料带|30'])
 })
 
-test('a sentence that a bubble has broken is read whole, and the lines of a list stay apart', () => {
+test('a sentence that wraps in a chat bubble is joined, and the lines of a list stay separate', () => {
   const picture = (...texts: string[]) =>
     texts.map((text, row) => ({
       text,
@@ -124,8 +124,8 @@ test.each([
   ['铜线', undefined],
   ['冷阀', undefined],
   ['', undefined],
-])('%j means %j', (name, meant) => {
-  // The number of a goods is often its barcode too.
+])('%j means %j', (name, expected) => {
+  // The number of a goods is often its barcode, too.
   const catalogue = names.map((goodsName, index) => ({ goodsName, specs: '', codes: [`GJ${index}`, `GJ${index}`] }))
-  expect(matcher(catalogue)(name)[0]?.goodsName).toBe(meant)
+  expect(candidateFinder(catalogue)(name)[0]?.goodsName).toBe(expected)
 })

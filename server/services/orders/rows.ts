@@ -1,183 +1,195 @@
 import type { RecognisedRow } from '@rules/order'
-import { mask } from './names'
-import { spanReader, type Names, type Span } from './spans'
+import { placeholder } from './names'
+import { spanFinder, type NameLookup, type Span } from './spans'
 import { certainty, type Figure, type Token } from './tokens'
-import { essenceOf, isChatter, isQuestion } from './wording'
+import { withoutFiller, isChatter, isQuestion } from './wording'
 
-/** Makes the rows of an order out of its parts, each of which may complete or change what stands before it. */
+/** Builds the rows of an order from its tokens. Later tokens can complete, correct or cancel earlier rows. */
 
 const isAside = ({ kind }: Token) => kind === 'price' || kind === 'remark' || kind === 'note'
 
-/** Prices and remarks may stand anywhere, so they are taken out before the order is parted. */
-function withoutAsides(all: Token[]) {
+/**
+ * Separates prices and remarks ("asides"), which may occur anywhere, from the other tokens. `asides[n]` are those
+ * before token n.
+ */
+function separateAsides(all: Token[]) {
   const tokens = all.filter((token) => !isAside(token))
   const asides = tokens.map((): Token[] => []).concat([[]])
-  let place = 0
+  let index = 0
   for (const token of all) {
-    if (isAside(token)) asides[place].push(token)
-    else place++
+    if (isAside(token)) asides[index].push(token)
+    else index++
   }
   return { tokens, asides }
 }
 
-export function rowReader(names: Names) {
-  const { show, meaningOf, varieties } = names
-  const stepsOf = spanReader(names)
+/** Returns a function that converts the tokens of an order to rows. */
+export function rowReader(names: NameLookup) {
+  const { unmask, matchOf, varieties } = names
+  const toSegments = spanFinder(names)
 
   return (all: Token[]): RecognisedRow[] => {
-    const { tokens, asides } = withoutAsides(all)
+    const { tokens, asides } = separateAsides(all)
     const rows: RecognisedRow[] = []
-    /** Rows of goods that were only asked about, unless a quantity follows. */
+    /** Rows from questions such as 生料带有货吗. They are dropped in the end if no quantity has followed. */
     let questions: RecognisedRow[] = []
-    /** What a price, a remark or a correction is about. */
-    let latest: RecognisedRow[] = []
-    let early: Token[] = []
+    /** The rows to which the next price, remark or correction applies. */
+    let current: RecognisedRow[] = []
+    /** Asides before the first row. */
+    let earlyAsides: Token[] = []
+    /** Whether the next row replaces the current ones, as after 不对. */
     let isReplacing = false
     let isSameSentence = false
 
     const remove = (row: RecognisedRow) => {
       rows.splice(rows.indexOf(row), 1)
-      latest = latest.filter((other) => other !== row)
+      current = current.filter((other) => other !== row)
     }
-    const meant = (name: string) => {
-      const { goods, isSure } = meaningOf(name)
+    const goodsNameFor = (name: string) => {
+      const { goods, isSure } = matchOf(name)
       return isSure ? goods[0].goodsName : name
     }
-    /** The rows that a name may be about: 安全帽 is about 安全帽 红色. */
+    /** The existing rows that a name may refer to: 安全帽 may refer to 安全帽 红色. */
     const rowsOf = (name: string) =>
       rows.filter(({ goodsName }) => {
-        const own = meant(goodsName)
-        return own === meant(name) || meaningOf(name).goods.some((goods) => goods.goodsName === own)
+        const rowGoods = goodsNameFor(goodsName)
+        return rowGoods === goodsNameFor(name) || matchOf(name).goods.some((goods) => goods.goodsName === rowGoods)
       })
 
-    const note = (row: RecognisedRow, text: string) => (row.remark = `${row.remark} ${text}`.trim())
+    const addRemark = (row: RecognisedRow, text: string) => (row.remark = `${row.remark} ${text}`.trim())
 
-    /** What is said of a goods may tell which one it is: 牛奶10箱,要蒙牛的. All else is a remark. */
+    /**
+     * Adds a text to the current rows: to the name if it identifies the goods, as in 牛奶10箱,要蒙牛的, or else as a remark.
+     */
     function describe(text: string) {
-      for (const row of latest) {
-        const full = row.goodsName + text
-        const isTold = varieties.isVariety(text) || meaningOf(full).isSure
-        // 4寸筒灯 is the one of 9瓦 anyway.
-        if (meant(full) === meant(row.goodsName)) continue
-        if (!meaningOf(row.goodsName).isSure && isTold) row.goodsName = full.replace(/的$/, '')
-        else note(row, text)
+      for (const row of current) {
+        const longerName = row.goodsName + text
+        const identifiesGoods = varieties.isVariety(text) || matchOf(longerName).isSure
+        // The text adds nothing: 4寸筒灯 already means the one of 9瓦.
+        if (goodsNameFor(longerName) === goodsNameFor(row.goodsName)) continue
+        if (!matchOf(row.goodsName).isSure && identifiesGoods) row.goodsName = longerName.replace(/的$/, '')
+        else addRemark(row, text)
       }
     }
 
     function apply(aside: Token) {
-      if (aside.kind === 'price') latest.forEach((row) => (row.price ||= aside.value))
-      else if (aside.kind === 'note') latest.forEach((row) => note(row, show(aside.text)))
-      else if (aside.text) describe(show(aside.text))
+      if (aside.kind === 'price') current.forEach((row) => (row.price ||= aside.value))
+      else if (aside.kind === 'note') current.forEach((row) => addRemark(row, unmask(aside.text)))
+      else if (aside.text) describe(unmask(aside.text))
     }
 
-    function add({ names: given, quantity, quantities, price }: Omit<Span, 'worth'>) {
-      const before = rows.at(-1)?.goodsName
-      // A name that only headed its sizes is no row.
-      if (rows.at(-1)?.quantity === '' && varieties.isVariety(given[0])) rows.pop()
-      const replaced = isReplacing ? latest : []
-      latest = given.map((name, index) => ({
-        goodsName: before ? varieties.after(before, name) : name.replace(/的$/, ''),
+    function add({ names: spanNames, quantity, quantities, price }: Omit<Span, 'score'>) {
+      const previousName = rows.at(-1)?.goodsName
+      // A name without a quantity before its sizes is a heading, not a row.
+      if (rows.at(-1)?.quantity === '' && varieties.isVariety(spanNames[0])) rows.pop()
+      const replaced = isReplacing ? current : []
+      current = spanNames.map((name, index) => ({
+        goodsName: previousName ? varieties.completeName(previousName, name) : name.replace(/的$/, ''),
         quantity: (quantities?.[index] ?? quantity)?.value ?? replaced[0]?.quantity ?? '',
         unit: (quantities?.[index] ?? quantity)?.unit ?? replaced[0]?.unit ?? '',
         price: price ?? '',
         remark: '',
       }))
       replaced.forEach(remove)
-      rows.push(...latest)
+      rows.push(...current)
     }
 
-    const inFull = (name: string) => (rows.length ? varieties.after(rows.at(-1)!.goodsName, name) : name)
+    const fullName = (name: string) => (rows.length ? varieties.completeName(rows.at(-1)!.goodsName, name) : name)
 
     function change(span: Span) {
-      const { names: given, quantity } = span
-      const changed = given.length ? rowsOf(inFull(given[0])) : latest
-      // With several rows of the goods it is not known which one changes.
-      if (!changed.length || (given.length && changed.length > 1)) return add(span)
+      const { names: spanNames, quantity } = span
+      const changed = spanNames.length ? rowsOf(fullName(spanNames[0])) : current
+      // If several rows match, it is unclear which one to change, so a row is added.
+      if (!changed.length || (spanNames.length && changed.length > 1)) return add(span)
       for (const row of changed) Object.assign(row, { quantity: quantity!.value, unit: quantity!.unit || row.unit })
-      latest = changed
+      current = changed
     }
 
-    function rename({ names: given }: Span) {
-      const changed = given.length > 1 ? rowsOf(inFull(given[0])) : latest
-      const name = given.at(-1)!
+    function rename({ names: spanNames }: Span) {
+      const changed = spanNames.length > 1 ? rowsOf(fullName(spanNames[0])) : current
+      const name = spanNames.at(-1)!
       if (changed.length !== 1) return add({ names: [name] })
-      changed[0].goodsName = varieties.after(changed[0].goodsName, name)
-      latest = changed
+      changed[0].goodsName = varieties.completeName(changed[0].goodsName, name)
+      current = changed
     }
 
     function cancel(name: string) {
-      const cancelled = rowsOf(inFull(name))
+      const cancelled = rowsOf(fullName(name))
       cancelled.forEach(remove)
       if (!cancelled.length && varieties.isVariety(name)) describe(`不要${name}`)
     }
 
-    const isGoods = (said: string) =>
-      mask.test(said) || (/\d/.test(said) && meaningOf(varieties.stemOf(said)).goods.length > 0)
+    const containsGoods = (text: string) =>
+      placeholder.test(text) || (/\d/.test(text) && matchOf(varieties.stemOf(text)).goods.length > 0)
 
-    /** A quantity without a name belongs to the goods just spoken of, or is shown, so that somebody asks what it was. */
-    function place(quantity: Figure, said: string) {
-      const [row] = latest
-      // In 生料带1卷1.5元,要100卷 the first quantity is the price's.
-      const isOpen = row?.quantity === '' || (row?.quantity === 1 && row.price && row.unit === quantity.unit)
-      if (latest.length === 1 && isOpen) Object.assign(row, { quantity: quantity.value, unit: quantity.unit })
-      else add({ names: [/^[加零]$/.test(said) && row ? row.goodsName : quantity.text.trim()], quantity })
+    /**
+     * Gives a quantity without a name to the current row, or to a new row, so that the user notices the missing name.
+     */
+    function addQuantity(quantity: Figure, firstText: string) {
+      const [row] = current
+      // In 生料带1卷1.5元,要100卷 the first quantity belongs to the price, and is replaced.
+      const lacksQuantity = row?.quantity === '' || (row?.quantity === 1 && row.price && row.unit === quantity.unit)
+      if (current.length === 1 && lacksQuantity) Object.assign(row, { quantity: quantity.value, unit: quantity.unit })
+      else add({ names: [/^[加零]$/.test(firstText) && row ? row.goodsName : quantity.text.trim()], quantity })
     }
 
-    /** What stands between two rows and is part of neither. */
-    function takeLoose(tokens: Token[]) {
-      const said = tokens.map((token) => token.text).join('')
-      const text = show(essenceOf(said))
+    /** Reads skipped tokens between two rows: a quantity, a name without a quantity, or a remark. */
+    function readSkipped(tokens: Token[]) {
+      const original = tokens.map((token) => token.text).join('')
+      const text = unmask(withoutFiller(original))
       const quantity = tokens.find((token) => token.kind === 'figure' && token.certainty >= certainty.spoken)
-      const [row] = latest
-      const isTold = latest.length === 1 && meaningOf(row.goodsName + text).isSure && !meaningOf(row.goodsName).isSure
-      if (quantity?.kind === 'figure' && quantity.unit !== '块') place(quantity, tokens[0].text)
-      // 安全帽10多顶 is no quantity, but an order all the same.
-      else if (isGoods(said) && !isChatter(text) && !isQuestion(text) && !isTold) add({ names: [text] })
+      const [row] = current
+      const identifiesGoods =
+        current.length === 1 && matchOf(row.goodsName + text).isSure && !matchOf(row.goodsName).isSure
+      if (quantity?.kind === 'figure' && quantity.unit !== '块') addQuantity(quantity, tokens[0].text)
+      // 安全帽10多顶 has no clear quantity, but the user should see the row.
+      else if (containsGoods(original) && !isChatter(text) && !isQuestion(text) && !identifiesGoods)
+        add({ names: [text] })
       else if (
         /\p{L}/u.test(text) &&
-        latest.length &&
-        (isTold || varieties.isVariety(text) || (isSameSentence && !isChatter(text)))
+        current.length &&
+        (identifiesGoods || varieties.isVariety(text) || (isSameSentence && !isChatter(text)))
       )
         describe(text)
     }
 
-    /** What is skipped is understood only when it is complete. */
-    let loose: Token[] = []
-    function endLoose() {
-      takeLoose(loose)
-      if (loose.length) isReplacing = false
-      loose = []
+    /** Consecutive skipped tokens, read together. */
+    let skipped: Token[] = []
+    function endSkipped() {
+      readSkipped(skipped)
+      if (skipped.length) isReplacing = false
+      skipped = []
     }
 
     function skip(token: Token) {
-      if (token.kind === 'words' || token.kind === 'figure') return void loose.push(token)
-      endLoose()
-      if (token.kind === 'gap' && token.width !== 'blank') isSameSentence = false
-      if (token.kind === 'change') isReplacing = latest.length > 0
+      if (token.kind === 'words' || token.kind === 'figure') return void skipped.push(token)
+      endSkipped()
+      if (token.kind === 'gap' && token.separator !== 'blank') isSameSentence = false
+      if (token.kind === 'change') isReplacing = current.length > 0
     }
 
-    for (const { start, end, span } of stepsOf(tokens)) {
-      if (latest.length) asides[start].forEach(apply)
-      else early.push(...asides[start])
+    for (const { start, end, span } of toSegments(tokens)) {
+      if (current.length) asides[start].forEach(apply)
+      else earlyAsides.push(...asides[start])
       if (!span) {
         skip(tokens[start])
         continue
       }
-      endLoose()
-      if (span.does === 'change') change(span)
-      else if (span.does === 'rename') rename(span)
-      else if (span.does === 'cancel') cancel(span.names[0])
+      endSkipped()
+      if (span.action === 'change') change(span)
+      else if (span.action === 'rename') rename(span)
+      else if (span.action === 'cancel') cancel(span.names[0])
       else add(span)
-      if (span.isQuestion) questions = [...questions, ...latest]
+      if (span.isQuestion) questions = [...questions, ...current]
       ;[isReplacing, isSameSentence] = [false, true]
-      early.filter(({ kind }) => kind === 'price').forEach(apply)
-      early = []
+      earlyAsides.filter(({ kind }) => kind === 'price').forEach(apply)
+      earlyAsides = []
       asides
         .slice(start + 1, end)
         .flat()
         .forEach(apply)
     }
-    endLoose()
+    endSkipped()
     asides.at(-1)!.forEach(apply)
     return rows.filter((row) => row.quantity !== '' || !questions.includes(row))
   }

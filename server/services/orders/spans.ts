@@ -1,291 +1,311 @@
 import { memoize } from '../../core/memo'
 import type { Matcher } from './matching'
-import { mask } from './names'
+import { placeholder } from './names'
 import { certainty, type Figure, type Gap, type Token } from './tokens'
 import type { Varieties } from './varieties'
-import { essenceOf, isChatter, isQuestion, requested } from './wording'
+import { withoutFiller, isChatter, isQuestion, afterRequest } from './wording'
 
 /**
- * Parts an order into its rows. Names and quantities come in any order and with or without signs between them, so every
- * way to part the order into rows is weighed, and the one that leaves the least unexplained is taken.
+ * Decides which tokens of an order are the name and which the quantity of a row. Names and quantities may come in any
+ * order, with or without separators. So every way to divide the tokens into rows gets a score, and the best one is
+ * taken. This is dynamic programming: the best reading up to a position is built from the best ones up to earlier
+ * positions.
  */
 
-/** One row, or several that share a quantity, and what it costs or gains to read the tokens so. */
+/** Consecutive tokens, read as one row, or as several rows that share a quantity. */
 export interface Span {
-  worth: number
-  /** The texts of the names, and the quantity; a change or a cancellation may lack one of them. */
+  score: number
+  /** Empty in a change that names no goods, as in 改成30卷. */
   names: string[]
   quantity?: Figure
-  /** One for each name: 红黄分别10、20顶 */
+  /** A quantity for each name, as in 红黄分别10、20顶. */
   quantities?: Figure[]
   price?: number
-  does?: 'change' | 'rename' | 'cancel'
-  /** 生料带有货吗 orders nothing unless a quantity follows. */
+  /** What to do with an earlier row: change its quantity, change its name, or remove it. By default, a row is added. */
+  action?: 'change' | 'rename' | 'cancel'
+  /** A question such as 生料带有货吗 becomes a row only if a quantity follows. */
   isQuestion?: boolean
 }
-interface Reading {
-  worth: number
+/** The best way to read the tokens up to a position. */
+interface BestReading {
+  score: number
+  /** Where its last span or skipped token starts. */
   start: number
-  /** A colour or a size alone means something only after a name. */
+  /** Whether there has been a name. Only after one does a colour or a size alone make sense. */
   hasNames: boolean
   span?: Span
 }
 
 /**
- * What a reading gains by each thing that it explains, and loses by each that it strains or leaves over. The figures
- * were found by trying them on the orders of the tests.
+ * The scores. A reading gains for what it explains, and loses for what is unlikely or left over. The values were tuned
+ * with the orders in the tests.
  */
-const nameWorth = { sure: 3.5, ambiguous: 1.9, otherSize: 1.5, variety: 0.6, unknown: 0.5, chatter: -0.8 }
-const byCertainty = {
+const nameScores = { sure: 3.5, ambiguous: 1.9, otherSize: 1.5, variety: 0.6, unknown: 0.5, chatter: -0.8 }
+/** The scores of a number by its `certainty`, when it is skipped, a quantity, or a size in a name. */
+const figureScores = {
   skipped: [-0.6, -0.8, -1.2, -2, -2.5],
   quantity: [-1.3, 0.6, 0.7, 1.6, 2],
   size: [0, -0.2, -0.1, -1, -3],
   sizeInList: [0, 0, 0, -4, -6],
 }
-const gapInName: Record<Gap['width'], number> = { blank: -0.15, colon: -0.6, and: -1.5, comma: -3, line: -6 }
-const gapBeside: Record<Gap['width'], number> = { blank: 0, colon: 0, and: -1.2, comma: -0.8, line: -1.2 }
+const gapInNameScores: Record<Gap['separator'], number> = { blank: -0.15, colon: -0.6, and: -1.5, comma: -3, line: -6 }
+const gapBesideNameScores: Record<Gap['separator'], number> = { blank: 0, colon: 0, and: -1.2, comma: -0.8, line: -1.2 }
 
-const isForSeveral = new Set<Token['kind']>(['each', 'respectively'])
-const longestRow = 12
-const longestList = 80
+const kindsForSeveralNames = new Set<Token['kind']>(['each', 'respectively'])
+const mostTokensOfRow = 12
+const mostTokensOfList = 80
 
 const sum = (figures: number[]) => figures.reduce((total, figure) => total + figure, 0)
 
-export interface Names {
-  show(text: string): string
-  meaningOf: Matcher<{ goodsName: string }>
+/** What is needed to recognise names. */
+export interface NameLookup {
+  /** Replaces placeholders by the names of the goods. */
+  unmask(text: string): string
+  matchOf: Matcher<{ goodsName: string }>
   varieties: Varieties
 }
 
-/** A part of the order that is one span, or one token that belongs to none. */
-export interface Step {
+/** A part of the order: either a span, or a single token that belongs to none and was skipped. */
+export interface Segment {
   start: number
   end: number
   span?: Span
 }
 
-export function spanReader({ show, meaningOf, varieties }: Names): (tokens: Token[]) => Step[] {
-  const essence = memoize((words) => show(essenceOf(words)))
+/** Returns a function that divides tokens into segments. */
+export function spanFinder({ unmask, matchOf, varieties }: NameLookup): (tokens: Token[]) => Segment[] {
+  const plainName = memoize((words) => unmask(withoutFiller(words)))
 
   const textOf = (tokens: Token[]) =>
-    tokens.map((token) => (token.kind === 'gap' && token.width !== 'and' ? ' ' : token.text)).join('')
+    tokens.map((token) => (token.kind === 'gap' && token.separator !== 'and' ? ' ' : token.text)).join('')
 
-  /** How much a name explains; nothing where it is none. */
-  const worthOf = memoize((name): number | undefined => {
+  /** The score of a text as a name; undefined if it cannot be one. */
+  const scoreOfName = memoize((name): number | undefined => {
     if (!name || name.length > 60) return undefined
-    if (varieties.isVariety(name)) return nameWorth.variety
+    if (varieties.isVariety(name)) return nameScores.variety
     if (!/\p{L}|\d{7}|\d[-/+]\d/u.test(name) || isQuestion(name)) return undefined
-    const { goods, isSure } = meaningOf(name)
-    if (goods.length) return isSure ? nameWorth.sure : nameWorth.ambiguous
-    if (meaningOf(varieties.stemOf(name)).goods.length) return nameWorth.otherSize
-    if (isChatter(name)) return nameWorth.chatter
+    const { goods, isSure } = matchOf(name)
+    if (goods.length) return isSure ? nameScores.sure : nameScores.ambiguous
+    if (matchOf(varieties.stemOf(name)).goods.length) return nameScores.otherSize
+    if (isChatter(name)) return nameScores.chatter
     const length = name.replace(/[^\p{Script=Han}]/gu, '').length
-    return nameWorth.unknown - Math.max(0, length - 10) * 0.1
+    return nameScores.unknown - Math.max(0, length - 10) * 0.1
   })
 
-  /** 5号工地送地漏 asks for 地漏, if the book has it. */
+  /** Reduces 5号工地送地漏 to 地漏, if the book has that goods. */
   function withoutRequest(name: string): string {
-    const rest = requested(name)
-    return rest && !meaningOf(name).goods.length && meaningOf(rest).goods.length ? rest : name
+    const rest = afterRequest(name)
+    return rest && !matchOf(name).goods.length && matchOf(rest).goods.length ? rest : name
   }
 
   /** Reads tokens as one name. */
-  function nameIn(tokens: Token[]): Span | undefined {
+  function readName(tokens: Token[]): Span | undefined {
     if (!tokens.some(({ kind }) => kind === 'words' || kind === 'figure')) return undefined
     if (tokens.some(({ kind }) => kind !== 'words' && kind !== 'figure' && kind !== 'gap')) return undefined
-    const name = withoutRequest(essence(textOf(tokens)))
-    const own = worthOf(name)
-    if (own === undefined) return undefined
-    const inside = tokens.map((token) => {
-      if (token.kind === 'figure') return byCertainty.size[token.certainty]
-      return token.kind === 'gap' ? gapInName[token.width] : 0
+    const name = withoutRequest(plainName(textOf(tokens)))
+    const baseScore = scoreOfName(name)
+    if (baseScore === undefined) return undefined
+    const scoresInside = tokens.map((token) => {
+      if (token.kind === 'figure') return figureScores.size[token.certainty]
+      return token.kind === 'gap' ? gapInNameScores[token.separator] : 0
     })
-    // What the book knows by this name needs no other proof, unless it holds a quantity or goes over two lines.
+    // For a goods of the book, numbers and gaps in the name hardly count, unless there is a quantity or a line end in
+    // it.
     const isDoubtful = tokens.some(
       (token, index) =>
         isLineEnd(token) ||
-        (isQuantity(token) && token.certainty >= certainty.spoken && !tokens[index + 1]?.text.startsWith('的')),
+        (isFigure(token) && token.certainty >= certainty.spoken && !tokens[index + 1]?.text.startsWith('的')),
     )
-    return { worth: own + (own === nameWorth.sure && !isDoubtful ? sum(inside) / 10 : sum(inside)), names: [name] }
+    return {
+      score: baseScore + (baseScore === nameScores.sure && !isDoubtful ? sum(scoresInside) / 10 : sum(scoresInside)),
+      names: [name],
+    }
   }
 
-  /** 锄头镰刀铁锹 are three goods that the book knows by these names. */
-  function apart(words: string): string[] {
-    const all = [...words].map(show)
-    const areGoods = all.length > 1 && [...words].every((sign) => mask.test(sign) && meaningOf(show(sign)).goods.length)
-    return areGoods && !meaningOf(all.join('')).goods.length ? all : [show(words)]
+  /** Splits names of goods that follow each other without a separator, as in 锄头镰刀铁锹. */
+  function splitGoodsNames(words: string): string[] {
+    const all = [...words].map(unmask)
+    const areAllGoods =
+      all.length > 1 &&
+      [...words].every((character) => placeholder.test(character) && matchOf(unmask(character)).goods.length)
+    return areAllGoods && !matchOf(all.join('')).goods.length ? all : [unmask(words)]
   }
 
-  /** Reads what stands before 各 as several names. */
-  function namesIn(tokens: Token[]): Span | undefined {
+  /** Reads tokens as several names, as before 各. */
+  function readNames(tokens: Token[]): Span | undefined {
     if (!tokens.length || tokens.some(({ kind }) => !['words', 'figure', 'gap'].includes(kind))) return undefined
-    if (tokens.some((token) => token.kind === 'gap' && token.width === 'line')) return undefined
+    if (tokens.some((token) => token.kind === 'gap' && token.separator === 'line')) return undefined
     const parts: Token[][] = [[]]
     for (const [index, token] of tokens.entries()) {
-      const isEnd =
-        token.kind === 'gap' && (token.width !== 'blank' || isOwnName(tokens.slice(index + 1), parts.at(-1)!))
-      if (isEnd) parts.push([])
+      const isSeparator =
+        token.kind === 'gap' && (token.separator !== 'blank' || startsNewName(tokens.slice(index + 1), parts.at(-1)!))
+      if (isSeparator) parts.push([])
       else parts.at(-1)!.push(token)
     }
-    const names = varieties.each(parts.flatMap((part) => apart(essenceOf(textOf(part)))).filter(Boolean))
-    const worths = names.map((name) => worthOf(name))
-    if (!names.length || worths.includes(undefined)) return undefined
-    const sizes = tokens.map((token) => (token.kind === 'figure' ? byCertainty.sizeInList[token.certainty] : 0))
-    return { worth: sum(worths as number[]) + sum(sizes), names }
+    const names = varieties.expand(
+      parts.flatMap((part) => splitGoodsNames(withoutFiller(textOf(part)))).filter(Boolean),
+    )
+    const scores = names.map((name) => scoreOfName(name))
+    if (!names.length || scores.includes(undefined)) return undefined
+    const sizes = tokens.map((token) => (token.kind === 'figure' ? figureScores.sizeInList[token.certainty] : 0))
+    return { score: sum(scores as number[]) + sum(sizes), names }
   }
 
-  /** Whether after a blank another name begins: in PPR三通 20 25 the second figure does. */
-  function isOwnName([next]: Token[], before: Token[]): boolean {
+  /** Whether a new name begins after a space: in PPR三通 20 25, it does at the second number. */
+  function startsNewName([next]: Token[], before: Token[]): boolean {
     if (!before.length || !next) return false
-    const name = essence(textOf(before))
-    return varieties.repeats(name, next.text) && !meaningOf(`${name} ${next.text}`).goods.length
+    const name = plainName(textOf(before))
+    return varieties.hasSameKind(name, next.text) && !matchOf(`${name} ${next.text}`).goods.length
   }
 
-  const isLineEnd = (token: Token) => token.kind === 'gap' && token.width === 'line'
-  const besideGap = (token?: Token) => (token?.kind === 'gap' ? gapBeside[token.width] : 0)
-  const isQuantity = (token?: Token): token is Figure => token?.kind === 'figure'
+  const isLineEnd = (token: Token) => token.kind === 'gap' && token.separator === 'line'
+  const scoreOfGapBeside = (token?: Token) => (token?.kind === 'gap' ? gapBesideNameScores[token.separator] : 0)
+  const isFigure = (token?: Token): token is Figure => token?.kind === 'figure'
 
-  /** 各10卷:黑胶布、红胶布 */
-  function* listAfter(tokens: Token[], start: number, quantity: Figure): Generator<[end: number, span: Span]> {
+  /** Reads a list after its common quantity: 各10卷:黑胶布、红胶布. */
+  function* listAfterQuantity(tokens: Token[], start: number, quantity: Figure): Generator<[end: number, span: Span]> {
     const from = tokens[start]?.kind === 'gap' ? start + 1 : start
-    for (let end = from + 1; end <= Math.min(tokens.length, from + longestList); end++) {
-      const several = namesIn(tokens.slice(from, end))
+    for (let end = from + 1; end <= Math.min(tokens.length, from + mostTokensOfList); end++) {
+      const several = readNames(tokens.slice(from, end))
       if (!several) return
-      const worth = several.names.length * byCertainty.quantity[quantity.certainty]
-      if (tokens[end - 1].kind !== 'gap') yield [end, { ...several, quantity, worth: several.worth + worth }]
+      const score = several.names.length * figureScores.quantity[quantity.certainty]
+      if (tokens[end - 1].kind !== 'gap') yield [end, { ...several, quantity, score: several.score + score }]
     }
   }
 
-  /** 安全帽红黄分别10、20顶 */
-  function respectively(tokens: Token[]): Span | undefined {
-    const sign = tokens.findIndex(({ kind }) => kind === 'respectively')
-    const several = namesIn(tokens.slice(0, sign))
-    const after = tokens.slice(sign + 1).filter(({ kind }) => kind !== 'gap')
-    const quantities = after.filter(isQuantity)
+  /** Reads names with a quantity each: 安全帽红黄分别10、20顶. */
+  function readRespectively(tokens: Token[]): Span | undefined {
+    const position = tokens.findIndex(({ kind }) => kind === 'respectively')
+    const several = readNames(tokens.slice(0, position))
+    const after = tokens.slice(position + 1).filter(({ kind }) => kind !== 'gap')
+    const quantities = after.filter(isFigure)
     if (several?.names.length !== quantities.length || after.length > quantities.length) return undefined
     const { unit } = quantities.at(-1)!
     const inUnit = quantities.map((quantity) => ({ ...quantity, unit: quantity.unit || unit }))
-    return { ...several, quantities: inUnit, worth: several.worth + 2 * quantities.length }
+    return { ...several, quantities: inUnit, score: several.score + 2 * quantities.length }
   }
 
-  type Ending = [end: number, span: Span]
+  type SpanWithEnd = [end: number, span: Span]
 
-  /** 可乐3箱, also with a price behind it; `name` is all that stands before the quantity. */
-  function* withQuantityBehind(tokens: Token[], end: number, name: Token[]): Generator<Ending> {
+  /**
+   * Reads a name before its quantity, as in 可乐3箱, perhaps with a price after it. `name` are the tokens before the
+   * quantity.
+   */
+  function* nameThenQuantity(tokens: Token[], end: number, name: Token[]): Generator<SpanWithEnd> {
     const quantity = tokens[end - 1] as Figure
-    const [parts, gap] = name.at(-1)?.kind === 'gap' ? [name.slice(0, -1), besideGap(name.at(-1))] : [name, 0]
-    // 乳胶漆18升的 is more likely a size.
+    const [parts, gap] = name.at(-1)?.kind === 'gap' ? [name.slice(0, -1), scoreOfGapBeside(name.at(-1))] : [name, 0]
+    // Before 的 the number is more likely a size, as in 乳胶漆18升的.
     const isSize = quantity.certainty <= certainty.measured && tokens[end]?.text.startsWith('的')
-    const worth = byCertainty.quantity[quantity.certainty] + gap - (isSize ? 1 : 0)
-    const sign = parts.at(-1)?.kind
-    if (sign === 'each') {
-      const several = namesIn(parts.slice(0, -1))
-      if (several) yield [end, { ...several, quantity, worth: several.worth + several.names.length * worth }]
+    const score = figureScores.quantity[quantity.certainty] + gap - (isSize ? 1 : 0)
+    const lastKind = parts.at(-1)?.kind
+    if (lastKind === 'each') {
+      const several = readNames(parts.slice(0, -1))
+      if (several) yield [end, { ...several, quantity, score: several.score + several.names.length * score }]
     } else if (name.some(({ kind }) => kind === 'respectively')) {
-      const several = respectively([...name, quantity])
+      const several = readRespectively([...name, quantity])
       if (several) yield [end, several]
-    } else if (name.length < longestRow && parts.length) {
-      const isChange = sign === 'change'
+    } else if (name.length < mostTokensOfRow && parts.length) {
+      const isChange = lastKind === 'change'
       const one =
-        isChange && parts.length === 1 ? { names: [], worth: 2 } : nameIn(isChange ? parts.slice(0, -1) : parts)
+        isChange && parts.length === 1 ? { names: [], score: 2 } : readName(isChange ? parts.slice(0, -1) : parts)
       if (!one) return
-      // Of two readings that explain as much, the one with the name in front is the usual one.
-      const row: Span = { ...one, quantity, worth: one.worth + worth + 0.1, does: isChange ? 'change' : undefined }
+      // The bonus of 0.1 prefers the usual order, with the name first, between readings of the same score.
+      const row: Span = { ...one, quantity, score: one.score + score + 0.1, action: isChange ? 'change' : undefined }
       yield [end, row]
       const priced = priceAfter(tokens, end, quantity)
-      if (priced) yield [priced.end, { ...row, price: priced.value, worth: row.worth + priced.worth }]
+      if (priced) yield [priced.end, { ...row, price: priced.value, score: row.score + priced.score }]
     }
   }
 
-  /** 3箱可乐 */
-  function withQuantityInFront([quantity, next, ...others]: Token[]): Span | undefined {
-    if (!isQuantity(quantity) || !next) return undefined
-    // 20米的铜线 is 20米 of it, but 20的弯头 is one of 20, and 20米的,铜线 tells what came before.
+  /** Reads a name after its quantity: 3箱可乐. */
+  function quantityThenName([quantity, next, ...others]: Token[]): Span | undefined {
+    if (!isFigure(quantity) || !next) return undefined
+    // In 20米的铜线 the number is a quantity. In 20的弯头 it is a size, and in 20米的,铜线 it belongs to the text before.
     if (next.text.startsWith('的') && (!quantity.unit || others[0]?.kind === 'gap')) return undefined
-    const name = nameIn(next.kind === 'gap' ? others : [next, ...others])
-    // 可乐,3箱 is common, 3箱,可乐 is not.
-    const worth = byCertainty.quantity[quantity.certainty] + 2.5 * besideGap(next)
-    return name && { ...name, quantity, worth: name.worth + worth }
+    const name = readName(next.kind === 'gap' ? others : [next, ...others])
+    // A separator is less likely here than after a name: 可乐,3箱 is common, but 3箱,可乐 is not.
+    const score = figureScores.quantity[quantity.certainty] + 2.5 * scoreOfGapBeside(next)
+    return name && { ...name, quantity, score: name.score + score }
   }
 
-  /** 安全帽改成黄色的, or 改成黄色的 of what stands before. */
-  function renaming(tokens: Token[]): Span | undefined {
-    const sign = tokens.findIndex(({ kind }) => kind === 'change')
-    if (sign < 0) return undefined
-    const [from, to] = [nameIn(tokens.slice(0, sign)), nameIn(tokens.slice(sign + 1))]
-    if (!to || (sign && !from)) return undefined
-    return { names: [...(from?.names ?? []), ...to.names], does: 'rename', worth: (from?.worth ?? 0) + to.worth }
+  /** Reads a change of the goods: 安全帽改成黄色的, or only 改成黄色的. */
+  function readRenaming(tokens: Token[]): Span | undefined {
+    const position = tokens.findIndex(({ kind }) => kind === 'change')
+    if (position < 0) return undefined
+    const [from, to] = [readName(tokens.slice(0, position)), readName(tokens.slice(position + 1))]
+    if (!to || (position && !from)) return undefined
+    return { names: [...(from?.names ?? []), ...to.names], action: 'rename', score: (from?.score ?? 0) + to.score }
   }
 
-  /** A goods of the book without a quantity. */
-  function alone(tokens: Token[]): Span | undefined {
-    const name = nameIn(tokens)
-    if (!name || !meaningOf(name.names[0]).goods.length) return undefined
-    return { ...name, worth: -0.2, isQuestion: isQuestion(textOf(tokens)) }
+  /** Reads the name of a goods without a quantity. Only goods of the book count. */
+  function nameAlone(tokens: Token[]): Span | undefined {
+    const name = readName(tokens)
+    if (!name || !matchOf(name.names[0]).goods.length) return undefined
+    return { ...name, score: -0.2, isQuestion: isQuestion(textOf(tokens)) }
   }
 
-  /** All that the tokens from one place on may be, with the place where it ends. */
-  function* spansFrom(tokens: Token[], start: number): Generator<Ending> {
+  /** All spans that may start at a position, each with its end. */
+  function* spansFrom(tokens: Token[], start: number): Generator<SpanWithEnd> {
     const [first, second] = [tokens[start], tokens.at(start + 1)]
     if (first.kind === 'gap' || first.text.startsWith('的')) return
-    if (first.kind === 'each' && isQuantity(second)) yield* listAfter(tokens, start + 2, second)
+    if (first.kind === 'each' && isFigure(second)) yield* listAfterQuantity(tokens, start + 2, second)
     let isList = false
-    for (let end = start + 1; end <= Math.min(tokens.length, start + longestList); end++) {
-      // A name may stand above its quantity, but does not itself go on in the next line.
+    for (let end = start + 1; end <= Math.min(tokens.length, start + mostTokensOfList); end++) {
+      // Only one token may follow a line end: the quantity, but no further part of the name.
       if (end > start + 2 && isLineEnd(tokens[end - 3])) return
       const last = tokens[end - 1]
-      const isShort = end - start <= longestRow
+      const isShort = end - start <= mostTokensOfRow
       if (!isShort && isLineEnd(last)) return
-      isList ||= isForSeveral.has(last.kind)
-      if (last.kind === 'gap' || !(isShort || (isList && isQuantity(last)))) continue
+      isList ||= kindsForSeveralNames.has(last.kind)
+      if (last.kind === 'gap' || !(isShort || (isList && isFigure(last)))) continue
       const name = tokens.slice(start, end - 1)
-      if (isQuantity(last)) yield* withQuantityBehind(tokens, end, name)
+      if (isFigure(last)) yield* nameThenQuantity(tokens, end, name)
       if (!isShort) continue
       const all = [...name, last]
-      const cancelled = last.kind === 'cancel' && nameIn(name.at(-1)?.kind === 'gap' ? name.slice(0, -1) : name)
-      if (cancelled) yield [end, { ...cancelled, does: 'cancel', worth: cancelled.worth + 1 }]
-      for (const span of [withQuantityInFront(all), last.kind === 'words' && renaming(all), alone(all)])
+      const cancelled = last.kind === 'cancel' && readName(name.at(-1)?.kind === 'gap' ? name.slice(0, -1) : name)
+      if (cancelled) yield [end, { ...cancelled, action: 'cancel', score: cancelled.score + 1 }]
+      for (const span of [quantityThenName(all), last.kind === 'words' && readRenaming(all), nameAlone(all)])
         if (span) yield [end, span]
     }
   }
 
-  /** In 可乐 3箱 45 and 可乐3箱45块 the second figure is the price. */
+  /** A second number after the quantity, if it is the price: 可乐 3箱 45 or 可乐3箱45块. */
   function priceAfter(tokens: Token[], end: number, quantity: Figure) {
-    const place = tokens[end]?.kind === 'gap' && (tokens[end] as Gap).width === 'blank' ? end + 1 : end
-    const price = tokens[place]
-    const isPrice = isQuantity(price) && (price.unit === '' || (price.unit === '块' && quantity.unit))
-    // 角磨机一台125的 tells which one.
-    if (!isPrice || tokens[place + 1]?.text.startsWith('的')) return undefined
-    // An amount after it proves that it is the price.
-    const amount = tokens[place + 2]
-    const isProven = isQuantity(amount) && Math.abs(amount.value - quantity.value * price.value) < 0.01
-    return { end: isProven ? place + 3 : place + 1, value: price.value, worth: isProven ? 2 : 0.3 }
+    const position = tokens[end]?.kind === 'gap' && (tokens[end] as Gap).separator === 'blank' ? end + 1 : end
+    const price = tokens[position]
+    const isPrice = isFigure(price) && (price.unit === '' || (price.unit === '块' && quantity.unit))
+    // Before 的 it is a size, as in 角磨机一台125的.
+    if (!isPrice || tokens[position + 1]?.text.startsWith('的')) return undefined
+    // If the amount follows, it is certainly the price.
+    const amount = tokens[position + 2]
+    const isProven = isFigure(amount) && Math.abs(amount.value - quantity.value * price.value) < 0.01
+    return { end: isProven ? position + 3 : position + 1, value: price.value, score: isProven ? 2 : 0.3 }
   }
 
-  function costOfSkipping(token: Token): number {
-    if (isQuantity(token)) return byCertainty.skipped[token.certainty]
-    if (token.kind !== 'words') return isForSeveral.has(token.kind) ? -1 : 0
-    const isTelling = mask.test(token.text) || varieties.isVariety(essence(token.text))
-    return isTelling ? -2 : -0.4
+  function scoreOfSkipping(token: Token): number {
+    if (isFigure(token)) return figureScores.skipped[token.certainty]
+    if (token.kind !== 'words') return kindsForSeveralNames.has(token.kind) ? -1 : 0
+    const isMeaningful = placeholder.test(token.text) || varieties.isVariety(plainName(token.text))
+    return isMeaningful ? -2 : -0.4
   }
 
-  /** For each place of the order it is kept how the text up to there is best read. */
   return (tokens) => {
-    const best: Reading[] = [{ worth: 0, start: -1, hasNames: false }]
-    const offer = (end: number, reading: Reading) => {
-      if (!best[end] || reading.worth > best[end].worth) best[end] = reading
+    /** The best reading of the tokens up to each position. */
+    const best: BestReading[] = [{ score: 0, start: -1, hasNames: false }]
+    const keepIfBetter = (end: number, reading: BestReading) => {
+      if (!best[end] || reading.score > best[end].score) best[end] = reading
     }
     tokens.forEach((token, start) => {
-      const { worth, hasNames } = best[start]
-      const cost = costOfSkipping(token)
-      offer(start + 1, { worth: worth + cost, start, hasNames })
+      const { score, hasNames } = best[start]
+      const skipScore = scoreOfSkipping(token)
+      keepIfBetter(start + 1, { score: score + skipScore, start, hasNames })
       for (const [end, span] of spansFrom(tokens, start)) {
-        const isOrphan = !hasNames && span.names.length > 0 && varieties.isVariety(span.names[0])
-        offer(end, { worth: worth + span.worth - (isOrphan ? 1.5 : 0), start, span, hasNames: true })
+        const isVarietyWithoutName = !hasNames && span.names.length > 0 && varieties.isVariety(span.names[0])
+        keepIfBetter(end, { score: score + span.score - (isVarietyWithoutName ? 1.5 : 0), start, span, hasNames: true })
       }
     })
-    const steps: Step[] = []
-    for (let end = tokens.length; end > 0; end = best[end].start) steps.unshift({ ...best[end], end })
-    return steps
+    const segments: Segment[] = []
+    for (let end = tokens.length; end > 0; end = best[end].start) segments.unshift({ ...best[end], end })
+    return segments
   }
 }

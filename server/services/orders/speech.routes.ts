@@ -2,29 +2,33 @@ import { Refusal, signedIn, type Call, type Routes } from '../../core/api'
 import { field, read } from '../../core/input'
 import { settings } from '../../core/settings'
 
-/** The two requests of the speech service, passed on with the credentials that only this server knows. */
+/**
+ * Forwards the two requests for speech recognition to an external service, adding the credentials from the settings.
+ */
 
-const patience = 25_000
-/** A minute of sound in Base64, and a little more. */
+const timeout = 25_000
+/** The maximum length of a recording: a little more than a minute, in Base64. */
 const longestSpeech = 2_700_000
-/** Of 32767: what stays below is the noise of a quiet room. */
-const faintestVoice = 200
+/** The volume, of at most 32767, up to which a recording counts as silence. */
+const noiseLevel = 200
 const wavHeader = 44
 
-function service() {
+function serviceSettings() {
   const { authUrl, url, clientId, clientSecret } = settings.speech
   if (!authUrl || !url || !clientId || !clientSecret) throw new Refusal('服务器还没有设置语音识别，请改用图片或文本')
   return { authUrl, url, clientId, clientSecret }
 }
 
-/** An error names the address, which may hold the secret: it is neither shown nor logged. */
-async function ask(address: string, request?: object): Promise<Record<string, unknown>> {
+/**
+ * Calls the service. Errors are neither shown nor logged, since they contain the address, which may include the secret.
+ */
+async function callService(address: string, request?: object): Promise<Record<string, unknown>> {
   try {
     const response = await fetch(address, {
       method: 'POST',
       headers: { 'content-type': 'application/json', Accept: 'application/json' },
       body: request && JSON.stringify(request),
-      signal: AbortSignal.timeout(patience),
+      signal: AbortSignal.timeout(timeout),
     })
     return { ...(await response.json()) }
   } catch {
@@ -33,9 +37,9 @@ async function ask(address: string, request?: object): Promise<Record<string, un
 }
 
 async function fetchToken() {
-  const { authUrl, clientId, clientSecret } = service()
+  const { authUrl, clientId, clientSecret } = serviceSettings()
   const query = { grant_type: 'client_credentials', client_id: clientId, client_secret: clientSecret }
-  const { access_token } = await ask(`${authUrl}/oauth/2.0/token?${new URLSearchParams(query)}`)
+  const { access_token } = await callService(`${authUrl}/oauth/2.0/token?${new URLSearchParams(query)}`)
   if (!access_token) console.warn('The speech service refuses SPEECH_CLIENT_ID and SPEECH_CLIENT_SECRET')
   return new Response(JSON.stringify({ access_token }), { headers: { 'content-type': 'application/json' } })
 }
@@ -52,16 +56,16 @@ const recording = {
 }
 
 function isSilent(wav: Buffer): boolean {
-  for (let place = wavHeader; place + 1 < wav.length; place += 2)
-    if (Math.abs(wav.readInt16LE(place)) > faintestVoice) return false
+  for (let offset = wavHeader; offset + 1 < wav.length; offset += 2)
+    if (Math.abs(wav.readInt16LE(offset)) > noiseLevel) return false
   return true
 }
 
 async function recognise({ data }: Call) {
-  const { url } = service()
+  const { url } = serviceSettings()
   const request = read(recording, data)
   if (isSilent(Buffer.from(request.speech, 'base64'))) throw new Refusal('没有听到声音，请靠近麦克风再说一次')
-  const { result } = await ask(`${url}/pro_api`, request)
+  const { result } = await callService(`${url}/pro_api`, request)
   if (!Array.isArray(result)) throw new Refusal('识别语音失败')
   return result
 }

@@ -1,7 +1,7 @@
-/** Customers have other names for many a goods than the book. */
+/** Synonyms, for customers who call a goods by another name than the book. */
 
-/** Each line is one thing; where a name holds another, the longer one comes first. */
-const things = [
+/** Each text lists the names of one thing. A name that contains another one comes before it. */
+const synonyms = [
   ...[
     '螺丝刀 起子 改锥',
     '钢丝钳 老虎钳',
@@ -25,22 +25,22 @@ const things = [
   ],
 ].map((line) => line.split(' '))
 
-/** Pipes go by inches and their eighths: 4分 is a bore of 15 and an outer width of 20. */
+/** Pipe sizes in inches and eighths of an inch (分): 4分 is an inner diameter of 15 mm and an outer one of 20 mm. */
 const pipes = Object.entries({ '4分': ['DN15', '20'], '6分': ['DN20', '25'], '1寸': ['DN25', '32'] })
 
-/** The other ways to say a name. */
+/** Other names for the same thing, without the given one. */
 export function inOtherWords(name: string): string[] {
-  let all = [name]
-  const offer = (said: string | undefined, others: string[]) => {
-    if (said) all = all.flatMap((each) => [each, ...others.map((other) => each.replace(said, other))])
+  let variants = [name]
+  const addVariants = (match: string | undefined, others: string[]) => {
+    if (match) variants = variants.flatMap((each) => [each, ...others.map((other) => each.replace(match, other))])
   }
-  for (const words of things) {
-    const said = words.find((word) => name.includes(word))
-    offer(
-      said,
-      words.filter((word) => word !== said),
+  for (const words of synonyms) {
+    const match = words.find((word) => name.includes(word))
+    addVariants(
+      match,
+      words.filter((word) => word !== match),
     )
   }
-  for (const [said, written] of pipes) offer(new RegExp(`(?<![\\d.])${said}`).exec(name)?.[0], written)
-  return all.slice(1)
+  for (const [match, written] of pipes) addVariants(new RegExp(`(?<![\\d.])${match}`).exec(name)?.[0], written)
+  return variants.slice(1)
 }

@@ -1,7 +1,7 @@
 import type { RecognisedRow } from '@rules/order'
 import { valueOf } from './figures'
 
-/** Orders that come as a table under a row of headings. */
+/** Reads orders that are tables with a row of headings. */
 
 const headings = {
   other: /^(?:序号|行号|no\.?|.*编[码号]|货号|条形?码|金额.*|小计|折扣.*)$/i,
@@ -17,7 +17,7 @@ export type Column = keyof typeof headings
 const columnOf = (cell: string) =>
   (Object.keys(headings) as Column[]).find((column) => headings[column].test(cell.replace(/\s/g, ''))) ?? 'other'
 
-/** What each cell heads, or nothing when the cells are no headings. */
+/** The column that each cell is the heading of; undefined if the cells are not headings. */
 export function columnsOf(cells: string[]): Column[] | undefined {
   const columns = cells.map(columnOf)
   return columns.includes('name') && columns.includes('quantity') ? columns : undefined
@@ -25,22 +25,22 @@ export function columnsOf(cells: string[]): Column[] | undefined {
 
 export const cellsOf = (line: string) => (line.includes('\t') ? line.split('\t') : line.trim().split(/[\s|]+/))
 
-/** Nothing when the line does not fit the columns. */
+/** Reads one line of a table; undefined if it does not fit the columns. */
 export function tableRow(cells: string[], columns: Column[]): RecognisedRow | undefined {
-  const under = (...wanted: Column[]) =>
+  const textUnder = (...wantedColumns: Column[]) =>
     cells
-      .filter((_, index) => wanted.includes(columns[index]))
+      .filter((_, index) => wantedColumns.includes(columns[index]))
       .join(' ')
       .replace(/\s+/g, ' ')
       .trim()
-  const [, count, unit] = /^(\d+(?:\.\d+)?)\s*(\p{L}{0,2})$/u.exec(under('quantity').replaceAll(',', '')) ?? []
-  if (!count || !under('name') || cells.length > columns.length) return undefined
-  const price = /\d+(?:\.\d+)?/.exec(under('price').replaceAll(',', ''))
+  const [, count, unit] = /^(\d+(?:\.\d+)?)\s*(\p{L}{0,2})$/u.exec(textUnder('quantity').replaceAll(',', '')) ?? []
+  if (!count || !textUnder('name') || cells.length > columns.length) return undefined
+  const price = /\d+(?:\.\d+)?/.exec(textUnder('price').replaceAll(',', ''))
   return {
-    goodsName: under('name', 'size'),
+    goodsName: textUnder('name', 'size'),
     quantity: valueOf(count),
-    unit: under('unit') || unit,
+    unit: textUnder('unit') || unit,
     price: price ? valueOf(price[0]) : '',
-    remark: under('remark'),
+    remark: textUnder('remark'),
   }
 }

@@ -1,95 +1,99 @@
 import { figure } from './figures'
 
-/** Takes out of an order what it says besides goods and quantities, and leaves all else of the line. */
+/** Removes telephone numbers, addresses, names of people, dates and totals from an order. */
 
-// None of these may reach into the name of a goods of the book, which one sign stands for.
-const part = String.raw`[^\s,;。!?()、\ue000-\uf8ff]`
-const wanting = String.raw`(?=[要订需买拿来想说]|下单|发货|$|[\s,;。!?()\ue000-\uf8ff])`
+// A word ends before a placeholder (\ue000-\uf8ff), which stands for the name of a goods.
+const word = String.raw`[^\s,;。!?()、\ue000-\uf8ff]`
+const orderingVerb = String.raw`(?=[要订需买拿来想说]|下单|发货|$|[\s,;。!?()\ue000-\uf8ff])`
 
 const day = String.raw`(?:\d{4}[-/.年])?(?:0?[1-9]|1[0-2])(?:月|[-/.](?=\d+日))(?:3[01]|[12]\d|0?[1-9])(?:[日号](?!\p{Script=Han}*(?:楼|仓|店))|(?!\d))`
 const longDay = String.raw`\d{4}\s?[-/.年]\s?\d{1,2}\s?[-/.月]\s?\d{1,2}[日号]?`
 const weekday = '(?:下*个?|这|本)?(?:周|星期|礼拜)[一二三四五六日天](?![\\p{Script=Han}]{0,2}(?:刀|服))'
 const nearDay = '(?:[今明后][天日早晚](?!下)|月底|年前)'
-const dayTime = '(?:早上|上午|中午|下午|晚上|傍晚|凌晨)'
+const timeOfDay = '(?:早上|上午|中午|下午|晚上|傍晚|凌晨)'
 const hour = String.raw`(?:\d{1,2}|[一二两三四五六七八九十]{1,3})点(?:钟|半|\d{1,2}分?)?(?![\d一二三四五六七八九式])`
 const clock = String.raw`(?<!\d)\d{1,2}:\d\d(?::\d\d)?(?!\d)`
-const stamp = String.raw`\d{1,2}[-/.]\d{1,2}(?=\s+${clock})`
-const when = `(?:${longDay}|${stamp}|${day}|${weekday}|${nearDay}|${dayTime}|${clock}|${hour})`
-const handing =
+const dateBeforeClock = String.raw`\d{1,2}[-/.]\d{1,2}(?=\s+${clock})`
+const when = `(?:${longDay}|${dateBeforeClock}|${day}|${weekday}|${nearDay}|${timeOfDay}|${clock}|${hour})`
+const deliveryVerb =
   '(?:之?前|以前|左右|内)?(?:必须|一定|就?要|能|麻烦)?(?:给我|帮我)?(?:送到|送达|送来|送货|发货|发出|到货|交货|送|发|到|用)?'
 
 const road = String.raw`(?:路|街|道|巷|弄|村|镇|区|园|大厦|广场|市场|工地)`
-const house = String.raw`(?:\d+(?:-\d+)*(?:号|弄|幢|栋|座|室|楼|层|单元|门|铺)?${part}{0,12})`
+const houseNumber = String.raw`(?:\d+(?:-\d+)*(?:号|弄|幢|栋|座|室|楼|层|单元|门|铺)?${word}{0,12})`
 
 const people =
   '(?:客户|客人|顾客|联系人|收货人|收件人|收货方|购货单位|经手人|制单人?|业务员|开单人?|供应商|供货商|公司|单位名称)'
 
-const beside = [
-  // Telephones, and the numbers of bills.
+const irrelevant = [
+  // Telephone numbers, other contacts and the numbers of bills.
   String.raw`(?:(?:联系)?(?:电话|手机|微信)号?码?|tel|phone|[☎📞])?[:\s]*(?<!\d)(?:\+?86[-\s]?)?1[3-9]\d[-\s]?\d{4}[-\s]?\d{4}(?!\d)`,
   String.raw`(?:(?:联系)?电话|传真)?[:\s]*(?<!\d)(?:0\d{2,3}[-\s]\d{3,4}\s?\d{4}|400-?\d{3}-?\d{4})(?!\d)`,
   String.raw`(?:订单|单据|销售|采购|送货)?(?:单号|编号|订单号)[:\s]*(?=[\w-]*\d)[\w-]+|\bno[.:]\s*\d[\w-]*`,
   String.raw`(?:微信|wx|vx|qq)号?[:\s]*[a-z\d][\w-]{4,}`,
+  // Postcodes, model years (2024年新款) and special offers (买十送一).
   String.raw`邮编[:\s]*\d{6}|\d{4}年?新?款的?|买\s*\d+\s*[送赠]\s*\d+`,
-  // Where the goods go.
-  String.raw`(?:(?:收货|送货|收件|发货|配送)?地[址点]|送到|发到|寄到|送往|发往|寄往)[:\s]*${part}*(?:\s+${part}*(?:${road}|[室楼幢栋号])${part}*)*`,
-  String.raw`到${part}{0,12}?${road}${house}`,
-  String.raw`(?<=^|[\s,;:。])${part}{2,24}?${road}${house}`,
-  // Who orders, up to the word by which he does.
-  String.raw`${people}(?:名称?|姓名)?\s*:\s*${part}*`,
-  String.raw`(?<=^|[\s,;。])(?:${people}|姓名)\s*(?!\d)${part}{1,12}?${wanting}`,
-  // When.
-  String.raw`(?:(?:(?:下单|送货|交货|订货|制单)?(?:日期|时间))[:\s]*)?${when}(?:\s*${when})*${handing}`,
+  // Delivery addresses.
+  String.raw`(?:(?:收货|送货|收件|发货|配送)?地[址点]|送到|发到|寄到|送往|发往|寄往)[:\s]*${word}*(?:\s+${word}*(?:${road}|[室楼幢栋号])${word}*)*`,
+  String.raw`到${word}{0,12}?${road}${houseNumber}`,
+  String.raw`(?<=^|[\s,;:。])${word}{2,24}?${road}${houseNumber}`,
+  // Who orders: up to the verb of ordering, as in 客户张三要…
+  String.raw`${people}(?:名称?|姓名)?\s*:\s*${word}*`,
+  String.raw`(?<=^|[\s,;。])(?:${people}|姓名)\s*(?!\d)${word}{1,12}?${orderingVerb}`,
+  // Dates, times and periods.
+  String.raw`(?:(?:(?:下单|送货|交货|订货|制单)?(?:日期|时间))[:\s]*)?${when}(?:\s*${when})*${deliveryVerb}`,
   String.raw`^\s*(?:0?[1-9]|1[0-2])\.(?:3[01]|[12]\d)(?=\s+\S)`,
+  // The amount of a row, as in 20卷 × 2.3 = 46.
   String.raw`(?<=\d\s*)=\s*¥?\d+(?:\.\d+)?\s*元?(?=\s|$|[,;。])`,
+  // More dates and periods.
   String.raw`(?<=^|\s)(?:0?[1-9]|1[0-2])/(?:3[01]|[12]\d|0?[1-9])(?=\s*$)`,
   String.raw`(?:下单|送货|交货|订货|制单)?日期[:\s]*`,
-  String.raw`${figure}\s*个?(?:小时|分钟|钟头|个月|星期|天|人(?=[来去要吃用,;。\s]|$)|工地|地方|地址|位(?=${part}{0,2}(?:师傅|客)))(?:之?内|以?[前后]|左右)?(?:送到|到|送|来)?`,
-  // Sums.
+  String.raw`${figure}\s*个?(?:小时|分钟|钟头|个月|星期|天|人(?=[来去要吃用,;。\s]|$)|工地|地方|地址|位(?=${word}{0,2}(?:师傅|客)))(?:之?内|以?[前后]|左右)?(?:送到|到|送|来)?`,
+  // Totals and payments.
   String.raw`(?:以上)?(?:一共|总共|合计|共计|总计|小计|总价|总金额|总额|金额|货款|运费|定金|订金|押金|已付|预付|实付款?|应付款?|实收|应收|优惠|余额|欠款|(?<=^|[\s,;。])共)(?:是|为)?[:\s]*(?:人民币)?¥?\s*${figure}\s*(?:元整?|块钱?|[个件箱种样包])?`,
   String.raw`(?<=^|\s)(?:合\s*计|总\s*计|小计)[:\s\d.,¥元]*`,
 ]
-const besides = new RegExp(beside.join('|'), 'gimu')
+const anyIrrelevant = new RegExp(irrelevant.join('|'), 'gimu')
 
-/** What is said of one goods stays with it. */
-const isInRemark = /备注[^\n]*$|\([^)\n]*$/
+/** Matches the text before a position inside a remark. Remarks are kept as they are. */
+const endsInRemark = /备注[^\n]*$|\([^)\n]*$/
 
-/** 王姐: is who speaks, 安全帽: is what the next figures count, 备注: is said of the goods. */
-const label = new RegExp(
+/** A word with a colon at the beginning of a line. It may be a speaker (王姐:), a goods (安全帽:) or a field (备注:). */
+const speakerLabel = new RegExp(
   String.raw`^\s*(?:\[[^\]]*\]\s*)?([^\d:\s,;、\ue000-\uf8ff][^\d:,;、\ue000-\uf8ff]{0,11}):\s*(?=\S|$)`,
   'gmu',
 )
-const variety = /^(?:[红黄蓝绿黑白灰银金橙紫粉棕青大中小][色号]?|[xsml]+码?)?\s*\d/iu
-const isSaidOfGoods = /^(?:备注|说明|单价|价格|价)$/
-/** 品名:生料带 数量:5 单位:卷 */
-const fields = /(?:品名|(?:商品|产品|货品)?名称|商品|货品|产品|规格|型号|颜色|尺码|尺寸|(?:订购?|采购)?数量?|单位)\s*:/g
+const startsWithVariety = /^(?:[红黄蓝绿黑白灰银金橙紫粉棕青大中小][色号]?|[xsml]+码?)?\s*\d/iu
+const isGoodsLabel = /^(?:备注|说明|单价|价格|价)$/
+/** Field labels, as in 品名:生料带 数量:5 单位:卷. */
+const fieldLabels =
+  /(?:品名|(?:商品|产品|货品)?名称|商品|货品|产品|规格|型号|颜色|尺码|尺寸|(?:订购?|采购)?数量?|单位)\s*:/g
 
-export function withoutTalk(text: string, isGoods: (name: string) => boolean): string {
+export function withoutIrrelevantText(text: string, isGoods: (name: string) => boolean): string {
   return text
-    .replace(besides, (found: string, ...more: unknown[]) => {
-      const [place, all] = more.filter((each) => each !== undefined).slice(-2) as [number, string]
-      const before = all.slice(0, place)
-      if (isInRemark.test(before)) return found
-      // 安全帽红色 共10顶 says how many of them.
+    .replace(anyIrrelevant, (match: string, ...groups: unknown[]) => {
+      const [place, whole] = groups.filter((each) => each !== undefined).slice(-2) as [number, string]
+      const before = whole.slice(0, place)
+      if (endsInRemark.test(before)) return match
+      // In 安全帽红色 共10顶 the total is the quantity of the row.
       const isQuantity =
-        /^[一总]?共[^元块]*$/.test(found) && /[^\s\d][^\n\d]*$/.test(before) && !/\d[^\n]*$/.test(before)
-      return isQuantity ? found.replace(/^[一总]?共/, ' ') : '\u0001'
+        /^[一总]?共[^元块]*$/.test(match) && /[^\s\d][^\n\d]*$/.test(before) && !/\d[^\n]*$/.test(before)
+      return isQuantity ? match.replace(/^[一总]?共/, ' ') : '\u0001'
     })
     .replace(/【[^】]*(?:订|单|通知|群|公告|急)[^】]*】/g, '\n')
     .replace(/[【】]/g, ' ')
-    .replace(fields, ' ')
+    .replace(fieldLabels, ' ')
     .replace(
       /[两三四五六](?:种颜)?色(?=[\ue000-\uf8ff]|的?各)|也[是要]|没有(?:的话)?就(?:算了?|不[要用]了?)|有的话|(?:颜色|尺码)(?=[a-z\d红黄蓝绿黑白灰])/gi,
       ' ',
     )
-    .replace(label, (whole, name: string, place: number, all: string) => {
-      const rest = all.slice(place + whole.length).split('\n')[0]
+    .replace(speakerLabel, (label, name: string, place: number, whole: string) => {
+      const rest = whole.slice(place + label.length).split('\n')[0]
       const isForEach = /每[样种款]|各|一样/.test(name)
       return isForEach ||
-        isSaidOfGoods.test(name.trim()) ||
+        isGoodsLabel.test(name.trim()) ||
         isGoods(name.trim()) ||
-        (variety.test(rest) && !/[要货单]$/.test(name))
-        ? whole
+        (startsWithVariety.test(rest) && !/[要货单]$/.test(name))
+        ? label
         : ''
     })
     .replaceAll('\u0001', '\n')

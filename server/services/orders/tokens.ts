@@ -1,37 +1,51 @@
 import { figure, moneyOf, spokenFigure, valueOf, writtenFigure } from './figures'
 
-/** Cuts an order into words, figures, prices, remarks and what stands between them. */
+/** Splits the text of an order into tokens: words, numbers ("figures"), prices, remarks and the gaps between them. */
 
-/** Foreign is a measure in which the book counts nothing. How surely a figure is a quantity, and no part of a name such as 钢卷尺5米 or 三只松鼠. */
-export const certainty = { foreign: 0, bare: 1, measured: 2, spoken: 3, counted: 4 }
+/** How certainly a number is a quantity, and not a part of a name as in 钢卷尺5米 or 三只松鼠. */
+export const certainty = {
+  /** With a measure such as 米 that is not a unit of the book. */
+  unsoldMeasure: 0,
+  /** Without a unit. */
+  bare: 1,
+  /** With a measure that is a unit of the book, or with a weight. */
+  measured: 2,
+  /** In Chinese numerals, with a counting unit such as 只. */
+  spoken: 3,
+  /** In digits, with a counting unit. */
+  counted: 4,
+}
 
-interface Piece {
+interface TokenBase {
   text: string
 }
-export interface Figure extends Piece {
+export interface Figure extends TokenBase {
   kind: 'figure'
   value: number
   unit: string
   certainty: number
 }
-export interface Price extends Piece {
+export interface Price extends TokenBase {
   kind: 'price'
   value: number
 }
-export interface Gap extends Piece {
+export interface Gap extends TokenBase {
   kind: 'gap'
-  width: 'blank' | 'colon' | 'and' | 'comma' | 'line'
+  separator: 'blank' | 'colon' | 'and' | 'comma' | 'line'
 }
-/** 各, 改成 and 不要了 say how the figures and names beside them are meant. */
-export interface Sign extends Piece {
+/**
+ * `words` are any other text. `each` (各), `respectively` (分别), `change` (改成) and `cancel` (不要了) tell how to read the
+ * names and numbers beside them. A `remark` may contain a part of the name, as in (黄色); a `note` (备注) never does.
+ */
+export interface Phrase extends TokenBase {
   kind: 'words' | 'each' | 'respectively' | 'change' | 'cancel' | 'remark' | 'note'
 }
-export type Token = Figure | Price | Gap | Sign
+export type Token = Figure | Price | Gap | Phrase
 
 const measures = '平方米 立方米 公斤 千克 毫升 平方 克 米 升 kg g ml l m'.split(' ')
-/** Hardly ever the size of a goods. */
+/** Unlike other measures, these are hardly ever a part of a goods' name. */
 const weights = '斤 两 吨 方'.split(' ')
-const counts = [
+const countingUnits = [
   ...'个只件箱盒包袋瓶罐桶把支枝根条张片块卷捆套台双副付对顶本册辆部粒颗板版提扎打筒盘组听串份次盏架米令刀板筐框壶杯排节樘扇匹棵株朵尾头枚坛盆束幅',
   'pcs',
   'pc',
@@ -39,45 +53,51 @@ const counts = [
 ]
 const latin = /^[a-z]+$/i
 
-/** The pattern of the usual units and those of the book. 10卷装 is a size, 四件套 a name. */
+/**
+ * The regular expression that matches a common unit or one of the book. It does not match where the unit belongs to a
+ * size or name, as in 10卷装 and 四件套.
+ */
 export function unitPattern(ownUnits: string[]): string {
-  const units = [...new Set([...measures, ...weights, ...counts, ...ownUnits.filter((unit) => /^\p{L}+$/u.test(unit))])]
-  const anyOf = (some: string[]) => some.sort((a, b) => b.length - a.length).join('|')
-  const han = anyOf(units.filter((unit) => !latin.test(unit)))
-  return `(?:(?:${han})(?!性|(?<=两)[${counts.join('')}]|装(?=的|[^a-z\\p{Script=Han}]|$)|套(?=\\s|\\d|$))|(?:${anyOf(units.filter((unit) => latin.test(unit)))})(?![a-z]))`
+  const units = [
+    ...new Set([...measures, ...weights, ...countingUnits, ...ownUnits.filter((unit) => /^\p{L}+$/u.test(unit))]),
+  ]
+  const alternatives = (words: string[]) => words.sort((a, b) => b.length - a.length).join('|')
+  const chineseUnits = alternatives(units.filter((unit) => !latin.test(unit)))
+  return `(?:(?:${chineseUnits})(?!性|(?<=两)[${countingUnits.join('')}]|装(?=的|[^a-z\\p{Script=Han}]|$)|套(?=\\s|\\d|$))|(?:${alternatives(units.filter((unit) => latin.test(unit)))})(?![a-z]))`
 }
 
+/** Regular expressions of the tokens. Where several match, the first one wins. */
 function patterns(unit: string) {
-  const small = String.raw`(?:\d{1,2}|[一二三四五六七八九])(?![\d.]|${unit})[毛角]?`
-  const yuan = String.raw`${figure}\s*(?:块钱|[元块](?:${small})?|毛钱?)`
+  const smallChange = String.raw`(?:\d{1,2}|[一二三四五六七八九])(?![\d.]|${unit})[毛角]?`
+  const yuan = String.raw`${figure}\s*(?:块钱|[元块](?:${smallChange})?|毛钱?)`
   const perUnit = String.raw`(?:\s*[/每]\s*${unit}|一${unit})`
-  const announced = String.raw`(?:单价|价格|价钱|[@¥]|按)\s*(?:[:是为]|就?按)?\s*¥?`
-  const eachAt = String.raw`(?:每|(?<=(?:^|${unit})\s*)一)${unit}\s*`
-  const surelyMoney = String.raw`(?=${figure}\s*(?:元(?!\p{Script=Han}*(?:奶|豆|猪))|毛(?![巾毯线衣刷豆肚])|块(?:钱|${small}|${perUnit})))`
-  // The figures in 6×100 and M8 are sizes; the one after 20mm is none.
-  const outsideSize = String.raw`(?<!\d[x*×]|(?<![\da-z])[a-z]*[a-wyz])`
-  // In 单控20 双控15 the 双 begins the next name.
-  const endsName = String.raw`(?<=\p{Script=Han}\d+)\s+\p{Script=Han}{2}`
-  const notWanted = '(?:都|全部?|先|就|暂时)?(?:不(?:要|用|需要|拿|订|来)|取消|别要|别发)(?:了|啦)?'
+  const afterPriceWord = String.raw`(?:单价|价格|价钱|[@¥]|按)\s*(?:[:是为]|就?按)?\s*¥?`
+  const perUnitBefore = String.raw`(?:每|(?<=(?:^|${unit})\s*)一)${unit}\s*`
+  const withCurrency = String.raw`(?=${figure}\s*(?:元(?!\p{Script=Han}*(?:奶|豆|猪))|毛(?![巾毯线衣刷豆肚])|块(?:钱|${smallChange}|${perUnit})))`
+  // In 6×100 and M8 the numbers are sizes, but a number after 20mm is not.
+  const notInSize = String.raw`(?<!\d[x*×]|(?<![\da-z])[a-z]*[a-wyz])`
+  // In 单控20 双控15, 双 is not the unit of 20 but the beginning of the next name.
+  const nextNameBegins = String.raw`(?<=\p{Script=Han}\d+)\s+\p{Script=Han}{2}`
+  const cancelled = '(?:都|全部?|先|就|暂时)?(?:不(?:要|用|需要|拿|订|来)|取消|别要|别发)(?:了|啦)?'
   return {
-    remark: String.raw`(?<=[^\s,;、。])\((?<bracketed>[^()\n]*)\)|备注[:\s]*(?<remark>[^\n]*)|(?<content>每${unit}\s*[有装]?\s*${figure}\s*(?!块)${unit})|(?<unwanted>不是[^,;。!\s]*的(?=[\s,;。!]|$)|其中[^,;。\n]*\d[^,;。\n]*|(?:不要|别要|别拿|别发|除了|不含)(?!了|啦|[\s,;。!]|$)[^,;。!\n]+)`,
-    // 500ml*15瓶 10箱 is ten of what holds fifteen.
-    pack: String.raw`(?<pack>${writtenFigure}\s*(?:${measures.join('|')})\s*[x*×]\s*\d+\s*${unit}(?=[^,;。\n]*\d))`,
-    cancel: String.raw`(?<cancel>${notWanted}(?=[\s,;。!~]|$))`,
+    remark: String.raw`(?<=[^\s,;、。])\((?<bracketed>[^()\n]*)\)|备注[:\s]*(?<remark>[^\n]*)|(?<content>每${unit}\s*[有装]?\s*${figure}\s*(?!块)${unit})|(?<exclusion>不是[^,;。!\s]*的(?=[\s,;。!]|$)|其中[^,;。\n]*\d[^,;。\n]*|(?:不要|别要|别拿|别发|除了|不含)(?!了|啦|[\s,;。!]|$)[^,;。!\n]+)`,
+    // In 500ml*15瓶 10箱 the quantity is 10箱. What stands before it is the size of a pack.
+    packSize: String.raw`(?<packSize>${writtenFigure}\s*(?:${measures.join('|')})\s*[x*×]\s*\d+\s*${unit}(?=[^,;。\n]*\d))`,
+    cancel: String.raw`(?<cancel>${cancelled}(?=[\s,;。!~]|$))`,
     change: String.raw`(?<change>(?:[哦噢啊额呃]\s*)?(?:不对|不是\s*${figure}\s*(?:${unit})?\s*,?\s*而?是|不是|说错了?|写错了?|打错了?|搞错了?|错了|更正|应该是|不(?=\s*[,:]\s*(?:是|要)?\s*${figure})|(?:数量)?(?:改|换|变|加|减|调)(?:成|为|到)|改(?=${figure})|[哦噢]不)(?:\s*[,，]?\s*(?:是|要))?)`,
-    // After a quantity 46一只 is what one costs.
-    oneAt: String.raw`(?<=${unit}[\s,]+)(?<oneAt>${writtenFigure})一${unit}`,
+    // After a quantity, 46一只 is the price of one.
+    priceOfOne: String.raw`(?<=${unit}[\s,]+)(?<priceOfOne>${writtenFigure})一${unit}`,
     rate: String.raw`(?:每${unit}\s*:?\s*|(?=${writtenFigure}\s*/\s*${unit}))(?<rate>${writtenFigure})(?![\d.])(?:\s*/\s*${unit}|(?!\s*(?:${unit}|[元块毛])))`,
-    price: `(?:(?:${announced}|${eachAt}(?=${yuan}))(?<announced>${yuan}|${figure})|${surelyMoney}(?<money>${yuan}))${perUnit}?算?`,
+    price: `(?:(?:${afterPriceWord}|${perUnitBefore}(?=${yuan}))(?<afterPriceWord>${yuan}|${figure})|${withCurrency}(?<money>${yuan}))${perUnit}?算?`,
     respectively: '(?<respectively>分别(?:各?[要来拿是为])?)',
     each: String.raw`(?<each>(?:的|都)?\s*(?:各(?:自|种|样|色)?(?=[要来拿发订]|\s*${figure}|\s*$)|(?:每[样种款个]各?|一样)(?=[要来拿]?\s*${figure})|都(?=[要来拿]\s*${figure}))(?:要|来|拿|发|订)?)`,
-    // 5x可乐 and 5×可乐 count as 可乐x5 does.
+    // 5x可乐 means the same as 可乐x5.
     times: String.raw`(?<=^|[\s,;、])(?<times>\d{1,6})\s*[x*×](?=\s*[\p{Script=Han}\ue000-\uf8ff])`,
-    quantity: String.raw`${outsideSize}(?<count>${figure})(?!${endsName})\s*(?<unit>${unit})(?<half>半)?`,
-    // In M8×80×6包 the last factor counts, where a unit ends the name.
+    quantity: String.raw`${notInSize}(?<count>${figure})(?!${nextNameBegins})\s*(?<unit>${unit})(?<half>半)?`,
+    // In M8×80×6包 the last factor is the quantity, since a unit follows it.
     factor: String.raw`(?<=\d)\s*[x*×](?<factor>\d{1,6})(?<factorUnit>(?!${measures.join('|')})${unit})(?=[\s,;。]|$)`,
     bare: String.raw`(?:(?<!\d)[x*×]\s*|(?<=^|[\s,;:=、/+&.…_—-]|\p{Script=Han}|[\ue000-\uf8ff]))(?<bare>${writtenFigure})(?=[\s,;、/+&。!~的各和要来加拿=]|$)`,
-    // 生料带二十
+    // A Chinese numeral without a unit, as in 生料带二十.
     spokenAlone: String.raw`(?<=[\s各\ue000-\uf8ff])(?<spokenAlone>(?!半)${spokenFigure})(?=[\s,;。]|$)`,
     line: String.raw`(?<line>\s*\n\s*)`,
     comma: String.raw`(?<comma>\s*(?:[,;。!?~]|还有|另外|以及|然后|再(?=[要来加拿])|外加)\s*)`,
@@ -89,9 +109,10 @@ function patterns(unit: string) {
 
 const isSpoken = new RegExp(`^${spokenFigure}`)
 
+/** Converts a match of `patterns`, with its named groups, to a token. */
 function tokenOf(text: string, groups: Record<string, string | undefined>, ownUnits: string[]): Token {
   const {
-    announced,
+    afterPriceWord,
     money,
     count,
     unit,
@@ -100,40 +121,40 @@ function tokenOf(text: string, groups: Record<string, string | undefined>, ownUn
     factorUnit = '',
     bare = factor ?? groups.times ?? groups.spokenAlone,
   } = groups
-  const price = groups.rate ?? groups.oneAt ?? announced ?? money
+  const price = groups.rate ?? groups.priceOfOne ?? afterPriceWord ?? money
   if (price) return { kind: 'price', text, value: moneyOf(price) }
   if (bare) return { kind: 'figure', text, value: valueOf(bare), unit: factorUnit, certainty: certainty.bare }
   if (count && unit) {
-    const measure = ownUnits.includes(unit) || weights.includes(unit) ? 'measured' : 'foreign'
-    const how = [...measures, ...weights].includes(unit.toLowerCase())
+    const measure = ownUnits.includes(unit) || weights.includes(unit) ? 'measured' : 'unsoldMeasure'
+    const level = [...measures, ...weights].includes(unit.toLowerCase())
       ? measure
       : isSpoken.test(count)
         ? 'spoken'
         : 'counted'
-    return { kind: 'figure', text, value: valueOf(count) + (half ? 0.5 : 0), unit, certainty: certainty[how] }
+    return { kind: 'figure', text, value: valueOf(count) + (half ? 0.5 : 0), unit, certainty: certainty[level] }
   }
   if (groups.remark !== undefined) return { kind: 'note', text: groups.remark.trim() }
-  if (groups.pack) return { kind: 'words', text }
+  if (groups.packSize) return { kind: 'words', text }
   for (const kind of ['each', 'respectively', 'change', 'cancel'] as const) if (groups[kind]) return { kind, text }
-  for (const width of ['line', 'comma', 'and', 'colon', 'blank'] as const)
-    if (groups[width] !== undefined) return { kind: 'gap', text, width }
-  return { kind: 'remark', text: (groups.bracketed ?? groups.content ?? groups.unwanted ?? '').trim() }
+  for (const separator of ['line', 'comma', 'and', 'colon', 'blank'] as const)
+    if (groups[separator] !== undefined) return { kind: 'gap', text, separator }
+  return { kind: 'remark', text: (groups.bracketed ?? groups.content ?? groups.exclusion ?? '').trim() }
 }
 
 export function tokenizer(unit: string, ownUnits: string[]) {
   const pattern = new RegExp(Object.values(patterns(unit)).join('|'), 'giu')
   return (text: string): Token[] => {
     const tokens: Token[] = []
-    let place = 0
-    const takeWords = (end: number) => {
-      if (end > place) tokens.push({ kind: 'words', text: text.slice(place, end) })
+    let position = 0
+    const addWords = (end: number) => {
+      if (end > position) tokens.push({ kind: 'words', text: text.slice(position, end) })
     }
-    for (const found of text.matchAll(pattern)) {
-      takeWords(found.index)
-      tokens.push(tokenOf(found[0], found.groups!, ownUnits))
-      place = found.index + found[0].length
+    for (const match of text.matchAll(pattern)) {
+      addWords(match.index)
+      tokens.push(tokenOf(match[0], match.groups!, ownUnits))
+      position = match.index + match[0].length
     }
-    takeWords(text.length)
+    addWords(text.length)
     return tokens
   }
 }

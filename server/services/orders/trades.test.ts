@@ -1,13 +1,13 @@
 import { describe, expect, test } from 'vitest'
-import { matcher } from './matching'
+import { candidateFinder } from './matching'
 import { readOrder } from './reading'
 
-/** Orders in other trades than that of the sample business. */
+/** Orders in trades other than that of the sample business. */
 
 interface Trade {
   goods: string
   units: string
-  /** Each row as "goods|quantity|unit|price|remark"; "?" marks a name that is left for the user to match. */
+  /** Each row as "goods|quantity|unit|price|remark"; "?" marks a name without a sure match. */
   orders: [text: string, rows: string[]][]
 }
 
@@ -268,11 +268,11 @@ const trades: Record<string, Trade> = {
 
 describe.each(Object.entries(trades))('%s', (_, { goods, units, orders }) => {
   const names = goods.split(', ')
-  const meant = matcher(names.map((goodsName) => ({ goodsName, specs: '', codes: [] })))
+  const candidatesFor = candidateFinder(names.map((goodsName) => ({ goodsName, specs: '', codes: [] })))
 
   test.each(orders)('reads %j', (text, rows) => {
     const read = readOrder(text, { names, units: units.split(' ') }).map(({ goodsName, ...row }) =>
-      [meant(goodsName)[0]?.goodsName ?? `?${goodsName}`, ...Object.values(row)].join('|').replace(/\|+$/, ''),
+      [candidatesFor(goodsName)[0]?.goodsName ?? `?${goodsName}`, ...Object.values(row)].join('|').replace(/\|+$/, ''),
     )
     expect(read).toEqual(rows)
   })

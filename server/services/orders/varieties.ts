@@ -1,16 +1,21 @@
 import { memoize } from '../../core/memo'
 import { colours, type Matcher } from './matching'
 
-/** Names that an order shortens: 安全帽红色10顶黄色5顶, and 劳保鞋40、41、42码各5双. */
+/**
+ * Completes names that an order shortens to a variety, as in 安全帽红色10顶黄色5顶 and 劳保鞋40、41、42码各5双. A variety is a
+ * colour, a size or another word that distinguishes goods of the same name.
+ */
 
 const sizeUnit = '(?:平方|毫[米升]|厘米|公[分斤]|[米寸码目号瓦克斤升位线厘孔段度]|[mck]?[mg]|ml|l|w)(?![a-z])'
 
-/** A new colour replaces the old one, and leaves the size as it is. */
+/**
+ * Regular expressions of the kinds of varieties. A variety replaces only one of its own kind: a colour leaves the size.
+ */
 const kinds = {
   colour: `[深浅大湖天宝藏军墨米乳玫酒土杏荧粉]?[${colours}]色|[${colours}](?!\\p{Script=Han})|透明`,
   letters: '(?<![a-z\\d])(?:x{0,4}[sl]|\\dxl|m)(?![a-z\\d])码?',
   figures: `[a-z]{0,2}\\d+(?:\\.\\d+)?(?:\\s*[x×*]\\s*\\d+(?:\\.\\d+)?)*\\s*(?:${sizeUnit})?`,
-  height: '[特加]?[大中小]号?(?!\\p{Script=Han})',
+  sizeWords: '[特加]?[大中小]号?(?!\\p{Script=Han})',
 }
 
 const withoutParticle = (name: string) => name.replace(/的$/, '').trim()
@@ -19,141 +24,148 @@ const severalSizes = new RegExp(`(?:\\d+(?:\\.\\d+)?(${sizeUnit}))(?:\\d+(?:\\.\
 const longestRange = 20
 
 export interface Varieties {
-  /** Nothing but colours and sizes. */
+  /** Whether a text consists of varieties only. */
   isVariety(name: string): boolean
-  /** Whether a name already has a variety of the kind of another. */
-  repeats(name: string, variety: string): boolean
-  /** The name without its colours and sizes. */
+  /** Whether a name already contains a variety of the same kind, such as another colour. */
+  hasSameKind(name: string, variety: string): boolean
+  /** The name without its varieties. */
   stemOf(name: string): string
-  /** What a name that may be shortened means after another. */
-  after(before: string, name: string): string
-  /** The names in 劳保鞋40、41、42码 and 三角阀冷水热水. */
-  each(parts: string[]): string[]
+  /** The full name that a text, perhaps only a variety, means after the previous name. */
+  completeName(previous: string, name: string): string
+  /** The full names in a list such as 劳保鞋40、41、42码 or 三角阀冷水热水. */
+  expand(parts: string[]): string[]
 }
 
-/** What tells the goods of a like name apart, each with the places in which it does: 冷水 and 热水 after 三角阀. */
-function placesOf(names: string[]): Map<string, Set<string>> {
-  const places = new Map<string, Set<string>>()
+/**
+ * The words that distinguish goods of the same name, each with its positions: the first word of the name and an index.
+ * Words at the same position exclude each other, such as 冷水 and 热水 after 三角阀.
+ */
+function positionsOf(names: string[]): Map<string, Set<string>> {
+  const positions = new Map<string, Set<string>>()
   for (const name of names) {
     const [first, ...others] = name.split(' ')
     others.forEach((word, index) => {
-      const own = /^\p{Script=Han}{2,4}/u.exec(word)?.[0]
-      if (own) places.set(own, (places.get(own) ?? new Set()).add(`${first} ${index}`))
+      const start = /^\p{Script=Han}{2,4}/u.exec(word)?.[0]
+      if (start) positions.set(start, (positions.get(start) ?? new Set()).add(`${first} ${index}`))
     })
   }
-  return places
+  return positions
 }
 
-export function varietiesOf(names: string[], meaningOf: Matcher<{ goodsName: string }>): Varieties {
-  const places = placesOf(names)
-  const ownWords = [...places.keys()].sort((a, b) => b.length - a.length)
-  const variety = new RegExp([...ownWords, ...Object.values(kinds)].join('|'), 'giu')
+export function varietiesOf(names: string[], matchOf: Matcher<{ goodsName: string }>): Varieties {
+  const positions = positionsOf(names)
+  const distinctiveWords = [...positions.keys()].sort((a, b) => b.length - a.length)
+  const variety = new RegExp([...distinctiveWords, ...Object.values(kinds)].join('|'), 'giu')
 
-  /** The colours and sizes that a name consists of, or none when it says more. */
+  /** The varieties that a text consists of; empty if it contains anything else. */
   function partsOf(name: string): string[] {
-    const bare = withoutParticle(name)
-    // GJ003 is the number of a goods.
-    if (/[a-z]+\d/i.test(bare) && meaningOf(bare).isSure) return []
-    return bare.replace(variety, '').replace(/[\s的]/g, '') ? [] : (bare.match(variety) ?? [])
+    const plain = withoutParticle(name)
+    // A goods number such as GJ003 is not a size.
+    if (/[a-z]+\d/i.test(plain) && matchOf(plain).isSure) return []
+    return plain.replace(variety, '').replace(/[\s的]/g, '') ? [] : (plain.match(variety) ?? [])
   }
   const isVariety = memoize((name) => partsOf(name).length > 0)
 
-  function replaced(before: string, part: string): string {
-    const slots = places.get(part)
-    const own = ownWords.find(
-      (word) => word !== part && before.includes(word) && [...places.get(word)!].some((place) => slots?.has(place)),
+  /** Puts a variety into a name, in place of one of the same kind if there is any. */
+  function withVariety(name: string, part: string): string {
+    const partPositions = positions.get(part)
+    const alternative = distinctiveWords.find(
+      (word) =>
+        word !== part &&
+        name.includes(word) &&
+        [...positions.get(word)!].some((position) => partPositions?.has(position)),
     )
-    if (own) return before.replace(own, part)
+    if (alternative) return name.replace(alternative, part)
     const kind = Object.values(kinds).find((each) => new RegExp(`^(?:${each})$`, 'iu').test(part))
-    return kind && lastOf(kind).test(before) ? before.replace(lastOf(kind), part) : before + part
+    return kind && lastOf(kind).test(name) ? name.replace(lastOf(kind), part) : name + part
   }
 
-  function after(before: string, name: string): string {
-    const bare = withoutParticle(name)
+  function completeName(previous: string, name: string): string {
+    const plain = withoutParticle(name)
     const parts = partsOf(name)
-    const other = parts.reduce(replaced, before)
-    if (parts.length && meaningOf(other).isSure) return other
-    if (meaningOf(bare).isSure) return bare
-    // 2P63A after 空气开关 1P 16A
-    const [stem] = meaningOf(before).isSure ? meaningOf(before).goods[0].goodsName.split(' ') : [before]
-    const full = [`${stem} ${bare}`, `${before} ${bare}`].find((each) => meaningOf(each).isSure)
+    const otherVariety = parts.reduce(withVariety, previous)
+    if (parts.length && matchOf(otherVariety).isSure) return otherVariety
+    if (matchOf(plain).isSure) return plain
+    // 2P63A after 空气开关 1P 16A means 空气开关 2P 63A.
+    const [stem] = matchOf(previous).isSure ? matchOf(previous).goods[0].goodsName.split(' ') : [previous]
+    const full = [`${stem} ${plain}`, `${previous} ${plain}`].find((each) => matchOf(each).isSure)
     if (full) return full
-    // 香辣的 after 红烧牛肉面 is 香辣牛肉面, and 一字5×75 after 十字螺丝刀 a 螺丝刀.
+    // 香辣的 after 红烧牛肉面 means 香辣牛肉面, and 一字5×75 after 十字螺丝刀 means 一字螺丝刀 5×75.
     const [kind] =
-      meaningOf(before).isSure && !meaningOf(bare).goods.length ? meaningOf(before).goods[0].goodsName.split(' ') : ['']
+      matchOf(previous).isSure && !matchOf(plain).goods.length ? matchOf(previous).goods[0].goodsName.split(' ') : ['']
     for (let start = 1; start < kind.length - 1; start++)
-      if (meaningOf(`${bare} ${kind.slice(start)}`).isSure) return `${bare} ${kind.slice(start)}`
-    // M10 may be said for a nut M10 after a nut M8, but WD40 is no 502.
-    const letters = /^[a-z]+(?=\d)/i.exec(bare)?.[0] ?? ''
-    if (parts.length) return before.toLowerCase().includes(letters.toLowerCase()) ? other : bare
-    return bare
+      if (matchOf(`${plain} ${kind.slice(start)}`).isSure) return `${plain} ${kind.slice(start)}`
+    // After a nut M8, M10 is another size of it. But WD40 after 502 is a name of its own, as its letters are new.
+    const letters = /^[a-z]+(?=\d)/i.exec(plain)?.[0] ?? ''
+    if (parts.length) return previous.toLowerCase().includes(letters.toLowerCase()) ? otherVariety : plain
+    return plain
   }
 
-  /** Whether each name means a goods of its own. */
-  function areKnown(names: string[]): boolean {
-    const areSure = names.length > 1 && names.every((name) => meaningOf(name).isSure)
-    return areSure && new Set(names.map((name) => meaningOf(name).goods[0])).size === names.length
+  /** Whether each name means a different goods. */
+  function areDifferentGoods(names: string[]): boolean {
+    const areSure = names.length > 1 && names.every((name) => matchOf(name).isSure)
+    return areSure && new Set(names.map((name) => matchOf(name).goods[0])).size === names.length
   }
 
-  /** 帆布鞋38到40 */
-  function inRange(text: string): string[] | undefined {
+  /** Expands a range of sizes: 帆布鞋38到40. */
+  function asRange(text: string): string[] | undefined {
     const [range = '', from, to] = /(\d+)\s*(?:到|至|[-~])\s*(\d+)/.exec(text) ?? []
     const length = Number(to) - Number(from) + 1
     if (!(length > 1 && length <= longestRange)) return undefined
     const all = Array.from({ length }, (_, index) => text.replace(range, String(Number(from) + index)))
-    return areKnown(all) ? all : undefined
+    return areDifferentGoods(all) ? all : undefined
   }
 
-  /** 雨刮片16寸18寸, 三角阀冷水热水 and 安全帽红黄白 */
-  function inRun(text: string): string[] | undefined {
+  /** Splits varieties without separators: 雨刮片16寸18寸, 三角阀冷水热水 and 安全帽红黄白. */
+  function asSequence(text: string): string[] | undefined {
     const [sizes, unit] = severalSizes.exec(text) ?? []
-    const words = [...ownWords, `[${colours}]色?`].join('|')
-    const run = sizes ?? new RegExp(`(?:(?:${words})的?){2,}$`, 'u').exec(text)?.[0]
-    if (!run) return undefined
-    const all = sizes ? run.split(new RegExp(`(?<=${unit})`, 'i')) : run.match(new RegExp(words, 'gu'))!
-    return all.map((variety) => text.slice(0, -run.length) + variety)
+    const words = [...distinctiveWords, `[${colours}]色?`].join('|')
+    const sequence = sizes ?? new RegExp(`(?:(?:${words})的?){2,}$`, 'u').exec(text)?.[0]
+    if (!sequence) return undefined
+    const all = sizes ? sequence.split(new RegExp(`(?<=${unit})`, 'i')) : sequence.match(new RegExp(words, 'gu'))!
+    return all.map((variety) => text.slice(0, -sequence.length) + variety)
   }
 
-  /** 三角阀冷热, 黑白T恤 and 爽肤水清爽滋润 say only how as many varieties begin. */
-  function inShort(text: string): string[] | undefined {
+  /** Splits varieties of which only the first characters are written: 三角阀冷热, 黑白T恤 and 爽肤水清爽滋润. */
+  function asAbbreviations(text: string): string[] | undefined {
     for (const size of [1, 2, 3]) {
       const pieces = (part: string) => part.match(new RegExp(`\\p{L}{${size}}`, 'gu')) ?? []
       for (let count = 5; count > 1; count--) {
         const length = size * count
         const atEnd = pieces(text.slice(-length)).map((piece) => text.slice(0, -length) + piece)
         const atStart = pieces(text.slice(0, length)).map((piece) => piece + text.slice(length))
-        const known = [atEnd, atStart].find((all) => all.length === count && areKnown(all))
-        if (known) return known
+        const expanded = [atEnd, atStart].find((all) => all.length === count && areDifferentGoods(all))
+        if (expanded) return expanded
       }
     }
   }
 
-  /** Several varieties may have nothing between them. */
-  const parted = memoize(
-    (text) => (!meaningOf(text).isSure && (inRange(text) ?? inRun(text) ?? inShort(text))) || [text],
+  /** The full names in a text with several varieties, or the text itself. */
+  const splitVarieties = memoize(
+    (text) => (!matchOf(text).isSure && (asRange(text) ?? asSequence(text) ?? asAbbreviations(text))) || [text],
   )
 
-  function repeats(name: string, other: string) {
+  function hasSameKind(name: string, other: string) {
     const [part] = partsOf(other)
     return Object.values(kinds).some((kind) => new RegExp(`^(?:${kind})$`, 'iu').test(part) && lastOf(kind).test(name))
   }
 
   return {
     isVariety,
-    repeats,
-    after,
+    hasSameKind,
+    completeName,
     stemOf: (name) => name.replace(variety, ' '),
-    each(parts) {
-      const names = parts.flatMap((part) => parted(part))
-      // In 红、黄、白安全帽 the goods is named last.
+    expand(parts) {
+      const names = parts.flatMap((part) => splitVarieties(part))
+      // In 红、黄、白安全帽 the name comes with the last variety.
       const first = Math.max(
         names.findIndex((name) => !isVariety(name)),
         0,
       )
-      const leading = names.slice(0, first).map((name) => after(names[first], name))
+      const leading = names.slice(0, first).map((name) => completeName(names[first], name))
       return names
         .slice(first)
-        .reduce((all, name) => [...all, all.length ? after(all.at(-1)!, name) : withoutParticle(name)], leading)
+        .reduce((all, name) => [...all, all.length ? completeName(all.at(-1)!, name) : withoutParticle(name)], leading)
     },
   }
 }

@@ -1,21 +1,21 @@
-import { mask } from './names'
+import { placeholder } from './names'
 
-/** What people say around the name of a goods. */
+/** Recognises the filler words that people write around the name of a goods, such as 老板，给我来…吧，谢谢. */
 
-// Some of these also begin names, as in 加湿器, 先锋 and 请柬.
+// The lookaheads exclude names that begin with one of these words, such as 加湿器, 先锋 and 请柬.
 const verb =
   '(?:要|来|发(?![电酵热光夹胶票])货?|送(?!风)货?|拿(?!铁)|订(?!书)购?|买|进货|加(?![湿热油多厚长固])|带(?![鱼子])|下单|补(?![水血光胎漆墙丁])货?|配(?![电件]))' +
   '(?:过来|点|些|一下|个)?'
-const address =
+const salutation =
   '老板娘?|.[总哥姐](?=[\\s给帮麻请我])|[你您]好|麻烦[你您]?|请?问一?下?|帮我们?|帮忙|给我们?|[我你]们|我|这边|那边'
 const when = '这次|上次|[前昨今明后]天|[上下]午|刚才|刚刚|之前|上面'
-const link =
+const connective =
   '说的|看看|有没有|一半|还有?|另外|然后|以及|顺便|那[个种款]?|这个|对了|配套的?|以下(?:商品|货品|货物|产品)?|如下|共|零$|[和跟与、:]'
-const adverb = `(?:请|再|先|想|需|就|也|是|都)(?=${verb}|[给帮把准安]|\\s|$|${mask.source})`
-const opening = new RegExp(
-  String.raw`^(?:[\s,]|(?:${address}|${when}|${link}|${adverb})(?:${verb})*|要|(?:${verb})+(?=[\s:\d]|$|${mask.source}))+`,
+const adverb = `(?:请|再|先|想|需|就|也|是|都)(?=${verb}|[给帮把准安]|\\s|$|${placeholder.source})`
+const leadingFiller = new RegExp(
+  String.raw`^(?:[\s,]|(?:${salutation}|${when}|${connective}|${adverb})(?:${verb})*|要|(?:${verb})+(?=[\s:\d]|$|${placeholder.source}))+`,
 )
-const ending = new RegExp(
+const trailingFiller = new RegExp(
   [
     String.raw`[\s:、,x*×-]|数量|给我|过[来去]|也|那[种款个]|这[种款]|[吧啊呀哈了]|谢谢[你您]?|麻烦[你您]?|[一总]共|大概|大约|约|至少|最少|差不多|多谢|辛苦了?|尽快|急用?`,
     String.raw`的?(?:(?:给我|再|先|也|还|都)*[要来拿加补送]|再[发带])(?:个|一?[点些])?$`,
@@ -28,29 +28,32 @@ const ending = new RegExp(
   'u',
 )
 
-/** Around a goods that the book knows by its whole name more can be told from it: 我这边工地要安全帽, 球泡不错. */
-const masked = mask.source
-const beforeName = new RegExp(`^[^${masked.slice(1, -1)}]*(?:[要缺订买补送发拿来]|急用|说的)(?=${masked})`)
+/**
+ * Before and after the full name of a goods in the book, which a placeholder stands for, more words can be removed
+ * safely, as in 我这边工地要安全帽 and 球泡不错.
+ */
+const anyName = placeholder.source
+const beforeName = new RegExp(`^[^${anyName.slice(1, -1)}]*(?:[要缺订买补送发拿来]|急用|说的)(?=${anyName})`)
 const afterName = new RegExp(
-  `(?<=${masked}[^\\s,]{0,6})(?:质量|效果|用着)?(?:各种|不错|不够|好用|快?没|挺|有货|什么|怎么|多少)[^\\d]*$`,
+  `(?<=${anyName}[^\\s,]{0,6})(?:质量|效果|用着)?(?:各种|不错|不够|好用|快?没|挺|有货|什么|怎么|多少)[^\\d]*$`,
 )
 
-/** The words without what people say around a name. */
-export const essenceOf = (words: string) =>
+/** Removes the filler words before and after a name. */
+export const withoutFiller = (words: string) =>
   words
     .replace(beforeName, '')
     .replace(afterName, '')
-    .replace(opening, '')
-    .replace(ending, '')
+    .replace(leadingFiller, '')
+    .replace(trailingFiller, '')
     .replace(/^的/, '')
     .replace(/\s+/g, ' ')
     .trim()
 
-/** What follows a request that somebody was named for, as in 5号工地送地漏 and 老王你那个地漏. */
-export const requested = (name: string) =>
+/** The text after a request that begins with a place or a person: 地漏 in 5号工地送地漏 and in 老王你那个地漏. */
+export const afterRequest = (name: string) =>
   /(?:(?:^|[地店家仓点处里我们楼部校院司厂队还再也都需想])[送要发来买订拿补配]|那[个种款])(.+)$/.exec(name)?.[1]
 
-/** What people say beside an order; it is no goods unless the book has one of that name. */
+/** Whether a text is small talk rather than a name. Goods in the book with such a name must be looked up first. */
 export const isChatter = (text: string) =>
   /没有|多少|多谢|^好的|可以|在不|安排|发票|老地方|[付结记转]账?款?$|^缺|仓库|^送|^急|(?:[吗呢嘛货单到要送发拿来订用]|师傅|工地)$/.test(
     text,
