@@ -182,7 +182,8 @@ export function rowReader(names: NameLookup) {
       else add(span)
       if (span.isQuestion) questions = [...questions, ...current]
       ;[isReplacing, isSameSentence] = [false, true]
-      earlyAsides.filter(({ kind }) => kind === 'price').forEach(apply)
+      // Text in parentheses belongs to the greeting or the heading there.
+      earlyAsides.filter(({ kind }) => kind !== 'remark').forEach(apply)
       earlyAsides = []
       asides
         .slice(start + 1, end)
