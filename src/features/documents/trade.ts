@@ -84,7 +84,13 @@ const purchase = (type: number, label: string, detail: string): TradeKind => ({
   asked: { buyType: type },
 })
 
-const order = (type: number, label: string, detail: string, status: string, progress: string) => ({
+const order = (
+  type: number,
+  label: string,
+  detail: string,
+  status: string,
+  progress: string,
+): Omit<TradeKind, 'partner'> => ({
   type,
   label,
   detail,
@@ -135,11 +141,11 @@ export const tradeSummary = ({ states }: TradeKind, record: ReportRow): RowSumma
 const numberFilter = sentOnceSet(withSentValue({ ...textFilter('orderNumber'), direct: false }, (part) => `*${part}*`))
 
 export function tradeTab(kind: TradeKind, action = 'queryPageList'): DocumentTab {
-  const { type, label, detail, partner, dateKey, storehouseKey, status, progress, asked, shares } = kind
+  const { type, label, detail, partner, dateKey, storehouseKey, status, progress, shares } = kind
   const dates = period(`${dateKey}_begin`, `${dateKey}_end`, listDates)
   const partnerFilter = pickedPartner('hmxCompanyId', partner)
   const statusFilters = progress ? [status, progress] : [status]
-  const fixed = { ...blank('orderType orderNumber hmxStorehouseId status purchaseOrderStatus'), ...asked }
+  const fixed = { ...blank('orderType orderNumber hmxStorehouseId status purchaseOrderStatus'), ...kind.asked }
   return {
     label,
     kinds: [billKinds[type]],
