@@ -5,7 +5,7 @@ import type { ChooseFilter, Choices, Query } from '@/features/report/filter'
 import { withoutClearing, oneOf } from '@/features/report/commonFilters'
 import { billGroups, commandCodes } from '@rules/bill/numbers'
 import { getOrderStatusText } from '@rules/bill/status'
-import { account, blank, changedPartner, daysWithTime, searchOf, staff, withTotals } from './filters'
+import { account, blank, adjustedPartner, daysWithTime, searchOf, staff, withTotals } from './filters'
 import { firstFilled, rowAmounts, textOf, creationDate, type RowSummary } from './rows'
 import { recordKeys } from './stock'
 import { allRows, recordPage, type DocumentTab } from './tab'
@@ -85,7 +85,7 @@ export const debtChanges = (item: ChooseFilter, fixed: Query): DocumentTab => ({
   label: '收付款调整',
   ...adjustments(billGroups.debts, item, fixed),
   search: searchOf('请输入往来单位\\经手人关键字搜索', 'keywords'),
-  bar: [changedPartner, daysWithTime(), item],
+  bar: [adjustedPartner, daysWithTime(), item],
   prepare: (lines) => lines.map(withHead),
   target(record) {
     const page = debtPages[String(record.billType_dictText)]

@@ -22,9 +22,9 @@ afterEach(() => void vi.useRealTimers())
 
 type Step = Choices | 'panel'
 
-/** The action and the fields of the request that goes out after the user has taken these steps. */
-async function asked(given: Tab, ...steps: Step[]) {
-  const tab = given as DocumentTab
+/** The requests, as action and fields, of a tab that is loaded after these changes of its filters. */
+async function requestsAfter(listTab: Tab, ...steps: Step[]) {
+  const tab = listTab as DocumentTab
   const { load, apply, shown } = useList(
     () => tab,
     () => tab.pageSize,
@@ -46,7 +46,7 @@ test.for<[string, () => [Tab, ...Step[]], object]>([
     { action: 'queryPageList', orderType: 6, outTime_begin: '2026-03-01', hideRedRushFlag: true, pageSize: 10_000_000 },
   ],
   [
-    'receipts that are picked',
+    'receipts to choose for a call-in',
     () => [domainTabs(2, true, pickerList)[1], { createTime_begin: presetChoice(1, { week: 'sunday' }) }],
     { action: 'list', buyType: 2, orderType: '', createTime_begin: '2026-03-08', createTime_end: '2026-03-14' },
   ],
@@ -68,17 +68,17 @@ test.for<[string, () => [Tab, ...Step[]], object]>([
     },
   ],
   [
-    'orders to audit, of all times',
+    'orders to audit, without dates at first',
     () => [todo(11, '待审核', 0, true)],
     { orderState: '0', orderNumber: '', ...undated },
   ],
   [
-    'and of this month once they are narrowed',
+    'orders to audit of this month, after a filter was set',
     () => [todo(11, '待审核', 0), { performState: choice('1') }],
     { orderState: '0', orderStatus: 0, performState: '1', createTime_begin: '2026-03-01' },
   ],
   [
-    'the panel lifts what is awaited',
+    'orders to deliver without the preset statuses, after the filter panel was applied',
     () => [todo(11, '待发货', 0), 'panel'],
     { orderState: '', orderStatus: '', performState: '', orderNumber: '**' },
   ],
@@ -88,22 +88,22 @@ test.for<[string, () => [Tab, ...Step[]], object]>([
     { buyType: 2, buyOrderStatus: '5', closingStatus: '0', ...undated },
   ],
   [
-    'losses to audit, as whole bills',
+    'losses to audit, as bills at first',
     () => [todo(13, '待审核', 1)],
     { action: 'billQuery', billStatus: 0, billTypeId: 10, billOrderType: 10, startDate: '' },
   ],
   [
-    'and by their lines once they are narrowed',
+    'losses to audit, as lines after a filter was set',
     () => [todo(13, '待审核', 1), { storehouseId: choice('2') }],
     { action: 'queryRecords', billStatus: 0, billOrderType: 10, storehouseId: '2' },
   ],
   [
-    'fund changes by their item',
+    'fund adjustments of the chosen type',
     () => [todo(15, '待审核', 0), { billTypeId: choice('20') }],
     { action: 'billQuery', billTypeId: 20, billStatus: 0 },
   ],
   [
-    'material returns to audit, between own dates',
+    'material returns to audit, with custom dates',
     () => [productionTabs('待审核', false)[2], { inStorehouseDate_begin: withPreset(presetChoice(0), 6) }],
     { orderState: '0', orderStatus: '0', inStorehouseDate_end: '2026-03-11 23:59:59', hideInvalidFlag: false },
   ],
@@ -117,27 +117,27 @@ test.for<[string, () => [Tab, ...Step[]], object]>([
     () => [costTabs('待审核')[3]],
     { action: 'orderManageList', orderType: 28, orderStatus: '0' },
   ],
-])('a list asks its own question: %s', async ([, given, request]) => {
-  expect(await asked(...given())).toMatchObject([request])
+])('the request of the list of %s', async ([, listAndSteps, request]) => {
+  expect(await requestsAfter(...listAndSteps())).toMatchObject([request])
 })
 
-test('a state or a search goes out only once the user has set it, and empty when he has taken it back', async () => {
+test('status and search are only sent once the user has set them, and empty once he has cleared them', async () => {
   const deliveries = domainTabs(1, false)[1]
-  const late = ['orderStatus', 'collectionState', 'hmxOutStorehouseId', 'orderNumberParam']
+  const optionalKeys = ['orderStatus', 'collectionState', 'hmxOutStorehouseId', 'orderNumberParam']
   const keysAfter = async (...steps: Step[]) => {
-    const [request] = await asked(deliveries, ...steps)
-    return late.filter((key) => key in request)
+    const [request] = await requestsAfter(deliveries, ...steps)
+    return optionalKeys.filter((key) => key in request)
   }
   expect(await keysAfter()).toEqual([])
   expect(await keysAfter({ orderStatus: choice('') })).toEqual(['orderStatus'])
   expect(await keysAfter('panel')).toEqual(['orderStatus', 'collectionState', 'hmxOutStorehouseId'])
 })
 
-test('no stock bill waits for a delivery', async () => {
-  expect(await asked(todo(13, '待发货', 0, true))).toEqual([])
+test('the list of stock bills that wait for delivery is empty, without a request', async () => {
+  expect(await requestsAfter(todo(13, '待发货', 0, true))).toEqual([])
 })
 
-test('a line of a debt change takes the head of its bill, and leads to the page and the editor of its kind', () => {
+test('a line of a debt adjustment shows the head of its bill, and opens the page and the editor of its type', () => {
   const tab = domainTabs(5, false)[1]
   const head = { id: '9', orderType: '23', billStatus: '15', companyName: '老街', remark: '补差' }
   const [row] = tab.prepare!([{ id: '1', feeMoney: 12.5, hmxShouldCollectionPayChange: head }], {})

@@ -12,7 +12,7 @@ import {
   serialNumberRecords,
   transferRecords,
 } from './stock'
-import { placed, type DocumentTab } from './tab'
+import { withTabPosition, type DocumentTab } from './tab'
 import { purchases, sales, tradeTab, type TradeKind } from './trade'
 
 /** The tabs of the document query (单据查询), by group of bills. */
@@ -20,7 +20,7 @@ import { purchases, sales, tradeTab, type TradeKind } from './trade'
 type TradeList = (kind: TradeKind) => DocumentTab
 
 /** The lists for choosing a bill for 调单, which are read from another path. */
-export const pickerList: TradeList = (kind) => tradeTab({ ...kind, date: 'createTime' }, 'list')
+export const pickerList: TradeList = (kind) => tradeTab({ ...kind, dateKey: 'createTime' }, 'list')
 
 /** Shows the amount due as the amount of purchase bills. */
 const withAmountDue = (tab: DocumentTab): DocumentTab => ({
@@ -31,20 +31,20 @@ const withAmountDue = (tab: DocumentTab): DocumentTab => ({
 const masked = (tabs: DocumentTab[]) => tabs.map((tab) => ({ ...tab, masked: true }))
 
 export function domainTabs(domain: number, opening: boolean, list: TradeList = (kind) => tradeTab(kind)) {
-  const typed = (type: number) => ({ billTypeId: opening ? '' : type })
+  const typeParams = (type: number) => ({ billTypeId: opening ? '' : type })
   const [orders, ...receipts] = purchases.map(list)
   const tabs = {
     [domains.sales.type]: [...masked(sales.map(list)), otherInOutRecords(otherOut)],
     [domains.purchases.type]: [...masked([orders, ...receipts.map(withAmountDue)]), otherInOutRecords(otherIn)],
     [domains.stock.type]: [
-      ...masked([transferRecords(typed(billTypes.transfer)), lossRecords, overflowRecords]),
+      ...masked([transferRecords(typeParams(billTypes.transfer)), lossRecords, overflowRecords]),
       disassembleRecords,
       serialNumberRecords,
     ],
     [domains.adjustments.type]: masked([
-      fundChanges(fundItem('billType'), typed(billTypes.fundsRaised)),
-      debtChanges(balanceItem('orderType'), typed(billTypes.receivableRaised)),
+      fundChanges(fundItem('billType'), typeParams(billTypes.fundsRaised)),
+      debtChanges(balanceItem('orderType'), typeParams(billTypes.receivableRaised)),
     ]),
   }
-  return placed(domain, tabs[domain])
+  return withTabPosition(domain, tabs[domain])
 }

@@ -12,7 +12,7 @@ export async function fetchHead(type: number, action: string, name: string, id?:
   return { ...head, orderType_dictText: billKinds[type].name } as ReportRow
 }
 
-/** Reads a production bill and adds the name of its type as `kindField`. If that fails, the handed row is used. */
+/** Reads a production bill and adds the name of its type as `kindField`. If that fails, returns the tapped row. */
 export const materialBill =
   (type: number, kindField: string) =>
   async ({ id, data }: RecordParams): Promise<ReportRow | undefined> => {

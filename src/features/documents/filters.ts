@@ -28,16 +28,16 @@ export const daysWithTime = (rules = listDates): Filter =>
   period('startDate', 'finishDate', { ...rules, withTime: true })
 
 /** A filter that shows the server's message if its options cannot be read. */
-const telling =
+const showingErrors =
   (filter: (key: string, label?: string) => ChooseFilter, read: (how: Reading) => Promise<Choice[]>) =>
   (key: string, label?: string, query?: Query): ChooseFilter => ({
     ...withAll(filter(key, label)),
     options: () => read({ query, tells: true }),
   })
 
-export const storehouse = telling(warehouse, warehouses)
-export const staff = telling(handler, handlers)
-export const account = telling(moneyAccount, moneyAccounts)
+export const storehouse = showingErrors(warehouse, warehouses)
+export const staff = showingErrors(handler, handlers)
+export const account = showingErrors(moneyAccount, moneyAccounts)
 
 const untouched: Choice = { value: '', text: '', assumed: true }
 
@@ -58,12 +58,14 @@ export const pickedPartner = (key: string, label: string, event = 'selectCompany
   },
 })
 
-export const changedPartner = sentOnceSet(
+/** The partner filter for receivable and payable adjustments. */
+export const adjustedPartner = sentOnceSet(
   withName(withoutClearing(pickedPartner('companyId', '选择往来单位')), 'companyName', ''),
 )
 
-export const listedCategory: ChooseFilter = {
-  ...telling(goodsCategory, goodsCategories)('goodsTypeId'),
+/** A filter that offers the goods categories as options, instead of opening the page with all categories. */
+export const categoryOptions: ChooseFilter = {
+  ...showingErrors(goodsCategory, goodsCategories)('goodsTypeId'),
   pick: undefined,
 }
 

@@ -33,7 +33,8 @@ interface ProductionKind {
   detail: string
   /** The filter for the customer or the goods. */
   subject: Filter
-  person: string
+  /** The title of the filter for the handler. */
+  handlerTitle: string
   progress: Filter[]
   /** The totals besides the number of bills. */
   totals: Figure[]
@@ -42,7 +43,7 @@ interface ProductionKind {
 }
 
 const amount = total((sums) => (sums.totalCount ? yuan(firstFigure(sums, billAmounts)) : ''))
-const ofGoods = { subject: goods('goodsId'), person: '经手人', progress: [], totals: [amount] }
+const ofGoods = { subject: goods('goodsId'), handlerTitle: '经手人', progress: [], totals: [amount] }
 
 const kinds: ProductionKind[] = [
   {
@@ -51,7 +52,7 @@ const kinds: ProductionKind[] = [
     date: 'orderTime',
     detail: 'ProductionPlanOrderDetails',
     subject: pickedPartner('hmxCompanyId', '客户', 'selectCompany-scjl'),
-    person: '业务员',
+    handlerTitle: '业务员',
     progress: [execution('performState')],
     totals: [amount],
     row: (record) => ({ states: [textOf(record, 'performState_dictText'), textOf(record, 'orderState_dictText')] }),
@@ -83,7 +84,7 @@ function dates(field: string): Filter {
 }
 
 const wholeList = { pageNo: '1', pageSize: 100_000 }
-const place = withFields(storehouse('hmxStorehouseId', '仓库', wholeList), sentAs('hmxOutStorehouseId'))
+const storehouseFilter = withFields(storehouse('hmxStorehouseId', '仓库', wholeList), sentAs('hmxOutStorehouseId'))
 
 const unaudited = { value: String(statuses.saved), text: toAudit }
 const anyStatus = billStatus('orderState', undefined, toAudit)
@@ -101,9 +102,16 @@ export function productionTabs(state: string | undefined, opening: boolean): Doc
     { ...anyStatus, start: () => (state === toAudit ? unaudited : undefined) },
     sentAs('orderStatus'),
   )
-  return kinds.map(({ type, label, date, detail, subject, person, progress, totals, row }) => {
+  return kinds.map(({ type, label, date, detail, subject, handlerTitle, progress, totals, row }) => {
     const fixed = { orderType: String(type), ...blank('hmxCompanyId goodsId performState') }
-    const own = [subject, place, staff('sysUserId', person, wholeList), textFilter('orderNumber'), status, ...progress]
+    const filters = [
+      subject,
+      storehouseFilter,
+      staff('sysUserId', handlerTitle, wholeList),
+      textFilter('orderNumber'),
+      status,
+      ...progress,
+    ]
     return {
       label,
       kinds: [billKinds[type]],
@@ -115,7 +123,7 @@ export function productionTabs(state: string | undefined, opening: boolean): Doc
       panelTitle: '高级筛选',
       panel: [
         dates(date),
-        ...own.map(remembered),
+        ...filters.map(remembered),
         hideVoided('hideInvalidFlag', opening),
         hideReversed('hideRedRushFlag', opening),
       ],

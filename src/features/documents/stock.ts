@@ -10,7 +10,7 @@ import {
   blank,
   daysWithTime,
   lateStart,
-  listedCategory,
+  categoryOptions,
   searchOf,
   staff,
   stockStatus,
@@ -90,22 +90,22 @@ export const transferRecords = (fixed: Query): DocumentTab => ({
   }),
 })
 
-const byCategory = [listedCategory, storehouse('storehouseId'), staff('sysUserId')]
+const goodsFilters = [categoryOptions, storehouse('storehouseId'), staff('sysUserId')]
 
 /** The `billOrderType` of cost adjustments. For losses and overflows it is the bill type. */
 export const ofCosts = 1
 
 /** The requests and filters of a list of lines, for types of bills with one warehouse. */
-export const storeLines = (type: number, billOrderType = type) => ({
+export const storehouseLines = (type: number, billOrderType = type) => ({
   ...withTotals(`${billKinds[type].path}/queryRecords`, { ...lineKeys, billTypeId: type, billOrderType }, [
     amountTotal,
   ]),
-  bar: [dates, ...byCategory],
+  bar: [dates, ...goodsFilters],
 })
 
 const differenceRecords = (type: number, word: string): DocumentTab => ({
   ...lineTab(type, `${word}记录`),
-  ...storeLines(type),
+  ...storehouseLines(type),
   summary: (record) => ({
     ...lineSummary(record),
     note: textOf(record, 'goodsNumber'),
@@ -121,7 +121,8 @@ const differenceRecords = (type: number, word: string): DocumentTab => ({
 export const lossRecords = differenceRecords(billTypes.loss, '报损')
 export const overflowRecords = differenceRecords(billTypes.overflow, '报溢')
 
-const wholeTimes = daysWithTime({ week: 'sunday', wholeYear: true, since: 'opening', lateStart })
+/** The date filter of lists in which 本年 covers the whole year, and 当前账期 the time since the opening. */
+const widerDates = daysWithTime({ week: 'sunday', wholeYear: true, since: 'opening', lateStart })
 
 const billSearchKeys = (type: number): Query => ({
   ...blank('billNumber checkUserId companyId companyName createUserId goodsId goodsName orderRecordType remark'),
@@ -154,7 +155,7 @@ export type OtherKind = typeof otherIn
 export const otherInOutRecords = ({ type, label, detail }: OtherKind): DocumentTab => ({
   label,
   ...billSearch(type),
-  bar: [wholeTimes, storehouse('storehouseId'), stockStatus],
+  bar: [widerDates, storehouse('storehouseId'), stockStatus],
   summary: (record) => ({
     date: dayOf(record, 'createOrderDate'),
     title: textOf(record, 'companyId_dictText') || billKinds[type].name,
@@ -168,7 +169,7 @@ export const otherInOutRecords = ({ type, label, detail }: OtherKind): DocumentT
 export const serialNumberRecords: DocumentTab = {
   label: '序列调整',
   ...billSearch(billTypes.serialAdjustment),
-  bar: [wholeTimes, storehouse('storehouseId'), staff('sysUserId')],
+  bar: [widerDates, storehouse('storehouseId'), staff('sysUserId')],
   summary: (record) => ({
     date: dayOf(record, 'createOrderDate'),
     title: textOf(record, 'billNumber'),
@@ -186,7 +187,7 @@ export const costAdjustRecords: DocumentTab = {
   pageSize: allRows,
   ...withTotals(`${billKinds[billTypes.costAdjustment].path}/queryRecords`, billSearchKeys(billTypes.costAdjustment)),
   search: searchOf(shortGoodsSearch, 'keywords'),
-  bar: [wholeTimes, ...byCategory],
+  bar: [widerDates, ...goodsFilters],
   summary: (record) => ({
     date: dayOf(record, 'createOrderDate'),
     title: textOf(record, 'goodsId_dictText', 'goodsName'),
@@ -226,7 +227,7 @@ export const disassembleRecords: DocumentTab = {
   totals: { figures: [count] },
   sumUp: counted,
   search: { ...searchOf(goodsSearch, 'keywords', 'orderNumberParam'), late: true },
-  bar: [wholeTimes, storehouse('cStorehouseId'), staff('sysUserId')],
+  bar: [widerDates, storehouse('cStorehouseId'), staff('sysUserId')],
   summary(record) {
     const { outNumber, inNumber } = sidesOf(record)
     return {

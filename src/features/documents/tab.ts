@@ -20,12 +20,12 @@ export interface Labelled {
 export interface Sharing {
   type: number
   /** Filters that are set when the user starts choosing. */
-  begins?(): Choices
+  initialChoices?(): Choices
 }
 
 /** A tab with the list of one type of bills. */
 export interface DocumentTab extends ListDefinition, Labelled {
-  /** The number of rows in a request, mostly `allRows`. Further pages are only read if the server has limited the reply. */
+  /** The number of rows in a request, mostly `allRows`. Further pages are only read if the server limits the reply. */
   pageSize: number
   summary(record: ReportRow): RowSummary
   /** The page that a tap on a row opens. */
@@ -36,12 +36,12 @@ export interface DocumentTab extends ListDefinition, Labelled {
   /** Computes the totals from the loaded rows. Without it, they come from the server. */
   sumUp?(records: ReportRow[]): ReportRow
   shares?: Sharing
-  /** Passes its filters on to the other tabs with this mark. */
+  /** Keeps its filters when the user changes to another tab with this setting. */
   carriesOver?: boolean
   /** Reads the list again when the user returns to the page. */
-  refreshes?: boolean
+  reloadsOnReturn?: boolean
   /** Shows the button 新增 in the footer instead of the header. */
-  beginsAtFoot?: boolean
+  newButtonInFooter?: boolean
 }
 
 /** A tab that opens another page. */
@@ -64,7 +64,7 @@ export const listsFolder = '/pages/baobiao'
 export const recordPage = (name: string, item: ReportRow): Target => [`${listsFolder}/${name}`, { id: item.id, item }]
 
 /** Adds the group and the index of the tab to the parameters of the page that a row opens. */
-export const placed = (type: number, tabs: DocumentTab[]): DocumentTab[] =>
+export const withTabPosition = (type: number, tabs: DocumentTab[]): DocumentTab[] =>
   tabs.map((tab, currentIndex) => ({
     ...tab,
     target(record) {

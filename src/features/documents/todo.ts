@@ -19,26 +19,30 @@ import {
   recordKeys,
   shortGoodsSearch,
   stockKeys,
-  storeLines,
+  storehouseLines,
   transferRecords,
 } from './stock'
-import { placed, type DocumentTab } from './tab'
+import { withTabPosition, type DocumentTab } from './tab'
 import { purchases, sales, tradeTab, type TradeKind } from './trade'
 import { toAudit, toDeliver, todoDomains, toSettle } from './waiting'
 
-/** The lists of bills that wait for audit, delivery or payment, which the home page opens. */
+/** The lists of bills that wait for audit, delivery or payment. The home page opens them. */
 
 const pageSize = 1_000_000
 const totals = [count, amountTotal]
 
-const numbers = [['hmxAllotOrder.orderNumber'], ['profitLossOrder.orderNumber']]
 const { saved, audited } = billStatus
-const ownNumber = ['hmxAdjustOrder.orderNumber', 'billNumber', 'orderNumber']
+/** The fields with the bill number, which are named differently in each list. */
+const numberFields = [
+  ['hmxAllotOrder.orderNumber'],
+  ['profitLossOrder.orderNumber'],
+  ['hmxAdjustOrder.orderNumber', 'billNumber', 'orderNumber'],
+]
 
 const summaryOf = (record: ReportRow, titles: string[], states: string[] = []): RowSummary => ({
   date: creationDate(record),
   title: textOf(record, ...titles),
-  note: [...new Set([...numbers, ownNumber].map((fields) => textOf(record, ...fields)))].join(' ').trim(),
+  note: [...new Set(numberFields.map((fields) => textOf(record, ...fields)))].join(' ').trim(),
   states: states
     .filter((field) => field !== 'closingStatus_dictText' || Number(record.closingStatus))
     .map((field) => textOf(record, field)),
@@ -52,7 +56,7 @@ const undated = ({ request, totals }: Source, dateKeys: string): Source => ({
 })
 
 /** The fixed parameters of the lists of sales or purchases, by what the bills wait for. */
-interface Side {
+interface TradeSide {
   kinds: TradeKind[]
   /** `opening` applies when the page opens, and `visited` after the user has tapped a tab. */
   opening: Record<string, Query>
@@ -63,7 +67,7 @@ interface Side {
 
 const unsettled = Number(closingStates.open)
 const undelivered = { orderState: audited, performState: execution.open }
-const selling: Side = {
+const salesSide: TradeSide = {
   kinds: sales,
   opening: {
     [toAudit]: { orderState: saved },
@@ -78,32 +82,32 @@ const selling: Side = {
   statusKeys: ['orderState', 'orderStatus', 'purchaseOrderStatus'],
 }
 
-const bought = {
+const purchaseParams = {
   [toDeliver]: { purchaseOrderStatus: audited, status: execution.open },
   [toSettle]: { closingStatus: unsettled, buyOrderStatus: audited },
 }
-const buying: Side = {
+const purchaseSide: TradeSide = {
   kinds: purchases,
-  opening: { ...bought, [toAudit]: { purchaseOrderStatus: saved } },
-  visited: { ...bought, [toAudit]: { purchaseOrderStatus: saved, buyOrderStatus: saved } },
+  opening: { ...purchaseParams, [toAudit]: { purchaseOrderStatus: saved } },
+  visited: { ...purchaseParams, [toAudit]: { purchaseOrderStatus: saved, buyOrderStatus: saved } },
   statusKeys: ['purchaseOrderStatus'],
 }
 
 /** Presets the filters of a type to the bills that wait for `state`. */
-function awaiting(kind: TradeKind, state: string, { statusKeys }: Side): TradeKind {
+function awaiting(kind: TradeKind, state: string, { statusKeys }: TradeSide): TradeKind {
   const { progress, awaits, shares } = kind
   const status = withPresetOption(kind.status, { [awaits]: audited, [toDeliver]: audited, [toAudit]: saved }[state])
-  const replacing = (choice?: Choice) => Object.fromEntries(statusKeys.map((key) => [key, choice?.value ?? '']))
+  const statusParams = (choice?: Choice) => Object.fromEntries(statusKeys.map((key) => [key, choice?.value ?? '']))
   return {
     ...kind,
-    date: 'createTime',
-    status: withFields(status, (choice) => (choice?.assumed ? {} : { status: '', ...replacing(choice) })),
+    dateKey: 'createTime',
+    status: withFields(status, (choice) => (choice?.assumed ? {} : { status: '', ...statusParams(choice) })),
     progress: progress && withPresetOption(progress, state === awaits && 0),
-    shares: shares && { ...shares, begins: () => ({ createTime_begin: presetChoice(thisMonth) }) },
+    shares: shares && { ...shares, initialChoices: () => ({ createTime_begin: presetChoice(thisMonth) }) },
   }
 }
 
-const tradeToDos = (side: Side, state: string, opening: boolean): DocumentTab[] =>
+const tradeToDos = (side: TradeSide, state: string, opening: boolean): DocumentTab[] =>
   side.kinds.map((kind) => {
     const tab = tradeTab(awaiting(kind, state, side))
     const fixed = { ...tab.request.fixed, ...(opening ? side.opening : side.visited)[state] }
@@ -141,9 +145,9 @@ const billQuery = (fixed: Query): Source => ({
 
 /**
  * A list of unaudited stock or adjustment bills. It shows bills at first, and their lines after the user has set a
- * filter. Only the filters in `wholeBy` still show bills.
+ * filter. With the filters in `billFilters` it still shows bills.
  */
-function unaudited(tab: DocumentTab, waiting: Query, wholeBy: string[] = []): DocumentTab {
+function unaudited(tab: DocumentTab, waiting: Query, billFilters: string[] = []): DocumentTab {
   const fixed = { ...tab.request.fixed, ...waiting, billStatus: saved }
   const [bills, lines] = [
     billQuery({ ...waiting, billStatus: saved }),
@@ -156,7 +160,7 @@ function unaudited(tab: DocumentTab, waiting: Query, wholeBy: string[] = []): Do
     totals: { figures: totals },
     sourceAfter(changed) {
       if (!changed) return undated(bills, 'startDate finishDate')
-      return changed.some((key) => wholeBy.includes(key)) ? bills : lines
+      return changed.some((key) => billFilters.includes(key)) ? bills : lines
     },
   }
 }
@@ -191,7 +195,7 @@ const adjustmentRows = (tab: DocumentTab): DocumentTab => ({
   summary: (record) => summaryOf(record, ['billType_dictText', 'companyId_dictText'], ['billStatus_dictText']),
 })
 
-const itemFrom = (item: ChooseFilter, first: number) =>
+const itemFilter = (item: ChooseFilter, first: number) =>
   withSentValue(withPresetOption(item, first), (type) => Number(type) || first)
 
 /** Leaves the first list empty if the page was opened for delivery or payment: these bills only wait for audit. */
@@ -202,16 +206,16 @@ const onlyToAudit = ([first, ...others]: DocumentTab[], empty: boolean): Documen
 
 const stockToDos = () => [
   stockToDo(billTypes.transfer, '调拨记录', transferRecords({})),
-  stockToDo(billTypes.loss, '报损记录', storeLines(billTypes.loss), billTypes.loss),
-  stockToDo(billTypes.overflow, '报溢记录', storeLines(billTypes.overflow), billTypes.overflow),
-  stockToDo(billTypes.costAdjustment, '成本调整', storeLines(billTypes.costAdjustment, ofCosts), ofCosts),
+  stockToDo(billTypes.loss, '报损记录', storehouseLines(billTypes.loss), billTypes.loss),
+  stockToDo(billTypes.overflow, '报溢记录', storehouseLines(billTypes.overflow), billTypes.overflow),
+  stockToDo(billTypes.costAdjustment, '成本调整', storehouseLines(billTypes.costAdjustment, ofCosts), ofCosts),
   ...[otherIn, otherOut].map(otherToDo),
 ]
 
 function adjustmentToDos() {
   const { fundsRaised, receivableRaised } = billTypes
-  const funds = fundChanges(itemFrom(fundItem('billTypeId'), fundsRaised), {})
-  const debts = debtChanges(itemFrom(balanceItem('billTypeId'), receivableRaised), {})
+  const funds = fundChanges(itemFilter(fundItem('billTypeId'), fundsRaised), {})
+  const debts = debtChanges(itemFilter(balanceItem('billTypeId'), receivableRaised), {})
   return [
     unaudited(funds, {}, ['sysUserId', 'billTypeId']),
     unaudited(debts, { orderType: receivableRaised }, ['companyId', 'billTypeId']),
@@ -221,10 +225,10 @@ function adjustmentToDos() {
 export function todoTabs(domain: number, state: string, opening: boolean): DocumentTab[] {
   const empty = opening && state !== toAudit
   const tabs = {
-    [todoDomains.sales]: () => tradeToDos(selling, state, opening),
-    [todoDomains.purchases]: () => tradeToDos(buying, state, opening),
+    [todoDomains.sales]: () => tradeToDos(salesSide, state, opening),
+    [todoDomains.purchases]: () => tradeToDos(purchaseSide, state, opening),
     [todoDomains.stock]: () => onlyToAudit(stockToDos(), empty),
     [todoDomains.adjustments]: () => onlyToAudit(adjustmentToDos(), empty),
   }
-  return placed(domain, tabs[domain]())
+  return withTabPosition(domain, tabs[domain]())
 }

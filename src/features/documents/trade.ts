@@ -29,9 +29,9 @@ export interface TradeKind {
   /** The page that shows the head of a bill. */
   detail: string
   partner: string
-  /** The names of date and warehouse in the request. */
-  date: string
-  place: string
+  /** The parameters for the date and the warehouse in the request. */
+  dateKey: string
+  storehouseKey: string
   status: ChooseFilter
   /** The filter for the execution or payment status. */
   progress?: ChooseFilter
@@ -44,12 +44,12 @@ export interface TradeKind {
   shares?: Sharing
 }
 
-const collection = oneOf('collectionState', '收款状态', [
+const collectionFilter = oneOf('collectionState', '收款状态', [
   ['1', '已收款'],
   ['0', '未收款'],
 ])
 const { settled, open, partly } = closingStates
-const closing = (label: string, ...more: string[]) =>
+const closingFilter = (label: string, ...more: string[]) =>
   oneOf(
     'closingStatus',
     label,
@@ -61,8 +61,8 @@ const sale = (type: number, label: string, detail: string, progress?: ChooseFilt
   label,
   detail,
   partner: '客户',
-  date: 'outTime',
-  place: 'hmxOutStorehouseId',
+  dateKey: 'outTime',
+  storehouseKey: 'hmxOutStorehouseId',
   status: sentOnceSet(billStatus('orderStatus')),
   progress: progress && sentOnceSet(progress),
   awaits: toSettle,
@@ -75,21 +75,27 @@ const purchase = (type: number, label: string, detail: string): TradeKind => ({
   label,
   detail,
   partner: '供应商',
-  date: 'putTime',
-  place: 'hmxStorehouseId',
+  dateKey: 'putTime',
+  storehouseKey: 'hmxStorehouseId',
   status: sentOnceSet(billStatus('buyOrderStatus')),
-  progress: sentOnceSet(closing('结算状态', takenBack)),
+  progress: sentOnceSet(closingFilter('结算状态', takenBack)),
   awaits: toSettle,
   states: ['closingStatus_dictText', 'buyOrderStatus_dictText'],
   asked: { buyType: type },
 })
 
-const order = (type: number, label: string, detail: string, status: string, progress: string) => ({
+const order = (
+  type: number,
+  label: string,
+  detail: string,
+  status: string,
+  progress: string,
+): Omit<TradeKind, 'partner'> => ({
   type,
   label,
   detail,
-  date: 'orderTime',
-  place: 'hmxStorehouseId',
+  dateKey: 'orderTime',
+  storehouseKey: 'hmxStorehouseId',
   status: sentOnceSet(billStatus(status)),
   progress: sentOnceSet(execution(progress)),
   awaits: toDeliver,
@@ -100,10 +106,10 @@ const order = (type: number, label: string, detail: string, status: string, prog
 export const sales: TradeKind[] = [
   { ...order(billTypes.salesOrder, '销售订单', 'SalesOrderDetails', 'orderState', 'performState'), partner: '客户' },
   {
-    ...sale(billTypes.delivery, '销售出库', 'SalesDeliveryOrderDetails', collection),
+    ...sale(billTypes.delivery, '销售出库', 'SalesDeliveryOrderDetails', collectionFilter),
     shares: { type: billTypes.delivery },
   },
-  sale(billTypes.salesReturn, '销售退货', 'SalesReturnOrderDetails', closing('退款状态')),
+  sale(billTypes.salesReturn, '销售退货', 'SalesReturnOrderDetails', closingFilter('退款状态')),
   sale(billTypes.salesExchange, '销售换货', 'SalesReplacementOrderDetails'),
 ]
 
@@ -117,25 +123,29 @@ export const purchases: TradeKind[] = [
   purchase(billTypes.purchaseExchange, '采购换货', 'PurchaseReplacementOrderDetails'),
 ]
 
-const marks: Record<string, string> = { 2: '签', 7: '分' }
+/** The marks before the status of a row, by the code that the server sends in `recordType`. */
+const recordTypeMarks: Record<string, string> = { 2: '签', 7: '分' }
 
 export const tradeSummary = ({ states }: TradeKind, record: ReportRow): RowSummary => ({
   date: creationDate(record),
   title: textOf(record, 'companyId_dictText', 'hmxCompanyId_dictText', 'billType_dictText'),
   note: textOf(record, 'billNumber', 'orderNumber'),
-  states: [marks[String(valueOf(record, 'recordType.code'))] ?? '', ...states.map((field) => textOf(record, field))],
+  states: [
+    recordTypeMarks[String(valueOf(record, 'recordType.code'))] ?? '',
+    ...states.map((field) => textOf(record, field)),
+  ],
   amount: yuan(firstFilled(record, rowAmounts)),
 })
 
 /** The filter for the bill number, which also finds a part of it. */
-const number = sentOnceSet(withSentValue({ ...textFilter('orderNumber'), direct: false }, (part) => `*${part}*`))
+const numberFilter = sentOnceSet(withSentValue({ ...textFilter('orderNumber'), direct: false }, (part) => `*${part}*`))
 
 export function tradeTab(kind: TradeKind, action = 'queryPageList'): DocumentTab {
-  const { type, label, detail, partner, date, place, status, progress, asked, shares } = kind
-  const dates = period(`${date}_begin`, `${date}_end`, listDates)
-  const party = pickedPartner('hmxCompanyId', partner)
-  const standing = progress ? [status, progress] : [status]
-  const fixed = { ...blank('orderType orderNumber hmxStorehouseId status purchaseOrderStatus'), ...asked }
+  const { type, label, detail, partner, dateKey, storehouseKey, status, progress, shares } = kind
+  const dates = period(`${dateKey}_begin`, `${dateKey}_end`, listDates)
+  const partnerFilter = pickedPartner('hmxCompanyId', partner)
+  const statusFilters = progress ? [status, progress] : [status]
+  const fixed = { ...blank('orderType orderNumber hmxStorehouseId status purchaseOrderStatus'), ...kind.asked }
   return {
     label,
     kinds: [billKinds[type]],
@@ -146,11 +156,11 @@ export function tradeTab(kind: TradeKind, action = 'queryPageList'): DocumentTab
       late: true,
       also: (text) => ({ companyIdParam: partnersNamed(text) }),
     },
-    bar: [dates, ...standing],
+    bar: [dates, ...statusFilters],
     panel: [
       dates,
-      ...[party, sentOnceSet(storehouse(place)), staff('sysUserId'), number].map(remembered),
-      ...standing,
+      ...[partnerFilter, sentOnceSet(storehouse(storehouseKey)), staff('sysUserId'), numberFilter].map(remembered),
+      ...statusFilters,
       hideReversed('hideRedRushFlag'),
       hideVoided('hideInvalidFlag'),
     ],

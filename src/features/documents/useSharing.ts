@@ -12,9 +12,9 @@ const status = 'orderStatus'
 const audited = { value: String(billStatus.audited), text: '已审核' }
 
 /** The filters while bills are chosen for sharing: only audited bills, and no preset filters. */
-export const markingChoices = ({ begins }: Sharing, inForce: Choices): Choices => ({
-  ...Object.fromEntries(Object.entries(inForce).map(([key, choice]) => [key, choice?.assumed ? undefined : choice])),
-  ...begins?.(),
+export const markingChoices = ({ initialChoices }: Sharing, current: Choices): Choices => ({
+  ...Object.fromEntries(Object.entries(current).map(([key, choice]) => [key, choice?.assumed ? undefined : choice])),
+  ...initialChoices?.(),
   [status]: audited,
 })
 

@@ -13,13 +13,13 @@ import {
 } from '@rules/bill/invoice'
 import { billStatus } from '@rules/bill/types'
 import { round } from '@rules/exact'
-import { derived, entryOf, noAmounts, sumOfEntries, type Entry, type Invoice } from './invoice'
+import { amountsOf, entryOf, noAmounts, sumOfEntries, type Entry, type Invoice } from './invoice'
 
 /** What differs between input and output invoices. */
 export interface Register {
   type: number
   /** Adds fields to an entry of a save request. */
-  completed?(entry: Entry): Wire
+  moreFields?(entry: Entry): Wire
 }
 
 const names = { status: 'invoiceStatus', date: 'invoiceTime', number: 'invoiceNumber' }
@@ -42,7 +42,7 @@ function read(reply: Wire): Invoice {
     entries: records(reply[entriesKey]).map(entryOf),
     passthrough: withoutFields(reply, entriesKey),
   }
-  return { ...invoice, ...derived(invoice) }
+  return { ...invoice, ...amountsOf(invoice) }
 }
 
 function headOf(invoice: Invoice) {
@@ -60,7 +60,7 @@ function headOf(invoice: Invoice) {
   }
 }
 
-function write({ type, completed }: Register, invoice: Invoice): Wire {
+function write({ type, moreFields }: Register, invoice: Invoice): Wire {
   const { id, draft, revision, hmxCompanyName, departId, sysUserId, createName, createOrderDate } = invoice
   return {
     departmentId: '',
@@ -75,7 +75,7 @@ function write({ type, completed }: Register, invoice: Invoice): Wire {
     sysUserId,
     createName,
     createOrderDate,
-    [entriesKey]: invoice.entries.map((entry) => ({ ...entry, ...completed?.(entry) })),
+    [entriesKey]: invoice.entries.map((entry) => ({ ...entry, ...moreFields?.(entry) })),
   }
 }
 
@@ -105,7 +105,7 @@ function printDataOf(invoice: Invoice): BillPrintData {
   }
 }
 
-const addsUp: Check<Invoice> = ({ invoiceWay: way, invoicePrice, priceTaxTotal, entries }) => {
+const amountsMatch: Check<Invoice> = ({ invoiceWay: way, invoicePrice, priceTaxTotal, entries }) => {
   if (way === invoiceWay.none)
     return figure(invoicePrice) !== priceTaxTotal && '开票金额不等于价税合计金额，请输入！！！'
   if (!entries.length) return '请添加发票明细！'
@@ -140,7 +140,7 @@ export function invoiceDefinition(register: Register): BillDefinition<Invoice> {
       ({ invoiceNumber }) => !invoiceNumber && '发票号码不能为空！',
       ({ hmxCompanyId }) => !hmxCompanyId && '供应商不能为空，请选择！',
       ({ invoicePrice }) => (!invoicePrice ? '开票金额不能为空！' : figure(invoicePrice) <= 0 && '开票金额必须大于0！'),
-      addsUp,
+      amountsMatch,
     ],
     commands: {},
     printData: (_invoice, stored) => printDataOf(stored()),

@@ -1,8 +1,8 @@
 import { firstRefusal } from '@/features/bill/checks'
 import { expect, test } from 'vitest'
 import { invoiceDefinition } from './definition'
-import { allocated, derived, entryOf } from './invoice'
-import { entriesPicked, linesOf, pickedFrom, withMarks } from './picking'
+import { allocated, amountsOf, entryOf } from './invoice'
+import { entriesPicked, linesOf, invoiceSources, withMarks } from './picking'
 
 test.for([
   [120, [100, 50, 30], [100, 20, 0]],
@@ -20,14 +20,14 @@ test.for([
   ['0', [113], [100, 13, 113]],
   ['0', [0.04, 0.04, 0.04], [0.11, 0.01, 0.12]],
   ['1', [50], [37, 13, 50]],
-] as const)('in way %s the amounts %j are split', ([invoiceWay, amounts, [price, taxAmount, priceTaxTotal]]) => {
+] as const)('way %s splits %j into net and tax', ([invoiceWay, amounts, [price, taxAmount, priceTaxTotal]]) => {
   const entries = amounts.map((nowInvoiceAmount) => entryOf({ nowInvoiceAmount, taxRate: 13, taxAmount: 13 }))
-  expect(derived({ invoiceWay, entries })).toEqual({ invoicePrice: priceTaxTotal, price, taxAmount, priceTaxTotal })
+  expect(amountsOf({ invoiceWay, entries })).toEqual({ invoicePrice: priceTaxTotal, price, taxAmount, priceTaxTotal })
 })
 
-const register = invoiceDefinition({ type: 1, completed: ({ salePrice }) => ({ goodsPrice: salePrice }) })
+const register = invoiceDefinition({ type: 1, moreFields: ({ salePrice }) => ({ goodsPrice: salePrice }) })
 
-/** As another server gives it. */
+/** A reply of another server: it lacks the fields that only the server of this application adds. */
 const reply = {
   id: 'i',
   invoiceStatus: null,
@@ -42,7 +42,7 @@ const reply = {
   hmxInvoiceInfoList: [{ id: 'e', orderId: 'o', salePrice: 50, taxRate: '13', nowInvoiceAmount: '113.00' }],
 }
 
-test('an invoice goes back whole, with the amounts that its entries give', () => {
+test('saving an invoice sends back all its fields, with the amounts computed from its entries', () => {
   const invoice = { ...register.read(reply), invoiceNumber: 'FP2' }
   expect(register.write(invoice, {}, () => invoice)).toMatchObject({
     id: 'i',
@@ -67,13 +67,13 @@ test.for([
   [{ entries: [entryOf({})] }, '请填写有效的本次开票金额！'],
   [{ invoiceWay: '2', priceTaxTotal: 112.99 }, '开票金额不等于价税合计金额，请输入！！！'],
   [{ invoiceWay: '2', invoicePrice: '113.00' }, undefined],
-] as [object, string?][])('before the save of %j', async ([changes, refusal]) => {
+] as [object, string?][])('the check before an invoice with %j is saved', async ([changes, refusal]) => {
   const may = { XinZeng: true, XiuGai: true } as Parameters<typeof firstRefusal>[2]
   expect(await firstRefusal(register.checks, { ...register.read(reply), ...changes }, may)).toBe(refusal)
 })
 
 test('only the ticked lines of ticked and audited bills become entries', () => {
-  const [from] = pickedFrom
+  const [from] = invoiceSources
   const hmxBuyOrderInfoList = [2, 0].map((number) => ({ id: `l${number}`, salePrice: 50, taxRate: 13, number }))
   const head = { id: 'o', createTime: 't', putTime: '2026-03-01', allPrice: 113, invoicableOrderAmount: null }
   const bill = withMarks({ ...head, buyOrderStatus_dictText: '已审核', hmxBuyOrderInfoList }, from)

@@ -4,35 +4,41 @@ import { invoiceWay, splitByRates, splitOf, type TaxSplit } from '@rules/bill/in
 import type { Bill, WithPartner } from '@rules/bill/types'
 import { accAddMoreParam, accSubMoreParam, round } from '@rules/exact'
 
-/** An invoice on the page, and how its amounts follow from its entries. */
+/** The invoice on the page, and the computation of its amounts from its entries. */
 
-/** A bill or a line of one, whole as it was picked or read. Its tick is for deleting, and excludes it from no sum. */
+/**
+ * A bill, or a line of a bill, that the invoice covers, with all fields from the server. `check` only selects it for
+ * deletion: entries without it count in all sums, too.
+ */
 export type Entry = Wire & { check: boolean; nowInvoiceAmount: number }
 
-/** One that is in force can be changed, as a saved bill can. */
+/** Until it is voided, an invoice has the status "saved" and can be changed. */
 export interface Invoice extends Bill, WithPartner, TaxSplit {
   invoiceNumber: string
   departId: string
   invoiceType: string
   invoiceWay: string
-  /** As it was typed. */
+  /** The text that the user has typed, or a computed number. */
   invoicePrice: number | string
   entries: Entry[]
 }
 
 export const noAmounts = () => ({ invoicePrice: 0, price: 0, taxAmount: 0, priceTaxTotal: 0, entries: [] })
 
-export const entryOf = (given: Wire): Entry => ({
-  ...given,
+export const entryOf = (row: Wire): Entry => ({
+  ...row,
   check: true,
-  nowInvoiceAmount: figure(given.nowInvoiceAmount),
+  nowInvoiceAmount: figure(row.nowInvoiceAmount),
 })
 
 export const sumOfEntries = (entries: Entry[]) =>
   round(accAddMoreParam(entries.map(({ nowInvoiceAmount }) => nowInvoiceAmount)), 2)
 
-/** A bill brings its whole tax, however little of it is invoiced. Without entries everything is typed. */
-export function derived({ invoiceWay: way, entries }: Pick<Invoice, 'invoiceWay' | 'entries'>): Partial<Invoice> {
+/**
+ * The amounts of an invoice that follow from its entries. If it covers whole bills, their full tax counts, even if only
+ * a part of a bill is invoiced. If it covers neither bills nor lines, the user types all amounts.
+ */
+export function amountsOf({ invoiceWay: way, entries }: Pick<Invoice, 'invoiceWay' | 'entries'>): Partial<Invoice> {
   if (way === invoiceWay.none) return {}
   const invoicePrice = sumOfEntries(entries)
   const rated = entries.map((entry) => ({ amount: entry.nowInvoiceAmount, taxRate: figure(entry.taxRate) }))
@@ -46,7 +52,10 @@ export function derived({ invoiceWay: way, entries }: Pick<Invoice, 'invoiceWay'
 
 export const openAmount = (entry: Wire) => entry.invoicableOrderAmount || entry.invoicableAmount
 
-/** The entries take what is open of them, in their order, as far as the amount goes. Those with nothing open stay. */
+/**
+ * Allocates an amount to the entries, in their order and each up to its open amount. Entries without an open amount
+ * stay as they are.
+ */
 export function allocated(entries: Entry[], amount: number): Entry[] {
   let left = amount
   return entries.map((entry) => {

@@ -5,12 +5,13 @@ import { billTypes } from '@rules/bill/numbers'
 import { hiddenFigure } from '@rules/exact'
 import { invoiceWay } from '@rules/bill/invoice'
 
-/** How the bills and lines that the user has ticked become the entries of an invoice. */
+/** Makes the entries of an invoice from the bills and lines that the user has ticked. */
 
+/** A bill or a line in the list, with its state: ticked (`check`) and unfolded (`open`). */
 export type Marked = Wire & { id?: string; check: boolean; open: boolean }
 
-/** By the `type` of the invoice. */
-export const pickedFrom = [
+/** The bills that an invoice can cover, with their field names, by the `type` of the invoice. */
+export const invoiceSources = [
   {
     kind: billKinds[billTypes.receipt],
     type: 'buyType',
@@ -26,12 +27,12 @@ export const pickedFrom = [
     date: 'outTime',
   },
 ]
-export type PickedFrom = (typeof pickedFrom)[number]
+export type InvoiceSource = (typeof invoiceSources)[number]
 
 const unmarked = (record: Wire): Marked => ({ ...record, check: false, open: false })
 
-export const linesOf = (bill: Wire, from: PickedFrom) => records<Marked>(bill[from.lines])
-export const withMarks = (bill: Wire, from: PickedFrom): Marked => ({
+export const linesOf = (bill: Wire, from: InvoiceSource) => records<Marked>(bill[from.lines])
+export const withMarks = (bill: Wire, from: InvoiceSource): Marked => ({
   ...unmarked(bill),
   [from.lines]: linesOf(bill, from).map(unmarked),
 })
@@ -44,13 +45,13 @@ export const totalOf = (priced: Wire[]) =>
 const copied = (record: Wire) =>
   withoutFields(record, 'id', 'createBy', 'createTime', 'updateBy', 'updateTime', 'sysOrgCode')
 
-const mapGoodsData = (line: Wire, bill: Wire, { date }: PickedFrom): Wire => ({
+const mapGoodsData = (line: Wire, bill: Wire, { date }: InvoiceSource): Wire => ({
   ...copied(line),
   orderNumber: bill.orderNumber,
   orderId: bill.id,
   [date]: bill[date],
   orderTime: bill[date],
-  // A bill may hold the same goods twice.
+  // Identifies the line, because a bill may contain the same goods twice.
   orderInfoId: line.id,
   goodsUnit: line.unit,
   discountedUnitPrice: line.discountUnitPrice,
@@ -60,7 +61,7 @@ const mapGoodsData = (line: Wire, bill: Wire, { date }: PickedFrom): Wire => ({
   taxAmount: ((figure(priceOf(line)) * figure(line.taxRate)) / 100) * figure(line.number),
 })
 
-const billEntry = (bill: Wire, { date }: PickedFrom): Wire => ({
+const billEntry = (bill: Wire, { date }: InvoiceSource): Wire => ({
   ...copied(bill),
   orderId: bill.id,
   invoiceCategory: 0,
@@ -69,8 +70,8 @@ const billEntry = (bill: Wire, { date }: PickedFrom): Wire => ({
   invoicedAmount: bill.invoicedOrderAmount ?? 0,
 })
 
-/** The entries, or why there are none. Lines under a bill that is not ticked do not count. */
-export function entriesPicked(bills: Marked[], from: PickedFrom, way: string): Wire[] | string {
+/** Returns the entries, or a message why there are none. Ticked lines only count if their bill is ticked, too. */
+export function entriesPicked(bills: Marked[], from: InvoiceSource, way: string): Wire[] | string {
   const ticked = bills.filter(({ check }) => check)
   const lineEntries = (bill: Marked) =>
     linesOf(bill, from).flatMap((line) => (line.check ? [mapGoodsData(line, bill, from)] : []))

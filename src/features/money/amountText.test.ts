@@ -19,6 +19,6 @@ test.for([
   ['0.125', '0.12'],
   ['-12a', '12'],
   ['5.', '5.'],
-])('of the typed amount %s stays %s', ([typed, left]) => {
-  expect(amountText(typed)).toBe(left)
+])('the typed amount %s becomes "%s"', ([typed, amount]) => {
+  expect(amountText(typed)).toBe(amount)
 })

@@ -1,8 +1,8 @@
-/** What stays of a text that is being typed as an amount: digits, one point, and two places behind it. */
+/** Removes from a typed text what does not belong to an amount with at most two decimals. */
 export function amountText(typed: string): string {
   const plain = typed.replace(/[^\d.]/g, '').replace(/\.{2,}/g, '.')
   return /^\d+(\.\d{0,2})?/.exec(plain.replace(/^0+(?=\d)/, ''))?.[0] ?? ''
 }
 
-/** The keyboard for decimals has no minus on some phones. */
-export const keyboardFor = (belowZero: boolean) => (belowZero ? 'text' : 'decimal')
+/** The `inputmode` for an amount. The decimal keyboard of some phones has no minus sign. */
+export const keyboardFor = (mayBeNegative: boolean) => (mayBeNegative ? 'text' : 'decimal')

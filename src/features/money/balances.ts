@@ -9,26 +9,29 @@ import type { BalanceBill } from '@/features/print/printedBill'
 import type { BillKind } from '@rules/bill/kinds'
 import { blankMoney, summaryOfAmounts, totalOf, type AmountLine, type MoneyBill } from '@rules/bill/money'
 import { fixed } from '@rules/exact'
-import { copiedLines, readAmountLine, withLines } from './moneyBill'
+import { copiedLines, readAmountLine, hasLines } from './moneyBill'
 
-/** The bills with which the balance of an account or of a partner is set by hand. */
+/** Balance adjustments: bills with which the user changes the balance of a money account or of a partner by hand. */
 
-/** Whose balance it is, and what the server calls the fields of such bills. */
-export interface Whose {
+/** The owner of the balance: a money account or a partner. */
+export interface BalanceOwner {
+  /** The fields of the bill with its id and name. */
   id: 'bankId' | 'hmxCompanyId'
   name: 'bankName' | 'hmxCompanyName'
+  /** The message if none is chosen. */
   missing: string
+  /** The names of the fields in requests and replies. */
   wire: { id: string; type: string; name: string; amount: string }
 }
 
-export const ofAccount: Whose = {
+export const ofAccount: BalanceOwner = {
   id: 'bankId',
   name: 'bankName',
   missing: '资金账户不能为空，请选择！',
   wire: { id: 'accountId', type: 'billType', name: 'changeTypeName', amount: 'changeMoney' },
 }
 
-export const ofPartner: Whose = {
+export const ofPartner: BalanceOwner = {
   id: 'hmxCompanyId',
   name: 'hmxCompanyName',
   missing: '请选择往来单位！',
@@ -37,17 +40,18 @@ export const ofPartner: Whose = {
 
 export interface BalanceKind {
   kind: BillKind
-  whose: Whose
+  owner: BalanceOwner
+  /** The title of the name of a line. */
   nameTitle: string
-  /** Where the head of a new bill is not the usual one. */
+  /** Changes the default head fields of a new bill. */
   newHead?: Wire
-  /** What the head says once the bill has been un-audited on the page. */
+  /** Head fields that change when the bill is un-audited on the page. */
   unaudited?: Wire
 }
 
 const names = { status: 'billStatus', date: 'createOrderDate', number: 'billNumber' }
 
-const read = ({ id, name, wire }: Whose, reply: Wire): MoneyBill => ({
+const read = ({ id, name, wire }: BalanceOwner, reply: Wire): MoneyBill => ({
   ...blankMoney(),
   ...readHead(reply, names, []),
   [id]: text(reply[wire.id]),
@@ -56,7 +60,7 @@ const read = ({ id, name, wire }: Whose, reply: Wire): MoneyBill => ({
   passthrough: withoutFields(reply, 'infoList'),
 })
 
-const writeLine = ({ wire }: Whose, { passthrough, name, amount, remark }: AmountLine) => ({
+const writeLine = ({ wire }: BalanceOwner, { passthrough, name, amount, remark }: AmountLine) => ({
   ...passthrough,
   [wire.name]: name,
   [`${wire.amount}Show`]: fixed(amount, 2),
@@ -64,9 +68,9 @@ const writeLine = ({ wire }: Whose, { passthrough, name, amount, remark }: Amoun
   remark,
 })
 
-function write({ kind, whose, newHead }: BalanceKind, bill: MoneyBill, stored: () => MoneyBill): Wire {
+function write({ kind, owner, newHead }: BalanceKind, bill: MoneyBill, stored: () => MoneyBill): Wire {
   const { id, draft, revision, sysUserId, remark } = bill
-  const written = (line: AmountLine) => writeLine(whose, line)
+  const writeOne = (line: AmountLine) => writeLine(owner, line)
   return {
     pageSize: 1,
     pageNo: 0,
@@ -83,16 +87,16 @@ function write({ kind, whose, newHead }: BalanceKind, bill: MoneyBill, stored: (
     remark,
     commitTime: getTime(),
     createOrderDate: getTime(),
-    [whose.wire.type]: String(kind.type),
-    [whose.wire.id]: bill[whose.id],
+    [owner.wire.type]: String(kind.type),
+    [owner.wire.id]: bill[owner.id],
     totalMoney: fixed(totalOf(bill), 2),
     summary: summaryOfAmounts(bill),
-    infoList: bill.lines.map(written),
-    ...(id && lineChanges(bill.lines, stored().lines, written)),
+    infoList: bill.lines.map(writeOne),
+    ...(id && lineChanges(bill.lines, stored().lines, writeOne)),
   }
 }
 
-const printDataOf = ({ kind, whose }: BalanceKind, bill: MoneyBill) =>
+const printDataOf = ({ kind, owner }: BalanceKind, bill: MoneyBill) =>
   ({
     billId: bill.id,
     billType: kind.name,
@@ -101,49 +105,49 @@ const printDataOf = ({ kind, whose }: BalanceKind, bill: MoneyBill) =>
       billNumber: bill.orderNumber,
       commitTime: bill.date,
       totalMoney: totalOf(bill),
-      [whose.wire.id]: bill[whose.id],
-      [`${whose.wire.id}_dictText`]: bill[whose.name],
+      [owner.wire.id]: bill[owner.id],
+      [`${owner.wire.id}_dictText`]: bill[owner.name],
     },
-    lines: bill.lines.map((line) => writeLine(whose, line)),
+    lines: bill.lines.map((line) => writeLine(owner, line)),
   }) as unknown as BalanceBill satisfies BillPrintData
 
 export const saveFirst = '请先保存。'
-const asks = (what: string) => `确定要${what}当前的单据吗？`
-const mayEditToo: Check = (_bill, may) => !may.XiuGai && '没有修改权限！'
+const questionFor = (command: string) => `确定要${command}当前的单据吗？`
+const hasEditRight: Check = (_bill, may) => !may.XiuGai && '没有修改权限！'
 
-export function balanceDefinition(given: BalanceKind): BillDefinition<MoneyBill> {
-  const { kind, whose } = given
+export function balanceDefinition(definition: BalanceKind): BillDefinition<MoneyBill> {
+  const { kind, owner } = definition
   const { audit, cancel, unaudit, reverse } = commandsByAction()
   const saved = '单据保存成功！'
   return {
     kind,
     blank: () => ({ ...blankMoney(), date: getTime() }),
     copy: (bill) => ({ ...copiedLines(bill), date: getTime() }),
-    read: (reply) => read(whose, reply),
-    write: (bill, _consent, stored) => write(given, bill, stored),
-    requests: { read: 'queryById', edit: 'PUT', browse: ['queryPageList', { [whose.wire.type]: String(kind.type) }] },
+    read: (reply) => read(owner, reply),
+    write: (bill, _consent, stored) => write(definition, bill, stored),
+    requests: { read: 'queryById', edit: 'PUT', browse: ['queryPageList', { [owner.wire.type]: String(kind.type) }] },
     checks: [
-      (bill) => !bill[whose.id] && whose.missing,
+      (bill) => !bill[owner.id] && owner.missing,
       ({ remark }) => !remark && '调整原因不能为空，请输入！',
-      withLines('请填写单据细明！'),
+      hasLines('请填写单据细明！'),
       mayEnter,
-      mayEditToo,
+      hasEditRight,
     ],
     commands: {
       audit,
       unaudit,
-      cancel: { ...cancel, question: confirmation(asks('作废')) },
-      reverse: { ...reverse, question: confirmation(asks('红冲')) },
+      cancel: { ...cancel, question: confirmation(questionFor('作废')) },
+      reverse: { ...reverse, question: confirmation(questionFor('红冲')) },
     },
     words: {
       added: saved,
       edited: saved,
       saveFirst,
-      copy: asks('复制'),
+      copy: questionFor('复制'),
       mayNotAudit: '当前状态不支持审核操作！',
       first: '当前已是第一条数据！',
       last: '当前已是最后一条数据！',
     },
-    printData: (bill) => printDataOf(given, bill),
+    printData: (bill) => printDataOf(definition, bill),
   }
 }

@@ -5,7 +5,7 @@ import { shallowRef } from 'vue'
 
 const path = '/costOrder/hmxGeneralCostName'
 
-/** The names of expenses, or those of income. */
+/** The names of expenses (`costNameType` 1) or of income (2) that the account book has stored. */
 export function useCostNames(costNameType: string) {
   const options = shallowRef<Option[]>([])
 
@@ -17,7 +17,7 @@ export function useCostNames(costNameType: string) {
   }
   getExpenseList()
 
-  function changed<T>(reply: Reply<T>) {
+  function reloadAfter<T>(reply: Reply<T>) {
     showText(reply.message)
     if (reply.code === 200) getExpenseList()
     return reply
@@ -26,18 +26,19 @@ export function useCostNames(costNameType: string) {
   const idOf = (name: string) => options.value.find(({ text }) => text === name)?.value
 
   async function create(costName: string) {
-    const { success, result } = changed(await postAction<{ id: string }>(`${path}/add`, { costName, costNameType }))
+    const { success, result } = reloadAfter(await postAction<{ id: string }>(`${path}/add`, { costName, costNameType }))
     return success ? result.id : undefined
   }
 
   return {
     options,
-    /** The id of a name, which is added when it is new; none where the server refuses that. */
-    enter: async (name: string) => idOf(name) ?? create(name),
+    /** Returns the id of a name, and stores the name if it is new. Returns undefined if the server refuses it. */
+    idFor: async (name: string) => idOf(name) ?? create(name),
     async editExpense(id: string, costName: string) {
-      if (costName && !idOf(costName)) changed(await putAction(`${path}/edit`, { costName, id, costNameType }, true))
+      if (costName && !idOf(costName))
+        reloadAfter(await putAction(`${path}/edit`, { costName, id, costNameType }, true))
     },
-    deleteExpense: async (id: string) => void changed(await deleteAction(`${path}/delete`, { id }, true)),
+    deleteExpense: async (id: string) => void reloadAfter(await deleteAction(`${path}/delete`, { id }, true)),
   }
 }
 

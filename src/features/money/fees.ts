@@ -7,22 +7,24 @@ import { figure, withoutFields, readHead, record, records, text, writeHead, type
 import type { FeeBill } from '@/features/print/printedBill'
 import type { BillKind } from '@rules/bill/kinds'
 import { blankMoney, paidOf, totalOf, type MoneyBill } from '@rules/bill/money'
-import { copiedLines, readAmountLine, withLines } from './moneyBill'
+import { copiedLines, readAmountLine, hasLines } from './moneyBill'
 
-/** A general expense and another income differ in their words alone. */
+/** Expenses and other income. The two kinds of bills differ only in their texts. */
 
 export interface FeeKind {
   kind: BillKind
-  /** The catalogue from which its lines are named. */
+  /** The type of the names for its lines: 1 expenses, 2 income. */
   costNameType: string
   words: {
     /** 付款 or 收款. */
     way: string
     /** 费用 or 收入. */
     item: string
-    /** A line, in what the user is told. */
+    /** The word for a line in messages. */
     line: string
+    /** The title of the amount that is paid or received. */
     paid: string
+    /** 应付款 or 应收款. */
     debt: string
   }
 }
@@ -102,7 +104,7 @@ export function feeDefinition({ kind, words }: FeeKind): BillDefinition<MoneyBil
       (bill) => totalOf(bill) < bill.rebate && `优惠金额不能大于${words.item}总金额！`,
       ...firstChecks,
       ({ bankId }) => !bankId && `请选择${words.way}账户！`,
-      withLines(`请至少添加一个${words.line}！`),
+      hasLines(`请至少添加一个${words.line}！`),
     ],
     commands: { audit, cancel, reverse: { ...reverse, question } },
     printData: (_bill, stored) => printDataOf(kind, stored()),

@@ -7,11 +7,12 @@ import { figure, withoutFields, text, type Wire } from '@/features/bill/wire'
 import type { AmountLine, MoneyBill } from '@rules/bill/money'
 import type { Bill } from '@rules/bill/types'
 
-/** What the bills without goods have in common on the page. */
+/** Shared helpers for the pages of bills without goods, such as expenses, transfers and settlements. */
 
+/** The decimals of an amount: those that the account book has set, but at most 2. */
 export const amountPlaces = () => Math.min(getToFixedListData().allPrice, 2)
 
-/** How a list reads its lines, and what a new one starts with. */
+/** Creates the lines of an `AmountLines` card, and reads the name and the amount of a line. */
 export interface LineKind<Line> {
   blank(): Line
   nameOf(line: Line): string
@@ -24,7 +25,7 @@ export const namedAmounts: LineKind<AmountLine> = {
   amountOf: ({ amount }) => amount,
 }
 
-/** A kind of bill names the fields of its lines in its own way. */
+/** Reads a line. The second parameter has the fields of its name, amount and subject, which differ between bills. */
 export const readAmountLine = (line: Wire, [name, amount, subject]: [string, string, string?]): AmountLine => ({
   id: text(line.id),
   subject: subject ? text(line[subject]) : '',
@@ -36,13 +37,13 @@ export const readAmountLine = (line: Wire, [name, amount, subject]: [string, str
 
 export const copiedLines = ({ lines }: MoneyBill) => ({ lines: lines.map((line) => ({ ...line, id: '' })) })
 
-export const withLines =
+export const hasLines =
   (message: string): Check<MoneyBill> =>
   ({ lines }) =>
     !lines.length && message
 
-/** True unless there is a refusal, which the user is told. */
-export function unrefused(refusal: string | false): boolean {
+/** Returns true if there is no refusal. Otherwise shows it to the user and returns false. */
+export function passesUnless(refusal: string | false): boolean {
   if (refusal) showText(refusal)
   return !refusal
 }

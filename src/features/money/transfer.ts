@@ -7,9 +7,9 @@ import { figure, withoutFields, readHead, record, records, text, writeHead, type
 import { billKinds } from '@rules/bill/kinds'
 import { blankMoney, intoItself, paidOf, totalOf, type MoneyBill } from '@rules/bill/money'
 import { billTypes } from '@rules/bill/numbers'
-import { readAmountLine, withLines } from './moneyBill'
+import { readAmountLine, hasLines } from './moneyBill'
 
-/** Money goes from the bill's account into those of its lines. */
+/** Account transfers: money goes from the account of the bill into the accounts of its lines. */
 
 export const sameAccount = '转出账户与转入账户不能相同！'
 
@@ -71,7 +71,7 @@ export const transferDefinition: BillDefinition<MoneyBill> = {
   requests: { read: 'queryById', edit: 'PUT', browse: ['preOrNextOrder'], postscript: ['addPostScript', 'orderId'] },
   checks: [
     ...firstChecks,
-    withLines('请至少添加一个账户！'),
+    hasLines('请至少添加一个账户！'),
     ({ bankId }) => !bankId && '转入账户不能为空，请选择！',
     (bill) => intoItself(bill) && sameAccount,
   ],

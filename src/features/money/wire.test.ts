@@ -10,7 +10,7 @@ import { balanceDefinition, ofAccount, ofPartner } from './balances'
 import { feeDefinition } from './fees'
 import { transferDefinition } from './transfer'
 
-/** Replies as another server gives them: nothing in them is there for this application's sake. */
+/** The replies are those of another server: they lack the fields that only the server of this application adds. */
 
 beforeEach(() => storage.set('account_book_id', 'B'))
 
@@ -38,7 +38,7 @@ const expense = {
   },
 }
 
-test('an expense goes back with all that it came with, and its copy with none of it', () => {
+test('saving an expense sends back all fields of the reply, and saving a copy sends no ids', () => {
   const body = resaved(expenses, expense, ({ lines }) => void (lines[0].amount = 0.3))
   expect(body).toMatchObject({
     id: 'h',
@@ -69,7 +69,7 @@ const transfer = {
   },
 }
 
-test('a transfer sends its date twice, its lines without ids, and the fee in what leaves', () => {
+test('a transfer sends its date in two fields, its lines without ids, and the fee within the outgoing amount', () => {
   const body = resaved(transferDefinition, transfer, ({ lines }) => void (lines[0].amount = 150))
   expect(body).toMatchObject({
     id: 'h',
@@ -86,7 +86,7 @@ test('a transfer sends its date twice, its lines without ids, and the fee in wha
   ])
 })
 
-test('a transfer whose account has become that of a line is not saved', async () => {
+test('a transfer is not saved if its source account is also the account of a line', async () => {
   const bill = { ...transferDefinition.read(transfer), bankId: 'b', isSupplement: false }
   const may = { XinZeng: true, XiuGai: true } as Parameters<typeof firstRefusal>[2]
   expect(await firstRefusal(transferDefinition.checks, bill, may)).toBe('转出账户与转入账户不能相同！')
@@ -95,18 +95,18 @@ test('a transfer whose account has become that of a line is not saved', async ()
 test.for([
   [22, ofPartner, 'orderType', 'companyId', 'feeTypeName', 'feeMoney'],
   [19, ofAccount, 'billType', 'accountId', 'changeTypeName', 'changeMoney'],
-] as const)('the edit of an adjustment %i tells its lines, and what has changed', ([type, whose, ...names]) => {
-  const [typeKey, owner, name, amount] = names
+] as const)('an edited adjustment %i sends all lines, and lists the changed ones', ([type, owner, ...names]) => {
+  const [typeKey, ownerKey, name, amount] = names
   const infoList = ['A', 'B', 'C'].map((id) => ({ id, [name]: id, [amount]: 100, mainId: 'h' }))
-  const reply = { id: 'h', billNumber: 'N1', billStatus: '0', remark: '对账', [owner]: 'o', infoList }
-  const body = resaved(balanceDefinition({ kind: billKinds[type], whose, nameTitle: '' }), reply, ({ lines }) => {
+  const reply = { id: 'h', billNumber: 'N1', billStatus: '0', remark: '对账', [ownerKey]: 'o', infoList }
+  const body = resaved(balanceDefinition({ kind: billKinds[type], owner, nameTitle: '' }), reply, ({ lines }) => {
     lines[1].amount = 20.5
     lines[2] = { id: '', subject: '', name: 'D', amount: 1, remark: '' }
   })
   expect(body).toMatchObject({
     id: 'h',
     [typeKey]: String(type),
-    [owner]: 'o',
+    [ownerKey]: 'o',
     totalMoney: '121.50',
     summary: '[A,100];[B,20.5];[D,1]',
     infoList: [{ id: 'A', mainId: 'h' }, { id: 'B' }, { [name]: 'D' }],

@@ -16,13 +16,14 @@ import type { ProductionDefinition } from './editor'
 
 type List = LineList<ProductionBill>
 
-const fromStorehouse: List['early'] = ({ hmxStorehouseId }, method) =>
+const storehouseFirst: List['early'] = ({ hmxStorehouseId }, method) =>
   !hmxStorehouseId && (method === 'handset' ? '请先选择出库仓库' : '请先选择出库仓库！')
 
 /** Removes discount and tax from the lines, because materials are valued without them. */
-export const withoutTerms = (lines: BillLine[]) => lines.map((line) => ({ ...line, ...atPrice(line.salePrice, line) }))
+export const withoutDiscountAndTax = (lines: BillLine[]) =>
+  lines.map((line) => ({ ...line, ...atPrice(line.salePrice, line) }))
 
-/** The products of a picking. They move no stock, and only record what the materials are for. */
+/** The list of products of a picking. They move no stock, and only record what the materials are for. */
 const products: List = {
   side: 'none',
   title: '生产成品明细',
@@ -31,11 +32,12 @@ const products: List = {
   inOneStorehouse: true,
   longRemarks: true,
   tracked: 'sales',
-  early: fromStorehouse,
-  complete: withoutTerms,
+  early: storehouseFirst,
+  complete: withoutDiscountAndTax,
   picker: ({ hmxStorehouseId: sid }) => ({ from: 'in', bid: 'production', sid, sertialType: 'noserial' }),
 }
 
+/** The list of materials that a picking takes out of stock. */
 const materials: List = {
   ...products,
   side: 'out',
@@ -54,10 +56,10 @@ const materials: List = {
   }),
 }
 
-const has = ({ lines }: ProductionBill, side: Side) => lines.some((line) => line.side === side)
+const hasLines = ({ lines }: ProductionBill, side: Side) => lines.some((line) => line.side === side)
 
 const confirmsMissingProducts: Check<ProductionBill> = async (bill) =>
-  !has(bill, 'none') && !(await showDialog(confirmation('成品明细为空，是否继续保存？', ''))) && declined
+  !hasLines(bill, 'none') && !(await showDialog(confirmation('成品明细为空，是否继续保存？', ''))) && declined
 
 export const picking: ProductionDefinition = {
   kind: billKinds[billTypes.picking],
@@ -69,7 +71,7 @@ export const picking: ProductionDefinition = {
     (bill, may) => !bill.id && mayEnter(bill, may),
     inPeriod,
     chosen('hmxStorehouseId', '出库仓库'),
-    (bill) => !has(bill, 'out') && '请选择领料商品',
+    (bill) => !hasLines(bill, 'out') && '请选择领料商品',
     confirmsMissingProducts,
     linesHaveQuantity(() => '商品数量不能为0'),
   ],
@@ -77,27 +79,28 @@ export const picking: ProductionDefinition = {
   flags: ['negativeInventory', 'allowZeroCost'],
 }
 
-/** The common part of the goods lists of material returns and receipts of finished goods. */
-const listInto = (kind: BillKind) =>
+/** The common part of the goods list of material returns and receipts of finished goods. */
+const incomingList = (kind: BillKind) =>
   ({ side: 'in', title: '单据明细', layout: kind.layouts[0], storehouse: 'hmxStorehouseId', serials: 'enter' }) as const
 
-const comingIn = {
+/** The common part of both definitions. */
+const incomingBill = {
   checks: [...firstChecks, chosen('hmxStorehouseId', '入库仓库'), hasGoods],
   costChecked: { [commandCodes.unaudit]: 'in', [commandCodes.reverse]: 'in' },
 } satisfies Partial<ProductionDefinition>
 
-const [returned, finished] = [billKinds[billTypes.materialReturn], billKinds[billTypes.finishedGoods]]
+const [returnKind, receiptKind] = [billKinds[billTypes.materialReturn], billKinds[billTypes.finishedGoods]]
 
 export const materialReturn: ProductionDefinition = {
-  ...comingIn,
-  kind: returned,
+  ...incomingBill,
+  kind: returnKind,
   wire: returnWire,
   titles: { storehouse: '入库仓库', department: '退料部门', amount: '退料金额' },
   lists: [
     {
-      ...listInto(returned),
+      ...incomingList(returnKind),
       early: ({ hmxStorehouseId }, method) => method !== 'handset' && !hmxStorehouseId && '请先选择入库仓库！',
-      complete: withoutTerms,
+      complete: withoutDiscountAndTax,
       picker: ({ hmxStorehouseId: sid }) => ({
         hmxStorehouseId: sid,
         bid: 'production',
@@ -111,13 +114,13 @@ export const materialReturn: ProductionDefinition = {
 }
 
 export const receipt: ProductionDefinition = {
-  ...comingIn,
-  kind: finished,
+  ...incomingBill,
+  kind: receiptKind,
   wire: receiptWire,
   titles: { storehouse: '入库仓库', department: '入库部门', amount: '入库金额' },
   lists: [
     {
-      ...listInto(finished),
+      ...incomingList(receiptKind),
       tracked: 'cprkd',
       onlyTracked: () => sysConfig().enable_price_tracking,
       picker: ({ hmxStorehouseId: sid }) => ({ bid: 'cprkd', btype: 'cprkd', sid, sertialType: 'add' }),

@@ -53,7 +53,7 @@ export const disassemblyLists: LineList[] = [
   { ...listOf('in', '拆后', 'hmxStorehouseId', { sertialType: 'add' }), serials: 'enter' },
 ]
 
-function readSide(line: Wire): BillLine {
+function readBillLine(line: Wire): BillLine {
   const unitScale = figure(line.scale ?? line.unitScale) || 1
   const costPrice = line.staticCostPrice ?? figure(line.costPrice) / unitScale
   const salePrice = figure(line.salePrice ?? line.goodsPrice ?? line.price)
@@ -68,7 +68,7 @@ function read(reply: Wire): GoodsBill {
     ...readHead(reply, names, reply.extendFields),
     hmxStorehouseId: text(reply.hmxRStorehouseId),
     hmxOutStorehouseId: text(reply.hmxCStorehouseId),
-    lines: records(reply[listField]).map(readSide),
+    lines: records(reply[listField]).map(readBillLine),
     passthrough: withoutFields(reply, listField),
   }
   bill.lines.forEach((line) => (line.hmxStorehouseId ||= storehouseOf(bill, line.side)))
@@ -77,12 +77,16 @@ function read(reply: Wire): GoodsBill {
 
 function writeLine(line: BillLine, bill: GoodsBill): Wire {
   const [side, costPrice] = [line.side === 'in' ? 'in' : 'out', unitCost(line)] as const
-  const marks = { orderType: String(kind.type), mainId: bill.id, side }
-  const cells = writeGoodsLine({ ...line, hmxStorehouseId: storehouseOf(bill, side), taxUnitPrice: costPrice }, marks)
+  const billFields = { orderType: String(kind.type), mainId: bill.id, side }
+  // Colours and sizes are sent with the unit cost as their price, and with the warehouse of the bill.
+  const withCells = writeGoodsLine(
+    { ...line, hmxStorehouseId: storehouseOf(bill, side), taxUnitPrice: costPrice },
+    billFields,
+  )
   return {
-    ...writeGoodsLine(line, marks),
+    ...writeGoodsLine(line, billFields),
     ...writeSerials(line),
-    attributeOrderInfoRequest: cells.attributeOrderInfoRequest,
+    attributeOrderInfoRequest: withCells.attributeOrderInfoRequest,
     commitGoodsType: side === 'in' ? after : before,
     staticCostPrice: line.costPrice,
     costPrice,
@@ -91,10 +95,11 @@ function writeLine(line: BillLine, bill: GoodsBill): Wire {
   }
 }
 
-const afterFirst = ({ lines }: GoodsBill) => ['in', 'out'].flatMap((side) => lines.filter((line) => line.side === side))
+const incomingFirst = ({ lines }: GoodsBill) =>
+  ['in', 'out'].flatMap((side) => lines.filter((line) => line.side === side))
 
 function write(bill: GoodsBill, consent: Consent, stored: () => GoodsBill): Wire {
-  const lines = afterFirst(bill)
+  const lines = incomingFirst(bill)
   return {
     discountRate: 100,
     allPrice: 0,
@@ -114,13 +119,13 @@ function write(bill: GoodsBill, consent: Consent, stored: () => GoodsBill): Wire
   }
 }
 
-/** The status commands, with the texts of purchase and sales bills but a separate action for each command. */
+/** The status commands. Their texts are those of purchase and sales bills, but each has an action of its own. */
 function commands(): Record<string, Command> {
-  const [words, actions] = [commandsByCode(), commandsByAction({ flags: ['negativeInventory', 'allowZeroCost'] })]
+  const [texts, actions] = [commandsByCode(), commandsByAction({ flags: ['negativeInventory', 'allowZeroCost'] })]
   return {
-    audit: { ...words.audit, request: actions.audit.request, becomes: undefined },
-    cancel: { ...words.cancel, request: actions.cancel.request },
-    reverse: { ...words.reverse, request: actions.reverse.request },
+    audit: { ...texts.audit, request: actions.audit.request, becomes: undefined },
+    cancel: { ...texts.cancel, request: actions.cancel.request },
+    reverse: { ...texts.reverse, request: actions.reverse.request },
   }
 }
 

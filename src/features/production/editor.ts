@@ -22,7 +22,7 @@ import {
   type ProductionFormat,
 } from './wire'
 
-/** The editor of pickings, material returns and receipts of finished goods. Their prices are costs. */
+/** The editor of pickings, material returns and receipts of finished goods. The prices on these bills are costs. */
 
 export interface ProductionDefinition {
   kind: BillKind
@@ -41,7 +41,12 @@ function commandsOf(flags: ProductionDefinition['flags']) {
   return { ...commands, audit: { ...commands.audit, readsBack: true } }
 }
 
-export const asBill = ({ kind, wire, checks, flags }: ProductionDefinition): BillDefinition<ProductionBill> => ({
+export const billDefinitionOf = ({
+  kind,
+  wire,
+  checks,
+  flags,
+}: ProductionDefinition): BillDefinition<ProductionBill> => ({
   kind,
   blank: () => ({
     hmxStorehouseId: '',
@@ -70,7 +75,7 @@ export function useProductionEditor(definition: ProductionDefinition) {
   const { kind, wire, lists, costChecked } = definition
   const page = usePage()
   const departments = useDepartments()
-  const editor = useBillEditor({ ...asBill(definition), printData: printDataOf })
+  const editor = useBillEditor({ ...billDefinitionOf(definition), printData: printDataOf })
   const { bill, locked } = editor
   nameById(editor, 'department', 'departmentName', departments)
   const goods = useGoods(editor, { lists, usual: ['hmxStorehouseId'], costChecked, pricesHidden: () => !seesCosts() })
@@ -78,16 +83,16 @@ export function useProductionEditor(definition: ProductionDefinition) {
   function printDataOf(printed: ProductionBill): BillPrintData {
     const { date, storehouse, department } = wire.names
     const { nameOf } = goods.storehouses
-    const [place, departmentName] = [nameOf(printed.hmxStorehouseId), printed.departmentName]
+    const [storehouseName, departmentName] = [nameOf(printed.hmxStorehouseId), printed.departmentName]
     return {
       billId: printed.id,
       billType: kind.name as PrintedProductionBill['billType'],
       head: {
         ...printedHead(printed),
         [date]: printed.date,
-        [`${storehouse}_dictText`]: place,
+        [`${storehouse}_dictText`]: storehouseName,
         [`${department}_dictText`]: departmentName,
-        hmxStorehouseName: place,
+        hmxStorehouseName: storehouseName,
         sysOrgName: departmentName,
         sysUserName: printed.sysUserName,
       },

@@ -10,7 +10,7 @@ import { readTemplate } from './template'
 import { addMaterials, pickingLines } from './templateLines'
 import type { ProductionEditor } from './editor'
 
-/** Adds materials to a picking from production templates: chosen ones, or those of its products. */
+/** Adds materials to a picking: from templates that the user chooses, or from the templates of the picked products. */
 export function usePickingTemplates({ bill, locked, definition, whenSaved }: ProductionEditor['editor']) {
   const page = usePage()
 
@@ -32,6 +32,7 @@ export function usePickingTemplates({ bill, locked, definition, whenSaved }: Pro
     lines.slice(-added.length).forEach((line) => line.side === 'out' && readStock(line))
   }
 
+  /** Offers to add the materials for the products that have a template. */
   async function offerMaterials(products: BillLine[]) {
     const { hmxStorehouseId, draft } = bill.value
     const names = new Map(products.map(({ goodsId, goodsName }) => [goodsId, goodsName]))
@@ -41,10 +42,12 @@ export function usePickingTemplates({ bill, locked, definition, whenSaved }: Pro
       hmxStorehouseId,
     })
     const templates = code === 200 ? (result ?? []).map(readTemplate) : []
-    const made = [...names].filter(([id]) => templates.some(({ main }) => main.goodsId === id)).map(([, name]) => name)
+    const productNames = [...names]
+      .filter(([id]) => templates.some(({ main }) => main.goodsId === id))
+      .map(([, name]) => name)
     const stillOpen = () => bill.value.draft === draft && !locked.value
-    const offer = confirmation(`商品"${made.join('、')}"存在生产模板，是否根据生产模板生成领料明细？`, '')
-    if (!made.length || !stillOpen() || !(await showDialog(offer))) return
+    const offer = confirmation(`商品"${productNames.join('、')}"存在生产模板，是否根据生产模板生成领料明细？`, '')
+    if (!productNames.length || !stillOpen() || !(await showDialog(offer))) return
     await whenSaved()
     if (stillOpen()) addMaterials(bill.value.lines, products, templates, hmxStorehouseId)
   }

@@ -25,21 +25,21 @@ export function useSourceChoice({ lines: listField, party }: SourceKind) {
   }
 
   const toggle = (bill: Wire) => choose(bill, chosen.has(bill) ? [] : linesOf(bill))
-  const holdsAll = (bills: Wire[]) => bills.length > 0 && bills.every((bill) => chosen.has(bill))
+  const includesAll = (bills: Wire[]) => bills.length > 0 && bills.every((bill) => chosen.has(bill))
 
   function toggleAll(bills: Wire[]) {
-    const had = holdsAll(bills)
+    const hadAll = includesAll(bills)
     chosen.clear()
-    if (!had) bills.forEach(toggle)
+    if (!hadAll) bills.forEach(toggle)
   }
 
   /** The chosen bills, each with only its chosen lines. */
-  const entries = (): Wire[] =>
+  const chosenBills = (): Wire[] =>
     [...chosen].map(([bill, lines]) => ({
       ...bill,
       ...summaryOf(bill),
       [listField]: lines.map((line) => ({ ...line, selected: true })),
     }))
 
-  return { chosen, linesOf, summaryOf, choose, toggle, holdsAll, toggleAll, entries }
+  return { chosen, linesOf, summaryOf, choose, toggle, includesAll, toggleAll, chosenBills }
 }

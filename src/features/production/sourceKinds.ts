@@ -11,15 +11,16 @@ export interface SourceKind {
   kind: BillKind
   /** The parameter with which the picker page is asked for this kind. */
   key: string
-  /** The fields with the lines, the status, and the partner or warehouse. `goods` is the word for the goods. */
+  /** The fields of the bill with its lines, its status, and the name of its partner or warehouse. */
   lines: string
   status: string
   party: string
+  /** The word for the goods on the page: 商品 or 物料. */
   goods: string
   /** The options of the filter for the execution status. */
   executions?: Record<number, string>
   /** Returns a price, or hides it if the user may not see it. */
-  priced(figure: unknown): unknown
+  visiblePrice(figure: unknown): unknown
   /** Returns a message if the chosen bills cannot be called in. */
   refusal?(chosen: Wire[]): string | false
 }
@@ -30,7 +31,7 @@ const ordered = {
   party: 'hmxCompanyId_dictText',
   goods: '商品',
   executions: executionTexts,
-  priced: (figure) => figure,
+  visiblePrice: (figure) => figure,
   refusal(chosen) {
     if (chosen.some(({ performState }) => text(performState) !== String(execution.open)))
       return '只能选择执行状态为‘未完成’的单据'
@@ -60,5 +61,5 @@ export const pickings: SourceKind = {
   status: 'orderStatus',
   party: 'hmxOutStorehouseId_dictText',
   goods: '物料',
-  priced: costIfSeen,
+  visiblePrice: costIfSeen,
 }

@@ -22,27 +22,32 @@ const sizes = (...open: (number | undefined)[]) => ({
 })
 
 test.each<[string, Source<ProductionBill>, Wire, object]>([
-  ['what is unfinished', planToPicking, { unfinishCount: 4 }, { number: 4, side: 'none' }],
-  ['nothing of what is finished', planToPicking, { unfinishCount: 0, count: 10 }, { number: 0 }],
-  ['one where no quantity is told', planToPicking, {}, { number: 1 }],
-  ['the rest of an opened box', planToReceipt, { ...boxed, unfinishCount: 1.583333 }, { number: 19, unitScale: 1 }],
+  ['the unfinished quantity of a plan', planToPicking, { unfinishCount: 4 }, { number: 4, side: 'none' }],
+  ['quantity 0 if the line is finished', planToPicking, { unfinishCount: 0, count: 10 }, { number: 0 }],
+  ['quantity 1 if the plan names no quantity', planToPicking, {}, { number: 1 }],
   [
-    'the sizes that are unfinished',
+    'the rest of an opened box in pieces',
+    planToReceipt,
+    { ...boxed, unfinishCount: 1.583333 },
+    { number: 19, unitScale: 1 },
+  ],
+  [
+    'only the unfinished sizes',
     planToReceipt,
     { unfinishCount: 5, ...sizes(0, 5) },
     { number: 5, attributeOrderInfoRequest: [{ id: '', sizeId: 1, number: 5 }] },
   ],
   [
-    'no sizes of which nobody tells',
+    'no sizes if their open quantity is missing',
     planToReceipt,
     { unfinishCount: 5, ...sizes(undefined, undefined) },
     { number: 0 },
   ],
-  ['all that was picked', pickingToReturn, { unfinishCount: 4 }, { number: 10, side: 'in' }],
-])('production calls in %s', (_case, source, given, brought) => {
+  ['the whole picked quantity', pickingToReturn, { unfinishCount: 4 }, { number: 10, side: 'in' }],
+])('production calls in %s', (_case, source, sourceLine, called) => {
   storage.set('account_book_id', 'B')
-  const line = { id: 'source', goodsId: 'g', number: 10, salePrice: 5, selected: true, ...given }
+  const line = { id: 'source', goodsId: 'g', number: 10, salePrice: 5, selected: true, ...sourceLine }
   const reply = { hmxProductionPlanInfoList: [line], hmxClaimMaterialOrderInfoList: [line] }
   const { lines } = source.bring(reply, {} as ProductionBill)
-  expect(lines).toMatchObject([{ id: '', callDocumentId: 'source', ...brought }])
+  expect(lines).toMatchObject([{ id: '', callDocumentId: 'source', ...called }])
 })

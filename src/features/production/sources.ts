@@ -14,15 +14,16 @@ const picker = (params: Params): [string, Params] => [
   params,
 ]
 
-const chosenIn = (source: Wire, { lines }: SourceKind) => records(source[lines]).filter(({ selected }) => selected)
+const selectedLines = (source: Wire, { lines }: SourceKind) => records(source[lines]).filter(({ selected }) => selected)
 
 const priceOf = ({ salePrice, retailPrice, price }: Wire) => salePrice ?? retailPrice ?? price
 
-const plain = (given: Wire): Wire => ({ ...given, ...plainPrices(priceOf(given)) })
+/** Removes discount and tax from a source line. */
+const withPlainPrices = (line: Wire): Wire => ({ ...line, ...plainPrices(priceOf(line)) })
 
-/** Converts a source line for a production bill. It is never a gift. */
-function called(given: Wire, side: Side, changes: Partial<BillLine> = {}): BillLine {
-  const line = readLine({ ...given, salePrice: priceOf(given) }, side)
+/** Converts a line of the source bill for a production bill, on which no line is a gift. */
+function calledInLine(sourceLine: Wire, side: Side, changes: Partial<BillLine> = {}): BillLine {
+  const line = readLine({ ...sourceLine, salePrice: priceOf(sourceLine) }, side)
   return copyLine(line, side !== 'none', { callDocumentId: line.id, isGive: false, ...changes })
 }
 
@@ -36,7 +37,7 @@ const handlerOf = (source: Wire) => ({
 })
 
 /** Sets the warehouse of lines that have none. */
-const within = (hmxStorehouseId: unknown) => (line: BillLine) => ({
+const withStorehouse = (hmxStorehouseId: unknown) => (line: BillLine) => ({
   ...line,
   hmxStorehouseId: line.hmxStorehouseId || text(hmxStorehouseId),
 })
@@ -47,9 +48,9 @@ export const orderToPlan: Source<TradeBill> = {
   bring: (order) => ({
     orderNumber: text(order.orderNumber),
     head: { ...partnerOf(order), ...handlerOf(order), hmxStorehouseId: text(order.hmxStorehouseId) },
-    lines: chosenIn(order, salesOrders)
-      .map((line) => called(line, 'none', { useNumber: figure(line.number), remark: text(line.goodsRemark) }))
-      .map(within(order.hmxStorehouseId)),
+    lines: selectedLines(order, salesOrders)
+      .map((line) => calledInLine(line, 'none', { useNumber: figure(line.number), remark: text(line.goodsRemark) }))
+      .map(withStorehouse(order.hmxStorehouseId)),
   }),
 }
 
@@ -59,8 +60,8 @@ export const planToPicking: Source<ProductionBill> = {
   bring: (plan) => ({
     orderNumber: text(plan.orderNumber),
     head: { ...partnerOf(plan), ...handlerOf(plan), planStorehouseId: text(plan.hmxStorehouseId) },
-    lines: chosenIn(plan, plans).map((line) =>
-      called(plain(line), 'none', {
+    lines: selectedLines(plan, plans).map((line) =>
+      calledInLine(withPlainPrices(line), 'none', {
         number: figure(line.unfinishCount ?? line.count ?? 1),
         useNumber: figure(line.number),
       }),
@@ -74,16 +75,16 @@ export const planToReceipt: Source<ProductionBill> = {
   bring: (plan) => ({
     orderNumber: text(plan.orderNumber),
     head: { ...handlerOf(plan), hmxStorehouseId: text(plan.hmxStorehouseId) },
-    waiting: chosenIn(plan, plans).map(({ waitingNumber }) => text(waitingNumber)),
-    lines: chosenIn(plan, plans)
-      .map((line) => called(line, 'in', { number: figure(line.unfinishCount), useNumber: figure(line.number) }))
-      .map(within(plan.hmxStorehouseId)),
+    waiting: selectedLines(plan, plans).map(({ waitingNumber }) => text(waitingNumber)),
+    lines: selectedLines(plan, plans)
+      .map((line) => calledInLine(line, 'in', { number: figure(line.unfinishCount), useNumber: figure(line.number) }))
+      .map(withStorehouse(plan.hmxStorehouseId)),
   }),
 }
 
-/** Converts a picked line into a returned one, which keeps the serial numbers of the picked pieces. */
-function comingBack(picked: Wire, remark: string): BillLine {
-  const line = called(plain(picked), 'in', { remark })
+/** Converts a line of a picking into a line of a material return. It keeps the serial numbers of the picked pieces. */
+function returnedLine(picked: Wire, remark: string): BillLine {
+  const line = calledInLine(withPlainPrices(picked), 'in', { remark })
   const { number, serialNumberList } = readLine(picked, 'out')
   const serials = serialNumberList.filter(isRead).map((serial) => ({ ...serial, id: undefined }))
   if (serials.length) changeLine(line, { number, serialNumberList: serials })
@@ -100,8 +101,8 @@ export const pickingToReturn: Source<ProductionBill> = {
     return {
       head: { hmxStorehouseId, ...(!bill.sysUserId && handlerOf(picking)) },
       lines: records(picking[pickings.lines])
-        .map((line) => comingBack(line, remark))
-        .map(within(hmxStorehouseId)),
+        .map((line) => returnedLine(line, remark))
+        .map(withStorehouse(hmxStorehouseId)),
     }
   },
 }

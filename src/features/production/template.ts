@@ -13,8 +13,8 @@ import type { Goods, GoodsLine, GoodsUnit } from '@rules/goods/types'
 
 export const templatePath = '/hmxProductionTemplate/hmxProductionTemplate'
 
-/** The main goods of a template, or one of its materials. */
-export interface Ingredient {
+/** The main goods of a template, or one of its materials. `count` and `price` refer to `goodsUnit`. */
+export interface TemplateItem {
   goodsId: string
   goodsName: string
   goodsNumber: string
@@ -41,15 +41,15 @@ export interface Template {
   templateCategoryId: string
   categoryName: string
   templateRemark: string
-  main: Ingredient
-  materials: Ingredient[]
+  main: TemplateItem
+  materials: TemplateItem[]
 }
 
-function readIngredient(row: Wire, count: number): Ingredient {
+function readItem(row: Wire, count: number): TemplateItem {
   const units = records<GoodsUnit>(row.goodsManyNorms ?? row.manyNormsList)
-  const usual = units.find(({ isDefault }) => isDefault === '1') ?? units.at(0)
+  const defaultUnit = units.find(({ isDefault }) => isDefault === '1') ?? units.at(0)
   const stock = row.availableStock ?? row.useNumber
-  const named = records<ColorSizeRow>(row.attributeOrderInfoRequest)
+  const storedCells = records<ColorSizeRow>(row.attributeOrderInfoRequest)
   return {
     goodsId: text(row.goodsId),
     goodsName: text(row.goodsName || row.goodsId_dictText),
@@ -57,14 +57,14 @@ function readIngredient(row: Wire, count: number): Ingredient {
     goodsNatureId: text(row.goodsNatureId || nature.goods),
     barCode: text(row.barCode),
     goodsSpec: text(row.goodsSpec || row.specs || row.norms),
-    goodsUnit: text(row.goodsUnit || row.goodsUnitId_dictText || row.unit || usual?.unit),
+    goodsUnit: text(row.goodsUnit || row.goodsUnitId_dictText || row.unit || defaultUnit?.unit),
     units,
     count,
     price: figure(row.price),
     useNumber: stock == null ? undefined : figure(stock),
     remark: text(row.materialRemark || row.goodsRemark),
     specialFunctionType: text(row.specialFunctionType),
-    cells: named.length ? named : readCells(row),
+    cells: storedCells.length ? storedCells : readCells(row),
     passthrough: withoutFields(
       row,
       'hmxProductionMaterialList',
@@ -81,13 +81,13 @@ export const readTemplate = (reply: Wire): Template => ({
   templateCategoryId: text(reply.templateCategoryId),
   categoryName: text(reply.templateCategoryName ?? reply.templateCategoryId_dictText),
   templateRemark: text(reply.templateRemark),
-  main: readIngredient(reply, figure(reply.count) || 1),
-  materials: records(reply.hmxProductionMaterialList).map((row) => readIngredient(row, figure(row.count))),
+  main: readItem(reply, figure(reply.count) || 1),
+  materials: records(reply.hmxProductionMaterialList).map((row) => readItem(row, figure(row.count))),
 })
 
-export const unitOf = ({ units, goodsUnit }: Ingredient) => units.find(({ unit }) => unit === goodsUnit)
-export const scaleOf = (ingredient: Ingredient) => figure(unitOf(ingredient)?.scale) || 1
-export const amountOf = ({ count, price }: Ingredient) => round(accMul(count, price), 2)
+export const unitOf = ({ units, goodsUnit }: TemplateItem) => units.find(({ unit }) => unit === goodsUnit)
+export const scaleOf = (item: TemplateItem) => figure(unitOf(item)?.scale) || 1
+export const amountOf = ({ count, price }: TemplateItem) => round(accMul(count, price), 2)
 export const totalOf = ({ materials }: Template) => accAddMoreParam(materials.map(amountOf))
 
 /** Scales colours and sizes to a new total quantity. Rounding differences are spread, so the sum is exact. */
@@ -119,23 +119,23 @@ export const namedCells = (goodsId: string, colors: ColorEntry[]): ColorSizeRow[
       })),
   )
 
-/** Creates an ingredient with the quantity 1 from goods, in their basic unit. */
-function ingredientOf(goods: Goods, passthrough: Wire): Ingredient {
+/** Creates a template item with the quantity 1 from goods, in their basic unit. */
+function itemOf(goods: Goods, passthrough: Wire): TemplateItem {
   const { id: goodsId, baseUnit = '', specs, barCode, goodsManyNorms } = goods
   const goodsUnit = goods.baseUnit_dictText || goods.defaultUnit
   const { specsall } = goods as { specsall?: string }
   const row = { ...goods, goodsId, goodsUnit, goodsSpec: specs || specsall, barCode, goodsManyNorms }
-  return { ...readIngredient(row, 1), passthrough: { baseUnit, goodsUnitId: baseUnit, ...passthrough } }
+  return { ...readItem(row, 1), passthrough: { baseUnit, goodsUnitId: baseUnit, ...passthrough } }
 }
 
-export function mainGoodsOf(goods: Goods & { goodsNatureName?: string; hmxGoodsTypeName?: string }): Ingredient {
+export function mainGoodsOf(goods: Goods & { goodsNatureName?: string; hmxGoodsTypeName?: string }): TemplateItem {
   const { goodsNatureName = '', hmxGoodsTypeId = '', hmxGoodsTypeName = '', costCalculation = '1' } = goods
   const defaultUnit = goods.defaultUnit || goods.baseUnit_dictText || ''
-  return ingredientOf(goods, { goodsNatureName, hmxGoodsTypeId, hmxGoodsTypeName, costCalculation, defaultUnit })
+  return itemOf(goods, { goodsNatureName, hmxGoodsTypeId, hmxGoodsTypeName, costCalculation, defaultUnit })
 }
 
 /** Creates a material from picked goods. Its price is the cost, or the selling price if there is no cost. */
-export function materialOf(line: GoodsLine): Ingredient {
+export function materialOf(line: GoodsLine): TemplateItem {
   const scale = figure(line.unitScale) || 1
   const [count, costPrice, useNumber] = [
     accMul(line.selectNumber || 1, scale),
@@ -143,17 +143,14 @@ export function materialOf(line: GoodsLine): Ingredient {
     figure(line.number),
   ]
   const basic = line.goodsManyNorms.find((unit) => figure(unit.scale) === 1)
-  const material = ingredientOf(
-    { ...line, specs: basic?.specs ?? line.specs },
-    { costPrice, inventoryNumber: useNumber },
-  )
+  const material = itemOf({ ...line, specs: basic?.specs ?? line.specs }, { costPrice, inventoryNumber: useNumber })
   const price = costPrice || priceInUnit(line.salePrice, scale, 1) || figure(line.retailPrice)
   return { ...material, count, price, useNumber, cells: cellsInProportion(material.cells, count, 6) }
 }
 
 /** The fields that are sent for the main goods as well as for materials. */
-export const writeIngredient = (ingredient: Ingredient): Wire => {
-  const { goodsId, goodsNumber, goodsSpec, goodsUnit, barCode, price, specialFunctionType, cells } = ingredient
+export const writeItem = (item: TemplateItem): Wire => {
+  const { goodsId, goodsNumber, goodsSpec, goodsUnit, barCode, price, specialFunctionType, cells } = item
   return {
     goodsId,
     goodsNumber,
@@ -162,12 +159,12 @@ export const writeIngredient = (ingredient: Ingredient): Wire => {
     barCode,
     price,
     specialFunctionType,
-    specialColorSize: hasColorSize(ingredient),
+    specialColorSize: hasColorSize(item),
     attributeOrderInfoRequest: cells,
   }
 }
 
-function writeMaterial(material: Ingredient, productionTemplateId: string, storehouseId: string): Wire {
+function writeMaterial(material: TemplateItem, productionTemplateId: string, storehouseId: string): Wire {
   const { goodsName, barCode, goodsSpec, goodsUnit, count, price, remark, useNumber = 0, passthrough } = material
   const [unitId, amount] = [passthrough.goodsUnitId || unitOf(material)?.id, amountOf(material)]
   return {
@@ -175,7 +172,7 @@ function writeMaterial(material: Ingredient, productionTemplateId: string, store
     baseUnit: unitId ?? '',
     hmxAccountBookId: getAccountBookId(),
     ...passthrough,
-    ...writeIngredient(material),
+    ...writeItem(material),
     id: productionTemplateId ? passthrough.id : undefined,
     productionTemplateId,
     goodsName,
@@ -205,7 +202,7 @@ export function writeTemplate(template: Template, storehouseId: string): Wire {
   const price = fixed(totalOf(template), 2)
   return {
     ...main.passthrough,
-    ...writeIngredient(main),
+    ...writeItem(main),
     ...head,
     goodsName: main.goodsName,
     goodsNatureId: main.goodsNatureId,

@@ -25,20 +25,20 @@ const template = {
 }
 const line = (goodsId: string, side: Side, number: number, more = {}) =>
   readLine({ goodsId, goodsName: goodsId, number, salePrice: 1, costPrice: 2, ...more }, side)
-const told = (lines: BillLine[]) =>
+const textsOf = (lines: BillLine[]) =>
   lines.map((one) => `${one.side} ${one.goodsId} ${one.number}×${one.unitScale} ${one.allPrice}`)
 
 test.each([
   ['1', ['out X 3×1 90', 'in A 1.5×12 36', 'in B 6×1 27']],
   ['2', ['in X 3×1 90', 'out A 1.5×12 36', 'out B 6×1 27']],
-])('a template is taken apart or put together (%s), its colours and sizes too', (commitType, expected) => {
+])('commit type %s gives the lines of the template, with colours and sizes', (commitType, expected) => {
   const lines = disassemblyLines({ ...template, commitType, quantity: 3 }, (side) => side)
-  expect(told(lines)).toEqual(expected)
+  expect(textsOf(lines)).toEqual(expected)
   expect(lines[1]).toMatchObject({ unit_id: 'u12', costPrice: 2, hmxStorehouseId: lines[1].side })
   expect(lines[2].attributeOrderInfoRequest).toMatchObject([{ number: 3 }, { number: 3 }])
 })
 
-test('no template takes a fraction of a piece, nor makes its materials dearer than they are', () => {
+test('lines from a template have whole pieces, and rounding makes no material dearer', () => {
   const [first, second] = [1 / 3, 2 / 3].map((number, index) => ({ ...cells[index], number }))
   const ofBox = { goodsId: 'A', goodsUnit: '箱', count: 0.416667, price: 24, manyNormsList: units }
   const shirt = {
@@ -49,7 +49,7 @@ test('no template takes a fraction of a piece, nor makes its materials dearer th
     attributeOrderInfoRequest: [first, second],
   }
   const chosen = { ...template, hmxProductionMaterialList: [ofBox, shirt], commitType: '1' }
-  expect(told(disassemblyLines({ ...chosen, quantity: 1 }, String))).toContain('in A 5×1 10')
+  expect(textsOf(disassemblyLines({ ...chosen, quantity: 1 }, String))).toContain('in A 5×1 10')
   const [, , shirts] = disassemblyLines({ ...chosen, quantity: 5 }, String)
   expect(shirts.attributeOrderInfoRequest).toMatchObject([{ number: 2 }, { number: 3 }])
 
@@ -62,8 +62,8 @@ test('no template takes a fraction of a piece, nor makes its materials dearer th
   expect(made).toMatchObject({ number: 1000, allPrice: 35 })
 })
 
-test('a picking takes the materials of as many runs as it makes', () => {
-  expect(told(pickingLines({ ...template, operationQuantity: 2 }, 'W'))).toEqual([
+test('the materials of a picking are multiplied by the number of runs', () => {
+  expect(textsOf(pickingLines({ ...template, operationQuantity: 2 }, 'W'))).toEqual([
     'none X 2×1 60',
     'out A 1×12 24',
     'out B 4×1 18',
@@ -72,7 +72,7 @@ test('a picking takes the materials of as many runs as it makes', () => {
   const products = [line('X', 'none', 1, { unitScale: 12 }), line('X', 'none', 8), line('Y', 'none', 5)]
   const lines = [line('A', 'out', 7)]
   addMaterials(lines, products, [readTemplate(template)], 'W')
-  expect(told(lines)).toEqual(['out A 127×1 127', 'out B 40×1 180'])
+  expect(textsOf(lines)).toEqual(['out A 127×1 127', 'out B 40×1 180'])
 })
 
 test.each<[Record<string, number>, Record<string, number>, number[]?]>([
@@ -84,14 +84,14 @@ test.each<[Record<string, number>, Record<string, number>, number[]?]>([
     { A: 1, B: 1 },
   ],
   [{ X: 0 }, { A: 4, B: 1 }],
-])('only one goods against several gives a template: %o to %o', (before, after, counts) => {
+])('a template is made only from one goods on one side and several on the other: %o to %o', (before, after, counts) => {
   const on = (side: Side, numbers: object) => Object.entries(numbers).map(([id, number]) => line(id, side, number))
   const made = templateFrom([...on('out', before), ...on('in', after)])
   expect(made?.hmxProductionMaterialList.map(({ count }) => count)).toEqual(counts)
   expect(made?.templateName).toBe(counts && 'X拆装模板')
 })
 
-test('a template says in pieces what would be an odd part of a box', () => {
+test('a template uses pieces if the quantity would be an uneven fraction of a box', () => {
   const boxed = { unit: '箱', unitScale: 12, goodsManyNorms: units }
   const made = templateFrom([line('X', 'in', 12), line('A', 'out', 1, boxed), line('B', 'out', 6, boxed)])
   expect(made?.hmxProductionMaterialList).toMatchObject([
@@ -100,7 +100,7 @@ test('a template says in pieces what would be an odd part of a box', () => {
   ])
 })
 
-test('an edited template comes to its materials, and its copy claims none of its rows', () => {
+test('the price of an edited template is the total of its materials, and a copy sends no ids', () => {
   const edited = readTemplate(template)
   edited.materials[1].count = 3
   expect(writeTemplate(edited, 'W')).toMatchObject({

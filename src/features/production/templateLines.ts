@@ -6,18 +6,21 @@ import type { BillLine, Side } from '@rules/bill/types'
 import { accAdd, accAddMoreParam, accMul } from '@rules/exact'
 import { hasColorSize } from '@rules/goods/record'
 import { priceInUnit } from '@rules/goods/units'
-import { cellsInProportion, readTemplate, scaleOf, unitOf, writeIngredient } from './template'
-import type { Ingredient, Template } from './template'
+import { cellsInProportion, readTemplate, scaleOf, unitOf, writeItem } from './template'
+import type { TemplateItem, Template } from './template'
 
 /** Converts production templates into the lines of a bill, and the lines of a disassembly into a template. */
 
 export const [takesApart, assembles] = ['1', '2']
 
-/** Creates the line for a number of runs. Serial numbers must be entered on the bill. */
-function lineFrom(ingredient: Ingredient, runs: number, side: Side, hmxStorehouseId: string): BillLine {
-  const { goodsId, goodsName, goodsNumber, goodsNatureId, specialFunctionType, price, remark, useNumber } = ingredient
-  const unitScale = scaleOf(ingredient)
-  const given = {
+/**
+ * Creates the bill line of a template item if the template is used `runs` times. It has no serial numbers: the user
+ * enters them on the bill.
+ */
+function lineFrom(item: TemplateItem, runs: number, side: Side, hmxStorehouseId: string): BillLine {
+  const { goodsId, goodsName, goodsNumber, goodsNatureId, specialFunctionType, price, remark, useNumber } = item
+  const unitScale = scaleOf(item)
+  const fields = {
     goodsId,
     goodsName,
     goodsNumber,
@@ -26,24 +29,24 @@ function lineFrom(ingredient: Ingredient, runs: number, side: Side, hmxStorehous
     remark,
     hmxStorehouseId,
     useNumber,
-    goodsCode: ingredient.barCode,
-    norms: ingredient.goodsSpec,
+    goodsCode: item.barCode,
+    norms: item.goodsSpec,
     salePrice: price,
-    unit: unitOf(ingredient)?.unit ?? (ingredient.goodsUnit || '个'),
+    unit: unitOf(item)?.unit ?? (item.goodsUnit || '个'),
     unitScale,
-    goodsManyNorms: ingredient.units,
+    goodsManyNorms: item.units,
     costPrice: price / unitScale,
   }
-  const line = { ...readLine(given, side), passthrough: undefined }
-  countPieces(line, accMul(piecesIn(ingredient.count, unitScale), runs))
-  return { ...line, attributeOrderInfoRequest: cellsInProportion(ingredient.cells, line.number, 0) }
+  const line = { ...readLine(fields, side), passthrough: undefined }
+  countPieces(line, accMul(piecesIn(item.count, unitScale), runs))
+  return { ...line, attributeOrderInfoRequest: cellsInProportion(item.cells, line.number, 0) }
 }
 
 /** The lines for a disassembly: the main goods of the template on one side, and the materials on the other. */
 export function disassemblyLines(chosen: Wire, storehouseOf: (side: Side) => string): BillLine[] {
   const { main, materials } = readTemplate(chosen)
   const [whole, parts] = text(chosen.commitType) === takesApart ? (['out', 'in'] as const) : (['in', 'out'] as const)
-  const on = (side: Side) => (one: Ingredient) => lineFrom(one, figure(chosen.quantity), side, storehouseOf(side))
+  const on = (side: Side) => (one: TemplateItem) => lineFrom(one, figure(chosen.quantity), side, storehouseOf(side))
   return [on(whole)(main), ...materials.map(on(parts))]
 }
 
@@ -51,33 +54,36 @@ export function disassemblyLines(chosen: Wire, storehouseOf: (side: Side) => str
 export function pickingLines(chosen: Wire, storehouseId: string): BillLine[] {
   const { main, materials } = readTemplate(chosen)
   const runs = figure(chosen.operationQuantity) || 1
-  const taken = materials.map((one) => lineFrom({ ...one, count: one.count || 1 }, runs, 'out', storehouseId))
-  return main.goodsId ? [lineFrom(main, runs, 'none', storehouseId), ...taken] : taken
+  const materialLines = materials.map((one) => lineFrom({ ...one, count: one.count || 1 }, runs, 'out', storehouseId))
+  return main.goodsId ? [lineFrom(main, runs, 'none', storehouseId), ...materialLines] : materialLines
 }
 
 const inBasicUnits = ({ number, unitScale }: BillLine) => accMul(number, unitScale)
 
-/** Adds the materials that the products need by their templates. Materials already on the bill get a larger quantity. */
+/** Adds the materials for the products, according to their templates. Increases those already on the bill. */
 export function addMaterials(lines: BillLine[], products: BillLine[], templates: Template[], storehouseId: string) {
   for (const { main, materials } of templates) {
-    const made = accAddMoreParam(products.filter(({ goodsId }) => goodsId === main.goodsId).map(inBasicUnits))
+    const quantity = accAddMoreParam(products.filter(({ goodsId }) => goodsId === main.goodsId).map(inBasicUnits))
     // Products that are counted by colour and size may have no quantity yet.
-    const runs = made / accMul(main.count, scaleOf(main)) || 1
+    const runs = quantity / accMul(main.count, scaleOf(main)) || 1
     for (const material of materials) {
       const needed = lineFrom(material, runs, 'out', storehouseId)
-      const known = lines.find(({ side, goodsId }) => side === 'out' && goodsId === needed.goodsId)
-      if (!known || hasColorSize(material)) lines.push(needed)
-      else countPieces(known, accAdd(inBasicUnits(known), inBasicUnits(needed)))
+      const existing = lines.find(({ side, goodsId }) => side === 'out' && goodsId === needed.goodsId)
+      if (!existing || hasColorSize(material)) lines.push(needed)
+      else countPieces(existing, accAdd(inBasicUnits(existing), inBasicUnits(needed)))
     }
   }
 }
 
-/** The quantity for one run, in the unit of the line. If that needs more than two decimals, in the basic unit. */
-function shareOf(given: BillLine, runs: number): Ingredient {
-  const basic = isEven(given.number / runs) ? undefined : basicUnitOf(given)
-  const line = basic ? { ...given, ...inUnit(basic), ...pricesInUnit(given, basic) } : given
+/**
+ * The template item of a bill line whose quantity was for `runs` runs. It keeps the unit of the line, unless the
+ * quantity for one run would need more than two decimals: then it uses the basic unit.
+ */
+function itemPerRun(billLine: BillLine, runs: number): TemplateItem {
+  const basic = isEven(billLine.number / runs) ? undefined : basicUnitOf(billLine)
+  const line = basic ? { ...billLine, ...inUnit(basic), ...pricesInUnit(billLine, basic) } : billLine
   const { goodsId, goodsName, goodsNumber, goodsNatureId, specialFunctionType, costPrice = 0, unitScale } = line
-  const count = inBasicUnits(given) / unitScale / runs
+  const count = inBasicUnits(billLine) / unitScale / runs
   return {
     goodsId,
     goodsName,
@@ -97,16 +103,16 @@ function shareOf(given: BillLine, runs: number): Ingredient {
   }
 }
 
-/** Makes a template of a disassembly with one goods on one side and several on the other. Others give none. */
+/** Makes a template from the lines of a disassembly, if one side has a single line and the other several. */
 export function templateFrom(lines: BillLine[], accountBookId?: string) {
   const sides = ['in', 'out'].map((side) => lines.filter((line) => line.side === side))
   const [[main], materials] = [sides.find(({ length }) => length === 1) ?? [], sides.find(({ length }) => length > 1)]
   if (!materials || !(main?.number > 0)) return
   const hmxProductionMaterialList = materials.map((line) => {
-    const share = shareOf(line, main.number)
-    return { accountBookId, count: share.count, ...writeIngredient(share) }
+    const item = itemPerRun(line, main.number)
+    return { accountBookId, count: item.count, ...writeItem(item) }
   })
   const templateName = `${main.goodsName}拆装模板`
-  const whole = writeIngredient(shareOf(main, main.number))
+  const whole = writeItem(itemPerRun(main, main.number))
   return { templateName, templateRemark: '', accountBookId, ...whole, hmxProductionMaterialList }
 }

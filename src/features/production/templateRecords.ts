@@ -8,7 +8,7 @@ import { templatePath as path } from './template'
 
 const folder = '/pages/productionManage/productionTemplate'
 const { on: inUse, off: stopped } = templateState
-const moving = 'templatelistByMove'
+const moveList = 'templatelistByMove'
 
 export interface ChosenCategory {
   from?: string
@@ -16,9 +16,9 @@ export interface ChosenCategory {
   categoryName: string
 }
 
-const answers: Record<string, string> = {
+const answerEvents: Record<string, string> = {
   templatelist: 'selectTemplateType',
-  [moving]: 'selectTemplateType',
+  [moveList]: 'selectTemplateType',
   templateadd: 'selectTemplateCategoryByAdd',
 }
 
@@ -26,7 +26,7 @@ export const categoryPicker = (from: string) =>
   ({
     page: `${folder}/productionTemplateType`,
     params: { from },
-    answer: answers[from],
+    answer: answerEvents[from],
     take: (chosen: ChosenCategory) =>
       chosen.from === from
         ? { templateCategoryId: chosen.categoryId, templateCategoryId_dictText: chosen.categoryName }
@@ -34,7 +34,7 @@ export const categoryPicker = (from: string) =>
   }) satisfies Picker
 
 /** The categories of templates. The entry for all categories is missing if a template is moved into one. */
-export const templateCategories = (asking?: string): CategoryKind => ({
+export const templateCategories = (opener?: string): CategoryKind => ({
   title: '生产模板类别',
   menu: '生产模板',
   search: '请输入类别名称\\编码\\拼音码',
@@ -45,9 +45,9 @@ export const templateCategories = (asking?: string): CategoryKind => ({
   fields: { parent: 'pid', name: 'categoryName', code: 'categoryCode', pinyin: 'pinYinCode', sort: 'indexCode' },
   labels: { unchosen: '请选择要移动到的类别！', question: '确定要删除此类别吗？' },
   tapAnswers: false,
-  all: asking === moving ? undefined : { id: '', name: '模板类别' },
+  all: opener === moveList ? undefined : { id: '', name: '模板类别' },
   answer: (from = '', categoryId, categoryName) => ({
-    event: answers[from] ?? from,
+    event: answerEvents[from] ?? from,
     payload: { from, categoryId, categoryName },
   }),
 })
@@ -93,7 +93,7 @@ export const templates: ListedKind = {
       remove: (ids) => deleteAction(`${path}/deleteBatch`, { ids: ids.join() }),
       setState: (ids, code) => postAction(`${path}/updateBatchStatus`, { ids, status: String(code) }),
       move: {
-        ...categoryPicker(moving),
+        ...categoryPicker(moveList),
         send: (ids, { categoryId }: ChosenCategory) =>
           postAction(`${path}/batchChangeTemplateCategory`, { ids, templateCategoryId: categoryId }),
       },

@@ -10,7 +10,7 @@ import { materialReturn, picking, receipt } from './definitions'
 import { disassembly } from './disassembly'
 import { plan } from './plan'
 import { pickingToReturn, planToPicking, planToReceipt } from './sources'
-import { asBill, type ProductionDefinition } from './editor'
+import { billDefinitionOf, type ProductionDefinition } from './editor'
 
 beforeEach(() => storage.set('account_book_id', 'B'))
 
@@ -34,15 +34,15 @@ const inColors = {
   ],
 }
 
-/** The body that is sent after the quantity of the first line has become 3. */
+/** The save request after the bill was read from the reply and the quantity of its first line set to 3. */
 function savedAgain(definition: ProductionDefinition, reply: Wire): Wire {
-  const { read, write } = asBill(definition)
+  const { read, write } = billDefinitionOf(definition)
   const bill = read(reply)
   changeLine(bill.lines[0], { number: 3 })
   return write(bill, { negativeInventory: true }, () => bill)
 }
 
-test('a plan keeps its deposit below 0, and the ids of its money', () => {
+test('a plan sends its deposit as a negative amount, and the ids of its payment records', () => {
   const { read, write, requests } = asTradeBill(plan)
   const bill = read({
     productionPlanOrderPage: {
@@ -139,7 +139,7 @@ test('a picking sends its products before its materials, all in its warehouse', 
   })
 })
 
-test('a return and a receipt go back under their own names', () => {
+test('a material return and a receipt are written with the field names of their type', () => {
   const head = { id: '9', hmxStorehouseId: 'W' }
   expect(
     savedAgain(materialReturn, { ...head, orderStatus: 0, returnedMaterialOrderInfoList: [priced] }),
@@ -167,7 +167,7 @@ test('a return and a receipt go back under their own names', () => {
   })
 })
 
-test('a disassembly sends what comes after first, and tells what has changed', () => {
+test('a disassembly sends the incoming lines first, and lists the changed lines', () => {
   const costed = { ...boxes, scale: '12', staticCostPrice: 100, costPrice: '1,200.00', salePrice: 1200 }
   const reply = {
     id: '6',
@@ -203,41 +203,41 @@ test('a disassembly sends what comes after first, and tells what has changed', (
   })
 })
 
-const blank = () => ({ ...asBill(picking).blank(), ...newBill(), hmxStorehouseId: 'OWN' })
+const blank = () => ({ ...billDefinitionOf(picking).blank(), ...newBill(), hmxStorehouseId: 'OWN' })
 const planned = { ...priced, id: '70', number: 10, unfinishCount: 4, allPrice: 10800, discountRate: 90, selected: true }
 const thePlan = { hmxStorehouseId: 'PLAN', hmxProductionPlanInfoList: [planned, { ...planned, selected: false }] }
 
 test.each([
   [
-    'picked for at its plain price',
+    'picked at its price without discount',
     planToPicking,
     thePlan,
     { planStorehouseId: 'PLAN' },
     { number: 4, allPrice: 4800 },
   ],
-  ['received on its terms', planToReceipt, thePlan, { hmxStorehouseId: 'PLAN' }, { number: 4, allPrice: 4320 }],
+  ['received with its discount', planToReceipt, thePlan, { hmxStorehouseId: 'PLAN' }, { number: 4, allPrice: 4320 }],
   [
-    'returned whole',
+    'returned with its full quantity',
     pickingToReturn,
     { orderNumber: 'X', hmxStorehouseId: 'PLAN', hmxClaimMaterialOrderInfoList: [planned] },
     { hmxStorehouseId: 'OWN' },
     { number: 10, hmxStorehouseId: 'W', remark: '调生产领料单X;' },
   ],
-])('a called line is %s', (_case, source, entry, head, line) => {
+])('a called-in line is %s', (_case, source, entry, head, line) => {
   expect(source.bring(entry, blank())).toMatchObject({ head, lines: [{ id: '', callDocumentId: '70', ...line }] })
 })
 
 test.each([
   [picking, '请选择领料商品'],
   [materialReturn, '没有新增权限！'],
-])('only a picking is changed without the right to enter one (%#)', async ({ checks }, refusal) => {
+])('only a picking can be changed without the right to add one (%#)', async ({ checks }, refusal) => {
   expect(await firstRefusal(checks, { ...blank(), id: '1' }, { XiuGai: true } as Permissions)).toBe(refusal)
 })
 
-test('picked pieces come back with their serial numbers', () => {
+test('a material return keeps the serial numbers of the picked pieces', () => {
   const serialNumberList = [{ id: '3', hmxSerialNumber1: 'A1' }]
   const picked = { ...boxes, id: '81', number: 1, unit: '个', salePrice: 9, specialFunctionType: '2', serialNumberList }
-  const { read, write } = asBill(materialReturn)
+  const { read, write } = billDefinitionOf(materialReturn)
   const bill = read({ hmxStorehouseId: 'W' })
   bill.lines = pickingToReturn.bring({ hmxClaimMaterialOrderInfoList: [picked] }, bill).lines
   expect(write(bill, {}, () => bill).returnedMaterialOrderInfoList).toMatchObject([

@@ -37,14 +37,14 @@ export interface ProductionFormat {
   cellType: string
   readLine(line: Wire): ProductionLine
   /** The fields of a line and of the head that only this kind of bill has. */
-  line(line: ProductionLine, consent: Consent): Wire
-  head(bill: ProductionBill, consent: Consent): Wire
-  /** Changes the bill before it is sent. */
-  sent?(bill: ProductionBill): ProductionBill
+  lineFields(line: ProductionLine, consent: Consent): Wire
+  headFields(bill: ProductionBill, consent: Consent): Wire
+  /** Orders and completes the lines before the bill is written. */
+  prepare?(bill: ProductionBill): ProductionBill
 }
 
 const postscript: BillRequests['postscript'] = ['addPostScript', 'orderId']
-const flat = (head: Wire) => head
+const asIs = (head: Wire) => head
 export const consentFields = ({ compulsoryCredit, negativeInventory }: Consent) => ({
   compulsoryCredit: yesIsOne(compulsoryCredit),
   negativeInventory: yesIsOne(negativeInventory),
@@ -59,7 +59,7 @@ export const plainPrices = (salePrice: unknown) => ({
   taxUnitPrice: salePrice,
 })
 
-const comingIn = (line: Wire) => readLine({ ...line, salePrice: line.goodsPrice ?? line.salePrice }, 'in')
+const readIncomingLine = (line: Wire) => readLine({ ...line, salePrice: line.goodsPrice ?? line.salePrice }, 'in')
 
 const [product, material] = [1, 2]
 
@@ -68,21 +68,25 @@ export const pickingWire: ProductionFormat = {
   names: { status: 'orderStatus', date: 'outTime', storehouse: 'hmxOutStorehouseId', department: 'hmxOutDeptId' },
   lines: 'hmxClaimMaterialOrderInfoList',
   unwrap: (reply) => ({ isReplacementOrder: '0', ...record(reply.claimMaterialOrderPage ?? reply) }),
-  wrap: flat,
+  wrap: asIs,
   cellType: '8',
   readLine(line) {
-    const told = { ...line, salePrice: line.salePrice ?? line.price, useNumber: line.useNumber ?? line.availableStock }
+    const fields = {
+      ...line,
+      salePrice: line.salePrice ?? line.price,
+      useNumber: line.useNumber ?? line.availableStock,
+    }
     const side = figure(line.claimMaterialType) === product ? 'none' : 'out'
-    return { ...readLine(told, side), basicNumber2: text(line.basicNumber2) }
+    return { ...readLine(fields, side), basicNumber2: text(line.basicNumber2) }
   },
   // The server expects products before materials, all with the warehouse of the bill.
-  sent: (bill) => ({
+  prepare: (bill) => ({
     ...bill,
     lines: ['none', 'out']
       .flatMap((side) => bill.lines.filter((line) => line.side === side))
       .map((line) => ({ ...line, hmxStorehouseId: bill.hmxStorehouseId })),
   }),
-  line({ side, salePrice, useNumber }, { compulsory }) {
+  lineFields({ side, salePrice, useNumber }, { compulsory }) {
     const claimMaterialType = side === 'out' ? material : product
     return {
       claimMaterialType,
@@ -93,7 +97,7 @@ export const pickingWire: ProductionFormat = {
       ...(side === 'out' ? { availableStock: useNumber } : { costPrice: salePrice }),
     }
   },
-  head: ({ lines, hmxCompanyId, hmxCompanyName, planStorehouseId, passthrough }, consent) => ({
+  headFields: ({ lines, hmxCompanyId, hmxCompanyName, planStorehouseId, passthrough }, consent) => ({
     ...consentFields(consent),
     ...Object.fromEntries(
       ['orderDiscountPrice', 'owePrice', 'collectionPrice', 'allPrice'].map((name) => [
@@ -110,7 +114,8 @@ export const pickingWire: ProductionFormat = {
   }),
 }
 
-const shownAgain = ['salePrice', 'allPrice', 'discountUnitPrice', 'taxUnitPrice', 'taxPrice'] as const
+/** The fields of a returned line that are sent a second time, with "Show" appended to their names. */
+const repeatedFields = ['salePrice', 'allPrice', 'discountUnitPrice', 'taxUnitPrice', 'taxPrice'] as const
 
 const returnType = String(billTypes.materialReturn)
 
@@ -119,15 +124,15 @@ export const returnWire: ProductionFormat = {
   names: { status: 'orderStatus', date: 'inStorehouseDate', storehouse: 'hmxStorehouseId', department: 'hmxInDeptId' },
   lines: 'returnedMaterialOrderInfoList',
   unwrap: (reply) => record(reply.buyOrderPage ?? reply),
-  wrap: flat,
+  wrap: asIs,
   cellType: returnType,
-  readLine: comingIn,
-  line: (line) => ({
-    ...Object.fromEntries(shownAgain.map((name) => [`${name}Show`, line[name]])),
+  readLine: readIncomingLine,
+  lineFields: (line) => ({
+    ...Object.fromEntries(repeatedFields.map((name) => [`${name}Show`, line[name]])),
     isGift: '1',
     saleOrderType: '2',
   }),
-  head: ({ lines, hmxStorehouseId }) => ({
+  headFields: ({ lines, hmxStorehouseId }) => ({
     orderType: returnType,
     inStorehouseId: hmxStorehouseId,
     allPrice: sumOfLines(lines, 'in'),
@@ -148,9 +153,9 @@ export const receiptWire: ProductionFormat = {
   unwrap: (reply) => record(reply.productReceiveOrderPage),
   wrap: (head) => ({ productReceivePage: head }),
   cellType: String(billTypes.finishedGoods),
-  readLine: comingIn,
-  line: () => ({ status: '1', isGift: false, compulsory: '0' }),
-  head: ({ lines }, consent) => ({
+  readLine: readIncomingLine,
+  lineFields: () => ({ status: '1', isGift: false, compulsory: '0' }),
+  headFields: ({ lines }, consent) => ({
     ...consentFields(consent),
     orderType: billTypes.finishedGoods,
     orderAllPrice: sumOfLines(lines, 'in'),
@@ -178,14 +183,14 @@ export function readProductionBill(wire: ProductionFormat, reply: Wire): Product
   }
 }
 
-export function writeProductionBill(wire: ProductionFormat, held: ProductionBill, consent: Consent): Wire {
+export function writeProductionBill(wire: ProductionFormat, edited: ProductionBill, consent: Consent): Wire {
   const { names, cellType } = wire
-  const bill = wire.sent?.(held) ?? held
+  const bill = wire.prepare?.(edited) ?? edited
   const lines = bill.lines.map((line) => ({
     ...writeGoodsLine(line, { orderType: cellType, mainId: bill.id, side: line.side === 'out' ? 'out' : 'in' }),
     ...writeSerials(line),
     zsNumber: accMul(line.number, line.unitScale),
-    ...wire.line(line, consent),
+    ...wire.lineFields(line, consent),
   }))
   const head = {
     status: 0,
@@ -196,7 +201,7 @@ export function writeProductionBill(wire: ProductionFormat, held: ProductionBill
     [names.department]: bill.department,
     [wire.lines]: lines,
     summary: summaryOf(bill.lines),
-    ...wire.head(bill, consent),
+    ...wire.headFields(bill, consent),
   }
   return { ...wire.wrap(head), extendFields: bill.extendFields }
 }

@@ -1,4 +1,4 @@
-/** What an analysis of the stock is to look at. */
+/** The conditions for which replenishment is suggested. */
 export const blankConditions = () => ({
   goodsId: '',
   goodType: '',

@@ -19,7 +19,7 @@ test.each([
   expect(withFigure(row(given), field, typed)).toMatchObject(figures)
 })
 
-test('each supplier gets one bill, and so do the rows without any', () => {
+test('each supplier gets one bill, and the rows without a supplier share one', () => {
   const rows = ['b', null, 'a', 'b', ''].map((companyId, index) => row({ id: String(index), companyId }))
   expect(
     billsOf(rows, 'w1').map(({ title, companyId, list }) => [title, companyId, list.map(({ id }) => id).join()]),

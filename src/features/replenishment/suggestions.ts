@@ -2,7 +2,7 @@ import { accMul, typedNumber } from '@/common/utils/numbers'
 import { hiddenFigure } from '@rules/exact'
 import type { Figure } from '@rules/goods/types'
 
-/** What the server advises to buy of one goods, in basic units. What else it sends goes on to the bills. */
+/** The server's suggestion to buy a goods, in basic units. Fields not listed here are passed on to the bills. */
 export interface Suggestion {
   id: string
   goodsName: string
@@ -20,14 +20,17 @@ export interface Suggestion {
 
 export const editableFields = ['purchaseNumber', 'purchasePrice', 'suggestPlanProductionNumber']
 
+/** Sets a figure that the user has typed, and computes the cost (`estimatePurchaseFund`) again. */
 export function withFigure(row: Suggestion, field: string, typed: string): Suggestion {
-  const next = { ...row, [field]: typedNumber(typed) }
-  // A price that is hidden from the user keeps the money hidden.
-  const follows = field !== 'suggestPlanProductionNumber' && next.purchasePrice !== hiddenFigure
-  return follows ? { ...next, estimatePurchaseFund: accMul(next.purchaseNumber, next.purchasePrice) } : next
+  const changed = { ...row, [field]: typedNumber(typed) }
+  // If the price is hidden from the user, the cost stays hidden, too.
+  const changesCost = field !== 'suggestPlanProductionNumber' && changed.purchasePrice !== hiddenFigure
+  return changesCost
+    ? { ...changed, estimatePurchaseFund: accMul(changed.purchaseNumber, changed.purchasePrice) }
+    : changed
 }
 
-/** One bill for each supplier, in the order in which they occur; rows without one share a bill. */
+/** One bill for each supplier, in the order in which they occur. Rows without a supplier share a bill. */
 export function billsOf(rows: Suggestion[], storehouseId: string) {
   const supplierOf = ({ companyId }: Suggestion) => companyId || ''
   return [...new Set(rows.map(supplierOf))].map((companyId, index) => {

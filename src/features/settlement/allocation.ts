@@ -1,12 +1,15 @@
 import { accAddMoreParam, accSubMoreParam } from '@rules/exact'
 
-/** What each open bill takes of the money, in their order. Credits are used whole, and add to the money. */
-export function allocate(money: number, rests: number[]): number[] {
-  let left = accSubMoreParam([money, accAddMoreParam(rests.filter((rest) => rest < 0))])
-  return rests.map((rest) => {
-    if (rest <= 0) return rest
-    const taken = Math.min(rest, Math.max(left, 0))
-    left = accSubMoreParam([left, taken])
-    return taken
+/**
+ * Allocates money to open amounts in their order, and returns the part for each. Credits, which are negative open
+ * amounts, are used in full and add to the money.
+ */
+export function allocate(money: number, openAmounts: number[]): number[] {
+  let left = accSubMoreParam([money, accAddMoreParam(openAmounts.filter((open) => open < 0))])
+  return openAmounts.map((open) => {
+    if (open <= 0) return open
+    const allocated = Math.min(open, Math.max(left, 0))
+    left = accSubMoreParam([left, allocated])
+    return allocated
   })
 }

@@ -3,24 +3,24 @@ import { billGroups, billTypes } from '@rules/bill/numbers'
 import { isPrepayment, moneyOf, settlementTypes, typeOptions, writtenOff } from '@rules/bill/settlement'
 import { messages, sectionWords, ticked, type SettlementBill, type SettlementDefinition, type Way } from './definition'
 
-/** The settlements with carriers: of what they have collected, of what they have paid, and of their freight. */
+/** The settlements with carriers: for money that they have collected or paid for the business, and for freight. */
 
 export interface CarrierDefinition extends SettlementDefinition {
-  /** Where the user has a choice. */
+  /** The settlement types, if the user can choose one. */
   types?: { value: string; text: string }[]
-  /** A discount or a fee that is typed with a minus counts without it. */
+  /** Ignores a minus that is typed in the discount or the fee. */
   unsigned?: boolean
 }
 
 const noCarrier = '提示信息:快递id不能为空'
 const nothingWrittenOff = '明细中收款金额不能全为0'
 
-const usualOf = (kind: number) => settlementTypes[kind].usual
+const defaultTypeOf = (kind: number) => settlementTypes[kind].usual
 
 const openBillsOf = (kind: number): SettlementDefinition['openBills'] => ({
   request: ({ settlementTypeId, hmxCompanyId, sysUserId }) => [
     'queryExpressDsDfInfo',
-    { settlementTypeId, companyType: '1', expressId: hmxCompanyId || undefined, sysUserId, type: usualOf(kind) },
+    { settlementTypeId, companyType: '1', expressId: hmxCompanyId || undefined, sysUserId, type: defaultTypeOf(kind) },
   ],
   refusal: (message) => (message === noCarrier ? '请选择物流公司！' : message),
   kindTexts: { xsckd: '物流代收款', xsthd: '物流代付款', cgrkd: '物流代付款', cgthd: '物流代收款' },
@@ -28,7 +28,7 @@ const openBillsOf = (kind: number): SettlementDefinition['openBills'] => ({
 })
 
 const headOf = (kind: number, bill: SettlementBill) => ({
-  type: Number(usualOf(kind)),
+  type: Number(defaultTypeOf(kind)),
   price: moneyOf(bill),
   serviceCharge: bill.serviceCharge,
 })
@@ -36,7 +36,7 @@ const headOf = (kind: number, bill: SettlementBill) => ({
 const withCarrier = (kind: number, way: Way): CarrierDefinition => ({
   kind: billKinds[kind],
   party: { title: '物流公司', companyType: 1, nameField: 'hmxExpressId_dictText' },
-  start: { settlementTypeId: usualOf(kind) },
+  start: { settlementTypeId: defaultTypeOf(kind) },
   openBills: openBillsOf(kind),
   checks: [(bill) => !writtenOff(ticked(bill)) && nothingWrittenOff],
   head: (bill) => headOf(kind, bill),
@@ -50,7 +50,7 @@ export const carrierCollection: CarrierDefinition = {
 
 export const carrierPayment: CarrierDefinition = {
   ...withCarrier(billTypes.carrierPayment, '付'),
-  openBills: { ...openBillsOf(billTypes.carrierPayment), keepsChoice: true },
+  openBills: { ...openBillsOf(billTypes.carrierPayment), keepsActiveLine: true },
 }
 
 const unpaidFreight = openBillsOf(billTypes.freight)
@@ -61,7 +61,7 @@ export const freight: CarrierDefinition = {
   openBills: {
     ...unpaidFreight,
     request: (bill) => (isPrepayment(bill) ? undefined : unpaidFreight.request(bill)),
-    // Its type can be changed before there is a carrier.
+    // No message without a carrier: a changed type reads the open items again, even if no carrier is chosen yet.
     refusal: (message) => (message === noCarrier ? '' : message),
     kindTexts: {
       xsckd: '运费应付款',
@@ -75,7 +75,7 @@ export const freight: CarrierDefinition = {
   head: (bill) => ({ ...headOf(billTypes.freight, bill), fklxStatus: bill.settlementTypeId }),
   read: (head) => ({
     isSupplement: Number(head.isReplacementOrder) === 0,
-    settlementTypeId: String(head.settlementTypeId || usualOf(billTypes.freight)),
+    settlementTypeId: String(head.settlementTypeId || defaultTypeOf(billTypes.freight)),
   }),
   prepaidHead: { hmxSettlementOrderInfoList: undefined },
 }

@@ -35,8 +35,8 @@ export interface SettlementDefinition {
     request(bill: SettlementBill): [action: string, params: Wire] | undefined
     /** Changes the message of a refusal. */
     refusal?(message: string): string
-    /** Keeps the tapped line selected when the list is read again. */
-    keepsChoice?: boolean
+    /** Keeps the tapped line marked when the list is read again. */
+    keepsActiveLine?: boolean
     /** The type texts by the abbreviation in the bill number; the first match counts. */
     kindTexts: Record<string, string>
     /** The kinds of bills that can be opened from a line. */

@@ -7,7 +7,7 @@ import { openByNumber } from '@/features/bill/open'
 import { confirmation } from '@/features/bill/statusCommands'
 import { useSum } from '@/features/bill/sum'
 import { records } from '@/features/bill/wire'
-import { unrefused } from '@/features/money/moneyBill'
+import { passesUnless } from '@/features/money/moneyBill'
 import { showDialog } from '@/platform/dialogs'
 import { isPrepayment, settleable } from '@rules/bill/settlement'
 import { computed, ref } from 'vue'
@@ -15,28 +15,28 @@ import { allocate } from './allocation'
 import type { OpenBill, SettlementBill, SettlementDefinition } from './definition'
 import { readOpenBill } from './wire'
 
-/** The open bills of a settlement's party: reading them, and spreading the money over them. */
+/** The open bills of the partner or carrier of a settlement: reads them, and allocates money to them. */
 
-function useReading(definition: SettlementDefinition, { bill, locked }: BillEditor<SettlementBill>) {
+function openBillsReader(definition: SettlementDefinition, { bill, locked }: BillEditor<SettlementBill>) {
   const { kind, openBills } = definition
   const newest = latestOnly()
   return async () => {
-    const asking = bill.value
-    const [action, params] = openBills.request(asking) ?? []
+    const settlement = bill.value
+    const [action, params] = openBills.request(settlement) ?? []
     const reply = action && (await newest(postAction(`${kind.path}/${action}`, params)))
-    // By now the page may show another bill, or one that writes nothing off.
-    if (!reply || asking !== bill.value || locked.value || isPrepayment(asking)) return
+    // Meanwhile the page may show another settlement, or the user may have changed this one to a prepayment.
+    if (!reply || settlement !== bill.value || locked.value || isPrepayment(settlement)) return
     if (reply.code !== 200) return showText(openBills.refusal?.(reply.message) ?? reply.message)
-    asking.lines = records(reply.result).map((row) => readOpenBill(definition, row))
+    settlement.lines = records(reply.result).map((row) => readOpenBill(definition, row))
   }
 }
 
-const mayOverwrite = (question: string) => showDialog(confirmation(question, '提示信息'))
+const confirmOverwrite = (question: string) => showDialog(confirmation(question, '提示信息'))
 
 export function useOpenBills(definition: SettlementDefinition, editor: BillEditor<SettlementBill>) {
   const { bill, locked } = editor
   const { kind, words } = definition
-  const { keepsChoice, viewed } = definition.openBills
+  const { keepsActiveLine, viewed } = definition.openBills
 
   /** The number of the line that the user has tapped. */
   const activeOrder = ref<string>()
@@ -46,21 +46,21 @@ export function useOpenBills(definition: SettlementDefinition, editor: BillEdito
     (line) => (line.check ? line.thisPrice : 0),
   )
 
-  const readOpenBills = useReading(definition, editor)
+  const readOpenBills = openBillsReader(definition, editor)
   function getSettlementOrders() {
-    if (!keepsChoice) activeOrder.value = undefined
+    if (!keepsActiveLine) activeOrder.value = undefined
     return readOpenBills()
   }
 
   function mayUse(tool: 'auto' | 'refresh', name: string): boolean {
     if (!locked.value) activeBtn.value = tool
-    return unrefused(locked.value ? `当前状态不允许${name}!` : !bill.value.hmxCompanyId && words.chooseParty)
+    return passesUnless(locked.value ? `当前状态不允许${name}!` : !bill.value.hmxCompanyId && words.chooseParty)
   }
 
   async function onAutomaticAllocation() {
     if (!mayUse('auto', '自动分配')) return
     if (!bill.value.lines.length) return showText(words.nothingOpen)
-    if (!(await mayOverwrite(words.mayAllocate))) return
+    if (!(await confirmOverwrite(words.mayAllocate))) return
     const { lines } = bill.value
     const rests = lines.map(({ surplusPrice }) => surplusPrice)
     allocate(settleable(kind.type, bill.value), rests).forEach((amount, index) => writeOff(lines[index], amount))
@@ -68,7 +68,7 @@ export function useOpenBills(definition: SettlementDefinition, editor: BillEdito
   }
 
   async function onRefreshSub() {
-    if (mayUse('refresh', '刷新明细') && (await mayOverwrite(words.mayRefresh))) await getSettlementOrders()
+    if (mayUse('refresh', '刷新明细') && (await confirmOverwrite(words.mayRefresh))) await getSettlementOrders()
   }
 
   function onViewReceivables() {

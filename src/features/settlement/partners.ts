@@ -22,7 +22,7 @@ const kindTexts = {
 
 export interface PartnerDefinition extends SettlementDefinition {
   way: Way
-  /** The dictionary of its types. */
+  /** The dictionary with its settlement types. */
   types: string
 }
 

@@ -13,8 +13,9 @@ import { ticked, type SettlementBill, type SettlementDefinition } from './defini
 import { useOpenBills } from './openBills'
 import { readSettlement, writeSettlement } from './wire'
 
-/** The editor of a settlement: what every bill has, with money on one side and a party's open bills on the other. */
+/** The settlement editor: the common bill editor, plus money accounts and the open bills of a partner or carrier. */
 
+/** Checks that the money covers exactly the amounts that are written off. */
 function balanced({ kind, words }: SettlementDefinition): Check<SettlementBill> {
   return (bill) => {
     const amount = settleable(kind.type, bill)
@@ -27,8 +28,8 @@ function balanced({ kind, words }: SettlementDefinition): Check<SettlementBill> 
 
 function commands() {
   const { audit, cancel, reverse } = commandsByCode()
-  const under = (action: string, command: Command): Command => ({ ...command, request: () => [action] })
-  return { audit: under('verify', audit), cancel, reverse: under('redRush', reverse) }
+  const withAction = (action: string, command: Command): Command => ({ ...command, request: () => [action] })
+  return { audit: withAction('verify', audit), cancel, reverse: withAction('redRush', reverse) }
 }
 
 function printDataOf({ kind, party }: SettlementDefinition, bill: SettlementBill): BillPrintData {
@@ -50,7 +51,7 @@ function printDataOf({ kind, party }: SettlementDefinition, bill: SettlementBill
   }
 }
 
-export const asBill = (definition: SettlementDefinition): BillDefinition<SettlementBill> => ({
+export const billDefinitionOf = (definition: SettlementDefinition): BillDefinition<SettlementBill> => ({
   kind: definition.kind,
   blank: () => ({
     hmxCompanyId: '',
@@ -86,14 +87,14 @@ const key = Symbol('settlement')
 export const useSettlement = () => inject<ReturnType<typeof useSettlementEditor>>(key)!
 
 export function useSettlementEditor(definition: SettlementDefinition) {
-  const editor = useBillEditor(asBill(definition))
+  const editor = useBillEditor(billDefinitionOf(definition))
   const { bill } = editor
   const { usual } = settlementTypes[definition.kind.type]
   const openBills = useOpenBills(definition, editor)
-  // No settlement asks whether the credit limit may be passed.
+  // Unlike on other bills, the user cannot override the credit limit here, so the refusal is only shown.
   editor.join({ refusals: () => ({ [refusalCodes.overCredit]: (message) => showText(message) }) })
 
-  /** What was entered under one type means something else under another. */
+  /** Changes the settlement type. This clears the entered amounts, which mean something else under another type. */
   function settlementTypeChange(settlementTypeId: string) {
     if (settlementTypeId === bill.value.settlementTypeId) return
     Object.assign(bill.value, { settlementTypeId, accounts: [] })

@@ -7,7 +7,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { carrierCollection, carrierPayment, freight } from './carriers'
 import type { SettlementBill, SettlementDefinition } from './definition'
 import { collection, payment } from './partners'
-import { asBill } from './settlement'
+import { billDefinitionOf } from './settlement'
 import { readOpenBill, readSettlement, writeSettlement } from './wire'
 
 beforeEach(() => storage.set('account_book_id', 'B'))
@@ -15,7 +15,7 @@ beforeEach(() => storage.set('account_book_id', 'B'))
 const sent = (definition: SettlementDefinition, bill: SettlementBill) =>
   JSON.parse(JSON.stringify(writeSettlement(definition, bill)))
 
-/** A new bill with money through one account, and an open bill ticked for each amount. */
+/** A new settlement with money on one account, a ticked open bill for each amount, and one that is not ticked. */
 function entered(
   definition: SettlementDefinition,
   price: number,
@@ -24,7 +24,7 @@ function entered(
 ) {
   const open = readOpenBill(definition, { settlementOrderNumber: 'CGRKD1' })
   const bill: SettlementBill = {
-    ...asBill(definition).blank(),
+    ...billDefinitionOf(definition).blank(),
     ...newBill(),
     hmxCompanyId: 'c',
     settlementTypeId: settlementTypes[definition.kind.type].usual,
@@ -34,7 +34,7 @@ function entered(
   return { ...bill, ...more }
 }
 
-test('a settlement of another server is read, changed and sent back with all that it came with', () => {
+test('saving a settlement sends back all fields of the reply, and computes its amounts again', () => {
   const open = {
     settlementOrderNumber: 'CGRKD20210608003',
     documentOrderId: 'd',
@@ -161,7 +161,7 @@ test.for<[SettlementDefinition, number, number[], Partial<SettlementBill>, strin
   [carrierPayment, 100, [0], { serviceCharge: 100 }, '明细中收款金额不能全为0'],
   [freight, 0, [-50, 50], {}, undefined],
   [freight, 50, [], { settlementTypeId: '10' }, undefined],
-])('what keeps a settlement from being saved: case %#', async ([definition, price, amounts, more, refusal]) => {
+])('the check before a settlement is saved: case %#', async ([definition, price, amounts, more, refusal]) => {
   const bill = entered(definition, price, amounts, more)
-  expect(await firstRefusal(asBill(definition).checks, bill, { XinZeng: true } as Permissions)).toBe(refusal)
+  expect(await firstRefusal(billDefinitionOf(definition).checks, bill, { XinZeng: true } as Permissions)).toBe(refusal)
 })

@@ -6,7 +6,7 @@ import { figure, withoutFields, readHead, record, records, text, writeHead, type
 import { cashOf, isPrepayment, moneyOf, settleable, writtenOff } from '@rules/bill/settlement'
 import { ticked, type OpenBill, type SettlementBill, type SettlementDefinition } from './definition'
 
-/** Settlements and open bills, on their way from the server and back. */
+/** Reads settlements and open bills from replies, and writes settlements into requests. */
 
 const names = { status: 'orderStatus', date: 'collectionTime' }
 

@@ -12,7 +12,7 @@ type TradeCheck = Check<TradeBill>
 /** Whether prices are hidden from the user. Purchase prices are, if he may not see costs. */
 export const hidesPrices = ({ trade }: BillKind) => trade === 'buys' && !seesCosts()
 
-/** A check of amounts. It is left to the server if the amounts are hidden from the user. */
+/** A check that compares amounts. It is left to the server if prices are hidden from the user. */
 const withAmounts =
   (kind: BillKind, check: (bill: TradeBill, amounts: BillAmounts) => string | false): TradeCheck =>
   (bill) =>
@@ -33,22 +33,26 @@ export const moneyChecks = (kind: BillKind, paid: string, due: string): TradeChe
 ]
 
 export const depositChecks = (kind: BillKind) => moneyChecks(kind, '预付定金', '应付金额')
-export const paysFromAccount = hasAccount('请选择付款账户！')
+export const hasPaymentAccount = hasAccount('请选择付款账户！')
 
 export const goodsChecks = [hasGoods, linesHaveQuantity()]
 
+/**
+ * Checks of the freight and of the amount that the carrier collects or pays. `words` names the amounts in the messages:
+ * `withoutCarrier` is the name of the carrier's amount if no carrier is chosen, and `carried` in the other messages.
+ */
 export function carrierChecks(
   kind: BillKind,
-  words: { unnamed: string; carried: string; paid: string; due: string },
+  words: { withoutCarrier: string; carried: string; paid: string; due: string },
 ): TradeCheck[] {
-  const { unnamed, carried, paid, due } = words
+  const { withoutCarrier, carried, paid, due } = words
   const needsCarrier =
     (amount: 'expressPrice' | 'expressPayPrice', name: string): TradeCheck =>
     ({ logistics }) =>
       Boolean(logistics?.[amount]) && !logistics?.hmxExpressId && `${name}不为0，请选择物流公司！`
   return [
     needsCarrier('expressPrice', '物流运费'),
-    needsCarrier('expressPayPrice', unnamed),
+    needsCarrier('expressPayPrice', withoutCarrier),
     withAmounts(
       kind,
       (bill, amounts) => (bill.logistics?.expressPayPrice ?? 0) > amounts.due && `${carried}不能大于${due}`,
@@ -69,6 +73,7 @@ export const differenceChecks = (kind: BillKind, paid: string, due: string): Tra
   hasAccount(`${paid}金额不为0时账户信息不能为空`),
 ]
 
+/** Both lists of an exchange need goods, and each line a quantity. `ending` is the end of the message. */
 export const exchangeChecks = (ending: string): TradeCheck[] => [
   ({ lines }) => new Set(lines.map(({ side }) => side)).size < 2 && '请选择换入、换出商品',
   linesHaveQuantity((place) => `第${place}个换入商品数量不能为0${ending}`, 'in'),

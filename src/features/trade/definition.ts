@@ -17,7 +17,8 @@ interface MoneyWords {
 }
 
 /** A source for calling in lines (调单) on purchase and sales bills. */
-export interface Callable extends Omit<Source<TradeBill>, 'bring'> {
+export interface CallInSource extends Omit<Source<TradeBill>, 'bring'> {
+  /** Reads the head fields and lines that are copied. `rebate` is the rebate of the source bill, which is not. */
   contents(reply: Wire): { orderNumber: string; head: Partial<TradeBill>; lines: BillLine[]; rebate?: number }
 }
 
@@ -36,11 +37,11 @@ export interface TradeDefinition {
   /** Refusal codes that the user cannot override on this bill, though he can on others. */
   notOverridable?: number[]
   callIn?: {
-    from: Callable[]
-    /** Changes a called-in line. */
-    take?(line: BillLine): Partial<BillLine>
+    from: CallInSource[]
+    /** The fields that get another value in a called-in line. */
+    changedFields?(line: BillLine): Partial<BillLine>
     /** 调单 is disabled only when the bill is locked and also names a stopped partner or warehouse. */
-    lenient?: boolean
+    whileLocked?: boolean
   }
   /** The page that lists the bills which execute the order. */
   executionView?: string
@@ -53,4 +54,5 @@ export interface TradeDefinition {
 }
 
 export const partnerOf = ({ trade }: BillKind) => (trade === 'buys' ? '供应商' : '客户')
+/** The code of the trade direction in the parameter `bid`, which the goods picker and the price tracking read. */
 export const bidOf = ({ trade }: BillKind) => (trade === 'buys' ? 'purchase' : 'sales')

@@ -4,7 +4,7 @@ import { writeSerials } from '@/features/lines/wire'
 import { openQuantity } from '@rules/bill/amounts'
 import { billTypes, carrierItems } from '@rules/bill/numbers'
 import type { BillLine, Consent, Side } from '@rules/bill/types'
-import { carrierForm, exchangeForm, orderForm, type Form } from './forms'
+import { carrierParts, exchangeParts, orderParts, type PartsWriter } from './forms'
 
 /** The field names and fixed values of purchase and sales bills in requests and replies, by type of bill. */
 
@@ -38,89 +38,89 @@ interface TradeFormat extends Pick<BillRequests, 'read' | 'edit'> {
   lines: string
   /** The key of the head in a reply, if it is not the same as in a request. */
   replyHead?: string
-  /** The parameter for previous and next bill that selects the type, because several types share a path. */
-  browsed?: { type: string }
+  /** The parameter with the bill type for reading the previous or next bill, because several types share a path. */
+  browseParams?: { type: string }
   names: Names
   line: LineWire
   /** Fixed fields of the head, and the consent flags that are sent with it. */
-  marks: Wire
+  fixedFields: Wire
   flags: (keyof Consent)[]
   /** The direction of the payment: 1 incoming, 2 outgoing. */
   payType: 1 | 2
-  form: Form
+  parts: PartsWriter
 }
 
 const direction = (side: Side) => (side === 'in' ? '1' : '2')
-/** The side of a line. If the bill has only one direction (`only`), the mark of the line does not matter. */
-const sideBy = (mark: unknown, only?: Side): Side => only ?? (text(mark) === '1' ? 'in' : 'out')
+/** The side of a line, from its field in the reply, unless all lines of the bill have the same side (`only`). */
+const sideFromMark = (mark: unknown, only?: Side): Side => only ?? (text(mark) === '1' ? 'in' : 'out')
 
 const soldLine = ({ isGive }: BillLine, { compulsory }: Consent) => ({
   isGive: yesIsZero(isGive),
   isGift: yesIsZero(isGive),
   compulsory: yesIsOne(compulsory),
 })
-const delivered = { executed: 'deliverNumber', open: 'notDeliverNumber' }
-const arrived = { executed: 'arrivalNumber', open: 'notArrivalNumber' }
+const deliveredFields = { executed: 'deliverNumber', open: 'notDeliverNumber' }
+const arrivedFields = { executed: 'arrivalNumber', open: 'notArrivalNumber' }
 
-const progress = (line: BillLine, { executed, open }: typeof delivered, dueDate: string) => ({
+const progress = (line: BillLine, { executed, open }: typeof deliveredFields, dueDate: string) => ({
   [executed]: line.executed ?? 0,
   [open]: openQuantity(line),
   [dueDate]: line.dueDate || undefined,
 })
 
-const salesFigures = { discountRate: 'orderRebate', rebate: 'orderDiscountPrice' }
-const purchaseFigures = { discountRate: 'discountRate', rebate: 'rebatePrice' }
-const amounts = { execution: 'status', total: 'allPrice', due: 'receivablePrice', owed: 'owePrice' }
-const twoStorehouses = { storehouse: 'hmxStorehouseId', outStorehouse: 'hmxOutStorehouseId' }
+const salesNames = { discountRate: 'orderRebate', rebate: 'orderDiscountPrice' }
+const purchaseNames = { discountRate: 'discountRate', rebate: 'rebatePrice' }
+const amountNames = { execution: 'status', total: 'allPrice', due: 'receivablePrice', owed: 'owePrice' }
+const storehouseNames = { storehouse: 'hmxStorehouseId', outStorehouse: 'hmxOutStorehouseId' }
 
-const sales = (type: number, form: Form, only?: Side): TradeFormat => ({
+const sales = (type: number, parts: PartsWriter, only?: Side): TradeFormat => ({
   head: 'saleStorehouseOrderPage',
   lines: 'hmxSaleStorehouseOrderInfoList',
   read: 'getBuyOrderById',
   edit: 'PUT',
-  browsed: { type: String(type) },
+  browseParams: { type: String(type) },
   names: {
-    ...salesFigures,
-    ...amounts,
-    ...(only ? { storehouse: 'hmxOutStorehouseId' } : twoStorehouses),
+    ...salesNames,
+    ...amountNames,
+    ...(only ? { storehouse: 'hmxOutStorehouseId' } : storehouseNames),
     status: 'orderStatus',
     date: 'outTime',
     paid: 'collectionPrice',
   },
   line: {
-    ...delivered,
-    read: (line) => [line, sideBy(line.saleOrderType, only)],
+    ...deliveredFields,
+    read: (line) => [line, sideFromMark(line.saleOrderType, only)],
     write: (line, consent) => ({
       ...soldLine(line, consent),
       ...writeSerials(line),
       saleOrderType: direction(line.side),
     }),
   },
-  marks: { orderType: String(type), invoiceType: '0', orderStatus_dictText: '待审核' },
+  fixedFields: { orderType: String(type), invoiceType: '0', orderStatus_dictText: '待审核' },
   flags: ['compulsoryCredit', 'negativeInventory'],
   payType: 1,
-  form,
+  parts,
 })
 
 const atGoodsPrice = (line: Wire) => ({ ...line, salePrice: line.goodsPrice ?? line.salePrice })
 
-const purchases = (type: number, form: Form, only?: Side): TradeFormat => ({
+const purchases = (type: number, parts: PartsWriter, only?: Side): TradeFormat => ({
   head: 'buyOrderPage',
   lines: 'hmxBuyOrderInfoList',
   read: 'getBuyOrderById',
   edit: 'PUT',
-  browsed: { type: String(type) },
+  browseParams: { type: String(type) },
   names: {
-    ...purchaseFigures,
-    ...amounts,
-    ...(only ? { storehouse: 'hmxStorehouseId' } : twoStorehouses),
+    ...purchaseNames,
+    ...amountNames,
+    ...(only ? { storehouse: 'hmxStorehouseId' } : storehouseNames),
     status: 'buyOrderStatus',
     date: 'putTime',
     paid: 'payPrice',
   },
   line: {
-    ...arrived,
-    read: (line) => [{ ...atGoodsPrice(line), isGive: line.isGift ?? line.isGive }, sideBy(line.status, only)],
+    ...arrivedFields,
+    read: (line) => [{ ...atGoodsPrice(line), isGive: line.isGift ?? line.isGive }, sideFromMark(line.status, only)],
     write: (line) => ({
       ...writeSerials(line),
       isGift: yesIsZero(line.isGive),
@@ -128,10 +128,10 @@ const purchases = (type: number, form: Form, only?: Side): TradeFormat => ({
       status: direction(line.side),
     }),
   },
-  marks: { buyType: String(type), invoiceType: '0' },
+  fixedFields: { buyType: String(type), invoiceType: '0' },
   flags: ['compulsoryCredit', 'negativeInventory'],
   payType: 2,
-  form,
+  parts,
 })
 
 const orderNames = { date: 'orderTime', storehouse: 'hmxStorehouseId', paid: 'depositPrice', due: 'purchaseOrderPrice' }
@@ -142,7 +142,7 @@ const salesOrder: TradeFormat = {
   read: 'getOrderById',
   edit: 'POST',
   names: {
-    ...salesFigures,
+    ...salesNames,
     ...orderNames,
     status: 'orderState',
     execution: 'performState',
@@ -153,15 +153,15 @@ const salesOrder: TradeFormat = {
     owed: 'arrearsPrice',
   },
   line: {
-    ...delivered,
+    ...deliveredFields,
     cells: 'out',
     read: (line) => [line, 'none'],
-    write: (line, consent) => ({ ...soldLine(line, consent), ...progress(line, delivered, 'deliverTime') }),
+    write: (line, consent) => ({ ...soldLine(line, consent), ...progress(line, deliveredFields, 'deliverTime') }),
   },
-  marks: { type: 1 },
+  fixedFields: { type: 1 },
   flags: ['compulsoryCredit', 'negativeInventory'],
   payType: 1,
-  form: orderForm,
+  parts: orderParts,
 }
 
 const purchaseOrder: TradeFormat = {
@@ -169,17 +169,17 @@ const purchaseOrder: TradeFormat = {
   lines: 'hmxPurchaseOrderInfoList',
   read: 'getPurchaseOrderById',
   edit: 'POST',
-  names: { ...purchaseFigures, ...amounts, ...orderNames, status: 'purchaseOrderStatus', dueDate: 'arrivalTime' },
+  names: { ...purchaseNames, ...amountNames, ...orderNames, status: 'purchaseOrderStatus', dueDate: 'arrivalTime' },
   line: {
-    ...arrived,
+    ...arrivedFields,
     cells: 'in',
     read: (line) => [atGoodsPrice(line), 'none'],
-    write: (line) => ({ isGive: yesIsZero(line.isGive), ...progress(line, arrived, 'arrivalTime') }),
+    write: (line) => ({ isGive: yesIsZero(line.isGive), ...progress(line, arrivedFields, 'arrivalTime') }),
   },
-  marks: { type: 1 },
+  fixedFields: { type: 1 },
   flags: ['compulsoryCredit'],
   payType: 2,
-  form: orderForm,
+  parts: orderParts,
 }
 
 const productionPlan: TradeFormat = {
@@ -201,7 +201,7 @@ const productionPlan: TradeFormat = {
       unorderCount: line.passthrough?.unorderCount ?? line.number,
     }),
   },
-  marks: { type: 1, rebatePrice: 0 },
+  fixedFields: { type: 1, rebatePrice: 0 },
   flags: ['compulsoryCredit'],
 }
 
@@ -212,29 +212,29 @@ export const tradeFormats: Record<number, TradeFormat> = {
   [billTypes.purchaseOrder]: purchaseOrder,
   [billTypes.receipt]: purchases(
     billTypes.receipt,
-    carrierForm({ isDeposit: 0, carrier: pays, freightPayType: 2 }),
+    carrierParts({ isDeposit: 0, carrier: pays, freightPayType: 2 }),
     'in',
   ),
   [billTypes.purchaseReturn]: purchases(
     billTypes.purchaseReturn,
-    carrierForm({ isDeposit: 0, carrier: collects, freightPayType: 1 }),
+    carrierParts({ isDeposit: 0, carrier: collects, freightPayType: 1 }),
     'out',
   ),
   [billTypes.purchaseExchange]: purchases(
     billTypes.purchaseExchange,
-    exchangeForm({ isDeposit: 0, allPrice: () => 0 }),
+    exchangeParts({ isDeposit: 0, allPrice: () => 0 }),
   ),
   [billTypes.salesOrder]: salesOrder,
   [billTypes.delivery]: sales(
     billTypes.delivery,
-    carrierForm({ isDeposit: 1, carrier: collects, freightPayType: 2 }),
+    carrierParts({ isDeposit: 1, carrier: collects, freightPayType: 2 }),
     'out',
   ),
   [billTypes.salesReturn]: sales(
     billTypes.salesReturn,
-    carrierForm({ isDeposit: 1, carrier: pays, freightPayType: 2 }),
+    carrierParts({ isDeposit: 1, carrier: pays, freightPayType: 2 }),
     'in',
   ),
-  [billTypes.salesExchange]: sales(billTypes.salesExchange, exchangeForm({ isDeposit: 1, allPrice: (due) => due })),
+  [billTypes.salesExchange]: sales(billTypes.salesExchange, exchangeParts({ isDeposit: 1, allPrice: (due) => due })),
   [billTypes.plan]: productionPlan,
 }

@@ -6,23 +6,30 @@ import { carrierItems } from '@rules/bill/numbers'
 import type { Logistics, Side, TradeBill } from '@rules/bill/types'
 import { accSubMoreParam } from '@rules/exact'
 
-/** The parts of a request that differ between orders, exchanges and bills with a carrier. */
+/** Writes the parts of a save request that differ between orders, exchanges and bills with a carrier. */
 
-export type Form = (
+export type PartsWriter = (
   bill: TradeBill,
-  given: { orderType: string; due: number },
-) => { head?: Wire; money: Wire; body?: Wire; /** Of the amounts on the accounts. */ sign?: -1 }
+  context: { orderType: string; due: number },
+) => {
+  /** Fields of the head, of the payment record, and of the request body beside them. */
+  head?: Wire
+  money: Wire
+  body?: Wire
+  /** The sign with which the amounts on the accounts are sent. */
+  sign?: -1
+}
 
 /** An order. Its deposit does not pay the order, so it is sent as a negative debt. */
-export const orderForm: Form = ({ paid }) => ({
+export const orderParts: PartsWriter = ({ paid }) => ({
   money: { isDeposit: 0, price: 0, receivablePrice: -paid, balance: -paid },
   sign: -1,
 })
 
 const noCarrier = { expressStatus: '1', expressPayStatus: '2' }
 
-export const exchangeForm =
-  ({ isDeposit, allPrice }: { isDeposit: 0 | 1; allPrice(due: number): number }): Form =>
+export const exchangeParts =
+  ({ isDeposit, allPrice }: { isDeposit: 0 | 1; allPrice(due: number): number }): PartsWriter =>
   ({ lines, paid }, { due }) => {
     const sum = (of: Side) => sumOfLines(lines, of)
     return {
@@ -32,6 +39,7 @@ export const exchangeForm =
     }
   }
 
+/** How a type of bill records the money that its carrier handles. */
 interface Carriage {
   isDeposit: 0 | 1
   /** The record type for the amount that the carrier collects or pays, and its field in the logistics record. */
@@ -51,14 +59,14 @@ export const noLogistics = (): Logistics => ({
 export function readLogistics(head: Wire, reply: Wire): Logistics | null {
   const { hmxExpressDetail, collectionPayPage } = record(reply.hmxExpressDetailVo)
   if (text(head.expressStatus ?? (hmxExpressDetail ? '0' : '1')) === '1') return null
-  const told = { ...record(hmxExpressDetail), ...head }
+  const fields = { ...record(hmxExpressDetail), ...head }
   return {
-    hmxExpressId: text(told.hmxExpressId),
-    expressNumber: text(told.expressNumber),
-    expressPrice: figure(told.expressPrice),
-    expressPayStatus: text(told.expressPayStatus) === '1',
+    hmxExpressId: text(fields.hmxExpressId),
+    expressNumber: text(fields.expressNumber),
+    expressPrice: figure(fields.expressPrice),
+    expressPayStatus: text(fields.expressPayStatus) === '1',
     accounts: readShares(collectionPayPage),
-    expressPayPrice: figure(told.expressPayPrice),
+    expressPayPrice: figure(fields.expressPayPrice),
     passthrough: withoutFields({
       hmxExpressDetail,
       collectionPayPage,
@@ -69,7 +77,7 @@ export function readLogistics(head: Wire, reply: Wire): Logistics | null {
 
 function writeFreight(bill: TradeBill, logistics: Logistics, orderType: string, { carrier, freightPayType }: Carriage) {
   const { hmxExpressId, expressNumber, expressPrice, expressPayStatus: paid, expressPayPrice, accounts } = logistics
-  const kept = logistics.passthrough ?? {}
+  const stored = logistics.passthrough ?? {}
   const common = {
     hmxAccountBookId: getAccountBookId(),
     orderId: bill.id,
@@ -81,7 +89,7 @@ function writeFreight(bill: TradeBill, logistics: Logistics, orderType: string, 
     isPay: paid ? '1' : '2',
   }
   const hmxExpressDetail = {
-    ...record(kept.hmxExpressDetail),
+    ...record(stored.hmxExpressDetail),
     ...common,
     expressPrice,
     [carrier.amount]: expressPayPrice,
@@ -94,7 +102,7 @@ function writeFreight(bill: TradeBill, logistics: Logistics, orderType: string, 
     settlementStatus: '0',
   }
   if (!expressPrice) return { hmxExpressDetail }
-  const { id, orderId } = record(kept.collectionPayPage)
+  const { id, orderId } = record(stored.collectionPayPage)
   const collectionPayPage = {
     ...hmxExpressDetail,
     id: text(id),
@@ -110,6 +118,7 @@ function writeFreight(bill: TradeBill, logistics: Logistics, orderType: string, 
   return { hmxExpressDetail, collectionPayPage }
 }
 
+/** Writes the record of the amount that the carrier collects or pays. */
 const writeCarried = (id: string, { hmxExpressId, expressPayPrice: price }: Logistics, { carrier }: Carriage) => ({
   id,
   hmxAccountBookId: getAccountBookId(),
@@ -126,8 +135,8 @@ const writeCarried = (id: string, { hmxExpressId, expressPayPrice: price }: Logi
   settlementStatus: '0',
 })
 
-export const carrierForm =
-  (carriage: Carriage): Form =>
+export const carrierParts =
+  (carriage: Carriage): PartsWriter =>
   (bill, { orderType, due }) => {
     const logistics = bill.logistics ?? noLogistics()
     const { hmxExpressId, expressNumber, expressPrice, expressPayPrice } = logistics

@@ -9,7 +9,7 @@ import { bidOf, partnerOf } from './definition'
 
 type List = LineList<TradeBill>
 
-function listOf(kind: BillKind, side: Side, storehouse: StorehouseField, own: (id: string) => Params): List {
+function listOf(kind: BillKind, side: Side, storehouse: StorehouseField, moreParams: (id: string) => Params): List {
   const bid = bidOf(kind)
   return {
     side,
@@ -22,7 +22,7 @@ function listOf(kind: BillKind, side: Side, storehouse: StorehouseField, own: (i
       bid,
       sid: bill[storehouse],
       cid: bill.hmxCompanyId,
-      ...own(bill[storehouse]),
+      ...moreParams(bill[storehouse]),
     }),
     early: (bill) => partnerFirst(bill, partnerOf(kind)),
   }
@@ -59,7 +59,7 @@ export function deliveredGoods(kind: BillKind): List {
  * `ending` is the punctuation of the messages for the camera.
  */
 export function exchangedGoods(kind: BillKind, ending: string): Record<'in' | 'out', List> {
-  function asOneOfTwo(list: List, way: '入' | '出', layout: string, picker: Params = {}): List {
+  function exchangeList(list: List, way: '入' | '出', layout: string, picker: Params = {}): List {
     const missing = {
       picker: `请先选择${way}库仓库！`,
       camera: `请先选择${way}库仓库${ending}`,
@@ -76,7 +76,7 @@ export function exchangedGoods(kind: BillKind, ending: string): Record<'in' | 'o
     }
   }
   return {
-    in: asOneOfTwo(incomingGoods(kind), '入', kind.layouts[0], { dr: undefined }),
-    out: asOneOfTwo(outgoingGoods(kind, 'hmxOutStorehouseId'), '出', kind.layouts[1]),
+    in: exchangeList(incomingGoods(kind), '入', kind.layouts[0], { dr: undefined }),
+    out: exchangeList(outgoingGoods(kind, 'hmxOutStorehouseId'), '出', kind.layouts[1]),
   }
 }

@@ -18,7 +18,7 @@ test.each<[number, Side[], string]>([
   [6, ['out'], '合计金额100 优惠金额3 应收金额97 收款账户现金,工行 本次收款20'],
   [7, ['in'], '合计金额100 优惠金额3 应退金额97 退款账户现金,工行 本次退款20'],
   [8, ['out', 'in'], '优惠金额3 换货差额37 收款账户现金,工行 本次收款20'],
-])('a bill of kind %d brings what its template names', (type, sides, amounts) => {
+])('the print data of bill type %d fill the template', (type, sides, amounts) => {
   const bill: TradeBill = {
     ...blankTradeBill(),
     hmxStorehouseId: '1',
@@ -37,7 +37,7 @@ test.each<[number, Side[], string]>([
   expect(printed(billHead).join(' ')).toMatch(sides[1] ? '换出仓库2号仓 换入仓库1号仓' : '仓库1号仓')
 })
 
-test('a payment that the server has hidden is not printed as nought', () => {
+test('a payment that the server has hidden is not printed as 0', () => {
   const bill = { ...blankTradeBill(), passthrough: { head: { payPrice: '******', rebatePrice: 0 } } }
   const { head } = tradePrintData({ kind: billKinds[2] } as TradeDefinition, bill, () => '')
   expect(head).toMatchObject({ payPrice: '******', rebatePrice: 0 })

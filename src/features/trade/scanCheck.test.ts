@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { lineForCode, resultOf, type Counted } from './scanCheck'
 
-test('two lines of one barcode are filled from the last, which also takes what is too much', () => {
+test('if two lines have the scanned barcode, scans fill the last one first, and surplus scans count there, too', () => {
   const lines: Counted[] = [2, 3].map((number) => ({ goodsCode: '690', number }))
   const results = Array.from({ length: 6 }, () => {
     const line = lineForCode(lines, '690')!

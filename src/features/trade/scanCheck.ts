@@ -16,6 +16,6 @@ export function resultOf({ number, finishNumber }: Counted): string {
 
 /** The line to which a scanned code is added: the last one with this code that is still short, else the last one. */
 export function lineForCode<Line extends Counted>(lines: Line[], code: string): Line | undefined {
-  const own = lines.filter(({ goodsCode }) => goodsCode === code)
-  return own.filter(({ number, finishNumber = 0 }) => finishNumber < number).at(-1) ?? own.at(-1)
+  const matching = lines.filter(({ goodsCode }) => goodsCode === code)
+  return matching.filter(({ number, finishNumber = 0 }) => finishNumber < number).at(-1) ?? matching.at(-1)
 }

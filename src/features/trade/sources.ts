@@ -10,22 +10,24 @@ import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
 import type { BillLine, TradeBill } from '@rules/bill/types'
 import { accAddMoreParam, accMul } from '@rules/exact'
-import type { Callable, TradeDefinition } from './definition'
+import type { CallInSource, TradeDefinition } from './definition'
 import { readTrade } from './wire'
 import { tradeFormats } from './formats'
 
 /** The kinds of bills whose lines can be called into purchase and sales bills (调单). */
 
-/** The field with the open quantity: of sales what is to be delivered, of purchases what is to be received. */
-type Open = 'notDeliverNumber' | 'notArrivalNumber'
-export const openQuantityOnly = (open: Open) => (line: BillLine) => ({
-  number: figure(line.passthrough?.[open] ?? line.number),
+/** The field with the open quantity: not yet delivered on sales bills, not yet received on purchase bills. */
+type OpenField = 'notDeliverNumber' | 'notArrivalNumber'
+/** Calls in the open quantity of a line, even if it is 0. */
+export const openQuantityOnly = (field: OpenField) => (line: BillLine) => ({
+  number: figure(line.passthrough?.[field] ?? line.number),
 })
-export const openOrFullQuantity = (open: Open) => (line: BillLine) => ({
-  number: figure(line.passthrough?.[open]) || line.number,
+/** Calls in the open quantity of a line, or its full quantity if nothing is open. */
+export const openOrFullQuantity = (field: OpenField) => (line: BillLine) => ({
+  number: figure(line.passthrough?.[field]) || line.number,
 })
 
-const traded = (type: number, picker: Callable['picker']): Callable => ({
+const tradeSource = (type: number, picker: CallInSource['picker']): CallInSource => ({
   kind: billKinds[type],
   picker,
   read: tradeFormats[type].read,
@@ -37,13 +39,13 @@ const traded = (type: number, picker: Callable['picker']): Callable => ({
   },
 })
 
-export const purchaseOrders = traded(billTypes.purchaseOrder, inDocuments('purchases', 0))
-export const receipts = traded(billTypes.receipt, inDocuments('purchases', 1))
-export const salesOrders = traded(billTypes.salesOrder, inDocuments('sales', 0))
-export const deliveries = traded(billTypes.delivery, inDocuments('sales', 1))
+export const purchaseOrders = tradeSource(billTypes.purchaseOrder, inDocuments('purchases', 0))
+export const receipts = tradeSource(billTypes.receipt, inDocuments('purchases', 1))
+export const salesOrders = tradeSource(billTypes.salesOrder, inDocuments('sales', 0))
+export const deliveries = tradeSource(billTypes.delivery, inDocuments('sales', 1))
 
 /** Transfers. They have no partner, and the warehouse is the one that the goods have left. */
-export const transfers: Callable = {
+export const transfers: CallInSource = {
   kind: billKinds[billTypes.transfer],
   picker: inDocuments('stock', 0),
   read: 'getById',
@@ -70,9 +72,9 @@ function takeRetailPrice(line: BillLine) {
   changeLine(line, { salePrice: figure(unit?.retailPrice), discountRate: 100 })
 }
 
-type Contents = ReturnType<Callable['contents']>
+type Contents = ReturnType<CallInSource['contents']>
 
-/** Converts the lines of a source bill for the calling bill, with the reasons why some may be called in twice. */
+/** Converts the lines of a source bill for the calling bill, and finds those that may already have been called in. */
 export function asCalledIn<C extends Pick<Contents, 'lines'>>(definition: TradeDefinition, contents: C) {
   const [{ side, serials }] = definition.lists
   const lines = contents.lines.map((line) =>
@@ -80,7 +82,7 @@ export function asCalledIn<C extends Pick<Contents, 'lines'>>(definition: TradeD
       side,
       callDocumentId: line.id,
       dueDate: '',
-      ...definition.callIn?.take?.(line),
+      ...definition.callIn?.changedFields?.(line),
     }),
   )
   const fullyExecuted = contents.lines.filter(
@@ -102,9 +104,9 @@ export const sourcesOf = (definition: TradeDefinition): Source<TradeBill>[] =>
   (definition.callIn?.from ?? []).map(({ contents, ...source }) => ({
     ...source,
     bring(reply) {
-      const found = contents(reply)
+      const called = contents(reply)
       const wouldShowCosts = definition.kind.trade === 'sells' && source.kind.trade !== 'sells'
-      if (wouldShowCosts && !seesCosts()) found.lines.forEach(takeRetailPrice)
-      return asCalledIn(definition, found)
+      if (wouldShowCosts && !seesCosts()) called.lines.forEach(takeRetailPrice)
+      return asCalledIn(definition, called)
     },
   }))

@@ -25,7 +25,7 @@ import { tradeFormats } from './formats'
 
 /** The editor of purchase and sales bills: the common bill editor with partner, goods and payment. */
 
-/** The commands of a bill. If it moves goods, they also send whether the user accepts negative stock and no cost. */
+/** The status commands. If the bill moves goods, they always send the flags for negative stock and zero cost. */
 function commandsOf({ costChecked }: TradeDefinition) {
   if (!costChecked) return { ...commandsByCode(), ...endingCommands }
   return commandsByCode({
@@ -36,7 +36,7 @@ function commandsOf({ costChecked }: TradeDefinition) {
 
 export function asBill(definition: TradeDefinition): BillDefinition<TradeBill> {
   const { kind, storehouses, lists } = definition
-  const { read, edit, browsed = {} } = tradeFormats[kind.type]
+  const { read, edit, browseParams = {} } = tradeFormats[kind.type]
   const takesSerials = lists.some(({ serials }) => serials)
   const receiving = storehouses.filter(({ field }) => field === 'hmxStorehouseId')
   const issuing = storehouses.filter(({ field }) => field !== 'hmxStorehouseId')
@@ -50,7 +50,7 @@ export function asBill(definition: TradeDefinition): BillDefinition<TradeBill> {
     }),
     read: (reply) => readTrade(kind.type, reply),
     write: (bill, consent) => writeTrade(kind.type, bill, consent),
-    requests: { read, edit, browse: ['preOrNextOrder', browsed], postscript: ['addPostScript', 'orderId'] },
+    requests: { read, edit, browse: ['preOrNextOrder', browseParams], postscript: ['addPostScript', 'orderId'] },
     checks: [
       ...firstChecks,
       chosen('hmxCompanyId', partnerOf(kind)),
@@ -65,14 +65,14 @@ const key = Symbol('trade')
 export const useTrade = () => inject<ReturnType<typeof useTradeEditor>>(key)!
 
 export function useTradeEditor(definition: TradeDefinition) {
-  const { kind, storehouses, lists, costChecked, notOverridable: onlyTold = [] } = definition
+  const { kind, storehouses, lists, costChecked, notOverridable = [] } = definition
   const printData = (bill: TradeBill): BillPrintData => tradePrintData(definition, bill, goods.storehouses.nameOf)
   const editor = useBillEditor({ ...asBill(definition), printData })
   usePartner(editor)
   usePartnerGoods(editor)
-  const usual = storehouses.length === 1 ? [storehouses[0].field] : []
-  const goods = useGoods(editor, { lists, usual, costChecked, pricesHidden: () => hidesPrices(kind) })
-  editor.join({ refusals: () => Object.fromEntries(onlyTold.map((code) => [code, showText])) })
+  const defaulted = storehouses.length === 1 ? [storehouses[0].field] : []
+  const goods = useGoods(editor, { lists, usual: defaulted, costChecked, pricesHidden: () => hidesPrices(kind) })
+  editor.join({ refusals: () => Object.fromEntries(notOverridable.map((code) => [code, showText])) })
   const amounts = computed(() => {
     const { rebate, paid, logistics } = editor.bill.value
     const lines = goods.lists.map(({ side, total }) => ({ side, allPrice: total.value }))

@@ -4,7 +4,7 @@ import { storage } from '@/platform/storage'
 import { beforeEach, expect, test } from 'vitest'
 import { readTrade, writeTrade } from './wire'
 
-/** Replies as another server gives them: nothing in them is there for this application's sake. */
+/** The replies are those of another server: they lack the fields that only the server of this application adds. */
 
 beforeEach(() => {
   storage.set('account_book_id', 'B')
@@ -62,14 +62,14 @@ const carrierRecords = {
   },
 }
 
-/** Reads the reply, makes the first line one more, and saves. */
+/** The save request after the bill was read from the reply and the quantity of its first line raised by 1. */
 function resaved(type: number, reply: Wire, consent = {}) {
   const bill = readTrade(type, reply)
   changeLine(bill.lines[0], { number: bill.lines[0].number + 1 })
   return JSON.parse(JSON.stringify(writeTrade(type, bill, consent)))
 }
 
-test('a delivery goes back with its colours, serial numbers, price and the ids of all its records', () => {
+test('saving a delivery sends back its colours, serial numbers, price and the ids of all its records', () => {
   const sizeList = [
     { sizeId: 'L', number: 2, useNumber: 9, id: 'cell' },
     { sizeId: 'M', number: 0 },
@@ -165,7 +165,7 @@ test('a delivery goes back with its colours, serial numbers, price and the ids o
   })
 })
 
-test('a purchase return keeps the record of a carrier who no longer collects anything', () => {
+test('a purchase return keeps the id of the carrier record when the carrier no longer collects anything', () => {
   const buyOrderPage = {
     ...head,
     ...carriage,
@@ -180,7 +180,7 @@ test('a purchase return keeps the record of a carrier who no longer collects any
   })
 })
 
-test('the deposit of an order stays below 0 however often it is saved', () => {
+test('the deposit of an order is sent as a negative amount, also when the order is saved again', () => {
   const lines = [line({ arrivalTime: '2024-03-09 00:00:00', arrivalNumber: 0, notArrivalNumber: 2, isGive: '1' })]
   const purchaseOrderPage = { ...head, status: 2, depositPrice: 30, hmxPurchaseOrderInfoList: lines }
   const body = resaved(1, { purchaseOrderPage, collectionPayPage: money(-30) })
@@ -197,7 +197,7 @@ test('the deposit of an order stays below 0 however often it is saved', () => {
   })
 })
 
-test('an exchange sends what comes in first, and keeps the sign of a refund', () => {
+test('an exchange sends the incoming lines first, and a refund with its negative sign', () => {
   const lines = [line({ id: 'out' }), line({ id: 'in', saleOrderType: '1', number: 5, allPrice: 250 })]
   const saleStorehouseOrderPage = { ...head, collectionPrice: -50, hmxSaleStorehouseOrderInfoList: lines }
   const body = resaved(8, { saleStorehouseOrderPage, collectionPayPage: money(-50) })

@@ -22,15 +22,15 @@ import { tradeFormats } from './formats'
 
 /** Reads purchase and sales bills from replies, and writes them into requests. */
 
-const dayIn = (given: Wire, field?: string) => (field ? text(given[field]).slice(0, 10) : '')
+const dayIn = (fields: Wire, field?: string) => (field ? text(fields[field]).slice(0, 10) : '')
 
-export function readTradeLine(type: number, given: Wire): BillLine {
+export function readTradeLine(type: number, row: Wire): BillLine {
   const { line: wire, names } = tradeFormats[type]
-  const line = readLine(...wire.read(given))
-  const executed = figure(given[wire.executed])
-  const open = given[wire.open]
+  const line = readLine(...wire.read(row))
+  const executed = figure(row[wire.executed])
+  const open = row[wire.open]
   const terminated = open == null ? 0 : accSubMoreParam([line.number, executed, open])
-  return { ...line, executed, terminated, dueDate: dayIn(given, names.dueDate) }
+  return { ...line, executed, terminated, dueDate: dayIn(row, names.dueDate) }
 }
 
 export function readTrade(type: number, reply: Wire): TradeBill {
@@ -57,7 +57,7 @@ export function readTrade(type: number, reply: Wire): TradeBill {
 }
 
 /** Incoming lines first, then the others. */
-const inOrder = (lines: BillLine[]) => [
+const incomingFirst = (lines: BillLine[]) => [
   ...lines.filter(({ side }) => side === 'in'),
   ...lines.filter(({ side }) => side !== 'in'),
 ]
@@ -76,15 +76,15 @@ export function writeTrade(type: number, bill: TradeBill, consent: Consent = {})
   const kind = billKinds[type]
   const orderType = String(type)
   const { total, due, owed, closingStatus } = billAmounts(bill, kind)
-  const { sign = 1, ...own } = wire.form(bill, { orderType, due })
-  const lines = inOrder(bill.lines)
-  const party = { hmxAccountBookId: getAccountBookId(), companyId: bill.hmxCompanyId, payType }
+  const { sign = 1, ...parts } = wire.parts(bill, { orderType, due })
+  const lines = incomingFirst(bill.lines)
+  const shared = { hmxAccountBookId: getAccountBookId(), companyId: bill.hmxCompanyId, payType }
 
-  const earlier = record(bill.passthrough?.head)
+  const stored = record(bill.passthrough?.head)
   const head = {
-    ...earlier,
-    ...wire.marks,
-    invoiceType: earlier.invoiceType ?? wire.marks.invoiceType,
+    ...stored,
+    ...wire.fixedFields,
+    invoiceType: stored.invoiceType ?? wire.fixedFields.invoiceType,
     ...writeHead(bill, names),
     ...Object.fromEntries(wire.flags.map((flag) => [flag, yesIsOne(consent[flag])])),
     ...(names.dueDate && { [names.dueDate]: bill.dueDate || undefined }),
@@ -104,12 +104,12 @@ export function writeTrade(type: number, bill: TradeBill, consent: Consent = {})
     bankName: namesOfShares(bill.accounts),
     summary: summaryOf(lines),
     [wire.lines]: writeTradeLines(type, bill.id, lines, consent),
-    ...own.head,
+    ...parts.head,
   }
   const collectionPayPage = {
     ...record(bill.passthrough?.money),
-    ...party,
-    ...own.money,
+    ...shared,
+    ...parts.money,
     isBegin: 1,
     orderType,
     companyType: '2',
@@ -118,8 +118,8 @@ export function writeTrade(type: number, bill: TradeBill, consent: Consent = {})
     documentsName: kind.name,
     documentsType: getBillTypeByText(kind.name),
     hmxCollectionPayInfoList: bill.accounts.map((share) =>
-      writeShare(share, { ...party, companyType: 2, price: sign * share.price }),
+      writeShare(share, { ...shared, companyType: 2, price: sign * share.price }),
     ),
   }
-  return { [wire.head]: head, collectionPayPage, ...own.body, extendFields: bill.extendFields }
+  return { [wire.head]: head, collectionPayPage, ...parts.body, extendFields: bill.extendFields }
 }

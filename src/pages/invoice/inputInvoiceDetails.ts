@@ -30,8 +30,8 @@ const ofBill = columns(`
   折后金额 discountAfterPrice sortable
   ${invoiced}`)
 
-/** An entry that was picked and one that was saved name some things apart. */
-const withUsualNames = (entry: ReportRow): ReportRow => ({
+/** Fills the fields that the columns show. A saved entry has other field names than one that was just chosen. */
+const withColumnFields = (entry: ReportRow): ReportRow => ({
   ...entry,
   putTime: entry.orderTime || entry.putTime,
   outTime: entry.orderTime || entry.outTime,
@@ -42,7 +42,7 @@ const withUsualNames = (entry: ReportRow): ReportRow => ({
 })
 
 export default detailPage(({ invoiceWay }) => {
-  // The account book keeps a layout of these columns, though this page does not follow it.
+  // This page does not use the stored column layout. It only stores the default one for other programs.
   useLayout(ofLine.list, '发票明细详情')
-  return { columns: [ofLine, ofBill][Number(invoiceWay)] ?? columns(''), complete: withUsualNames }
+  return { columns: [ofLine, ofBill][Number(invoiceWay)] ?? columns(''), complete: withColumnFields }
 })

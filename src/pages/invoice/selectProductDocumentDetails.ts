@@ -22,5 +22,5 @@ const heads = {
   ),
 }
 
-/** Here `invoiceWay` tells a receipt from a delivery. */
+/** On this page, the parameter `invoiceWay` holds the type of the invoice, which selects receipt or delivery. */
 export default detailPage(({ invoiceWay }) => ({ columns: columns(heads[Number(invoiceWay)] ?? '') }))

@@ -14,16 +14,19 @@ import { entriesOf, selectedOf, type Template } from '@/features/print/template/
 import type { Fields } from '@rules/print/cloudTemplate'
 import { among, invoiceTypes } from '@rules/print/types'
 
-/** These receipts find their lines by the field that an entry names. Without a label of its own a line has the entry's. */
-type Line = [field: string, label?: string, empty?: string]
+/**
+ * A line of the printed head or foot: its field, its label, and the text for an empty field. It is only printed if the
+ * template has a selected entry with this field. Without a label, the name of that entry is used.
+ */
+type HeadLine = [field: string, label?: string, empty?: string]
 
-const handler: Line = ['sysUserId_dictText', '经手人']
-const notes: Line[] = [
+const handler: HeadLine = ['sysUserId_dictText', '经手人']
+const notes: HeadLine[] = [
   ['remark', '备注'],
   ['postscript', '附记'],
 ]
 
-const settlementHead: Line[] = [
+const settlementHead: HeadLine[] = [
   ['collectionTime'],
   ['invoiceTime'],
   ['invoiceNumber'],
@@ -33,8 +36,8 @@ const settlementHead: Line[] = [
   ['settlementTypeId_dictText'],
   handler,
 ]
-const invoiceHead: Line[] = [['invoicePrice'], ['invoiceType_dictText'], ['invoiceWay_dictText']]
-const settlementFoot: Line[] = [
+const invoiceHead: HeadLine[] = [['invoicePrice'], ['invoiceType_dictText'], ['invoiceWay_dictText']]
+const settlementFoot: HeadLine[] = [
   ['discountPrice', '整单优惠', '0'],
   ['serviceCharge', '手续费', '0'],
   ...notes,
@@ -43,7 +46,7 @@ const settlementFoot: Line[] = [
   ['priceTaxTotal', '价税合计'],
 ]
 
-const accountHead: Line[] = [
+const accountHead: HeadLine[] = [
   ['payTime'],
   ['transferDate'],
   ['orderNumber', '单据编号'],
@@ -51,7 +54,7 @@ const accountHead: Line[] = [
   ['outBankId_dictText', '转出账户'],
   handler,
 ]
-const accountFoot: Line[] = [
+const accountFoot: HeadLine[] = [
   ['outPrice', '', '0'],
   ['commissionPrice', '', '0'],
   ['payPrice', '', '0'],
@@ -62,7 +65,7 @@ const accountFoot: Line[] = [
 
 const entryFor = (section: Template[2], field: string) => selectedOf(section).find(({ props }) => props === field)
 
-const byField = (lines: Line[], section: Template[2], head: Fields) =>
+const byField = (lines: HeadLine[], section: Template[2], head: Fields) =>
   lines.flatMap(([field, label, empty]) => {
     const entry = entryFor(section, field)
     return entry ? [text(`${label ? spread(label) : entry.name}：${orElse(head[field], empty)}`)] : []
@@ -84,7 +87,10 @@ export const isInvoice = ({ billType }: PrintData) => among(invoiceTypes, billTy
 
 const settledFields = ['type', 'settlementOrderNumber', 'allPrice', 'offPrice', 'surplusPrice', 'thisPrice']
 
-/** One block for each line. The columns of a settlement stand for their fields by their place. */
+/**
+ * Prints a block of rows for each line of the bill. On a settlement, the fields belong to the columns of the template
+ * by position.
+ */
 export function lineBlocks(bill: PrintData, template: Template, write: (value: unknown, field: string) => string) {
   const shown = entriesOf(template[4])
     .map((column, place) => ({ ...column, props: isInvoice(bill) ? column.props : settledFields[place] }))
@@ -99,17 +105,17 @@ const ending = (template: Template) => [rule, ...tickedRemark(template), ...clos
 
 export const beginPrintMoneyBill = receiptWriter((bill, template) => {
   const invoice = isInvoice(bill)
-  const ownFonts = invoiceHead.flatMap((line) =>
+  const invoiceRows = invoiceHead.flatMap((line) =>
     inFont(entryFor(template[2], line[0]) ?? {}, byField([line], template[2], bill.head)),
   )
-  // Nothing below sets the font of an invoice anew.
-  const lastFont = ownFonts.at(-1) ?? { bold: true }
+  // On an invoice, the font of the last head line also applies to everything below it.
+  const lastFont = invoiceRows.at(-1) ?? { bold: true }
   const settled = (value: unknown, field: string) => orElse(value, !invoice && field.endsWith('Price') ? '0' : '')
   const foot = [...byField(settlementFoot, template[5], bill.head), ...ending(template)]
   return [
     ...opening(template),
     ...inHeadFont(template, byField(settlementHead, template[2], bill.head)),
-    ...ownFonts,
+    ...invoiceRows,
     ...inFont(lastFont, [rule]),
     ...inFont(invoice ? lastFont : {}, [
       ...(invoice ? [] : paymentTable('账户名称', bill)),

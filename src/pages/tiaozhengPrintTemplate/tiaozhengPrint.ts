@@ -5,11 +5,11 @@ import { entriesOf, type Template } from '@/features/print/template/template'
 import type { Fields } from '@rules/print/cloudTemplate'
 import type { ColumnEntry, FieldEntry } from '@rules/print/fieldTable'
 
-/** An adjustment is printed by the places in its template, with the template's own labels. */
+/** Prints a balance adjustment. The entries of the template are selected by position, and keep their labels. */
 
 const stops: Stops = { 58: [0, 120, 220, 320], 80: [0, 140, 280, 420], 110: [0, 160, 340, 500] }
 
-/** The spacing that a printer has when it is switched on. */
+/** The default line spacing of printers. */
 const closeSpacing = { spacing: 30 }
 
 const tickedAmongFirst = (count: number, section: Template[2]) =>
@@ -19,7 +19,7 @@ const tickedAmongFirst = (count: number, section: Template[2]) =>
 
 export const amountOf = ({ props, value }: FieldEntry, head: Fields) => orElse(head[props], value)
 
-/** A hidden column leaves its stop empty. */
+/** A row of the table. A hidden column stays empty, so that the others keep their positions. */
 function tableRow(template: Template, cell: (column: ColumnEntry) => string) {
   const columns = entriesOf(template[4]).slice(0, 4)
   const texts = columns.map((column) => (column.morenState ? cell(column) : ''))

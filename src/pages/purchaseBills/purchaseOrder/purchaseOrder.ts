@@ -1,5 +1,5 @@
 import { hasGoods } from '@/features/lines/checks'
-import { depositChecks, paysFromAccount } from '@/features/trade/checks'
+import { depositChecks, hasPaymentAccount } from '@/features/trade/checks'
 import type { TradeDefinition } from '@/features/trade/definition'
 import { orderedGoods } from '@/features/trade/lists'
 import ReplenishedBill from '@/features/trade/ReplenishedBill.vue'
@@ -16,7 +16,7 @@ export const definition: TradeDefinition = {
   lists: [orderedGoods(kind)],
   dueDate: '到货日期',
   money: { accounts: '付款账户', paid: '预付定金', due: '单据金额', owed: '本次欠款' },
-  checks: [hasGoods, paysFromAccount, ...depositChecks(kind)],
+  checks: [hasGoods, hasPaymentAccount, ...depositChecks(kind)],
   notOverridable: [refusalCodes.belowCost, refusalCodes.shortStock],
   callIn: { from: [receipts, salesOrders, deliveries] },
   executionView: '/pages/purchaseBills/purchaseOrder/ViewPurchchaseOrder',

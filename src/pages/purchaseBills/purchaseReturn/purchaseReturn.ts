@@ -15,11 +15,16 @@ export default tradeBill({
   checks: [
     ...goodsChecks,
     ...moneyChecks(kind, '本次退款金额', '应退金额'),
-    ...carrierChecks(kind, { unnamed: '代收金额', carried: '物流代收金额', paid: '本次退款金额', due: '应退金额' }),
+    ...carrierChecks(kind, {
+      withoutCarrier: '代收金额',
+      carried: '物流代收金额',
+      paid: '本次退款金额',
+      due: '应退金额',
+    }),
   ],
   costChecked: { [commandCodes.audit]: 'out' },
   notOverridable: [refusalCodes.belowCost, refusalCodes.overCredit],
-  callIn: { from: [purchaseOrders, receipts], take: openOrFullQuantity('notArrivalNumber') },
+  callIn: { from: [purchaseOrders, receipts], changedFields: openOrFullQuantity('notArrivalNumber') },
   asksToPay: true,
   paymentCode: true,
 })

@@ -17,11 +17,16 @@ export const definition: TradeDefinition = {
   checks: [
     ...goodsChecks,
     ...depositChecks(kind),
-    ...carrierChecks(kind, { unnamed: '代收金额', carried: '物流代付金额', paid: '本次付款金额', due: '应付金额' }),
+    ...carrierChecks(kind, {
+      withoutCarrier: '代收金额',
+      carried: '物流代付金额',
+      paid: '本次付款金额',
+      due: '应付金额',
+    }),
   ],
   costChecked: { [commandCodes.unaudit]: 'in', [commandCodes.reverse]: 'in' },
   notOverridable: [refusalCodes.belowCost],
-  callIn: { from: [purchaseOrders, receipts, deliveries], take: openOrFullQuantity('notArrivalNumber') },
+  callIn: { from: [purchaseOrders, receipts, deliveries], changedFields: openOrFullQuantity('notArrivalNumber') },
 }
 
 export default tradeBill(definition, ReplenishedBill)

@@ -17,10 +17,15 @@ export const definition: TradeDefinition = {
   checks: [
     ...goodsChecks,
     ...moneyChecks(kind, '本次收款金额', '应付金额'),
-    ...carrierChecks(kind, { unnamed: '代收金额', carried: '物流代收金额', paid: '本次收款金额', due: '应收金额' }),
+    ...carrierChecks(kind, {
+      withoutCarrier: '代收金额',
+      carried: '物流代收金额',
+      paid: '本次收款金额',
+      due: '应收金额',
+    }),
   ],
   costChecked: { [commandCodes.audit]: 'out' },
-  callIn: { from: [salesOrders, receipts, transfers], take: openQuantityOnly('notDeliverNumber') },
+  callIn: { from: [salesOrders, receipts, transfers], changedFields: openQuantityOnly('notDeliverNumber') },
   asksToPay: true,
   paymentCode: true,
   ownGoodsFields: true,

@@ -18,8 +18,8 @@ export const definition: TradeDefinition = {
   checks: [hasGoods, ...depositChecks(kind)],
   callIn: {
     from: [purchaseOrders, receipts, deliveries],
-    take: ({ side, executed }) => (side === 'none' ? { executed } : {}),
-    lenient: true,
+    changedFields: ({ side, executed }) => (side === 'none' ? { executed } : {}),
+    whileLocked: true,
   },
   executionView: '/pages/baobiao/ReportClassification/SalesOrderExecution/ViewSalesOrderExecution',
 }

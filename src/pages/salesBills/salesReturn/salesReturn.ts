@@ -16,10 +16,15 @@ export const definition: TradeDefinition = {
   checks: [
     ...goodsChecks,
     ...moneyChecks(kind, '本次退款金额', '应退金额'),
-    ...carrierChecks(kind, { unnamed: '代付金额', carried: '物流代付金额', paid: '本次退款金额', due: '应退金额' }),
+    ...carrierChecks(kind, {
+      withoutCarrier: '代付金额',
+      carried: '物流代付金额',
+      paid: '本次退款金额',
+      due: '应退金额',
+    }),
   ],
   costChecked: { [commandCodes.unaudit]: 'in', [commandCodes.reverse]: 'in' },
-  callIn: { from: [deliveries], take: openOrFullQuantity('notDeliverNumber'), lenient: true },
+  callIn: { from: [deliveries], changedFields: openOrFullQuantity('notDeliverNumber'), whileLocked: true },
 }
 
 export default tradeBill(definition)
