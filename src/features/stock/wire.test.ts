@@ -13,7 +13,7 @@ import { serialAdjustment } from './serialAdjustment'
 import type { StockDefinition } from './stockBill'
 import { priceFor, transfer } from './transfer'
 
-/** Replies as another server gives them: nothing in them is there for this application's sake. */
+/** Replies in the formats of other servers, for example with numbers as text and with fields that the page ignores. */
 
 beforeEach(() => storage.set('account_book_id', 'B'))
 
@@ -55,7 +55,7 @@ function edited<B extends GoodsBill>({ read, write }: StockDefinition<B>, reply:
   change(bill)
   const send = () => JSON.parse(JSON.stringify(write(bill, {}, () => read(reply), nameOf)))
   const body = send()
-  // As after a refusal.
+  // The server may refuse the first request, so a second one must be the same.
   expect(send()).toEqual(body)
   return body
 }
@@ -63,7 +63,7 @@ function edited<B extends GoodsBill>({ read, write }: StockDefinition<B>, reply:
 test.for([
   { definition: loss, billOrderType: '10', whole: ['1', '2', ''], cell: { outStoreId: 'w', outNumber: 2 } },
   { definition: overflow, billOrderType: '11', whole: [], cell: { inStoreId: 'w', inNumber: 2 } },
-])('an edit of a bill of type $billOrderType tells what is new, changed and gone', ({ definition, ...wanted }) => {
+])('editing a bill of type $billOrderType sends the added, changed and removed lines', ({ definition, ...wanted }) => {
   const coloured = line('1', { specialFunctionType: '1', attributeGoodsResponse: cells })
   const body = edited(definition, { ...head, infoList: [coloured, line('2'), line('3')] }, ({ lines }) => {
     lines[0].remark = '受潮'
@@ -88,7 +88,7 @@ test.for([
   })
 })
 
-test('a loss takes a sales return at its price and in its warehouse, without its serial numbers', () => {
+test('a loss calls in a sales return with its price and warehouse, but without its serial numbers', () => {
   const returned = (id: string, more = {}) => line(id, { salePrice: 30, unitScale: 6, discountRate: 50, ...more })
   const lines = [returned('1'), returned('2', { specialFunctionType: '2', serialNumberId: 'a,b' })]
   const reply = { saleStorehouseOrderPage: { hmxOutStorehouseId: 'v', hmxSaleStorehouseOrderInfoList: lines } }
@@ -105,7 +105,7 @@ test('a transfer sends every saved line, and its changed price as a number', () 
   const reply = { ...head, hmxCStorehouseId: 'w', hmxRStorehouseId: 'v', commitType: '1', allotOrderInfoList: lines }
   const body = edited(transfer, reply, (bill) => {
     bill.commitType = '2'
-    bill.lines.forEach((one) => Object.assign(one, priceFor(bill, one)))
+    bill.lines.forEach((line) => Object.assign(line, priceFor(bill, line)))
   })
   expect(body).toMatchObject({ hmxCStorehouseId: 'w', hmxRStorehouseId: 'v', commitType: '2', allPrice: '5400.00' })
   expect(body.updateList).toMatchObject([
@@ -130,7 +130,7 @@ test.for([
   { numbers: [11], status: outcomes.missing },
   { numbers: [13], status: outcomes.surplus },
   { numbers: [5, 7], status: outcomes.equal },
-])('$numbers cases of six are held against 72 pieces', ({ numbers, status }) => {
+])('$numbers cases of six are compared with a book stock of 72 pieces', ({ numbers, status }) => {
   const { lines } = count.read({ orderInfoList: numbers.map((number) => line('1', { number, preNumber: 72 })) })
   expect(compareWithBooks(lines)(lines[0]).status).toBe(status)
 })
@@ -140,13 +140,13 @@ test.for([
   { plusOrMinusNumber: undefined, plusOrMinusList: null, status: 1 },
   { plusOrMinusNumber: -1, plusOrMinusList: [{ id: 'x', billOrderType: '10' }], status: 3 },
   { plusOrMinusNumber: '0.00', plusOrMinusList: [], status: 3 },
-])('a pre-audited count waits for its confirmation once nothing is left to generate: %o', (given) => {
+])('a pre-audited count can be confirmed once its loss and overflow bills exist or are not needed: %o', (given) => {
   const { plusOrMinusNumber, plusOrMinusList, status } = given
   const reply = { billOrderStatus: '1', plusOrMinusList, orderInfoList: [line('1', { plusOrMinusNumber })] }
   expect(count.read(reply).status).toBe(status)
 })
 
-test('the copy of a count is a new one, whose serial numbers are still to be counted', () => {
+test('the copy of a count is a new bill, without the counted serial numbers', () => {
   const numbered = line('2', { specialFunctionType: '2', serialNumberJson: '[{"hmxSerialNumber1":"A"}]' })
   const checkTime = '2026-05-01 09:30:00'
   const reply = { ...head, serialNumber: 'PDD1', checkTime, billOrderStatus: 5, orderInfoList: [line('1'), numbered] }
@@ -164,7 +164,7 @@ test('the copy of a count is a new one, whose serial numbers are still to be cou
   })
 })
 
-test('a serial adjustment is read from its wrapper, and sends all of its lines', () => {
+test('a serial number adjustment is read from `orderPage`, and sends all of its lines', () => {
   const renamed = line('1', { serialNumberId: 'n', beforeSerialNumberOne: 'A', afterSerialNumberOne: 'B' })
   const orderPage = { id: 'h', status: 0, adjustDate: head.commitTime, hmxSerialNumberAdjustOrderInfoList: [renamed] }
   const body = edited(serialAdjustment, { orderPage }, ({ lines }) => (lines[0].afterSerialNumberOne = 'C'))
@@ -222,7 +222,7 @@ test.for([
     mark: { saleOrderType: '2' },
   },
 ])(
-  '$page goes back with what it brought, and with the tax of one unit',
+  'an edited $page keeps the other fields of its reply, and sends the tax of one unit',
   ({ definition, page, list, price, own, mark }) => {
     const given = { ...own, id: 'h', hmxCompanyId: 'c', sysOrgCode: 'A01' }
     const reply = { [page]: { ...given, [list]: [line('1', { ...taxed, [price]: 10, allPrice: 22 })] } }
