@@ -37,7 +37,7 @@ test('prices follow the decimals of the account book', () => {
 test.each([
   [terms(20, 90), 'discountUnitPrice', '9', { salePrice: 10, discountUnitPrice: 9, taxUnitPrice: 9, allPrice: 18 }],
   [terms(20, 100, 13), 'taxUnitPrice', '113', { salePrice: 100, discountUnitPrice: 100, allPrice: 226 }],
-  // 9.99 less the tax does not lead back to 9.99, and still it is what the user wants to be paid.
+  // 9.99 without tax, rounded and taxed again, is not 9.99. The typed price must stay nevertheless.
   [terms(20, 90, 13), 'taxUnitPrice', '9.99', { salePrice: 9.82, taxUnitPrice: 9.99, allPrice: 19.98 }],
   [terms(20, 0), 'discountUnitPrice', '9', { salePrice: 9, discountRate: 100, discountUnitPrice: 9 }],
   [terms(20), 'salePrice', '-1,234.565', { salePrice: 1234.57, allPrice: 2469.14 }],
@@ -48,7 +48,7 @@ test.each([
   expect(enterPrice(given, 2, field, value)).toMatchObject(prices)
 })
 
-test('an empty price from the end of the chain changes nothing', () => {
+test('an empty discounted price or price with tax changes nothing', () => {
   expect(enterPrice(terms(20), 2, 'taxUnitPrice', '')).toEqual({})
   expect(enterPrice(terms(20), 2, 'discountUnitPrice', '0')).toEqual({})
 })
@@ -76,7 +76,7 @@ const given = { selectNumber: 2, hmxStorehouseId: 'w1', specialColorSize: false 
 const inBoxes = { unit: '箱', unit_id: '2', unitScale: 12, norms: '12', goodsCode: '692' }
 const inPieces = { unit: '个', unit_id: '1', unitScale: 1, norms: '1', goodsCode: '691' }
 
-test('a new line is counted and priced in the usual unit of the goods, until another is chosen', () => {
+test('a new line has the default unit of the goods and its price, until another unit is chosen', () => {
   const line = newLine(goods, given)
   expect(line).toMatchObject({ ...inBoxes, id: 'g1', number: 24, salePrice: 110, allPrice: 220, discountRate: 100 })
   expect(changeUnit(line, piece)).toMatchObject({ ...inPieces, salePrice: 10, allPrice: 20 })
@@ -94,7 +94,7 @@ test.each([
   ['the unit that the user chose', { price: { val: 9, unitAuxiliary: '个', valAuxiliary: 9.5 } }, true, inBoxes, 108],
   ['its own unit', { price: { val: 9, unitAuxiliary: '桶', valAuxiliary: 50 } }, false, inBoxes, 108],
   ['its own unit and price', { discountRate: '95' }, false, { ...inBoxes, discountRate: 95 }, 110],
-])('with a tracked price a line takes %s', (_, tracked, unitChosen, counted, salePrice) => {
+])('with a tracked price or discount, a line has %s', (_, tracked, unitChosen, counted, salePrice) => {
   const line = newLine(goods, given)
   expect({ ...line, ...takeTracked(line, tracked, unitChosen) }).toMatchObject({ ...counted, salePrice })
 })
