@@ -23,7 +23,7 @@ import { stockRefusals } from './refusals'
 export interface StockDefinition<B extends GoodsBill> extends Omit<BillDefinition<B>, 'printData' | 'write'> {
   list: LineList<B>
   /** The warehouse fields that get the default warehouse on a new bill. By default `hmxStorehouseId`. */
-  usual?: StorehouseField[]
+  defaultStorehouses?: StorehouseField[]
   /** The commands before which missing costs are asked for. */
   costChecked?: CostChecked
   /** The prices are selling prices, so they are shown also to users who may not see costs. */
@@ -90,7 +90,7 @@ export function goodsAtCost(
 }
 
 export function useStockEditor<B extends GoodsBill>(definition: StockDefinition<B>) {
-  const { list, usual = ['hmxStorehouseId'], costChecked, sellingPrices, printData } = definition
+  const { list, defaultStorehouses = ['hmxStorehouseId'], costChecked, sellingPrices, printData } = definition
   const editor = useBillEditor<B>({
     ...definition,
     words: { ...stockWords, ...definition.words },
@@ -99,7 +99,7 @@ export function useStockEditor<B extends GoodsBill>(definition: StockDefinition<
   })
   const goods = useGoods(editor, {
     lists: [list],
-    usual,
+    usual: defaultStorehouses,
     costChecked,
     pricesHidden: () => !sellingPrices && !seesCosts(),
   })

@@ -57,7 +57,7 @@ function readTransferLine(wireLine: Wire, mode: PriceMode): TransferLine {
 export const transfer: StockDefinition<Transfer> = {
   kind,
   blank: () => ({ ...noGoods(), commitType: samePrice }),
-  usual: [],
+  defaultStorehouses: [],
   list: {
     ...goodsAtCost(kind, 'out', '调出仓库', 'hmxOutStorehouseId'),
     layout: layoutOf,
