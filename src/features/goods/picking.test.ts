@@ -53,8 +53,8 @@ test('a late reply does not overwrite a unit or warehouse that the user has chos
 test('lines are ready once their tracked prices are read, and use the warehouse of the bill', async () => {
   setSysConfig([{ code: 'enable_price_tracking', value: '1' }])
   const answerTo = slowServer()
-  const given = { bid: 'purchase', sid: 'w1', cid: 'c1', inOneStorehouse: true } as const
-  const { start, priced } = usePickedLines(given, ref('w2'))
+  const params = { bid: 'purchase', sid: 'w1', cid: 'c1', inOneStorehouse: true } as const
+  const { start, priced } = usePickedLines(params, ref('w2'))
   const stock = { id: 'stock', number: 900, useNumber: 900, costPrice: 3 }
   const line = start({ ...goods, goodsInventoryVos: [stock] })
   expect(line).toMatchObject({ id: 'g1', salePrice: 5, hmxStorehouseId: 'w1', number: 900 })

@@ -14,7 +14,7 @@ export interface GoodsPickerParams {
   hmxOutStorehouseId?: string
   /** The bill's partner. */
   cid?: string
-  /** The kind of bill. In a cost adjustment (cbtzd), goods are not counted by colour and size. */
+  /** The kind of bill, for the tracked prices. In a cost adjustment (cbtzd), colours and sizes are not counted. */
   bid?: 'sales' | 'purchase' | 'cprkd' | 'cbtzd' | 'production'
   /** For a purchase receipt (cgrkd), prices are shown only to users who may see costs. */
   btype?: 'cgrkd' | 'cprkd'

@@ -23,7 +23,7 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
   const { lines, storehouseId, storehouseIdOf, countsSerials, watchEditable, keepWithinStock } = lineState
   const { withLineFields, serialsOf, takeSerials } = useLineSerials(editor, list, lineState, storehouses)
   const { hint, handlePDAGoods } = useScans(editor.definition, list, lineState, handleGoods)
-  const { tooLate = `审核已通过，不能再${list.serials === 'enter' ? '录入' : '选择'}！` } = list
+  const lockedMessage = list.tooLate ?? `审核已通过，不能再${list.serials === 'enter' ? '录入' : '选择'}！`
 
   /** Whether goods can be added now. If not, shows the reason. */
   function mayTake(method: EntryMethod): boolean {
@@ -34,7 +34,7 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
   }
 
   async function handleGoods(goods: GoodsLine[], method: EntryMethod = 'picker') {
-    if (locked.value) return showText(tooLate)
+    if (locked.value) return showText(lockedMessage)
     const isStillEditable = watchEditable()
     const newLines = goods.map((record) => lineOf(record, list.side, storehouseId()))
     if (list.inOneStorehouse) newLines.forEach((line) => (line.hmxStorehouseId = storehouseId()))

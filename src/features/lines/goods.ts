@@ -28,9 +28,9 @@ type BillGoods<B extends GoodsBill = GoodsBill> = ReturnType<typeof useGoods<B>>
 export const useBillGoods = () => inject<BillGoods>(key)!
 
 export function useGoods<B extends GoodsBill>(editor: BillEditor<B>, definition: GoodsDefinition<B>) {
-  const { usual = [], costChecked, pricesHidden = () => false } = definition
+  const { costChecked, pricesHidden = () => false } = definition
   const page = usePage()
-  const storehouses = useStorehouses(editor, definition.lists, usual)
+  const storehouses = useStorehouses(editor, definition.lists, definition.usual ?? [])
   const lists = definition.lists.map((list) => useGoodsEntry(editor, list, storehouses))
   const listOf = (side?: string) => lists.find((list) => list.side === side)
 

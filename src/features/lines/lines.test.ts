@@ -87,13 +87,19 @@ test('a typed price keeps its amount in another unit, and a discount can be type
 
 test('in another unit, called-in and picked lines convert their price, and others take the price of the unit', () => {
   const [box, piece] = unitsOf(500, 17.5)
-  const own = line({ ...inUnit(piece), goodsManyNorms: [piece, box], salePrice: 0.05, discountRate: 100, taxRate: 0 })
-  changeLine(own, {})
-  expect(usualPrices(own, box)).toEqual({ salePrice: 17.5 })
-  expect(usualPrices({ ...own, callDocumentId: 'o1' }, box)).toMatchObject({ salePrice: 25 })
-  expect(pickedPricesInUnit(own, box)).toMatchObject({ salePrice: 25 })
+  const uncalled = line({
+    ...inUnit(piece),
+    goodsManyNorms: [piece, box],
+    salePrice: 0.05,
+    discountRate: 100,
+    taxRate: 0,
+  })
+  changeLine(uncalled, {})
+  expect(usualPrices(uncalled, box)).toEqual({ salePrice: 17.5 })
+  expect(usualPrices({ ...uncalled, callDocumentId: 'o1' }, box)).toMatchObject({ salePrice: 25 })
+  expect(pickedPricesInUnit(uncalled, box)).toMatchObject({ salePrice: 25 })
   // The list price is 0.035, which the picker has rounded to 0.04.
-  expect(pickedPricesInUnit({ ...own, salePrice: 0.04 }, box)).toEqual({ salePrice: 17.5 })
+  expect(pickedPricesInUnit({ ...uncalled, salePrice: 0.04 }, box)).toEqual({ salePrice: 17.5 })
 })
 
 test.each([
@@ -102,10 +108,10 @@ test.each([
   ['many boxes and a piece', 500, 1501, { unit: '个', number: 1501, allPrice: 360.24 }],
 ])('a quantity in basic units changes the unit if two decimals are not enough: %s', (_case, scale, pieces, counted) => {
   const [box, piece] = unitsOf(scale)
-  const taken = line({ ...inUnit(box), goodsManyNorms: [piece, box], salePrice: 120, discountRate: 100, taxRate: 0 })
-  changeLine(taken, {})
-  countPieces(taken, pieces)
-  expect(taken).toMatchObject(counted)
+  const sold = line({ ...inUnit(box), goodsManyNorms: [piece, box], salePrice: 120, discountRate: 100, taxRate: 0 })
+  changeLine(sold, {})
+  countPieces(sold, pieces)
+  expect(sold).toMatchObject(counted)
 })
 
 test.each([
@@ -115,18 +121,18 @@ test.each([
   ['no stock', { number: 1, useNumber: -2 }, { number: 0 }],
   ['a service', { number: 5, useNumber: 0, goodsNatureId: '2' }, { number: 5 }],
 ])('a quantity is reduced to the usable stock, except for services: %s', (_case, fields, left) => {
-  const wanted = line({ goodsManyNorms: unitsOf(6).reverse(), ...fields })
-  keepToStock(wanted)
-  expect(wanted).toMatchObject(left)
+  const sold = line({ goodsManyNorms: unitsOf(6).reverse(), ...fields })
+  keepToStock(sold)
+  expect(sold).toMatchObject(left)
 })
 
 test('a quantity that is reduced to pieces takes the price of a piece', () => {
   const [box, piece] = unitsOf(6, 90)
   const terms = { salePrice: 90, discountRate: 100, taxRate: 0 }
-  const wanted = line({ ...inUnit(box), goodsManyNorms: [piece, box], ...terms, useNumber: 16 })
-  changeLine(wanted, {})
-  keepToStock(wanted, usualPrices)
-  expect(wanted).toMatchObject({ number: 16, salePrice: 15, taxUnitPrice: 15, allPrice: 240 })
+  const sold = line({ ...inUnit(box), goodsManyNorms: [piece, box], ...terms, useNumber: 16 })
+  changeLine(sold, {})
+  keepToStock(sold, usualPrices)
+  expect(sold).toMatchObject({ number: 16, salePrice: 15, taxUnitPrice: 15, allPrice: 240 })
 })
 
 test('a line finds its unit by id, even if the unit has been renamed', () => {

@@ -179,7 +179,7 @@ export const otherInbound: OtherDefinition = {
   checks: [
     mayEdit,
     mayEnter,
-    (...given) => seesCosts() && purchasePricesAccepted(...given),
+    (...params) => seesCosts() && purchasePricesAccepted(...params),
     ...headChecks('供应商', '入'),
     hasGoods,
     allHaveQuantities,

@@ -90,7 +90,7 @@ export function goodsAtCost(
 }
 
 export function useStockEditor<B extends GoodsBill>(definition: StockDefinition<B>) {
-  const { list, defaultStorehouses = ['hmxStorehouseId'], costChecked, sellingPrices, printData } = definition
+  const { list, costChecked, sellingPrices, printData } = definition
   const editor = useBillEditor<B>({
     ...definition,
     words: { ...stockWords, ...definition.words },
@@ -99,7 +99,7 @@ export function useStockEditor<B extends GoodsBill>(definition: StockDefinition<
   })
   const goods = useGoods(editor, {
     lists: [list],
-    usual: defaultStorehouses,
+    usual: definition.defaultStorehouses ?? ['hmxStorehouseId'],
     costChecked,
     pricesHidden: () => !sellingPrices && !seesCosts(),
   })

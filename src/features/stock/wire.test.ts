@@ -63,18 +63,23 @@ function edited<B extends GoodsBill>({ read, write }: StockDefinition<B>, reply:
 test.for([
   { definition: loss, billOrderType: '10', whole: ['1', '2', ''], cell: { outStoreId: 'w', outNumber: 2 } },
   { definition: overflow, billOrderType: '11', whole: [], cell: { inStoreId: 'w', inNumber: 2 } },
-])('editing a bill of type $billOrderType sends the added, changed and removed lines', ({ definition, ...wanted }) => {
+])('an edit of bill type $billOrderType sends added, changed and removed lines', ({ definition, ...expected }) => {
   const coloured = line('1', { specialFunctionType: '1', attributeGoodsResponse: cells })
   const body = edited(definition, { ...head, infoList: [coloured, line('2'), line('3')] }, ({ lines }) => {
     lines[0].remark = '受潮'
     lines[2] = { ...lines[2], id: '' }
     changeLine(lines[2], { number: 1 })
   })
-  const { billOrderType } = wanted
-  expect(body).toMatchObject({ billOrderType, commitTime: head.commitTime, isReplacementOrder: 0, allPrice: '6000.00' })
+  const { billOrderType } = expected
+  expect(body).toMatchObject({
+    billOrderType,
+    commitTime: head.commitTime,
+    isReplacementOrder: 0,
+    allPrice: '6000.00',
+  })
   expect(body.hmxStorehouseId_dictText).toBe('主仓')
   expect([body.insertList, body.updateList, body.deleteList].map(idsIn)).toEqual([[''], ['1'], ['3']])
-  expect(idsIn(body.hmxHmxProfitLossOrderInfoList)).toEqual(wanted.whole)
+  expect(idsIn(body.hmxHmxProfitLossOrderInfoList)).toEqual(expected.whole)
   expect(body.updateList[0]).toMatchObject({
     costPrice: 1200,
     price: 2400,
@@ -84,7 +89,7 @@ test.for([
     scale: 6,
     basicUnit: 'u1',
     createBy: 'admin',
-    attributeOrderInfoRequest: [{ id: 'c', orderType: billOrderType, mainId: 'h', price: 1200, ...wanted.cell }],
+    attributeOrderInfoRequest: [{ id: 'c', orderType: billOrderType, mainId: 'h', price: 1200, ...expected.cell }],
   })
 })
 
@@ -195,7 +200,7 @@ test.for([
     page: 'buyOrderPage',
     list: 'hmxBuyOrderInfoList',
     price: 'goodsPrice',
-    own: {
+    headFields: {
       buyType: 25,
       buyOrderStatus: 0,
       orderState: '0',
@@ -204,14 +209,14 @@ test.for([
       hmxInDeptId: 'd',
       putTime: '2026-05-01',
     },
-    mark: { status: '1' },
+    lineFields: { status: '1' },
   },
   {
     definition: otherOutbound,
     page: 'saleStorehouseOrderPage',
     list: 'hmxSaleStorehouseOrderInfoList',
     price: 'salePrice',
-    own: {
+    headFields: {
       orderType: 26,
       orderStatus: 0,
       hmxOutStorehouseId: 'w',
@@ -219,24 +224,24 @@ test.for([
       hmxOutDeptId: 'd',
       outTime: '2026-05-01',
     },
-    mark: { saleOrderType: '2' },
+    lineFields: { saleOrderType: '2' },
   },
 ])(
   'an edited $page keeps the other fields of its reply, and sends the tax of one unit',
-  ({ definition, page, list, price, own, mark }) => {
-    const given = { ...own, id: 'h', hmxCompanyId: 'c', sysOrgCode: 'A01' }
-    const reply = { [page]: { ...given, [list]: [line('1', { ...taxed, [price]: 10, allPrice: 22 })] } }
+  ({ definition, page, list, price, headFields, lineFields }) => {
+    const sentHead = { ...headFields, id: 'h', hmxCompanyId: 'c', sysOrgCode: 'A01' }
+    const reply = { [page]: { ...sentHead, [list]: [line('1', { ...taxed, [price]: 10, allPrice: 22 })] } }
     const body = edited(definition, reply, ({ lines }) => changeLine(lines[0], { number: 3 }))
     expect(Object.keys(body)).toEqual([page, 'extendFields'])
     expect(record(body[page])).toMatchObject({
-      ...given,
+      ...sentHead,
       status: 0,
       allPrice: 33,
       receivablePrice: 33,
       owePrice: 33,
       expressStatus: '1',
       negativeInventory: '0',
-      [list]: [{ [price]: 10, taxPrice: 1, allPrice: 33, isGift: '1', baseUnit: 'u1', ...mark }],
+      [list]: [{ [price]: 10, taxPrice: 1, allPrice: 33, isGift: '1', baseUnit: 'u1', ...lineFields }],
     })
   },
 )
