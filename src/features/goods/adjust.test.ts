@@ -4,25 +4,25 @@ import { adjust, adjustable, faultOf, firstAdjustments, modes, type Adjustment }
 const goods = { id: 'g1', goodsName: '扳手', retailPrice: '12.30', presetPriceOne: 10, presetPriceTwo: '' }
 
 test.each<[Omit<Adjustment, 'field'>, number | string]>([
-  [{ base: 'present', operator: '+', value: 0 }, 12.3],
-  [{ base: 'present', operator: '-', value: 1 }, '11.30'],
-  [{ base: 'present', operator: '×', value: 0 }, 0],
-  [{ base: 'present', operator: '×', value: '1.1' }, 13.53],
+  [{ base: 'current', operator: '+', value: 0 }, 12.3],
+  [{ base: 'current', operator: '-', value: 1 }, '11.30'],
+  [{ base: 'current', operator: '×', value: 0 }, 0],
+  [{ base: 'current', operator: '×', value: '1.1' }, 13.53],
   [{ base: 'presetPriceOne', operator: '÷', value: 3 }, '3.3333'],
   [{ base: 'presetPriceOne', operator: '÷', value: 0 }, 10],
   [{ base: 'presetPriceTwo', operator: '÷', value: 3 }, 0],
   [{ base: 'presetBidPrice', operator: '+', value: 5 }, 5],
-])('%j makes the price %j', (rule, price) => {
+])('the rule %j results in the price %j', (rule, price) => {
   expect(adjust(goods, [{ field: 'retailPrice', ...rule }])).toEqual({ retailPrice: price })
 })
 
-test('what nobody touches keeps its figure', () => {
+test('the initial rules leave the discounts unchanged', () => {
   const record = { ...goods, discountRatioOne: '80', discountRatioTwo: '95.5' }
-  const taken = adjustable(record, modes.discount)
-  expect(adjust(taken, firstAdjustments(modes.discount))).toEqual({ discountRatioOne: 80, discountRatioTwo: 95.5 })
+  const reduced = adjustable(record, modes.discount)
+  expect(adjust(reduced, firstAdjustments(modes.discount))).toEqual({ discountRatioOne: 80, discountRatioTwo: 95.5 })
 })
 
-test('a figure that no goods can have is named', () => {
+test('a price or discount out of range is refused with the title of its field', () => {
   expect(faultOf({ discountRatioOne: 100, discountRatioTwo: 120 }, modes.discount)).toBe('预设折扣二调整后不能大于100!')
   expect(faultOf({ retailPrice: 120, presetPriceOne: '-0.01' }, modes.price)).toBe('预设售价一调整后不能小于0!')
   expect(faultOf({ retailPrice: 120 }, modes.price)).toBeUndefined()

@@ -2,7 +2,7 @@ import { Decimal } from 'decimal.js'
 import { accAdd, accMul, accSub } from '@rules/exact'
 import type { Figure, Goods } from '@rules/goods/types'
 
-/** Changes the prices or the discounts of many goods by one rule each. */
+/** Batch changes of the prices or discounts of goods, with one rule for each field. */
 
 const prices = {
   retailPrice: '零售价',
@@ -19,14 +19,14 @@ export type AdjustedGoods = Pick<Goods, 'id' | 'goodsName'> & Figures
 
 interface Mode {
   title: string
-  present: string
+  current: string
   titles: Partial<Record<Field, string>>
-  highest: number
+  max: number
 }
 
 export const modes = {
-  price: { title: '批量调价', present: '当前价', titles: prices, highest: Infinity },
-  discount: { title: '批量调折扣', present: '当前折扣', titles: discounts, highest: 100 },
+  price: { title: '批量调价', current: '当前价', titles: prices, max: Infinity },
+  discount: { title: '批量调折扣', current: '当前折扣', titles: discounts, max: 100 },
 } satisfies Record<string, Mode>
 
 export const withoutPurchasePrice = (mode: Mode): Mode => ({
@@ -45,33 +45,33 @@ export const operators = Object.keys(operations) as Operator[]
 
 export interface Adjustment {
   field: Field
-  /** Where the rule starts: at the figure itself, or at another one of the same goods. */
-  base: 'present' | Field
+  /** The value to which the operator is applied: that of the field itself, or that of another field of the goods. */
+  base: 'current' | Field
   operator: Operator
   value: Figure
 }
 
 export const firstAdjustments = (mode: Mode): Adjustment[] =>
-  fieldsOf(mode).map((field) => ({ field, base: 'present', operator: '+', value: 0 }))
+  fieldsOf(mode).map((field) => ({ field, base: 'current', operator: '+', value: 0 }))
 
-/** What a batch needs of a goods: the figures of its basic unit, which a listed goods bears itself. */
+/** The fields of a listed goods that a batch change needs. They apply to its basic unit. */
 export function adjustable({ id, goodsName, ...figures }: AdjustedGoods, mode: Mode): AdjustedGoods {
   return { id, goodsName, ...Object.fromEntries(fieldsOf(mode).map((field) => [field, figures[field]])) }
 }
 
 export function adjust(goods: AdjustedGoods, adjustments: Adjustment[]): Figures {
   const figures = adjustments.map(({ field, base, operator, value }) => {
-    const before = goods[base === 'present' ? field : base] ?? 0
+    const before = goods[base === 'current' ? field : base] ?? 0
     return [field, operations[operator](before, value)]
   })
   return Object.fromEntries(figures)
 }
 
-/** What is wrong with the new figures of a goods. */
+/** Returns a message if a new price or discount is out of range. */
 export function faultOf(figures: Figures, mode: Mode): string | undefined {
   for (const field of fieldsOf(mode)) {
     const figure = Number(figures[field])
     if (figure < 0) return `${mode.titles[field]}调整后不能小于0!`
-    if (figure > mode.highest) return `${mode.titles[field]}调整后不能大于${mode.highest}!`
+    if (figure > mode.max) return `${mode.titles[field]}调整后不能大于${mode.max}!`
   }
 }

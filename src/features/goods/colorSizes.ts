@@ -1,6 +1,6 @@
 import type { ColorSizeRow } from '@rules/goods/goodsLine'
 
-/** How much of each colour and size a line takes. */
+/** The quantities of a line by colour and size. */
 
 export interface SizeEntry {
   sizeId: string
@@ -16,12 +16,12 @@ export interface ColorEntry {
   sizeList: SizeEntry[]
 }
 
-/** As much of the wanted quantity as the usable stock gives. */
-export const within = (useNumber: number, wanted: number) => Math.min(wanted, Math.max(useNumber, 0))
+/** Reduces a quantity to the usable stock. */
+export const limitToStock = (useNumber: number, quantity: number) => Math.min(quantity, Math.max(useNumber, 0))
 
-/** The colours with what the line took of them before. Of a colour and size that stands there twice, the last counts. */
-export function withEarlier(colors: ColorEntry[], earlier: ColorSizeRow[]): ColorEntry[] {
-  const rows = new Map(earlier.map((row) => [`${row.colorId} ${row.sizeId}`, row]))
+/** Fills in the quantities that the line already has. If it has a colour and size twice, the last one counts. */
+export function withLineQuantities(colors: ColorEntry[], lineRows: ColorSizeRow[]): ColorEntry[] {
+  const rows = new Map(lineRows.map((row) => [`${row.colorId} ${row.sizeId}`, row]))
   return colors.map((color) => ({
     ...color,
     sizeList: color.sizeList.map((size) => {

@@ -10,7 +10,7 @@ test.each([
   { texts: ['', undefined], shown: '', written: {} },
   { texts: ['红', '蓝'], shown: '红,蓝', typed: '', written: { extendField1: '' } },
   { texts: ['红'], shown: '红', typed: '红,大', written: { extendField1: '红,大' } },
-])('$texts stand as “$shown”, and $typed writes $written', ({ texts, shown, typed, written }) => {
+])('$texts are shown as “$shown”, and typing $typed saves $written', ({ texts, shown, typed, written }) => {
   const [common] = commonTexts(
     [color],
     texts.map((extendField1) => ({ extendField1 })),

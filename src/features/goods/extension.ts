@@ -1,7 +1,7 @@
 import type { Column } from '@/common/columns/column'
 import type { Goods } from '@rules/goods/types'
 
-/** The five fields of a goods that each account book names itself. */
+/** The five extension fields of goods, which each account book names itself. */
 
 type ExtensionField = `extendField${number}`
 type Extensions = Pick<Goods, ExtensionField>
@@ -12,23 +12,23 @@ export const extensionsOf = (layout: Column[]) =>
 
 export const titleOf = ({ zidingyiName, morenName }: Column) => zidingyiName || morenName
 
-/** One text for a field of several goods. */
+/** The text of one extension field for several goods. */
 export interface CommonText {
   field: ExtensionField
   title: string
   text: string
-  /** What stood there before the user changed anything: the different texts of the goods, joined by commas. */
-  first: string
+  /** The text before the user changed it: the different texts of the goods, joined by commas. */
+  original: string
 }
 
 export const commonTexts = (fields: ExtensionColumn[], goods: Extensions[]): CommonText[] =>
   fields.map((column) => {
     const text = [...new Set(goods.map((one) => one[column.props]).filter(Boolean))].join()
-    return { field: column.props, title: titleOf(column), text, first: text }
+    return { field: column.props, title: titleOf(column), text, original: text }
   })
 
-/** Goods that differ in a field keep their own texts until the user types another one. */
+/** The fields to save. If the goods have different texts in a field, they keep them unless the user typed another. */
 export function textsToWrite(texts: CommonText[]): Extensions {
-  const written = texts.filter(({ text, first }) => text !== first || (text && !text.includes(',')))
-  return Object.fromEntries(written.map(({ field, text }) => [field, text]))
+  const textsToSave = texts.filter(({ text, original }) => text !== original || (text && !text.includes(',')))
+  return Object.fromEntries(textsToSave.map(({ field, text }) => [field, text]))
 }

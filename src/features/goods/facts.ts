@@ -5,7 +5,7 @@ import { titleOf, type ExtensionColumn } from './extension'
 import { hasColorSize } from '@rules/goods/record'
 import type { Goods, GoodsUnit, OpeningStock, StockWarning } from '@rules/goods/types'
 
-/** A goods as it is read: every fact under its title, in cards. */
+/** The cards of the goods details page. A fact is a value with its title. */
 
 export type Fact = [title: string, value: unknown]
 

@@ -9,11 +9,11 @@ test.each([
   ['9', '10', '库存上限数量必须大于等于下限数量！请重新设置！'],
   ['10', '', undefined],
   ['10', '10', undefined],
-])('at most "%s" and at least "%s"', (highStock, miniStock, fault) => {
+])('an upper limit of "%s" and a lower limit of "%s" are checked', (highStock, miniStock, fault) => {
   expect(limitsFault({ highStock, miniStock })).toBe(fault)
 })
 
-test('a limit that is empty is left out, one of 0 is sent', () => {
+test('an empty limit is left out, and a limit of 0 is sent', () => {
   const sent = (miniStock: string) =>
     cloneObj(writtenLimits(['g1'], { storehouseId: '', storehouseName: '全部仓库', highStock: '8', miniStock }, 'b1'))
   expect(sent('')[0]).not.toHaveProperty('miniStock')

@@ -1,7 +1,7 @@
 import { delcommafy } from '@rules/exact'
 import type { Figure, Goods } from '@rules/goods/types'
 
-/** Between which limits a goods is kept, in one warehouse or in all together. In basic units. */
+/** The stock limits of a goods in one warehouse or in all together, in basic units. */
 export interface LimitRow {
   goodsId: string
   goodsName: string
@@ -11,7 +11,7 @@ export interface LimitRow {
   baseUnit_dictText?: string
 }
 
-/** The limits as they are typed; an empty id stands for all warehouses together. */
+/** The limits as typed by the user. An empty `storehouseId` means all warehouses together. */
 export interface TypedLimits {
   storehouseId: string
   storehouseName: string
@@ -25,9 +25,9 @@ export function limitsFault({
   highStock,
   miniStock,
 }: Pick<TypedLimits, 'highStock' | 'miniStock'>): string | undefined {
-  const [most, least] = [delcommafy(highStock), delcommafy(miniStock)]
-  if (!most && !least) return '必须设置库存上限或者下限！请重新设置！'
-  if (least > most) return '库存上限数量必须大于等于下限数量！请重新设置！'
+  const [upper, lower] = [delcommafy(highStock), delcommafy(miniStock)]
+  if (!upper && !lower) return '必须设置库存上限或者下限！请重新设置！'
+  if (lower > upper) return '库存上限数量必须大于等于下限数量！请重新设置！'
 }
 
 export const writtenLimits = (goodsIds: string[], typed: TypedLimits, accountBookId: string) =>

@@ -18,12 +18,12 @@ const terms = (salePrice: number, discountRate = 100, taxRate = 0) => ({ salePri
 test.each([
   [terms(10, 90, 13), 2, { discountUnitPrice: 9, taxUnitPrice: 10.17, taxPrice: 2.34, allPrice: 20.34 }],
   [terms(100, 90, 13), 3, { discountUnitPrice: 90, taxUnitPrice: 101.7, taxPrice: 35.1, allPrice: 305.1 }],
-  // Halves go up, where binary fractions would lose a cent.
+  // Halves are rounded up. With binary fractions, a cent would be lost.
   [terms(1.15, 90), 3, { discountUnitPrice: 1.04, allPrice: 3.12 }],
   [terms(2.01, 50), '0.5', { discountUnitPrice: 1.01, allPrice: 0.51 }],
   [terms(12345.67), 1000, { allPrice: 12345670 }],
-])('%o for %s pieces', (given, quantity, prices) => {
-  expect(priceLine(given, quantity)).toMatchObject(prices)
+])('%o for %s pieces', (priceTerms, quantity, prices) => {
+  expect(priceLine(priceTerms, quantity)).toMatchObject(prices)
 })
 
 test('prices follow the decimals of the account book', () => {
@@ -37,18 +37,18 @@ test('prices follow the decimals of the account book', () => {
 test.each([
   [terms(20, 90), 'discountUnitPrice', '9', { salePrice: 10, discountUnitPrice: 9, taxUnitPrice: 9, allPrice: 18 }],
   [terms(20, 100, 13), 'taxUnitPrice', '113', { salePrice: 100, discountUnitPrice: 100, allPrice: 226 }],
-  // 9.99 less the tax does not lead back to 9.99, and still it is what the user wants to be paid.
+  // 9.99 without tax, rounded and taxed again, is not 9.99. The typed price must stay nevertheless.
   [terms(20, 90, 13), 'taxUnitPrice', '9.99', { salePrice: 9.82, taxUnitPrice: 9.99, allPrice: 19.98 }],
   [terms(20, 0), 'discountUnitPrice', '9', { salePrice: 9, discountRate: 100, discountUnitPrice: 9 }],
   [terms(20), 'salePrice', '-1,234.565', { salePrice: 1234.57, allPrice: 2469.14 }],
   [terms(20, 100, 13), 'taxRate', '0', { taxUnitPrice: 20, taxPrice: 0, allPrice: 40 }],
   [terms(20), 'discountRate', '87.5', { discountUnitPrice: 17.5 }],
   [terms(20), 'salePrice', 'abc', { salePrice: 0, allPrice: 0 }],
-] as const)('%o with %s typed as %s, for 2 pieces', (given, field, value, prices) => {
-  expect(enterPrice(given, 2, field, value)).toMatchObject(prices)
+] as const)('%o with %s typed as %s, for 2 pieces', (priceTerms, field, value, prices) => {
+  expect(enterPrice(priceTerms, 2, field, value)).toMatchObject(prices)
 })
 
-test('an empty price from the end of the chain changes nothing', () => {
+test('an empty discounted price or price with tax changes nothing', () => {
   expect(enterPrice(terms(20), 2, 'taxUnitPrice', '')).toEqual({})
   expect(enterPrice(terms(20), 2, 'discountUnitPrice', '0')).toEqual({})
 })
@@ -72,15 +72,15 @@ const goods: Goods = {
   goodsManyNorms: [piece, box],
   goodsInventoryVos: [{ number: 24, useNumber: 12, costPrice: 8 }],
 }
-const given = { selectNumber: 2, hmxStorehouseId: 'w1', specialColorSize: false }
+const lineFields = { selectNumber: 2, hmxStorehouseId: 'w1', specialColorSize: false }
 const inBoxes = { unit: '箱', unit_id: '2', unitScale: 12, norms: '12', goodsCode: '692' }
 const inPieces = { unit: '个', unit_id: '1', unitScale: 1, norms: '1', goodsCode: '691' }
 
-test('a new line is counted and priced in the usual unit of the goods, until another is chosen', () => {
-  const line = newLine(goods, given)
+test('a new line has the default unit of the goods and its price, until another unit is chosen', () => {
+  const line = newLine(goods, lineFields)
   expect(line).toMatchObject({ ...inBoxes, id: 'g1', number: 24, salePrice: 110, allPrice: 220, discountRate: 100 })
   expect(changeUnit(line, piece)).toMatchObject({ ...inPieces, salePrice: 10, allPrice: 20 })
-  expect(newLine({ ...goods, defaultUnit: '套' }, given)).toMatchObject({ ...inPieces, salePrice: 10 })
+  expect(newLine({ ...goods, defaultUnit: '套' }, lineFields)).toMatchObject({ ...inPieces, salePrice: 10 })
 })
 
 test.each([
@@ -94,7 +94,7 @@ test.each([
   ['the unit that the user chose', { price: { val: 9, unitAuxiliary: '个', valAuxiliary: 9.5 } }, true, inBoxes, 108],
   ['its own unit', { price: { val: 9, unitAuxiliary: '桶', valAuxiliary: 50 } }, false, inBoxes, 108],
   ['its own unit and price', { discountRate: '95' }, false, { ...inBoxes, discountRate: 95 }, 110],
-])('with a tracked price a line takes %s', (_, tracked, unitChosen, counted, salePrice) => {
-  const line = newLine(goods, given)
+])('with a tracked price or discount, a line has %s', (_, tracked, unitChosen, counted, salePrice) => {
+  const line = newLine(goods, lineFields)
   expect({ ...line, ...takeTracked(line, tracked, unitChosen) }).toMatchObject({ ...counted, salePrice })
 })

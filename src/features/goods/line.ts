@@ -5,7 +5,7 @@ import { round } from '@rules/exact'
 import { baseUnit, isFinerThanCents } from '@rules/goods/units'
 import type { Figure, Goods, GoodsLine, GoodsUnit, SerialNumber } from '@rules/goods/types'
 
-/** The rules of a goods line. Each function answers what changes in the line. */
+/** The prices, quantities and units of a goods line. Each function returns the changed fields. */
 
 type Terms = Pick<GoodsLine, 'salePrice' | 'discountRate' | 'taxRate'>
 type Prices = Terms & Pick<GoodsLine, 'discountUnitPrice' | 'taxUnitPrice' | 'taxPrice' | 'allPrice'>
@@ -15,9 +15,10 @@ export const asUnitPrice = (value: unknown) => delcommafy(formatUnitPrice(value)
 export const asPrice = (value: unknown) => delcommafy(formatPrice(value))
 
 const percentOf = (value: unknown, rate: unknown) => accMul(accMul(value, rate), 0.01)
+/** The whole of which `part` is `rate` percent. */
 const wholeFrom = (part: number, rate: number) => accMul(part, 100) / rate
 
-/** From the unit price over discount and tax to the amount. A price that is given beside the terms stays as it is. */
+/** Computes the prices and the amount from unit price, discount and tax. Unit prices in `typed` are not recomputed. */
 export function priceLine(
   { salePrice, discountRate, taxRate }: Terms,
   quantity: Figure,
@@ -37,14 +38,14 @@ export function priceLine(
   }
 }
 
-/** What follows from a price, a discount or a tax that the user has typed; the prices before it are worked out backwards. */
+/** Computes all prices after the user has typed one of them. From a later price, the unit price follows backwards. */
 export function enterPrice(line: Terms, quantity: Figure, field: PriceField, value: unknown): Partial<Prices> {
   const figure = typedNumber(value)
   if (field === 'discountRate' || field === 'taxRate') return priceLine({ ...line, [field]: figure }, quantity)
   const price = asUnitPrice(figure)
   if (field === 'salePrice') return priceLine({ ...line, salePrice: price }, quantity)
   if (!price) return {}
-  // From a price given away no way leads back to the price before the discount: the typed one ends the discount.
+  // With a discount rate of 0 the price before discount cannot be computed, so the typed price ends the discount.
   const discountRate = line.discountRate || 100
   const beforeTax = field === 'taxUnitPrice' ? asUnitPrice(wholeFrom(price, accAdd(100, line.taxRate))) : price
   const salePrice = asUnitPrice(wholeFrom(beforeTax, discountRate))
@@ -53,7 +54,7 @@ export function enterPrice(line: Terms, quantity: Figure, field: PriceField, val
 
 export const countLine = (line: Terms, selectNumber: number) => ({ selectNumber, ...priceLine(line, selectNumber) })
 
-/** The answer of the colour and size dialog. */
+/** Applies the answer of the dialog for colours and sizes. */
 export const countColorSizes = (
   line: Terms,
   answer: Parameters<typeof getUpdateSpecialColorSize>[0] & { totalNumber: number },
@@ -76,23 +77,23 @@ const inUnit = ({ id, unit, scale, specs, barCode }: GoodsUnit) => ({
   goodsCode: barCode ?? '',
 })
 
-/** Counts the line in another unit, at that unit's own price. */
+/** Changes the unit of the line, with the retail price of that unit. */
 export const changeUnit = (line: GoodsLine, unit: GoodsUnit) => ({
   ...inUnit(unit),
   ...priceLine({ ...line, salePrice: asUnitPrice(unit.retailPrice) }, line.selectNumber),
 })
 
-/** A goods that comes without rows of units is counted in its basic unit. */
+/** The units of a goods. If the record has none, its basic unit. */
 function unitsOf({ goodsManyNorms, baseUnit_dictText = '', retailPrice, specs, barCode }: Goods): GoodsUnit[] {
   return goodsManyNorms?.length
     ? goodsManyNorms
     : [{ ...baseUnit(), unit: baseUnit_dictText, retailPrice, specs, barCode }]
 }
 
-/** A line for the goods, in the unit that bills count it in at first unless another is meant. */
+/** Creates a line for a goods, in the default unit unless another is passed. */
 export function newLine(
   goods: Goods,
-  given: Pick<GoodsLine, 'selectNumber' | 'hmxStorehouseId' | 'specialColorSize'>,
+  fields: Pick<GoodsLine, 'selectNumber' | 'hmxStorehouseId' | 'specialColorSize'>,
   unit = unitsOf(goods).find((row) => row.unit === goods.defaultUnit) ?? unitsOf(goods)[0],
 ): GoodsLine {
   const terms = { salePrice: asUnitPrice(unit.retailPrice), discountRate: 100, taxRate: 0 }
@@ -100,14 +101,14 @@ export function newLine(
   return {
     ...goods,
     ...(stock && { number: stock.number, useNumber: stock.useNumber, costPrice: stock.costPrice }),
-    ...given,
+    ...fields,
     goodsManyNorms: unitsOf(goods),
     ...inUnit(unit),
-    ...priceLine(terms, given.selectNumber),
+    ...priceLine(terms, fields.selectNumber),
   }
 }
 
-/** Takes the tracked price and discount. While nobody has chosen a unit, that of the tracked price is taken too. */
+/** Applies the tracked price and discount, and the unit of the tracked price unless the user has chosen one. */
 export function takeTracked(line: GoodsLine, { price, discountRate }: Tracked, unitChosen: boolean) {
   const trackedUnit = unitChosen ? undefined : line.goodsManyNorms.find(({ unit }) => unit === price?.unitAuxiliary)
   const unit = trackedUnit ? inUnit(trackedUnit) : {}

@@ -3,7 +3,7 @@ import { showText } from '@/common/utils/toast'
 import { handlePermissions } from '@/common/utils/permissions'
 import type { Goods, GoodsUnit } from '@rules/goods/types'
 
-/** How a partner names and numbers one of the goods. */
+/** The name and number that a partner uses for one of the goods (客户物料编码). */
 export interface MaterialCode {
   id?: string
   companyId?: string
@@ -32,7 +32,7 @@ export const outerFields = [
   { key: 'outerGoodsUnit', label: '外部单位' },
 ] as const
 
-/** Nothing when the server refuses, which the user is told. */
+/** Reads a record. If the server refuses, shows its message and returns undefined. */
 export async function readMaterialCode(id: string): Promise<MaterialCode | undefined> {
   const { success, message, result } = await getAction<MaterialCode>(`${materialCodePath}/queryById`, { id })
   if (success) return result
@@ -53,7 +53,7 @@ export const ofGoods = ({ id, goodsName, goodsNumber, goodsManyNorms }: Goods) =
   ...inUnit(goodsManyNorms?.[0]),
 })
 
-/** What keeps the record from being saved. */
+/** Returns a message if the record cannot be saved. */
 export function materialCodeFault({ id, companyName, outerGoodsName, goodsName }: MaterialCode): string | undefined {
   const may = materialCodeRights()
   if (!(id ? may.XiuGai : may.XinZeng)) return id ? '没有编辑权限！' : '没有新增权限！'

@@ -15,13 +15,13 @@ const goods: Goods = {
   goodsInventoryVos: [{ number: 900, useNumber: 900, costPrice: 3 }],
 }
 
-/** A server that answers when it is told to, in any order. */
+/** Replaces `fetch`. Returns a function that finds a waiting request by its text and answers it. */
 function slowServer() {
-  const waiting: { asked: string; answer: (result: unknown) => Promise<void> }[] = []
+  const waiting: { request: string; answer: (result: unknown) => Promise<void> }[] = []
   vi.stubGlobal('fetch', (url: string, { body }: { body?: string }) => {
     return new Promise<Response>((resolve) =>
       waiting.push({
-        asked: url + (body ?? ''),
+        request: url + (body ?? ''),
         answer: async (result) => {
           resolve(Response.json({ success: true, code: 200, message: '', result }))
           await new Promise((done) => setTimeout(done))
@@ -29,10 +29,10 @@ function slowServer() {
       }),
     )
   })
-  return (text: string) => waiting.find(({ asked }) => asked.includes(text))!.answer
+  return (part: string) => waiting.find(({ request }) => request.includes(part))!.answer
 }
 
-test('an answer that comes late changes nothing that the user has chosen since', async () => {
+test('a late reply does not overwrite a unit or warehouse that the user has chosen in the meantime', async () => {
   setSysConfig([{ code: 'enable_price_tracking', value: '1' }])
   const answerTo = slowServer()
   const { start, chooseUnit, changeWarehouse } = usePickedLines({ bid: 'sales', sid: 'w1', cid: 'c1' }, ref(''))
@@ -50,11 +50,11 @@ test('an answer that comes late changes nothing that the user has chosen since',
   expect(line).toMatchObject({ number: 20, useNumber: 20 })
 })
 
-test('lines are handed over once their prices are known, and lie where their bill says', async () => {
+test('lines are ready once their tracked prices are read, and use the warehouse of the bill', async () => {
   setSysConfig([{ code: 'enable_price_tracking', value: '1' }])
   const answerTo = slowServer()
-  const given = { bid: 'purchase', sid: 'w1', cid: 'c1', inOneStorehouse: true } as const
-  const { start, priced } = usePickedLines(given, ref('w2'))
+  const params = { bid: 'purchase', sid: 'w1', cid: 'c1', inOneStorehouse: true } as const
+  const { start, priced } = usePickedLines(params, ref('w2'))
   const stock = { id: 'stock', number: 900, useNumber: 900, costPrice: 3 }
   const line = start({ ...goods, goodsInventoryVos: [stock] })
   expect(line).toMatchObject({ id: 'g1', salePrice: 5, hmxStorehouseId: 'w1', number: 900 })
@@ -64,10 +64,10 @@ test('lines are handed over once their prices are known, and lie where their bil
 })
 
 test.each([
-  { countsNone: undefined, left: [] },
-  { countsNone: true, left: [0] },
-])('a line counted down to nothing leaves the cart, but not that of a stock count: %j', ({ countsNone, left }) => {
-  const { cart, start, keep } = usePickedLines({ countsNone }, ref(''))
+  { allowsZero: undefined, left: [] },
+  { allowsZero: true, left: [0] },
+])('a line with the quantity 0 leaves the cart, unless the bill allows 0: %j', ({ allowsZero, left }) => {
+  const { cart, start, keep } = usePickedLines({ allowsZero }, ref(''))
   const line = Object.assign(start(goods), { selectNumber: 2 })
   keep(line)
   keep(Object.assign({ ...line }, { selectNumber: 3 }))

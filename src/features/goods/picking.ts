@@ -7,46 +7,46 @@ import { reactive, shallowRef, type Ref } from 'vue'
 import { changeUnit, countLine, newLine, takeTracked } from './line'
 import type { Goods, GoodsLine } from '@rules/goods/types'
 
-/** What a bill says when it opens the goods picker. */
+/** The parameters with which a bill opens the goods picker. */
 export interface GoodsPickerParams {
   /** The bill's warehouse. */
   sid?: string
   hmxOutStorehouseId?: string
   /** The bill's partner. */
   cid?: string
-  /** Sales, purchases and finished goods (cprkd) have tracked prices. A cost adjustment (cbtzd) counts no colours and sizes. */
+  /** The kind of bill, for the tracked prices. In a cost adjustment (cbtzd), colours and sizes are not counted. */
   bid?: 'sales' | 'purchase' | 'cprkd' | 'cbtzd' | 'production'
-  /** A purchase receipt shows prices only to those who may see costs. */
+  /** For a purchase receipt (cgrkd), prices are shown only to users who may see costs. */
   btype?: 'cgrkd' | 'cprkd'
-  /** Goods that go out come from the bill's warehouse alone. */
+  /** With `out`, the goods leave the warehouse of the bill, so the user cannot change the warehouse filter. */
   accessType?: 'in' | 'out'
-  /** Comes back with the lines. */
+  /** Returned with the lines, so that a bill with two lists can tell them apart. */
   from?: string
-  /** One goods alone is wanted, for a line that was recognised wrongly. */
+  /** Allows only one goods, to correct a line that was recognised wrongly. */
   fromType?: 'AI'
-  /** The goods itself is wanted, without a quantity. */
+  /** Returns the picked goods itself, without a quantity. */
   MaterialCode?: boolean
-  /** New serial numbers are entered, or none are asked for; else they are chosen from the stock. */
+  /** `add`: serial numbers are entered. `noserial`: none are needed. Otherwise they are chosen from the stock. */
   sertialType?: 'add' | 'noserial'
   onlySerialNumbers?: 1
   goodsNatureId?: string
-  /** A single serial number is chosen, to be changed. */
+  /** Allows choosing only one serial number, which the bill will change. */
   tiaozheng?: boolean
-  /** The bill hides its prices from the user, and takes none of his. */
+  /** The user can neither see nor enter prices. */
   pricesHidden?: boolean
-  /** All goods of the bill lie in its own warehouse. */
+  /** All lines use the warehouse of the bill. */
   inOneStorehouse?: boolean
-  /** That there is nothing of a goods can be said of colours, sizes and serial numbers too. */
-  countsNone?: boolean
+  /** Allows a quantity of 0, also for goods with colours, sizes or serial numbers. */
+  allowsZero?: boolean
 }
 
-/** How the quantity of a goods comes about in the bill that asks. */
+/** How the quantity of a goods is entered: by colour and size, by serial number, or typed. */
 export function countedBy(goods: Goods, { bid, sertialType }: GoodsPickerParams) {
   if (hasColorSize(goods) && bid !== 'cbtzd') return 'colorSizes'
   return hasSerialNumbers(goods) && sertialType !== 'noserial' ? 'serialNumbers' : 'hand'
 }
 
-/** Each goods has one line: a later one takes the place of the earlier. */
+/** Adds a line, or replaces the existing line of the same goods. */
 export const withLine = (lines: GoodsLine[], line: GoodsLine) =>
   lines.some(({ id }) => id === line.id)
     ? lines.map((other) => (other.id === line.id ? line : other))
@@ -55,7 +55,7 @@ export const withLine = (lines: GoodsLine[], line: GoodsLine) =>
 const storehouseOf = ({ sid, hmxOutStorehouseId }: Pick<GoodsPickerParams, 'sid' | 'hmxOutStorehouseId'>) =>
   sid || hmxOutStorehouseId || ''
 
-/** The line takes what the partner got before. An answer that comes late leaves alone what the user has chosen since. */
+/** Applies the tracked price and discount of the partner, unless the user has changed unit or price in the meantime. */
 export async function takeTrackedTerms(
   line: GoodsLine,
   params: Pick<GoodsPickerParams, 'bid' | 'cid' | 'sid' | 'hmxOutStorehouseId'>,
@@ -86,7 +86,7 @@ async function readStock(line: GoodsLine) {
     Object.assign(line, { number: result.number, useNumber: result.useNumber ?? result.number })
 }
 
-/** The lines that are being picked, with the prices and the stock that the server knows for them. */
+/** The lines in the cart of the goods picker. Their tracked prices and their stock are read from the server. */
 export function usePickedLines(params: GoodsPickerParams, storehouseId: Ref<string>) {
   const cart = shallowRef<GoodsLine[]>([])
   const lookups = new Set<Promise<unknown>>()
@@ -96,13 +96,13 @@ export function usePickedLines(params: GoodsPickerParams, storehouseId: Ref<stri
     lookups.add(lookup)
   }
 
-  /** A line of the goods that nobody has counted yet. */
+  /** Creates a line without a quantity. */
   function start(goods: Goods): GoodsLine {
     const hmxStorehouseId = (!params.inOneStorehouse && storehouseId.value) || storehouseOf(params)
     const specialColorSize = countedBy(goods, params) === 'colorSizes'
     const line = reactive(newLine(goods, { selectNumber: 0, hmxStorehouseId, specialColorSize }))
     track(line, false)
-    // The list shows the stock of the chosen warehouse, or of all together.
+    // The stock in the list is that of the filtered warehouse, or of all together.
     if (hmxStorehouseId !== storehouseId.value) readStock(line)
     return line
   }
@@ -111,21 +111,21 @@ export function usePickedLines(params: GoodsPickerParams, storehouseId: Ref<stri
     cart,
     start,
     lineOf: (goods: Goods) => cart.value.find(({ id }) => id === goods.id),
-    /** Until then a line may still have the price of the goods in place of the partner's. */
+    /** Resolves when all tracked prices have been read. Until then, lines may have the retail price instead. */
     priced: () => Promise.allSettled(lookups),
 
-    /** Puts the line into the cart; without a quantity it leaves, unless that is what was counted. */
+    /** Puts a line into the cart. A line without a quantity is removed, unless the bill allows 0. */
     keep(line: GoodsLine) {
       cart.value =
-        line.selectNumber || params.countsNone
+        line.selectNumber || params.allowsZero
           ? withLine(cart.value, line)
           : cart.value.filter(({ id }) => id !== line.id)
     },
 
-    /** What was counted for one warehouse does not hold for another. */
+    /** Changes the warehouse of a line. The quantity is reset, because it was entered for the old warehouse. */
     changeWarehouse(line: GoodsLine, hmxStorehouseId: string) {
-      const nothing = { serialNumberList: [], attributeOrderInfoRequest: [] }
-      Object.assign(line, { hmxStorehouseId, ...nothing, ...countLine(line, 0) })
+      const noCounts = { serialNumberList: [], attributeOrderInfoRequest: [] }
+      Object.assign(line, { hmxStorehouseId, ...noCounts, ...countLine(line, 0) })
       readStock(line)
     },
 

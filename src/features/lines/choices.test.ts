@@ -7,10 +7,14 @@ import type { LineState } from './lineState'
 import { usualPrices } from './lines'
 
 test.each([
-  ['what was agreed on', { callDocumentId: 'order' }, { unitScale: 1, discountRate: 50, allPrice: 60 }],
-  ['what its partner got it for before', {}, { unitScale: 1, discountRate: 80, allPrice: 86.4 }],
-])('in another unit a line costs %s', async (_case, given, changed) => {
-  const held = {
+  [
+    'the converted price of the called-in line',
+    { callDocumentId: 'order' },
+    { unitScale: 1, discountRate: 50, allPrice: 60 },
+  ],
+  ['the tracked price of the partner', {}, { unitScale: 1, discountRate: 80, allPrice: 86.4 }],
+])('in another unit a line takes %s', async (_case, fields, changed) => {
+  const lineState = {
     pricesFor: usualPrices,
     trackedTerms: async () => ({ salePrice: 9, discountRate: 80 }),
   } as unknown as LineState<GoodsBill>
@@ -25,8 +29,8 @@ test.each([
     taxRate: 0,
     taxUnitPrice: 60,
     goodsManyNorms: [{ id: 'piece', unit: '个', scale: 1, retailPrice: 20 }],
-    ...given,
+    ...fields,
   } as unknown as BillLine
-  await useLineChoices({} as BillEditor<GoodsBill>, held).unitChange(line, 'piece')
+  await useLineChoices({} as BillEditor<GoodsBill>, lineState).unitChange(line, 'piece')
   expect(line).toMatchObject(changed)
 })

@@ -12,8 +12,8 @@ import { changeLine } from './lines'
 import { stockIn } from './stock'
 
 /** Changes the unit or the warehouse of a line, together with its price or its stock. */
-export function useLineChoices<B extends GoodsBill>(editor: BillEditor<B>, held: LineState<B>) {
-  const { countsSerials, pricesFor, keepWithinStock, trackedTerms } = held
+export function useLineChoices<B extends GoodsBill>(editor: BillEditor<B>, lineState: LineState<B>) {
+  const { countsSerials, pricesFor, keepWithinStock, trackedTerms } = lineState
 
   /** Reads the units of the goods, if the line was loaded without them. */
   async function readUnits(line: BillLine) {
@@ -21,8 +21,8 @@ export function useLineChoices<B extends GoodsBill>(editor: BillEditor<B>, held:
     const path = '/hmxGoods/hmxGoods/getManyNormsById'
     const { code, result } = await getAction<GoodsUnit[] | null>(path, { goodsId: line.goodsId })
     if (code !== 200 || !result) return
-    const known = result.find(({ id }) => id === line.unit_id) ?? result.find(({ unit }) => unit === line.unit)
-    const unit_id = known?.id ?? line.unit_id
+    const currentUnit = result.find(({ id }) => id === line.unit_id) ?? result.find(({ unit }) => unit === line.unit)
+    const unit_id = currentUnit?.id ?? line.unit_id
     editor.quietly(() => Object.assign(line, { goodsManyNorms: result, unit_id }))
   }
 
@@ -31,7 +31,7 @@ export function useLineChoices<B extends GoodsBill>(editor: BillEditor<B>, held:
     if (!unit || id === line.unit_id) return
     changeLine(line, { ...inUnit(unit), ...pricesFor(line, unit) })
     if (line.callDocumentId) return
-    // The mask keeps the user from saving the selling price before the tracked price has arrived.
+    // The loading mask keeps the user from saving the retail price before the tracked price has arrived.
     const terms = await withLoading(trackedTerms(line.goodsId, line))
     if (terms && line.unit_id === id) changeLine(line, terms)
   }

@@ -4,13 +4,15 @@ import { priceLine } from '@/features/goods/line'
 import type { BillLine, Side } from '@rules/bill/types'
 import { accMul, round } from '@rules/exact'
 import type { GoodsLine, GoodsUnit } from '@rules/goods/types'
-import { readLine, writeGoodsLine, type CellMarks } from './wire'
+import { readLine, writeGoodsLine, type CellBillFields } from './wire'
 
 /** Lines that are valued at cost, without discount and tax. */
 
+/** The cost of a unit that holds `scale` basic units. `costPrice` is per basic unit. */
 export const costOfUnit = ({ costPrice }: BillLine, scale: GoodsUnit['scale']) =>
   round(accMul(costPrice, Number(scale) || 1), 2)
 
+/** The cost of one of the line's unit. */
 export const unitCost = (line: BillLine) => costOfUnit(line, line.unitScale)
 
 export const atPrice = (salePrice: number, { number }: Pick<BillLine, 'number'>) =>
@@ -25,14 +27,14 @@ export const atCost = (line: BillLine, { hmxGoodsTypeId }: GoodsLine): BillLine 
 export const costInUnit = (line: BillLine, { scale }: GoodsUnit) => ({ salePrice: costOfUnit(line, scale) })
 
 /** Reads a line. On the wire `costPrice` is per unit of the line, and `price` is the amount. */
-export function readCostedLine(given: Wire, side: Side): BillLine {
-  const line = readLine(given, side)
-  const cost = figure(given.costPrice)
+export function readCostedLine(wireLine: Wire, side: Side): BillLine {
+  const line = readLine(wireLine, side)
+  const cost = figure(wireLine.costPrice)
   return {
     ...line,
     ...atPrice(cost, line),
-    ...(given.price != null && { allPrice: figure(given.price) }),
-    unit_id: line.unit_id || text(given.unitId),
+    ...(wireLine.price != null && { allPrice: figure(wireLine.price) }),
+    unit_id: line.unit_id || text(wireLine.unitId),
     costPrice: cost / line.unitScale,
   }
 }
@@ -52,12 +54,15 @@ const tradeFields = [
 ]
 
 /** Writes a line without its serial numbers. `storehouseId` is the warehouse of its colours and sizes. */
-export function writeCostedLine(line: BillLine, marks: CellMarks & { storehouseId: string }): Wire {
+export function writeCostedLine(line: BillLine, billFields: CellBillFields & { storehouseId: string }): Wire {
   const costPrice = unitCost(line)
-  const written = writeGoodsLine({ ...line, taxUnitPrice: costPrice, hmxStorehouseId: marks.storehouseId }, marks)
-  const uncalled = line.callDocumentId ? [] : ['callDocumentId', 'callDocumentType']
+  const written = writeGoodsLine(
+    { ...line, taxUnitPrice: costPrice, hmxStorehouseId: billFields.storehouseId },
+    billFields,
+  )
+  const unusedCallFields = line.callDocumentId ? [] : ['callDocumentId', 'callDocumentType']
   return {
-    ...withoutFields(written, ...tradeFields, ...uncalled),
+    ...withoutFields(written, ...tradeFields, ...unusedCallFields),
     costPrice,
     price: line.allPrice,
     hmxStorehouseId: line.hmxStorehouseId,

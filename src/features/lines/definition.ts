@@ -24,10 +24,10 @@ export interface LineList<B extends GoodsBill = GoodsBill> {
   inOneStorehouse?: boolean
   /** Allows only one line for each goods, unless the account book allows more. */
   once?: boolean
-  /** Lines have no quantity, so a second scan of the same goods changes nothing. */
-  uncounted?: boolean
+  /** Lines have no quantity of their own, so a second scan of the same goods changes nothing. */
+  withoutQuantity?: boolean
   /** Allows lines with the quantity 0, also for goods with colours, sizes or serial numbers. */
-  countsNone?: boolean
+  allowsZero?: boolean
   /** The limits of a typed quantity. The default minimum is 0.01. */
   quantities?: { min: number; max: number }
   /** Serial numbers are chosen from the stock, or entered for incoming goods. */
@@ -36,7 +36,7 @@ export interface LineList<B extends GoodsBill = GoodsBill> {
   limited?: boolean | string
   /** The parameters of the goods picker. */
   picker(bill: B): Params
-  /** Returns a message if goods cannot be added yet, for example without a warehouse. */
+  /** Returns a message while goods cannot be added yet, for example before a warehouse is chosen. */
   early?(bill: B, method: EntryMethod): string | false | undefined
   /** Completes new lines. It may leave some out with a message. `goods` has the goods of each line at the same index. */
   complete?(lines: BillLine[], goods: GoodsLine[], bill: B, method: EntryMethod): B['lines'] | Promise<B['lines']>

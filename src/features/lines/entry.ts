@@ -19,11 +19,11 @@ import { useTotal } from './total'
 /** Adds picked and scanned goods to a list, and changes the unit, warehouse and serial numbers of its lines. */
 export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: LineList<B>, storehouses: Storehouses) {
   const { bill, locked } = editor
-  const held = useLineState(editor, list)
-  const { lines, storehouseId, placeOf, countsSerials, stayingOpen, keepWithinStock } = held
-  const { stamped, serialsOf, takeSerials } = useLineSerials(editor, list, held, storehouses)
-  const { hint, handlePDAGoods } = useScans(editor.definition, list, held, handleGoods)
-  const { tooLate = `审核已通过，不能再${list.serials === 'enter' ? '录入' : '选择'}！` } = list
+  const lineState = useLineState(editor, list)
+  const { lines, storehouseId, storehouseIdOf, countsSerials, watchEditable, keepWithinStock } = lineState
+  const { withLineFields, serialsOf, takeSerials } = useLineSerials(editor, list, lineState, storehouses)
+  const { hint, handlePDAGoods } = useScans(editor.definition, list, lineState, handleGoods)
+  const lockedMessage = list.tooLate ?? `审核已通过，不能再${list.serials === 'enter' ? '录入' : '选择'}！`
 
   /** Whether goods can be added now. If not, shows the reason. */
   function mayTake(method: EntryMethod): boolean {
@@ -34,13 +34,13 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
   }
 
   async function handleGoods(goods: GoodsLine[], method: EntryMethod = 'picker') {
-    if (locked.value) return showText(tooLate)
-    const stillOpen = stayingOpen()
-    const built = goods.map((record) => lineOf(record, list.side, storehouseId()))
-    if (list.inOneStorehouse) built.forEach((line) => (line.hmxStorehouseId = storehouseId()))
-    built.forEach((line) => (line.serialNumberList = stamped(line.serialNumberList, line)))
-    const completed = list.complete ? await list.complete(built, goods, bill.value, method) : built
-    if (!(await stillOpen())) return
+    if (locked.value) return showText(lockedMessage)
+    const isStillEditable = watchEditable()
+    const newLines = goods.map((record) => lineOf(record, list.side, storehouseId()))
+    if (list.inOneStorehouse) newLines.forEach((line) => (line.hmxStorehouseId = storehouseId()))
+    newLines.forEach((line) => (line.serialNumberList = withLineFields(line.serialNumberList, line)))
+    const completed = list.complete ? await list.complete(newLines, goods, bill.value, method) : newLines
+    if (!(await isStillEditable())) return
     const added = list.once ? withoutDuplicates(completed, lines.value) : completed
     added.forEach(keepWithinStock)
     bill.value.lines.push(...added)
@@ -58,25 +58,26 @@ export function useGoodsEntry<B extends GoodsBill>(editor: BillEditor<B>, list: 
     quantities: list.quantities ?? { min: 0.01, max: 999999999 },
     longRemarks: list.longRemarks,
     layout: useLayout(() => (typeof list.layout === 'string' ? list.layout : list.layout(bill.value))),
-    placeOf,
+    storehouseIdOf,
     /** The name of the line's warehouse, if it is not that of the bill. */
-    otherStorehouse: (line: BillLine) => (placeOf(line) === storehouseId() ? '' : storehouses.nameOf(placeOf(line))),
+    otherStorehouse: (line: BillLine) =>
+      storehouseIdOf(line) === storehouseId() ? '' : storehouses.nameOf(storehouseIdOf(line)),
     lines,
     total: useTotal(lines),
     hint,
     countsSerials,
     mayTake,
-    countsNone: list.countsNone,
+    allowsZero: list.allowsZero,
     pickerParams: (): Params => ({
       ...list.picker(bill.value),
       inOneStorehouse: list.inOneStorehouse,
-      countsNone: list.countsNone,
+      allowsZero: list.allowsZero,
     }),
     keepWithinStock,
     handleGoods,
     handlePDAGoods,
     handleScanCode,
-    ...useLineChoices(editor, held),
+    ...useLineChoices(editor, lineState),
     serialsOf,
     takeSerials,
   }

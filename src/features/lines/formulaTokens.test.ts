@@ -12,7 +12,7 @@ const fields = formulaFields([column('extendValue1', '明细扩展数值一', '�
 const field = (props: string) => fields.find((entry) => entry.props === props)!
 const key = (text: number | string): Token => ({ text, props: text })
 
-test('a figure counts once, and the result comes behind the equals sign', () => {
+test('a field can be used only once, and a result field only after the equals sign', () => {
   const open = [field('number'), key('*'), key(2)]
   const complete = [...open, key('=')]
   const offered = (tokens: Token[]) =>
@@ -23,7 +23,7 @@ test('a figure counts once, and the result comes behind the equals sign', () => 
   expect(mayReplace(field('number'), field('extendValue1'), complete)).toBe(false)
 })
 
-test('a formula is kept with its keys and read with the titles of today', () => {
+test('a stored formula is shown with the current column titles', () => {
   const { formula, formulaJson } = writeTokens([field('number'), key('*'), key(2), key('='), field('extendValue1')])
   expect(formula).toBe('数量*2=总重')
   expect(readTokens(formulaJson, formulaFields([column('extendValue1', '重量')])).at(-1)!.text).toBe('重量')

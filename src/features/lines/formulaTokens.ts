@@ -14,7 +14,7 @@ export interface FormulaField {
   props: string
 }
 
-const figures: FormulaField[] = [
+const standardFields: FormulaField[] = [
   { text: '数量', props: 'number' },
   { text: '单价', props: 'salePrice' },
   { text: '折扣单价', props: 'discountUnitPrice' },
@@ -29,24 +29,25 @@ export const isTarget = ({ props }: Pick<Token, 'props'>) => /^extendValue\d$/.t
 
 /** The fields that a formula can use, with their present column titles. */
 export function formulaFields(columns: Column[]): FormulaField[] {
-  const extra = (start: string) =>
+  const extensionFields = (prefix: string) =>
     columns
-      .filter(({ props }) => props.startsWith(start))
+      .filter(({ props }) => props.startsWith(prefix))
       .map(({ props, zidingyiName, morenName }) => ({ props, text: zidingyiName || morenName }))
-  return [...figures, ...extra('extendField'), ...extra('extendValue')]
+  return [...standardFields, ...extensionFields('extendField'), ...extensionFields('extendValue')]
 }
 
-const holds = (tokens: Token[], { props }: Pick<Token, 'props'>) => tokens.some((token) => token.props === props)
+const includesField = (tokens: Token[], { props }: Pick<Token, 'props'>) =>
+  tokens.some((token) => token.props === props)
 
-/** Whether a field can be added: each one only once, and a result field only after the equals sign. */
+/** Whether a field can be added: once before the equals sign, or as the result after it. */
 export function mayAdd(field: FormulaField, tokens: Token[]): boolean {
-  const complete = holds(tokens, { props: '=' })
-  return isTarget(field) ? complete : !complete && !holds(tokens, field)
+  const complete = includesField(tokens, { props: '=' })
+  return isTarget(field) ? complete : !complete && !includesField(tokens, field)
 }
 
 /** Whether a field can replace a token: it must be of the same sort and not in the formula yet. */
 export const mayReplace = (token: Token, field: FormulaField, tokens: Token[]) =>
-  isTarget(token) === isTarget(field) && !holds(tokens, field)
+  isTarget(token) === isTarget(field) && !includesField(tokens, field)
 
 export const readTokens = (formulaJson: string | undefined, fields: FormulaField[]): Token[] =>
   (JSON.parse(formulaJson || '[]') as Token[]).map(({ props, text }) => ({

@@ -11,7 +11,7 @@ export const formulaPath = '/hmxGoodsExtendFormula/hmxGoodsExtendFormula'
 
 type List = Pick<GoodsEntry, 'side' | 'lines' | 'layout'>
 
-interface Changed {
+interface FormulaChange {
   formulaId: string
   formulaName: string
   goodsId: string
@@ -20,7 +20,7 @@ interface Changed {
 /** The calculation formulas of a bill's lines. */
 export function useFormulas(lists: List[]) {
   const page = usePage()
-  const all = () => lists.flatMap(({ lines }) => lines.value)
+  const allLines = () => lists.flatMap(({ lines }) => lines.value)
 
   /** Applies a formula to the lines of the goods in the list. Those in other lists only get the changed formulas. */
   async function updateFormulaList({ id, name, goodsId }: { id: string; name: string; goodsId: string }, list: List) {
@@ -28,16 +28,16 @@ export function useFormulas(lists: List[]) {
     if (!success) return showText(message)
     const formulaList = result ?? []
     const formula = getFormulaText(id, { formulaList }, list.layout.columns.value)
-    for (const line of all().filter((one) => one.goodsId === goodsId))
+    for (const line of allLines().filter((one) => one.goodsId === goodsId))
       changeLine(line, { formulaList, ...(line.side === list.side && { formulaId: id, formulaName: name, formula }) })
   }
 
   function deleteFormula(id: string) {
-    const using = all().filter(({ formulaId }) => formulaId === id)
+    const using = allLines().filter(({ formulaId }) => formulaId === id)
     using.forEach((line) => changeLine(line, { formulaId: '', formulaName: '', formula: '' }))
   }
 
-  page.on('updateFormula', async ({ formulaId: id, formulaName: name, goodsId }: Changed, side?: Side) => {
+  page.on('updateFormula', async ({ formulaId: id, formulaName: name, goodsId }: FormulaChange, side?: Side) => {
     await Promise.all(lists.map(({ layout }) => layout.reload()))
     updateFormulaList({ id, name, goodsId }, lists.find((list) => list.side === side) ?? lists[0])
   })

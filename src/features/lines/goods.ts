@@ -28,9 +28,9 @@ type BillGoods<B extends GoodsBill = GoodsBill> = ReturnType<typeof useGoods<B>>
 export const useBillGoods = () => inject<BillGoods>(key)!
 
 export function useGoods<B extends GoodsBill>(editor: BillEditor<B>, definition: GoodsDefinition<B>) {
-  const { usual = [], costChecked, pricesHidden = () => false } = definition
+  const { costChecked, pricesHidden = () => false } = definition
   const page = usePage()
-  const storehouses = useStorehouses(editor, definition.lists, usual)
+  const storehouses = useStorehouses(editor, definition.lists, definition.usual ?? [])
   const lists = definition.lists.map((list) => useGoodsEntry(editor, list, storehouses))
   const listOf = (side?: string) => lists.find((list) => list.side === side)
 
@@ -38,17 +38,19 @@ export function useGoods<B extends GoodsBill>(editor: BillEditor<B>, definition:
   const conflicts = shallowRef<{ open(code: number, message: string): void } | null>()
   editor.join({ derivedFields: ['useNumber', 'goodsManyNorms', 'formulaList', 'formula'] })
   editor.join(goodsRefusals((code, message) => conflicts.value?.open(code, message)))
-  const placedLines = () =>
-    lists.flatMap(({ lines, placeOf }) => lines.value.map((line) => ({ ...line, hmxStorehouseId: placeOf(line) })))
-  if (costChecked) editor.join(useCostCheck(placedLines, costChecked))
+  const linesWithStorehouse = () =>
+    lists.flatMap(({ lines, storehouseIdOf }) =>
+      lines.value.map((line) => ({ ...line, hmxStorehouseId: storehouseIdOf(line) })),
+    )
+  if (costChecked) editor.join(useCostCheck(linesWithStorehouse, costChecked))
 
-  let picking = lists[0]
+  let pickingList = lists[0]
   function goToChooseGoods(list: Pick<GoodsEntry, 'side'>) {
-    picking = listOf(list.side)!
-    if (!picking.mayTake('picker')) return
-    page.open('/pages/goods_info/goods_select', { ...picking.pickerParams(), pricesHidden: pricesHidden() })
+    pickingList = listOf(list.side)!
+    if (!pickingList.mayTake('picker')) return
+    page.open('/pages/goods_info/goods_select', { ...pickingList.pickerParams(), pricesHidden: pricesHidden() })
   }
-  page.on('billSelectGoods', (goods: GoodsLine[], from?: string) => (listOf(from) ?? picking).handleGoods(goods))
+  page.on('billSelectGoods', (goods: GoodsLine[], from?: string) => (listOf(from) ?? pickingList).handleGoods(goods))
 
   const pdaGoodsType = ref<Side>()
   page.on('scanCodeByPda', ({ code }: { code: string }) => {

@@ -8,18 +8,18 @@ export function useLayout(key: MaybeRefOrGetter<string>) {
   const api = computed(() => toValue(key))
   const columns = shallowRef<Column[]>([])
   const updateId = shallowRef<string>()
-  const patiently = useRetry()
+  const withRetry = useRetry()
 
-  async function read(wanted: string) {
-    const layout = await loadColumns(wanted)
+  async function read(layoutKey: string) {
+    const layout = await loadColumns(layoutKey)
     if (layout) await takeGoodsTitles(layout.columnData)
     return layout
   }
 
   async function reload() {
-    const asked = api.value
-    const layout = await patiently(() => read(asked))
-    if (!layout || asked !== api.value) return
+    const layoutKey = api.value
+    const layout = await withRetry(() => read(layoutKey))
+    if (!layout || layoutKey !== api.value) return
     columns.value = layout.columnData
     updateId.value = layout.updateId
   }
@@ -28,10 +28,10 @@ export function useLayout(key: MaybeRefOrGetter<string>) {
   const shown = computed(
     () => new Set(columns.value.filter((column) => column.zidingyiState).map(({ props }) => props)),
   )
-  const extra = (start: string) =>
+  const visibleFields = (prefix: string) =>
     computed(() =>
       columns.value
-        .filter(({ props }) => props.startsWith(start) && shown.value.has(props))
+        .filter(({ props }) => props.startsWith(prefix) && shown.value.has(props))
         .map(({ props, zidingyiName, morenName }) => ({ props, title: zidingyiName || morenName })),
     )
 
@@ -41,9 +41,9 @@ export function useLayout(key: MaybeRefOrGetter<string>) {
     updateId,
     reload,
     shows: (props: string) => shown.value.has(props),
-    lineFields: extra('orderInfoExtendField'),
-    goodsFields: extra('extendField'),
-    results: extra('extendValue'),
+    lineFields: visibleFields('orderInfoExtendField'),
+    goodsFields: visibleFields('extendField'),
+    results: visibleFields('extendValue'),
   }
 }
 

@@ -14,14 +14,14 @@ import { keepToStock, usualPrices } from './lines'
 export function useLineState<B extends GoodsBill>({ bill, locked, whenSaved }: BillEditor<B>, list: LineList<B>) {
   const lines = computed(() => bill.value.lines.filter(({ side }) => side === list.side) as B['lines'])
   const storehouseId = () => bill.value[list.storehouse]
-  const placeOf = (line: BillLine) => (list.inOneStorehouse ? storehouseId() : line.hmxStorehouseId)
+  const storehouseIdOf = (line: BillLine) => (list.inOneStorehouse ? storehouseId() : line.hmxStorehouseId)
   const limited = () => list.limited && !sysConfig().allow_negative_inventory
   const countsSerials = (line: BillLine) => Boolean(list.serials) && hasSerialNumbers(line)
-  /** Whether the quantity follows from serial numbers or colours and sizes, and cannot be typed. */
-  const isCounted = (line: BillLine) => countsSerials(line) || hasColorSize(line)
+  /** Whether the quantity is the sum of serial numbers or colours and sizes, so that it cannot be typed. */
+  const hasDerivedQuantity = (line: BillLine) => countsSerials(line) || hasColorSize(line)
 
-  /** Returns a function that tells whether the same bill is still on the page and can be changed. */
-  function stayingOpen() {
+  /** Returns a function that waits for a running save and tells whether the same bill is still shown and editable. */
+  function watchEditable() {
     const { draft } = bill.value
     return async () => {
       await whenSaved()
@@ -32,7 +32,7 @@ export function useLineState<B extends GoodsBill>({ bill, locked, whenSaved }: B
   const pricesFor = (line: BillLine, unit: GoodsUnit) => (list.inUnit ?? usualPrices)(line, unit, bill.value)
 
   function keepWithinStock(line: BillLine) {
-    if (limited() && !isCounted(line) && keepToStock(line, pricesFor))
+    if (limited() && !hasDerivedQuantity(line) && keepToStock(line, pricesFor))
       showTextTimeout(typeof list.limited === 'string' ? list.limited : '数量已超出库存数量，已重置为最大库存数量')
   }
 
@@ -54,11 +54,11 @@ export function useLineState<B extends GoodsBill>({ bill, locked, whenSaved }: B
   return {
     lines,
     storehouseId,
-    placeOf,
+    storehouseIdOf,
     limited,
     countsSerials,
-    isCounted,
-    stayingOpen,
+    hasDerivedQuantity,
+    watchEditable,
     pricesFor,
     keepWithinStock,
     trackedTerms,

@@ -23,7 +23,7 @@ const line = (more: Partial<BillLine> = {}) =>
     ...more,
   }) as unknown as BillLine
 
-test('a line follows its terms, and a typed price leads back to them', () => {
+test('prices follow from unit price, discount and tax, and a typed price changes the unit price', () => {
   const sold = line()
   changeLine(sold, {})
   expect(sold).toMatchObject({ discountUnitPrice: 90, taxUnitPrice: 101.7, taxPrice: 35.1, allPrice: 305.1 })
@@ -35,7 +35,7 @@ test('a line follows its terms, and a typed price leads back to them', () => {
   expect(typed).toMatchObject({ salePrice: 100, discountUnitPrice: 100, allPrice: 339 })
 })
 
-/** A box of so many pieces, and one piece. */
+/** A box that holds `scale` pieces, and a piece. */
 function unitsOf(scale: number, retailPrice = 0): [GoodsUnit, GoodsUnit] {
   const piece = { id: 'p', unit: '个', scale: 1, retailPrice: retailPrice / scale, unitType: '基本单位' } as GoodsUnit
   return [{ ...piece, id: 'b', unit: '盒', scale, retailPrice, unitType: '辅助单位' }, piece]
@@ -49,28 +49,31 @@ test.each([
   ['a discount', 500, { salePrice: 17.5, discountRate: 90 }, 15.75],
   ['a tax', 12, { salePrice: 100, taxRate: 13 }, 113],
   ['a discount and a tax', 7, { salePrice: 99.99, discountRate: 87.5, taxRate: 13 }, 98.86],
-])('as many pieces cost as much as their box, and the price comes back with it: %s', (_case, scale, given, amount) => {
-  const [box, piece] = unitsOf(scale)
-  const sold = line({
-    discountRate: 100,
-    taxRate: 0,
-    number: 1,
-    ...inUnit(box),
-    goodsManyNorms: [piece, box],
-    ...given,
-  })
-  changeLine(sold, {})
-  const before = { ...sold }
-  expect(sold.allPrice).toBe(amount)
+])(
+  'changing from a box to its pieces keeps the amount, and changing back restores the prices: %s',
+  (_case, scale, fields, amount) => {
+    const [box, piece] = unitsOf(scale)
+    const sold = line({
+      discountRate: 100,
+      taxRate: 0,
+      number: 1,
+      ...inUnit(box),
+      goodsManyNorms: [piece, box],
+      ...fields,
+    })
+    changeLine(sold, {})
+    const before = { ...sold }
+    expect(sold.allPrice).toBe(amount)
 
-  changeLine(sold, { ...inUnit(piece), ...pricesInUnit(sold, piece) })
-  changeLine(sold, { number: scale })
-  expect(sold.allPrice).toBe(amount)
-  changeLine(sold, { ...inUnit(box), ...pricesInUnit(sold, box), number: 1 })
-  expect(sold).toEqual(before)
-})
+    changeLine(sold, { ...inUnit(piece), ...pricesInUnit(sold, piece) })
+    changeLine(sold, { number: scale })
+    expect(sold.allPrice).toBe(amount)
+    changeLine(sold, { ...inUnit(box), ...pricesInUnit(sold, box), number: 1 })
+    expect(sold).toEqual(before)
+  },
+)
 
-test('a typed price stays in another unit, and so does a discount that is typed there', () => {
+test('a typed price keeps its amount in another unit, and a discount can be typed there', () => {
   const [box, piece] = unitsOf(12)
   const sold = line({ number: 2, ...inUnit(box), discountRate: 90, taxRate: 13 })
   changePrice(sold, 'taxUnitPrice', '9.99')
@@ -82,56 +85,62 @@ test('a typed price stays in another unit, and so does a discount that is typed 
   expect(cheap).toMatchObject({ allPrice: 14 })
 })
 
-test('only a line that calls another bill keeps its price, unless its bill says otherwise', () => {
+test('in another unit, called-in and picked lines convert their price, and others take the price of the unit', () => {
   const [box, piece] = unitsOf(500, 17.5)
-  const own = line({ ...inUnit(piece), goodsManyNorms: [piece, box], salePrice: 0.05, discountRate: 100, taxRate: 0 })
-  changeLine(own, {})
-  expect(usualPrices(own, box)).toEqual({ salePrice: 17.5 })
-  expect(usualPrices({ ...own, callDocumentId: 'o1' }, box)).toMatchObject({ salePrice: 25 })
-  expect(pickedPricesInUnit(own, box)).toMatchObject({ salePrice: 25 })
-  // The goods costs 0.035, of which the picker has made 0.04.
-  expect(pickedPricesInUnit({ ...own, salePrice: 0.04 }, box)).toEqual({ salePrice: 17.5 })
+  const uncalled = line({
+    ...inUnit(piece),
+    goodsManyNorms: [piece, box],
+    salePrice: 0.05,
+    discountRate: 100,
+    taxRate: 0,
+  })
+  changeLine(uncalled, {})
+  expect(usualPrices(uncalled, box)).toEqual({ salePrice: 17.5 })
+  expect(usualPrices({ ...uncalled, callDocumentId: 'o1' }, box)).toMatchObject({ salePrice: 25 })
+  expect(pickedPricesInUnit(uncalled, box)).toMatchObject({ salePrice: 25 })
+  // The list price is 0.035, which the picker has rounded to 0.04.
+  expect(pickedPricesInUnit({ ...uncalled, salePrice: 0.04 }, box)).toEqual({ salePrice: 17.5 })
 })
 
 test.each([
   ['half a box', 12, 6, { unit: '盒', number: 0.5, allPrice: 60 }],
-  ['a part that two decimals cannot say', 12, 5, { unit: '个', number: 5, allPrice: 50 }],
+  ['a part that needs more than two decimals', 12, 5, { unit: '个', number: 5, allPrice: 50 }],
   ['many boxes and a piece', 500, 1501, { unit: '个', number: 1501, allPrice: 360.24 }],
-])('%s is counted in whole pieces', (_case, scale, pieces, counted) => {
+])('a quantity in basic units changes the unit if two decimals are not enough: %s', (_case, scale, pieces, counted) => {
   const [box, piece] = unitsOf(scale)
-  const taken = line({ ...inUnit(box), goodsManyNorms: [piece, box], salePrice: 120, discountRate: 100, taxRate: 0 })
-  changeLine(taken, {})
-  countPieces(taken, pieces)
-  expect(taken).toMatchObject(counted)
+  const sold = line({ ...inUnit(box), goodsManyNorms: [piece, box], salePrice: 120, discountRate: 100, taxRate: 0 })
+  changeLine(sold, {})
+  countPieces(sold, pieces)
+  expect(sold).toMatchObject(counted)
 })
 
 test.each([
-  ['more than there is', { number: 5, useNumber: 3 }, { number: 3 }],
+  ['more than the stock', { number: 5, useNumber: 3 }, { number: 3 }],
   ['in boxes of six', { number: 3, unitScale: 6, useNumber: 15 }, { number: 2.5 }],
   ['a part of a box', { number: 3, unitScale: 6, useNumber: 16 }, { number: 16, unit: '个' }],
-  ['nothing left', { number: 1, useNumber: -2 }, { number: 0 }],
+  ['no stock', { number: 1, useNumber: -2 }, { number: 0 }],
   ['a service', { number: 5, useNumber: 0, goodsNatureId: '2' }, { number: 5 }],
-])('the stock allows: %s', (_case, given, left) => {
-  const wanted = line({ goodsManyNorms: unitsOf(6).reverse(), ...given })
-  keepToStock(wanted)
-  expect(wanted).toMatchObject(left)
+])('a quantity is reduced to the usable stock, except for services: %s', (_case, fields, left) => {
+  const sold = line({ goodsManyNorms: unitsOf(6).reverse(), ...fields })
+  keepToStock(sold)
+  expect(sold).toMatchObject(left)
 })
 
-test('pieces that are left of a box cost what a piece does', () => {
+test('a quantity that is reduced to pieces takes the price of a piece', () => {
   const [box, piece] = unitsOf(6, 90)
   const terms = { salePrice: 90, discountRate: 100, taxRate: 0 }
-  const wanted = line({ ...inUnit(box), goodsManyNorms: [piece, box], ...terms, useNumber: 16 })
-  changeLine(wanted, {})
-  keepToStock(wanted, usualPrices)
-  expect(wanted).toMatchObject({ number: 16, salePrice: 15, taxUnitPrice: 15, allPrice: 240 })
+  const sold = line({ ...inUnit(box), goodsManyNorms: [piece, box], ...terms, useNumber: 16 })
+  changeLine(sold, {})
+  keepToStock(sold, usualPrices)
+  expect(sold).toMatchObject({ number: 16, salePrice: 15, taxUnitPrice: 15, allPrice: 240 })
 })
 
-test('a line keeps its unit, whatever that is called by now', () => {
+test('a line finds its unit by id, even if the unit has been renamed', () => {
   const goodsManyNorms = [
     { id: '1', unit: '个', scale: 1 },
     { id: '2', unit: '大箱', scale: 12 },
   ]
-  const told = { goodsId: '5', number: 2, salePrice: 30, unit: '箱', unitScale: 12, goodsManyNorms }
-  expect(readLine({ ...told, unit_id: '2' }, 'out')).toMatchObject({ unit: '大箱', unit_id: '2', unitScale: 12 })
-  expect(readLine({ ...told, unit: '大箱' }, 'out')).toMatchObject({ unit: '大箱', unit_id: '2' })
+  const reply = { goodsId: '5', number: 2, salePrice: 30, unit: '箱', unitScale: 12, goodsManyNorms }
+  expect(readLine({ ...reply, unit_id: '2' }, 'out')).toMatchObject({ unit: '大箱', unit_id: '2', unitScale: 12 })
+  expect(readLine({ ...reply, unit: '大箱' }, 'out')).toMatchObject({ unit: '大箱', unit_id: '2' })
 })

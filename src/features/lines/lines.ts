@@ -10,7 +10,7 @@ import { countedAs, openPart, pricesInUnit, type PricesFor } from '@rules/bill/p
 import type { BillLine, Side } from '@rules/bill/types'
 import { round } from '@rules/exact'
 
-/** Functions that create and change goods lines. Most of them change the given line in place. */
+/** Functions that create and change goods lines. Most of them change the line in place. */
 
 /** Creates a line from goods that were picked or scanned. */
 export function lineOf(goods: GoodsLine & { formulaList?: Formula[] }, side: Side, hmxStorehouseId: string): BillLine {
@@ -70,21 +70,23 @@ const terms = ['salePrice', 'discountRate', 'taxRate'] as const
 /** Assigns values and recomputes the amounts. Typed unit prices stay, unless price, discount or tax has changed. */
 export function changeLine<Line extends BillLine>(line: Line, changes: Partial<Line>): void {
   const changed = { ...line, ...changes }
-  const given = terms.some((term) => changed[term] !== line[term]) ? changes : changed
-  writeLine(line, { ...changes, ...priceLine(changed, changed.number, given) })
+  const fixedPrices = terms.some((term) => changed[term] !== line[term]) ? changes : changed
+  writeLine(line, { ...changes, ...priceLine(changed, changed.number, fixedPrices) })
 }
 
 export const changePrice = (line: BillLine, field: PriceField, typed: string) =>
   writeLine<BillLine>(line, enterPrice(line, line.number, field, typed))
 
-/** The prices in another unit for a picked line, whose price the picker has rounded to cents. */
+/** Converts the prices of a picked line to another unit. If the picker rounded the list price, uses the exact one. */
 export function pickedPricesInUnit(line: BillLine, unit: Pick<GoodsUnit, 'scale'>): Partial<BillLine> {
-  const listed = delcommafy(line.goodsManyNorms.find(({ id }) => id === line.unit_id)?.retailPrice)
-  const isCut = !line.callDocumentId && listed !== line.salePrice && asUnitPrice(listed) === line.salePrice
-  return isCut ? { salePrice: pricesInUnit({ ...line, salePrice: listed }, unit).salePrice } : pricesInUnit(line, unit)
+  const listPrice = delcommafy(line.goodsManyNorms.find(({ id }) => id === line.unit_id)?.retailPrice)
+  const isRounded = !line.callDocumentId && listPrice !== line.salePrice && asUnitPrice(listPrice) === line.salePrice
+  return isRounded
+    ? { salePrice: pricesInUnit({ ...line, salePrice: listPrice }, unit).salePrice }
+    : pricesInUnit(line, unit)
 }
 
-/** The prices in another unit. A called-in line scales its agreed price, any other takes that of the unit. */
+/** The prices in another unit. A called-in line converts its agreed price, any other takes the price of the unit. */
 export const usualPrices = (line: BillLine, unit: GoodsUnit): Partial<BillLine> =>
   line.callDocumentId ? pricesInUnit(line, unit) : { salePrice: asUnitPrice(unit.retailPrice) }
 
@@ -127,17 +129,17 @@ export function keepToStock(line: BillLine, pricesFor?: PricesFor): boolean {
 
 /**
  * A copy of a line for another bill, without ids and progress. If the list takes serial numbers, they must be chosen
- * again. `given` overrides fields, such as the open quantity.
+ * again. `changes` replaces fields, for example with the open quantity.
  */
-export function copyLine<Line extends BillLine>(line: Line, takesSerials: boolean, given: Partial<Line> = {}): Line {
-  const past = { id: '', callDocumentId: '', callDocumentType: '', executed: 0, terminated: 0, serialNumberList: [] }
-  const part = given.number === undefined ? {} : openPart(line, given.number)
-  const copiedId = given.callDocumentId ? undefined : line.id
-  const fresh = { ...withoutPassthrough(line), ...past, copiedId, ...given, ...part }
-  if (takesSerials && hasSerialNumbers(fresh)) Object.assign(fresh, { number: 0, attributeOrderInfoRequest: [] })
-  fresh.attributeOrderInfoRequest = fresh.attributeOrderInfoRequest
+export function copyLine<Line extends BillLine>(line: Line, takesSerials: boolean, changes: Partial<Line> = {}): Line {
+  const cleared = { id: '', callDocumentId: '', callDocumentType: '', executed: 0, terminated: 0, serialNumberList: [] }
+  const openFields = changes.number === undefined ? {} : openPart(line, changes.number)
+  const copiedId = changes.callDocumentId ? undefined : line.id
+  const copy = { ...withoutPassthrough(line), ...cleared, copiedId, ...changes, ...openFields }
+  if (takesSerials && hasSerialNumbers(copy)) Object.assign(copy, { number: 0, attributeOrderInfoRequest: [] })
+  copy.attributeOrderInfoRequest = copy.attributeOrderInfoRequest
     .filter(({ number }) => Number(number) > 0)
     .map((cell) => ({ ...cell, id: '', openNumber: undefined }))
-  changeLine(fresh, {})
-  return fresh
+  changeLine(copy, {})
+  return copy
 }

@@ -14,24 +14,24 @@ import { delcommafy, hiddenFigure } from '@rules/exact'
 
 /** Asks for consent to negative stock if the account book allows it, else only shows the goods. */
 const shortStock = (command: string | undefined, allowed: boolean) => (goods: string) => {
-  const doing = command ?? '保存'
+  const commandName = command ?? '保存'
   const [fault, outcome] = allowed
-    ? ['库存不足', `是否继续${doing}?`]
-    : ['库存不足, 并且不允许负库存', `无法进行${doing}!`]
+    ? ['库存不足', `是否继续${commandName}?`]
+    : ['库存不足, 并且不允许负库存', `无法进行${commandName}!`]
   const dialog = command
     ? { title: `商品${goods}`, content: `${fault}\n${outcome}` }
     : { title: `商品${goods}${fault}`, content: outcome }
   return allowed ? askForConsent({ negativeInventory: true }, dialog) : void showDialog(dialog)
 }
 
-export const goodsRefusals = (tellConflicts: (code: number, message: string) => void): EditorPart => ({
+export const goodsRefusals = (showConflicts: (code: number, message: string) => void): EditorPart => ({
   refusals: (command): Refusals => ({
     [refusalCodes.shortStock]: shortStock(command?.name, sysConfig().allow_negative_inventory),
     [refusalCodes.goodsGone]: shortStock(command?.name, true),
     [refusalCodes.belowCost]: () =>
       askForConsent({ compulsory: true }, { title: '有商品销售单价低于成本价', content: '是否继续?' }),
-    [refusalCodes.serialsTaken]: (message) => tellConflicts(refusalCodes.serialsTaken, message),
-    [refusalCodes.serialsRepeated]: (message) => tellConflicts(refusalCodes.serialsRepeated, message),
+    [refusalCodes.serialsTaken]: (message) => showConflicts(refusalCodes.serialsTaken, message),
+    [refusalCodes.serialsRepeated]: (message) => showConflicts(refusalCodes.serialsRepeated, message),
   }),
 })
 
@@ -45,11 +45,11 @@ interface Cost {
 
 export function useCostCheck(lines: () => BillLine[], checked: CostChecked): EditorPart {
   const page = usePage()
-  const inBook = () => ({ hmxAccountBookId: getAccountBookId() })
+  const bookFields = () => ({ hmxAccountBookId: getAccountBookId() })
 
   /** Opens the page on which the user enters missing costs or accepts a cost of 0. */
-  async function askCosts(without: BillLine[], state: number): Promise<Answer> {
-    const list = without.map((line) => ({ ...line, ...inBook(), passthrough: undefined }))
+  async function askCosts(linesWithoutCost: BillLine[], state: number): Promise<Answer> {
+    const list = linesWithoutCost.map((line) => ({ ...line, ...bookFields(), passthrough: undefined }))
     const input = '/pages/common/CostPriceInput'
     const answer = await page.ask<[unknown, number, boolean]>(input, { list, state }, 'costPriceConfirm')
     return answer && { allowZeroCost: answer[2] }
@@ -61,22 +61,24 @@ export function useCostCheck(lines: () => BillLine[], checked: CostChecked): Edi
     if (!goods.length) return {}
     const { success, message, result } = await postAction<Cost[] | null>(
       '/hmxStorehouseGoods/hmxStorehouseGoods/getTheCostPriceOfTheProduct',
-      goods.map(({ goodsId, hmxStorehouseId }) => ({ ...inBook(), hmxGoodsId: goodsId, hmxStorehouseId })),
+      goods.map(({ goodsId, hmxStorehouseId }) => ({ ...bookFields(), hmxGoodsId: goodsId, hmxStorehouseId })),
       true,
     )
     if (!success) return showText(message)
     const costs = result ?? []
-    // A hidden cost may be missing or not. The server checks it.
+    // The page cannot tell whether a hidden cost is missing, so only the server checks it.
     if (costs.some(({ cosrPrice }) => cosrPrice === hiddenFigure)) return {}
-    const free = costs.filter(({ cosrPrice }) => !(delcommafy(cosrPrice) > 0)).map(({ hmxGoodsId }) => hmxGoodsId)
-    const without = goods.filter(({ goodsId }) => free.includes(goodsId))
-    return without.length ? askCosts(without, code) : { allowZeroCost: true }
+    const goodsWithoutCost = costs
+      .filter(({ cosrPrice }) => !(delcommafy(cosrPrice) > 0))
+      .map(({ hmxGoodsId }) => hmxGoodsId)
+    const linesWithoutCost = goods.filter(({ goodsId }) => goodsWithoutCost.includes(goodsId))
+    return linesWithoutCost.length ? askCosts(linesWithoutCost, code) : { allowZeroCost: true }
   }
 
   const withoutCost = (code: number) => (message: string) => {
-    const named = lines().filter(({ goodsId }) => goodsId === message.split('，')[1])
-    const without = code in checked ? named.filter(({ side }) => side === checked[code]) : named
-    return without.length ? askCosts(without, code) : showText(message)
+    const goodsLines = lines().filter(({ goodsId }) => goodsId === message.split('，')[1])
+    const linesWithoutCost = code in checked ? goodsLines.filter(({ side }) => side === checked[code]) : goodsLines
+    return linesWithoutCost.length ? askCosts(linesWithoutCost, code) : showText(message)
   }
 
   return {

@@ -17,10 +17,11 @@ import { countPieces, exceedsStock } from './lines'
 export function useScans<B extends GoodsBill>(
   { kind: { type, returned } }: BillDefinition<B>,
   list: LineList<B>,
-  heldLines: LineState<B>,
+  lineState: LineState<B>,
   handleGoods: (goods: GoodsLine[], method: EntryMethod) => Promise<void>,
 ) {
-  const { lines, storehouseId, placeOf, limited, isCounted, stayingOpen, pricesFor, trackedTerms } = heldLines
+  const { lines, storehouseId, storehouseIdOf, limited, hasDerivedQuantity, watchEditable, pricesFor, trackedTerms } =
+    lineState
   const isOnce = () => list.once && !sysConfig().allow_multi_line_entry_goods_info
   // The server refuses stopped goods for the type of the bill, but an exchange may take them back.
   const billType = list.side === returned ? undefined : type
@@ -28,30 +29,30 @@ export function useScans<B extends GoodsBill>(
   const hint = shallowRef<BarcodeHint | null>()
 
   async function handlePDAGoods(barCode: string) {
-    const stillOpen = stayingOpen()
+    const isStillEditable = watchEditable()
     const found = await scanByPda({ storehouseId: storehouseId(), barCode, billType }, hint.value!)
-    if (!found || !(await stillOpen())) return
+    if (!found || !(await isStillEditable())) return
     const goods = found as unknown as Goods & { specialColorSize: boolean }
     // Each unit can have a barcode of its own, so scanning a case adds a case.
     const unit = goods.goodsManyNorms.find((row) => row.barCode === barCode)
-    const held = lines.value.filter(({ goodsId }) => goodsId === goods.id)
-    if (held.length && list.uncounted) return
+    const sameGoods = lines.value.filter(({ goodsId }) => goodsId === goods.id)
+    if (sameGoods.length && list.withoutQuantity) return
     // A line from a template may have been added before the warehouse was chosen, so its stock is unknown.
-    for (const line of held.filter((line) => placeOf(line) === storehouseId()))
+    for (const line of sameGoods.filter((line) => storehouseIdOf(line) === storehouseId()))
       line.useNumber ||= figure(goods.useNumber ?? goods.number)
-    const known = held.find(({ unit_id }) => !unit || unit_id === unit.id)
-    if (known) return countUp(known, known.unitScale)
-    if (held.length && isOnce()) return countUp(held[0], Number(unit!.scale))
-    const counted = goods.specialColorSize || (list.serials && hasSerialNumbers(goods))
-    const given = { selectNumber: counted ? 0 : 1, hmxStorehouseId: storehouseId() }
-    const line = newLine(goods, { ...given, specialColorSize: goods.specialColorSize }, unit)
+    const existingLine = sameGoods.find(({ unit_id }) => !unit || unit_id === unit.id)
+    if (existingLine) return addScanned(existingLine, existingLine.unitScale)
+    if (sameGoods.length && isOnce()) return addScanned(sameGoods[0], Number(unit!.scale))
+    const startsAtZero = goods.specialColorSize || (list.serials && hasSerialNumbers(goods))
+    const newLineFields = { selectNumber: startsAtZero ? 0 : 1, hmxStorehouseId: storehouseId() }
+    const line = newLine(goods, { ...newLineFields, specialColorSize: goods.specialColorSize }, unit)
     const terms = await trackedTerms(goods.id, toValue(list.onlyTracked) ? { ...line, salePrice: 0 } : line)
-    if ((!terms && list.awaitsTracking) || !(await stillOpen())) return
+    if ((!terms && list.awaitsTracking) || !(await isStillEditable())) return
     await handleGoods([{ ...line, ...priceLine({ ...line, ...terms }, line.selectNumber) }], 'handset')
   }
 
-  function countUp(line: BillLine, scanned: number) {
-    if (isCounted(line)) return
+  function addScanned(line: BillLine, scanned: number) {
+    if (hasDerivedQuantity(line)) return
     const pieces = accAdd(accMul(line.number, line.unitScale), scanned)
     if (limited() && exceedsStock(line, pieces)) return showText('已超出最大可用库存')
     countPieces(line, pieces, pricesFor)

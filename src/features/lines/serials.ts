@@ -24,12 +24,12 @@ async function serialsOf({ serialNumberList }: BillLine): Promise<SerialNumber[]
 export function useLineSerials<B extends GoodsBill>(
   { bill, locked }: BillEditor<B>,
   list: LineList<B>,
-  { placeOf }: LineState<B>,
+  { storehouseIdOf }: LineState<B>,
   storehouses: Storehouses,
 ) {
   const page = usePage()
 
-  const stamped = (serials: SerialNumber[], { goodsId, hmxStorehouseId }: BillLine) =>
+  const withLineFields = (serials: SerialNumber[], { goodsId, hmxStorehouseId }: BillLine) =>
     serials.map((serial) => ({
       ...serial,
       goodsId,
@@ -39,7 +39,7 @@ export function useLineSerials<B extends GoodsBill>(
 
   function chooseSerials(line: BillLine) {
     const { goodsId, serialNumberList } = line
-    const hmxStorehouseId = placeOf(line)
+    const hmxStorehouseId = storehouseIdOf(line)
     const serialNumberId = serialNumberList.map(({ id }) => id).join()
     const place = { hmxStorehouseId, hmxStorehouseName: storehouses.nameOf(hmxStorehouseId) }
     const params = { goodsId, ...place, from: 'serial', serialNumberId, orderNumber: bill.value.orderNumber }
@@ -57,8 +57,8 @@ export function useLineSerials<B extends GoodsBill>(
   async function takeSerials(line: BillLine) {
     const answer = await (list.serials === 'choose' ? chooseSerials : enterSerials)(line)
     if (!answer || locked.value) return
-    changeLine(line, { number: answer[0].length, serialNumberList: stamped(answer[0], line) })
+    changeLine(line, { number: answer[0].length, serialNumberList: withLineFields(answer[0], line) })
   }
 
-  return { stamped, serialsOf, takeSerials }
+  return { withLineFields, serialsOf, takeSerials }
 }

@@ -3,11 +3,11 @@ import type { BillEditor } from '@/features/bill/editor'
 import { watch } from 'vue'
 import type { GoodsBill, LineList, StorehouseField } from './definition'
 
-/** The warehouses of a bill. On a new bill, the fields in `usual` get the default warehouse. */
+/** The warehouses of a bill. On a new bill, the `defaultFields` get the default warehouse. */
 export function useStorehouses<B extends GoodsBill>(
   { bill, locked, join, preset }: BillEditor<B>,
   lists: LineList<B>[],
-  usual: StorehouseField[],
+  defaultFields: StorehouseField[],
 ) {
   const {
     ckOptions: options,
@@ -19,16 +19,16 @@ export function useStorehouses<B extends GoodsBill>(
     usable: () => hasInOutStore.value,
     outOfUse() {
       const { hmxStorehouseId, hmxOutStorehouseId } = bill.value
-      const named = options.value.find(
+      const unusable = options.value.find(
         ({ value, disable }) => disable && [hmxStorehouseId, hmxOutStorehouseId].includes(value),
       )
-      return named && `仓库“${named.text}”已停用，或没有使用它的权限`
+      return unusable && `仓库“${unusable.text}”已停用，或没有使用它的权限`
     },
   })
 
   getWarehouseDataForBill().then(() => {
     const id = defaultWarehouse(options.value)?.id
-    if (id) preset(Object.fromEntries(usual.map((field) => [field, id])) as Partial<B>)
+    if (id) preset(Object.fromEntries(defaultFields.map((field) => [field, id])) as Partial<B>)
   })
 
   // Lines that were added before a warehouse was chosen get it now.
@@ -36,8 +36,8 @@ export function useStorehouses<B extends GoodsBill>(
     watch(
       () => bill.value[storehouse],
       (id) => {
-        const placeless = bill.value.lines.filter((line) => line.side === side && !line.hmxStorehouseId)
-        if (!locked.value) placeless.forEach((line) => (line.hmxStorehouseId = id))
+        const linesWithoutStorehouse = bill.value.lines.filter((line) => line.side === side && !line.hmxStorehouseId)
+        if (!locked.value) linesWithoutStorehouse.forEach((line) => (line.hmxStorehouseId = id))
       },
     )
 

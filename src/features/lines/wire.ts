@@ -44,12 +44,12 @@ function readPrices(line: Wire) {
     discountRate: figure(line.discountRate ?? 100),
     taxRate: figure(line.taxRate),
   }
-  const given = computedPrices.filter((field) => line[field] != null)
-  const sentPrices = Object.fromEntries(given.map((field) => [field, figure(line[field])])) as Record<
+  const sentFields = computedPrices.filter((field) => line[field] != null)
+  const sentPrices = Object.fromEntries(sentFields.map((field) => [field, figure(line[field])])) as Record<
     ComputedPrice,
     number
   >
-  return given.length < computedPrices.length
+  return sentFields.length < computedPrices.length
     ? { ...priceLine(terms, figure(line.number), sentPrices), ...sentPrices }
     : { ...terms, ...sentPrices }
 }
@@ -57,8 +57,8 @@ function readPrices(line: Wire) {
 export function readLine(line: Wire, side: Side): BillLine {
   const goodsManyNorms = records<GoodsUnit>(line.goodsManyNorms)
   // The unit is found by its id, because it may have been renamed.
-  const known = goodsManyNorms.find(({ id }) => id && id === text(line.unit_id ?? line.unitId))
-  const unit = text(known?.unit ?? line.unit ?? line.defaultUnit)
+  const currentUnit = goodsManyNorms.find(({ id }) => id && id === text(line.unit_id ?? line.unitId))
+  const unit = text(currentUnit?.unit ?? line.unit ?? line.defaultUnit)
   const unitScale = figure(line.unitScale ?? line.scale) || 1
   return {
     ...Object.fromEntries(Object.entries(line).filter(([field, value]) => optionalFields.test(field) && value != null)),
@@ -74,7 +74,7 @@ export function readLine(line: Wire, side: Side): BillLine {
     norms: text(line.norms),
     number: figure(line.number),
     unit,
-    unit_id: known?.id ?? getUnitId({ unit, unitScale, goodsManyNorms }),
+    unit_id: currentUnit?.id ?? getUnitId({ unit, unitScale, goodsManyNorms }),
     unitScale,
     goodsManyNorms,
     hmxStorehouseId: text(line.hmxStorehouseId),
@@ -92,20 +92,20 @@ export function readLine(line: Wire, side: Side): BillLine {
 }
 
 /** The fields about the bill that are sent with each colour and size. */
-export interface CellMarks {
+export interface CellBillFields {
   orderType: string
   mainId: string
   side: 'in' | 'out'
 }
 
 /** Writes a line without its serial numbers. */
-export function writeGoodsLine(line: BillLine, { orderType, mainId, side }: CellMarks): Wire {
+export function writeGoodsLine(line: BillLine, { orderType, mainId, side }: CellBillFields): Wire {
   const accountBookId = getAccountBookId()
-  const own = ['passthrough', 'side', 'executed', 'terminated', 'dueDate', 'serialNumberList', 'compulsory']
+  const clientFields = ['passthrough', 'side', 'executed', 'terminated', 'dueDate', 'serialNumberList', 'compulsory']
   return {
     inventoryNumber: line.useNumber,
     ...line.passthrough,
-    ...withoutFields({ ...line }, ...own),
+    ...withoutFields({ ...line }, ...clientFields),
     hmxAccountBookId: accountBookId,
     goodsPrice: line.salePrice,
     specialColorSize: hasColorSize(line),
@@ -122,10 +122,10 @@ export function writeGoodsLine(line: BillLine, { orderType, mainId, side }: Cell
 }
 
 export function writeSerials({ serialNumberList, goodsId, hmxStorehouseId }: BillLine): Wire {
-  const stamp = { goodsId, hmxStorehouseId, hmxAccountBookId: getAccountBookId() }
+  const lineFields = { goodsId, hmxStorehouseId, hmxAccountBookId: getAccountBookId() }
   return {
     serialNumberId: serialNumberList.flatMap(({ id }) => id || []).join(),
-    serialNumberList: serialNumberList.filter(isRead).map((serial) => ({ ...serial, ...stamp })),
+    serialNumberList: serialNumberList.filter(isRead).map((serial) => ({ ...serial, ...lineFields })),
   }
 }
 

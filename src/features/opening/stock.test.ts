@@ -61,13 +61,13 @@ test.each<[string, (line: OpeningLine) => void, Partial<OpeningLine>]>([
     },
     { assistNumber: 6 },
   ],
-])('an opening line follows its %s', (_, change, expected) => {
+])('an opening line is recomputed after a change: %s', (_, change, expected) => {
   const line = screws(3, 2)
   change(line)
   expect(line).toMatchObject(expected)
 })
 
-test('the worth of an opening line is the same in pieces as in boxes', () => {
+test('the amount of an opening line is the same in pieces as in boxes', () => {
   const line = screws(12, 2)
   enterAmount(line, 0.5)
   changeUnit(line, '盒')
@@ -79,11 +79,16 @@ test('the worth of an opening line is the same in pieces as in boxes', () => {
 })
 
 test.each([
-  ['what the goods is bought for', { presetBidPrice: 1.5, retailPrice: 2 }, {}, 1.5],
-  ['as much for each piece of a box', { presetBidPrice: 1.5, retailPrice: 2 }, { unit_id: '盒', unitScale: 12 }, 18],
-  ['its price, where no other is known', { retailPrice: 2 }, {}, 2],
-  ['what was typed', { presetBidPrice: 1.5, retailPrice: 2 }, { salePrice: 1.8 }, 1.8],
-])('an opening line proposes as the cost %s', (_, prices, picked, costPrice) => {
+  ['the preset purchase price', { presetBidPrice: 1.5, retailPrice: 2 }, {}, 1.5],
+  [
+    'the preset purchase price of all pieces in a box',
+    { presetBidPrice: 1.5, retailPrice: 2 },
+    { unit_id: '盒', unitScale: 12 },
+    18,
+  ],
+  ['the retail price, if there is no purchase price', { retailPrice: 2 }, {}, 2],
+  ['the typed price', { presetBidPrice: 1.5, retailPrice: 2 }, { salePrice: 1.8 }, 1.8],
+])('the proposed cost of an opening line is %s', (_, prices, picked, costPrice) => {
   const goodsManyNorms = [
     { ...unit('个', 1), ...prices },
     { ...unit('盒', 12), retailPrice: 2 },
@@ -92,7 +97,7 @@ test.each([
   expect(openingLine(goods)).toMatchObject({ costPrice })
 })
 
-test('an amount says nothing about the cost of nothing', () => {
+test('a typed amount is ignored if the quantity is 0', () => {
   const line = screws(0, 2)
   enterAmount(line, 100)
   expect(line).toMatchObject({ costPrice: 2, stockPrice: 0 })
@@ -109,7 +114,7 @@ test('a bill is refused until it has a warehouse and quantities', () => {
   expect(openingFault(bill)).toBeUndefined()
 })
 
-test('a bill travels with its total, its summary and its cells', () => {
+test('a bill is sent and read with its total, its summary, and its colours and sizes', () => {
   const cells = [{ goodsId: '1', colorId: '红', sizeId: 'L', number: 2 }]
   const lines = [{ ...screws(617, 2), attributeOrderInfoRequest: cells }, screws(10, 1)]
   const bill = { ...newOpeningBill(), hmxStorehouseId: '7', putTime: '2024-03-05', lines }
@@ -134,7 +139,7 @@ test('a bill travels with its total, its summary and its cells', () => {
   expect(writtenOpeningBill(read, '9').putTime).toBe('2024-03-05')
 })
 
-test('a stored bill goes back with what it brought, its figures as numbers and a hidden cost unread', () => {
+test('a stored bill is sent back with unknown fields and hidden costs as received, and with figures as numbers', () => {
   const line = { id: '5', batch: 'A', number: '1,200.00', costPrice: '2.50', stockPrice: '3,000.00', scale: null }
   const stored = { id: '3', isReplacementOrder: '1', infoList: [line, { ...line, costPrice: '******' }] }
   expect(writtenOpeningBill(readOpeningBill(stored as unknown as SentBill), '9')).toMatchObject({

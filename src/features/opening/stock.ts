@@ -8,7 +8,7 @@ import { hiddenFigure, round } from '@rules/exact'
 import { hasColorSize } from '@rules/goods/record'
 import { priceInUnit } from '@rules/goods/units'
 
-/** What a warehouse holds when the account book is opened. */
+/** The opening stock bill (期初库存单): the stock of one warehouse when the account book is opened. */
 
 export interface OpeningLine {
   id?: string
@@ -26,9 +26,9 @@ export interface OpeningLine {
   /** How many basic units the line's unit holds. */
   scale: number
   number: number
-  /** In basic units. */
+  /** The quantity in basic units. */
   zsNumber: number
-  /** Of one of the line's units. */
+  /** The cost of one of the line's unit. */
   costPrice: number
   stockPrice: number
   assistUnit?: string
@@ -42,10 +42,10 @@ export interface OpeningLine {
 export interface OpeningBill {
   id: string
   orderNumber: string
-  /** -1 until it is saved, then as every bill. */
+  /** -1 until the bill is saved, then the status as in any other bill. */
   status: number
   putTime: string
-  /** Back-dated. */
+  /** The bill is back-dated (补单). */
   isSupplement: boolean
   hmxStorehouseId: string
   hmxStorehouseId_dictText: string
@@ -59,7 +59,7 @@ export interface OpeningBill {
 const inAssistUnit = ({ zsNumber, assistScale }: OpeningLine) =>
   assistScale ? round(zsNumber / assistScale, 2) : undefined
 
-/** What follows from quantity, unit and cost. */
+/** Assigns changes and recomputes what follows from quantity, unit and cost. */
 export function recount(line: OpeningLine, changes: Partial<OpeningLine> = {}): void {
   Object.assign(line, changes)
   line.stockPrice = asPrice(accMul(line.costPrice, line.number))
@@ -69,11 +69,11 @@ export function recount(line: OpeningLine, changes: Partial<OpeningLine> = {}): 
 
 export const enterCost = (line: OpeningLine, typed: unknown) => recount(line, { costPrice: asUnitPrice(typed) })
 
-/** An amount that was typed says more exactly what one costs. */
+/** The cost before rounding: if the amount was typed, computed from the amount. */
 const exactCost = ({ costPrice, stockPrice, number }: OpeningLine) =>
   number && stockPrice !== asPrice(accMul(costPrice, number)) ? stockPrice / number : costPrice
 
-/** The cost follows from the amount; without a quantity the amount says nothing. */
+/** Applies a typed amount and computes the cost from it. Without a quantity, the amount is ignored. */
 export function enterAmount(line: OpeningLine, typed: unknown): void {
   if (!line.number) return recount(line)
   const stockPrice = asPrice(typed)
@@ -82,7 +82,7 @@ export function enterAmount(line: OpeningLine, typed: unknown): void {
 
 const unitOf = (line: OpeningLine, id: string) => line.goodsManyNorms.find((row) => row.id === id)
 
-/** The same number in another unit, which costs as much more as it holds. */
+/** Changes the unit. The number stays, and the cost is converted. */
 export function changeUnit(line: OpeningLine, unitId: string): void {
   const row = unitOf(line, unitId)
   if (!row) return
@@ -91,11 +91,11 @@ export function changeUnit(line: OpeningLine, unitId: string): void {
   recount(line, { unitId, unit: row.unit, scale, costPrice, norms: row.specs ?? '', goodsCode: row.barCode ?? '' })
 }
 
-/** One more of the scanned unit. A line whose own unit is too large for that goes over to basic units. */
+/** Adds one of the scanned unit. If the line's unit does not divide it, the line changes to basic units. */
 export function countScanned(line: OpeningLine, scanned?: GoodsUnit): void {
-  const held = scanned ? Number(scanned.scale) : line.scale
-  const zsNumber = accAdd(line.zsNumber, held)
-  if (held % line.scale) changeUnit(line, getBasicUnitId(line.goodsManyNorms))
+  const scannedScale = scanned ? Number(scanned.scale) : line.scale
+  const zsNumber = accAdd(line.zsNumber, scannedScale)
+  if (scannedScale % line.scale) changeUnit(line, getBasicUnitId(line.goodsManyNorms))
   recount(line, { number: round(zsNumber / line.scale, 4) })
 }
 
@@ -107,7 +107,7 @@ export function changeAssistUnit(line: OpeningLine, assistUnit: string): void {
 
 export const setRemark = (line: OpeningLine, remark: string) => void (line.remark = remark)
 
-/** What the user has typed in the picker is the cost, else what the goods is usually bought for, else its price stands in. */
+/** The proposed cost of picked goods: the price typed in the picker, else the preset purchase or the retail price. */
 function proposedCost({ salePrice, unit_id, unitScale, goodsManyNorms }: GoodsLine): number {
   const unit = goodsManyNorms.find(({ id }) => id === unit_id)
   if (salePrice !== asUnitPrice(unit?.retailPrice)) return salePrice
@@ -115,7 +115,7 @@ function proposedCost({ salePrice, unit_id, unitScale, goodsManyNorms }: GoodsLi
   return delcommafy(unit?.presetBidPrice) || priceInUnit(basic, 1, Number(unitScale) || 1) || salePrice
 }
 
-/** A line for goods as the picker and a scan hand them over. */
+/** Creates a line from picked or scanned goods. */
 export function openingLine(goods: GoodsLine): OpeningLine {
   const line = {
     goodsId: goods.id,
@@ -161,11 +161,11 @@ export const newOpeningBill = (): OpeningBill => ({
 
 export const openingTotal = ({ lines }: OpeningBill) => accAddMoreParam(lines.map(({ stockPrice }) => stockPrice))
 
-/** What keeps the bill from being saved. */
+/** Returns a message if the bill cannot be saved. */
 export function openingFault({ hmxStorehouseId, lines }: OpeningBill): string | undefined {
   if (!hmxStorehouseId) return '仓库不能为空，请选择！'
-  const wrong = lines.find(({ number }) => !(number > 0))
-  if (wrong) return `[${wrong.goodsName}]数量不能为${wrong.number < 0 ? '负' : '0'}，请输入！`
+  const invalid = lines.find(({ number }) => !(number > 0))
+  if (invalid) return `[${invalid.goodsName}]数量不能为${invalid.number < 0 ? '负' : '0'}，请输入！`
   if (!lines.length) return '商品不能为空，请选择商品！'
 }
 
@@ -179,7 +179,7 @@ export type SentBill = Omit<OpeningBill, 'lines' | 'isSupplement'> & {
 
 function readLine(line: SentLine): OpeningLine {
   const number = delcommafy(line.number)
-  // Where a server does not tell what the unit holds, the quantities do.
+  // If the reply lacks the scale of the unit, it is computed from the quantities.
   const scale = Number(line.scale) || delcommafy(line.zsNumber) / number || 1
   return {
     ...line,
@@ -191,10 +191,10 @@ function readLine(line: SentLine): OpeningLine {
   }
 }
 
-/** Gives a line that came without them the units of its goods. */
+/** Sets the units of the goods in a line that was loaded without them. */
 export function takeUnits(line: OpeningLine, goodsManyNorms: GoodsUnit[]): void {
-  const own = goodsManyNorms.find(({ unit }) => unit === line.unit)
-  Object.assign(line, { goodsManyNorms }, own && { unitId: own.id, scale: Number(own.scale) })
+  const lineUnit = goodsManyNorms.find(({ unit }) => unit === line.unit)
+  Object.assign(line, { goodsManyNorms }, lineUnit && { unitId: lineUnit.id, scale: Number(lineUnit.scale) })
 }
 
 export const readOpeningBill = ({ infoList, isReplacementOrder, ...head }: SentBill): OpeningBill => ({
@@ -204,7 +204,7 @@ export const readOpeningBill = ({ infoList, isReplacementOrder, ...head }: SentB
   lines: (infoList ?? []).map(readLine),
 })
 
-/** A cost that the user may not see goes back unread, so that it is not taken for 0. */
+/** A hidden cost is sent back as received, so that the server does not take it for 0. */
 const writtenCost = (cost: unknown) => (cost === hiddenFigure ? cost : delcommafy(cost))
 
 export function writtenOpeningBill(bill: OpeningBill, accountBookId: string) {

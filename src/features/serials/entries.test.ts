@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { entriesOf, emptyRun, entryFault, entryOf, findRepeat, runFault, writeRun } from './entries'
+import { entriesOf, emptyRun, entryFault, entryOf, findRepeat, runFault, entriesOfRuns } from './entries'
 
 test.each([
   ['', '', '请输入序列号1'],
@@ -8,7 +8,7 @@ test.each([
   ['9'.repeat(41), '', '序列号1不能超过40位数'],
   ['a1', 'ｂ2', '序列号2仅允许输入数字和字母'],
   ['a1', '9'.repeat(41), '序列号2不能超过40位数'],
-])('the entry %s / %s', (first, second, fault) => {
+])('an entry with the numbers "%s" and "%s" is checked', (first, second, fault) => {
   expect(entryFault(entryOf(first, second))).toBe(fault)
 })
 
@@ -18,7 +18,7 @@ test.each([
   [[entryOf('b')], undefined],
   [[entryOf('c', 'b')], 'b'],
   [[entryOf('c'), entryOf('d'), entryOf('c')], 'c'],
-])('%j is repeated beside a / b', (added, repeat) => {
+])('adding %j to the existing numbers a and b is checked for repeated numbers', (added, repeat) => {
   expect(findRepeat([entryOf('a', 'b'), entryOf('x')], added)).toBe(repeat)
 })
 
@@ -36,17 +36,17 @@ test.each([
   [run('1', '3'), run('', '', { firstString: 'B' }), '序列号2的开始号不能为空，且必须为正整数'],
   [run('1', '3'), run('1', '2', { sum: '' }), '序列号2的位数不能为空，且必须为1-10之间的正整数'],
   [run('1', '3'), run('1', '4'), '序列号2的数量不能大于序列号1'],
-])('the runs %j and %j', (first, second, fault) => {
+])('the runs %j and %j are checked', (first, second, fault) => {
   expect(runFault(first, second)).toBe(fault)
 })
 
-test('a run is written out, with second numbers as far as they go', () => {
-  const written = writeRun(run('9', '11', { firstString: 'A', lastString: 'Z' }), run('5', '6', { sum: '1' }))
+test('two runs become entries, and a shorter second run leaves the last ones without a second number', () => {
+  const written = entriesOfRuns(run('9', '11', { firstString: 'A', lastString: 'Z' }), run('5', '6', { sum: '1' }))
   expect(written).toEqual([entryOf('A009Z', '5'), entryOf('A010Z', '6'), entryOf('A011Z')])
-  expect(writeRun(run('1', '1'), emptyRun())).toEqual([entryOf('001')])
+  expect(entriesOfRuns(run('1', '1'), emptyRun())).toEqual([entryOf('001')])
 })
 
-test('a line brings its numbers as a list, or else as text', () => {
+test('the numbers of a line are read from a list, or else from JSON text', () => {
   const serialNumberJson = '[{"id":"7","hmxSerialNumber1":"A1","hmxSerialNumber2":null,"goodsId":"g1"}]'
   expect(entriesOf({ serialNumberList: null, serialNumberJson })).toEqual([{ ...entryOf('A1'), goodsId: 'g1' }])
   expect(entriesOf({ serialNumberList: [], serialNumberJson })).toEqual([])

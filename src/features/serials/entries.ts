@@ -1,6 +1,6 @@
 import type { SerialNumber } from '@rules/goods/types'
 
-/** Serial numbers as the user writes them down, one by one or as a run. */
+/** Entering serial numbers for incoming goods, one by one or as a run of consecutive numbers. */
 
 const numberFields = ['hmxSerialNumber1', 'hmxSerialNumber2'] as const
 type NumberField = (typeof numberFields)[number]
@@ -14,7 +14,7 @@ export const entryOf = (first = '', second = '', remark = ''): SerialEntry => ({
   hmxSerialNumberRemark: remark,
 })
 
-/** The line of a bill, or the goods of a picker, whose id is then the goods' own. */
+/** The line of a bill, or a goods in the picker. In the picker, `id` is the id of the goods. */
 export interface NumberedLine {
   id?: string
   goodsId?: string
@@ -22,7 +22,7 @@ export interface NumberedLine {
   hmxStorehouseId?: string
   storehouseName?: string
   serialNumberList?: SerialNumber[] | null
-  /** The same list as text, on lines that a server has sent. */
+  /** The same list as JSON text, in lines that the server has sent. */
   serialNumberJson?: string | null
 }
 
@@ -35,13 +35,13 @@ export function entriesOf({ serialNumberList, serialNumberJson }: NumberedLine):
   }))
 }
 
-/** The first number that the others have already, or that stands twice among the new ones. */
+/** The first added number that the other entries already contain, or that was added twice. */
 export function findRepeat(others: SerialEntry[], added: SerialEntry[]): string | undefined {
   for (const field of numberFields) {
-    const known = new Set(others.map((entry) => entry[field]))
+    const seen = new Set(others.map((entry) => entry[field]))
     for (const { [field]: number } of added) {
-      if (number && known.has(number)) return number
-      known.add(number)
+      if (number && seen.has(number)) return number
+      seen.add(number)
     }
   }
 }
@@ -51,24 +51,24 @@ const firstFault = (checks: Checks) => checks.find(([wrong]) => wrong)?.[1]
 
 const isPlain = (text: string) => /^[A-Za-z\d]*$/.test(text)
 const isCount = (text: string) => /^[1-9]\d*$/.test(text)
-const longest = 40
+const maxLength = 40
 
 export const entryFault = (entry: SerialEntry) =>
   firstFault([
     [!entry.hmxSerialNumber1, '请输入序列号1'],
     ...numberTabs.flatMap(({ tab, field }): Checks => [
       [!isPlain(entry[field]), `${tab}仅允许输入数字和字母`],
-      [entry[field].length > longest, `${tab}不能超过${longest}位数`],
+      [entry[field].length > maxLength, `${tab}不能超过${maxLength}位数`],
     ]),
   ])
 
-/** Consecutive numbers, filled up with zeros, between a text before and one after. */
+/** A run of consecutive numbers, padded with zeros, with a common prefix and suffix. */
 export interface NumberRun {
   firstString: string
   lastString: string
   startNum: string
   endNum: string
-  /** How many digits each number has. */
+  /** The number of digits of each number. */
   sum: string
 }
 
@@ -93,7 +93,7 @@ const digitChecks = (name: string, { startNum, endNum, sum }: NumberRun): Checks
   [!isCount(sum) || Number(sum) > 10, `${name}的位数不能为空，且必须为1-10之间的正整数`],
 ]
 
-const most = 2000
+const maxCount = 2000
 
 export function runFault(first: NumberRun, second: NumberRun): string | undefined {
   const secondChecks: Checks = isEmpty(second)
@@ -107,15 +107,15 @@ export function runFault(first: NumberRun, second: NumberRun): string | undefine
     ...rangeChecks('序列号1', first),
     ...digitChecks('序列号1', first),
     ...secondChecks,
-    [countOf(first) > most, `批量新增最多${most}个`],
+    [countOf(first) > maxCount, `批量新增最多${maxCount}个`],
   ])
 }
 
 const numberAt = ({ firstString, lastString, startNum, sum }: NumberRun, index: number) =>
   firstString + String(Number(startNum) + index).padStart(Number(sum), '0') + lastString
 
-/** The second run may be shorter than the first, or empty. */
-export function writeRun(first: NumberRun, second: NumberRun): SerialEntry[] {
+/** Creates the entries of two runs, for the first and second serial numbers. The second may be shorter or empty. */
+export function entriesOfRuns(first: NumberRun, second: NumberRun): SerialEntry[] {
   const seconds = isEmpty(second) ? 0 : countOf(second)
   return Array.from({ length: countOf(first) }, (_, index) =>
     entryOf(numberAt(first, index), index < seconds ? numberAt(second, index) : ''),

@@ -9,10 +9,10 @@ const serials: SerialNumber[] = JSON.parse(`[
 ]`)
 
 test.each([
-  ['a text in either number and any case', containing('B'), ['2', '3']],
-  ['a text that no number holds', containing('null'), []],
-  ['a range with its bounds', between('A002', 'B003'), ['2', '3']],
-  ['everything up to an end', between('', 'A002'), ['1', '2']],
-])('the search finds %s', (_, wanted, ids) => {
-  expect(serials.filter(wanted).map(({ id }) => id)).toEqual(ids)
+  ['a text in either number, in upper or lower case', containing('B'), ['2', '3']],
+  ['nothing for a text that no number contains', containing('null'), []],
+  ['a range, including its bounds', between('A002', 'B003'), ['2', '3']],
+  ['all numbers up to an end', between('', 'A002'), ['1', '2']],
+])('the search finds %s', (_, matches, ids) => {
+  expect(serials.filter(matches).map(({ id }) => id)).toEqual(ids)
 })

@@ -6,6 +6,6 @@ test.each([
   [721, '[{"errorMessage":"A1重复"},{"errorMessage":"A2重复"}]', ['A1重复', 'A2重复']],
   [720, '出错了', ['商品[数据异常]序列号1[],序列号2[]']],
   [721, '', ['数据异常']],
-])('the list of a refusal %i %s', (code, message, lines) => {
+])('the refusal %i with the message %s is shown as a list', (code, message, lines) => {
   expect(serialConflicts(code, message)).toEqual(lines)
 })

@@ -1,8 +1,8 @@
 import { refusalCodes } from '@rules/bill/numbers'
 
 /**
- * The serial numbers of a refusal, one line each. Other programs of the account book write its list with full-width
- * commas.
+ * Reads the serial numbers from the message of a refusal, one line for each. The message is JSON, but may have
+ * full-width commas if another server wrote it.
  */
 
 type Conflict = Partial<Record<'goodsName' | 'serialNumberName1' | 'serialNumberName2' | 'errorMessage', string | null>>

@@ -17,11 +17,11 @@ import type { GoodsLine } from '@rules/goods/types'
 import { mayWrite } from './checks'
 import { costedPrintData } from './printData'
 import { goodsAtCost, stockRequests, type StockDefinition } from './stockBill'
-import { marksOf, noGoods, readStockHead, writeStockHead, writeStorehouse, writeTotal } from './wire'
+import { cellBillFields, noGoods, readStockHead, writeStockHead, writeStorehouse, writeTotal } from './wire'
 
 /**
- * The cost adjustment (成本调整单). The quantity of a line is the whole stock in the warehouse, its price the new cost,
- * and its amount the change in value.
+ * The cost adjustment (成本调整单). The quantity of a line is the whole stock in the warehouse, its price is the new cost,
+ * and its amount is the change in value.
  */
 
 const kind = billKinds[billTypes.costAdjustment]
@@ -41,16 +41,16 @@ function wholeStock(picked: BillLine, goods: GoodsLine): BillLine[] {
 }
 
 const hasNewCosts: Check<GoodsBill> = ({ lines }) => {
-  const without = lines.find(({ salePrice }) => !(salePrice > 0))
-  return without && `[${without.goodsName}]的调后单价必须大于0，请输入！`
+  const invalid = lines.find(({ salePrice }) => !(salePrice > 0))
+  return invalid && `[${invalid.goodsName}]的调后单价必须大于0，请输入！`
 }
 
-function readAdjustedLine(given: Wire): BillLine {
-  const line = readCostedLine({ ...given, costPrice: given.oldPrice, number: given.updateNumber }, 'none')
-  return { ...line, ...atPrice(figure(given.newPrice), line), allPrice: figure(given.trimPrice) }
+function readAdjustedLine(wireLine: Wire): BillLine {
+  const line = readCostedLine({ ...wireLine, costPrice: wireLine.oldPrice, number: wireLine.updateNumber }, 'none')
+  return { ...line, ...atPrice(figure(wireLine.newPrice), line), allPrice: figure(wireLine.trimPrice) }
 }
 
-const adjusted = (line: BillLine) => ({
+const adjustmentFields = (line: BillLine) => ({
   surplusNumber: line.number,
   updateNumber: line.number,
   oldPrice: unitCost(line),
@@ -59,9 +59,9 @@ const adjusted = (line: BillLine) => ({
 })
 
 /** Writes a line of an adjustment of costs or serial numbers. Quantity and amount are 0, because no goods move. */
-export const writeUnmoved = (line: BillLine, bill: GoodsBill): Wire => ({
-  ...writeCostedLine(line, marksOf(kind.type, bill, 'in')),
-  ...Object.fromEntries(Object.entries(adjusted(line)).map(([field, value]) => [field, fixed(value, 2)])),
+export const writeAdjustedLine = (line: BillLine, bill: GoodsBill): Wire => ({
+  ...writeCostedLine(line, cellBillFields(kind.type, bill, 'in')),
+  ...Object.fromEntries(Object.entries(adjustmentFields(line)).map(([field, value]) => [field, fixed(value, 2)])),
   newPrice: line.salePrice,
   costPrice: 0,
   price: 0,
@@ -76,7 +76,7 @@ export const costAdjustment: StockDefinition<GoodsBill> = {
   list: {
     ...goodsAtCost(kind, 'none', '调整仓库'),
     serials: undefined,
-    uncounted: true,
+    withoutQuantity: true,
     picker: ({ hmxStorehouseId }) => ({
       bid: kind.abbr,
       hmxOutStorehouseId: hmxStorehouseId,
@@ -96,7 +96,7 @@ export const costAdjustment: StockDefinition<GoodsBill> = {
 
   read: (reply) => ({ ...readStockHead(reply), lines: records(reply.infoList).map(readAdjustedLine) }),
   write(bill, _consent, stored, nameOf) {
-    const write = (line: BillLine) => writeUnmoved(line, bill)
+    const write = (line: BillLine) => writeAdjustedLine(line, bill)
     return {
       ...writeStockHead(bill),
       ...writeStorehouse(bill, nameOf),
@@ -108,7 +108,7 @@ export const costAdjustment: StockDefinition<GoodsBill> = {
 
   printData(bill, nameOf) {
     const printed = costedPrintData(bill, nameOf)
-    const lines = printed.lines.map((line, index) => ({ ...line, ...adjusted(bill.lines[index]) }))
+    const lines = printed.lines.map((line, index) => ({ ...line, ...adjustmentFields(bill.lines[index]) }))
     return { ...printed, lines, billType: '成本调整单' }
   },
 }

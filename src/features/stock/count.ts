@@ -17,9 +17,9 @@ import { hasSerialNumbers } from '@rules/goods/record'
 import { mayWrite } from './checks'
 import { costedPrintData } from './printData'
 import { goodsAtCost, quantitiesFrom, stockRequests, type StockDefinition } from './stockBill'
-import { marksOf, noGoods, readStockHead, stockNames, writeStockHead, writeStorehouse } from './wire'
+import { cellBillFields, noGoods, readStockHead, stockNames, writeStockHead, writeStorehouse } from './wire'
 
-/** A line of a stock count (盘点单): the counted quantity and the book stock. */
+/** The stock count (盘点单). Each line has the counted quantity and the book stock. */
 
 export interface CountedLine extends BillLine {
   /** The book stock of the goods, in basic units. */
@@ -75,13 +75,13 @@ const afterPreAudit = (code: number, name: string, right: Command['right'], acti
 export const generate = afterPreAudit(generated, '生成损溢单', 'SunYiDan', 'buildPlusOrMinus')
 export const confirm = afterPreAudit(commandCodes.audit, '最终确认', 'FinalConfirm', 'audit')
 
-const told = (value: unknown) => (value == null ? undefined : figure(value))
+const optionalFigure = (value: unknown) => (value == null ? undefined : figure(value))
 
-const readCountedLine = (given: Wire): CountedLine => ({
-  ...readCostedLine(given, 'in'),
-  preNumber: figure(given.preNumber),
-  plusOrMinusNumber: told(given.plusOrMinusNumber),
-  plusOrMinusPrice: told(given.plusOrMinusPrice),
+const readCountedLine = (wireLine: Wire): CountedLine => ({
+  ...readCostedLine(wireLine, 'in'),
+  preNumber: figure(wireLine.preNumber),
+  plusOrMinusNumber: optionalFigure(wireLine.plusOrMinusNumber),
+  plusOrMinusPrice: optionalFigure(wireLine.plusOrMinusPrice),
 })
 
 function read(reply: Wire): Count {
@@ -99,7 +99,7 @@ function read(reply: Wire): Count {
   }
 }
 
-const uncompared = { plusOrMinusNumber: undefined, plusOrMinusPrice: undefined }
+const noDifference = { plusOrMinusNumber: undefined, plusOrMinusPrice: undefined }
 
 export const count: StockDefinition<Count> = {
   kind,
@@ -107,9 +107,9 @@ export const count: StockDefinition<Count> = {
   copy: ({ date, lines }) => ({
     date,
     plusOrMinusList: [],
-    lines: lines.map((line) => copyLine(line, true, uncompared)),
+    lines: lines.map((line) => copyLine(line, true, noDifference)),
   }),
-  list: { ...goodsAtCost(kind, 'in', '盘点仓库'), quantities: quantitiesFrom(0), countsNone: true, longRemarks: true },
+  list: { ...goodsAtCost(kind, 'in', '盘点仓库'), quantities: quantitiesFrom(0), allowsZero: true, longRemarks: true },
   requests: stockRequests('queryById', 'getByPage'),
   words: { copy: '确定要复制当前的单据吗？' },
   checks: [chosen('hmxStorehouseId', '盘点仓库'), hasGoods, mayWrite],
@@ -120,11 +120,11 @@ export const count: StockDefinition<Count> = {
   read,
 
   write(bill, consent, stored, nameOf) {
-    const compared = compareWithBooks(bill.lines)
+    const comparisonOf = compareWithBooks(bill.lines)
     const write = (line: CountedLine) => ({
-      ...writeCostedLine(line, marksOf(kind.type, bill, 'out')),
+      ...writeCostedLine(line, cellBillFields(kind.type, bill, 'out')),
       ...writeSerials(line),
-      ...compared(line),
+      ...comparisonOf(line),
       ...(hasSerialNumbers(line) && { serialNumberJson: JSON.stringify(line.serialNumberList) }),
     })
     const loaded = bill.id ? stored().lines : []

@@ -23,9 +23,9 @@ export function useBookQuantities({ bill, locked, join }: BillEditor<Count>): vo
   }
   watch([() => bill.value.draft, () => bill.value.hmxStorehouseId], getByGoods, { immediate: true })
 
-  watch([inventoryData, bill, () => bill.value.lines.length], ([books]) => {
-    if (!books || locked.value) return
-    for (const line of bill.value.lines) line.preNumber = figure(books[line.goodsId]?.opNumber)
+  watch([inventoryData, bill, () => bill.value.lines.length], ([bookStock]) => {
+    if (!bookStock || locked.value) return
+    for (const line of bill.value.lines) line.preNumber = figure(bookStock[line.goodsId]?.opNumber)
   })
 }
 
@@ -44,8 +44,8 @@ export function useCountFilter({ bill }: BillEditor<Count>) {
     const { hmxStorehouseId, lines } = bill.value
     if (!hmxStorehouseId) return showText('请先选择盘点仓库！')
     const { outcome } = controlData.find((filter) => filter.id === id)!
-    const compared = compareWithBooks(lines)
-    hidden.value = new Set(outcome ? lines.filter((line) => compared(line).status !== outcome) : [])
+    const comparisonOf = compareWithBooks(lines)
+    hidden.value = new Set(outcome ? lines.filter((line) => comparisonOf(line).status !== outcome) : [])
   }
 
   return {

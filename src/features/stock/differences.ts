@@ -16,7 +16,7 @@ import type { BillLine } from '@rules/bill/types'
 import { hasQuantities, mayWrite } from './checks'
 import { costedPrintData } from './printData'
 import { goodsAtCost, stockRequests, withCosts, type StockDefinition } from './stockBill'
-import { marksOf, noGoods, readStockHead, writeStockHead, writeStorehouse, writeTotal } from './wire'
+import { cellBillFields, noGoods, readStockHead, writeStockHead, writeStorehouse, writeTotal } from './wire'
 
 /** The definitions of loss (报损单) and overflow (报溢单) bills. */
 
@@ -42,7 +42,10 @@ function difference(type: number, side: 'in' | 'out', storehouseTitle: string) {
       lines: records(reply.infoList).map((line) => readCostedLine(line, side)),
     }),
     write(bill, consent, stored, nameOf) {
-      const write = (line: BillLine) => ({ ...writeCostedLine(line, marksOf(type, bill, side)), ...writeSerials(line) })
+      const write = (line: BillLine) => ({
+        ...writeCostedLine(line, cellBillFields(type, bill, side)),
+        ...writeSerials(line),
+      })
       return {
         ...writeStockHead(bill),
         ...writeStorehouse(bill, nameOf),
@@ -58,14 +61,14 @@ function difference(type: number, side: 'in' | 'out', storehouseTitle: string) {
   } satisfies Partial<DifferenceDefinition>
 }
 
-/** Sales returns, whose goods can be written off. Their cost is the price at which they were taken back. */
+/** Calls in a sales return to write off its goods. Their cost is the price of the return. */
 const salesReturn: Source<GoodsBill> = {
   kind: billKinds[billTypes.salesReturn],
   picker: inDocuments('sales', 2, '销售退货单'),
   read: 'getBuyOrderById',
   bring(reply) {
     const { orderNumber, hmxStorehouseId, sysUserId, sysUserName, lines } = readTrade(billTypes.salesReturn, reply)
-    const asLost = (line: BillLine) =>
+    const asLossLine = (line: BillLine) =>
       copyLine(line, true, {
         ...atPrice(line.salePrice, line),
         side: 'out',
@@ -74,7 +77,7 @@ const salesReturn: Source<GoodsBill> = {
         callDocumentId: line.id,
         costPrice: line.salePrice / line.unitScale,
       })
-    return { orderNumber, head: { hmxStorehouseId, sysUserId, sysUserName }, lines: lines.map(asLost) }
+    return { orderNumber, head: { hmxStorehouseId, sysUserId, sysUserName }, lines: lines.map(asLossLine) }
   },
 }
 
@@ -87,11 +90,11 @@ export const loss: DifferenceDefinition = {
   sources: [salesReturn],
 }
 
-const found = difference(billTypes.overflow, 'in', '报溢仓库')
+const overflowBase = difference(billTypes.overflow, 'in', '报溢仓库')
 
 export const overflow: DifferenceDefinition = {
-  ...found,
-  write: (bill, ...more) => ({ ...found.write(bill, ...more), ...(bill.id && { [listName]: undefined }) }),
+  ...overflowBase,
+  write: (bill, ...more) => ({ ...overflowBase.write(bill, ...more), ...(bill.id && { [listName]: undefined }) }),
   commands: { ...withCosts, audit: withoutCosts.audit },
   costChecked: { [commandCodes.unaudit]: 'in', [commandCodes.reverse]: 'in' },
   sources: [],

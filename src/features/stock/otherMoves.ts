@@ -19,7 +19,7 @@ import { sumOfLines } from '@rules/bill/amounts'
 import { billKinds, type BillKind } from '@rules/bill/kinds'
 import { billTypes, commandCodes } from '@rules/bill/numbers'
 import type { BillLine } from '@rules/bill/types'
-import { readOtherMove, writeOtherMove, type OtherLine, type OtherMove, type Way } from './otherWire'
+import { readOtherMove, writeOtherMove, type OtherLine, type OtherMove, type MoveSide } from './otherWire'
 import { continueDialog, yesNoDialog } from './refusals'
 import { quantitiesFrom, stockRequests, type StockDefinition } from './stockBill'
 import { noGoods } from './wire'
@@ -28,9 +28,10 @@ import { noGoods } from './wire'
 
 export interface OtherDefinition extends StockDefinition<OtherMove> {
   kind: BillKind
-  /** The title of the partner, and the character with which the other titles begin. */
+  /** The title of the partner, such as 供应商. */
   partner: string
-  called: '入' | '出'
+  /** The first character of the other titles, such as 入货仓库 and 入库类型. */
+  titlePrefix: '入' | '出'
   sources: Source<OtherMove>[]
 }
 
@@ -46,28 +47,28 @@ const pricesAccepted =
 
 /** Asks before a sale below cost. New lines are left out, because the server compares them when the bill is saved. */
 const belowCostAccepted: Check<OtherMove> = async ({ lines }) => {
-  const isUnasked = (line: OtherLine) => !line.compulsory && text(line.passthrough?.compulsory) === '0'
-  const below = lines.filter((line) => isUnasked(line) && line.salePrice < unitCost(line))
+  const isUnconfirmed = (line: OtherLine) => !line.compulsory && text(line.passthrough?.compulsory) === '0'
+  const below = lines.filter((line) => isUnconfirmed(line) && line.salePrice < unitCost(line))
   if (!sysConfig().sell_below_cost_alarm || !below.length) return false
   const names = below.map(({ goodsName }) => goodsName).join('，')
   if (!(await showDialog(yesNoDialog(`商品[${names}]销售单价低于成本价`)))) return declined
   lines.forEach((line) => (line.compulsory = true))
 }
 
-const allCounted: Check<OtherMove> = ({ lines }) => lines.some(({ number }) => !number) && '商品数量不能为0'
+const allHaveQuantities: Check<OtherMove> = ({ lines }) => lines.some(({ number }) => !number) && '商品数量不能为0'
 
 function commandsOf() {
   const flags = ['negativeInventory', 'allowZeroCost'] as const
   const { audit, reverse, ...others } = commandsByCode({ flags: [...flags], unauditFlags: [...flags] })
-  const asked = commandsByAction()
+  const byAction = commandsByAction()
   return {
     ...others,
-    audit: { ...audit, question: asked.audit.question, stays: true },
-    reverse: { ...reverse, question: asked.reverse.question },
+    audit: { ...audit, question: byAction.audit.question, stays: true },
+    reverse: { ...reverse, question: byAction.reverse.question },
   }
 }
 
-function listOf(kind: BillKind, side: Way, partner: string, storehouseTitle: string) {
+function listOf(kind: BillKind, side: MoveSide, partner: string, storehouseTitle: string) {
   return {
     side,
     title: '单据明细',
@@ -87,11 +88,11 @@ function listOf(kind: BillKind, side: Way, partner: string, storehouseTitle: str
   } satisfies Partial<LineList<OtherMove>>
 }
 
-function otherMove(kind: BillKind, way: Way, partner: string, called: OtherDefinition['called']) {
+function otherMove(kind: BillKind, side: MoveSide, partner: string, titlePrefix: OtherDefinition['titlePrefix']) {
   return {
     kind,
     partner,
-    called,
+    titlePrefix,
     commands: commandsOf(),
     blank: () => ({
       ...noGoods(),
@@ -104,10 +105,10 @@ function otherMove(kind: BillKind, way: Way, partner: string, called: OtherDefin
       departmentName: '',
     }),
     requests: stockRequests('getBuyOrderById', 'preOrNextOrder', { type: kind.type }),
-    read: (reply) => readOtherMove(way, reply),
-    write: (bill, consent) => writeOtherMove(way, bill, consent),
+    read: (reply) => readOtherMove(side, reply),
+    write: (bill, consent) => writeOtherMove(side, bill, consent),
     printData(bill, nameOf) {
-      const [written] = Object.values(writeOtherMove(way, bill, {}))
+      const [written] = Object.values(writeOtherMove(side, bill, {}))
       const storehouseName = nameOf(bill.hmxStorehouseId)
       const total = sumOfLines(bill.lines)
       return {
@@ -128,30 +129,30 @@ function otherMove(kind: BillKind, way: Way, partner: string, called: OtherDefin
   } satisfies Partial<OtherDefinition>
 }
 
-const headChecks = (partner: string, called: string): Check<OtherMove>[] => [
+const headChecks = (partner: string, titlePrefix: string): Check<OtherMove>[] => [
   chosen('hmxCompanyId', partner),
-  chosen('hmxStorehouseId', `${called}货仓库`),
-  chosen('typeId', `${called}库类型`),
+  chosen('hmxStorehouseId', `${titlePrefix}货仓库`),
+  chosen('typeId', `${titlePrefix}库类型`),
 ]
 
-type Called = Pick<OtherMove, 'orderNumber' | 'hmxCompanyId' | 'hmxCompanyName' | 'hmxStorehouseId' | 'lines'> &
+type CalledBill = Pick<OtherMove, 'orderNumber' | 'hmxCompanyId' | 'hmxCompanyName' | 'hmxStorehouseId' | 'lines'> &
   Pick<OtherMove, 'sysUserId' | 'sysUserName'>
 
-/** Calls in the lines of another bill. With `numbered`, they keep their serial numbers. */
-function bringing(side: Way, read: (reply: Wire) => Called, numbered = false) {
+/** Reads another bill for a call-in and copies its lines. With `withSerials`, they keep their serial numbers. */
+function callInSource(side: MoveSide, read: (reply: Wire) => CalledBill, withSerials = false) {
   return {
     read: 'getBuyOrderById',
     bring(reply: Wire) {
       const { orderNumber, lines, hmxCompanyId, hmxCompanyName, hmxStorehouseId, sysUserId, sysUserName } = read(reply)
-      const called = (line: BillLine) =>
-        copyLine(line, !numbered, {
+      const toNewLine = (line: BillLine) =>
+        copyLine(line, !withSerials, {
           side,
           hmxStorehouseId,
           callDocumentId: line.id,
-          ...(numbered && { serialNumberList: line.serialNumberList }),
+          ...(withSerials && { serialNumberList: line.serialNumberList }),
         })
       const head = { hmxCompanyId, hmxCompanyName, hmxStorehouseId, sysUserId, sysUserName }
-      return { orderNumber, head, lines: lines.map(called) }
+      return { orderNumber, head, lines: lines.map(toNewLine) }
     },
   }
 }
@@ -159,7 +160,7 @@ function bringing(side: Way, read: (reply: Wire) => Called, numbered = false) {
 const [receipt, inbound, outbound] = [billTypes.receipt, billTypes.otherIn, billTypes.otherOut].map(
   (type) => billKinds[type],
 )
-const asBought = pricesAccepted('采购单价')
+const purchasePricesAccepted = pricesAccepted('采购单价')
 
 export const otherInbound: OtherDefinition = {
   ...otherMove(inbound, 'in', '供应商', '入'),
@@ -178,10 +179,10 @@ export const otherInbound: OtherDefinition = {
   checks: [
     mayEdit,
     mayEnter,
-    (...given) => seesCosts() && asBought(...given),
+    (...params) => seesCosts() && purchasePricesAccepted(...params),
     ...headChecks('供应商', '入'),
     hasGoods,
-    allCounted,
+    allHaveQuantities,
   ],
   costChecked: { [commandCodes.unaudit]: 'in', [commandCodes.reverse]: 'in' },
   sources: [
@@ -189,7 +190,7 @@ export const otherInbound: OtherDefinition = {
       kind: outbound,
       text: '调其他出库单',
       picker: inDocuments('sales', 4, '其他出库'),
-      ...bringing('in', (reply) => readOtherMove('out', reply)),
+      ...callInSource('in', (reply) => readOtherMove('out', reply)),
     },
   ],
 }
@@ -217,20 +218,20 @@ export const otherOutbound: OtherDefinition = {
     pricesAccepted('销售单价'),
     belowCostAccepted,
     hasGoods,
-    allCounted,
+    allHaveQuantities,
   ],
   costChecked: { [commandCodes.audit]: 'out' },
   sources: [
     {
       kind: receipt,
       picker: inDocuments('purchases', 1),
-      ...bringing('out', (reply) => readTrade(receipt.type, reply)),
+      ...callInSource('out', (reply) => readTrade(receipt.type, reply)),
     },
     {
       kind: inbound,
       text: '调其他入库单',
       picker: inDocuments('purchases', 4, '其他入库'),
-      ...bringing('out', (reply) => readOtherMove('in', reply), true),
+      ...callInSource('out', (reply) => readOtherMove('in', reply), true),
     },
   ],
 }

@@ -35,26 +35,26 @@ export interface OtherMove extends GoodsBill, WithPartner {
   lines: OtherLine[]
 }
 
-const ways = {
+const formats = {
   in: {
     type: billTypes.otherIn,
-    like: billTypes.receipt,
-    reason: 'hmxInType',
-    department: 'hmxInDeptId',
-    kind: { buyType: billTypes.otherIn },
-    marks: { orderState: '-1' },
+    similarType: billTypes.receipt,
+    typeField: 'hmxInType',
+    departmentField: 'hmxInDeptId',
+    typeNumber: { buyType: billTypes.otherIn },
+    extraFields: { orderState: '-1' },
   },
   out: {
     type: billTypes.otherOut,
-    like: billTypes.delivery,
-    reason: 'hmxOutType',
-    department: 'hmxOutDeptId',
-    kind: { orderType: billTypes.otherOut },
-    marks: {},
+    similarType: billTypes.delivery,
+    typeField: 'hmxOutType',
+    departmentField: 'hmxOutDeptId',
+    typeNumber: { orderType: billTypes.otherOut },
+    extraFields: {},
   },
 }
 
-export type Way = keyof typeof ways
+export type MoveSide = keyof typeof formats
 
 const noMoney = { invoiceType: '0', bankName: '', bankId: '' }
 const noCarrier = {
@@ -67,9 +67,9 @@ const noCarrier = {
   hmxExpressDetailId: '',
 }
 
-export function readOtherMove(way: Way, reply: Wire): OtherMove {
-  const { like, reason, department } = ways[way]
-  const { names, ...wire } = tradeFormats[like]
+export function readOtherMove(side: MoveSide, reply: Wire): OtherMove {
+  const { similarType, typeField, departmentField } = formats[side]
+  const { names, ...wire } = tradeFormats[similarType]
   const head = record(reply[wire.head])
   const bill = readHead(head, names, reply.extendFields)
   return {
@@ -78,22 +78,22 @@ export function readOtherMove(way: Way, reply: Wire): OtherMove {
     hmxCompanyName: text(head.hmxCompanyId_dictText),
     hmxStorehouseId: text(head[names.storehouse]),
     hmxOutStorehouseId: '',
-    typeId: text(head[reason]),
-    typeName: text(head[`${reason}_dictText`]),
-    departmentId: text(head[department]),
-    departmentName: text(head[`${department}_dictText`]),
+    typeId: text(head[typeField]),
+    typeName: text(head[`${typeField}_dictText`]),
+    departmentId: text(head[departmentField]),
+    departmentName: text(head[`${departmentField}_dictText`]),
     discountRate: figure(head[names.discountRate] ?? 100),
-    lines: records(head[wire.lines]).map((line) => readTradeLine(like, line)),
+    lines: records(head[wire.lines]).map((line) => readTradeLine(similarType, line)),
     passthrough: withoutFields(head, wire.lines),
   }
 }
 
-export function writeOtherMove(way: Way, bill: OtherMove, consent: Consent): Wire {
-  const { type, like, reason, department, kind, marks } = ways[way]
-  const { names, ...wire } = tradeFormats[like]
+export function writeOtherMove(side: MoveSide, bill: OtherMove, consent: Consent): Wire {
+  const { type, similarType, typeField, departmentField, typeNumber, extraFields } = formats[side]
+  const { names, ...wire } = tradeFormats[similarType]
   const total = sumOfLines(bill.lines)
   const write = (line: OtherLine) => ({
-    ...writeGoodsLine(line, { orderType: String(type), mainId: bill.id, side: way }),
+    ...writeGoodsLine(line, { orderType: String(type), mainId: bill.id, side }),
     ...wire.line.write(line, { compulsory: consent.compulsory || line.compulsory }),
     isGive: line.isGive,
     isGift: yesIsZero(line.isGive),
@@ -107,9 +107,9 @@ export function writeOtherMove(way: Way, bill: OtherMove, consent: Consent): Wir
     ...noCarrier,
     [names.rebate]: 0,
     [names.paid]: 0,
-    ...marks,
+    ...extraFields,
     ...bill.passthrough,
-    ...kind,
+    ...typeNumber,
     ...writeHead(bill, names),
     ...Object.fromEntries(wire.flags.map((flag) => [flag, yesIsOne(consent[flag])])),
     ...(bill.callType && { callType: bill.callType }),
@@ -117,10 +117,10 @@ export function writeOtherMove(way: Way, bill: OtherMove, consent: Consent): Wir
     status: 0,
     hmxCompanyId: bill.hmxCompanyId,
     [names.storehouse]: bill.hmxStorehouseId,
-    [reason]: bill.typeId,
-    [`${reason}_dictText`]: bill.typeName,
-    [department]: bill.departmentId,
-    [`${department}_dictText`]: bill.departmentName,
+    [typeField]: bill.typeId,
+    [`${typeField}_dictText`]: bill.typeName,
+    [departmentField]: bill.departmentId,
+    [`${departmentField}_dictText`]: bill.departmentName,
     [names.discountRate]: String(bill.discountRate),
     allPrice: total,
     receivablePrice: total,

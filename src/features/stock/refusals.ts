@@ -15,21 +15,21 @@ export const continueDialog = (content: string) => ({
 })
 export const yesNoDialog = (content: string) => ({ content, showCancel: true, cancelText: '否', confirmText: '是' })
 
-const acceptShortage = (goods: string, doing: string) =>
-  askForConsent({ negativeInventory: true }, continueDialog(`商品${goods}库存不足, 是否继续${doing}?`))
+const acceptShortage = (goods: string, commandName: string) =>
+  askForConsent({ negativeInventory: true }, continueDialog(`商品${goods}库存不足, 是否继续${commandName}?`))
 
-function shortStock(goods: string, doing: string) {
-  if (sysConfig().allow_negative_inventory) return acceptShortage(goods, doing)
-  showDialog({ content: `商品${goods}库存不足, 并且不允许负库存, 无法进行${doing}!`, confirmText: '确定' })
+function shortStock(goods: string, commandName: string) {
+  if (sysConfig().allow_negative_inventory) return acceptShortage(goods, commandName)
+  showDialog({ content: `商品${goods}库存不足, 并且不允许负库存, 无法进行${commandName}!`, confirmText: '确定' })
 }
 
 /** Handles the server's refusals on stock bills. `side` is the direction in which the goods move. */
 export const stockRefusals = (side: Side): EditorPart => ({
   refusals: (command): Refusals => {
-    const doing = command?.name ?? '保存'
+    const commandName = command?.name ?? '保存'
     return {
-      [refusalCodes.shortStock]: (goods) => shortStock(goods, doing),
-      [refusalCodes.goodsGone]: (goods) => acceptShortage(goods, side === 'in' ? '' : doing),
+      [refusalCodes.shortStock]: (goods) => shortStock(goods, commandName),
+      [refusalCodes.goodsGone]: (goods) => acceptShortage(goods, side === 'in' ? '' : commandName),
       [refusalCodes.overCredit]: (message) => askForConsent({ compulsoryCredit: true }, yesNoDialog(message)),
       [refusalCodes.belowCost]: (goods) =>
         askForConsent({ compulsory: true }, yesNoDialog(`商品${goods}销售单价低于成本价`)),

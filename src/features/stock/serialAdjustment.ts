@@ -14,33 +14,33 @@ import type { BillLine } from '@rules/bill/types'
 import { hasSerialNumbers } from '@rules/goods/record'
 import type { GoodsLine, SerialNumber } from '@rules/goods/types'
 import { mayWrite } from './checks'
-import { atNewCost, writeUnmoved } from './costAdjustment'
+import { atNewCost, writeAdjustedLine } from './costAdjustment'
 import { goodsAtCost, type StockDefinition } from './stockBill'
 import { noGoods, readStockHead, timeOf, writeStockHead, writeStorehouse } from './wire'
 
 /** The serial number adjustment. Each line gives one piece of a goods another serial number. */
 
-export const adjusting = (serial?: SerialNumber) => ({
+export const oldNumbersOf = (serial?: SerialNumber) => ({
   serialNumberId: text(serial?.id),
   beforeSerialNumberOne: text(serial?.hmxSerialNumber1),
   beforeSerialNumberTwo: text(serial?.hmxSerialNumber2),
 })
 
-const noNumbers = { ...adjusting(), afterSerialNumberOne: '', afterSerialNumberTwo: '' }
+const noNumbers = { ...oldNumbersOf(), afterSerialNumberOne: '', afterSerialNumberTwo: '' }
 
-export type RenamingLine = BillLine & typeof noNumbers
+export type SerialAdjustmentLine = BillLine & typeof noNumbers
 
 interface SerialAdjustment extends GoodsBill {
-  lines: RenamingLine[]
+  lines: SerialAdjustmentLine[]
 }
 
 const kind = billKinds[billTypes.serialAdjustment]
 const names = { date: 'adjustDate', status: 'billOrderStatus', creator: 'createBy' }
 
-function onePiece(picked: BillLine, goods: GoodsLine): RenamingLine[] {
+function onePiece(picked: BillLine, goods: GoodsLine): SerialAdjustmentLine[] {
   const line = { ...atCost(picked, goods), number: figure(goods.number), serialNumberList: [] }
   if (hasSerialNumbers(line) && line.number > 0)
-    return [{ ...line, ...atNewCost(line, 0), ...noNumbers, ...adjusting(picked.serialNumberList[0]) }]
+    return [{ ...line, ...atNewCost(line, 0), ...noNumbers, ...oldNumbersOf(picked.serialNumberList[0]) }]
   showTextTimeout(
     `商品[${line.goodsName}]${hasSerialNumbers(line) ? '在指定的仓库中没有库存' : '没有序列号'}，不能调整序列号！`,
   )
@@ -48,16 +48,16 @@ function onePiece(picked: BillLine, goods: GoodsLine): RenamingLine[] {
 }
 
 const hasNumbers: Check<SerialAdjustment> = ({ lines }) => {
-  const place = lines.findIndex((line) => !line.beforeSerialNumberOne.trim() || !line.afterSerialNumberOne.trim())
-  if (place < 0) return false
-  return lines[place].beforeSerialNumberOne.trim()
-    ? `第${place + 1}个商品的调整后序列号1不能为空，请输入！`
-    : `第${place + 1}个商品的调整前序列号1不能为空，请选择！`
+  const index = lines.findIndex((line) => !line.beforeSerialNumberOne.trim() || !line.afterSerialNumberOne.trim())
+  if (index < 0) return false
+  return lines[index].beforeSerialNumberOne.trim()
+    ? `第${index + 1}个商品的调整后序列号1不能为空，请输入！`
+    : `第${index + 1}个商品的调整前序列号1不能为空，请选择！`
 }
 
-function readRenamingLine(given: Wire): RenamingLine {
-  const numbers = Object.fromEntries(Object.keys(noNumbers).map((field) => [field, text(given[field])]))
-  const line = readCostedLine({ ...given, costPrice: given.oldPrice, number: given.updateNumber ?? 1 }, 'none')
+function readAdjustmentLine(wireLine: Wire): SerialAdjustmentLine {
+  const numbers = Object.fromEntries(Object.keys(noNumbers).map((field) => [field, text(wireLine[field])]))
+  const line = readCostedLine({ ...wireLine, costPrice: wireLine.oldPrice, number: wireLine.updateNumber ?? 1 }, 'none')
   return { ...line, ...atNewCost(line, 0), ...noNumbers, ...numbers }
 }
 
@@ -78,7 +78,7 @@ export const serialAdjustment: StockDefinition<SerialAdjustment> = {
     ...goodsAtCost(kind, 'none', '调整仓库'),
     serials: undefined,
     inUnit: undefined,
-    uncounted: true,
+    withoutQuantity: true,
     picker: ({ hmxStorehouseId }) => ({
       hmxOutStorehouseId: hmxStorehouseId,
       accessType: 'out',
@@ -106,7 +106,7 @@ export const serialAdjustment: StockDefinition<SerialAdjustment> = {
     const head = record(reply.orderPage ?? reply)
     return {
       ...readStockHead(head, { ...names, status: 'status' }, reply.extendFields),
-      lines: records(record(reply.orderPage).hmxSerialNumberAdjustOrderInfoList).map(readRenamingLine),
+      lines: records(record(reply.orderPage).hmxSerialNumberAdjustOrderInfoList).map(readAdjustmentLine),
     }
   },
   write: (bill, _consent, _stored, nameOf) => ({
@@ -116,6 +116,6 @@ export const serialAdjustment: StockDefinition<SerialAdjustment> = {
     billOrderType: '2',
     createUserId: getUserInfoId(),
     ...(!bill.id && { createOrderDate: timeOf(bill) }),
-    hmxSerialNumberAdjustOrderInfoList: bill.lines.map((line) => writeUnmoved(line, bill)),
+    hmxSerialNumberAdjustOrderInfoList: bill.lines.map((line) => writeAdjustedLine(line, bill)),
   }),
 }

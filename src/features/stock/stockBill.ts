@@ -23,7 +23,7 @@ import { stockRefusals } from './refusals'
 export interface StockDefinition<B extends GoodsBill> extends Omit<BillDefinition<B>, 'printData' | 'write'> {
   list: LineList<B>
   /** The warehouse fields that get the default warehouse on a new bill. By default `hmxStorehouseId`. */
-  usual?: StorehouseField[]
+  defaultStorehouses?: StorehouseField[]
   /** The commands before which missing costs are asked for. */
   costChecked?: CostChecked
   /** The prices are selling prices, so they are shown also to users who may not see costs. */
@@ -36,7 +36,7 @@ const stockWords = {
   added: '单据保存成功！',
   edited: '单据保存成功！',
   busy: '请勿频繁保存！',
-  failed: (doing: string) => `${doing}失败，请重试！`,
+  failed: (command: string) => `${command}失败，请重试！`,
   first: '当前已是第一条数据！',
   last: '当前已是最后一条数据！',
 }
@@ -51,7 +51,7 @@ export const stockRequests = (
   postscript: ['updatePostScript', 'id'],
 })
 
-/** The status commands, which also send whether the user accepts negative stock and goods without a cost. */
+/** The status commands of bills that need costs. They send whether the user accepts negative stock and zero costs. */
 export const withCosts = commandsByAction({
   flags: ['negativeInventory', 'allowZeroCost'],
   unauditFlags: ['allowZeroCost'],
@@ -59,14 +59,14 @@ export const withCosts = commandsByAction({
 
 export const quantitiesFrom = (min: number) => ({ min, max: 999999 })
 
-/** A list of goods at cost, all in one warehouse. `called` is the title of that warehouse in messages. */
+/** A list of goods at cost, all in one warehouse. `storehouseTitle` is used in messages. */
 export function goodsAtCost(
   kind: BillKind,
   side: Side,
-  called: string,
+  storehouseTitle: string,
   storehouse: StorehouseField = 'hmxStorehouseId',
 ) {
-  const leaving = side === 'out'
+  const isOutbound = side === 'out'
   return {
     side,
     storehouse,
@@ -75,30 +75,31 @@ export function goodsAtCost(
     once: true,
     inOneStorehouse: true,
     quantities: quantitiesFrom(0.01),
-    serials: leaving ? 'choose' : 'enter',
+    serials: isOutbound ? 'choose' : 'enter',
     picker: (bill) => ({
       goodsNatureId: nature.goods,
       hmxOutStorehouseId: bill[storehouse],
-      ...(leaving ? { accessType: 'out' } : { sertialType: 'add' }),
+      ...(isOutbound ? { accessType: 'out' } : { sertialType: 'add' }),
     }),
     early: (bill, method) =>
-      !bill[storehouse] && (method === 'picker' ? `${called}不能为空，请选择！` : `请先选择${called}`),
+      !bill[storehouse] &&
+      (method === 'picker' ? `${storehouseTitle}不能为空，请选择！` : `请先选择${storehouseTitle}`),
     complete: (lines, goods) => lines.map((line, index) => atCost(line, goods[index])),
     inUnit: costInUnit,
   } satisfies LineList
 }
 
 export function useStockEditor<B extends GoodsBill>(definition: StockDefinition<B>) {
-  const { list, usual = ['hmxStorehouseId'], costChecked, sellingPrices, printData } = definition
+  const { list, costChecked, sellingPrices, printData } = definition
   const editor = useBillEditor<B>({
     ...definition,
     words: { ...stockWords, ...definition.words },
-    write: (...given): Wire => definition.write(...given, goods.storehouses.nameOf),
+    write: (...params): Wire => definition.write(...params, goods.storehouses.nameOf),
     printData: printData && ((bill): BillPrintData => printData(bill, goods.storehouses.nameOf)),
   })
   const goods = useGoods(editor, {
     lists: [list],
-    usual,
+    usual: definition.defaultStorehouses ?? ['hmxStorehouseId'],
     costChecked,
     pricesHidden: () => !sellingPrices && !seesCosts(),
   })
@@ -121,8 +122,8 @@ export function useStockEditor<B extends GoodsBill>(definition: StockDefinition<
   }
 }
 
-/** Amount, buttons and menu of most stock bills. Only a stopped `hmxStorehouseId` disables the menu. */
-export function usualFrame<B extends GoodsBill>({
+/** The amount, buttons and menu of most stock bills. The menu is disabled only if `hmxStorehouseId` is not usable. */
+export function standardFrame<B extends GoodsBill>({
   storehouses,
   amount,
   buttons,

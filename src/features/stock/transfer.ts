@@ -13,7 +13,7 @@ import { accMul, accSubMoreParam, fixed, round } from '@rules/exact'
 import { hasQuantities, mayWrite } from './checks'
 import { costedPrintData } from './printData'
 import { goodsAtCost, stockRequests, withCosts, type StockDefinition } from './stockBill'
-import { marksOf, noGoods, readStockHead, writeStockHead, writeTotal } from './wire'
+import { cellBillFields, noGoods, readStockHead, writeStockHead, writeTotal } from './wire'
 
 /** The transfer between two warehouses (调拨单), at cost (同价) or at a different price (变价). */
 
@@ -32,12 +32,12 @@ export const commitOptions = [
   { value: '2', text: '变价调拨' },
 ]
 
-type Way = Pick<Transfer, 'commitType'>
-const changesPrice = ({ commitType }: Way) => commitType !== samePrice
-const layoutOf = (way: Way) => kind.layouts[changesPrice(way) ? 1 : 0]
+type PriceMode = Pick<Transfer, 'commitType'>
+const changesPrice = ({ commitType }: PriceMode) => commitType !== samePrice
+const layoutOf = (mode: PriceMode) => kind.layouts[changesPrice(mode) ? 1 : 0]
 
-export const priceFor = (way: Way, line: TransferLine) =>
-  atPrice(changesPrice(way) ? line.allotPrice : unitCost(line), line)
+export const priceFor = (mode: PriceMode, line: TransferLine) =>
+  atPrice(changesPrice(mode) ? line.allotPrice : unitCost(line), line)
 
 export const differenceOf = (line: TransferLine) =>
   round(accMul(accSubMoreParam([line.allotPrice, unitCost(line)]), line.number), 2)
@@ -49,15 +49,15 @@ export const bothWays = ({ lines, hmxOutStorehouseId, hmxStorehouseId }: Transfe
     { ...line, hmxStorehouseId, side: 'in' },
   ])
 
-function readTransferLine(given: Wire, way: Way): TransferLine {
-  const line = { ...readCostedLine(given, 'out'), allotPrice: figure(given.allotPrice) }
-  return { ...line, ...priceFor(way, line), ...(given.price != null && { allPrice: line.allPrice }) }
+function readTransferLine(wireLine: Wire, mode: PriceMode): TransferLine {
+  const line = { ...readCostedLine(wireLine, 'out'), allotPrice: figure(wireLine.allotPrice) }
+  return { ...line, ...priceFor(mode, line), ...(wireLine.price != null && { allPrice: line.allPrice }) }
 }
 
 export const transfer: StockDefinition<Transfer> = {
   kind,
   blank: () => ({ ...noGoods(), commitType: samePrice }),
-  usual: [],
+  defaultStorehouses: [],
   list: {
     ...goodsAtCost(kind, 'out', '调出仓库', 'hmxOutStorehouseId'),
     layout: layoutOf,
@@ -82,19 +82,19 @@ export const transfer: StockDefinition<Transfer> = {
   commands: withCosts,
 
   read(reply) {
-    const way = { commitType: text(reply.commitType ?? samePrice) }
+    const mode = { commitType: text(reply.commitType ?? samePrice) }
     return {
       ...readStockHead(reply),
-      ...way,
+      ...mode,
       hmxOutStorehouseId: text(reply.hmxCStorehouseId),
       hmxStorehouseId: text(reply.hmxRStorehouseId),
-      lines: records(reply.allotOrderInfoList).map((line) => readTransferLine(line, way)),
+      lines: records(reply.allotOrderInfoList).map((line) => readTransferLine(line, mode)),
     }
   },
 
   write(bill, consent, stored) {
     const write = (line: TransferLine) => ({
-      ...writeCostedLine(line, marksOf(kind.type, bill, 'out')),
+      ...writeCostedLine(line, cellBillFields(kind.type, bill, 'out')),
       ...writeSerials(line),
       ...(changesPrice(bill) ? { allotAllprice: fixed(differenceOf(line), 2) } : {}),
     })

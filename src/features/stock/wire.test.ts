@@ -13,7 +13,7 @@ import { serialAdjustment } from './serialAdjustment'
 import type { StockDefinition } from './stockBill'
 import { priceFor, transfer } from './transfer'
 
-/** Replies as another server gives them: nothing in them is there for this application's sake. */
+/** Replies in the formats of other servers, for example with numbers as text and with fields that the page ignores. */
 
 beforeEach(() => storage.set('account_book_id', 'B'))
 
@@ -55,7 +55,7 @@ function edited<B extends GoodsBill>({ read, write }: StockDefinition<B>, reply:
   change(bill)
   const send = () => JSON.parse(JSON.stringify(write(bill, {}, () => read(reply), nameOf)))
   const body = send()
-  // As after a refusal.
+  // The server may refuse the first request, so a second one must be the same.
   expect(send()).toEqual(body)
   return body
 }
@@ -63,18 +63,23 @@ function edited<B extends GoodsBill>({ read, write }: StockDefinition<B>, reply:
 test.for([
   { definition: loss, billOrderType: '10', whole: ['1', '2', ''], cell: { outStoreId: 'w', outNumber: 2 } },
   { definition: overflow, billOrderType: '11', whole: [], cell: { inStoreId: 'w', inNumber: 2 } },
-])('an edit of a bill of type $billOrderType tells what is new, changed and gone', ({ definition, ...wanted }) => {
+])('an edit of bill type $billOrderType sends added, changed and removed lines', ({ definition, ...expected }) => {
   const coloured = line('1', { specialFunctionType: '1', attributeGoodsResponse: cells })
   const body = edited(definition, { ...head, infoList: [coloured, line('2'), line('3')] }, ({ lines }) => {
     lines[0].remark = '受潮'
     lines[2] = { ...lines[2], id: '' }
     changeLine(lines[2], { number: 1 })
   })
-  const { billOrderType } = wanted
-  expect(body).toMatchObject({ billOrderType, commitTime: head.commitTime, isReplacementOrder: 0, allPrice: '6000.00' })
+  const { billOrderType } = expected
+  expect(body).toMatchObject({
+    billOrderType,
+    commitTime: head.commitTime,
+    isReplacementOrder: 0,
+    allPrice: '6000.00',
+  })
   expect(body.hmxStorehouseId_dictText).toBe('主仓')
   expect([body.insertList, body.updateList, body.deleteList].map(idsIn)).toEqual([[''], ['1'], ['3']])
-  expect(idsIn(body.hmxHmxProfitLossOrderInfoList)).toEqual(wanted.whole)
+  expect(idsIn(body.hmxHmxProfitLossOrderInfoList)).toEqual(expected.whole)
   expect(body.updateList[0]).toMatchObject({
     costPrice: 1200,
     price: 2400,
@@ -84,11 +89,11 @@ test.for([
     scale: 6,
     basicUnit: 'u1',
     createBy: 'admin',
-    attributeOrderInfoRequest: [{ id: 'c', orderType: billOrderType, mainId: 'h', price: 1200, ...wanted.cell }],
+    attributeOrderInfoRequest: [{ id: 'c', orderType: billOrderType, mainId: 'h', price: 1200, ...expected.cell }],
   })
 })
 
-test('a loss takes a sales return at its price and in its warehouse, without its serial numbers', () => {
+test('a loss calls in a sales return with its price and warehouse, but without its serial numbers', () => {
   const returned = (id: string, more = {}) => line(id, { salePrice: 30, unitScale: 6, discountRate: 50, ...more })
   const lines = [returned('1'), returned('2', { specialFunctionType: '2', serialNumberId: 'a,b' })]
   const reply = { saleStorehouseOrderPage: { hmxOutStorehouseId: 'v', hmxSaleStorehouseOrderInfoList: lines } }
@@ -105,7 +110,7 @@ test('a transfer sends every saved line, and its changed price as a number', () 
   const reply = { ...head, hmxCStorehouseId: 'w', hmxRStorehouseId: 'v', commitType: '1', allotOrderInfoList: lines }
   const body = edited(transfer, reply, (bill) => {
     bill.commitType = '2'
-    bill.lines.forEach((one) => Object.assign(one, priceFor(bill, one)))
+    bill.lines.forEach((line) => Object.assign(line, priceFor(bill, line)))
   })
   expect(body).toMatchObject({ hmxCStorehouseId: 'w', hmxRStorehouseId: 'v', commitType: '2', allPrice: '5400.00' })
   expect(body.updateList).toMatchObject([
@@ -130,7 +135,7 @@ test.for([
   { numbers: [11], status: outcomes.missing },
   { numbers: [13], status: outcomes.surplus },
   { numbers: [5, 7], status: outcomes.equal },
-])('$numbers cases of six are held against 72 pieces', ({ numbers, status }) => {
+])('$numbers cases of six are compared with a book stock of 72 pieces', ({ numbers, status }) => {
   const { lines } = count.read({ orderInfoList: numbers.map((number) => line('1', { number, preNumber: 72 })) })
   expect(compareWithBooks(lines)(lines[0]).status).toBe(status)
 })
@@ -140,13 +145,13 @@ test.for([
   { plusOrMinusNumber: undefined, plusOrMinusList: null, status: 1 },
   { plusOrMinusNumber: -1, plusOrMinusList: [{ id: 'x', billOrderType: '10' }], status: 3 },
   { plusOrMinusNumber: '0.00', plusOrMinusList: [], status: 3 },
-])('a pre-audited count waits for its confirmation once nothing is left to generate: %o', (given) => {
+])('a pre-audited count can be confirmed once its loss and overflow bills exist or are not needed: %o', (given) => {
   const { plusOrMinusNumber, plusOrMinusList, status } = given
   const reply = { billOrderStatus: '1', plusOrMinusList, orderInfoList: [line('1', { plusOrMinusNumber })] }
   expect(count.read(reply).status).toBe(status)
 })
 
-test('the copy of a count is a new one, whose serial numbers are still to be counted', () => {
+test('the copy of a count is a new bill, without the counted serial numbers', () => {
   const numbered = line('2', { specialFunctionType: '2', serialNumberJson: '[{"hmxSerialNumber1":"A"}]' })
   const checkTime = '2026-05-01 09:30:00'
   const reply = { ...head, serialNumber: 'PDD1', checkTime, billOrderStatus: 5, orderInfoList: [line('1'), numbered] }
@@ -164,7 +169,7 @@ test('the copy of a count is a new one, whose serial numbers are still to be cou
   })
 })
 
-test('a serial adjustment is read from its wrapper, and sends all of its lines', () => {
+test('a serial number adjustment is read from `orderPage`, and sends all of its lines', () => {
   const renamed = line('1', { serialNumberId: 'n', beforeSerialNumberOne: 'A', afterSerialNumberOne: 'B' })
   const orderPage = { id: 'h', status: 0, adjustDate: head.commitTime, hmxSerialNumberAdjustOrderInfoList: [renamed] }
   const body = edited(serialAdjustment, { orderPage }, ({ lines }) => (lines[0].afterSerialNumberOne = 'C'))
@@ -195,7 +200,7 @@ test.for([
     page: 'buyOrderPage',
     list: 'hmxBuyOrderInfoList',
     price: 'goodsPrice',
-    own: {
+    headFields: {
       buyType: 25,
       buyOrderStatus: 0,
       orderState: '0',
@@ -204,14 +209,14 @@ test.for([
       hmxInDeptId: 'd',
       putTime: '2026-05-01',
     },
-    mark: { status: '1' },
+    lineFields: { status: '1' },
   },
   {
     definition: otherOutbound,
     page: 'saleStorehouseOrderPage',
     list: 'hmxSaleStorehouseOrderInfoList',
     price: 'salePrice',
-    own: {
+    headFields: {
       orderType: 26,
       orderStatus: 0,
       hmxOutStorehouseId: 'w',
@@ -219,24 +224,24 @@ test.for([
       hmxOutDeptId: 'd',
       outTime: '2026-05-01',
     },
-    mark: { saleOrderType: '2' },
+    lineFields: { saleOrderType: '2' },
   },
 ])(
-  '$page goes back with what it brought, and with the tax of one unit',
-  ({ definition, page, list, price, own, mark }) => {
-    const given = { ...own, id: 'h', hmxCompanyId: 'c', sysOrgCode: 'A01' }
-    const reply = { [page]: { ...given, [list]: [line('1', { ...taxed, [price]: 10, allPrice: 22 })] } }
+  'an edited $page keeps the other fields of its reply, and sends the tax of one unit',
+  ({ definition, page, list, price, headFields, lineFields }) => {
+    const sentHead = { ...headFields, id: 'h', hmxCompanyId: 'c', sysOrgCode: 'A01' }
+    const reply = { [page]: { ...sentHead, [list]: [line('1', { ...taxed, [price]: 10, allPrice: 22 })] } }
     const body = edited(definition, reply, ({ lines }) => changeLine(lines[0], { number: 3 }))
     expect(Object.keys(body)).toEqual([page, 'extendFields'])
     expect(record(body[page])).toMatchObject({
-      ...given,
+      ...sentHead,
       status: 0,
       allPrice: 33,
       receivablePrice: 33,
       owePrice: 33,
       expressStatus: '1',
       negativeInventory: '0',
-      [list]: [{ [price]: 10, taxPrice: 1, allPrice: 33, isGift: '1', baseUnit: 'u1', ...mark }],
+      [list]: [{ [price]: 10, taxPrice: 1, allPrice: 33, isGift: '1', baseUnit: 'u1', ...lineFields }],
     })
   },
 )

@@ -3,7 +3,7 @@ import { getUserInfoName } from '@/common/utils/session'
 import { withoutFields, readHead, text, writeHead, type HeadNames, type Wire } from '@/features/bill/wire'
 import type { GoodsBill } from '@/features/lines/definition'
 import type { StorehouseNames } from '@/features/lines/printData'
-import { summaryOf, type CellMarks } from '@/features/lines/wire'
+import { summaryOf, type CellBillFields } from '@/features/lines/wire'
 import { sumOfLines } from '@rules/bill/amounts'
 import { billStatus, type Bill } from '@rules/bill/types'
 import { fixed } from '@rules/exact'
@@ -12,6 +12,7 @@ import { fixed } from '@rules/exact'
 
 export const stockNames: HeadNames = { date: 'commitTime', status: 'billOrderStatus' }
 
+/** The status on the wire of a bill that has not been saved yet. */
 export const unsaved = -1
 
 export const noGoods = () => ({ hmxStorehouseId: '', hmxOutStorehouseId: '', lines: [] })
@@ -26,7 +27,7 @@ export function readStockHead(head: Wire, names = stockNames, extendFields = hea
   }
 }
 
-/** The date of a bill with a time. A new bill gets the time of saving, and keeps it while its date is the same. */
+/** The date and time of a bill. A new bill gets the time of saving, and keeps it until its date is changed. */
 export function timeOf({ id, date, passthrough }: Bill): string {
   if (id) return text(passthrough?.time).startsWith(date) ? text(passthrough?.time) : date
   return date.length > 11 ? date : `${date} ${formatHMS()}`
@@ -52,7 +53,7 @@ export const writeStorehouse = ({ hmxStorehouseId, sysUserName }: GoodsBill, nam
 
 export const writeTotal = ({ lines }: GoodsBill) => ({ allPrice: fixed(sumOfLines(lines), 2) })
 
-export const marksOf = (type: number, bill: GoodsBill, side: CellMarks['side']) => ({
+export const cellBillFields = (type: number, bill: GoodsBill, side: CellBillFields['side']) => ({
   orderType: String(type),
   mainId: bill.id,
   side,

@@ -13,7 +13,7 @@ const wording: Wording = {
 }
 
 export default previewPage({
-  // A receipt calls the way of a transfer by the name of its template.
+  // The receipt shows the name of the template as the kind of transfer.
   read: ({ queryData: bill }) => bill && { ...bill, head: { ...bill.head, commitTypeName: bill.billType } },
   print: beginPrintBill,
   screen(bill, template) {

@@ -70,14 +70,14 @@ const wording: Wording = {
   sum: (lines, { props }) => (summed.includes(props) ? String(total(lines, props)) : undefined),
 }
 
-/** Titles of four characters are halved; the second halves get a row when the first column has one. */
+/** The table header. Titles of four characters are split into two rows, if that of the first column is. */
 function header({ columns, label, row }: GoodsTable) {
   const halves = (title = '') => (title.length === 4 ? [title.slice(0, 2), title.slice(2)] : [title, ''])
   const half = (label: string, index: number) => row(label, ({ morenName }) => halves(morenName)[index])
   return bold(half(label, 0), ...when(halves(columns[0]?.morenName)[1], half('', 1)))
 }
 
-/** Of a disassembly, what it yields. */
+/** The lines for the table and the total. Of a disassembly, these are the resulting goods. */
 const mainLines = (bill: PrintData) => (bill.billType === '拆装单' ? linesOf(bill, 'in') : bill.lines)
 
 export function withTotal(bill: PrintData): PrintData {

@@ -11,7 +11,7 @@ const category: Picker = {
   }),
 }
 
-/** What the editor asks of every goods first. */
+/** The standard fields in the card 基本信息 of the goods editor. */
 export const basicFields: Field[] = [
   { key: 'goodsName', label: '商品名称', required: true },
   { key: 'goodsNumber', label: '商品编码', maxLength: 40 },
