@@ -13,5 +13,6 @@ export async function changeAndClearLines(bill: GoodsBill, hmxStorehouseId: stri
 export async function changeAndOfferLines(bill: GoodsBill, hmxStorehouseId: string): Promise<void> {
   bill.hmxStorehouseId = hmxStorehouseId
   if (bill.lines.length && (await showDialog(confirmation('是否更新单据明细中的仓库？'))))
-    bill.lines.forEach((line) => (line.hmxStorehouseId = hmxStorehouseId))
+    // The usable stock was that of the old warehouse. The next save brings the new one.
+    bill.lines.forEach((line) => Object.assign(line, { hmxStorehouseId, useNumber: undefined }))
 }
