@@ -68,6 +68,7 @@ export const carriedOutBy: Record<number, number> = {
   [billTypes.delivery]: billTypes.salesReturn,
 }
 
+/** The type of source bill that this type fulfils or returns, the reverse of `carriedOutBy`. */
 export const carriesOut = (kind: number): number | undefined =>
   Object.keys(carriedOutBy)
     .map(Number)
