@@ -69,7 +69,7 @@ const bySalesperson: View = {
   about: (id) => (id ? aboutHandler(id) : withoutHandler),
 }
 
-/** The name of the partner with the largest open amount of a salesperson, and how many partners have open amounts. */
+/** A salesperson's partner with the largest open amount, and the number of his partners, including settled ones. */
 function partnersOf(handler: string, query: ReportQuery, scope: Scope): string {
   const open = select(items('partner'), { ...query, search: '', handler: [handler] }, scope).groups(
     'subject',

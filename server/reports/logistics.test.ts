@@ -23,10 +23,10 @@ function may() {
 
   function carry(kind: number, expressPayPrice: number, expressPrice: number, expressPayStatus = false) {
     const accounts = [{ bankId: '1', bankName: '', price: expressPrice }]
-    const own = { hmxExpressId: carrier.id, expressNumber: `SF${kind}`, expressPayPrice, expressPrice }
+    const shipment = { hmxExpressId: carrier.id, expressNumber: `SF${kind}`, expressPayPrice, expressPrice }
     const lines = [line(service, 1, 900, { side: kind === 6 ? 'out' : 'in' })]
     return shop.command(
-      shop.save(kind, bill(partner, lines, { logistics: { ...own, expressPayStatus, accounts } })).id,
+      shop.save(kind, bill(partner, lines, { logistics: { ...shipment, expressPayStatus, accounts } })).id,
       commandCodes.audit,
     )
   }

@@ -382,9 +382,9 @@ describe.for([3, 8])('a month of bills: %s', (seed) => {
 
   test.for(debtSides)('the $ledger balance of each partner', async (side) => {
     const summary = (name: string, by: string) => rows(`GET ${debts}/count${name}VoBy${by}`, { showGtZero: true })
-    const [own, both] = [await summary(side.count, 'Company'), await summary('PayAndCollection', 'Company')]
-    for (const list of [own, both, await summary(side.count, 'User'), await summary('PayAndCollection', 'User')])
-      alike({ first: own[0][side.total], total: list[0][side.total], rows: sum(list, side.balance) })
+    const [oneSide, both] = [await summary(side.count, 'Company'), await summary('PayAndCollection', 'Company')]
+    for (const list of [oneSide, both, await summary(side.count, 'User'), await summary('PayAndCollection', 'User')])
+      alike({ first: oneSide[0][side.total], total: list[0][side.total], rows: sum(list, side.balance) })
 
     const time = during('beginDate', 'endDate')
     const byBill = 'queryPayAndCollectionDetail'
@@ -396,7 +396,7 @@ describe.for([3, 8])('a month of bills: %s', (seed) => {
       return endOf(await before({ hmxCompanyId }), list, changed, `${side.word}Balance`)
     }
     const everybody = await rows(`GET ${debts}/${byBill}`, { ...time, hideRedRush: true })
-    alike({ total: own[0][side.total], everybody: added(await before({}), ...everybody.map(changed)) })
+    alike({ total: oneSide[0][side.total], everybody: added(await before({}), ...everybody.map(changed)) })
     for (const { userId: sysUserId } of members.find()) {
       const handled = await rows(`GET ${debts}/${byBill}`, { ...time, hideRedRush: true, sysUserId })
       expect(handled).not.toEqual([])
@@ -405,7 +405,7 @@ describe.for([3, 8])('a month of bills: %s', (seed) => {
     }
 
     shop.setParameter('prompt_credit_limit', '1')
-    for (const { companyId: id, ...row } of own) {
+    for (const { companyId: id, ...row } of oneSide) {
       const balance = row[side.balance]
       const open = await ask(`${settlements}/querySettlementOrderInfo`, {
         hmxCompanyId: id,
