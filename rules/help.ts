@@ -1,4 +1,4 @@
-/** Help texts for the study centre, which shows all, and for the assistant, which answers with the matching one. */
+/** The help texts. The study centre shows all of them, the assistant the one that matches a question. */
 
 export interface HelpTopic {
   title: string

@@ -1,6 +1,6 @@
 /**
- * Permissions: the menus with the operations that a role can allow in them. Only those are listed that the program
- * checks, since a tick in the role editor without any effect would mislead.
+ * The permissions of roles: the menus, each with the operations that a role can allow. Every one of them is checked
+ * somewhere, so that each tick in the role editor has an effect.
  */
 
 export const operationNames = {
@@ -24,8 +24,8 @@ export const operationNames = {
 }
 export type Operation = keyof typeof operationNames
 
-const see: Operation[] = ['view']
-const change: Operation[] = ['view', 'edit']
+const viewOnly: Operation[] = ['view']
+const viewAndEdit: Operation[] = ['view', 'edit']
 const record: Operation[] = ['view', 'enter', 'edit', 'delete']
 const invoice: Operation[] = ['view', 'enter', 'edit', 'cancel', 'print']
 const count: Operation[] = ['view', 'enter', 'edit', 'cancel', 'pre-verify', 'profitloss', 'final-confirm', 'print']
@@ -33,20 +33,20 @@ const bill: Operation[] = ['view', 'enter', 'edit', 'cancel', 'verify', 'de-appr
 /** Operations of bills whose audit cannot be withdrawn; they can only be reversed. */
 const finalBill = bill.filter((code) => code !== 'de-approval')
 const sharedBill: Operation[] = [...bill, 'share']
-const ending: Operation[] = ['stop', 'complete']
+const endOrder: Operation[] = ['stop', 'complete']
 
 const each = <Name extends string>(operations: Operation[], ...menus: Name[]) =>
   Object.fromEntries(menus.map((menu) => [menu, operations])) as Record<Name, Operation[]>
 
 /** Menus with their operations, in the groups of the role editor. */
 export const menuGroups = {
-  首页: each(see, '经营报表', '销售状况', '今日要办', '预警信息', '产品动态', '快捷设置', '我的商城'),
+  首页: each(viewOnly, '经营报表', '销售状况', '今日要办', '预警信息', '产品动态', '快捷设置', '我的商城'),
   销售管理: {
-    ...each([...sharedBill, ...ending], '销售订单'),
+    ...each([...sharedBill, ...endOrder], '销售订单'),
     ...each(sharedBill, '销售出库', '销售退货', '销售换货', '其他出库单'),
   },
   采购管理: {
-    ...each([...sharedBill, ...ending], '采购订单'),
+    ...each([...sharedBill, ...endOrder], '采购订单'),
     ...each(sharedBill, '采购入库', '采购退货', '采购换货', '其他入库单'),
   },
   库存管理: {
@@ -57,12 +57,12 @@ export const menuGroups = {
       '序列号调整单',
     ),
     ...each(finalBill, '拆装单'),
-    ...each(change, '库存上下限设置'),
-    ...each(see, '单据查询', '库存查询'),
+    ...each(viewAndEdit, '库存上下限设置'),
+    ...each(viewOnly, '单据查询', '库存查询'),
   },
   生产管理: {
     ...each(record, '生产模板'),
-    ...each([...bill, ...ending], '生产计划'),
+    ...each([...bill, ...endOrder], '生产计划'),
     ...each(bill, '生产领料', '生产退料', '成品入库'),
   },
   财务管理: {
@@ -72,21 +72,21 @@ export const menuGroups = {
     ...each(bill, '资金增加', '资金减少', '应收款增加', '应收款减少', '应付款增加', '应付款减少'),
     ...each(invoice, '销项发票信息', '进项发票信息'),
   },
-  智能补货: each(change, '智能补货分析'),
+  智能补货: each(viewAndEdit, '智能补货分析'),
   基本信息: {
     ...each(record, '商品信息', '往来单位', '员工信息', '仓库信息', '账户信息', '物流信息'),
     ...each(record, '颜色尺码', '客户物料编码'),
-    ...each(see, '序列号'),
+    ...each(viewOnly, '序列号'),
     ...each(['view', 'enter', 'edit'], '期初库存'),
-    ...each(change, '期初应收应付', '期初账户余额', '期初开账/反开账', '打印设置'),
+    ...each(viewAndEdit, '期初应收应付', '期初账户余额', '期初开账/反开账', '打印设置'),
   },
   系统设置: {
-    ...each(change, '系统配置', '权限设置', '价格优先级设置'),
+    ...each(viewAndEdit, '系统配置', '权限设置', '价格优先级设置'),
     ...each(['edit'], '单据扩展属性'),
-    ...each(see, '系统重置', '系统恢复', '操作日志'),
+    ...each(viewOnly, '系统重置', '系统恢复', '操作日志'),
   },
   销售报表: each(
-    see,
+    viewOnly,
     '销售订单统计',
     '销售统计(按商品)',
     '销售订单明细查询',
@@ -101,7 +101,7 @@ export const menuGroups = {
     '颜色尺码销售统计',
   ),
   采购报表: each(
-    see,
+    viewOnly,
     '采购订单统计',
     '采购统计(按商品)',
     '采购订单明细查询',
@@ -111,9 +111,9 @@ export const menuGroups = {
     '其他入库单统计',
     '颜色尺码采购统计',
   ),
-  库存报表: each(see, '商品进销存明细表', '出入库明细查询', '商品序列号跟踪查询', '颜色尺码库存统计'),
+  库存报表: each(viewOnly, '商品进销存明细表', '出入库明细查询', '商品序列号跟踪查询', '颜色尺码库存统计'),
   生产报表: each(
-    see,
+    viewOnly,
     '生产计划单查询',
     '生产计划单明细查询',
     '生产领料出库单统计',
@@ -123,7 +123,7 @@ export const menuGroups = {
     '生产成品入库明细查询',
   ),
   财务报表: each(
-    see,
+    viewOnly,
     '经营状况报表',
     '应收应付汇总表',
     '现金银行统计表',
@@ -146,7 +146,7 @@ export const otherRights = ['补录单据', '查看商品成本价及经营数�
 
 export type Permissions = Record<string, string[]>
 
-/** Menus that have another name in the list of applications. Permission to view the menu covers that entry, too. */
+/** Menus with another name in the list of applications. The permission to view the menu also shows that entry. */
 export const entryNames = {
   库存上下限设置: '上下限设置',
   物流代收结算单: '物流代收',
@@ -162,13 +162,15 @@ type Grouped = { [Group in keyof MenuGroups]: keyof MenuGroups[Group] }[keyof Me
 /** Any name that a permission check accepts, so that a misspelt menu is a type error. */
 export type Menu = Grouped | (typeof otherRights)[number] | (typeof entryNames)[keyof typeof entryNames]
 
+/** Adds the permissions for `entryNames`. */
 export function withEntries(permissions: Permissions): Permissions {
-  const entered = Object.entries(entryNames).filter(([menu]) => permissions[menu]?.includes('view'))
-  return { ...permissions, ...each(see, ...entered.map(([, name]) => name)) }
+  const visible = Object.entries(entryNames).filter(([menu]) => permissions[menu]?.includes('view'))
+  return { ...permissions, ...each(viewOnly, ...visible.map(([, name]) => name)) }
 }
 
 export const allPermissions: Permissions = withEntries(
-  Object.assign(each(see, ...otherRights), ...Object.values(menuGroups)),
+  Object.assign(each(viewOnly, ...otherRights), ...Object.values(menuGroups)),
 )
 
+/** The name of the group to which a menu belongs. */
 export const groupOf = (menu: string) => Object.entries(menuGroups).find(([, menus]) => menu in menus)?.[0]

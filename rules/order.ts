@@ -1,4 +1,4 @@
-/** A line of an order recognised from text, speech or a picture. Details that the order does not mention are empty. */
+/** A line of an order recognised from text, speech or a picture. Details that it does not mention are empty. */
 export interface RecognisedRow {
   goodsName: string
   quantity: number | string

@@ -7,7 +7,7 @@ export interface State {
 }
 
 export const partnerState = { field: 'status', on: '0', off: '1' } as const
-/** Of employees. Those who have left cannot be chosen as handlers of new bills. */
+/** The state of employees. Those who have left cannot be selected as handlers of new bills. */
 export const serviceState = { field: 'isResign', on: '0', off: '1' } as const
 export const accountState = partnerState
 export const carrierState = { field: 'expressStatus', on: '0', off: '1' } as const
@@ -19,9 +19,9 @@ export const templateState = { field: 'status', on: '1', off: '2' } as const
 export const isStopped = ({ field, on }: State, record: object = {}) =>
   String((record as Record<string, unknown>)[field]) !== on
 
-/** Whether a record can be chosen in new entries. A record that came without a state can. */
+/** Whether a record can be selected in new entries. One without a state can. */
 export const isOffered = ({ field, off }: State, record: object) =>
   String((record as Record<string, unknown>)[field]) !== off
 
-/** The field and value of records in use, to create one or to filter by them. */
+/** The state field of records in use with its value, to create such a record or to filter by it. */
 export const inUse = <S extends State>({ field, on }: S) => ({ [field]: on }) as Record<S['field'], S['on']>

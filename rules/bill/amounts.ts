@@ -6,7 +6,7 @@ import { type BillLine, type Progress, type Side, type TradeBill } from './types
 export const closingStates = { open: '0', partly: '1', settled: '2' } as const
 export type ClosingState = (typeof closingStates)[keyof typeof closingStates]
 
-/** The closing state that lists show for voided or reversed bills, and filter them by. It is never stored. */
+/** The settlement state by which lists show and filter voided and reversed bills. It is never stored. */
 export const takenBack = '3'
 
 export const closingTexts: Record<string, string> = {
@@ -24,29 +24,32 @@ export interface BillAmounts {
   due: number
   /** The amount paid with the bill, by the partner directly and through the carrier. */
   settled: number
+  /** The amount still to be paid. */
   owed: number
   closingStatus: ClosingState
 }
 
-type Summed = Pick<TradeBill, 'rebate' | 'paid' | 'logistics'> & { lines: Pick<BillLine, 'side' | 'allPrice'>[] }
+type BillWithAmounts = Pick<TradeBill, 'rebate' | 'paid' | 'logistics'> & {
+  lines: Pick<BillLine, 'side' | 'allPrice'>[]
+}
 
 export function billAmounts(
-  { lines, rebate, paid, logistics }: Summed,
+  { lines, rebate, paid, logistics }: BillWithAmounts,
   { returned }: Pick<BillKind, 'returned'> = {},
 ): BillAmounts {
   const total = accAddMoreParam(lines.map(({ side, allPrice }) => (side === returned ? -allPrice : allPrice)))
   const due = accSubMoreParam([total, rebate])
   const settled = accAdd(paid, logistics?.expressPayPrice)
   const owed = accSubMoreParam([due, settled])
-  const unsettled = settled > 0 && settled < due ? closingStates.partly : closingStates.open
-  return { total, due, settled, owed, closingStatus: due && owed ? unsettled : closingStates.settled }
+  const stateIfOpen = settled > 0 && settled < due ? closingStates.partly : closingStates.open
+  return { total, due, settled, owed, closingStatus: due && owed ? stateIfOpen : closingStates.settled }
 }
 
 /** The quantity of an order line that other bills have not fulfilled yet, in the unit of the line. */
 export const openQuantity = ({ number, executed, terminated }: Pick<BillLine, 'number'> & Progress): number =>
   Math.max(0, accSubMoreParam([number, executed, terminated]))
 
-/** The sum of the amounts of all lines, or of those that come in or go out (`side`). */
+/** The sum of the amounts of all lines, or only of those whose goods come in or go out (`side`). */
 export const sumOfLines = (lines: { side?: unknown; allPrice?: unknown }[], side?: Side) =>
   accAddMoreParam(lines.map((line) => (!side || line.side === side ? line.allPrice : 0)))
 

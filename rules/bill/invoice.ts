@@ -2,7 +2,7 @@ import type { BillKind } from './kinds'
 import { accAddMoreParam, accSubMoreParam, round } from '../exact'
 import { billTypes } from './numbers'
 
-/** Tax invoices for bills or for single lines of them. They need no audit, and change neither stock nor money. */
+/** Tax invoices, which cover whole bills or single lines. They need no audit, and change neither stock nor money. */
 
 /** Codes in the field `type` of an invoice: received from a supplier, or issued to a customer. */
 export const invoiceSides = { input: 0, output: 1 }
@@ -15,6 +15,7 @@ export const invoiceKinds: (Pick<BillKind, 'menu' | 'abbr' | 'page'> & { covers:
 
 export const invoicePath = '/hmxInvoice/hmxInvoice'
 
+/** Codes for what an invoice covers: single goods lines, whole bills, or nothing in particular. */
 export const invoiceWay = { goods: '0', bills: '1', none: '2' }
 export const invoiceWayTexts: Record<string, string> = { 0: '按商品', 1: '按单据', 2: '不标记明细' }
 export const invoiceTypes = { ordinary: '1', special: '2' }

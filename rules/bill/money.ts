@@ -1,7 +1,7 @@
 import { accAdd, accAddMoreParam, accSubMoreParam } from '../exact'
 import type { Bill, Passthrough, WithPartner } from './types'
 
-/** Bills without goods, such as expenses, transfers and balance adjustments. Their lines are named amounts. */
+/** Bills without goods, such as expenses, transfers and balance adjustments. Their lines have a name and an amount. */
 
 export interface AmountLine extends Passthrough {
   id: string
@@ -41,5 +41,6 @@ export const paidOf = (bill: Pick<MoneyBill, 'lines' | 'rebate' | 'fee'>) =>
 export const summaryOfAmounts = ({ lines }: Pick<MoneyBill, 'lines'>) =>
   lines.map(({ name, amount }) => `[${name},${amount}]`).join(';')
 
+/** Whether a transfer between accounts has its source account among the targets. */
 export const intoItself = ({ bankId, lines }: Pick<MoneyBill, 'bankId' | 'lines'>) =>
   lines.some(({ subject }) => subject === bankId)

@@ -68,6 +68,7 @@ export const carriedOutBy: Record<number, number> = {
   [billTypes.delivery]: billTypes.salesReturn,
 }
 
+/** The type of source bill whose lines this type of bill fulfils or returns; undefined if there is none. */
 export const carriesOut = (kind: number): number | undefined =>
   Object.keys(carriedOutBy)
     .map(Number)

@@ -27,7 +27,7 @@ test.each([
   [0.666, 2.5, 1.665],
   [1.58, 12, 18.96],
   [3, 12, 36],
-])('%s in units of %s are %s basic ones', (number, unitScale, pieces) =>
+])('%s in a unit of %s basic units are %s basic units', (number, unitScale, pieces) =>
   expect(piecesIn(number, unitScale)).toBe(pieces),
 )
 
@@ -40,9 +40,9 @@ const shirts = (...open: (number | undefined)[]) => ({
 })
 
 test.each<[string, object, number, object]>([
-  ['a part that two decimals can say', {}, 1.5, { number: 1.5 }],
+  ['a quantity with two decimals keeps its unit', {}, 1.5, { number: 1.5 }],
   [
-    'the rest of an opened box, at its price',
+    'a quantity with more decimals is converted to the basic unit, with its prices',
     {},
     1.583333,
     {
@@ -57,11 +57,21 @@ test.each<[string, object, number, object]>([
       taxUnitPrice: 8.475,
     },
   ],
-  ['a fraction without another unit', { goodsManyNorms: [] }, 1.583333, { number: 1.583333 }],
-  ['the colours and sizes that are open', shirts(0, 5), 5, { number: 5, attributeOrderInfoRequest: [large] }],
-  ['none that nobody tells of', shirts(), 5, { number: 0, attributeOrderInfoRequest: [] }],
-  ['none of what is done', shirts(0, 0), 0, { number: 0, attributeOrderInfoRequest: [] }],
-  ['all of a whole line', shirts(), 10, { number: 10 }],
-])('a line that is taken over for what is open brings %s', (_case, line, open, brought) =>
+  ['without a basic unit, the quantity keeps its decimals', { goodsManyNorms: [] }, 1.583333, { number: 1.583333 }],
+  [
+    'only the open colours and sizes are taken over',
+    shirts(0, 5),
+    5,
+    { number: 5, attributeOrderInfoRequest: [large] },
+  ],
+  [
+    'without open quantities of its colours and sizes, the line comes empty',
+    shirts(),
+    5,
+    { number: 0, attributeOrderInfoRequest: [] },
+  ],
+  ['a completed line comes empty', shirts(0, 0), 0, { number: 0, attributeOrderInfoRequest: [] }],
+  ['a line that is open as a whole stays unchanged', shirts(), 10, { number: 10 }],
+])('taking over the open quantity of a line: %s', (_case, line, open, brought) =>
   expect(openPart(ordered(line), open)).toEqual(brought),
 )

@@ -4,8 +4,9 @@ import type { GoodsUnit } from '../goods/types'
 import { priceInUnit } from '../goods/units'
 import type { BillLine } from './types'
 
-/** Converting bill lines to another unit, and taking over a part of a line into another bill. */
+/** Converts bill lines to another unit, and takes over a part of a line into another bill. */
 
+/** The fields of a bill line that belong to its unit. */
 export const inUnit = ({ id, unit, scale, specs = '', barCode = '' }: GoodsUnit) => ({
   unit_id: id,
   unit,
@@ -30,12 +31,13 @@ export function pricesInUnit(line: BillLine, { scale }: Pick<GoodsUnit, 'scale'>
 export const basicUnitOf = ({ goodsManyNorms }: Pick<BillLine, 'goodsManyNorms'>): GoodsUnit | undefined =>
   goodsManyNorms.find(({ scale }) => Number(scale) === 1)
 
-/** Whether two decimals are enough for a quantity; users cannot type more. */
+/** Whether a quantity has at most two decimals, as many as users can type. */
 export const isEven = (quantity: number) => round(quantity, 6) === round(quantity, 2)
 
 /**
- * The changed fields of a line whose quantity is set in basic units. The line keeps its unit if two decimals are
- * enough, and else changes to the basic unit: 5 pieces as 0.42 boxes of 12 would be 5.04 pieces.
+ * The fields that change when the quantity of a line is set to a number of basic units (`pieces`). The line keeps its
+ * unit if two decimals are enough. Otherwise it changes to the basic unit: 5 pieces as 0.42 boxes of 12 would be 5.04
+ * pieces.
  */
 export function countedAs(line: BillLine, pieces: number, pricesFor: PricesFor = pricesInUnit): Partial<BillLine> {
   const number = round(pieces / line.unitScale, 6)
@@ -51,22 +53,22 @@ const decimals = (figure: number) => String(figure).split('.')[1]?.length ?? 0
  */
 export function piecesIn(number: number, unitScale: number): number {
   const pieces = accMul(number, unitScale)
-  const unread = decimals(number) > 2 ? unitScale / 2 / 10 ** decimals(number) : 0
-  const places = [0, 1, 2, 3, 4, 5].find((few) => Math.abs(round(pieces, few) - pieces) <= unread) ?? 6
+  const roundingError = decimals(number) > 2 ? unitScale / 2 / 10 ** decimals(number) : 0
+  const places = [0, 1, 2, 3, 4, 5].find((few) => Math.abs(round(pieces, few) - pieces) <= roundingError) ?? 6
   return round(pieces, places)
 }
 
 /**
- * The changed fields of a line when another bill takes over its open quantity, given in the unit of the line.
- * For a part of a line with colours and sizes, their open quantities are used. If these do not add up to the open
- * quantity, the line comes empty and the user enters them.
+ * The fields that change when another bill takes over only the open quantity of a line (`open`, in the unit of the
+ * line). Colours and sizes get their own open quantities. If these do not add up to `open`, the quantity is 0 and the
+ * user enters them.
  */
 export function openPart(line: BillLine, open: number): Partial<BillLine> {
-  const counted = countedAs(line, piecesIn(open, line.unitScale))
-  if (!hasColorSize(line) || open === line.number) return counted
+  const changes = countedAs(line, piecesIn(open, line.unitScale))
+  if (!hasColorSize(line) || open === line.number) return changes
   const cells = line.attributeOrderInfoRequest
     .filter(({ openNumber }) => openNumber)
     .map(({ openNumber, ...cell }) => ({ ...cell, number: openNumber }))
-  const areKnown = accAddMoreParam(cells.map(({ number }) => number)) === open
-  return areKnown ? { ...counted, attributeOrderInfoRequest: cells } : { number: 0, attributeOrderInfoRequest: [] }
+  const areComplete = accAddMoreParam(cells.map(({ number }) => number)) === open
+  return areComplete ? { ...changes, attributeOrderInfoRequest: cells } : { number: 0, attributeOrderInfoRequest: [] }
 }

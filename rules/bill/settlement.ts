@@ -34,7 +34,7 @@ export interface Settlement<Line = WriteOff> extends Bill, WithPartner {
 /** The direction of the money for a type of settlement: 1 comes in, -1 goes out. */
 export const cashOf = (kind: number) => (kind === billTypes.collection || kind === billTypes.carrierCollection ? 1 : -1)
 
-/** The values that `settlementTypeId` can have, for each type of settlement bill. */
+/** The values of `settlementTypeId` for each type of settlement bill. `usual` is an ordinary settlement. */
 export const settlementTypes: Record<number, { usual: string; prepayment?: string; refund?: string }> = {
   [billTypes.collection]: { usual: '1', prepayment: '2', refund: '3' },
   [billTypes.payment]: { usual: '4', prepayment: '5', refund: '6' },
@@ -63,13 +63,14 @@ const prepayments = Object.values(settlementTypes).map(({ prepayment }) => prepa
 const refunds = Object.values(settlementTypes).map(({ refund }) => refund)
 
 type Typed = Pick<Settlement, 'settlementTypeId'>
-/** Whether a settlement is a prepayment: it writes nothing off, and stays open as a credit. */
+/** Whether a settlement is a prepayment. It writes off no bill, and stays open as a credit. */
 export const isPrepayment = ({ settlementTypeId }: Typed) => prepayments.includes(settlementTypeId)
 /** Whether a settlement is a refund, whose money may go in the opposite direction. */
 export const isRefund = ({ settlementTypeId }: Typed) => refunds.includes(settlementTypeId)
 
 type Money = Pick<Settlement, 'accounts' | 'discountPrice' | 'serviceCharge'>
 
+/** The amount that goes through the accounts. */
 export const moneyOf = ({ accounts }: Pick<Money, 'accounts'>) => sumOfShares(accounts)
 
 /**
@@ -79,5 +80,6 @@ export const moneyOf = ({ accounts }: Pick<Money, 'accounts'>) => sumOfShares(ac
 export const settleable = (kind: number, bill: Money) =>
   accAddMoreParam([moneyOf(bill), bill.discountPrice, cashOf(kind) * bill.serviceCharge])
 
+/** The sum of the amounts that the lines write off. */
 export const writtenOff = (lines: Pick<WriteOff, 'thisPrice'>[]) =>
   accAddMoreParam(lines.map(({ thisPrice }) => thisPrice))

@@ -76,7 +76,7 @@ export interface BillLine extends PartnerGoods, Progress, Passthrough {
   specialFunctionType: string
   attributeOrderInfoRequest: ColorSizeRow[]
   serialNumberList: SerialNumber[]
-  /** Set by the server on a line that it generated from an order: the serial numbers are not entered yet. */
+  /** Whether the serial numbers must still be entered. The server sets it on lines that it generated from an order. */
   awaitsSerials?: boolean
 
   formulaId: string

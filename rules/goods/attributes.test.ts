@@ -24,7 +24,7 @@ test.each([
     ],
   ],
   ['红', []],
-])('a search for "%s" keeps whole groups by their name and others by what is in them', (wanted, left) => {
+])('a search for "%s" finds whole groups by their names, and single entries by theirs', (wanted, left) => {
   const tabs = [tab('深色', '藏青', '深灰'), tab('浅色', '浅灰', '本白')]
   expect(
     searchAttributes(tabs, wanted).map(({ text, children }) => [text, ...children.map((one) => one.text)]),
@@ -33,16 +33,28 @@ test.each([
 
 const group = ['1', '2', '3', '4']
 test.each([
-  { case: 'what is missing comes last', chosen: ['9', '2'], shown: group, locked: [], then: ['9', '2', '1', '3', '4'] },
   {
-    case: 'what a search hides does not count',
+    case: 'missing entries are added at the end',
+    chosen: ['9', '2'],
+    shown: group,
+    locked: [],
+    then: ['9', '2', '1', '3', '4'],
+  },
+  {
+    case: 'entries that a search hides are not added',
     chosen: ['3', '4'],
     shown: ['1', '2'],
     locked: [],
     then: ['3', '4', '1', '2'],
   },
-  { case: 'the whole group is given up', chosen: ['9', '1', '2', '4'], shown: ['1', '2'], locked: [], then: ['9'] },
-  { case: 'what bills have used stays', chosen: ['1', '2', '3', '4'], shown: group, locked: ['2'], then: ['2'] },
-])('choosing all: $case', ({ chosen, shown, locked, then }) => {
+  {
+    case: 'if all shown entries are selected, the whole group is cleared',
+    chosen: ['9', '1', '2', '4'],
+    shown: ['1', '2'],
+    locked: [],
+    then: ['9'],
+  },
+  { case: 'locked entries stay selected', chosen: ['1', '2', '3', '4'], shown: group, locked: ['2'], then: ['2'] },
+])('"select all": $case', ({ chosen, shown, locked, then }) => {
   expect(toggleAll(chosen, shown, group, locked)).toEqual(then)
 })

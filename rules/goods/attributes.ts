@@ -1,4 +1,4 @@
-/** Colours and sizes in their groups: searching them, and selecting those of a goods. */
+/** Searches colours and sizes in their groups, and selects those of a goods. */
 
 export interface Attribute {
   id: string
@@ -13,6 +13,7 @@ export interface AttributeGroup {
   children?: Attribute[] | null
 }
 
+/** A group of colours or sizes, as a tab of the page on which they are selected. */
 export interface AttributeTab extends Attribute {
   children: Attribute[]
 }
@@ -26,16 +27,16 @@ export const asTab = ({ groupId, groupName, children }: AttributeGroup): Attribu
 })
 
 /** Filters colours or sizes by text. A group whose own name matches keeps all its entries. */
-export const searchAttributes = (tabs: AttributeTab[], wanted: string): AttributeTab[] =>
+export const searchAttributes = (tabs: AttributeTab[], search: string): AttributeTab[] =>
   tabs.flatMap((tab) => {
-    if (tab.text.includes(wanted)) return tab
-    const children = tab.children.filter(({ text }) => text.includes(wanted))
+    if (tab.text.includes(search)) return tab
+    const children = tab.children.filter(({ text }) => text.includes(search))
     return children.length ? { ...tab, children } : []
   })
 
-/** "Select all" of a group: selects all entries shown or, if they are selected already, clears all but `locked`. */
-export function toggleAll(chosen: string[], shown: string[], group: string[], locked: string[]): string[] {
-  const missing = shown.filter((id) => !chosen.includes(id))
-  if (missing.length) return [...chosen, ...missing]
-  return chosen.filter((id) => !group.includes(id) || locked.includes(id))
+/** "Select all" in a group: selects all entries shown or, if they are selected, clears the group except `locked`. */
+export function toggleAll(selected: string[], shown: string[], group: string[], locked: string[]): string[] {
+  const missing = shown.filter((id) => !selected.includes(id))
+  if (missing.length) return [...selected, ...missing]
+  return selected.filter((id) => !group.includes(id) || locked.includes(id))
 }

@@ -9,7 +9,7 @@ export const styles = choices(['通用款', '男款', '女款'])
 export const nature = { goods: '1', service: '2', costless: '3' }
 export const stockedNatures = [nature.goods, nature.costless]
 
-/** Codes in `specialFunctionType`: the goods is counted by colour and size, or by serial number. */
+/** Codes in `specialFunctionType`: the stock of the goods is kept by colour and size, or by serial number. */
 export const specialFunction = { colorSize: '1', serialNumbers: '2' }
 
 /** The value of the field `doOrder` of a goods that occurs in a bill. */

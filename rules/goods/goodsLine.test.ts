@@ -18,7 +18,7 @@ const red = {
   ],
 }
 
-test('colour and size rows hold what is ordered and what was saved; a copy takes no ids along', () => {
+test('colours and sizes with a quantity or an id get a row; the rows of a copy have no ids', () => {
   const goods = [{ id: 'g1', attributeList: [red, { colorId: 'blue' }] }, { id: 'g2' }]
   const rows = [
     { goodsId: 'g1', colorId: 'red', sizeId: 'S', number: '2', useNumber: 1, id: 'c1' },
@@ -29,7 +29,7 @@ test('colour and size rows hold what is ordered and what was saved; a copy takes
   expect(getAttributeOrderInfoRequest(null)).toEqual([])
 })
 
-test('the first of two equal colours and sizes counts', () => {
+test('if a colour and size occurs twice, the first one counts', () => {
   const again = { colorId: 'red', sizeList: [{ sizeId: 'S', number: 9 }] }
   expect(getUpdateSpecialColorSize({ goodsId: 'g1', list: [red, again] })).toEqual([
     { goodsId: 'g1', colorId: 'red', sizeId: 'S', number: '2', id: 'c1' },
@@ -49,11 +49,11 @@ test.each([
   [{ unit: '箱', unitScale: 6, defaultUnit: '个' }, ''],
   [{ unit: '箱', defaultUnit: '个' }, 'u1'],
   [{}, ''],
-])('the unit row of %o is "%s"', (line, id) => {
+])('the unit id of a line with %o is "%s"', (line, id) => {
   expect(getUnitId({ ...line, goodsManyNorms })).toBe(id)
 })
 
-test('a unit is worth its scale, no unit one', () => {
+test('the conversion factor is that of the unit or, without a unit, 1', () => {
   expect(getUnitScaleById(goodsManyNorms, 'u2')).toBe('12')
   expect(getUnitScaleById(goodsManyNorms, 'gone')).toBeUndefined()
   expect([getUnitScaleById(goodsManyNorms, ''), getUnitScaleById([], 'u2')]).toEqual(['1', '1'])
@@ -67,7 +67,7 @@ test.each([
   expect(getGoodsImage(pictures)).toBe(shown)
 })
 
-test('a single unit is the basic one, of several it is marked', () => {
+test('a single unit is the basic one; among several it is marked', () => {
   const piece = { id: '1', unit: '个', scale: 1, unitType: '基本单位' }
   const box = { id: '2', unit: '箱', scale: 12 }
   expect([[], [box], [box, piece]].map(getBasicUnitId)).toEqual(['', '2', '1'])

@@ -13,7 +13,7 @@ const bulb = (more: Partial<EditedGoods> = {}): EditedGoods => ({
 })
 const box = { ...furtherUnit(base), unit: '盒' }
 
-test('a further unit starts with the prices of the basic one', () => {
+test('a new auxiliary unit has the prices of the basic one', () => {
   expect(furtherUnit(base)).toMatchObject({
     retailPrice: 2.35,
     presetBidPrice: 0,
@@ -22,7 +22,7 @@ test('a further unit starts with the prices of the basic one', () => {
   })
 })
 
-test('limits of all warehouses add up by their whole parts', () => {
+test('the limits for all warehouses together are the sum of the limits without their decimals', () => {
   const limits = ['5.8', '3', ''].map((miniStock) => ({ ...stockWarning(), miniStock }))
   expect(warningTotals(limits)).toEqual({ miniStock: 8, highStock: 0 })
 })
@@ -44,20 +44,20 @@ test.each<[string | undefined, Partial<EditedGoods>]>([
   ['分仓库预警的仓库名称不能为空！', { goodsWarnings: [stockWarning(), stockWarning()] }],
   ['分仓库期初的仓库名称不能为空！', { initialInventoryInfos: [openingStock(), openingStock()] }],
   ['分仓库期初的单位必须选择！', { initialInventoryInfos: [openingStock(), { ...openingStock(), storehouseId: '2' }] }],
-])('%s', (fault, changes) => expect(faultOf(bulb(changes))).toBe(fault))
+])('validating a goods returns %s', (fault, changes) => expect(faultOf(bulb(changes))).toBe(fault))
 
-test('a stored goods names its basic unit by id, a new one by name', () => {
+test('a stored goods is sent with the id of its basic unit, a new one with the name', () => {
   const units = [{ id: '7', unitName: '个' }]
   expect(writtenGoods(bulb({ id: '1', defaultUnit: '箱' }), units)).toMatchObject({ baseUnit: '7', defaultUnit: '个' })
   expect(writtenGoods(bulb(), units).baseUnit).toBe('个')
 })
 
-test('the switches of a goods arrive as texts', () => {
+test('the switches of a goods are read from text', () => {
   const sent = { ...bulb(), stockWarningStatus: 'false', multiPriceStatus: 'true' } as Goods
   expect(readGoods(sent)).toMatchObject({ stockWarningStatus: false, multiPriceStatus: true })
 })
 
-test('a barcode brings what is known about it and empties the rest', () => {
+test('the data for a barcode fills in a goods, and empties the fields that it lacks', () => {
   const goods = bulb()
   takeBarcodeData(goods, { barcode: '69', name: '胶带', type: '50mm', price: '￥12.50元' })
   expect(goods).toMatchObject({

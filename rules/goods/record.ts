@@ -4,8 +4,9 @@ import { inBasicUnits, openingStock, totalWarning } from './stock'
 import type { EditedGoods, Goods } from './types'
 import { baseUnit } from './units'
 
-/** The goods record in the editor: creating, loading, copying, validating it, and preparing it to be saved. */
+/** The goods record in the editor: creates, loads, copies and validates it, and prepares it to be saved. */
 
+/** The switches for the sections of the goods editor, with their default values. */
 export const switches = {
   priceStatus: true,
   multiPriceStatus: false,
@@ -27,6 +28,7 @@ export const blankGoods = (): EditedGoods => ({
   initialInventoryInfos: [openingStock()],
 })
 
+/** Converts a goods from a reply into the form for the editor. */
 export function readGoods(sent: Goods): EditedGoods {
   const [base = baseUnit(), ...others] = sent.goodsManyNorms
   const first = {
@@ -103,11 +105,11 @@ interface Unit {
 export function writtenGoods(goods: EditedGoods, units: Unit[]): Goods {
   const rows = goods.goodsManyNorms
   const [{ unit, barCode, specs }] = rows
-  const known = goods.id && units.find(({ unitName }) => unitName === unit)
+  const existingUnit = goods.id && units.find(({ unitName }) => unitName === unit)
   const colorSize = hasColorSize(goods)
   return {
     ...goods,
-    baseUnit: known ? known.id : unit,
+    baseUnit: existingUnit ? existingUnit.id : unit,
     defaultUnit: rows.some((row) => row.unit === goods.defaultUnit) ? goods.defaultUnit : unit,
     barCode,
     specs,
@@ -124,7 +126,7 @@ export function writtenGoods(goods: EditedGoods, units: Unit[]): Goods {
   }
 }
 
-/** Product data for a scanned barcode that no goods has yet; only the code when the public library lacks it. */
+/** Data from the barcode library for a barcode that no goods has yet. Only the code is set if the library lacks it. */
 export interface BarcodeData {
   barcode?: string
   name?: string
@@ -135,6 +137,7 @@ export interface BarcodeData {
   pic?: string
 }
 
+/** Fills in a new goods with the data for its barcode. */
 export function takeBarcodeData(goods: EditedGoods, data: BarcodeData): void {
   const { barcode, name = '', type = '', price, originplace = '', pic } = data
   Object.assign(goods, { goodsName: name, productionAddress: originplace, ...(pic && { goodsImg: pic }) })

@@ -3,6 +3,7 @@ import type { Figure, OpeningStock, StockWarning } from './types'
 
 /** Stock limits (minimum and maximum) and opening stock of a goods. */
 
+/** A new row with the stock limits of one warehouse. */
 export const stockWarning = (hmxStorehouseName = '', hmxStorehouseId = '', limit = ''): StockWarning => ({
   id: '',
   hmxStorehouseId,
@@ -11,8 +12,10 @@ export const stockWarning = (hmxStorehouseName = '', hmxStorehouseId = '', limit
   highStock: limit,
 })
 
+/** A new row with the stock limits for all warehouses together. */
 export const totalWarning = () => stockWarning('总仓库预警', '', '0')
 
+/** Adds the limits without their decimals. */
 const sumOfWholes = (limits: Figure[]) =>
   limits.reduce<number>((sum, limit) => sum + (Math.trunc(delcommafy(limit)) || 0), 0)
 
@@ -22,6 +25,7 @@ export const warningTotals = (warehouses: StockWarning[]) => ({
   highStock: sumOfWholes(warehouses.map(({ highStock }) => highStock)),
 })
 
+/** A new, empty row of opening stock. */
 export const openingStock = (): OpeningStock => ({
   id: '',
   storehouseId: '',

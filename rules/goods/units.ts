@@ -1,8 +1,9 @@
 import { accMul, delcommafy, round } from '../exact'
 import { unitPrices, type GoodsUnit } from './types'
 
-/** Units of measure of a goods, and converting prices between them. */
+/** The units of measure of a goods, and the conversion of prices between them. */
 
+/** A new basic unit, without a name yet. */
 export const baseUnit = (): GoodsUnit => ({ id: '', unitType: '基本单位', isDefault: '1', unit: '', scale: 1 })
 
 /** Sets the prices of a unit from those of the basic unit, multiplied by its conversion factor (`scale`). */
@@ -15,12 +16,13 @@ export function derivePrices(row: GoodsUnit, base: GoodsUnit): void {
  * a piece out of a box of 500 at 17.50 would then cost 0.04, and 500 of them 20.00.
  */
 export const priceInUnit = (price: number, from: number, to: number): number =>
-  // Fewer decimals towards the larger unit: a price converted to a smaller unit and back is the same again.
+  // Prices for larger units get fewer decimals, so that a price converted to a smaller unit and back stays the same.
   round(accMul(price, to) / from, to > from ? 8 : 12)
 
-/** Whether a price has more than two decimals, as after a unit conversion. Prices derived from it keep theirs, too. */
+/** Whether a price has more than two decimals, as after a unit conversion. Prices derived from it then have more, too. */
 export const isFinerThanCents = (price: number): boolean => price !== round(price, 2)
 
+/** A new auxiliary unit, with the prices of the basic one. */
 export function furtherUnit(base: GoodsUnit): GoodsUnit {
   const row: GoodsUnit = {
     id: '',

@@ -30,11 +30,13 @@ export interface CloudColumn {
   width?: number
 }
 
+/** The head or the foot of the document. */
 export interface CloudFacts {
   columnData: Entries<CloudField>
   otherData?: Fields
 }
 
+/** The tables of the document. */
 export interface CloudLines {
   columnData: CloudColumn[]
   tableData: Fields[]

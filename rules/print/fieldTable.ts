@@ -1,6 +1,6 @@
 /**
- * The fields of one type of bill that a print template can contain. Receipt printing finds its lines by these labels,
- * so that none of them may be reworded.
+ * The fields that the print template of a type of bill can contain. Receipt printing finds its lines by their labels,
+ * so no label may change.
  */
 
 /** A field in the head or foot of a printed bill. */
@@ -12,6 +12,7 @@ export interface FieldEntry {
   selected: boolean
 }
 
+/** A column of the goods table. The fields `moren…` are its default name and whether it is printed by default. */
 export interface ColumnEntry {
   props: string
   morenName: string
@@ -31,12 +32,14 @@ export interface FieldTable {
 /** Labels by field name, in the order of printing. */
 export type Labels = Record<string, string>
 
+/** Fields as a list. */
 export const listed = (labels: Labels): FieldEntry[] =>
   Object.entries(labels).map(([props, name]) => ({ props, name, value: '', selected: true }))
 
 export const byProps = <Entry extends { props: string }>(entries: Entry[]) =>
   Object.fromEntries(entries.map((entry) => [entry.props, entry]))
 
+/** Fields by their key. */
 export const keyed = (labels: Labels) => byProps(listed(labels))
 
 export const column = (props: string, morenName: string, morenState = true): ColumnEntry => ({

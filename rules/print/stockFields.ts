@@ -58,6 +58,7 @@ const transfer = stock(
   ],
 )
 
+/** For the bills of losses and overflows. */
 const difference = (warehouse: string, unitWidth: number) =>
   stock({ ...numbered, hmxStorehouseId_dictText: warehouse, ...handler }, [
     ...goods(200, 150),
@@ -76,15 +77,16 @@ const otherMove = (head: Labels, price: string) =>
     laidOut('allPrice', '金额', 100, { ...input, ...summed }),
   ])
 
-const place = (sort: number) => ({ ...input, morenSort: sort, zidingyiSort: sort, noModify: false })
+const inputAt = (sort: number) => ({ ...input, morenSort: sort, zidingyiSort: sort, noModify: false })
 
-const balance = (whose: Labels, line: 'change' | 'fee', name: string): FieldTable => ({
-  billHead: keyed({ commitTime: '单据日期', ...whose, ...handler }),
+/** For balance adjustments. `line` is the prefix of the fields in their lines. */
+const balance = (subject: Labels, line: 'change' | 'fee', name: string): FieldTable => ({
+  billHead: keyed({ commitTime: '单据日期', ...subject, ...handler }),
   billBody: byProps([
     laidOut('idx', '序号', 70),
-    laidOut(`${line}TypeName`, name, '20vw', { ...place(1), showLength: true }),
-    laidOut(`${line}MoneyShow`, '金额', '20vw', { ...place(2), ...summed }),
-    laidOut('remark', '摘要', '40vw', place(3)),
+    laidOut(`${line}TypeName`, name, '20vw', { ...inputAt(1), showLength: true }),
+    laidOut(`${line}MoneyShow`, '金额', '20vw', { ...inputAt(2), ...summed }),
+    laidOut('remark', '摘要', '40vw', inputAt(3)),
   ]),
   billFoot: listed({ remark: '调整原因' }),
 })

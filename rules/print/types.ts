@@ -27,6 +27,7 @@ export const exchangeTypes = ['销售换货单', '采购换货单'] as const
 /** Types of bill with two lists of goods: those that come in, and those that go out. */
 export const twoListTypes = [...exchangeTypes, '生产领料单'] as const
 
+/** Whether a type belongs to a group. */
 export const among = (types: readonly string[], type: string) => types.includes(type)
 
 /** The three document layouts for cloud printers, with their types of bill. Production bills have none. */
@@ -36,5 +37,6 @@ const cloudTypes = {
   settlement: [...settlementTypes, ...moneyTypes],
 }
 
+/** The name of the document layout for a type of bill. */
 export const cloudDocumentOf = (type: string) =>
   (Object.keys(cloudTypes) as (keyof typeof cloudTypes)[]).find((document) => among(cloudTypes[document], type))

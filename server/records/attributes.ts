@@ -8,7 +8,7 @@ import { list, text } from '../core/api'
 export interface Attribute {
   /** 1 colour, 2 size. */
   attributeType: string
-  /** Empty while the attribute lies in no group. */
+  /** Empty if the attribute is in no group. */
   attributeGroupId: string
   attributeValue: string
   /** The place within the group. */
@@ -22,8 +22,9 @@ interface AttributeGroup {
   groupName: string
 }
 
+/** An entry of a dictionary for goods, such as a brand. */
 interface Word {
-  /** The dictionary to which it belongs. */
+  /** The code of the dictionary (`goodsDictionaries`). */
   type: string
   attributeValue: string
 }
@@ -32,14 +33,14 @@ export const attributes = collection<Attribute>('attribute', ['attributeType,att
 export const attributeGroups = collection<AttributeGroup>('attribute_group', ['groupType'])
 export const words = collection<Word>('goods_word', ['type'])
 
-/** The colours or sizes with these ids (joined by commas). Deleted ones are left out, unless they are in `needed`. */
-export const attributesOf = (ids: unknown, needed?: Set<string>) =>
+/** The colours or sizes with these comma-separated ids. Deleted ones are left out, unless they are in `stillUsed`. */
+export const attributesOf = (ids: unknown, stillUsed?: Set<string>) =>
   list(ids)
     .flatMap((id) => attributes.get(id) ?? [])
-    .filter(({ id, hidden }) => !hidden || needed?.has(id))
+    .filter(({ id, hidden }) => !hidden || stillUsed?.has(id))
 
-const ids = (joined: unknown) =>
-  attributesOf(joined)
+const existingIds = (ids: unknown) =>
+  attributesOf(ids)
     .map(({ id }) => id)
     .join()
 
@@ -48,14 +49,14 @@ const names = (ids: unknown) =>
     .map(({ attributeValue }) => attributeValue)
     .join('|')
 
-/** The present names of a goods' colours, sizes and dictionary entries. */
+/** The fields of a goods for the names of its colours, sizes and dictionary entries. */
 export function attributeTexts(goods: Master): Record<string, string> {
   const { specialFunctionColorId, specialFunctionSizeId } = goods
   if (!specialFunctionColorId && !specialFunctionSizeId) return {}
   const fields = Object.values(goodsDictionaries).map(({ name }) => `colorSize${name}`)
   return {
-    specialFunctionColorId: ids(specialFunctionColorId),
-    specialFunctionSizeId: ids(specialFunctionSizeId),
+    specialFunctionColorId: existingIds(specialFunctionColorId),
+    specialFunctionSizeId: existingIds(specialFunctionSizeId),
     specialFunctionColorStr: names(specialFunctionColorId),
     specialFunctionSizeStr: names(specialFunctionSizeId),
     ...Object.fromEntries(fields.map((field) => [`${field}_dictText`, words.get(goods[field])?.attributeValue ?? ''])),

@@ -1,6 +1,6 @@
 import { sharedCollection } from '../core/collection'
 
-/** Goods by barcode, shared by all account books of this server, to fill in a new goods. */
+/** Product data by barcode, to fill in a new goods. All account books of this server share it. */
 
 interface LibraryRecord {
   barCode: string

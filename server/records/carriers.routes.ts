@@ -16,19 +16,19 @@ const kind: MasterKind<Carrier> = {
   name: 'expressName',
   unique: [uniqueName('expressName', '公司名称')],
   state: carrierState,
-  switching: ['GET', 'enableOrDisableBatch'],
-  figures({ id }) {
+  stateRequest: ['GET', 'enableOrDisableBatch'],
+  computedFields({ id }) {
     const [allCollectPrice, allPayPrice] = carrierLedgers.map((ledger) => fromUnits(balance(ledger, id)))
     return { allCollectPrice, allPayPrice }
   },
-  saved(carrier) {
+  afterSave(carrier) {
     if (currentBook().opened) restateOpening(carrierOpenings(carrier))
   },
   secrets: [
-    { fields: ['bankNumber'], toldTo: (member) => mayInSomeBill(member, 'view') },
+    { fields: ['bankNumber'], visibleTo: (member) => mayInSomeBill(member, 'view') },
     {
       fields: ['startCollectPrice', 'startPayPrice', 'allCollectPrice', 'allPayPrice'],
-      toldTo: (member) => may(member, '快递物流', 'view') || may(member, '物流应收应付汇总表', 'view'),
+      visibleTo: (member) => may(member, '快递物流', 'view') || may(member, '物流应收应付汇总表', 'view'),
     },
   ],
   usedIn: (id) =>

@@ -3,7 +3,7 @@ import { collection, type Stored } from '../core/collection'
 import { field } from '../core/input'
 import type { Entry, Ledger } from '../ledger/entries'
 import { toUnits } from '../ledger/figures'
-import { textFields, type Described } from './masters'
+import { textFields, type RecordWith } from './masters'
 
 /** The companies that carry goods, and collect money for the business. */
 
@@ -15,7 +15,7 @@ export const carrierFields = {
   startPayPrice: field.money('期初应付款'),
 }
 
-export type Carrier = Described<typeof carrierFields, 'expressName'>
+export type Carrier = RecordWith<typeof carrierFields, 'expressName'>
 
 export const carriers = collection<Carrier>(
   'carrier',

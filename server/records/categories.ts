@@ -8,17 +8,17 @@ import { field, readSent, type Description } from '../core/input'
 
 type Categories = Collection<Record<string, unknown>>
 
-/** The parent id of top categories. */
+/** The parent id of the categories at the top of a tree. */
 const root = '0'
 
-/** The ids of a category and all categories below it. */
+/** The ids of a category and of all categories below it. `parent` is the field with the id of the parent. */
 export function withSubcategories(records: Categories, parent: string, id: string): string[] {
   const all = records.find()
-  const below = (from: string): string[] => [
-    from,
-    ...all.filter((record) => text(record[parent]) === from).flatMap((record) => below(record.id)),
+  const branch = (top: string): string[] => [
+    top,
+    ...all.filter((record) => text(record[parent]) === top).flatMap((record) => branch(record.id)),
   ]
-  return below(id)
+  return branch(id)
 }
 
 /** A filter for records in the requested category and those below it. Without a category it matches all records. */
@@ -35,48 +35,50 @@ export interface CategoryKind {
   /** The action that lists all categories. The default is `list`. */
   list?: string
   records: Categories
+  /** The field with the id of the parent category. */
   parent: string
+  /** The field with the name. */
   name: string
   /** Further fields, besides the name and the parent. */
   fields: Description
-  /** Whether a record lies in the category. */
+  /** Whether there are records in the category. */
   holds(id: string): unknown
 }
 
 export function categoryRoutes(kind: CategoryKind): Routes {
   const { title = '类别', menu, path, list = 'list', records, parent, name } = kind
   const category = field.found(title, records)
-  const above = (sent: unknown) => field.id(`上级${title}`, records)(sent) || root
-  const fields = { ...kind.fields, [name]: field.text(`${title}名称`), [parent]: above }
+  const parentId = (sent: unknown) => field.id(`上级${title}`, records)(sent) || root
+  const fields = { ...kind.fields, [name]: field.text(`${title}名称`), [parent]: parentId }
 
-  function entered(call: Call) {
-    const given = readSent(fields, call.data)
-    if (!given[name]) throw new Refusal(`请输入${title}名称`)
-    noteOperation(call, { subject: `${title} ${given[name]}` })
-    return given
+  function readCategory(call: Call) {
+    const values = readSent(fields, call.data)
+    if (!values[name]) throw new Refusal(`请输入${title}名称`)
+    noteOperation(call, { subject: `${title} ${values[name]}` })
+    return values
   }
 
   return {
     [`GET ${path}/${list}`]: anyMember(() => records.find()),
     [`GET ${path}/queryById`]: anyMember(({ data }) => category(data.id)),
     [`POST ${path}/add`]: needs(menu, 'enter', (call) => {
-      return new Success('保存成功', records.add({ [parent]: root, ...entered(call) }).id)
+      return new Success('保存成功', records.add({ [parent]: root, ...readCategory(call) }).id)
     }),
     [`ANY ${path}/edit`]: needs(menu, 'edit', (call) => {
       const { id } = category(call.data.id)
-      const changes = entered(call)
+      const changes = readCategory(call)
       if (withSubcategories(records, parent, id).includes(text(changes[parent])))
         throw new Refusal(`上级${title}不能是自己或自己的下级`)
       records.change(id, changes)
       return new Success('保存成功')
     }),
     [`ANY ${path}/delete`]: needs(menu, 'delete', (call) => {
-      const { id, [name]: called } = category(call.data.id)
+      const { id, [name]: categoryName } = category(call.data.id)
       if (withSubcategories(records, parent, id).length > 1)
         throw new Refusal(`此${title}下还有下级${title}，不允许删除！`, 412)
       if (kind.holds(id)) throw new Refusal(`此${title}下有数据，不允许删除！`)
       records.remove({ id })
-      noteOperation(call, { subject: `${title} ${called}` })
+      noteOperation(call, { subject: `${title} ${categoryName}` })
       return new Success('删除成功')
     }),
   }

@@ -9,14 +9,14 @@ import { routes } from '../app'
 import type { Call } from '../core/api'
 import { createBusiness } from '../testing'
 
-/** The fields that the server asks a request for. An empty record is refused once that is done. */
-function fieldsAsked(path: string): Set<PropertyKey> {
+/** The fields that the server reads from a request. It refuses an empty record only after reading them all. */
+function fieldsRead(path: string): Set<PropertyKey> {
   const { call } = createBusiness()
-  const asked = new Set<PropertyKey>()
-  const data = new Proxy({}, { get: (_, name) => void asked.add(name) }) as Call['data']
+  const names = new Set<PropertyKey>()
+  const data = new Proxy({}, { get: (_, name) => void names.add(name) }) as Call['data']
   const { route } = routes.find((one) => one.path === path)!
   expect(() => route.answer({ ...call, data })).toThrow('不能为空')
-  return asked
+  return names
 }
 
 test.each([
@@ -26,7 +26,7 @@ test.each([
     fields: cards.flatMap((card) => [...card.fields, ...(card.switch ? [{ key: card.switch }] : [])]) as Field[],
   })),
   { title: '商品', path: '/hmxGoods/hmxGoods/appAdd', fields: basicFields },
-])('what the editor of $title sends is kept', ({ path, fields }) => {
-  const asked = fieldsAsked(path)
-  expect(fields.filter(({ key, fixed }) => !fixed && !asked.has(key))).toEqual([])
+])('the server reads every field that the editor of $title sends', ({ path, fields }) => {
+  const names = fieldsRead(path)
+  expect(fields.filter(({ key, fixed }) => !fixed && !names.has(key))).toEqual([])
 })

@@ -12,12 +12,12 @@ const group = {
 /** Saves all fields of a group. Existing fields keep their id. */
 const save = needs('单据扩展属性', 'edit', ({ data }) => {
   const { orderType, extendFields } = read(group, data)
-  const known = new Set(extensionFieldsOf(orderType).map(({ id }) => id))
-  extendFields.forEach(({ id, ...slot }, index) => {
-    if (slot.visibility && !(slot.fieldName && slot.fieldType)) throw new Refusal('请完善内容')
-    const kept = { ...slot, orderType, sort: index + 1 }
-    if (known.has(id)) extensionFields.change(id, kept)
-    else extensionFields.add(kept)
+  const existingIds = new Set(extensionFieldsOf(orderType).map(({ id }) => id))
+  extendFields.forEach(({ id, ...values }, index) => {
+    if (values.visibility && !(values.fieldName && values.fieldType)) throw new Refusal('请完善内容')
+    const extensionField = { ...values, orderType, sort: index + 1 }
+    if (existingIds.has(id)) extensionFields.change(id, extensionField)
+    else extensionFields.add(extensionField)
   })
 })
 

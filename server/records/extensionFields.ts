@@ -1,7 +1,7 @@
 import { collection } from '../core/collection'
 import { field, type Read } from '../core/input'
 
-/** The fields that an account book adds to the bills of a group. */
+/** The extension fields (单据扩展属性) that an account book adds to its bills, up to five for each group of kinds. */
 
 export const slotFields = {
   fieldName: field.text('属性名称'),

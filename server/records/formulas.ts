@@ -1,6 +1,6 @@
 import { collection } from '../core/collection'
 
-/** A calculation formula of a goods. */
+/** A formula that computes an extension column in the bill lines of a goods. */
 interface Formula {
   goodsId: string
   name: string

@@ -10,11 +10,11 @@ import { inCategory } from './categories'
 import { goods, goodsCategories, isUsed, shownGoods, units, goodsWithBarCode, type StoredGoods } from './goods'
 import { goodsExtensions, priceFields } from './goodsInput'
 import { addGoods, changeGoods } from './goodsSaving'
-import { chosenRecords, filingRoutes, withNextRevision, stateRoute, textFields } from './masters'
+import { chosenRecords, recordCategoryRoutes, withNextRevision, stateRoute, textFields } from './masters'
 import { partnerCodes } from './partnerCodes'
 import { isInUse } from './uses'
 
-/** Goods, their units and their categories. */
+/** Requests for goods, their units and their categories. */
 
 const menu: Menu = '商品信息'
 const path = '/hmxGoods/hmxGoods'
@@ -29,7 +29,7 @@ const kind = {
   state: goodsState,
 }
 
-const one = field.found('商品', goods) as Field<StoredGoods>
+const existing = field.found('商品', goods) as Field<StoredGoods>
 
 const { colorSize, serialNumbers } = specialFunction
 
@@ -44,13 +44,14 @@ const match = (data: Call['data']) => ({
 /** Pages are short, because the stock and the opening stock of each goods are looked up. */
 const largestPage = 200
 
-function listed({ data, member }: Call) {
+function listGoods({ data, member }: Call) {
   const page = goods.page({ match: match(data), search: text(data.queryParam).trim(), ...paging(data, largestPage) })
   const storehouse = text(data.storehouseId)
   return { ...page, records: page.records.map((record) => shownGoods(record as StoredGoods, member, storehouse)) }
 }
 
-function saved(call: Call, { id, goodsName }: StoredGoods) {
+/** Notes a saved goods in the log, and writes the reply. */
+function replyFor(call: Call, { id, goodsName }: StoredGoods) {
   noteOperation(call, { subject: goodsName })
   return new Success('保存成功', id)
 }
@@ -59,7 +60,7 @@ const newPrices = field.list('价格', field.changes('价格', { goodsId: field.
 
 function changePrices({ data, member }: Call) {
   for (const { goodsId, ...prices } of newPrices(data.goodsManyNorms)) {
-    const record = one(goodsId)
+    const record = existing(goodsId)
     const [base, ...others] = record.goodsManyNorms
     if (!seesCosts(member)) delete prices.presetBidPrice
     goods.change(record.id, withNextRevision(record, { goodsManyNorms: [{ ...base, ...prices }, ...others] }))
@@ -71,7 +72,7 @@ const newExtensions = field.list('扩展属性', field.changes('扩展属性', {
 
 function changeExtensions({ data }: Call) {
   for (const { id, ...extensions } of newExtensions(data.extendFields)) {
-    const record = one(id)
+    const record = existing(id)
     goods.change(record.id, withNextRevision(record, extensions))
   }
   return new Success('修改成功')
@@ -88,18 +89,18 @@ function remove(call: Call) {
 }
 
 export default {
-  [`GET ${path}/list`]: anyMember(listed),
-  [`GET ${path}/listYouHua`]: anyMember(listed),
-  [`GET ${path}/queryById`]: anyMember(({ data, member }) => shownGoods(one(data.id), member)),
+  [`GET ${path}/list`]: anyMember(listGoods),
+  [`GET ${path}/listYouHua`]: anyMember(listGoods),
+  [`GET ${path}/queryById`]: anyMember(({ data, member }) => shownGoods(existing(data.id), member)),
   [`GET ${path}/queryByBarCode`]: anyMember(({ data, member }) => {
     const [found] = goodsWithBarCode(text(data.barCode))
     if (found && data.billType) refuseStoppedGoods(found.id, Number(text(data.billType)))
     return found ? shownGoods(found, member, text(data.storehouseId)) : '没有找到该条形码的商品'
   }),
-  [`GET ${path}/getManyNormsById`]: anyMember(({ data }) => one(data.goodsId).goodsManyNorms),
+  [`GET ${path}/getManyNormsById`]: anyMember(({ data }) => existing(data.goodsId).goodsManyNorms),
 
-  [`POST ${path}/appAdd`]: needs(menu, 'enter', (call) => saved(call, addGoods(call))),
-  [`PUT ${path}/appEdit`]: needs(menu, 'edit', (call) => saved(call, changeGoods(one(call.data.id), call))),
+  [`POST ${path}/appAdd`]: needs(menu, 'enter', (call) => replyFor(call, addGoods(call))),
+  [`PUT ${path}/appEdit`]: needs(menu, 'edit', (call) => replyFor(call, changeGoods(existing(call.data.id), call))),
   [`ANY ${path}/delete`]: needs(menu, 'delete', remove),
   [`POST ${path}/updateGoodsStatus`]: stateRoute(kind),
   [`POST ${path}/updatePriceInfoById`]: needs(menu, 'edit', changePrices),
@@ -107,7 +108,7 @@ export default {
 
   'GET /hmxUnit/hmxUnit/list': anyMember(() => units.find()),
 
-  ...filingRoutes(kind, {
+  ...recordCategoryRoutes(kind, {
     ...kind.category,
     path: '/hmxGoodsType/hmxGoodsType',
     list: 'typeList',

@@ -39,11 +39,11 @@ const gloves = () => {
   }
 }
 
-test('a goods comes back as it was written, is changed, and copied as a new one', async () => {
+test('a goods is read as it was saved, can be changed, and can be copied as a new one', async () => {
   changeBookState({ opened: false })
   const given = gloves()
   const id = await add({ ...given, draft: 'new' })
-  // The answer may have been lost.
+  // The phone repeats a request whose reply was lost.
   expect(await add({ ...given, draft: 'new' })).toBe(id)
   const stored = await read(id)
   expect(stored).toMatchObject({
@@ -60,7 +60,7 @@ test('a goods comes back as it was written, is changed, and copied as a new one'
   await save({ ...dearer, draft: 'a' })
   expect(await read(stored.id)).toEqual({ ...dearer, revision: 2 })
   await expect(save(stored)).rejects.toThrow('已被他人修改')
-  // The page that has missed the answer to its own change may send it again.
+  // A change is accepted again if its reply was lost.
   await save({ ...dearer, draft: 'a' })
 
   const copy = copyGoods(stored)
@@ -72,7 +72,7 @@ test('a goods comes back as it was written, is changed, and copied as a new one'
   expect(units.find().map(({ unitName }) => unitName)).toEqual(['双', '包'])
 })
 
-test('a barcode belongs to one goods, whichever of its units bears it', async () => {
+test('a barcode belongs to one goods, whichever of its units has it', async () => {
   const id = await add(gloves())
   const found = (barCode: string) => ask(`GET ${path}/queryByBarCode`, { barCode })
   expect(await found('2000000000022')).toMatchObject({ id })
@@ -85,7 +85,7 @@ test('a barcode belongs to one goods, whichever of its units bears it', async ()
   await expect(add(other)).rejects.toThrow('条形码“2000000000022”已存在')
 })
 
-test('a goods that a bill has used stays as it is counted', async () => {
+test('a goods in use cannot be deleted or counted in another way', async () => {
   const id = await add({ goodsName: '电钻', specialFunctionType: '2', goodsManyNorms: [unit('台', 1)] })
   markUsed([id])
   const [basic] = (await read(id)).goodsManyNorms
@@ -119,7 +119,7 @@ const uses: [where: string, use: (goodsId: string, unitId: string) => Promise<un
     },
   ],
 ]
-test.for(uses)('a unit that is used in %s keeps its measure, under whatever name', async ([where, use]) => {
+test.for(uses)('a unit that is used in %s keeps its size, but can be renamed', async ([where, use]) => {
   business.addPartner('厂家')
   if (where === '期初库存') changeBookState({ opened: false })
   const goodsManyNorms = [unit('双', 1), unit('包', 12), unit('箱', 144)]
@@ -138,7 +138,7 @@ test.for(uses)('a unit that is used in %s keeps its measure, under whatever name
   if (where === '生产模板') expect(records[0].hmxProductionMaterialList[0]).toMatchObject({ goodsUnit: '小包' })
 })
 
-test('who may not see costs neither reads nor changes a purchase price', async () => {
+test('members who may not see costs neither read nor change purchase prices', async () => {
   const id = await add({ goodsName: '钢锯', goodsManyNorms: [unit('把', 1, { retailPrice: 30, presetBidPrice: 18 })] })
   const clerk = hire({ 商品信息: ['view', 'edit'] })
   const shown = await clerk.ask(`GET ${path}/queryById`, { id })
@@ -150,7 +150,7 @@ test('who may not see costs neither reads nor changes a purchase price', async (
   expect(await read(id)).toMatchObject({ retailPrice: 32, presetBidPrice: 18 })
 })
 
-test('prices of several goods change in one step, or of none', async () => {
+test('the prices of several goods change all together or not at all', async () => {
   const goodsManyNorms = [unit('把', 1, { retailPrice: 30, presetBidPrice: 18 })]
   const ids = [await add({ goodsName: '锤子', goodsManyNorms }), await add({ goodsName: '扳手', goodsManyNorms })]
   const change = (prices: number[]) =>

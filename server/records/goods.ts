@@ -26,7 +26,7 @@ export const goods = collection<Master>(
 
 export type StoredGoods = Master & Goods & Required<Pick<Goods, 'goodsWarnings'>>
 
-/** A filter for active goods that have stock, so no services, in one category or in all. */
+/** A filter for goods in use that have stock (so no services), in one category or in all. */
 export const stockedGoodsFilter = (category: unknown) => ({
   ...inUse(goodsState),
   goodsNatureId: stockedNatures,
@@ -38,6 +38,7 @@ const basePrices = [...unitPrices, 'discountRatioOne', 'discountRatioTwo'] as co
 const textOf = (choices: { value: string; text: string }[]) => (code: string) =>
   choices.find(({ value }) => value === code)?.text
 
+/** The display texts of coded fields. */
 const texts = {
   hmxGoodsTypeId: (id: string) => goodsCategories.get(id)?.goodsTypeName as string,
   baseUnit: (id: string) => units.get(id)?.unitName as string,
@@ -47,12 +48,12 @@ const texts = {
   colorSizeStyle: textOf(styles),
 }
 
-/** Whether bills or the opening stock use a goods. It can then not be deleted, and its basic unit cannot change. */
+/** Whether bills or the opening stock contain a goods. It can then not be deleted, and its basic unit cannot change. */
 export const isUsed = ({ id, doOrder }: StoredGoods) => doOrder === usedInBills || hasOpeningStock(id)
 
-/** The opening stock of the goods in the member's warehouses, that of the default warehouse first. */
+/** The opening stock of the goods in the member's warehouses. The first row, maybe empty, is for the default one. */
 export function openingRows({ id: goodsId }: StoredGoods, member: Member): OpeningStock[] {
-  const usual = defaultWarehouse()?.id ?? ''
+  const defaultId = defaultWarehouse()?.id ?? ''
   const rows = openingLinesOf(goodsId, member).map(
     ({ id, hmxStorehouseId, number, unit, scale, costPrice, stockPrice }) => ({
       id,
@@ -67,34 +68,34 @@ export function openingRows({ id: goodsId }: StoredGoods, member: Member): Openi
       zsNumber: accMul(number, scale),
     }),
   )
-  const first = rows.filter(({ storehouseId }) => storehouseId === usual)
+  const first = rows.filter(({ storehouseId }) => storehouseId === defaultId)
   const others = rows.filter((row) => !first.includes(row))
-  const none = { ...openingStock(), storehouseId: usual, storehouseId_dictText: warehouseName(usual) }
-  return [...(first.length ? first : [none]), ...others]
+  const emptyRow = { ...openingStock(), storehouseId: defaultId, storehouseId_dictText: warehouseName(defaultId) }
+  return [...(first.length ? first : [emptyRow]), ...others]
 }
 
-/** The stock that a member may see: that of one warehouse, or the total of all his warehouses. */
+/** The stock that a member may see: in one warehouse or, without one, in all of his warehouses together. */
 export function stockSeenBy(member: Member, goodsId: string, storehouse = '') {
-  const own = workplaceOf({ member }).storehouseIds
-  return stockOf(goodsId, own?.filter((id) => !storehouse || id === storehouse) ?? storehouse)
+  const allowed = workplaceOf({ member }).storehouseIds
+  return stockOf(goodsId, allowed?.filter((id) => !storehouse || id === storehouse) ?? storehouse)
 }
 
 /** A goods with its stock, as pages read it. Costs are hidden from members who may not see them. */
 export function shownGoods(record: StoredGoods, member: Member, storehouse = '') {
   const [base] = record.goodsManyNorms
   const stock = stockSeenBy(member, record.id, storehouse)
-  const known = seesCosts(member)
+  const showsCosts = seesCosts(member)
   const openings = openingRows(record, member).map((row) =>
-    known ? row : { ...row, costPrice: hiddenFigure, stockPrice: hiddenFigure },
+    showsCosts ? row : { ...row, costPrice: hiddenFigure, stockPrice: hiddenFigure },
   )
-  const figures = { ...stock, costPrice: known ? stock.costPrice : hiddenFigure }
+  const stockFigures = { ...stock, costPrice: showsCosts ? stock.costPrice : hiddenFigure }
   return {
     ...withTexts(record, texts),
     ...attributeTexts(record),
-    ...Object.fromEntries(Object.entries(switches).map(([name, usual]) => [name, String(record[name] ?? usual)])),
+    ...Object.fromEntries(Object.entries(switches).map(([name, fallback]) => [name, String(record[name] ?? fallback)])),
     ...Object.fromEntries(basePrices.map((price) => [price, base[price]])),
-    ...figures,
-    goodsInventoryVos: [figures],
+    ...stockFigures,
+    goodsInventoryVos: [stockFigures],
     goodsWarnings: record.goodsWarnings
       .filter(({ hmxStorehouseId: id }) => !id || warehouses.get(id))
       .map((row) => ({

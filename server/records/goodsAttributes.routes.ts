@@ -5,7 +5,7 @@ import { field } from '../core/input'
 import { attributeGroups, attributes, words, type Attribute } from './attributes'
 import { goods } from './goods'
 
-/** Colours and sizes with their groups, and the dictionaries of the goods that have them. */
+/** Requests for colours and sizes with their groups, and for the dictionaries of the goods that have them. */
 
 const menu = '颜色尺码'
 const path = '/hmxGoods/attribute'
@@ -14,13 +14,13 @@ const dictionaryPath = '/hmxGoods/colorSize'
 
 const typeOf = field.oneOf('属性类型', ['1', '2'])
 const attribute = field.found('属性', attributes)
-const several = field.list('属性', attribute)
+const attributeList = field.list('属性', attribute)
 const group = field.found('分组', attributeGroups)
 
-/** Reads the name of a new or changed record, and refuses it if one of `neighbours` has it. */
-function freeName<K extends string>(sent: unknown, key: K, neighbours: (Stored & Record<K, string>)[], own?: string) {
+/** Reads the name of a new or changed record. Refuses it if another of `records` has it in the field `key`. */
+function uniqueName<K extends string>(sent: unknown, key: K, records: (Stored & Record<K, string>)[], ownId?: string) {
   const name = field.required(field.text('名称'), '名称不能为空')(sent)
-  if (neighbours.some((other) => other.id !== own && other[key] === name)) throw new Refusal(`“${name}”已存在`)
+  if (records.some((other) => other.id !== ownId && other[key] === name)) throw new Refusal(`“${name}”已存在`)
   return name
 }
 
@@ -36,7 +36,7 @@ const membersOf = ({ attributeType, attributeGroupId }: Group) =>
 const atEndOf = (group: Group) => ({ ...group, sort: (membersOf(group).at(-1)?.sort ?? -1) + 1 })
 
 /** The group in a request. "-1" and an empty value mean no group. */
-function wantedGroup({ attributeGroupId: sent }: Call['data'], attributeType: string): Group {
+function requestedGroup({ attributeGroupId: sent }: Call['data'], attributeType: string): Group {
   const found = text(sent) === '-1' ? undefined : field.optional(group)(sent)
   if (found && found.groupType !== attributeType) throw new Refusal('分组与属性的类型不一致')
   return { attributeType, attributeGroupId: found?.id ?? '' }
@@ -55,45 +55,45 @@ function listByGroup({ data }: Call) {
   }))
 }
 
-/** Adds a colour or size. If it was deleted before, it is restored, so that it keeps its past bills. */
+/** Adds a colour or size. If it was deleted before, it is restored, so that earlier bills belong to it again. */
 function add({ data }: Call) {
-  const group = wantedGroup(data, typeOf(data.attributeType))
-  const attributeValue = freeName(data.attributeValue, 'attributeValue', membersOf(group))
-  const known = attributes.find(group).find((one) => one.hidden && one.attributeValue === attributeValue)
-  const placed = { ...atEndOf(group), attributeValue }
-  return (known ? attributes.change(known.id, { ...placed, hidden: undefined }) : attributes.add(placed)).id
+  const group = requestedGroup(data, typeOf(data.attributeType))
+  const attributeValue = uniqueName(data.attributeValue, 'attributeValue', membersOf(group))
+  const deleted = attributes.find(group).find((one) => one.hidden && one.attributeValue === attributeValue)
+  const changes = { ...atEndOf(group), attributeValue }
+  return (deleted ? attributes.change(deleted.id, { ...changes, hidden: undefined }) : attributes.add(changes)).id
 }
 
 function rename({ data }: Call) {
   const { id, ...stored } = attribute(data.id)
-  attributes.change(id, { attributeValue: freeName(data.attributeValue, 'attributeValue', membersOf(stored), id) })
+  attributes.change(id, { attributeValue: uniqueName(data.attributeValue, 'attributeValue', membersOf(stored), id) })
 }
 
 /** Deletes colours and sizes by hiding them, because bills may still refer to them. */
-const hide = ({ data }: Call) => several(data.id).forEach(({ id }) => attributes.change(id, { hidden: true }))
+const hide = ({ data }: Call) => attributeList(data.id).forEach(({ id }) => attributes.change(id, { hidden: true }))
 
-const places = field.list('顺序', field.record('顺序', { id: attribute, sort: field.figure('顺序') }))
-const putInOrder = ({ body }: Call) => places(body).forEach(({ id: { id }, sort }) => attributes.change(id, { sort }))
+const order = field.list('顺序', field.record('顺序', { id: attribute, sort: field.figure('顺序') }))
+const putInOrder = ({ body }: Call) => order(body).forEach(({ id: { id }, sort }) => attributes.change(id, { sort }))
 
 function move({ data }: Call) {
-  for (const { id, attributeType, attributeGroupId, attributeValue } of several(data.id)) {
-    const group = wantedGroup(data, attributeType)
+  for (const { id, attributeType, attributeGroupId, attributeValue } of attributeList(data.id)) {
+    const group = requestedGroup(data, attributeType)
     if (attributeGroupId === group.attributeGroupId) continue
-    freeName(attributeValue, 'attributeValue', membersOf(group))
+    uniqueName(attributeValue, 'attributeValue', membersOf(group))
     attributes.change(id, atEndOf(group))
   }
 }
 
 function addGroup({ data }: Call) {
   const groupType = typeOf(data.groupType)
-  const groupName = freeName(data.groupName, 'groupName', attributeGroups.find({ groupType }))
+  const groupName = uniqueName(data.groupName, 'groupName', attributeGroups.find({ groupType }))
   return attributeGroups.add({ groupType, groupName }).id
 }
 
 function renameGroup({ data }: Call) {
   const { id, groupType } = group(data.id)
   attributeGroups.change(id, {
-    groupName: freeName(data.groupName, 'groupName', attributeGroups.find({ groupType }), id),
+    groupName: uniqueName(data.groupName, 'groupName', attributeGroups.find({ groupType }), id),
   })
 }
 
@@ -105,25 +105,26 @@ function removeGroup({ data }: Call) {
   return '删除成功，其中的属性已移到未分组'
 }
 
-function dictionary([type, { name, title }]: [string, { name: string; title: string }]): Routes {
+/** The requests for one dictionary. */
+function dictionaryRoutes([type, { name, title }]: [string, { name: string; title: string }]): Routes {
   const all = () => words.find({ type })
-  const word = field.found(title, { get: (id) => all().find((known) => known.id === id) })
+  const word = field.found(title, { get: (id) => all().find((entry) => entry.id === id) })
   return {
     [`GET ${dictionaryPath}/list${name}`]: anyMember(all),
     [`POST ${dictionaryPath}/add${name}`]: needs(menu, 'enter', ({ data }) => {
-      const attributeValue = freeName(data.attributeValue, 'attributeValue', all())
+      const attributeValue = uniqueName(data.attributeValue, 'attributeValue', all())
       return new Success('保存成功', words.add({ type, attributeValue }).id)
     }),
     [`PUT ${dictionaryPath}/edit${name}`]: needs(menu, 'edit', ({ data }) => {
       const { id } = word(data.id)
-      words.change(id, { attributeValue: freeName(data.attributeValue, 'attributeValue', all(), id) })
+      words.change(id, { attributeValue: uniqueName(data.attributeValue, 'attributeValue', all(), id) })
       return new Success('保存成功')
     }),
     [`DELETE ${dictionaryPath}/delete${name}`]: needs(menu, 'delete', ({ data }) => {
       const { id, attributeValue } = word(data.id)
-      // All goods are searched: even one that no longer has colours and sizes keeps these fields.
-      const user = goods.find().find((record) => list(record[`colorSize${name}`]).includes(id))
-      if (user) throw new Refusal(`“${attributeValue}”已被商品“${user.goodsName}”使用，不能删除`)
+      // This searches all goods, because a goods keeps these fields even if it no longer has colours and sizes.
+      const goodsWithWord = goods.find().find((record) => list(record[`colorSize${name}`]).includes(id))
+      if (goodsWithWord) throw new Refusal(`“${attributeValue}”已被商品“${goodsWithWord.goodsName}”使用，不能删除`)
       words.remove({ id })
     }),
   }
@@ -139,5 +140,5 @@ export default {
   [`POST ${groupPath}/add`]: needs(menu, 'enter', addGroup),
   [`POST ${groupPath}/edit`]: needs(menu, 'edit', renameGroup),
   [`DELETE ${groupPath}/delete`]: needs(menu, 'delete', removeGroup),
-  ...(Object.assign({}, ...Object.entries(goodsDictionaries).map(dictionary)) as Routes),
+  ...(Object.assign({}, ...Object.entries(goodsDictionaries).map(dictionaryRoutes)) as Routes),
 } satisfies Routes

@@ -23,7 +23,7 @@ beforeEach(() => {
 
 const send = (method: string, path: string, data?: object) => shop.send(`${method} /hmxGoods/${path}`, data)
 
-/** Each group of colours with what is in it, as in "手套颜色 本白 灰色". */
+/** Each group of colours with its entries, such as "手套颜色 本白 灰色". */
 async function colors(): Promise<{ id?: string; text: string }[]> {
   const { result } = await send('GET', 'attribute/listByGroup?attributeType=1')
   return (result as AttributeGroup[]).map(({ groupId, groupName, children }) => ({
@@ -33,7 +33,7 @@ async function colors(): Promise<{ id?: string; text: string }[]> {
 }
 const texts = async () => (await colors()).map(({ text }) => text)
 
-test('colours are added, put in order and moved, and outlive their group', async () => {
+test('colours can be added, sorted and moved, and remain when their group is deleted', async () => {
   const [gloves, clothes] = await colors()
   await send('POST', 'attribute/add', { attributeType: '1', attributeGroupId: gloves.id, attributeValue: ' 藏青 ' })
   await send(
@@ -49,14 +49,14 @@ test('colours are added, put in order and moved, and outlive their group', async
   expect(await texts()).toEqual(['手套颜色 本白 灰色 橙色 藏青', '未分组 军绿 深灰 藏青 荧光黄 黑色'])
 })
 
-test('a deleted colour is offered no more, not even by the goods that carried it', async () => {
+test('a deleted colour is not offered any more, not even for the goods that had it', async () => {
   await send('DELETE', 'attribute/delete', { id: `${ids.get('深灰')},${ids.get('藏青')}` })
   expect((await texts())[1]).toBe('工作服颜色 军绿 荧光黄')
   const { result } = await send('GET', 'hmxGoods/queryById', { id: '1' })
   expect(result).toMatchObject({ specialFunctionColorId: ids.get('军绿'), specialFunctionColorStr: '军绿' })
 })
 
-test('a deleted colour still leaves, comes back and is reported, and the goods keeps it', async () => {
+test('goods in a deleted colour can still be sold, returned and reported', async () => {
   const [green, blue, size] = ['军绿', '藏青', '均码'].map((name) => ids.get(name)!)
   warehouses.add({ storehouseName: '主仓', disableStatus: '1' })
   const cells = (...colors: string[]) => ({

@@ -7,18 +7,19 @@ import { goodsCategories } from './goods'
 import { extensionTexts, textFields } from './masters'
 import { warehouses } from './warehouses'
 
-/** The fields of a goods in requests. */
+/** Describes the fields of a goods in requests, for reading and checking them. */
 
-const choice = (label: string, choices: { value: string }[], usual = '') =>
+const choice = (label: string, choices: { value: string }[], fallback = '') =>
   field.oneOf(
     label,
     choices.map(({ value }) => value),
-    usual,
+    fallback,
   )
 
 const price = (label: string) => field.optional(field.figure(label))
 
-const joined =
+/** Reads ids of colours or sizes, and joins them by commas. */
+const attributeIds =
   (label: string): Field<string> =>
   (sent) =>
     [
@@ -92,8 +93,8 @@ export const goodsFields = {
       )(sent)
       .sort()
       .join(),
-  specialFunctionColorId: joined('颜色'),
-  specialFunctionSizeId: joined('尺码'),
+  specialFunctionColorId: attributeIds('颜色'),
+  specialFunctionSizeId: attributeIds('尺码'),
   colorSizeBrand: field.id('商品品牌', words),
   colorSizeMaterial: field.id('商品材质', words),
   colorSizeWaveRange: field.id('波段', words),

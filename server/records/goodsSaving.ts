@@ -24,14 +24,14 @@ import { defaultWarehouse, warehouses } from './warehouses'
 
 const unitId = (unitName: string) => (units.first({ unitName }) ?? units.add({ unitName })).id
 
-/** Gives each row a unique id. Stored rows keep theirs, because bills refer to it. */
+/** Gives each row a unique id. Stored rows keep their ids, because bills refer to them. */
 function withIds<T extends { id?: string; unit?: string }>(rows: T[], stored: T[] = []) {
-  const free = new Set(stored.map(({ id }) => id))
-  const known = rows.map(({ id }) => (id && free.delete(id) ? id : undefined))
+  const unusedIds = new Set(stored.map(({ id }) => id))
+  const keptIds = rows.map(({ id }) => (id && unusedIds.delete(id) ? id : undefined))
   return rows.map((row, index) => {
     // A unit that was deleted and entered again gets its old id back.
-    const same = stored.find(({ id, unit }) => unit && unit === row.unit && free.has(id))?.id
-    return { ...row, id: known[index] ?? (free.delete(same) && same ? same : randomUUID()) }
+    const sameUnit = stored.find(({ id, unit }) => unit && unit === row.unit && unusedIds.has(id))?.id
+    return { ...row, id: keptIds[index] ?? (unusedIds.delete(sameUnit) && sameUnit ? sameUnit : randomUUID()) }
   })
 }
 
@@ -40,27 +40,31 @@ const attributeFields = [
   ['specialFunctionSizeId', '尺码'],
 ] as const
 
-/** The chosen colours or sizes, with the deleted ones of the goods: no page sends those, but stock may have them. */
-function keptAttributes(title: string, sent: unknown, stored: unknown, used: boolean): string {
-  const chosen = list(sent)
-  const left = list(stored).filter((id) => !chosen.includes(id))
-  const taken = left.find((id) => !attributes.get(id)?.hidden)
-  if (taken && used) throw new Refusal(`${title}“${attributeName(taken)}”已在单据中使用，不能取消`)
-  return [...chosen, ...left.filter((id) => attributes.get(id)?.hidden)].join()
+/**
+ * The ids of the selected colours or sizes, and of those of the goods that were deleted: no page sends these, but the
+ * goods may still be in stock in them. Refuses to remove any if the goods is in use.
+ */
+function attributesToStore(title: string, sent: unknown, stored: unknown, isInUse: boolean): string {
+  const selected = list(sent)
+  const notSent = list(stored).filter((id) => !selected.includes(id))
+  const removed = notSent.find((id) => !attributes.get(id)?.hidden)
+  if (removed && isInUse) throw new Refusal(`${title}“${attributeName(removed)}”已在单据中使用，不能取消`)
+  return [...selected, ...notSent.filter((id) => attributes.get(id)?.hidden)].join()
 }
 
 /** Checks a goods and converts it into the form in which it is stored. */
 function toStoredForm(sent: Call['data'], stored?: StoredGoods): Master & Goods {
-  const whole = readGoods({ goodsManyNorms: [], ...stored, ...readSent(goodsFields, sent) } as Goods)
-  const used = Boolean(stored && isUsed(stored) && hasColorSize(stored))
-  for (const [name, title] of attributeFields) whole[name] = keptAttributes(title, whole[name], stored?.[name], used)
-  const fault = faultOf(whole)
+  const record = readGoods({ goodsManyNorms: [], ...stored, ...readSent(goodsFields, sent) } as Goods)
+  const isInUse = Boolean(stored && isUsed(stored) && hasColorSize(stored))
+  for (const [name, title] of attributeFields)
+    record[name] = attributesToStore(title, record[name], stored?.[name], isInUse)
+  const fault = faultOf(record)
   if (fault) throw new Refusal(fault)
-  const rows = whole.goodsManyNorms
+  const rows = record.goodsManyNorms
   return {
-    ...writtenGoods(whole, []),
+    ...writtenGoods(record, []),
     goodsManyNorms: withIds(rows, stored?.goodsManyNorms),
-    goodsWarnings: withIds(whole.goodsWarnings, stored?.goodsWarnings),
+    goodsWarnings: withIds(record.goodsWarnings, stored?.goodsWarnings),
     initialInventoryInfos: undefined,
     baseUnit: rows.map(({ unit }) => unitId(unit))[0],
     barCodes: rows.map(({ barCode }) => ` ${barCode ?? ''} `).join(''),
@@ -76,29 +80,29 @@ function checkUnique(record: Master & Goods, id?: string): void {
   refuseDuplicates(goods, unique, record, id)
   if (isOn('allow_goods_bar_code_repeat')) return
   const barCodes = record.goodsManyNorms.flatMap((row) => row.barCode || [])
-  const double = barCodes.find((code, index) => barCodes.indexOf(code) !== index)
-  const taken = double ?? barCodes.find((code) => goodsWithBarCode(code).some((other) => other.id !== id))
-  if (taken) throw new Refusal(`条形码“${taken}”已存在`)
+  const repeated = barCodes.find((code, index) => barCodes.indexOf(code) !== index)
+  const duplicate = repeated ?? barCodes.find((code) => goodsWithBarCode(code).some((other) => other.id !== id))
+  if (duplicate) throw new Refusal(`条形码“${duplicate}”已存在`)
 }
 
 const openingRow = field.record('期初库存', { ...openingFigures, storehouseId: field.id('期初仓库', warehouses) })
 
 /** Saves the opening stock of a goods, which can only change until the account book is opened. */
-function saveOpeningStock(record: StoredGoods, { data, member }: Entering): void {
+function saveOpeningStock(record: StoredGoods, { data, member }: SaveRequest): void {
   if (currentBook().opened) return
   const sent = field.list('期初库存', openingRow)(data.initialInventoryInfos ?? openingRows(record, member))
   const rows = sent.filter(({ number }) => number)
-  const usual = defaultWarehouse()?.id ?? ''
-  if (!usual && rows.some(({ storehouseId }) => !storehouseId)) throw new Refusal('分仓库期初的仓库名称不能为空！')
-  const placed = rows.map((row) => ({ ...row, storehouseId: row.storehouseId || usual }))
-  saveOpeningOfGoods(record, placed, member)
+  const defaultId = defaultWarehouse()?.id ?? ''
+  if (!defaultId && rows.some(({ storehouseId }) => !storehouseId)) throw new Refusal('分仓库期初的仓库名称不能为空！')
+  const rowsInWarehouses = rows.map((row) => ({ ...row, storehouseId: row.storehouseId || defaultId }))
+  saveOpeningOfGoods(record, rowsInWarehouses, member)
 }
 
-type Entering = Pick<Call, 'data' | 'user' | 'member'>
+type SaveRequest = Pick<Call, 'data' | 'user' | 'member'>
 
-export function addGoods(call: Entering): StoredGoods {
-  const made = createdByFirstRequest(goods, call)
-  if (made) return changeGoods(made as StoredGoods, call)
+export function addGoods(call: SaveRequest): StoredGoods {
+  const existing = createdByFirstRequest(goods, call)
+  if (existing) return changeGoods(existing as StoredGoods, call)
   const record = { ...toStoredForm(call.data), ...createdBy(call) }
   checkUnique(record)
   const added = goods.add(record) as StoredGoods
@@ -108,7 +112,8 @@ export function addGoods(call: Entering): StoredGoods {
 
 const isSameUnit = (one: GoodsUnit, other: GoodsUnit) => one.id === other.id && one.unit === other.unit
 
-function refuseRecounting(record: Goods, stored: StoredGoods): void {
+/** Refuses changes to how a goods in use is counted: by serial number, by colour and size, and in which basic unit. */
+function refuseChangedCounting(record: Goods, stored: StoredGoods): void {
   if ((record.specialFunctionType ?? '') !== (stored.specialFunctionType ?? ''))
     throw new Refusal('商品已在单据中使用，不能更改序列号和颜色尺码')
   if (record.goodsNatureId !== stored.goodsNatureId || !isSameUnit(record.goodsManyNorms[0], stored.goodsManyNorms[0]))
@@ -121,25 +126,25 @@ function refuseChangedUnits(
   { id: goodsId, goodsManyNorms: before }: StoredGoods,
 ): void {
   for (const { id, unit, scale } of before) {
-    const now = rows.find((row) => row.id === id)
-    const where = Number(now?.scale) !== Number(scale) && placeOfUse('unit', id, goodsId)
-    if (!where) continue
-    const change = now ? '更改换算比例，请另加一个单位' : '删除'
-    throw new Refusal(`单位“${unit}”已在${where}中使用，不能${change}`)
+    const changed = rows.find((row) => row.id === id)
+    const usedIn = Number(changed?.scale) !== Number(scale) && placeOfUse('unit', id, goodsId)
+    if (!usedIn) continue
+    const change = changed ? '更改换算比例，请另加一个单位' : '删除'
+    throw new Refusal(`单位“${unit}”已在${usedIn}中使用，不能${change}`)
   }
 }
 
-/** Restores the purchase prices if the member may not see them, since his page sends none. */
+/** Restores the stored purchase prices. For members who may not see them, since their pages send none. */
 function keepPurchasePrices(record: Goods, stored: StoredGoods): void {
   for (const row of record.goodsManyNorms)
     row.presetBidPrice = stored.goodsManyNorms.find(({ id }) => id === row.id)?.presetBidPrice
 }
 
-export function changeGoods(stored: StoredGoods, call: Entering): StoredGoods {
+export function changeGoods(stored: StoredGoods, call: SaveRequest): StoredGoods {
   refuseOutdated(stored, call.data)
   const record = toStoredForm(call.data, stored)
   if (!seesCosts(call.member)) keepPurchasePrices(record, stored)
-  if (isUsed(stored)) refuseRecounting(record, stored)
+  if (isUsed(stored)) refuseChangedCounting(record, stored)
   refuseChangedUnits(record, stored)
   checkUnique(record, stored.id)
   const changed = goods.change(stored.id, withNextRevision(stored, record, call.data)) as StoredGoods

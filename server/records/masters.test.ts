@@ -4,7 +4,7 @@ import { partnerCategories, partners } from './partners'
 
 const path = '/hmxCompany/hmxCompany'
 
-test('a record keeps its described fields alone, and the ids of what was found', async () => {
+test('a record stores only its own fields, and refers only to records that exist', async () => {
   const { ask } = createBusiness()
   partnerCategories.add({ pid: '0', companyTypeName: '门店' })
   const sent = {
@@ -14,18 +14,18 @@ test('a record keeps its described fields alone, and the ids of what was found',
     secret: 1,
     createBy: '别人',
   }
-  const kept = partners.get(await ask(`POST ${path}/add`, sent))
-  expect(kept).toMatchObject({
+  const stored = partners.get(await ask(`POST ${path}/add`, sent))
+  expect(stored).toMatchObject({
     companyName: '福满园',
     hmxCompanyTypeId: '1',
     receivableQuota: 1200.51,
     createBy: '13900000000',
   })
-  expect(kept).not.toHaveProperty('secret')
+  expect(stored).not.toHaveProperty('secret')
   await expect(ask(`POST ${path}/add`, { companyName: '乙', sysUserId: '77' })).rejects.toThrow('所属业务不存在')
 })
 
-test('a record whose answer was lost is the same one when it is saved again', async () => {
+test('repeating the request for a new record, after its reply was lost, creates no second one', async () => {
   const shop = createBusiness()
   const add = (companyName: string, draft: string, { ask }: Pick<typeof shop, 'ask'> = shop) =>
     ask(`POST ${path}/add`, { companyName, draft })
@@ -46,35 +46,35 @@ test('a partner can still be changed when his salesman has left', async () => {
   expect(partners.get(id)).toMatchObject({ address: '文三路', companyInvoiceStatus: false })
 })
 
-test('every member picks from the records, but not everybody learns their account numbers and debts', async () => {
+test('every member can list the records, but not everybody sees their account numbers and debts', async () => {
   const shop = createBusiness({ places: [] })
   await shop.ask(`POST ${path}/add`, { companyName: '福满园', beginReceivable: 4321, bankCard: '4321' })
   await shop.ask('POST /hmxBank/hmxBank/add', { bankName: '基本户', account: '4321' })
   await shop.ask('POST /hmxExpress/hmxExpress/add', { expressName: '货运', startPayPrice: 4321 })
   for (const entity of [path, '/hmxBank/hmxBank', '/hmxExpress/hmxExpress']) {
-    const told = await Promise.all([shop, shop.hire()].map(({ ask }) => ask(`GET ${entity}/list`)))
-    expect(told.map((page) => [page.total, JSON.stringify(page).includes('4321')])).toEqual([
+    const replies = await Promise.all([shop, shop.hire()].map(({ ask }) => ask(`GET ${entity}/list`)))
+    expect(replies.map((page) => [page.total, JSON.stringify(page).includes('4321')])).toEqual([
       [1, true],
       [1, false],
     ])
   }
 })
 
-test('who only writes bills learns what a partner owes where the book shows it on picking one', async () => {
+test('members who only work with bills see the debts of partners if a parameter allows it', async () => {
   const shop = createBusiness()
   await shop.ask(`POST ${path}/add`, { companyName: '福满园', beginReceivable: 4321, taxNumber: 'T1' })
-  const [keeper, salesman] = [shop.hire({ 销售出库: ['view'] }), shop.hire({ 往来单位: ['view'] })]
-  const toldTo = async ({ ask }: typeof keeper) => {
+  const [clerk, salesman] = [shop.hire({ 销售出库: ['view'] }), shop.hire({ 往来单位: ['view'] })]
+  const shownTo = async ({ ask }: typeof clerk) => {
     const [{ taxNumber, beginReceivable, totalReceivable }] = await ask(`GET ${path}/listNoPage`)
     return [taxNumber, beginReceivable, totalReceivable]
   }
-  expect(await toldTo(salesman)).toEqual(['T1', 4321, 4321])
-  expect(await toldTo(keeper)).toEqual(['T1', undefined, undefined])
+  expect(await shownTo(salesman)).toEqual(['T1', 4321, 4321])
+  expect(await shownTo(clerk)).toEqual(['T1', undefined, undefined])
   shop.setParameter('option_company_running_account', '1')
-  expect(await toldTo(keeper)).toEqual(['T1', undefined, 4321])
+  expect(await shownTo(clerk)).toEqual(['T1', undefined, 4321])
 })
 
-test('what is hidden of a record reads as hidden, and stays as it is when it comes back', async () => {
+test('hidden fields of a record are sent as ******, and keep their values when it is saved', async () => {
   const shop = createBusiness()
   const id = await shop.ask(`POST ${path}/add`, { companyName: '福满园', receivableQuota: 500, bankCard: '4321' })
   const { ask } = shop.hire({ 往来单位: ['edit'] })
@@ -84,7 +84,7 @@ test('what is hidden of a record reads as hidden, and stays as it is when it com
   expect(partners.get(id)).toMatchObject({ receivableQuota: 500, bankCard: '4321', address: '文三路' })
 })
 
-test('a page of a list has an upper size, and its totals stay true', async () => {
+test('the page size of a list is limited, and its counts stay correct', async () => {
   const shop = createBusiness()
   for (let count = 0; count < 1001; count++) shop.addPartner(`客户${count}`)
   const { records, total, pages } = await shop.ask(`GET ${path}/list`, { pageSize: 1e9 })

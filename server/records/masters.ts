@@ -18,10 +18,10 @@ export interface Master {
   [field: string]: unknown
 }
 
-/** The type of a record with the described fields. Only the field of its name is required. */
-export type Described<D extends Description, Name extends keyof D> = Master & Partial<Read<D>> & Pick<Read<D>, Name>
+/** The type of a record with these fields, of which only the one with its name is required. */
+export type RecordWith<D extends Description, Name extends keyof D> = Master & Partial<Read<D>> & Pick<Read<D>, Name>
 
-/** For each coded field, the function that returns its display text. */
+/** For each field that holds a code or an id, the function that returns its display text. */
 type Texts = Record<string, (value: string) => string | undefined>
 
 /** A field that must be unique in the account book, unless the parameter `unless` is on. */
@@ -31,8 +31,8 @@ export interface Unique {
   unless: ParameterCode
 }
 
-/** The categories in which the records of a kind lie. */
-interface Filing extends Pick<CategoryKind, 'path' | 'list' | 'records' | 'name' | 'fields'> {
+/** The categories for the records of a kind. */
+interface RecordCategories extends Pick<CategoryKind, 'path' | 'list' | 'records' | 'name' | 'fields'> {
   /** The field of a record that holds its category. */
   field: string
   /** The action that moves records into a category, and its fields for the record ids and the category. */
@@ -42,7 +42,7 @@ interface Filing extends Pick<CategoryKind, 'path' | 'list' | 'records' | 'name'
 /** Fields that are only shown to some members. */
 interface Secret {
   fields: string[]
-  toldTo(member: Member): boolean
+  visibleTo(member: Member): boolean
 }
 
 export interface MasterKind<T extends Master> {
@@ -58,23 +58,26 @@ export interface MasterKind<T extends Master> {
   unique?: Unique[]
   /** Fields by which a list can be filtered. */
   filters?: string[]
-  category?: Filing
+  category?: RecordCategories
   state: State
   /** The request that disables or enables records. */
-  switching: [method: 'GET' | 'POST', action: string]
+  stateRequest: [method: 'GET' | 'POST', action: string]
   texts?: Texts
-  /** Further fields of a reply, which are computed. */
-  figures(record: T & Stored): Record<string, unknown>
-  /** Every member can pick records. These fields are hidden from those who may not view the menu, unless `toldTo` is true. */
+  /** Further fields of a reply, which are not stored. */
+  computedFields(record: T & Stored): Record<string, unknown>
+  /**
+   * Every member can select records in bills, and so reads them. These fields are hidden from members who may not view
+   * the menu, unless `visibleTo` returns true.
+   */
   secrets?: Secret[]
   /** Refuses a member who may not change or remove this record, though he has the right in the menu. */
   guard?(record: T & Stored, call: Call): void
   /** Returns the reason why a record cannot be deleted, if there is one. */
   usedIn(id: string): string | undefined
   /** Runs after a record was saved. It may still refuse, which undoes the save. */
-  saved?(record: T & Stored, before?: T & Stored): void
-  /** Deletes what belongs to a deleted record. */
-  removed?(id: string): void
+  afterSave?(record: T & Stored, before?: T & Stored): void
+  /** Deletes the data that belongs to a deleted record. */
+  afterRemove?(id: string): void
 }
 
 const uniqueUnless = (unless: ParameterCode) => (field: string, label: string) => ({ field, label, unless })
@@ -112,19 +115,19 @@ export const withNextRevision = <Changes extends object>(
   revision: Number(revision ?? 0) + 1,
 })
 
-/** What a new record keeps of the request that creates it. */
+/** The fields that note by whom, when and by which request a record was created. */
 export const createdBy = ({ data, user }: Pick<Call, 'data' | 'user'>) => ({
   createBy: user.phone,
   createTime: now(),
   draft: version.draft(data.draft),
 })
 
-/** How many of the newest records are searched for one that a repeated request has already created. */
+/** How many of the newest records are searched for one that the same request has already created. */
 const newestRecords = 50
 
 /**
- * The record that an earlier request with the same draft name has created, if its reply was lost and the phone sends it
- * again. Without this, the record would be created twice.
+ * If the reply to a request was lost, the phone repeats it with the same `draft` key. This returns the record that the
+ * first request has created, so that it is not created twice.
  */
 export function createdByFirstRequest<T extends Master>(
   records: Collection<T>,
@@ -175,15 +178,19 @@ export function refuseDuplicates<T extends Master>(
   for (const { field: name, label, unless } of unique) {
     const value = text(record[name])
     if (!value || isOn(unless)) continue
-    const twins = records.find({ [name as keyof T]: value } as T).filter((other) => other.id !== id)
-    if (twins.length) throw new Refusal(`${label}“${value}”已存在`)
+    const duplicates = records.find({ [name as keyof T]: value } as T).filter((other) => other.id !== id)
+    if (duplicates.length) throw new Refusal(`${label}“${value}”已存在`)
   }
 }
 
-type Named<T extends Master> = Pick<MasterKind<T>, 'title' | 'menu' | 'records' | 'name' | 'guard'>
+type RecordKind<T extends Master> = Pick<MasterKind<T>, 'title' | 'menu' | 'records' | 'name' | 'guard'>
 
-/** Finds the records with these ids, checks that the member may change them, and notes them in the log. */
-export function chosenRecords<T extends Master>(call: Call, { title, records, name, guard }: Named<T>, ids: unknown) {
+/** Finds the records with these ids, checks that the member may change them, and notes their names in the log. */
+export function chosenRecords<T extends Master>(
+  call: Call,
+  { title, records, name, guard }: RecordKind<T>,
+  ids: unknown,
+) {
   const found = field.required(field.list(title, field.found(title, records)), `请选择${title}`)(ids)
   found.forEach((record) => guard?.(record, call))
   noteOperation(call, { subject: found.map((record) => text(record[name])).join('、') })
@@ -193,21 +200,22 @@ export function chosenRecords<T extends Master>(call: Call, { title, records, na
 function readingRoutes<T extends Master>(kind: MasterKind<T>): Routes {
   const { title, menu, path, list = 'list', records, filters = [], category, state, secrets = [] } = kind
 
-  const shownTo = ({ member }: Call, instead?: string) => {
-    const untold = may(member, menu, 'view')
+  /** Returns a function that writes a record for this member. Hidden fields get the value `placeholder`. */
+  const shownTo = ({ member }: Call, placeholder?: string) => {
+    const hiddenFields = may(member, menu, 'view')
       ? []
-      : secrets.flatMap(({ fields, toldTo }) => (toldTo(member) ? [] : fields))
-    const blanks = Object.fromEntries(untold.map((name) => [name, instead]))
-    return (record: T & Stored) => ({ ...withTexts(record, kind.texts), ...kind.figures(record), ...blanks })
+      : secrets.flatMap(({ fields, visibleTo }) => (visibleTo(member) ? [] : fields))
+    const replaced = Object.fromEntries(hiddenFields.map((name) => [name, placeholder]))
+    return (record: T & Stored) => ({ ...withTexts(record, kind.texts), ...kind.computedFields(record), ...replaced })
   }
 
   function match({ data }: Call) {
-    const wanted = filters.filter((name) => text(data[name])).map((name) => [name, text(data[name])])
-    const withStopped = text(data.status ?? data.showFlag) === '1'
+    const requested = filters.filter((name) => text(data[name])).map((name) => [name, text(data[name])])
+    const includesDisabled = text(data.status ?? data.showFlag) === '1'
     return {
-      ...Object.fromEntries(wanted),
+      ...Object.fromEntries(requested),
       ...(category && inCategory(category, data[category.field])),
-      ...(!withStopped && inUse(state)),
+      ...(!includesDisabled && inUse(state)),
     }
   }
 
@@ -233,13 +241,13 @@ function savingRoutes<T extends Master>(kind: MasterKind<T>): Routes {
     const changed = Object.entries(fields).filter(
       ([field]) => field === name || ![before?.[field], hiddenFigure].includes(data[field]),
     )
-    const entered = readSent(Object.fromEntries(changed), data) as T
-    if (!entered[name]) throw new Refusal(`${title}名称不能为空`)
-    refuseDuplicates(records, unique, entered, before?.id)
+    const values = readSent(Object.fromEntries(changed), data) as T
+    if (!values[name]) throw new Refusal(`${title}名称不能为空`)
+    refuseDuplicates(records, unique, values, before?.id)
     const record = before
-      ? records.change(before.id, withNextRevision(before, entered, data))
-      : records.add({ ...inUse(state), ...entered, ...createdBy(call) })
-    kind.saved?.(record, before)
+      ? records.change(before.id, withNextRevision(before, values, data))
+      : records.add({ ...inUse(state), ...values, ...createdBy(call) })
+    kind.afterSave?.(record, before)
     noteOperation(call, { subject: text(record[name]) })
     return new Success('保存成功', record.id)
   }
@@ -261,51 +269,54 @@ export function masterRoutes<T extends Master>(kind: MasterKind<T>): Routes {
       const use = kind.usedIn(record.id)
       if (use) throw new Refusal(`“${text(record[kind.name])}”${use}，不能删除`)
       kind.records.remove({ id: record.id } as T & Stored)
-      kind.removed?.(record.id)
+      kind.afterRemove?.(record.id)
     }
     return new Success('删除成功')
   })
-  const [method, switching] = kind.switching
+  const [method, action] = kind.stateRequest
   return {
     ...readingRoutes(kind),
     ...savingRoutes(kind),
     [`ANY ${kind.path}/delete`]: remove,
     [`ANY ${kind.path}/deleteBatch`]: remove,
-    [`${method} ${kind.path}/${switching}`]: stateRoute(kind),
-    ...(kind.category && filingRoutes(kind, kind.category)),
+    [`${method} ${kind.path}/${action}`]: stateRoute(kind),
+    ...(kind.category && recordCategoryRoutes(kind, kind.category)),
   }
 }
 
 /** Disables or enables records. */
-export const stateRoute = <T extends Master>(kind: Named<T> & Pick<MasterKind<T>, 'state'>): Route =>
+export const stateRoute = <T extends Master>(kind: RecordKind<T> & Pick<MasterKind<T>, 'state'>): Route =>
   needs(kind.menu, 'edit', (call) => {
     const { data } = call
     const { field: name, on, off } = kind.state
-    const wanted = field.oneOf('状态', [on, off])(data.disabledStatus ?? data.status)
+    const state = field.oneOf('状态', [on, off])(data.disabledStatus ?? data.status)
     for (const record of chosenRecords(call, kind, data.ids ?? data.id))
-      kind.records.change(record.id, withNextRevision(record, { [name]: wanted } as T))
-    const type = wanted === on ? '启用' : '停用'
+      kind.records.change(record.id, withNextRevision(record, { [name]: state } as T))
+    const type = state === on ? '启用' : '停用'
     noteOperation(call, { type })
     return new Success(`${type}成功`, `${type}成功`)
   })
 
 /** The requests for the categories, and for moving records into them. */
-export function filingRoutes<T extends Master>(kind: Named<T> & { path: string }, filing: Filing): Routes {
+export function recordCategoryRoutes<T extends Master>(
+  kind: RecordKind<T> & { path: string },
+  categories: RecordCategories,
+): Routes {
   const { menu, records } = kind
-  const [action, ids, category] = filing.move
-  const filedIn = (id: string) => ({ [filing.field]: id }) as T
+  const [action, ids, category] = categories.move
+  const withCategory = (id: string) => ({ [categories.field]: id }) as T
   return {
-    ...categoryRoutes({ ...filing, menu, parent: 'pid', holds: (id) => records.first(filedIn(id)) }),
+    ...categoryRoutes({ ...categories, menu, parent: 'pid', holds: (id) => records.first(withCategory(id)) }),
     [`POST ${kind.path}/${action}`]: needs(menu, 'edit', (call) => {
-      const target = field.required(field.id('类别', filing.records), '请选择要移动到哪里')(call.data[category])
-      for (const { id } of chosenRecords(call, kind, call.data[ids])) records.change(id, filedIn(target))
+      const target = field.required(field.id('类别', categories.records), '请选择要移动到哪里')(call.data[category])
+      for (const { id } of chosenRecords(call, kind, call.data[ids])) records.change(id, withCategory(target))
       return new Success('移动成功')
     }),
   }
 }
 
-/** Adds further paths for existing routes. */
-export const withAliases = (routes: Routes, names: Record<string, string>): Routes => ({
+/** Adds further paths (`aliases`) for existing routes. */
+export const withAliases = (routes: Routes, aliases: Record<string, string>): Routes => ({
   ...routes,
-  ...Object.fromEntries(Object.entries(names).map(([name, known]) => [name, routes[known]])),
+  ...Object.fromEntries(Object.entries(aliases).map(([alias, path]) => [alias, routes[path]])),
 })

@@ -23,18 +23,18 @@ const kind: MasterKind<MoneyAccount> = {
     move: ['batchEditBankType', 'bankIds', 'bankTypeId'],
   },
   state: accountState,
-  switching: ['GET', 'enableOrDisableBatch'],
+  stateRequest: ['GET', 'enableOrDisableBatch'],
   texts: { bankType: (id) => accountTypes.get(id)?.typeName, moneyType: dictionaryText('currency_type') },
   // Bills start with the default account, which a stopped one cannot be.
-  figures: ({ status, defaultFlag = 0 }) => ({ defaultFlag: status === accountState.on ? defaultFlag : 0 }),
+  computedFields: ({ status, defaultFlag = 0 }) => ({ defaultFlag: status === accountState.on ? defaultFlag : 0 }),
   secrets: [
     {
       fields: ['account', 'openBank', 'openMan', 'initialBalance'],
-      toldTo: (member) => may(member, '银行账户', 'view') || may(member, '期初账户余额', 'view'),
+      visibleTo: (member) => may(member, '银行账户', 'view') || may(member, '期初账户余额', 'view'),
     },
   ],
   usedIn: (id) => (hasEntries('account', id) || isInUse('account', id) ? '已有收支记录' : undefined),
-  saved(account, before) {
+  afterSave(account, before) {
     saveOpeningBalances([openingBalance(account)], before && [openingBalance(before)])
     const { id, defaultFlag } = account
     const others = defaultFlag ? moneyAccounts.find({ defaultFlag }).filter((other) => other.id !== id) : []

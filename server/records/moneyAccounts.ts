@@ -2,7 +2,7 @@ import { text } from '../core/api'
 import { collection } from '../core/collection'
 import { dictionaryField } from '../core/dictionaries'
 import { field } from '../core/input'
-import { textFields, type Described, type Master } from './masters'
+import { textFields, type RecordWith, type Master } from './masters'
 
 /** The cash and bank accounts of a business with their types. */
 
@@ -18,7 +18,7 @@ export const accountFields = {
 /** The opening balance of an account. */
 export const accountOpening = { initialBalance: field.money('期初余额') }
 
-export type MoneyAccount = Described<typeof accountFields & typeof accountOpening, 'bankName'>
+export type MoneyAccount = RecordWith<typeof accountFields & typeof accountOpening, 'bankName'>
 
 export const moneyAccounts = collection<MoneyAccount>(
   'money_account',

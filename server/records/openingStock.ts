@@ -29,6 +29,7 @@ interface OpeningBill {
   postscript: string
 }
 
+/** The quantity of one colour and size. */
 interface Cell {
   colorId: string
   sizeId: string
@@ -92,34 +93,34 @@ export const openingLineFields = {
 type Sent = Read<typeof openingLineFields>
 
 /** The cost and the amount of a line. If they do not agree, the amount counts and the cost is computed from it. */
-function worth({ number, costPrice, stockPrice }: Sent) {
+function costAndAmount({ number, costPrice, stockPrice }: Sent) {
   const fromCost = round(accMul(number, costPrice), 2)
   const amount = stockPrice || fromCost
   return { costPrice: amount === fromCost ? costPrice : round(amount / number, 4), stockPrice: amount }
 }
 
-/** The cost and the amount if the member may not see costs: the value of a basic unit stays the same. */
-function worthAtFormerCost(former: OpeningLine, number: number, scale: number) {
-  const stockPrice = round((former.stockPrice * number * scale) / (former.number * former.scale), 2)
-  return { costPrice: round((former.costPrice * scale) / former.scale, 4), stockPrice }
+/** The cost and the amount of a line whose sender may not see costs: the stored cost of a basic unit stays the same. */
+function atStoredCost(stored: OpeningLine, number: number, scale: number) {
+  const stockPrice = round((stored.stockPrice * number * scale) / (stored.number * stored.scale), 2)
+  return { costPrice: round((stored.costPrice * scale) / stored.scale, 4), stockPrice }
 }
 
 function checkLine(goods: StoredGoods, { number, scale, stockPrice, cells, serials }: OpeningLine): void {
-  const counted = accAddMoreParam(cells.map((cell) => cell.number))
+  const sumOfCells = accAddMoreParam(cells.map((cell) => cell.number))
   const [colors, sizes] = [goods.specialFunctionColorId, goods.specialFunctionSizeId].map(list)
   const checks: [wrong: boolean, message: string][] = [
     [goods.goodsNatureId === nature.service, '是服务，没有库存'],
     [!number, '数量不能为0，请输入！'],
     [number * scale > largestFigure || stockPrice > largestFigure, '的期初数量或金额过大'],
     [cells.some(({ colorId, sizeId }) => !colors.includes(colorId) || !sizes.includes(sizeId)), '没有这个颜色或尺码'],
-    [hasColorSize(goods) && counted !== number, '的期初数量请在期初库存中按颜色尺码录入'],
+    [hasColorSize(goods) && sumOfCells !== number, '的期初数量请在期初库存中按颜色尺码录入'],
     [hasSerialNumbers(goods) && serials.length !== number, '的期初数量请在期初库存中按序列号录入'],
   ]
   const fault = checks.find(([wrong]) => wrong)
   if (fault) throw new Refusal(`[${goods.goodsName}]${fault[1]}`)
 }
 
-/** Reads a line of a bill or of a goods. */
+/** Reads a line that the page of a bill or of a goods has sent. `setsCosts` says whether the member may see costs. */
 function readLine(goods: StoredGoods, hmxStorehouseId: string, sent: Sent, setsCosts: boolean): Line {
   const { goodsName, goodsManyNorms: units } = goods
   const unit =
@@ -127,7 +128,7 @@ function readLine(goods: StoredGoods, hmxStorehouseId: string, sent: Sent, setsC
   if (!unit) throw new Refusal(`[${goodsName}]没有单位“${sent.unit}”`)
   const { id, number, remark } = sent
   const scale = Number(unit.scale)
-  const former = openingLines.get(id)
+  const stored = openingLines.get(id)
   const line = {
     id,
     hmxStorehouseId,
@@ -137,7 +138,7 @@ function readLine(goods: StoredGoods, hmxStorehouseId: string, sent: Sent, setsC
     unit: unit.unit,
     scale,
     remark,
-    ...(!setsCosts && former?.goodsId === goods.id ? worthAtFormerCost(former, number, scale) : worth(sent)),
+    ...(!setsCosts && stored?.goodsId === goods.id ? atStoredCost(stored, number, scale) : costAndAmount(sent)),
     assistUnit: units.find((row) => row.id === sent.assistUnit)?.id ?? '',
     cells: hasColorSize(goods) ? sent.attributeOrderInfoRequest.filter((cell) => cell.number) : [],
     serials: hasSerialNumbers(goods) ? sent.serialNumberList.filter((serial) => serial.hmxSerialNumber1) : [],
@@ -146,26 +147,26 @@ function readLine(goods: StoredGoods, hmxStorehouseId: string, sent: Sent, setsC
   return line
 }
 
-/** Refuses serial numbers that occur twice in the opening stock of a goods, in whatever warehouses. */
-function refuseRepeated(goods: StoredGoods): void {
+/** Refuses serial numbers that occur twice in the opening stock of a goods, all warehouses together. */
+function refuseRepeatedSerials(goods: StoredGoods): void {
   const numbers = openingLines
     .find({ goodsId: goods.id })
     .flatMap(({ serials }) => serials.map(({ hmxSerialNumber1 }) => hmxSerialNumber1))
-  const known = new Set<string>()
-  const repeated = numbers.filter((number) => known.has(number) || !known.add(number))
+  const seen = new Set<string>()
+  const repeated = numbers.filter((number) => seen.has(number) || !seen.add(number))
   if (!repeated.length) return
-  const list = repeated.map((number) => ({
+  const errors = repeated.map((number) => ({
     errorMessage: `商品[${goods.goodsName}]序列号1[${number}]在期初库存中重复`,
   }))
-  throw new Refusal(JSON.stringify(list), refusalCodes.serialsRepeated)
+  throw new Refusal(JSON.stringify(errors), refusalCodes.serialsRepeated)
 }
 
-/** Replaces stored lines. Lines that remain keep their id, and so their order. */
+/** Replaces stored lines. Lines that remain keep their ids, and thus their order. */
 function replace(before: (OpeningLine & Stored)[], after: Line[]): void {
-  const [known, staying] = [before, after].map((lines) => new Set(lines.map(({ id }) => id)))
-  for (const { id } of before) if (!staying.has(id)) openingLines.remove({ id })
+  const [storedIds, remainingIds] = [before, after].map((lines) => new Set(lines.map(({ id }) => id)))
+  for (const { id } of before) if (!remainingIds.has(id)) openingLines.remove({ id })
   for (const { id, ...line } of after) {
-    if (id && known.delete(id)) openingLines.change(id, line)
+    if (id && storedIds.delete(id)) openingLines.change(id, line)
     else openingLines.add(line)
   }
 }
@@ -184,8 +185,8 @@ export function saveOpeningBill(
     openingLines.find({ hmxStorehouseId }),
     lines.map((line) => readLine(line.goods, hmxStorehouseId, line, setsCosts)),
   )
-  const numbered = lines.map(({ goods }) => goods).filter(hasSerialNumbers)
-  new Map(numbered.map((goods) => [goods.id, goods])).forEach(refuseRepeated)
+  const withSerials = lines.map(({ goods }) => goods).filter(hasSerialNumbers)
+  new Map(withSerials.map((goods) => [goods.id, goods])).forEach(refuseRepeatedSerials)
   return (id ? openingBills.change(id, head) : openingBills.add(head)).id
 }
 
@@ -204,10 +205,10 @@ export function saveOpeningOfGoods(
   const before = openingLinesOf(goods.id, member)
   const after = rows.map((row) => {
     refuseForeignWarehouse({ member }, row.storehouseId)
-    const former = before.find(({ id }) => id === row.id)
-    const { cells = [], serials = [], assistUnit = '', remark = '' } = former ?? {}
+    const stored = before.find(({ id }) => id === row.id)
+    const { cells = [], serials = [], assistUnit = '', remark = '' } = stored ?? {}
     // The same request may have renamed the unit.
-    const unitId = former?.unit === row.unit ? former.unitId : ''
+    const unitId = stored?.unit === row.unit ? stored.unitId : ''
     const sent = { ...row, unitId, assistUnit, remark, attributeOrderInfoRequest: cells, serialNumberList: serials }
     return readLine(goods, row.storehouseId, sent, seesCosts(member))
   })
@@ -215,28 +216,33 @@ export function saveOpeningOfGoods(
   const head = { putTime: now(), isReplacementOrder: 1, remark: '', postscript: '' }
   for (const hmxStorehouseId of new Set([...before, ...after].map((line) => line.hmxStorehouseId))) {
     const bill = openingBills.first({ hmxStorehouseId })
-    const filled = openingLines.first({ hmxStorehouseId })
-    if (filled && !bill) openingBills.add({ ...head, hmxStorehouseId })
-    if (!filled && bill) openingBills.remove({ id: bill.id })
+    const hasLines = openingLines.first({ hmxStorehouseId })
+    if (hasLines && !bill) openingBills.add({ ...head, hmxStorehouseId })
+    if (!hasLines && bill) openingBills.remove({ id: bill.id })
   }
 }
 
 export const hasOpeningStock = (goodsId: string) => Boolean(openingLines.first({ goodsId }))
+/** Whether a warehouse has an opening stock bill. */
 export const holdsOpeningStock = (hmxStorehouseId: string) => Boolean(openingBills.first({ hmxStorehouseId }))
 
+/** The opening stock in the form in which it is posted. */
 export function openingStockFigures(): Pick<Posting, 'moves' | 'cells' | 'serials'> {
   const lines = openingLines.find()
-  const placeOf = ({ goodsId, hmxStorehouseId }: OpeningLine) => ({ goods: goodsId, storehouse: hmxStorehouseId })
+  const goodsAndWarehouse = ({ goodsId, hmxStorehouseId }: OpeningLine) => ({
+    goods: goodsId,
+    storehouse: hmxStorehouseId,
+  })
   return {
     moves: lines.map((line) => ({
-      ...placeOf(line),
+      ...goodsAndWarehouse(line),
       line: line.id,
       number: toUnits(accMul(line.number, line.scale)),
       value: toUnits(line.stockPrice),
     })),
     cells: lines.flatMap((line) =>
       line.cells.map(({ colorId, sizeId, number }) => ({
-        ...placeOf(line),
+        ...goodsAndWarehouse(line),
         line: line.id,
         color: colorId,
         size: sizeId,
@@ -245,7 +251,7 @@ export function openingStockFigures(): Pick<Posting, 'moves' | 'cells' | 'serial
     ),
     serials: lines.flatMap((line) =>
       line.serials.map((serial) => ({
-        ...placeOf(line),
+        ...goodsAndWarehouse(line),
         leaves: false,
         first: serial.hmxSerialNumber1,
         second: serial.hmxSerialNumber2,

@@ -36,6 +36,7 @@ const attributesOf = ({ goodsId, cells }: OpeningLine) => ({
   })),
 })
 
+/** A line as pages read it. */
 function shownLine({ cells, serials, ...line }: Line) {
   const record = goods.get(line.goodsId) as StoredGoods
   const { goodsName, goodsNumber, goodsManyNorms, specialFunctionType } = record
@@ -58,26 +59,27 @@ function shownLine({ cells, serials, ...line }: Line) {
   }
 }
 
-function shown(bill: Bill, lines: Line[], { book, member }: Call) {
-  const untold = seesCosts(member) ? {} : { costPrice: hiddenFigure, stockPrice: hiddenFigure }
+/** An opening stock bill with these lines, as pages read it. */
+function shownBill(bill: Bill, lines: Line[], { book, member }: Call) {
+  const hiddenCosts = seesCosts(member) ? {} : { costPrice: hiddenFigure, stockPrice: hiddenFigure }
   return {
     ...bill,
     orderNumber: `QCKC${bill.id.padStart(6, '0')}`,
     status: book.opened ? billStatus.audited : billStatus.saved,
     hmxStorehouseId_dictText: warehouses.get(bill.hmxStorehouseId)?.storehouseName,
-    infoList: lines.map((line) => ({ ...shownLine(line), ...untold })),
+    infoList: lines.map((line) => ({ ...shownLine(line), ...hiddenCosts })),
   }
 }
 
 const completeBill = (bill: Bill, call: Call) =>
-  shown(bill, openingLines.find({ hmxStorehouseId: bill.hmxStorehouseId }), call)
+  shownBill(bill, openingLines.find({ hmxStorehouseId: bill.hmxStorehouseId }), call)
 
 /** Lists opening stock bills, each with only its first line. */
-function page(call: Call) {
+function listBills(call: Call) {
   const { storehouseIds } = workplaceOf(call)
-  const found = openingBills.page({ ...paging(call.data), match: storehouseIds && { hmxStorehouseId: storehouseIds } })
+  const page = openingBills.page({ ...paging(call.data), match: storehouseIds && { hmxStorehouseId: storehouseIds } })
   const firstLine = ({ hmxStorehouseId }: Bill) => openingLines.first({ hmxStorehouseId })!
-  return { ...found, records: found.records.map((bill) => shown(bill, [firstLine(bill)], call)) }
+  return { ...page, records: page.records.map((bill) => shownBill(bill, [firstLine(bill)], call)) }
 }
 
 function oneBill(call: Call) {
@@ -86,13 +88,14 @@ function oneBill(call: Call) {
   return bill
 }
 
-/** The warehouses open to the user that have no opening stock bill yet. */
-function freeWarehouses(call: Call) {
-  const open = warehousesOpenTo(call)
-  const free = warehouses.find().filter(({ id }) => open.has(id) && !holdsOpeningStock(id))
-  return free.map(({ id, storehouseName }) => ({ id, storehouseName }))
+/** The warehouses that the user may use and that have no opening stock bill yet. */
+function warehousesWithoutBill(call: Call) {
+  const usable = warehousesOpenTo(call)
+  const withoutBill = warehouses.find().filter(({ id }) => usable.has(id) && !holdsOpeningStock(id))
+  return withoutBill.map(({ id, storehouseName }) => ({ id, storehouseName }))
 }
 
+/** Refuses changes of opening data once the account book is open. */
 function refuseOpened({ book }: Call): void {
   if (book.opened) throw new Refusal('账套已经开账，期初数据不能修改')
 }
@@ -121,7 +124,7 @@ function saveBill(call: Call, stored?: Bill) {
   return new Success('单据保存成功！', completeBill(openingBills.get(id)!, call))
 }
 
-/** Changes only the fields in `figures` of the records that are sent. */
+/** Handles a request that sets the fields in `figures`, and no others, of several records. */
 const enterFigures =
   <T extends Master>(records: Collection<T>, name: string, figures: Description) =>
   (call: Call) => {
@@ -141,9 +144,9 @@ const enterDebts = enterFigures(partners, 'companyName', partnerOpening)
 const enterBalances = enterFigures(moneyAccounts, 'bankName', accountOpening)
 
 export default {
-  [`GET ${path}/getByPage`]: needs(stockMenu, 'view', page),
+  [`GET ${path}/getByPage`]: needs(stockMenu, 'view', listBills),
   [`GET ${path}/queryById`]: needs(stockMenu, 'view', (call) => completeBill(oneBill(call), call)),
-  [`GET ${path}/unUseStorehouse`]: anyMember(freeWarehouses),
+  [`GET ${path}/unUseStorehouse`]: anyMember(warehousesWithoutBill),
   'POST /openAccount/enterOpeningInventory': needs(stockMenu, 'enter', (call) => saveBill(call)),
   'POST /openAccount/editOpeningInventory': needs(stockMenu, 'edit', (call) => saveBill(call, oneBill(call))),
 

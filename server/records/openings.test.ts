@@ -74,7 +74,7 @@ async function enterAll() {
   await send('POST', 'openAccount/enterOpeningBankBalance', [{ id: cash, initialBalance: '500.2500' }])
 }
 
-/** Every ledger: stock with its worth, debts and money, pieces by colour and by number. */
+/** The figures of all ledgers: stock with its cost, debts, money, colours and sizes, and serial numbers. */
 const figures = () => ({
   stock: [nail, drill, glove].map((id) => [stockOf(id, main).number, stockOf(id, main).costPrice]),
   balances: (['receivable', 'payable'] as const)
@@ -84,7 +84,7 @@ const figures = () => ({
   serials: serialsIn(drill, main).map(({ hmxSerialNumber1 }) => hmxSerialNumber1),
 })
 
-test('opening figures are true from the opening on, until it is taken back', async () => {
+test('opening an account book posts its opening data, and closing it again removes them', async () => {
   await enterAll()
   await enterStock(shop, { goodsId: nail, number: 5, costPrice: 0 })
   expect(figures().balances).toEqual([0, 0, 0])
@@ -102,7 +102,7 @@ test('opening figures are true from the opening on, until it is taken back', asy
   }
   expect(figures()).toEqual(opened)
 
-  // The cost that a bill asks for later is a part of the opening.
+  // A missing cost that is entered later belongs to the opening stock.
   const free = { hmxGoodsId: nail, hmxStorehouseId: shop, cosrPrice: 7 }
   await send('POST', 'hmxStorehouseGoods/hmxStorehouseGoods/setTheCostPriceOfTheProduct', [free])
   expect(stockOf(nail, shop).costPrice).toBe(7)
@@ -115,7 +115,7 @@ test('opening figures are true from the opening on, until it is taken back', asy
   expect(figures()).toEqual({ ...opened, balances: [1200.5, 90, 500.25] })
 })
 
-test('a goods and the bill of its warehouse show the same opening stock', async () => {
+test('the page of a goods and the bill of the warehouse show the same opening stock', async () => {
   const { id } = (await enterStock(main, { goodsId: nail, number: 2, costPrice: 5, remark: '靠墙' })).result
   const read = async () => (await get(`hmxGoods/hmxGoods/queryById?id=${nail}`)).result
   const record = await read()
@@ -136,7 +136,7 @@ test('a goods and the bill of its warehouse show the same opening stock', async 
   expect((await get('hmxInitialInventory/hmxInitialInventory/getByPage')).result.records).toEqual([])
 })
 
-test('who may not see costs neither reads nor changes those of the opening stock', async () => {
+test('members who may not see costs neither read nor change those of the opening stock', async () => {
   const { id } = (await enterStock(main, { goodsId: nail, number: 2, costPrice: 5 })).result
   const clerk = business.hire({ 期初库存: ['view', 'edit'] })
   const path = '/hmxInitialInventory/hmxInitialInventory'
@@ -152,7 +152,7 @@ test('who may not see costs neither reads nor changes those of the opening stock
   ])
 })
 
-test('who is kept to some warehouses neither reads nor changes the opening stock of others', async () => {
+test('members who are restricted to some warehouses neither read nor change the opening stock of others', async () => {
   const { id } = (await enterStock(main, { goodsId: nail, number: 2, costPrice: 5 })).result
   const stockIn = (storehouseId: string) => ({ storehouseId, number: 7, unit: '个' })
   const spare = warehouses.add({ storehouseName: '备用', disableStatus: '1' }).id
@@ -182,7 +182,7 @@ test('who is kept to some warehouses neither reads nor changes the opening stock
   ])
 })
 
-test('opening data that does not fit is refused', async () => {
+test('invalid opening data is refused', async () => {
   const { code, message } = await enterStock(main, numbered('S1', 'S1'))
   expect([code, JSON.parse(message)]).toEqual([721, [{ errorMessage: '商品[电钻]序列号1[S1]在期初库存中重复' }]])
   const refusals: [ReturnType<typeof send>, string][] = [
@@ -204,7 +204,7 @@ test('opening data that does not fit is refused', async () => {
   expect((await enterStock(shop, numbered('S1'))).code).toBe(721)
 })
 
-test('an open account book keeps its opening, and gives it back only without audited bills', async () => {
+test('the opening data of an open account book is fixed, and only audited bills prevent closing it again', async () => {
   await enterAll()
   await openBooks()
   expect((await openBooks()).message).toBe('账套已经开账')
@@ -243,7 +243,7 @@ test('an open account book keeps its opening, and gives it back only without aud
   ])
 })
 
-test('carriers start with their debts, and so do carriers and accounts that join an open book', async () => {
+test('the opening balances of carriers and accounts are posted, even if these are added later', async () => {
   const addCarrier = async (expressName: string) =>
     (await send('POST', 'hmxExpress/hmxExpress/add', { expressName, startCollectPrice: 70, startPayPrice: 20 })).result
   const early = await addCarrier('快运')

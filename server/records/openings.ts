@@ -9,8 +9,9 @@ import { discardOpeningStock, openingBills, openingStockFigures } from './openin
 import { moneyAccounts, type MoneyAccount } from './moneyAccounts'
 import { openingDebts, partners } from './partners'
 
-/** Opens an account book (开账), which posts the opening stock, debts and balances; and takes that back. */
+/** Opens an account book (开账), which posts the opening stock, debts and balances, and closes it again (反开账). */
 
+/** The ledger entry for the opening balance of a money account. */
 export const openingBalance = ({ id, initialBalance = 0 }: MoneyAccount & Stored): Entry => ({
   ledger: 'account',
   subject: id,
@@ -18,12 +19,12 @@ export const openingBalance = ({ id, initialBalance = 0 }: MoneyAccount & Stored
   amount: toUnits(initialBalance),
 })
 
-const debtsOf = () => partners.find().flatMap(openingDebts)
-const balancesOf = () => moneyAccounts.find().map(openingBalance)
+const allDebts = () => partners.find().flatMap(openingDebts)
+const allBalances = () => moneyAccounts.find().map(openingBalance)
 
 export function openBook({ opened }: Book, openingWay: Book['openingWay'], enableDate: string): Book {
   if (opened) throw new Refusal('账套已经开账')
-  const entries = [...debtsOf(), ...balancesOf(), ...carriers.find().flatMap(carrierOpenings)]
+  const entries = [...allDebts(), ...allBalances(), ...carriers.find().flatMap(carrierOpenings)]
   postOpening(enableDate, { ...openingStockFigures(), entries })
   return changeBookState({ opened: true, openingWay, enableDate })
 }
@@ -35,9 +36,12 @@ export function takeOpeningBack({ opened }: Book): void {
   changeBookState({ opened: false, openingWay: undefined, enableDate: undefined })
 }
 
-const isEntered = ({ amount }: Entry) => amount !== 0
+const isNotZero = ({ amount }: Entry) => amount !== 0
 
-/** Posts the opening balances of a new partner or account if the book is open already. Later they cannot change. */
+/**
+ * Posts the opening balances of a partner or account that is added to an open account book. Those of an existing one
+ * (`before`) cannot change any more.
+ */
 export function saveOpeningBalances(entries: Entry[], before?: Entry[]): void {
   if (!currentBook().opened) return
   if (before?.some(({ amount }, index) => amount !== entries[index].amount))
@@ -45,13 +49,14 @@ export function saveOpeningBalances(entries: Entry[], before?: Entry[]): void {
   if (!before) restateOpening(entries)
 }
 
-/** Which opening data have been entered, by the names of the steps on the page. */
+/** Whether each part of the opening data has been entered, by the name of its step on the page. */
 export const enteredParts = (): Record<string, boolean> => ({
   enter_opening_inventory: Boolean(openingBills.first()),
-  enter_opening_collection_and_pay: debtsOf().some(isEntered),
-  enter_opening_bank_balance: balancesOf().some(isEntered),
+  enter_opening_collection_and_pay: allDebts().some(isNotZero),
+  enter_opening_bank_balance: allBalances().some(isNotZero),
 })
 
+/** Deletes all opening data that have been entered. */
 export function discardOpening(): void {
   discardOpeningStock()
   for (const { id } of partners.find()) partners.change(id, { beginReceivable: 0, beginPayable: 0 })

@@ -27,11 +27,11 @@ test.each([
   [{ keyword: '螺丝' }, ['木螺钉']],
   [{ keyword: '螺丝', companyId: '1' }, []],
   [{ companyName: '建筑队' }, ['铁钉']],
-])('the list for %o', async (filter, names) => {
+])('the list is filtered by %o', async (filter, names) => {
   expect(await namesIn(filter)).toEqual(names)
 })
 
-test('a partner has one code for a goods, which bills find and which shows the names of the book', async () => {
+test('a partner has one code for a goods, which bills look up', async () => {
   expect((await shop.send(`POST ${path}/add`, code)).message).toBe('该往来单位已有此商品的物料编码')
   await shop.ask(`PUT ${path}/edit`, { ...code, outerGoodsName: '钢钉' })
   expect(await shop.ask(`GET ${path}/queryById`, { id: code.id })).toMatchObject({
@@ -50,7 +50,7 @@ test.each([
   [`DELETE ${path}/delete`, 'id'],
   ['DELETE /hmxGoods/hmxGoods/delete', 'goodsId'],
   ['DELETE /hmxCompany/hmxCompany/delete', 'companyId'],
-])('a code goes with %s', async (request, key) => {
+])('a code is deleted by %s', async (request, key) => {
   await shop.ask(request, { id: code[key] })
   expect(await namesIn({})).toEqual(['木螺钉'])
 })

@@ -5,7 +5,7 @@ import { goods, type StoredGoods } from './goods'
 import { partners } from './partners'
 import { registerUse } from './uses'
 
-/** The partners' own codes and names for goods, one record for each partner and goods. */
+/** The codes and names that partners use for goods (物料编码): one record for each partner and goods. */
 
 const fields = {
   companyId: field.required(field.id('往来单位', partners), '往来单位名称不能为空'),
@@ -35,12 +35,12 @@ export function savePartnerCode(sent: Record<string, unknown>, id?: string) {
   const { goodsManyNorms } = goods.get(code.goodsId) as StoredGoods
   if (code.goodsUnitId && !goodsManyNorms.some((row) => row.id === code.goodsUnitId))
     throw new Refusal('商品单位不正确')
-  const twin = partnerCodes.first({ companyId: code.companyId, goodsId: code.goodsId })
-  if (twin && twin.id !== id) throw new Refusal('该往来单位已有此商品的物料编码')
+  const duplicate = partnerCodes.first({ companyId: code.companyId, goodsId: code.goodsId })
+  if (duplicate && duplicate.id !== id) throw new Refusal('该往来单位已有此商品的物料编码')
   return id ? partnerCodes.change(id, code) : partnerCodes.add(code)
 }
 
-/** A code with the present names of its partner and goods. */
+/** A code as pages read it, with the names of its partner and goods. */
 export function shownPartnerCode(code: PartnerCode) {
   const { companyName, companyNumber } = partners.get(code.companyId)!
   const { goodsName, goodsNumber, goodsManyNorms } = goods.get(code.goodsId) as StoredGoods

@@ -8,7 +8,7 @@ import { withAliases, masterRoutes, textFields, uniqueName, uniqueNumber, type M
 import { partnerCodes } from './partnerCodes'
 import { saveOpeningBalances } from './openings'
 import {
-  ledgers,
+  partnerLedgers,
   openingDebts,
   partnerCategories,
   partnerFields,
@@ -18,7 +18,8 @@ import {
 } from './partners'
 import { isInUse } from './uses'
 
-const worksWithBills = (member: Member) => mayInSomeBill(member, 'view')
+/** Whether a member may view some kind of bill. */
+const seesBills = (member: Member) => mayInSomeBill(member, 'view')
 const seesDebts = (member: Member) => may(member, '期初应收应付', 'view') || may(member, '应收应付汇总表', 'view')
 
 const kind: MasterKind<Partner> = {
@@ -40,7 +41,7 @@ const kind: MasterKind<Partner> = {
     move: ['batchEditCompanyType', 'companyIds', 'companyTypeId'],
   },
   state: partnerState,
-  switching: ['POST', 'updateCompanyStatus'],
+  stateRequest: ['POST', 'updateCompanyStatus'],
   texts: {
     hmxCompanyNatureId: dictionaryText('company_nature'),
     hmxCompanyTypeId: (id) => partnerCategories.get(id)?.companyTypeName,
@@ -49,9 +50,9 @@ const kind: MasterKind<Partner> = {
     setPrice: dictionaryText('preset_selling_price'),
     setDiscountPrice: dictionaryText('preset_discount'),
   },
-  removed: (companyId) => partnerCodes.remove({ companyId }),
-  figures({ id, companyInvoiceStatus = false, companyRAndPStatus = false }) {
-    const [totalReceivable, totalPayable] = ledgers.map((ledger) => fromUnits(balance(ledger, id)))
+  afterRemove: (companyId) => partnerCodes.remove({ companyId }),
+  computedFields({ id, companyInvoiceStatus = false, companyRAndPStatus = false }) {
+    const [totalReceivable, totalPayable] = partnerLedgers.map((ledger) => fromUnits(balance(ledger, id)))
     const switches = {
       companyInvoiceStatus: String(companyInvoiceStatus),
       companyRAndPStatus: String(companyRAndPStatus),
@@ -59,16 +60,16 @@ const kind: MasterKind<Partner> = {
     return { totalReceivable, totalPayable, ...switches }
   },
   secrets: [
-    { fields: ['bankCard', 'bankName', 'taxNumber'], toldTo: worksWithBills },
-    { fields: Object.keys(partnerOpening), toldTo: seesDebts },
+    { fields: ['bankCard', 'bankName', 'taxNumber'], visibleTo: seesBills },
+    { fields: Object.keys(partnerOpening), visibleTo: seesDebts },
     {
       fields: ['totalReceivable', 'totalPayable'],
-      toldTo: (member) => seesDebts(member) || (isOn('option_company_running_account') && worksWithBills(member)),
+      visibleTo: (member) => seesDebts(member) || (isOn('option_company_running_account') && seesBills(member)),
     },
   ],
   usedIn: (id) =>
-    ledgers.some((ledger) => hasEntries(ledger, id)) || isInUse('partner', id) ? '已有往来记录' : undefined,
-  saved: (partner, before) => saveOpeningBalances(openingDebts(partner), before && openingDebts(before)),
+    partnerLedgers.some((ledger) => hasEntries(ledger, id)) || isInUse('partner', id) ? '已有往来记录' : undefined,
+  afterSave: (partner, before) => saveOpeningBalances(openingDebts(partner), before && openingDebts(before)),
 }
 
 const { path } = kind

@@ -7,21 +7,21 @@ import { field } from '../core/input'
 import { toUnits } from '../ledger/figures'
 import type { Entry, Ledger } from '../ledger/entries'
 import { registerUse } from './uses'
-import { extensionTexts, textFields, type Described, type Master } from './masters'
+import { extensionTexts, textFields, type RecordWith, type Master } from './masters'
 
 /** Customers and suppliers with their categories. */
 
 export const partnerCategories = collection<Master & { companyTypeName: string }>('partner_category')
 
-const limit = (label: string) => field.optional(field.figure(label, { places: 2 }))
+const creditLimit = (label: string) => field.optional(field.figure(label, { places: 2 }))
 const days = (label: string) => field.optional(field.figure(label, { places: 0, most: 1e10 }))
 
-/** The opening receivable and payable of a partner, as pages send them. */
+/** The opening receivable and payable of a partner, and his credit limits. */
 export const partnerOpening = {
   beginReceivable: field.money('期初应收款'),
   beginPayable: field.money('期初应付款'),
-  receivableQuota: limit('应收信用额'),
-  payableQuota: limit('应付信用额'),
+  receivableQuota: creditLimit('应收信用额'),
+  payableQuota: creditLimit('应付信用额'),
 }
 
 export const partnerFields = {
@@ -45,7 +45,7 @@ export const partnerFields = {
   payableTime: days('付款期限'),
 }
 
-export type Partner = Described<typeof partnerFields, 'companyName'>
+export type Partner = RecordWith<typeof partnerFields, 'companyName'>
 
 export const partners = collection<Partner>(
   'partner',
@@ -64,12 +64,12 @@ export const partners = collection<Partner>(
 registerUse('handler', '往来单位', (id) => partners.find().some(({ sysUserId }) => sysUserId === id))
 registerUse('department', '往来单位', (id) => partners.find().some((partner) => partner.accountBookDeptId === id))
 
-export const ledgers: Ledger[] = ['receivable', 'payable']
+export const partnerLedgers: Ledger[] = ['receivable', 'payable']
 
 /** The ledger entries for the opening receivable and payable of a partner. */
 export const openingDebts = ({ id, beginReceivable = 0, beginPayable = 0 }: Partner & Stored): Entry[] =>
   [beginReceivable, beginPayable].map((amount, index) => ({
-    ledger: ledgers[index],
+    ledger: partnerLedgers[index],
     subject: id,
     reason: 'bill',
     amount: toUnits(amount),

@@ -24,7 +24,14 @@ import { costOf } from '../ledger/stock'
 import { attributes } from './attributes'
 import { inCategory } from './categories'
 import { goods, type StoredGoods } from './goods'
-import { chosenRecords, filingRoutes, refuseOutdated, withNextRevision, stateRoute, textFields } from './masters'
+import {
+  chosenRecords,
+  recordCategoryRoutes,
+  refuseOutdated,
+  withNextRevision,
+  stateRoute,
+  textFields,
+} from './masters'
 import { amountOf, categoryNameOf, goodsIn, shownTemplate, templateCategories } from './productionTemplates'
 import { scaleOf, templateOf, templates, unitOf, type Material, type Template } from './productionTemplates'
 import { defaultWarehouse, workplace } from './warehouses'
@@ -70,41 +77,42 @@ const templateFields = {
 function withUnit<One extends Pick<Template, 'goodsId' | 'goodsUnitId' | 'goodsUnit'>>(ingredient: One): One {
   const { goodsId, goodsUnitId, goodsUnit } = ingredient
   const { goodsName, goodsManyNorms: rows } = goods.get(goodsId) as StoredGoods
-  const meant = rows.find(({ unit }) => unit === goodsUnit) ?? rows.find(({ id }) => id === goodsUnitId)
-  if (goodsUnit && !meant) throw new Refusal(`${goodsName}没有单位“${goodsUnit}”`)
-  const { id, unit } = meant ?? rows[0]
+  const found = rows.find(({ unit }) => unit === goodsUnit) ?? rows.find(({ id }) => id === goodsUnitId)
+  if (goodsUnit && !found) throw new Refusal(`${goodsName}没有单位“${goodsUnit}”`)
+  const { id, unit } = found ?? rows[0]
   return { ...ingredient, goodsUnitId: id, goodsUnit: unit }
 }
 
-/** The prices if the member may not see costs: stored materials keep theirs, new ones get their present cost. */
-function withKnownPrices(materials: Material[], before?: Template) {
+/** Sets the prices for members who may not see costs: stored materials keep theirs, new ones get their present cost. */
+function withStoredPrices(materials: Material[], before?: Template) {
   const priced = materials.map((material) => {
     const { goodsId, goodsUnitId } = material
-    const known = before?.materials.find((one) => one.goodsId === goodsId && unitOf(one).id === goodsUnitId)
+    const stored = before?.materials.find((one) => one.goodsId === goodsId && unitOf(one).id === goodsUnitId)
     return {
       ...material,
-      price: known?.price ?? priceInUnit(costOf(goodsId, defaultWarehouse()?.id ?? ''), 1, scaleOf(material)),
+      price: stored?.price ?? priceInUnit(costOf(goodsId, defaultWarehouse()?.id ?? ''), 1, scaleOf(material)),
     }
   })
   return { materials: priced, price: accAddMoreParam(priced.map(amountOf)) }
 }
 
-function entered(call: Call, before?: Template) {
+/** Reads a template from a request. `before` is the stored one. */
+function readTemplate(call: Call, before?: Template) {
   const { hmxProductionMaterialList, ...sent } = read(templateFields, call.data)
   noteOperation(call, { subject: sent.templateName })
   const [head, materials] = [withUnit(sent), hmxProductionMaterialList.map(withUnit)]
-  return { ...head, materials, ...(!seesCosts(call.member) && withKnownPrices(materials, before)) }
+  return { ...head, materials, ...(!seesCosts(call.member) && withStoredPrices(materials, before)) }
 }
 
 function add(call: Call) {
-  const { id } = templates.add({ ...entered(call), status: templateState.on, createTime: now() })
+  const { id } = templates.add({ ...readTemplate(call), status: templateState.on, createTime: now() })
   return new Success('添加成功！', id)
 }
 
 function edit(call: Call) {
   const before = field.found('模板', templates)(call.data.id)
   refuseOutdated(before, call.data)
-  templates.change(before.id, withNextRevision(before, entered(call, before), call.data))
+  templates.change(before.id, withNextRevision(before, readTemplate(call, before), call.data))
   return new Success('编辑成功！', before.id)
 }
 
@@ -114,11 +122,11 @@ const remove = needs(menu, 'delete', (call) => {
 })
 
 /** Searches templates by their name, their category and their goods. */
-function matchesSearch(wanted: string): (template: Template) => boolean {
-  const found = new Set(goods.ids({ search: wanted }))
+function matchesSearch(search: string): (template: Template) => boolean {
+  const found = new Set(goods.ids({ search }))
   return (template) =>
     goodsIn(template).some((id) => found.has(id)) ||
-    [template.templateName, categoryNameOf(template)].some((name) => name.toLowerCase().includes(wanted.toLowerCase()))
+    [template.templateName, categoryNameOf(template)].some((name) => name.toLowerCase().includes(search.toLowerCase()))
 }
 
 /** Pages are short, because templates are read with all their materials. */
@@ -135,7 +143,8 @@ function list(call: Call) {
   return { ...page, records: page.records.map((template) => shownTemplate(template, call)) }
 }
 
-function ofGoods(call: Call) {
+/** The templates for several goods. */
+function templatesForGoods(call: Call) {
   const goodsIds = new Set(field.list('商品', field.text('商品'))(call.data.goodsIds))
   const storehouse = workplace(call)(call.data.hmxStorehouseId)
   return [...goodsIds]
@@ -143,13 +152,13 @@ function ofGoods(call: Call) {
     .map((template) => shownTemplate(template, call, storehouse))
 }
 
-/** For members who may view templates, or the bills that are written from them. */
-const forUsers = (answer: Answer) =>
+/** Allows a request to members who may view templates, or the bills that are written from them. */
+const forReaders = (answer: Answer) =>
   allowedIf(({ member }) => [menu, disassembly.menu, picking.menu].some((one) => may(member, one, 'view')), answer)
 
 export default {
-  [`GET ${path}/list`]: forUsers(list),
-  [`GET ${path}/queryById`]: forUsers((call) =>
+  [`GET ${path}/list`]: forReaders(list),
+  [`GET ${path}/queryById`]: forReaders((call) =>
     shownTemplate(field.found('模板', templates)(call.data.id), call, defaultWarehouse()?.id),
   ),
   [`POST ${path}/add`]: needs(menu, 'enter', add),
@@ -157,11 +166,11 @@ export default {
   [`DELETE ${path}/delete`]: remove,
   [`DELETE ${path}/deleteBatch`]: remove,
   [`POST ${path}/updateBatchStatus`]: stateRoute(kind),
-  [`GET ${picking.path}/queryTemplateByGoodsId`]: forUsers(ofGoods),
-  [`GET ${disassembly.path}/queryTemplateByName`]: forUsers(({ data }) =>
+  [`GET ${picking.path}/queryTemplateByGoodsId`]: forReaders(templatesForGoods),
+  [`GET ${disassembly.path}/queryTemplateByName`]: forReaders(({ data }) =>
     Boolean(templates.first({ templateName: text(data.name) })),
   ),
-  ...filingRoutes(kind, {
+  ...recordCategoryRoutes(kind, {
     ...category,
     path: '/hmxProductionTemplateCategory/hmxProductionTemplateCategory',
     name: 'categoryName',

@@ -10,7 +10,7 @@ import { goods, type StoredGoods } from './goods'
 import type { Master } from './masters'
 import { registerUse } from './uses'
 
-/** Production templates: what one of a goods is made of, or can be taken apart into. */
+/** Production templates: the materials from which a goods is made, or into which it can be disassembled. */
 
 /** The main goods of a template, or one of its materials. */
 interface Ingredient {
@@ -44,14 +44,16 @@ export const templates = collection<Template>('production_template', [
   'templateName',
 ])
 
+/** The ids of the main goods of a template and of its materials. */
 export const goodsIn = ({ goodsId, materials }: Template) => [goodsId, ...materials.map((one) => one.goodsId)]
-const ingredients = onceInTransaction(() =>
+/** The main goods and the materials of all templates. */
+const allIngredients = onceInTransaction(() =>
   templates.find().flatMap((template) => [template, ...template.materials] as Ingredient[]),
 )
-const goodsOfTemplates = onceInTransaction(() => new Set(ingredients().map(({ goodsId }) => goodsId)))
+const goodsOfTemplates = onceInTransaction(() => new Set(allIngredients().map(({ goodsId }) => goodsId)))
 registerUse('goods', '生产模板', (id) => goodsOfTemplates().has(id))
 registerUse('unit', '生产模板', (unit, goods) =>
-  ingredients().some((one) => one.goodsId === goods && unitOf(one).id === unit),
+  allIngredients().some((one) => one.goodsId === goods && unitOf(one).id === unit),
 )
 
 export const categoryNameOf = (template: Template) =>
@@ -73,17 +75,17 @@ export function unitOf({ goodsId, goodsUnitId, goodsUnit }: Pick<Ingredient, 'go
 const isFromDisassembly = ({ templateName }: Template) => templateName.endsWith('拆装模板')
 
 /**
- * The template that is used for a goods if it has several: the newest that was entered as a template, else the newest
- * that was saved from a disassembly bill.
+ * The template for a goods. If it has several, this is the newest that was entered as a template or, without one, the
+ * newest that was saved from a disassembly bill.
  */
 export function templateOf(goodsId: string) {
-  const inUse = templates.find({ goodsId, status: templateState.on })
-  return inUse.filter((template) => !isFromDisassembly(template)).at(-1) ?? inUse.at(-1)
+  const enabled = templates.find({ goodsId, status: templateState.on })
+  return enabled.filter((template) => !isFromDisassembly(template)).at(-1) ?? enabled.at(-1)
 }
 
 export const scaleOf = (ingredient: Ingredient) => Number(unitOf(ingredient).scale)
 
-/** The present cost of the materials for one basic unit of a goods; 0 without a template. */
+/** The present cost of the materials for one basic unit of a goods, by its template; 0 if it has none. */
 export function costToMake(goodsId: string): number {
   const template = templateOf(goodsId)
   if (!template) return 0
@@ -91,8 +93,8 @@ export function costToMake(goodsId: string): number {
   return accAddMoreParam(template.materials.map((one) => accMul(one.count, priceOf(one)))) / scaleOf(template)
 }
 
-/** The quantities by colour and size, in the form for the template editor and in that for bills. */
-function shownCells({ goodsId, attributeOrderInfoRequest }: Ingredient) {
+/** The quantities by colour and size, in one field for the template editor and in another for bills. */
+function colorSizeFields({ goodsId, attributeOrderInfoRequest }: Ingredient) {
   const cells = attributeOrderInfoRequest.map((cell) => ({
     ...cell,
     id: '',
@@ -104,7 +106,8 @@ function shownCells({ goodsId, attributeOrderInfoRequest }: Ingredient) {
   return { attributeOrderInfoRequest: cells, attributeGoodsResponse: [{ id: goodsId, attributeList }] }
 }
 
-function shownGoods(ingredient: Ingredient) {
+/** The fields for the goods of a template or of a material. */
+function goodsFields(ingredient: Ingredient) {
   const record = goods.get(ingredient.goodsId) as StoredGoods
   const { id: goodsId, goodsName, goodsNumber, goodsNatureId, specialFunctionType, goodsManyNorms } = record
   const { id: goodsUnitId, unit: goodsUnit, specs: goodsSpec, barCode } = unitOf(ingredient)
@@ -121,15 +124,15 @@ function shownGoods(ingredient: Ingredient) {
     barCode,
     goodsManyNorms,
     manyNormsList: goodsManyNorms,
-    ...shownCells(ingredient),
+    ...colorSizeFields(ingredient),
   }
 }
 
-/** A template as pages read it. With a warehouse, it includes the usable stock of each material. */
+/** A template as pages read it. With `storehouse`, it includes the usable stock of each material there. */
 export function shownTemplate(template: Template & Stored, { member }: Call, storehouse?: string) {
   const { id, templateName, templateCategoryId, templateRemark, status, createTime, revision = 0 } = template
-  const known = seesCosts(member)
-  const cost = (figure: number) => (known ? figure : hiddenFigure)
+  const showsCosts = seesCosts(member)
+  const cost = (figure: number) => (showsCosts ? figure : hiddenFigure)
   const category = categoryNameOf(template)
   return {
     id,
@@ -141,7 +144,7 @@ export function shownTemplate(template: Template & Stored, { member }: Call, sto
     templateCategoryId,
     templateCategoryId_dictText: category,
     templateCategoryName: category,
-    ...shownGoods(template),
+    ...goodsFields(template),
     price: cost(template.price),
     hmxProductionMaterialList: template.materials.map((material, index) => {
       const useNumber = storehouse && stockOf(material.goodsId, storehouse).useNumber
@@ -150,7 +153,7 @@ export function shownTemplate(template: Template & Stored, { member }: Call, sto
         productionTemplateId: id,
         useNumber,
         availableStock: useNumber,
-        ...shownGoods(material),
+        ...goodsFields(material),
         count: material.count,
         materialRemark: material.materialRemark,
         price: cost(material.price),

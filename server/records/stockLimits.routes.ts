@@ -6,7 +6,7 @@ import { placeName, workplace } from './warehouses'
 
 const path = '/hmxGoodsWarning/hmxGoodsWarning'
 
-function listed(call: Call) {
+function listLimits(call: Call) {
   const { data } = call
   const storehouse = workplace(call)(data.hmxStorehouseId)
   const search = text(data.fuzzyQueryParam).trim()
@@ -38,6 +38,6 @@ function save(call: Call) {
 }
 
 export default {
-  [`GET ${path}/queryWarningStock`]: anyMember(listed),
+  [`GET ${path}/queryWarningStock`]: anyMember(listLimits),
   [`POST ${path}/saveOrUpdate`]: needs('库存上下限设置', 'edit', save),
 } satisfies Routes

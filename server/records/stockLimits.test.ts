@@ -3,7 +3,7 @@ import { createBusiness } from '../testing'
 
 const path = '/hmxGoodsWarning/hmxGoodsWarning'
 
-test('limits are set for one warehouse or for all together, and stand on the goods', async () => {
+test('limits are set for one warehouse or for all together, and stored in the goods', async () => {
   const shop = createBusiness()
   const [nails, screws] = ['圆钉', '螺丝'].map((name) => shop.addGoods(name))
   shop.addGoods('送货', { goodsNatureId: '2' })
@@ -31,7 +31,7 @@ test('limits are set for one warehouse or for all together, and stand on the goo
   })
 })
 
-test('limits that contradict each other, or lie in a warehouse of others, are refused', async () => {
+test('a minimum above the maximum is refused, and so are limits in a warehouse that the user may not use', async () => {
   const shop = createBusiness()
   const hmxGoodsId = shop.addGoods('圆钉')
   shop.setParameter('enable_storehouse_permission_area', '1')

@@ -3,7 +3,7 @@ import { stockWarning, totalWarning } from '@rules/goods/stock'
 import { goods, type StoredGoods } from './goods'
 import { withNextRevision } from './masters'
 
-/** The stock limits of a goods, in one warehouse or in total. 0 means no limit. */
+/** The minimum and maximum stock of a goods, in one warehouse or in all together. 0 means no limit. */
 interface Limits {
   miniStock: number
   highStock: number
@@ -11,16 +11,19 @@ interface Limits {
 
 const isOff = (flag: unknown) => String(flag) === 'false'
 
+/** The limits in a warehouse or, without one, those for the total stock. */
 export function limitsOf(record: StoredGoods, storehouse = ''): Limits {
-  const unused = isOff(record.stockWarningStatus) || (storehouse && isOff(record.multiStockWarningStatus))
-  const row = unused ? undefined : record.goodsWarnings?.find(({ hmxStorehouseId }) => hmxStorehouseId === storehouse)
+  const isSwitchedOff = isOff(record.stockWarningStatus) || (storehouse && isOff(record.multiStockWarningStatus))
+  const row = isSwitchedOff
+    ? undefined
+    : record.goodsWarnings?.find(({ hmxStorehouseId }) => hmxStorehouseId === storehouse)
   return { miniStock: Number(row?.miniStock) || 0, highStock: Number(row?.highStock) || 0 }
 }
 
 export function setLimits(record: StoredGoods, storehouse: string, limits: Limits): void {
   const rows = record.goodsWarnings?.length ? record.goodsWarnings : [totalWarning()]
-  const known = rows.some(({ hmxStorehouseId }) => hmxStorehouseId === storehouse)
-  const all = known ? rows : [...rows, { ...stockWarning('', storehouse), id: randomUUID() }]
+  const exists = rows.some(({ hmxStorehouseId }) => hmxStorehouseId === storehouse)
+  const all = exists ? rows : [...rows, { ...stockWarning('', storehouse), id: randomUUID() }]
   const changes = {
     goodsWarnings: all.map((row) => (row.hmxStorehouseId === storehouse ? { ...row, ...limits } : row)),
     stockWarningStatus: true,

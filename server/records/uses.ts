@@ -1,19 +1,20 @@
-/** Prevents the deletion of records in use. Modules that refer to records register here how to find out. */
+/** Finds out whether a record is in use, so that it is not deleted. Modules that use records register checks here. */
 
 export type UsedRecord =
   'goods' | 'unit' | 'partner' | 'warehouse' | 'account' | 'carrier' | 'otherType' | 'handler' | 'department'
 
 /** Whether the record is in use. `goods` is only needed for units, whose ids are unique within their goods. */
-type Names = (id: string, goods: string) => boolean
+type UseCheck = (id: string, goods: string) => boolean
 
-const tests: { kind: UsedRecord; where: string; names: Names }[] = []
+const checks: { kind: UsedRecord; place: string; isUsed: UseCheck }[] = []
 
-/** Registers a check. `where` is the place that a refusal names. */
-export function registerUse(kind: UsedRecord, where: string, names: Names): void {
-  tests.push({ kind, where, names })
+/** Registers a check. `place` tells the user where the record is in use. */
+export function registerUse(kind: UsedRecord, place: string, isUsed: UseCheck): void {
+  checks.push({ kind, place, isUsed })
 }
 
+/** Where the record is in use; undefined if nowhere. */
 export const placeOfUse = (kind: UsedRecord, id: string, goods = '') =>
-  tests.find((test) => test.kind === kind && test.names(id, goods))?.where
+  checks.find((check) => check.kind === kind && check.isUsed(id, goods))?.place
 
 export const isInUse = (kind: UsedRecord, id: string) => Boolean(placeOfUse(kind, id))

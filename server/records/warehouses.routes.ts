@@ -37,9 +37,9 @@ const kind: MasterKind<Warehouse> = {
     move: ['batchEditStorehouseType', 'storehouseIds', 'storehouseTypeId'],
   },
   state: warehouseState,
-  switching: ['POST', 'updateStorehouseStatus'],
+  stateRequest: ['POST', 'updateStorehouseStatus'],
   texts: { storehouseTypeId: (id) => warehouseTypes.get(id)?.storehouseTypeName },
-  figures: (warehouse) => ({ isDefault: isDefault(warehouse) }),
+  computedFields: (warehouse) => ({ isDefault: isDefault(warehouse) }),
   guard({ id, storehouseName, createBy }, call) {
     if (createBy !== call.user.phone && !isOwnWarehouse(call)(id))
       throw new Refusal(`没有使用“${storehouseName}”的权限，不能更改或删除它`)
@@ -47,14 +47,14 @@ const kind: MasterKind<Warehouse> = {
   usedIn: (id) => (wasUsed(id) || holdsOpeningStock(id) || isInUse('warehouse', id) ? '已有出入库记录' : undefined),
 }
 
-/** All warehouses. `status` says whether the user may work in one now, `isOwn` whether he could if it were enabled. */
-function withAccess(call: Call) {
-  const open = warehousesOpenTo(call)
+/** All warehouses. `isOwn` says whether the user's role allows the warehouse, `status` whether it is also enabled. */
+function listWithAccess(call: Call) {
+  const usable = warehousesOpenTo(call)
   const isOwn = isOwnWarehouse(call)
   return warehouses.find().map((warehouse) => ({
     ...warehouse,
     isDefault: isDefault(warehouse),
-    status: open.has(warehouse.id),
+    status: usable.has(warehouse.id),
     isOwn: isOwn(warehouse.id),
   }))
 }
@@ -70,7 +70,7 @@ const { path } = kind
 
 export default {
   ...masterRoutes(kind),
-  [`GET ${path}/queryListByPole`]: anyMember(withAccess),
+  [`GET ${path}/queryListByPole`]: anyMember(listWithAccess),
   [`GET ${path}/getAccountBookDefaultStorehouse`]: anyMember(defaultWarehouse),
   [`GET ${path}/setDefault`]: needs(kind.menu, 'edit', setDefault),
 }

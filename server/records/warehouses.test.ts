@@ -25,44 +25,44 @@ async function names(wanted: (warehouse: Warehouse) => boolean, { ask }: Pick<ty
 const setState = (id: string, disabledStatus: number) =>
   shop.ask(`POST ${path}/updateStorehouseStatus`, { id, disabledStatus })
 
-test('one warehouse in use is always the default one', async () => {
-  const usual = () => names(({ isDefault }) => isDefault === '1')
-  expect(await usual()).toBe('主仓')
+test('the default warehouse is always an enabled one', async () => {
+  const defaultName = () => names(({ isDefault }) => isDefault === '1')
+  expect(await defaultName()).toBe('主仓')
 
   const before = await shop.ask(`GET ${path}/queryById`, { id: main })
   await shop.ask(`GET ${path}/setDefault`, { id: branch })
   await shop.ask(`PUT ${path}/edit`, before)
-  expect(await usual()).toBe('分仓')
+  expect(await defaultName()).toBe('分仓')
 
   await setState(branch, 2)
-  expect(await usual()).toBe('主仓')
+  expect(await defaultName()).toBe('主仓')
   await expect(shop.ask(`GET ${path}/setDefault`, { id: branch })).rejects.toThrow('停用的仓库')
   await setState(branch, 1)
-  expect(await usual()).toBe('分仓')
+  expect(await defaultName()).toBe('分仓')
 
   await shop.ask(`DELETE ${path}/delete`, { id: branch })
-  expect(await usual()).toBe('主仓')
+  expect(await defaultName()).toBe('主仓')
 })
 
-test('a warehouse that has held goods is not removed', async () => {
+test('a warehouse that has had stock cannot be deleted', async () => {
   postOpening('2026-01-01', { moves: [{ line: '', goods: '1', storehouse: main, number: 1, value: 0 }] })
   const removal = shop.ask(`DELETE ${path}/deleteBatch`, { ids: `${branch},${main}` })
   await expect(removal).rejects.toThrow('“主仓”已有出入库记录，不能删除')
   expect(await names(() => true)).toBe('主仓,分仓,旧仓')
 })
 
-test('a role may work in the warehouses that it names, while the book keeps them apart', async () => {
+test('roles are restricted to their warehouses while a parameter of the account book is on', async () => {
   await setState(old, 2)
-  const [narrowed, free, idle] = [shop.hire({}, { storehouseIds: [main, old] }), shop.hire({}), shop.hire()]
+  const [restricted, free, idle] = [shop.hire({}, { storehouseIds: [main, old] }), shop.hire({}), shop.hire()]
   const open = (phone: Pick<typeof shop, 'ask'>) => names(({ status }) => status, phone)
 
-  expect(await open(narrowed)).toBe('主仓,分仓')
+  expect(await open(restricted)).toBe('主仓,分仓')
   shop.setParameter('enable_storehouse_permission_area', '1')
-  expect(await names(({ isOwn }) => isOwn, narrowed)).toBe('主仓,旧仓')
-  expect(await Promise.all([narrowed, free, idle, shop].map(open))).toEqual(['主仓', '主仓,分仓', '', '主仓,分仓'])
+  expect(await names(({ isOwn }) => isOwn, restricted)).toBe('主仓,旧仓')
+  expect(await Promise.all([restricted, free, idle, shop].map(open))).toEqual(['主仓', '主仓,分仓', '', '主仓,分仓'])
 })
 
-test('who is kept to one warehouse changes no other, except one that he has made', async () => {
+test('a member who is restricted to one warehouse can change no others, except those that he has created', async () => {
   shop.setParameter('enable_storehouse_permission_area', '1')
   const keeper = shop.hire({ 仓库信息: ['view', 'enter', 'edit', 'delete'] }, { storehouseIds: [main] })
   const stop = (id: string) => keeper.ask(`POST ${path}/updateStorehouseStatus`, { id, disabledStatus: 2 })
@@ -74,7 +74,7 @@ test('who is kept to one warehouse changes no other, except one that he has made
   await stop(await keeper.ask(`POST ${path}/add`, { storehouseName: '新仓' }))
 })
 
-test('who is kept to some warehouses is told their stock as that of a goods, and no other', async () => {
+test('members who are restricted to some warehouses see only the stock in these', async () => {
   const [partner, goodsId] = [shop.addPartner('老街'), shop.addGoods('圆钉', { goodsWarnings: [] })]
   for (const [hmxStorehouseId, number] of [
     [main, 5],

@@ -3,9 +3,9 @@ import { currentBook, isOn, roles, type Member, type Role } from '../access/book
 import { Refusal, text, type Call } from '../core/api'
 import { collection } from '../core/collection'
 import { field } from '../core/input'
-import { extensionTexts, textFields, type Described, type Master } from './masters'
+import { extensionTexts, textFields, type RecordWith, type Master } from './masters'
 
-/** Warehouses, their categories, the default warehouse, and who may work in which warehouse. */
+/** Warehouses, their categories, the default warehouse, and which warehouses a member may use. */
 
 export const warehouseTypes = collection<Master & { storehouseTypeName: string }>('warehouse_type')
 
@@ -20,7 +20,7 @@ export const warehouseFields = {
   storehouseTypeId: field.id('仓库类别', warehouseTypes),
 }
 
-export type Warehouse = Described<typeof warehouseFields, 'storehouseName'>
+export type Warehouse = RecordWith<typeof warehouseFields, 'storehouseName'>
 
 export const warehouses = collection<Warehouse>(
   'warehouse',
@@ -28,26 +28,26 @@ export const warehouses = collection<Warehouse>(
   ['storehouseName', 'storehouseCode', 'storehousePinyinCode'],
 )
 
-/** The default warehouse that was chosen or, if it is disabled, the oldest enabled one. */
+/** The warehouse that was set as the default one or, if it is disabled, the oldest enabled one. */
 export function defaultWarehouse() {
   const chosen = warehouses.get(currentBook().defaultStorehouseId)
   return isStopped(warehouseState, chosen) ? warehouses.first(inUse(warehouseState)) : chosen
 }
 
-/** The warehouses to which a member is restricted. Without a list he may work in all, with an empty one in none. */
+/** The warehouses to which a member's role restricts him. Without a list he may use all, with an empty one none. */
 export function workplaceOf({ member }: { member: Member }): Pick<Role, 'storehouseIds'> {
   const role = roles.get(member.userRoleId)
-  const keptApart = isOn('enable_storehouse_permission_area') && role?.roleCode !== 'admin'
-  return keptApart ? { storehouseIds: role ? role.storehouseIds : [] } : {}
+  const isRestricted = isOn('enable_storehouse_permission_area') && role?.roleCode !== 'admin'
+  return isRestricted ? { storehouseIds: role ? role.storehouseIds : [] } : {}
 }
 
-/** Returns a function that tells whether the user may work in a warehouse, even if it is disabled. */
+/** Returns a function that tells whether the user's role allows a warehouse. It may be disabled. */
 export function isOwnWarehouse(call: { member: Member }) {
   const { storehouseIds } = workplaceOf(call)
   return (id: string) => !storehouseIds || storehouseIds.includes(id)
 }
 
-/** The ids of the enabled warehouses in which the user may work. */
+/** The ids of the enabled warehouses that the user may use. */
 export function warehousesOpenTo(call: Call): Set<string> {
   return new Set(warehouses.ids({ match: inUse(warehouseState) }).filter(isOwnWarehouse(call)))
 }
@@ -56,13 +56,14 @@ export function refuseForeignWarehouse(call: { member: Member }, id: string): vo
   if (!isOwnWarehouse(call)(id)) throw new Refusal('没有使用此仓库的权限')
 }
 
-/** Reads a warehouse from a request, and refuses it if the user may not work in it. Empty means all together. */
+/** Reads the id of a warehouse from a request, and refuses one that the user may not use. Empty means all. */
 export const workplace = (call: Call) => (sent: unknown) => {
   const id = field.id('仓库', warehouses)(sent)
   if (id && !warehousesOpenTo(call).has(id)) throw new Refusal(`仓库“${warehouseName(id)}”已停用，或没有使用它的权限`)
   return id
 }
 
+/** The name of a warehouse; the empty id stands for all warehouses. */
 export const placeName = (id: string) => warehouses.get(id)?.storehouseName ?? '全部仓库'
 
 export const warehouseName = (id: unknown) => text(warehouses.get(id)?.storehouseName)

@@ -14,24 +14,24 @@ const accountsNamed = (search: string) => (search ? moneyAccounts.ids({ search }
 
 function changes(kinds: number[]) {
   const report = billList({
-    over: billLines,
+    source: billLines,
     kinds,
     scope: { search: ['bill', 'partner', 'handler'] },
     scopeOf({ data }, { kind, status, account, search }) {
       const item = field.figure('调整项目')(data.billTypeId)
       // Without a status filter, the page sends the first kind to mean all kinds of its tab.
-      const isMeant = kinds.includes(item) && (item !== kinds[0] || status)
+      const isFilter = kinds.includes(item) && (item !== kinds[0] || status)
       return {
-        asks: { kind: isMeant ? [item] : kind },
+        filters: { kind: isFilter ? [item] : kind },
         where: [Boolean(account) && usesAccount('bill')],
-        alsoFound: usesAccount('bill', 'accountsNamed'),
+        orFound: usesAccount('bill', 'accountsNamed'),
         values: { accountsNamed: accountsNamed(search) },
       }
     },
     sums: sumColumns('amount'),
-    row({ kind, bill: id, id: lineId }, { bill, own }) {
+    row({ kind, bill: id, id: lineId }, { bill, figures }) {
       const { head, line } = bill(id)
-      const change = { name: nameOf(line(lineId)!), amount: amount(own.amount), remark: line(lineId)!.remark }
+      const change = { name: nameOf(line(lineId)!), amount: amount(figures.amount), remark: line(lineId)!.remark }
       const { billNumber, orderType, billStatus, companyName, sysUserId_dictText, createName, remark } = head
       const nested = { id: head.id, billNumber, orderType, billStatus, companyName, createName, remark }
       return {

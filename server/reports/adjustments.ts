@@ -5,17 +5,17 @@ import { sql } from '../core/database'
 import { accountName } from '../records/moneyAccounts'
 import type { BillReader } from './billRows'
 
-/** Row fields of money bills and balance adjustments, for lists. */
+/** The fields of balance adjustments and of the accounts of a bill, for lists. */
 
-/** The names of the accounts that a bill moves, saved or audited. */
+/** The names of the money accounts of a bill, whether it is audited or not. */
 export function accountsOf(bill: unknown): string {
   const rows = sql('SELECT DISTINCT account FROM payment WHERE bill = ?').all(bill) as { account: string }[]
   return rows.map(({ account }) => accountName(account)).join(';')
 }
 
-/** SQL condition: the bill in the column `bill` uses one of the accounts in the parameter `accounts`. */
-export const usesAccount = (bill: string, accounts = 'account') =>
-  `${bill} IN (SELECT bill FROM payment WHERE account IN (SELECT value FROM json_each(:${accounts})))`
+/** SQL condition: the bill in this column uses one of the money accounts in this parameter. */
+export const usesAccount = (billColumn: string, parameter = 'account') =>
+  `${billColumn} IN (SELECT bill FROM payment WHERE account IN (SELECT value FROM json_each(:${parameter})))`
 
 interface Change {
   name: string
@@ -23,7 +23,7 @@ interface Change {
   remark: unknown
 }
 
-/** An amount of a balance adjustment, under the names that the pages for accounts and for partners use. */
+/** The fields for one amount of a balance adjustment, both those of the pages for accounts and for partners. */
 export function changeRow(kind: number, { head }: ReturnType<BillReader>, { name, amount, remark }: Change) {
   return {
     changeTypeName: name,
@@ -44,9 +44,10 @@ export function changeRow(kind: number, { head }: ReturnType<BillReader>, { name
   }
 }
 
+/** What a line of a balance adjustment is for. */
 export const nameOf = (line: object): string => text((line as { name?: string }).name)
 
-/** The same fields for a whole balance adjustment. Other kinds of bills do not have them. */
+/** The fields of `changeRow` for a whole balance adjustment. Other kinds of bills have none of them. */
 export function wholeAdjustment(kind: number, bill: ReturnType<BillReader>) {
   if (![...billGroups.funds, ...billGroups.debts].includes(kind)) return {}
   const name = bill.lines().map(nameOf).join(';')

@@ -6,13 +6,13 @@ import { browse } from '../bills/actions'
 import { families } from '../bills/familyRegistry'
 import type { Call, Routes } from '../core/api'
 import { field, read } from '../core/input'
-import type { ReportQuery, Names } from './query'
+import type { FilterFields, ReportQuery } from './query'
 import { accountsOf, usesAccount, wholeAdjustment } from './adjustments'
 import { orBillsToCall } from './billsToCall'
 import { orBillsToInvoice } from './billsToInvoice'
 import { amountsToHide, billList, showsCosts, unsettled, withTotals } from './documents'
-import { withoutCosts, type Basis, type Context, type Row } from './report'
-import type { Found, Sums } from './selection'
+import { withoutCosts, type Basis, type ReportContext, type Row } from './report'
+import type { DbRow, Sums } from './selection'
 import { billHeads, bookedTotal } from './sources'
 import { purchasePrices } from './trade'
 import { amount, sumColumns } from './formats'
@@ -21,7 +21,7 @@ import { amount, sumColumns } from './formats'
 
 const [uncollected, collected] = ['0', '1']
 
-const standing = {
+const settlementFields = {
   collectionState: field.oneOf('收款状态', [uncollected, collected], ''),
   closingStatus: field.oneOf('结算状态', Object.keys(closingTexts), ''),
   performState: field.text('执行状态'),
@@ -32,43 +32,46 @@ const isOrder = (kind: number) => billGroups.orders.includes(kind)
 
 /** Filters by settlement, for which the pages of sales and of purchases send different fields. */
 function bySettlement({ data }: Call): Basis['scope'] {
-  const { collectionState, closingStatus } = read(standing, data)
-  const standsAt = (state: string) => ({ where: [`closing = '${state}' AND status = ${billStatus.audited}`] })
-  if (collectionState === collected) return standsAt(closingStates.settled)
-  if (closingStatus === takenBack) return { asks: { status: [billStatus.voided] } }
-  if (closingStatus) return standsAt(closingStatus)
+  const { collectionState, closingStatus } = read(settlementFields, data)
+  const withState = (state: string) => ({ where: [`closing = '${state}' AND status = ${billStatus.audited}`] })
+  if (collectionState === collected) return withState(closingStates.settled)
+  if (closingStatus === takenBack) return { filters: { status: [billStatus.voided] } }
+  if (closingStatus) return withState(closingStatus)
   return { where: [collectionState === uncollected && unsettled] }
 }
 
-/** Filters a to-do list. Only orders wait for goods. Only other bills wait for money, until they are fully paid. */
-function byWaiting(call: Call, ofOrders: boolean): Basis['scope'] {
-  const { collectionState, closingStatus, performState, status } = read(standing, call.data)
+/**
+ * Filters the list of a to-do page, which shows bills whose goods or money are outstanding. Only orders wait for goods.
+ * Only other bills wait for money, until they are fully paid.
+ */
+function byOutstanding(call: Call, ofOrders: boolean): Basis['scope'] {
+  const { collectionState, closingStatus, performState, status } = read(settlementFields, call.data)
   const forMoney = closingStatus === closingStates.open
   const forGoods = [performState, status].includes(String(execution.open))
-  if (ofOrders ? forMoney : forGoods) return { asks: { status: [] } }
+  if (ofOrders ? forMoney : forGoods) return { filters: { status: [] } }
   if (forMoney && collectionState !== collected) return { where: [unsettled] }
   return ofOrders ? {} : bySettlement(call)
 }
 
 /** The statuses to list. A requested status is listed even if it would be hidden. */
-function statusesShown({ status }: ReportQuery, reversed: boolean, voided: boolean) {
-  const hidden = [!reversed && billStatus.reversed, !voided && billStatus.voided]
+function statusesShown({ status }: ReportQuery, showsReversed: boolean, showsVoided: boolean) {
+  const hidden = [!showsReversed && billStatus.reversed, !showsVoided && billStatus.voided]
   return status ?? Object.values(billStatus).filter((one) => !hidden.includes(one))
 }
 
-const shownInList = { isShowRedFlag: field.flag('显示红冲单据'), isShowCancelFlag: field.flag('显示作废单据') }
+const switchesOfLists = { isShowRedFlag: field.flag('显示红冲单据'), isShowCancelFlag: field.flag('显示作废单据') }
 
 /** Several pages use the same path. They are told apart by fields that only one of them sends. */
-function listScope(list: string, call: Call, asked: ReportQuery): Basis['scope'] {
-  const ofOrders = asked.kind!.some(isOrder)
-  if (list === 'queryPageList' && 'createTime_begin' in call.data) return byWaiting(call, ofOrders)
+function listScope(list: string, call: Call, query: ReportQuery): Basis['scope'] {
+  const ofOrders = query.kind!.some(isOrder)
+  if (list === 'queryPageList' && 'createTime_begin' in call.data) return byOutstanding(call, ofOrders)
   if (!('isShowRedFlag' in call.data)) return ofOrders ? {} : bySettlement(call)
-  const { isShowRedFlag, isShowCancelFlag } = read(shownInList, call.data)
-  return { asks: { status: statusesShown(asked, isShowRedFlag, isShowCancelFlag) } }
+  const { isShowRedFlag, isShowCancelFlag } = read(switchesOfLists, call.data)
+  return { filters: { status: statusesShown(query, isShowRedFlag, isShowCancelFlag) } }
 }
 
-/** To-do pages send the status fields of all kinds of bills to each list, so a list reads only its own. */
-const ownNames: Record<string, Names> = {
+/** To-do pages send the status fields of all kinds of bills to each list. Of these, a list may only read its own. */
+const statusFields: Record<string, FilterFields> = {
   [billKinds[billTypes.purchaseOrder].path]: { statuses: ['purchaseOrderStatus'], execution: ['status'] },
   [billKinds[billTypes.receipt].path]: { statuses: ['buyOrderStatus'], execution: [] },
   [billKinds[billTypes.salesOrder].path]: { statuses: ['orderState'] },
@@ -76,7 +79,7 @@ const ownNames: Record<string, Names> = {
 }
 
 /** The kinds whose total, once they are audited, is the booked value and not the sum of the entered prices. */
-const atBookedValue = [
+const shownAtBookedValue = [
   billTypes.loss,
   billTypes.overflow,
   billTypes.transfer,
@@ -84,27 +87,28 @@ const atBookedValue = [
   billTypes.picking,
   billTypes.materialReturn,
 ]
-const sums = { due: `iif(kind IN (${atBookedValue}), ${bookedTotal}, due)` }
+const sums = { due: `iif(kind IN (${shownAtBookedValue}), ${bookedTotal}, due)` }
 
-function listedHead({ id, kind }: Found, { bill, own }: Context & { own: Sums<'due'> }): Row {
-  const due = amount(own.due)
+function listedHead({ id, kind }: DbRow, { bill, figures }: ReportContext & { figures: Sums<'due'> }): Row {
+  const due = amount(figures.due)
   return {
     ...bill(id).head,
-    ...(atBookedValue.includes(kind) && { billAccount: due, allPrice: due, orderAllPrice: due }),
+    ...(shownAtBookedValue.includes(kind) && { billAccount: due, allPrice: due, orderAllPrice: due }),
   }
 }
 
-const totalDue = ({ due }: Sums<'due'>, { call, asked }: Context) =>
-  withoutCosts(call, { billAccount: amount(due) }, asked.kind!.some(showsCosts) ? purchasePrices : [])
+const totalDue = ({ due }: Sums<'due'>, { call, query }: ReportContext) =>
+  withoutCosts(call, { billAccount: amount(due) }, query.kind!.some(showsCosts) ? purchasePrices : [])
 
+/** The list of the kinds of bills with this path, unless their family has its own. */
 function listRoutes(path: string, kinds: number[], list: string): Routes {
   if (`GET ${list}` in (families.find((family) => family.kinds.includes(kinds[0]))?.actions(kinds[0]) ?? {})) return {}
   const { rows, totals } = billList({
-    over: billHeads,
+    source: billHeads,
     kinds,
-    names: ownNames[path],
+    filterFields: statusFields[path],
     scope: { search: ['bill', 'partner'] },
-    scopeOf: (call, asked) => listScope(list, call, asked),
+    scopeOf: (call, query) => listScope(list, call, query),
     sums,
     row: listedHead,
     totals: totalDue,
@@ -118,39 +122,40 @@ function listRoutes(path: string, kinds: number[], list: string): Routes {
   return withTotals(`${path}/${list}`, { rows: orBillsToCall(kinds, orBillsToInvoice(kinds, listOrStep)), totals })
 }
 
+/** The kinds of bills by their path. Some kinds share one. */
 const paths = new Map<string, number[]>()
 for (const { path, type } of Object.values(billKinds)) paths.set(path, [...(paths.get(path) ?? []), type])
 
 const expenses = billList({
-  over: billHeads,
+  source: billHeads,
   kinds: billGroups.fees,
   sums: sumColumns('paid'),
   row: ({ id }, { bill }) => ({ ...bill(id).head, bankId_dictText: accountsOf(id) }),
   totals: ({ paid }) => ({ payPrice: amount(paid) }),
 })
 
-const shown = { showRedFlag: field.flag('显示红冲单据'), showCancelFlag: field.flag('显示作废单据') }
+const switchesOfSearch = { showRedFlag: field.flag('显示红冲单据'), showCancelFlag: field.flag('显示作废单据') }
 
 /** Searches bills of all kinds, or of the kind in `billTypeId`. */
 const billSearch = billList({
-  over: billHeads,
+  source: billHeads,
   kinds: Object.keys(billKinds).map(Number),
-  names: { kinds: ['billTypeId'], statuses: ['billStatus'] },
+  filterFields: { kinds: ['billTypeId'], statuses: ['billStatus'] },
   scope: { search: ['bill', 'partner', 'goods', 'handler'] },
-  scopeOf({ data }, asked) {
-    const { showRedFlag, showCancelFlag } = read(shown, data)
+  scopeOf({ data }, query) {
+    const { showRedFlag, showCancelFlag } = read(switchesOfSearch, data)
     return {
-      asks: { status: statusesShown(asked, showRedFlag, showCancelFlag) },
-      where: [Boolean(asked.account) && usesAccount('id')],
+      filters: { status: statusesShown(query, showRedFlag, showCancelFlag) },
+      where: [Boolean(query.account) && usesAccount('id')],
     }
   },
   sums,
-  row: (found, context) => ({ ...listedHead(found, context), ...wholeAdjustment(found.kind, context.bill(found.id)) }),
+  row: (dbRow, context) => ({ ...listedHead(dbRow, context), ...wholeAdjustment(dbRow.kind, context.bill(dbRow.id)) }),
   costsOf: amountsToHide,
   totals: totalDue,
 })
 
-/** Rows and totals in one reply, because the page does not ask for the totals separately. */
+/** Rows and totals in one reply, because the page does not request the totals separately. */
 const billQuery = {
   ...billSearch.rows,
   answer: (call: Call) => ({ ...(billSearch.rows.answer(call) as Row), ...(billSearch.totals.answer(call) as Row) }),

@@ -8,28 +8,28 @@ import type { Trade } from '../bills/tradeWire'
 import { sql } from '../core/database'
 import { moneyAccounts } from '../records/moneyAccounts'
 import { aboutGoods, aboutHandler, aboutPartner, aboutWarehouse, extensions } from './groupings'
-import type { Found } from './selection'
+import type { DbRow } from './selection'
 import { amount } from './formats'
 
-/** Writes bills and their lines as rows of a list, with each value under all names that the pages use for it. */
+/** Writes bills and their lines as rows of a list. Pages use different fields for one value, so it is in all of them. */
 
 const invoiceTexts = ['不开票', '收据', '普通发票', '增值税专票']
 const yesOrNo = (flag: unknown) => (flag ? '是' : '否')
 
-/** One value under several names. */
+/** One value in several fields, whose names are separated by blanks. */
 const underNames = (names: string, value: unknown) => Object.fromEntries(names.split(' ').map((name) => [name, value]))
 
 /** The head of any bill. Each kind has only some of these fields. */
 type AnyBill = Partial<Head<Trade>>
 
-/** Saved, voided and red-reversed bills have no open amount, whatever their record says. */
-export const isAudited = ({ status }: Found) => status === billStatus.audited
-export const openAmountOf = (found: Found): number => (isAudited(found) ? found.owed : 0)
+export const isAudited = ({ status }: DbRow) => status === billStatus.audited
+/** The open amount. Only audited bills have one, whatever the table says. */
+export const openAmountOf = (dbRow: DbRow): number => (isAudited(dbRow) ? dbRow.owed : 0)
 
-function statusFields(found: Found) {
-  const { status, execution, closing } = found
-  const open = (words: string) => (isAudited(found) ? words : '')
-  const progress = execution === executions.open ? open(executionTexts[execution]) : executionTexts[execution]
+function statusFields(dbRow: DbRow) {
+  const { status, execution, closing } = dbRow
+  const ifAudited = (text: string) => (isAudited(dbRow) ? text : '')
+  const progress = execution === executions.open ? ifAudited(executionTexts[execution]) : executionTexts[execution]
   return {
     ...underNames('orderStatus buyOrderStatus orderState purchaseOrderStatus billStatus', status),
     ...underNames(
@@ -39,44 +39,45 @@ function statusFields(found: Found) {
     ...underNames('status performState', execution),
     ...underNames('status_dictText performState_dictText', progress),
     closingStatus: String(closing),
-    closingStatus_dictText: status === billStatus.voided ? '已作废' : open(closingTexts[closing]),
-    collectionState_dictText: open(['未收款', '部分收款', '已收款'][Number(closing) || 0]),
+    closingStatus_dictText: status === billStatus.voided ? '已作废' : ifAudited(closingTexts[closing]),
+    collectionState_dictText: ifAudited(['未收款', '部分收款', '已收款'][Number(closing) || 0]),
   }
 }
 
-const dateFields = ({ date, dueDate, finished }: Found) => ({
+const dateFields = ({ date, dueDate, finished }: DbRow) => ({
   ...underNames('orderTime outTime putTime billDate createTime', date),
   ...underNames('deliverTime arrivalTime', dueDate),
   ...underNames('finishTime finishDate', finished),
 })
 
-const amountFields = (found: Found, { discountRate, accounts, logistics }: AnyBill) => ({
-  ...underNames('allPrice orderAllPrice', amount(found.total)),
-  ...underNames('billAccount receivablePrice purchaseOrderPrice', amount(found.due)),
-  ...underNames('rebatePrice orderDiscountPrice', amount(found.rebate)),
+const amountFields = (dbRow: DbRow, { discountRate, accounts, logistics }: AnyBill) => ({
+  ...underNames('allPrice orderAllPrice', amount(dbRow.total)),
+  ...underNames('billAccount receivablePrice purchaseOrderPrice', amount(dbRow.due)),
+  ...underNames('rebatePrice orderDiscountPrice', amount(dbRow.rebate)),
   ...underNames('discountRate orderRebate', discountRate),
-  ...underNames('payPrice collectionPrice depositPrice', amount(found.paid)),
-  owePrice: amount(openAmountOf(found)),
-  payDate: found.paid ? found.date : '',
+  ...underNames('payPrice collectionPrice depositPrice', amount(dbRow.paid)),
+  owePrice: amount(openAmountOf(dbRow)),
+  payDate: dbRow.paid ? dbRow.date : '',
   bankName: accounts?.map(({ bankId }) => moneyAccounts.get(bankId)?.bankName).join(';'),
   expressPayPrice: logistics?.expressPayPrice ?? 0,
 })
 
-function headRow(found: Found, bill: AnyBill): Record<string, unknown> {
-  const { id, kind, number, partner, handler, storehouse } = found
+/** The fields of a bill. */
+function headRow(dbRow: DbRow, bill: AnyBill): Record<string, unknown> {
+  const { id, kind, number, partner, handler, storehouse } = dbRow
   return {
     id: String(id),
     orderId: String(id),
-    hmxExpressId: found.carrier,
+    hmxExpressId: dbRow.carrier,
     ...underNames('orderNumber billNumber', number),
     ...underNames('orderType buyType billType', String(kind)),
     ...underNames('orderType_dictText buyType_dictText billType_dictText', billKinds[kind].name),
     ...aboutPartner(partner),
     ...aboutHandler(handler),
     ...aboutWarehouse(storehouse),
-    ...statusFields(found),
-    ...dateFields(found),
-    ...amountFields(found, bill),
+    ...statusFields(dbRow),
+    ...dateFields(dbRow),
+    ...amountFields(dbRow, bill),
     // In this flag, "0" means yes.
     isReplacementOrder: bill.isSupplement ? '0' : '1',
     ...underNames('isReplacementOrder_dictText isSupplement_dictText', yesOrNo(bill.isSupplement)),
@@ -95,16 +96,17 @@ function headRow(found: Found, bill: AnyBill): Record<string, unknown> {
 /** Rounds a unit price, which may have many decimals if the unit is a small part of a box. */
 const unitPrice = (price?: number) => price && round(price, 4)
 
+/** The fields of a goods line. */
 function lineRow(line: BillLine) {
   const { goodsName, norms, goodsCode, unit, number, discountRate, discountUnitPrice, taxRate, taxUnitPrice } = line
   const { outerGoodsName, outerGoodsNumber, outerGoodsSpecs, outerGoodsUnit, taxPrice, allPrice, remark } = line
-  const about = aboutGoods(line.goodsId)
+  const goods = aboutGoods(line.goodsId)
   return {
-    ...about,
+    ...goods,
     ...aboutWarehouse(line.hmxStorehouseId),
-    ...underNames('goodsName goodsId_dictText', about.goodsName ?? goodsName),
-    norms: norms || about.norms,
-    goodsCode: goodsCode || about.goodsCode,
+    ...underNames('goodsName goodsId_dictText', goods.goodsName ?? goodsName),
+    norms: norms || goods.norms,
+    goodsCode: goodsCode || goods.goodsCode,
     unit,
     number,
     remark,
@@ -126,7 +128,7 @@ function lineRow(line: BillLine) {
 
 function readBill(id: string) {
   const stored: AnyBill = bills.head(id)!
-  const head = headRow(sql('SELECT * FROM bill WHERE id = ?').get(id) as Found, stored)
+  const head = headRow(sql('SELECT * FROM bill WHERE id = ?').get(id) as DbRow, stored)
   let lines: BillLine[] | undefined
   const allLines = () => (lines ??= bills.get<TradeBill>(id)!.lines)
   const line = (lineId: unknown) => allLines().find((one) => one.id === String(lineId))
@@ -136,7 +138,7 @@ function readBill(id: string) {
     head,
     line,
     lines: allLines,
-    /** The row of a goods line: the head, with the amounts of the line in place of those of the bill. */
+    /** The row of a goods line: the fields of its bill, with the amounts of the line in place of those of the bill. */
     withLine: (lineId: unknown): Record<string, unknown> & { number: number } => ({
       ...head,
       ...lineRow(line(lineId)!),
@@ -147,12 +149,12 @@ function readBill(id: string) {
 export type BillReader = (id: string | number) => ReturnType<typeof readBill>
 
 export function billReader(): BillReader {
-  const known = new Map<string, ReturnType<typeof readBill>>()
-  return (id) => known.get(String(id)) ?? known.set(String(id), readBill(String(id))).get(String(id))!
+  const cache = new Map<string, ReturnType<typeof readBill>>()
+  return (id) => cache.get(String(id)) ?? cache.set(String(id), readBill(String(id))).get(String(id))!
 }
 
-/** Negates these figures of a row, for returned goods. */
-export const negated = <Row extends Record<string, unknown>>(row: Row, ...figures: string[]): Row => ({
+/** Negates these fields of a row, for returned goods. */
+export const negated = <Row extends Record<string, unknown>>(row: Row, ...fields: string[]): Row => ({
   ...row,
-  ...Object.fromEntries(figures.map((name) => [name, 0 - Number(row[name])])),
+  ...Object.fromEntries(fields.map((name) => [name, 0 - Number(row[name])])),
 })

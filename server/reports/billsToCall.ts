@@ -6,11 +6,11 @@ import { Refusal, type Route } from '../core/api'
 import { routeByRequest, queryRoute } from './report'
 import { billHeads } from './sources'
 
-/** Lists the orders, plans and pickings that a production bill can call in, each with all its lines. */
+/** Lists the orders, plans and pickings from which a production bill can take over lines, each with all its lines. */
 
-const most = 500
+const largestList = 500
 
-/** The field of a reply that holds the bill, by kind. The reply for a picking is the bill itself. */
+/** The field of a reply that holds the bill, by its kind. The reply for a picking is the bill itself. */
 const headKeys: Record<number, string | undefined> = {
   [billTypes.salesOrder]: 'saleOrderPage',
   [billTypes.plan]: 'productionPlanOrderPage',
@@ -18,23 +18,23 @@ const headKeys: Record<number, string | undefined> = {
 }
 
 function listOf(kind: number): Route {
-  const basis = { menu: billKinds[kind].menu, over: billHeads, kinds: [kind] }
-  const names = { search: ['orderNumber'], number: [] }
-  const asks = { pageNo: 1, pageSize: most }
-  return queryRoute({ ...basis, names, scope: { search: ['bill', 'partner'], asks } }, (rows, { call }) => {
-    if (rows.count() > most) throw new Refusal('单据太多，请缩小日期范围')
+  const basis = { menu: billKinds[kind].menu, source: billHeads, kinds: [kind] }
+  const filterFields = { search: ['orderNumber'], number: [] }
+  const filters = { pageNo: 1, pageSize: largestList }
+  return queryRoute({ ...basis, filterFields, scope: { search: ['bill', 'partner'], filters } }, (rows, { call }) => {
+    if (rows.count() > largestList) throw new Refusal('单据太多，请缩小日期范围')
     const key = headKeys[kind]
-    const whole = shownTogether(
-      rows.page({}).map(({ found }) => String(found.id)),
+    const replies = shownTogether(
+      rows.page({}).map(({ dbRow }) => String(dbRow.id)),
       call,
     ).map(nestedRecord)
-    return key ? whole.map((reply) => reply[key]) : whole
+    return key ? replies.map((reply) => reply[key]) : replies
   })
 }
 
-/** The page uses the path of the ordinary list. Its requests have a creation date, but no page number. */
+/** Adds this list to the path of the ordinary one. The page sends a creation date for it, but no page number. */
 export function orBillsToCall([kind]: number[], list: Route): Route {
   if (!(kind in headKeys)) return list
-  const own = listOf(kind)
-  return routeByRequest(({ data }) => (data.createTime_begin && !data.pageNo ? own : list))
+  const billsToCall = listOf(kind)
+  return routeByRequest(({ data }) => (data.createTime_begin && !data.pageNo ? billsToCall : list))
 }

@@ -7,18 +7,19 @@ import { bills } from '../bills/store'
 import { hidesPrices, writeTradeLines, type Trade } from '../bills/tradeWire'
 import { Refusal, type Route } from '../core/api'
 import { field } from '../core/input'
-import { routeByRequest, queryRoute, withoutCosts, type Context } from './report'
+import { routeByRequest, queryRoute, withoutCosts, type ReportContext } from './report'
 import { billHeads } from './sources'
 import { purchasePrices } from './trade'
 import { amount } from './formats'
 
 /** Lists the receipts or deliveries that an invoice can cover, with all their lines and what is left to invoice. */
 
-const most = 1000
+const largestList = 1000
 
-const stateOf = (part: Invoiceable) => (!part.invoiced ? '未开票' : openOf(part) > 0 ? '部分开票' : '已开票')
+const invoiceStatusOf = (part: Invoiceable) => (!part.invoiced ? '未开票' : openOf(part) > 0 ? '部分开票' : '已开票')
 
-function withInvoiced(id: string, { call, bill: reader }: Context) {
+/** A bill with its lines, and how much of each is invoiced. */
+function withInvoiced(id: string, { call, bill: reader }: ReportContext) {
   const bill = bills.get<Trade>(id)!
   const buys = billKinds[bill.kind].trade === 'buys'
   const names = buys ? purchaseNames : saleNames
@@ -42,28 +43,28 @@ function withInvoiced(id: string, { call, bill: reader }: Context) {
     taxAmount: shown(whole.tax),
     invoicedOrderAmount: shown(whole.invoiced),
     invoicableOrderAmount: shown(openOf(whole)),
-    invoiceStatus: stateOf(whole),
+    invoiceStatus: invoiceStatusOf(whole),
     [names.lines]: lines,
   }
 }
 
 function listOf({ menu, covers }: (typeof invoiceKinds)[number]): Route {
-  const basis = { menu: [menu, billKinds[covers].menu], over: billHeads, kinds: [covers] }
-  return queryRoute({ ...basis, scope: { asks: { pageNo: 1, pageSize: most } } }, (rows, context) => {
-    if (rows.count() > most) throw new Refusal('单据太多，请缩小日期范围')
-    const wanted = field.text('发票类型')(context.call.data.invoiceType)
+  const basis = { menu: [menu, billKinds[covers].menu], source: billHeads, kinds: [covers] }
+  return queryRoute({ ...basis, scope: { filters: { pageNo: 1, pageSize: largestList } } }, (rows, context) => {
+    if (rows.count() > largestList) throw new Refusal('单据太多，请缩小日期范围')
+    const invoiceType = field.text('发票类型')(context.call.data.invoiceType)
     return rows
       .page({})
-      .map(({ found }) => String(found.id))
-      .filter((id) => !wanted || context.bill(id).stored.invoiceType === wanted)
+      .map(({ dbRow }) => String(dbRow.id))
+      .filter((id) => !invoiceType || context.bill(id).stored.invoiceType === invoiceType)
       .map((id) => withInvoiced(id, context))
   })
 }
 
-/** The page uses the path of the ordinary list. Only its requests name a type of invoice. */
+/** Adds this list to the path of the ordinary one. Only requests for this list name a type of invoice. */
 export function orBillsToInvoice(kinds: number[], list: Route): Route {
   const kind = invoiceKinds.find(({ covers }) => kinds.includes(covers))
   if (!kind) return list
-  const own = listOf(kind)
-  return routeByRequest((call) => ('invoiceType' in call.data ? own : list))
+  const billsToInvoice = listOf(kind)
+  return routeByRequest((call) => ('invoiceType' in call.data ? billsToInvoice : list))
 }

@@ -18,28 +18,28 @@ defineSchema(`CREATE INDEX IF NOT EXISTS bill_saved ON bill (date) WHERE status 
 const menu = '现金银行统计表'
 const onAccounts = "ledger = 'account'"
 
-const balances = summary({
+const accountBalances = summary({
   menu,
   // Ordered by account, so that SQLite need not sort the entries.
-  over: entriesBySubject('account'),
+  source: entriesBySubject('account'),
   scope: { where: [onAccounts], withEarlier: true },
   by: byAccount,
-  withIdle: true,
+  includeEmpty: true,
   sums: {
     balance: 'amount',
-    came: `iif(${beforePeriod}, 0, max(amount, 0))`,
-    went: `iif(${beforePeriod}, 0, max(-amount, 0))`,
+    incoming: `iif(${beforePeriod}, 0, max(amount, 0))`,
+    outgoing: `iif(${beforePeriod}, 0, max(-amount, 0))`,
   },
-  largest: { sum: 'balance', shownAs: 'balance' },
-  figures: ({ balance, came, went }) => ({
-    beforeBalance: amount(balance - came + went),
+  sortBy: { sum: 'balance', field: 'balance' },
+  figures: ({ balance, incoming, outgoing }) => ({
+    beforeBalance: amount(balance - incoming + outgoing),
     balance: amount(balance),
-    addCapital: amount(came),
-    reduceCapital: amount(went),
+    addCapital: amount(incoming),
+    reduceCapital: amount(outgoing),
   }),
 })
 
-/** The entries of the accounts, and the payments of saved bills, which come last on their day and change no balance. */
+/** The entries of the accounts, and the payments of saved bills. These come last on their day and change no balance. */
 const payments: Source = {
   table: 'payments',
   rows: `SELECT date, 0 AS saved, id, kind, bill, partner, subject, amount, live
@@ -51,42 +51,42 @@ const payments: Source = {
   keepsReversed: true,
 }
 
-/** The running balance of the account. It includes all kinds of bills, also those that are not listed. */
-function balanceThrough(asked: ReportQuery) {
-  const [over, whole, sums] = [entries('account'), { ...asked, kind: undefined }, sumColumns('amount')]
-  const start = select(over, whole, { where: [onAccounts, beforePeriod], withEarlier: true }).sums(sums)
-  return runningBalances(whole, {
-    over,
+/** Returns a function for the running balance of the account. It includes all kinds of bills, also those not listed. */
+function runningBalance(query: ReportQuery) {
+  const [source, allKinds, sums] = [entries('account'), { ...query, kind: undefined }, sumColumns('amount')]
+  const openingBalances = select(source, allKinds, { where: [onAccounts, beforePeriod], withEarlier: true }).sums(sums)
+  return runningBalances(allKinds, {
+    source,
     scope: { where: [onAccounts, withoutOpenings], withReversed: true },
     sums,
     order: 'id',
-    start,
+    openingBalances,
   })
 }
 
 const movements = listing({
   menu,
-  over: restrictedByBill(payments),
+  source: restrictedByBill(payments),
   scope: { withReversed: true },
   scopeOf: ({ data }) => ({
     where: [withoutOpenings, field.flag('隐藏未审核单据')(data.hideUnVerify) && 'NOT saved'],
-    asks: { account: [field.found('账户', moneyAccounts)(data.bankId).id] },
+    filters: { account: [field.found('账户', moneyAccounts)(data.bankId).id] },
   }),
   sums: sumColumns('amount'),
-  balancesAfter({ asked }) {
-    const upTo = balanceThrough(asked)
-    return ({ date, saved, id }) => upTo(date, saved ? Number.MAX_SAFE_INTEGER : id)
+  balancesAfter({ query }) {
+    const balanceAfter = runningBalance(query)
+    return ({ date, saved, id }) => balanceAfter(date, saved ? Number.MAX_SAFE_INTEGER : id)
   },
   row({ bill: id, saved, partner }, context) {
-    const { own, balances } = context
-    const ofPartner = aboutPartner(partner)
+    const { figures, balances } = context
+    const partnerFields = aboutPartner(partner)
     return {
-      ...ofPartner,
-      hmxCompanyName: ofPartner.companyName,
+      ...partnerFields,
+      hmxCompanyName: partnerFields.companyName,
       ...aboutBill(id, context),
-      addCapital: amount(Math.max(own.amount, 0)),
-      reduceCapital: amount(Math.max(-own.amount, 0)),
-      initialBalance: amount(balances.amount - (saved ? 0 : own.amount)),
+      addCapital: amount(Math.max(figures.amount, 0)),
+      reduceCapital: amount(Math.max(-figures.amount, 0)),
+      initialBalance: amount(balances.amount - (saved ? 0 : figures.amount)),
       balance: amount(balances.amount),
     }
   },
@@ -95,7 +95,7 @@ const movements = listing({
 const path = '/financialstatements/cashBankStatistics/countCashBankStatistics'
 
 export default {
-  [`POST ${path}`]: balances.rows,
-  [`POST ${path}Total`]: balances.totals,
+  [`POST ${path}`]: accountBalances.rows,
+  [`POST ${path}Total`]: accountBalances.totals,
   [`POST ${path}Detail`]: movements.rows,
 } satisfies Routes as Routes

@@ -15,8 +15,8 @@ const path = '/hmxGoods/colorSize'
 const retailPriceOf = (id: string) => (goods.get(id) as StoredGoods | undefined)?.goodsManyNorms[0].retailPrice
 
 /** The average purchase price with tax, as in the purchase statistics. */
-function pricePaid(id: string, asked: ReportQuery) {
-  const { gross, number } = select(turnover, { ...asked, goods: [id] }).sums(sumColumns('gross', 'number'))
+function averagePurchasePrice(id: string, query: ReportQuery) {
+  const { gross, number } = select(turnover, { ...query, goods: [id] }).sums(sumColumns('gross', 'number'))
   return average(gross, number)
 }
 
@@ -30,7 +30,7 @@ const bought = colorSizeReport({
   menu: '颜色尺码采购统计',
   kinds: purchases,
   number: 'number',
-  priceOf: pricePaid,
+  priceOf: averagePurchasePrice,
   costs: ['price'],
 })
 
@@ -46,13 +46,13 @@ export default {
   ...routesOf('store', colorSizeStock('颜色尺码库存统计')),
   [`GET ${path}/getGoodsUsableColorAndSizeList`]: anyMember(({ data }) => {
     const { id: goodsId, specialFunctionColorId, specialFunctionSizeId } = field.found('商品', goods)(data.goodsId)
-    const moved = new Set(movedAttributes(goodsId))
+    const usedIds = new Set(movedAttributes(goodsId))
     return {
-      colorList: attributesOf(specialFunctionColorId, moved).map(({ id, attributeValue }) => ({
+      colorList: attributesOf(specialFunctionColorId, usedIds).map(({ id, attributeValue }) => ({
         colorId: id,
         colorName: attributeValue,
       })),
-      sizeList: attributesOf(specialFunctionSizeId, moved).map(({ id, attributeValue }) => ({
+      sizeList: attributesOf(specialFunctionSizeId, usedIds).map(({ id, attributeValue }) => ({
         sizeId: id,
         sizeName: attributeValue,
       })),

@@ -12,32 +12,33 @@ import { quantity } from './formats'
 
 /** Reports by colour and size: a list of goods, and the colours and sizes of a single goods. */
 
-interface ColorSizeReport extends Omit<Basis, 'over'> {
+/** A report on purchased or sold goods. */
+interface ColorSizeReport extends Omit<Basis, 'source'> {
   /** SQL for the quantity that a movement adds to the report. */
   number: string
-  /** The price that the rows of a goods show. */
-  priceOf(goods: string, asked: ReportQuery): unknown
+  /** The price in the row of a goods. */
+  priceOf(goods: string, query: ReportQuery): unknown
 }
 
-const searched = { over: cells, scope: { search: ['goods'] } } as const
+const colorSizes = { source: cells, scope: { search: ['goods'] } } as const
 
-/** The colours of one goods, each with its sizes. */
-const colorsOf = (basis: Basis, number: string, more: (goods: string, asked: ReportQuery) => Row) =>
-  queryRoute(basis, (rows, { call, asked }) => {
+/** The colours of one goods, each with the quantities of its sizes. `moreFields` are added to each row. */
+const colorsOf = (basis: Basis, number: string, moreFields: (goods: string, query: ReportQuery) => Row) =>
+  queryRoute(basis, (rows, { call, query }) => {
     const { id } = read({ goodsId: field.found('商品', goods) }, call.data).goodsId
     const sizes = [...rows.groups(['color', 'size'], { number })].map(([key, sums]) => {
       const [colorId, sizeId] = key.split(',')
       return { colorId, sizeId, units: sums.number }
     })
-    const about = withoutCosts(call, { ...aboutGoods(id), ...more(id, asked) }, basis.costs)
+    const goodsFields = withoutCosts(call, { ...aboutGoods(id), ...moreFields(id, query) }, basis.costs)
     const records = [...new Set(sizes.map(({ colorId }) => colorId))].map((colorId) => {
-      const own = sizes.filter((size) => size.colorId === colorId)
+      const ofColor = sizes.filter((size) => size.colorId === colorId)
       return {
-        ...about,
+        ...goodsFields,
         colorId,
         colorName: attributeName(colorId),
-        total: quantity(sumUnits(own, ({ units }) => units)),
-        sizeList: own.map(({ sizeId, units }) => ({ sizeId, number: quantity(units) })),
+        total: quantity(sumUnits(ofColor, ({ units }) => units)),
+        sizeList: ofColor.map(({ sizeId, units }) => ({ sizeId, number: quantity(units) })),
       }
     })
     return { records, total: records.length, pages: 1 }
@@ -45,45 +46,48 @@ const colorsOf = (basis: Basis, number: string, more: (goods: string, asked: Rep
 
 const totals = ({ number }: { number: number }) => ({ totalNumber: quantity(number) })
 
-export function colorSizeReport({ number, priceOf, ...given }: ColorSizeReport) {
-  const basis = { ...given, ...searched }
-  const priced = (id: string, asked: ReportQuery) => ({ price: priceOf(id, asked) })
-  const byItsGoods = summary({
+export function colorSizeReport({ number, priceOf, ...definition }: ColorSizeReport) {
+  const basis = { ...definition, ...colorSizes }
+  const priceField = (id: string, query: ReportQuery) => ({ price: priceOf(id, query) })
+  const goodsList = summary({
     ...basis,
     by: byGoods,
     sums: { number },
-    largest: { sum: 'number', shownAs: 'total' },
-    figures(sums, { id, asked }) {
-      const colors = select(cells, { ...asked, goods: [id!] }).groups('color', {})
+    sortBy: { sum: 'number', field: 'total' },
+    figures(sums, { id, query }) {
+      const colors = select(cells, { ...query, goods: [id!] }).groups('color', {})
       return {
         total: quantity(sums.number),
-        ...priced(id!, asked),
+        ...priceField(id!, query),
         colorName: [...colors.keys()].map(attributeName).join('、'),
       }
     },
     totals,
   })
-  return { ...byItsGoods, colors: colorsOf(basis, number, priced) }
+  return { ...goodsList, colors: colorsOf(basis, number, priceField) }
 }
 
-/** The current stock, with one row for each goods in each warehouse. */
+/** The present stock, with one row for each goods in each warehouse. */
 export function colorSizeStock(menu: Menu) {
-  const basis = { menu, ...searched }
-  const byPlace = summary({
+  const basis = { menu, ...colorSizes }
+  const stockList = summary({
     ...basis,
     by: {
       key: "goods || ',' || storehouse",
-      about: (place) => ({ ...aboutGoods(place.split(',')[0]), ...aboutWarehouse(place.split(',')[1]) }),
+      about(key) {
+        const [goods, storehouse] = key.split(',')
+        return { ...aboutGoods(goods), ...aboutWarehouse(storehouse) }
+      },
     },
     sums: { number: 'number' },
-    largest: { sum: 'number', shownAs: 'total' },
-    figures(sums, { id, asked }) {
+    sortBy: { sum: 'number', field: 'total' },
+    figures(sums, { id, query }) {
       const [goods, storehouse] = id!.split(',').map((one) => [one])
-      const colors = select(cells, { ...asked, goods, storehouse }).groups('color', { number: 'number' })
-      const held = [...colors].flatMap(([color, { number }]) => (number ? attributeName(color) : []))
-      return { total: quantity(sums.number), colorName: held.join('、') }
+      const colors = select(cells, { ...query, goods, storehouse }).groups('color', { number: 'number' })
+      const inStock = [...colors].flatMap(([color, { number }]) => (number ? attributeName(color) : []))
+      return { total: quantity(sums.number), colorName: inStock.join('、') }
     },
     totals,
   })
-  return { ...byPlace, colors: colorsOf(basis, 'number', (_, { storehouse = [] }) => aboutWarehouse(storehouse[0])) }
+  return { ...stockList, colors: colorsOf(basis, 'number', (_, { storehouse = [] }) => aboutWarehouse(storehouse[0])) }
 }

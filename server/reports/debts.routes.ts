@@ -4,7 +4,7 @@ import { field } from '../core/input'
 // Imported first, because it creates the table of the index below.
 import { sumUnits } from '../ledger/figures'
 import '../ledger/items'
-import { ledgers, partnerName, partners } from '../records/partners'
+import { partnerLedgers, partnerName, partners } from '../records/partners'
 import type { ReportQuery } from './query'
 import { aboutHandler, aboutPartner, byHandler } from './groupings'
 import { queryRoute, type Basis, type Row } from './report'
@@ -12,31 +12,35 @@ import { select, type Scope, type Sums } from './selection'
 import { items } from './sources'
 import { amount, sumColumns } from './formats'
 
-/** Receivables and payables by partner or salesperson. A debt stays with the handler of its bill. */
+/** Receivables and payables by partner or by salesperson. A debt counts for the handler of its bill. */
 
 defineSchema('CREATE INDEX IF NOT EXISTS item_party ON item (ledger, live, subject, handler, date, amount, rest)')
 
 const ifLedger = (ledger: string, column: string) => `iif(ledger = '${ledger}', ${column}, 0)`
+/** For receivables and payables: the whole amount, and the part that is still open. */
 const sums = {
-  claimed: ifLedger('receivable', 'amount'),
-  receivable: ifLedger('receivable', 'rest'),
-  charged: ifLedger('payable', 'amount'),
-  payable: ifLedger('payable', 'rest'),
+  receivable: ifLedger('receivable', 'amount'),
+  openReceivable: ifLedger('receivable', 'rest'),
+  payable: ifLedger('payable', 'amount'),
+  openPayable: ifLedger('payable', 'rest'),
 }
 
-const figures = ({ claimed, receivable, charged, payable }: Sums<keyof typeof sums>) => ({
-  totalReceivablePrice: amount(claimed),
-  totalSettlementPrice: amount(claimed - receivable),
-  totalPayPrice: amount(charged),
-  totalPaySettlementPrice: amount(charged - payable),
-  receivableBalance: amount(receivable),
-  payBalance: amount(payable),
-  afterSettlementPrice: amount(receivable - payable),
+const figures = ({ receivable, openReceivable, payable, openPayable }: Sums<keyof typeof sums>) => ({
+  totalReceivablePrice: amount(receivable),
+  totalSettlementPrice: amount(receivable - openReceivable),
+  totalPayPrice: amount(payable),
+  totalPaySettlementPrice: amount(payable - openPayable),
+  receivableBalance: amount(openReceivable),
+  payBalance: amount(openPayable),
+  afterSettlementPrice: amount(openReceivable - openPayable),
 })
 
+/** How the debts are grouped. */
 interface View extends Pick<Basis, 'scopeOf'> {
+  /** The column by whose values the debts are grouped. */
   key: string
-  about(id: string, asked: ReportQuery, scope: Scope): Row
+  /** The fields that describe a group. */
+  about(id: string, query: ReportQuery, scope: Scope): Row
 }
 
 const byPartner: View = {
@@ -48,6 +52,7 @@ const byPartner: View = {
   },
 }
 
+/** The users in departments whose name contains the search text. */
 const inDepartmentsNamed = ({ search }: ReportQuery) =>
   byHandler.all!().filter((id) => text(aboutHandler(id).deptId_dictText).toLowerCase().includes(search))
 
@@ -56,17 +61,17 @@ const withoutHandler = { sysUserId: 'none', sysUserId_dictText: '未指定业务
 
 const bySalesperson: View = {
   key: 'handler',
-  scopeOf: (_, asked) => ({
+  scopeOf: (_, query) => ({
     search: ['handler'],
-    alsoFound: 'handler IN (SELECT value FROM json_each(:colleagues))',
-    values: { colleagues: inDepartmentsNamed(asked) },
+    orFound: 'handler IN (SELECT value FROM json_each(:usersOfDepartments))',
+    values: { usersOfDepartments: inDepartmentsNamed(query) },
   }),
   about: (id) => (id ? aboutHandler(id) : withoutHandler),
 }
 
-/** Names the partner with the largest open amount of a salesperson, and the number of partners with open amounts. */
-function partnersOf(handler: string, asked: ReportQuery, scope: Scope): string {
-  const open = select(items('partner'), { ...asked, search: '', handler: [handler] }, scope).groups(
+/** A salesperson's partner with the largest open amount, and the number of his partners, including settled ones. */
+function partnersOf(handler: string, query: ReportQuery, scope: Scope): string {
+  const open = select(items('partner'), { ...query, search: '', handler: [handler] }, scope).groups(
     'subject',
     sumColumns('rest'),
   )
@@ -76,24 +81,24 @@ function partnersOf(handler: string, asked: ReportQuery, scope: Scope): string {
 
 const withPartners: View = {
   ...bySalesperson,
-  about: (...given) => ({ ...bySalesperson.about(...given), companyId_dictText: partnersOf(...given) }),
+  about: (...group) => ({ ...bySalesperson.about(...group), companyId_dictText: partnersOf(...group) }),
 }
 
-/** A list of debts, the largest first. Each row also holds the totals, where the page reads them. */
-function debts(sides: string[], { key, scopeOf, about }: View) {
-  const scope = { where: [`ledger IN (${sides.map((ledger) => `'${ledger}'`)})`] }
-  return queryRoute({ menu: '应收应付汇总表', over: items('partner'), scope, scopeOf }, (rows, { call, asked }) => {
+/** A list of debts, the largest first. Each row also contains the totals, because the page reads them there. */
+function debts(inLedgers: string[], { key, scopeOf, about }: View) {
+  const scope = { where: [`ledger IN (${inLedgers.map((ledger) => `'${ledger}'`)})`] }
+  return queryRoute({ menu: '应收应付汇总表', source: items('partner'), scope, scopeOf }, (rows, { call, query }) => {
     const hidesSettled = field.flag('不显示核销后余额为0的记录')(call.data.showGtZero)
     const all = [...rows.groups(key, sums)]
-      .map(([id, summed]) => ({ id, ...summed }))
-      .filter(({ receivable, payable }) => receivable || payable || !hidesSettled)
-      .sort((one, other) => other.receivable + other.payable - one.receivable - one.payable)
-    const total = (side: 'receivable' | 'payable') => amount(sumUnits(all, (row) => row[side]))
-    const totals = { allReceivablePrice: total('receivable'), allPayPrice: total('payable') }
+      .map(([id, sumsOfRow]) => ({ id, ...sumsOfRow }))
+      .filter(({ openReceivable, openPayable }) => openReceivable || openPayable || !hidesSettled)
+      .sort((one, other) => other.openReceivable + other.openPayable - one.openReceivable - one.openPayable)
+    const total = (sum: 'openReceivable' | 'openPayable') => amount(sumUnits(all, (row) => row[sum]))
+    const totals = { allReceivablePrice: total('openReceivable'), allPayPrice: total('openPayable') }
     const { records, ...counts } = pageOf(all, call.data)
     return {
       ...counts,
-      records: records.map((row) => ({ ...about(row.id, asked, scope), ...figures(row), ...totals })),
+      records: records.map((row) => ({ ...about(row.id, query, scope), ...figures(row), ...totals })),
     }
   })
 }
@@ -105,6 +110,6 @@ export default {
   [`${path}CollectionVoByUser`]: debts(['receivable'], withPartners),
   [`${path}PaymentVoByCompany`]: debts(['payable'], byPartner),
   [`${path}PaymentVoByUser`]: debts(['payable'], withPartners),
-  [`${path}PayAndCollectionVoByCompany`]: debts(ledgers, byPartner),
-  [`${path}PayAndCollectionVoByUser`]: debts(ledgers, bySalesperson),
+  [`${path}PayAndCollectionVoByCompany`]: debts(partnerLedgers, byPartner),
+  [`${path}PayAndCollectionVoByUser`]: debts(partnerLedgers, bySalesperson),
 } satisfies Routes as Routes

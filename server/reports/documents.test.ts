@@ -19,7 +19,7 @@ function business() {
 
 const transfers = `GET ${billKinds[12].path}`
 
-test('the lines of transfers count with what the books hold, and are found by their warehouses and their kind', async () => {
+test('the lines of transfers are listed at their booked values, and filtered by warehouse and type', async () => {
   const { shop, nails, receive, add } = business()
   const transfer = (commitType: string, number: number, costPrice: number, allotPrice = 0) =>
     add(12, {
@@ -57,8 +57,8 @@ test('the lines of transfers count with what the books hold, and are found by th
     [{ keywords: '螺' }, 0],
     [{ goodsId: nails, isShowHcdj: true, showFlag: 1 }, 3],
   ]
-  for (const [asked, total] of cases)
-    expect(await shop.ask(`${transfers}/queryDetails`, asked), JSON.stringify(asked)).toMatchObject({ total })
+  for (const [query, total] of cases)
+    expect(await shop.ask(`${transfers}/queryDetails`, query), JSON.stringify(query)).toMatchObject({ total })
 
   const clerk = shop.hire({ 调拨单: ['view'] })
   const billQuery = 'GET /hmxStorehouseGoods/hmxStorehouseGoods/billQuery'
@@ -73,7 +73,7 @@ test('the lines of transfers count with what the books hold, and are found by th
   expect(await clerk.ask(billQuery, { billTypeId: 2 })).toMatchObject({ total: 0 })
 })
 
-test('changes of funds are listed line by line, and found by their item and their account', async () => {
+test('balance adjustments of accounts are listed by line, and filtered by type and account', async () => {
   const { shop, add } = business()
   const change = (billType: number, accountId: string, ...amounts: number[]) =>
     add(billType, {
@@ -85,7 +85,7 @@ test('changes of funds are listed line by line, and found by their item and thei
   const { id } = await change(19, '1', 3, 4)
   await change(20, '2', 9)
 
-  const list = (asked: object) => shop.ask(`GET ${billKinds[19].path}/queryRecords`, asked)
+  const list = (query: object) => shop.ask(`GET ${billKinds[19].path}/queryRecords`, query)
   const cases: [object, number[]][] = [
     [{ billTypeId: 19 }, [9, 4, 3]],
     [{ billTypeId: 19, billType: 19 }, [4, 3]],
@@ -94,8 +94,8 @@ test('changes of funds are listed line by line, and found by their item and thei
     [{ accountId: '2' }, [9]],
     [{ keywords: '一仓现金' }, [4, 3]],
   ]
-  for (const [asked, amounts] of cases)
-    expect((await list(asked)).records, JSON.stringify(asked)).toMatchObject(
+  for (const [query, amounts] of cases)
+    expect((await list(query)).records, JSON.stringify(query)).toMatchObject(
       amounts.map((changeMoney) => ({ changeMoney })),
     )
   expect((await list({ billType: 19 })).records[0]).toMatchObject({

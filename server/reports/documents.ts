@@ -6,23 +6,24 @@ import { may } from '../access/books'
 import { text, type Call, type Routes } from '../core/api'
 import type { ReportQuery } from './query'
 import { listing, type Listing, type Report } from './report'
-import type { Found } from './selection'
+import type { DbRow } from './selection'
 import { purchasePrices } from './trade'
 
-/** Shared by all lists of bills. */
+/** Shared by all lists of bills: their permissions, their page size and their totals. */
 
-/** Some pages ask for all rows at once. They get 100, which a phone draws quickly, and ask for more on scrolling. */
+/** Some pages request all rows, with at least this page size. They get 100 and request the next page on scrolling. */
 const allRows = 10_000
 const pageSizeFor = ({ data }: Call, { pageSize }: ReportQuery) =>
   Number(text(data.pageSize)) < allRows ? pageSize : 100
 
+/** The kinds of bills that the user may view. */
 export const viewable = ({ member }: Call, kinds: number[]) =>
   kinds.filter((kind) => may(member, billKinds[kind].menu, 'view'))
 
 /** SQL condition for audited bills with an open amount. */
 export const unsettled = `closing <> '${closingStates.settled}' AND status = ${billStatus.audited}`
 
-/** The kinds of bills whose amounts are costs, which not every user may see. */
+/** The kinds of bills whose amounts reveal costs. */
 const kindsWithCosts = [
   billTypes.purchaseOrder,
   ...billGroups.purchases,
@@ -34,19 +35,20 @@ const kindsWithCosts = [
 ]
 
 export const showsCosts = (kind: number) => kindsWithCosts.includes(kind)
-export const amountsToHide = ({ kind }: Found) => (showsCosts(kind) ? purchasePrices : [])
+/** The fields of a bill that are hidden from users who may not see costs. */
+export const amountsToHide = ({ kind }: DbRow) => (showsCosts(kind) ? purchasePrices : [])
 
 /** A list of bills. It leaves out the kinds that the user may not view. */
 export function billList<Name extends string = never>(
-  described: Omit<Listing<Name>, 'menu' | 'kinds'> & { kinds: number[] },
+  definition: Omit<Listing<Name>, 'menu' | 'kinds'> & { kinds: number[] },
 ): Report {
   return listing({
-    ...described,
-    menu: described.kinds.map((kind) => billKinds[kind].menu),
-    scopeOf(call: Call, asked: ReportQuery) {
-      const own = described.scopeOf?.(call, asked)
-      const kind = viewable(call, own?.asks?.kind ?? asked.kind!)
-      return { ...own, asks: { ...own?.asks, kind, pageSize: pageSizeFor(call, asked) } }
+    ...definition,
+    menu: definition.kinds.map((kind) => billKinds[kind].menu),
+    scopeOf(call: Call, query: ReportQuery) {
+      const scope = definition.scopeOf?.(call, query)
+      const kind = viewable(call, scope?.filters?.kind ?? query.kind!)
+      return { ...scope, filters: { ...scope?.filters, kind, pageSize: pageSizeFor(call, query) } }
     },
   })
 }

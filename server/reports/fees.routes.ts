@@ -9,17 +9,18 @@ import { columnOf, type Selection } from './selection'
 import { entries } from './sources'
 import { amount, sumColumns } from './formats'
 
-/** Expenses and other income by name, handler, partner or department. Each name bears its share of a rebate. */
+/** Expenses and other income by name, handler, partner or department. Rebates are divided over the names in a bill. */
 
 const path = '/costOrder/analyze'
 const nameOf = (id: string) => text(costNames.get(id)?.costName)
 
 const basisOf = (kind: number, ledger: string) => ({
   menu: '收支统计表' as const,
-  over: entries(),
+  source: entries(),
   kinds: [kind],
   scope: { where: [`ledger = '${ledger}'`] },
 })
+/** Expenses or income. */
 type Side = ReturnType<typeof basisOf>
 const [expenses, income] = [basisOf(billTypes.expense, 'expense'), basisOf(billTypes.income, 'income')]
 
@@ -33,7 +34,7 @@ const byName = (side: Side) =>
       append: 'iif(date >= :from, max(amount, 0), 0)',
       reduce: 'iif(date >= :from, max(-amount, 0), 0)',
     },
-    largest: { sum: 'append', shownAs: 'append' },
+    sortBy: { sum: 'append', field: 'append' },
     figures: ({ before, append, reduce }) => ({
       beforeBalance: amount(before),
       append: amount(append),
@@ -44,11 +45,11 @@ const byName = (side: Side) =>
 
 const sumOf = (items: { units: number }[]) => sumUnits(items, ({ units }) => units)
 
-/** Sums by `key` and, within each group, by expense name, the largest first. */
+/** Sums by `key` and, within each group, by the name of the expense or income. Both are sorted, the largest first. */
 function itemsBy(key: string, rows: Selection) {
   const groups = new Map<string, { subject: string; units: number }[]>()
-  for (const [both, sums] of rows.groups(`${key} || '/' || subject`, sumColumns('amount'))) {
-    const [id, subject] = both.split('/')
+  for (const [groupAndSubject, sums] of rows.groups(`${key} || '/' || subject`, sumColumns('amount'))) {
+    const [id, subject] = groupAndSubject.split('/')
     groups.set(id, [...(groups.get(id) ?? []), { subject, units: sums.amount }])
   }
   return [...groups]
@@ -56,20 +57,21 @@ function itemsBy(key: string, rows: Selection) {
     .sort((one, other) => other.units - one.units)
 }
 
-function details(side: Side, by: Grouping, name: string): Report {
-  const key = columnOf(side.over, by.subject!)
+/** One row for each record, whose name is in the field `nameField`, with its sums by expense name. */
+function details(side: Side, by: Grouping, nameField: string): Report {
+  const key = columnOf(side.source, by.subject!)
   return {
     rows: queryRoute(side, (rows, { call }) => {
       const { records, ...counts } = pageOf(itemsBy(key, rows), call.data)
-      const written = records.map(({ id, items, units }) => ({
-        varName: by.about(id)[name] ?? '未指定',
+      const rowsOfPage = records.map(({ id, items, units }) => ({
+        varName: by.about(id)[nameField] ?? '未指定',
         varValues: items.map((item) => ({ costName: nameOf(item.subject), price: amount(item.units) })),
         totalPrice: amount(units),
       }))
-      return { ...counts, records: written }
+      return { ...counts, records: rowsOfPage }
     }),
     totals: queryRoute(side, (rows) => {
-      const { totalCount, units } = rows.figures({ totalCount: 'count(DISTINCT subject)', units: 'sum(amount)' })
+      const { totalCount, units } = rows.aggregates({ totalCount: 'count(DISTINCT subject)', units: 'sum(amount)' })
       return { totalCount, totalPrice: amount(units ?? 0) }
     }),
   }

@@ -16,7 +16,7 @@ const [byBill, byLine] = [`${debts}/queryPayAndCollectionDetail`, `${debts}/quer
 
 type Phone = Pick<ReturnType<typeof createBusiness>, 'ask'>
 
-/** Asks for May. `table` writes the named fields of each row as one text. */
+/** Sends requests for May. `table` joins these fields of each row into one text. */
 function asker(phone: Phone) {
   const ask = (request: string, data?: object) =>
     phone.ask(request, { ...(!request.includes('Vo') && { startDate: '2026-05-01', endDate: '2026-05-31' }), ...data })
@@ -32,7 +32,7 @@ function asker(phone: Phone) {
 
 const through = (price: number) => [{ bankId: '1', bankName: '', price }]
 
-/** A customer who began with a debt of 50 buys, pays in part and returns something; another has paid at once. */
+/** A customer with an opening debt of 50 buys, pays in part and returns something; another pays at once. */
 function may() {
   const shop = createBusiness()
   const { addGoods, addPartner, save, command } = shop
@@ -77,7 +77,7 @@ function may() {
   return { shop, buyer, maker, seller, retail, ...asker(shop) }
 }
 
-test('debts are summed by partner, and by who handled the bill rather than who collected it', async () => {
+test('debts are summed by partner, and by the handler of the bill, not of the collection', async () => {
   const { table, retail, maker } = may()
   const receivable = 'totalReceivablePrice totalSettlementPrice receivableBalance allReceivablePrice'
   const payable = 'totalPayPrice totalPaySettlementPrice payBalance allPayPrice'
@@ -113,7 +113,7 @@ test('debts are summed by partner, and by who handled the bill rather than who c
     expect(await table(`${debts}/count${action}`, fields, data), action + JSON.stringify(data)).toEqual(rows)
 })
 
-test('the movements of an account keep its true balance, whatever is listed and on whichever page', async () => {
+test('the balances in the list of an account are correct with every filter and on every page', async () => {
   const { ask, table } = may()
   expect(await table(cash, 'id_dictText beforeBalance addCapital reduceCapital balance')).toEqual([
     '一仓现金 900 69 6 963',
@@ -137,7 +137,7 @@ test('the movements of an account keep its true balance, whatever is listed and 
     ).toEqual(rows)
 })
 
-test('the profit with a customer counts rebates, returns, discounts and expenses', async () => {
+test('the profit of a customer includes rebates, returns, discounts and expenses', async () => {
   const { ask, table, retail } = may()
   const fields =
     'companyId_dictText salePrice saleDiscountPrice saleCostPrice saleGrossProfit saleGrossProfitRate expense profit settlementPrice'
@@ -151,7 +151,7 @@ test('the profit with a customer counts rebates, returns, discounts and expenses
     [{ companyTypeIds: [retail] }, ['散客']],
     [{ fuzzyQueryParam: '新' }, ['新客']],
     [{ hideZero: true, endDate: '2026-05-02' }, ['散客']],
-    // On that day the customer has only brought an expense.
+    // On that day, the customer only has an expense.
     [{ hideZero: true, startDate: '2026-05-08' }, []],
   ]
   for (const [data, rows] of cases) expect(await table(profits, 'companyId_dictText', data)).toEqual(rows)
@@ -162,9 +162,9 @@ test('the profit with a customer counts rebates, returns, discounts and expenses
   })
 })
 
-test('a reconciliation leads from what stood before to what is owed, by bill and by line', async () => {
+test('the statement of a partner leads from the opening balance to the final one, by bill and by line', async () => {
   const { ask, table, buyer, seller } = may()
-  const asked = { hmxCompanyId: buyer, hideRedRush: true }
+  const query = { hmxCompanyId: buyer, hideRedRush: true }
   const fields = 'settlementType goodsName number collectionHappenPrice collectionBalance'
   expect(await ask(`${debts}/sumPayAndCollectionPrice`)).toEqual({
     totalCollectionPrice: 50,
@@ -185,21 +185,21 @@ test('a reconciliation leads from what stood before to what is owed, by bill and
     ],
   ]
   for (const [request, data, rows] of cases)
-    expect(await table(request, fields, { ...asked, ...data }), JSON.stringify(data)).toEqual(rows)
+    expect(await table(request, fields, { ...query, ...data }), JSON.stringify(data)).toEqual(rows)
 
-  const [collectionPayId] = await table(byBill, 'collectionPayId', asked)
+  const [collectionPayId] = await table(byBill, 'collectionPayId', query)
   await ask(`${debts}/reconciliation`, { collectionPayId, reconciliationFlag: '1' })
-  expect(await table(byLine, 'reconciliationBy_dictText', { ...asked, reconciliationFlag: '1' })).toEqual([
+  expect(await table(byLine, 'reconciliationBy_dictText', { ...query, reconciliationFlag: '1' })).toEqual([
     '测试',
     '测试',
     '测试',
   ])
-  expect(await table(byBill, 'collectionBalance', { ...asked, reconciliationFlag: '0' })).toEqual(['75', '65', '65'])
+  expect(await table(byBill, 'collectionBalance', { ...query, reconciliationFlag: '0' })).toEqual(['75', '65', '65'])
 })
 
 const viewing = (...menus: string[]) => Object.fromEntries(menus.map((menu) => [menu, ['view']]))
 
-test('costs, profits and the sales of other warehouses are hidden, and each report has its own right', async () => {
+test('costs, profits and sales of other warehouses are hidden; each report needs its own permission', async () => {
   const { shop, maker } = may()
   const { ask, table } = asker(shop.hire(viewing('客户创利统计', '往来对账(按明细)', '经营状况报表')))
   const hidden = '******'
@@ -230,7 +230,7 @@ test('costs, profits and the sales of other warehouses are hidden, and each repo
   expect(await elsewhere.table(profits, 'settlementPrice', { fuzzyQueryParam: '散' })).toEqual(['0'])
 })
 
-test('who is kept to a warehouse is told no bill of another, and yet the true balances', async () => {
+test('users who are restricted to a warehouse see only its bills, but the whole balances', async () => {
   const { shop, buyer } = may()
   const polish = shop.addGoods('抛光', { goodsNatureId: '2' })
   const [here, there] = ['2', '1'].map((hmxStorehouseId) => line(polish, 1, 8, { hmxStorehouseId }))
@@ -244,14 +244,14 @@ test('who is kept to a warehouse is told no bill of another, and yet the true ba
   shop.setParameter('enable_storehouse_permission_area', '1')
   const menus = viewing('往来对账(按单据)', '往来对账(按明细)', '现金银行统计表')
   const { ask, table } = asker(shop.hire(menus, { storehouseIds: ['2'] }))
-  const asked = { hmxCompanyId: buyer, bankId: '1', hideRedRush: true }
+  const query = { hmxCompanyId: buyer, bankId: '1', hideRedRush: true }
 
-  expect(await table(byBill, 'orderType collectionBalance', asked)).toEqual(['14 75', '27 65', '6 81'])
-  expect((await table(byLine, 'goodsName price abstractMark collectionBalance', asked)).slice(2)).toEqual([
+  expect(await table(byBill, 'orderType collectionBalance', query)).toEqual(['14 75', '27 65', '6 81'])
+  expect((await table(byLine, 'goodsName price abstractMark collectionBalance', query)).slice(2)).toEqual([
     '抛光 8  73',
     '- -  81',
   ])
-  expect(await ask(`${debts}/sumPayAndCollectionPrice`, { ...asked, startDate: '2026-05-06' })).toMatchObject({
+  expect(await ask(`${debts}/sumPayAndCollectionPrice`, { ...query, startDate: '2026-05-06' })).toMatchObject({
     totalCollectionPrice: 105,
   })
   expect(await table(`${cash}Detail`, 'orderType initialBalance balance', { bankId: '1' })).toEqual([

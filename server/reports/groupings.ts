@@ -7,14 +7,18 @@ import { partnerCategories, partners } from '../records/partners'
 import { warehouses } from '../records/warehouses'
 import { exactFilter, type Filters, type ReportQuery } from './query'
 
-/** The records by which reports group their rows. `about` writes a record under all names that the pages use for it. */
+/**
+ * The records by which reports group their rows. The functions `about…` return the fields that describe a record. Pages
+ * use different fields for one value, so it is in all of them.
+ */
 
+/** The fields of a row that describe its record. */
 type About = Record<string, unknown>
 
 type Subject = Exclude<keyof Filters, 'kind' | 'status' | 'execution'>
 
 export interface Grouping<Of extends Subject = Subject> {
-  /** The filter for these records. It also names their column, unless `key` gives the SQL for it. */
+  /** The filter for these records. Their ids are in the column of the same name, unless `key` has the SQL for them. */
   subject?: Of
   key?: string
   about(id: string): About
@@ -24,13 +28,14 @@ export interface Grouping<Of extends Subject = Subject> {
   categories?(ids: string[]): Group[]
 }
 
-/** A row with the ids of the records that it sums up: a single one, or those of a category. */
+/** A row with the ids of the records whose figures it sums: a single one, or those of a category. */
 export interface Group {
   id?: string
   members: string[]
   about(): About
 }
 
+/** The rows for these records: one for each or, if the request asks for it, one for each category. */
 export const groupsBy = (by: Grouping, ids: string[], { byCategory }: ReportQuery): Group[] =>
   byCategory && by.categories ? by.categories(ids) : ids.map((id) => ({ id, members: [id], about: () => by.about(id) }))
 
@@ -44,7 +49,7 @@ export function aboutGoods(id: string) {
   const record = goods.get(id) as StoredGoods | undefined
   const [base] = record?.goodsManyNorms ?? []
   const unit = text(units.get(record?.baseUnit)?.unitName) || base?.unit
-  const own = extensions(record, 'extendField')
+  const extendFields = extensions(record, 'extendField')
   return {
     goodsId: id,
     goodsName: record?.goodsName,
@@ -60,7 +65,7 @@ export function aboutGoods(id: string) {
     baseUnit_dictText: unit,
     hmxGoodsTypeId: record?.hmxGoodsTypeId,
     hmxGoodsTypeId_dictText: goodsCategories.get(record?.hmxGoodsTypeId)?.goodsTypeName,
-    goodsExtendFields: slots.map((sort) => ({ sort, fieldValue: own[`extendField${sort}`] })),
+    goodsExtendFields: slots.map((sort) => ({ sort, fieldValue: extendFields[`extendField${sort}`] })),
   }
 }
 
@@ -113,18 +118,21 @@ export function aboutWarehouse(id: string) {
   }
 }
 
-const unsorted = '未分类'
+const withoutCategory = '未分类'
 
 /** Groups records by category. Looking up the ids of each category is faster than reading every record. */
 function categoriesOf(
-  all: { id: string; about: About }[],
-  held: (category: string) => string[],
+  categories: { id: string; about: About }[],
+  recordsIn: (category: string) => string[],
   ids: string[],
-  none: About,
+  noCategory: About,
 ) {
-  const left = new Set(ids)
-  const sorted = all.map(({ id, about }) => ({ about, members: held(id).filter((member) => left.delete(member)) }))
-  return [...sorted, { about: none, members: [...left] }]
+  const remaining = new Set(ids)
+  const groups = categories.map(({ id, about }) => ({
+    about,
+    members: recordsIn(id).filter((member) => remaining.delete(member)),
+  }))
+  return [...groups, { about: noCategory, members: [...remaining] }]
     .filter(({ members }) => members.length)
     .map(({ about, members }) => ({ members, about: () => about }))
 }
@@ -140,7 +148,7 @@ export const byGoods: Grouping<'goods'> = {
       goodsCategories.find().map(({ id, goodsTypeName }) => ({ id, about: goodsCategory(id, goodsTypeName) })),
       (hmxGoodsTypeId) => goods.ids({ match: { hmxGoodsTypeId } }),
       ids,
-      goodsCategory('', unsorted),
+      goodsCategory('', withoutCategory),
     ),
 }
 
@@ -155,21 +163,21 @@ export const byPartner: Grouping<'partner'> = {
         .map(({ id, companyTypeName }) => ({ id, about: { hmxCompanyTypeId: id, companyName: companyTypeName } })),
       (hmxCompanyTypeId) => partners.ids({ match: { hmxCompanyTypeId } }),
       ids,
-      { hmxCompanyTypeId: '', companyName: unsorted },
+      { hmxCompanyTypeId: '', companyName: withoutCategory },
     ),
 }
 
-/** Groups by partner, without empty rows for partners of this nature, such as mere suppliers in a sales report. */
-const withoutIdle = (hmxCompanyNatureId: string): Grouping<'partner'> => ({
+/** Groups by partner. Partners of this nature have no empty rows, such as mere suppliers in a sales report. */
+const byPartnerExcept = (hmxCompanyNatureId: string): Grouping<'partner'> => ({
   ...byPartner,
   all() {
-    const others = new Set(partners.ids({ match: { hmxCompanyNatureId } }))
-    return partners.ids({}).filter((id) => !others.has(id))
+    const excluded = new Set(partners.ids({ match: { hmxCompanyNatureId } }))
+    return partners.ids({}).filter((id) => !excluded.has(id))
   },
 })
 const partnerNature = { supplier: '1', customer: '2' }
-export const byCustomer = withoutIdle(partnerNature.supplier)
-export const bySupplier = withoutIdle(partnerNature.customer)
+export const byCustomer = byPartnerExcept(partnerNature.supplier)
+export const bySupplier = byPartnerExcept(partnerNature.customer)
 
 export const byHandler: Grouping<'handler'> = {
   subject: 'handler',
@@ -185,7 +193,7 @@ export const byAccount: Grouping = {
   all: () => moneyAccounts.ids({}),
 }
 
-/** Groups by department. The id matches this department only, since those below it have rows of their own. */
+/** Groups by department. The id in a row matches only this department, since those below it have their own rows. */
 export const byDepartment: Grouping = {
   subject: 'department',
   about: (id) => ({ deptId: exactFilter(id), deptId_dictText: departments.get(id)?.deptName }),

@@ -14,21 +14,21 @@ import { amount, quantity, sumColumns } from './formats'
 const signed = (column: string) => `iif(kind = ${billTypes.salesReturn}, -${column}, ${column})`
 
 const saleCount = queryRoute(
-  { menu: '销售状况', over: billHeads, kinds: sales, scope: { asks: { status: [billStatus.audited] } } },
-  (bills, { asked }) => {
-    const { count, partners, due, owed } = bills.figures({
+  { menu: '销售状况', source: billHeads, kinds: sales, scope: { filters: { status: [billStatus.audited] } } },
+  (bills, { query }) => {
+    const { count, partners, due, owed } = bills.aggregates({
       count: 'count(*)',
       partners: 'count(DISTINCT partner)',
       due: `coalesce(sum(${signed('due')}), 0)`,
       owed: `coalesce(sum(${signed('owed')}), 0)`,
     })
-    const counted = (saleroomNum: number) => ({ saleroomNum })
+    const inField = (saleroomNum: number) => ({ saleroomNum })
     return {
-      saleroom: counted(amount(due)),
-      orders: counted(count),
-      customers: counted(partners),
-      collections: counted(amount(owed)),
-      repertoryNum: quantity(select(stock, asked).sums(sumColumns('number')).number),
+      saleroom: inField(amount(due)),
+      orders: inField(count),
+      customers: inField(partners),
+      collections: inField(amount(owed)),
+      repertoryNum: quantity(select(stock, query).sums(sumColumns('number')).number),
     }
   },
 )

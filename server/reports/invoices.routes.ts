@@ -11,7 +11,7 @@ import { listing, views } from './report'
 import { restrictedByBill, type Source } from './sources'
 import { amount, sumColumns } from './formats'
 
-/** The invoices, and how far the bills and lines that they cover have been invoiced. */
+/** The list of invoices, and the bills and lines that they cover, each with what is left to invoice. */
 
 const columns = { date: 'date', partner: 'partner', handler: 'handler' }
 const invoiceHeads: Source = { table: 'invoice', columns, sequence: ['id'] }
@@ -28,61 +28,63 @@ const filters = {
   invoiceStatus: field.optional(field.oneOf('发票状态', [0, 1])),
 }
 
-function narrowed({ data }: Call, own: (string | false)[], more = {}) {
+/** The filters of both lists, with further SQL conditions and their parameters. */
+function filtered({ data }: Call, conditions: (string | false)[], parameters = {}) {
   const values = read(filters, data)
   const where = [
     values.type !== undefined && 'type = :type',
     Boolean(values.invoiceType) && 'invoiceType = :invoiceType',
     values.invoiceStatus !== undefined && 'voided = :invoiceStatus',
   ]
-  return { where: [...where, ...own], values: { ...values, ...more } }
+  return { where: [...where, ...conditions], values: { ...values, ...parameters } }
 }
 
 const register = listing({
   menu: invoiceKinds.map(({ menu }) => menu),
-  over: invoiceHeads,
+  source: invoiceHeads,
   scope: { where: [inWorkplace] },
   scopeOf(call, { status }) {
     requireRight(call, invoiceKinds[invoiceSide(call.data.type)].menu, 'view')
     const part = field.text('发票号码')(call.data.invoiceNumber).toLowerCase()
     // Invoices have no audit, so a filter for the status of a bill finds none.
-    return narrowed(call, ['instr(lower(invoiceNumber), :part)', Boolean(status) && '0'], { part })
+    return filtered(call, ['instr(lower(invoiceNumber), :part)', Boolean(status) && '0'], { part })
   },
   sums: { amount: 'iif(voided, 0, amount)' },
   row: ({ doc }) => writeInvoiceHead(JSON.parse(doc)),
   totals: (sums) => ({ invoicePrice: amount(sums.amount) }),
 })
 
-/** SQL conditions for fully (0) and partly (1) invoiced. A voided invoice is neither. */
-const states = { 0: 'NOT voided AND open <= 0', 1: 'NOT voided AND open > 0' }
+/** SQL conditions for fully (0) and partly (1) invoiced bills and lines. Voided invoices do not count. */
+const stateConditions = { 0: 'NOT voided AND open <= 0', 1: 'NOT voided AND open > 0' }
 const state = field.optional(field.oneOf('开票状态', [0, 1]))
 
-const entries = (menu: Menu, covers: string) =>
+/** The bills or the lines that invoices cover, selected by an SQL condition. */
+const entries = (menu: Menu, condition: string) =>
   listing({
     menu,
-    over: invoiceEntries,
+    source: invoiceEntries,
     scopeOf(call) {
-      const wanted = state(call.data.orderInvoiceStatus)
-      return narrowed(call, [covers, wanted !== undefined && states[wanted]])
+      const requested = state(call.data.orderInvoiceStatus)
+      return filtered(call, [condition, requested !== undefined && stateConditions[requested]])
     },
     sums: sumColumns('amount', 'whole', 'open'),
-    row(found, { bill, own }) {
-      const invoice = invoices.get(found.invoice)!
-      const { about, taxAmount } = invoice.entries[found.place]
-      const { orderStatus_dictText, remark: orderRemark } = bill(found.bill).head
+    row(dbRow, { bill, figures }) {
+      const invoice = invoices.get(dbRow.invoice)!
+      const { about, taxAmount } = invoice.entries[dbRow.place]
+      const { orderStatus_dictText, remark: orderRemark } = bill(dbRow.bill).head
       return {
         ...about,
         ...writeInvoiceHead(invoice),
-        id: `${invoice.id}-${found.place}`,
+        id: `${invoice.id}-${dbRow.place}`,
         invoiceId: invoice.id,
         invoiceDate: invoice.invoiceTime,
         orderStatus_dictText,
         orderRemark,
         taxAmount,
         goodsId_dictText: about.goodsName,
-        invoicableAmount: amount(own.whole),
-        nowInvoiceAmount: amount(own.amount),
-        uninvoicedAmount: invoice.voided ? 0 : amount(own.open),
+        invoicableAmount: amount(figures.whole),
+        nowInvoiceAmount: amount(figures.amount),
+        uninvoicedAmount: invoice.voided ? 0 : amount(figures.open),
       }
     },
     costsOf: ({ type }) => (type ? [] : [...entryPrices, 'taxAmount', 'invoicableAmount', 'uninvoicedAmount']),

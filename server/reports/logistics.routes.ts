@@ -13,8 +13,8 @@ import { wholeOfItem } from '../ledger/items'
 import { carriers } from '../records/carriers'
 import { aboutHandler, type Grouping } from './groupings'
 import { isReconciled, markOf, recordOf } from '../bills/reconciliation'
-import { listing, sumsRoute, summary, type Basis, type Context, type Report, type Row } from './report'
-import { beforePeriod, withoutOpenings, type Found } from './selection'
+import { listing, sumsRoute, summary, type Basis, type ReportContext, type Report, type Row } from './report'
+import { beforePeriod, withoutOpenings, type DbRow } from './selection'
 import { entries, restrictedByBill, items, type Source } from './sources'
 import { amount } from './formats'
 
@@ -24,6 +24,7 @@ const ofCarriers = "ledger IN ('carrierReceivable', 'carrierPayable')"
 const owedToUs = (figure: string) => `iif(ledger = 'carrierReceivable', ${figure}, 0)`
 const owedByUs = (figure: string) => `iif(ledger = 'carrierPayable', ${figure}, 0)`
 
+/** The open amounts. */
 const rests = { receivable: owedToUs('rest'), payable: owedByUs('rest') }
 const balances = ({ receivable, payable }: Record<keyof typeof rests, number>) => ({
   receivablePrice: amount(receivable),
@@ -60,7 +61,7 @@ function aboutCarrier(id: string) {
 const opening: Row = { orderType_dictText: '期初', orderStatus_dictText: getOrderStatusText(billStatus.audited) }
 
 /** The fields of a row that describe its bill and its carrier. Opening balances have no bill. */
-function aboutBillAndCarrier({ id, bill: billId, date }: Found, carrier: string, { bill }: Context): Row {
+function aboutBillAndCarrier({ id, bill: billId, date }: DbRow, carrier: string, { bill }: ReportContext): Row {
   const head = billId ? bill(billId).head : opening
   return {
     ...head,
@@ -72,15 +73,16 @@ function aboutBillAndCarrier({ id, bill: billId, date }: Found, carrier: string,
   }
 }
 
-const narrowing = { isAllShow: field.oneOf('过滤记录', ['0', '1'], ''), logisticsNumber: field.text('物流单号') }
+const filterFields = { isAllShow: field.oneOf('过滤记录', ['0', '1'], ''), logisticsNumber: field.text('物流单号') }
+/** SQL for the waybill number of the bill. */
 const waybill = "(SELECT doc ->> '$.logistics.expressNumber' FROM bill_head WHERE bill_head.id = item.bill)"
 
-const reconciling: Basis = {
+const reconciliationBasis: Basis = {
   menu: '物流往来对账',
-  over: listedDebts,
+  source: listedDebts,
   scope: { where: [ofCarriers], search: ['bill', 'carrier', 'partner'], withReversed: true },
   scopeOf({ data }) {
-    const { isAllShow, logisticsNumber } = read(narrowing, data)
+    const { isAllShow, logisticsNumber } = read(filterFields, data)
     return {
       where: [
         isAllShow && `(${isReconciled('carrier')}) = ${isAllShow}`,
@@ -92,19 +94,19 @@ const reconciling: Basis = {
 }
 
 const reconciliation = listing({
-  ...reconciling,
-  scope: { ...reconciling.scope, where: [ofCarriers, withoutOpenings] },
-  sums: { ...rests, collected: owedToUs(wholeOfItem), charged: owedByUs(wholeOfItem) },
-  row(found, context) {
-    const { receivable, payable, collected, charged } = context.own
-    const row = aboutBillAndCarrier(found, found.subject, context)
+  ...reconciliationBasis,
+  scope: { ...reconciliationBasis.scope, where: [ofCarriers, withoutOpenings] },
+  sums: { ...rests, wholeReceivable: owedToUs(wholeOfItem), wholePayable: owedByUs(wholeOfItem) },
+  row(dbRow, context) {
+    const { receivable, payable, wholeReceivable, wholePayable } = context.figures
+    const row = aboutBillAndCarrier(dbRow, dbRow.subject, context)
     return {
       ...row,
-      ...markOf(recordOf('carrier', found)),
+      ...markOf(recordOf('carrier', dbRow)),
       status_dictText: row.orderStatus_dictText,
-      receivePrice: amount(collected),
+      receivePrice: amount(wholeReceivable),
       receiveSettlementPrice: amount(receivable),
-      payPrice: amount(charged),
+      payPrice: amount(wholePayable),
       paySettlementPrice: amount(payable),
       balance: amount(receivable - payable),
     }
@@ -112,9 +114,9 @@ const reconciliation = listing({
 })
 
 const balancesBefore = sumsRoute({
-  ...reconciling,
-  over: changes,
-  scope: { ...reconciling.scope, where: [beforePeriod], withEarlier: true },
+  ...reconciliationBasis,
+  source: changes,
+  scope: { ...reconciliationBasis.scope, where: [beforePeriod], withEarlier: true },
   sums: rests,
   write: balances,
 })
@@ -123,10 +125,10 @@ const byCarrier: Grouping = { subject: 'carrier', about: aboutCarrier, all: () =
 
 const debts = summary({
   menu: '物流应收应付汇总表',
-  over: changes,
+  source: changes,
   scope: { search: ['carrier'], withEarlier: true },
   by: byCarrier,
-  withIdle: true,
+  includeEmpty: true,
   sums: { ...rests, count: '1', reconciled: isReconciled('carrier') },
   figures: (sums) => ({
     ...balances(sums),
@@ -135,6 +137,7 @@ const debts = summary({
 })
 
 const { open, partly, settled } = closingStates
+/** SQL for the settlement state of an open item. */
 const closing = `CASE WHEN NOT live THEN ${takenBack} WHEN rest = 0 THEN ${settled}
   WHEN rest = ${wholeOfItem} THEN ${open} ELSE ${partly} END`
 const debtNames = {
@@ -146,45 +149,46 @@ const debtNames = {
 /** The open items of carriers. Those of red-reversed bills are only listed if the request asks for them. */
 const byBill = listing({
   menu: '物流按单结算查询',
-  over: listedDebts,
+  source: listedDebts,
   scope: { where: [ofCarriers] },
   scopeOf({ data }) {
     const status = field.oneOf('结销状态', Object.keys(closingTexts), '')(data.settlementStatus)
     return { where: [status && `${closing} = ${status}`], withReversed: status === takenBack }
   },
   sums: { whole: wholeOfItem, closing },
-  row(found, context) {
-    const { whole, closing: status } = context.own
+  row(dbRow, context) {
+    const { whole, closing: status } = context.figures
     return {
-      ...aboutBillAndCarrier(found, found.subject, context),
-      collectionPayId: String(found.id),
+      ...aboutBillAndCarrier(dbRow, dbRow.subject, context),
+      collectionPayId: String(dbRow.id),
       status,
       status_dictText: closingTexts[status],
-      payCollectType: found.kind in settlementKinds ? '运费预付款' : debtNames[found.type],
+      payCollectType: dbRow.kind in settlementKinds ? '运费预付款' : debtNames[dbRow.type],
       receivablePrice: amount(whole),
-      settlementPrice: amount(found.live ? whole - found.rest : 0),
-      balance: amount(found.rest),
+      settlementPrice: amount(dbRow.live ? whole - dbRow.rest : 0),
+      balance: amount(dbRow.rest),
     }
   },
   totals: ({ whole }) => ({ totalPrice: amount(whole) }),
 })
 
+/** Rows and totals in one reply. */
 const withTotals = ({ rows, totals }: Report): Report['rows'] => ({
   ...rows,
   answer: (call) => Object.assign({}, rows.answer(call), totals.answer(call)),
 })
 
-/** The settlements of an open item: all its entries but the first, which booked it. */
+/** The settlements of an open item: all its entries except the first, which created it. */
 const settlements = needs('物流按单结算查询', 'view', ({ data }) => {
-  const [booked, ...settling] = sql(
+  const [creation, ...settlements] = sql(
     `SELECT entry.*, posting.number, bill_head.doc ->> '$.remark' AS remark
      FROM entry JOIN posting ON posting.id = entry.posting LEFT JOIN bill_head ON bill_head.id = entry.bill
      WHERE item = ? AND ${ofCarriers} AND entry.live ORDER BY entry.id`,
-  ).all(text(data.collectionPayId)) as Found[]
-  let soFar = 0
-  return settling.map(({ id, kind, date, number, handler, remark, amount: change }) => {
-    const before = soFar
-    soFar -= change
+  ).all(text(data.collectionPayId)) as DbRow[]
+  let settled = 0
+  return settlements.map(({ id, kind, date, number, handler, remark, amount: change }) => {
+    const before = settled
+    settled -= change
     return {
       id: String(id),
       startTime: date,
@@ -192,7 +196,7 @@ const settlements = needs('物流按单结算查询', 'view', ({ data }) => {
       remark,
       ...aboutHandler(handler),
       type: kind in settlementKinds ? billKinds[kind].name : '随单付款',
-      allPrice: amount(booked.amount),
+      allPrice: amount(creation.amount),
       offPrice: amount(before),
       thisPrice: amount(-change),
     }
@@ -201,29 +205,29 @@ const settlements = needs('物流按单结算查询', 'view', ({ data }) => {
 
 const freight = listing({
   menu: '物流运费统计表',
-  over: listedDebts,
+  source: listedDebts,
   scope: {
     where: [ofCarriers, `type = ${carrierItems.freight}`, 'amount <> 0'],
     search: ['bill', 'carrier', 'partner'],
   },
-  row: (found, context) => ({ ...aboutBillAndCarrier(found, found.subject, context), price: amount(found.amount) }),
+  row: (dbRow, context) => ({ ...aboutBillAndCarrier(dbRow, dbRow.subject, context), price: amount(dbRow.amount) }),
 })
 
 /** The names of the partners whose bills a carrier settlement covers. It has no partner itself. */
-function partnersSettled(id: number, { bill }: Context): string {
+function partnersSettled(id: number, { bill }: ReportContext): string {
   const ids = bills.get<Settlement>(id)!.lines.flatMap(({ documentOrderId }) => documentOrderId || [])
   return [...new Set(ids.map((one) => bill(one).head.companyName))].filter(Boolean).join('、')
 }
 
 const fees = listing({
   menu: '物流手续费统计表',
-  over: entries(),
+  source: entries(),
   kinds: billGroups.carriers,
   scope: { where: ["ledger = 'expense'", "subject = 'fee'"], search: ['bill', 'carrier'] },
-  row: (found, context) => ({
-    ...aboutBillAndCarrier(found, context.bill(found.bill).stored.hmxCompanyId!, context),
-    hmxCompanyId_dictText: partnersSettled(found.bill, context),
-    price: amount(found.amount),
+  row: (dbRow, context) => ({
+    ...aboutBillAndCarrier(dbRow, context.bill(dbRow.bill).stored.hmxCompanyId!, context),
+    hmxCompanyId_dictText: partnersSettled(dbRow.bill, context),
+    price: amount(dbRow.amount),
   }),
 })
 

@@ -13,7 +13,7 @@ const byBill = `GET ${statement}/getExpressSettlementListApp`
 type Row = Record<string, unknown>
 const columns = (rows: Row[], ...fields: string[]) => rows.map((row) => fields.map((field) => row[field]))
 
-/** A carrier that owed 70 at the start; in May it collects, pays, carries, and is settled in part. */
+/** A carrier with an opening debt of 70. In May it collects, pays and carries for us, and is settled in part. */
 function may() {
   const shop = createBusiness()
   const [service, partner] = [shop.addGoods('安装', { goodsNatureId: '2' }), shop.addPartner('甲')]
@@ -23,10 +23,10 @@ function may() {
 
   function carry(kind: number, expressPayPrice: number, expressPrice: number, expressPayStatus = false) {
     const accounts = [{ bankId: '1', bankName: '', price: expressPrice }]
-    const own = { hmxExpressId: carrier.id, expressNumber: `SF${kind}`, expressPayPrice, expressPrice }
+    const shipment = { hmxExpressId: carrier.id, expressNumber: `SF${kind}`, expressPayPrice, expressPrice }
     const lines = [line(service, 1, 900, { side: kind === 6 ? 'out' : 'in' })]
     return shop.command(
-      shop.save(kind, bill(partner, lines, { logistics: { ...own, expressPayStatus, accounts } })).id,
+      shop.save(kind, bill(partner, lines, { logistics: { ...shipment, expressPayStatus, accounts } })).id,
       commandCodes.audit,
     )
   }
@@ -64,7 +64,7 @@ function may() {
   }
 }
 
-test('every report tells the same of a carrier', async () => {
+test('all reports agree on the figures of a carrier', async () => {
   const { shop, carrier, ask, rows } = may()
   const record = (await shop.ask('GET /hmxExpress/hmxExpress/list')).records.find(({ id }: Row) => id === carrier.id)
   expect(record).toMatchObject({ allCollectPrice: 320, allPayPrice: 230 })
@@ -119,7 +119,7 @@ test('every report tells the same of a carrier', async () => {
   })
 })
 
-test('a past day shows what stood then, whatever has been settled since', async () => {
+test('the balances of a past day do not include later settlements', async () => {
   const { ask, rows } = may()
   const stood = { receivablePrice: 570, payPrice: 230 }
   expect(
@@ -128,7 +128,7 @@ test('a past day shows what stood then, whatever has been settled since', async 
   expect(await ask(`POST ${money}/queryHistoryLogisticsSum`, { startDate: '2026-05-09' })).toMatchObject(stood)
 })
 
-test('the rows are narrowed by what the pages offer', async () => {
+test('the lists can be filtered as on their pages', async () => {
   const { rows } = may()
   const cases: [string, object, number][] = [
     [reconciliation, { hideRedRush: false }, 5],
@@ -144,7 +144,7 @@ test('the rows are narrowed by what the pages offer', async () => {
     expect(await rows(request, data), JSON.stringify(data)).toHaveLength(count)
 })
 
-test('a row is marked as reconciled in the name of whoever is signed in, and the mark is taken away again', async () => {
+test('a reconciled row is marked in the name of the signed-in user, and the mark can be removed', async () => {
   const { shop, rows } = may()
   const [{ collectionPayId }] = await rows(reconciliation)
   const mark = (phone: Pick<typeof shop, 'ask'>, reconciliationFlag: string) =>
@@ -165,15 +165,20 @@ test('a row is marked as reconciled in the name of whoever is signed in, and the
 })
 
 test.for([
-  { kept: '1', counts: [5, 4, 2], totalPrice: 755 },
-  { kept: '2', counts: [0, 0, 0], totalPrice: 0 },
-])('who is kept to a warehouse is listed its debts alone, under the whole balance: %o', async ({ kept, ...told }) => {
-  const { shop } = may()
-  shop.setParameter('enable_storehouse_permission_area', '1')
-  const menus = ['物流往来对账', '物流按单结算查询', '物流运费统计表', '物流应收应付汇总表']
-  const clerk = shop.hire(Object.fromEntries(menus.map((menu) => [menu, ['view']])), { storehouseIds: [kept] })
-  const ask = (request: string) => clerk.ask(request, { startDate: '2026-05-01', searchValue: '快运' })
-  const lists = await Promise.all([reconciliation, byBill, `GET ${statement}/getExpressTransportExpense`].map(ask))
-  expect({ counts: lists.map(({ total }) => total), totalPrice: lists[1].totalPrice }).toEqual(told)
-  expect((await ask(`POST ${money}/sumReceivableLogistics`)).records).toMatchObject([{ balance: 90 }])
-})
+  { storehouseId: '1', counts: [5, 4, 2], totalPrice: 755 },
+  { storehouseId: '2', counts: [0, 0, 0], totalPrice: 0 },
+])(
+  'users who are restricted to a warehouse see only its debts, but the whole balance: %o',
+  async ({ storehouseId, ...expected }) => {
+    const { shop } = may()
+    shop.setParameter('enable_storehouse_permission_area', '1')
+    const menus = ['物流往来对账', '物流按单结算查询', '物流运费统计表', '物流应收应付汇总表']
+    const clerk = shop.hire(Object.fromEntries(menus.map((menu) => [menu, ['view']])), {
+      storehouseIds: [storehouseId],
+    })
+    const ask = (request: string) => clerk.ask(request, { startDate: '2026-05-01', searchValue: '快运' })
+    const lists = await Promise.all([reconciliation, byBill, `GET ${statement}/getExpressTransportExpense`].map(ask))
+    expect({ counts: lists.map(({ total }) => total), totalPrice: lists[1].totalPrice }).toEqual(expected)
+    expect((await ask(`POST ${money}/sumReceivableLogistics`)).records).toMatchObject([{ balance: 90 }])
+  },
+)

@@ -7,16 +7,17 @@ import { turnover, type Source } from './sources'
 import { tradeSums } from './trade'
 
 /**
- * Past months of the turnover, summed up for each partner, handler and goods, so that a year is read as quickly as
- * a month. A month is summed for a subject when it is first asked for, and again after any of its lines has changed.
+ * The turnover of past months, summed by partner, by handler and by goods, so that reports read a year as quickly as a
+ * month. The sums of a month are stored when a report first needs them, and again after any of its lines has changed.
  */
 
 const subjects = ['partner', 'handler', 'goods'] as const
 export type Subject = (typeof subjects)[number]
 
-const figures = Object.keys(tradeSums)
+const columns = Object.keys(tradeSums)
 
-const forgets = (change: string, row: string) => `
+/** A trigger that drops a month from the list of summed months when a line of it changes. */
+const droppingTrigger = (change: string, row: string) => `
   CREATE TRIGGER IF NOT EXISTS turnover_${change} AFTER ${change} ON turnover
   WHEN substr(${row}.date, 1, 7) IN summed_month
   BEGIN DELETE FROM summed_month WHERE month = substr(${row}.date, 1, 7); END;`
@@ -25,32 +26,33 @@ defineSchema(`
   CREATE TABLE IF NOT EXISTS summed_month (month TEXT PRIMARY KEY) WITHOUT ROWID;
   CREATE TABLE IF NOT EXISTS turnover_month (
     subject TEXT NOT NULL, date TEXT NOT NULL, kind INTEGER NOT NULL, id TEXT NOT NULL, storehouse TEXT NOT NULL,
-    ${figures.map((name) => `${name} INTEGER NOT NULL`)},
+    ${columns.map((name) => `${name} INTEGER NOT NULL`)},
     PRIMARY KEY (subject, date, kind, id, storehouse)
   ) WITHOUT ROWID;
-  ${forgets('insert', 'new')} ${forgets('update', 'new')} ${forgets('delete', 'old')}`)
+  ${droppingTrigger('insert', 'new')} ${droppingTrigger('update', 'new')} ${droppingTrigger('delete', 'old')}`)
 
+/** Stores the sums of a month, unless they are up to date. */
 function sumMonth(subject: Subject, month: string): void {
   const [first, last] = [`${month}-01`, `${month}-31`]
-  const ofMonth = 'FROM turnover_month WHERE subject = ? AND date = ?'
+  const storedSums = 'FROM turnover_month WHERE subject = ? AND date = ?'
   const hasChanged = sql('INSERT OR IGNORE INTO summed_month VALUES (?)').run(month).changes
-  if (hasChanged) for (const each of subjects) sql(`DELETE ${ofMonth}`).run(each, first)
-  else if (sql(`SELECT 1 ${ofMonth}`).get(subject, first)) return
+  if (hasChanged) for (const each of subjects) sql(`DELETE ${storedSums}`).run(each, first)
+  else if (sql(`SELECT 1 ${storedSums}`).get(subject, first)) return
   sql(
-    `INSERT INTO turnover_month SELECT ?, ?, kind, ${subject}, storehouse, ${figures.map((name) => `sum(${name})`)}
+    `INSERT INTO turnover_month SELECT ?, ?, kind, ${subject}, storehouse, ${columns.map((name) => `sum(${name})`)}
      FROM turnover WHERE date BETWEEN ? AND ? GROUP BY kind, ${subject}, storehouse`,
   ).run(subject, first, first, last)
 }
 
-/** Sums all months of a period that have lines, or had some when they were last summed. */
+/** Stores the sums of all months in a period that have lines, or had some when they were last summed. */
 function sumMonths(subject: Subject, from: string, to: string): void {
-  const next = sql(
+  const firstDay = sql(
     `SELECT min(date) AS date FROM (
        SELECT min(date) AS date FROM turnover WHERE date >= :day
        UNION ALL SELECT min(date) FROM turnover_month WHERE subject = :subject AND date >= :day)`,
   )
-  const firstFrom = (day: string) => (next.get({ day, subject }) as { date: string | null }).date
-  for (let day = firstFrom(from); day && day < to; day = firstFrom(`${day.slice(0, 7)}-32`))
+  const nextDay = (day: string) => (firstDay.get({ day, subject }) as { date: string | null }).date
+  for (let day = nextDay(from); day && day < to; day = nextDay(`${day.slice(0, 7)}-32`))
     sumMonth(subject, day.slice(0, 7))
 }
 
@@ -66,30 +68,30 @@ function wholeMonths({ from, to }: ReportQuery): [string, string] {
   return [begins, ends]
 }
 
-/** The turnover for sums by one subject. It uses the summed months, unless a filter needs the single lines. */
+/** The turnover, for sums by one subject. It reads the stored sums, unless a filter needs the single lines. */
 export const turnoverBy = (subject: Subject): Source => ({
   ...turnover,
-  condensed(asked) {
-    const others = subjects.filter((other) => other !== subject).map((other) => asked[other])
-    const narrowed = [
-      ...others,
-      asked.department,
-      asked.carrier,
-      asked.search,
-      asked.number,
-      asked.dueFrom,
-      asked.dueTo,
+  condensed(query) {
+    const otherSubjects = subjects.filter((other) => other !== subject).map((other) => query[other])
+    const otherFilters = [
+      ...otherSubjects,
+      query.department,
+      query.carrier,
+      query.search,
+      query.number,
+      query.dueFrom,
+      query.dueTo,
     ]
-    const [monthsFrom, monthsTo] = wholeMonths(asked)
-    if (narrowed.some(Boolean) || monthsFrom >= monthsTo) return
+    const [monthsFrom, monthsTo] = wholeMonths(query)
+    if (otherFilters.some(Boolean) || monthsFrom >= monthsTo) return
     withoutChanging(() => sumMonths(subject, monthsFrom, monthsTo))
-    const lines = `SELECT date, kind, ${subject}, storehouse, ${figures} FROM turnover`
+    const lines = `SELECT date, kind, ${subject}, storehouse, ${columns} FROM turnover`
     return {
       values: { monthsFrom, monthsTo },
-      // LIMIT keeps SQLite from applying the dates of the whole report inside these queries, in place of their own.
+      // LIMIT stops SQLite from replacing the dates in these queries by those of the whole report.
       rows: `${lines} WHERE date >= :from AND date < :monthsFrom
         UNION ALL ${lines} WHERE date > :monthsTo AND date <= :to
-        UNION ALL SELECT date, kind, id, storehouse, ${figures} FROM turnover_month
+        UNION ALL SELECT date, kind, id, storehouse, ${columns} FROM turnover_month
         WHERE subject = '${subject}' AND date BETWEEN :monthsFrom AND :monthsTo LIMIT -1`,
     }
   },

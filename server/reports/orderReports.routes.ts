@@ -10,39 +10,40 @@ import { purchasePrices } from './trade'
 
 /** Orders and their execution: by line, by order, and summed up by goods, partner or handler. */
 
+/** Sales or purchases. */
 interface Side {
   name: '销售' | '采购'
   kind: number
   costs?: string[]
 }
 
-const sold: Side = { name: '销售', kind: billTypes.salesOrder }
-const bought: Side = { name: '采购', kind: billTypes.purchaseOrder, costs: purchasePrices }
+const salesSide: Side = { name: '销售', kind: billTypes.salesOrder }
+const purchaseSide: Side = { name: '采购', kind: billTypes.purchaseOrder, costs: purchasePrices }
 
-const ordered = ({ name, kind, costs }: Side, by: Grouping<'goods' | 'partner' | 'handler'>) =>
+const orderSummary = ({ name, kind, costs }: Side, by: Grouping<'goods' | 'partner' | 'handler'>) =>
   summary({
     menu: `${name}订单统计`,
-    over: billLines,
+    source: billLines,
     kinds: [kind],
-    scope: { search: [by.subject!], asks: { status: [billStatus.audited] } },
+    scope: { search: [by.subject!], filters: { status: [billStatus.audited] } },
     by,
     sums: orderSums,
-    largest: { sum: 'amount', shownAs: 'allPrice' },
+    sortBy: { sum: 'amount', field: 'allPrice' },
     figures: (sums) => progressFigures(sums),
     costs,
   })
 
-/** The execution of each order that is not voided. */
-const executed = ({ name, kind, costs }: Side) =>
+/** How far each order that is not voided has been executed. */
+const executionList = ({ name, kind, costs }: Side) =>
   listing({
     menu: `${name}订单执行情况`,
-    over: billHeads,
+    source: billHeads,
     kinds: [kind],
-    names: { execution: ['status'] },
+    filterFields: { execution: ['status'] },
     scope: { search: ['bill', 'partner'], where: [`status <> ${billStatus.voided}`] },
-    row({ id, date }, { bill, asked }) {
-      const whole = { ...asked, from: date, to: date, goods: undefined, storehouse: undefined }
-      const lines = select(billLines, whole, { where: ['bill = :order'], values: { order: id } })
+    row({ id, date }, { bill, query }) {
+      const wholeOrder = { ...query, from: date, to: date, goods: undefined, storehouse: undefined }
+      const lines = select(billLines, wholeOrder, { where: ['bill = :order'], values: { order: id } })
       return { ...bill(id).head, ...progressFigures(lines.sums(orderSums)) }
     },
     costs,
@@ -50,32 +51,32 @@ const executed = ({ name, kind, costs }: Side) =>
 
 const statistics = (side: Side) =>
   views('type', {
-    1: ordered(side, byGoods),
-    2: ordered(side, byPartner),
-    3: ordered(side, byHandler),
-    4: executed(side),
+    1: orderSummary(side, byGoods),
+    2: orderSummary(side, byPartner),
+    3: orderSummary(side, byHandler),
+    4: executionList(side),
   })
 
 const orderLines = ({ name, kind, costs }: Side) =>
   listing({
     menu: `${name}订单明细查询`,
-    over: billLines,
+    source: billLines,
     kinds: [kind],
-    names: { execution: ['status'] },
+    filterFields: { execution: ['status'] },
     scope: { search: ['bill', 'partner', 'goods'] },
     sums: orderSums,
-    row({ bill: order, id, date }, { bill, own }) {
+    row({ bill: order, id, date }, { bill, figures }) {
       const { withLine, line } = bill(order)
       // These pages show this field as the date of the order, by which they filter.
       const row = { ...withLine(id), createOrderDate: date }
-      return { ...row, ...progressFigures(own, line(id)!.unitScale), saleOrderInfoId: String(id) }
+      return { ...row, ...progressFigures(figures, line(id)!.unitScale), saleOrderInfoId: String(id) }
     },
     costs,
   })
 
 export default {
-  'GET /hmxSaleOrder/hmxSaleOrder/saleOrderCount': statistics(sold).rows,
-  'POST /hmxSaleOrder/hmxSaleOrder/querySaleOrderDetail': orderLines(sold).rows,
-  'GET /hmxPurchaseOrder/hmxPurchaseOrder/purchaseCount': statistics(bought).rows,
-  'POST /hmxPurchaseOrder/hmxPurchaseOrder/queryPurchaseOrderDetail': orderLines(bought).rows,
+  'GET /hmxSaleOrder/hmxSaleOrder/saleOrderCount': statistics(salesSide).rows,
+  'POST /hmxSaleOrder/hmxSaleOrder/querySaleOrderDetail': orderLines(salesSide).rows,
+  'GET /hmxPurchaseOrder/hmxPurchaseOrder/purchaseCount': statistics(purchaseSide).rows,
+  'POST /hmxPurchaseOrder/hmxPurchaseOrder/queryPurchaseOrderDetail': orderLines(purchaseSide).rows,
 } satisfies Routes as Routes

@@ -3,7 +3,7 @@ import { billTypes } from '@rules/bill/numbers'
 import { billStatus } from '@rules/bill/types'
 import type { Call, Routes } from '../core/api'
 import { field } from '../core/input'
-import { exactFilter, type Names } from './query'
+import { exactFilter, type FilterFields } from './query'
 import {
   aboutGoods,
   byCustomer,
@@ -18,14 +18,14 @@ import { listing, summary, views } from './report'
 import { billLines } from './sources'
 import { amount, average, quantity, sumColumns } from './formats'
 
-/** Reports on other inbound and outbound bills, at the entered amounts. */
+/** Reports on other inbound and outbound bills (其他入库单, 其他出库单), at the entered amounts. */
 
 interface Direction {
   kind: number
   menu: Menu
   partners: Grouping
-  names?: Names
-  /** The names of the summed quantity and amount in a reply. */
+  filterFields?: FilterFields
+  /** The reply fields for the summed quantity and amount. */
   number: string
   amount: string
 }
@@ -43,17 +43,18 @@ const outbound: Direction = {
   partners: byCustomer,
   number: 'saleNum',
   amount: 'salePrice',
-  names: { search: ['companyName'] },
+  filterFields: { search: ['companyName'] },
 }
 
-const basisOf = ({ menu, kind, names }: Direction) => ({
+const basisOf = ({ menu, kind, filterFields }: Direction) => ({
   menu,
-  over: billLines,
+  source: billLines,
   kinds: [kind],
-  names,
+  filterFields,
 })
 
-function ofReason({ data }: Call) {
+/** Filters by the type of the bill, which is the reason for the movement. */
+function reasonFilter({ data }: Call) {
   const reason = field.text('出入库类型')(data.hmxInType || data.hmxOutType || data.inStoreType || data.outStoreType)
   return {
     where: [Boolean(reason) && '(SELECT category FROM bill WHERE bill.id = line.bill) = :reason'],
@@ -61,57 +62,57 @@ function ofReason({ data }: Call) {
   }
 }
 
-/** Adds a row for bills without a department or a handler. Its id finds exactly these bills. */
-const withRowForNone = (by: Grouping, key: string, name: string): Grouping => ({
+/** Labels the row for bills without a department or without a handler. The id in this row finds exactly these bills. */
+const withRowForNone = (by: Grouping, idField: string, nameField: string): Grouping => ({
   ...by,
-  about: (id) => (id ? by.about(id) : { [key]: exactFilter(id), [name]: '未指定' }),
+  about: (id) => (id ? by.about(id) : { [idField]: exactFilter(id), [nameField]: '未指定' }),
 })
 
-/** Makes the id of a category match this category only, since those below it have rows of their own. */
-const withExactCategories = (by: Grouping, key: string): Grouping => ({
+/** Makes the id in the row of a category match only this category, since those below it have their own rows. */
+const withExactCategories = (by: Grouping, idField: string): Grouping => ({
   ...by,
   categories: (ids) =>
     by.categories!(ids).map(({ members, about }) => ({
       members,
-      about: () => ({ ...about(), [key]: exactFilter(about()[key]) }),
+      about: () => ({ ...about(), [idField]: exactFilter(about()[idField]) }),
     })),
 })
 
 function statistics(direction: Direction) {
-  const sum = (by: Grouping) =>
+  const summaryBy = (by: Grouping) =>
     summary({
       ...basisOf(direction),
-      scope: { search: ['partner', 'goods', 'bill'], asks: { status: [billStatus.audited] } },
-      scopeOf: ofReason,
+      scope: { search: ['partner', 'goods', 'bill'], filters: { status: [billStatus.audited] } },
+      scopeOf: reasonFilter,
       by,
       sums: sumColumns('number', 'amount'),
-      largest: { sum: 'amount', shownAs: direction.amount },
+      sortBy: { sum: 'amount', field: direction.amount },
       figures: (sums) => ({ [direction.number]: quantity(sums.number), [direction.amount]: amount(sums.amount) }),
       costs: [direction.amount],
     })
   return views('countType', {
-    1: sum(withExactCategories(direction.partners, 'hmxCompanyTypeId')),
-    2: sum(withExactCategories(byGoods, 'hmxGoodsTypeId')),
-    3: sum(byWarehouse),
-    4: sum(withRowForNone(byDepartment, 'deptId', 'deptId_dictText')),
-    5: sum(withRowForNone(byHandler, 'userId', 'personName')),
+    1: summaryBy(withExactCategories(direction.partners, 'hmxCompanyTypeId')),
+    2: summaryBy(withExactCategories(byGoods, 'hmxGoodsTypeId')),
+    3: summaryBy(byWarehouse),
+    4: summaryBy(withRowForNone(byDepartment, 'deptId', 'deptId_dictText')),
+    5: summaryBy(withRowForNone(byHandler, 'userId', 'personName')),
   }).rows
 }
 
 /** Lists the lines in basic units, like the sums. The id of a row is that of its bill. */
-const lines = (direction: Direction, number: string) =>
+const lines = (direction: Direction, numberField: string) =>
   listing({
     ...basisOf(direction),
     scopeOf: (call, { hideReversed }) => ({
-      ...ofReason(call),
-      asks: { status: hideReversed ? [billStatus.audited] : [billStatus.audited, billStatus.reversed] },
+      ...reasonFilter(call),
+      filters: { status: hideReversed ? [billStatus.audited] : [billStatus.audited, billStatus.reversed] },
     }),
-    row(found, { bill }) {
+    row(dbRow, { bill }) {
       const { id, orderNumber, verifyDate, orderStatus_dictText, storehouseName, personName, remark } = bill(
-        found.bill,
-      ).withLine(found.id)
+        dbRow.bill,
+      ).withLine(dbRow.id)
       return {
-        ...aboutGoods(found.goods),
+        ...aboutGoods(dbRow.goods),
         id,
         orderNumber,
         storehouseName,
@@ -119,10 +120,10 @@ const lines = (direction: Direction, number: string) =>
         remark,
         checkDate: verifyDate,
         buyOrderStatusStr: orderStatus_dictText,
-        orderDate: found.date,
-        [number]: quantity(found.number),
-        price: average(found.amount, found.number),
-        total: amount(found.amount),
+        orderDate: dbRow.date,
+        [numberField]: quantity(dbRow.number),
+        price: average(dbRow.amount, dbRow.number),
+        total: amount(dbRow.amount),
       }
     },
     costs: ['price', 'total'],

@@ -6,8 +6,8 @@ import type { ReportQuery } from './query'
 import { showsCosts } from './documents'
 import { aboutGoods, aboutPartner, extensions } from './groupings'
 import { isReconciled, markOf, recordOf } from '../bills/reconciliation'
-import { addSums, listing, queryRoute, type Context } from './report'
-import { beforePeriod, matchesFilter, select, withoutOpenings, type Found, type Sums } from './selection'
+import { addSums, listing, queryRoute, type ReportContext } from './report'
+import { beforePeriod, matchesFilter, select, withoutOpenings, type DbRow, type Sums } from './selection'
 import { entriesBySubject, restrictedByBill, type Source } from './sources'
 import { aboutBill, runningBalances, isInOtherWarehouse } from './statements'
 import { purchases, sales } from './trade'
@@ -17,7 +17,7 @@ import { amount } from './formats'
 
 const ofPartners = "ledger IN ('receivable', 'payable')"
 const trade = [...sales, ...purchases]
-/** SQL condition for entries that change a debt other than by goods. Their index has the order of a statement. */
+/** SQL condition for entries that change a debt, but not by goods. An index holds them in the order of a statement. */
 const besideGoods = `${ofPartners} AND (reason <> 'bill' OR kind NOT IN (${trade}))`
 
 defineSchema(`
@@ -28,9 +28,9 @@ defineSchema(`
 const changes = { receivable: "iif(ledger = 'receivable', amount, 0)", payable: "iif(ledger = 'payable', amount, 0)" }
 type Debts = Sums<keyof typeof changes>
 
-/** The request without the filters that select bills. A balance includes all bills of the partner. */
-const filtersForBalances = (asked: ReportQuery): ReportQuery => ({
-  ...asked,
+/** The request without the filters for bills, since a balance includes all bills of the partner. */
+const filtersForBalances = (query: ReportQuery): ReportQuery => ({
+  ...query,
   kind: undefined,
   handler: undefined,
   goods: undefined,
@@ -39,52 +39,63 @@ const filtersForBalances = (asked: ReportQuery): ReportQuery => ({
   number: '',
 })
 
-const debtsBefore = (asked: ReportQuery) =>
-  select(entriesBySubject('partner'), filtersForBalances(asked), {
+const debtsBefore = (query: ReportQuery) =>
+  select(entriesBySubject('partner'), filtersForBalances(query), {
     where: [ofPartners, beforePeriod],
     withEarlier: true,
   }).sums(changes)
 
-/** The balances of a row's partner after its bill. They include bills that are not listed. */
-function balancesAfter({ asked }: Context) {
+/** The balances of the partner after the bill of a row. They include bills that are not listed. */
+function balancesAfter({ query }: ReportContext) {
   const scope = { where: [ofPartners, withoutOpenings], withReversed: true }
-  const over = entriesBySubject('partner')
+  const source = entriesBySubject('partner')
   const statements = new Map<string, ReturnType<typeof runningBalances<keyof Debts>>>()
-  return ({ subject, date, posting }: Found) => {
-    const own = { ...filtersForBalances(asked), partner: [subject] }
+  return ({ subject, date, posting }: DbRow) => {
+    const ofPartner = { ...filtersForBalances(query), partner: [subject] }
     if (!statements.has(subject))
       statements.set(
         subject,
-        runningBalances(own, { over, scope, sums: changes, order: 'posting', start: debtsBefore(own) }),
+        runningBalances(ofPartner, {
+          source,
+          scope,
+          sums: changes,
+          order: 'posting',
+          openingBalances: debtsBefore(ofPartner),
+        }),
       )
     return statements.get(subject)!(date, posting)
   }
 }
 
+/** The entries by which a posting changes the receivable and the payable. */
 const entriesOf = (posting: number) =>
-  sql(`SELECT ledger, reason, amount FROM entry WHERE posting = ? AND +${ofPartners}`).all(posting) as Found[]
+  sql(`SELECT ledger, reason, amount FROM entry WHERE posting = ? AND +${ofPartners}`).all(posting) as DbRow[]
 
-const sumIn = (all: Found[], ledger: string): number =>
-  all.reduce((sum, entry) => sum + (entry.ledger === ledger ? entry.amount : 0), 0)
-const sumByLedger = (all: Found[]): Debts => ({ receivable: sumIn(all, 'receivable'), payable: sumIn(all, 'payable') })
+const sumIn = (entries: DbRow[], ledger: string): number =>
+  entries.reduce((sum, entry) => sum + (entry.ledger === ledger ? entry.amount : 0), 0)
+const sumByLedger = (entries: DbRow[]): Debts => ({
+  receivable: sumIn(entries, 'receivable'),
+  payable: sumIn(entries, 'payable'),
+})
 const subtract = (one: Debts, { receivable, payable }: Debts) =>
   addSums(one, { receivable: -receivable, payable: -payable })
 
+/** The text for an entry, by its ledger and its reason. */
 const settlementTypes: Record<string, Record<string, string>> = {
   receivable: { bill: '应收款', money: '收款', carrier: '物流代收', rebate: '整单优惠' },
   payable: { bill: '应付款', money: '付款', carrier: '物流代付', rebate: '整单优惠' },
 }
 
-/** Writes a row for the entries in `shown`, with the balances after them. */
-function rowOf(found: Found, context: Context, shown: Found[], { receivable, payable }: Debts) {
-  const change = sumByLedger(shown)
-  const partner = aboutPartner(found.subject)
+/** Writes a row for these entries, with the balances after them. */
+function rowOf(dbRow: DbRow, context: ReportContext, entries: DbRow[], { receivable, payable }: Debts) {
+  const change = sumByLedger(entries)
+  const partner = aboutPartner(dbRow.subject)
   return {
     ...partner,
     telephone: partner.companyLandline,
-    ...aboutBill(found.bill, context),
-    ...markOf(recordOf('partner', found)),
-    settlementType: [...new Set(shown.map(({ ledger, reason }) => settlementTypes[ledger][reason]))].join('、'),
+    ...aboutBill(dbRow.bill, context),
+    ...markOf(recordOf('partner', dbRow)),
+    settlementType: [...new Set(entries.map(({ ledger, reason }) => settlementTypes[ledger][reason]))].join('、'),
     collectionHappenPrice: amount(change.receivable),
     collectionBalance: amount(receivable),
     paymentHappenPrice: amount(change.payable),
@@ -99,6 +110,7 @@ const hasOtherEntries = `EXISTS (
   SELECT 1 FROM entry INDEXED BY entry_beside_goods WHERE date = p.date AND posting = p.id AND ${besideGoods})`
 const hasRebate = 'EXISTS (SELECT 1 FROM bill INDEXED BY bill_rebated WHERE id = p.bill AND rebate <> 0)'
 
+/** The postings that change the receivable or the payable of a partner. */
 const postings: Source = {
   table: 'postings',
   rows: `${postingColumns} FROM posting p WHERE ${withPartner} AND (p.kind IN (${trade}) OR ${hasOtherEntries})`,
@@ -107,7 +119,7 @@ const postings: Source = {
   keepsReversed: true,
 }
 
-/** The goods lines of each bill and, after them, a closing row for its rebate and its payment. */
+/** The goods lines of each bill, followed by a closing row (`closes`) for its rebate and its payment. */
 const lines: Source = {
   ...postings,
   rows: [
@@ -120,20 +132,21 @@ const lines: Source = {
   sequence: ['posting', 'closes', 'line'],
 }
 
-/** The goods lines of a posting in the form of ledger entries. A red-reversal turns their sign. */
-function goodsOf({ posting, kind, date, bill }: Found): Found[] {
+/** The goods lines of a posting in the form of ledger entries. In a red-reversal their sign is the opposite. */
+function goodsOf({ posting, kind, date, bill }: DbRow): DbRow[] {
   if (!trade.includes(kind)) return []
-  const [ledger, raising] = billKinds[kind].trade === 'sells' ? ['receivable', 'out'] : ['payable', 'in']
+  const [ledger, increasingSide] = billKinds[kind].trade === 'sells' ? ['receivable', 'out'] : ['payable', 'in']
   return sql(
     `SELECT line.id, ? AS ledger, 'bill' AS reason, sign, sign * amount AS amount FROM (
        SELECT line.id, amount, iif(side = ?, 1, -1) * iif(reverses, -1, 1) AS sign FROM line, posting
        WHERE (line.kind, line.date, line.bill, posting.id) = (?, ?, ?, ?)) AS line ORDER BY id`,
-  ).all(ledger, raising, kind, date, bill, posting) as Found[]
+  ).all(ledger, increasingSide, kind, date, bill, posting) as DbRow[]
 }
 
-function aboutLine({ bill: id, line: lineId }: Found, sign: number, { bill, asked }: Context) {
+/** The fields of a goods line; none if the user may not see its warehouse. */
+function aboutLine({ bill: id, line: lineId }: DbRow, sign: number, { bill, query }: ReportContext) {
   const line = bill(id).line(lineId)!
-  if (isInOtherWarehouse(line, asked)) return {}
+  if (isInOtherWarehouse(line, query)) return {}
   const { goodsName, goodsNumber, goodsCode, norms, unit, discountUnitPrice, taxUnitPrice } = bill(id).withLine(lineId)
   return {
     goodsName,
@@ -150,25 +163,26 @@ function aboutLine({ bill: id, line: lineId }: Found, sign: number, { bill, aske
   }
 }
 
-function lineRow(found: Found, context: Context & { balances: Debts }) {
-  const [all, goods] = [entriesOf(found.posting), goodsOf(found)]
-  if (found.closes && !goods.length) return rowOf(found, context, all, context.balances)
-  if (found.closes) {
+/** The row of a goods line, or the closing row of a bill. */
+function lineRow(dbRow: DbRow, context: ReportContext & { balances: Debts }) {
+  const [entries, goods] = [entriesOf(dbRow.posting), goodsOf(dbRow)]
+  if (dbRow.closes && !goods.length) return rowOf(dbRow, context, entries, context.balances)
+  if (dbRow.closes) {
     const [{ ledger }] = goods
-    const booked = all.filter(({ reason }) => reason === 'bill')
+    const booked = entries.filter(({ reason }) => reason === 'bill')
     const rebate = { ledger, reason: 'rebate', amount: sumIn(booked, ledger) - sumIn(goods, ledger) }
-    const rest = [rebate, ...all].filter(({ reason, amount }) => reason !== 'bill' && amount)
-    return rowOf(found, context, rest, context.balances)
+    const rest = [rebate, ...entries].filter(({ reason, amount }) => reason !== 'bill' && amount)
+    return rowOf(dbRow, context, rest, context.balances)
   }
-  const upToHere = goods.filter(({ id }) => id <= found.line)
-  const own = upToHere.at(-1)!
-  const balances = addSums(subtract(context.balances, sumByLedger(all)), sumByLedger(upToHere))
-  return { ...rowOf(found, context, [own], balances), ...aboutLine(found, own.sign, context) }
+  const linesSoFar = goods.filter(({ id }) => id <= dbRow.line)
+  const line = linesSoFar.at(-1)!
+  const balances = addSums(subtract(context.balances, sumByLedger(entries)), sumByLedger(linesSoFar))
+  return { ...rowOf(dbRow, context, [line], balances), ...aboutLine(dbRow, line.sign, context) }
 }
 
 const basis = {
   scope: { withReversed: true },
-  scopeOf({ data }: Context['call']) {
+  scopeOf({ data }: ReportContext['call']) {
     const flag = field.oneOf('对账标记', ['0', '1'], '')(data.reconciliationFlag)
     return { where: [flag !== '' && `(${isReconciled('partner')}) = ${Number(flag)}`] }
   },
@@ -180,11 +194,11 @@ const [byBill, byLine] = ['往来对账(按单据)', '往来对账(按明细)'] 
 const billRows = listing({
   ...basis,
   menu: byBill,
-  over: restrictedByBill(postings),
-  row: (found, context) => rowOf(found, context, entriesOf(found.posting), context.balances),
+  source: restrictedByBill(postings),
+  row: (dbRow, context) => rowOf(dbRow, context, entriesOf(dbRow.posting), context.balances),
 })
 
-/** The fields that reveal the price of a line. The balances do, since they change by its amount. */
+/** The fields that reveal the price of a line. These include the balances, which change by its amount. */
 const priceFields = 'price discountUnitPrice taxUnitPrice paymentHappenPrice paymentBalance settlementBalance'.split(
   ' ',
 )
@@ -192,13 +206,13 @@ const priceFields = 'price discountUnitPrice taxUnitPrice paymentHappenPrice pay
 const lineRows = listing({
   ...basis,
   menu: byLine,
-  over: restrictedByBill(lines),
+  source: restrictedByBill(lines),
   row: lineRow,
   costsOf: ({ kind, closes }) => (showsCosts(kind) && !closes ? priceFields : []),
 })
 
-const before = queryRoute({ menu: [byBill, byLine], over: postings }, (_, { asked }) => {
-  const { receivable, payable } = debtsBefore(asked)
+const openingDebts = queryRoute({ menu: [byBill, byLine], source: postings }, (_, { query }) => {
+  const { receivable, payable } = debtsBefore(query)
   const totalBalance = amount(receivable - payable)
   return { totalCollectionPrice: amount(receivable), totalPaymentPrice: amount(payable), totalBalance }
 })
@@ -208,5 +222,5 @@ const path = 'GET /hmxCollectionPay/hmxCollectionPay'
 export default {
   [`${path}/queryPayAndCollectionDetail`]: billRows.rows,
   [`${path}/queryDetailForPayAndCollection`]: lineRows.rows,
-  [`${path}/sumPayAndCollectionPrice`]: before,
+  [`${path}/sumPayAndCollectionPrice`]: openingDebts,
 } satisfies Routes as Routes

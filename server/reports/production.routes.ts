@@ -4,10 +4,11 @@ import { billTypes } from '@rules/bill/numbers'
 import { billStatus } from '@rules/bill/types'
 import type { Routes } from '../core/api'
 import { partnerCodes } from '../records/partnerCodes'
+import type { FilterFields } from './query'
 import { aboutWarehouse, byGoods } from './groupings'
 import { orderSums, progressFigures } from './orders'
-import { listing, summary, type Context, type Listing } from './report'
-import { select, type Found, type Scope } from './selection'
+import { listing, summary, type ReportContext } from './report'
+import { select, type DbRow, type Scope } from './selection'
 import { billLines, bookedValue } from './sources'
 import { lineAtValue } from './stockLines'
 import { purchasePrices } from './trade'
@@ -18,73 +19,73 @@ import { amount, quantity } from './formats'
 const { plan, picking, materialReturn, finishedGoods: finishing } = billTypes
 
 /** The date of a bill, with the time of its creation if that was on the same day. The pages have one field for both. */
-function dated({ bill: id, date }: Found, { bill }: Context) {
-  const written = bill(id).stored.createOrderDate
-  return { createOrderDate: written?.startsWith(date) ? written : date }
+function dateField({ bill: id, date }: DbRow, { bill }: ReportContext) {
+  const created = bill(id).stored.createOrderDate
+  return { createOrderDate: created?.startsWith(date) ? created : date }
 }
 
-/** Takes the place of the due date, because the second period of this page is that in which plans were finished. */
+/** Replaces the due date, because the second period on this page filters by the day on which a plan was finished. */
 const finishedOn = '(SELECT finished FROM bill WHERE bill.id = line.bill)'
 
 const planLines = listing({
   menu: '生产计划单明细查询',
-  over: { ...billLines, columns: { ...billLines.columns, dueDate: finishedOn } },
+  source: { ...billLines, columns: { ...billLines.columns, dueDate: finishedOn } },
   kinds: [plan],
-  names: { execution: ['status'] },
+  filterFields: { execution: ['status'] },
   scope: { search: ['bill', 'partner', 'goods'] },
   sums: orderSums,
-  row(found, context) {
-    const { withLine, line } = context.bill(found.bill)
-    const { deliverNumber, notDeliverNumber } = progressFigures(context.own, line(found.id)!.unitScale)
+  row(dbRow, context) {
+    const { withLine, line } = context.bill(dbRow.bill)
+    const { deliverNumber, notDeliverNumber } = progressFigures(context.figures, line(dbRow.id)!.unitScale)
     return {
-      ...withLine(found.id),
-      ...dated(found, context),
+      ...withLine(dbRow.id),
+      ...dateField(dbRow, context),
       finishedCount: deliverNumber,
       unfinishCount: notDeliverNumber,
-      materialCode: partnerCodes.first({ companyId: found.partner, goodsId: found.goods })?.outerGoodsNumber,
+      materialCode: partnerCodes.first({ companyId: dbRow.partner, goodsId: dbRow.goods })?.outerGoodsNumber,
     }
   },
 })
 
-/** Leaves out the lines of a picking that only name the products for which materials are taken. */
-const moved = (kind: number) =>
+/** Leaves out the lines of a picking that only name the products for which the materials are picked. */
+const movedLines = (kind: number) =>
   ({ search: ['bill', 'goods'], where: [kind === picking && "side = 'out'"] }) satisfies Scope
 
 /** One row for each goods, with the names of its warehouses. */
 const statistics = (menu: Menu, kind: number) =>
   summary({
     menu,
-    over: billLines,
+    source: billLines,
     kinds: [kind],
-    scope: { ...moved(kind), asks: { status: [billStatus.audited] } },
+    scope: { ...movedLines(kind), filters: { status: [billStatus.audited] } },
     by: byGoods,
     sums: { number: 'number', value: bookedValue },
-    largest: { sum: 'number', shownAs: 'number' },
-    figures({ number, value }, { id, asked }) {
-      const places = select(billLines, { ...asked, goods: [id!] }, moved(kind)).groups('storehouse', {})
+    sortBy: { sum: 'number', field: 'number' },
+    figures({ number, value }, { id, query }) {
+      const warehouses = select(billLines, { ...query, goods: [id!] }, movedLines(kind)).groups('storehouse', {})
       return {
         id,
         number: quantity(number),
         allPrice: amount(value),
         price: amount(value),
-        hmxStorehouseId_dictText: [...places.keys()].map((place) => aboutWarehouse(place).storehouseName).join('、'),
+        hmxStorehouseId_dictText: [...warehouses.keys()].map((id) => aboutWarehouse(id).storehouseName).join('、'),
       }
     },
     costs: ['allPrice', 'price'],
   })
 
-const lines = (menu: Menu, kind: number, own: (found: Found) => object, names?: Listing<never>['names']) =>
+const lines = (menu: Menu, kind: number, moreFields: (dbRow: DbRow) => object, filterFields?: FilterFields) =>
   listing({
     menu,
-    over: billLines,
+    source: billLines,
     kinds: [kind],
-    names,
-    scope: moved(kind),
+    filterFields,
+    scope: movedLines(kind),
     sums: { value: bookedValue },
-    row: (found, context) => ({
-      ...lineAtValue(context.own.value, found, context),
-      ...dated(found, context),
-      ...own(found),
+    row: (dbRow, context) => ({
+      ...lineAtValue(context.figures.value, dbRow, context),
+      ...dateField(dbRow, context),
+      ...moreFields(dbRow),
     }),
     costs: purchasePrices,
   })
@@ -93,7 +94,7 @@ const picked = lines('生产领料明细查询', picking, () => ({ claimMaterial
   statuses: ['status'],
 })
 
-/** The progress of a finished goods receipt. Its audit completes it. */
+/** The progress of a finished goods receipt, which its audit completes, by bill status. */
 const progress: Record<number, string> = { [billStatus.saved]: '未完成', [billStatus.audited]: '已完成' }
 
 const finished = lines('生产成品入库明细查询', finishing, ({ status }) => ({

@@ -6,24 +6,24 @@ import { field } from '../core/input'
 import type { ReportQuery } from './query'
 import { aboutPartner, byCustomer } from './groupings'
 import { turnoverBy } from './months'
-import { addSums, matchingIds, queryRoute, withoutCosts, type Context } from './report'
+import { addSums, matchingIds, queryRoute, withoutCosts, type ReportContext } from './report'
 import { operatingStatement, visibleEntries, seesAllWarehouses } from './results'
 import { select, type Selection } from './selection'
 import { profit, sales } from './trade'
 import { amount, sumColumns } from './formats'
 
-/** The profit of the business in a period, as a whole and by partner. */
+/** The profit of the business in a period, in total and by partner. */
 
 const scope = { search: ['partner'] } as const
-const nothing = { net: 0, worth: 0, cost: 0, income: 0, expense: 0 }
-type Earned = typeof nothing
+const noEarnings = { net: 0, worth: 0, cost: 0, income: 0, expense: 0 }
+type Earnings = typeof noEarnings
 
-const netProfit = ({ worth, cost, income, expense }: Earned) => worth - cost + income - expense
+const netProfit = ({ worth, cost, income, expense }: Earnings) => worth - cost + income - expense
 
-/** The figures of a row, all without tax. Revenue is sales less rebates. */
-function figures(earned: Earned) {
-  const { net, worth, cost, income, expense } = earned
-  const { grossProfit, grossProfitRate } = profit(earned)
+/** The figures of a row, all without tax. The revenue is the sales minus the rebates. */
+function figures(earnings: Earnings) {
+  const { net, worth, cost, income, expense } = earnings
+  const { grossProfit, grossProfitRate } = profit(earnings)
   return {
     salePrice: amount(net),
     saleDiscountPrice: amount(net - worth),
@@ -32,20 +32,21 @@ function figures(earned: Earned) {
     saleGrossProfitRate: grossProfitRate,
     otherIncome: amount(income),
     expense: amount(expense),
-    profit: amount(netProfit(earned)),
+    profit: amount(netProfit(earnings)),
   }
 }
 
 const costs = ['saleCostPrice', 'saleGrossProfit', 'saleGrossProfitRate', 'profit']
 
-const visibleFigures = (earned: Earned, { call, asked }: Context) =>
-  withoutCosts(call, { ...figures(earned), ...(!seesAllWarehouses(asked) && { profit: hiddenFigure }) }, costs)
+const visibleFigures = (earnings: Earnings, { call, query }: ReportContext) =>
+  withoutCosts(call, { ...figures(earnings), ...(!seesAllWarehouses(query) && { profit: hiddenFigure }) }, costs)
 
 /** SQL condition for what customers paid with a bill, in advance or later. Refunds are negative. */
 const fromCustomers = `ledger = 'account' AND reason = 'money' AND kind IN (${[...sales, billTypes.salesOrder, billTypes.collection, billTypes.plan]})`
 
-const entriesByPartner = (asked: ReportQuery, name: string, which: string) =>
-  select(visibleEntries, { ...asked, kind: undefined }, { ...scope, where: [which, "partner <> ''"] }).groups(
+/** The sums of the entries that meet an SQL condition, by partner. `name` is the name of the sum. */
+const entriesByPartner = (query: ReportQuery, name: string, condition: string) =>
+  select(visibleEntries, { ...query, kind: undefined }, { ...scope, where: [condition, "partner <> ''"] }).groups(
     'partner',
     {
       [name]: 'amount',
@@ -53,37 +54,37 @@ const entriesByPartner = (asked: ReportQuery, name: string, which: string) =>
   )
 
 /** The sums of all customers, and of other partners with income or expenses, the most profitable first. */
-function earnings(sold: Selection, { call, asked }: Context): [partner: string, Earned][] {
+function earningsByPartner(sold: Selection, { call, query }: ReportContext): [partner: string, Earnings][] {
   const parts = [
     sold.groups('partner', sumColumns('net', 'worth', 'cost')),
-    ...['income', 'expense'].map((ledger) => entriesByPartner(asked, ledger, `ledger = '${ledger}'`)),
+    ...['income', 'expense'].map((ledger) => entriesByPartner(query, ledger, `ledger = '${ledger}'`)),
   ]
-  const all = new Map(matchingIds({ by: byCustomer, scope }, asked).map((id) => [id, nothing]))
-  for (const part of parts) for (const [id, sums] of part) all.set(id, addSums(all.get(id) ?? nothing, sums))
+  const all = new Map(matchingIds({ by: byCustomer, scope }, query).map((id) => [id, noEarnings]))
+  for (const part of parts) for (const [id, sums] of part) all.set(id, addSums(all.get(id) ?? noEarnings, sums))
 
-  const hidesIdle = field.flag('不显示未创利单位')(call.data.hideZero)
-  const rank = seesCosts(call.member) && seesAllWarehouses(asked) ? netProfit : ({ net }: Earned) => net
+  const onlyProfitable = field.flag('不显示未创利单位')(call.data.hideZero)
+  const rank = seesCosts(call.member) && seesAllWarehouses(query) ? netProfit : ({ net }: Earnings) => net
   return [...all]
-    .filter(([, earned]) => !hidesIdle || rank(earned) > 0)
+    .filter(([, earnings]) => !onlyProfitable || rank(earnings) > 0)
     .sort(([, one], [, other]) => rank(other) - rank(one))
 }
 
-const basis = { menu: '客户创利统计' as const, over: turnoverBy('partner'), kinds: sales, scope }
+const basis = { menu: '客户创利统计' as const, source: turnoverBy('partner'), kinds: sales, scope }
 
 const rows = queryRoute(basis, (sold, context) => {
-  const { records, ...counts } = pageOf(earnings(sold, context), context.call.data)
-  const paid = entriesByPartner({ ...context.asked, partner: records.map(([id]) => id) }, 'amount', fromCustomers)
-  const written = records.map(([id, earned]) => ({
+  const { records, ...counts } = pageOf(earningsByPartner(sold, context), context.call.data)
+  const paid = entriesByPartner({ ...context.query, partner: records.map(([id]) => id) }, 'amount', fromCustomers)
+  const rowsOfPage = records.map(([id, earnings]) => ({
     ...aboutPartner(id),
-    ...visibleFigures(earned, context),
+    ...visibleFigures(earnings, context),
     settlementPrice: amount(paid.get(id)?.amount ?? 0),
   }))
-  return { ...counts, records: written }
+  return { ...counts, records: rowsOfPage }
 })
 
 const totals = queryRoute(basis, (sold, context) => {
-  const together = earnings(sold, context).reduce((all, [, earned]) => addSums(all, earned), nothing)
-  return visibleFigures(together, context)
+  const total = earningsByPartner(sold, context).reduce((sum, [, earnings]) => addSums(sum, earnings), noEarnings)
+  return visibleFigures(total, context)
 })
 
 export default {

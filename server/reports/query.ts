@@ -8,11 +8,12 @@ import { withSubcategories } from '../records/categories'
 import { partnerCategories, partners } from '../records/partners'
 import { workplaceOf } from '../records/warehouses'
 
-/** Reads the filters of a report request. Pages name the same filter differently; the first filled one counts. */
+/** Reads the filters of a report request. Pages use different fields for one filter; the first filled one counts. */
 
 const dateFields = ['outTime', 'putTime', 'orderTime', 'createTime', 'inStorehouseDate']
 
-const usualNames = {
+/** The request fields that can hold each filter. */
+const standardFields = {
   from: [
     'beginTime',
     'beginDate',
@@ -44,18 +45,19 @@ const usualNames = {
   showZero: ['showZero'],
 }
 
-export type Names = Partial<typeof usualNames>
+export type FilterFields = Partial<typeof standardFields>
 
 const code = field.figure('筛选条件', { places: 0 })
 const ids = (label: string) => field.list(label, field.text(label))
 
 /**
- * Marks the id in a summary row, for the request that opens its details. As a filter it matches exactly this id, and no
- * subcategories. Without an id it matches records that have none, while an empty filter would match everything.
+ * Marks the id in a row of a summary: the page sends it back as the filter of the detail list. The marked id of a
+ * category does not match its subcategories. A marked empty id matches records without an id, where an empty filter
+ * would match all.
  */
 export const exactFilter = (id: unknown) => `=${id ?? ''}`
 const isExact = (id: string) => id.startsWith('=')
-const plain = (id: string) => (isExact(id) ? id.slice(1) : id)
+const withoutMark = (id: string) => (isExact(id) ? id.slice(1) : id)
 
 const description = {
   from: field.day('开始日期'),
@@ -80,9 +82,9 @@ const description = {
   account: ids('账户'),
   byCategory: field.flag('显示类别的统计结果'),
   showZero: field.flag('显示数量为0的记录'),
-} satisfies Record<keyof typeof usualNames, Description[string]>
+} satisfies Record<keyof typeof standardFields, Description[string]>
 
-/** Lists of allowed ids. A missing list allows everything, an empty one nothing. */
+/** Lists of ids or codes that a row may have. A missing list allows everything, an empty one nothing. */
 export interface Filters {
   kind?: number[]
   status?: number[]
@@ -97,9 +99,10 @@ export interface Filters {
 }
 
 export interface ReportQuery extends Filters {
-  /** First and last day, both included. If the request names none, they enclose all days. */
+  /** First and last day, both included. By default they enclose all days. */
   from: string
   to: string
+  /** The first and the last due date. */
   dueFrom: string
   dueTo: string
   /** The search text in lower case. */
@@ -107,14 +110,16 @@ export interface ReportQuery extends Filters {
   /** A part of the bill number. */
   number: string
   hideReversed: boolean
+  /** Whether a summary has one row for each category instead of each record. */
   byCategory: boolean
   showZero: boolean
-  /** The warehouses to which the user is restricted. */
+  /** The ids of the warehouses to which the user is restricted. Missing if he may see all. */
   workplace?: string[]
   pageNo: number
   pageSize: number
 }
 
+/** Without any values there is no filter. */
 const ifAny = <T>(values: T[]) => (values.length ? values : undefined)
 
 export function intersect<T>(one?: T[], other?: T[]): T[] | undefined {
@@ -123,32 +128,34 @@ export function intersect<T>(one?: T[], other?: T[]): T[] | undefined {
   return one.filter((value) => others.has(value))
 }
 
-const branches = (tree: Parameters<typeof withSubcategories>[0], named: string[], parent = 'pid') =>
-  named.flatMap((id) => (isExact(id) ? plain(id) : withSubcategories(tree, parent, id)))
+/** The ids of these categories and, unless an id is marked as exact, of all categories below them. */
+const branches = (tree: Parameters<typeof withSubcategories>[0], ids: string[], parent = 'pid') =>
+  ids.flatMap((id) => (isExact(id) ? withoutMark(id) : withSubcategories(tree, parent, id)))
 
-const goodsOf = (categories: string[]) =>
+const goodsIn = (categories: string[]) =>
   goods.ids({ match: { hmxGoodsTypeId: branches(goodsCategories, categories) } })
 
-const partnersOf = (categories: string[]) =>
+const partnersIn = (categories: string[]) =>
   partners.ids({ match: { hmxCompanyTypeId: branches(partnerCategories, categories) } })
 
-/** The allowed statuses. A single status that the user has chosen is shown even if it is hidden otherwise. */
-function statusesOf(wanted: number[], hideReversed: boolean, hideVoided: boolean) {
+/** The statuses to list. A status that the user has selected alone is listed even if it is hidden otherwise. */
+function statusesOf(selected: number[], hideReversed: boolean, hideVoided: boolean) {
   const hidden = [hideReversed && billStatus.reversed, hideVoided && billStatus.voided]
-  if (wanted.length === 1 || !hidden.some(Boolean)) return ifAny(wanted)
-  return (ifAny(wanted) ?? Object.values(billStatus)).filter((status) => !hidden.includes(status))
+  if (selected.length === 1 || !hidden.some(Boolean)) return ifAny(selected)
+  return (ifAny(selected) ?? Object.values(billStatus)).filter((status) => !hidden.includes(status))
 }
 
-/** Parses a request. Kinds of bills that the report does not have are ignored. */
-export function parseQuery(call: Call, kinds?: number[], own: Names = {}): ReportQuery {
-  const filled = (names: string[]) =>
+/** Parses a request. `kinds` are the kinds of bills in the report; others are ignored in the request. */
+export function parseQuery(call: Call, kinds?: number[], specialFields: FilterFields = {}): ReportQuery {
+  const firstFilled = (names: string[]) =>
     names.map((name) => call.data[name]).find((value) => value != null && value !== '')
-  const named = Object.entries({ ...usualNames, ...own }).map(([word, names]) => [word, filled(names)])
-  const given = read(description, Object.fromEntries(named))
-  const { dueFrom, dueTo, hideReversed, byCategory, showZero } = given
+  const fields = Object.entries({ ...standardFields, ...specialFields })
+  const values = read(description, Object.fromEntries(fields.map(([filter, names]) => [filter, firstFilled(names)])))
+  const { dueFrom, dueTo, hideReversed, byCategory, showZero } = values
   // "0" is the root of the category tree, which means all.
-  const categories = (of: string[]) => ifAny(list(of).filter((id) => id !== '0'))
-  const [ofGoods, ofPartners] = [categories(given.goodsCategories), categories(given.partnerCategories)]
+  const withoutRoot = (categories: string[]) => ifAny(list(categories).filter((id) => id !== '0'))
+  const categoriesOfGoods = withoutRoot(values.goodsCategories)
+  const categoriesOfPartners = withoutRoot(values.partnerCategories)
   return {
     dueFrom,
     dueTo,
@@ -156,24 +163,25 @@ export function parseQuery(call: Call, kinds?: number[], own: Names = {}): Repor
     byCategory,
     showZero,
     ...paging(call.data),
-    from: given.from || '0000-00-00',
-    to: given.to || '9999-99-99',
-    search: given.search.toLowerCase(),
-    number: given.number.replaceAll('*', '').toUpperCase(),
-    kind: ifAny(intersect(given.kinds, kinds)!) ?? kinds,
-    status: statusesOf(given.statuses, hideReversed, given.hideVoided),
-    execution: ifAny(given.execution),
-    partner: intersect(ifAny(given.partner), ofPartners && partnersOf(ofPartners)),
-    goods: intersect(ifAny(given.goods), ofGoods && goodsOf(ofGoods)),
-    storehouse: ifAny(given.storehouses),
+    from: values.from || '0000-00-00',
+    to: values.to || '9999-99-99',
+    search: values.search.toLowerCase(),
+    number: values.number.replaceAll('*', '').toUpperCase(),
+    kind: ifAny(intersect(values.kinds, kinds)!) ?? kinds,
+    status: statusesOf(values.statuses, hideReversed, values.hideVoided),
+    execution: ifAny(values.execution),
+    partner: intersect(ifAny(values.partner), categoriesOfPartners && partnersIn(categoriesOfPartners)),
+    goods: intersect(ifAny(values.goods), categoriesOfGoods && goodsIn(categoriesOfGoods)),
+    storehouse: ifAny(values.storehouses),
     workplace: workplaceOf(call).storehouseIds,
-    handler: ifAny(given.handler.map(plain)),
-    department: ifAny(branches(departments, given.department, 'parentId')),
-    carrier: ifAny(given.carrier),
-    account: ifAny(given.account),
+    handler: ifAny(values.handler.map(withoutMark)),
+    department: ifAny(branches(departments, values.department, 'parentId')),
+    carrier: ifAny(values.carrier),
+    account: ifAny(values.account),
   }
 }
 
+/** The ids of the users whose name contains the search text, which is in lower case. */
 export const handlersNamed = (search: string): string[] =>
   members
     .find()

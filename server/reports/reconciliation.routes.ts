@@ -7,6 +7,9 @@ import { now } from '../core/time'
 import { queryNumber } from '../ledger/rows'
 import { markOf, setMark } from '../bills/reconciliation'
 
+/** Sets the marks of reconciled rows in the statements of partners and carriers. */
+
+/** The menus of the statements, and SQL that finds out whether a marked row exists. */
 const parties: Record<'partner' | 'carrier', { menus: Menu[]; rows: string }> = {
   partner: {
     menus: ['往来对账(按单据)', '往来对账(按明细)'],
@@ -21,14 +24,14 @@ const parties: Record<'partner' | 'carrier', { menus: Menu[]; rows: string }> = 
 const partyOf = ({ data }: Call) =>
   text(data.collectionPayId).startsWith('carrier') ? parties.carrier : parties.partner
 
-/** Sets or removes the mark of a reconciled row. Its user is that of the session, whomever the request names. */
+/** Sets or removes the mark of a reconciled row. It names the signed-in user, whatever the request says. */
 function reconcile(call: Call) {
   const record = text(call.data.collectionPayId)
-  const [, named] = /^partner-(\d+-\d+)$/.exec(record) ?? /^carrier-(\d+-\d+-\d+)$/.exec(record) ?? []
-  if (!named || !queryNumber(partyOf(call).rows, ...named.split('-'))) throw new Refusal('对账记录不存在')
-  const marks = field.flag('对账标记')(call.data.reconciliationFlag)
-  setMark(record, marks ? { time: now(), user: call.user.id } : undefined)
-  noteOperation(call, { object: partyOf(call).menus[0], type: marks ? '对账' : '取消对账' })
+  const [, ids] = /^partner-(\d+-\d+)$/.exec(record) ?? /^carrier-(\d+-\d+-\d+)$/.exec(record) ?? []
+  if (!ids || !queryNumber(partyOf(call).rows, ...ids.split('-'))) throw new Refusal('对账记录不存在')
+  const isMarked = field.flag('对账标记')(call.data.reconciliationFlag)
+  setMark(record, isMarked ? { time: now(), user: call.user.id } : undefined)
+  noteOperation(call, { object: partyOf(call).menus[0], type: isMarked ? '对账' : '取消对账' })
   return markOf(record)
 }
 

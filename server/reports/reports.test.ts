@@ -19,7 +19,7 @@ const month = { startDate: '2026-05-01', finishDate: '2026-05-31' }
 type Row = Record<string, number>
 type Shop = ReturnType<typeof createBusiness>
 
-/** Asks for May, and for all rows. */
+/** Sends requests for all rows of May. */
 function asker(phone: Pick<Shop, 'ask'>) {
   const ask = (request: string, data: object = {}) => phone.ask(request, { ...month, pageSize: 1000, ...data })
   return { ask, rows: async (request: string, data?: object): Promise<Row[]> => (await ask(request, data)).records }
@@ -37,7 +37,7 @@ const auditor =
   (kind: number, ...given: Parameters<typeof bill>) =>
     command(save(kind, bill(...given), {}).id, commandCodes.audit, {}).id
 
-/** A day with purchases, sales, a gift, a rebate, and bills that were taken back or never audited. */
+/** A day with purchases, sales, a gift, a rebate, and bills that were reversed or un-audited. */
 function day() {
   const shop = createBusiness()
   const { addGoods, addPartner, command } = shop
@@ -59,7 +59,7 @@ function day() {
   return { shop, audit, nail, screw, maker, buyer, tools, ...asker(shop) }
 }
 
-test('every report tells the same of a day', async () => {
+test('all reports agree on the figures of a day', async () => {
   const { nail, screw, ask, rows } = day()
 
   // 35 nails at 2.5 and 5 screws at 4 were sold for 102, less a rebate of 3.
@@ -82,7 +82,7 @@ test('every report tells the same of a day', async () => {
     priceDifferencePercent: 3.33,
   })
 
-  const lying = await rows(`GET ${stock}/storehouseGoods2`)
+  const stockRows = await rows(`GET ${stock}/storehouseGoods2`)
   const moved = await rows(`GET ${stock}/goodsOutSaleStore`)
   for (const [goodsId, left] of [
     [nail, 165],
@@ -90,7 +90,7 @@ test('every report tells the same of a day', async () => {
   ] as const) {
     const ledger = await rows(`GET ${stock}/storehouseChangeDetail`, { goodsId, showFlag: '0' })
     const row = moved.find((one) => String(one.goodsId) === goodsId)!
-    expect(lying.find(({ id }) => String(id) === goodsId)!.opNumber).toBe(left)
+    expect(stockRows.find(({ id }) => String(id) === goodsId)!.opNumber).toBe(left)
     expect(ledger.at(-1)!.opNumber).toBe(left)
     expect(await ask(`GET ${stock}/storehouseChangeDetailCount`, { goodsId })).toMatchObject({ finalNumber: left })
     expect(row.finalNumber).toBe(left)
@@ -99,11 +99,11 @@ test('every report tells the same of a day', async () => {
   }
   expect(await ask(`GET ${stock}/storehouseGoods2Total`)).toMatchObject({
     totalCount: 2,
-    stockPrice: sum(lying, 'stockPrice'),
+    stockPrice: sum(stockRows, 'stockPrice'),
   })
 })
 
-/** Months of trade with returns, taxes, discounts, rebates, gifts, several units, short stock and bills that are taken back. */
+/** Random purchases and sales of several months, some of which are reversed or un-audited. */
 function history(seed: number) {
   const shop = createBusiness()
   const { addGoods, addPartner, setParameter, save, command } = shop
@@ -141,7 +141,7 @@ function history(seed: number) {
   return asker(shop)
 }
 
-test.for([1, 2, 3])('every report tells the same to the cent, whatever has happened: %s', async (seed) => {
+test.for([1, 2, 3])('all reports agree to the cent after random bills: %s', async (seed) => {
   const { ask, rows } = history(seed)
   const alike = async (request: string, views: number[], figures: string) => {
     const all = await Promise.all(views.map((countType) => rows(request, { countType })))
@@ -190,7 +190,7 @@ test.for([1, 2, 3])('every report tells the same to the cent, whatever has happe
   expect([now.opNumber, now.stockPrice]).toEqual([whole.finalNumber, whole.finalAccount])
 })
 
-test('the freight of a bill is divided over its goods in their ledgers, as in the sums of a time', async () => {
+test('the freight of a bill is divided over its goods, in the stock ledger and in the sums of a period', async () => {
   const { audit, nail, screw, maker, rows } = day()
   const hmxExpressId = carriers.add({ expressName: '快运', expressStatus: '0' } as never).id
   const unpaid = { expressNumber: '', expressPayPrice: 0, expressPayStatus: false, accounts: [] }
@@ -206,7 +206,7 @@ test('the freight of a bill is divided over its goods in their ledgers, as in th
   }
 })
 
-test('the stock of a category has the opening and the valuation of its goods', async () => {
+test('the row of a category sums the opening stock and the valuation of its goods', async () => {
   const { shop, audit, maker, rows } = day()
   const hmxGoodsTypeId = goodsCategories.add({ goodsTypeName: '灯具', pid: '0' }).id
   for (const [name, presetPriceOne, number] of [
@@ -225,7 +225,7 @@ test('the stock of a category has the opening and the valuation of its goods', a
   ])
 })
 
-test('what the user has added to goods, partner, warehouse, bill and line stands in the rows that offer it', async () => {
+test('the rows contain the extension fields of goods, partners, warehouses, bills and lines', async () => {
   const { shop, audit, maker, rows } = day()
   const lamp = shop.addGoods('灯泡', { extendField2: '暖光' })
   const buyer = shop.addPartner('民宿', { companyExtendField3: '老客' })
@@ -259,7 +259,7 @@ test('what the user has added to goods, partner, warehouse, bill and line stands
     expect(await rows(request, { ...data, companyId: buyer, goodsId: lamp }), request).toMatchObject([row])
 })
 
-test('a line is found by its own goods or by its bill, never by the other goods of that bill', async () => {
+test('a search finds a line by its own goods or its bill number, never by the other goods of the bill', async () => {
   const { shop, audit, buyer, rows } = day()
   const named = (name: string) => ({ ...line(shop.addGoods(name, { goodsNatureId: '2' }), 1, 5), goodsName: name })
   const { orderNumber } = bills.get(audit(6, buyer, [named('送货'), named('安装')]))!
@@ -270,7 +270,7 @@ test('a line is found by its own goods or by its bill, never by the other goods 
   expect(await found('没有')).toEqual([])
 })
 
-test('sums over whole months follow what is audited, taken back and repriced in them later', async () => {
+test('the stored sums of past months follow later audits, reversals and changes of cost', async () => {
   const { shop, audit, nail, maker, buyer, rows } = day()
   const sold = async (time: object) => {
     const found = await rows(`GET ${sales}/saleStorehouseCount`, { countType: 3, ...time })
@@ -293,7 +293,7 @@ test('sums over whole months follow what is audited, taken back and repriced in 
   expect(await sold(year)).toEqual([102, 90])
 })
 
-test('bills are found by what is known of them, and a wanted status beats what is hidden', async () => {
+test('lists of bills can be filtered, and a selected status is shown even if it is hidden otherwise', async () => {
   const { buyer, screw, ask } = day()
   const hides = { hideRedRushFlag: 'true', hideInvalidFlag: 'true' }
   const cases: [object, number][] = [
@@ -319,7 +319,7 @@ test('bills are found by what is known of them, and a wanted status beats what i
   await expect(ask(`GET ${sales}/queryPageList`, { startDate: '昨天' })).rejects.toThrow('开始日期不正确')
 })
 
-test('rows are narrowed by a whole branch of categories, searched, summed by category and filled up with idle ones', async () => {
+test('summaries are filtered by category and search, summed by category, and can include empty rows', async () => {
   const { shop, audit, screw, tools, rows } = day()
   shop.addPartner('新客')
   const regretful = shop.addPartner('退货客')
@@ -352,7 +352,7 @@ test.for([
   ['SaleOrder', 'saleOrderCount', 5, 6, 'out', 'deliver', 'notDeliver'],
   ['PurchaseOrder', 'purchaseCount', 1, 2, 'in', 'arrival', 'notArrival'],
 ] as const)(
-  'what was ordered is done, open or terminated: %s',
+  'the quantities of orders are divided into executed, open and terminated ones: %s',
   async ([name, count, order, trade, side, done, open]) => {
     const { shop, audit, nail, screw, buyer, rows } = day()
     const ordered = (goods: string, unitScale: number) =>
@@ -385,7 +385,7 @@ test.for([
   },
 )
 
-test('sales by colour and size count what came back, and add up from sizes to the total', async () => {
+test('sales by colour and size subtract returned goods, and the sizes add up to the total', async () => {
   const { shop, audit, maker, buyer, ask, rows } = day()
   const attribute = (attributeType: string, attributeValue: string) =>
     attributes.add({ attributeType, attributeValue, attributeGroupId: '', sort: 0 }).id
@@ -442,7 +442,7 @@ test('sales by colour and size count what came back, and add up from sizes to th
 
 const viewing = (...menus: string[]) => Object.fromEntries(menus.map((menu) => [menu, ['view']]))
 
-test('each report asks for its own right, and hides costs in rows, totals and order from who may not see them', async () => {
+test('each report needs its own permission, and hides costs in its rows, its totals and its sorting', async () => {
   const { shop, audit, maker, nail, screw } = day()
   audit(2, maker, [line(screw, 100, 9, incoming)])
   const menus = ['库存查询', '经营报表', '销售毛利明细查询', '销售统计(按商品)', '采购统计(按商品)', '采购明细查询']
@@ -469,7 +469,7 @@ test('each report asks for its own right, and hides costs in rows, totals and or
   await expect(ask(`GET ${sales}/saleStorehouseCount`, { countType: 1 })).rejects.toThrow('权限')
 })
 
-test('who is kept to a warehouse sees nothing of the others', async () => {
+test('users who are restricted to a warehouse see nothing of the others', async () => {
   const { shop, audit, maker, buyer, nail } = day()
   const second = { hmxStorehouseId: '2' }
   audit(2, maker, [line(nail, 7, 2, { ...incoming, ...second })], second)

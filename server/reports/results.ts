@@ -18,28 +18,29 @@ defineSchema(`CREATE INDEX IF NOT EXISTS entry_in_time ON entry (
   ledger, live, date, reason, amount, subject, kind, partner, handler, posting, bill
 )`)
 
-/** The money entries of the warehouses that the user may see, for sums of a period. Balances need all entries. */
+/** The money entries of bills in the user's warehouses, for the sums of a period. Balances include all entries. */
 export const visibleEntries = restrictedByBill(entries())
 
 const inLedger = (ledger: string) => ({ where: [`ledger = '${ledger}'`] })
-const sumOf = (ledger: string, asked: ReportQuery) =>
-  select(visibleEntries, asked, inLedger(ledger)).sums(sumColumns('amount')).amount
+/** The sum of a money ledger in the period. */
+const sumOf = (ledger: string, query: ReportQuery) =>
+  select(visibleEntries, query, inLedger(ledger)).sums(sumColumns('amount')).amount
 
 /** Collected and paid money. Opening balances, adjustments and transfers between accounts do not count. */
-const moneyMoved = (asked: ReportQuery) =>
-  select(visibleEntries, asked, { where: ["ledger = 'account'", "reason NOT IN ('bill', 'transfer')"] }).sums({
+const moneyMoved = (query: ReportQuery) =>
+  select(visibleEntries, query, { where: ["ledger = 'account'", "reason NOT IN ('bill', 'transfer')"] }).sums({
     collected: 'max(amount, 0)',
     paid: 'max(-amount, 0)',
   })
 
-/** Whether the user may see all warehouses. Others get no net profit, since most expenses belong to no warehouse. */
+/** Only users who may see all warehouses get a net profit, since most expenses belong to no warehouse. */
 export const seesAllWarehouses = ({ workplace }: ReportQuery) =>
   !workplace || warehouses.ids({}).every((id) => workplace.includes(id))
 
-function resultsOf(asked: ReportQuery) {
-  const sold = select(turnoverBy('handler'), { ...asked, kind: sales }).sums(sumColumns('worth', 'cost'))
-  const [income, expense] = [sumOf('income', asked), sumOf('expense', asked)]
-  const { collected, paid } = moneyMoved(asked)
+function statementOf(query: ReportQuery) {
+  const sold = select(turnoverBy('handler'), { ...query, kind: sales }).sums(sumColumns('worth', 'cost'))
+  const [income, expense] = [sumOf('income', query), sumOf('expense', query)]
+  const { collected, paid } = moneyMoved(query)
   const { grossProfit, grossProfitRate } = profit(sold)
   return {
     salesRevenue: amount(sold.worth),
@@ -48,7 +49,7 @@ function resultsOf(asked: ReportQuery) {
     salesCost: amount(sold.cost),
     feeCost: amount(expense),
     sumCost: amount(sold.cost + expense),
-    pureProfit: seesAllWarehouses(asked) ? amount(sold.worth + income - sold.cost - expense) : hiddenFigure,
+    pureProfit: seesAllWarehouses(query) ? amount(sold.worth + income - sold.cost - expense) : hiddenFigure,
     salesGrossProfit: grossProfit,
     grossProfitMargin: grossProfitRate,
     settlementAmount: amount(collected),
@@ -59,4 +60,4 @@ function resultsOf(asked: ReportQuery) {
 const costs = ['salesCost', 'sumCost', 'pureProfit', 'salesGrossProfit', 'grossProfitMargin']
 
 export const operatingStatement = (menu: Menu) =>
-  queryRoute({ menu, over: turnover }, (_, { call, asked }) => withoutCosts(call, resultsOf(asked), costs))
+  queryRoute({ menu, source: turnover }, (_, { call, query }) => withoutCosts(call, statementOf(query), costs))

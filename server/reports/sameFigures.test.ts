@@ -29,11 +29,14 @@ const { audited } = billStatus
 const openingBalance = 321.09
 let shop: ReturnType<typeof createBusiness>
 
-/** Bills of every kind on one day. Most are audited; some are then taken back or ended, others voided or left as they were saved. */
+/**
+ * Writes bills of every kind on one day. Most are audited, and some of these then reversed, un-audited or terminated;
+ * others are voided or only saved.
+ */
 function writeDay(chance: ReturnType<typeof chanceIn>, date: string): void {
   vi.setSystemTime(`${date}T12:00`)
   const staff = members.find().map(({ userId }) => userId)
-  const give = (command: Command, id: string) =>
+  const run = (command: Command, id: string) =>
     unlessRefused(() => carryOut(command, bills.get(id)!, { call: shop.call, consent, time: now() }))
   for (const kind of kinds) {
     const { make, commands = usualCommands } = randomOf.get(kind)!
@@ -41,9 +44,11 @@ function writeDay(chance: ReturnType<typeof chanceIn>, date: string): void {
       made && unlessRefused(() => shop.save(kind, { ...made, date, sysUserId: chance.pick(staff) } as never, consent))
     const saved = write() ?? write() ?? write()
     if (!saved || !chance.roll(8)) continue
-    const usual = commands.includes(audit) ? [audit] : [commands[0], chance.pick(commands), chance.pick(commands)]
+    const firstCommands = commands.includes(audit)
+      ? [audit]
+      : [commands[0], chance.pick(commands), chance.pick(commands)]
     const further = chance.roll(3) ? [] : [chance.pick(commands)]
-    for (const command of chance.roll(12) ? [...usual, ...further] : [cancel]) give(command, saved.id)
+    for (const command of chance.roll(12) ? [...firstCommands, ...further] : [cancel]) run(command, saved.id)
   }
 }
 
@@ -89,7 +94,7 @@ async function writeMonth(seed: number): Promise<void> {
   shop.hire()
   const chance = chanceIn(shop, seed)
   const opening = { reason: 'bill', amount: toUnits(openingBalance) } as const
-  // Records that join later bring their openings with them.
+  // The opening balances of records that are added later are posted on that day.
   postOpening('2026-05-15', {
     entries: [
       { ...opening, ledger: 'receivable', subject: chance.partner() },
@@ -104,7 +109,7 @@ async function writeMonth(seed: number): Promise<void> {
   await invoice()
 }
 
-/** Each page has its own names for the first and the last day. */
+/** The period. Each page has its own field names for the first and the last day. */
 const during = (from: string, to: string) => ({ [from]: first, [to]: last })
 const dates = during('startDate', 'endDate')
 const times = during('beginTime', 'endTime')
@@ -125,14 +130,14 @@ const added = (...figures: number[]) =>
   ) + 0
 const sum = (list: Row[], field: string) => added(...list.map((row) => row[field]))
 
-/** Names the places that differ from the first one. */
+/** Expects the same figure at all places. A failure shows those that differ from the first one. */
 function alike(places: Record<string, number>): void {
   const [figure] = Object.values(places)
   expect(figure).toSatisfy(Number.isFinite)
   expect(places).toEqual(Object.fromEntries(Object.keys(places).map((place) => [place, figure])))
 }
 
-/** Each row of a statement goes on from the one before; answers where they end. */
+/** Expects that each row of a statement continues the balance of the one before, and returns the last balance. */
 function endOf(start: number, list: Row[], change: (row: Row) => number, balance: string): number {
   return list.reduce((before, row) => {
     expect(row[balance], row.orderNumber).toBe(added(before, change(row)))
@@ -151,7 +156,7 @@ const homeCard = () => ask('POST /homePage/operationsStatement/getOperationsStat
 
 const ofMay = (...kinds: number[]) => bills.find({ kinds, status: [audited], from: first }) as Row[]
 
-/** No page shows these entries apart. */
+/** The sum of the ledger entries that meet an SQL condition. No page shows them separately. */
 const entered = (which: string) =>
   fromUnits(queryNumber(`SELECT sum(amount) FROM entry WHERE date BETWEEN ? AND ? AND ${which}`, first, last))
 
@@ -160,13 +165,13 @@ afterAll(() => void vi.useRealTimers())
 describe.for([3, 8])('a month of bills: %s', (seed) => {
   beforeAll(() => writeMonth(seed), 60_000)
 
-  test('holds audited bills of every kind, and some that count nowhere', () => {
+  test('contains audited bills of every kind, and some that do not count', () => {
     expect(kinds.filter((kind) => !ofMay(kind).length)).toEqual([])
     for (const status of [billStatus.saved, billStatus.voided, billStatus.reversed])
       expect(bills.find({ status: [status] })).not.toEqual([])
   })
 
-  test('the corrected price is what the sales of its goods have cost, the late one included', async () => {
+  test('a corrected purchase price becomes the cost of all sales of the goods, even back-dated ones', async () => {
     const sold = await rows(`GET ${sales}/saleStorehouseCount`, { ...times, countType: 2 })
     expect(sold.find(({ goodsName }) => goodsName === '水泵')).toMatchObject({
       saleNum: 6,
@@ -175,15 +180,15 @@ describe.for([3, 8])('a month of bills: %s', (seed) => {
   })
 
   test.for(['', '2'])('stock quantity and value in warehouse "%s"', async (storehouseId) => {
-    const lying = await rows(`${stock}/storehouseGoods2`, { storehouseId })
+    const stockRows = await rows(`${stock}/storehouseGoods2`, { storehouseId })
     const moved = await rows(`${stock}/goodsOutSaleStore`, { ...stockDates, storehouseId })
     const byColor = await rows('GET /hmxGoods/colorSize/storeStatByColorSizeGoods', { storehouseId })
     expect(byColor).not.toEqual([])
-    for (const { id: goodsId, opNumber, stockPrice } of lying) {
+    for (const { id: goodsId, opNumber, stockPrice } of stockRows) {
       const row = moved.find((one) => one.goodsId === goodsId)!
-      const asked = { ...stockDates, goodsId, storehouseId, showFlag: '1' }
-      const ends = await ask(`${stock}/storehouseChangeDetailCount`, asked)
-      const ledger = await rows(`${stock}/storehouseChangeDetail`, asked)
+      const query = { ...stockDates, goodsId, storehouseId, showFlag: '1' }
+      const ends = await ask(`${stock}/storehouseChangeDetailCount`, query)
+      const ledger = await rows(`${stock}/storehouseChangeDetail`, query)
       const spread = (await ask(`${stock}/queryStorehouseGoodsDistributeByGoodsId`, { goodsId })) as Row[]
       const places = spread.filter((place) => !storehouseId || place.storehouseId === storehouseId)
       const cells = byColor.filter((one) => one.goodsId === goodsId)
@@ -193,7 +198,7 @@ describe.for([3, 8])('a month of bills: %s', (seed) => {
         ledger: endOf(ends.preNumber, ledger, (one) => one.inNumber - one.outNumber, 'opNumber'),
         ledgerEnd: ends.finalNumber,
         ledgerRows: added(ends.preNumber, sum(ledger, 'zsNumber')),
-        ledgerTotal: added(ends.preNumber, (await ask(`${stock}/storehouseChangeDetailTotal`, asked)).zsNumber),
+        ledgerTotal: added(ends.preNumber, (await ask(`${stock}/storehouseChangeDetailTotal`, query)).zsNumber),
         turnoverEnd: row.finalNumber,
         turnover: added(row.beforeNumber, row.sumInNumber, -row.sumOutNumber),
         ...(cells.length && { colors: sum(cells, 'total') }),
@@ -203,25 +208,25 @@ describe.for([3, 8])('a month of bills: %s', (seed) => {
         warehouses: sum(places, 'storePrice'),
         turnoverEnd: row.finalAccount,
         turnover: added(row.beforeAccount, row.sumInAccount, -row.sumOutAccount),
-        // What leaves is told above zero, like its quantity; only a changed cost has no other sign than its own.
+        // Outgoing goods have a positive value, like their quantity. Only cost adjustments have their own sign.
         ledger: added(
           row.beforeAccount,
           ...ledger.map(({ outNumber, sumCostPrice }) => (outNumber ? -sumCostPrice : sumCostPrice)),
         ),
       })
-      expect(await ask(`${stock}/storehouseChangeDetailTotal`, asked)).toMatchObject({
+      expect(await ask(`${stock}/storehouseChangeDetailTotal`, query)).toMatchObject({
         inNumber: sum(ledger, 'inNumber'),
         outNumber: sum(ledger, 'outNumber'),
       })
     }
     expect(await ask(`${stock}/storehouseGoods2Total`, { storehouseId })).toMatchObject({
-      totalCount: lying.length,
-      opNumber: sum(lying, 'opNumber'),
-      stockPrice: sum(lying, 'stockPrice'),
+      totalCount: stockRows.length,
+      opNumber: sum(stockRows, 'opNumber'),
+      stockPrice: sum(stockRows, 'stockPrice'),
     })
   })
 
-  test('what the books began with lies before every time', async () => {
+  test('opening balances lie before every period', async () => {
     const year = { beginDate: '2025-01-01', startDate: '2025-01-01', finishDate: '2025-12-31', endDate: '2025-12-31' }
     const [nail] = await rows(`${stock}/goodsOutSaleStore`, { ...year, keywords: '钉子' })
     expect(nail).toMatchObject({ beforeNumber: 300, beforeAccount: 1000, sumInNumber: 0, finalNumber: 300 })
@@ -238,15 +243,15 @@ describe.for([3, 8])('a month of bills: %s', (seed) => {
     })
     expect(await ask(`POST ${debts}/queryHistoryLogisticsSum`, year)).toMatchObject({ receivablePrice: openingBalance })
 
-    // No list shows it once more as something that happened.
+    // No list shows them again as a movement.
     const joined = { ...year, startDate: '2026-05-15', beginDate: '2026-05-15', finishDate: last, endDate: last }
-    for (const [request, asked] of [
+    for (const [request, query] of [
       [`${stock}/storehouseChangeDetail`, moved],
       [`${cash}Detail`, { bankId: '2' }],
       [`GET ${debts}/queryPayAndCollectionDetail`, {}],
       [`POST ${debts}/queryLogisticsVerify`, {}],
     ] as const)
-      expect(JSON.stringify(await rows(request, { ...asked, ...joined }))).not.toContain('期初')
+      expect(JSON.stringify(await rows(request, { ...query, ...joined }))).not.toContain('期初')
   })
 
   test('revenue, cost and gross profit', async () => {
@@ -288,7 +293,7 @@ describe.for([3, 8])('a month of bills: %s', (seed) => {
 
   const heads = (kind: number) => `GET ${billKinds[kind].path}/queryPageList`
   const recorded = (kind: number) => `GET ${billKinds[kind].path}/queryRecords`
-  /** Each request with the fields of its totals, and where they go by another name, those of its rows. */
+  /** Each list with the fields of its total, the row fields that these sum, and the request for the total. */
   const totalled: [request: string, fields: Record<string, string>, total?: string][] = [
     ...[2, 5, 6, 12].map((kind): (typeof totalled)[0] => [heads(kind), { billAccount: 'billAccount' }]),
     [recorded(10), { sumNumber: 'sumNumber', sumPrice: 'sumPrice' }],
@@ -305,9 +310,9 @@ describe.for([3, 8])('a month of bills: %s', (seed) => {
     { storehouseId: '1', sysUserId: '1' },
     { orderStatus: '0,10,20', groupByGoodsTypeFlag: '1' },
     { hideRedRush: true, hideZfdj: true, hideZero: true },
-  ])('a total is the sum of the rows that are listed: %o', async (asked) => {
+  ])('a total is the sum of the rows that are listed: %o', async (query) => {
     for (const [request, fields, total = `${request}Total`] of totalled) {
-      const [list, sums] = [await rows(request, asked), await ask(total, asked)]
+      const [list, sums] = [await rows(request, query), await ask(total, query)]
       for (const [of, field] of Object.entries(fields)) alike({ [request]: sums[of], rows: sum(list, field) })
     }
   })
@@ -340,9 +345,9 @@ describe.for([3, 8])('a month of bills: %s', (seed) => {
       })
       alike({ billed, names: added(sum(names, 'append'), -sum(names, 'reduce')) })
       for (const view of [1, 2, 3]) {
-        const asked = { ...dates, type: view }
-        const total = (await ask(`${path}/${action}Total`, asked)).totalPrice
-        alike({ billed, total, rows: sum(await rows(`${path}/${action}`, asked), 'totalPrice') })
+        const query = { ...dates, type: view }
+        const total = (await ask(`${path}/${action}Total`, query)).totalPrice
+        alike({ billed, total, rows: sum(await rows(`${path}/${action}`, query), 'totalPrice') })
       }
       alike({ all, withFixedItems: added(billed, entered(`ledger = '${ledger}' AND subject GLOB '[a-z]*'`)) })
     }
@@ -377,21 +382,21 @@ describe.for([3, 8])('a month of bills: %s', (seed) => {
 
   test.for(debtSides)('the $ledger balance of each partner', async (side) => {
     const summary = (name: string, by: string) => rows(`GET ${debts}/count${name}VoBy${by}`, { showGtZero: true })
-    const [own, both] = [await summary(side.count, 'Company'), await summary('PayAndCollection', 'Company')]
-    for (const list of [own, both, await summary(side.count, 'User'), await summary('PayAndCollection', 'User')])
-      alike({ first: own[0][side.total], total: list[0][side.total], rows: sum(list, side.balance) })
+    const [oneSide, both] = [await summary(side.count, 'Company'), await summary('PayAndCollection', 'Company')]
+    for (const list of [oneSide, both, await summary(side.count, 'User'), await summary('PayAndCollection', 'User')])
+      alike({ first: oneSide[0][side.total], total: list[0][side.total], rows: sum(list, side.balance) })
 
     const time = during('beginDate', 'endDate')
     const byBill = 'queryPayAndCollectionDetail'
     const changed = (row: Row) => row[`${side.word}HappenPrice`]
-    const before = async (asked: object) =>
-      (await ask(`GET ${debts}/sumPayAndCollectionPrice`, { ...time, ...asked }))[side.before]
+    const before = async (query: object) =>
+      (await ask(`GET ${debts}/sumPayAndCollectionPrice`, { ...time, ...query }))[side.before]
     async function reconciled(action: string, hmxCompanyId: string, hideRedRush: boolean) {
       const list = await rows(`GET ${debts}/${action}`, { ...time, hmxCompanyId, hideRedRush })
       return endOf(await before({ hmxCompanyId }), list, changed, `${side.word}Balance`)
     }
     const everybody = await rows(`GET ${debts}/${byBill}`, { ...time, hideRedRush: true })
-    alike({ total: own[0][side.total], everybody: added(await before({}), ...everybody.map(changed)) })
+    alike({ total: oneSide[0][side.total], everybody: added(await before({}), ...everybody.map(changed)) })
     for (const { userId: sysUserId } of members.find()) {
       const handled = await rows(`GET ${debts}/${byBill}`, { ...time, hideRedRush: true, sysUserId })
       expect(handled).not.toEqual([])
@@ -400,7 +405,7 @@ describe.for([3, 8])('a month of bills: %s', (seed) => {
     }
 
     shop.setParameter('prompt_credit_limit', '1')
-    for (const { companyId: id, ...row } of own) {
+    for (const { companyId: id, ...row } of oneSide) {
       const balance = row[side.balance]
       const open = await ask(`${settlements}/querySettlementOrderInfo`, {
         hmxCompanyId: id,
@@ -449,9 +454,9 @@ describe.for([3, 8])('a month of bills: %s', (seed) => {
   test('the balance of each carrier, freight and fees', async () => {
     const summary = await rows(`POST ${debts}/sumReceivableLogistics`)
     for (const { id } of carriers.find()) {
-      const asked = { logisticsId: id, hideRedRush: true }
-      const before = await ask(`POST ${debts}/queryHistoryLogisticsSum`, { ...asked, startTime: '2026-06-01' })
-      const list = await rows(`POST ${debts}/queryLogisticsVerify`, asked)
+      const query = { logisticsId: id, hideRedRush: true }
+      const before = await ask(`POST ${debts}/queryHistoryLogisticsSum`, { ...query, startTime: '2026-06-01' })
+      const list = await rows(`POST ${debts}/queryLogisticsVerify`, query)
       const single = await rows('GET /hmxExpress/statement/getExpressSettlementListApp', { expressId: id })
       const collected = single.filter(({ payCollectType }) => payCollectType === '物流代收款')
       const opened = single.filter(({ orderType_dictText }) => orderType_dictText === '期初')
@@ -526,7 +531,7 @@ describe.for([3, 8])('a month of bills: %s', (seed) => {
       for (const { id, lines: stored } of ofMay(kind)) {
         const lines: Row[] = (await ask(`GET ${path}/${load}`, { id }))[page][`hmx${entity}InfoList`]
         const inReport = listed.filter(({ orderId }) => orderId === id)
-        // A sixth decimal place of a box of 12 is a fifth one of its pieces.
+        // Boxes of 12 with six decimals are exact to only four decimals in pieces.
         const inBasicUnits = (field: string) =>
           round(added(...lines.map((one, place) => one[field] * stored[place].unitScale)), 4)
         for (const field of [done, open]) {
@@ -544,8 +549,8 @@ describe.for([3, 8])('a month of bills: %s', (seed) => {
   test.for([2, 6].map((kind, type) => ({ kind, type })))(
     'what is invoiced of bills of kind $kind',
     async ({ kind, type }) => {
-      const asked = { type, invoiceStatus: 0 }
-      const entries = await rows('GET /hmxInvoiceInfo/hmxInvoiceInfo/invoiceInfoQuery', { ...asked, invoiceWay: 1 })
+      const query = { type, invoiceStatus: 0 }
+      const entries = await rows('GET /hmxInvoiceInfo/hmxInvoiceInfo/invoiceInfoQuery', { ...query, invoiceWay: 1 })
       const offered = (await ask(`GET ${billKinds[kind].path}/list`, {
         orderType: kind,
         orderStatus: 5,
@@ -559,8 +564,8 @@ describe.for([3, 8])('a month of bills: %s', (seed) => {
       }
       alike({
         picker: sum(offered, 'invoicedOrderAmount'),
-        register: sum(await rows(`GET ${invoicePath}/list`, asked), 'invoicePrice'),
-        total: (await ask(`GET ${invoicePath}/listTotal`, asked)).invoicePrice,
+        register: sum(await rows(`GET ${invoicePath}/list`, query), 'invoicePrice'),
+        total: (await ask(`GET ${invoicePath}/listTotal`, query)).invoicePrice,
       })
     },
   )

@@ -7,18 +7,18 @@ import { partners } from '../records/partners'
 import { handlersNamed, type Filters, type ReportQuery } from './query'
 import { billHeads, billLines, type Source } from './sources'
 
-/** Builds the queries of reports: it selects rows by the filters, and counts, sums, groups or lists them. */
+/** Builds the SQL queries of reports, which select rows by the filters, and count, sum, group or list them. */
 
-/** The texts that a search covers: those of the bill, or the names of the records in a row. */
-type Searched = 'bill' | 'partner' | 'goods' | 'handler' | 'carrier'
+/** What a search text is looked for in: the texts of the bill, or the names of a record to which the row refers. */
+type SearchTarget = 'bill' | 'partner' | 'goods' | 'handler' | 'carrier'
 
 export interface Scope {
-  /** Further SQL conditions. Like all sums they can use filters and `values` as parameters, such as `date < :from`. */
+  /** Further SQL conditions. Like sums, they can use the filters and `values` as parameters, such as `date < :from`. */
   where?: readonly (string | false)[]
   values?: Record<string, unknown>
-  search?: readonly Searched[]
-  /** A further SQL condition that makes a search match a row. */
-  alsoFound?: string
+  search?: readonly SearchTarget[]
+  /** An SQL condition for rows that a search finds in addition. */
+  orFound?: string
   /** Also selects the rows before the period, for balances. See `beforePeriod`. */
   withEarlier?: boolean
   /** Also selects red-reversed bills and their opposites, unless the request hides them. */
@@ -26,15 +26,16 @@ export interface Scope {
 }
 
 /** The SQL expressions to sum, by name. */
-export type Summed<Name extends string> = Record<Name, string>
+export type SumExpressions<Name extends string> = Record<Name, string>
 export type Sums<Name extends string> = Record<Name, number>
 
-/** A row of the table, with figures in ledger units. */
+/** A row of a database table. Its quantities and amounts are in ledger units. */
 // eslint-disable-next-line @typescript-eslint/no-explicit-any -- Each table has columns of its own.
-export type Found = Record<string, any>
+export type DbRow = Record<string, any>
 
 type Column = keyof Source['columns']
 
+/** Functions that return the ids of the records found by a search text. */
 export const finders = {
   partner: (search: string) => partners.ids({ search }),
   goods: (search: string) => goods.ids({ search }),
@@ -46,29 +47,31 @@ export const finders = {
 export const beforePeriod = `(date < :from OR kind = ${opening})`
 export const withoutOpenings = `kind <> ${opening}`
 
+/** SQL condition: the column has one of the values in the parameter `name`. */
 const oneOf = (name: string) => (column: string) => `${column} IN (SELECT value FROM json_each(:${name}))`
-/** SQL condition for use inside a UNION, where SQLite would apply the filter only after combining all rows. */
+/** SQL condition for a filter inside a UNION. Outside, SQLite would apply it only after combining all rows. */
 export const matchesFilter = (name: keyof Filters, column: string) => `(:${name} IS NULL OR ${oneOf(name)(column)})`
 
 const anyOf = (conditions: string[]) => `(${conditions.join(' OR ') || 0})`
 
 /** A condition on a column of the table. If the table lacks the column, that of the bill or of its lines is used. */
-function on(source: Source, name: Column, test: (column: string) => string): string[] {
-  const direct = ({ columns }: Source) => anyOf([columns[name]!].flat().map(test))
-  if (source.columns[name]) return [direct(source)]
+function columnCondition(source: Source, name: Column, test: (column: string) => string): string[] {
+  const conditionIn = ({ columns }: Source) => anyOf([columns[name]!].flat().map(test))
+  if (source.columns[name]) return [conditionIn(source)]
   const other = [billHeads, billLines].find(({ columns }) => columns[name])
   return source.bill && other
-    ? [`${source.bill} IN (SELECT ${other.bill} FROM ${other.table} WHERE ${direct(other)})`]
+    ? [`${source.bill} IN (SELECT ${other.bill} FROM ${other.table} WHERE ${conditionIn(other)})`]
     : []
 }
 
 /** SQL for a column of the table or, if it has none, of its bill. */
 export function columnOf({ table, bill, columns }: Source, name: Column): string {
-  const [own] = [columns[name] ?? []].flat()
-  return own ?? `(SELECT ${[billHeads.columns[name]].flat()[0]} FROM bill WHERE bill.id = ${table}.${bill})`
+  const [column] = [columns[name] ?? []].flat()
+  return column ?? `(SELECT ${[billHeads.columns[name]].flat()[0]} FROM bill WHERE bill.id = ${table}.${bill})`
 }
 
-const ids = [
+/** The filters whose values are ids. */
+const idFilters = [
   'partner',
   'goods',
   'storehouse',
@@ -78,50 +81,59 @@ const ids = [
   'account',
 ] satisfies (keyof Filters)[]
 
+/** Conditions for a user who is restricted to some warehouses. */
 function inWorkplace({ table, columns, placedByBill }: Source): string[] {
   if (!placedByBill) return [columns.storehouse ?? []].flat().map((one) => `${one} = '' OR ${oneOf('workplace')(one)}`)
-  const own = inWorkplace(billHeads).join(') AND (')
-  return [`NOT EXISTS (SELECT 1 FROM bill INDEXED BY bill_place WHERE bill.id = ${table}.bill AND NOT ((${own})))`]
+  const allowed = inWorkplace(billHeads).join(') AND (')
+  return [`NOT EXISTS (SELECT 1 FROM bill INDEXED BY bill_place WHERE bill.id = ${table}.bill AND NOT ((${allowed})))`]
 }
 
-function narrowing(source: Source, asked: ReportQuery, { withEarlier, withReversed }: Scope): (string | false)[] {
+/** The conditions for all filters but the search. */
+function filterConditions(
+  source: Source,
+  query: ReportQuery,
+  { withEarlier, withReversed }: Scope,
+): (string | false)[] {
   const { columns, keepsReversed } = source
   // Codes are written into the statement, not bound, so that SQLite can use the order of the index.
   const codes = (name: 'kind' | 'status' | 'execution') =>
-    asked[name] && columns[name] ? `${columns[name]} IN (${asked[name].map(Number)})` : false
+    query[name] && columns[name] ? `${columns[name]} IN (${query[name].map(Number)})` : false
   return [
     Boolean(columns.date) && (withEarlier ? `date <= :to OR kind = ${opening}` : 'date BETWEEN :from AND :to'),
     ...(['kind', 'status', 'execution'] as const).map(codes),
-    Boolean(asked.execution && columns.execution) && `execution <> ${execution.open} OR status = ${billStatus.audited}`,
-    Boolean(keepsReversed) && (withReversed && !asked.hideReversed ? 'live IN (0, 1)' : 'live = 1'),
-    ...ids.flatMap((name) => (asked[name] ? on(source, name, oneOf(name)) : [])),
-    ...(asked.workplace ? inWorkplace(source) : []),
-    ...(asked.number ? on(source, 'number', (number) => `instr(${number}, :number)`) : []),
-    ...(asked.dueFrom ? on(source, 'dueDate', (due) => `${due} >= :dueFrom`) : []),
-    ...(asked.dueTo ? on(source, 'dueDate', (due) => `${due} BETWEEN '0' AND :dueTo`) : []),
+    Boolean(query.execution && columns.execution) && `execution <> ${execution.open} OR status = ${billStatus.audited}`,
+    Boolean(keepsReversed) && (withReversed && !query.hideReversed ? 'live IN (0, 1)' : 'live = 1'),
+    ...idFilters.flatMap((name) => (query[name] ? columnCondition(source, name, oneOf(name)) : [])),
+    ...(query.workplace ? inWorkplace(source) : []),
+    ...(query.number ? columnCondition(source, 'number', (number) => `instr(${number}, :number)`) : []),
+    ...(query.dueFrom ? columnCondition(source, 'dueDate', (due) => `${due} >= :dueFrom`) : []),
+    ...(query.dueTo ? columnCondition(source, 'dueDate', (due) => `${due} BETWEEN '0' AND :dueTo`) : []),
   ]
 }
 
-/** Matches rows by their bill. For rows about one goods only the bill number is searched, not the other goods. */
-function ofBillsWith(source: Source, search: string): string[] {
+/** Searches the texts of the bill. For rows about one goods only the bill number: the texts also name other goods. */
+function billSearchConditions(source: Source, search: string): string[] {
   if (source === billHeads) return ['instr(search, :search)']
   if (!source.columns.goods) return ['bill IN (SELECT id FROM bill WHERE instr(search, :search))']
-  return /^[a-z\d]+$/.test(search) ? on(source, 'number', (number) => `instr(${number}, upper(:search))`) : []
+  return /^[a-z\d]+$/.test(search)
+    ? columnCondition(source, 'number', (number) => `instr(${number}, upper(:search))`)
+    : []
 }
 
-function searching(source: Source, { search }: ReportQuery, { search: searched, alsoFound }: Scope) {
-  if (!search || !searched) return { condition: false as const, named: {} }
-  const found = searched
+/** The condition for the search text, with the ids of the records found by their names as its parameters. */
+function searchCondition(source: Source, { search }: ReportQuery, { search: targets, orFound }: Scope) {
+  if (!search || !targets) return { condition: false as const, parameters: {} }
+  const found = targets
     .flatMap((subject) => (subject === 'bill' ? [] : { subject, ids: finders[subject](search) }))
     .filter(({ ids }) => ids.length)
-  const ofSubjects = found.flatMap(({ subject }) => on(source, subject, oneOf(`${subject}Named`)))
+  const byRecords = found.flatMap(({ subject }) => columnCondition(source, subject, oneOf(`${subject}Named`)))
   return {
     condition: anyOf([
-      ...ofSubjects,
-      ...(searched.includes('bill') ? ofBillsWith(source, search) : []),
-      ...(alsoFound ? [alsoFound] : []),
+      ...byRecords,
+      ...(targets.includes('bill') ? billSearchConditions(source, search) : []),
+      ...(orFound ? [orFound] : []),
     ]),
-    named: Object.fromEntries(found.map(({ subject, ids }) => [`${subject}Named`, ids])),
+    parameters: Object.fromEntries(found.map(({ subject, ids }) => [`${subject}Named`, ids])),
   }
 }
 
@@ -132,46 +144,48 @@ function rowsOf(statement: string, width: number, values: Record<string, unknown
   return JSON.parse((sql(text).get(bound(text, values)) as { rows: string }).rows)
 }
 
+/** The values of the parameters in an SQL text. Lists become JSON, for `json_each`. */
 function bound(statement: string, values: Record<string, unknown>) {
-  const written = (value: unknown) =>
+  const toSql = (value: unknown) =>
     Array.isArray(value) ? JSON.stringify(value) : typeof value === 'boolean' ? Number(value) : (value ?? null)
-  return Object.fromEntries([...statement.matchAll(/:([a-z]\w*)/g)].map(([, name]) => [name, written(values[name])]))
+  return Object.fromEntries([...statement.matchAll(/:([a-z]\w*)/g)].map(([, name]) => [name, toSql(values[name])]))
 }
 
-const summing = (summed: Summed<string>) => Object.values(summed).map((each) => `coalesce(sum(${each}), 0)`)
-const byName = <Name extends string>(summed: Summed<Name>, sums: number[]) =>
-  Object.fromEntries(Object.keys(summed).map((name, index) => [name, sums[index]])) as Sums<Name>
+/** The sums of these expressions. */
+const sumsInSql = (sums: SumExpressions<string>) => Object.values(sums).map((each) => `coalesce(sum(${each}), 0)`)
+
+/** Assigns the results of a query to the names of its expressions. */
+const byName = <Name extends string>(expressions: SumExpressions<Name>, results: number[]) =>
+  Object.fromEntries(Object.keys(expressions).map((name, index) => [name, results[index]])) as Sums<Name>
 
 /** The FROM and WHERE clauses: for the whole source, and for each part of a UNION separately. */
-function clausesOf(source: Source, asked: ReportQuery, scope: Scope) {
-  const { condition, named } = searching(source, asked, scope)
-  const conditions = [...narrowing(source, asked, scope), condition, ...(scope.where ?? [])].filter(Boolean)
-  const condensed = source.condensed?.(asked)
+function clausesOf(source: Source, query: ReportQuery, scope: Scope) {
+  const { condition, parameters } = searchCondition(source, query, scope)
+  const conditions = [...filterConditions(source, query, scope), condition, ...(scope.where ?? [])].filter(Boolean)
+  const condensed = source.condensed?.(query)
   const parts = [(condensed ?? source).rows ?? []].flat()
   const where = conditions.map((one) => `(${one})`).join(' AND ') || 1
   const fromRows = (rows: string) => `FROM ${rows && `(${rows}) AS `}${source.table} WHERE ${where}`
   const values = {
-    ...asked,
-    ...named,
+    ...query,
+    ...parameters,
     ...condensed?.values,
     ...scope.values,
-    skipped: (asked.pageNo - 1) * asked.pageSize,
+    skipped: (query.pageNo - 1) * query.pageSize,
   }
   return { from: fromRows(parts.join(' UNION ALL ')), fromParts: (parts.length ? parts : ['']).map(fromRows), values }
 }
 
-export function select(source: Source, asked: ReportQuery, scope: Scope = {}) {
-  const { from, fromParts, values } = clausesOf(source, asked, scope)
+export function select(source: Source, query: ReportQuery, scope: Scope = {}) {
+  const { from, fromParts, values } = clausesOf(source, query, scope)
   const order = (direction = '') => ['date', ...source.sequence].map((column) => column + direction)
 
-  /** Computes any SQL aggregates, such as `count(DISTINCT bill)`. */
-  const figures = <Name extends string>(aggregates: Summed<Name>) => {
-    const each = Object.values<string>(aggregates)
-    return byName(aggregates, rowsOf(`SELECT ${each} ${from}`, each.length, values)[0])
-  }
-
   return {
-    figures,
+    /** Computes any SQL aggregates, such as `count(DISTINCT bill)`. */
+    aggregates<Name extends string>(expressions: Record<Name, string>): Record<Name, number> {
+      const each = Object.values<string>(expressions)
+      return byName(expressions, rowsOf(`SELECT ${each} ${from}`, each.length, values)[0])
+    },
 
     /** Counts each part of a UNION separately, which is faster. */
     count(): number {
@@ -179,36 +193,43 @@ export function select(source: Source, asked: ReportQuery, scope: Scope = {}) {
       return rowsOf(`SELECT ${counts.join(' + ')}`, 1, values)[0][0]
     },
 
-    sums<Name extends string>(summed: Summed<Name>): Sums<Name> {
-      const each = summing(summed)
-      return byName(summed, each.length ? rowsOf(`SELECT ${each} ${from}`, each.length, values)[0] : [])
+    sums<Name extends string>(sums: SumExpressions<Name>): Sums<Name> {
+      const each = sumsInSql(sums)
+      return byName(sums, each.length ? rowsOf(`SELECT ${each} ${from}`, each.length, values)[0] : [])
     },
 
     /** Sums by one or several columns. The keys of several columns are joined by commas. `only` limits the keys. */
-    groups<Name extends string>(by: string | string[], summed: Summed<Name>, only?: string[]): Map<string, Sums<Name>> {
+    groups<Name extends string>(
+      by: string | string[],
+      sums: SumExpressions<Name>,
+      only?: string[],
+    ): Map<string, Sums<Name>> {
       const key = [by].flat().join(" || ',' || ")
-      const each = [key, ...summing(summed)]
+      const each = [key, ...sumsInSql(sums)]
       const statement = `SELECT ${each} ${from} ${only ? `AND ${oneOf('only')(key)}` : ''} GROUP BY ${by}`
       const rows = rowsOf(statement, each.length, { ...values, only })
-      return new Map(rows.map(([id, ...sums]) => [String(id ?? ''), byName(summed, sums)]))
+      return new Map(rows.map(([id, ...results]) => [String(id ?? ''), byName(sums, results)]))
     },
 
-    /** Returns the requested page, newest first, with the summed figures of each row. */
-    page<Name extends string>(summed: Summed<Name>, oldestFirst = false): { found: Found; own: Sums<Name> }[] {
-      const each = Object.values(summed).map((one) => `coalesce(${one}, 0)`)
+    /** Returns the rows of the requested page, newest first, each with its values of `sums`. */
+    page<Name extends string>(
+      sums: SumExpressions<Name>,
+      oldestFirst = false,
+    ): { dbRow: DbRow; figures: Sums<Name> }[] {
+      const each = Object.values(sums).map((one) => `coalesce(${one}, 0)`)
       const page = `SELECT * ${from} ORDER BY ${order(oldestFirst ? '' : ' DESC')} LIMIT :pageSize OFFSET :skipped`
-      const statement = `SELECT *, json_array(${each}) AS own FROM (${page}) AS ${source.table}`
-      const rows = sql(statement).all(bound(statement, values)) as Found[]
-      return rows.map(({ own, ...found }) => ({ found, own: byName(summed, JSON.parse(own)) }))
+      const statement = `SELECT *, json_array(${each}) AS figures FROM (${page}) AS ${source.table}`
+      const rows = sql(statement).all(bound(statement, values)) as DbRow[]
+      return rows.map(({ figures, ...dbRow }) => ({ dbRow, figures: byName(sums, JSON.parse(figures)) }))
     },
 
     /** Sums the rows of all pages before the requested one, oldest first. */
-    sumsBeforePage<Name extends string>(summed: Summed<Name>): Sums<Name> {
-      const names = Object.keys(summed).map((name) => `"${name}"`)
-      const each = Object.values(summed).map((one, index) => `${one} AS ${names[index]}`)
+    sumsBeforePage<Name extends string>(sums: SumExpressions<Name>): Sums<Name> {
+      const names = Object.keys(sums).map((name) => `"${name}"`)
+      const each = Object.values(sums).map((one, index) => `${one} AS ${names[index]}`)
       const before = `SELECT ${each} ${from} ORDER BY ${order()} LIMIT :skipped`
       const statement = `SELECT ${names.map((name) => `coalesce(sum(${name}), 0)`)} FROM (${before})`
-      return byName(summed, rowsOf(statement, names.length, values)[0])
+      return byName(sums, rowsOf(statement, names.length, values)[0])
     },
   }
 }

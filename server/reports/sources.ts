@@ -5,26 +5,27 @@ import type { Filters, ReportQuery } from './query'
 // Imported first, because it creates the table of the index below.
 import '../ledger/cells'
 
-/** The tables that reports read, with the columns for the filters. A missing column is looked up in the bill. */
+/** The tables that reports read, with the columns for the filters. A missing column is taken from the bill. */
 
 export interface Source {
   table: string
   /** SQL for the rows, if they come from several tables. Several statements are combined by UNION ALL. */
   rows?: string | string[]
-  /** The column that names the bill of a row. */
+  /** The column with the id of the bill. */
   bill?: string
   /** The columns for each filter. If there are two, either may match. */
   columns: Partial<Record<keyof Filters | 'date' | 'number' | 'dueDate', string | string[]>>
   /** The columns that order the rows of one day. */
   sequence: string[]
-  /** The table keeps the rows of red-reversed bills, each with its opposite. */
+  /** Whether the table keeps the rows of red-reversed bills, each with its opposite. */
   keepsReversed?: boolean
-  /** A restricted user only sees rows of bills whose warehouses are all allowed. */
+  /** Whether a user who is restricted to some warehouses only sees the rows of bills without any other warehouse. */
   placedByBill?: boolean
   /** A smaller table with the same sums, if the filters allow it. */
-  condensed?(asked: ReportQuery): { rows: string; values: object } | undefined
+  condensed?(query: ReportQuery): { rows: string; values: object } | undefined
 }
 
+/** Columns that have the same name as their filter. */
 const named = (names: string) => Object.fromEntries(names.split(' ').map((name) => [name, name]))
 
 /** All bills, whatever their status. */
@@ -57,7 +58,7 @@ const valueMoved = `iif(movement.number >= 0, value, iif(movement.kind = ${billT
 /** SQL for the booked value of a line or, before the audit, the entered amount. */
 export const bookedValue = `coalesce(${bookedSum(valueMoved)}, amount)`
 
-/** The same for a whole bill. */
+/** SQL for the booked value of a bill or, before the audit, its amount due. */
 export const bookedTotal = `coalesce((
   SELECT sum(${valueMoved}) FROM posting JOIN movement ON movement.posting = posting.id
   WHERE posting.bill = bill.id AND posting.live), due)`
@@ -70,8 +71,10 @@ export const turnover: Source = {
   sequence: ['bill', 'line'],
 }
 
+/** The present stock of each goods in each warehouse. */
 export const stock: Source = { table: 'stock', columns: named('goods storehouse'), sequence: [] }
 
+/** The stock movements of all bills. */
 export const movements: Source = {
   table: 'movement',
   bill: 'bill',
@@ -80,12 +83,12 @@ export const movements: Source = {
   keepsReversed: true,
 }
 
-/** Movements by colour and size. */
+/** The stock movements by colour and size. */
 export const cells: Source = { ...movements, table: 'cell', keepsReversed: false }
 
 defineSchema('CREATE INDEX IF NOT EXISTS cell_date ON cell (kind, date, goods, storehouse, number)')
 
-/** The money ledgers. `subject` says what the subject column holds in the ledgers that the report reads. */
+/** The entries of the money ledgers. `subject` says what the column `subject` means in the ledgers that are read. */
 export const entries = (subject?: 'partner' | 'carrier' | 'account'): Source => ({
   table: 'entry',
   bill: 'bill',
@@ -94,13 +97,13 @@ export const entries = (subject?: 'partner' | 'carrier' | 'account'): Source => 
   keepsReversed: true,
 })
 
-/** The money ledgers ordered by subject, for running balances. */
+/** The entries of the money ledgers, read in the order of their subjects, for balances. */
 export const entriesBySubject = (subject: 'partner' | 'account'): Source => ({
   ...entries(subject),
   rows: 'SELECT * FROM entry INDEXED BY entry_subject',
 })
 
-/** The open items with their rests. */
+/** The open items of partners or carriers, with the rest of each that is not settled yet. */
 export const items = (subject: 'partner' | 'carrier'): Source => ({
   table: 'item',
   bill: 'bill',
@@ -109,10 +112,10 @@ export const items = (subject: 'partner' | 'carrier'): Source => ({
   keepsReversed: true,
 })
 
-/** Restricts money rows, which have no warehouse themselves, by the warehouses of their bills. */
+/** For tables without a warehouse column: restricted users see the rows of bills in their warehouses. */
 export const restrictedByBill = (source: Source): Source => ({ ...source, placedByBill: true })
 
-/** The serial numbers named in bills of any status, and those of the opening stock. */
+/** The serial numbers in the lines of bills of any status, and those of the opening stock. */
 export const namedSerials: Source = {
   table: 'serial_line',
   rows: `SELECT named_serial.*, date, kind, status, partner, number

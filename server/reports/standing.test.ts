@@ -24,52 +24,55 @@ test.for([
   {
     name: 'executed orders',
     request: `GET ${orders}/saleOrderCount`,
-    asked: { type: 4 },
+    query: { type: 4 },
     fields: 'notDeliverNumber notDeliverAmount performState_dictText',
     open: '2 10 未完成',
-    taken: ['0 0 ', '0 0 '],
+    notAudited: ['0 0 ', '0 0 '],
     filter: { status: '0' },
   },
   {
     name: 'lines of orders',
     request: `POST ${orders}/querySaleOrderDetail`,
-    asked: {},
+    query: {},
     fields: 'notDeliverNumber notDeliverAmount performState_dictText',
     open: '2 10 未完成',
-    taken: ['0 0 ', '0 0 ', '0 0 '],
+    notAudited: ['0 0 ', '0 0 ', '0 0 '],
     filter: { status: '0' },
   },
   {
     name: 'sales bills',
     request: `POST ${sales}/saleStorehouseCountList`,
-    asked: { orderStatusStr: everyStatus },
+    query: { orderStatusStr: everyStatus },
     fields: 'balance settlementPrice status_dictText',
     open: '10 0 未结销',
-    taken: ['0 0 ', '0 0 已作废', '0 0 '],
+    notAudited: ['0 0 ', '0 0 已作废', '0 0 '],
   },
   {
     name: 'deliveries',
     request: `GET ${sales}/queryPageList`,
-    asked: { orderType: 6 },
+    query: { orderType: 6 },
     fields: 'owePrice closingStatus_dictText',
     open: '10 未结销',
-    taken: ['0 ', '0 已作废', '0 '],
+    notAudited: ['0 ', '0 已作废', '0 '],
     filter: { collectionState: '0' },
   },
-])('nothing is open of a bill that is not in force: $name', async ({ request, asked, fields, open, taken, filter }) => {
-  const { shop } = business()
-  const rows = async (more = {}): Promise<string[]> =>
-    (await shop.ask(request, { ...asked, ...more })).records.map((row: Record<string, unknown>) =>
-      fields
-        .split(' ')
-        .map((field) => row[field])
-        .join(' '),
-    )
-  expect((await rows()).sort()).toEqual([open, ...taken].sort())
-  if (filter) expect(await rows(filter)).toEqual([open])
-})
+])(
+  'only audited bills have open quantities and amounts: $name',
+  async ({ request, query, fields, open, notAudited, filter }) => {
+    const { shop } = business()
+    const rows = async (more = {}): Promise<string[]> =>
+      (await shop.ask(request, { ...query, ...more })).records.map((row: Record<string, unknown>) =>
+        fields
+          .split(' ')
+          .map((field) => row[field])
+          .join(' '),
+      )
+    expect((await rows()).sort()).toEqual([open, ...notAudited].sort())
+    if (filter) expect(await rows(filter)).toEqual([open])
+  },
+)
 
-test('a voided invoice leaves nothing open and has no part in the sum', async () => {
+test('a voided invoice has no open amount and does not count in the total', async () => {
   const { shop, partner, write } = business()
   const delivery = write(6, 5)
   const { id } = await shop.ask(`POST ${invoicePath}/add`, {
@@ -93,7 +96,7 @@ test('a voided invoice leaves nothing open and has no part in the sum', async ()
   expect(await total()).toEqual({ totalCount: 1, invoicePrice: 0 })
 })
 
-test('a bill that was changed has to be gone through again', async () => {
+test('changing a bill removes its reconciliation mark', async () => {
   const { shop, write } = business()
   const id = write(6, 5)
   const statement = 'GET /hmxCollectionPay/hmxCollectionPay'

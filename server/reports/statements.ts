@@ -1,45 +1,47 @@
 import type { BillLine } from '@rules/bill/types'
 import { carriers } from '../records/carriers'
 import type { ReportQuery } from './query'
-import { addSums, type Context } from './report'
-import { select, type Scope, type Summed, type Sums } from './selection'
+import { addSums, type ReportContext } from './report'
+import { select, type Scope, type SumExpressions, type Sums } from './selection'
 import type { Source } from './sources'
 
-/** Shared by the statements of accounts and partners, which show the balance after each bill. */
+/** Shared by the statements of money accounts and of partners, which show the balance after each bill. */
 
 interface Balances<Name extends string> {
-  over: Source
+  source: Source
   scope: Scope
-  sums: Summed<Name>
-  /** The column that puts the entries of a day in order. */
+  sums: SumExpressions<Name>
+  /** The column that orders the entries of a day. */
   order: string
-  /** The balances before the period. */
-  start: Sums<Name>
+  openingBalances: Sums<Name>
 }
 
-/** Returns a function for the balances after a row. Rows must come in order: it adds the entries since the last. */
+/**
+ * Returns a function for the balances after an entry, given by its date and its value in the column `order`. It adds
+ * the entries since the last call, so it must be called in the order of the entries.
+ */
 export function runningBalances<Name extends string>(
-  asked: ReportQuery,
-  { over, scope, sums, order, start }: Balances<Name>,
+  query: ReportQuery,
+  { source, scope, sums, order, openingBalances }: Balances<Name>,
 ) {
-  const where = [...(scope.where ?? []), `date > :from OR ${order} > :passed`, `date < :to OR ${order} <= :place`]
-  let reached = { from: asked.from, passed: 0, balances: start }
-  return (to: string, place: number): Sums<Name> => {
-    const { from, passed, balances } = reached
-    const since = select(over, { ...asked, from, to }, { ...scope, where, values: { passed, place } }).sums(sums)
-    reached = { from: to, passed: place, balances: addSums(balances, since) }
-    return reached.balances
+  const where = [...(scope.where ?? []), `date > :from OR ${order} > :after`, `date < :to OR ${order} <= :through`]
+  let last = { from: query.from, after: 0, balances: openingBalances }
+  return (to: string, through: number): Sums<Name> => {
+    const { from, after, balances } = last
+    const added = select(source, { ...query, from, to }, { ...scope, where, values: { after, through } }).sums(sums)
+    last = { from: to, after: through, balances: addSums(balances, added) }
+    return last.balances
   }
 }
 
-/** Whether a line is in a warehouse that the user may not see. A statement includes its amount, but not its goods. */
+/** Whether the user may not see the warehouse of a line. A statement then shows its amount, but not its goods. */
 export const isInOtherWarehouse = ({ hmxStorehouseId }: BillLine, { workplace }: ReportQuery) =>
   Boolean(workplace && hmxStorehouseId && !workplace.includes(hmxStorehouseId))
 
 /** The fields of a statement that describe a bill, without its amounts. */
-export function aboutBill(id: number, { bill, asked }: Context) {
+export function aboutBill(id: number, { bill, query }: ReportContext) {
   const { head, stored, lines } = bill(id)
-  const withheld = asked.workplace && lines().some((line) => isInOtherWarehouse(line, asked))
+  const hidesSummary = query.workplace && lines().some((line) => isInOtherWarehouse(line, query))
   const { orderType, orderType_dictText, orderNumber, createName, remark, postscript, orderExtendFields } = head
   return {
     documentOrderId: head.id,
@@ -50,7 +52,7 @@ export function aboutBill(id: number, { bill, asked }: Context) {
     createName,
     createUserId_dictText: createName,
     hmxSysUserId_dictText: head.sysUserId_dictText,
-    abstractMark: withheld ? '' : head.summary,
+    abstractMark: hidesSummary ? '' : head.summary,
     remark,
     postscript,
     orderExtendFields,

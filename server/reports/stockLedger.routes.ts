@@ -6,41 +6,41 @@ import { queryNumber } from '../ledger/rows'
 import { goods } from '../records/goods'
 import type { ReportQuery } from './query'
 import { aboutGoods, aboutWarehouse } from './groupings'
-import { listing, queryRoute, type Basis, type Context } from './report'
-import { withoutOpenings, type Found } from './selection'
+import { listing, queryRoute, type Basis, type ReportContext } from './report'
+import { withoutOpenings, type DbRow } from './selection'
 import { movements } from './sources'
 import { currentStock, movementsSince } from './stock'
 import { amount, average, quantity } from './formats'
 
 /** The movements of one goods in a period, with the stock after each. */
 
-const question = { goodsId: field.found('商品', goods), showFlag: field.oneOf('显示红冲单据', ['0', '1'], '1') }
+const filterFields = { goodsId: field.found('商品', goods), showFlag: field.oneOf('显示红冲单据', ['0', '1'], '1') }
 
 const basis: Basis = {
-  // Both reports link to this one.
+  // This report is opened from both of these.
   menu: ['库存查询', '商品进销存明细表'],
-  over: movements,
+  source: movements,
   scope: { where: [withoutOpenings], withReversed: true },
   scopeOf({ data }: Call) {
-    const { goodsId, showFlag } = read(question, data)
-    return { asks: { goods: [goodsId.id], hideReversed: showFlag === '0' } }
+    const { goodsId, showFlag } = read(filterFields, data)
+    return { filters: { goods: [goodsId.id], hideReversed: showFlag === '0' } }
   },
 }
 
 /** The stock before the period and at its end. */
-function endsOf(asked: ReportQuery) {
-  const [id] = asked.goods!
-  const now = currentStock(asked).get(id)?.number ?? 0
-  const moved = movementsSince(asked, 'goods', { since: 'number', later: 'iif(date > :end, number, 0)' }).get(id)
-  return { before: now - (moved?.since ?? 0), final: now - (moved?.later ?? 0) }
+function stockAround(query: ReportQuery) {
+  const [id] = query.goods!
+  const now = currentStock(query).get(id)?.number ?? 0
+  const moved = movementsSince(query, 'goods', { all: 'number', later: 'iif(date > :end, number, 0)' }).get(id)
+  return { before: now - (moved?.all ?? 0), final: now - (moved?.later ?? 0) }
 }
 
-/** The share of a line in the freight of its bill. */
-const freightOf = ({ date, kind, bill, line }: Found) =>
+/** The line's share of the freight of its bill. */
+const freightOf = ({ date, kind, bill, line }: DbRow) =>
   queryNumber('SELECT abs(freight) FROM turnover WHERE (date, kind, bill, line) = (?, ?, ?, ?)', date, kind, bill, line)
 
 /** The fields of a row that come from its bill. A cost that was entered without a bill has none. */
-function ofBill({ bill: id, line: lineId }: Found, { bill }: Context) {
+function billFields({ bill: id, line: lineId }: DbRow, { bill }: ReportContext) {
   if (!id) return {}
   const { head, stored, line } = bill(id)
   const { billNumber, billStatus_dictText, isReplacementOrder_dictText, sysUserId_dictText } = head
@@ -57,9 +57,9 @@ function ofBill({ bill: id, line: lineId }: Found, { bill }: Context) {
   }
 }
 
-/** The fields of a row that come from the movement, in basic units and at cost. `ofBill` overrides unit and price. */
-function ofMovement({ id, posting, kind, date, number, value }: Found) {
-  const { time, reverses } = sql('SELECT time, reverses FROM posting WHERE id = ?').get(posting) as Found
+/** The fields that come from the movement, in basic units and at cost. `billFields` overrides unit and price. */
+function movementFields({ id, posting, kind, date, number, value }: DbRow) {
+  const { time, reverses } = sql('SELECT time, reverses FROM posting WHERE id = ?').get(posting) as DbRow
   const [costPrice, sumCostPrice] = [average(value, number), amount(number < 0 ? -value : value)]
   return {
     id: String(id),
@@ -78,30 +78,30 @@ function ofMovement({ id, posting, kind, date, number, value }: Found) {
 
 const ledger = listing({
   ...basis,
-  sums: { came: 'max(number, 0)', went: 'max(-number, 0)', left: 'number' },
-  start: ({ asked }) => ({ left: endsOf(asked).before }),
-  row: (found, context) => ({
-    ...aboutGoods(found.goods),
-    ...aboutWarehouse(found.storehouse),
-    ...ofMovement(found),
-    ...ofBill(found, context),
-    inNumber: quantity(context.own.came),
-    outNumber: quantity(context.own.went),
-    opNumber: quantity(context.balances.left),
-    transportFee: amount(freightOf(found)),
+  sums: { incoming: 'max(number, 0)', outgoing: 'max(-number, 0)', stock: 'number' },
+  openingBalances: ({ query }) => ({ stock: stockAround(query).before }),
+  row: (dbRow, context) => ({
+    ...aboutGoods(dbRow.goods),
+    ...aboutWarehouse(dbRow.storehouse),
+    ...movementFields(dbRow),
+    ...billFields(dbRow, context),
+    inNumber: quantity(context.figures.incoming),
+    outNumber: quantity(context.figures.outgoing),
+    opNumber: quantity(context.balances.stock),
+    transportFee: amount(freightOf(dbRow)),
   }),
-  totals: ({ came, went }, { asked }) => ({
-    number: quantity(endsOf(asked).final),
-    zsNumber: quantity(came - went),
-    inNumber: quantity(came),
-    outNumber: quantity(went),
+  totals: ({ incoming, outgoing }, { query }) => ({
+    number: quantity(stockAround(query).final),
+    zsNumber: quantity(incoming - outgoing),
+    inNumber: quantity(incoming),
+    outNumber: quantity(outgoing),
   }),
   costs: ['costPrice', 'sumCostPrice'],
   costsOf: ({ kind }) => (billKinds[kind].trade === 'sells' ? [] : ['singlePrice', 'sumPrice', 'transportFee']),
 })
 
-const ends = queryRoute(basis, (_, { asked }) => {
-  const { before, final } = endsOf(asked)
+const stockBeforeAndAfter = queryRoute(basis, (_, { query }) => {
+  const { before, final } = stockAround(query)
   return { preNumber: quantity(before), finalNumber: quantity(final) }
 })
 
@@ -110,5 +110,5 @@ const path = '/hmxStorehouseGoods/hmxStorehouseGoods/storehouseChangeDetail'
 export default {
   [`GET ${path}`]: ledger.rows,
   [`GET ${path}Total`]: ledger.totals,
-  [`GET ${path}Count`]: ends,
+  [`GET ${path}Count`]: stockBeforeAndAfter,
 } satisfies Routes as Routes

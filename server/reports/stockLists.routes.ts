@@ -8,8 +8,8 @@ import { field, read } from '../core/input'
 import type { ReportQuery } from './query'
 import { billList, withTotals } from './documents'
 import { aboutGoods } from './groupings'
-import { queryRoute, type Context } from './report'
-import type { Found, Sums } from './selection'
+import { queryRoute, type ReportContext } from './report'
+import type { DbRow, Sums } from './selection'
 import { billHeads, billLines, bookedSum, bookedValue } from './sources'
 import { amount, average, quantity } from './formats'
 
@@ -20,7 +20,7 @@ type LineSums = Sums<keyof typeof sums>
 
 const costs = ['sumPrice', 'sumCostPrice', 'sumAllotAllprice', 'price', 'costPrice', 'trimPrice']
 
-const own = {
+const filterFields = {
   cStorehouseId: field.text('调出仓库'),
   rStorehouseId: field.text('调入仓库'),
   commitType: field.text('调拨类型'),
@@ -29,31 +29,31 @@ const own = {
 
 /** Without a status filter, saved and audited bills are listed, and red-reversed ones if the user wants them. */
 function scopeOf({ data }: Call, { status }: ReportQuery) {
-  const { showFlag, ...values } = read(own, data)
-  const ofBill = (column: string, name: keyof typeof values) =>
+  const { showFlag, ...values } = read(filterFields, data)
+  const billColumnIs = (column: string, name: keyof typeof values) =>
     Boolean(values[name]) && `(SELECT ${column} FROM bill WHERE bill.id = line.bill) = :${name}`
   return {
-    asks: { status: status ?? [billStatus.saved, billStatus.audited, ...(showFlag ? [billStatus.reversed] : [])] },
+    filters: { status: status ?? [billStatus.saved, billStatus.audited, ...(showFlag ? [billStatus.reversed] : [])] },
     where: [
-      ofBill('outStorehouse', 'cStorehouseId'),
-      ofBill('storehouse', 'rStorehouseId'),
-      ofBill('category', 'commitType'),
+      billColumnIs('outStorehouse', 'cStorehouseId'),
+      billColumnIs('storehouse', 'rStorehouseId'),
+      billColumnIs('category', 'commitType'),
     ],
     values,
   }
 }
 
-/** Writes the row of a line. `nested` is the field that holds the head of its bill. */
+/** Writes the row of a line. `billField` is the field with the bill. */
 function lineRow(
-  nested: string,
-  { bill: billId, id: lineId, goods, status }: Found,
-  { bill, own }: Context & { own: LineSums },
+  billField: string,
+  { bill: billId, id: lineId, goods, status }: DbRow,
+  { bill, figures }: ReportContext & { figures: LineSums },
 ) {
   const { id, orderNumber, billDate, verifyDate, createOrderDate, billStatus_dictText } = bill(billId).head
   const head = { id, orderNumber, billOrderStatus: status, commitTime: billDate, checkTime: verifyDate }
-  const [value, cost] = [amount(own.value), average(own.value, own.number)]
+  const [value, cost] = [amount(figures.value), average(figures.value, figures.number)]
   const { salePrice, number } = bill(billId).line(lineId)!
-  const change = status === billStatus.audited ? amount(own.change) : round(value - accMul(salePrice, number), 2)
+  const change = status === billStatus.audited ? amount(figures.change) : round(value - accMul(salePrice, number), 2)
   return {
     ...aboutGoods(goods),
     billStatus_dictText,
@@ -63,10 +63,10 @@ function lineRow(
     billTime: billDate,
     auditTime: verifyDate,
     createOrderDate,
-    [nested]: head,
-    [`${nested}Id`]: id,
-    [`${nested}Dict`]: head,
-    sumNumber: quantity(own.number),
+    [billField]: head,
+    [`${billField}Id`]: id,
+    [`${billField}Dict`]: head,
+    sumNumber: quantity(figures.number),
     sumPrice: value,
     sumCostPrice: cost,
     sumAllotAllprice: change,
@@ -77,17 +77,17 @@ function lineRow(
   }
 }
 
-function lineRoutes(kinds: number[], nested: string): Routes {
+function lineRoutes(kinds: number[], billField: string): Routes {
   const { path } = billKinds[kinds[0]]
   const report = billList({
-    over: billLines,
+    source: billLines,
     kinds,
-    // In these lists, the usual field for hiding red-reversed bills means to show them.
-    names: { kinds: ['billOrderType'], hideReversed: [] },
+    // In these lists, the standard field for hiding red-reversed bills means to show them.
+    filterFields: { kinds: ['billOrderType'], hideReversed: [] },
     scope: { search: ['bill', 'goods'] },
     scopeOf,
     sums,
-    row: (found, context) => lineRow(nested, found, context),
+    row: (dbRow, context) => lineRow(billField, dbRow, context),
     totals: (sums) => ({ sumNumber: quantity(sums.number), sumPrice: amount(sums.value) }),
     costs: [...costs, 'billAccount'],
   })
@@ -99,17 +99,17 @@ const disassembly = billKinds[billTypes.disassembly]
 const disassemblies = queryRoute(
   {
     menu: disassembly.menu,
-    over: billHeads,
+    source: billHeads,
     kinds: [disassembly.type],
-    scope: { search: ['bill', 'goods'], asks: { status: [billStatus.saved, billStatus.audited] } },
+    scope: { search: ['bill', 'goods'], filters: { status: [billStatus.saved, billStatus.audited] } },
     scopeOf({ data }) {
-      const { cStorehouseId } = read(own, data)
+      const { cStorehouseId } = read(filterFields, data)
       return { where: [Boolean(cStorehouseId) && 'outStorehouse = :cStorehouseId'], values: { cStorehouseId } }
     },
   },
   (rows, { call }) =>
     shownTogether(
-      rows.page({}).map(({ found }) => String(found.id)),
+      rows.page({}).map(({ dbRow }) => String(dbRow.id)),
       call,
     ),
 )

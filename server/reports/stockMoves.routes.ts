@@ -8,8 +8,8 @@ import { goods } from '../records/goods'
 import { negated } from './billRows'
 import { amountsToHide, showsCosts } from './documents'
 import { aboutGoods, aboutWarehouse, extensions } from './groupings'
-import { listing, type Context } from './report'
-import type { Found } from './selection'
+import { listing, type ReportContext } from './report'
+import type { DbRow } from './selection'
 import { billLines, bookedValue, namedSerials } from './sources'
 import { lineAtValue } from './stockLines'
 import { amount, quantity } from './formats'
@@ -17,18 +17,22 @@ import { amount, quantity } from './formats'
 /** Incoming and outgoing goods, by line and by serial number. */
 
 const { count, loss, overflow, transfer, costAdjustment } = billTypes
-const priced = [...billGroups.purchases, ...billGroups.sales, ...billGroups.otherMoves]
-const atCost = [count, loss, overflow, transfer, costAdjustment]
+/** The kinds of bills that are listed at the entered prices, and those that are listed at their booked values. */
+const atEnteredPrice = [...billGroups.purchases, ...billGroups.sales, ...billGroups.otherMoves]
+const atBookedValue = [count, loss, overflow, transfer, costAdjustment]
 
 /** The side of an exchange whose lines are shown as negative, because they are returned goods. */
 const returnedSides: Record<number, string> = { [billTypes.purchaseExchange]: 'out', [billTypes.salesExchange]: 'in' }
 
-function pricedLine({ bill: id, id: line, kind, side, number, tax, amount: sum }: Found, { bill }: Context) {
-  const given = bill(id).withLine(line)
+function lineAtEnteredPrice(
+  { bill: id, id: line, kind, side, number, tax, amount: sum }: DbRow,
+  { bill }: ReportContext,
+) {
+  const entered = bill(id).withLine(line)
   const row = {
-    ...given,
-    price: given.goodsPrice,
-    taxPrice: given.taxUnitPrice,
+    ...entered,
+    price: entered.goodsPrice,
+    taxPrice: entered.taxUnitPrice,
     taxAmount: amount(tax),
     amount: amount(sum),
     conversionNumber: quantity(number),
@@ -36,40 +40,42 @@ function pricedLine({ bill: id, id: line, kind, side, number, tax, amount: sum }
   return side === returnedSides[kind] ? negated(row, 'number', 'conversionNumber', 'amount', 'taxAmount') : row
 }
 
-/** The figures of a stock count line: the difference that it found, not the counted quantity. */
-function difference({ bill: id, id: lineId }: Found, { bill }: Context) {
+/** The figures of a line of a stock count: the difference from the stock in the books, not the counted quantity. */
+function countedDifference({ bill: id, id: lineId }: DbRow, { bill }: ReportContext) {
   const { stored, lines, line } = bill(id)
-  const all = differencesOf({ ...stored, lines: lines() } as unknown as Count)
-  const { number, value } = all.get(String(lineId)) ?? { number: 0, value: 0 }
+  const differences = differencesOf({ ...stored, lines: lines() } as unknown as Count)
+  const { number, value } = differences.get(String(lineId)) ?? { number: 0, value: 0 }
   return { number, conversionNumber: accMul(number, line(lineId)!.unitScale), amount: value }
 }
 
-/** A cost adjustment shows the new cost, and by how much the value has changed. */
-function costedLine(found: Found, context: Context & { own: { value: number } }) {
-  const row = lineAtValue(context.own.value, found, context)
-  const { head, line } = context.bill(found.bill)
-  const price = found.kind === costAdjustment ? line(found.id)!.salePrice : row.price
-  const way = `${aboutWarehouse(found.storehouse).storehouseName} → ${head.storehouseName}`
+/** For a cost adjustment, the price is the new cost, and the amount the change of the value. */
+function lineAtBookedValue(dbRow: DbRow, context: ReportContext & { figures: { value: number } }) {
+  const row = lineAtValue(context.figures.value, dbRow, context)
+  const { head, line } = context.bill(dbRow.bill)
+  const price = dbRow.kind === costAdjustment ? line(dbRow.id)!.salePrice : row.price
+  const fromAndTo = `${aboutWarehouse(dbRow.storehouse).storehouseName} → ${head.storehouseName}`
   return {
     ...row,
     price,
     taxPrice: price,
     taxAmount: 0,
     amount: row.allPrice,
-    ...(found.kind === transfer && { storehouseId_dictText: way }),
-    ...(found.kind === count && difference(found, context)),
+    ...(dbRow.kind === transfer && { storehouseId_dictText: fromAndTo }),
+    ...(dbRow.kind === count && countedDifference(dbRow, context)),
   }
 }
 
-const arrival = `iif(kind = ${transfer}, (SELECT storehouse FROM bill WHERE bill.id = line.bill), storehouse)`
+/** SQL for the warehouse that the goods enter. */
+const destination = `iif(kind = ${transfer}, (SELECT storehouse FROM bill WHERE bill.id = line.bill), storehouse)`
 
 const lines = listing({
   menu: '出入库明细查询',
-  over: { ...billLines, columns: { ...billLines.columns, storehouse: ['storehouse', arrival] } },
-  kinds: [...priced, ...atCost],
+  source: { ...billLines, columns: { ...billLines.columns, storehouse: ['storehouse', destination] } },
+  kinds: [...atEnteredPrice, ...atBookedValue],
   sums: { value: bookedValue },
-  row: (found, context) => (priced.includes(found.kind) ? pricedLine : costedLine)(found, context),
-  costsOf: (found) => (showsCosts(found.kind) ? [...amountsToHide(found), 'amount'] : []),
+  row: (dbRow, context) =>
+    (atEnteredPrice.includes(dbRow.kind) ? lineAtEnteredPrice : lineAtBookedValue)(dbRow, context),
+  costsOf: (dbRow) => (showsCosts(dbRow.kind) ? [...amountsToHide(dbRow), 'amount'] : []),
 })
 
 const serialFields = {
@@ -78,10 +84,11 @@ const serialFields = {
   hmxSerialNumberEnd: field.text('结束序列号'),
 }
 
-const serialContains = (part: string) => `instr(lower(first || char(10) || second), lower(:${part}))`
+/** SQL condition: one of the two serial numbers contains the text in a parameter. */
+const serialContains = (parameter: string) => `instr(lower(first || char(10) || second), lower(:${parameter}))`
 
-function billOfSerial(found: Found, { bill }: Context) {
-  const { head, line } = bill(found.bill)
+function billOfSerial(dbRow: DbRow, { bill }: ReportContext) {
+  const { head, line } = bill(dbRow.bill)
   const { orderId, orderNumber, orderType_dictText, orderStatus_dictText, orderExtendFields, hmxCompanyId_dictText } =
     head
   return {
@@ -92,17 +99,17 @@ function billOfSerial(found: Found, { bill }: Context) {
     status_dictText: orderStatus_dictText,
     hmxCompanyId_dictText,
     orderRemark: head.remark,
-    orderInfoRemark: line(found.line)?.remark,
+    orderInfoRemark: line(dbRow.line)?.remark,
     orderExtendFields,
-    ...extensions(line(found.line), 'orderInfoExtendField'),
+    ...extensions(line(dbRow.line), 'orderInfoExtendField'),
     ...extensions(head, 'companyExtendField'),
   }
 }
 
 const serials = listing({
   menu: '商品序列号跟踪查询',
-  over: namedSerials,
-  scope: { search: ['bill', 'partner', 'goods'], alsoFound: serialContains('search') },
+  source: namedSerials,
+  scope: { search: ['bill', 'partner', 'goods'], orFound: serialContains('search') },
   scopeOf({ data }) {
     const values = read(serialFields, data)
     const where = [
@@ -112,18 +119,18 @@ const serials = listing({
     ]
     return { where, values }
   },
-  row: (found, context) => ({
-    ...aboutGoods(found.goods),
-    ...aboutWarehouse(found.storehouse),
-    hmxSerialNumber1: found.first,
-    hmxSerialNumber2: found.second,
-    hmxSerialNumberRemark: found.remark,
-    orderType: found.kind,
-    orderDate: found.date,
-    pinYinCode: goods.get(found.goods)?.pinyinCode,
-    ...(found.bill ? billOfSerial(found, context) : { orderType_dictText: '期初库存' }),
-    inOutType_dictText: found.leaves ? '出库' : '入库',
-    serialNumberStatus: presentSerial(found.goods, found.first) ? '在库' : '不在库',
+  row: (dbRow, context) => ({
+    ...aboutGoods(dbRow.goods),
+    ...aboutWarehouse(dbRow.storehouse),
+    hmxSerialNumber1: dbRow.first,
+    hmxSerialNumber2: dbRow.second,
+    hmxSerialNumberRemark: dbRow.remark,
+    orderType: dbRow.kind,
+    orderDate: dbRow.date,
+    pinYinCode: goods.get(dbRow.goods)?.pinyinCode,
+    ...(dbRow.bill ? billOfSerial(dbRow, context) : { orderType_dictText: '期初库存' }),
+    inOutType_dictText: dbRow.leaves ? '出库' : '入库',
+    serialNumberStatus: presentSerial(dbRow.goods, dbRow.first) ? '在库' : '不在库',
   }),
 })
 

@@ -7,32 +7,36 @@ import { openingLines } from '../records/openingStock'
 import { warehouses } from '../records/warehouses'
 import { intersect, type ReportQuery } from './query'
 import { aboutGoods, aboutWarehouse } from './groupings'
-import { queryRoute, summary, withoutCosts, type Context } from './report'
+import { queryRoute, summary, withoutCosts, type ReportContext } from './report'
 import { select, type Sums } from './selection'
 import { stock } from './sources'
 import { byStockedGoods, inAllUnits, stockSums, currentStock, stockedGoods } from './stock'
 import { amount, average, quantity } from './formats'
 
-/** Reports on the current stock. */
+/** Reports on the present stock. */
 
-const basis = { menu: '库存查询' as const, over: stock }
+const basis = { menu: '库存查询' as const, source: stock }
 
-const shown = (label: string) => field.oneOf(label, ['0', '1'], '')
+const choice = (label: string) => field.oneOf(label, ['0', '1'], '')
 const switches = {
-  showDelGoodsFlag: shown('显示停用商品'),
-  showDelWarehouseFlag: shown('显示停用仓库'),
+  showDelGoodsFlag: choice('显示停用商品'),
+  showDelWarehouseFlag: choice('显示停用仓库'),
   /** "0" leaves out goods without stock, "1" lists only those. */
-  showZeroNumberFlag: shown('过滤记录'),
+  showZeroNumberFlag: choice('过滤记录'),
 }
 
-function withoutStopped({ data }: Call, asked: ReportQuery) {
+/** Leaves out disabled goods and warehouses, unless the user wants to see them. */
+function withoutDisabled({ data }: Call, query: ReportQuery) {
   const { showDelGoodsFlag, showDelWarehouseFlag } = read(switches, data)
-  const used = {
+  const enabled = {
     goods: showDelGoodsFlag === '0' ? stockedGoods(inUse(goodsState)) : undefined,
     warehouses: showDelWarehouseFlag === '0' ? warehouses.ids({ match: inUse(warehouseState) }) : undefined,
   }
   return {
-    asks: { goods: intersect(asked.goods, used.goods), storehouse: intersect(asked.storehouse, used.warehouses) },
+    filters: {
+      goods: intersect(query.goods, enabled.goods),
+      storehouse: intersect(query.storehouse, enabled.warehouses),
+    },
   }
 }
 
@@ -40,7 +44,7 @@ const recordOf = (id: string) => goods.get(id) as StoredGoods
 const referencePriceOf = (id: string) => Number(recordOf(id).goodsManyNorms[0].presetPriceOne) || 0
 
 /** The fields that a row has only for a single goods, not for a category. */
-function ofGoods(id: string, opNumber: number) {
+function goodsOnlyFields(id: string, opNumber: number) {
   const record = recordOf(id)
   return {
     id,
@@ -51,12 +55,12 @@ function ofGoods(id: string, opNumber: number) {
   }
 }
 
-/** The opening stock of these goods, and the value of their current stock at the first preset price. */
-function valued(ids: string[], stockPrice: number, asked: ReportQuery) {
-  const places = intersect(asked.storehouse, asked.workplace)
-  const opening = openingLines.find({ goodsId: ids, ...(places && { hmxStorehouseId: places }) })
+/** The opening stock of these goods, and the value of their present stock at the first preset price. */
+function openingAndValuation(ids: string[], stockPrice: number, query: ReportQuery) {
+  const storehouses = intersect(query.storehouse, query.workplace)
+  const opening = openingLines.find({ goodsId: ids, ...(storehouses && { hmxStorehouseId: storehouses }) })
   const valuation = accAddMoreParam(
-    [...currentStock(asked, ids)].map(([id, { number }]) => round(accMul(quantity(number), referencePriceOf(id)), 2)),
+    [...currentStock(query, ids)].map(([id, { number }]) => round(accMul(quantity(number), referencePriceOf(id)), 2)),
   )
   return {
     valuation,
@@ -66,55 +70,56 @@ function valued(ids: string[], stockPrice: number, asked: ReportQuery) {
   }
 }
 
-const worth = ({ number, value }: Sums<'number' | 'value'>) => ({
+const stockFigures = ({ number, value }: Sums<'number' | 'value'>) => ({
   opNumber: quantity(number),
   costPrice: average(value, number),
   stockPrice: amount(value),
 })
 
-const query = summary({
+const stockByGoods = summary({
   ...basis,
   scope: { search: ['goods'] },
-  scopeOf: withoutStopped,
+  scopeOf: withoutDisabled,
   by: byStockedGoods,
-  withIdle: true,
+  includeEmpty: true,
   sums: stockSums,
-  keeps({ data }) {
+  sumFilter({ data }) {
     const flag = read(switches, data).showZeroNumberFlag
     return flag ? { sum: 'number', test: (number) => (number === 0) === (flag === '1') } : undefined
   },
-  figures: (sums, { id, members, asked }) => ({
-    ...worth(sums),
-    ...(id && ofGoods(id, quantity(sums.number))),
-    ...(members && valued(members, amount(sums.value), asked)),
+  figures: (sums, { id, members, query }) => ({
+    ...stockFigures(sums),
+    ...(id && goodsOnlyFields(id, quantity(sums.number))),
+    ...(members && openingAndValuation(members, amount(sums.value), query)),
   }),
   costs: ['costPrice', 'stockPrice', 'difference', 'initStockPrice'],
 })
 
-const inWarehouses = (id: string, { call, asked }: Context) =>
-  [...select(stock, { ...asked, goods: [id] }).groups('storehouse', stockSums)].map(([storehouse, sums]) => {
-    const { opNumber, costPrice: cosrPrice, stockPrice: storePrice } = worth(sums)
+/** The stock of a goods in each warehouse. */
+const stockByWarehouse = (id: string, { call, query }: ReportContext) =>
+  [...select(stock, { ...query, goods: [id] }).groups('storehouse', stockSums)].map(([storehouse, sums]) => {
+    const { opNumber, costPrice: cosrPrice, stockPrice: storePrice } = stockFigures(sums)
     const row = { ...aboutWarehouse(storehouse), opNumber, storehouseNumber: opNumber, cosrPrice, storePrice }
     return withoutCosts(call, row, ['cosrPrice', 'storePrice'])
   })
 
-const distribution = queryRoute(basis, (_, context) => {
-  const { records, ...counts } = pageOf(context.asked.goods ?? stockedGoods(), context.call.data)
+const distributionList = queryRoute(basis, (_, context) => {
+  const { records, ...counts } = pageOf(context.query.goods ?? stockedGoods(), context.call.data)
   return {
     ...counts,
-    records: records.map((id) => ({ id, ...aboutGoods(id), storehouseVoList: inWarehouses(id, context) })),
+    records: records.map((id) => ({ id, ...aboutGoods(id), storehouseVoList: stockByWarehouse(id, context) })),
   }
 })
 
-const ofOneGoods = queryRoute(basis, (_, context) =>
-  inWarehouses(field.found('商品', goods)(context.call.data.goodsId).id, context),
+const distributionOfGoods = queryRoute(basis, (_, context) =>
+  stockByWarehouse(field.found('商品', goods)(context.call.data.goodsId).id, context),
 )
 
 const path = '/hmxStorehouseGoods/hmxStorehouseGoods'
 
 export default {
-  [`GET ${path}/storehouseGoods2`]: query.rows,
-  [`GET ${path}/storehouseGoods2Total`]: query.totals,
-  [`GET ${path}/storehouseGoodsByStorehouse2`]: distribution,
-  [`GET ${path}/queryStorehouseGoodsDistributeByGoodsId`]: ofOneGoods,
+  [`GET ${path}/storehouseGoods2`]: stockByGoods.rows,
+  [`GET ${path}/storehouseGoods2Total`]: stockByGoods.totals,
+  [`GET ${path}/storehouseGoodsByStorehouse2`]: distributionList,
+  [`GET ${path}/queryStorehouseGoodsDistributeByGoodsId`]: distributionOfGoods,
 } satisfies Routes as Routes

@@ -18,13 +18,13 @@ const incoming = { side: 'in' } as const
 
 type Phone = Pick<ReturnType<typeof createBusiness>, 'ask'>
 
-/** These fields of every row. */
+/** Returns a function that requests a list and returns these fields of each row. */
 const reader = (phone: Phone, request: string, fields: string) => async (data?: object) => {
   const { records } = await phone.ask(request, { pageSize: 100, ...data })
   return (records as Record<string, unknown>[]).map((row) => fields.split(' ').map((field) => row[field]))
 }
 
-/** A hundred nails at 2 lie in the first warehouse. */
+/** There are a hundred nails at 2 in the first warehouse. */
 function business() {
   const shop = createBusiness()
   shop.setParameter('enable_storehouse_permission_area', '1')
@@ -36,7 +36,7 @@ function business() {
   return { shop, nail, party, save, audit }
 }
 
-test('the lines that move stock are told at what the books hold, and at no cost to those who may not see it', async () => {
+test('the lines of stock movements are listed at booked values, which are hidden with the costs', async () => {
   const { shop, nail, audit, save } = business()
   audit(6, [line(nail, 2, 60, { unitScale: 12 })])
   audit(10, [line(nail, 3, 99)])
@@ -49,13 +49,13 @@ test('the lines that move stock are told at what the books hold, and at no cost 
   shop.command(audit(6, [line(nail, 1, 5)]), commandCodes.reverse)
   shop.command(save(billTypes.delivery, [line(nail, 1, 7)]), commandCodes.cancel)
 
-  const asked = { beginTime: '2026-05-01 00:00:00', orderStatus: [0, 5, 20, 10], hideRedRushFlag: true, hideZfdj: true }
+  const query = { beginTime: '2026-05-01 00:00:00', orderStatus: [0, 5, 20, 10], hideRedRushFlag: true, hideZfdj: true }
   const read = (phone: Phone, data = {}) =>
     reader(
       phone,
       `POST ${buys}/queryOutInDetail`,
       'storehouseId_dictText conversionNumber price amount',
-    )({ ...asked, ...data })
+    )({ ...query, ...data })
   const [adjusted, moved, lost, sold] = [
     ['一仓', 63, 3, 63],
     ['一仓 → 二仓', 10, 2, 20],
@@ -73,7 +73,7 @@ test('the lines that move stock are told at what the books hold, and at no cost 
   expect(await read(keeper)).toEqual([hidden(adjusted), hidden(lost), sold])
 })
 
-test('a count shows what it has found, at what the books then say of it', async () => {
+test('a stock count is listed with the difference that it found, at the booked value', async () => {
   const { shop, nail } = business()
   const path = '/hmxCheckOrder/hmxCheckOrder'
   async function count(hmxStorehouseId: string, number: number): Promise<unknown[]> {
@@ -84,12 +84,12 @@ test('a count shows what it has found, at what the books then say of it', async 
     const moved = reader(shop, `POST ${buys}/queryOutInDetail`, 'orderType_dictText conversionNumber amount')
     return [orderInfoList[0].plusOrMinusPrice, ...(await moved({ storehouseId: hmxStorehouseId })).slice(0, 2)]
   }
-  // None has ever lain in the second warehouse, where they cost what they do in the first.
+  // The second warehouse has never had any nails, so they get the cost of the first.
   expect(await count('2', 50)).toEqual([100, ['报溢单', 50, 100], ['盘点单', 50, 100]])
   expect(await count('1', 97)).toEqual([-6, ['报损单', 3, 6], ['盘点单', -3, -6]])
 })
 
-test('a serial number is followed through every bill that names it', async () => {
+test('a serial number is listed with every bill that contains it', async () => {
   const { shop, audit, save } = business()
   const pump = shop.addGoods('水泵', { specialFunctionType: '2' })
   const pumps = (side: 'in' | 'out', ...numbers: string[]) => [
@@ -126,7 +126,7 @@ test('a serial number is followed through every bill that names it', async () =>
   expect(await read({ hmxStorehouseId: '2' })).toEqual([])
 })
 
-test('colours and sizes come to the stock of each warehouse', async () => {
+test('the stock of each warehouse is reported by colour and size', async () => {
   const { shop, audit } = business()
   const [red, blue, large] = ['红', '蓝', 'L'].map((attributeValue) => attributes.add({ attributeValue } as never).id)
   const glove = shop.addGoods('手套', {
@@ -149,7 +149,7 @@ test('colours and sizes come to the stock of each warehouse', async () => {
   expect(await colors({ goodsId: glove, storehouseId: '2' })).toEqual([['二仓', [{ sizeId: large, number: 2 }]]])
 })
 
-test('the lines behind each sum of other movements come to that sum', async () => {
+test('the detail lines of each sum of other inbound bills add up to that sum', async () => {
   const { shop, nail, audit } = business()
   const tools = goodsCategories.add({ goodsTypeName: '五金', pid: '0' }).id
   const small = goodsCategories.add({ goodsTypeName: '小件', pid: tools }).id
@@ -202,7 +202,7 @@ test('the lines behind each sum of other movements come to that sum', async () =
   expect(await outbound(shop.hire({ 其他出库单统计: ['view'] }))()).toEqual([[4, '******']])
 })
 
-test('production is told at the values of the books, and a plan with what has been made', async () => {
+test('production bills are reported at their booked values, and plans with their finished quantities', async () => {
   const { shop, nail, audit, save } = business()
   const box = shop.addGoods('工具箱')
   const calling = (id: string, kind: number, place = 0) => ({
@@ -252,7 +252,7 @@ test('production is told at the values of the books, and a plan with what has be
   expect(await planned({ status: '0' })).toEqual([])
 })
 
-test('the books warn of what is beyond its limit, once they are asked to', async () => {
+test('stock, credit and overdue warnings appear once their parameters are on', async () => {
   const { shop, party, nail, audit } = business()
   const limits = (hmxStorehouseId: string, miniStock: number, highStock: number) => ({
     hmxStorehouseId,

@@ -4,7 +4,7 @@ import { defineSchema } from '../core/database'
 import { intersect, type ReportQuery } from './query'
 import { groupsBy } from './groupings'
 import { queryRoute, withoutCosts } from './report'
-import { finders, select, type Summed } from './selection'
+import { finders, select, type SumExpressions } from './selection'
 import { stock, turnover } from './sources'
 import { byStockedGoods, currentStock, movementsSince, stockedGoods } from './stock'
 import { purchases } from './trade'
@@ -12,7 +12,7 @@ import { quantity } from './formats'
 
 /** The incoming and outgoing quantity and value of each goods in a period, by kind of bill. */
 
-/** The columns for incoming and for outgoing goods, by kind of bill. */
+/** The column for the incoming goods of each kind of bill. Other kinds only count in the sums. */
 const inColumns: Record<number, string> = {
   [billTypes.receipt]: 'buyIn',
   [billTypes.purchaseExchange]: 'buyExchangeIn',
@@ -33,45 +33,54 @@ const outColumns: Record<number, string> = {
 }
 const columns = [...Object.values(inColumns), ...Object.values(outColumns), 'before', 'sumIn', 'sumOut', 'final']
 
-type Sums = Record<string, number>
+/** The figures of a row by field name. */
+type Figures = Record<string, number>
 
-const freights = ['beforeTransportFee', 'transportFee', 'finalTransportFee']
+const freightFields = ['beforeTransportFee', 'transportFee', 'finalTransportFee']
 
 const emptyRow = () =>
   Object.fromEntries(
-    [...columns.flatMap((name) => [`${name}Number`, `${name}Account`]), ...freights].map((key) => [key, 0]),
+    [...columns.flatMap((name) => [`${name}Number`, `${name}Account`]), ...freightFields].map((key) => [key, 0]),
   )
 
-function addUp(sums: Sums, column: string, number: number, value: number) {
-  sums[`${column}Number`] += number
-  sums[`${column}Account`] += value
+function addTo(row: Figures, column: string, number: number, value: number) {
+  row[`${column}Number`] += number
+  row[`${column}Account`] += value
 }
 
 const isIncoming = '(number > 0 OR (number = 0 AND value > 0))'
-const phases = { in: `date <= :end AND ${isIncoming}`, out: `date <= :end AND NOT ${isIncoming}`, later: 'date > :end' }
+/** SQL conditions that divide the movements since the first day of the period. */
+const groups = { in: `date <= :end AND ${isIncoming}`, out: `date <= :end AND NOT ${isIncoming}`, later: 'date > :end' }
 
-const moved: Summed<string> = Object.fromEntries(
-  Object.entries(phases).flatMap(([phase, test]) => [
-    [`${phase}Number`, `iif(${test}, number, 0)`],
-    [`${phase}Value`, `iif(${test}, value, 0)`],
+const movementSums: SumExpressions<string> = Object.fromEntries(
+  Object.entries(groups).flatMap(([group, condition]) => [
+    [`${group}Number`, `iif(${condition}, number, 0)`],
+    [`${group}Value`, `iif(${condition}, value, 0)`],
   ]),
 )
 
-/** Adds movements to a row. Its balances start as the current stock, from which later movements are subtracted. */
-function addMoved(row: Sums, kind: number, { inNumber, inValue, outNumber, outValue, laterNumber, laterValue }: Sums) {
-  for (const column of ['before', 'final']) addUp(row, column, -laterNumber, -laterValue)
-  addUp(row, 'before', -inNumber - outNumber, -inValue - outValue)
-  for (const column of [inColumns[kind], 'sumIn'].filter(Boolean)) addUp(row, column, inNumber, inValue)
-  for (const column of [outColumns[kind], 'sumOut'].filter(Boolean)) addUp(row, column, -outNumber, -outValue)
+/**
+ * Adds the movements of one kind of bill to a row. The stock before and after the period starts as the present one; the
+ * movements since then are subtracted.
+ */
+function addMovements(
+  row: Figures,
+  kind: number,
+  { inNumber, inValue, outNumber, outValue, laterNumber, laterValue }: Figures,
+) {
+  for (const column of ['before', 'final']) addTo(row, column, -laterNumber, -laterValue)
+  addTo(row, 'before', -inNumber - outNumber, -inValue - outValue)
+  for (const column of [inColumns[kind], 'sumIn'].filter(Boolean)) addTo(row, column, inNumber, inValue)
+  for (const column of [outColumns[kind], 'sumOut'].filter(Boolean)) addTo(row, column, -outNumber, -outValue)
 }
 
 defineSchema(
   'CREATE INDEX IF NOT EXISTS turnover_freight ON turnover (goods, kind, date, storehouse, freight) WHERE freight <> 0',
 )
 
-/** The freight of purchases, before the period and in total. */
-const freightOf = (asked: ReportQuery, ids: string[]) =>
-  select(turnover, { ...asked, goods: ids, kind: purchases }, { withEarlier: true, where: ['freight <> 0'] }).groups(
+/** The freight of purchases: before the period, and in total until its end. */
+const freightOf = (query: ReportQuery, ids: string[]) =>
+  select(turnover, { ...query, goods: ids, kind: purchases }, { withEarlier: true, where: ['freight <> 0'] }).groups(
     'goods',
     {
       before: 'iif(date < :from, freight, 0)',
@@ -79,19 +88,19 @@ const freightOf = (asked: ReportQuery, ids: string[]) =>
     },
   )
 
-/** Adds the figures of each goods to the row that holds it. */
-function sumUp(asked: ReportQuery, rows: Map<string, Sums>): void {
+/** Adds the figures of each goods to its row. Goods of one category can share a row. */
+function fillRows(query: ReportQuery, rows: Map<string, Figures>): void {
   const ids = [...rows.keys()]
-  for (const [id, { number, value }] of currentStock(asked, ids))
-    for (const column of ['before', 'final']) addUp(rows.get(id)!, column, number, value)
+  for (const [id, { number, value }] of currentStock(query, ids))
+    for (const column of ['before', 'final']) addTo(rows.get(id)!, column, number, value)
 
   // The index holds the movements in this order, so that nothing has to be sorted.
-  for (const [key, sums] of movementsSince(asked, ['goods', 'kind'], moved, ids)) {
+  for (const [key, sums] of movementsSince(query, ['goods', 'kind'], movementSums, ids)) {
     const [id, kind] = key.split(',')
-    addMoved(rows.get(id)!, Number(kind), sums)
+    addMovements(rows.get(id)!, Number(kind), sums)
   }
 
-  for (const [id, { before, all }] of freightOf(asked, ids)) {
+  for (const [id, { before, all }] of freightOf(query, ids)) {
     const row = rows.get(id)!
     row.beforeTransportFee += before
     row.transportFee += all - before
@@ -99,17 +108,18 @@ function sumUp(asked: ReportQuery, rows: Map<string, Sums>): void {
   }
 }
 
-const written = (sums: Sums) => Object.fromEntries(Object.entries(sums).map(([column, sum]) => [column, quantity(sum)]))
-const costs = [...columns.map((name) => `${name}Account`), ...freights]
+const shownFigures = (figures: Figures) =>
+  Object.fromEntries(Object.entries(figures).map(([field, units]) => [field, quantity(units)]))
+const costs = [...columns.map((name) => `${name}Account`), ...freightFields]
 
-const purchaseSalesStock = queryRoute({ menu: '商品进销存明细表', over: stock }, (_, { call, asked }) => {
-  const ids = intersect(intersect(stockedGoods(), asked.goods), asked.search ? finders.goods(asked.search) : undefined)!
-  const { records, ...counts } = pageOf(groupsBy(byStockedGoods, ids, asked), call.data)
-  const rows = records.map((group) => ({ ...group, sums: emptyRow() }))
-  sumUp(asked, new Map(rows.flatMap(({ members, sums }) => members.map((id) => [id, sums]))))
+const purchaseSalesStock = queryRoute({ menu: '商品进销存明细表', source: stock }, (_, { call, query }) => {
+  const ids = intersect(intersect(stockedGoods(), query.goods), query.search ? finders.goods(query.search) : undefined)!
+  const { records, ...counts } = pageOf(groupsBy(byStockedGoods, ids, query), call.data)
+  const rows = records.map((group) => ({ ...group, figures: emptyRow() }))
+  fillRows(query, new Map(rows.flatMap(({ members, figures }) => members.map((id) => [id, figures]))))
   return {
     ...counts,
-    records: rows.map(({ about, sums }) => withoutCosts(call, { ...about(), ...written(sums) }, costs)),
+    records: rows.map(({ about, figures }) => withoutCosts(call, { ...about(), ...shownFigures(figures) }, costs)),
   }
 })
 

@@ -7,17 +7,17 @@ import { unsettled, viewable } from './documents'
 import { queryRoute } from './report'
 import { billHeads } from './sources'
 
-/** The to-do lists of the home page. A row only names the kind of a waiting bill, because the page just counts them. */
+/** The to-do lists of the home page. A row has only the kind of its bill, because the page merely counts the bills. */
 
 const longestPage = 20_000
 
-const waiting = (kinds: number[], asks: Filters, where: string[] = []) =>
+const todoList = (kinds: number[], filters: Filters, conditions: string[] = []) =>
   queryRoute(
     {
       menu: '今日要办',
-      over: billHeads,
-      scope: { where },
-      scopeOf: (call) => ({ asks: { ...asks, kind: viewable(call, kinds) } }),
+      source: billHeads,
+      scope: { where: conditions },
+      scopeOf: (call) => ({ filters: { ...filters, kind: viewable(call, kinds) } }),
     },
     (rows, { call }) => {
       const counts = [...rows.groups('kind', { count: '1' })]
@@ -30,8 +30,8 @@ const audited = { status: [billStatus.audited] }
 const path = 'GET /home/home/todayNeedDo'
 
 export default {
-  [`${path}/getUnCheckedByPage`]: waiting(Object.keys(billKinds).map(Number), { status: [billStatus.saved] }),
-  [`${path}/getUnSentByPage`]: waiting(billGroups.orders, { ...audited, execution: [execution.open] }),
-  [`${path}/getUnPayedByPage`]: waiting(billGroups.sales, audited, [unsettled]),
-  [`${path}/getUnPaymentByPage`]: waiting(billGroups.purchases, audited, [unsettled]),
+  [`${path}/getUnCheckedByPage`]: todoList(Object.keys(billKinds).map(Number), { status: [billStatus.saved] }),
+  [`${path}/getUnSentByPage`]: todoList(billGroups.orders, { ...audited, execution: [execution.open] }),
+  [`${path}/getUnPayedByPage`]: todoList(billGroups.sales, audited, [unsettled]),
+  [`${path}/getUnPaymentByPage`]: todoList(billGroups.purchases, audited, [unsettled]),
 } satisfies Routes

@@ -7,7 +7,7 @@ const todo = 'GET /home/home/todayNeedDo'
 const sales = 'GET /hmxSaleStorehouseOrder/hmxSaleStorehouseOrder/queryPageList'
 const all = { pageSize: 100_000_000 }
 
-test('a bill waits for its audit, its delivery and its money, and for nothing when it is done', async () => {
+test('the to-do lists contain each bill until it is audited, delivered and paid', async () => {
   const shop = createBusiness()
   const [partner, nails] = [shop.addPartner('老街'), shop.addGoods('钉子')]
   const reads = ['getUnCheckedByPage', 'getUnSentByPage', 'getUnPayedByPage', 'getUnPaymentByPage']

@@ -2,11 +2,12 @@ import { billGroups } from '@rules/bill/numbers'
 import { profitOf, type Turnover } from '../ledger/turnover'
 import { amount, average, percent, quantity, sumColumns } from './formats'
 
-/** How sales and purchases are summed and written in every report. */
+/** The sums of sales and purchases, and the fields in which reports show them. */
 
-/** Deliveries or receipts, returns and exchanges. */
+/** The kinds of bills that sell or buy: deliveries or receipts, returns and exchanges. */
 export const { sales, purchases } = billGroups
 
+/** The columns of the turnover that reports sum. `Turnover` explains them. */
 export const tradeSums = sumColumns(
   'number',
   'list',
@@ -55,6 +56,7 @@ export const purchaseFigures = (sums: TradeSums) => ({
   ...tradeFigures(sums),
 })
 
+/** The fields of sales that reveal costs. */
 export const profitFields = [
   'costAveragePrice',
   'costPrice',

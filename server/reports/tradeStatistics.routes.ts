@@ -7,41 +7,41 @@ import { amount, percent, sumColumns } from './formats'
 
 /** Sales and purchases, summed up by partner, goods or handler. */
 
-const sold = (menu: '客户' | '商品' | '经手人', by: Grouping<Subject>) =>
+const salesBy = (menu: '客户' | '商品' | '经手人', by: Grouping<Subject>) =>
   summary({
     menu: `销售统计(按${menu})`,
-    over: turnoverBy(by.subject!),
+    source: turnoverBy(by.subject!),
     kinds: sales,
     scope: { search: ['partner', 'goods', 'handler'] },
     by,
     sums: tradeSums,
-    largest: { sum: 'list', shownAs: 'salePrice' },
+    sortBy: { sum: 'list', field: 'salePrice' },
     figures: salesFigures,
     costs: profitFields,
   })
 
-const bought = (menu: '商品' | '供应商', by: Grouping<Subject>) =>
+const purchasesBy = (menu: '商品' | '供应商', by: Grouping<Subject>) =>
   summary({
     menu: `采购统计(按${menu})`,
-    over: turnoverBy(by.subject!),
+    source: turnoverBy(by.subject!),
     kinds: purchases,
     scope: { search: ['partner', 'goods', 'bill'] },
     by,
     sums: tradeSums,
-    largest: { sum: 'list', shownAs: 'allPrice' },
+    sortBy: { sum: 'list', field: 'allPrice' },
     figures: purchaseFigures,
     costs: purchasePrices,
   })
 
-const rebates = (by: Grouping<Subject>) =>
+const rebatesBy = (by: Grouping<Subject>) =>
   summary({
     menu: '销售优惠汇总表',
-    over: turnoverBy(by.subject!),
+    source: turnoverBy(by.subject!),
     kinds: sales,
     scope: { search: ['partner', 'handler', 'bill'] },
     by,
     sums: sumColumns('gross', 'rebate'),
-    largest: { sum: 'rebate', shownAs: 'orderDiscountPrice' },
+    sortBy: { sum: 'rebate', field: 'orderDiscountPrice' },
     figures: ({ gross, rebate }) => ({
       allPrice: amount(gross),
       orderDiscountPrice: amount(rebate),
@@ -54,13 +54,14 @@ const path = '/hmxSaleStorehouseOrder/hmxSaleStorehouseOrder'
 
 export default {
   [`GET ${path}/saleStorehouseCount`]: views('countType', {
-    1: sold('客户', byCustomer),
-    2: sold('商品', byGoods),
-    3: sold('经手人', byHandler),
+    1: salesBy('客户', byCustomer),
+    2: salesBy('商品', byGoods),
+    3: salesBy('经手人', byHandler),
   }).rows,
-  [`POST ${path}/querySalesPromotionList`]: views('countType', { 1: rebates(byCustomer), 2: rebates(byHandler) }).rows,
+  [`POST ${path}/querySalesPromotionList`]: views('countType', { 1: rebatesBy(byCustomer), 2: rebatesBy(byHandler) })
+    .rows,
   'GET /hmxBuyOrder/hmxBuyOrder/buyCount': views('countType', {
-    1: bought('商品', byGoods),
-    2: bought('供应商', bySupplier),
+    1: purchasesBy('商品', byGoods),
+    2: purchasesBy('供应商', bySupplier),
   }).rows,
 } satisfies Routes as Routes

@@ -23,6 +23,7 @@ import { amount } from './formats'
 
 const menu = '预警信息'
 
+/** A warning, if the stock of a goods in a warehouse is below its lower or above its upper limit. */
 function beyondLimits(record: StoredGoods, { id, storehouseName }: { id: string; storehouseName?: unknown }) {
   const { miniStock: lowerLimit, highStock: upperLimit } = limitsOf(record, id)
   if (!lowerLimit && !upperLimit) return []
@@ -34,14 +35,14 @@ function beyondLimits(record: StoredGoods, { id, storehouseName }: { id: string;
     : []
 }
 
-/** Goods beyond their stock limits, short ones first. A user who is restricted to some warehouses gets no totals. */
+/** Goods beyond their stock limits, those below first. Users who are restricted to some warehouses get no totals. */
 function stockWarnings(call: Call) {
-  const { storehouseIds: own } = workplaceOf(call)
-  const inService = warehouses.find({ ...inUse(warehouseState), ...(own && { id: own }) })
-  const places = own ? inService : [{ id: '', storehouseName: '全部仓库' }, ...inService]
-  const watched = goods.find({ goodsNatureId: stockedNatures, ...inUse(goodsState) }) as StoredGoods[]
-  const found = watched.flatMap((record) => places.flatMap((place) => beyondLimits(record, place)))
-  return ['库存低', '库存高'].flatMap((name) => found.filter(({ warningStatusName }) => warningStatusName === name))
+  const { storehouseIds: allowed } = workplaceOf(call)
+  const enabled = warehouses.find({ ...inUse(warehouseState), ...(allowed && { id: allowed }) })
+  const places = allowed ? enabled : [{ id: '', storehouseName: '全部仓库' }, ...enabled]
+  const goodsInUse = goods.find({ goodsNatureId: stockedNatures, ...inUse(goodsState) }) as StoredGoods[]
+  const warnings = goodsInUse.flatMap((record) => places.flatMap((place) => beyondLimits(record, place)))
+  return ['库存低', '库存高'].flatMap((name) => warnings.filter(({ warningStatusName }) => warningStatusName === name))
 }
 
 /** The credit limit, the balance and the excess. 0 means no limit. */
@@ -54,9 +55,13 @@ const creditWarnings = () =>
   partners
     .find()
     .filter(({ receivableQuota, payableQuota }) => receivableQuota || payableQuota)
-    .map(({ id, companyName, ...given }) => {
-      const [receivableQuota, totalReceivable, receivableBeyond] = beyondCredit('receivable', id, given.receivableQuota)
-      const [payableQuota, totalPayable, payableBeyond] = beyondCredit('payable', id, given.payableQuota)
+    .map(({ id, companyName, ...partner }) => {
+      const [receivableQuota, totalReceivable, receivableBeyond] = beyondCredit(
+        'receivable',
+        id,
+        partner.receivableQuota,
+      )
+      const [payableQuota, totalPayable, payableBeyond] = beyondCredit('payable', id, partner.payableQuota)
       return {
         id,
         companyName,
@@ -70,29 +75,31 @@ const creditWarnings = () =>
     })
     .filter(({ receivableBeyond, payableBeyond }) => receivableBeyond || payableBeyond)
 
-const ifSwitchedOn = (alarm: ParameterCode, found: (call: Call) => object[]) =>
-  needs(menu, 'view', (call) => pageOf(isOn(alarm) ? found(call) : [], call.data))
+const ifSwitchedOn = (alarm: ParameterCode, warnings: (call: Call) => object[]) =>
+  needs(menu, 'view', (call) => pageOf(isOn(alarm) ? warnings(call) : [], call.data))
 
 /** The payment terms of partners in days, as a JSON object by partner id. */
 const termsOf = (term: 'receivableTime' | 'payableTime') =>
   JSON.stringify(Object.fromEntries(partners.find().flatMap((one) => (one[term] ? [[one.id, one[term]]] : []))))
 
-const since = (day: string) => `julianday(:today) - julianday(${day})`
+/** SQL for the days that have passed since a date. */
+const daysSince = (day: string) => `julianday(:today) - julianday(${day})`
+/** SQL for the payment term of the partner, for receivables or payables. */
 const term = `json_extract(iif(kind IN (${[billTypes.delivery, billTypes.salesExchange]}), :receivableTerms, :payableTerms), '$."' || partner || '"')`
 const unsettled = `kind NOT IN (${billGroups.orders}) AND owed > 0`
 
 /** SQL for the days by which a bill is overdue, for each kind of warning. */
 const daysLate = {
-  order: `iif(:watchesOrders AND kind IN (${billGroups.orders}) AND execution = ${execution.open}, ${since('dueDate')}, 0)`,
-  debt: `iif(:watchesDebts AND ${unsettled}, ${since('date')} - ${term}, 0)`,
-  handler: `iif(:watchesHandlers AND ${unsettled} AND handler <> '', ${since('date')} - :handlerDays, 0)`,
+  order: `iif(:watchesOrders AND kind IN (${billGroups.orders}) AND execution = ${execution.open}, ${daysSince('dueDate')}, 0)`,
+  debt: `iif(:watchesDebts AND ${unsettled}, ${daysSince('date')} - ${term}, 0)`,
+  handler: `iif(:watchesHandlers AND ${unsettled} AND handler <> '', ${daysSince('date')} - :handlerDays, 0)`,
 }
 
 const handlerAlarm = 'salesman_not_received_payment_alarm'
 
 const overdue = listing({
   menu,
-  over: billHeads,
+  source: billHeads,
   scope: {
     where: [
       Object.values(daysLate)
@@ -101,8 +108,8 @@ const overdue = listing({
     ],
   },
   scopeOf: (call, { pageSize }) => ({
-    // Short pages, since each row reads its bill. The phone asks for more as the user scrolls.
-    asks: {
+    // Short pages, since each row reads its bill. The phone requests the next page as the user scrolls.
+    filters: {
       kind: viewable(call, [
         billTypes.purchaseOrder,
         billTypes.receipt,
@@ -125,16 +132,16 @@ const overdue = listing({
     },
   }),
   sums: daysLate,
-  row({ id, kind, number }, { bill, own }) {
+  row({ id, kind, number }, { bill, figures }) {
     const { companyName, personName } = bill(id).head
     const { name, trade } = billKinds[kind]
     const side = trade === 'sells' ? '收' : '付'
     const [warningTypeCn, who, late] =
-      own.order > 0
-        ? ['订单超期', companyName, `已过交货日期${own.order}天`]
-        : own.debt > 0
-          ? [`应${side}款超期`, companyName, `已超过${side}款期限${own.debt}天`]
-          : [`业务员未${side}款`, personName, `已逾期${own.handler}天`]
+      figures.order > 0
+        ? ['订单超期', companyName, `已过交货日期${figures.order}天`]
+        : figures.debt > 0
+          ? [`应${side}款超期`, companyName, `已超过${side}款期限${figures.debt}天`]
+          : [`业务员未${side}款`, personName, `已逾期${figures.handler}天`]
     // The page breaks the text at its first comma.
     const waringContext = `${name} ${number}，${String(who).replaceAll('，', ',')} ${late}`
     return { id: String(id), orderTypeId: kind, warningTypeCn, waringContext }
