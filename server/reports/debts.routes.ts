@@ -69,13 +69,13 @@ const bySalesperson: View = {
   about: (id) => (id ? aboutHandler(id) : withoutHandler),
 }
 
-/** A salesperson's partner with the largest open amount, and the number of his partners, including settled ones. */
+/** A salesperson's partner with the largest balance, in either direction, and the number of his partners, including settled ones. */
 function partnersOf(handler: string, query: ReportQuery, scope: Scope): string {
   const open = select(items('partner'), { ...query, search: '', handler: [handler] }, scope).groups(
     'subject',
     sumColumns('rest'),
   )
-  const [[first], ...others] = [...open].sort(([, one], [, other]) => other.rest - one.rest)
+  const [[first], ...others] = [...open].sort(([, one], [, other]) => Math.abs(other.rest) - Math.abs(one.rest))
   return partnerName(first) + (others.length ? `等${open.size}家` : '')
 }
 

@@ -91,7 +91,7 @@ test('debts are summed by partner, and by the handler of the bill, not of the co
       'CollectionVoByUser',
       'sysUserId_dictText receivableBalance companyId_dictText',
       {},
-      ['未指定业务员 50 客户', '员工 25 客户', '测试 -10 散客等2家'],
+      ['未指定业务员 50 客户', '员工 25 客户', '测试 -10 客户等2家'],
     ],
     ['CollectionVoByUser', `sysUserId_dictText ${receivable}`, { fuzzyQueryParam: '员工' }, ['员工 75 50 25 25']],
     ['PaymentVoByCompany', `companyId_dictText ${payable}`, open, ['厂家 300 100 200 200']],
