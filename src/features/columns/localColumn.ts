@@ -1,18 +1,18 @@
 import type { Column } from '@/common/columns/column'
 
-/** A column of which no server hears, as the phone keeps it. */
+/** A column whose settings are stored only on this phone. */
 export interface LocalColumn {
   id: string
   name: string
   newName: string
   isShow: boolean
-  /** It cannot be hidden. */
+  /** The user cannot hide the column. */
   isdisabled: boolean
-  /** Its place in its group, once that is saved. */
+  /** Its position in its group. Missing until the group is saved. */
   order?: number
 }
 
-/** Columns with these titles, all of them shown. */
+/** Visible columns with these titles. */
 export const localColumns = (names: string[]): LocalColumn[] =>
   names.map((name, place) => ({ id: String(place), name, newName: '', isShow: true, isdisabled: false }))
 

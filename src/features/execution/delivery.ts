@@ -4,19 +4,22 @@ import type { RecordPage } from '@/features/report/detail'
 import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
 
-interface Delivering {
-  /** The name of the page that asks, by which the editor tells a whole order from one of its lines. */
+interface DeliverySource {
+  /** The name of the page with the button. By it, the editor knows whether to deliver the whole order or one line. */
   billPage: string
   billSaleOrderInfoId: unknown
-  /** The order's status in words. */
+  /** The display text of the order's status. */
   status: unknown
 }
 
-/** Leads from a sales order to the delivery of what is open of it; nothing unless it is audited and still open. */
+/**
+ * The button that opens a new delivery of the open quantities of an order. Undefined if the order is not audited and
+ * open.
+ */
 export function deliveryButton(
   order: ReportRow,
   page: RecordPage,
-  { status, ...from }: Delivering,
+  { status, ...from }: DeliverySource,
 ): Action | undefined {
   if (order.performState_dictText !== '未完成' || status !== '已审核') return
   const params = {

@@ -3,20 +3,23 @@ import { columns, extensions } from '@/features/report/columns'
 import { figures } from '@/features/report/figures'
 import { execution, handler, hideReversed, partner, period, remembered } from '@/features/report/commonFilters'
 
-/** Orders with how much of each has been carried out, terminated, or is still open. */
+/** The reports on orders with the amounts that are executed, terminated and still open. */
 
-/** What sales and purchases call the same things. */
+/** The names that differ between sales orders and purchase orders. */
 export interface OrderSide {
   path: string
-  /** The folder of its pages, which is also the name of its list. */
+  /** The name of the folder and of the page in it. */
   name: string
-  search: Pick<Search, 'keys' | 'also'>
+  search: Omit<Search, 'placeholder'>
+  /** The label for the partner. */
   partner: string
-  /** Goods are delivered, or arrive. */
+  /** The verb for executing an order: 发货 or 到货. */
   verb: string
+  /** The fields of a row. */
   fields: Record<'dueDate' | 'executed' | 'open' | 'execution' | 'finished' | 'status', string>
 }
 
+/** The definition of the list. */
 export function executionReport({ path, name, search, verb, fields, ...side }: OrderSide): ReportDefinition {
   const [dates, party, state] = [
     period('beginDate', 'endDate'),
@@ -42,6 +45,7 @@ export function executionReport({ path, name, search, verb, fields, ...side }: O
   }
 }
 
+/** The columns of the page for one order. */
 export const executionColumns = ({ partner, verb, fields }: OrderSide, titles: { amount: string; finished: string }) =>
   columns(
     `

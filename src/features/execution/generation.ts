@@ -8,44 +8,46 @@ import { confirms } from '@/platform/dialogs'
 import { usePage } from '@/platform/page'
 import { computed, ref } from 'vue'
 
-/** The server makes a bill of what is open of an order. */
+/** How the server generates a bill from the open quantities of an order. */
 interface Generation {
+  /** The type of the generated bill. */
   type: number
   action: string
-  /** Under which the request names the order. */
+  /** The parameter with the number of the order. */
   key: string
-  /** The page that shows what was made. */
-  done: string
+  /** The page that shows the generated bill. */
+  donePage: string
 }
 
-/** The buttons of the page that is handed the order. It makes one bill, however often the user returns to it. */
-export function useGeneration({ type, action, key, done }: Generation) {
+/** The buttons of the page on which the user confirms that a bill is generated. They generate it only once. */
+export function useGeneration({ type, action, key, donePage }: Generation) {
   const page = usePage<{ item: ReportRow }>()
   const { name, path } = billKinds[type]
-  const spent = ref(false)
+  /** The bill is generated or being generated. */
+  const isGenerated = ref(false)
 
   async function confirmZhuXiao() {
     const { success, message, result } = await getAction(`${path}/${action}`, { [key]: page.params.item.orderNumber })
     if (success) {
       noteBillChange()
-      page.open(done, { item: result })
+      page.open(donePage, { item: result })
     } else showText(message)
     return success
   }
 
   async function createDanju() {
     if (!(await confirms({ content: `您确定要生成${name}吗？`, confirmText: '确认' }))) return
-    let made = false
-    spent.value = true
+    let succeeded = false
+    isGenerated.value = true
     try {
-      made = await confirmZhuXiao()
+      succeeded = await confirmZhuXiao()
     } finally {
-      spent.value = made
+      isGenerated.value = succeeded
     }
   }
 
   return computed<Action[]>(() => [
     { text: '关闭', tone: 'quiet', run: () => page.back() },
-    { text: '确认生成', disabled: spent.value, run: createDanju },
+    { text: '确认生成', disabled: isGenerated.value, run: createDanju },
   ])
 }

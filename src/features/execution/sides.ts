@@ -3,6 +3,8 @@ import { partnersNamed } from '@/features/report/sources'
 import { billTypes } from '@rules/bill/numbers'
 import type { OrderSide } from './executionReport'
 
+/** The names of sales orders and purchase orders in the execution reports. */
+
 export const salesOrders: OrderSide = {
   path: `${billKinds[billTypes.salesOrder].path}/saleOrderCount`,
   name: 'SalesOrderExecution',

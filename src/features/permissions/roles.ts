@@ -11,15 +11,20 @@ export interface Role extends MasterRecord {
   roleCode?: string
 }
 
-/** A role as the pages name it to each other; without an id, the one that was shown is gone. */
+/** A role as pages pass it to each other. An empty id means that the role was deleted. */
 export interface NamedRole {
   rid: string
   rname?: string
   rcode?: string
 }
 
-export const named = (role?: Role): NamedRole => ({ rid: role?.id ?? '', rname: role?.roleName, rcode: role?.roleCode })
+export const toNamedRole = (role?: Role): NamedRole => ({
+  rid: role?.id ?? '',
+  rname: role?.roleName,
+  rcode: role?.roleCode,
+})
 
+/** Reads the roles of the account book. If that fails, shows the message and returns undefined. */
 export async function getRoles(): Promise<Role[] | undefined> {
   const { success, message, result } = await postAction<Role[] | null>(`${rolePath}/getAbRoleListByAbIdAndUserId`, {
     userId: storage.get('userId'),

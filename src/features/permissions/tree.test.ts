@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { changeOperation, changeSelected, parentFollowSubs, topMenus, type Menu } from './tree'
 
-/** Held operations are written in capitals. */
+/** A menu with operations. Those whose code is written in capitals are ticked. */
 const menu = (menuId: string, parentId: string, description: string, codes = ''): Menu => ({
   menuId,
   parentId,
@@ -21,13 +21,13 @@ test.each([
   ['VIEW EDIT print', 2, 'VIEW EDIT PRINT', true],
   ['VIEW EDIT PRINT', 1, 'VIEW edit PRINT', false],
   ['VIEW EDIT PRINT', 0, 'view edit print', false],
-])('in "%s" a tap on operation %i gives "%s"', (before, tapped, after, whole) => {
+])('a tap in "%s" on operation %i results in "%s"', (before, tapped, after, allTicked) => {
   const sales = menu('2', '1', '销售出库', before)
   changeOperation(sales, sales.permissions![tapped])
-  expect([codesOf(sales), sales.selected]).toEqual([after, whole])
+  expect([codesOf(sales), sales.selected]).toEqual([after, allTicked])
 })
 
-test('a group follows its menus, and a tap on it reaches them and its namesake in the navigation', () => {
+test('a group is ticked if all its menus are, and a tap on it also ticks the navigation menu of its name', () => {
   const menus = [
     ...[menu('1', '0', '销售'), menu('2', '1', '销售出库', 'VIEW edit'), menu('3', '1', '无操作')],
     ...[menu('4', '0', '导航设置'), menu('5', '4', '销售', 'view'), menu('6', '4', '采购', 'view')],

@@ -9,28 +9,29 @@ import { storage } from '@/platform/storage'
 import { guardWork } from '@/platform/unsaved'
 import { computed, reactive, ref } from 'vue'
 import { rolePath, type NamedRole } from './roles'
-import { below, changeSelected, hasSome, parentFollowSubs, tick, type Menu, type Right } from './tree'
-import { useWarehouseRights, type Place } from './warehouseRights'
+import { menusBelow, changeSelected, hasSome, parentFollowSubs, tick, type Menu, type Right } from './tree'
+import { useWarehouseRights, type GrantedWarehouse } from './warehouseRights'
 
+/** The rights of a role, as the server sends and receives them. */
 interface Tree {
   menuPermissionsVos?: Menu[] | null
   otherPerms?: Right[] | null
-  roleStorehouses?: Place[] | null
+  roleStorehouses?: GrantedWarehouse[] | null
 }
 
-/** Answers the rows of the first tab for a list of menus. */
+/** Returns the groups of a list of menus, which are the rows of the first tab. */
 type GroupsOf = (menus: Menu[]) => Menu[]
 
-/** What is ticked on the three tabs. The browser asks before it drops ticks that are not saved. */
+/** The ticks on the three tabs. The browser warns before unsaved ones are lost. */
 function useTicks(groupsOf: GroupsOf) {
   const menus = ref<Menu[]>([])
   const treeData = ref<Menu[]>([])
   const otherAdminPower = ref<Right[]>([])
-  const { ckOptions, roleStorehouses, tickedPlaces } = useWarehouseRights()
+  const { ckOptions, roleStorehouses, tickedWarehouses } = useWarehouseRights()
   const changed = ref(false)
   guardWork(() => changed.value)
 
-  function take(tree: Tree | null) {
+  function show(tree: Tree | null) {
     menus.value = tree?.menuPermissionsVos ?? []
     treeData.value = groupsOf(menus.value)
     parentFollowSubs(treeData.value, menus.value)
@@ -39,8 +40,8 @@ function useTicks(groupsOf: GroupsOf) {
     changed.value = false
   }
 
-  usePage().on('selectChange', (answered: Menu[]) => {
-    menus.value = cloneObj(answered)
+  usePage().on('selectChange', (changedMenus: Menu[]) => {
+    menus.value = cloneObj(changedMenus)
     parentFollowSubs(treeData.value, menus.value)
     changed.value = true
   })
@@ -50,17 +51,17 @@ function useTicks(groupsOf: GroupsOf) {
     changed.value = true
   }
 
-  const written = (): Tree => ({
+  const currentTree = (): Tree => ({
     menuPermissionsVos: menus.value,
     otherPerms: otherAdminPower.value,
-    roleStorehouses: tickedPlaces(),
+    roleStorehouses: tickedWarehouses(),
   })
-  const holdsSome = ({ menuId }: Menu) => below(menus.value, menuId).some(hasSome)
+  const isPartlyTicked = ({ menuId }: Menu) => menusBelow(menus.value, menuId).some(hasSome)
 
-  return reactive({ menus, treeData, otherAdminPower, ckOptions, changed, take, toggle, holdsSome, written })
+  return reactive({ menus, treeData, otherAdminPower, ckOptions, changed, show, toggle, isPartlyTicked, currentTree })
 }
 
-/** The rights of one role, from their loading to their saving. */
+/** Loads and saves the rights of a role. */
 export function useRights(groupsOf: GroupsOf) {
   const ticks = useTicks(groupsOf)
   const role = ref<NamedRole>()
@@ -68,28 +69,29 @@ export function useRights(groupsOf: GroupsOf) {
   const state = ref<'loading' | 'failed' | 'ready'>('loading')
   const newest = latestOnly()
 
-  /** The ticks of the role before must not be saved for this one. */
+  /** Changes the role. Its rights are loaded later; until then, those of the previous role cannot be saved for it. */
   function choose(chosen: NamedRole) {
     role.value = chosen
     state.value = 'loading'
+    // Ignores a reply for the previous role.
     newest(Promise.resolve())
   }
 
   async function getTreeData() {
     state.value = 'loading'
-    const asking = getAction<Tree | null>(`${rolePath}/getMenusAndPermissionsByRoleId`, { roleId: role.value!.rid })
-    const reply = await withLoading(newest(asking)).catch((error) => {
+    const request = getAction<Tree | null>(`${rolePath}/getMenusAndPermissionsByRoleId`, { roleId: role.value!.rid })
+    const reply = await withLoading(newest(request)).catch((error) => {
       state.value = 'failed'
       throw error
     })
     if (!reply) return
     state.value = reply.success ? 'ready' : 'failed'
-    if (reply.success) ticks.take(reply.result)
+    if (reply.success) ticks.show(reply.result)
     else showText(reply.message)
   }
 
   async function saveSets() {
-    const body = { ...ticks.written(), roleId: role.value!.rid, userId: storage.get('userId') }
+    const body = { ...ticks.currentTree(), roleId: role.value!.rid, userId: storage.get('userId') }
     const { success, message, result } = await withLoading(postAction<PermissionMap>(`${rolePath}/updatePerms`, body))
     if (!success) return showText(message)
     ticks.changed = false

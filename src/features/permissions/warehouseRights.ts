@@ -4,15 +4,17 @@ import { warehouseList } from '@/common/utils/warehouses'
 import { ref, watch } from 'vue'
 import { tick, type Right } from './tree'
 
-export interface Place {
+export interface GrantedWarehouse {
   hmxStorehouseId: string
 }
 
-/** The warehouses in which a role may work. Their list and the role's grants arrive in any order. */
+/**
+ * The warehouses that a role may use. The list of all warehouses and the role's own can arrive in any order.
+ */
 export function useWarehouseRights() {
-  /** Unknown while the warehouses have not come. */
+  /** All warehouses. Undefined until they are loaded. */
   const ckOptions = ref<Right[]>()
-  const roleStorehouses = ref<Place[]>([])
+  const roleStorehouses = ref<GrantedWarehouse[]>([])
 
   async function getWarehouseData() {
     const { code, message, result } = await getAction<{ id: string; storehouseName: string }[] | null>(warehouseList)
@@ -21,15 +23,15 @@ export function useWarehouseRights() {
   }
   getWarehouseData()
 
-  watch([ckOptions, roleStorehouses], ([rows, places]) => {
-    const granted = places.map(({ hmxStorehouseId }) => String(hmxStorehouseId))
+  watch([ckOptions, roleStorehouses], ([rows, warehouses]) => {
+    const granted = warehouses.map(({ hmxStorehouseId }) => String(hmxStorehouseId))
     rows?.forEach((row) => tick(row, granted.includes(String(row.id))))
   })
 
-  /** Without the list, the role keeps what it has. */
-  const tickedPlaces = (): Place[] =>
+  /** The warehouses to save. If the list of all could not be loaded, the role keeps its own. */
+  const tickedWarehouses = (): GrantedWarehouse[] =>
     ckOptions.value?.filter(({ selected }) => selected).map(({ id }) => ({ hmxStorehouseId: id })) ??
     roleStorehouses.value
 
-  return { ckOptions, roleStorehouses, tickedPlaces }
+  return { ckOptions, roleStorehouses, tickedWarehouses }
 }

@@ -11,10 +11,10 @@ export const carriers: RecordKind = {
   path,
   name: 'expressName',
   pinyin: 'pinyinCode',
-  phone: 'expressPhone',
+  phoneKey: 'expressPhone',
   state: carrierState,
   saved: 'addExpress',
-  notCopied: { startCollectPrice: '0', startPayPrice: '0', allCollectPrice: '0', allPayPrice: '0' },
+  resetInCopy: { startCollectPrice: '0', startPayPrice: '0', allCollectPrice: '0', allPayPrice: '0' },
   pages: { editor: '/pages/express/express_info_add', view: '/pages/express/express_infos' },
   save: { add: ['POST', 'add'], edit: ['PUT', 'edit'] },
   cards: [
@@ -41,7 +41,7 @@ export const carriers: RecordKind = {
   list: {
     action: 'list',
     search: '请输入公司名称\\简称\\拼音码\\地址\\联系人',
-    managed: '管理快递物流',
+    manageTitle: '管理快递物流',
     showStopped: 'showFlag',
     filters: [],
     batch: {

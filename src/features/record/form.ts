@@ -6,48 +6,50 @@ import { guardForm } from '@/platform/unsaved'
 import { computed, reactive, ref, type Ref } from 'vue'
 import { mayChange, type Guarded } from './rights'
 
-/** What the page that writes a master record has of its own. */
+/** What differs between the editors of master records. */
 interface FormDefinition<T> {
   rights: Guarded
-  /** The page waits for a stored record, to change it or to copy it. */
+  /** The page first loads a stored record, and calls `show` with it: to change it, or to make a copy. */
   awaits?: 'change' | 'copy'
+  /** Makes an empty record. */
   blank(): T
-  /** What the user has entered, where that is not the whole record. */
+  /** The part of the record that the user enters. Without it, the whole record. */
   entered?(record: T): unknown
-  /** A new one has come so far that the user is asked before it is dropped. */
+  /** Whether a new record has input, so that the user is asked before it is discarded. */
   isBegun(record: T): boolean
-  /** Tells the user what keeps it from being saved. */
+  /** Whether the record can be saved. If not, shows the reason. */
   accepts(record: T): boolean
+  /** Sends the record. `draft` identifies it until it has an id. */
   send(record: T, draft: string): Promise<Reply>
-  /** Tells the pages below that it is saved. */
+  /** Sends the events by which the pages below hear of the saved record. */
   announce(record: T): void
 }
 
 const saveFirst = { content: '页面已有数据，是否保存？', confirmText: '保存' }
 
-/** The way of a record on its page: it is shown, saved, or dropped for a new one. */
+/** The state of the page that edits a master record, and its commands: show a record, save it, or begin a new one. */
 export function useRecordForm<T extends { id?: string }>(record: Ref<T>, definition: FormDefinition<T>) {
-  const { rights, awaits, blank, entered = (whole) => whole, isBegun, accepts, send, announce } = definition
-  /** A record that is saved again because no answer came bears the same one, by which the server knows it. */
+  const { rights, awaits, blank, entered = (whole) => whole, send, announce } = definition
+  /** Stays the same if a new record is sent again because no reply came, so that the server stores it only once. */
   let draft = randomName()
   const loaded = ref(!awaits)
   const saved = ref(false)
   const isStored = computed(() => (loaded.value ? Boolean(record.value.id) : awaits === 'change'))
-  const markKept = guardForm(() => entered(record.value))
+  const markSaved = guardForm(() => entered(record.value))
 
   function show(next: T) {
     record.value = next
     draft = randomName()
     loaded.value = true
-    markKept()
+    markSaved()
   }
 
-  /** Nothing when the record is not saved, and the user has been told why. */
+  /** Saves the record. If it cannot be saved, shows the reason and returns undefined. */
   async function save(): Promise<Reply | void> {
-    if (!mayChange(rights, record.value.id ? 'XiuGai' : 'XinZeng') || !accepts(record.value)) return
+    if (!mayChange(rights, record.value.id ? 'XiuGai' : 'XinZeng') || !definition.accepts(record.value)) return
     const reply = await withLoading(send(record.value, draft))
     if (!reply.success) return showText(reply.message)
-    markKept()
+    markSaved()
     announce(record.value)
     return reply
   }
@@ -56,8 +58,9 @@ export function useRecordForm<T extends { id?: string }>(record: Ref<T>, definit
     saved.value = Boolean(await save())
   }
 
+  /** Shows an empty record. If a new one is being entered, the user can save that first. */
   async function startAnew() {
-    if (!isStored.value && isBegun(record.value) && (await confirms(saveFirst))) await confirmSave()
+    if (!isStored.value && definition.isBegun(record.value) && (await confirms(saveFirst))) await confirmSave()
     else show(blank())
   }
 

@@ -1,6 +1,8 @@
 import type { CategoryKind } from './categoryKind'
 
-/** What a list of goods hears of a chosen category. Lists that lie over each other are told apart by their `tip`. */
+/**
+ * The event that tells a list of goods which category was chosen. Lists that are open at the same time differ in `tip`.
+ */
 export const categoryEvent = (tip?: string) => (tip ? `selectGoodsType-${tip}` : 'selectGoodsType')
 
 /** The categories of goods. */

@@ -2,13 +2,16 @@ import { getJp } from '@rules/pinyin'
 import type { Ref } from 'vue'
 import type { MasterRecord } from './kind'
 
-/** Takes over what the user entered; a new name brings its initials along. */
-export function enterWithInitials(record: Ref<MasterRecord>, name: string, pinyin: string) {
-  return async (entered: MasterRecord) => {
-    const named = entered[name] !== record.value[name]
-    record.value = entered
-    if (!named) return
-    const initials = await getJp(String(entered[name]))
-    record.value = { ...record.value, [pinyin]: initials }
+/**
+ * Returns a function that replaces the record by a changed one. If the name has changed, it also fills in its pinyin
+ * initials.
+ */
+export function enterWithInitials(record: Ref<MasterRecord>, nameKey: string, pinyinKey: string) {
+  return async (changed: MasterRecord) => {
+    const hasNewName = changed[nameKey] !== record.value[nameKey]
+    record.value = changed
+    if (!hasNewName) return
+    const initials = await getJp(String(changed[nameKey]))
+    record.value = { ...record.value, [pinyinKey]: initials }
   }
 }

@@ -12,6 +12,7 @@ interface ChosenType {
   accountTypeId: string
 }
 
+/** The parameter `from` of the category page when accounts are moved. The page returns it in its answer. */
 const toMove = 'accountlistByMove'
 
 export const accountTypes: CategoryKind = {
@@ -41,7 +42,7 @@ export const moneyAccounts: RecordKind = {
   state: accountState,
   saved: 'addAccount',
   blank: { defaultFlag: 0 },
-  notCopied: { initialBalance: undefined },
+  resetInCopy: { initialBalance: undefined },
   pages: { editor: '/pages/zhanghuxinxi/account_add', view: '/pages/zhanghuxinxi/account_detail' },
   save: { add: ['POST', 'add'], edit: ['PUT', 'edit'] },
   cards: [
@@ -62,8 +63,8 @@ export const moneyAccounts: RecordKind = {
   list: {
     action: 'list',
     search: '请输入账户名称\\拼音码',
-    managed: '管理账户',
-    start: { bankType: '' },
+    manageTitle: '管理账户',
+    initialFilters: { bankType: '' },
     showStopped: 'showFlag',
     filters: [{ key: 'bankType', label: '类别', options: categoryOptions(accountTypes), presets: true }],
     batch: {

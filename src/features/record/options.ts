@@ -6,14 +6,14 @@ import { shallowRef, type ShallowRef } from 'vue'
 import type { CategoryKind } from './categoryKind'
 import type { MasterRecord, Options } from './kind'
 
-/** Options that stand at once, or are read again each time the page shows. */
+/** The options of a field. If they come from the server, they are read each time the page is shown. */
 export function useOptions(options: Options): ShallowRef<Option[]> {
   const list = shallowRef(Array.isArray(options) ? options : [])
   if (!Array.isArray(options)) usePage().onShow(async () => (list.value = await options()))
   return list
 }
 
-/** All categories of one kind, those below others too. */
+/** Returns a function that reads all categories of one kind as options, including those below others. */
 export const categoryOptions =
   ({ path, list, fields }: CategoryKind) =>
   async (): Promise<Option[]> => {

@@ -8,7 +8,7 @@ import RecordView from './RecordView.vue'
 import type { ShortKind } from './shortKind'
 import ShortList from './ShortList.vue'
 
-/** The pages that a kind of records gets by naming it. */
+/** Make a page from the definition of a kind of records or categories. */
 export const recordList = (kind: RecordKind) => defineComponent(() => () => h(RecordList, { kind }))
 export const recordEditor = (kind: RecordKind) => defineComponent(() => () => h(RecordEditor, { kind }))
 export const recordView = (kind: RecordKind) => defineComponent(() => () => h(RecordView, { kind }))

@@ -10,4 +10,4 @@ test.each([
   ['pages/baobiao/AgencyDateilsToDo', 'selectCompany-djcx'],
   ['pages/baobiao/SalesOrderDetails', 'selectCompany'],
   [undefined, 'selectCompany'],
-])('%s hears %s', (path, event) => expect(partnerEvent(path)).toBe(event))
+])('the partner picker answers the page %s with the event %s', (path, event) => expect(partnerEvent(path)).toBe(event))

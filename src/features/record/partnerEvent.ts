@@ -1,4 +1,4 @@
-/** The first row that fits the path of a page says by which name this page hears of a picked partner. */
+/** Each page that opens the partner picker expects its answer as another event. The first matching path applies. */
 const suffixes: [RegExp, string][] = [
   [/^pages\/paymentBills\/billCollectionSettlement$/, '-skjsd'],
   [/^pages\/paymentBills\/billPaymentSettlement$/, '-fkjsd'],

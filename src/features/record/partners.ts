@@ -24,7 +24,10 @@ interface ChosenCategory {
 
 const categoryPage = '/pages/wanglai_company/wanglai_company_type'
 
-/** Picks a category; `from` tells the answers of one page to several questions apart. */
+/**
+ * Picks a category. The category page returns `from` in its answer, so that a list knows whether the user has filtered
+ * by a category or moved partners into one.
+ */
 const category = (answer: string, from: string): Picker => ({
   page: categoryPage,
   params: { from },
@@ -58,13 +61,17 @@ const department: Picker = {
 
 const dictionary = (code: string) => () => getDictItemsByCode(code)
 
-/** Bills look up here whether a partner is still in use; one that is new since the last visit home is missing. */
-function keepKnown(loaded: MasterRecord[]) {
-  const known = [...(storage.get<MasterRecord[]>('WLDW') ?? []), ...loaded]
-  storage.set('WLDW', [...new Map(known.map((partner) => [partner.id, partner])).values()])
+/**
+ * Adds loaded partners to the stored list, by which bills know whether a partner is in use. Otherwise a partner that
+ * was added after that list was read would be missing in it, and could not be used.
+ */
+function storePartners(loaded: MasterRecord[]) {
+  const partners = [...(storage.get<MasterRecord[]>('WLDW') ?? []), ...loaded]
+  storage.set('WLDW', [...new Map(partners.map((partner) => [partner.id, partner])).values()])
 }
 
-const untouched = {
+/** No debts, and in use. */
+const withoutDebts = {
   beginReceivable: '0',
   beginPayable: '0',
   totalReceivable: '0',
@@ -79,11 +86,11 @@ export const partners: RecordKind = {
   path,
   name: 'companyName',
   pinyin: 'companyPinyinCode',
-  phone: 'companyPhone',
+  phoneKey: 'companyPhone',
   state: partnerState,
   saved: 'addCompany',
-  blank: { ...untouched, companyInvoiceStatus: false, companyRAndPStatus: false, address: '' },
-  notCopied: untouched,
+  blank: { ...withoutDebts, companyInvoiceStatus: false, companyRAndPStatus: false, address: '' },
+  resetInCopy: withoutDebts,
   pages: {
     editor: '/pages/wanglai_company/wanglai_company_info_add',
     view: '/pages/wanglai_company/wanglai_company_infos',
@@ -149,7 +156,7 @@ export const partners: RecordKind = {
     action: 'list',
     search: '请输入单位名称\\联系人\\电话\\地址',
     pageSize: 20,
-    start: { hmxCompanyNatureId: '', hmxCompanyTypeId: '' },
+    initialFilters: { hmxCompanyNatureId: '', hmxCompanyTypeId: '' },
     request: ({ queryParam, status, hmxCompanyNatureId, hmxCompanyTypeId, hmxCompanyTypeId_dictText }) => ({
       queryParam,
       status,
@@ -171,7 +178,7 @@ export const partners: RecordKind = {
           postAction(`${path}/batchEditCompanyType`, { companyIds, companyTypeId }),
       },
     },
-    loaded: keepKnown,
+    onLoaded: storePartners,
     answer: ({ id: companyId, companyName, companyNumber }, from) =>
       from
         ? { event: from, payload: { companyId, companyName } }
@@ -206,7 +213,7 @@ export const partnerCategories: CategoryKind = {
   },
 }
 
-/** The list by which bills know whether a partner is in use. */
+/** Reads all partners and stores them on the phone. By this list, bills know whether a partner is in use. */
 export async function loadPartners(): Promise<void> {
   const { success, result } = await getAction<MasterRecord[] | null>(`${path}/listNoPage`, {})
   if (success) storage.set('WLDW', result ?? [])

@@ -6,16 +6,16 @@ export function readPartner(pasted: string): MasterRecord {
   const parts = pasted.split(/[,，]/)
   const address = parts.at(-1)!
   const [companyName, companyUserName, phone] = parts
-  const found: MasterRecord = parts.length > 1 ? { companyName } : {}
+  const partner: MasterRecord = parts.length > 1 ? { companyName } : {}
   if (parts.length === 4) {
-    found.companyUserName = companyUserName
-    found[phone.length === 11 ? 'companyPhone' : 'companyLandline'] = phone
+    partner.companyUserName = companyUserName
+    partner[phone.length === 11 ? 'companyPhone' : 'companyLandline'] = phone
   }
-  if (!address) return found
+  if (!address) return partner
 
   const { type, code = [], name = [] } = getAreaByAddress(address)
-  if (type !== 'success') return { ...found, address }
+  if (type !== 'success') return { ...partner, address }
   const [provinceCode, cityCode, countyCode = ''] = code
   const [provinceName, cityName, countyName = ''] = name
-  return { ...found, address, provinceCode, cityCode, countyCode, provinceName, cityName, countyName }
+  return { ...partner, address, provinceCode, cityCode, countyCode, provinceName, cityName, countyName }
 }

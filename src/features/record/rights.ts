@@ -2,21 +2,23 @@ import type { Menu } from '@rules/menus'
 import { handlePermissions } from '@/common/utils/permissions'
 import { showText } from '@/common/utils/toast'
 
-const usualRefusals = { XinZeng: '没有新增权限！', XiuGai: '没有编辑权限！', ShanChu: '没有删除权限！' }
+const defaultRefusals = { XinZeng: '没有新增权限！', XiuGai: '没有编辑权限！', ShanChu: '没有删除权限！' }
 
-/** Where a change is not begun but carried out. */
-export const savingRefusals = { ...usualRefusals, XiuGai: '没有修改权限！' }
+/** The messages when the user saves a record. They differ from those when he opens the editor. */
+export const savingRefusals = { ...defaultRefusals, XiuGai: '没有修改权限！' }
 
-export type Refusals = typeof usualRefusals
+export type Refusals = typeof defaultRefusals
 
+/** The permissions that changes to records need. */
 export interface Guarded {
-  /** The menu whose rights count. */
+  /** The permission menu whose rights apply. */
   menu: Menu
+  /** The messages for users without the right, if they are not the default ones. */
   refusals?: Refusals
 }
 
-/** Whether the user may change the records in this way; who may not is told so. */
-export function mayChange({ menu, refusals = usualRefusals }: Guarded, right: keyof Refusals): boolean {
+/** Whether the user may add, edit or delete these records. If not, shows a message. */
+export function mayChange({ menu, refusals = defaultRefusals }: Guarded, right: keyof Refusals): boolean {
   const allowed = handlePermissions(menu)[right]
   if (!allowed) showText(refusals[right])
   return allowed

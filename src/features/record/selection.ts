@@ -1,6 +1,6 @@
 import { computed, ref, type Ref } from 'vue'
 
-/** Which records of a list are selected, by their ids in the order in which the user chose them. */
+/** The ids of the selected records of a list, in the order in which the user selected them. */
 export function useSelection(loadedIds: Ref<string[]>) {
   const selectList = ref<string[]>([])
   const isAllSelect = computed(

@@ -3,6 +3,8 @@ import type { CategoryKind } from './categoryKind'
 import type { Field } from './kind'
 import type { ShortKind } from './shortKind'
 
+/** The positions, the roles and the departments of the staff. */
+
 const details: Field[] = [
   { key: 'orderCode', label: '排 序 码', called: '排序码' },
   { key: 'pinYinCode', label: '拼 音 码', called: '拼音码' },
@@ -13,9 +15,9 @@ const post = '/post/hmxAccountBookPost'
 
 export const positions: ShortKind = {
   title: '选择职务岗位',
-  called: '职务岗位',
-  name: 'name',
-  pinyin: 'pinYinCode',
+  messageName: '职务岗位',
+  nameKey: 'name',
+  pinyinKey: 'pinYinCode',
   fields: [{ key: 'name', label: '名称', called: '名称', required: true }, ...details],
   list: () => getAction(`${post}/getByAccountBookId`, {}),
   save: (position) => postAction(`${post}/${position.id ? 'editPost' : 'addPost'}`, position),
@@ -27,12 +29,12 @@ const role = '/role/hmxAccountBookRole'
 
 export const roles: ShortKind = {
   title: '角色',
-  called: '角色',
-  name: 'roleName',
-  pinyin: 'pinYinCode',
+  messageName: '角色',
+  nameKey: 'roleName',
+  pinyinKey: 'pinYinCode',
   fields: [{ key: 'roleName', label: '名称', called: '角色名称', required: true }, ...details],
   list: () => getAction(`${role}/list`, {}),
-  save: (given) => (given.id ? putAction(`${role}/edit`, given) : postAction(`${role}/add`, given)),
+  save: (record) => (record.id ? putAction(`${role}/edit`, record) : postAction(`${role}/add`, record)),
   remove: (id) => postAction(`${role}/delete`, { id }),
   answer: ({ id, roleName }) => ({ event: 'rule_select', payload: { rid: id, rname: roleName } }),
 }
@@ -49,11 +51,11 @@ export const departments: CategoryKind = {
   remove: 'POST',
   fields: { parent: 'parentId', name: 'deptName', code: 'deptCode', pinyin: 'pinYinCode', sort: 'backup' },
   labels: {
-    called: '部门',
-    below: '部门',
-    heading: '所属部门',
-    asking: '删除确认',
-    confirmText: '确定',
+    messageName: '部门',
+    subcategories: '部门',
+    dialogTitle: '所属部门',
+    removeTitle: '删除确认',
+    removeButton: '确定',
     parent: '上级部门',
     name: '部门名称',
     code: '部门编码',

@@ -10,7 +10,7 @@ const list = [
 const fields = { name: 'name', code: 'code', pinyin: 'pinyin' }
 const found = searchGoodsType(list, '冷', fields)
 
-test('what a search finds stands at the top, or under its ancestors where they are kept', () => {
+test('a found category is at the top of the tree, unless its ancestors are added', () => {
   expect(getTreeDataByMap(found, 'pid')).toEqual([{ record: list[2], children: [] }])
   expect(withAncestors(found, list, 'pid')).toEqual(list.slice(0, 3))
 })
@@ -22,4 +22,6 @@ test.each([
   ['E1', 1],
   ['e1', 0],
   ['', 4],
-])('"%s" finds %d', (text, count) => expect(searchGoodsType(list, text, fields)).toHaveLength(count))
+])('the search for "%s" finds %d categories', (text, count) =>
+  expect(searchGoodsType(list, text, fields)).toHaveLength(count),
+)

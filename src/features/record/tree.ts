@@ -5,7 +5,7 @@ export interface TreeNode {
   children: TreeNode[]
 }
 
-/** Puts a flat list under its parents; a record whose parent is not in the list stands at the top. */
+/** Makes a tree from a flat list. A record whose parent is not in the list is at the top. */
 export function getTreeDataByMap(list: MasterRecord[], parentKey: string): TreeNode[] {
   const nodes = new Map(list.map((record) => [String(record.id), { record, children: [] } as TreeNode]))
   const tops: TreeNode[] = []
@@ -16,7 +16,10 @@ export function getTreeDataByMap(list: MasterRecord[], parentKey: string): TreeN
   return tops
 }
 
-/** The records that bear the text in their name or code, or in their pinyin in capitals or in small letters. */
+/**
+ * The records whose name, code or pinyin initials contain the text. The initials also match in capital or small
+ * letters.
+ */
 export function searchGoodsType(
   list: MasterRecord[],
   text: string,
@@ -24,22 +27,23 @@ export function searchGoodsType(
 ): MasterRecord[] {
   return list.filter((record) => {
     const [name, code, pinyin] = [fields.name, fields.code, fields.pinyin].map((key) => String(record[key] ?? ''))
-    return [name, code, pinyin, pinyin.toUpperCase(), pinyin.toLowerCase()].some((known) => known.includes(text))
+    return [name, code, pinyin, pinyin.toUpperCase(), pinyin.toLowerCase()].some((value) => value.includes(text))
   })
 }
 
-/** The ids of a category and of all that lie below it. */
-export function withBelow(id: string | undefined, list: MasterRecord[], parentKey: string) {
+/** The ids of a category and of all categories below it. */
+export function withDescendants(id: string | undefined, list: MasterRecord[], parentKey: string) {
   const ids = new Set(id ? [id] : [])
-  for (const above of ids) list.forEach((record) => String(record[parentKey]) === above && ids.add(record.id!))
+  // The loop also visits ids that it adds itself.
+  for (const parent of ids) list.forEach((record) => String(record[parentKey]) === parent && ids.add(record.id!))
   return ids
 }
 
 /** The found categories and all above them, in the order of the list. */
 export function withAncestors(found: MasterRecord[], list: MasterRecord[], parentKey: string): MasterRecord[] {
   const parents = new Map(list.map((record) => [String(record.id), String(record[parentKey])]))
-  const kept = new Set(found.map(({ id }) => String(id)))
-  // A set also visits what is added to it on the way.
-  for (const id of kept) kept.add(parents.get(id) ?? id)
-  return list.filter(({ id }) => kept.has(String(id)))
+  const ids = new Set(found.map(({ id }) => String(id)))
+  // The loop also visits ids that it adds itself.
+  for (const id of ids) ids.add(parents.get(id) ?? id)
+  return list.filter(({ id }) => ids.has(String(id)))
 }

@@ -32,16 +32,17 @@ export const warehouseTypes: CategoryKind = {
     pinyin: 'pinyinCode',
     sort: 'indexCode',
   },
-  labels: { asking: '删除确认', question: '确定要删除此商品类别吗？', unselected: '未选择编辑项' },
+  labels: { removeTitle: '删除确认', question: '确定要删除此商品类别吗？', nothingSelected: '未选择编辑项' },
   editLabels: { parent: '上级仓库', name: '仓库名称', code: '仓库编码' },
   tapAnswers: false,
   findsWithAncestors: true,
   answer: (_from, wtId, wtName) => ({ event: 'warehouse_type_select', payload: { wtId, wtName } }),
 }
 
+/** Adds the name of the warehouse's category, which the server does not always send. */
 async function withTypeName(warehouse: MasterRecord): Promise<MasterRecord> {
-  const { storehouseTypeId: id, storehouseTypeId_dictText: named } = warehouse
-  if (!id || named) return warehouse
+  const { storehouseTypeId: id, storehouseTypeId_dictText: name } = warehouse
+  if (!id || name) return warehouse
   const { result } = await getAction<MasterRecord | null>(`${warehouseTypes.path}/queryById`, { id })
   return { ...warehouse, storehouseTypeId_dictText: result?.storehouseTypeName ?? '' }
 }
@@ -54,7 +55,7 @@ export const warehouses: RecordKind = {
   name: 'storehouseName',
   pinyin: 'storehousePinyinCode',
   state: warehouseState,
-  complete: withTypeName,
+  loadDetails: withTypeName,
   saved: 'addWarehouse',
   blank: {
     storehouseName: '',
@@ -64,7 +65,7 @@ export const warehouses: RecordKind = {
     storehouseTypeId_dictText: '',
     remark: '',
   },
-  faultOf({ id, storehouseName, storehousePinyinCode }) {
+  findFault({ id, storehouseName, storehousePinyinCode }) {
     if (!storehouseName) return '请输入仓库名称！'
     if (!id && !storehousePinyinCode) return '未获取到拼音码！'
   },
@@ -95,7 +96,7 @@ export const warehouses: RecordKind = {
   list: {
     action: 'listByPole',
     search: '请输入仓库名称\\编码\\拼音码',
-    start: { status: 0, storehouseTypeId: '' },
+    initialFilters: { status: 0, storehouseTypeId: '' },
     showStopped: 'status',
     filters: [{ key: 'storehouseTypeId', label: '类别', options: categoryOptions(warehouseTypes) }],
     batch: {

@@ -3,7 +3,7 @@ import { longList, pageOf } from '@/components/paging'
 import { storage } from '@/platform/storage'
 import { presetChoice, withPreset } from './dates'
 import type { ListDefinition } from './definition'
-import { firstChoices, queryOf, ticked, type Choice, type Filter } from './filter'
+import { initialChoices, queryOf, ticked, type Choice, type Filter } from './filter'
 import {
   billStatuses,
   duePeriod,
@@ -20,6 +20,7 @@ import { formatAuxiliaryNum } from './families/stockCard'
 import { useList } from './useList'
 
 const many = Array.from({ length: longList }, (_, index) => ({ id: String(index) }))
+/** The requests in the order in which they were sent. */
 const sent = vi.hoisted(() => [] as { path: string; query: Record<string, unknown> }[])
 vi.mock('@/common/http/interface', () => ({
   httpAction: async (_method: string, path: string, query: Record<string, unknown>) => {
@@ -48,8 +49,8 @@ test.for<[Filter, (() => Choice) | undefined, object]>([
   [hideReversed('hide'), undefined, { hide: true }],
   [withName(goods('id'), 'name'), undefined, { id: '', name: '商品名称' }],
   [withName(goods('id'), 'name'), () => chosen, { id: '7', name: '钉子' }],
-])('a filter puts its start or its choice into the request: %#', ([filter, choice, query]) => {
-  expect(queryOf([filter], choice ? { [filter.key]: choice() } : firstChoices([filter]))).toEqual(query)
+])('a filter sends its initial choice, or that of the user: %#', ([filter, choice, query]) => {
+  expect(queryOf([filter], choice ? { [filter.key]: choice() } : initialChoices([filter]))).toEqual(query)
 })
 
 const list = (more: Partial<ListDefinition> = {}) => {
@@ -60,12 +61,12 @@ const list = (more: Partial<ListDefinition> = {}) => {
     () => 10,
   )
 }
-const left = { store: chosen, number: { value: 'XS', text: '' }, hide: ticked }
+const inPanel = { store: chosen, number: { value: 'XS', text: '' }, hide: ticked }
 
-test('of a panel that is closed only the direct filters count, and only from the next first page on', async () => {
+test('if the panel is closed without 查询, only some of its filters apply, from the next reload on', async () => {
   const { load, leavePanel, shown } = list()
   await load(1)
-  leavePanel(left)
+  leavePanel(inPanel)
   await load(2)
   expect(sent.at(-1)!.query).toEqual({ store: '', number: '', hide: false, pageNo: 2, pageSize: 10 })
   await load(1)
@@ -73,9 +74,9 @@ test('of a panel that is closed only the direct filters count, and only from the
   expect(shown.value.store).toBeUndefined()
 })
 
-test('a plain list is one page, and totals are asked with the same filters', async () => {
+test('a reply that is a plain list is the only page, and the request for totals has the same parameters', async () => {
   const { load, apply, sums } = list({ totals: { path: '/sum' } })
-  apply(left)
+  apply(inPanel)
   const { success, result } = await load(1)
   expect({ success, ...pageOf(result, []) }).toEqual({ success: true, rows: [{ id: '1' }], last: true })
   await vi.runAllTimersAsync()
@@ -83,14 +84,14 @@ test('a plain list is one page, and totals are asked with the same filters', asy
   expect(sums.value).toEqual({ total: 3 })
 })
 
-test('a server that sends all rows however it is asked has no row shown twice', async () => {
+test('if the server sends all rows for every page, none is shown twice', async () => {
   const { load } = list({ request: { method: 'GET', path: '/many' } })
   const first = pageOf((await load(1)).result, [])
   expect(first).toEqual({ rows: many, last: false })
   expect(pageOf((await load(2)).result, [first.rows])).toEqual({ rows: [], last: true })
 })
 
-test('a search names the known partners that bear its text, or none at all', () => {
+test('the stored partners whose name contains the search text are found by id', () => {
   storage.set('WLDW', [
     { id: '1', companyName: '老街水暖' },
     { id: '2', companyName: '新街五金' },
@@ -98,6 +99,6 @@ test('a search names the known partners that bear its text, or none at all', () 
   expect(['街', '五金', '码头', ''].map(partnersNamed)).toEqual(['1,2', '2', undefined, undefined])
 })
 
-test('quantities in several units lose their needless zeros', () => {
+test('quantities in several units are shown without trailing zeros', () => {
   expect(['2.500箱3.000个', '10.', null].map(formatAuxiliaryNum)).toEqual(['2.5箱3个', '10', ''])
 })

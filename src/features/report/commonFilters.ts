@@ -9,8 +9,12 @@ import { presetChoice, thisMonth, type DateRules } from './dates'
 import { ticked, type Choice, type ChooseFilter, type Filter, type Options, type Picker, type Query } from './filter'
 import * as sources from './sources'
 
-/** The filters of reports and document lists. `key` is the name of the parameter in the request. */
+/**
+ * The filters of reports and document lists. Most functions here make a filter from `key`, the name of its parameter in
+ * the request. Those that begin with `with` change a filter.
+ */
 
+/** Sends the value of the choice as the parameter `key`. */
 export const sentAs = (key: string) => (choice?: Choice) => ({ [key]: choice?.value ?? '' })
 
 /** The same filter, but `send` converts its value for the request. Without a choice, it gets an empty text. */
@@ -25,16 +29,18 @@ export const withFields = <F extends Filter>(filter: F, more: (choice?: Choice) 
   fields: (choice) => ({ ...filter.fields(choice), ...more(choice) }),
 })
 
+/** The same filter, but the panel shows the last choice that was made in it, even if it was not applied. */
 export const remembered = <F extends Filter>(filter: F): F => ({ ...filter, remembered: true })
 
 /** The same filter, but a choice can only be replaced, not removed. */
 export const withoutClearing = (filter: ChooseFilter): ChooseFilter => ({ ...filter, all: undefined })
 
 interface Period extends DateRules {
-  /** Sends the days with the time of their first and last second. */
+  /** Adds the time to both days: 00:00:00 to the first and 23:59:59 to the last. */
   withTime?: boolean
 }
 
+/** A filter for dates that starts with this month. `from` and `to` are the parameters for the first and last day. */
 export function period(from: string, to: string, { withTime, ...rules }: Period = {}): Filter {
   const bounds = ({ startDate, endDate }: DateRange) =>
     withTime ? { [from]: `${startDate} 00:00:00`, [to]: `${endDate} 23:59:59` } : { [from]: startDate, [to]: endDate }
@@ -48,7 +54,7 @@ export function period(from: string, to: string, { withTime, ...rules }: Period 
   }
 }
 
-/** A second date filter, such as the delivery date, which applies only after the user has switched it on. */
+/** A second date filter, such as for the delivery date. It applies only after the user has switched it on. */
 export function duePeriod(from: string, to: string, label: string, rules: DateRules = { wholeYear: true }): Filter {
   const { start, fields } = period(from, to, rules)
   return {
@@ -63,9 +69,10 @@ export function duePeriod(from: string, to: string, label: string, rules: DateRu
   }
 }
 
+/** Returns a function that makes a filter with these options. Its label is `defaultLabel`, unless it gets another. */
 const chooser =
-  (name: string, options: Options, pick?: Picker) =>
-  (key: string, label = name): ChooseFilter => ({
+  (defaultLabel: string, options: Options, pick?: Picker) =>
+  (key: string, label = defaultLabel): ChooseFilter => ({
     key,
     label,
     control: 'choose',
@@ -76,11 +83,12 @@ const chooser =
     fields: sentAs(key),
   })
 
-/** The same filter with an option for all records, which is shown like any other choice. */
+/** The same filter, but the option for all records has the text `all`, which is also shown while nothing is chosen. */
 export const withAll = (filter: ChooseFilter, all = '全部'): ChooseFilter => ({ ...filter, all, keepsLabel: false })
 
-export function oneOf(key: string, label: string, given: [value: string, text: string][], all?: string) {
-  const options = given.map(([value, text]) => ({ value, text }))
+/** A filter with fixed options, and one for all records. */
+export function oneOf(key: string, label: string, entries: [value: string, text: string][], all?: string) {
+  const options = entries.map(([value, text]) => ({ value, text }))
   return withAll(chooser(label, options)(key), all)
 }
 
@@ -97,31 +105,35 @@ export const goodsCategory = chooser('商品类别', sources.goodsCategories, so
 export const inboundType = chooser('入库类型', sources.otherTypes(1), sources.pickOtherType(billTypes.otherIn))
 export const outboundType = chooser('出库类型', sources.otherTypes(2), sources.pickOtherType(billTypes.otherOut))
 
-const goodsChooser = (only?: object) => chooser('商品名称', sources.firstGoods(only), sources.pickGoods(only))
+/** `restriction` are parameters that restrict the goods from which the user can choose. */
+const goodsChooser = (restriction?: object) =>
+  chooser('商品名称', sources.firstGoods(restriction), sources.pickGoods(restriction))
 export const goods = goodsChooser()
 export const serialGoods = goodsChooser({ onlySerialNumbers: '1' })
 export const colorSizeGoods = goodsChooser({ specialFunctionType: specialFunction.colorSize })
 
-/** The same filter, but the request also contains the name of the choice. */
-export const withName = (filter: ChooseFilter, key: string, none = filter.label) =>
-  withFields(filter, (choice) => ({ [key]: choice?.value ? choice.text : none }))
+/** The same filter, but it also sends the name of the choice as `key`. Without a choice, it sends `placeholder`. */
+export const withName = (filter: ChooseFilter, key: string, placeholder = filter.label) =>
+  withFields(filter, (choice) => ({ [key]: choice?.value ? choice.text : placeholder }))
 
 const { audited, saved, voided, reversed } = statuses
 const listedStatuses = [audited, saved, voided, reversed]
 
-/** The filter for the status of a bill. `unaudited` is the text for saved bills, which differs between lists. */
-export const billStatus = (key: string, offered = listedStatuses, unaudited = '未审核') =>
+/** The filter for the status of a bill. `savedText` is the text for saved bills, which differs between lists. */
+export const billStatus = (key: string, offered = listedStatuses, savedText = '未审核') =>
   oneOf(
     key,
     '单据状态',
-    offered.map((status) => [String(status), status === saved ? unaudited : getOrderStatusText(status)]),
+    offered.map((status) => [String(status), status === saved ? savedText : getOrderStatusText(status)]),
   )
 
 /** The same filter, but without a choice it sends all statuses. */
 export const billStatuses = (key: string) => withSentValue(billStatus(key), (value) => value || listedStatuses.join())
 
+/** The filter for the execution state of an order: open, completed or terminated. */
 export const execution = (key: string) => oneOf(key, '执行状态', Object.entries(executionTexts))
 
+/** These types of bills as options. */
 export const kindsOf = (types: number[]) => types.map((type) => ({ value: String(type), text: billKinds[type].name }))
 
 const moneyKinds = chooser(
@@ -143,6 +155,7 @@ const moneyKinds = chooser(
 /** The filter for the type of a bill, with the types that involve money. */
 export const billType = (key: string, label?: string) => withAll(moneyKinds(key, label))
 
+/** The checkboxes for the types of bills that a report includes. At first, all are ticked. */
 export const kinds = (key: string, types: number[]): Filter => ({
   key,
   label: '统计范围',
@@ -152,6 +165,7 @@ export const kinds = (key: string, types: number[]): Filter => ({
   fields: sentAs(key),
 })
 
+/** A text field, by default for a bill number. */
 export const textFilter = (key: string, label = '单据编号'): Filter => ({
   key,
   label,
@@ -160,16 +174,18 @@ export const textFilter = (key: string, label = '单据编号'): Filter => ({
   fields: sentAs(key),
 })
 
-export const tick = (key: string, label: string, starts = () => false): Filter => ({
+/** A checkbox, which sends true or false. */
+export const tick = (key: string, label: string, initiallyTicked = () => false): Filter => ({
   key,
   label,
   control: 'tick',
   direct: true,
-  start: () => (starts() ? ticked : undefined),
+  start: () => (initiallyTicked() ? ticked : undefined),
   fields: (choice) => ({ [key]: Boolean(choice) }),
 })
 
-export const hideReversed = (key: string, starts = true) => tick(key, '隐藏红冲单据', () => starts)
-export const hideVoided = (key: string, starts = true) => tick(key, '隐藏作废单据', () => starts)
+export const hideReversed = (key: string, initiallyTicked = true) => tick(key, '隐藏红冲单据', () => initiallyTicked)
+export const hideVoided = (key: string, initiallyTicked = true) => tick(key, '隐藏作废单据', () => initiallyTicked)
 export const showZero = () => tick('showZero', '显示数量为0的记录', () => sysConfig().show_zero_record)
-export const byCategory = (key: string, of: string) => tick(key, `显示${of}类别的统计结果`)
+/** The checkbox that sums up the rows by category. `records` says of what, such as 商品. */
+export const byCategory = (key: string, records: string) => tick(key, `显示${records}类别的统计结果`)

@@ -12,41 +12,45 @@ import type { AccountBook } from '@/common/utils/session'
 import { storage } from '@/platform/storage'
 import type { Choice } from './filter'
 
-/** The presets of date filters, such as 本周. Lists differ in the first day of a week and the last day of a year. */
+/** The presets of date filters, such as 本周. A preset is known by its place in `datePresets`. */
 
 const datePresets = ['今日', '本周', '本月', '本年', '去年', '当前账期', '自定义']
 export const thisMonth = 2
-const ownDates = 6
+/** 自定义: the user sets the first and the last day. */
+const customDates = 6
 
 export const presetOptions = datePresets.map((text, preset) => ({ value: String(preset), text }))
 
+/** How the presets of a date filter work. Lists differ in this. */
 export interface DateRules {
+  /** The first day of a week. Without it, Monday. */
   week?: 'monday' | 'sunday'
   /** 本年 ends with the last day of the year instead of today. */
   wholeYear?: boolean
-  /** Where 当前账期 starts: with the accounting period, or with the opening of the account book. */
+  /** The first day of 当前账期: that of the accounting period (the default), or the day the account book was opened. */
   since?: 'period' | 'opening'
-  /** The message for a first day after the last one, if it is not the usual text. */
+  /** The message when the user sets a first day after the last one. Without it, `DateRow` has a text. */
   lateStart?: string
-  /** Choosing 自定义 reloads the list at once, before a date is set. */
+  /** Choosing 自定义 reloads the list at once, not only when the user sets a date. */
   asksAtOnce?: boolean
-  /** Choosing 自定义 again hides the row with the dates, which still apply. */
+  /** Choosing 自定义 a second time hides the row with the dates. They still apply. */
   folds?: boolean
   /** Shows a button for reloading beside custom dates. */
   withButton?: boolean
 }
 
-export const earlyEnd = '结束时间不能小于开始时间！'
+/** The message when the user sets a last day before the first one. */
+export const earlyEndMessage = '结束时间不能小于开始时间！'
 
-/** Weeks from Sunday to Saturday, and whole years. */
+/** The rules of several lists: weeks from Sunday to Saturday, and whole years. */
 export const calendar: DateRules = {
   week: 'sunday',
   wholeYear: true,
-  lateStart: earlyEnd,
+  lateStart: earlyEndMessage,
   asksAtOnce: true,
 }
 
-/** The choice of a preset with its dates, as of today. Not for 自定义, which has no dates of its own. */
+/** The choice of a preset, with its dates as of today. Not for 自定义, whose dates come from the user. */
 export function presetChoice(preset: number, { week = 'monday', wholeYear, since = 'period' }: DateRules = {}): Choice {
   const today = getTodayDate()
   const weekday = new Date().getDay()
@@ -63,10 +67,11 @@ export function presetChoice(preset: number, { week = 'monday', wholeYear, since
   return { value: String(preset), text: datePresets[preset], range: { startDate, endDate } }
 }
 
-/** Changes the preset of a choice. With 自定义, the previous dates stay until the user changes them. */
+/** The choice after the user has changed the preset. 自定义 starts with the previous dates. */
 export const withPreset = (choice: Choice, preset: number, rules?: DateRules): Choice => ({
   ...choice,
-  ...(preset === ownDates ? { value: String(preset), text: datePresets[preset] } : presetChoice(preset, rules)),
+  ...(preset === customDates ? { value: String(preset), text: datePresets[preset] } : presetChoice(preset, rules)),
 })
 
-export const hasOwnDates = (choice?: Choice) => choice?.value === String(ownDates) && !choice.off
+/** Whether 自定义 is chosen, so that the dates are shown and can be changed. */
+export const hasOwnDates = (choice?: Choice) => choice?.value === String(customDates) && !choice.off

@@ -11,27 +11,32 @@ import type { CardDefinition, ReportRow } from './definition'
 import DetailPage from './DetailPage.vue'
 import { useHandedRow, useReadRecord } from './shownRecord'
 
-/** What differs between pages that show one record. */
+/** What a page defines that shows the fields of one record, such as a row of a report. `detailPage` makes the page. */
 export interface DetailDefinition {
-  /** The key of the stored column layout. Without it, the user cannot change the columns. */
+  /**
+   * The name under which the account book stores the layout of the columns. Without it, the user cannot change them.
+   */
   table?: string
   /** Always shows the default columns, even if another layout is stored. */
-  fixed?: boolean
+  ignoresStoredLayout?: boolean
+  /** The title, if it is not that of the page. */
   heading?: string
   columns: DetailColumns
   /** Loads the record. Without it, the page shows the row that was tapped. */
   read?(params: RecordParams): Promise<ReportRow | undefined>
-  /** Adds fields to the tapped row. */
+  /** Returns the record with further fields, or with changed ones. */
   complete?(row: ReportRow, params: RecordParams): ReportRow
-  /** Changes how a field is shown. Returns undefined to leave it out. */
-  fact?(usual: Fact, column: Column, record: ReportRow): Fact | undefined
+  /**
+   * Changes the label or the text of a field. `shown` are those by default. Returns undefined to leave the field out.
+   */
+  formatField?(shown: ShownField, column: Column, record: ReportRow): ShownField | undefined
   /** Lists of lines that are shown below the fields. */
   lists?(record: ReportRow): LineList[]
   /** The buttons in the footer. */
   buttons?(record: ReportRow, page: RecordPage): Action[]
 }
 
-interface Fact {
+interface ShownField {
   label: string
   text: string
 }
@@ -72,16 +77,17 @@ export async function fetchRecord(path: string, id?: string, showLoading = false
   showToastNoIcon(reasonOr(message, '获取数据失败'))
 }
 
-/** Makes the page of a record. Instead of a definition, it accepts a function of the page's parameters. */
-export const detailPage = (given: DetailDefinition | ((params: RecordParams) => DetailDefinition)) =>
+/** Makes the page of a record. If the definition depends on the page's parameters, `source` is a function of them. */
+export const detailPage = (source: DetailDefinition | ((params: RecordParams) => DetailDefinition)) =>
   defineComponent(() => {
     const { params } = usePage<RecordParams>()
-    const definition = typeof given === 'function' ? given(params) : given
-    const { read, complete = (row) => row } = definition
+    const definition = typeof source === 'function' ? source(params) : source
+    const { read } = definition
     const record = read ? useReadRecord(() => read(params)) : useHandedRow()
-    return () => h(DetailPage, { definition, record: complete(record.value, params) })
+    const shown = () => definition.complete?.(record.value, params) ?? record.value
+    return () => h(DetailPage, { definition, record: shown() })
   })
 
-/** The page for rows of a report with several views. The parameter `index` (or `Index`) selects the definition. */
+/** The page for the rows of a report with several views. Its parameter `index` or `Index` selects the definition. */
 export const detailViews = (views: DetailDefinition[]) =>
   detailPage(({ Index = 0, index = Index }) => views[Number(index)])

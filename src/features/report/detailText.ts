@@ -1,5 +1,5 @@
 import type { ReportRow } from './definition'
-import { shownFigure, type Format } from './figures'
+import { formatFigure, type Format } from './figures'
 
 /** Copies extension fields into the record, because the server sends them as lists and a column shows one field. */
 export function withExtensions(record: ReportRow): ReportRow {
@@ -17,11 +17,13 @@ export function withExtensions(record: ReportRow): ReportRow {
   return { ...record, ...Object.fromEntries(values) }
 }
 
-const words: Record<string, (value: unknown) => string> = {
+/** The texts of flags that the server sends without a display text. */
+const flagTexts: Record<string, (value: unknown) => string> = {
   reconciliationFlag: (value) => (String(value) === '1' ? '已对账' : '未对账'),
-  // This flag says yes with "0".
+  // In this flag, "0" means yes.
   isReplacementOrder: (value) => (String(value) === '1' ? '否' : '是'),
 }
 
+/** The text of a field on the page of one record. */
 export const detailText = (record: ReportRow, field: string, format?: Format): string =>
-  words[field] ? words[field](record[field]) : shownFigure(record[field], format)
+  flagTexts[field] ? flagTexts[field](record[field]) : formatFigure(record[field], format)

@@ -12,9 +12,11 @@ const formats = {
 
 export type Format = keyof typeof formats
 
-export const formatAmong = (marks: string[]) => marks.find((mark): mark is Format => mark in formats)
+/** The format among the marks of a line, if it has one. */
+export const findFormat = (marks: string[]) => marks.find((mark): mark is Format => mark in formats)
 
-export const shownFigure = (value: unknown, format?: Format): string =>
+/** The text of a value. A figure that is hidden from the user stays as it is. */
+export const formatFigure = (value: unknown, format?: Format): string =>
   value === hiddenFigure || !format ? String(value ?? '') : formats[format](value)
 
 /** A field of a row with its label, on a card or in the totals. */
@@ -32,6 +34,7 @@ export interface Figure {
   text?(row: Record<string, unknown>): string
 }
 
+/** Splits a text into lines, and each line into words. Empty lines are left out. */
 export const wordsOfLines = (text: string): string[][] =>
   text
     .split('\n')
@@ -46,15 +49,15 @@ export function refuseUnknown(marks: string[], isKnown: (mark: string) => boolea
 
 const figureMarks = ['lead', 'short', 'wide']
 
-/** Each line names a label and a field, and may add a format, `lead`, `short` and `wide`. */
-export const figures = (text: string, ...added: Figure[]): Figure[] => [
+/** Figures written as text: each line has a label and a field, and may add a format, `lead`, `short` and `wide`. */
+export const figures = (text: string, ...more: Figure[]): Figure[] => [
   ...wordsOfLines(text).map((line) => {
     const [label, field, ...marks] = line
     refuseUnknown(marks, (mark) => mark in formats || figureMarks.includes(mark), line)
     const [lead, short, wide] = figureMarks.map((mark) => marks.includes(mark))
-    return { label, field, format: formatAmong(marks), lead, short, wide }
+    return { label, field, format: findFormat(marks), lead, short, wide }
   }),
-  ...added,
+  ...more,
 ]
 
 /** The number of rows, with a unit such as 笔. */
@@ -64,9 +67,10 @@ export const rowCount = (label: string, word: string): Figure => ({
   text: ({ totalCount }) => `${totalCount ?? 0}${word}`,
 })
 
+/** The text that is shown for a figure of a row. Amounts and prices get the sign ￥. */
 export function figureText({ field, format, text }: Figure, row: Record<string, unknown>): string {
   if (text) return text(row)
   return format === 'price' || format === 'unitPrice'
     ? yuan(row[field], formats[format])
-    : shownFigure(row[field], format)
+    : formatFigure(row[field], format)
 }

@@ -7,10 +7,10 @@ import { fits, flat, regrouped } from './layout'
 const { list, formats } = groups(
   { props: 'about', label: '商品信息', columns: columns('商品编码 goodsNumber sortable\n成本 cost price off 90px') },
   { props: 'stock', label: '库存', show: true, columns: placed('数量 number number\n单价 price unitPrice', [1, 1]) },
-  { props: 'own', label: '扩展属性', columns: columns('', extensions.goods()) },
+  { props: 'extension', label: '扩展属性', columns: columns('', extensions.goods()) },
 )
 
-test('columns are written as the account book keeps them', () => {
+test('columns written as text get the form in which the account book stores them', () => {
   const plain = { zidingyiName: '', morenState: true, zidingyiState: true, noModify: false }
   const hidden = { morenState: false, zidingyiState: false }
   expect(list.slice(0, 2)).toEqual([
@@ -35,25 +35,25 @@ test('columns are written as the account book keeps them', () => {
   expect(formats).toEqual({ cost: 'price', number: 'number', price: 'unitPrice' })
 })
 
-test('a stored layout of another size does not fit, whatever its groups hold', () => {
-  const [about, stock, own] = list
+test('a stored layout fits only with the same number of groups or columns, whatever the groups contain', () => {
+  const [about, stock, extension] = list
   const shorter = { ...about, subset: about.subset.slice(1) }
   expect(fits(structuredClone(list), list)).toBe(true)
   expect(fits([about, stock], list)).toBe(false)
-  expect(fits([shorter, stock, own], list)).toBe(true)
-  expect(fits([...own.subset].reverse(), own.subset)).toBe(true)
-  expect(fits(own.subset.slice(1), own.subset)).toBe(false)
+  expect(fits([shorter, stock, extension], list)).toBe(true)
+  expect(fits([...extension.subset].reverse(), extension.subset)).toBe(true)
+  expect(fits(extension.subset.slice(1), extension.subset)).toBe(false)
 })
 
 test('edited columns go back into their groups, and a group without a visible one is not shown', () => {
   const edited = flat(list).map((column) => ({ ...column, zidingyiState: column.props === 'price' }))
-  const kept = regrouped(edited, list)
-  expect(kept).toMatchObject([{ show: false }, { show: true }, { show: false }])
-  expect(flat(kept)).toEqual(edited)
+  const groupsAgain = regrouped(edited, list)
+  expect(groupsAgain).toMatchObject([{ show: false }, { show: true }, { show: false }])
+  expect(flat(groupsAgain)).toEqual(edited)
   expect(regrouped(edited.slice(2, 4), flat(list).slice(0, 2))).toEqual(edited.slice(2, 4))
 })
 
-test('figures are written in their format, hidden ones and added fields as they come', () => {
+test('figures are shown in their format, and hidden figures and extension fields unchanged', () => {
   const record = withExtensions({
     cost: '******',
     price: 12.5,
@@ -72,7 +72,7 @@ test('figures are written in their format, hidden ones and added fields as they 
   ])
 })
 
-test('a mark that means nothing is refused, as what follows a blank within a label is', () => {
+test('an unknown mark is refused, and so is a label that contains a blank', () => {
   expect(() => figures('金额 allPrice prise')).toThrow('"prise"')
   expect(() => columns('合计 金额 allPrice price')).toThrow('"allPrice"')
 })

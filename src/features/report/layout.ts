@@ -1,9 +1,12 @@
 import type { Column, ColumnGroup } from '@/common/columns/column'
 import { takeGoodsTitles } from '@/common/utils/setColumn'
 
-/** The column layout of a page. Columns can be in groups. */
+/**
+ * The columns of a page in their order, with the titles and the visibility that the user has set. They can be grouped.
+ */
 export type Layout = (Column | ColumnGroup)[]
 
+/** All columns of a layout, without their groups. */
 export const flat = (layout: Layout): Column[] => layout.flatMap((entry) => ('subset' in entry ? entry.subset : entry))
 
 /** Whether a stored layout is still valid. It is not if the page has got or lost columns or groups since. */
@@ -11,19 +14,22 @@ export const fits = (layout: Layout, defaults: Layout): boolean => layout.length
 
 /** Puts edited columns back into their groups. They must still be in the order of the groups. */
 export function regrouped(columns: Column[], layout: Layout): Layout {
-  const left = [...columns]
+  const remaining = [...columns]
   return layout.map((entry) => {
-    if (!('subset' in entry)) return left.shift()!
-    const subset = left.splice(0, entry.subset.length)
+    if (!('subset' in entry)) return remaining.shift()!
+    const subset = remaining.splice(0, entry.subset.length)
     return { ...entry, show: subset.some(({ zidingyiState }) => zidingyiState), subset }
   })
 }
 
 /** Gives the columns for extension fields of goods the titles that the user has chosen for these fields. */
 export async function titledByGoods(layout: Layout): Promise<Layout> {
-  const own = flat(layout).filter(({ props }) => props.startsWith('goodsExtendField'))
-  const fields = own.map((column) => ({ ...column, props: column.props.replace('goodsExtendField', 'extendField') }))
+  const columns = flat(layout).filter(({ props }) => props.startsWith('goodsExtendField'))
+  const fields = columns.map((column) => ({
+    ...column,
+    props: column.props.replace('goodsExtendField', 'extendField'),
+  }))
   await takeGoodsTitles(fields)
-  own.forEach((column, index) => (column.zidingyiName = fields[index].zidingyiName))
+  columns.forEach((column, index) => (column.zidingyiName = fields[index].zidingyiName))
   return layout
 }

@@ -3,15 +3,17 @@ import { usePage } from '@/platform/page'
 import { shallowRef, watch } from 'vue'
 import type { ReportRow } from './definition'
 
+/** The record that a detail page shows: the row that was tapped in a list, or one that the page loads itself. */
+
 /**
  * The row that was tapped in a list. It is updated when the list is reloaded. If the list no longer contains it, for
- * example after the audit of a bill that waited for it, the page closes, because its figures would be outdated.
+ * example after the audit of a bill in a list of bills to be audited, the page closes, because it would be outdated.
  */
 export function useHandedRow() {
   const page = usePage<Partial<Record<'item' | 'data' | 'detail', ReportRow>>>()
   const { item, data = item, detail = data } = page.params
   const row = shallowRef<ReportRow>(detail ?? {})
-  const left = shallowRef(false)
+  const isGone = shallowRef(false)
 
   page.on(rowsRenewed, (before: ReportRow[], after: ReportRow[]) => {
     const { id } = row.value
@@ -21,9 +23,9 @@ export function useHandedRow() {
     // A row without an id can only be recognised by its figures.
     const renewed = after.find((other) => (id ? other.id === id : isShown(other)))
     if (renewed) row.value = renewed
-    else left.value = true
+    else isGone.value = true
   })
-  watch([left, page.inFront], () => left.value && page.back())
+  watch([isGone, page.inFront], () => isGone.value && page.back())
 
   return row
 }

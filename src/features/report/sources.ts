@@ -6,7 +6,7 @@ import type { Option, Picker, Query } from './filter'
 
 /** The options of filters, which are read from the server, and the pages on which records can be chosen. */
 
-interface Listed {
+interface ListedRecord {
   id: string
   [field: string]: unknown
 }
@@ -17,74 +17,81 @@ export interface Reading {
   tells?: boolean
 }
 
-async function read(path: string, { query = {}, tells }: Reading = {}): Promise<Listed[] | undefined> {
-  const { success, code, message, result } = await getAction<Listed[] | Page<Listed> | null>(path, query)
+/** Reads a list of records. Returns undefined if the request fails. */
+async function read(path: string, how: Reading = {}): Promise<ListedRecord[] | undefined> {
+  const reply = await getAction<ListedRecord[] | Page<ListedRecord> | null>(path, how.query ?? {})
+  const { success, code, message, result } = reply
   if (success || code === 200) return Array.isArray(result) ? result : (result?.records ?? [])
-  if (tells) showText(message)
+  if (how.tells) showText(message)
 }
 
-const named = (records: Listed[] = [], name: string): Option[] =>
-  records.map((record) => ({ value: String(record.id), text: String(record[name] ?? '') }))
+const toOptions = (records: ListedRecord[] = [], nameField: string): Option[] =>
+  records.map((record) => ({ value: String(record.id), text: String(record[nameField] ?? '') }))
 
-const listed = (path: string, name: string, query?: Query) => async (how?: Reading) =>
-  named(await read(path, { query, ...how }), name)
+/** Returns a function that reads the options from the server. */
+const optionsFrom = (path: string, nameField: string, query?: Query) => async (how?: Reading) =>
+  toOptions(await read(path, { query, ...how }), nameField)
 
-export const handlers = listed('/dept/hmxAccountBookDept/getAllDeptUsers', 'realname')
-export const departments = listed('/dept/hmxAccountBookDept/getDeptByAbId', 'deptName')
-export const moneyAccounts = listed('/hmxBank/hmxBank/listNoPage', 'bankName')
-export const carriers = listed('/hmxExpress/hmxExpress/listNoPage', 'expressName')
-export const goodsCategories = listed('/hmxGoodsType/hmxGoodsType/typeList', 'goodsTypeName')
+export const handlers = optionsFrom('/dept/hmxAccountBookDept/getAllDeptUsers', 'realname')
+export const departments = optionsFrom('/dept/hmxAccountBookDept/getDeptByAbId', 'deptName')
+export const moneyAccounts = optionsFrom('/hmxBank/hmxBank/listNoPage', 'bankName')
+export const carriers = optionsFrom('/hmxExpress/hmxExpress/listNoPage', 'expressName')
+export const goodsCategories = optionsFrom('/hmxGoodsType/hmxGoodsType/typeList', 'goodsTypeName')
 
-export const firstGoods = (only?: object) =>
-  listed('/hmxGoods/hmxGoods/listYouHua', 'goodsName', { pageNo: 1, pageSize: 20, ...only })
+/** The first 20 goods. `restriction` are parameters that restrict the list. All others are found on `pickGoods`. */
+export const firstGoods = (restriction?: object) =>
+  optionsFrom('/hmxGoods/hmxGoods/listYouHua', 'goodsName', { pageNo: 1, pageSize: 20, ...restriction })
 
-export const firstMaterials = listed('/hmxGoods/hmxGoods/list', 'goodsName', { pageNo: 1, pageSize: 20 })
+export const firstMaterials = optionsFrom('/hmxGoods/hmxGoods/list', 'goodsName', { pageNo: 1, pageSize: 20 })
 
-export const otherTypes = (type: 1 | 2) => listed('/hmxotherordertype/hmxOtherOrderType/list', 'description', { type })
+/** The types of other inbound (1) or outbound (2) bills. */
+export const otherTypes = (type: 1 | 2) =>
+  optionsFrom('/hmxotherordertype/hmxOtherOrderType/list', 'description', { type })
 
 export async function warehouses(how?: Reading) {
   const all = await read(warehouseList, how)
-  return named(
+  return toOptions(
     all?.filter(({ status }) => status),
     'storehouseName',
   )
 }
 
+/** All partners. They are also stored on the phone, for `partnersNamed`. */
 export async function partners(how?: Reading) {
   const all = await read('/hmxCompany/hmxCompany/listNoPage', how)
   if (all) storage.set('WLDW', all)
-  return named(all, 'companyName')
+  return toOptions(all, 'companyName')
 }
 
-/** The ids of partners whose name contains a text, as far as they are stored on the phone. Undefined for none. */
+/** The ids of the stored partners whose name contains a text, separated by commas. Undefined if there are none. */
 export function partnersNamed(text: string): string | undefined {
-  const known = text ? named(storage.get<Listed[]>('WLDW'), 'companyName') : []
-  return known.flatMap((partner) => (partner.text.includes(text) ? partner.value : [])).join() || undefined
+  const stored = text ? toOptions(storage.get<ListedRecord[]>('WLDW'), 'companyName') : []
+  return stored.flatMap((partner) => (partner.text.includes(text) ? partner.value : [])).join() || undefined
 }
 
 const partnerTree = '/hmxCompanyType/hmxCompanyType/childList'
-export const partnerCategories = listed(partnerTree, 'companyTypeName')
+export const partnerCategories = optionsFrom(partnerTree, 'companyTypeName')
 
-/** The partner categories. The value of each has its own id and those of all categories below it. */
+/** The partner categories. The value of an option has the id of the category and those of all categories below it. */
 export async function partnerBranches(): Promise<Option[]> {
   const all = (await read(partnerTree)) ?? []
   const branch = (id: string): string[] => [
     id,
     ...all.filter(({ pid }) => String(pid) === id).flatMap((child) => branch(String(child.id))),
   ]
-  return named(all, 'companyTypeName').map(({ value, text }) => ({ value: branch(value).join(), text }))
+  return toOptions(all, 'companyTypeName').map(({ value, text }) => ({ value: branch(value).join(), text }))
 }
 
 const event = 'filter'
 
-/** Opens a page on which a record is chosen. An answer without an id means all records. */
+/** Opens a page on which a record is chosen. If its answer has no id, the user has chosen all records. */
 const picker =
-  (path: string, [id, name]: string[], params = {}): Picker =>
+  (path: string, [idField, nameField]: string[], params = {}): Picker =>
   async (page) => {
     const [answer] = (await page.ask<[Record<string, unknown>]>(path, { ...params, from: event }, event)) ?? []
     if (!answer) return
-    const value = String(answer[id] ?? '')
-    return value && value !== '0' ? { value, text: String(answer[name]) } : { value: '', text: '全部' }
+    const value = String(answer[idField] ?? '')
+    return value && value !== '0' ? { value, text: String(answer[nameField]) } : { value: '', text: '全部' }
   }
 
 export const pickPartner = picker('/pages/wanglai_company/wanglai_company', ['companyId', 'companyName'], {
@@ -96,8 +103,8 @@ export const pickPartnerCategory = picker('/pages/wanglai_company/wanglai_compan
 ])
 export const pickGoodsCategory = picker('/pages/goods_info/goods_type', ['goodsTypeId', 'goodsTypeName'])
 
-export const pickGoods = (only?: object) =>
-  picker('/pages/goods_info/goods_list_select', ['id', 'goodsName'], { isSelect: 'true', ...only })
+export const pickGoods = (restriction?: object) =>
+  picker('/pages/goods_info/goods_list_select', ['id', 'goodsName'], { isSelect: 'true', ...restriction })
 
 export const pickPartnerBranch: Picker = async (page) => {
   const picked = await pickPartnerCategory(page)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { outOfForceText, statesOf } from './standing'
+import { inactiveStatus, statesOf } from './standing'
 
 test.for([
   [{ orderStatus_dictText: '已审核' }, ['未结销', '已审核'], ['未结销', '已审核'], ''],
@@ -8,7 +8,7 @@ test.for([
   [{ orderState_dictText: '已作废' }, ['签', '已结销', '已作废'], ['签', '已作废'], '已作废'],
   [{ invoiceStatus: 1 }, undefined, ['已作废'], '已作废'],
   [{ invoiceStatus: '0' }, undefined, [], ''],
-] as const)('of %o with %o only %o is told', ([row, states, told, standing]) => {
-  expect(statesOf(row, states && [...states])).toEqual(told)
-  expect(outOfForceText(row)).toBe(standing)
+] as const)('the row %o with the states %o shows %o', ([row, states, shown, inactive]) => {
+  expect(statesOf(row, states && [...states])).toEqual(shown)
+  expect(inactiveStatus(row)).toBe(inactive)
 })

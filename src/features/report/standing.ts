@@ -3,11 +3,14 @@ import { executionTexts, getOrderStatusText } from '@rules/bill/status'
 import { billStatus, execution } from '@rules/bill/types'
 import type { ReportRow } from './definition'
 
-/** Whether the bill of a row is in force, that is audited. Other bills show no progress, because nothing is open. */
+/**
+ * The status of the bill in a row. A bill that is only saved, void or reversed is inactive: it has no effect on the
+ * books. Its progress, such as 未完成 or 未结销, is not shown, because nothing of it is open.
+ */
 
 const { saved, voided, reversed } = billStatus
-const outOfForce = new Set([saved, voided, reversed].map(getOrderStatusText))
-const progress = new Set([
+const inactiveTexts = new Set([saved, voided, reversed].map(getOrderStatusText))
+const progressTexts = new Set([
   ...Object.values(closingStates).map((state) => closingTexts[state]),
   ...[execution.open, execution.completed].map((state) => executionTexts[state]),
 ])
@@ -17,17 +20,18 @@ const statusFields = 'orderStatus buyOrderStatus orderState purchaseOrderStatus 
   .split(' ')
   .map((name) => `${name}_dictText`)
 
-/** The status text if the bill is not audited, void or reversed. Otherwise empty. */
-export function outOfForceText(row: ReportRow): string {
+/** The status text of an inactive bill. Empty for others. */
+export function inactiveStatus(row: ReportRow): string {
   if (String(row.invoiceStatus) === '1') return getOrderStatusText(voided)
-  return String(statusFields.map((field) => row[field]).find((text) => outOfForce.has(String(text))) ?? '')
+  return String(statusFields.map((field) => row[field]).find((text) => inactiveTexts.has(String(text))) ?? '')
 }
 
-/** Returns the text, or nothing if it is the progress of a bill that is not in force. */
-export const ifInForce = (row: ReportRow, text: string) => (progress.has(text) && outOfForceText(row) ? '' : text)
+/** Returns the text, or an empty one if it is the progress of an inactive bill. */
+export const hideProgressIfInactive = (row: ReportRow, text: string) =>
+  progressTexts.has(text) && inactiveStatus(row) ? '' : text
 
-/** The status texts of a row. If the bill is not in force, that is added, and its progress is left out. */
+/** The status texts to show for a row. For an inactive bill, its status is added and its progress left out. */
 export function statesOf(row: ReportRow, states: string[] = []): string[] {
-  const given = [...new Set([...states, outOfForceText(row)])].filter(Boolean)
-  return given.some((state) => outOfForce.has(state)) ? given.filter((state) => !progress.has(state)) : given
+  const texts = [...new Set([...states, inactiveStatus(row)])].filter(Boolean)
+  return texts.some((text) => inactiveTexts.has(text)) ? texts.filter((text) => !progressTexts.has(text)) : texts
 }

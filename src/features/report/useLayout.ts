@@ -6,14 +6,17 @@ import { usePage } from '@/platform/page'
 import { shallowRef } from 'vue'
 import { fits, titledByGoods, type Layout } from './layout'
 
-/** The stored column layout of a page. It is read each time the page is shown. */
-export function useLayout(defaults: Layout, table?: string, fixed = false) {
+/**
+ * The column layout that the account book has stored for a page, by the name `table`. It is read each time the page is
+ * shown. If none is stored, or one for other columns, the defaults are stored.
+ */
+export function useLayout(defaults: Layout, table?: string, ignoresStored = false) {
   const page = usePage()
-  const layout = shallowRef<Layout>(table && !fixed ? [] : defaults)
-  /** The id of the stored layout. */
-  let kept: Promise<string | undefined>
+  const layout = shallowRef<Layout>(table && !ignoresStored ? [] : defaults)
+  let storedId: Promise<string | undefined>
 
-  async function keepDefaults(api: string, id?: string) {
+  /** Stores the default columns. Returns the id of the stored layout. */
+  async function storeDefaults(api: string, id?: string) {
     const { success, result } = await keepColumns(api, defaults, id)
     return id ?? (success && typeof result === 'string' ? result : undefined)
   }
@@ -21,17 +24,20 @@ export function useLayout(defaults: Layout, table?: string, fixed = false) {
   async function load(api: string) {
     const stored = await selectColumn<Column | ColumnGroup>(api)
     if (stored.code === 404) return
-    const known = stored.code === 200 ? stored : undefined
-    const usable = known && fits(known.columnData, defaults)
-    kept = usable ? Promise.resolve(known.updateId) : keepDefaults(api, known?.updateId).catch(() => known?.updateId)
-    layout.value = await titledByGoods(usable && !fixed ? known.columnData : cloneObj(defaults))
+    const found = stored.code === 200 ? stored : undefined
+    const usable = found && fits(found.columnData, defaults)
+    storedId = usable
+      ? Promise.resolve(found.updateId)
+      : storeDefaults(api, found?.updateId).catch(() => found?.updateId)
+    layout.value = await titledByGoods(usable && !ignoresStored ? found.columnData : cloneObj(defaults))
   }
-  const patiently = useRetry()
-  if (table) page.onShow(() => patiently(() => load(table)))
+  const withRetry = useRetry()
+  if (table) page.onShow(() => withRetry(() => load(table)))
 
+  /** Opens the page on which the user arranges the columns. */
   const arrange = async () =>
     page.open('/pages/baobiao/BaoBiaoLiePeiZhi', {
-      item: { id: await kept, api: table, fieldSetting: layout.value, preArr: defaults },
+      item: { id: await storedId, api: table, fieldSetting: layout.value, preArr: defaults },
     })
 
   return { layout, arrange }

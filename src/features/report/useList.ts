@@ -5,65 +5,67 @@ import { pageOf, type Listed } from '@/components/paging'
 import { computed, shallowRef } from 'vue'
 import type { ListDefinition, Narrowing, ReportRow, Source } from './definition'
 import type { Query } from './filter'
-import { useNarrowing, type Question } from './useNarrowing'
+import { useFilterState, type ListRequest } from './useNarrowing'
 
 /** Whether a request has succeeded. Some replies have no `success`, only a code. */
 const succeeded = ({ success, code }: Reply) => success ?? code === 200
 
 /** Loads the pages and the totals of a list with filters. */
-export function useList(definition: () => ListDefinition, pageSize: () => number, resumed?: Narrowing) {
-  const { question, ...narrowing } = useNarrowing(definition, resumed)
+export function useList(definition: () => ListDefinition, pageSize: () => number, initial?: Narrowing) {
+  const { nextRequest, ...filterState } = useFilterState(definition, initial)
   const sums = shallowRef<ReportRow>()
 
   /** The request of the first page. Further pages use it too, even if the user has changed filters since. */
-  const begun = shallowRef<Question & { size: number }>({ choices: {}, query: {}, size: 0 })
-  const query = computed(() => begun.value.query)
+  const current = shallowRef<ListRequest & { size: number }>({ choices: {}, query: {}, size: 0 })
+  const query = computed(() => current.value.query)
 
-  function begin() {
-    const next = question()
+  function startFirstPage() {
+    const next = nextRequest()
     // The old totals do not belong to the new rows.
     if (JSON.stringify(next.query) !== JSON.stringify(query.value)) sums.value = undefined
-    begun.value = { ...next, size: pageSize() }
+    current.value = { ...next, size: pageSize() }
   }
 
-  /** The loaded pages, before `prepare` changes them. */
-  const read: ReportRow[][] = []
+  /** The rows of each loaded page, before `prepare` changes them. */
+  const loadedPages: ReportRow[][] = []
 
   const newest = latestOnly()
-  async function loadTotals({ request, totals }: Source, asking: Query) {
-    const asked = query.value
+  async function loadTotals({ request, totals }: Source, pageQuery: Query) {
+    const queryAtStart = query.value
     if (!totals?.path) return
     const reply = await newest(
-      httpAction<ReportRow | null>(request.method, totals.path, totals.query?.(asking) ?? asking),
+      httpAction<ReportRow | null>(request.method, totals.path, totals.query?.(pageQuery) ?? pageQuery),
     )
-    if (!reply || asked !== query.value) return
+    if (!reply || queryAtStart !== query.value) return
     if (succeeded(reply)) sums.value = reply.result ?? {}
-    else if (totals.tellsRefusal) showText(reply.message)
+    else if (totals.showsError) showText(reply.message)
   }
 
   async function load(pageNo: number): Promise<Reply<Listed<ReportRow>>> {
-    if (pageNo === 1) begin()
-    const { source, choices, query: asked, size } = begun.value
+    if (pageNo === 1) startFirstPage()
+    const { source, choices, query: queryAtStart, size } = current.value
     if (!source) {
       sums.value = {}
       return { success: true, code: 200, message: '', result: [] }
     }
     const { request, totals } = source
     const { prepare, masked } = definition()
-    const written = request.pagesAsText ? String : Number
-    const asking = { ...asked, pageNo: written(pageNo), pageSize: written(size) }
-    loadTotals(source, asking)
-    const reply = await httpAction<Listed<ReportRow>>(request.method, request.path, asking, masked && pageNo === 1)
+    const convert = request.pagesAsText ? String : Number
+    const pageQuery = { ...queryAtStart, pageNo: convert(pageNo), pageSize: convert(size) }
+    loadTotals(source, pageQuery)
+    const showsMask = masked && pageNo === 1
+    const reply = await httpAction<Listed<ReportRow>>(request.method, request.path, pageQuery, showsMask)
     const page = Array.isArray(reply.result) ? { records: reply.result } : reply.result
     const records = page?.records ?? []
     // The paging counts all rows, also those that `prepare` leaves out.
-    const { rows, last } = pageOf(Array.isArray(reply.result) ? records : { size, ...page }, read.slice(0, pageNo - 1))
-    read[pageNo - 1] = rows
-    const tellsTotals = pageNo === 1 && asked === query.value && succeeded(reply)
-    if (totals?.read && tellsTotals) sums.value = totals.read({ ...page, records }) ?? {}
+    const listed = Array.isArray(reply.result) ? records : { size, ...page }
+    const { rows, last } = pageOf(listed, loadedPages.slice(0, pageNo - 1))
+    loadedPages[pageNo - 1] = rows
+    const hasTotals = pageNo === 1 && queryAtStart === query.value && succeeded(reply)
+    if (totals?.read && hasTotals) sums.value = totals.read({ ...page, records }) ?? {}
     const result = { records: prepare?.(rows, choices) ?? rows, pages: last ? pageNo : pageNo + 1 }
     return { ...reply, success: succeeded(reply), result }
   }
 
-  return { ...narrowing, sums, query, load }
+  return { ...filterState, sums, query, load }
 }

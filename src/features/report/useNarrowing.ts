@@ -1,13 +1,13 @@
 import { computed, shallowRef, watch } from 'vue'
 import type { ListDefinition, Narrowing, Source } from './definition'
-import { directChoices, firstChoices, ownChoices, queryOf, type Choices, type Query } from './filter'
+import { choicesAppliedOnClose, initialChoices, ownChoices, queryOf, type Choices, type Query } from './filter'
 
 /** The choices in the filters of a list. `shown` are those on the page, `applied` those used for the request. */
-function useChoices(definition: () => ListDefinition, resumed?: Choices) {
+function useChoices(definition: () => ListDefinition, initial?: Choices) {
   const filters = computed(() => [...(definition().bar ?? []), ...(definition().panel ?? [])])
-  const first = firstChoices(filters.value)
-  const shown = shallowRef({ ...first, ...resumed })
-  /** The choices that apply. They differ from `shown` only after the panel was closed without 查询. */
+  const first = initialChoices(filters.value)
+  const shown = shallowRef({ ...first, ...initial })
+  /** They differ from `shown` only after the panel was closed without 查询. */
   const applied = shallowRef(shown.value)
 
   /** Applies changed choices, but not those that still wait in the panel for 查询. Returns the changed keys. */
@@ -18,35 +18,38 @@ function useChoices(definition: () => ListDefinition, resumed?: Choices) {
     return changed
   }
 
-  function leavePanel(left: Choices) {
-    const direct = directChoices(filters.value, left)
-    shown.value = definition().panelKeeps ? left : { ...shown.value, ...direct }
-    applied.value = { ...applied.value, ...direct }
+  /** Applies those choices that do not need 查询, when the panel is closed without it. */
+  function leavePanel(inPanel: Choices) {
+    const withoutButton = choicesAppliedOnClose(filters.value, inPanel)
+    shown.value = definition().panelKeepsChoices ? inPanel : { ...shown.value, ...withoutButton }
+    applied.value = { ...applied.value, ...withoutButton }
   }
 
   /** Whether filters are set that only the panel shows. */
   const narrowed = computed(() => {
     const { bar = [], panel = [] } = definition()
     const hidden = panel.filter(({ key }) => !bar.some((filter) => filter.key === key))
-    const asking = (choices: Choices) => JSON.stringify(queryOf(hidden, ownChoices(choices)))
-    return asking(applied.value) !== asking(first)
+    const hiddenQuery = (choices: Choices) => JSON.stringify(queryOf(hidden, ownChoices(choices)))
+    return hiddenQuery(applied.value) !== hiddenQuery(first)
   })
 
   return { filters, shown, applied, change, leavePanel, narrowed }
 }
 
 /** The next request of a list. Without a source, the list is empty. */
-export interface Question {
+export interface ListRequest {
   source?: Source
   choices: Choices
   query: Query
 }
 
 /** The filters and the search text of a list, and the request that results from them. */
-export function useNarrowing(definition: () => ListDefinition, resumed?: Narrowing) {
-  const { filters, shown, applied, change, leavePanel, narrowed } = useChoices(definition, resumed?.choices)
-  const searched = shallowRef(resumed?.text ?? '')
-  let { untilApplied } = definition()
+export function useFilterState(definition: () => ListDefinition, initial?: Narrowing) {
+  const { filters, shown, applied, change, leavePanel, narrowed } = useChoices(definition, initial?.choices)
+  /** The search text. */
+  const searched = shallowRef(initial?.text ?? '')
+  let { initialOverrides } = definition()
+  /** The keys of the filters that the user changed last. Empty after a search, undefined at the start. */
   let changed: string[] | undefined
   let typed = false
   watch(searched, () => ([changed, typed] = [[], true]), { flush: 'sync' })
@@ -55,13 +58,14 @@ export function useNarrowing(definition: () => ListDefinition, resumed?: Narrowi
     changed = change(choices)
   }
 
+  /** Applies all choices in the panel, after 查询. */
   function apply(choices: Choices) {
     choose(choices)
     applied.value = choices
-    untilApplied = undefined
+    initialOverrides = undefined
   }
 
-  function question(): Question {
+  function nextRequest(): ListRequest {
     const { search, sourceAfter } = definition()
     const source = sourceAfter ? sourceAfter(changed) : definition()
     const { fixed, forced } = source?.request ?? {}
@@ -72,11 +76,11 @@ export function useNarrowing(definition: () => ListDefinition, resumed?: Narrowi
       ...queryOf(filters.value, applied.value),
       ...Object.fromEntries(searchKeys.map((key) => [key, text])),
       ...search?.also?.(text),
-      ...untilApplied,
+      ...initialOverrides,
       ...forced,
     }
     return { source, choices: applied.value, query }
   }
 
-  return { shown, searched, narrowed, choose, apply, leavePanel, question }
+  return { shown, searched, narrowed, choose, apply, leavePanel, nextRequest }
 }

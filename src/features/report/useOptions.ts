@@ -3,16 +3,19 @@ import { drawn } from '@/platform/timing'
 import { computed, inject, onMounted, shallowRef, type ComputedRef } from 'vue'
 import type { ChooseFilter, Filter, Option } from './filter'
 
-type Read = () => Promise<Option[]>
+type ReadOptions = () => Promise<Option[]>
 
-const listsOfPages = new WeakMap<object, Map<Read, Promise<Option[]>>>()
+const listsOfPages = new WeakMap<object, Map<ReadOptions, Promise<Option[]>>>()
 
-/** Reads each list of options once for each page, even if several filters use it. Failed requests are repeated. */
+/**
+ * Reads each list of options once for each page, even if several filters use it. If the request fails, the next filter
+ * that needs the list repeats it.
+ */
 function useLists() {
   const page = inject(currentPage)!
-  const lists = listsOfPages.get(page) ?? new Map<Read, Promise<Option[]>>()
+  const lists = listsOfPages.get(page) ?? new Map<ReadOptions, Promise<Option[]>>()
   listsOfPages.set(page, lists)
-  return (read: Read) => {
+  return (read: ReadOptions) => {
     if (!lists.has(read)) {
       lists.set(read, read())
       lists.get(read)!.catch(() => lists.delete(read))
@@ -21,23 +24,23 @@ function useLists() {
   }
 }
 
-/** The options of a filter. */
+/** The options of a filter, beginning with the one that removes the choice. */
 export function useOptions(filter: () => ChooseFilter): ComputedRef<Option[]> {
-  const read = shallowRef<Option[]>([])
-  const first = filter().options
-  if (typeof first === 'function') useLists()(first).then((list) => (read.value = list))
+  const fromServer = shallowRef<Option[]>([])
+  const { options: source } = filter()
+  if (typeof source === 'function') useLists()(source).then((list) => (fromServer.value = list))
   return computed(() => {
     const { options, all } = filter()
-    return [...(all ? [{ value: '', text: all }] : []), ...(Array.isArray(options) ? options : read.value)]
+    return [...(all ? [{ value: '', text: all }] : []), ...(Array.isArray(options) ? options : fromServer.value)]
   })
 }
 
 /** Reads the options of the panel as soon as the page is drawn, so that they are there when the panel opens. */
 export function useOptionsAhead(filters: Filter[]): void {
-  const listOf = useLists()
+  const readList = useLists()
   onMounted(async () => {
     await drawn()
     for (const filter of filters)
-      if ('options' in filter && typeof filter.options === 'function') listOf(filter.options)
+      if ('options' in filter && typeof filter.options === 'function') readList(filter.options)
   })
 }

@@ -1,2 +1,2 @@
-/** Choices that stand for nothing but their words, for a row or for a menu. */
+/** Options whose value is their text. They fit a `ChoiceRow` and a menu. */
 export const named = (texts: string[]) => texts.map((text) => ({ id: text, value: text, text }))

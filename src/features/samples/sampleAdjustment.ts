@@ -1,6 +1,6 @@
 import type { LocalColumn } from '@/features/columns/localColumn'
 
-/** The rows that a line of the sample stock adjustment can show. */
+/** The columns of a line in the sample stock adjustment. */
 
 export const adjustmentColumnsKey = 'kuCunTiaoZhengDanLiePeiZhi'
 

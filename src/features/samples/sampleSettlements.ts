@@ -1,6 +1,6 @@
 import type { LocalColumn } from '@/features/columns/localColumn'
 
-/** Two settlements with fixed data, which show how such a bill is laid out. */
+/** The data of the two sample settlements: a collection and a payment. */
 
 const sample = (way: '收' | '付', folder: string, types: string[]) => {
   const amounts = [`应${way}金额`, '当前已结销', '当前剩余金额', `本次${way}款金额`]
@@ -34,7 +34,7 @@ const sample = (way: '收' | '付', folder: string, types: string[]) => {
       isdisabled: amounts.includes(name),
     })),
     lines: () => [line('2021-08-15', 'XSCKD-20210815-0001'), line('2021-08-16', 'XSCKD-20210815-0222')],
-    /** What becomes of the amount of an account when its field is left. */
+    /** Changes the amount of an account when the user leaves its field. */
     leftAmount: (typed: string) => typed,
   }
 }

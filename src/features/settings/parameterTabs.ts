@@ -1,8 +1,12 @@
 import { costMethod } from '@rules/goods/choices'
 import { decimalPatterns } from '@rules/parameters'
 
-/** The parameters of an account book as their page shows them. */
+/** The parameters of an account book in the tabs and cards of their page. */
 
+/**
+ * `counted` is a switch with a number, `places` a choice of the number of decimals, and `fact` a text that cannot be
+ * changed.
+ */
 export type ParameterRow = { label: string } & (
   | { control: 'switch' | 'counted' | 'number' | 'text'; code: string }
   | { control: 'places'; code: string; patterns: string[] }

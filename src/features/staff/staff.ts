@@ -2,7 +2,7 @@ import { postAction } from '@/common/http/interface'
 import { mayChange, type Refusals } from '@/features/record/rights'
 import type { MasterRecord } from '@/features/record/kind'
 
-/** Somebody who works in the account book; the id is that of the user. */
+/** A staff member of the account book. The id is that of the user. */
 export interface Staff extends MasterRecord {
   id: string
   realname: string
@@ -13,9 +13,9 @@ export interface Staff extends MasterRecord {
   postName: string
   userRoleId: string
   roleName: string
-  /** 1 for whoever has left. */
+  /** 1 if the staff member has left. */
   isResign: number
-  /** 1 for whoever may work in the account book. */
+  /** 1 if the staff member may sign in to the account book. */
   isAllowLogin: number
 }
 
@@ -26,6 +26,6 @@ export const mayChangeStaff = (right: keyof Refusals) => mayChange({ menu: 'å‘˜å
 export const hasLeft = ({ isResign }: Partial<Staff>) => Number(isResign) === 1
 export const maySignIn = ({ isAllowLogin }: Partial<Staff>) => Number(isAllowLogin) === 1
 
-/** Lets these users into the account book, or keeps them out. */
-export const setLogin = (ids: string[], allowed: boolean) =>
+/** Allows or forbids these users to sign in to the account book. */
+export const setSignInAllowed = (ids: string[], allowed: boolean) =>
   postAction(`${staffPath}/editAccountBookUserStatus`, { hmxSysUserId: ids.join(), isAllowLogin: Number(allowed) })

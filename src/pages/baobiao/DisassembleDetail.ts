@@ -9,7 +9,8 @@ import { billTypes } from '@rules/bill/numbers'
 
 const { name, path } = billKinds[billTypes.disassembly]
 
-const side = (title: string, lines: unknown, storehouse: unknown): LineList => ({
+/** The goods before or after a disassembly or assembly. `storehouse` is the name of their warehouse. */
+const goodsList = (title: string, lines: unknown, storehouse: unknown): LineList => ({
   title,
   lines: (lines ?? []) as ReportRow[],
   card: {
@@ -54,7 +55,7 @@ export default detailPage({
     extensions.order(),
   ),
   lists: (bill) => [
-    side('拆前明细', bill.outList, bill.hmxCStorehouseId_dictText),
-    side('拆后明细', bill.inList, bill.hmxRStorehouseId_dictText),
+    goodsList('拆前明细', bill.outList, bill.hmxCStorehouseId_dictText),
+    goodsList('拆后明细', bill.inList, bill.hmxRStorehouseId_dictText),
   ],
 })

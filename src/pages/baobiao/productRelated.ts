@@ -10,7 +10,7 @@ import { calendar } from '@/features/report/dates'
 import type { ReportRow } from '@/features/report/definition'
 import { withFields, tick } from '@/features/report/commonFilters'
 
-/** The lines of one goods in the stock bills of one kind. */
+/** The list of the lines with one goods, in all stock bills of one type. */
 
 const prices = ['price', 'costPrice']
 const kinds = [
@@ -20,7 +20,8 @@ const kinds = [
   { type: billTypes.costAdjustment, amounts: ['trimPrice'], billId: 'hmxAdjustOrder.id', billOrderType: ofCosts },
 ]
 
-const ofBill = (field: string) => [`profitLossOrder.${field}`, `hmxAdjustOrder.${field}`]
+/** The possible paths of a field of the bill, which differ between the types. */
+const billPaths = (field: string) => [`profitLossOrder.${field}`, `hmxAdjustOrder.${field}`]
 
 function linesTab({ type, amounts, billId, billOrderType }: (typeof kinds)[0], item: ReportRow): DocumentTab {
   const { name, path, page } = billKinds[type]
@@ -37,12 +38,12 @@ function linesTab({ type, amounts, billId, billOrderType }: (typeof kinds)[0], i
       withFields(tick('isShowHcdj', '显示红冲单据'), (ticked) => ({ showFlag: ticked ? 1 : 0 })),
     ],
     summary: (line) => ({
-      date: dayOf(line, 'auditTime', ...ofBill('checkTime')),
+      date: dayOf(line, 'auditTime', ...billPaths('checkTime')),
       title: textOf(line, 'goodsName'),
-      note: textOf(line, 'billNumber', ...ofBill('orderNumber')),
+      note: textOf(line, 'billNumber', ...billPaths('orderNumber')),
       states: [name, textOf(line, 'billStatus_dictText')],
       amount: yuan(firstFigure(line, amounts), formatFour),
-      facts: [['单据日期', dayOf(line, 'billTime', ...ofBill('commitTime'))]],
+      facts: [['单据日期', dayOf(line, 'billTime', ...billPaths('commitTime'))]],
     }),
     target: (line) => [page, { billId: valueOf(line, billId), item: line }],
   }

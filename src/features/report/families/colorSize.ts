@@ -3,7 +3,7 @@ import { defineComponent, h } from 'vue'
 import ColorSizeDetails from './ColorSizeDetails.vue'
 import { columns, type DetailColumns } from '../columns'
 import { reportFolder, type ReportDefinition } from '../definition'
-import { shownFigure, type Figure } from '../figures'
+import { formatFigure, type Figure } from '../figures'
 import { colorSizeGoods, withoutClearing, period } from '../commonFilters'
 import { reportList } from '../reportList'
 
@@ -13,8 +13,8 @@ const path = '/hmxGoods/colorSize'
 
 const search = { placeholder: '请输入商品名称\\商品名称\\关键字搜索', keys: ['fuzzyQueryParam'] }
 
-/** The list of goods. `more` is the figure that only this report has. */
-export const colorSizeList = (name: 'sale' | 'buy' | 'store', more: Figure): ReportDefinition => ({
+/** The list of goods. `lastFigure` is the one that only this report has. */
+export const colorSizeList = (name: 'sale' | 'buy' | 'store', lastFigure: Figure): ReportDefinition => ({
   request: { method: 'GET', path: `${path}/${name}StatByColorSizeGoods` },
   search,
   totals: {
@@ -24,13 +24,19 @@ export const colorSizeList = (name: 'sale' | 'buy' | 'store', more: Figure): Rep
   card: {
     title: ['goodsName'],
     figures: [
-      { label: '总数量', field: 'total', lead: true, text: ({ total }) => (total ? shownFigure(total, 'number') : '') },
+      {
+        label: '总数量',
+        field: 'total',
+        lead: true,
+        text: ({ total }) => (total ? formatFigure(total, 'number') : ''),
+      },
       { label: '颜色', field: 'colorName' },
-      more,
+      lastFigure,
     ],
   },
 })
 
+/** The columns of the page for one goods of a trade report. */
 export const colorSizeColumns = (priceLabel: string) =>
   columns(`
     商品名称 goodsName fixed
@@ -57,5 +63,5 @@ export const colorSizeTrade = (trade: 'sale' | 'buy', page: string, priceLabel: 
   })
 
 /** The page for one goods by colour. `action` reads the colours, with the parameters of the page. */
-export const colorSizeDetails = (table: string, action: string, shown: DetailColumns) =>
-  defineComponent(() => () => h(ColorSizeDetails, { table, path: `${path}/${action}`, columns: shown }))
+export const colorSizeDetails = (table: string, action: string, detailColumns: DetailColumns) =>
+  defineComponent(() => () => h(ColorSizeDetails, { table, path: `${path}/${action}`, columns: detailColumns }))

@@ -9,15 +9,19 @@ import { partner, partnerCategory, tick } from '../commonFilters'
 
 interface DebtSummary {
   title: string
+  /** The id of the report. */
   id: number
   /** The name of the folder and of the page in it. */
   page: string
-  /** The beginning of the names of the actions. */
+  /** How the server's actions for this summary begin. */
   action: string
 }
 
+/** The summary of receivables, or that of payables. */
 export interface DebtSide extends DebtSummary {
+  /** The word in the labels of its figures. */
   word: string
+  /** The names of the figures in a row, and of the total. */
   fields: Record<'booked' | 'settled' | 'balance' | 'total', string>
 }
 
@@ -53,24 +57,29 @@ export const bothSides: DebtSummary = {
 
 export const pageOf = ({ page }: DebtSummary) => `${reportFolder}/${page}/${page}`
 
+/** Whether settled debts are hidden at first, as the account book has set for rows with 0. */
 export const hidesSettled = () => !sysConfig().show_zero_record
 
-const ways = [
+/** `by` is what a view sums up by, `action` ends the name of its action, and `key` is the field for its id in a row. */
+const groupings = [
   { by: '往来单位', action: 'ByCompany', key: 'companyId' },
   { by: '业务员', action: 'ByUser', key: 'sysUserId' },
 ]
 
-/** A view of a summary. The first row of the reply contains the totals, even if it is not shown itself. */
+/**
+ * A view of a summary: by partner (`Index` 0) or by salesperson (1). The first row of the reply contains the totals. It
+ * may have no id, and is then not shown as a row.
+ */
 export function debtView(
   summary: DebtSummary,
   Index: number,
   placeholder: string,
-  { fixed, ...own }: Pick<ReportView, 'card' | 'bar' | 'sortPicker'> & { fixed?: () => object },
+  { fixed, ...more }: Pick<ReportView, 'card' | 'bar' | 'sortPicker'> & { fixed?: () => object },
 ): ReportView {
-  const { by, action, key } = ways[Index]
+  const { by, action, key } = groupings[Index]
   const path = `/hmxCollectionPay/hmxCollectionPay/${summary.action}${action}`
   return {
-    ...own,
+    ...more,
     title: `${summary.title}（按${by}）`,
     request: { method: 'GET', path, fixed: () => ({ accountBookId: getAccountBookId(), ...fixed?.() }) },
     search: { placeholder, keys: ['fuzzyQueryParam'], on: 'blur' },
@@ -100,10 +109,10 @@ export function sideViews(side: DebtSide): ReportView[] {
 }
 
 /**
- * The pages for the rows of a summary. `firstId` is the id of the first amount column, and `booked` an additional mark.
- * They differ between the two sides, and must stay as they are in stored layouts.
+ * The pages for the rows of a summary. `firstId` is the id of the first amount column, and `bookedMark` an additional
+ * mark for the booked amount. They differ between the two sides, and must stay as they are in stored layouts.
  */
-export const sideDetails = ({ title, word, fields }: DebtSide, firstId: number, booked = '') =>
+export const sideDetails = ({ title, word, fields }: DebtSide, firstId: number, bookedMark = '') =>
   detailViews([
     {
       table: `${title}-按往来单位`,
@@ -126,7 +135,7 @@ export const sideDetails = ({ title, word, fields }: DebtSide, firstId: number, 
         序号 xh 1/0 fixed
         部门 deptId_dictText 2/1
         业务员 sysUserId_dictText 3/2
-        累计${word} ${fields.booked} price 4/3 ${booked}
+        累计${word} ${fields.booked} price 4/3 ${bookedMark}
         已结销${word} ${fields.settled} price 5/4
         ${word}余额 ${fields.balance} price 6/5
         往来单位 companyId_dictText 7/5`),

@@ -13,7 +13,8 @@ const [goods, store, handler] = [
   filters.handler('sysUserId'),
 ].map(filters.remembered)
 
-const linesAt = (page: string, path: string) =>
+/** What all these reports have in common. `page` is the name of the folder and of the page in it. */
+const lineReport = (page: string, path: string) =>
   ({
     request: { method: 'POST', path },
     search: { placeholder: billSearch, keys: ['fuzzyQueryParam'] },
@@ -23,17 +24,21 @@ const linesAt = (page: string, path: string) =>
 interface Side {
   page: string
   path: string
+  /** The label for the partner, such as 客户. */
   partner: string
 }
 
 interface TradeSide extends Side {
+  /** The label for the category of the partner. */
   partnerCategory: string
+  /** The types of bills whose lines are listed. */
   kinds: number[]
-  /** The names of bill type and status, in the request and in a row. */
+  /** The names of the bill's type and status, in the request and in a row. */
   kindKey: string
   statusKey: string
 }
 
+/** The report on the lines of purchases or sales. `more` are further filters in the panel. */
 export function tradeLines(side: TradeSide, ...more: Filter[]): ReportDefinition {
   const [status, range] = [filters.billStatuses(side.statusKey), filters.kinds(side.kindKey, side.kinds)]
   const ofPartner = [
@@ -41,7 +46,7 @@ export function tradeLines(side: TradeSide, ...more: Filter[]): ReportDefinition
     filters.partnerCategory('companyTypeIds', side.partnerCategory),
   ]
   return {
-    ...linesAt(side.page, side.path),
+    ...lineReport(side.page, side.path),
     bar: [dates, status, range],
     panel: [
       dates,
@@ -74,20 +79,22 @@ export const [orderState, orderNumber] = [filters.execution('status'), filters.t
 
 interface OrderSide extends Side {
   /** `orderState` and `orderNumber`, in the order in which the panel shows them. */
-  ofOrder: Filter[]
-  /** The title of the delivery date. */
-  due: string
+  orderFilters: Filter[]
+  /** The label of the delivery date. */
+  dueLabel: string
+  /** The field of a row with the execution state. */
   state: string
 }
 
+/** The report on the lines of purchase orders or sales orders. */
 export function orderLines(side: OrderSide, moreFigures = ''): ReportDefinition {
   const partner = filters.partner('companyId', side.partner)
   return {
-    ...linesAt(side.page, side.path),
+    ...lineReport(side.page, side.path),
     bar: [dates, partner, orderState],
     panel: [
-      ...[dates, partner, goods, store, handler, ...side.ofOrder],
-      filters.duePeriod('arrivalTimeBegin', 'arrivalTimeEnd', side.due),
+      ...[dates, partner, goods, store, handler, ...side.orderFilters],
+      filters.duePeriod('arrivalTimeBegin', 'arrivalTimeEnd', side.dueLabel),
       filters.hideVoided('hideInvalidOrder'),
       filters.hideReversed('hideRedOrder'),
     ],
@@ -104,16 +111,21 @@ export function orderLines(side: OrderSide, moreFigures = ''): ReportDefinition 
   }
 }
 
+/** What differs between the columns of these reports. */
 interface LineColumns {
   /** The columns of the bill, which come first. */
   head: string
+  /** The field with the name of the goods, and its marks. */
   goodsName?: string
+  /** The label of the price with tax. */
   taxedPrice?: string
+  /** The field with the status of the bill. */
   status?: string
   /** The columns before the contacts of the partner. */
   partner?: string
 }
 
+/** The columns of the page for one line. */
 export const lineColumns = ({
   head,
   goodsName = 'goodsName custom',

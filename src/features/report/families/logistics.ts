@@ -8,12 +8,13 @@ import { figures } from '../figures'
 import { withFields, carrier, withoutClearing, period } from '../commonFilters'
 import { reportList } from '../reportList'
 
-/** The common parts of the reports on carriers. */
+/** What the reports on carriers have in common. */
 
 /** A date filter that also sends the number of the preset, starting with 1. */
 export const rangePresets = (from: string, to: string) =>
   withFields(period(from, to, { wholeYear: true }), (choice) => ({ rangeId: Number(choice!.value) + 1 }))
 
+/** The button that opens the bill of a row. `types` are those among which its number is looked for. */
 export const numberedBillButton = (types: number[], { orderNumber, orderId }: ReportRow): Action => ({
   text: '查看单据',
   run: () => openByNumber(types, orderNumber, orderId),

@@ -10,7 +10,7 @@ import { oneOf } from '../commonFilters'
 export const isReconciled = ({ reconciliationFlag }: ReportRow) => String(reconciliationFlag) === '1'
 
 /** Whether a row can be marked. Expenses and other income cannot, because they are settled at once. */
-export const takesMark = ({ orderType }: ReportRow) => !billGroups.fees.includes(Number(orderType))
+export const canBeMarked = ({ orderType }: ReportRow) => !billGroups.fees.includes(Number(orderType))
 
 export const markFilter = (key: string) =>
   oneOf(

@@ -9,10 +9,12 @@ import { firstMaterials } from '../sources'
 
 /** Reports on materials that were picked for production or returned. */
 
+/** A filter for dates. It sends the last day a second time, as `finishDate`. */
 export const materialDates = withFields(period('startDate', 'endDate', { ...calendar, withTime: true }), (choice) => ({
   finishDate: choice!.range!.endDate,
 }))
 
+/** A filter for a material. */
 export const material = (label?: string) => ({
   ...goods('goodsId', label),
   options: () => firstMaterials({ tells: true }),
@@ -24,9 +26,11 @@ export const materialRow = (page: string): ReportDefinition['row'] => ({
   params: (row) => ({ id: row.id, data: row, item: undefined, type: undefined }),
 })
 
+/** The page for a row. */
 export const materialDetails = (table: string, columns: DetailColumns) =>
   detailPage({ table, heading: '详情', columns })
 
+/** The report that sums up by material. `page` is the name of its folder and of the page in it. */
 export function materialStatistics(title: string, path: string, page: string, figures: Figure[]) {
   const [category, store] = [{ ...goodsCategory('goodsTypeId'), direct: true }, withAll(warehouse('hmxStorehouseId'))]
   return reportList({

@@ -30,6 +30,7 @@ export const purchaseWords: OrderWords = {
   open: 'notArrival',
 }
 
+/** How a row is shown in the list. */
 export const orderCard = ({ verb, done }: OrderWords): CardDefinition => ({
   title: ['goodsId_dictText', 'companyId_dictText', 'userId_dictText'],
   figures: figures(`
@@ -77,6 +78,7 @@ const byGoods = ({ verb, done, open }: OrderWords) =>
     { props: 'kzsx', label: '扩展属性', columns: columns('', extensions.goods()) },
   )
 
+/** The pages for the rows of the three views: by goods, by partner and by handler. */
 export function orderStatisticsDetails(words: OrderWords) {
   const { trade, partner, verb, done, open } = words
   const progress = `

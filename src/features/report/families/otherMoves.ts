@@ -7,7 +7,10 @@ import type { Filter, Query } from '../filter'
 import * as filters from '../commonFilters'
 import { reportViews } from '../reportList'
 
-/** Reports on other inbound and outbound bills, with five views, and the page for a row of them. */
+/**
+ * Reports on other inbound and outbound bills: the list with five views, and the page for a row. `inbound` and
+ * `outbound` have the names that differ between the two.
+ */
 
 export const inbound = {
   kind: billTypes.otherIn,
@@ -20,7 +23,7 @@ export const inbound = {
   number: 'allNumber',
   amount: 'allPrice',
   goods: filters.withName(filters.goods('goodsId'), 'goodsName'),
-  turnedTo: { goodsName: '请选择' } as Query,
+  overridesAfterSwitch: { goodsName: '请选择' } as Query,
   category: filters.goodsCategory('goodsTypeIdUp'),
   reason: filters.inboundType('hmxInType'),
   lines: { path: '/hmxBuyOrder/hmxBuyOrder/otherInStoreOrderDetail', reasonKey: 'inStoreType', number: 'inNumber' },
@@ -39,7 +42,7 @@ export const outbound: Direction = {
   number: 'saleNum',
   amount: 'salePrice',
   goods: filters.goods('goodsId'),
-  turnedTo: {},
+  overridesAfterSwitch: {},
   category: filters.goodsCategory('goodsTypeId'),
   reason: filters.outboundType('hmxOutType'),
   lines: {
@@ -49,64 +52,74 @@ export const outbound: Direction = {
   },
 }
 
-interface Way {
+/** What a view sums up by, such as by partner. */
+interface Grouping {
+  /** Its name in the title of the view. */
   by: string
   /** The fields of a row with its id and its name. */
   key: string
   name: string
-  cell: Filter
-  /** Set if rows can be categories: their name, the parameter for the id of a category, and the field that has it. */
+  /** The filter that only this view has above the list. */
+  barFilter: Filter
+  /** Set if the rows can be categories: of what, the parameter for the id of a category, and the field that has it. */
   categories?: { of: string; key: string; field: string }
-  /** The columns of the page for a row, before (`about`) and after (`added`) its figures. */
-  about: string
-  added?: keyof typeof extensions
+  /** The columns before the figures, on the page for a row. */
+  firstColumns: string
+  /** The extension fields after the figures. */
+  extensionColumns?: keyof typeof extensions
 }
 
 const [dates, store] = [filters.period('beginTime', 'endTime'), filters.warehouse('storehouseId')]
 const [handler, department] = [filters.handler('userId'), filters.department('deptId')]
 
-const waysOf = ({ party, category }: Direction): Way[] => [
+const groupingsOf = ({ party, category }: Direction): Grouping[] => [
   {
     by: party,
     key: 'companyId',
     name: 'companyName',
-    cell: filters.partnerCategory('companyTypeIds'),
+    barFilter: filters.partnerCategory('companyTypeIds'),
     categories: { of: '往来单位', key: 'companyType', field: 'hmxCompanyTypeId' },
-    about: `
+    firstColumns: `
       往来单位编号 companyNumber sortable
       往来单位名称 companyName sortable`,
-    added: 'company',
+    extensionColumns: 'company',
   },
   {
     by: '商品',
     key: 'goodsId',
     name: 'goodsName',
-    cell: category,
+    barFilter: category,
     categories: { of: '商品', key: 'goodsType', field: 'hmxGoodsTypeId' },
-    about: `
+    firstColumns: `
       商品编号 goodsNumber sortable
       商品名称 goodsName sortable
       规格 specs sortable
       单位 defaultUnit sortable`,
-    added: 'goods',
+    extensionColumns: 'goods',
   },
   {
     by: '仓库',
     key: 'storehouseId',
     name: 'storehouseName',
-    cell: store,
-    about: `
+    barFilter: store,
+    firstColumns: `
       仓库编号 storehouseCode sortable
       仓库名称 storehouseName sortable`,
-    added: 'storehouse',
+    extensionColumns: 'storehouse',
   },
-  { by: '部门', key: 'deptId', name: 'deptId_dictText', cell: department, about: '部门 deptId_dictText sortable' },
+  {
+    by: '部门',
+    key: 'deptId',
+    name: 'deptId_dictText',
+    barFilter: department,
+    firstColumns: '部门 deptId_dictText sortable',
+  },
   {
     by: '经手人',
     key: 'userId',
     name: 'personName',
-    cell: handler,
-    about: `
+    barFilter: handler,
+    firstColumns: `
       人员编号 personNo sortable
       经手人 personName sortable
       部门 deptId_dictText sortable`,
@@ -114,66 +127,73 @@ const waysOf = ({ party, category }: Direction): Way[] => [
 ]
 
 /** The parameters for the lines of a row: the filters of the report, and the row itself as a filter. */
-function rowParams({ category, reason }: Direction, { key, name, categories }: Way, row: ReportRow, query: Query) {
-  const group = categories && query.showCompanyType ? { [categories.key]: row[categories.field] } : { [key]: row[key] }
-  const same = ['beginTime', 'endTime', 'companyId', 'goodsId', 'storehouseId', 'deptId', 'userId', reason.key]
+function rowParams({ category, reason }: Direction, { key, name, categories }: Grouping, row: ReportRow, query: Query) {
+  const rowFilter =
+    categories && query.showCompanyType ? { [categories.key]: row[categories.field] } : { [key]: row[key] }
+  const copied = ['beginTime', 'endTime', 'companyId', 'goodsId', 'storehouseId', 'deptId', 'userId', reason.key]
   const dataFrom = {
-    ...Object.fromEntries(same.map((one) => [one, query[one]])),
+    ...Object.fromEntries(copied.map((parameter) => [parameter, query[parameter]])),
     companyType: query.companyTypeIds,
     goodsType: query[category.key],
     [name]: row[name],
-    ...group,
+    ...rowFilter,
   }
-  return { ...group, detail: row, dataFrom, item: undefined, type: undefined }
+  return { ...rowFilter, detail: row, dataFrom, item: undefined, type: undefined }
 }
 
-function viewOf(direction: Direction, way: Way, index: number): ReportView {
-  const { kind, word, path, searchKey, number, amount, goods, turnedTo, category, reason, page } = direction
+function viewOf(direction: Direction, grouping: Grouping, index: number): ReportView {
+  const { kind, word, path, searchKey, number, amount, goods, overridesAfterSwitch, category, reason, page } = direction
   const fixed = { countType: index + 1, countRange: kind, companyTypeIds: '', showCompanyType: false }
   return {
-    title: `其他${word}单统计（按${way.by}）`,
+    title: `其他${word}单统计（按${grouping.by}）`,
     request: { method: 'GET', path, fixed },
-    turnedTo,
+    overridesAfterSwitch,
     search: { placeholder: '请输入往来单位名称\\商品名称\\关键字\\拼音码', keys: [searchKey], on: 'blurWithoutText' },
-    bar: [dates, way.cell, { ...reason, pick: undefined }],
+    bar: [dates, grouping.barFilter, { ...reason, pick: undefined }],
     panel: [
       ...[dates, goods, category, filters.partner('companyId'), store, handler, department, reason],
-      ...(way.categories ? [filters.byCategory('showCompanyType', way.categories.of)] : []),
+      ...(grouping.categories ? [filters.byCategory('showCompanyType', grouping.categories.of)] : []),
       filters.showZero(),
     ],
     card: {
-      title: [way.name],
+      title: [grouping.name],
       figures: figures(`
         ${word}金额 ${amount} price lead
         ${word}数量 ${number} number`),
     },
-    row: { page, params: (row, query) => rowParams(direction, way, row, query) },
+    row: { page, params: (row, query) => rowParams(direction, grouping, row, query) },
   }
 }
 
+/** The page with the list. */
 export const otherStatistics = (direction: Direction) =>
-  reportViews(waysOf(direction).map((way, index) => viewOf(direction, way, index)))
+  reportViews(groupingsOf(direction).map((grouping, index) => viewOf(direction, grouping, index)))
 
+/** The page for a row. Its parameters tell by which key the row sums up: the one that has an id. */
 export const otherStatisticsRow = (direction: Direction) =>
   detailPage((params) => {
     const { word, number, amount, isChuRu } = direction
-    const ways = waysOf(direction)
-    const keys = [...ways.map(({ key }) => key), ...ways.flatMap(({ categories }) => categories?.key ?? [])]
-    const key = keys.find((one) => params[one]) ?? keys[0]
-    const way = ways.find((one) => [one.key, one.categories?.key].includes(key))!
-    const lines = `${way.about}\n${word}数量 ${number} number sortable\n${word}金额 ${amount} price sortable`
-    const opened = { id: params[key], type: ways.indexOf(way) + 1, isChuRu, dataFrom: params.dataFrom }
+    const groupings = groupingsOf(direction)
+    const keys = [...groupings.map(({ key }) => key), ...groupings.flatMap(({ categories }) => categories?.key ?? [])]
+    const key = keys.find((candidate) => params[candidate]) ?? keys[0]
+    const grouping = groupings.find((candidate) => [candidate.key, candidate.categories?.key].includes(key))!
+    const text = `
+      ${grouping.firstColumns}
+      ${word}数量 ${number} number sortable
+      ${word}金额 ${amount} price sortable`
+    const lineParams = { id: params[key], type: groupings.indexOf(grouping) + 1, isChuRu, dataFrom: params.dataFrom }
     return {
-      table: `其他${word}单统计-按${way.by}`,
-      fixed: true,
+      table: `其他${word}单统计-按${grouping.by}`,
+      ignoresStoredLayout: true,
       heading: '详情',
-      columns: columns(lines, way.added ? extensions[way.added]() : []),
+      columns: columns(text, grouping.extensionColumns ? extensions[grouping.extensionColumns]() : []),
       // A category has no extension fields, so the titles that the user has chosen for them do not apply.
-      fact: (usual, { morenName }) => (key === way.key ? usual : { ...usual, label: morenName }),
+      formatField: (shown, { morenName }) => (key === grouping.key ? shown : { ...shown, label: morenName }),
       buttons: (row, page) => [
         {
           text: '查看明细',
-          run: () => page.open('/pages/baobiao/importAndExportStatisticsDetails', { ...opened, title: row[way.name] }),
+          run: () =>
+            page.open('/pages/baobiao/importAndExportStatisticsDetails', { ...lineParams, title: row[grouping.name] }),
         },
       ],
     }

@@ -4,17 +4,20 @@ import { fixed, hiddenFigure } from '@rules/exact'
 import type { CardDefinition, ReportRow } from '../definition'
 import type { Figure } from '../figures'
 
-/** The cards of stock reports, and the types of bills that change the stock. */
+/** How stock reports show a goods. */
 
-export const movingKinds = [...billGroups.sales, ...billGroups.purchases, ...billGroups.stock]
+/** The types of bills that change the stock. */
+export const stockMovingTypes = [...billGroups.sales, ...billGroups.purchases, ...billGroups.stock]
 
 /** "2.500箱3.000个" becomes "2.5箱3个". */
 export const formatAuxiliaryNum = (text: unknown): string =>
   String(text ?? '').replace(/-?\d+(\.\d*)?/g, (number) => String(parseFloat(number)))
 
-export const worthNothingWhenGone = (row: ReportRow): ReportRow =>
+/** A row without quantity has no value either, whatever the server sends. */
+export const withoutValueIfSoldOut = (row: ReportRow): ReportRow =>
   row.opNumber != null && Number(row.opNumber) === 0 ? { ...row, stockPrice: 0, difference: 0 } : row
 
+/** The row for a user who may not see costs. */
 export const withoutCosts = (row: ReportRow): ReportRow => ({
   ...row,
   costPrice: hiddenFigure,
@@ -22,7 +25,8 @@ export const withoutCosts = (row: ReportRow): ReportRow => ({
   difference: hiddenFigure,
 })
 
-export const inBaseUnit = (label: string, field: string): Figure => ({
+/** A quantity with its unit, which is shown beside the title. */
+export const quantityInBaseUnit = (label: string, field: string): Figure => ({
   label,
   field,
   lead: true,
@@ -32,7 +36,8 @@ export const inBaseUnit = (label: string, field: string): Figure => ({
 /** A figure with two decimals, whatever the account book has set. */
 export const twoDecimals = (value: unknown) => (value === hiddenFigure ? hiddenFigure : fixed(value ?? 0, 2))
 
-export const inCents = (label: string, field: string): Figure => ({
+/** An amount with two decimals. */
+export const yuanFigure = (label: string, field: string): Figure => ({
   label,
   field,
   short: true,
@@ -40,7 +45,7 @@ export const inCents = (label: string, field: string): Figure => ({
 })
 
 const about: Figure[] = [
-  inBaseUnit('库存', 'opNumber'),
+  quantityInBaseUnit('库存', 'opNumber'),
   { label: '规格', field: 'specs', short: true },
   { label: '编码', field: 'goodsNumber', short: true },
   { label: '条码', field: 'barCode' },

@@ -7,9 +7,10 @@ import type { DocumentTab } from '@/features/documents/tab'
 import { sales, tradeSummary, type TradeKind } from '@/features/documents/trade'
 import type { ReportRow } from '@/features/report/definition'
 
-/** The sales bills of all times, found by a search or their status and opened in their editors. */
+/** The list of all sales bills, with a search and a filter for the status. A tap opens the editor. */
 
-const unfiltered = {
+/** Parameters that the server expects, but for which this list has no filters. */
+const emptyFilters = {
   ...blank('companyId warehouseId handledBy documentNo startDate endDate'),
   isShowRedFlag: 0,
   isShowCancelFlag: 0,
@@ -24,7 +25,7 @@ function salesTab(kind: TradeKind): DocumentTab {
     kinds: [billKinds[kind.type]],
     pageSize: 9999,
     carriesOver: true,
-    request: { method: 'GET', path: `${path}/queryPageList`, fixed: { ...unfiltered, ...kind.asked } },
+    request: { method: 'GET', path: `${path}/queryPageList`, fixed: { ...emptyFilters, ...kind.asked } },
     search: { ...searchOf('请输入单据编号/客户名称', 'keyword'), pause: 0 },
     bar: [kind.status],
     totals: { figures: [count, total(({ amount }) => yuan(amount, formatFour))] },

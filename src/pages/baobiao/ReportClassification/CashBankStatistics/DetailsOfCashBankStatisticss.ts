@@ -13,7 +13,7 @@ const withoutMoney = [
   billTypes.serialAdjustment,
 ]
 
-/** A movement tells the kind of its bill by the name alone. An opening balance has no bill. */
+/** The button that opens the bill of a row. The row has only the name of its type. An opening balance has no bill. */
 function billButton({ orderType_dictText, documentOrderId }: ReportRow) {
   const kind = Object.values(billKinds).find(
     ({ name, type }) => name === orderType_dictText && !withoutMoney.includes(type),

@@ -3,7 +3,7 @@ import { columns, extensions, groups, placed } from '@/features/report/columns'
 import { reportFolder } from '@/features/report/definition'
 import { closeButton, detailPage } from '@/features/report/detail'
 
-/** What came and went of a goods, or of all goods of a category. */
+/** The inbound and outbound quantities and amounts of a goods, or of all goods in a category. */
 export default detailPage({
   table: '商品进销存表',
   heading: '详情',

@@ -17,7 +17,7 @@ export default reportList({
   search: { placeholder: goodsSearch, keys: ['keywords'], on: 'pause' },
   bar: [dates, category, store],
   panel: [dates, store, category, byCategories],
-  panelKeeps: true,
+  panelKeepsChoices: true,
   card: {
     title: ['goodsId_dictText', 'goodsName_dictText'],
     figures: figures(`

@@ -20,6 +20,6 @@ export default detailPage({
     本期回款 settlementPrice price`,
     extensions.company(),
   ),
-  fact: (usual, { props }, record) =>
-    props === 'saleGrossProfitRate' && record[props] == null ? { ...usual, text: '%' } : usual,
+  formatField: (shown, { props }, record) =>
+    props === 'saleGrossProfitRate' && record[props] == null ? { ...shown, text: '%' } : shown,
 })

@@ -2,7 +2,7 @@ import { columns } from '@/features/report/columns'
 import { detailPage } from '@/features/report/detail'
 import { invoiceKinds, invoiceSides } from '@rules/bill/invoice'
 
-const ofLine = columns(`
+const lineColumns = columns(`
   单据日期 orderTime sortable
   单据编号 orderNumber sortable
   往来单位名称 hmxCompanyId_dictText sortable
@@ -22,17 +22,19 @@ const ofLine = columns(`
   发票备注 remark sortable
   发票日期 invoiceDate sortable`)
 
-const ofGoods = ['goodsId_dictText', 'goodsNumber', 'goodsPrice', 'taxAmount']
-const shownIn = (view: string, field: string) => view === '1' || (view === '0' && !ofGoods.includes(field))
+const goodsFields = ['goodsId_dictText', 'goodsNumber', 'goodsPrice', 'taxAmount']
+/** Whether a field is shown. The view by bill (0) leaves out the fields of the goods, which that by goods (1) shows. */
+const isShownIn = (view: string, field: string) => view === '1' || (view === '0' && !goodsFields.includes(field))
 
 const { input, output } = invoiceSides
-const registerOf = (type: unknown) => invoiceKinds[String(type) === String(input) ? input : output].page
+/** The page of an invoice, which depends on its side. */
+const invoicePage = (type: unknown) => invoiceKinds[String(type) === String(input) ? input : output].page
 
 export default detailPage(({ invoiceWay }) => ({
   table: '发票明细详情',
-  fixed: true,
-  columns: ofLine,
+  ignoresStoredLayout: true,
+  columns: lineColumns,
   complete: (item) => ({ invoicePrice: item.nowInvoiceAmount, ...item }),
-  fact: (usual, { props }) => (shownIn(String(invoiceWay), props) ? usual : undefined),
-  buttons: ({ type, invoiceId: id }, page) => [{ text: '查看发票', run: () => page.open(registerOf(type), { id }) }],
+  formatField: (shown, { props }) => (isShownIn(String(invoiceWay), props) ? shown : undefined),
+  buttons: ({ type, invoiceId: id }, page) => [{ text: '查看发票', run: () => page.open(invoicePage(type), { id }) }],
 }))

@@ -5,8 +5,8 @@ const purchases = {
   page: 'PurchaseOrderDetailsQuery',
   path: '/hmxPurchaseOrder/hmxPurchaseOrder/queryPurchaseOrderDetail',
   partner: '供应商',
-  ofOrder: [orderState, orderNumber],
-  due: '到货日期',
+  orderFilters: [orderState, orderNumber],
+  dueLabel: '到货日期',
   state: 'status_dictText',
 }
 

@@ -17,11 +17,12 @@ import { billGroups } from '@rules/bill/numbers'
 
 const [dates, range] = [period('beginTime', 'endTime'), kinds('countRange', billGroups.purchases)]
 const category = goodsCategory('goodsTypeId')
-const last = (of: string) => [
+/** The last filters in the panel. `records` is what the view sums up by. */
+const lastFilters = (records: string) => [
   warehouse('storehouseId'),
   handler('userId'),
   range,
-  byCategory('showCompanyType', of),
+  byCategory('showCompanyType', records),
   showZero(),
 ]
 
@@ -57,7 +58,7 @@ const bySupplier: ReportView = {
     category,
     partner('companyId'),
     partnerBranch('companyTypeIds', '往来类别'),
-    ...last('往来单位'),
+    ...lastFilters('往来单位'),
   ],
 }
 
@@ -65,7 +66,7 @@ const byGoods: ReportView = {
   ...view(21, '商品', 1, 'ByCommodity', '进货均价 purchaseAveragePrice unitPrice'),
   search: { placeholder: billSearch, keys: ['fuzzyQueryParam'] },
   bar: [dates, category, range],
-  panel: [dates, partner('companyId', '供应商'), category, ...last('商品')],
+  panel: [dates, partner('companyId', '供应商'), category, ...lastFilters('商品')],
 }
 
 export default reportViews([bySupplier, byGoods], byGoods)

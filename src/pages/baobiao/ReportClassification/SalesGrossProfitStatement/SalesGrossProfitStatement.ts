@@ -22,7 +22,7 @@ const [dates, customer, range] = [
   partner('hmxCompanyId', '客户'),
   kinds('orderTypeStr', billGroups.sales),
 ]
-const article = withName(goods('goodsId'), 'goodsName', '请选择')
+const product = withName(goods('goodsId'), 'goodsName', '请选择')
 
 export default reportList({
   request: { method: 'POST', path: '/hmxSaleStorehouseOrder/hmxSaleStorehouseOrder/salesMarginDetailList' },
@@ -31,14 +31,14 @@ export default reportList({
   panel: [
     dates,
     customer,
-    ...[article, warehouse('hmxOutStorehouseId'), handler('sysUserId')].map(remembered),
+    ...[product, warehouse('hmxOutStorehouseId'), handler('sysUserId')].map(remembered),
     textFilter('orderNumber'),
     remembered(billStatuses('orderStatusStr')),
     range,
     hideReversed('isShowHcdj'),
     hideVoided('isShowZfdj'),
   ],
-  untilApplied: { goodsName: '商品名称' },
+  initialOverrides: { goodsName: '商品名称' },
   card: {
     title: ['hmxCompanyId_dictText'],
     state: 'orderStatus_dictText',

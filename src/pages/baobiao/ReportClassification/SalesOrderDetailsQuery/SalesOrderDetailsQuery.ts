@@ -5,8 +5,8 @@ const sales = {
   page: 'SalesOrderDetailsQuery',
   path: '/hmxSaleOrder/hmxSaleOrder/querySaleOrderDetail',
   partner: '客户',
-  ofOrder: [orderNumber, orderState],
-  due: '发货日期',
+  orderFilters: [orderNumber, orderState],
+  dueLabel: '发货日期',
   state: 'performState_dictText',
 }
 

@@ -19,11 +19,11 @@ import { billGroups } from '@rules/bill/numbers'
 
 const [dates, range] = [period('beginTime', 'endTime'), kinds('countRange', billGroups.sales)]
 const [customer, category] = [partner('companyId', '客户'), goodsCategory('goodsTypeId')]
-const [article, store] = [withName(goods('goodsId'), 'goodsName'), warehouse('storehouseId')].map(remembered)
-const seller = handler('userId')
+const [product, store] = [withName(goods('goodsId'), 'goodsName'), warehouse('storehouseId')].map(remembered)
+const salesperson = handler('userId')
 
-/** Every view sends every key, those of the filters that it lacks without a choice. */
-const unchosen = {
+/** Every view sends all parameters. These are for the filters that it does not have. */
+const emptyFilters = {
   companyId: '',
   goodsTypeId: '',
   goodsId: '',
@@ -40,9 +40,9 @@ const view = (id: number, by: '客户' | '商品' | '经手人', countType: numb
   request: {
     method: 'GET',
     path: '/hmxSaleStorehouseOrder/hmxSaleStorehouseOrder/saleStorehouseCount',
-    fixed: { ...unchosen, countType },
+    fixed: { ...emptyFilters, countType },
   },
-  turnedTo: { goodsName: '请选择' },
+  overridesAfterSwitch: { goodsName: '请选择' },
   search: { placeholder: '请输入往来单位名称\\商品名称\\关键字\\拼音码', keys: ['orderNumberParam', 'companyName'] },
   card: {
     title: ['companyName', 'goodsName', 'personName'],
@@ -64,10 +64,10 @@ export default reportViews([
     bar: [dates, partnerCategory('companyTypeIds'), range],
     panel: [
       dates,
-      article,
+      product,
       category,
       store,
-      seller,
+      salesperson,
       partner('companyId'),
       range,
       byCategory('showCompanyType', '往来单位'),
@@ -77,11 +77,11 @@ export default reportViews([
   {
     ...view(11, '商品', 2, 'ByCommodity'),
     bar: [dates, category, range],
-    panel: [dates, customer, category, store, seller, range, byCategory('showCompanyType', '商品'), showZero()],
+    panel: [dates, customer, category, store, salesperson, range, byCategory('showCompanyType', '商品'), showZero()],
   },
   {
     ...view(15, '经手人', 3, 'BySalesman'),
     bar: [dates, customer, range],
-    panel: [dates, customer, article, store, range, showZero()],
+    panel: [dates, customer, product, store, range, showZero()],
   },
 ])

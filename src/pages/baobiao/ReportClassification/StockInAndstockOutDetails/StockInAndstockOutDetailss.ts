@@ -2,7 +2,7 @@ import { billKinds } from '@rules/bill/kinds'
 import { openBill } from '@/features/bill/open'
 import { allExtensions, columns } from '@/features/report/columns'
 import { closeButton, detailPage } from '@/features/report/detail'
-import { movingKinds } from '@/features/report/families/stockCard'
+import { stockMovingTypes } from '@/features/report/families/stockCard'
 
 export default detailPage({
   table: '出入库明细查询',
@@ -34,7 +34,7 @@ export default detailPage({
     allExtensions(),
   ),
   buttons({ orderType_dictText, orderId }, page) {
-    const type = movingKinds.find((one) => billKinds[one].name === orderType_dictText)
+    const type = stockMovingTypes.find((candidate) => billKinds[candidate].name === orderType_dictText)
     return [closeButton(page), { text: '查看单据', run: () => type && openBill(type, orderId) }]
   },
 })

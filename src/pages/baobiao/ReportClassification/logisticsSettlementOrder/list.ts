@@ -6,8 +6,10 @@ import { carrier } from '@/features/report/commonFilters'
 import { rangePresets } from '@/features/report/families/logistics'
 import { reportList } from '@/features/report/reportList'
 
+/** The code of 全部 among the options. The request has an empty parameter instead. */
 const anyState = '-1'
 
+/** The filter for the settlement state. */
 const closingState: ChooseFilter = {
   key: 'settlementStatus',
   label: '结销状态',
