@@ -10,28 +10,28 @@ import { bills, type AnyBill, type StoredBill } from './store'
 
 /** The request handlers that all bills share. Each family offers them under the names that its pages use. */
 
-export const shownBill = (bill: StoredBill, call: Call) => familyOf(bill.kind).write(bill, call)
+export const billToReply = (bill: StoredBill, call: Call) => familyOf(bill.kind).toReply(bill, call)
 
 export function shownTogether(ids: string[], call: Call): object[] {
   refuseManyLines(ids)
-  return ids.map((id) => shownBill(bills.get(id)!, call))
+  return ids.map((id) => billToReply(bills.get(id)!, call))
 }
 
 const idIn = ({ data }: Call, name = 'id') => field.text('单据')(data[name])
 
-export const load: Action = (call, kinds) => shownBill(billFor(call, 'view', idIn(call), kinds), call)
+export const load: Action = (call, kinds) => billToReply(billFor(call, 'view', idIn(call), kinds), call)
 
-function kindSent({ data }: Call, kinds: number[]): number {
-  const isMeant = (kind: number) => text(familyOf(kind).typeSent?.(data, kind)) === String(kind)
+function requestedKind({ data }: Call, kinds: number[]): number {
+  const isMeant = (kind: number) => text(familyOf(kind).requestedType?.(data, kind)) === String(kind)
   const kind = kinds.length === 1 ? kinds[0] : kinds.find(isMeant)
   if (!kind) throw new Refusal('单据类型不正确')
   return kind
 }
 
 export const save: Action = (call, kinds) => {
-  const kind = kindSent(call, kinds)
+  const kind = requestedKind(call, kinds)
   const { bill, consent } = familyOf(kind).read(call.data, kind)
-  return shownBill(saveBill(call, kind, bill, consent), call)
+  return billToReply(saveBill(call, kind, bill, consent), call)
 }
 
 const oldestFirst = '2'
@@ -50,7 +50,7 @@ export const browse: Action = (call, kinds) => {
   const kind = asked.find((value) => kinds.includes(value)) ?? kinds[0]
   requireBillRight(call, kind, 'view')
   const visible = { kinds: [kind], workplace: workplaceOf(call).storehouseIds }
-  return previousOrNext(bills.sums(visible).total, call, (place) => shownBill(bills.at(visible, place)!, call))
+  return previousOrNext(bills.sums(visible).total, call, (place) => billToReply(bills.at(visible, place)!, call))
 }
 
 export const postscript: Action = (call, kinds) => {
@@ -75,7 +75,7 @@ function runCommand<B extends AnyBill>(command: Command<B>, call: Call, kinds: n
 export const commandRequest =
   <B extends AnyBill>(command: Command<B>): Action =>
   (call, kinds) =>
-    shownBill(runCommand(command, call, kinds), call)
+    billToReply(runCommand(command, call, kinds), call)
 
 /** Handles a request that stands for several commands, and names one by its code. */
 export const commandByCode =

@@ -4,9 +4,9 @@ import { accSubMoreParam, round } from '@rules/exact'
 import { Refusal } from '../core/api'
 import { sql } from '../core/database'
 import { fromUnits } from '../ledger/figures'
-import { calledOf, callsOf, cellsCalledOf, type Link } from '../ledger/links'
+import { calledInQuantity, linksTo, cellsCalledIn, type Link } from '../ledger/links'
 import { basicUnits } from './moves'
-import { bills, lineRowsOf, lineRowWithId, setExecuted, type Facts, type Head, type StoredBill } from './store'
+import { bills, lineRowsOf, lineRowWithId, setExecuted, type BillColumns, type Head, type StoredBill } from './store'
 
 /** Lines that were called in from other bills (调单), and the progress of orders and plans that follows from them. */
 
@@ -21,7 +21,7 @@ export const linksOf = (lines: CallingLine[], sourceKind?: number): Link[] =>
     return { line: line.id, sourceBill: source?.bill ?? '', sourceLine: source?.id ?? '', number: basicUnits(line) }
   })
 
-export function checkCalls(links: Link[], { lines }: Facts, { endedOrders = [] }: Head): void {
+export function checkLinks(links: Link[], { lines }: BillColumns, { endedOrders = [] }: Head): void {
   const goodsOf = new Map(lines.map(({ id, goods }) => [id, goods]))
   for (const { line, sourceBill, sourceLine } of links) {
     const source = bills.head(sourceBill)
@@ -37,7 +37,10 @@ export function checkCalls(links: Link[], { lines }: Facts, { endedOrders = [] }
 export function updateExecution(id: string, day: string): void {
   const order = bills.head(id)!
   if (!billGroups.executed.includes(order.kind)) return
-  const lines = lineRowsOf(id).map((line) => ({ ...line, executed: calledOf(id, line.id, carriedOutBy[order.kind]) }))
+  const lines = lineRowsOf(id).map((line) => ({
+    ...line,
+    executed: calledInQuantity(id, line.id, carriedOutBy[order.kind]),
+  }))
   lines.forEach((line) => setExecuted(line.id, line.executed))
   if (order.execution === execution.terminated || order.completedByHand) return
   const done = lines.every(({ number, executed }) => executed >= number)
@@ -48,7 +51,7 @@ export function updateExecution(id: string, day: string): void {
 const quantityOf = (units: number, { unitScale }: Pick<BillLine, 'unitScale'>) => round(fromUnits(units) / unitScale, 6)
 
 /** Converts an executed quantity (in ledger units) into the unit of a line, with the quantity that is left open. */
-export const calledAndLeft = (line: Pick<BillLine, 'number' | 'unitScale'>, called: number) => ({
+export const calledInAndOpen = (line: Pick<BillLine, 'number' | 'unitScale'>, called: number) => ({
   called: quantityOf(called, line),
   left: quantityOf(Math.max(0, basicUnits(line) - called), line),
 })
@@ -60,15 +63,15 @@ export const calledAndLeft = (line: Pick<BillLine, 'number' | 'unitScale'>, call
 export function progressIn(bill: Pick<Head, 'id' | 'kind' | 'execution'>) {
   const caller = carriedOutBy[bill.kind]
   const called = new Map<string, number>()
-  for (const { sourceLine, number } of callsOf(bill.id, caller))
+  for (const { sourceLine, number } of linksTo(bill.id, caller))
     called.set(sourceLine, (called.get(sourceLine) ?? 0) + number)
   const moved = new Map<string, number>()
-  for (const { sourceLine, color, size, number } of called.size ? cellsCalledOf(bill.id, caller) : [])
+  for (const { sourceLine, color, size, number } of called.size ? cellsCalledIn(bill.id, caller) : [])
     moved.set(`${sourceLine}/${color}/${size}`, number)
   const isTerminated = bill.execution === execution.terminated
 
   return (line: BillLine) => {
-    const { called: executed, left } = calledAndLeft(line, called.get(line.id) ?? 0)
+    const { called: executed, left } = calledInAndOpen(line, called.get(line.id) ?? 0)
     const open = isTerminated ? 0 : left
     let rest = open
     const cells = line.attributeOrderInfoRequest.map((cell) => {

@@ -15,7 +15,7 @@ import { goods } from '../records/goods'
 import { moneyAccounts } from '../records/moneyAccounts'
 import { partners } from '../records/partners'
 import { isOwnWarehouse, warehouseName, warehouses, workplaceOf } from '../records/warehouses'
-import type { Facts, Head, LineFacts } from './store'
+import type { BillColumns, Head, LineColumns } from './store'
 
 /** The checks before any bill is saved or audited. Some refusals can be overridden by the user's consent. */
 
@@ -32,33 +32,35 @@ export function checkDate({ date, isSupplement }: Head, { book }: Call): void {
     throw new Refusal(`${isSupplement ? '补单' : '单据'}日期不能早于账套启用时间${book.enableDate}`)
 }
 
-type Places = Partial<Pick<Facts, 'storehouse' | 'outStorehouse'>> & { lines: Pick<LineFacts, 'storehouse'>[] }
+type NamedWarehouses = Partial<Pick<BillColumns, 'storehouse' | 'outStorehouse'>> & {
+  lines: Pick<LineColumns, 'storehouse'>[]
+}
 
-const warehousesOf = ({ storehouse, outStorehouse, lines }: Places) =>
+const warehousesOf = ({ storehouse, outStorehouse, lines }: NamedWarehouses) =>
   [storehouse, outStorehouse, ...lines.map((line) => line.storehouse)].flatMap((id) => id || [])
 
 /** A user who is restricted to some warehouses may only change a bill if all its warehouses are allowed. */
-export function refuseOtherWarehouses(facts: Places, call: Call): void {
+export function requireAllWarehouses(columns: NamedWarehouses, call: Call): void {
   const isOwn = isOwnWarehouse(call)
-  const other = warehousesOf(facts).find((id) => !isOwn(id))
+  const other = warehousesOf(columns).find((id) => !isOwn(id))
   if (other) throw new Refusal(`没有使用仓库“${warehouseName(other)}”的权限`)
 }
 
 /** A user who is restricted to some warehouses may view a bill that names at least one of them. */
-export function refuseWithoutOwnWarehouse(facts: Places, call: Call): void {
+export function requireAnyWarehouse(columns: NamedWarehouses, call: Call): void {
   const { storehouseIds } = workplaceOf(call)
-  const named = warehousesOf(facts)
+  const named = warehousesOf(columns)
   if (storehouseIds && named.length && !named.some((id) => storehouseIds.includes(id)))
     throw new Refusal('没有使用此仓库的权限')
 }
 
 /** Refuses missing partners, carriers, handlers, accounts and warehouses, and warehouses that the user may not use. */
-export function checkParties({ sysUserId }: Head, facts: Facts, entries: Entry[], call: Call): void {
-  field.id('往来单位', partners)(facts.partner)
-  new Set(warehousesOf(facts)).forEach(field.found('仓库', warehouses))
-  refuseOtherWarehouses(facts, call)
+export function checkParties({ sysUserId }: Head, columns: BillColumns, entries: Entry[], call: Call): void {
+  field.id('往来单位', partners)(columns.partner)
+  new Set(warehousesOf(columns)).forEach(field.found('仓库', warehouses))
+  requireAllWarehouses(columns, call)
   field.id('经手人', staff)(sysUserId)
-  field.id('物流公司', carriers)(facts.carrier)
+  field.id('物流公司', carriers)(columns.carrier)
   for (const { ledger, subject } of entries) if (ledger === 'account') field.found('账户', moneyAccounts)(subject)
 }
 

@@ -6,17 +6,17 @@ import { currentBook } from '../access/books'
 import { Refusal, type Call } from '../core/api'
 import { now } from '../core/time'
 import { fromUnits } from '../ledger/figures'
-import { guardTakingBack } from '../ledger/guard'
+import { checkTakingBack } from '../ledger/guard'
 import { billsSettledBy, debtOf } from '../ledger/items'
-import { billsCalledBy } from '../ledger/links'
+import { sourceBillsOf } from '../ledger/links'
 import { erase, post, postingOf, reverse } from '../ledger/postings'
 import { reserve, releaseReservation, shortInStock } from '../ledger/shortage'
 import { billFor } from './access'
-import { checkCalls, updateExecution } from './calls'
+import { checkLinks, updateExecution } from './calls'
 import { checkCosts, checkDate, checkParties, reversalOptionsOf, refuseShort } from './checks'
 import { familyOf, type CommandContext } from './family'
 import { logStep, nameOfUser } from './log'
-import { dropMarks } from './reconciliation'
+import { deleteMarksOfBill } from './reconciliation'
 import { closingStateOf, replaceLines } from './saving'
 import { checkSerials } from './serials'
 import { bills, type AnyBill, type Head, type StoredBill } from './store'
@@ -47,7 +47,7 @@ function updateOpenAmount(id: string): void {
 
 /** Returns a function that updates the other bills which a posting affects. It also works after the posting is gone. */
 function affectedBillsUpdater(posting: number, { time }: CommandContext) {
-  const [settled, called] = [billsSettledBy(posting), billsCalledBy(posting)]
+  const [settled, called] = [billsSettledBy(posting), sourceBillsOf(posting)]
   return () => {
     settled.forEach(updateOpenAmount)
     called.forEach((id) => updateExecution(id, time.slice(0, 10)))
@@ -56,7 +56,7 @@ function affectedBillsUpdater(posting: number, { time }: CommandContext) {
 
 function takeBack(bill: StoredBill, context: CommandContext, withdraw: (posting: number, time: string) => void): void {
   const posting = postingOf(bill.id)
-  guardTakingBack(posting, reversalOptionsOf(context.consent))
+  checkTakingBack(posting, reversalOptionsOf(context.consent))
   const updateAffected = affectedBillsUpdater(posting, context)
   withdraw(posting, context.time)
   updateAffected()
@@ -72,11 +72,11 @@ export const audit: Command = {
     const family = familyOf(saved.kind)
     const priced = family.priceAtAudit?.(saved, context)
     const bill = priced ? replaceLines(saved, priced) : saved
-    const [facts, figures] = [family.facts(bill), family.posting(bill)]
+    const [columns, figures] = [family.columns(bill), family.posting(bill)]
     const { moves = [], serials = [], entries = [], links = [] } = figures
     checkDate(bill, call)
-    checkParties(bill, facts, entries, call)
-    checkCalls(links, facts, bill)
+    checkParties(bill, columns, entries, call)
+    checkLinks(links, columns, bill)
     checkSerials(serials, bill.id)
     family.checkAudit?.(bill, context)
     refuseShort(shortInStock(figures), consent)
@@ -84,7 +84,7 @@ export const audit: Command = {
 
     const { id, kind, date, orderNumber: number, sysUserId: handler } = bill
     releaseReservation(id)
-    const posting = post({ bill: id, kind, date, number, handler, partner: facts.partner ?? '', time }, figures)
+    const posting = post({ bill: id, kind, date, number, handler, partner: columns.partner ?? '', time }, figures)
     affectedBillsUpdater(posting, context)()
     return { status: audited, auditName: nameOfUser(call), auditTime: time, lines: bill.lines }
   },
@@ -107,7 +107,7 @@ export const unaudit: Command = {
   name: '反审',
   allows: (bill) => bill.status === audited && bill.execution === open,
   run(bill, context) {
-    const endedOrders = billsCalledBy(postingOf(bill.id)).filter((id) => bills.head(id)!.execution === terminated)
+    const endedOrders = sourceBillsOf(postingOf(bill.id)).filter((id) => bills.head(id)!.execution === terminated)
     takeBack(bill, context, erase)
     reserve(bill.id, familyOf(bill.kind).posting(bill))
     return { status: saved, auditName: undefined, auditTime: undefined, endedOrders }
@@ -120,7 +120,7 @@ export const redReverse: Command = {
   allows: (bill) => bill.status === audited && bill.execution !== terminated,
   run(bill, context) {
     takeBack(bill, context, reverse)
-    dropMarks(bill.id)
+    deleteMarksOfBill(bill.id)
     return { status: reversed }
   },
 }

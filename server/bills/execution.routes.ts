@@ -2,9 +2,9 @@ import { billKinds } from '@rules/bill/kinds'
 import { billTypes, carriedOutBy } from '@rules/bill/numbers'
 import { accAdd, accAddMoreParam } from '@rules/exact'
 import { anyMember, list, Refusal, text, type Call, type Routes } from '../core/api'
-import { callsOf } from '../ledger/links'
+import { linksTo } from '../ledger/links'
 import { billFor, refuseManyLines } from './access'
-import { calledAndLeft, progressIn } from './calls'
+import { calledInAndOpen, progressIn } from './calls'
 import { orderKinds } from './families/orders'
 import { familyOf } from './family'
 import { bills, lineRowWithId, type StoredBill } from './store'
@@ -21,17 +21,21 @@ function executions(order: StoredBill<Trade>, call: Call) {
   const called = new Map<string, number>()
   let noNumber = accAddMoreParam(order.lines.map((line) => line.number))
   const rows = new Map<string, { number: number; noNumber: number }>()
-  for (const { bill, sourceLine, number: units } of callsOf(order.id, kind)) {
+  for (const { bill, sourceLine, number: units } of linksTo(order.id, kind)) {
     const line = lines.get(sourceLine)!
     const before = called.get(sourceLine) ?? 0
     called.set(sourceLine, before + units)
-    const number = accAdd(rows.get(bill)?.number, calledAndLeft(line, units).called)
-    noNumber = accAddMoreParam([noNumber, calledAndLeft(line, before + units).left, -calledAndLeft(line, before).left])
+    const number = accAdd(rows.get(bill)?.number, calledInAndOpen(line, units).called)
+    noNumber = accAddMoreParam([
+      noNumber,
+      calledInAndOpen(line, before + units).left,
+      -calledInAndOpen(line, before).left,
+    ])
     rows.set(bill, { number, noNumber })
   }
   return [...rows].map(([id, quantities]) => {
     const head = bills.head(id)!
-    const shown = familyOf(kind).writeHead(head, call)
+    const shown = familyOf(kind).headToReply(head, call)
     return { ...shown, ...quantities, orderType_dictText: billKinds[kind].name, createTime: head.date }
   })
 }

@@ -1,7 +1,7 @@
 import type { Bill, Consent } from '@rules/bill/types'
 import type { Call } from '../core/api'
 import type { Posting } from '../ledger/postings'
-import type { AnyBill, Facts, Head, StoredBill } from './store'
+import type { AnyBill, BillColumns, Head, StoredBill } from './store'
 
 /**
  * A family is a group of similar bill kinds, defined in one file of `families/`, which holds only what differs.
@@ -27,13 +27,13 @@ export interface Family<B extends AnyBill = AnyBill> {
   actions(kind: number): Record<string, Action>
 
   /** Reads the bill type from a save request, where several kinds share a path. */
-  typeSent?(data: Call['data'], kind: number): unknown
+  requestedType?(data: Call['data'], kind: number): unknown
   /** Reads and validates a save request. */
   read(data: Call['data'], kind: number): { bill: Entered<B>; consent?: Consent }
   /** Fills in what the server computes: names, units and amounts. The lines already have their ids. */
   compute?(bill: B & { kind: number }, from: { call: Call; stored?: StoredBill<B> }): B
   /** What lists and reports show of the bill. Its partner, carrier and warehouses are checked at save and audit. */
-  facts(bill: B & { kind: number }): Facts
+  columns(bill: B & { kind: number }): BillColumns
 
   /** Returns the lines with prices that are only known at the audit, or undefined if none is missing. */
   priceAtAudit?(bill: StoredBill<B>, context: CommandContext): B['lines'] | undefined
@@ -43,16 +43,16 @@ export interface Family<B extends AnyBill = AnyBill> {
   posting(bill: StoredBill<B>): Posting
 
   /** Writes the head of the bill into a reply. */
-  writeHead(head: Head<B>, call: Call): object
+  headToReply(head: Head<B>, call: Call): object
   /** Writes the whole bill into a reply. */
-  write(bill: StoredBill<B>, call: Call): object
+  toReply(bill: StoredBill<B>, call: Call): object
 }
 
-const known = new Map<number, Family>()
+const familyByKind = new Map<number, Family>()
 
 export function defineFamily<B extends AnyBill>(family: Family<B>): Family<B> {
-  family.kinds.forEach((kind) => known.set(kind, family as unknown as Family))
+  family.kinds.forEach((kind) => familyByKind.set(kind, family as unknown as Family))
   return family
 }
 
-export const familyOf = (kind: number): Family => known.get(kind)!
+export const familyOf = (kind: number): Family => familyByKind.get(kind)!

@@ -2,7 +2,7 @@ import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
 import { needs, Refusal, type Routes } from '../core/api'
 import { field } from '../core/input'
-import { shownBill } from './actions'
+import { billToReply } from './actions'
 import { refuseManyLines } from './access'
 import { generateFrom } from './generation'
 import { bills } from './store'
@@ -13,7 +13,7 @@ const generating = (kind: number, orderKind: number, key: string) =>
     const numbers = new Set(field.list('订单编号', field.text('订单编号'), 100)(call.data[key]))
     if (!numbers.size) throw new Refusal('请选择订单')
     refuseManyLines([...numbers].map((number) => bills.idOfNumber(orderKind, number)))
-    return [...numbers].map((number) => shownBill(generateFrom(call, orderKind, number), call))
+    return [...numbers].map((number) => billToReply(generateFrom(call, orderKind, number), call))
   })
 
 export default {

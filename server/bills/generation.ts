@@ -24,7 +24,7 @@ function orderNumbered(call: Call, kind: number, number: string): Order {
   return order
 }
 
-function refuseTwice(order: Order): void {
+function refuseIfBillWaits(order: Order): void {
   const [waiting] = waitingBills(order).values()
   if (waiting)
     throw new Refusal(`订单${order.orderNumber}已有待审核的${billKinds[carriedOutBy[order.kind]].name}${waiting}`)
@@ -63,7 +63,7 @@ const consent = { compulsory: true, negativeInventory: true }
 export function generateFrom(call: Call, orderKind: number, number: string): StoredBill {
   const order = orderNumbered(call, orderKind, number)
   const kind = carriedOutBy[orderKind]
-  refuseTwice(order)
+  refuseIfBillWaits(order)
   const { hmxCompanyId, hmxStorehouseId, sysUserId, discountRate } = order
   const lines = openLines(order, kind)
   const bill = {

@@ -13,9 +13,9 @@ import { costOf, usableStock } from '../ledger/stock'
 import { attributeName } from '../records/attributes'
 import { goods, units, type StoredGoods } from '../records/goods'
 import { warehouseName, warehouses } from '../records/warehouses'
-import { withDictText, masking, nestedRecord, type Sent } from './head'
+import { withDictText, masking, nestedRecord, type RequestRecord } from './head'
 import type { MovingLine } from './moves'
-import type { LineFacts } from './store'
+import type { LineColumns } from './store'
 
 /** Reads, completes and writes the fields that all goods lines share, apart from prices. */
 
@@ -62,7 +62,7 @@ const lineFields = {
 }
 
 /** Incoming serial numbers are sent as text, outgoing ones as ids. */
-function serialsSent({ serialNumberList, serialNumberId }: Sent, side: Side): SerialNumber[] {
+function serialsSent({ serialNumberList, serialNumberId }: RequestRecord, side: Side): SerialNumber[] {
   const entered = field.list('序列号', field.record('序列号', serialFields))(serialNumberList)
   if (side !== 'out') return entered.map((serial) => ({ ...serial, id: undefined }))
   const chosen = field.list('序列号', field.text('序列号'))(serialNumberId)
@@ -71,23 +71,23 @@ function serialsSent({ serialNumberList, serialNumberId }: Sent, side: Side): Se
 }
 
 /** The most colour and size cells and serial numbers on a bill. More would keep all other requests waiting. */
-const mostDetails = 20_000
+const maxDetails = 20_000
 
 const countOf = (sent: unknown) => (Array.isArray(sent) ? sent : text(sent).split(',')).filter(Boolean).length
-const detailsOf = ({ attributeOrderInfoRequest, serialNumberList, serialNumberId }: Sent) =>
+const detailsOf = ({ attributeOrderInfoRequest, serialNumberList, serialNumberId }: RequestRecord) =>
   countOf(attributeOrderInfoRequest) + Math.max(countOf(serialNumberList), countOf(serialNumberId))
 
-export const linesOf =
-  <Line>(readLine: (sent: Sent) => Line): Field<Line[]> =>
+export const linesField =
+  <Line>(readLine: (sent: RequestRecord) => Line): Field<Line[]> =>
   (sent) => {
     const lines = field.list('商品', nestedRecord)(sent)
-    if (lines.reduce((sum, line) => sum + detailsOf(line), 0) > mostDetails)
-      throw new Refusal(`一张单据的颜色尺码和序列号不能超过${mostDetails}项，请分成几张单据`)
+    if (lines.reduce((sum, line) => sum + detailsOf(line), 0) > maxDetails)
+      throw new Refusal(`一张单据的颜色尺码和序列号不能超过${maxDetails}项，请分成几张单据`)
     return lines.map(readLine)
   }
 
 /** Reads a line. `withGoodsData` then fills in what belongs to its goods. */
-export function readGoodsLine(sent: Sent, side: Side): GoodsLine {
+export function readGoodsLine(sent: RequestRecord, side: Side): GoodsLine {
   const line = read(lineFields, sent)
   const cells = field.list('颜色尺码', field.record('颜色尺码', cellFields))(sent.attributeOrderInfoRequest)
   return {
@@ -171,7 +171,7 @@ export function checkGoodsLines(lines: GoodsLine[]): void {
 export const summaryOf = (lines: GoodsLine[]) =>
   lines.map((line) => `[${line.goodsName},${line.number}${line.unit}]`).join(';')
 
-export const goodsFacts = (line: GoodsLine): LineFacts => ({
+export const goodsLineColumns = (line: GoodsLine): LineColumns => ({
   id: line.id,
   side: line.side,
   goods: line.goodsId,
@@ -181,7 +181,7 @@ export const goodsFacts = (line: GoodsLine): LineFacts => ({
 })
 
 /** The colours and sizes of a line with their usable stock, in both shapes that pages read. */
-function shownCells(
+function cellsToReply(
   { id: line, goodsId, hmxStorehouseId, attributeOrderInfoRequest }: GoodsLine,
   usable: ReturnType<typeof usableCells>,
 ) {
@@ -207,7 +207,7 @@ function shownCells(
 }
 
 /** Writes lines into a reply, with present names and units. The usable stock includes the bill's own reservation. */
-export function goodsLineWriter(bill: string, { member }: Call) {
+export function goodsLineConverter(bill: string, { member }: Call) {
   const usable = memoize(usableStock(bill))
   const usableCell = memoize(usableCells(bill))
   const recordOf = memoize((id) => goods.get(id) as StoredGoods)
@@ -229,7 +229,7 @@ export function goodsLineWriter(bill: string, { member }: Call) {
       ...withDictText('goodsId', goodsId, goodsName),
       ...withDictText('baseUnit', baseUnit, text(units.get(baseUnit)?.unitName)),
       ...withDictText('hmxStorehouseId', hmxStorehouseId, warehouseName(hmxStorehouseId)),
-      ...shownCells(line, usableCell),
+      ...cellsToReply(line, usableCell),
       serialNumberId: chosen.length === serialNumberList.length ? chosen.join() : '',
       useNumber: fromUnits(usable(goodsId, hmxStorehouseId)),
       costPrice: cost(costOf(goodsId, hmxStorehouseId)),

@@ -40,7 +40,7 @@ export function writeInvoiceHead(invoice: Invoice) {
 }
 
 /** The whole invoice. Each entry also has the amount of other invoices and the amount that is left. */
-export function writeInvoice(invoice: Invoice, call: Call) {
+export function invoiceToReply(invoice: Invoice, call: Call) {
   const mask = masking(hidesPrices(call, invoiceKinds[invoice.type].covers))
   const ids = new Set(invoice.entries.map(({ bill }) => bill))
   const parts = new Map([...ids].map((id) => [id, invoiceableOf(bills.get<Trade>(id)!, invoice.id)]))

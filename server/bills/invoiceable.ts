@@ -1,6 +1,6 @@
 import type { BillLine } from '@rules/bill/types'
 import { accSubMoreParam } from '@rules/exact'
-import { centsOf, divide, toUnits } from '../ledger/figures'
+import { shareInCents, splitByWeight, toUnits } from '../ledger/figures'
 import { invoicedByLine } from '../ledger/invoiced'
 import type { StoredBill } from './store'
 import type { Trade } from './tradeWire'
@@ -24,7 +24,7 @@ const sum = (figures: number[]) => figures.reduce((all, one) => all + one, 0)
 
 function afterRebate({ allPrice, taxPrice }: BillLine, rebate: number) {
   const gross = toUnits(allPrice)
-  return { whole: gross - rebate, tax: gross ? centsOf(toUnits(taxPrice), gross - rebate, gross) : 0 }
+  return { whole: gross - rebate, tax: gross ? shareInCents(toUnits(taxPrice), gross - rebate, gross) : 0 }
 }
 
 /**
@@ -33,13 +33,13 @@ function afterRebate({ allPrice, taxPrice }: BillLine, rebate: number) {
  */
 export function invoiceableOf({ id, lines, rebate }: StoredBill<Trade>, without = '') {
   const byLine = invoicedByLine(id, without)
-  const rebates = divide(
+  const rebates = splitByWeight(
     toUnits(rebate),
     lines.map(({ allPrice }) => toUnits(allPrice)),
   )
   const own = lines.map((line, index) => ({ ...afterRebate(line, rebates[index]), invoiced: byLine.get(line.id) ?? 0 }))
   const [wholes, rests] = [own.map(({ whole }) => whole), own.map((line) => Math.max(0, openOf(line)))]
-  const shares = divide(byLine.get('') ?? 0, sum(rests) ? rests : wholes)
+  const shares = splitByWeight(byLine.get('') ?? 0, sum(rests) ? rests : wholes)
   const bill = { whole: sum(wholes), tax: sum(own.map(({ tax }) => tax)), invoiced: sum([...byLine.values()]) }
   const parts = new Map<string, Invoiceable>(
     own.map((line, index) => [lines[index].id, { ...line, invoiced: line.invoiced + shares[index] }]),

@@ -1,7 +1,7 @@
 import type { TaxSplit } from '@rules/bill/invoice'
 import { defineSchema, sql } from '../core/database'
 import { toUnits } from '../ledger/figures'
-import { enterInvoiced } from '../ledger/invoiced'
+import { storeInvoiced } from '../ledger/invoiced'
 import { queryNumber, insert } from '../ledger/rows'
 import { registerUse, type UsedRecord } from '../records/uses'
 import { invoiceableOf, openOf } from './invoiceable'
@@ -109,7 +109,7 @@ export const invoices = {
       amount: toUnits(amount),
     }))
     writeRows(invoice)
-    enterInvoiced(id, invoiceNumber, voided ? [] : covered)
+    storeInvoiced(id, invoiceNumber, voided ? [] : covered)
     new Set(touched).forEach(updateOpenAmounts)
     return invoice
   },

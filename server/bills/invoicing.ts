@@ -8,14 +8,14 @@ import { departments } from '../access/staff'
 import { Refusal, type Call } from '../core/api'
 import { field, read, type Read } from '../core/input'
 import { now } from '../core/time'
-import { divide, fromUnits, toUnits } from '../ledger/figures'
+import { splitByWeight, fromUnits, toUnits } from '../ledger/figures'
 import { isOutdated } from '../records/masters'
 import { partners } from '../records/partners'
 import { amountField } from './amountLines'
 import { refuseManyLines } from './access'
-import { refuseOtherWarehouses } from './checks'
+import { requireAllWarehouses } from './checks'
 import { familyOf } from './family'
-import type { Sent } from './head'
+import type { RequestRecord } from './head'
 import { discountedAmount, invoiceableOf } from './invoiceable'
 import { invoices, type Invoice, type InvoiceEntry } from './invoices'
 import { nameOfUser } from './log'
@@ -57,7 +57,7 @@ const moneyFields = {
 type InvoiceHead = Read<typeof headFields>
 type SentEntry = Read<typeof entryFields>
 
-const keepToWorkplace = (bill: StoredBill, call: Call) => refuseOtherWarehouses(familyOf(bill.kind).facts(bill), call)
+const keepToWorkplace = (bill: StoredBill, call: Call) => requireAllWarehouses(familyOf(bill.kind).columns(bill), call)
 
 function coveredBill(id: string, { type, hmxCompanyId }: InvoiceHead, call: Call) {
   const bill = bills.get<Trade>(id)
@@ -117,10 +117,13 @@ function entriesOf(sent: SentEntry[], head: InvoiceHead, call: Call): InvoiceEnt
 function withSharedTax(entries: InvoiceEntry[], tax: number): InvoiceEntry[] {
   const taxed = entries.some(({ taxAmount }) => taxAmount)
   const weights = entries.map(({ taxAmount, amount }) => toUnits(taxed ? taxAmount : amount))
-  return divide(toUnits(tax), weights).map((share, index) => ({ ...entries[index], taxAmount: fromUnits(share) }))
+  return splitByWeight(toUnits(tax), weights).map((share, index) => ({
+    ...entries[index],
+    taxAmount: fromUnits(share),
+  }))
 }
 
-function moneyOf(body: Sent, head: InvoiceHead, call: Call) {
+function moneyOf(body: RequestRecord, head: InvoiceHead, call: Call) {
   const { invoicePrice, taxAmount, hmxInvoiceInfoList } = read(moneyFields, body)
   const places = decimalPlaces('price')
   if (taxAmount > invoicePrice) throw new Refusal('税额不能大于价税合计，请修改税额')
@@ -144,7 +147,7 @@ export function invoiceFor(call: Call, right: Operation, id: unknown): Invoice {
   return invoice
 }
 
-function storedFor(call: Call, body: Sent, { type, draft }: InvoiceHead): Invoice | undefined {
+function storedFor(call: Call, body: RequestRecord, { type, draft }: InvoiceHead): Invoice | undefined {
   if (!body.id) requireRight(call, invoiceKinds[type].menu, 'enter')
   // If the reply to the first request was lost, the phone sends it again with the same draft name.
   const stored = body.id ? invoiceFor(call, 'edit', body.id) : invoices.drafted(draft)
@@ -155,7 +158,7 @@ function storedFor(call: Call, body: Sent, { type, draft }: InvoiceHead): Invoic
   return stored
 }
 
-export function saveInvoice(call: Call, body: Sent, time = now()): Invoice {
+export function saveInvoice(call: Call, body: RequestRecord, time = now()): Invoice {
   const head = read(headFields, body)
   const stored = storedFor(call, body, head)
   refuseStoppedHandler(head.sysUserId, stored?.sysUserId)

@@ -3,8 +3,8 @@ import { accMul } from '@rules/exact'
 import { seesCosts } from '../access/books'
 import type { Call } from '../core/api'
 import { field } from '../core/input'
-import type { Sent } from './head'
-import { isProposedPrice, pricedLines, pricedLineWriter, readPricedLine } from './prices'
+import type { RequestRecord } from './head'
+import { isProposedPrice, pricedLines, pricedLineConverter, readPricedLine } from './prices'
 import { amountAt, atBookedValue, costMask } from './stockBills'
 import type { StoredBill } from './store'
 
@@ -20,7 +20,7 @@ export interface ProductionBill extends Bill, WithGoods<ProductionLine> {
   department?: string
 }
 
-const withoutTerms = <Price>(price: Price) => ({
+const withoutDiscountAndTax = <Price>(price: Price) => ({
   discountRate: 100,
   taxRate: 0,
   discountUnitPrice: price,
@@ -29,21 +29,21 @@ const withoutTerms = <Price>(price: Price) => ({
 
 export const atPlainPrice = (line: ProductionLine, salePrice: number): ProductionLine => ({
   ...line,
-  ...withoutTerms(salePrice),
+  ...withoutDiscountAndTax(salePrice),
   salePrice,
   allPrice: amountAt(salePrice, line),
 })
 
-export const readProductionLine = (sent: Sent, side: Side): ProductionLine => ({
+export const readProductionLine = (sent: RequestRecord, side: Side): ProductionLine => ({
   ...readPricedLine(sent, side),
   isGive: false,
   basicNumber2: field.optional(field.text('辅助单位数量'))(sent.basicNumber2),
 })
 
 /** Reads a line without discount and tax: its amount is price × quantity. */
-export function readPlainLine(sent: Sent, side: Side): ProductionLine {
+export function readPlainLine(sent: RequestRecord, side: Side): ProductionLine {
   const goodsPrice = sent.salePrice ?? sent.goodsPrice ?? sent.price
-  return readProductionLine({ ...sent, goodsPrice, ...withoutTerms(goodsPrice) }, side)
+  return readProductionLine({ ...sent, goodsPrice, ...withoutDiscountAndTax(goodsPrice) }, side)
 }
 
 export const computeLines = (
@@ -69,8 +69,8 @@ export const typedValue = (line: BillLine) => (line.isGive ? 0 : amountAt(line.d
 export const bookedLines = (bill: StoredBill<ProductionBill>): ProductionLine[] =>
   atBookedValue(bill).map((line) => ({ ...line, discountUnitPrice: line.salePrice, taxUnitPrice: line.salePrice }))
 
-export function productionLineWriter(bill: string, call: Call) {
-  const shownLine = pricedLineWriter(bill, call, costMask(call))
+export function productionLineConverter(bill: string, call: Call) {
+  const shownLine = pricedLineConverter(bill, call, costMask(call))
   return (line: ProductionLine) => ({
     ...shownLine(line),
     zsNumber: accMul(line.number, line.unitScale),

@@ -34,7 +34,11 @@ export const accountEntries = (shares: AccountShare[], sign: number, reason: Ent
   shares.map(({ bankId, price }) => ({ ledger: 'account', subject: bankId, reason, amount: sign * toUnits(price) }))
 
 /** Writes the account rows of a payment. Their ids come from the bill, since they are not stored separately. */
-export const shownShares = (shares: Share[], record: { id: string; orderId: string }, mask: Mask = (price) => price) =>
+export const sharesToReply = (
+  shares: Share[],
+  record: { id: string; orderId: string },
+  mask: Mask = (price) => price,
+) =>
   shares.map(({ bankId, price, remark }, index) => ({
     ...record,
     id: `${record.id}-${index + 1}`,

@@ -54,7 +54,7 @@ const serialsOf = (line: MovingLine): SerialMove[] =>
 /** The movements in the order of the lines. `valued` adds the value and the account of the counter-entry. */
 export function stockMovements<Line extends MovingLine>(
   lines: Line[],
-  valued: (line: Line) => Partial<Move>,
+  valuation: (line: Line) => Partial<Move>,
 ): Required<Pick<Posting, 'moves' | 'cells' | 'serials'>> {
   const moving = lines.filter(movesStock)
   return {
@@ -62,7 +62,7 @@ export function stockMovements<Line extends MovingLine>(
       ...placeOf(line),
       line: line.id,
       number: signOf(line) * basicUnits(line),
-      ...valued(line),
+      ...valuation(line),
     })),
     cells: moving.flatMap(cellsOf),
     serials: moving.flatMap(serialsOf),

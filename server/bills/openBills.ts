@@ -56,16 +56,16 @@ type Debt = SettlementKind['debts'][number]
 
 export type OpenBill = Omit<WriteOff, 'id' | 'thisPrice'> & { sysUserId: string }
 
-const holds = ({ type }: Debt, itemType: number) => !type || type === itemType
+const matchesType = ({ type }: Debt, itemType: number) => !type || type === itemType
 
 /** The debt to which an item of this type belongs, or undefined if this kind of settlement does not settle it. */
 export const debtFor = (kind: number, itemType: number) =>
-  settlementKinds[kind].debts.find((debt) => holds(debt, itemType))
+  settlementKinds[kind].debts.find((debt) => matchesType(debt, itemType))
 
 const openingName = ({ ledger }: Debt) =>
   ledger === 'receivable' || ledger === 'carrierReceivable' ? '期初应收' : '期初应付'
 
-const asOpenBill = ({ bill, type, number, date, handler, whole, rest }: Item, debt: Debt): OpenBill => ({
+const toOpenBill = ({ bill, type, number, date, handler, whole, rest }: Item, debt: Debt): OpenBill => ({
   documentOrderId: bill,
   orderType: type,
   settlementOrderNumber: number || openingName(debt),
@@ -80,13 +80,13 @@ const asOpenBill = ({ bill, type, number, date, handler, whole, rest }: Item, de
 export const openBills = (kind: number, party: string, handler = ''): OpenBill[] =>
   settlementKinds[kind].debts
     .flatMap((debt) => openItems(debt.ledger, party).map((item) => ({ item, debt })))
-    .filter(({ item, debt }) => holds(debt, item.type) && (!handler || !item.handler || item.handler === handler))
+    .filter(({ item, debt }) => matchesType(debt, item.type) && (!handler || !item.handler || item.handler === handler))
     .sort(({ item: one }, { item: other }) => one.date.localeCompare(other.date) || one.id - other.id)
-    .map(({ item, debt }) => asOpenBill(item, debt))
+    .map(({ item, debt }) => toOpenBill(item, debt))
 
 /** Finds one item of a partner or carrier, even if it is fully settled. */
 export function findOpenBill(kind: number, party: string, line: Pick<WriteOff, 'documentOrderId' | 'orderType'>) {
   const debt = debtFor(kind, line.orderType)
   const item = debt && findItem(debt.ledger, party, { bill: line.documentOrderId, type: line.orderType })
-  return item && asOpenBill(item, debt)
+  return item && toOpenBill(item, debt)
 }

@@ -4,7 +4,7 @@ import { field, read } from '../core/input'
 import { goods, type StoredGoods } from '../records/goods'
 import { partners } from '../records/partners'
 import { warehouses } from '../records/warehouses'
-import { configTypes, firstAnswer, off, on, priorities, sourcesInOrder, sourceIds } from './pricePriorities'
+import { configTypes, firstResult, off, on, priorities, sourcesInOrder, sourceIds } from './pricePriorities'
 import { priceSources } from './priceSources'
 
 const menu = '价格优先级设置'
@@ -50,7 +50,7 @@ function proposedTerms({ data, member }: Call) {
   const unit = record.goodsManyNorms.find((row) => row.unit === name)
   const question = { goods: record, partner: partners.get(hmxCompanyId), storehouse, unit }
   const visibleTypes = configTypes.filter((type) => !priceSources[type].showsCosts || seesCosts(member))
-  return Object.fromEntries(visibleTypes.map((type) => [type, firstAnswer(type, question)]))
+  return Object.fromEntries(visibleTypes.map((type) => [type, firstResult(type, question)]))
 }
 
 export default {

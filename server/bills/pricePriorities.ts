@@ -28,7 +28,7 @@ export function sourcesInOrder(configType: number) {
   return entries.sort((one, other) => one.idx - other.idx)
 }
 
-export function firstAnswer(configType: number, question: Question) {
+export function firstResult(configType: number, question: Question) {
   for (const { status, source } of sourcesInOrder(configType)) {
     const answer = status === on ? source.answer(question) : undefined
     if (answer?.val) return answer
@@ -37,13 +37,13 @@ export function firstAnswer(configType: number, question: Question) {
 }
 
 /** The proposed price of a new purchase line, per unit of the line; 0 if none is known. */
-export function usualPurchasePrice(
+export function proposedPurchasePrice(
   { goodsId, unit_id, hmxStorehouseId: storehouse }: BillLine,
   supplier: string,
 ): number {
   const record = goods.get(goodsId) as StoredGoods
   const unit = record.goodsManyNorms.find(({ id }) => id === unit_id)
   const question = { goods: record, partner: partners.get(supplier), storehouse, unit }
-  const answer = isOn('enable_price_tracking') ? firstAnswer(purchasePrices, question) : presetBid.answer(question)
+  const answer = isOn('enable_price_tracking') ? firstResult(purchasePrices, question) : presetBid.answer(question)
   return answer?.valAuxiliary ?? 0
 }

@@ -4,7 +4,7 @@ import { accMul, round } from '@rules/exact'
 import type { GoodsUnit, UnitPrice } from '@rules/goods/types'
 import { stockOf } from '../ledger/stock'
 import type { StoredGoods } from '../records/goods'
-import { lastLine } from './lastLine'
+import { findLastLine } from './lastLine'
 import { bills } from './store'
 
 /** The sources of prices and discounts for new lines. */
@@ -46,7 +46,7 @@ const perBasicUnit = (val: number, { unit, scale }: GoodsUnit): Answer => ({
 /** The last line with this goods, of this partner or of any. */
 function lastPricedLine({ goods, partner }: Question, kind: number, whose: 'own' | 'any') {
   if (whose === 'own' && !partner) return undefined
-  const last = lastLine({ goods: goods.id, kind, priced: true, partner: whose === 'own' ? partner!.id : '' })
+  const last = findLastLine({ goods: goods.id, kind, priced: true, partner: whose === 'own' ? partner!.id : '' })
   return last && bills.line<BillLine>(last.bill, last.id)
 }
 

@@ -7,9 +7,16 @@ import { field, largestFigure, read } from '../core/input'
 import { costOf, stockOf } from '../ledger/stock'
 import { goods, type StoredGoods } from '../records/goods'
 import { formulas } from '../records/formulas'
-import { fiveFields, formerLines, goodsFacts, goodsLineWriter, withGoodsData, readGoodsLine } from './goodsLines'
-import { yesAsZero, zeroIsYes, type Mask, type Sent } from './head'
-import { bills, lineRowWithId, type LineFacts } from './store'
+import {
+  fiveFields,
+  formerLines,
+  goodsLineColumns,
+  goodsLineConverter,
+  withGoodsData,
+  readGoodsLine,
+} from './goodsLines'
+import { yesAsZero, zeroIsYes, type Mask, type RequestRecord } from './head'
+import { bills, lineRowWithId, type LineColumns } from './store'
 
 /** Reads, checks and writes goods lines with price, discount and tax. */
 
@@ -29,7 +36,7 @@ const priceFields = {
   ...fiveFields('extendValue', field.text('计算结果')),
 }
 
-export const readPricedLine = (sent: Sent, side: Side): BillLine => ({
+export const readPricedLine = (sent: RequestRecord, side: Side): BillLine => ({
   ...readGoodsLine(sent, side),
   ...read(priceFields, sent),
   goodsManyNorms: [],
@@ -87,13 +94,13 @@ export function isProposedPrice(line: BillLine): boolean {
   return !salePrice || proposed.some((price) => [price, round(price, places)].includes(salePrice))
 }
 
-type UsualPrice = (line: BillLine) => number
+type ProposePrice = (line: BillLine) => number
 
 /**
  * Sets the price of a line whose user may not see prices. It is the stored price, that of the called-in or copied line,
  * the usual price, or the cost, whichever is found first. Discount and tax are taken from the request.
  */
-function withKnownPrice(line: BillLine, former?: BillLine, usualPrice?: UsualPrice): BillLine {
+function withKnownPrice(line: BillLine, former?: BillLine, usualPrice?: ProposePrice): BillLine {
   const { goodsId, unitScale, discountRate, taxRate } = line
   const known = former?.goodsId === goodsId ? former : sourceLine(line)
   const results = Object.fromEntries(resultsOf(known ?? {}))
@@ -115,7 +122,7 @@ export function pricedLines(
   lines: BillLine[],
   stored: { lines: BillLine[] } | undefined,
   hidden: boolean,
-  usualPrice?: UsualPrice,
+  usualPrice?: ProposePrice,
 ): BillLine[] {
   const [places, step] = [decimalPlaces('price'), 10 ** -decimalPlaces('unit_price')]
   const formerOf = formerLines(stored)
@@ -137,8 +144,8 @@ export function pricedLines(
   })
 }
 
-export const pricedFacts = (line: BillLine): LineFacts => ({
-  ...goodsFacts(line),
+export const pricedLineColumns = (line: BillLine): LineColumns => ({
+  ...goodsLineColumns(line),
   list: round(accMul(line.salePrice, line.number), 2),
   tax: line.isGive ? 0 : line.taxPrice,
   amount: line.allPrice,
@@ -146,8 +153,8 @@ export const pricedFacts = (line: BillLine): LineFacts => ({
 })
 
 /** Writes lines into a reply. The results of formulas are hidden together with the prices. */
-export function pricedLineWriter(bill: string, call: Call, mask: Mask) {
-  const shownGoods = goodsLineWriter(bill, call)
+export function pricedLineConverter(bill: string, call: Call, mask: Mask) {
+  const shownGoods = goodsLineConverter(bill, call)
   return (line: BillLine) => {
     const { salePrice, discountUnitPrice, taxUnitPrice, taxPrice, allPrice } = line
     const figures = Object.entries({

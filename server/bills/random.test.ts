@@ -70,7 +70,7 @@ test.for([
     carryOut(command, bills.get(id)!, { call: business.call, consent, time: now() })
   const wasAudited = new Set<number>()
 
-  function write(kind: number): void {
+  function save(kind: number): void {
     const made = randomOf.get(kind)!.make(kind, chance)
     const date = `2026-0${1 + chance.roll(9)}-15`
     if (made) ids.get(kind)!.push(business.save(kind, { ...made, isSupplement: true, date } as never, consent).id)
@@ -115,7 +115,7 @@ test.for([
   for (let step = 1; step <= steps; step++) {
     if (!chance.roll(50)) stopRecord()
     if (!chance.roll(50)) unlessRefused(changeUnit)
-    unlessRefused(() => (chance.roll(3) ? command : write)(chance.pick(kinds)))
+    unlessRefused(() => (chance.roll(3) ? command : save)(chance.pick(kinds)))
     if (step % (steps / 10)) continue
     expect(findLedgerFaults()).toEqual([])
     compareWithBills()

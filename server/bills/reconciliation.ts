@@ -38,7 +38,7 @@ export function setMark(record: string, mark?: { time: string; user: string }): 
 }
 
 /** Deletes the marks of a bill whose content has changed. */
-export function dropMarks(bill: string): void {
+export function deleteMarksOfBill(bill: string): void {
   sql(
     "DELETE FROM reconciled WHERE record GLOB 'partner-*-' || :bill OR record GLOB 'carrier-*-' || :bill || '-*'",
   ).run({

@@ -7,7 +7,7 @@ import { queryNumber } from '../ledger/rows'
 import { stockOf } from '../ledger/stock'
 import type { StoredGoods } from '../records/goods'
 import { limitsOf } from '../records/stockLimits'
-import { lastLine } from './lastLine'
+import { findLastLine } from './lastLine'
 
 /** Suggests what to buy, from whom and at what price. All quantities are in basic units. */
 
@@ -39,7 +39,7 @@ const incomingKinds = [
 ]
 
 /** What saved bills will bring in, and what is open of purchase orders, plans and sales orders. In ledger units. */
-function underWay(goods: string, storehouse: string) {
+function expectedQuantities(goods: string, storehouse: string) {
   const open = (kind: number) =>
     `total(max(0, number - executed)) FILTER (WHERE kind = ${kind} AND status = ${billStatus.audited} AND execution = ${execution.open})`
   const sums = sql(
@@ -78,7 +78,7 @@ function quantitiesOf(record: StoredGoods, conditions: Conditions) {
   const { storehouseId, replenishmentType, isConsiderPending, isConsiderPendingOrder } = conditions
   const limits = limitsOf(record, storehouseId)
   const { number, useNumber } = stockOf(record.id, storehouseId)
-  const { bought, planned, sold, arriving } = underWay(record.id, storehouseId)
+  const { bought, planned, sold, arriving } = expectedQuantities(record.id, storehouseId)
   const pending = arriving + transferredTo(record.id, storehouseId) - (toUnits(number) - toUnits(useNumber))
   const ordered = bought + planned - sold
   const twice = isConsiderPending && isConsiderPendingOrder ? countedTwice(record.id, storehouseId) : 0
@@ -106,10 +106,10 @@ export function suggest(record: StoredGoods, conditions: Conditions) {
   const { missing, ...quantities } = quantitiesOf(record, conditions)
   if (missing <= 0) return undefined
   const purchases = { goods: record.id, kind: receipt, partner: conditions.companyId }
-  const last = lastLine(purchases)
+  const last = findLastLine(purchases)
   if (conditions.companyId && !last) return undefined
-  const made = !last && lastLine({ goods: record.id, kind: finishedGoods })
-  const priced = lastLine({
+  const made = !last && findLastLine({ goods: record.id, kind: finishedGoods })
+  const priced = findLastLine({
     ...purchases,
     priced: true,
     from: conditions.purchasePriceStart,

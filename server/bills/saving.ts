@@ -5,16 +5,16 @@ import { may } from '../access/books'
 import { noteOperation } from '../access/operations'
 import { Refusal, type Call } from '../core/api'
 import { now } from '../core/time'
-import { reserve, shortOfUsable } from '../ledger/shortage'
+import { reserve, shortInUsableStock } from '../ledger/shortage'
 import { markUsed } from '../records/goods'
 import { billFor, requireBillRight, refuseOutdated } from './access'
 import { checkDate, checkParties, refuseShort } from './checks'
 import { familyOf, type Entered, type CommandContext } from './family'
 import { logStep, nameOfUser } from './log'
-import { dropMarks } from './reconciliation'
-import { checkSerials, keepNamedSerials } from './serials'
+import { deleteMarksOfBill } from './reconciliation'
+import { checkSerials, storeNamedSerials } from './serials'
 import { refuseStopped } from './stopped'
-import { bills, increaseCounter, nextNumber, type AnyBill, type Facts, type StoredBill } from './store'
+import { bills, increaseCounter, nextNumber, type AnyBill, type BillColumns, type StoredBill } from './store'
 
 /** Saves bills of all kinds. Must run in a transaction, which a refusal rolls back. */
 
@@ -56,12 +56,12 @@ export function closingStateOf(due: number, owed: number): ClosingState {
   return owed / due > 0 && owed / due < 1 ? closingStates.partly : closingStates.open
 }
 
-function amountsOf({ total, due = total, owed = 0, summary }: Facts) {
+function amountsOf({ total, due = total, owed = 0, summary }: BillColumns) {
   return { total, due, owed, summary, closingStatus: closingStateOf(due, owed) }
 }
 
 /** Saves a bill without asking for the user's right to its kind, since a stock count generates bills of other kinds. */
-export function writeBill<B extends AnyBill>(
+export function storeBill<B extends AnyBill>(
   kind: number,
   entered: Entered<B>,
   context: CommandContext,
@@ -73,22 +73,22 @@ export function writeBill<B extends AnyBill>(
   const fixed = { ...serverFields(kind, stored, context), date: dateOf(sent, stored, context) }
   const entire = { ...sent, ...fixed, lines: withLineIds(sent.lines, stored) }
   const computed = { ...(family.compute?.(entire, { call, stored }) ?? entire), ...fixed }
-  const facts = family.facts(computed)
-  const bill: StoredBill = { ...computed, ...amountsOf(facts), creditAccepted: consent.compulsoryCredit }
+  const columns = family.columns(computed)
+  const bill: StoredBill = { ...computed, ...amountsOf(columns), creditAccepted: consent.compulsoryCredit }
 
   checkDate(bill, call)
   family.checkSave?.(bill, context)
   const posting = family.posting(bill)
   const { entries = [], serials = [] } = posting
-  checkParties(bill, facts, entries, call)
+  checkParties(bill, columns, entries, call)
   checkSerials(serials, bill.id)
-  refuseShort(shortOfUsable(bill.id, posting), consent)
+  refuseShort(shortInUsableStock(bill.id, posting), consent)
 
-  bills.put(bill, facts, entries)
-  if (stored) dropMarks(bill.id)
-  keepNamedSerials(bill.id, serials)
+  bills.put(bill, columns, entries)
+  if (stored) deleteMarksOfBill(bill.id)
+  storeNamedSerials(bill.id, serials)
   reserve(bill.id, posting)
-  markUsed(facts.lines.flatMap(({ goods }) => goods ?? []))
+  markUsed(columns.lines.flatMap(({ goods }) => goods ?? []))
   logStep(call, bill.id, stored ? '修改' : '新增', time)
   return bill as StoredBill<B>
 }
@@ -96,9 +96,9 @@ export function writeBill<B extends AnyBill>(
 export function replaceLines(bill: StoredBill, lines: StoredBill['lines']): StoredBill {
   const family = familyOf(bill.kind)
   const changed = { ...bill, lines }
-  const facts = family.facts(changed)
-  const kept = { ...changed, ...amountsOf(facts) }
-  bills.put(kept, facts, family.posting(kept).entries ?? [])
+  const columns = family.columns(changed)
+  const kept = { ...changed, ...amountsOf(columns) }
+  bills.put(kept, columns, family.posting(kept).entries ?? [])
   return kept
 }
 
@@ -110,7 +110,7 @@ function storedFor(
 ): StoredBill | undefined {
   if (!id) requireBillRight(call, kind, 'enter')
   // If the reply to the first request was lost, the phone sends it again with the same draft name.
-  const storedId = id || bills.drafted(kind, draft)?.id
+  const storedId = id || bills.findDraft(kind, draft)?.id
   if (!storedId) return
   const stored = billFor(call, id ? 'edit' : 'enter', storedId, [kind])
   if (stored.status !== billStatus.saved) throw new Refusal('当前单据状态不能修改')
@@ -128,7 +128,7 @@ export function saveBill<B extends AnyBill>(
   const stored = storedFor(call, kind, sent)
   if (sent.isSupplement && !stored?.isSupplement && !may(call.member, '补录单据', 'view'))
     throw new Refusal('没有补录单据的权限！')
-  const bill = writeBill<B>(kind, sent, { call, consent, time }, stored)
+  const bill = storeBill<B>(kind, sent, { call, consent, time }, stored)
   refuseStopped(bill, stored)
   noteOperation(call, { subject: bill.orderNumber })
   return bill

@@ -2,7 +2,7 @@ import { billTypes, refusalCodes } from '@rules/bill/numbers'
 import { billStatus } from '@rules/bill/types'
 import { Refusal } from '../core/api'
 import { defineSchema, sql } from '../core/database'
-import { refuseTaken } from '../ledger/guard'
+import { refuseUnavailableSerials } from '../ledger/guard'
 import { insert } from '../ledger/rows'
 import { presentSerial, type SerialMove } from '../ledger/serials'
 import { goodsName } from './checks'
@@ -17,7 +17,7 @@ defineSchema(`
   CREATE INDEX IF NOT EXISTS named_serial_bill ON named_serial (bill)`)
 
 /** Records which bills name a serial number, for the tracking report. */
-export function keepNamedSerials(bill: string, moves: SerialMove[]): void {
+export function storeNamedSerials(bill: string, moves: SerialMove[]): void {
   sql('DELETE FROM named_serial WHERE bill = ?').run(bill)
   for (const { line, goods, storehouse, leaves, first, second, remark } of moves)
     insert('named_serial', { bill, line: line!, goods, storehouse, leaves: Number(leaves), first, second, remark })
@@ -64,7 +64,7 @@ export function checkSerials(moves: SerialMove[], bill: string): void {
     return present?.storehouse === storehouse && [null, bill].includes(present.holder)
   }
   const taken = moves.filter((move) => move.leaves && !isFree(move))
-  refuseTaken(taken, goodsName)
+  refuseUnavailableSerials(taken, goodsName)
 
   const leaving = new Set(moves.filter(({ leaves }) => leaves).map(keyOf))
   const stays = (move: SerialMove) => !leaving.has(keyOf(move)) && presentSerial(move.goods, move.first)

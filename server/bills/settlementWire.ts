@@ -17,8 +17,8 @@ import { carrierName, carriers } from '../records/carriers'
 import { partnerName, partners } from '../records/partners'
 import { requireBillRight } from './access'
 import type { Action, Entered } from './family'
-import { withDictText, nestedRecord, readHead, shownHead } from './head'
-import { readAccountRows, shownShares } from './money'
+import { withDictText, nestedRecord, readHead, commonHeadToReply } from './head'
+import { readAccountRows, sharesToReply } from './money'
 import { openBills, settlementKinds, type OpenBill } from './openBills'
 import { bills, type Head, type StoredBill } from './store'
 
@@ -64,19 +64,19 @@ export function readSettlement(data: Call['data'], kind: number): Entered<Settle
 }
 
 /** Writes open items. Handlers are looked up once each, since a partner may have thousands of items. */
-function shownBills<Open extends OpenBill>(open: Open[]) {
+function openBillsToReply<Open extends OpenBill>(open: Open[]) {
   const handlers = new Set(open.map(({ sysUserId }) => sysUserId))
   const names = new Map([...handlers].map((id) => [id, staffName(id)]))
   return open.map((one) => ({ ...one, sysUserId_dictText: names.get(one.sysUserId) }))
 }
 
-export function writeSettlementHead(head: Head<SettlementBill>) {
+export function settlementHeadToReply(head: Head<SettlementBill>) {
   const { kind, hmxCompanyId, settlementTypeId, discountPrice, serviceCharge } = head
   const { party } = settlementKinds[kind]
   const { companyType, nameOf } = partyOf(kind)
   const money = moneyOf(head)
   return {
-    ...shownHead(head, names),
+    ...commonHeadToReply(head, names),
     orderType: kind,
     companyType,
     discountPrice,
@@ -90,15 +90,15 @@ export function writeSettlementHead(head: Head<SettlementBill>) {
   }
 }
 
-export function writeSettlement(bill: StoredBill<SettlementBill>) {
+export function settlementToReply(bill: StoredBill<SettlementBill>) {
   const { id, kind, lines, accounts, extendFields } = bill
   const money = { id, orderId: id, payType: cashOf(kind) > 0 ? 1 : 2, companyId: bill.hmxCompanyId }
   return {
-    hmxSettlementOrderPage: { ...writeSettlementHead(bill), hmxSettlementOrderInfoList: shownBills(lines) },
+    hmxSettlementOrderPage: { ...settlementHeadToReply(bill), hmxSettlementOrderInfoList: openBillsToReply(lines) },
     collectionPayPage: {
       ...money,
       price: isPrepayment(bill) ? -moneyOf(bill) : writtenOff(lines),
-      hmxCollectionPayInfoList: shownShares(accounts, money),
+      hmxCollectionPayInfoList: sharesToReply(accounts, money),
     },
     extendFields,
   }
@@ -107,7 +107,7 @@ export function writeSettlement(bill: StoredBill<SettlementBill>) {
 function listOpenBills(call: Call, kind: number, party: unknown) {
   requireBillRight(call, kind, 'view')
   const open = openBills(kind, partyOf(kind).id(party).id, field.text('经手人')(call.data.sysUserId))
-  return shownBills(open).map((one) => {
+  return openBillsToReply(open).map((one) => {
     const { remark = '', logistics } = bills.head<TradeBill>(one.documentOrderId) ?? {}
     return { ...one, remark, expressNumber: logistics?.expressNumber ?? '' }
   })
@@ -121,10 +121,10 @@ function kindWithType(party: keyof typeof parties, type: unknown): number {
   return kind
 }
 
-export const listOfPartner: Action = (call) =>
+export const listOpenBillsOfPartner: Action = (call) =>
   listOpenBills(call, kindWithType('partner', call.data.settlementTypeId), call.data.hmxCompanyId)
 
-export const listOfCarrier: Action = (call) => {
+export const listOpenBillsOfCarrier: Action = (call) => {
   const kind = kindWithType('carrier', call.data.type)
   // The phone recognises this refusal by its text.
   if (!text(call.data.expressId)) throw new Refusal('提示信息:快递id不能为空')

@@ -40,7 +40,7 @@ function start(receivableQuota = '') {
       : shop.ask(`POST ${path}/queryExpressDsDfInfo`, { type: settlementTypeId, expressId: carrier, sysUserId })
 
   /** Saves a settlement that writes these amounts off the open bills, in their order. */
-  async function write(orderType: number, settlementTypeId: string, price: number, amounts: number[], more = {}) {
+  async function save(orderType: number, settlementTypeId: string, price: number, amounts: number[], more = {}) {
     const listed = amounts.length ? await open(settlementTypeId) : []
     const { hmxSettlementOrderPage } = await shop.ask(`POST ${path}/add`, {
       hmxSettlementOrderPage: {
@@ -56,13 +56,13 @@ function start(receivableQuota = '') {
   }
 
   const give = (action: string, { id }: { id: string }) => shop.ask(`GET ${path}/${action}`, { id })
-  async function settle(...given: Parameters<typeof write>) {
-    const saved = await write(...given)
+  async function settle(...given: Parameters<typeof save>) {
+    const saved = await save(...given)
     await give('verify', saved)
     return saved
   }
 
-  return { shop, partner, carrier, trade, open, write, give, settle }
+  return { shop, partner, carrier, trade, open, save, give, settle }
 }
 
 test('a customer’s opening, deposit, delivery, return and prepayment are listed and settled together', async () => {
@@ -93,9 +93,9 @@ test('a customer’s opening, deposit, delivery, return and prepayment are liste
 })
 
 test('of two users who settle one bill the second is refused, until the first is taken back', async () => {
-  const { shop, partner, trade, write, give } = start()
+  const { shop, partner, trade, save, give } = start()
   const receipt = trade(2, 100)
-  const [first, second] = [await write(15, '4', 70, [70]), await write(15, '4', 60, [60])]
+  const [first, second] = [await save(15, '4', 70, [70]), await save(15, '4', 60, [60])]
   const verdicts = await Promise.all([first, second].map(({ id }) => shop.send(`GET ${path}/verify`, { id })))
   expect(verdicts.map(({ success }) => success)).toEqual([true, false])
   expect(verdicts[1].message).toBe(`单据${receipt.orderNumber}的本次核销金额超出了未结金额`)
@@ -163,11 +163,11 @@ test('a handler finds his own bills and those of nobody', async () => {
 })
 
 test('what no page would send is not saved', async () => {
-  const { shop, trade, open, write } = start()
+  const { shop, trade, open, save } = start()
   trade(6, 100)
   const [listed] = await open('1')
   const twice = { hmxSettlementOrderInfoList: [1, 2].map(() => ({ ...listed, thisPrice: 100 })) }
-  const cases: [Parameters<typeof write>, string][] = [
+  const cases: [Parameters<typeof save>, string][] = [
     [[14, '1', 99.99, [100]], '不一致'],
     [[14, '1', 100, []], '请先选择核销明细'],
     [[14, '1', -5, [-5]], '账户金额不能小于0'],
@@ -176,5 +176,5 @@ test('what no page would send is not saved', async () => {
     [[14, '1', 200, [], twice], '不能重复核销'],
     [[14, '1', 100, [100], { hmxCompanyId: shop.addPartner('乙') }], '核销的单据不存在'],
   ]
-  for (const [sent, refusal] of cases) await expect(write(...sent)).rejects.toThrow(refusal)
+  for (const [sent, refusal] of cases) await expect(save(...sent)).rejects.toThrow(refusal)
 })

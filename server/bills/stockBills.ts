@@ -15,16 +15,16 @@ import { commandRequest, postscript, reverseByFlag, save } from './actions'
 import { audit, cancel } from './commands'
 import {
   formerLines,
-  goodsFacts,
-  goodsLineWriter,
+  goodsLineColumns,
+  goodsLineConverter,
   withGoodsData,
-  linesOf,
+  linesField,
   readGoodsLine,
   summaryOf,
 } from './goodsLines'
 import type { GoodsLine } from './goodsLines'
-import { withDictText, masking, readHead, shownHead, type HeadNames, type Sent } from './head'
-import { bills, type Facts, type Head } from './store'
+import { withDictText, masking, readHead, commonHeadToReply, type HeadNames, type RequestRecord } from './head'
+import { bills, type BillColumns, type Head } from './store'
 
 /** Shared by stock bills without a partner. Their head is the request body itself; their lines are valued at cost. */
 
@@ -53,18 +53,18 @@ export const stockActions = {
 export const namedWarehouse = (title: string) =>
   field.required(field.id(title, warehouses), `${title}不能为空，请选择！`)
 
-export const readStockHead = (body: Sent, warehouse: string, names = stockNames) => ({
+export const readStockHead = (body: RequestRecord, warehouse: string, names = stockNames) => ({
   ...readHead(body, body, names),
   hmxStorehouseId: namedWarehouse(warehouse)(body.hmxStorehouseId),
 })
 
 /** Reads all lines: from the whole list or, if an edit has none, from its lists of changes. */
-export function linesSent<Line extends { id: string }>(
-  body: Sent,
+export function readLines<Line extends { id: string }>(
+  body: RequestRecord,
   { kind, list }: { kind: number; list: string },
-  readLine: (sent: Sent) => Line,
+  readLine: (sent: RequestRecord) => Line,
 ): Line[] {
-  const linesIn = (name: string) => linesOf(readLine)(body[name])
+  const linesIn = (name: string) => linesField(readLine)(body[name])
   const stored = body[list] == null ? bills.get(field.text('单据')(body.id)) : undefined
   if (stored?.kind !== kind) return linesIn(list)
   // Without this check, a repeated request would add its new lines twice.
@@ -76,7 +76,7 @@ export function linesSent<Line extends { id: string }>(
   return [...staying.map((line) => updated(line) ?? line), ...linesIn('insertList')]
 }
 
-export const readCostedLine = (sent: Sent, side: Side): CostedLine => ({
+export const readCostedLine = (sent: RequestRecord, side: Side): CostedLine => ({
   ...readGoodsLine(sent, side),
   salePrice: field.figure('成本价')(sent.costPrice),
   allPrice: 0,
@@ -118,17 +118,17 @@ export function inBasicUnit<Line extends GoodsLine>(line: Line): Line {
   return { ...line, unit_id: id, unit, unitScale: 1 }
 }
 
-export const stockFacts = ({ hmxStorehouseId, lines }: StockBill): Facts => ({
+export const stockBillColumns = ({ hmxStorehouseId, lines }: StockBill): BillColumns => ({
   storehouse: hmxStorehouseId,
   total: sumOfLines(lines),
   summary: summaryOf(lines),
-  lines: lines.map((line) => ({ ...goodsFacts(line), list: line.allPrice, amount: line.allPrice })),
+  lines: lines.map((line) => ({ ...goodsLineColumns(line), list: line.allPrice, amount: line.allPrice })),
 })
 
 export const costMask = ({ member }: Call) => masking(!seesCosts(member))
 
-export const shownStockHead = (head: Head<StockBill<GoodsLine>>, call: Call, names = stockNames) => ({
-  ...shownHead(head, names),
+export const stockHeadToReply = (head: Head<StockBill<GoodsLine>>, call: Call, names = stockNames) => ({
+  ...commonHeadToReply(head, names),
   ...withDictText('hmxStorehouseId', head.hmxStorehouseId, warehouseName(head.hmxStorehouseId)),
   hmxAccountBookId: call.book.id,
   allPrice: costMask(call)(head.total),
@@ -153,8 +153,8 @@ export function atBookedValue<Line extends CostedLine>({ id, lines }: { id: stri
 }
 
 /** Writes a line into a reply, with the field names of stock bills. */
-export function stockLineWriter(bill: string, call: Call) {
-  const shownGoods = goodsLineWriter(bill, call)
+export function stockLineConverter(bill: string, call: Call) {
+  const shownGoods = goodsLineConverter(bill, call)
   return (line: GoodsLine) => {
     const shown = shownGoods(line)
     return {
@@ -168,8 +168,8 @@ export function stockLineWriter(bill: string, call: Call) {
   }
 }
 
-export function costedLineWriter(bill: string, call: Call) {
-  const shownLine = stockLineWriter(bill, call)
+export function costedLineConverter(bill: string, call: Call) {
+  const shownLine = stockLineConverter(bill, call)
   const mask = costMask(call)
   return ({ salePrice, allPrice, ...line }: CostedLine) => ({
     ...shownLine(line),

@@ -51,7 +51,7 @@ defineSchema(`
 export type AnyBill = Bill & { lines: { id: string }[] }
 
 /** What lists and reports show of a line, in yuan and basic units. Outgoing goods have positive quantities too. */
-export interface LineFacts {
+export interface LineColumns {
   id: string
   side?: Side
   goods?: string
@@ -69,7 +69,7 @@ export interface LineFacts {
 }
 
 /** What lists and reports show of a bill, in yuan. */
-export interface Facts {
+export interface BillColumns {
   partner?: string
   carrier?: string
   storehouse?: string
@@ -87,7 +87,7 @@ export interface Facts {
   /** The amount that is still open. Settlements lower it later. */
   owed?: number
   summary: string
-  lines: LineFacts[]
+  lines: LineColumns[]
 }
 
 /** The fields of a stored bill that the server computes. */
@@ -126,9 +126,12 @@ export function nextNumber(kind: number, date: string): string {
 
 const isLineOfBill = '(line.kind, line.date, line.bill) = (SELECT kind, date, id FROM bill WHERE id = ?)'
 
-function writeLines({ id: bill, kind, date, status, execution, sysUserId: handler }: StoredBill, facts: Facts): void {
-  const head = { kind, date, bill, status, execution, partner: facts.partner ?? '', handler }
-  for (const line of facts.lines) {
+function insertLines(
+  { id: bill, kind, date, status, execution, sysUserId: handler }: StoredBill,
+  columns: BillColumns,
+): void {
+  const head = { kind, date, bill, status, execution, partner: columns.partner ?? '', handler }
+  for (const line of columns.lines) {
     const { id, side = 'none', goods = '', storehouse = '', subject = '', gift, source } = line
     const [number, list, tax, amount] = [line.number, line.list, line.tax, line.amount].map((one) => toUnits(one ?? 0))
     const marks = { gift: gift ? 1 : 0, source: Number(source) || 0 }
@@ -136,10 +139,10 @@ function writeLines({ id: bill, kind, date, status, execution, sysUserId: handle
   }
 }
 
-function writeRow(bill: StoredBill, facts: Facts): void {
+function insertRow(bill: StoredBill, columns: BillColumns): void {
   const { id, kind, orderNumber, status, execution, closingStatus, date, finished, summary, remark, draft } = bill
-  const { partner = '', carrier = '', storehouse = '', outStorehouse = '', department = '', category = '' } = facts
-  const amounts = [bill.total, facts.rebate, bill.due, facts.paid, bill.owed]
+  const { partner = '', carrier = '', storehouse = '', outStorehouse = '', department = '', category = '' } = columns
+  const amounts = [bill.total, columns.rebate, bill.due, columns.paid, bill.owed]
   const [total, rebate, due, paid, owed] = amounts.map((amount) => toUnits(amount ?? 0))
   insert('bill', {
     id,
@@ -151,7 +154,7 @@ function writeRow(bill: StoredBill, facts: Facts): void {
     draft,
     date,
     time: bill.createOrderDate,
-    dueDate: facts.dueDate ?? '',
+    dueDate: columns.dueDate ?? '',
     finished,
     partner,
     carrier,
@@ -169,10 +172,10 @@ function writeRow(bill: StoredBill, facts: Facts): void {
   })
 }
 
-const keepDocument = (table: string, id: string, doc: object) =>
+const storeDocument = (table: string, id: string, doc: object) =>
   sql(`INSERT OR REPLACE INTO ${table} (id, doc) VALUES (?, ?)`).run(id, JSON.stringify(doc))
 
-function documentIn(table: string, id: unknown) {
+function readDocument(table: string, id: unknown) {
   const row = sql(`SELECT doc FROM ${table} WHERE id = ?`).get(String(id ?? '')) as { doc: string } | undefined
   return row && JSON.parse(row.doc)
 }
@@ -184,7 +187,7 @@ function cachedLines(bill: string) {
   const known = lineCache()
   const key = `${currentBookId()}/${bill}`
   const forget = () => void known.delete(key)
-  const read = () => new Map((documentIn('bill_lines', bill) as { id: string }[]).map((line) => [line.id, line]))
+  const read = () => new Map((readDocument('bill_lines', bill) as { id: string }[]).map((line) => [line.id, line]))
   return { forget, lines: () => known.get(key) ?? known.set(key, read()).get(key)! }
 }
 
@@ -221,15 +224,15 @@ function where({ kinds, status, from, partner, workplace }: BillFilter): [string
 const idsOf = (rows: unknown[]) => (rows as { id: number }[]).map(({ id }) => id)
 
 export const bills = {
-  head: <B extends AnyBill = AnyBill>(id: unknown): Head<B> | undefined => documentIn('bill_head', id),
+  head: <B extends AnyBill = AnyBill>(id: unknown): Head<B> | undefined => readDocument('bill_head', id),
 
   get<B extends AnyBill = AnyBill>(id: unknown): StoredBill<B> | undefined {
-    const head = documentIn('bill_head', id)
-    return head && bills.whole<B>(head)
+    const head = readDocument('bill_head', id)
+    return head && bills.withLines<B>(head)
   },
 
-  whole: <B extends AnyBill = AnyBill>(head: Head<B>) =>
-    ({ ...head, lines: documentIn('bill_lines', head.id) }) as StoredBill<B>,
+  withLines: <B extends AnyBill = AnyBill>(head: Head<B>) =>
+    ({ ...head, lines: readDocument('bill_lines', head.id) }) as StoredBill<B>,
 
   line: <Line extends { id: string }>(bill: string | number, id: string) =>
     cachedLines(String(bill)).lines().get(id) as Line | undefined,
@@ -246,14 +249,14 @@ export const bills = {
     String(queryNumber('SELECT id FROM bill WHERE kind = ? AND number = ?', kind, number)),
 
   /** The warehouses of a bill and its lines. */
-  places: (id: string) =>
+  warehousesOf: (id: string) =>
     sql(
       `SELECT storehouse FROM bill WHERE id = ? UNION SELECT outStorehouse FROM bill WHERE id = ?
        UNION SELECT storehouse FROM line WHERE ${isLineOfBill}`,
-    ).all(id, id, id) as Pick<LineFacts, 'storehouse'>[],
+    ).all(id, id, id) as Pick<LineColumns, 'storehouse'>[],
 
   /** Finds a bill by the draft name that the phone gave it, to recognise a repeated request. */
-  drafted: (kind: number, draft: string): StoredBill | undefined =>
+  findDraft: (kind: number, draft: string): StoredBill | undefined =>
     bills.get(
       queryNumber(
         "SELECT id FROM bill INDEXED BY bill_draft WHERE draft = ? AND draft <> '' AND kind = ?",
@@ -271,17 +274,17 @@ export const bills = {
   },
 
   /** Inserts a bill, or replaces it if the id exists. */
-  put(bill: StoredBill, facts: Facts, entries: Entry[]): void {
+  put(bill: StoredBill, columns: BillColumns, entries: Entry[]): void {
     const { lines, ...head } = bill
     sql(`DELETE FROM line WHERE ${isLineOfBill}`).run(bill.id)
     sql('DELETE FROM payment WHERE bill = ?').run(bill.id)
     sql('DELETE FROM bill WHERE id = ?').run(bill.id)
-    writeRow(bill, facts)
-    writeLines(bill, facts)
+    insertRow(bill, columns)
+    insertLines(bill, columns)
     for (const { ledger, subject, amount } of entries)
       if (ledger === 'account') insert('payment', { bill: bill.id, account: subject, amount })
-    keepDocument('bill_head', bill.id, head)
-    keepDocument('bill_lines', bill.id, lines)
+    storeDocument('bill_head', bill.id, head)
+    storeDocument('bill_lines', bill.id, lines)
     cachedLines(bill.id).forget()
   },
 
@@ -290,7 +293,7 @@ export const bills = {
     const before = bills.head(id)!
     const head: Head = { ...before, ...changes }
     const { status, execution, closingStatus, finished, owed } = head
-    keepDocument('bill_head', id, head)
+    storeDocument('bill_head', id, head)
     const row = sql('UPDATE bill SET status = ?, execution = ?, closing = ?, finished = ?, owed = ? WHERE id = ?')
     row.run(status, execution, closingStatus, finished, toUnits(owed), id)
     if (status !== before.status || execution !== before.execution)
@@ -342,7 +345,7 @@ export function setExecuted(line: string, executed: number): void {
   sql('UPDATE line SET executed = ? WHERE id = ?').run(executed, line)
 }
 
-const mentions = {
+const usageQueries = {
   partner: 'SELECT 1 FROM bill WHERE partner = ?',
   carrier: 'SELECT 1 FROM bill WHERE carrier = ?',
   handler: 'SELECT 1 FROM bill WHERE handler = ?',
@@ -354,7 +357,7 @@ const mentions = {
 }
 
 /** Registers which records are in use by bills, so that they cannot be deleted. */
-for (const [kind, mention] of Object.entries(mentions))
+for (const [kind, mention] of Object.entries(usageQueries))
   registerUse(kind as UsedRecord, '单据', (id) => Boolean(queryNumber(mention, id)))
 
 registerUse('unit', '单据', (unit, goods) =>

@@ -13,11 +13,11 @@ import { checkCredit, goodsNames } from './checks'
 import type { Family, CommandContext } from './family'
 import { checkGoodsLines, summaryOf } from './goodsLines'
 import { nestedRecord } from './head'
-import { usualPurchasePrice } from './pricePriorities'
-import { pricedFacts, pricedLines } from './prices'
-import type { Facts, StoredBill } from './store'
+import { proposedPurchasePrice } from './pricePriorities'
+import { pricedLineColumns, pricedLines } from './prices'
+import type { BillColumns, StoredBill } from './store'
 import { debtAccount, debtSign } from './tradePosting'
-import { hidesPrices, readTrade, writeTrade, writeTradeHead, type Trade, type TradeNames } from './tradeWire'
+import { hidesPrices, readTrade, tradeToReply, tradeHeadToReply, type Trade, type TradeNames } from './tradeWire'
 
 /** Shared by all bills with a partner, priced goods and a payment: orders, plans, and purchase and sales bills. */
 
@@ -27,7 +27,7 @@ const { belowCost } = refusalCodes
  * A user who may not see prices cannot enter payments either, since a refusal would reveal the amount due. Amounts that
  * another user has entered stay.
  */
-function hiddenMoney({ rebate, paid, logistics }: Trade, stored?: Trade): Partial<Trade> {
+function storedMoney({ rebate, paid, logistics }: Trade, stored?: Trade): Partial<Trade> {
   if (rebate || paid || logistics?.expressPayPrice) throw new Refusal('没有查看成本价的权限，不能填写优惠和收付金额')
   return {
     rebate: stored?.rebate ?? 0,
@@ -42,13 +42,13 @@ function compute(bill: Trade & { kind: number }, { call, stored }: { call: Call;
   return {
     ...bill,
     isGenerated: undefined,
-    ...(hidden && hiddenMoney(bill, stored)),
+    ...(hidden && storedMoney(bill, stored)),
     hmxCompanyName: partnerName(bill.hmxCompanyId),
-    lines: pricedLines(bill.lines, stored, hidden, (line) => usualPurchasePrice(line, bill.hmxCompanyId)),
+    lines: pricedLines(bill.lines, stored, hidden, (line) => proposedPurchasePrice(line, bill.hmxCompanyId)),
   }
 }
 
-function facts(bill: Trade & { kind: number }): Facts {
+function columns(bill: Trade & { kind: number }): BillColumns {
   const { total, due, owed } = billAmounts(bill, billKinds[bill.kind])
   return {
     total,
@@ -62,7 +62,7 @@ function facts(bill: Trade & { kind: number }): Facts {
     storehouse: bill.hmxStorehouseId,
     outStorehouse: bill.hmxOutStorehouseId,
     summary: summaryOf(bill.lines),
-    lines: bill.lines.map(pricedFacts),
+    lines: bill.lines.map(pricedLineColumns),
   }
 }
 
@@ -125,13 +125,13 @@ export function checkUnseenPrices({ kind, lines }: StoredBill<Trade>, { call }: 
 /** The parts of a family that these bills share. Each family adds its kinds, its actions and its posting. */
 export const tradeFamily = (namesOf: (kind: number) => TradeNames) =>
   ({
-    typeSent(data, kind) {
+    requestedType(data, kind) {
       const { head, type = '' } = namesOf(kind)
       return nestedRecord(data[head])[type]
     },
     read: (data, kind) => readTrade(data, kind, namesOf(kind)),
     compute,
-    facts,
+    columns,
     checkSave(bill, context) {
       checkHead(bill)
       checkGoodsLines(bill.lines)
@@ -139,6 +139,6 @@ export const tradeFamily = (namesOf: (kind: number) => TradeNames) =>
       checkPrices(bill, context)
       checkTradeCredit(bill, context)
     },
-    writeHead: (head, call) => writeTradeHead(head, call, namesOf(head.kind)),
-    write: (bill, call) => writeTrade(bill, call, namesOf(bill.kind)),
+    headToReply: (head, call) => tradeHeadToReply(head, call, namesOf(head.kind)),
+    toReply: (bill, call) => tradeToReply(bill, call, namesOf(bill.kind)),
   }) satisfies Partial<Family<Trade>>

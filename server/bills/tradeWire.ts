@@ -13,11 +13,11 @@ import { partnerName, partners } from '../records/partners'
 import { warehouseName, warehouses } from '../records/warehouses'
 import { progressIn, waitingBills } from './calls'
 import type { Entered } from './family'
-import { linesOf } from './goodsLines'
-import { withDictText, masking, nestedRecord, readConsent, readHead, shownHead } from './head'
-import { yesAsZero, zeroIsYes, type HeadNames, type Mask, type Sent } from './head'
-import { readShares, shownShares } from './money'
-import { pricedLineWriter, readPricedLine } from './prices'
+import { linesField } from './goodsLines'
+import { withDictText, masking, nestedRecord, readConsent, readHead, commonHeadToReply } from './head'
+import { yesAsZero, zeroIsYes, type HeadNames, type Mask, type RequestRecord } from './head'
+import { readShares, sharesToReply } from './money'
+import { pricedLineConverter, readPricedLine } from './prices'
 import type { Head, StoredBill } from './store'
 import { cashSign } from './tradePosting'
 
@@ -62,7 +62,7 @@ const incoming = [billTypes.receipt, billTypes.salesReturn]
 /** Purchase prices are costs. A user who may not see costs can buy, but neither see nor set prices. */
 export const hidesPrices = ({ member }: Call, kind: number) => billKinds[kind].trade === 'buys' && !seesCosts(member)
 
-function sideOf(line: Sent, kind: number, { side }: TradeNames): Side {
+function sideOf(line: RequestRecord, kind: number, { side }: TradeNames): Side {
   if (!side) return 'none'
   if (!billKinds[kind].returned) return incoming.includes(kind) ? 'in' : 'out'
   return field.oneOf('换货方向', ['1', '2'])(line[side]) === '1' ? 'in' : 'out'
@@ -79,7 +79,7 @@ const logisticsFields = {
   expressPayPrice: field.money('物流代收代付金额'),
 }
 
-const readLogistics = (head: Sent, body: Sent): Logistics => ({
+const readLogistics = (head: RequestRecord, body: RequestRecord): Logistics => ({
   ...read(logisticsFields, head),
   expressPayStatus: text(head.expressPayStatus) === '1',
   accounts: sharesOf(nestedRecord(body.hmxExpressDetailVo).collectionPayPage),
@@ -91,21 +91,21 @@ const headFields = {
   callType: field.optional(field.text('调用的单据类型')),
 }
 
-export function readTrade(body: Sent, kind: number, names: TradeNames) {
+export function readTrade(body: RequestRecord, kind: number, names: TradeNames) {
   const head = nestedRecord(body[names.head])
   const { order, outStorehouse } = names
   const warehouse = field.id('仓库', warehouses)
   const hmxStorehouseId = warehouse(head[names.storehouse])
   const hmxOutStorehouseId = outStorehouse ? warehouse(head[outStorehouse]) : ''
-  const dueDate = (record: Sent) => (order ? field.day('交货日期')(record[order.dueDate]) : '')
+  const dueDate = (record: RequestRecord) => (order ? field.day('交货日期')(record[order.dueDate]) : '')
 
-  function readLine(sent: Sent): BillLine {
+  function readLine(sent: RequestRecord): BillLine {
     const line = readPricedLine(sent, sideOf(sent, kind, names))
     const usual = (line.side === 'out' && hmxOutStorehouseId) || hmxStorehouseId
     return { ...line, hmxStorehouseId: line.hmxStorehouseId || usual, dueDate: dueDate(sent) || undefined }
   }
   if (!Array.isArray(head[names.lines])) throw new Refusal('商品不能为空，请选择商品！')
-  const lines = linesOf(readLine)(head[names.lines])
+  const lines = linesField(readLine)(head[names.lines])
   const paid = field.money('本次收付金额')(head[names.paid])
   const bill: Entered<Trade> = {
     ...readHead(head, body, names),
@@ -136,12 +136,12 @@ function logisticsInHead(logistics: Logistics | null, mask: Mask) {
   }
 }
 
-export function writeTradeHead(head: Head<Trade>, call: Call, names: TradeNames) {
+export function tradeHeadToReply(head: Head<Trade>, call: Call, names: TradeNames) {
   const { kind, hmxCompanyId, hmxStorehouseId, hmxOutStorehouseId, closingStatus, invoiceType, callType } = head
   const mask = masking(hidesPrices(call, kind))
   const amounts = (['rebate', 'total', 'due', 'paid', 'owed'] as const).map((name) => [names[name], mask(head[name])])
   return {
-    ...shownHead(head, names),
+    ...commonHeadToReply(head, names),
     ...Object.fromEntries(amounts),
     hmxAccountBookId: call.book.id,
     invoiceType,
@@ -162,7 +162,7 @@ export function writeTradeHead(head: Head<Trade>, call: Call, names: TradeNames)
 }
 
 export function writeTradeLines(bill: StoredBill<Trade>, call: Call, { side, order, progress }: TradeNames) {
-  const shownLine = pricedLineWriter(bill.id, call, masking(hidesPrices(call, bill.kind)))
+  const shownLine = pricedLineConverter(bill.id, call, masking(hidesPrices(call, bill.kind)))
   const [progressOf, waiting] = progress ? [progressIn(bill), waitingBills(bill)] : []
   return bill.lines.map(({ dueDate, ...line }) => {
     const lineProgress = progressOf?.(line)
@@ -180,7 +180,7 @@ export function writeTradeLines(bill: StoredBill<Trade>, call: Call, { side, ord
 const recordOf = ({ id }: Head<Trade>, name: string) => ({ id: `${id}-${name}`, orderId: id })
 
 /** Writes the payment record. The amounts of a deposit are negative. */
-export function writeMoney(bill: Head<Trade>, { order }: TradeNames, mask: Mask) {
+export function paymentToReply(bill: Head<Trade>, { order }: TradeNames, mask: Mask) {
   const { kind, hmxCompanyId, due, paid, accounts, logistics, closingStatus } = bill
   const record = {
     ...recordOf(bill, 'money'),
@@ -196,11 +196,11 @@ export function writeMoney(bill: Head<Trade>, { order }: TradeNames, mask: Mask)
     price: mask(order ? 0 : paid),
     receivablePrice: mask(order ? -paid : due),
     balance: mask(order ? -paid : accSubMoreParam([due, logistics?.expressPayPrice])),
-    hmxCollectionPayInfoList: shownShares(rows, record, mask),
+    hmxCollectionPayInfoList: sharesToReply(rows, record, mask),
   }
 }
 
-function writeLogistics(bill: Head<Trade>, mask: Mask) {
+function logisticsToReply(bill: Head<Trade>, mask: Mask) {
   if (!bill.logistics) return { hmxExpressDetailVo: null, expressCollectionPayPage: null }
   const { hmxExpressId, expressNumber, expressPrice, expressPayStatus, expressPayPrice, accounts } = bill.logistics
   const collects = cashSign(bill) > 0
@@ -227,7 +227,7 @@ function writeLogistics(bill: Head<Trade>, mask: Mask) {
     orderType: String(carrierItems.freight),
     balance: expressPayStatus ? 0 : expressPrice,
     settlementPrice: expressPayStatus ? expressPrice : 0,
-    hmxCollectionPayInfoList: shownShares(accounts, freightRecord),
+    hmxCollectionPayInfoList: sharesToReply(accounts, freightRecord),
   }
   const carried = {
     ...recordOf(bill, 'carrier'),
@@ -243,17 +243,17 @@ function writeLogistics(bill: Head<Trade>, mask: Mask) {
   }
 }
 
-export function writeTrade(bill: StoredBill<Trade>, call: Call, names: TradeNames) {
+export function tradeToReply(bill: StoredBill<Trade>, call: Call, names: TradeNames) {
   const mask = masking(hidesPrices(call, bill.kind))
   const sumOf = (side: Side) => mask(sumOfLines(bill.lines, side))
   return {
     [names.head]: {
-      ...writeTradeHead(bill, call, names),
+      ...tradeHeadToReply(bill, call, names),
       ...(names.outStorehouse && { InAllPrice: sumOf('in'), OutAllPrice: sumOf('out') }),
       [names.lines]: writeTradeLines(bill, call, names),
     },
-    collectionPayPage: writeMoney(bill, names, mask),
-    ...(!names.order && writeLogistics(bill, mask)),
+    collectionPayPage: paymentToReply(bill, names, mask),
+    ...(!names.order && logisticsToReply(bill, mask)),
     extendFields: bill.extendFields,
   }
 }

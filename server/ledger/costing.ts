@@ -1,4 +1,4 @@
-import { cents, centsOf, sumUnits } from './figures'
+import { roundToCents, shareInCents, sumUnits } from './figures'
 
 /**
  * The moving average cost of one goods in all warehouses. Goods that leave a warehouse take a proportional share of
@@ -42,7 +42,7 @@ interface Shelf extends StockBalance {
   owed: Shortfall[]
 }
 
-const worth = ({ number, cost }: Shortfall) => cents(number * cost)
+const worth = ({ number, cost }: Shortfall) => roundToCents(number * cost)
 
 /**
  * Changes a shortfall, and corrects the value of its step and of the stock. `known` is the value of the goods that have
@@ -58,7 +58,7 @@ function revalue(shelf: Shelf, owing: Shortfall, known: number, change: Partial<
 function leave(shelf: Shelf, step: Step): void {
   const present = Math.min(-step.number, Math.max(shelf.number, 0))
   const owing = { step, number: -step.number - present, cost: shelf.cost }
-  step.value = 0 - (present ? centsOf(shelf.value, present, shelf.number) : 0) - worth(owing)
+  step.value = 0 - (present ? shareInCents(shelf.value, present, shelf.number) : 0) - worth(owing)
   if (owing.number) shelf.owed.push(owing)
 }
 
@@ -67,7 +67,7 @@ function arrive(shelf: Shelf, step: Step): void {
   while (left && shelf.owed.length) {
     const [owing] = shelf.owed
     const taken = Math.min(owing.number, left)
-    const takenValue = centsOf(leftValue, taken, left)
+    const takenValue = shareInCents(leftValue, taken, left)
     revalue(shelf, owing, takenValue, { number: owing.number - taken })
     if (!owing.number) shelf.owed.shift()
     left -= taken
@@ -77,17 +77,17 @@ function arrive(shelf: Shelf, step: Step): void {
 
 function reprice(shelf: Shelf, step: Step): void {
   const cost = step.basis
-  step.value = shelf.number > 0 ? cents(shelf.number * cost) - shelf.value : 0
+  step.value = shelf.number > 0 ? roundToCents(shelf.number * cost) - shelf.value : 0
   shelf.owed.forEach((owing) => revalue(shelf, owing, 0, { cost }))
   shelf.cost = cost
 }
 
 /** Values arriving goods at average cost: that of their warehouse or, if it has none, of all that hold stock. */
 function averageOf(number: number, shelf: Shelf, all: Shelf[]): number {
-  if (shelf.cost > 0 && shelf.number <= 0) return cents(number * shelf.cost)
+  if (shelf.cost > 0 && shelf.number <= 0) return roundToCents(number * shelf.cost)
   const holding = shelf.cost > 0 ? [shelf] : all.filter((other) => other.number > 0)
   const sum = (field: 'number' | 'value') => sumUnits(holding, (other) => other[field])
-  return holding.length ? centsOf(sum('value'), number, sum('number')) : 0
+  return holding.length ? shareInCents(sum('value'), number, sum('number')) : 0
 }
 
 /** A step that takes its value from an earlier one. */
@@ -122,7 +122,7 @@ const shelvesOf = (lying: Map<string, StockBalance>) =>
     [...lying].map(([place, { number, value, cost }]): [string, Shelf] => [place, { number, value, cost, owed: [] }]),
   )
 
-export function isShort(lying: Map<string, Pick<StockBalance, 'number'>>): boolean {
+export function isAnyNegative(lying: Map<string, Pick<StockBalance, 'number'>>): boolean {
   for (const { number } of lying.values()) if (number < 0) return true
   return false
 }
@@ -149,7 +149,7 @@ export function computeCosts(
   function follow(step: Step, repriced: Map<number, number>): Follower {
     const source = passed.get(step.basis) ?? earlier(step.basis)
     const taken = repriced.get(step.id) ?? source.value
-    step.value = centsOf(taken, step.number, source.number)
+    step.value = shareInCents(taken, step.number, source.number)
     return { step, source, found: source.value, taken }
   }
 
@@ -161,7 +161,7 @@ export function computeCosts(
       if (step.rule === 'source') followers.push(follow(step, repriced))
       move(step, shelves)
       if (sources.has(step.id)) passed.set(step.id, step)
-      if (!isShort(shelves)) break
+      if (!isAnyNegative(shelves)) break
     }
     return next
   }
@@ -170,7 +170,7 @@ export function computeCosts(
 
   for (let first = 0, next = 0; first < steps.length; first = next) {
     // While no warehouse is below zero, each pass is a single step and needs no copy of the stock.
-    const before = isShort(shelves) || runsShort(steps[first]) ? shelvesOf(shelves) : shelves
+    const before = isAnyNegative(shelves) || runsShort(steps[first]) ? shelvesOf(shelves) : shelves
     let repriced = new Map<number, number>()
     for (let count = 1; count <= mostPasses; count++) {
       if (count > 1) shelves = shelvesOf(before)

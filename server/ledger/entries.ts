@@ -1,7 +1,7 @@
 import { defineSchema, sql } from '../core/database'
 import { sumUnits } from './figures'
 import { queryNumber, insert, type PostingHead } from './rows'
-import { changeRest, itemFor, type ItemName } from './items'
+import { changeRest, itemIdFor, type ItemName } from './items'
 
 /** All ledgers that are kept in money only: accounts, debts, income, expenses. Positive amounts raise the balance. */
 
@@ -20,7 +20,7 @@ defineSchema(`
   )`)
 
 /** The sign with which each ledger counts in the balance equation: 1 on the side of the stock, -1 on the other. */
-const sides = {
+const signs = {
   account: 1,
   receivable: 1,
   carrierReceivable: 1,
@@ -33,9 +33,9 @@ const sides = {
   income: -1,
 }
 
-export type Ledger = keyof typeof sides
+export type Ledger = keyof typeof signs
 
-const debts: Ledger[] = ['receivable', 'payable', 'carrierReceivable', 'carrierPayable']
+const debtLedgers: Ledger[] = ['receivable', 'payable', 'carrierReceivable', 'carrierPayable']
 
 /** A ledger and the subject in it: a partner, a carrier, a money account, or the name of an income or expense. */
 export interface Account {
@@ -70,18 +70,18 @@ export interface Entry extends Account {
 }
 
 /** The sum of entries as it counts in the balance equation, on the side of the stock. */
-export const weightOf = (entries: Pick<Entry, 'ledger' | 'amount'>[]) =>
-  sumUnits(entries, ({ ledger, amount }) => sides[ledger] * amount)
+export const signedSum = (entries: Pick<Entry, 'ledger' | 'amount'>[]) =>
+  sumUnits(entries, ({ ledger, amount }) => signs[ledger] * amount)
 
 /** Adds a counter-entry on the given account, so that the entries balance. */
-export const balancedBy = (account: Account, entries: Entry[]): Entry[] => [
+export const withCounterEntry = (account: Account, entries: Entry[]): Entry[] => [
   ...entries,
-  { ...account, reason: 'bill', amount: -sides[account.ledger] * weightOf(entries) },
+  { ...account, reason: 'bill', amount: -signs[account.ledger] * signedSum(entries) },
 ]
 
-export function enter(cause: PostingHead, entry: Entry): number {
+export function insertEntry(cause: PostingHead, entry: Entry): number {
   const { ledger, subject, reason, amount } = entry
-  const item = debts.includes(ledger) ? itemFor(cause, entry) : null
+  const item = debtLedgers.includes(ledger) ? itemIdFor(cause, entry) : null
   if (item) changeRest(item, amount, reason === 'bill' ? amount : 0)
   return insert('entry', { ...cause, bill: Number(cause.bill), ledger, subject, reason, item, amount })
 }
@@ -91,12 +91,12 @@ export const entriesOf = (posting: number) =>
     item: number | null
   })[]
 
-const againstGoods = Object.keys(sides).flatMap((ledger) => (sides[ledger as Ledger] < 0 ? `'${ledger}'` : []))
+const negativeLedgers = Object.keys(signs).flatMap((ledger) => (signs[ledger as Ledger] < 0 ? `'${ledger}'` : []))
 
 /** Updates the counter-entries of these movements (a JSON list of ids) after their values have changed. */
-export function followInEntries(movements: string): void {
+export function updateCounterEntries(movements: string): void {
   sql(
-    `UPDATE entry SET amount = iif(ledger IN (${againstGoods}), 1, -1) *
+    `UPDATE entry SET amount = iif(ledger IN (${negativeLedgers}), 1, -1) *
        (SELECT sum(value) FROM movement WHERE movement.posting = entry.posting AND movement.entry = entry.id)
      WHERE id IN (SELECT entry FROM json_each(?) AS moved CROSS JOIN movement ON movement.id = moved.value)`,
   ).run(movements)
@@ -109,5 +109,5 @@ export const balance = (ledger: Ledger, subject: string): number =>
 export const hasEntries = (ledger: Ledger, subject: string): boolean =>
   Boolean(queryNumber('SELECT 1 FROM entry WHERE ledger = ? AND subject = ?', ledger, subject))
 
-export const postedWithoutBill = ({ ledger, subject }: Account): number =>
+export const balanceWithoutBill = ({ ledger, subject }: Account): number =>
   queryNumber('SELECT sum(amount) FROM entry WHERE ledger = ? AND subject = ? AND bill = 0', ledger, subject)

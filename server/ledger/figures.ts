@@ -10,23 +10,24 @@ export const sumUnits = <Item>(items: Item[], unitsOf: (item: Item) => number): 
   items.reduce((sum, item) => sum + unitsOf(item), 0)
 
 /** a × b / c, rounded, without losing digits on the way. */
-function share(a: number, b: number, c: number): number {
+function multiplyDivide(a: number, b: number, c: number): number {
   const [product, divisor] = [BigInt(a) * BigInt(b), BigInt(c)]
   const half = (divisor < 0n ? -divisor : divisor) / 2n
   return Number((product + (product < 0n ? -half : half)) / divisor)
 }
 
 const cent = unit / 100
-export const cents = (units: number): number =>
+export const roundToCents = (units: number): number =>
   withoutMinusZero(Math.sign(units) * Math.round(Math.abs(units) / cent) * cent)
 /** amount × b / c, rounded to whole cents. */
-export const centsOf = (amount: number, b: number, c: number): number => share(Math.round(amount / cent), b, c) * cent
+export const shareInCents = (amount: number, b: number, c: number): number =>
+  multiplyDivide(Math.round(amount / cent), b, c) * cent
 
 /** Splits an amount by weights without losing a cent: each part is its share of the amount that is still left. */
-export function divide(whole: number, weights: number[]): number[] {
+export function splitByWeight(whole: number, weights: number[]): number[] {
   let [left, weightLeft] = [whole, weights.reduce((sum, weight) => sum + weight, 0)]
   return weights.map((weight) => {
-    const part = weightLeft ? centsOf(left, weight, weightLeft) : 0
+    const part = weightLeft ? shareInCents(left, weight, weightLeft) : 0
     left -= part
     weightLeft -= weight
     return part

@@ -1,5 +1,5 @@
 import { defineSchema, sql } from '../core/database'
-import { billNumber, insert } from './rows'
+import { queryBillNumber, insert } from './rows'
 
 /** How much of each bill and line is invoiced. Invoices write no posting, and void ones do not count. */
 
@@ -18,7 +18,7 @@ interface Invoiced {
 }
 
 /** Stores the amounts that an invoice covers, replacing its former ones. A void invoice is stored with none. */
-export function enterInvoiced(invoice: string, number: string, parts: Invoiced[]): void {
+export function storeInvoiced(invoice: string, number: string, parts: Invoiced[]): void {
   sql('DELETE FROM invoiced WHERE invoice = ?').run(invoice)
   parts.forEach(({ bill, line, amount }) => insert('invoiced', { invoice, number, bill, line: line ?? null, amount }))
 }
@@ -30,5 +30,5 @@ export function invoicedByLine(bill: string, without = ''): Map<string, number> 
   return new Map(sums.map(({ line, amount }) => [String(line ?? ''), amount]))
 }
 
-export const invoiceOf = (posting: number) =>
-  billNumber('SELECT invoiced.number FROM posting JOIN invoiced USING (bill) WHERE posting.id = ?', posting)
+export const invoiceNumberOf = (posting: number) =>
+  queryBillNumber('SELECT invoiced.number FROM posting JOIN invoiced USING (bill) WHERE posting.id = ?', posting)

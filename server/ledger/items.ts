@@ -1,7 +1,7 @@
 import { carrierItems } from '@rules/bill/numbers'
 import { Refusal } from '../core/api'
 import { defineSchema, sql } from '../core/database'
-import { billNumber, queryNumber, insert, type PostingHead } from './rows'
+import { queryBillNumber, queryNumber, insert, type PostingHead } from './rows'
 
 /**
  * The open items: one debt of a partner or carrier each. The rest of an item is the sum of its entries. It is negative
@@ -61,12 +61,12 @@ export const openItems = (ledger: string, subject: string) =>
     subject,
   ) as Item[]
 
-const usualTypes: Record<string, number> = {
+const defaultTypes: Record<string, number> = {
   carrierReceivable: carrierItems.collects,
   carrierPayable: carrierItems.pays,
 }
 
-function writtenOff(item: Item | undefined, amount: number): number {
+function settleableItemId(item: Item | undefined, amount: number): number {
   if (!item) throw new Refusal('核销的单据不存在或未审核')
   const name = item.number ? `单据${item.number}` : '期初'
   if (!item.rest) throw new Refusal(`${name}已结清，不能再核销`)
@@ -76,13 +76,13 @@ function writtenOff(item: Item | undefined, amount: number): number {
 }
 
 /** Finds the item of an entry, or creates the posting's own. Refuses to settle more than the rest of another item. */
-export function itemFor(
+export function itemIdFor(
   { posting, kind, bill, date, handler }: PostingHead,
   { ledger, subject, amount, item }: { ledger: string; subject: string; amount: number; item?: ItemName },
 ): number {
-  const type = item?.type ?? usualTypes[ledger] ?? kind
+  const type = item?.type ?? defaultTypes[ledger] ?? kind
   const found = findItem(ledger, subject, { bill: item?.bill ?? bill, type })
-  if (item?.bill !== undefined) return writtenOff(found, amount)
+  if (item?.bill !== undefined) return settleableItemId(found, amount)
   return found?.id ?? insert('item', { posting, kind, bill: Number(bill), date, handler, ledger, subject, type })
 }
 
@@ -110,8 +110,8 @@ export const isOpeningSettled = ({ ledger, subject }: { ledger: string; subject:
   )
 
 /** The number of a bill that has settled one of the posting's items. */
-export const settlementOf = (posting: number) =>
-  billNumber(
+export const settlementNumberOf = (posting: number) =>
+  queryBillNumber(
     `SELECT posting.number FROM item JOIN entry ON entry.item = item.id JOIN posting ON posting.id = entry.posting
      WHERE item.posting = ? AND entry.posting <> item.posting AND entry.live`,
     posting,

@@ -5,10 +5,10 @@ import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { enterBook, openDatabase, sql, transaction } from '../core/database'
 import { dice } from '../sample/dice'
 import { createBusiness } from '../testing'
-import { accounts, balance, balancedBy, type Account, type Entry } from './entries'
+import { accounts, balance, withCounterEntry, type Account, type Entry } from './entries'
 import { fromUnits, toUnits } from './figures'
-import { guardTakingBack } from './guard'
-import { enterInvoiced } from './invoiced'
+import { checkTakingBack } from './guard'
+import { storeInvoiced } from './invoiced'
 import { openItems } from './items'
 import type { Move } from './movements'
 import {
@@ -47,12 +47,12 @@ function book(figures: Posting, kind = 25): string {
 
 const unaudit = (bill: string) => erase(postingOf(bill))
 
-const move = (storehouse: string, number: number, against: Account, more: Partial<Move> = {}): Move => ({
+const move = (storehouse: string, number: number, counterAccount: Account, more: Partial<Move> = {}): Move => ({
   line: '1',
   goods: '1',
   storehouse,
   number: toUnits(number),
-  against,
+  counterAccount,
   ...more,
 })
 const buy = (place: string, number: number, price: number) =>
@@ -209,11 +209,11 @@ const owes = (amount: number, more: Partial<Entry> = {}): Entry => ({
   amount: toUnits(amount),
   ...more,
 })
-const debt = (amount: number) => book({ entries: balancedBy(accounts.adjustment, [owes(amount)]) }, 21)
+const debt = (amount: number) => book({ entries: withCounterEntry(accounts.adjustment, [owes(amount)]) }, 21)
 const settle = (bill: string, amount: number, type = 21) =>
   book(
     {
-      entries: balancedBy({ ledger: 'account', subject: '1' }, [
+      entries: withCounterEntry({ ledger: 'account', subject: '1' }, [
         owes(-amount, { reason: 'money', item: { bill, type } }),
       ]),
     },
@@ -244,17 +244,17 @@ test('a debt is written off up to its rest, and only towards 0', () => {
 
 test('what has been written off, called or invoiced is not taken back, and the refusal names the bill in the way', () => {
   const bill = debt(100)
-  const guard = () => guardTakingBack(postingOf(bill), { nameOf: String, negative: 'forbidden' })
+  const guard = () => checkTakingBack(postingOf(bill), { nameOf: String, negative: 'forbidden' })
   const settlement = settle(bill, 1)
   const caller = book({ links: [{ line: '2', sourceBill: bill, sourceLine: '1', number: 1 }] })
-  enterInvoiced('1', 'FP1', [{ bill, amount: 1 }])
+  storeInvoiced('1', 'FP1', [{ bill, amount: 1 }])
 
   expect(guard).toThrow('D2核销')
   reverse(postingOf(settlement), '')
   expect(guard).toThrow('D3调用')
   erase(postingOf(caller))
   expect(guard).toThrow('FP1')
-  enterInvoiced('1', 'FP1', [])
+  storeInvoiced('1', 'FP1', [])
   expect(guard).not.toThrow()
 })
 

@@ -1,5 +1,5 @@
 import { defineSchema, sql } from '../core/database'
-import { billNumber, queryNumber, insert, type PostingHead } from './rows'
+import { queryBillNumber, queryNumber, insert, type PostingHead } from './rows'
 
 /**
  * Links from the lines of audited bills to the lines that they were called in from (调单), with the quantity. A line
@@ -22,12 +22,12 @@ export interface Link {
   number: number
 }
 
-export function enterLinks({ posting, kind, bill }: PostingHead, links: Link[]): void {
+export function insertLinks({ posting, kind, bill }: PostingHead, links: Link[]): void {
   links.forEach((link) => insert('link', { posting, kind, bill, ...link }))
 }
 
 /** The quantity of a line that audited bills of one kind have called in. */
-export const calledOf = (sourceBill: string, sourceLine: string, kind: number): number =>
+export const calledInQuantity = (sourceBill: string, sourceLine: string, kind: number): number =>
   queryNumber(
     'SELECT sum(number) FROM link WHERE sourceBill = ? AND sourceLine = ? AND kind = ?',
     sourceBill,
@@ -35,27 +35,27 @@ export const calledOf = (sourceBill: string, sourceLine: string, kind: number): 
     kind,
   )
 
-export function billsCalledBy(posting: number): string[] {
+export function sourceBillsOf(posting: number): string[] {
   const rows = sql('SELECT DISTINCT sourceBill FROM link WHERE posting = ?').all(posting)
   return (rows as { sourceBill: number }[]).map(({ sourceBill }) => String(sourceBill))
 }
 
 /** The links of audited bills of one kind to a bill, in the order of their audits. */
-export const callsOf = (sourceBill: string, kind: number) =>
+export const linksTo = (sourceBill: string, kind: number) =>
   sql(
     `SELECT CAST(bill AS TEXT) AS bill, CAST(sourceLine AS TEXT) AS sourceLine, number FROM link
      WHERE sourceBill = ? AND kind = ? ORDER BY posting`,
   ).all(sourceBill, kind) as { bill: string; sourceLine: string; number: number }[]
 
-export const callerOf = (posting: number) =>
-  billNumber(
+export const callingBillNumberOf = (posting: number) =>
+  queryBillNumber(
     `SELECT caller.number FROM posting JOIN link ON sourceBill = posting.bill
      JOIN posting AS caller ON caller.id = link.posting WHERE posting.id = ?`,
     posting,
   )
 
 /** The quantity of each colour and size that audited bills of one kind have moved for the lines of a bill. */
-export const cellsCalledOf = (sourceBill: string, kind: number) =>
+export const cellsCalledIn = (sourceBill: string, kind: number) =>
   sql(
     `SELECT CAST(sourceLine AS TEXT) AS sourceLine, color, size, sum(abs(cell.number)) AS number
      FROM link JOIN cell ON (cell.posting, cell.line) = (link.posting, link.line)

@@ -1,5 +1,5 @@
 import { defineSchema, sql } from '../core/database'
-import { isShort, computeCosts, type StockBalance, type Step } from './costing'
+import { isAnyNegative, computeCosts, type StockBalance, type Step } from './costing'
 import type { Account } from './entries'
 import { queryNumber, insert, type PostingHead } from './rows'
 import { writeBalance, balancesByWarehouse, refuseTooLarge, type Quantity } from './stock'
@@ -30,7 +30,7 @@ export interface Move extends Quantity {
   /** The new cost per basic unit, for a cost adjustment. Such a move has no quantity. */
   price?: number
   /** The account of the counter-entry, which follows the value. Sales have none: the turnover holds their cost. */
-  against?: Account
+  counterAccount?: Account
 }
 
 /** A step with its place in the order of costs: by posting, then by movement. */
@@ -87,7 +87,7 @@ function lastKnownCost(goods: string, storehouse: string, posting: number, id: n
 }
 
 /** Whether one of the steps brings goods into a warehouse that is below zero, and so reprices what has left it. */
-function pricesWhatLeft(lying: Map<string, StockBalance>, steps: Step[]): boolean {
+function coversShortfall(lying: Map<string, StockBalance>, steps: Step[]): boolean {
   const left = new Map([...lying].map(([storehouse, { number }]) => [storehouse, number]))
   return steps.some(({ storehouse, number }) => {
     const before = left.get(storehouse) ?? 0
@@ -114,11 +114,11 @@ function rewind(goods: string, posting: number, coming: PlacedStep[], leaving: P
   const [until, since] = [leaving, coming].map((own) => [...own, ...later])
   until.forEach(undo)
   const before: PlacedStep[] = []
-  if (isShort(start) && [until, since].some((steps) => pricesWhatLeft(start, steps))) {
+  if (isAnyNegative(start) && [until, since].some((steps) => coversShortfall(start, steps))) {
     for (const step of stepsBefore(goods, posting)) {
       undo(step)
       before.push(step)
-      if (!isShort(start)) break
+      if (!isAnyNegative(start)) break
     }
   }
   const first = before.at(-1) ?? { posting, id: 0 }
@@ -136,7 +136,7 @@ const movementWithId = (id: number) =>
 const asText = (figure: number | null) => (figure === null ? null : String(figure))
 
 /** Updates many movements at once. `changes` are members of a JSON object: movement id to new value. */
-function change(column: 'value' | 'cost', changes: string[]): void {
+function updateMovements(column: 'value' | 'cost', changes: string[]): void {
   if (!changes.length) return
   sql(
     `UPDATE movement SET ${column} = step.value FROM json_each(?) AS step WHERE movement.id = CAST(step.key AS INTEGER)`,
@@ -156,19 +156,19 @@ function replay(goods: string, posting: number, coming: PlacedStep[], leaving: P
   })
   const isKept = (step: PlacedStep) => step.posting !== posting
   const recosted = steps.filter((step, index) => isKept(step) && step.cost !== costs[index])
-  change(
+  updateMovements(
     'cost',
     recosted.map(({ id, cost }) => `"${id}":${JSON.stringify(asText(cost))}`),
   )
   const revalued = steps.filter((step, index) => isKept(step) && step.value !== values[index])
-  change(
+  updateMovements(
     'value',
     revalued.map(({ id, value }) => `"${id}":${value}`),
   )
   return revalued.map(({ id }) => id)
 }
 
-const departureOf = (goods: string, bill: string, line: string) =>
+const departureIdOf = (goods: string, bill: string, line: string) =>
   queryNumber(
     `SELECT id FROM movement INDEXED BY movement_line WHERE posting = ? AND line = ? AND goods = ? AND number < 0`,
     queryNumber('SELECT id FROM posting WHERE bill = ? AND live', bill),
@@ -182,7 +182,7 @@ function ruleOf({ goods, number, value, source, price }: Move, departures: Map<s
   if (number > 0 && value !== undefined) return { rule: 'typed', basis: 0 } as const
   if (number < 0 || !source) return { rule: 'average', basis: 0 } as const
   const { bill, line } = source
-  const basis = bill ? departureOf(goods, bill, line) : (departures.get(`${line}/${goods}`) ?? 0)
+  const basis = bill ? departureIdOf(goods, bill, line) : (departures.get(`${line}/${goods}`) ?? 0)
   return { rule: basis ? 'source' : 'average', basis } as const
 }
 

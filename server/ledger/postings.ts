@@ -5,22 +5,22 @@ import { now, today } from '../core/time'
 import { moveCells, type CellMove } from './cells'
 import {
   accounts,
-  balancedBy,
-  enter,
+  withCounterEntry,
+  insertEntry,
   entriesOf,
-  followInEntries,
-  postedWithoutBill,
-  weightOf,
+  updateCounterEntries,
+  balanceWithoutBill,
+  signedSum,
   type Entry,
 } from './entries'
 import { sumUnits } from './figures'
 import { changeRest, isOpeningSettled } from './items'
-import { enterLinks, type Link } from './links'
+import { insertLinks, type Link } from './links'
 import { movementsOf, moveStock, withdrawMovements, type Move } from './movements'
 import { queryNumber, insert, type PostingHead } from './rows'
 import { moveSerials, reverseSerials, type SerialMove } from './serials'
 import { inStock } from './stock'
-import { dropTurnover, enterTurnover, followInTurnover, profitOn, type TurnoverLine } from './turnover'
+import { deleteTurnover, insertTurnover, updateTurnoverCosts, profitOfBill, type TurnoverLine } from './turnover'
 
 /** A posting holds all ledger rows that an audited bill writes. It is written, erased and reversed as a whole. */
 
@@ -51,35 +51,36 @@ interface PostedBill extends Omit<PostingHead, 'posting'> {
 }
 
 /** Updates the counter-entries and the cost of sales of movements whose value has changed. */
-function followValues(movements: number[]): void {
+function updateDependentValues(movements: number[]): void {
   if (!movements.length) return
   const ids = JSON.stringify(movements)
-  followInTurnover(ids)
-  followInEntries(ids)
+  updateTurnoverCosts(ids)
+  updateCounterEntries(ids)
 }
 
 function moveGoods(cause: PostingHead, moves: Move[]): void {
   const otherSides = new Map<string, number>()
-  function otherSideOf({ against }: Move): number | null {
-    if (!against) return null
-    const key = `${against.ledger}/${against.subject}`
-    if (!otherSides.has(key)) otherSides.set(key, enter(cause, { ...against, reason: 'bill', amount: 0 }))
+  function otherSideOf({ counterAccount }: Move): number | null {
+    if (!counterAccount) return null
+    const key = `${counterAccount.ledger}/${counterAccount.subject}`
+    if (!otherSides.has(key)) otherSides.set(key, insertEntry(cause, { ...counterAccount, reason: 'bill', amount: 0 }))
     return otherSides.get(key)!
   }
   const placed = moves.map((move) => ({ ...move, entry: otherSideOf(move) }))
-  followValues(moveStock(cause, placed))
+  updateDependentValues(moveStock(cause, placed))
 }
 
 function refuseUnbalanced(cause: PostingHead): void {
   const stock = sumUnits(movementsOf(cause.posting), ({ value }) => value)
-  if (stock + weightOf(entriesOf(cause.posting)) !== profitOn(cause)) throw new Refusal('单据的金额不平衡，不能记账')
+  if (stock + signedSum(entriesOf(cause.posting)) !== profitOfBill(cause))
+    throw new Refusal('单据的金额不平衡，不能记账')
 }
 
 /**
  * Costs are computed in the order of posting ids. A bill that is un-audited and audited again gets its old id back,
  * unless it now calls in a bill that was audited later.
  */
-function formerPlace(bill: string, links: Link[]): { id?: number } {
+function formerPostingId(bill: string, links: Link[]): { id?: number } {
   const id = queryNumber('SELECT posting FROM former_posting WHERE bill = ?', Number(bill))
   if (!id) return {}
   sql('DELETE FROM former_posting WHERE bill = ?').run(Number(bill))
@@ -87,7 +88,7 @@ function formerPlace(bill: string, links: Link[]): { id?: number } {
 }
 
 /** The stock that a bill finds at its audit: that of today or, if it was un-audited, that at its old place. */
-export const stockFoundBy = (bill: string, goods: string, storehouse: string): number =>
+export const stockAtAudit = (bill: string, goods: string, storehouse: string): number =>
   inStock(goods, storehouse) -
   queryNumber(
     `SELECT sum(number) FROM former_posting AS former JOIN movement INDEXED BY movement_order ON movement.posting > former.posting
@@ -101,14 +102,14 @@ export const stockFoundBy = (bill: string, goods: string, storehouse: string): n
 export function post(bill: PostedBill, figures: Posting): number {
   const { moves = [], cells = [], serials = [], entries = [], turnover = [], links = [] } = figures
   const { number, time, ...shared } = bill
-  const head = { ...formerPlace(bill.bill, links), ...shared, bill: Number(bill.bill), number, time }
+  const head = { ...formerPostingId(bill.bill, links), ...shared, bill: Number(bill.bill), number, time }
   const cause = { ...shared, posting: insert('posting', head) }
-  enterTurnover(cause, turnover)
+  insertTurnover(cause, turnover)
   moveGoods(cause, moves)
   moveCells(cause, cells)
   moveSerials(cause.posting, serials)
-  entries.filter(({ amount }) => amount).forEach((entry) => enter(cause, entry))
-  enterLinks(cause, links)
+  entries.filter(({ amount }) => amount).forEach((entry) => insertEntry(cause, entry))
+  insertLinks(cause, links)
   refuseUnbalanced(cause)
   return cause.posting
 }
@@ -117,8 +118,8 @@ export function post(bill: PostedBill, figures: Posting): number {
 export const postingOf = (bill: string): number => queryNumber('SELECT id FROM posting WHERE bill = ? AND live', bill)
 
 function withdraw(posting: number): void {
-  dropTurnover(posting)
-  followValues(withdrawMovements(posting))
+  deleteTurnover(posting)
+  updateDependentValues(withdrawMovements(posting))
   reverseSerials(posting)
   for (const { item, amount } of entriesOf(posting)) if (item) changeRest(item, -amount)
   for (const table of ['cell', 'link']) sql(`DELETE FROM ${table} WHERE posting = ?`).run(posting)
@@ -160,8 +161,8 @@ export const postWithoutBill = (kind: number, date: string, figures: Posting) =>
 export const postOpening = (date: string, { moves = [], entries = [], ...pieces }: Posting) =>
   postWithoutBill(opening, date, {
     ...pieces,
-    moves: moves.map((move) => ({ ...move, against: accounts.opening })),
-    entries: balancedBy(accounts.opening, entries),
+    moves: moves.map((move) => ({ ...move, counterAccount: accounts.opening })),
+    entries: withCounterEntry(accounts.opening, entries),
   })
 
 /**
@@ -170,7 +171,7 @@ export const postOpening = (date: string, { moves = [], entries = [], ...pieces 
  */
 export function restateOpening(wanted: Entry[]): void {
   const entries = wanted
-    .map((entry) => ({ ...entry, amount: entry.amount - postedWithoutBill(entry) }))
+    .map((entry) => ({ ...entry, amount: entry.amount - balanceWithoutBill(entry) }))
     .filter(({ amount }) => amount)
   if (entries.some(isOpeningSettled)) throw new Refusal('期初金额已有结算，不能修改')
   if (entries.length) postOpening(today(), { entries })

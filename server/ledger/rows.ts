@@ -24,5 +24,5 @@ export function queryNumber(query: string, ...values: (string | number)[]): numb
 }
 
 /** Runs a query that selects a bill for a posting, and returns the number of the first one. */
-export const billNumber = (query: string, posting: number) =>
+export const queryBillNumber = (query: string, posting: number) =>
   (sql(query).get(posting) as { number: string } | undefined)?.number

@@ -60,7 +60,7 @@ export function reverseSerials(posting: number): void {
 }
 
 /** The serial numbers of a posting that later postings have moved again, so that it cannot be taken back. */
-export const movedAgain = (posting: number) =>
+export const serialsMovedAgain = (posting: number) =>
   sql(
     `SELECT goods, first, second FROM serial WHERE came = ? AND gone IS NOT NULL
      UNION ALL

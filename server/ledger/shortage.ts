@@ -4,13 +4,13 @@ import { reserveStock, inStock, releaseStock, usableStock, type Quantity } from 
 
 /** Checks whether stock suffices, separately for each warehouse, colour and size; and reserves it for saved bills. */
 
-interface Taking {
+interface StockChanges {
   moves?: Quantity[]
   cells?: CellMove[]
   serials?: SerialMove[]
 }
 
-function missing<M extends Quantity>(moves: M[], placeOf: (move: M) => string[], available: (move: M) => number) {
+function findShort<M extends Quantity>(moves: M[], placeOf: (move: M) => string[], available: (move: M) => number) {
   const needs = new Map<string, { move: M; taken: number }>()
   for (const move of moves) {
     const key = placeOf(move).join('/')
@@ -20,14 +20,18 @@ function missing<M extends Quantity>(moves: M[], placeOf: (move: M) => string[],
   return short.map(({ move }) => move.goods)
 }
 
-const shortOf = ({ moves = [], cells = [] }: Taking, stock: typeof inStock, stockOfCell: typeof cellStock) => [
+const findAllShort = (
+  { moves = [], cells = [] }: StockChanges,
+  stock: typeof inStock,
+  stockOfCell: typeof cellStock,
+) => [
   ...new Set([
-    ...missing(
+    ...findShort(
       moves,
       ({ goods, storehouse }) => [goods, storehouse],
       ({ goods, storehouse }) => stock(goods, storehouse),
     ),
-    ...missing(
+    ...findShort(
       cells,
       ({ goods, storehouse, color, size }) => [goods, storehouse, color, size],
       ({ goods, storehouse, color, size }) => stockOfCell(goods, storehouse, color, size),
@@ -36,13 +40,14 @@ const shortOf = ({ moves = [], cells = [] }: Taking, stock: typeof inStock, stoc
 ]
 
 /** Returns the goods whose stock does not suffice. */
-export const shortInStock = (taking: Taking) => shortOf(taking, inStock, cellStock)
+export const shortInStock = (taking: StockChanges) => findAllShort(taking, inStock, cellStock)
 
 /** Returns the goods whose stock does not suffice once the reservations of other saved bills are deducted. */
-export const shortOfUsable = (bill: string, taking: Taking) => shortOf(taking, usableStock(bill), usableCells(bill))
+export const shortInUsableStock = (bill: string, taking: StockChanges) =>
+  findAllShort(taking, usableStock(bill), usableCells(bill))
 
 /** Reserves stock, colours and sizes, and serial numbers for a saved bill, until it is audited or voided. */
-export function reserve(bill: string, { moves = [], cells = [], serials = [] }: Taking): void {
+export function reserve(bill: string, { moves = [], cells = [], serials = [] }: StockChanges): void {
   reserveStock(bill, moves)
   reserveCells(bill, cells)
   reserveSerials(bill, serials)

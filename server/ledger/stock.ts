@@ -33,7 +33,7 @@ export function balancesByWarehouse(goods: string): Map<string, StockBalance> {
   )
 }
 
-export const balanceInWarehouse = (storehouse: string) =>
+export const quantitiesInWarehouse = (storehouse: string) =>
   sql('SELECT goods, storehouse, number FROM stock WHERE storehouse = ?').all(storehouse) as Quantity[]
 
 export function writeBalance(goods: string, storehouse: string, { number, value, cost }: StockBalance): void {

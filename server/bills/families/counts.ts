@@ -13,7 +13,7 @@ import { defineFamily, type CommandContext } from '../family'
 import { withDictText } from '../head'
 import { nameOfUser } from '../log'
 import { stockMovements } from '../moves'
-import { writeBill } from '../saving'
+import { storeBill } from '../saving'
 import { checkSerials, refuseRepeatedSerials } from '../serials'
 import * as stock from '../stockBills'
 import { bills, type Head, type StoredBill } from '../store'
@@ -103,7 +103,7 @@ function writeDifferences(bill: StoredBill<Count>, context: CommandContext) {
     .filter(({ lines }) => lines.length)
     .map(({ kind, lines }) => {
       const entered = { hmxStorehouseId, sysUserId, lines, remark: `由盘点单${orderNumber}生成` }
-      return { kind, id: writeBill<Difference>(kind, entered, context).id }
+      return { kind, id: storeBill<Difference>(kind, entered, context).id }
     })
 }
 
@@ -140,16 +140,16 @@ export const confirm: Command<Count> = {
   },
 }
 
-const writeHead = (head: Head<Count>, call: Call) => ({
-  ...stock.shownStockHead(head, call, names),
+const headToReply = (head: Head<Count>, call: Call) => ({
+  ...stock.stockHeadToReply(head, call, names),
   ...(head.status === preAudited && withDictText(names.status, String(preAudited), '已预审')),
   checkTime: head.createOrderDate.startsWith(head.date) ? head.createOrderDate : head.date,
   plusOrMinusList: (head.generated ?? []).map(({ id, kind }) => ({ id, billOrderType: String(kind) })),
 })
 
 /** In the reply, the book quantity is in basic units and the difference in the unit of the line. */
-function write(bill: StoredBill<Count>, call: Call) {
-  const [shownLine, mask] = [stock.costedLineWriter(bill.id, call), stock.costMask(call)]
+function toReply(bill: StoredBill<Count>, call: Call) {
+  const [shownLine, mask] = [stock.costedLineConverter(bill.id, call), stock.costMask(call)]
   const differences = differencesOf(bill)
   function againstBooks(line: stock.CostedLine) {
     if (!bill.findings) return { preNumber: fromUnits(inStock(line.goodsId, line.hmxStorehouseId)) }
@@ -163,7 +163,7 @@ function write(bill: StoredBill<Count>, call: Call) {
     }
   }
   return {
-    ...writeHead(bill, call),
+    ...headToReply(bill, call),
     orderInfoList: bill.lines.map((line) => ({ ...shownLine(line), ...againstBooks(line) })),
     extendFields: bill.extendFields,
   }
@@ -186,7 +186,7 @@ export default defineFamily<Count>({
   read: (data, kind) => ({
     bill: {
       ...stock.readStockHead(data, '盘点仓库', names),
-      lines: stock.linesSent(data, { kind, list: 'hmxCheckOrderInfoList' }, (sent) => stock.readCostedLine(sent, 'in')),
+      lines: stock.readLines(data, { kind, list: 'hmxCheckOrderInfoList' }, (sent) => stock.readCostedLine(sent, 'in')),
     },
   }),
   compute(bill, from) {
@@ -199,11 +199,11 @@ export default defineFamily<Count>({
       lines: stock.costedLines<stock.CostedLine>(entered, from).map((line) => ({ ...line, side: 'none' })),
     }
   },
-  facts: stock.stockFacts,
+  columns: stock.stockBillColumns,
   checkSave({ lines }) {
     if (!lines.length) throw new Refusal('商品不能为空，请选择商品！')
   },
   posting: () => ({}),
-  writeHead,
-  write,
+  headToReply,
+  toReply,
 })

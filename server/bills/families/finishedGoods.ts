@@ -15,7 +15,7 @@ import {
   readProductionLine,
   typedValue,
   hasNoTypedCost,
-  productionLineWriter,
+  productionLineConverter,
 } from '../manufacturing'
 import type { ProductionBill, ProductionLine } from '../manufacturing'
 
@@ -35,9 +35,9 @@ const definition: Production = {
   warehouse: '入库仓库',
   load: 'getBuyOrderById',
   side: 'in',
-  calls: billTypes.plan,
+  sourceKind: billTypes.plan,
   readLine: (sent, storehouse) => withWarehouse(readProductionLine(sent, 'in'), storehouse),
-  valued: (line) => ({ value: toUnits(typedValue(line)) }),
+  valuation: (line) => ({ value: toUnits(typedValue(line)) }),
 }
 const shared = productionFamily(definition)
 
@@ -68,10 +68,10 @@ export default defineFamily<ProductionBill>({
       return { ...priced, unpriced: false }
     })
   },
-  write: (bill, call) => ({
+  toReply: (bill, call) => ({
     productReceiveOrderPage: {
-      ...shared.writeHead(bill, call),
-      [definition.names.lines]: bill.lines.map(productionLineWriter(bill.id, call)),
+      ...shared.headToReply(bill, call),
+      [definition.names.lines]: bill.lines.map(productionLineConverter(bill.id, call)),
     },
     extendFields: bill.extendFields,
   }),

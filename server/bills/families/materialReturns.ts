@@ -4,7 +4,7 @@ import { Refusal } from '../../core/api'
 import { defineFamily } from '../family'
 import { withWarehouse, productionFamily, readProduction, type Production } from '../producing'
 import { lineRowWithId } from '../store'
-import { bookedLines, readPlainLine, productionLineWriter, type ProductionBill } from '../manufacturing'
+import { bookedLines, readPlainLine, productionLineConverter, type ProductionBill } from '../manufacturing'
 
 /** Material return: brings materials back into stock, at the value with which the called-in picking took them. */
 
@@ -20,9 +20,9 @@ const definition: Production = {
   warehouse: '入库仓库',
   load: 'queryById',
   side: 'in',
-  calls: billTypes.picking,
+  sourceKind: billTypes.picking,
   readLine: (sent, storehouse) => withWarehouse(readPlainLine(sent, 'in'), storehouse),
-  valued: (_, call) => ({ source: call && { bill: call.sourceBill, line: call.sourceLine } }),
+  valuation: (_, call) => ({ source: call && { bill: call.sourceBill, line: call.sourceLine } }),
 }
 const shared = productionFamily(definition)
 
@@ -44,11 +44,11 @@ export default defineFamily<ProductionBill>({
     refuseProducts(bill)
   },
   checkAudit: refuseProducts,
-  write(bill, call) {
+  toReply(bill, call) {
     const lines = bookedLines(bill)
     return {
-      ...shared.writeHead({ ...bill, total: sumOfLines(lines) }, call),
-      [definition.names.lines]: lines.map(productionLineWriter(bill.id, call)),
+      ...shared.headToReply({ ...bill, total: sumOfLines(lines) }, call),
+      [definition.names.lines]: lines.map(productionLineConverter(bill.id, call)),
       extendFields: bill.extendFields,
     }
   },

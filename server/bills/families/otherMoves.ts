@@ -18,11 +18,11 @@ import { browse, changeStatusByCode, load, postscript, save } from '../actions'
 import { linksOf } from '../calls'
 import { refuseUnseenZeroCost } from '../checks'
 import { defineFamily } from '../family'
-import { checkGoodsLines, formerLines, linesOf, summaryOf } from '../goodsLines'
-import { withDictText, masking, nestedRecord, readConsent, readHead, shownHead } from '../head'
-import type { Sent } from '../head'
+import { checkGoodsLines, formerLines, linesField, summaryOf } from '../goodsLines'
+import { withDictText, masking, nestedRecord, readConsent, readHead, commonHeadToReply } from '../head'
+import type { RequestRecord } from '../head'
 import { stockMovements } from '../moves'
-import { pricedFacts, pricedLines, pricedLineWriter, readPricedLine } from '../prices'
+import { pricedLineColumns, pricedLines, pricedLineConverter, readPricedLine } from '../prices'
 import { namedWarehouse } from '../stockBills'
 import type { Head, StoredBill } from '../store'
 import { checkPrices } from '../trade'
@@ -51,13 +51,13 @@ const kinds = {
 /** On an inbound bill the price is the cost, so it is hidden from users who may not see costs. */
 const hidesPrices = ({ member }: Call, kind: number) => kind === otherIn && !seesCosts(member)
 
-function read(body: Sent, kind: number) {
+function read(body: RequestRecord, kind: number) {
   const names = kinds[kind]
   const head = nestedRecord(body[names.head])
   const hmxStorehouseId = namedWarehouse(`${names.word}货仓库`)(head[names.storehouse])
   const reason = field.found(`${names.word}库类型`, otherTypes)(head[names.reason])
   if (reason.type !== names.code) throw new Refusal(`${names.word}库类型不正确`)
-  const lines = linesOf((sent) => readPricedLine(sent, names.way))(head[names.lines])
+  const lines = linesField((sent) => readPricedLine(sent, names.way))(head[names.lines])
   const bill = {
     ...readHead(head, body, names),
     hmxStorehouseId,
@@ -71,12 +71,12 @@ function read(body: Sent, kind: number) {
   return { bill, consent: { ...readConsent(head), compulsory: lines.some((line) => line.compulsory) } }
 }
 
-function writeHead(head: Head<OtherMove>, call: Call) {
+function headToReply(head: Head<OtherMove>, call: Call) {
   const { kind, hmxCompanyId, hmxStorehouseId, typeId, departmentId, callType } = head
   const names = kinds[kind]
   const total = masking(hidesPrices(call, kind))(head.total)
   return {
-    ...shownHead(head, names),
+    ...commonHeadToReply(head, names),
     hmxAccountBookId: call.book.id,
     callType,
     [names.discountRate]: head.discountRate,
@@ -93,15 +93,15 @@ function writeHead(head: Head<OtherMove>, call: Call) {
 }
 
 /** In the reply of these bills, the tax field is per unit. */
-function write(bill: StoredBill<OtherMove>, call: Call) {
+function toReply(bill: StoredBill<OtherMove>, call: Call) {
   const names = kinds[bill.kind]
-  const shownLine = pricedLineWriter(bill.id, call, masking(hidesPrices(call, bill.kind)))
+  const shownLine = pricedLineConverter(bill.id, call, masking(hidesPrices(call, bill.kind)))
   const lines = bill.lines.map((line) => ({
     ...shownLine({ ...line, taxPrice: accSubMoreParam([line.taxUnitPrice, line.discountUnitPrice]) }),
     hmxAccountBookId: call.book.id,
     [names.side!]: String(names.code),
   }))
-  return { [names.head]: { ...writeHead(bill, call), [names.lines]: lines }, extendFields: bill.extendFields }
+  return { [names.head]: { ...headToReply(bill, call), [names.lines]: lines }, extendFields: bill.extendFields }
 }
 
 /** Links lines without a typed cost to the outbound bill that they were called in from, whose value they take. */
@@ -115,13 +115,13 @@ function compute(bill: OtherMove & { kind: number }, { call, stored }: { call: C
 }
 
 function posting({ kind, lines }: OtherMove & { kind: number }): Posting {
-  const against = accounts.adjustment
-  if (kind === otherOut) return stockMovements(lines, () => ({ against }))
+  const counterAccount = accounts.adjustment
+  if (kind === otherOut) return stockMovements(lines, () => ({ counterAccount }))
   const links = returnLinks(lines)
   const sources = new Map(links.map((link) => [link.line, { bill: link.sourceBill, line: link.sourceLine }]))
-  const valued = (line: ProductionLine) =>
+  const valuation = (line: ProductionLine) =>
     sources.has(line.id) ? { source: sources.get(line.id) } : { value: toUnits(typedValue(line)) }
-  return { ...stockMovements(lines, (line) => ({ against, ...valued(line) })), links }
+  return { ...stockMovements(lines, (line) => ({ counterAccount, ...valuation(line) })), links }
 }
 
 export default defineFamily<OtherMove>({
@@ -135,17 +135,17 @@ export default defineFamily<OtherMove>({
     'GET updatePostScript': postscript,
   }),
 
-  typeSent: (data, kind) => nestedRecord(data[kinds[kind].head])[kinds[kind].type!],
+  requestedType: (data, kind) => nestedRecord(data[kinds[kind].head])[kinds[kind].type!],
   read,
   compute,
-  facts: ({ hmxCompanyId, hmxStorehouseId, typeId, departmentId, lines }) => ({
+  columns: ({ hmxCompanyId, hmxStorehouseId, typeId, departmentId, lines }) => ({
     partner: hmxCompanyId,
     storehouse: hmxStorehouseId,
     category: typeId,
     department: departmentId,
     total: sumOfLines(lines),
     summary: summaryOf(lines),
-    lines: lines.map(pricedFacts),
+    lines: lines.map(pricedLineColumns),
   }),
   checkSave(bill, context) {
     checkGoodsLines(bill.lines)
@@ -156,6 +156,6 @@ export default defineFamily<OtherMove>({
     refuseUnseenZeroCost({ lines: lines.filter(({ id }) => !back.has(id)) }, context)
   },
   posting,
-  writeHead,
-  write,
+  headToReply,
+  toReply,
 })

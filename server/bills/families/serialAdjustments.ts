@@ -4,8 +4,8 @@ import { field, read } from '../../core/input'
 import { serialWithId, type SerialMove } from '../../ledger/serials'
 import { browse, changeStatusByCode, load, postscript, save } from '../actions'
 import { defineFamily } from '../family'
-import { checkGoodsLines, goodsFacts, readGoodsLine, summaryOf, type GoodsLine } from '../goodsLines'
-import type { Sent } from '../head'
+import { checkGoodsLines, goodsLineColumns, readGoodsLine, summaryOf, type GoodsLine } from '../goodsLines'
+import type { RequestRecord } from '../head'
 import * as stock from '../stockBills'
 import type { Head } from '../store'
 
@@ -26,7 +26,10 @@ export type SerialAdjustment = stock.StockBill<RenamingLine>
 
 const names = { date: 'adjustDate', status: 'status', creator: 'createBy' }
 
-const readLine = (sent: Sent): RenamingLine => ({ ...readGoodsLine(sent, 'none'), ...read(numberFields, sent) })
+const readLine = (sent: RequestRecord): RenamingLine => ({
+  ...readGoodsLine(sent, 'none'),
+  ...read(numberFields, sent),
+})
 
 function chosenSerial({ serialNumberId, goodsId }: RenamingLine) {
   const serial = serialWithId(serialNumberId)
@@ -51,7 +54,7 @@ function serialMoves(line: RenamingLine): SerialMove[] {
   ]
 }
 
-const writeHead = (head: Head<SerialAdjustment>, call: Call) => stock.shownStockHead(head, call, names)
+const headToReply = (head: Head<SerialAdjustment>, call: Call) => stock.stockHeadToReply(head, call, names)
 
 export default defineFamily<SerialAdjustment>({
   kinds: [serialAdjustment],
@@ -67,15 +70,15 @@ export default defineFamily<SerialAdjustment>({
   read: (data, kind) => ({
     bill: {
       ...stock.readStockHead(data, '调整仓库', names),
-      lines: stock.linesSent(data, { kind, list: 'hmxSerialNumberAdjustOrderInfoList' }, readLine),
+      lines: stock.readLines(data, { kind, list: 'hmxSerialNumberAdjustOrderInfoList' }, readLine),
     },
   }),
   compute: (bill) => ({ ...bill, lines: stock.allInWarehouse(bill.hmxStorehouseId, bill.lines).map(onePiece) }),
-  facts: ({ hmxStorehouseId, lines }) => ({
+  columns: ({ hmxStorehouseId, lines }) => ({
     storehouse: hmxStorehouseId,
     total: 0,
     summary: summaryOf(lines),
-    lines: lines.map(goodsFacts),
+    lines: lines.map(goodsLineColumns),
   }),
   checkSave({ lines }) {
     checkGoodsLines(lines)
@@ -86,12 +89,12 @@ export default defineFamily<SerialAdjustment>({
   },
   posting: ({ lines }) => ({ serials: lines.flatMap(serialMoves) }),
 
-  writeHead,
-  write(bill, call) {
-    const shownLine = stock.stockLineWriter(bill.id, call)
+  headToReply,
+  toReply(bill, call) {
+    const shownLine = stock.stockLineConverter(bill.id, call)
     const lines = bill.lines.map((line) => ({ ...shownLine(line), serialNumberId: line.serialNumberId }))
     return {
-      orderPage: { ...writeHead(bill, call), hmxSerialNumberAdjustOrderInfoList: lines },
+      orderPage: { ...headToReply(bill, call), hmxSerialNumberAdjustOrderInfoList: lines },
       extendFields: bill.extendFields,
     }
   },

@@ -12,11 +12,11 @@ import { nestedRecord } from '../head'
 import { accountEntries } from '../money'
 import { debtFor, findOpenBill, settlementKinds } from '../openBills'
 import {
-  listOfCarrier,
-  listOfPartner,
+  listOpenBillsOfCarrier,
+  listOpenBillsOfPartner,
   readSettlement,
-  writeSettlement,
-  writeSettlementHead,
+  settlementToReply,
+  settlementHeadToReply,
   type SettlementBill,
 } from '../settlementWire'
 import type { StoredBill } from '../store'
@@ -74,14 +74,14 @@ export default defineFamily<SettlementBill>({
     'GET changeStatus': commandByCode({ [commandCodes.cancel]: cancel }),
     'GET preOrNextOrder': browse,
     'GET addPostScript': postscript,
-    'POST querySettlementOrderInfo': listOfPartner,
-    'POST queryExpressDsDfInfo': listOfCarrier,
+    'POST querySettlementOrderInfo': listOpenBillsOfPartner,
+    'POST queryExpressDsDfInfo': listOpenBillsOfCarrier,
   }),
 
-  typeSent: (data) => nestedRecord(data.hmxSettlementOrderPage).orderType,
+  requestedType: (data) => nestedRecord(data.hmxSettlementOrderPage).orderType,
   read: (data, kind) => ({ bill: readSettlement(data, kind) }),
   compute: withOpenBills,
-  facts: (bill) => ({
+  columns: (bill) => ({
     [settlementKinds[bill.kind].party]: bill.hmxCompanyId,
     category: bill.settlementTypeId,
     total: moneyOf(bill),
@@ -101,6 +101,6 @@ export default defineFamily<SettlementBill>({
     ],
   }),
 
-  writeHead: writeSettlementHead,
-  write: writeSettlement,
+  headToReply: settlementHeadToReply,
+  toReply: settlementToReply,
 })
