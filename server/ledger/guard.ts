@@ -8,12 +8,15 @@ import { movementsOf } from './movements'
 import { serialsMovedAgain, type SerialMove } from './serials'
 import { shortInStock } from './shortage'
 
-/** Checks before a posting is taken back. Later bills that depend on it are not undone: the user does that first. */
+/**
+ * The checks before a bill is un-audited or red-reversed. If later bills depend on it, it is refused, and the user has
+ * to take those back first.
+ */
 
 const { serialsTaken, goodsGone } = refusalCodes
 
-/** Each entry looks up the number of a dependent bill, and words the refusal that names it. */
-const dependents: [find: (posting: number) => string | undefined, says: (number: string) => string][] = [
+/** Functions that find the number of a dependent bill, each with the refusal that names it. */
+const dependents: [find: (posting: number) => string | undefined, refusal: (number: string) => string][] = [
   [settlementNumberOf, (number) => `单据已被${number}核销，请先红冲该结算单`],
   [callingBillNumberOf, (number) => `单据已被${number}调用，请先反审或红冲该单据`],
   [invoiceNumberOf, (number) => `单据已开发票${number}，请先作废该发票`],
@@ -21,11 +24,11 @@ const dependents: [find: (posting: number) => string | undefined, says: (number:
 
 export interface ReversalOptions {
   nameOf(goods: string): string
-  /** Stock below zero is forbidden in this account book, needs the user's consent, or has it. */
+  /** Whether stock may fall below zero: never in this account book, once the user consents, or yes, as he has. */
   negative: 'forbidden' | 'asks' | 'accepted'
 }
 
-/** Refuses if there are such serial numbers, with the code that makes the phone list them. */
+/** Refuses if the list has any serial numbers. The code of the refusal makes the phone show them. */
 export function refuseUnavailableSerials(
   moves: Pick<SerialMove, 'goods' | 'first' | 'second'>[],
   nameOf: ReversalOptions['nameOf'],
@@ -42,15 +45,15 @@ export function refuseUnavailableSerials(
 const opposite = <M extends { number: number }>(moves: M[]) => moves.map((move) => ({ ...move, number: -move.number }))
 
 export function checkTakingBack(posting: number, { nameOf, negative }: ReversalOptions): void {
-  for (const [find, says] of dependents) {
+  for (const [find, refusal] of dependents) {
     const number = find(posting)
-    if (number !== undefined) throw new Refusal(says(number))
+    if (number !== undefined) throw new Refusal(refusal(number))
   }
   refuseUnavailableSerials(serialsMovedAgain(posting), nameOf)
 
-  const gone = shortInStock({ moves: opposite(movementsOf(posting)), cells: opposite(cellsOf(posting)) })
-  if (!gone.length || negative === 'accepted') return
-  const names = gone.map(nameOf).join('、')
-  // The phone answers this code by asking for consent, so it is sent only where negative stock is allowed.
+  const short = shortInStock({ moves: opposite(movementsOf(posting)), cells: opposite(cellsOf(posting)) })
+  if (!short.length || negative === 'accepted') return
+  const names = short.map(nameOf).join('、')
+  // This code makes the phone ask the user for consent, so it is sent only where negative stock is allowed.
   throw negative === 'asks' ? new Refusal(names, goodsGone) : new Refusal(`商品${names}库存不足，并且不允许负库存`)
 }

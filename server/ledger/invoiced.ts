@@ -1,7 +1,7 @@
 import { defineSchema, sql } from '../core/database'
 import { queryBillNumber, insert } from './rows'
 
-/** How much of each bill and line is invoiced. Invoices write no posting, and void ones do not count. */
+/** The invoiced amounts of bills and their lines. Invoices write no posting, and void ones do not count. */
 
 defineSchema(`
   CREATE TABLE IF NOT EXISTS invoiced (
@@ -23,12 +23,13 @@ export function storeInvoiced(invoice: string, number: string, parts: Invoiced[]
   parts.forEach(({ bill, line, amount }) => insert('invoiced', { invoice, number, bill, line: line ?? null, amount }))
 }
 
-/** The invoiced amount of each line of a bill, without one invoice. Amounts for the whole bill have the key ''. */
-export function invoicedByLine(bill: string, without = ''): Map<string, number> {
+/** The invoiced amount of each line of a bill, leaving out one invoice. Amounts for the whole bill have the key ''. */
+export function invoicedByLine(bill: string, exceptInvoice = ''): Map<string, number> {
   const rows = sql('SELECT line, sum(amount) AS amount FROM invoiced WHERE bill = ? AND invoice <> ? GROUP BY line')
-  const sums = rows.all(bill, without) as { line: number | null; amount: number }[]
+  const sums = rows.all(bill, exceptInvoice) as { line: number | null; amount: number }[]
   return new Map(sums.map(({ line, amount }) => [String(line ?? ''), amount]))
 }
 
+/** The number of an invoice that covers the posting's bill, if there is any. */
 export const invoiceNumberOf = (posting: number) =>
   queryBillNumber('SELECT invoiced.number FROM posting JOIN invoiced USING (bill) WHERE posting.id = ?', posting)

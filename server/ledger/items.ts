@@ -4,8 +4,8 @@ import { defineSchema, sql } from '../core/database'
 import { queryBillNumber, queryNumber, insert, type PostingHead } from './rows'
 
 /**
- * The open items: one debt of a partner or carrier each. The rest of an item is the sum of its entries. It is negative
- * for returns, and for deposits and prepayments, which only have a settling entry.
+ * The open items. Each is one debt of a partner or carrier. The rest of an item, which is still to be settled, is the
+ * sum of its entries. It is negative for returns, and for deposits and prepayments, which only have a settling entry.
  */
 
 defineSchema(`
@@ -18,9 +18,11 @@ defineSchema(`
   CREATE INDEX IF NOT EXISTS item_bill ON item (bill, subject);
   CREATE INDEX IF NOT EXISTS item_open ON item (ledger, subject, date) WHERE rest <> 0`)
 
+/** Identifies an open item of a partner or carrier. */
 export interface ItemName {
   /** The bill whose debt is settled. Empty for an opening balance; left out for the debt of the posting itself. */
   bill?: string
+  /** The type of the bill, or a code of `carrierItems`. */
   type: number
 }
 
@@ -66,6 +68,7 @@ const defaultTypes: Record<string, number> = {
   carrierPayable: carrierItems.pays,
 }
 
+/** Returns the id of the item that an entry settles. Refuses to settle more than its rest. */
 function settleableItemId(item: Item | undefined, amount: number): number {
   if (!item) throw new Refusal('核销的单据不存在或未审核')
   const name = item.number ? `单据${item.number}` : '期初'
@@ -75,7 +78,7 @@ function settleableItemId(item: Item | undefined, amount: number): number {
   return item.id
 }
 
-/** Finds the item of an entry, or creates the posting's own. Refuses to settle more than the rest of another item. */
+/** The id of the item to which an entry belongs. If it is the posting's own item, it is created when it is missing. */
 export function itemIdFor(
   { posting, kind, bill, date, handler }: PostingHead,
   { ledger, subject, amount, item }: { ledger: string; subject: string; amount: number; item?: ItemName },
@@ -86,6 +89,7 @@ export function itemIdFor(
   return found?.id ?? insert('item', { posting, kind, bill: Number(bill), date, handler, ledger, subject, type })
 }
 
+/** Changes the rest of an item, and its booked amount. */
 export function changeRest(item: number, change: number, booked = 0): void {
   sql('UPDATE item SET rest = rest + ?, amount = amount + ? WHERE id = ?').run(change, booked, item)
 }
@@ -109,7 +113,7 @@ export const isOpeningSettled = ({ ledger, subject }: { ledger: string; subject:
     queryNumber('SELECT 1 FROM item WHERE bill = 0 AND subject = ? AND ledger = ? AND rest <> amount', subject, ledger),
   )
 
-/** The number of a bill that has settled one of the posting's items. */
+/** The number of a bill that has settled one of the posting's items, if there is any. */
 export const settlementNumberOf = (posting: number) =>
   queryBillNumber(
     `SELECT posting.number FROM item JOIN entry ON entry.item = item.id JOIN posting ON posting.id = entry.posting

@@ -20,7 +20,7 @@ defineSchema(`
   ) WITHOUT ROWID;
   CREATE INDEX IF NOT EXISTS turnover_goods ON turnover (goods, partner, kind, date, bill)`)
 
-/** The figures of a line, all in millionths. Quantities are in basic units. */
+/** The figures of a line, in ledger units. Quantities are in basic units. */
 export interface Turnover {
   number: number
   /** The amount before the discount. */
@@ -79,7 +79,7 @@ export function deleteTurnover(posting: number): void {
   )
 }
 
-/** Updates the cost of the lines of these movements (a JSON list of ids) after their values have changed. */
+/** Sets the cost of the lines of these stock movements (a JSON list of ids) to the movements' new values. */
 export function updateTurnoverCosts(movements: string): void {
   sql(
     `UPDATE turnover SET cost = iif(m.kind IN (${salesKinds}), -m.value, m.value)
@@ -94,5 +94,5 @@ export const profitOfBill = ({ date, kind, bill }: PostingHead): number =>
     ? queryNumber('SELECT sum(worth - cost) FROM turnover WHERE date = ? AND kind = ? AND bill = ?', date, kind, bill)
     : 0
 
-/** Gross profit as every report defines it. */
+/** The gross profit of a line, or of a sum of lines. */
 export const profitOf = ({ worth, cost }: Pick<Turnover, 'worth' | 'cost'>) => worth - cost
