@@ -6,7 +6,7 @@ import { isOutdated } from '../records/masters'
 import { requireAllWarehouses, requireAnyWarehouse } from './checks'
 import { bills, type AnyBill, type Head, type StoredBill } from './store'
 
-/** Which bills a user may read and change. */
+/** Finds bills for a user, and checks whether he may read or change them. */
 
 export const requireBillRight = (call: Call, kind: number, right: Operation) =>
   requireRight(call, billKinds[kind].menu, right)
@@ -22,15 +22,19 @@ export function headFor<B extends AnyBill = AnyBill>(
   if (!head || (kinds && !kinds.includes(head.kind))) throw new Refusal('单据不存在或已删除')
   requireBillRight(call, head.kind, right)
   noteOperation(call, { subject: head.orderNumber })
-  const keepToWorkplace = right === 'view' ? requireAnyWarehouse : requireAllWarehouses
-  keepToWorkplace({ lines: bills.warehousesOf(head.id) }, call)
+  const checkWarehouses = right === 'view' ? requireAnyWarehouse : requireAllWarehouses
+  checkWarehouses({ lines: bills.warehousesOf(head.id) }, call)
   return head
 }
 
-export const billFor = <B extends AnyBill = AnyBill>(...asked: Parameters<typeof headFor>): StoredBill<B> =>
-  bills.withLines(headFor<B>(...asked))
+/** Like `headFor`, with the lines. */
+export const billFor = <B extends AnyBill = AnyBill>(...args: Parameters<typeof headFor>): StoredBill<B> =>
+  bills.withLines(headFor<B>(...args))
 
-/** The most lines that a request for several bills may read. They take a second, in which nobody else is answered. */
+/**
+ * How many lines a request for several bills may read. This many already take a second, in which the server answers no
+ * other request.
+ */
 const maxLines = 5000
 
 export function refuseManyLines(ids: string[]): void {

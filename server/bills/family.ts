@@ -4,8 +4,9 @@ import type { Posting } from '../ledger/postings'
 import type { AnyBill, BillColumns, Head, StoredBill } from './store'
 
 /**
- * A family is a group of similar bill kinds, defined in one file of `families/`, which holds only what differs.
- * Saving, numbering, status, rights, reservations, common checks, the process log and browsing are shared.
+ * A family is a group of similar kinds of bills. Each is defined in one file of `families/`, which holds only what is
+ * special about it. All families share saving, numbering, status, rights, reservations, common checks, the process log
+ * and browsing.
  */
 
 /** The user who gives a command, what he has consented to, and the time. */
@@ -23,7 +24,7 @@ export type Entered<B extends Bill> = Omit<B, keyof Bill | 'execution'> & Partia
 
 export interface Family<B extends AnyBill = AnyBill> {
   kinds: number[]
-  /** The request handlers by method and action name, such as "GET audit". Most are in `actions.ts`. */
+  /** The request handlers by method and last part of the path, such as "GET audit". Most are in `actions.ts`. */
   actions(kind: number): Record<string, Action>
 
   /** Reads the bill type from a save request, where several kinds share a path. */
@@ -31,8 +32,8 @@ export interface Family<B extends AnyBill = AnyBill> {
   /** Reads and validates a save request. */
   read(data: Call['data'], kind: number): { bill: Entered<B>; consent?: Consent }
   /** Fills in what the server computes: names, units and amounts. The lines already have their ids. */
-  compute?(bill: B & { kind: number }, from: { call: Call; stored?: StoredBill<B> }): B
-  /** What lists and reports show of the bill. Its partner, carrier and warehouses are checked at save and audit. */
+  compute?(bill: B & { kind: number }, context: { call: Call; stored?: StoredBill<B> }): B
+  /** The columns for lists and reports. The partner, carrier and warehouses in them are checked at save and audit. */
   columns(bill: B & { kind: number }): BillColumns
 
   /** Returns the lines with prices that are only known at the audit, or undefined if none is missing. */
@@ -42,9 +43,9 @@ export interface Family<B extends AnyBill = AnyBill> {
   /** The ledger rows that the audit writes. A saved bill reserves the goods that its posting would take. */
   posting(bill: StoredBill<B>): Posting
 
-  /** Writes the head of the bill into a reply. */
+  /** Converts the head of the bill for a reply. */
   headToReply(head: Head<B>, call: Call): object
-  /** Writes the whole bill into a reply. */
+  /** Converts the whole bill for a reply. */
   toReply(bill: StoredBill<B>, call: Call): object
 }
 

@@ -7,15 +7,16 @@ import { text } from '../core/api'
 import { field, read, type Field } from '../core/input'
 import type { Head } from './store'
 
-/** Reads and writes the head fields that all bills share. */
+/** Reads the head fields that all bills share from requests, and converts them for replies. */
 
+/** A JSON object in a request, with unchecked fields. */
 export type RequestRecord = Record<string, unknown>
 
-/** A nested record of a request; empty if it is missing. */
+/** A nested object of a request; empty if it is missing. */
 export const nestedRecord = (sent: unknown): RequestRecord =>
   typeof sent === 'object' && sent ? (sent as RequestRecord) : {}
 
-/** Reads the inverted flags, in which "0" means yes. */
+/** Reads an inverted flag, in which "0" means yes. */
 export const zeroIsYes: Field<boolean> = (sent) => sent === true || text(sent) === '0'
 export const yesAsZero = (flag: boolean) => (flag ? '0' : '1')
 
@@ -51,7 +52,7 @@ const headFields = {
 
 const consentFields = { negativeInventory: field.flag('负库存确认'), compulsoryCredit: field.flag('信用额度确认') }
 
-/** The names that requests and replies give to fields of the head. They differ between kinds of bills. */
+/** The names of head fields in requests and replies, which differ between kinds of bills. */
 export interface HeadNames {
   date: string
   status: string
@@ -63,7 +64,7 @@ export interface HeadNames {
   number?: string
 }
 
-/** Reads the head. The extension fields are always in the body, which for some kinds of bills is the head itself. */
+/** Reads the head. The extension fields are in the request body, which for some kinds of bills is the head itself. */
 export function readHead(
   head: RequestRecord,
   body: RequestRecord,
@@ -81,9 +82,9 @@ export function readHead(
 export const readConsent = (head: RequestRecord): Consent => read(consentFields, head)
 
 /** A code or id together with its display text in the field `…_dictText`. */
-export const withDictText = (name: string, value: unknown, words: string) => ({
+export const withDictText = (name: string, value: unknown, displayText: string) => ({
   [name]: value,
-  [`${name}_dictText`]: words,
+  [`${name}_dictText`]: displayText,
 })
 
 export function commonHeadToReply(head: Head, names: HeadNames) {

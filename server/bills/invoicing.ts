@@ -24,7 +24,7 @@ import { refuseStoppedHandler } from './stopped'
 import { bills, increaseCounter, type StoredBill } from './store'
 import type { Trade } from './tradeWire'
 
-/** Saves and voids invoices. Invoicing more than is open is allowed, and visible in the reports. */
+/** Saves and voids invoices. A bill may be invoiced beyond its amount; the reports show that. */
 
 export const invoiceSide = field.oneOf('发票类别', Object.values(invoiceSides))
 
@@ -57,18 +57,19 @@ const moneyFields = {
 type InvoiceHead = Read<typeof headFields>
 type SentEntry = Read<typeof entryFields>
 
-const keepToWorkplace = (bill: StoredBill, call: Call) => requireAllWarehouses(familyOf(bill.kind).columns(bill), call)
+const checkWarehouses = (bill: StoredBill, call: Call) => requireAllWarehouses(familyOf(bill.kind).columns(bill), call)
 
+/** Finds a bill that an invoice covers, and refuses it if it cannot be invoiced. */
 function coveredBill(id: string, { type, hmxCompanyId }: InvoiceHead, call: Call) {
   const bill = bills.get<Trade>(id)
   if (bill?.kind !== invoiceKinds[type].covers) throw new Refusal('开票的单据不存在')
   if (bill.status !== billStatus.audited) throw new Refusal(`单据${bill.orderNumber}不是已审核的单据，不能开票`)
   if (bill.hmxCompanyId !== hmxCompanyId) throw new Refusal(`单据${bill.orderNumber}不是该往来单位的单据`)
-  keepToWorkplace(bill, call)
+  checkWarehouses(bill, call)
   return { bill, partOf: invoiceableOf(bill) }
 }
 
-/** Finds the line of a bill that an entry covers. Without a line id, it is the first line of the goods. */
+/** The line of a bill that an entry covers. If the entry has no line id, it is the first line with its goods. */
 function coveredLine({ lines, orderNumber }: StoredBill<Trade>, { orderInfoId, goodsId }: SentEntry): BillLine {
   const line = lines.find((one) => (orderInfoId ? one.id === orderInfoId : one.goodsId === goodsId))
   if (!line) throw new Refusal(`单据${orderNumber}没有所选的商品`)
@@ -113,7 +114,7 @@ function entriesOf(sent: SentEntry[], head: InvoiceHead, call: Call): InvoiceEnt
   })
 }
 
-/** Splits a typed tax amount among the entries, because the page shows the sum of the entries as the tax. */
+/** Splits the tax that the user has typed among the entries, because the page shows the sum of their taxes. */
 function withSharedTax(entries: InvoiceEntry[], tax: number): InvoiceEntry[] {
   const taxed = entries.some(({ taxAmount }) => taxAmount)
   const weights = entries.map(({ taxAmount, amount }) => toUnits(taxed ? taxAmount : amount))
@@ -143,10 +144,11 @@ export function invoiceFor(call: Call, right: Operation, id: unknown): Invoice {
   const invoice = field.found('发票', invoices)(id)
   requireRight(call, invoiceKinds[invoice.type].menu, right)
   noteOperation(call, { subject: invoice.invoiceNumber })
-  for (const covered of new Set(invoice.entries.map(({ bill }) => bill))) keepToWorkplace(bills.get(covered)!, call)
+  for (const covered of new Set(invoice.entries.map(({ bill }) => bill))) checkWarehouses(bills.get(covered)!, call)
   return invoice
 }
 
+/** Finds the stored invoice that a save changes, and checks the user's right to it; undefined for a new invoice. */
 function storedFor(call: Call, body: RequestRecord, { type, draft }: InvoiceHead): Invoice | undefined {
   if (!body.id) requireRight(call, invoiceKinds[type].menu, 'enter')
   // If the reply to the first request was lost, the phone sends it again with the same draft name.

@@ -22,7 +22,7 @@ interface LastLine {
   net: number
 }
 
-/** Finds the newest matching line of the audited bills. Gifts do not count. */
+/** Finds the newest matching line of an audited bill, apart from gifts. */
 export function findLastLine({
   goods,
   kind,

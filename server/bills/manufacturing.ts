@@ -8,11 +8,11 @@ import { isProposedPrice, pricedLines, pricedLineConverter, readPricedLine } fro
 import { amountAt, atBookedValue, costMask } from './stockBills'
 import type { StoredBill } from './store'
 
-/** Shared by disassembly, picking, material return and finished goods bills. Their prices are costs. */
+/** Lines of disassemblies, pickings, material returns and finished goods receipts. Their prices are costs. */
 
 export type ProductionLine = BillLine & {
   basicNumber2?: string
-  /** Nobody has typed a cost, so the server computes one. */
+  /** The user has typed no cost, so the server computes one. */
   unpriced?: boolean
 }
 
@@ -27,6 +27,7 @@ const withoutDiscountAndTax = <Price>(price: Price) => ({
   taxUnitPrice: price,
 })
 
+/** Sets the price of a line, without discount and tax. */
 export const atPlainPrice = (line: ProductionLine, salePrice: number): ProductionLine => ({
   ...line,
   ...withoutDiscountAndTax(salePrice),
@@ -54,25 +55,29 @@ export const computeLines = (
   lines: pricedLines(bill.lines, stored, !seesCosts(call.member)),
 })
 
-/** Whether the price is only the page's proposal, so that it must not be booked as a cost. Decided at saving. */
+/**
+ * Whether the price of a line that is being saved was only proposed by the page, so that it must not be booked as a
+ * cost. If the price has not changed since the last save, the answer stays the same.
+ */
 export function hasNoTypedCost(line: ProductionLine, former?: ProductionLine): boolean {
   const isSame = former?.goodsId === line.goodsId && former.salePrice === line.salePrice
   return (isSame ? former.unpriced : undefined) ?? isProposedPrice(line)
 }
 
-/** Whether nobody has typed a cost. Lines that were saved before `unpriced` existed are judged by their price. */
+/** Whether a saved line has no typed cost. Lines that were saved before the field `unpriced` existed do not have it. */
 export const isUnpriced = (line: ProductionLine) => line.unpriced ?? isProposedPrice(line)
 
 /** The value of an incoming line: its amount after discount, without tax. */
 export const typedValue = (line: BillLine) => (line.isGive ? 0 : amountAt(line.discountUnitPrice, line))
 
+/** The lines of a bill. If it is audited, their prices and amounts are the booked costs. */
 export const bookedLines = (bill: StoredBill<ProductionBill>): ProductionLine[] =>
   atBookedValue(bill).map((line) => ({ ...line, discountUnitPrice: line.salePrice, taxUnitPrice: line.salePrice }))
 
 export function productionLineConverter(bill: string, call: Call) {
-  const shownLine = pricedLineConverter(bill, call, costMask(call))
+  const lineToReply = pricedLineConverter(bill, call, costMask(call))
   return (line: ProductionLine) => ({
-    ...shownLine(line),
+    ...lineToReply(line),
     zsNumber: accMul(line.number, line.unitScale),
     scale: line.unitScale,
     hmxAccountBookId: call.book.id,

@@ -5,12 +5,15 @@ import { accounts, type Account, type Ledger } from '../ledger/entries'
 import { fromUnits } from '../ledger/figures'
 import { findItem, openItems, type Item } from '../ledger/items'
 
-/** The open items that each kind of settlement can settle. */
+/** Lists the open items of a partner or carrier that each kind of settlement can settle. */
 
 interface SettlementKind {
   party: 'partner' | 'carrier'
   discount: Account
-  /** The ledgers and item types that it settles, with the sign for the list. A prepayment is booked in the first. */
+  /**
+   * The ledgers and types of the items that it settles. `sign` is that of their amounts in the list. Prepayments are
+   * booked in the first ledger.
+   */
   debts: { ledger: Ledger; type?: number; sign: number }[]
 }
 
@@ -58,7 +61,7 @@ export type OpenBill = Omit<WriteOff, 'id' | 'thisPrice'> & { sysUserId: string 
 
 const matchesType = ({ type }: Debt, itemType: number) => !type || type === itemType
 
-/** The debt to which an item of this type belongs, or undefined if this kind of settlement does not settle it. */
+/** The entry of `debts` for an item type, or undefined if this kind of settlement does not settle such items. */
 export const debtFor = (kind: number, itemType: number) =>
   settlementKinds[kind].debts.find((debt) => matchesType(debt, itemType))
 

@@ -9,8 +9,8 @@ import { queryNumber, insert } from '../ledger/rows'
 import { registerUse, type UsedRecord } from '../records/uses'
 
 /**
- * Stores bills of all kinds as JSON documents. The tables `bill` and `line` hold the columns for lists and reports,
- * with amounts and quantities in ledger units.
+ * Stores bills of all kinds as JSON documents: the head in `bill_head`, the lines in `bill_lines`. The tables `bill`
+ * and `line` repeat some fields as columns, for lists and reports. Their amounts and quantities are in ledger units.
  */
 
 defineSchema(`
@@ -50,7 +50,10 @@ defineSchema(`
 /** A bill of any kind. Its lines are goods, amounts or settled debts. */
 export type AnyBill = Bill & { lines: { id: string }[] }
 
-/** What lists and reports show of a line, in yuan and basic units. Outgoing goods have positive quantities too. */
+/**
+ * The columns of a bill line for lists and reports, with amounts in yuan and quantities in basic units. Quantities are
+ * positive for outgoing goods, too.
+ */
 export interface LineColumns {
   id: string
   side?: Side
@@ -68,7 +71,7 @@ export interface LineColumns {
   source?: string
 }
 
-/** What lists and reports show of a bill, in yuan. */
+/** The columns of a bill for lists and reports, with amounts in yuan. The checks at save and audit use them, too. */
 export interface BillColumns {
   partner?: string
   carrier?: string
@@ -84,7 +87,7 @@ export interface BillColumns {
   /** The amount due; by default the total. */
   due?: number
   paid?: number
-  /** The amount that is still open. Settlements lower it later. */
+  /** The amount that is still to be paid. Later settlements lower it. */
   owed?: number
   summary: string
   lines: LineColumns[]
@@ -97,13 +100,13 @@ interface State extends Pick<BillAmounts, 'total' | 'due' | 'owed' | 'closingSta
   execution: number
   /** The day on which the order was completed or terminated. */
   finished: string
-  /** The user has completed the order, so it stays completed whatever is executed. */
+  /** The user has completed the order by hand, so it stays completed even if not all of it has been executed. */
   completedByHand?: boolean
   /** The user has accepted that the bill exceeds the credit limit. */
   creditAccepted?: boolean
   auditName?: string
   auditTime?: string
-  /** The terminated orders that an un-audited bill had executed in part. It may be audited again all the same. */
+  /** Terminated orders that this bill had executed before it was un-audited. It may execute them again. */
   endedOrders?: string[]
 }
 
@@ -133,9 +136,11 @@ function insertLines(
   const head = { kind, date, bill, status, execution, partner: columns.partner ?? '', handler }
   for (const line of columns.lines) {
     const { id, side = 'none', goods = '', storehouse = '', subject = '', gift, source } = line
-    const [number, list, tax, amount] = [line.number, line.list, line.tax, line.amount].map((one) => toUnits(one ?? 0))
-    const marks = { gift: gift ? 1 : 0, source: Number(source) || 0 }
-    insert('line', { ...head, id, side, goods, storehouse, subject, number, list, tax, amount, ...marks })
+    const [number, list, tax, amount] = [line.number, line.list, line.tax, line.amount].map((figure) =>
+      toUnits(figure ?? 0),
+    )
+    const references = { gift: gift ? 1 : 0, source: Number(source) || 0 }
+    insert('line', { ...head, id, side, goods, storehouse, subject, number, list, tax, amount, ...references })
   }
 }
 
@@ -184,11 +189,11 @@ function readDocument(table: string, id: unknown) {
 const lineCache = onceInTransaction(() => new Map<string, Map<string, { id: string }>>())
 
 function cachedLines(bill: string) {
-  const known = lineCache()
+  const cache = lineCache()
   const key = `${currentBookId()}/${bill}`
-  const forget = () => void known.delete(key)
+  const forget = () => void cache.delete(key)
   const read = () => new Map((readDocument('bill_lines', bill) as { id: string }[]).map((line) => [line.id, line]))
-  return { forget, lines: () => known.get(key) ?? known.set(key, read()).get(key)! }
+  return { forget, lines: () => cache.get(key) ?? cache.set(key, read()).get(key)! }
 }
 
 /** The filters of a list. Missing or empty ones match everything. */
@@ -202,13 +207,14 @@ interface BillFilter {
   workplace?: string[]
 }
 
+/** The SQL condition for a filter, with its values. */
 function where({ kinds, status, from, partner, workplace }: BillFilter): [string, (string | number)[]] {
   const among = (column: string) => `${column} IN (SELECT value FROM json_each(?))`
   const conditions = ['1']
   const values: (string | number)[] = []
-  const add = (condition: string, ...given: (string | number)[]) => {
+  const add = (condition: string, ...parameters: (string | number)[]) => {
     conditions.push(condition)
-    values.push(...given)
+    values.push(...parameters)
   }
   // With `=`, unlike IN, SQLite reads the bills of a kind from the index in the order of their dates.
   if (kinds?.length === 1) add('kind = ?', kinds[0])
@@ -231,6 +237,7 @@ export const bills = {
     return head && bills.withLines<B>(head)
   },
 
+  /** The whole bill of a head. */
   withLines: <B extends AnyBill = AnyBill>(head: Head<B>) =>
     ({ ...head, lines: readDocument('bill_lines', head.id) }) as StoredBill<B>,
 
@@ -248,7 +255,7 @@ export const bills = {
   idOfNumber: (kind: number, number: string) =>
     String(queryNumber('SELECT id FROM bill WHERE kind = ? AND number = ?', kind, number)),
 
-  /** The warehouses of a bill and its lines. */
+  /** The warehouses of a bill and its lines, one in each row. */
   warehousesOf: (id: string) =>
     sql(
       `SELECT storehouse FROM bill WHERE id = ? UNION SELECT outStorehouse FROM bill WHERE id = ?
@@ -266,10 +273,10 @@ export const bills = {
     ),
 
   /** The bill at an index, counted from 0 in the order of creation. */
-  at(filter: BillFilter, place: number): StoredBill | undefined {
+  at(filter: BillFilter, index: number): StoredBill | undefined {
     const [condition, values] = where(filter)
     return bills.get(
-      queryNumber(`SELECT id FROM bill WHERE ${condition} ORDER BY id LIMIT 1 OFFSET ?`, ...values, place),
+      queryNumber(`SELECT id FROM bill WHERE ${condition} ORDER BY id LIMIT 1 OFFSET ?`, ...values, index),
     )
   },
 
@@ -310,8 +317,8 @@ export const bills = {
   page<B extends AnyBill = AnyBill>(filter: BillFilter, { pageNo, pageSize }: { pageNo: number; pageSize: number }) {
     const [condition, values] = where(filter)
     const { total } = bills.sums(filter)
-    const found = sql(`SELECT id FROM bill WHERE ${condition} ORDER BY date DESC, id DESC LIMIT ? OFFSET ?`)
-    const ids = idsOf(found.all(...values, pageSize, (pageNo - 1) * pageSize))
+    const query = sql(`SELECT id FROM bill WHERE ${condition} ORDER BY date DESC, id DESC LIMIT ? OFFSET ?`)
+    const ids = idsOf(query.all(...values, pageSize, (pageNo - 1) * pageSize))
     return { records: ids.map((id) => bills.head<B>(id)!), total, pages: Math.ceil(total / pageSize) }
   },
 
@@ -345,6 +352,7 @@ export function setExecuted(line: string, executed: number): void {
   sql('UPDATE line SET executed = ? WHERE id = ?').run(executed, line)
 }
 
+/** For each kind of record, a query that finds a bill which uses it. */
 const usageQueries = {
   partner: 'SELECT 1 FROM bill WHERE partner = ?',
   carrier: 'SELECT 1 FROM bill WHERE carrier = ?',
@@ -356,9 +364,9 @@ const usageQueries = {
     UNION ALL SELECT outStorehouse FROM bill) WHERE storehouse = ?`,
 }
 
-/** Registers which records are in use by bills, so that they cannot be deleted. */
-for (const [kind, mention] of Object.entries(usageQueries))
-  registerUse(kind as UsedRecord, '单据', (id) => Boolean(queryNumber(mention, id)))
+// Records that a bill uses cannot be deleted.
+for (const [kind, query] of Object.entries(usageQueries))
+  registerUse(kind as UsedRecord, '单据', (id) => Boolean(queryNumber(query, id)))
 
 registerUse('unit', '单据', (unit, goods) =>
   Boolean(

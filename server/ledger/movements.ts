@@ -192,8 +192,8 @@ function ruleOf({ goods, number, value, source, price }: Move, departures: Map<s
 }
 
 /**
- * Writes the movements of a posting; `entry` is the id of the counter-entry. Returns the ids of all movements with a new
- * value: these, and later ones that have been computed again.
+ * Writes the movements of a posting; `entry` is the id of the counter-entry. Returns the ids of all movements with a
+ * new value: these, and later ones that have been computed again.
  */
 export function moveStock(head: PostingHead, moves: (Move & { entry: number | null })[]): number[] {
   const { posting, kind, bill, date } = head

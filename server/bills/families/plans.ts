@@ -34,12 +34,12 @@ const headToReply = (head: Head<Trade>, call: Call) => ({
   sysUserName: staff.get(head.sysUserId)?.realname,
 })
 
-/** Adds to each line the quantity for which materials have been picked. */
-const withPicked = (bill: StoredBill<Trade>, call: Call) =>
-  writeTradeLines(bill, call, names).map((shown, index) => {
+/** The lines for a reply. Each also has the quantity for which materials have been picked. */
+const linesToReply = (bill: StoredBill<Trade>, call: Call) =>
+  writeTradeLines(bill, call, names).map((lineReply, index) => {
     const line = bill.lines[index]
-    const { called, left } = calledInAndOpen(line, calledInQuantity(bill.id, line.id, picking))
-    return { ...shown, orderedCount: called, unorderCount: left }
+    const { calledIn, open } = calledInAndOpen(line, calledInQuantity(bill.id, line.id, picking))
+    return { ...lineReply, orderedCount: calledIn, unorderCount: open }
   })
 
 export default defineFamily<Trade>({
@@ -51,7 +51,7 @@ export default defineFamily<Trade>({
   posting: (bill) => ({ entries: paymentEntries(bill) }),
   headToReply,
   toReply: (bill, call) => ({
-    productionPlanOrderPage: { ...headToReply(bill, call), [names.lines]: withPicked(bill, call) },
+    productionPlanOrderPage: { ...headToReply(bill, call), [names.lines]: linesToReply(bill, call) },
     collectionPayPage: paymentToReply(bill, names, masking(false)),
     extendFields: bill.extendFields,
   }),
