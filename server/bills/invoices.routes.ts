@@ -7,7 +7,7 @@ import { invoices } from './invoices'
 import { invoiceToReply } from './invoiceWire'
 import { invoiceFor, invoiceSide, saveInvoice, voidInvoice } from './invoicing'
 
-/** Input and output invoices have separate rights, so each handler checks the right itself. */
+/** The routes of invoices. Input and output invoices have separate rights, so each handler checks the right itself. */
 
 const save = anyMember((call) => invoiceToReply(saveInvoice(call, call.data), call))
 
@@ -15,7 +15,7 @@ function browse(call: Call) {
   const type = invoiceSide(call.data.type)
   requireRight(call, invoiceKinds[type].menu, 'view')
   const ids = invoices.ids(type, workplaceOf(call).storehouseIds)
-  return previousOrNext(ids.length, call, (place) => invoiceToReply(invoices.get(ids[place])!, call))
+  return previousOrNext(ids.length, call, (index) => invoiceToReply(invoices.get(ids[index])!, call))
 }
 
 export default {

@@ -20,11 +20,12 @@ import { costMask, namedWarehouse } from './stockBills'
 import type { Head } from './store'
 import { computeLines, type ProductionBill, type ProductionLine } from './manufacturing'
 
-/** Shared by pickings, material returns and finished goods receipts. */
+/** The parts of a family that pickings, material returns and finished goods receipts share. */
 
+/** What is special about one of these kinds of bills. */
 export interface Production {
   names: HeadNames & { storehouse: string; department: string; lines: string; total: string }
-  /** What refusals call the warehouse. */
+  /** The name of the warehouse in refusals. */
   warehouse: string
   /** The name of the action that reads a bill. */
   load: string
@@ -36,10 +37,10 @@ export interface Production {
   valuation?(line: ProductionLine, link?: Link): Partial<Move>
 }
 
-/** Gives a line without a warehouse that of its bill. */
-export const withWarehouse = (line: ProductionLine, usual: string) => ({
+/** Gives a line the warehouse of its bill, unless it has its own. */
+export const withWarehouse = (line: ProductionLine, warehouseOfBill: string) => ({
   ...line,
-  hmxStorehouseId: line.hmxStorehouseId || usual,
+  hmxStorehouseId: line.hmxStorehouseId || warehouseOfBill,
 })
 
 export function readProduction(head: RequestRecord, body: RequestRecord, { names, warehouse, readLine }: Production) {
@@ -84,7 +85,7 @@ function postingOf({ lines }: ProductionBill, { sourceKind, valuation }: Product
   return { ...moved, links }
 }
 
-/** The parts of a family that these bills share. Each family adds its kinds, and how it reads and writes them. */
+/** Each family adds its kinds, and how it reads bills from requests and converts them for replies. */
 export const productionFamily = (definition: Production) =>
   ({
     compute: computeLines,

@@ -18,24 +18,28 @@ import { bills, increaseCounter, nextNumber, type AnyBill, type BillColumns, typ
 
 /** Saves bills of all kinds. Must run in a transaction, which a refusal rolls back. */
 
-/** Gives new lines an id that was never used. Existing lines keep theirs, because other bills refer to it. */
+/**
+ * Gives each new line an id that was never used before. Existing lines keep theirs, because other bills refer to it.
+ */
 function withLineIds<Line extends { id: string }>(lines: Line[], stored?: StoredBill): Line[] {
-  const free = new Set(stored?.lines.map(({ id }) => id))
-  const isKept = lines.map(({ id }) => free.delete(id))
+  const storedIds = new Set(stored?.lines.map(({ id }) => id))
+  // Each id is deleted once it is found, so that a second line with the same id gets a new one.
+  const isKept = lines.map(({ id }) => storedIds.delete(id))
   const needed = isKept.filter((kept) => !kept).length
   let last = increaseCounter('line', needed) - needed
   return lines.map((line, index) => (isKept[index] ? line : { ...line, id: String(++last) }))
 }
 
 /**
- * The date of a bill. Only a back-dated bill (补单) takes the one that the user entered. Any other bill has the date of
- * its first save or, if the account book has been opened later than that, today's.
+ * The date of a bill. Only a back-dated bill (补单) has the date that the user entered. Any other bill has the date of
+ * its first save, or today's if the account book was opened after that.
  */
 function dateOf(sent: AnyBill, stored: StoredBill | undefined, { call, time }: CommandContext): string {
   if (sent.isSupplement) return sent.date.slice(0, 10)
   return stored && stored.date >= (call.book.enableDate ?? '') ? stored.date : time.slice(0, 10)
 }
 
+/** The fields that the server sets, whatever the request says. */
 function serverFields(kind: number, stored: StoredBill | undefined, { call, time }: CommandContext) {
   return {
     kind,
@@ -60,7 +64,10 @@ function amountsOf({ total, due = total, owed = 0, summary }: BillColumns) {
   return { total, due, owed, summary, closingStatus: closingStateOf(due, owed) }
 }
 
-/** Saves a bill without asking for the user's right to its kind, since a stock count generates bills of other kinds. */
+/**
+ * Saves a bill without checking the user's right to its kind. A stock count needs this, since it generates bills of
+ * other kinds.
+ */
 export function storeBill<B extends AnyBill>(
   kind: number,
   entered: Entered<B>,
@@ -71,8 +78,8 @@ export function storeBill<B extends AnyBill>(
   const family = familyOf(kind)
   const sent = { ...blankBill(), ...entered } as unknown as AnyBill
   const fixed = { ...serverFields(kind, stored, context), date: dateOf(sent, stored, context) }
-  const entire = { ...sent, ...fixed, lines: withLineIds(sent.lines, stored) }
-  const computed = { ...(family.compute?.(entire, { call, stored }) ?? entire), ...fixed }
+  const complete = { ...sent, ...fixed, lines: withLineIds(sent.lines, stored) }
+  const computed = { ...(family.compute?.(complete, { call, stored }) ?? complete), ...fixed }
   const columns = family.columns(computed)
   const bill: StoredBill = { ...computed, ...amountsOf(columns), creditAccepted: consent.compulsoryCredit }
 
@@ -93,13 +100,14 @@ export function storeBill<B extends AnyBill>(
   return bill as StoredBill<B>
 }
 
+/** Stores other lines for a bill, with the amounts that follow from them. */
 export function replaceLines(bill: StoredBill, lines: StoredBill['lines']): StoredBill {
   const family = familyOf(bill.kind)
-  const changed = { ...bill, lines }
-  const columns = family.columns(changed)
-  const kept = { ...changed, ...amountsOf(columns) }
-  bills.put(kept, columns, family.posting(kept).entries ?? [])
-  return kept
+  const withLines = { ...bill, lines }
+  const columns = family.columns(withLines)
+  const changed = { ...withLines, ...amountsOf(columns) }
+  bills.put(changed, columns, family.posting(changed).entries ?? [])
+  return changed
 }
 
 /** Finds the stored bill that a save changes and checks the user's right to it; undefined for a new bill. */

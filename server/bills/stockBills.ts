@@ -26,7 +26,10 @@ import type { GoodsLine } from './goodsLines'
 import { withDictText, masking, readHead, commonHeadToReply, type HeadNames, type RequestRecord } from './head'
 import { bills, type BillColumns, type Head } from './store'
 
-/** Shared by stock bills without a partner. Their head is the request body itself; their lines are valued at cost. */
+/**
+ * Shared by stock bills without a partner, such as losses and transfers. Their head is the request body itself, and
+ * their lines are valued at cost.
+ */
 
 export interface CostedLine extends GoodsLine {
   /** The cost per unit of the line as the user saw it. The ledger computes its own. */
@@ -50,6 +53,7 @@ export const stockActions = {
   'GET updatePostScript': postscript,
 }
 
+/** The field of a required warehouse. Its refusal contains the title. */
 export const namedWarehouse = (title: string) =>
   field.required(field.id(title, warehouses), `${title}不能为空，请选择！`)
 
@@ -58,7 +62,10 @@ export const readStockHead = (body: RequestRecord, warehouse: string, names = st
   hmxStorehouseId: namedWarehouse(warehouse)(body.hmxStorehouseId),
 })
 
-/** Reads all lines: from the whole list or, if an edit has none, from its lists of changes. */
+/**
+ * Reads the lines of a bill. A request has either all lines in one list or, for an edit, only the deleted, updated and
+ * inserted lines, which are then applied to the stored ones.
+ */
 export function readLines<Line extends { id: string }>(
   body: RequestRecord,
   { kind, list }: { kind: number; list: string },
@@ -70,10 +77,10 @@ export function readLines<Line extends { id: string }>(
   // Without this check, a repeated request would add its new lines twice.
   refuseOutdated(stored, field.figure('单据版本')(body.revision))
   const deleted = field.list('商品', field.record('商品', { id: field.text('商品行') }))(body.deleteList)
-  const gone = new Set(deleted.map(({ id }) => id))
+  const deletedIds = new Set(deleted.map(({ id }) => id))
   const updated = formerLines({ lines: linesIn('updateList') })
-  const staying = (stored.lines as Line[]).filter(({ id }) => !gone.has(id))
-  return [...staying.map((line) => updated(line) ?? line), ...linesIn('insertList')]
+  const remaining = (stored.lines as Line[]).filter(({ id }) => !deletedIds.has(id))
+  return [...remaining.map((line) => updated(line) ?? line), ...linesIn('insertList')]
 }
 
 export const readCostedLine = (sent: RequestRecord, side: Side): CostedLine => ({
@@ -95,16 +102,18 @@ export function amountAt(price: number, { number, goodsName }: GoodsLine): numbe
   return amount
 }
 
-/** Computes the amounts of the lines. For a user who may not see costs, the cost is that of the warehouse. */
+/**
+ * Computes the amounts of the lines. If the user may not see costs, the cost of the warehouse replaces the sent one.
+ */
 export function costedLines<Line extends CostedLine>(
   lines: Line[],
   { call, stored }: { call: Call; stored?: { lines: Line[] } },
 ): Line[] {
   const formerOf = formerLines(stored)
-  const known = seesCosts(call.member)
+  const seesCost = seesCosts(call.member)
   return lines.map((sent) => {
     const line = withGoodsData(sent, formerOf(sent))
-    const salePrice = known ? line.salePrice : unitCostOf(line)
+    const salePrice = seesCost ? line.salePrice : unitCostOf(line)
     return { ...line, salePrice, allPrice: amountAt(salePrice, line) }
   })
 }
@@ -113,6 +122,7 @@ export function costedLines<Line extends CostedLine>(
 export const withoutQuantity = <Line extends GoodsLine>(line: Line): Line =>
   withGoodsData({ ...line, side: 'none', number: 0, attributeOrderInfoRequest: [] })
 
+/** Gives a line the basic unit of its goods. */
 export function inBasicUnit<Line extends GoodsLine>(line: Line): Line {
   const [{ id, unit }] = (field.found('商品', goods)(line.goodsId) as StoredGoods).goodsManyNorms
   return { ...line, unit_id: id, unit, unitScale: 1 }
@@ -143,7 +153,7 @@ export function bookedValues(bill: string) {
   }
 }
 
-/** Replaces the entered costs of an audited bill by the booked values. */
+/** The lines of a bill. If it is audited, their costs and amounts are the booked ones. */
 export function atBookedValue<Line extends CostedLine>({ id, lines }: { id: string; lines: Line[] }): Line[] {
   const valueOf = bookedValues(id)
   return lines.map((line) => {
@@ -152,16 +162,16 @@ export function atBookedValue<Line extends CostedLine>({ id, lines }: { id: stri
   })
 }
 
-/** Writes a line into a reply, with the field names of stock bills. */
+/** Returns a function that converts a line for a reply, with the field names of stock bills. */
 export function stockLineConverter(bill: string, call: Call) {
-  const shownGoods = goodsLineConverter(bill, call)
+  const goodsToReply = goodsLineConverter(bill, call)
   return (line: GoodsLine) => {
-    const shown = shownGoods(line)
+    const reply = goodsToReply(line)
     return {
-      ...shown,
+      ...reply,
       unitId: line.unit_id,
       scale: line.unitScale,
-      basicUnit: shown.goodsManyNorms[0].id,
+      basicUnit: reply.goodsManyNorms[0].id,
       zsNumber: accMul(line.number, line.unitScale),
       hmxAccountBookId: call.book.id,
     }
@@ -169,10 +179,10 @@ export function stockLineConverter(bill: string, call: Call) {
 }
 
 export function costedLineConverter(bill: string, call: Call) {
-  const shownLine = stockLineConverter(bill, call)
+  const lineToReply = stockLineConverter(bill, call)
   const mask = costMask(call)
   return ({ salePrice, allPrice, ...line }: CostedLine) => ({
-    ...shownLine(line),
+    ...lineToReply(line),
     costPrice: mask(salePrice),
     price: mask(allPrice),
   })

@@ -20,16 +20,20 @@ import { goodsName } from './checks'
 import { familyOf } from './family'
 import { bills, lineRowWithId, type StoredBill } from './store'
 
-/** Stopped records can still be used to return, finish and settle what exists, but not on anything new. */
+/**
+ * Refuses stopped records, such as a disabled partner, on new bills. They can still be used to return, finish and
+ * settle earlier business.
+ */
 
+/** A record that a bill names. */
 interface RecordReference {
   kind: keyof typeof recordKinds
   id: string
-  /** The goods of the line that names the record, for the message. */
+  /** For a warehouse: the goods of the line that names it, for the refusal. */
   goods?: string
 }
 
-/** For each kind of record: whether it is stopped, and its name in a refusal. */
+/** For each kind of record: whether it is stopped, and the refusal. */
 const recordKinds = {
   partner: {
     stopped: (id: string) => isStopped(partnerState, partners.get(id)),
@@ -66,15 +70,15 @@ const allowingStopped = new Set([
   ...[billTypes.costAdjustment, billTypes.serialAdjustment],
 ])
 
-/** Refuses a handler who has left the business, unless he was the handler before. */
-export function refuseStoppedHandler(id: string, before?: string): void {
-  if (id && id !== before && recordKinds.handler.stopped(id))
+/** Refuses a handler who has left the business, unless the stored version already has him. */
+export function refuseStoppedHandler(id: string, storedId?: string): void {
+  if (id && id !== storedId && recordKinds.handler.stopped(id))
     throw new Refusal(recordKinds.handler.refusal({ kind: 'handler', id }))
 }
 
 /** Refuses a stopped goods when it is scanned into a bill. */
-export function refuseStoppedGoods(id: string, bill: number): void {
-  if (!allowingStopped.has(bill) && recordKinds.goods.stopped(id))
+export function refuseStoppedGoods(id: string, kindOfBill: number): void {
+  if (!allowingStopped.has(kindOfBill) && recordKinds.goods.stopped(id))
     throw new Refusal(recordKinds.goods.refusal({ kind: 'goods', id }))
 }
 
@@ -82,7 +86,7 @@ function recordsNamedIn(bill: StoredBill): RecordReference[] {
   const { returned } = billKinds[bill.kind]
   const { entries = [] } = familyOf(bill.kind).posting(bill)
   const { partner, carrier, storehouse, outStorehouse, lines } = familyOf(bill.kind).columns(bill)
-  const named: { kind: RecordReference['kind']; id?: string; goods?: string }[] = [
+  const references: { kind: RecordReference['kind']; id?: string; goods?: string }[] = [
     { kind: 'partner', id: partner },
     { kind: 'carrier', id: carrier },
     { kind: 'handler', id: bill.sysUserId },
@@ -93,7 +97,7 @@ function recordsNamedIn(bill: StoredBill): RecordReference[] {
     ...lines.map((line) => ({ kind: 'warehouse' as const, id: line.storehouse, goods: line.goods })),
     ...entries.flatMap(({ ledger, subject }) => (ledger === 'account' ? { kind: ledger, id: subject } : [])),
   ]
-  return named.filter((one): one is RecordReference => Boolean(one.id))
+  return references.filter((reference): reference is RecordReference => Boolean(reference.id))
 }
 
 /** The bills from which lines were called in. */
@@ -104,15 +108,17 @@ function sourceBills(bill: StoredBill): StoredBill[] {
   return [...new Set(sources)].flatMap((id) => bills.get(id) ?? [])
 }
 
-/** Refuses a stopped record that neither the stored version of the bill nor a called-in bill already used. */
-export function refuseStopped(bill: StoredBill, before?: StoredBill): void {
+/**
+ * Refuses a stopped record, unless the stored version of the bill or a bill from which it was called in also names it.
+ */
+export function refuseStopped(bill: StoredBill, stored?: StoredBill): void {
   const allowed = allowingStopped.has(bill.kind) ? ['partner', 'carrier', 'goods'] : []
-  const distinct = new Map(recordsNamedIn(bill).map((named) => [`${named.kind} ${named.id}`, named]))
-  const stopped = [...distinct].filter(([, { kind, id }]) => !allowed.includes(kind) && recordKinds[kind].stopped(id))
+  const references = new Map(recordsNamedIn(bill).map((reference) => [`${reference.kind} ${reference.id}`, reference]))
+  const stopped = [...references].filter(([, { kind, id }]) => !allowed.includes(kind) && recordKinds[kind].stopped(id))
   if (!stopped.length) return
-  const known = new Set(
-    [...(before ? [before] : []), ...sourceBills(bill)].flatMap(recordsNamedIn).map(({ kind, id }) => `${kind} ${id}`),
+  const usedBefore = new Set(
+    [...(stored ? [stored] : []), ...sourceBills(bill)].flatMap(recordsNamedIn).map(({ kind, id }) => `${kind} ${id}`),
   )
-  const taken = stopped.find(([name]) => !known.has(name))
-  if (taken) throw new Refusal(recordKinds[taken[1].kind].refusal(taken[1]))
+  const newlyUsed = stopped.find(([key]) => !usedBefore.has(key))?.[1]
+  if (newlyUsed) throw new Refusal(recordKinds[newlyUsed.kind].refusal(newlyUsed))
 }

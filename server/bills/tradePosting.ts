@@ -12,7 +12,7 @@ import { noTurnover, type TurnoverLine } from '../ledger/turnover'
 import { accountEntries } from './money'
 import { basicUnits, stockMovements, movesStock } from './moves'
 
-/** The ledger rows of purchase and sales bills. */
+/** Computes the ledger rows of purchase and sales bills. */
 
 type Trade = TradeBill & { kind: number }
 type TradeHead = Omit<Trade, 'lines'>
@@ -55,16 +55,18 @@ function turnoverOf(bill: Trade): TurnoverLine[] {
 /** Books freight as an expense. It is never part of the cost of goods. */
 function freightEntries({ hmxExpressId, expressPrice, expressPayStatus, accounts: shares }: Logistics): Entry[] {
   const amount = toUnits(expressPrice)
-  const owed = { ledger: 'carrierPayable', subject: hmxExpressId, item: { type: carrierItems.freight } } as const
+  const debt = { ledger: 'carrierPayable', subject: hmxExpressId, item: { type: carrierItems.freight } } as const
   const booked: Entry[] = [
     { ...accounts.freight, reason: 'bill', amount },
-    { ...owed, reason: 'bill', amount },
+    { ...debt, reason: 'bill', amount },
   ]
   if (!expressPayStatus) return booked
-  return [...booked, { ...owed, reason: 'money', amount: -amount }, ...accountEntries(shares, -1, 'freight')]
+  return [...booked, { ...debt, reason: 'money', amount: -amount }, ...accountEntries(shares, -1, 'freight')]
 }
 
-/** Moves the amount that the carrier collects or pays from the partner's debt to the carrier's. */
+/**
+ * Books the freight, and moves the amount that the carrier collects or pays from the partner's debt to the carrier's.
+ */
 function carrierEntries(bill: Trade, logistics: Logistics): Entry[] {
   const amount = toUnits(logistics.expressPayPrice)
   const ledger = cashSign(bill) > 0 ? 'carrierReceivable' : 'carrierPayable'
@@ -75,7 +77,7 @@ function carrierEntries(bill: Trade, logistics: Logistics): Entry[] {
   ]
 }
 
-/** The entries of a payment. With an order it remains as a deposit, since there is no debt that it could settle. */
+/** The entries of a payment. The payment of an order remains as a deposit, since an order books no debt. */
 export const paymentEntries = (bill: Trade): Entry[] => [
   { ...debtAccount(bill), reason: 'money', amount: -debtSign(bill) * toUnits(bill.paid) },
   ...accountEntries(bill.accounts, cashSign(bill)),
@@ -83,7 +85,9 @@ export const paymentEntries = (bill: Trade): Entry[] => [
 
 const worthOf = (lines: TurnoverLine[]) => sumUnits(lines, ({ worth }) => worth)
 
-/** Stock movements of sales. A returned line that calls in a delivery comes back at the cost with which it left. */
+/**
+ * The stock movements of a sales bill. Goods that are returned from a linked delivery come back at their cost there.
+ */
 function salesPosting(bill: Trade, links: Link[]): Posting {
   const sources = new Map(
     links.map(({ line, sourceBill, sourceLine }) => [line, { bill: sourceBill, line: sourceLine }]),
@@ -92,15 +96,15 @@ function salesPosting(bill: Trade, links: Link[]): Posting {
 }
 
 /**
- * Stock movements of purchases. Incoming goods are valued at their price without tax. Services, and the difference
- * between price and cost of returned goods, are expenses.
+ * The stock movements and expenses of a purchase bill. Incoming goods are valued at their price without tax. Services,
+ * and the difference between price and cost of returned goods, are expenses.
  */
 function purchasePosting(bill: Trade, turnover: TurnoverLine[]): Posting {
-  const stocked = new Set(bill.lines.filter((line) => line.side === 'in' && movesStock(line)).map(({ id }) => id))
+  const incoming = new Set(bill.lines.filter((line) => line.side === 'in' && movesStock(line)).map(({ id }) => id))
   const worths = new Map(turnover.map(({ line, worth }) => [line, worth]))
   const valuation = ({ id }: { id: string }): Partial<Move> =>
-    stocked.has(id) ? { value: worths.get(id) } : { counterAccount: accounts.costDifference }
-  const difference = worthOf(turnover.filter(({ line }) => !stocked.has(line)))
+    incoming.has(id) ? { value: worths.get(id) } : { counterAccount: accounts.costDifference }
+  const difference = worthOf(turnover.filter(({ line }) => !incoming.has(line)))
   return {
     ...stockMovements(bill.lines, valuation),
     entries: [{ ...accounts.costDifference, reason: 'bill', amount: difference }],
