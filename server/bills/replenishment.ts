@@ -59,7 +59,8 @@ const countedTwice = (goods: string, storehouse: string) =>
   queryNumber(
     `SELECT sum(iif(pending.side = 'out', -1, 1) * min(pending.number, max(0, ordered.number - ordered.executed)))
      FROM line AS pending INDEXED BY line_goods CROSS JOIN line AS ordered ON ordered.id = pending.source
-     WHERE pending.goods = ? AND pending.status = ${billStatus.saved} AND (ordered.kind, pending.kind) IN (VALUES ${executingKinds})
+     WHERE pending.goods = ? AND pending.status = ${billStatus.saved}
+       AND (ordered.kind, pending.kind) IN (VALUES ${executingKinds})
        AND ordered.status = ${billStatus.audited} AND ordered.execution = ${execution.open}
        AND ? IN ('', pending.storehouse) AND ? IN ('', ordered.storehouse)`,
     goods,

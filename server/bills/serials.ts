@@ -28,7 +28,8 @@ export function renamedTo(goods: string, first: string): string | undefined {
   const newest = sql(
     `SELECT replacement.first FROM bill INDEXED BY bill_kind
      JOIN named_serial AS original ON original.bill = bill.id AND original.leaves
-     JOIN named_serial AS replacement ON replacement.bill = bill.id AND replacement.line = original.line AND NOT replacement.leaves
+     JOIN named_serial AS replacement ON replacement.bill = bill.id AND replacement.line = original.line
+       AND NOT replacement.leaves
      WHERE bill.kind = ${billTypes.serialAdjustment} AND bill.status = ${billStatus.audited}
        AND original.goods = ? AND original.first = ? ORDER BY bill.id DESC LIMIT 1`,
   )

@@ -14,41 +14,43 @@ import { defineFamily } from '../family'
 import { withDictText, readHead, commonHeadToReply, type RequestRecord } from '../head'
 import type { Head, StoredBill } from '../store'
 
-/** Balance adjustments of accounts, receivables and payables. They are no income and no expense. */
+/** Adjustments of the balances of accounts, receivables and payables. They count as neither income nor expense. */
 
-const funds = {
+/** The field names of account adjustments in requests and replies. */
+const fundFields = {
   type: 'billType',
   name: 'changeTypeName',
   amount: 'changeMoney',
   readSubject: (body: RequestRecord) => ({ bankId: field.found('资金账户', moneyAccounts)(body.accountId).id }),
-  writeSubject: ({ bankId }: Head<MoneyBill>) => withDictText('accountId', bankId, accountName(bankId)),
+  subjectToReply: ({ bankId }: Head<MoneyBill>) => withDictText('accountId', bankId, accountName(bankId)),
 }
 
-const debts = {
+/** The field names of adjustments of receivables and payables. */
+const debtFields = {
   type: 'orderType',
   name: 'feeTypeName',
   amount: 'feeMoney',
   readSubject: (body: RequestRecord) => ({ hmxCompanyId: field.found('往来单位', partners)(body.companyId).id }),
-  writeSubject: ({ hmxCompanyId: id }: Head<MoneyBill>) => ({
+  subjectToReply: ({ hmxCompanyId: id }: Head<MoneyBill>) => ({
     ...withDictText('companyId', id, partnerName(id)),
     companyName: partnerName(id),
   }),
 }
 
-const adjustments: Record<number, { wire: typeof funds | typeof debts; ledger: Ledger; sign: number }> = {
-  [billTypes.fundsRaised]: { wire: funds, ledger: 'account', sign: 1 },
-  [billTypes.fundsLowered]: { wire: funds, ledger: 'account', sign: -1 },
-  [billTypes.receivableRaised]: { wire: debts, ledger: 'receivable', sign: 1 },
-  [billTypes.receivableLowered]: { wire: debts, ledger: 'receivable', sign: -1 },
-  [billTypes.payableRaised]: { wire: debts, ledger: 'payable', sign: 1 },
-  [billTypes.payableLowered]: { wire: debts, ledger: 'payable', sign: -1 },
+const adjustments: Record<number, { fields: typeof fundFields | typeof debtFields; ledger: Ledger; sign: number }> = {
+  [billTypes.fundsRaised]: { fields: fundFields, ledger: 'account', sign: 1 },
+  [billTypes.fundsLowered]: { fields: fundFields, ledger: 'account', sign: -1 },
+  [billTypes.receivableRaised]: { fields: debtFields, ledger: 'receivable', sign: 1 },
+  [billTypes.receivableLowered]: { fields: debtFields, ledger: 'receivable', sign: -1 },
+  [billTypes.payableRaised]: { fields: debtFields, ledger: 'payable', sign: 1 },
+  [billTypes.payableLowered]: { fields: debtFields, ledger: 'payable', sign: -1 },
 }
 
 const names = { date: 'commitTime', status: 'billStatus', number: 'billNumber' }
 
 /** An edit also sends the changed lines separately. Only `infoList` is certain to be complete. */
 function read(body: RequestRecord, kind: number) {
-  const { name, amount, readSubject } = adjustments[kind].wire
+  const { name, amount, readSubject } = adjustments[kind].fields
   const named = field.required(field.text('名称'), '必须输入收入名称！')
   const lines = amountLines(amount, (line) => ({ subject: '', name: named(line[name]) }))(body.infoList)
   return { bill: { ...blankMoney(), ...readHead(body, body, names), ...readSubject(body), lines } }
@@ -61,10 +63,10 @@ function posting({ kind, bankId, hmxCompanyId, total }: StoredBill<MoneyBill>) {
 }
 
 function headToReply(head: Head<MoneyBill>) {
-  const { type, writeSubject } = adjustments[head.kind].wire
+  const { type, subjectToReply } = adjustments[head.kind].fields
   return {
     ...commonHeadToReply(head, names),
-    ...writeSubject(head),
+    ...subjectToReply(head),
     ...withDictText(type, String(head.kind), billKinds[head.kind].name),
     totalMoney: head.total,
   }
@@ -72,7 +74,7 @@ function headToReply(head: Head<MoneyBill>) {
 
 export default defineFamily<MoneyBill>({
   kinds: Object.keys(adjustments).map(Number),
-  requestedType: (data, kind) => data[adjustments[kind].wire.type],
+  requestedType: (data, kind) => data[adjustments[kind].fields.type],
   read,
   columns: (bill) => ({ ...amountBillColumns(bill), owed: bill.hmxCompanyId ? totalOf(bill) : 0 }),
   checkSave(bill) {
@@ -83,11 +85,11 @@ export default defineFamily<MoneyBill>({
   posting,
   headToReply,
   toReply(bill) {
-    const { wire } = adjustments[bill.kind]
+    const { fields } = adjustments[bill.kind]
     const infoList = bill.lines.map(({ id, name, amount, remark }) => ({
       id,
-      [wire.name]: name,
-      [wire.amount]: amount,
+      [fields.name]: name,
+      [fields.amount]: amount,
       remark,
     }))
     return { ...headToReply(bill), infoList }

@@ -29,19 +29,21 @@ const readLine = (sent: RequestRecord): AdjustedLine => ({
   allPrice: 0,
 })
 
-function adjustedStock(bill: string, { goodsId, goodsName, hmxStorehouseId }: AdjustedLine): number {
+/** The quantity whose cost the line adjusts; refused if there is none. */
+function adjustedQuantity(bill: string, { goodsId, goodsName, hmxStorehouseId }: AdjustedLine): number {
   const pieces = fromUnits(stockAtAudit(bill, goodsId, hmxStorehouseId))
   if (pieces <= 0) throw new Refusal(`商品[${goodsName}]在指定的仓库中没有库存，不能进行成本调整！`)
   return pieces
 }
 
+/** Fills in the current stock and cost, and the change in stock value. */
 function withStock(bill: string, sent: AdjustedLine): AdjustedLine {
-  const named = stock.withoutQuantity(sent)
-  if (!(named.salePrice > 0)) throw new Refusal(`[${named.goodsName}]的调后单价必须大于0，请输入！`)
+  const withGoods = stock.withoutQuantity(sent)
+  if (!(withGoods.salePrice > 0)) throw new Refusal(`[${withGoods.goodsName}]的调后单价必须大于0，请输入！`)
   const line = {
-    ...named,
-    number: round(adjustedStock(bill, named) / named.unitScale, 6),
-    oldPrice: stock.unitCostOf(named),
+    ...withGoods,
+    number: round(adjustedQuantity(bill, withGoods) / withGoods.unitScale, 6),
+    oldPrice: stock.unitCostOf(withGoods),
   }
   return { ...line, allPrice: stock.amountAt(accSubMoreParam([line.salePrice, line.oldPrice]), line) }
 }
@@ -52,13 +54,13 @@ const headToReply = (head: Head<CostAdjustment>, call: Call) => ({
 })
 
 function toReply(bill: StoredBill<CostAdjustment>, call: Call) {
-  const [shownLine, mask] = [stock.stockLineConverter(bill.id, call), stock.costMask(call)]
+  const [lineToReply, mask] = [stock.stockLineConverter(bill.id, call), stock.costMask(call)]
   const bookedValue = stock.bookedValues(bill.id)
   const lines = bill.lines.map((line) => ({ ...line, allPrice: bookedValue(line) ?? line.allPrice }))
   return {
     ...headToReply({ ...bill, total: sumOfLines(lines) }, call),
     infoList: lines.map(({ salePrice, oldPrice, allPrice, ...line }) => ({
-      ...shownLine(line),
+      ...lineToReply(line),
       surplusNumber: line.number,
       updateNumber: line.number,
       oldPrice: mask(oldPrice),
@@ -88,7 +90,7 @@ export default defineFamily<CostAdjustment>({
   },
   columns: stock.stockBillColumns,
   checkSave: ({ lines }) => checkGoodsLines(lines),
-  checkAudit: ({ id, lines }) => lines.forEach((line) => adjustedStock(id, line)),
+  checkAudit: ({ id, lines }) => lines.forEach((line) => adjustedQuantity(id, line)),
   posting: ({ lines }) => ({
     moves: lines.map(({ id, goodsId, hmxStorehouseId, salePrice, unitScale }) => ({
       line: id,

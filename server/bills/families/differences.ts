@@ -44,9 +44,9 @@ export default defineFamily<Difference>({
     }
     return { bill, consent: readConsent(data) }
   },
-  compute: (bill, from) => ({
+  compute: (bill, context) => ({
     ...bill,
-    lines: stock.costedLines(stock.allInWarehouse(bill.hmxStorehouseId, bill.lines), from),
+    lines: stock.costedLines(stock.allInWarehouse(bill.hmxStorehouseId, bill.lines), context),
   }),
   columns: stock.stockBillColumns,
   checkSave: ({ lines }) => checkGoodsLines(lines),

@@ -41,14 +41,16 @@ function read(body: RequestRecord) {
   return { bill, consent: readConsent(body) }
 }
 
-/** Values incoming lines without a price: they share the outgoing value that is not covered by priced lines. */
+/** Prices the incoming lines that have no price: they share the outgoing value that priced lines do not cover. */
 function shareRemainingValue(lines: ProductionLine[], isUnpriced: (line: ProductionLine) => boolean): ProductionLine[] {
   const priced = lines.filter((line) => !isUnpriced(line))
   const rest = Math.max(0, accSubMoreParam([sumOfLines(priced, 'out'), sumOfLines(priced, 'in')]))
-  const pieces = accAddMoreParam(lines.filter(isUnpriced).map(({ number, unitScale }) => accMul(number, unitScale)))
+  const unpricedPieces = accAddMoreParam(
+    lines.filter(isUnpriced).map(({ number, unitScale }) => accMul(number, unitScale)),
+  )
   return lines.map((line) => {
-    if (!isUnpriced(line) || !pieces) return line
-    return { ...atPlainPrice(line, priceInUnit(rest, pieces, line.unitScale)), unpriced: true }
+    if (!isUnpriced(line) || !unpricedPieces) return line
+    return { ...atPlainPrice(line, priceInUnit(rest, unpricedPieces, line.unitScale)), unpriced: true }
   })
 }
 
@@ -73,7 +75,7 @@ const headToReply = (head: Head<ProductionBill>, call: Call) => ({
 
 function toReply(bill: StoredBill<ProductionBill>, call: Call) {
   const lines = bookedLines(bill)
-  const [shownLine, mask] = [productionLineConverter(bill.id, call), costMask(call)]
+  const [lineToReply, mask] = [productionLineConverter(bill.id, call), costMask(call)]
   return {
     ...headToReply(bill, call),
     InAllPrice: mask(sumOfLines(lines, 'in')),
@@ -82,7 +84,7 @@ function toReply(bill: StoredBill<ProductionBill>, call: Call) {
     [list]: lines.map((line) => {
       const cost = line.side === 'out' ? line.salePrice : unitCostOf(line)
       return {
-        ...shownLine(line),
+        ...lineToReply(line),
         commitGoodsType: line.side === 'in' ? after : before,
         costPrice: mask(cost),
         staticCostPrice: mask(cost / line.unitScale),

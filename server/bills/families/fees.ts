@@ -17,7 +17,8 @@ import type { Head, StoredBill } from '../store'
 
 /** General expense and other income bills. They are paid immediately from one account. */
 
-const sides: Record<number, { ledger: Ledger; debt: Ledger; cash: number; nameType: string; word: string }> = {
+/** For each kind: its ledgers, the sign of its payment, and the type and the Chinese word of its names. */
+const feeKinds: Record<number, { ledger: Ledger; debt: Ledger; cash: number; nameType: string; word: string }> = {
   [billTypes.expense]: { ledger: 'expense', debt: 'payable', cash: -1, nameType: costNameTypes.expense, word: '费用' },
   [billTypes.income]: { ledger: 'income', debt: 'receivable', cash: 1, nameType: costNameTypes.income, word: '收入' },
 }
@@ -25,7 +26,7 @@ const sides: Record<number, { ledger: Ledger; debt: Ledger; cash: number; nameTy
 const names = { date: 'payTime', status: 'orderStatus' }
 
 function read(body: RequestRecord, kind: number) {
-  const { nameType, word } = sides[kind]
+  const { nameType, word } = feeKinds[kind]
   const lines = amountLines('price', ({ costNameId }) => {
     const { id, costName, costNameType } = field.found(`${word}名称`, costNames)(costNameId)
     if (costNameType !== nameType) throw new Refusal(`${costName}不是${word}名称`)
@@ -42,9 +43,12 @@ function read(body: RequestRecord, kind: number) {
   return { bill }
 }
 
-/** Each expense name bears its share of the rebate. With a partner, the debt is booked and settled at once. */
+/**
+ * Each expense or income name gets its share of the rebate. If there is a partner, a debt is booked and settled at
+ * once.
+ */
 function entriesOf({ kind, lines, rebate, due, bankId, hmxCompanyId }: StoredBill<MoneyBill>): Entry[] {
-  const { ledger, debt, cash } = sides[kind]
+  const { ledger, debt, cash } = feeKinds[kind]
   const amounts = lines.map(({ amount }) => toUnits(amount))
   const rebates = splitByWeight(toUnits(rebate), amounts)
   const paid = toUnits(due)
@@ -78,7 +82,7 @@ export default defineFamily<MoneyBill>({
   read,
   columns: (bill) => ({ ...amountBillColumns(bill), rebate: bill.rebate, due: paidOf(bill), paid: paidOf(bill) }),
   checkSave(bill) {
-    const { word } = sides[bill.kind]
+    const { word } = feeKinds[bill.kind]
     checkAmounts(bill, `请至少添加一个${word}！`)
     if (bill.rebate > bill.total) throw new Refusal(`优惠金额不能大于${word}总金额！`)
   },

@@ -22,11 +22,11 @@ const definition: Production = {
   side: 'in',
   sourceKind: billTypes.picking,
   readLine: (sent, storehouse) => withWarehouse(readPlainLine(sent, 'in'), storehouse),
-  valuation: (_, call) => ({ source: call && { bill: call.sourceBill, line: call.sourceLine } }),
+  valuation: (_, link) => ({ source: link && { bill: link.sourceBill, line: link.sourceLine } }),
 }
 const shared = productionFamily(definition)
 
-/** Refuses called-in product lines of a picking. The products never left the stock, so they cannot be returned. */
+/** Refuses the product lines of a picking. A picking only takes out materials, so its products cannot be returned. */
 function refuseProducts({ lines }: ProductionBill): void {
   const product = lines.find(({ callDocumentId }) => {
     const source = lineRowWithId(callDocumentId)

@@ -29,7 +29,9 @@ import { checkPrices } from '../trade'
 import { isUnpriced, typedValue, hasNoTypedCost, type ProductionLine } from '../manufacturing'
 import { purchaseNames, saleNames } from './trade'
 
-/** Other inbound and outbound bills. They have the wire format of deliveries and receipts, but book no debt. */
+/**
+ * Other inbound and outbound bills. Their requests look like those of receipts and deliveries, but they book no debt.
+ */
 
 export const { otherIn, otherOut } = billTypes
 
@@ -92,19 +94,22 @@ function headToReply(head: Head<OtherMove>, call: Call) {
   }
 }
 
-/** In the reply of these bills, the tax field is per unit. */
+/** Converts a bill for a reply. Unlike other bills, these show the tax per unit. */
 function toReply(bill: StoredBill<OtherMove>, call: Call) {
   const names = kinds[bill.kind]
-  const shownLine = pricedLineConverter(bill.id, call, masking(hidesPrices(call, bill.kind)))
+  const lineToReply = pricedLineConverter(bill.id, call, masking(hidesPrices(call, bill.kind)))
   const lines = bill.lines.map((line) => ({
-    ...shownLine({ ...line, taxPrice: accSubMoreParam([line.taxUnitPrice, line.discountUnitPrice]) }),
+    ...lineToReply({ ...line, taxPrice: accSubMoreParam([line.taxUnitPrice, line.discountUnitPrice]) }),
     hmxAccountBookId: call.book.id,
     [names.side!]: String(names.code),
   }))
   return { [names.head]: { ...headToReply(bill, call), [names.lines]: lines }, extendFields: bill.extendFields }
 }
 
-/** Links lines without a typed cost to the outbound bill that they were called in from, whose value they take. */
+/**
+ * Links inbound lines without a typed cost to the outbound bill from which they were called in. They come back at the
+ * value with which they left.
+ */
 const returnLinks = (lines: ProductionLine[]): Link[] => linksOf(lines.filter(isUnpriced), otherOut)
 
 function compute(bill: OtherMove & { kind: number }, { call, stored }: { call: Call; stored?: OtherMove }): OtherMove {
@@ -152,8 +157,8 @@ export default defineFamily<OtherMove>({
     checkPrices({ ...bill, rebate: 0 }, context)
   },
   checkAudit({ lines }, context) {
-    const back = new Set(returnLinks(lines).map(({ line }) => line))
-    refuseUnseenZeroCost({ lines: lines.filter(({ id }) => !back.has(id)) }, context)
+    const returned = new Set(returnLinks(lines).map(({ line }) => line))
+    refuseUnseenZeroCost({ lines: lines.filter(({ id }) => !returned.has(id)) }, context)
   },
   posting,
   headToReply,

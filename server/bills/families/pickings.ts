@@ -10,7 +10,10 @@ import { productionFamily, readProduction, type Production } from '../producing'
 import type { Head } from '../store'
 import { bookedLines, readPlainLine, productionLineConverter, type ProductionBill } from '../manufacturing'
 
-/** Material picking: takes materials out of stock at average cost. Its product lines move nothing. */
+/**
+ * Material picking: takes materials out of stock at average cost. It also has lines for the products that are to be
+ * made, which do not move stock.
+ */
 
 interface Picking extends ProductionBill {
   /** The partner and the warehouse of the plan that was called in last. */
@@ -39,7 +42,7 @@ const definition: Production = {
 }
 const shared = productionFamily(definition)
 
-const planIn = ({ hmxCompanyId, hmxStorehouseId }: RequestRecord) => ({
+const readPlan = ({ hmxCompanyId, hmxStorehouseId }: RequestRecord) => ({
   hmxCompanyId: partners.get(hmxCompanyId)?.id ?? '',
   hmxStorehouseId: warehouses.get(hmxStorehouseId)?.id ?? '',
 })
@@ -54,7 +57,7 @@ export default defineFamily<Picking>({
   ...shared,
   read(body) {
     const { bill, consent } = readProduction(body, body, definition)
-    return { bill: { ...bill, plan: planIn(body) }, consent }
+    return { bill: { ...bill, plan: readPlan(body) }, consent }
   },
   checkSave(bill) {
     shared.checkSave(bill)
@@ -62,11 +65,11 @@ export default defineFamily<Picking>({
   },
   headToReply,
   toReply(bill, call) {
-    const [lines, shownLine] = [bookedLines(bill), productionLineConverter(bill.id, call)]
+    const [lines, lineToReply] = [bookedLines(bill), productionLineConverter(bill.id, call)]
     return {
       ...headToReply({ ...bill, total: sumOfLines(lines, 'out') }, call),
       [definition.names.lines]: lines.map((line) => ({
-        ...shownLine(line),
+        ...lineToReply(line),
         claimMaterialType: line.side === 'out' ? material : product,
       })),
       extendFields: bill.extendFields,

@@ -31,11 +31,13 @@ const readLine = (sent: RequestRecord): RenamingLine => ({
   ...read(numberFields, sent),
 })
 
+/** The serial number in stock that the user has chosen for a line. */
 function chosenSerial({ serialNumberId, goodsId }: RenamingLine) {
   const serial = serialWithId(serialNumberId)
   return serial?.goodsId === goodsId ? serial : undefined
 }
 
+/** Fills in the goods and the old serial numbers of a line, which always stands for one piece. */
 function onePiece(line: RenamingLine): RenamingLine {
   const serial = chosenSerial(line)
   return {
@@ -91,8 +93,8 @@ export default defineFamily<SerialAdjustment>({
 
   headToReply,
   toReply(bill, call) {
-    const shownLine = stock.stockLineConverter(bill.id, call)
-    const lines = bill.lines.map((line) => ({ ...shownLine(line), serialNumberId: line.serialNumberId }))
+    const lineToReply = stock.stockLineConverter(bill.id, call)
+    const lines = bill.lines.map((line) => ({ ...lineToReply(line), serialNumberId: line.serialNumberId }))
     return {
       orderPage: { ...headToReply(bill, call), hmxSerialNumberAdjustOrderInfoList: lines },
       extendFields: bill.extendFields,

@@ -15,12 +15,12 @@ import { stockMovements } from '../moves'
 import * as stock from '../stockBills'
 import type { Head, StoredBill } from '../store'
 
-/** Warehouse transfer, at the same value or at a changed price. */
+/** Warehouse transfer. The goods keep their value (同价调拨), or get a new price (变价调拨). */
 
 export const { transfer } = billTypes
 export const [samePrice, changedPrice] = ['1', '2']
 
-/** A line belongs to the warehouse that the goods leave. `allotPrice` is the changed price. */
+/** The warehouse of a line is the one that the goods leave. `allotPrice` is the new price. */
 type TransferLine = stock.CostedLine & { allotPrice: number }
 
 /** `hmxStorehouseId` is the warehouse into which the goods come. */
@@ -34,14 +34,14 @@ const readLine = (sent: RequestRecord): TransferLine => ({
   allotPrice: field.figure('调拨单价', { places: 2 })(sent.allotPrice),
 })
 
-/** The changed price becomes the cost. A user who may not see costs cannot change it. */
+/** Computes the amounts at the new price. A user who may not see costs cannot change the price. */
 function atChangedPrice(lines: TransferLine[], { call, stored }: { call: Call; stored?: Transfer }): TransferLine[] {
-  const known = seesCosts(call.member)
+  const seesCost = seesCosts(call.member)
   const formerOf = formerLines(stored?.commitType === changedPrice ? stored : undefined)
   return lines.map((line) => {
     const former = formerOf(line)
     const isSame = former?.goodsId === line.goodsId && former.unit_id === line.unit_id
-    const allotPrice = known ? line.allotPrice : isSame ? former.allotPrice : line.salePrice
+    const allotPrice = seesCost ? line.allotPrice : isSame ? former.allotPrice : line.salePrice
     return { ...line, allotPrice, allPrice: stock.amountAt(allotPrice, line) }
   })
 }
@@ -51,8 +51,11 @@ function posting({ lines, hmxStorehouseId, commitType }: Transfer) {
   const counterAccount = keepsValue ? accounts.costDifference : accounts.adjustment
   const arrival = (line: TransferLine): Partial<Move> =>
     keepsValue ? { source: { line: line.id } } : { value: toUnits(line.allPrice) }
-  const bothWays = lines.flatMap((line): TransferLine[] => [line, { ...line, side: 'in', hmxStorehouseId }])
-  return stockMovements(bothWays, (line) => ({ counterAccount, ...(line.side === 'in' && arrival(line)) }))
+  const departuresAndArrivals = lines.flatMap((line): TransferLine[] => [
+    line,
+    { ...line, side: 'in', hmxStorehouseId },
+  ])
+  return stockMovements(departuresAndArrivals, (line) => ({ counterAccount, ...(line.side === 'in' && arrival(line)) }))
 }
 
 const headToReply = (head: Head<Transfer>, call: Call) => ({
@@ -64,7 +67,7 @@ const headToReply = (head: Head<Transfer>, call: Call) => ({
 
 function toReply(bill: StoredBill<Transfer>, call: Call) {
   const keepsValue = bill.commitType === samePrice
-  const [shownLine, mask] = [stock.costedLineConverter(bill.id, call), stock.costMask(call)]
+  const [lineToReply, mask] = [stock.costedLineConverter(bill.id, call), stock.costMask(call)]
   const atCost = stock.atBookedValue({
     id: bill.id,
     lines: bill.lines.map((line) => ({ ...line, allPrice: stock.amountAt(line.salePrice, line) })),
@@ -73,7 +76,7 @@ function toReply(bill: StoredBill<Transfer>, call: Call) {
   return {
     ...headToReply({ ...bill, total: accAddMoreParam(amounts) }, call),
     allotOrderInfoList: atCost.map((line, index) => ({
-      ...shownLine({ ...line, allPrice: amounts[index] }),
+      ...lineToReply({ ...line, allPrice: amounts[index] }),
       allotPrice: keepsValue ? line.allotPrice : mask(line.allotPrice),
       allotAllprice: mask(accSubMoreParam([amounts[index], line.allPrice])),
     })),
@@ -95,9 +98,9 @@ export default defineFamily<Transfer>({
     },
     consent: readConsent(data),
   }),
-  compute(bill, from) {
-    const lines = stock.costedLines(stock.allInWarehouse(bill.hmxOutStorehouseId, bill.lines), from)
-    return { ...bill, lines: bill.commitType === samePrice ? lines : atChangedPrice(lines, from) }
+  compute(bill, context) {
+    const lines = stock.costedLines(stock.allInWarehouse(bill.hmxOutStorehouseId, bill.lines), context)
+    return { ...bill, lines: bill.commitType === samePrice ? lines : atChangedPrice(lines, context) }
   },
   columns: (bill) => ({
     ...stock.stockBillColumns(bill),
