@@ -68,14 +68,14 @@ export const debtFor = (kind: number, itemType: number) =>
 const openingName = ({ ledger }: Debt) =>
   ledger === 'receivable' || ledger === 'carrierReceivable' ? '期初应收' : '期初应付'
 
-const toOpenBill = ({ bill, type, number, date, handler, whole, rest }: Item, debt: Debt): OpenBill => ({
+const toOpenBill = ({ bill, type, number, date, handler, originalAmount, rest }: Item, debt: Debt): OpenBill => ({
   documentOrderId: bill,
   orderType: type,
   settlementOrderNumber: number || openingName(debt),
   startTime: date,
   sysUserId: handler,
-  allPrice: fromUnits(withoutMinusZero(debt.sign * whole)),
-  offPrice: fromUnits(withoutMinusZero(debt.sign * (whole - rest))),
+  allPrice: fromUnits(withoutMinusZero(debt.sign * originalAmount)),
+  offPrice: fromUnits(withoutMinusZero(debt.sign * (originalAmount - rest))),
   surplusPrice: fromUnits(withoutMinusZero(debt.sign * rest)),
 })
 

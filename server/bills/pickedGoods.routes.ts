@@ -8,7 +8,7 @@ import { attributesOf, attributeTexts } from '../records/attributes'
 import { goods, stockSeenBy, units } from '../records/goods'
 import { isOwnWarehouse, warehouseName, warehouses, workplaceOf } from '../records/warehouses'
 
-/** Stock, cost, colours and sizes of a goods, for the goods picker and the lines of a bill. */
+/** The stock, cost, colours and sizes of a goods, for the page that chooses goods and for the lines of a bill. */
 
 const path = '/hmxGoods/hmxGoods'
 const goodsField = field.found('商品', goods)

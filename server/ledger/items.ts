@@ -38,15 +38,16 @@ export interface Item {
   /** The booked amount; 0 for a deposit or a prepayment. */
   amount: number
   /** The booked amount or, for a deposit or a prepayment, the paid amount as a negative number. */
-  whole: number
+  originalAmount: number
   rest: number
 }
 
+/** SQL expression for `originalAmount`. */
 export const wholeOfItem = `iif(item.amount, item.amount,
   (SELECT sum(entry.amount) FROM entry WHERE entry.item = item.id AND entry.posting = item.posting))`
 
 const items = `SELECT item.id, item.kind, iif(item.bill, CAST(item.bill AS TEXT), '') AS bill, posting.number,
-  item.date, item.handler, type, amount, ${wholeOfItem} AS whole, rest FROM item JOIN posting ON posting.id = item.posting`
+  item.date, item.handler, type, amount, ${wholeOfItem} AS originalAmount, rest FROM item JOIN posting ON posting.id = item.posting`
 
 export const findItem = (ledger: string, subject: string, { bill, type }: Required<ItemName>) =>
   sql(`${items} WHERE item.bill = ? AND subject = ? AND ledger = ? AND type = ? AND item.live`).get(
