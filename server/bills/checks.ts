@@ -22,7 +22,7 @@ import type { BillColumns, Head, LineColumns } from './store'
 export const goodsName = (id: string) => text(goods.get(id)?.goodsName)
 export const goodsNames = (ids: string[]) => [...new Set(ids)].map(goodsName).join('、')
 
-/** The latest date of a bill, since the clock of a phone may be a day ahead of the server's. */
+/** The latest allowed date of a bill: tomorrow, since the date on a phone may be a day ahead of the server's. */
 const latestDate = () => daysAfter(today(), 1)
 
 export function checkDate({ date, isSupplement }: Head, { book }: Call): void {

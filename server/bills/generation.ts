@@ -81,7 +81,7 @@ export function generateFrom(call: Call, orderKind: number, number: string): Sto
   try {
     return saveBill<Trade>(call, kind, bill, consent)
   } catch (error) {
-    // The refusal only names the goods, because the pages that edit bills add the words. The page of orders does not.
+    // This refusal only names the goods, since the pages that edit bills add the words. Here the server adds them.
     throw error instanceof Refusal && error.code === refusalCodes.shortStock
       ? new Refusal(`${error.message}库存不足`)
       : error

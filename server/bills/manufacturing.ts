@@ -64,7 +64,7 @@ export function hasNoTypedCost(line: ProductionLine, former?: ProductionLine): b
   return (isSame ? former.unpriced : undefined) ?? isProposedPrice(line)
 }
 
-/** Whether a saved line has no typed cost. Lines that were saved before the field `unpriced` existed do not have it. */
+/** Whether a saved line has no typed cost. Old lines, which lack the field `unpriced`, are judged by their price. */
 export const isUnpriced = (line: ProductionLine) => line.unpriced ?? isProposedPrice(line)
 
 /** The value of an incoming line: its amount after discount, without tax. */

@@ -24,7 +24,7 @@ const dependents: [find: (posting: number) => string | undefined, refusal: (numb
 
 export interface ReversalOptions {
   nameOf(goods: string): string
-  /** Whether stock may fall below zero: never in this account book, once the user consents, or yes, as he has. */
+  /** Stock below zero is forbidden in this account book, still needs the user's consent (`asks`), or is accepted. */
   negative: 'forbidden' | 'asks' | 'accepted'
 }
 

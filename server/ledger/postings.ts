@@ -159,7 +159,7 @@ export function reverse(posting: number, time: string): void {
   insertOpposite('entry', 'kind, bill, date, partner, handler, ledger, subject, reason, item, live', ['amount'])
 }
 
-/** The kind of opening postings, and the type of the open items that they create. */
+/** The kind of opening postings. The open items of partners from before the first bill have it as their type. */
 export const { opening } = billTypes
 
 /** Writes a posting that belongs to no bill: opening balances, and costs that the user has entered. */

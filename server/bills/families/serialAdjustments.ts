@@ -31,7 +31,7 @@ const readLine = (sent: RequestRecord): RenamingLine => ({
   ...read(numberFields, sent),
 })
 
-/** The serial number in stock that the user has chosen for a line. */
+/** The stored serial number that the user has chosen for a line, if it belongs to the goods of the line. */
 function chosenSerial({ serialNumberId, goodsId }: RenamingLine) {
   const serial = serialWithId(serialNumberId)
   return serial?.goodsId === goodsId ? serial : undefined

@@ -11,7 +11,7 @@ import { lineRowWithId, type StoredBill } from '../store'
 
 /**
  * For each kind of bill: the sides of its goods, the signs of its payment and debt, and the kind of bill that it
- * sourceKind in.
+ * calls in.
  */
 const kinds: Record<number, { sides: Side[]; cash: number; debt: [Ledger, number]; sourceKind?: number }> = {
   [billTypes.receipt]: { sides: ['in'], cash: -1, debt: ['payable', 1], sourceKind: billTypes.purchaseOrder },
