@@ -66,7 +66,7 @@ const consentFields = {
   compulsoryCredit: field.flag('信用额度确认'),
 }
 
-function runCommand<B extends AnyBill>(command: Command<B>, call: Call, kinds: number[]): StoredBill<B> {
+function runRequestedCommand<B extends AnyBill>(command: Command<B>, call: Call, kinds: number[]): StoredBill<B> {
   const bill = billFor<B>(call, command.right, idIn(call), kinds)
   refuseOutdated(bill, field.figure('单据版本')(call.data.revision))
   return carryOut(command, bill, { call, consent: read(consentFields, call.data), time: now() })
@@ -76,14 +76,14 @@ function runCommand<B extends AnyBill>(command: Command<B>, call: Call, kinds: n
 export const commandRequest =
   <B extends AnyBill>(command: Command<B>): Action =>
   (call, kinds) =>
-    billToReply(runCommand(command, call, kinds), call)
+    billToReply(runRequestedCommand(command, call, kinds), call)
 
 /** A handler for requests that name one of several commands by its code. */
 export const commandByCode =
   (commands: Record<number, Command>, name = 'code'): Action =>
   (call, kinds) => {
     const code = field.oneOf('操作', Object.keys(commands))(call.data[name])
-    runCommand(commands[Number(code)], call, kinds)
+    runRequestedCommand(commands[Number(code)], call, kinds)
   }
 
 export const changeStatusByCode = commandByCode(statusCommands)

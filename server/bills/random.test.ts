@@ -77,7 +77,7 @@ test.for([
   }
 
   /** Runs a random command, sometimes followed by its opposite, which must restore every figure. */
-  function runCommand(kind: number): void {
+  function runRandomCommand(kind: number): void {
     const { commands = usualCommands } = randomOf.get(kind)!
     // The latest bills are preferred, because older ones are mostly finished.
     const id = random.pick(ids.get(kind)!.slice(random.roll(3) ? -4 : 0))
@@ -116,7 +116,7 @@ test.for([
   for (let step = 1; step <= steps; step++) {
     if (!random.roll(50)) stopRecord()
     if (!random.roll(50)) unlessRefused(changeUnit)
-    unlessRefused(() => (random.roll(3) ? runCommand : save)(random.pick(kinds)))
+    unlessRefused(() => (random.roll(3) ? runRandomCommand : save)(random.pick(kinds)))
     if (step % (steps / 10)) continue
     expect(findLedgerFaults()).toEqual([])
     compareWithBills()
