@@ -3,10 +3,10 @@ import { billKinds } from '@rules/bill/kinds'
 import { requireRight, noteOperation } from '../access/operations'
 import { Refusal, type Call } from '../core/api'
 import { isOutdated } from '../records/masters'
-import { refuseOtherWarehouses, refuseWithoutOwnWarehouse } from './checks'
+import { requireAllWarehouses, requireAnyWarehouse } from './checks'
 import { bills, type AnyBill, type Head, type StoredBill } from './store'
 
-/** Which bills a user may read and change. */
+/** Finds bills for a user, and checks whether he may read or change them. */
 
 export const requireBillRight = (call: Call, kind: number, right: Operation) =>
   requireRight(call, billKinds[kind].menu, right)
@@ -22,21 +22,25 @@ export function headFor<B extends AnyBill = AnyBill>(
   if (!head || (kinds && !kinds.includes(head.kind))) throw new Refusal('单据不存在或已删除')
   requireBillRight(call, head.kind, right)
   noteOperation(call, { subject: head.orderNumber })
-  const keepToWorkplace = right === 'view' ? refuseWithoutOwnWarehouse : refuseOtherWarehouses
-  keepToWorkplace({ lines: bills.places(head.id) }, call)
+  const checkWarehouses = right === 'view' ? requireAnyWarehouse : requireAllWarehouses
+  checkWarehouses({ lines: bills.warehousesOf(head.id) }, call)
   return head
 }
 
-export const billFor = <B extends AnyBill = AnyBill>(...asked: Parameters<typeof headFor>): StoredBill<B> =>
-  bills.whole(headFor<B>(...asked))
+/** Like `headFor`, with the lines. */
+export const billFor = <B extends AnyBill = AnyBill>(...args: Parameters<typeof headFor>): StoredBill<B> =>
+  bills.withLines(headFor<B>(...args))
 
-/** The most lines that a request for several bills may read. They take a second, in which nobody else is answered. */
-const mostLines = 5000
+/**
+ * How many lines a request for several bills may read. This many already take a second, in which the server answers no
+ * other request.
+ */
+const maxLines = 5000
 
 export function refuseManyLines(ids: string[]): void {
   const count = ids.length > 1 ? bills.countLines(ids) : 0
-  if (count > mostLines)
-    throw new Refusal(`这些单据共有${count}行明细，一次不能超过${mostLines}行，请减少单据或缩小日期范围`)
+  if (count > maxLines)
+    throw new Refusal(`这些单据共有${count}行明细，一次不能超过${maxLines}行，请减少单据或缩小日期范围`)
 }
 
 /** Refuses a change by a user whose page shows an older version of the bill. */

@@ -8,49 +8,50 @@ import { familyOf, type Action } from './family'
 import { saveBill } from './saving'
 import { bills, type AnyBill, type StoredBill } from './store'
 
-/** The request handlers that all bills share. Each family offers them under the names that its pages use. */
+/** Request handlers for bills of all kinds. Each family offers some of them, under the names that its pages request. */
 
-export const shownBill = (bill: StoredBill, call: Call) => familyOf(bill.kind).write(bill, call)
+export const billToReply = (bill: StoredBill, call: Call) => familyOf(bill.kind).toReply(bill, call)
 
 export function shownTogether(ids: string[], call: Call): object[] {
   refuseManyLines(ids)
-  return ids.map((id) => shownBill(bills.get(id)!, call))
+  return ids.map((id) => billToReply(bills.get(id)!, call))
 }
 
 const idIn = ({ data }: Call, name = 'id') => field.text('单据')(data[name])
 
-export const load: Action = (call, kinds) => shownBill(billFor(call, 'view', idIn(call), kinds), call)
+export const load: Action = (call, kinds) => billToReply(billFor(call, 'view', idIn(call), kinds), call)
 
-function kindSent({ data }: Call, kinds: number[]): number {
-  const isMeant = (kind: number) => text(familyOf(kind).typeSent?.(data, kind)) === String(kind)
-  const kind = kinds.length === 1 ? kinds[0] : kinds.find(isMeant)
+/** The kind of bill that a save request names, among those that share its path. */
+function requestedKind({ data }: Call, kinds: number[]): number {
+  const isRequested = (kind: number) => text(familyOf(kind).requestedType?.(data, kind)) === String(kind)
+  const kind = kinds.length === 1 ? kinds[0] : kinds.find(isRequested)
   if (!kind) throw new Refusal('单据类型不正确')
   return kind
 }
 
 export const save: Action = (call, kinds) => {
-  const kind = kindSent(call, kinds)
+  const kind = requestedKind(call, kinds)
   const { bill, consent } = familyOf(kind).read(call.data, kind)
-  return shownBill(saveBill(call, kind, bill, consent), call)
+  return billToReply(saveBill(call, kind, bill, consent), call)
 }
 
 const oldestFirst = '2'
 
-/** Answers a request for the previous or next bill. `shownAt` writes the bill at a place; the oldest has place 0. */
-export function previousOrNext(total: number, { data }: Call, shownAt: (place: number) => object) {
+/** Answers a request for the previous or next of several records. `replyAt` takes an index; the oldest record has 0. */
+export function previousOrNext(total: number, { data }: Call, replyAt: (index: number) => object) {
   const { pageNo } = paging(data)
-  const place = text(data.orderFlag) === oldestFirst ? pageNo - 1 : total - pageNo
-  return { records: pageNo <= total ? [shownAt(place)] : [], total, pages: total, size: 1 }
+  const index = text(data.orderFlag) === oldestFirst ? pageNo - 1 : total - pageNo
+  return { records: pageNo <= total ? [replyAt(index)] : [], total, pages: total, size: 1 }
 }
 
-/** Previous and next bill in the order of creation. Each page has its own name for the field with the kind of bill. */
+/** The previous or next bill in the order of creation. Pages use different field names for the kind of bill. */
 export const browse: Action = (call, kinds) => {
   const { type, orderType, billType, billOrderType } = call.data
-  const asked = [type, orderType, billType, billOrderType].map((value) => Number(text(value)))
-  const kind = asked.find((value) => kinds.includes(value)) ?? kinds[0]
+  const types = [type, orderType, billType, billOrderType].map((value) => Number(text(value)))
+  const kind = types.find((value) => kinds.includes(value)) ?? kinds[0]
   requireBillRight(call, kind, 'view')
   const visible = { kinds: [kind], workplace: workplaceOf(call).storehouseIds }
-  return previousOrNext(bills.sums(visible).total, call, (place) => shownBill(bills.at(visible, place)!, call))
+  return previousOrNext(bills.sums(visible).total, call, (index) => billToReply(bills.at(visible, index)!, call))
 }
 
 export const postscript: Action = (call, kinds) => {
@@ -65,24 +66,24 @@ const consentFields = {
   compulsoryCredit: field.flag('信用额度确认'),
 }
 
-function runCommand<B extends AnyBill>(command: Command<B>, call: Call, kinds: number[]): StoredBill<B> {
+function runRequestedCommand<B extends AnyBill>(command: Command<B>, call: Call, kinds: number[]): StoredBill<B> {
   const bill = billFor<B>(call, command.right, idIn(call), kinds)
   refuseOutdated(bill, field.figure('单据版本')(call.data.revision))
   return carryOut(command, bill, { call, consent: read(consentFields, call.data), time: now() })
 }
 
-/** Handles a request that stands for one command. The reply is the changed bill. */
+/** A handler for requests that always run the same command. The reply is the changed bill. */
 export const commandRequest =
   <B extends AnyBill>(command: Command<B>): Action =>
   (call, kinds) =>
-    shownBill(runCommand(command, call, kinds), call)
+    billToReply(runRequestedCommand(command, call, kinds), call)
 
-/** Handles a request that stands for several commands, and names one by its code. */
+/** A handler for requests that name one of several commands by its code. */
 export const commandByCode =
   (commands: Record<number, Command>, name = 'code'): Action =>
   (call, kinds) => {
     const code = field.oneOf('操作', Object.keys(commands))(call.data[name])
-    runCommand(commands[Number(code)], call, kinds)
+    runRequestedCommand(commands[Number(code)], call, kinds)
   }
 
 export const changeStatusByCode = commandByCode(statusCommands)

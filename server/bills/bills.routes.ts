@@ -4,17 +4,17 @@ import { billFor } from './access'
 import { families } from './familyRegistry'
 import { steps } from './log'
 
-/** The routes of all kinds of bills. The right depends on the bill, so each action checks it itself. */
+/** The routes of all kinds of bills. The required right depends on the bill, so each action checks it itself. */
 
 const kinds = families.flatMap((family) => family.kinds).sort((one, other) => one - other)
 
 const routes = families.flatMap((family) =>
   family.kinds.flatMap((kind) => {
     const { path } = billKinds[kind]
-    const sharing = kinds.filter((other) => billKinds[other].path === path)
+    const kindsOnPath = kinds.filter((other) => billKinds[other].path === path)
     return Object.entries(family.actions(kind)).map(([name, action]) => [
       name.replace(' ', ` ${path}/`),
-      anyMember((call) => action(call, sharing)),
+      anyMember((call) => action(call, kindsOnPath)),
     ])
   }),
 )

@@ -12,7 +12,7 @@ const receipt = 2
 const delivery = 6
 const incoming = { side: 'in' } as const
 
-test('auditing moves stock at moving average cost, debts and money; taking it back restores every figure', () => {
+test('an audit changes stock, costs, debts and money, and taking it back restores every figure', () => {
   const { addGoods, addPartner, save, command } = createBusiness()
   const [nail, maker, buyer] = [addGoods('钉子'), addPartner('厂家'), addPartner('客户')]
   const figures = () => [
@@ -46,7 +46,7 @@ test('auditing moves stock at moving average cost, debts and money; taking it ba
   expect(figures()).toEqual(before)
 })
 
-test('what the server refuses, and what lifts it', () => {
+test('short stock, low prices, high debts and missing costs are refused until the user accepts them', () => {
   const { addGoods, addPartner, setParameter, save, command } = createBusiness()
   const [nail, buyer] = [addGoods('钉子'), addPartner('客户', { receivableQuota: '100' })]
   const refusal = (action: () => unknown) => {
@@ -89,7 +89,7 @@ test('what the server refuses, and what lifts it', () => {
   expect(refusal(() => command(free.id, commandCodes.audit, { allowZeroCost: true }))).toBeUndefined()
 })
 
-test('a bill that is sent twice is one bill, and nobody overwrites or audits what he has not seen', () => {
+test('a bill that is sent twice is saved once, and an outdated version cannot be saved or audited', () => {
   const { addGoods, addPartner, save } = createBusiness()
   const sent = bill(addPartner('厂家'), [line(addGoods('钉子'), 1, 3, incoming)], { draft: 'a' })
   const first = save(receipt, sent, {})
@@ -107,7 +107,7 @@ test('a bill that is sent twice is one bill, and nobody overwrites or audits wha
   expect(ids(save(receipt, { ...third, lines: [one, { ...one, id: '' }] }, {}).lines)).toEqual(['2', '5'])
 })
 
-const carried = (more: object) => ({
+const withLogistics = (more: object) => ({
   logistics: {
     hmxExpressId: '',
     expressNumber: '',
@@ -118,27 +118,32 @@ const carried = (more: object) => ({
     ...more,
   },
 })
-const refusedBills: [what: string, lineMore: object, billMore: object, message: string][] = [
-  ['a warehouse that is not there', { hmxStorehouseId: '9' }, {}, '仓库不存在'],
-  ['an account that is not there', {}, { paid: 1, accounts: [{ bankId: '9', bankName: '', price: 1 }] }, '不存在'],
-  ['money without an account', {}, { paid: 1 }, '账户金额'],
-  ['a handler from elsewhere', {}, { sysUserId: '9' }, '经手人'],
+const refusedBills: [fault: string, lineFields: object, billFields: object, message: string][] = [
+  ['a warehouse that does not exist', { hmxStorehouseId: '9' }, {}, '仓库不存在'],
+  ['an account that does not exist', {}, { paid: 1, accounts: [{ bankId: '9', bankName: '', price: 1 }] }, '不存在'],
+  ['a payment without an account', {}, { paid: 1 }, '账户金额'],
+  ['a handler who is no member of the account book', {}, { sysUserId: '9' }, '经手人'],
   ['a unit that the goods does not have', { unit_id: '9', unit: '桶' }, {}, '没有单位“桶”'],
-  ['prices that do not fit together', { taxUnitPrice: 5.5 }, {}, '不一致'],
+  ['a price with tax that does not fit its price without tax', { taxUnitPrice: 5.5 }, {}, '不一致'],
   ['a barcode as the price', { salePrice: 6.9e12, discountUnitPrice: 6.9e12, taxUnitPrice: 6.9e12 }, {}, '单价不正确'],
-  ['more money than is due', {}, { paid: 6.01, accounts: [{ bankId: '1', bankName: '', price: 6.01 }] }, '不能大于'],
-  ['a negative discount', {}, { rebate: -1 }, '金额不正确'],
+  [
+    'a payment above the amount due',
+    {},
+    { paid: 6.01, accounts: [{ bankId: '1', bankName: '', price: 6.01 }] },
+    '不能大于',
+  ],
+  ['a negative rebate', {}, { rebate: -1 }, '金额不正确'],
   ['a day that does not exist', {}, { date: '2026-02-30' }, '日期'],
-  ['a day before the account book began', {}, { date: '2025-12-31' }, '启用时间'],
-  ['freight without a carrier', {}, carried({ expressPrice: 5 }), '物流公司'],
+  ['a day before the start of the account book', {}, { date: '2025-12-31' }, '启用时间'],
+  ['freight without a carrier', {}, withLogistics({ expressPrice: 5 }), '物流公司'],
 ]
-test.for(refusedBills)('a bill is refused with %s', ([, lineMore, billMore, message]) => {
+test.for(refusedBills)('a bill is refused with %s', ([, lineFields, billFields, message]) => {
   const { addGoods, addPartner, save } = createBusiness()
-  const sent = bill(addPartner('厂家'), [line(addGoods('钉子'), 2, 3, { ...incoming, ...lineMore })], billMore)
+  const sent = bill(addPartner('厂家'), [line(addGoods('钉子'), 2, 3, { ...incoming, ...lineFields })], billFields)
   expect(() => save(receipt, sent, {})).toThrow(message)
 })
 
-test('colours and sizes add up to the quantity and run short each on its own', () => {
+test('colours and sizes must add up to the quantity, and each needs enough stock', () => {
   const { addGoods, addPartner, save, command } = createBusiness()
   const [shirt, partner] = [
     addGoods('衬衫', { specialFunctionType: '1', specialFunctionColorId: 'blue,red', specialFunctionSizeId: 'M' }),
@@ -162,7 +167,7 @@ test('colours and sizes add up to the quantity and run short each on its own', (
   expect(save(delivery, shirts(1, 0), {}).total).toBe(10)
 })
 
-test('who may not see costs books no purchase at a price of nothing; who sees them may', async () => {
+test('a purchase at a price of 0 can only be audited by a user who may see costs', async () => {
   const { addGoods, addPartner, command, hire } = createBusiness()
   const [glue, maker] = [addGoods('胶水'), addPartner('厂家')]
   const { ask } = hire({ 采购入库: ['view', 'enter', 'verify'] })
@@ -173,7 +178,7 @@ test('who may not see costs books no purchase at a price of nothing; who sees th
   expect(command(id, commandCodes.audit)).toMatchObject({ status: 5, due: 0 })
 })
 
-test('who may not see costs buys without reading, setting or guessing prices', async () => {
+test('a user who may not see costs can enter purchases, but can neither read, set nor guess their prices', async () => {
   const { addGoods, addPartner, save, command, hire } = createBusiness()
   const [nail, maker] = [addGoods('钉子'), addPartner('厂家')]
   command(save(receipt, bill(maker, [line(nail, 10, 3, incoming)])).id, commandCodes.audit)
@@ -188,10 +193,10 @@ test('who may not see costs buys without reading, setting or guessing prices', a
   expect(read).toMatchObject({ buyOrderPage: { allPrice: '******', hmxBuyOrderInfoList: [{ salePrice: '******' }] } })
   expect(JSON.stringify(read)).not.toMatch(/4\.44|8\.88|7\.77|1\.11/)
 
-  const [known] = read.buyOrderPage.hmxBuyOrderInfoList
+  const [firstLine] = read.buyOrderPage.hmxBuyOrderInfoList
   const calling = (place: number) => ({ callDocumentId: order.lines[place].id })
   const called = [line(nail, 1, 999, calling(0)), line(nail, 12, 999, calling(1))]
-  const hmxBuyOrderInfoList = [{ ...known, number: 5 }, line(nail, 1, 999), ...called]
+  const hmxBuyOrderInfoList = [{ ...firstLine, number: 5 }, line(nail, 1, 999), ...called]
   const edit = (more: object) =>
     clerk.send(`PUT ${path}/edit`, { ...read, buyOrderPage: { ...read.buyOrderPage, hmxBuyOrderInfoList, ...more } })
   const [tooLittle, tooMuch] = [await edit({ rebatePrice: 0.01 }), await edit({ rebatePrice: 1e6 })]
@@ -203,7 +208,7 @@ test('who may not see costs buys without reading, setting or guessing prices', a
   })
 })
 
-test('who may not see costs buys at the price that anybody is offered, and books no debt of nothing', async () => {
+test('purchases by a user who may not see costs get the proposed prices, and need one', async () => {
   const { addGoods, addPartner, save, command, hire, setParameter } = createBusiness()
   const goodsManyNorms = [
     { id: '1', unit: '张', scale: 1, presetBidPrice: 1.2 },

@@ -4,15 +4,15 @@ import { accSubMoreParam, round } from '@rules/exact'
 import { Refusal } from '../core/api'
 import { sql } from '../core/database'
 import { fromUnits } from '../ledger/figures'
-import { calledOf, callsOf, cellsCalledOf, type Link } from '../ledger/links'
+import { calledInQuantity, linksTo, cellsCalledIn, type Link } from '../ledger/links'
 import { basicUnits } from './moves'
-import { bills, lineRowsOf, lineRowWithId, setExecuted, type Facts, type Head, type StoredBill } from './store'
+import { bills, lineRowsOf, lineRowWithId, setExecuted, type BillColumns, type Head, type StoredBill } from './store'
 
-/** Lines that were called in from other bills (调单), and the progress of orders and plans that follows from them. */
+/** Links lines to the bills from which they were called in (调单), and tracks how far orders and plans are executed. */
 
 type CallingLine = Pick<BillLine, 'id' | 'number' | 'unitScale' | 'callDocumentId' | 'callDocumentType'>
 
-/** The links of called-in lines. Only calls from `sourceKind` are linked; from any other kind a line is a mere copy. */
+/** The links of called-in lines. Only lines from bills of `sourceKind` are linked; all others are mere copies. */
 export const linksOf = (lines: CallingLine[], sourceKind?: number): Link[] =>
   lines.flatMap((line) => {
     if (!line.callDocumentId) return []
@@ -21,7 +21,8 @@ export const linksOf = (lines: CallingLine[], sourceKind?: number): Link[] =>
     return { line: line.id, sourceBill: source?.bill ?? '', sourceLine: source?.id ?? '', number: basicUnits(line) }
   })
 
-export function checkCalls(links: Link[], { lines }: Facts, { endedOrders = [] }: Head): void {
+/** Refuses links to lines that have been deleted or changed, and to orders that cannot be executed any more. */
+export function checkLinks(links: Link[], { lines }: BillColumns, { endedOrders = [] }: Head): void {
   const goodsOf = new Map(lines.map(({ id, goods }) => [id, goods]))
   for (const { line, sourceBill, sourceLine } of links) {
     const source = bills.head(sourceBill)
@@ -33,11 +34,17 @@ export function checkCalls(links: Link[], { lines }: Facts, { endedOrders = [] }
   }
 }
 
-/** Completes an order when all lines are executed, and reopens it when that ends, unless the user ended it. */
+/**
+ * Updates the executed quantities of an order or plan. It is completed once all its lines are executed, and reopened
+ * when they no longer are, unless the user has completed or terminated it himself.
+ */
 export function updateExecution(id: string, day: string): void {
   const order = bills.head(id)!
   if (!billGroups.executed.includes(order.kind)) return
-  const lines = lineRowsOf(id).map((line) => ({ ...line, executed: calledOf(id, line.id, carriedOutBy[order.kind]) }))
+  const lines = lineRowsOf(id).map((line) => ({
+    ...line,
+    executed: calledInQuantity(id, line.id, carriedOutBy[order.kind]),
+  }))
   lines.forEach((line) => setExecuted(line.id, line.executed))
   if (order.execution === execution.terminated || order.completedByHand) return
   const done = lines.every(({ number, executed }) => executed >= number)
@@ -45,46 +52,49 @@ export function updateExecution(id: string, day: string): void {
     bills.change(id, { execution: done ? execution.completed : execution.open, finished: done ? day : '' })
 }
 
-const quantityOf = (units: number, { unitScale }: Pick<BillLine, 'unitScale'>) => round(fromUnits(units) / unitScale, 6)
+const quantityInUnit = (units: number, { unitScale }: Pick<BillLine, 'unitScale'>) =>
+  round(fromUnits(units) / unitScale, 6)
 
-/** Converts an executed quantity (in ledger units) into the unit of a line, with the quantity that is left open. */
-export const calledAndLeft = (line: Pick<BillLine, 'number' | 'unitScale'>, called: number) => ({
-  called: quantityOf(called, line),
-  left: quantityOf(Math.max(0, basicUnits(line) - called), line),
+/**
+ * Converts the called-in quantity of a line from ledger units into the unit of the line, and adds the open quantity.
+ */
+export const calledInAndOpen = (line: Pick<BillLine, 'number' | 'unitScale'>, calledIn: number) => ({
+  calledIn: quantityInUnit(calledIn, line),
+  open: quantityInUnit(Math.max(0, basicUnits(line) - calledIn), line),
 })
 
 /**
- * Returns a function that tells how much of a line other bills have executed, and how much is open, also by colour and
- * size, in the unit of the line. For a delivery, it tells what has been returned.
+ * Returns a function for the progress of a line: how much of it other bills have executed, and how much is open, in the
+ * unit of the line and by colour and size. The progress of a delivery is how much has been returned.
  */
 export function progressIn(bill: Pick<Head, 'id' | 'kind' | 'execution'>) {
-  const caller = carriedOutBy[bill.kind]
-  const called = new Map<string, number>()
-  for (const { sourceLine, number } of callsOf(bill.id, caller))
-    called.set(sourceLine, (called.get(sourceLine) ?? 0) + number)
-  const moved = new Map<string, number>()
-  for (const { sourceLine, color, size, number } of called.size ? cellsCalledOf(bill.id, caller) : [])
-    moved.set(`${sourceLine}/${color}/${size}`, number)
+  const executingKind = carriedOutBy[bill.kind]
+  const executedByLine = new Map<string, number>()
+  for (const { sourceLine, number } of linksTo(bill.id, executingKind))
+    executedByLine.set(sourceLine, (executedByLine.get(sourceLine) ?? 0) + number)
+  const executedByCell = new Map<string, number>()
+  for (const { sourceLine, color, size, number } of executedByLine.size ? cellsCalledIn(bill.id, executingKind) : [])
+    executedByCell.set(`${sourceLine}/${color}/${size}`, number)
   const isTerminated = bill.execution === execution.terminated
 
   return (line: BillLine) => {
-    const { called: executed, left } = calledAndLeft(line, called.get(line.id) ?? 0)
-    const open = isTerminated ? 0 : left
+    const { calledIn: executed, open: notExecuted } = calledInAndOpen(line, executedByLine.get(line.id) ?? 0)
+    const open = isTerminated ? 0 : notExecuted
     let rest = open
     const cells = line.attributeOrderInfoRequest.map((cell) => {
-      const executedInCell = moved.get(`${line.id}/${cell.colorId}/${cell.sizeId}`) ?? 0
-      const missing = accSubMoreParam([cell.number, quantityOf(executedInCell, line)])
+      const executedInCell = executedByCell.get(`${line.id}/${cell.colorId}/${cell.sizeId}`) ?? 0
+      const missing = accSubMoreParam([cell.number, quantityInUnit(executedInCell, line)])
       const openNumber = Math.min(rest, Math.max(0, missing))
       rest = accSubMoreParam([rest, openNumber])
       return { ...cell, openNumber }
     })
-    return { executed, terminated: isTerminated ? left : 0, open, cells }
+    return { executed, terminated: isTerminated ? notExecuted : 0, open, cells }
   }
 }
 
 /**
- * For each line of an order, the number of a saved bill that will execute it once it is audited. Another bill for the
- * same line would deliver the goods twice.
+ * The numbers of saved bills that will execute an order once they are audited, by the id of the order line. If another
+ * bill called in the same line, the goods would be delivered twice.
  */
 export function waitingBills({ kind, status, lines }: StoredBill): Map<string, string> {
   if (status !== billStatus.audited) return new Map()

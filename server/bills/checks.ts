@@ -15,54 +15,57 @@ import { goods } from '../records/goods'
 import { moneyAccounts } from '../records/moneyAccounts'
 import { partners } from '../records/partners'
 import { isOwnWarehouse, warehouseName, warehouses, workplaceOf } from '../records/warehouses'
-import type { Facts, Head, LineFacts } from './store'
+import type { BillColumns, Head, LineColumns } from './store'
 
-/** The checks before any bill is saved or audited. Some refusals can be overridden by the user's consent. */
+/** The checks before any bill is saved or audited. The user can override some refusals by his consent. */
 
 export const goodsName = (id: string) => text(goods.get(id)?.goodsName)
 export const goodsNames = (ids: string[]) => [...new Set(ids)].map(goodsName).join('、')
 
-/** Phones may be a day ahead of the server. */
-const tomorrow = () => daysAfter(today(), 1)
+/** The latest allowed date of a bill: tomorrow, since the date on a phone may be a day ahead of the server's. */
+const latestDate = () => daysAfter(today(), 1)
 
 export function checkDate({ date, isSupplement }: Head, { book }: Call): void {
   if (!field.day('单据日期')(date)) throw new Refusal('请选择单据日期')
-  if (date > tomorrow()) throw new Refusal('单据日期不能晚于今天')
+  if (date > latestDate()) throw new Refusal('单据日期不能晚于今天')
   if (book.enableDate && date < book.enableDate)
     throw new Refusal(`${isSupplement ? '补单' : '单据'}日期不能早于账套启用时间${book.enableDate}`)
 }
 
-type Places = Partial<Pick<Facts, 'storehouse' | 'outStorehouse'>> & { lines: Pick<LineFacts, 'storehouse'>[] }
+/** The warehouses of a bill and its lines. */
+type NamedWarehouses = Partial<Pick<BillColumns, 'storehouse' | 'outStorehouse'>> & {
+  lines: Pick<LineColumns, 'storehouse'>[]
+}
 
-const warehousesOf = ({ storehouse, outStorehouse, lines }: Places) =>
+const warehousesOf = ({ storehouse, outStorehouse, lines }: NamedWarehouses) =>
   [storehouse, outStorehouse, ...lines.map((line) => line.storehouse)].flatMap((id) => id || [])
 
 /** A user who is restricted to some warehouses may only change a bill if all its warehouses are allowed. */
-export function refuseOtherWarehouses(facts: Places, call: Call): void {
-  const isOwn = isOwnWarehouse(call)
-  const other = warehousesOf(facts).find((id) => !isOwn(id))
-  if (other) throw new Refusal(`没有使用仓库“${warehouseName(other)}”的权限`)
+export function requireAllWarehouses(named: NamedWarehouses, call: Call): void {
+  const isAllowed = isOwnWarehouse(call)
+  const forbidden = warehousesOf(named).find((id) => !isAllowed(id))
+  if (forbidden) throw new Refusal(`没有使用仓库“${warehouseName(forbidden)}”的权限`)
 }
 
-/** A user who is restricted to some warehouses may view a bill that names at least one of them. */
-export function refuseWithoutOwnWarehouse(facts: Places, call: Call): void {
+/** A user who is restricted to some warehouses may view a bill if at least one of its warehouses is allowed. */
+export function requireAnyWarehouse(named: NamedWarehouses, call: Call): void {
   const { storehouseIds } = workplaceOf(call)
-  const named = warehousesOf(facts)
-  if (storehouseIds && named.length && !named.some((id) => storehouseIds.includes(id)))
+  const ids = warehousesOf(named)
+  if (storehouseIds && ids.length && !ids.some((id) => storehouseIds.includes(id)))
     throw new Refusal('没有使用此仓库的权限')
 }
 
-/** Refuses missing partners, carriers, handlers, accounts and warehouses, and warehouses that the user may not use. */
-export function checkParties({ sysUserId }: Head, facts: Facts, entries: Entry[], call: Call): void {
-  field.id('往来单位', partners)(facts.partner)
-  new Set(warehousesOf(facts)).forEach(field.found('仓库', warehouses))
-  refuseOtherWarehouses(facts, call)
+/** Refuses partners, carriers, handlers, accounts and warehouses that do not exist, and forbidden warehouses. */
+export function checkParties({ sysUserId }: Head, columns: BillColumns, entries: Entry[], call: Call): void {
+  field.id('往来单位', partners)(columns.partner)
+  new Set(warehousesOf(columns)).forEach(field.found('仓库', warehouses))
+  requireAllWarehouses(columns, call)
   field.id('经手人', staff)(sysUserId)
-  field.id('物流公司', carriers)(facts.carrier)
+  field.id('物流公司', carriers)(columns.carrier)
   for (const { ledger, subject } of entries) if (ledger === 'account') field.found('账户', moneyAccounts)(subject)
 }
 
-/** Refuses a bill that raises a debt beyond the credit limit, unless the user has accepted that. */
+/** Refuses to raise the debt of a partner by `rise` (in yuan) beyond his credit limit, unless the user accepts that. */
 export function checkCredit({ ledger, subject }: Account, rise: number, accepted?: boolean): void {
   if (accepted || rise <= 0 || !isOn('prompt_credit_limit')) return
   const partner = partners.get(subject)
@@ -77,11 +80,13 @@ export function reversalOptionsOf({ negativeInventory }: Consent): ReversalOptio
   return { nameOf: goodsName, negative: isOn('allow_negative_inventory') ? allowed : 'forbidden' }
 }
 
+/** Refuses goods of which there is not enough stock, unless negative stock is allowed and the user accepts it. */
 export function refuseShort(short: string[], consent: Consent): void {
   if (short.length && reversalOptionsOf(consent).negative !== 'accepted')
     throw new Refusal(goodsNames(short), refusalCodes.shortStock)
 }
 
+/** Goods have a cost, unlike services. */
 const hasCost = (id: string) => goods.get(id)?.goodsNatureId === nature.goods
 
 /** Refuses to book incoming goods at a cost of 0 for a user who cannot see costs. */
@@ -98,6 +103,7 @@ export function refuseWithoutCost(id: string, consent: Consent): void {
   throw new Refusal(`${goodsName(id).replaceAll('，', ',')}的成本价为0，${id}`, refusalCodes.noCost)
 }
 
+/** Refuses to take goods without a known cost out of stock, unless that is allowed. */
 export function checkCosts(moves: Move[], consent: Consent): void {
   for (const { goods: id, storehouse, number } of moves)
     if (number < 0 && toUnits(costOf(id, storehouse)) <= 0) refuseWithoutCost(id, consent)

@@ -6,17 +6,17 @@ import { currentBook } from '../access/books'
 import { Refusal, type Call } from '../core/api'
 import { now } from '../core/time'
 import { fromUnits } from '../ledger/figures'
-import { guardTakingBack } from '../ledger/guard'
+import { checkTakingBack } from '../ledger/guard'
 import { billsSettledBy, debtOf } from '../ledger/items'
-import { billsCalledBy } from '../ledger/links'
+import { sourceBillsOf } from '../ledger/links'
 import { erase, post, postingOf, reverse } from '../ledger/postings'
 import { reserve, releaseReservation, shortInStock } from '../ledger/shortage'
 import { billFor } from './access'
-import { checkCalls, updateExecution } from './calls'
+import { checkLinks, updateExecution } from './calls'
 import { checkCosts, checkDate, checkParties, reversalOptionsOf, refuseShort } from './checks'
 import { familyOf, type CommandContext } from './family'
 import { logStep, nameOfUser } from './log'
-import { dropMarks } from './reconciliation'
+import { deleteMarksOfBill } from './reconciliation'
 import { closingStateOf, replaceLines } from './saving'
 import { checkSerials } from './serials'
 import { bills, type AnyBill, type Head, type StoredBill } from './store'
@@ -29,14 +29,14 @@ const { open, completed, terminated } = execution
 export interface Command<B extends AnyBill = AnyBill> {
   /** The right that the user needs in the menu of the bill's kind. */
   right: Operation
-  /** What the process log and refusals call the command. */
+  /** The name in the process log and in refusals. */
   name: string
   allows(bill: StoredBill<B>): boolean
   /** Carries the command out. Returns the changes of the head, and the lines if the audit has priced them. */
   run(bill: StoredBill<B>, context: CommandContext): Partial<Head<B>> & { lines?: AnyBill['lines'] }
 }
 
-/** Updates the open amount and the settlement state of an audited bill from its open item. */
+/** Copies the open amount of an audited bill from its open item, and updates its settlement state. */
 function updateOpenAmount(id: string): void {
   const { amount = 0, rest = 0 } = debtOf(id) ?? {}
   if (!amount) return
@@ -45,18 +45,22 @@ function updateOpenAmount(id: string): void {
   bills.change(id, { owed, closingStatus: closingStateOf(due, owed) })
 }
 
-/** Returns a function that updates the other bills which a posting affects. It also works after the posting is gone. */
+/**
+ * Returns a function that updates the bills which a posting has settled or executed. It can be called after the posting
+ * has been deleted.
+ */
 function affectedBillsUpdater(posting: number, { time }: CommandContext) {
-  const [settled, called] = [billsSettledBy(posting), billsCalledBy(posting)]
+  const [settled, sources] = [billsSettledBy(posting), sourceBillsOf(posting)]
   return () => {
     settled.forEach(updateOpenAmount)
-    called.forEach((id) => updateExecution(id, time.slice(0, 10)))
+    sources.forEach((id) => updateExecution(id, time.slice(0, 10)))
   }
 }
 
+/** Takes an audited bill back: `withdraw` either erases its posting or reverses it. */
 function takeBack(bill: StoredBill, context: CommandContext, withdraw: (posting: number, time: string) => void): void {
   const posting = postingOf(bill.id)
-  guardTakingBack(posting, reversalOptionsOf(context.consent))
+  checkTakingBack(posting, reversalOptionsOf(context.consent))
   const updateAffected = affectedBillsUpdater(posting, context)
   withdraw(posting, context.time)
   updateAffected()
@@ -66,25 +70,25 @@ export const audit: Command = {
   right: 'verify',
   name: '审核',
   allows: (bill) => bill.status === saved && bill.execution === open,
-  run(saved, context) {
+  run(stored, context) {
     const { call, consent, time } = context
     if (!currentBook().opened) throw new Refusal('账套还没有开账，不能审核单据')
-    const family = familyOf(saved.kind)
-    const priced = family.priceAtAudit?.(saved, context)
-    const bill = priced ? replaceLines(saved, priced) : saved
-    const [facts, figures] = [family.facts(bill), family.posting(bill)]
-    const { moves = [], serials = [], entries = [], links = [] } = figures
+    const family = familyOf(stored.kind)
+    const pricedLines = family.priceAtAudit?.(stored, context)
+    const bill = pricedLines ? replaceLines(stored, pricedLines) : stored
+    const [columns, rows] = [family.columns(bill), family.posting(bill)]
+    const { moves = [], serials = [], entries = [], links = [] } = rows
     checkDate(bill, call)
-    checkParties(bill, facts, entries, call)
-    checkCalls(links, facts, bill)
+    checkParties(bill, columns, entries, call)
+    checkLinks(links, columns, bill)
     checkSerials(serials, bill.id)
     family.checkAudit?.(bill, context)
-    refuseShort(shortInStock(figures), consent)
+    refuseShort(shortInStock(rows), consent)
     checkCosts(moves, consent)
 
     const { id, kind, date, orderNumber: number, sysUserId: handler } = bill
     releaseReservation(id)
-    const posting = post({ bill: id, kind, date, number, handler, partner: facts.partner ?? '', time }, figures)
+    const posting = post({ bill: id, kind, date, number, handler, partner: columns.partner ?? '', time }, rows)
     affectedBillsUpdater(posting, context)()
     return { status: audited, auditName: nameOfUser(call), auditTime: time, lines: bill.lines }
   },
@@ -107,7 +111,7 @@ export const unaudit: Command = {
   name: '反审',
   allows: (bill) => bill.status === audited && bill.execution === open,
   run(bill, context) {
-    const endedOrders = billsCalledBy(postingOf(bill.id)).filter((id) => bills.head(id)!.execution === terminated)
+    const endedOrders = sourceBillsOf(postingOf(bill.id)).filter((id) => bills.head(id)!.execution === terminated)
     takeBack(bill, context, erase)
     reserve(bill.id, familyOf(bill.kind).posting(bill))
     return { status: saved, auditName: undefined, auditTime: undefined, endedOrders }
@@ -120,7 +124,7 @@ export const redReverse: Command = {
   allows: (bill) => bill.status === audited && bill.execution !== terminated,
   run(bill, context) {
     takeBack(bill, context, reverse)
-    dropMarks(bill.id)
+    deleteMarksOfBill(bill.id)
     return { status: reversed }
   },
 }
@@ -151,7 +155,9 @@ export const executionCommands: Record<number, Command> = {
   [commandCodes.terminate]: terminate,
 }
 
-/** Carries a command out without asking for the user's right: a stock count also audits the bills that it generates. */
+/**
+ * Runs a command without checking the user's right. A stock count needs this, since it audits the bills it generates.
+ */
 export function carryOut<B extends AnyBill>(
   command: Command<B>,
   bill: StoredBill<B>,
@@ -164,7 +170,7 @@ export function carryOut<B extends AnyBill>(
   return { ...bill, ...bills.head(bill.id), lines } as StoredBill<B>
 }
 
-/** Carries out the command with this code on behalf of a user, after checking his right. */
+/** Runs the command with this code, after checking the user's right. */
 export function changeStatus(call: Call, id: unknown, code: number, consent: Consent = {}, time = now()): StoredBill {
   const command = statusCommands[code] ?? executionCommands[code]
   return carryOut(command, billFor(call, command.right, id), { call, consent, time })

@@ -14,30 +14,38 @@ import { goods } from '../records/goods'
 import { isOwnWarehouse, refuseForeignWarehouse, warehouses } from '../records/warehouses'
 import { goodsName } from './checks'
 
-/** Reads and sets the cost of goods in a warehouse, when a bill would otherwise move them without a cost. */
+/**
+ * Reads and sets the cost of goods in a warehouse. The phone requests this when a bill is to move goods that have no
+ * cost yet.
+ */
 
 const path = '/hmxStorehouseGoods/hmxStorehouseGoods'
 const { costAdjustment } = billTypes
 
-const place = {
+const goodsAndWarehouse = {
   hmxGoodsId: field.required(field.id('商品', goods), '请选择商品'),
   hmxStorehouseId: field.required(field.id('仓库', warehouses), '请选择仓库'),
 }
 
 /** The entered cost is per unit of the line, not per basic unit. */
-const entered = { ...place, cosrPrice: field.figure('成本价'), unitScale: field.figure('单位比例', { places: 6 }) }
+const costFields = {
+  ...goodsAndWarehouse,
+  cosrPrice: field.figure('成本价'),
+  unitScale: field.figure('单位比例', { places: 6 }),
+}
 
-/** A user who may not see the cost only learns whether there is one. */
-function knownCosts(call: Call) {
-  const isOwn = isOwnWarehouse(call)
-  const places = field.list('商品', field.record('商品', place))(call.body)
-  return places.map((asked) => {
-    const cost = costOf(asked.hmxGoodsId, asked.hmxStorehouseId)
-    const shown = seesCosts(call.member) && isOwn(asked.hmxStorehouseId)
-    return { ...asked, cosrPrice: cost > 0 && !shown ? hiddenFigure : cost }
+/** The current costs. A user who may not see a cost only learns whether there is one. */
+function readCosts(call: Call) {
+  const isAllowed = isOwnWarehouse(call)
+  const requested = field.list('商品', field.record('商品', goodsAndWarehouse))(call.body)
+  return requested.map((place) => {
+    const cost = costOf(place.hmxGoodsId, place.hmxStorehouseId)
+    const isVisible = seesCosts(call.member) && isAllowed(place.hmxStorehouseId)
+    return { ...place, cosrPrice: cost > 0 && !isVisible ? hiddenFigure : cost }
   })
 }
 
+/** The menus of the bills that move goods. */
 const movingMenus = [
   ...[billGroups.purchases, billGroups.sales, billGroups.stock, billGroups.production].flat(),
   billTypes.disassembly,
@@ -45,11 +53,11 @@ const movingMenus = [
 
 const postingRights: Operation[] = ['verify', 'de-approval', 'red-flush']
 
-/** Whether the member may audit, un-audit or red-reverse any bill that moves goods. */
-const movesGoods = ({ member }: { member: Member }) =>
+/** Whether the member may audit, un-audit or red-reverse any kind of bill that moves goods. */
+const mayMoveGoods = ({ member }: { member: Member }) =>
   movingMenus.some((menu) => postingRights.some((code) => may(member, menu, code)))
 
-function checkEntered(call: Call, goods: string, storehouse: string, price: number): void {
+function checkNewCost(call: Call, goods: string, storehouse: string, price: number): void {
   refuseForeignWarehouse(call, storehouse)
   const name = goodsName(goods)
   if (!seesCosts(call.member))
@@ -59,18 +67,18 @@ function checkEntered(call: Call, goods: string, storehouse: string, price: numb
 }
 
 function enterCosts(call: Call): void {
-  const costs = field.list('商品', field.record('商品', entered))(call.body)
+  const costs = field.list('商品', field.record('商品', costFields))(call.body)
   for (const { hmxGoodsId: goods, hmxStorehouseId: storehouse, cosrPrice, unitScale } of costs) {
     const price = cosrPrice / (unitScale || 1)
     // A known cost can only be changed by a bill.
     if (!price || costOf(goods, storehouse) > 0) continue
-    checkEntered(call, goods, storehouse, price)
-    const move = { line: '', goods, storehouse, number: 0, price, against: accounts.adjustment }
+    checkNewCost(call, goods, storehouse, price)
+    const move = { line: '', goods, storehouse, number: 0, price, counterAccount: accounts.adjustment }
     postWithoutBill(costAdjustment, today(), { moves: [move] })
   }
 }
 
 export default {
-  [`POST ${path}/getTheCostPriceOfTheProduct`]: anyMember(knownCosts),
-  [`POST ${path}/setTheCostPriceOfTheProduct`]: allowedIf(movesGoods, enterCosts),
+  [`POST ${path}/getTheCostPriceOfTheProduct`]: anyMember(readCosts),
+  [`POST ${path}/setTheCostPriceOfTheProduct`]: allowedIf(mayMoveGoods, enterCosts),
 } satisfies Routes

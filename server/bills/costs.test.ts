@@ -11,7 +11,7 @@ import { bill, createBusiness, line } from '../testing'
 
 const [receipt, delivery] = [2, 6]
 
-/** Buys and sells one goods, and reads the cost of each sale as reports show it. */
+/** Commands that buy and sell one goods. `costs` reads the cost of each sale, `left` the remaining stock. */
 function shop() {
   const { call, addGoods, addPartner, setParameter, save, command } = createBusiness()
   setParameter('allow_negative_inventory', '1')
@@ -44,7 +44,7 @@ function shop() {
   }
 }
 
-test('what is sold before it has come costs what is paid for it later', () => {
+test('goods that are sold before they arrive take their cost from the next receipts', () => {
   const { buy, sell, costs, left } = shop()
   buy(1, 5)
   sell(11)
@@ -59,7 +59,7 @@ test('what is sold before it has come costs what is paid for it later', () => {
   ])
 })
 
-test('what a receipt has cost wrongly is put right in all that was sold since', () => {
+test('a receipt that is taken back or audited again changes the costs of all later sales', () => {
   const { buy, sell, takeBack, audit, costs, left } = shop()
   buy(10, 10)
   const wrong = buy(10, 1000)
@@ -83,7 +83,7 @@ test('what a receipt has cost wrongly is put right in all that was sold since', 
   ])
 })
 
-test('a cost that the user enters counts for what lies there and for what was sold without one', () => {
+test('an entered cost applies to the stock and to goods that were sold without a cost, and only if none is known', () => {
   const { buy, sell, enterCost, costs, left } = shop()
   sell(3)
   enterCost(4)
@@ -96,16 +96,16 @@ test('a cost that the user enters counts for what lies there and for what was so
   expect(left()).toEqual([2, 6, 12])
 })
 
-test.for([1, 2, 3, 4, 5, 6])('whatever happens, goods cost what a count from the beginning finds: %s', (seed) => {
+test.for([1, 2, 3, 4, 5, 6])('after random commands, costs are as if computed from the start: %s', (seed) => {
   const { buy, sell, takeBack, audit, enterCost } = shop()
   const { roll } = dice(seed)
-  const known: string[] = []
-  const any = () => known[roll(known.length)]
+  const ids: string[] = []
+  const anyBill = () => ids[roll(ids.length)]
   const steps = [
-    () => known.push(buy(1 + roll(9), 1 + roll(50), { isGive: !roll(8) })),
-    () => known.push(sell(1 + roll(9))),
-    () => takeBack(any()),
-    () => audit(any()),
+    () => ids.push(buy(1 + roll(9), 1 + roll(50), { isGive: !roll(8) })),
+    () => ids.push(sell(1 + roll(9))),
+    () => takeBack(anyBill()),
+    () => audit(anyBill()),
     () => enterCost(1 + roll(20)),
   ]
   for (let step = 0; step < 300; step++) {
@@ -119,13 +119,13 @@ test.for([1, 2, 3, 4, 5, 6])('whatever happens, goods cost what a count from the
     const rows = sql(
       'SELECT id, storehouse, number, value, rule, CAST(basis AS REAL) AS basis FROM movement WHERE live ORDER BY posting, id',
     ).all() as Step[]
-    const counted = rows.map((row) => ({ ...row }))
-    const lying = computeCosts(new Map(), counted, () => expect.unreachable()).get('1')
-    expect(rows.map((row) => row.value)).toEqual(counted.map((row) => row.value))
+    const computed = rows.map((row) => ({ ...row }))
+    const balance = computeCosts(new Map(), computed, () => expect.unreachable()).get('1')
+    expect(rows.map((row) => row.value)).toEqual(computed.map((row) => row.value))
     expect(sql('SELECT number, value, cost FROM stock').get()).toMatchObject({
-      number: lying?.number ?? 0,
-      value: lying?.value ?? 0,
-      cost: lying?.cost ?? 0,
+      number: balance?.number ?? 0,
+      value: balance?.value ?? 0,
+      cost: balance?.cost ?? 0,
     })
   }
 })

@@ -15,8 +15,12 @@ import { renamedTo } from './serials'
 /** A quantity in basic units, with its colours and sizes or its serial numbers. */
 type Pieces = Pick<GoodsLine, 'number' | 'attributeOrderInfoRequest' | 'serialNumberList'>
 
-/** The differences of one goods. Some pieces can be missing while others, of another colour or number, are surplus. */
+/**
+ * The differences of one goods. Some pieces can be missing, while others of another colour or serial number are
+ * surplus.
+ */
 export interface Finding {
+  /** The quantity according to the books. */
   book: number
   /** The cost per basic unit at the pre-audit. */
   cost: number
@@ -38,9 +42,9 @@ function byCells(lines: GoodsLine[], { id: goodsId, specialFunctionColorId, spec
   )
   const differences = list(specialFunctionColorId).flatMap((colorId) =>
     list(specialFunctionSizeId).map((sizeId) => {
-      const found = counted.filter((cell) => cell.colorId === colorId && cell.sizeId === sizeId)
+      const same = counted.filter((cell) => cell.colorId === colorId && cell.sizeId === sizeId)
       const book = fromUnits(cellStock(goodsId, lines[0].hmxStorehouseId, colorId, sizeId))
-      return { goodsId, colorId, sizeId, number: accAddMoreParam([-book, ...found.map(({ number }) => number)]) }
+      return { goodsId, colorId, sizeId, number: accAddMoreParam([-book, ...same.map(({ number }) => number)]) }
     }),
   )
   function cellsWithSign(sign: number): Pieces {
@@ -54,30 +58,33 @@ function byCells(lines: GoodsLine[], { id: goodsId, specialFunctionColorId, spec
 
 function bySerials(lines: GoodsLine[]) {
   const counted = lines.flatMap(({ serialNumberList }) => serialNumberList)
-  const present = serialsIn(lines[0].goodsId, lines[0].hmxStorehouseId)
+  const inStock = serialsIn(lines[0].goodsId, lines[0].hmxStorehouseId)
   function without(serials: Pieces['serialNumberList'], others: Pieces['serialNumberList']): Pieces {
-    const known = new Set(others.map(({ hmxSerialNumber1 }) => hmxSerialNumber1))
-    const serialNumberList = serials.filter(({ hmxSerialNumber1 }) => !known.has(hmxSerialNumber1))
+    const excluded = new Set(others.map(({ hmxSerialNumber1 }) => hmxSerialNumber1))
+    const serialNumberList = serials.filter(({ hmxSerialNumber1 }) => !excluded.has(hmxSerialNumber1))
     return { ...withoutDetails(serialNumberList.length), serialNumberList }
   }
-  return { missing: without(present, counted), surplus: without(counted, present) }
+  return { missing: without(inStock, counted), surplus: without(counted, inStock) }
 }
 
-/** Drops the serial numbers that other bills have settled since the pre-audit, and looks up the renamed ones. */
+/**
+ * The differences in serial numbers that still exist, since other bills may have corrected some after the pre-audit.
+ * Missing serial numbers that have been adjusted since then are looked up by their new number.
+ */
 export function remainingDifferences(finding: Finding, { goodsId, hmxStorehouseId }: GoodsLine): Finding {
-  const present = new Map(serialsIn(goodsId, hmxStorehouseId).map((serial) => [serial.hmxSerialNumber1, serial]))
-  const found = new Set(finding.surplus.serialNumberList.map(({ hmxSerialNumber1 }) => hmxSerialNumber1))
-  function presentSerial(first: string) {
+  const inStock = new Map(serialsIn(goodsId, hmxStorehouseId).map((serial) => [serial.hmxSerialNumber1, serial]))
+  const surplusNumbers = new Set(finding.surplus.serialNumberList.map(({ hmxSerialNumber1 }) => hmxSerialNumber1))
+  function findInStock(oldNumber: string) {
     const tried = new Set<string>()
-    for (let name: string | undefined = first; name && !tried.has(name); name = renamedTo(goodsId, name)) {
-      if (present.has(name)) return present.get(name)
-      tried.add(name)
+    for (let first: string | undefined = oldNumber; first && !tried.has(first); first = renamedTo(goodsId, first)) {
+      if (inStock.has(first)) return inStock.get(first)
+      tried.add(first)
     }
   }
   const missing = finding.missing.serialNumberList
-    .flatMap(({ hmxSerialNumber1: first = '' }) => presentSerial(first) ?? [])
-    .filter(({ hmxSerialNumber1 }) => !found.has(hmxSerialNumber1))
-  const surplus = finding.surplus.serialNumberList.filter(({ hmxSerialNumber1: first = '' }) => !present.has(first))
+    .flatMap(({ hmxSerialNumber1: first = '' }) => findInStock(first) ?? [])
+    .filter(({ hmxSerialNumber1 }) => !surplusNumbers.has(hmxSerialNumber1))
+  const surplus = finding.surplus.serialNumberList.filter(({ hmxSerialNumber1: first = '' }) => !inStock.has(first))
   const piecesWith = (serialNumberList: Pieces['serialNumberList']) => ({
     ...withoutDetails(serialNumberList.length),
     serialNumberList,
@@ -100,7 +107,9 @@ function findingOf(lines: GoodsLine[]): Finding {
 
 /** The differences by goods id. All lines of the same goods are counted together. */
 export function findingsOf(lines: GoodsLine[]): Record<string, Finding> {
-  const ofGoods: Record<string, GoodsLine[]> = {}
-  for (const line of lines) (ofGoods[line.goodsId] ??= []).push(line)
-  return Object.fromEntries(Object.entries(ofGoods).map(([goodsId, goodsLines]) => [goodsId, findingOf(goodsLines)]))
+  const linesByGoods: Record<string, GoodsLine[]> = {}
+  for (const line of lines) (linesByGoods[line.goodsId] ??= []).push(line)
+  return Object.fromEntries(
+    Object.entries(linesByGoods).map(([goodsId, goodsLines]) => [goodsId, findingOf(goodsLines)]),
+  )
 }

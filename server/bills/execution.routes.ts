@@ -2,48 +2,56 @@ import { billKinds } from '@rules/bill/kinds'
 import { billTypes, carriedOutBy } from '@rules/bill/numbers'
 import { accAdd, accAddMoreParam } from '@rules/exact'
 import { anyMember, list, Refusal, text, type Call, type Routes } from '../core/api'
-import { callsOf } from '../ledger/links'
+import { linksTo } from '../ledger/links'
 import { billFor, refuseManyLines } from './access'
-import { calledAndLeft, progressIn } from './calls'
+import { calledInAndOpen, progressIn } from './calls'
 import { orderKinds } from './families/orders'
 import { familyOf } from './family'
 import { bills, lineRowWithId, type StoredBill } from './store'
 import { writeTradeLines, type Trade } from './tradeWire'
 
-/** The execution view of an order, and its open lines. */
+/** Lists the bills that execute an order, and the open lines of orders. */
 
 const { salesOrder } = billTypes
 
-/** The audited bills that execute an order, each with the quantity that it executed and that it left open. */
+/** The audited bills that execute an order. Each has the quantity that it executed, and the one that it left open. */
 function executions(order: StoredBill<Trade>, call: Call) {
   const kind = carriedOutBy[order.kind]
   const lines = new Map(order.lines.map((line) => [line.id, line]))
-  const called = new Map<string, number>()
+  const executedByLine = new Map<string, number>()
   let noNumber = accAddMoreParam(order.lines.map((line) => line.number))
   const rows = new Map<string, { number: number; noNumber: number }>()
-  for (const { bill, sourceLine, number: units } of callsOf(order.id, kind)) {
+  for (const { bill, sourceLine, number: units } of linksTo(order.id, kind)) {
     const line = lines.get(sourceLine)!
-    const before = called.get(sourceLine) ?? 0
-    called.set(sourceLine, before + units)
-    const number = accAdd(rows.get(bill)?.number, calledAndLeft(line, units).called)
-    noNumber = accAddMoreParam([noNumber, calledAndLeft(line, before + units).left, -calledAndLeft(line, before).left])
+    const before = executedByLine.get(sourceLine) ?? 0
+    executedByLine.set(sourceLine, before + units)
+    const number = accAdd(rows.get(bill)?.number, calledInAndOpen(line, units).calledIn)
+    noNumber = accAddMoreParam([
+      noNumber,
+      calledInAndOpen(line, before + units).open,
+      -calledInAndOpen(line, before).open,
+    ])
     rows.set(bill, { number, noNumber })
   }
   return [...rows].map(([id, quantities]) => {
     const head = bills.head(id)!
-    const shown = familyOf(kind).writeHead(head, call)
-    return { ...shown, ...quantities, orderType_dictText: billKinds[kind].name, createTime: head.date }
+    return {
+      ...familyOf(kind).headToReply(head, call),
+      ...quantities,
+      orderType_dictText: billKinds[kind].name,
+      createTime: head.date,
+    }
   })
 }
 
-/** The open lines of these orders; `wanted` selects among their line ids. */
-function openLines(call: Call, orderIds: string[], wanted: (line: string) => boolean = () => true) {
+/** The open lines of these orders. `isWanted` can restrict them by their ids. */
+function openLines(call: Call, orderIds: string[], isWanted: (line: string) => boolean = () => true) {
   const ids = [...new Set(orderIds)]
   refuseManyLines(ids)
   return ids.flatMap((id) => {
     const order = billFor<Trade>(call, 'view', id, [salesOrder])
     const progressOf = progressIn(order)
-    const lines = order.lines.filter((line) => wanted(line.id) && progressOf(line).open > 0)
+    const lines = order.lines.filter((line) => isWanted(line.id) && progressOf(line).open > 0)
     return writeTradeLines({ ...order, lines }, call, orderKinds[salesOrder].names)
   })
 }

@@ -4,7 +4,7 @@ import { bill, createBusiness, line } from '../testing'
 
 const deliveries = '/hmxSaleStorehouseOrder/hmxSaleStorehouseOrder'
 
-test('an order tells what has been delivered and what is open, and a delivery what has come back', async () => {
+test('an order shows its delivered and open quantities, and a delivery its returned ones', async () => {
   const shop = createBusiness()
   const [customer, nails, screws] = [shop.addPartner('客户'), shop.addGoods('钉子'), shop.addGoods('螺丝')]
   const audited = (kind: number, lines: ReturnType<typeof line>[]) => {

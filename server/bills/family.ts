@@ -1,11 +1,12 @@
 import type { Bill, Consent } from '@rules/bill/types'
 import type { Call } from '../core/api'
 import type { Posting } from '../ledger/postings'
-import type { AnyBill, Facts, Head, StoredBill } from './store'
+import type { AnyBill, BillColumns, Head, StoredBill } from './store'
 
 /**
- * A family is a group of similar bill kinds, defined in one file of `families/`, which holds only what differs.
- * Saving, numbering, status, rights, reservations, common checks, the process log and browsing are shared.
+ * A family is a group of similar kinds of bills. Each is defined in one file of `families/`, which holds only what is
+ * special about it. All families share saving, numbering, status, rights, reservations, common checks, the process log
+ * and browsing.
  */
 
 /** The user who gives a command, what he has consented to, and the time. */
@@ -23,17 +24,17 @@ export type Entered<B extends Bill> = Omit<B, keyof Bill | 'execution'> & Partia
 
 export interface Family<B extends AnyBill = AnyBill> {
   kinds: number[]
-  /** The request handlers by method and action name, such as "GET audit". Most are in `actions.ts`. */
+  /** The request handlers by method and last part of the path, such as "GET audit". Most are in `actions.ts`. */
   actions(kind: number): Record<string, Action>
 
   /** Reads the bill type from a save request, where several kinds share a path. */
-  typeSent?(data: Call['data'], kind: number): unknown
+  requestedType?(data: Call['data'], kind: number): unknown
   /** Reads and validates a save request. */
   read(data: Call['data'], kind: number): { bill: Entered<B>; consent?: Consent }
   /** Fills in what the server computes: names, units and amounts. The lines already have their ids. */
-  compute?(bill: B & { kind: number }, from: { call: Call; stored?: StoredBill<B> }): B
-  /** What lists and reports show of the bill. Its partner, carrier and warehouses are checked at save and audit. */
-  facts(bill: B & { kind: number }): Facts
+  compute?(bill: B & { kind: number }, context: { call: Call; stored?: StoredBill<B> }): B
+  /** The columns for lists and reports. The partner, carrier and warehouses in them are checked at save and audit. */
+  columns(bill: B & { kind: number }): BillColumns
 
   /** Returns the lines with prices that are only known at the audit, or undefined if none is missing. */
   priceAtAudit?(bill: StoredBill<B>, context: CommandContext): B['lines'] | undefined
@@ -42,17 +43,17 @@ export interface Family<B extends AnyBill = AnyBill> {
   /** The ledger rows that the audit writes. A saved bill reserves the goods that its posting would take. */
   posting(bill: StoredBill<B>): Posting
 
-  /** Writes the head of the bill into a reply. */
-  writeHead(head: Head<B>, call: Call): object
-  /** Writes the whole bill into a reply. */
-  write(bill: StoredBill<B>, call: Call): object
+  /** Converts the head of the bill for a reply. */
+  headToReply(head: Head<B>, call: Call): object
+  /** Converts the whole bill for a reply. */
+  toReply(bill: StoredBill<B>, call: Call): object
 }
 
-const known = new Map<number, Family>()
+const familyByKind = new Map<number, Family>()
 
 export function defineFamily<B extends AnyBill>(family: Family<B>): Family<B> {
-  family.kinds.forEach((kind) => known.set(kind, family as unknown as Family))
+  family.kinds.forEach((kind) => familyByKind.set(kind, family as unknown as Family))
   return family
 }
 
-export const familyOf = (kind: number): Family => known.get(kind)!
+export const familyOf = (kind: number): Family => familyByKind.get(kind)!

@@ -2,5 +2,5 @@ import type { Family } from './family'
 
 const files = import.meta.glob<{ default: Family }>(['./families/*.ts', '!**/*.test.ts'], { eager: true })
 
-/** Importing this file registers all bill families. */
+/** All bill families. Importing this file also registers them for `familyOf`. */
 export const families = Object.values(files).map((file) => file.default)

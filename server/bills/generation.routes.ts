@@ -2,27 +2,27 @@ import { billKinds } from '@rules/bill/kinds'
 import { billTypes } from '@rules/bill/numbers'
 import { needs, Refusal, type Routes } from '../core/api'
 import { field } from '../core/input'
-import { shownBill } from './actions'
+import { billToReply } from './actions'
 import { refuseManyLines } from './access'
 import { generateFrom } from './generation'
 import { bills } from './store'
 
-/** Generates a bill for each order that the request names. If one fails, none is generated. */
-const generating = (kind: number, orderKind: number, key: string) =>
+/** A handler that generates a bill for each order in the request. If one order is refused, no bill is generated. */
+const generateBills = (kind: number, orderKind: number, key: string) =>
   needs(billKinds[kind].menu, 'enter', (call) => {
     const numbers = new Set(field.list('订单编号', field.text('订单编号'), 100)(call.data[key]))
     if (!numbers.size) throw new Refusal('请选择订单')
     refuseManyLines([...numbers].map((number) => bills.idOfNumber(orderKind, number)))
-    return [...numbers].map((number) => shownBill(generateFrom(call, orderKind, number), call))
+    return [...numbers].map((number) => billToReply(generateFrom(call, orderKind, number), call))
   })
 
 export default {
-  [`GET ${billKinds[billTypes.delivery].path}/addSaleOrderByOrderNumbers`]: generating(
+  [`GET ${billKinds[billTypes.delivery].path}/addSaleOrderByOrderNumbers`]: generateBills(
     billTypes.delivery,
     billTypes.salesOrder,
     'orderNumbers',
   ),
-  [`GET ${billKinds[billTypes.receipt].path}/addBuyOrderByPurchaseOrderNumbers`]: generating(
+  [`GET ${billKinds[billTypes.receipt].path}/addBuyOrderByPurchaseOrderNumbers`]: generateBills(
     billTypes.receipt,
     billTypes.purchaseOrder,
     'purchaseOrderNumbers',

@@ -23,7 +23,7 @@ function business() {
   return { shop, nails, saved, audited, ordered }
 }
 
-test('several orders become receipts of what is open, and are completed when those are audited', async () => {
+test('receipts are generated from the open lines of several orders, which are completed by their audit', async () => {
   const { shop, nails, audited, ordered } = business()
   const [first, second] = [audited(1, [ordered(3, { unitScale: 12 })]), audited(1, [ordered(5)])]
   audited(2, [line(nails, 12, 2, { side: 'in', callDocumentId: first.lines[0].id, callDocumentType: '1' })])
@@ -50,7 +50,7 @@ test('several orders become receipts of what is open, and are completed when tho
   expect(await execution()).toMatchObject(Array(2).fill({ notArrivalAmount: 0, status_dictText: '已完成' }))
 })
 
-test('a generated bill takes its share of what was taken off the order', async () => {
+test('a generated bill gets its share of the rebate of the order', async () => {
   const { shop, nails, audited, ordered } = business()
   const order = shop.save(billTypes.purchaseOrder, bill(shop.addPartner('新街'), [ordered(3)], { rebate: 10 }))
   shop.command(order.id, commandCodes.audit)
@@ -62,7 +62,7 @@ test('a generated bill takes its share of what was taken off the order', async (
   ])
 })
 
-test('the rest of an order comes exactly, however the first of it was counted', async () => {
+test('a generated receipt has exactly the rest of an order, even if a part was received in another unit', async () => {
   const { shop, nails, audited, ordered } = business()
   const order = audited(1, [ordered(2, { unitScale: 12, salePrice: 100, discountUnitPrice: 100, taxUnitPrice: 100 })])
   const calling = { side: 'in', callDocumentId: order.lines[0].id, callDocumentType: '1' } as const
@@ -75,7 +75,7 @@ test('the rest of an order comes exactly, however the first of it was counted', 
   expect(bills.head(order.id)).toMatchObject({ execution: 1 })
 })
 
-test('who may not see costs receives an order at its prices and with its rebate', async () => {
+test('a generated receipt has the prices and rebate of its order, even if the user may not see costs', async () => {
   const { shop, nails, ordered } = business()
   const order = shop.save(billTypes.purchaseOrder, bill(shop.addPartner('新街'), [ordered(5)], { rebate: 20 }))
   shop.command(order.id, commandCodes.audit)
@@ -91,7 +91,7 @@ test('who may not see costs receives an order at its prices and with its rebate'
   expect(bills.head(copied.buyOrderPage.id)).toMatchObject({ total: 120 })
 })
 
-test('only the colours and sizes that have not come are received', async () => {
+test('a generated receipt has only the open colours and sizes', async () => {
   const { shop, audited } = business()
   const [red, small, large] = ['红', 'S', 'L'].map(
     (attributeValue) => attributes.add({ attributeValue } as Attribute).id,
@@ -115,26 +115,28 @@ test('only the colours and sizes that have not come are received', async () => {
   ])
 })
 
-test('an order that cannot be delivered says why, and keeps the others of its request from it', async () => {
+test('if one order of a request is refused, the reason is given and no bill is generated', async () => {
   const { shop, nails, saved, audited, ordered } = business()
   audited(2, [line(nails, 10, 30, { side: 'in' })])
-  const [fit, twice, stopped] = [1, 1, 1].map((number) => audited(5, [ordered(number)]))
-  await shop.ask(deliver, { orderNumbers: twice.orderNumber })
-  shop.command(stopped.id, commandCodes.terminate)
+  const [deliverable, waiting, terminated] = [1, 1, 1].map((number) => audited(5, [ordered(number)]))
+  await shop.ask(deliver, { orderNumbers: waiting.orderNumber })
+  shop.command(terminated.id, commandCodes.terminate)
 
   const cases: [{ orderNumber: string }, string][] = [
-    [twice, '已有待审核的销售出库单'],
-    [stopped, '执行状态不是未完成'],
+    [waiting, '已有待审核的销售出库单'],
+    [terminated, '执行状态不是未完成'],
     [saved(5, [ordered(1)]), '不是已审核状态'],
     [audited(5, [ordered(50)]), '钉子库存不足'],
     [{ orderNumber: 'XSDD' }, '单据不存在'],
   ]
   for (const [{ orderNumber }, reason] of cases)
-    await expect(shop.ask(deliver, { orderNumbers: `${fit.orderNumber},${orderNumber}` })).rejects.toThrow(reason)
+    await expect(shop.ask(deliver, { orderNumbers: `${deliverable.orderNumber},${orderNumber}` })).rejects.toThrow(
+      reason,
+    )
   expect(bills.find({ kinds: [6] })).toHaveLength(1)
 })
 
-test('a generated bill waits for the serial numbers of its goods, and is audited only with them', async () => {
+test('a generated bill cannot be audited before its serial numbers have been entered', async () => {
   const { shop, audited } = business()
   const phones = shop.addGoods('手机', { specialFunctionType: '2' })
   const { orderNumber } = audited(1, [line(phones, 2, 900, { side: 'none' })])

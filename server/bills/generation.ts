@@ -13,7 +13,7 @@ import { saveBill } from './saving'
 import { bills, type StoredBill } from './store'
 import type { Trade } from './tradeWire'
 
-/** Generates a saved delivery or receipt from the open lines of an order. */
+/** Generates a delivery or receipt from the open lines of an order. */
 
 type Order = StoredBill<Trade>
 
@@ -24,7 +24,8 @@ function orderNumbered(call: Call, kind: number, number: string): Order {
   return order
 }
 
-function refuseTwice(order: Order): void {
+/** Refuses an order for which a saved bill already waits for its audit. */
+function refuseIfBillWaits(order: Order): void {
   const [waiting] = waitingBills(order).values()
   if (waiting)
     throw new Refusal(`订单${order.orderNumber}已有待审核的${billKinds[carriedOutBy[order.kind]].name}${waiting}`)
@@ -49,7 +50,7 @@ function openLines(order: Order, kind: number): BillLine[] {
   })
 }
 
-/** The share of the order's rebate that belongs to these lines, by amount. */
+/** The share of the order's rebate for these lines, in proportion to their amount. */
 function rebateOn(lines: BillLine[], { rebate, total }: Order): number {
   const amount = accAddMoreParam(
     lines.map(({ isGive, taxUnitPrice, number }) => (isGive ? 0 : round(accMul(taxUnitPrice, number), 2))),
@@ -57,13 +58,13 @@ function rebateOn(lines: BillLine[], { rebate, total }: Order): number {
   return total && Math.min(rebate, round(accMul(rebate, amount) / total, 2))
 }
 
-/** Prices below cost were accepted with the order. Negative stock is checked again at the audit. */
+/** Prices below cost have already been accepted with the order. Negative stock will be checked at the audit. */
 const consent = { compulsory: true, negativeInventory: true }
 
 export function generateFrom(call: Call, orderKind: number, number: string): StoredBill {
   const order = orderNumbered(call, orderKind, number)
   const kind = carriedOutBy[orderKind]
-  refuseTwice(order)
+  refuseIfBillWaits(order)
   const { hmxCompanyId, hmxStorehouseId, sysUserId, discountRate } = order
   const lines = openLines(order, kind)
   const bill = {
@@ -80,7 +81,7 @@ export function generateFrom(call: Call, orderKind: number, number: string): Sto
   try {
     return saveBill<Trade>(call, kind, bill, consent)
   } catch (error) {
-    // The message of this refusal is only a list of goods, to which the bill editors add their own words.
+    // This refusal only names the goods, since the pages that edit bills add the words. Here the server adds them.
     throw error instanceof Refusal && error.code === refusalCodes.shortStock
       ? new Refusal(`${error.message}库存不足`)
       : error

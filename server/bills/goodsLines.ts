@@ -13,11 +13,11 @@ import { costOf, usableStock } from '../ledger/stock'
 import { attributeName } from '../records/attributes'
 import { goods, units, type StoredGoods } from '../records/goods'
 import { warehouseName, warehouses } from '../records/warehouses'
-import { withDictText, masking, nestedRecord, type Sent } from './head'
+import { withDictText, masking, nestedRecord, type RequestRecord } from './head'
 import type { MovingLine } from './moves'
-import type { LineFacts } from './store'
+import type { LineColumns } from './store'
 
-/** Reads, completes and writes the fields that all goods lines share, apart from prices. */
+/** The fields that all goods lines share, apart from prices: reads, completes and converts them for replies. */
 
 export type GoodsLine = MovingLine &
   Pick<
@@ -35,9 +35,9 @@ export type GoodsLine = MovingLine &
     | 'awaitsSerials'
   >
 
-/** Describes five numbered fields, such as `extendField1` to `extendField5`. */
-export const fiveFields = <T>(name: string, described: Field<T>) =>
-  Object.fromEntries([1, 2, 3, 4, 5].map((number) => [name + number, field.optional(described)]))
+/** Five numbered optional fields, such as `extendField1` to `extendField5`. */
+export const fiveFields = <T>(name: string, type: Field<T>) =>
+  Object.fromEntries([1, 2, 3, 4, 5].map((number) => [name + number, field.optional(type)]))
 
 const cellFields = { colorId: field.text('颜色'), sizeId: field.text('尺码'), number: field.figure('颜色尺码数量') }
 
@@ -61,33 +61,34 @@ const lineFields = {
   ...fiveFields('orderInfoExtendField', field.text('明细扩展属性')),
 }
 
-/** Incoming serial numbers are sent as text, outgoing ones as ids. */
-function serialsSent({ serialNumberList, serialNumberId }: Sent, side: Side): SerialNumber[] {
+/** Reads the serial numbers of a line. Incoming ones are sent as text, outgoing ones as ids. */
+function readSerials({ serialNumberList, serialNumberId }: RequestRecord, side: Side): SerialNumber[] {
   const entered = field.list('序列号', field.record('序列号', serialFields))(serialNumberList)
   if (side !== 'out') return entered.map((serial) => ({ ...serial, id: undefined }))
-  const chosen = field.list('序列号', field.text('序列号'))(serialNumberId)
+  const ids = field.list('序列号', field.text('序列号'))(serialNumberId)
   const withId = (id: string) => serialWithId(id) ?? entered.find((serial) => serial.id === id) ?? {}
-  return chosen.length ? chosen.map((id) => read(serialFields, withId(id))) : entered
+  return ids.length ? ids.map((id) => read(serialFields, withId(id))) : entered
 }
 
-/** The most colour and size cells and serial numbers on a bill. More would keep all other requests waiting. */
-const mostDetails = 20_000
+/** How many colour and size cells and serial numbers a bill may have. More would keep all other requests waiting. */
+const maxDetails = 20_000
 
 const countOf = (sent: unknown) => (Array.isArray(sent) ? sent : text(sent).split(',')).filter(Boolean).length
-const detailsOf = ({ attributeOrderInfoRequest, serialNumberList, serialNumberId }: Sent) =>
+const detailsOf = ({ attributeOrderInfoRequest, serialNumberList, serialNumberId }: RequestRecord) =>
   countOf(attributeOrderInfoRequest) + Math.max(countOf(serialNumberList), countOf(serialNumberId))
 
-export const linesOf =
-  <Line>(readLine: (sent: Sent) => Line): Field<Line[]> =>
+/** A field with the goods lines of a bill, each of which `readLine` reads. */
+export const linesField =
+  <Line>(readLine: (sent: RequestRecord) => Line): Field<Line[]> =>
   (sent) => {
     const lines = field.list('商品', nestedRecord)(sent)
-    if (lines.reduce((sum, line) => sum + detailsOf(line), 0) > mostDetails)
-      throw new Refusal(`一张单据的颜色尺码和序列号不能超过${mostDetails}项，请分成几张单据`)
+    if (lines.reduce((sum, line) => sum + detailsOf(line), 0) > maxDetails)
+      throw new Refusal(`一张单据的颜色尺码和序列号不能超过${maxDetails}项，请分成几张单据`)
     return lines.map(readLine)
   }
 
 /** Reads a line. `withGoodsData` then fills in what belongs to its goods. */
-export function readGoodsLine(sent: Sent, side: Side): GoodsLine {
+export function readGoodsLine(sent: RequestRecord, side: Side): GoodsLine {
   const line = read(lineFields, sent)
   const cells = field.list('颜色尺码', field.record('颜色尺码', cellFields))(sent.attributeOrderInfoRequest)
   return {
@@ -102,14 +103,14 @@ export function readGoodsLine(sent: Sent, side: Side): GoodsLine {
     unit_id: field.text('单位')(sent.unit_id || sent.unitId),
     unitScale: 1,
     attributeOrderInfoRequest: cells.map((cell) => ({ ...cell, goodsId: line.goodsId })),
-    serialNumberList: serialsSent(sent, side),
+    serialNumberList: readSerials(sent, side),
   }
 }
 
 function unitOf({ goodsName, goodsManyNorms }: StoredGoods, { unit_id, unit }: GoodsLine) {
-  const known = goodsManyNorms.find(({ id }) => id === unit_id) ?? goodsManyNorms.find((row) => row.unit === unit)
-  if (!known) throw new Refusal(`${goodsName}没有单位“${unit}”`)
-  return known
+  const found = goodsManyNorms.find(({ id }) => id === unit_id) ?? goodsManyNorms.find((row) => row.unit === unit)
+  if (!found) throw new Refusal(`${goodsName}没有单位“${unit}”`)
+  return found
 }
 
 function cellsOf(record: StoredGoods, { number, attributeOrderInfoRequest }: GoodsLine) {
@@ -131,7 +132,10 @@ function serialsOf(record: StoredGoods, { side, serialNumberList, awaitsSerials 
   return serials
 }
 
-/** Fills in the names and the unit of the goods. A saved line keeps the ratio that its unit had then. */
+/**
+ * Fills in the names and the unit of the goods. `former` is the stored version of the line. If it has the same goods
+ * and unit, the line keeps its number of pieces per unit, whatever the goods record says now.
+ */
 export function withGoodsData<Line extends GoodsLine>(line: Line, former?: GoodsLine): Line {
   const record = field.found('商品', goods)(line.goodsId) as StoredGoods
   const unit = unitOf(record, line)
@@ -155,7 +159,7 @@ export function withGoodsData<Line extends GoodsLine>(line: Line, former?: Goods
   }
 }
 
-/** Returns a lookup for the stored version of a line. */
+/** Returns a function that finds the stored version of a line by its id. */
 export function formerLines<Line extends { id: string }>(stored?: { lines: Line[] }) {
   const lines = new Map(stored?.lines.map((line) => [line.id, line]))
   return ({ id }: { id: string }) => lines.get(id)
@@ -171,7 +175,7 @@ export function checkGoodsLines(lines: GoodsLine[]): void {
 export const summaryOf = (lines: GoodsLine[]) =>
   lines.map((line) => `[${line.goodsName},${line.number}${line.unit}]`).join(';')
 
-export const goodsFacts = (line: GoodsLine): LineFacts => ({
+export const goodsLineColumns = (line: GoodsLine): LineColumns => ({
   id: line.id,
   side: line.side,
   goods: line.goodsId,
@@ -180,8 +184,8 @@ export const goodsFacts = (line: GoodsLine): LineFacts => ({
   source: line.callDocumentId,
 })
 
-/** The colours and sizes of a line with their usable stock, in both shapes that pages read. */
-function shownCells(
+/** The colours and sizes of a line with their usable stock, in the two formats that pages read. */
+function cellsToReply(
   { id: line, goodsId, hmxStorehouseId, attributeOrderInfoRequest }: GoodsLine,
   usable: ReturnType<typeof usableCells>,
 ) {
@@ -206,8 +210,11 @@ function shownCells(
   }
 }
 
-/** Writes lines into a reply, with present names and units. The usable stock includes the bill's own reservation. */
-export function goodsLineWriter(bill: string, { member }: Call) {
+/**
+ * Returns a function that converts a line for a reply, with the current names and units of its goods. The usable stock
+ * includes what the bill itself has reserved.
+ */
+export function goodsLineConverter(bill: string, { member }: Call) {
   const usable = memoize(usableStock(bill))
   const usableCell = memoize(usableCells(bill))
   const recordOf = memoize((id) => goods.get(id) as StoredGoods)
@@ -216,7 +223,7 @@ export function goodsLineWriter(bill: string, { member }: Call) {
     const { goodsId, hmxStorehouseId, serialNumberList } = line
     const { goodsName, goodsNumber, goodsImg, goodsManyNorms, defaultUnit, baseUnit = '' } = recordOf(goodsId)
     const unit = goodsManyNorms.find(({ id }) => id === line.unit_id)?.unit ?? line.unit
-    const chosen = serialNumberList.flatMap(({ id }) => id ?? [])
+    const serialIds = serialNumberList.flatMap(({ id }) => id ?? [])
     return {
       ...line,
       side: undefined,
@@ -229,8 +236,8 @@ export function goodsLineWriter(bill: string, { member }: Call) {
       ...withDictText('goodsId', goodsId, goodsName),
       ...withDictText('baseUnit', baseUnit, text(units.get(baseUnit)?.unitName)),
       ...withDictText('hmxStorehouseId', hmxStorehouseId, warehouseName(hmxStorehouseId)),
-      ...shownCells(line, usableCell),
-      serialNumberId: chosen.length === serialNumberList.length ? chosen.join() : '',
+      ...cellsToReply(line, usableCell),
+      serialNumberId: serialIds.length === serialNumberList.length ? serialIds.join() : '',
       useNumber: fromUnits(usable(goodsId, hmxStorehouseId)),
       costPrice: cost(costOf(goodsId, hmxStorehouseId)),
     }

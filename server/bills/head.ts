@@ -7,14 +7,16 @@ import { text } from '../core/api'
 import { field, read, type Field } from '../core/input'
 import type { Head } from './store'
 
-/** Reads and writes the head fields that all bills share. */
+/** Reads the head fields that all bills share from requests, and converts them for replies. */
 
-export type Sent = Record<string, unknown>
+/** A JSON object in a request, with unchecked fields. */
+export type RequestRecord = Record<string, unknown>
 
-/** A nested record of a request; empty if it is missing. */
-export const nestedRecord = (sent: unknown): Sent => (typeof sent === 'object' && sent ? (sent as Sent) : {})
+/** A nested object of a request; empty if it is missing. */
+export const nestedRecord = (sent: unknown): RequestRecord =>
+  typeof sent === 'object' && sent ? (sent as RequestRecord) : {}
 
-/** Reads the inverted flags, in which "0" means yes. */
+/** Reads an inverted flag, in which "0" means yes. */
 export const zeroIsYes: Field<boolean> = (sent) => sent === true || text(sent) === '0'
 export const yesAsZero = (flag: boolean) => (flag ? '0' : '1')
 
@@ -22,7 +24,7 @@ export const yesAsZero = (flag: boolean) => (flag ? '0' : '1')
 export const masking = (hidden: boolean) => (figure: unknown) => (hidden ? hiddenFigure : figure)
 export type Mask = ReturnType<typeof masking>
 
-const longText = 5000
+const longTextLength = 5000
 
 const extensionFields: Field<ExtensionField[]> = field.list(
   '扩展属性',
@@ -32,7 +34,7 @@ const extensionFields: Field<ExtensionField[]> = field.list(
     fieldType: field.text('扩展属性类型'),
     fieldValue: (sent) => field.text('扩展属性的值')(Array.isArray(sent) ? sent.map(text).join() : sent),
     visibility: field.optional(field.flag('扩展属性的显示')),
-    fieldOptions: field.optional(field.text('扩展属性的选项', longText)),
+    fieldOptions: field.optional(field.text('扩展属性的选项', longTextLength)),
     fieldOptionsFacade: field.optional(field.list('选项', field.record('选项', { option: field.text('选项') }), 200)),
     sort: field.optional(field.figure('扩展属性的顺序')),
   }),
@@ -44,13 +46,13 @@ const headFields = {
   draft: field.text('单据'),
   revision: field.figure('单据版本'),
   sysUserId: field.id('经手人', staff),
-  remark: field.text('备注', longText),
+  remark: field.text('备注', longTextLength),
   postscript: field.text('附记'),
 }
 
 const consentFields = { negativeInventory: field.flag('负库存确认'), compulsoryCredit: field.flag('信用额度确认') }
 
-/** The names that requests and replies give to fields of the head. They differ between kinds of bills. */
+/** The names of head fields in requests and replies, which differ between kinds of bills. */
 export interface HeadNames {
   date: string
   status: string
@@ -62,8 +64,12 @@ export interface HeadNames {
   number?: string
 }
 
-/** Reads the head. The extension fields are always in the body, which for some kinds of bills is the head itself. */
-export function readHead(head: Sent, body: Sent, { date, backDated = 'isReplacementOrder' }: HeadNames): Partial<Bill> {
+/** Reads the head. The extension fields are in the request body, which for some kinds of bills is the head itself. */
+export function readHead(
+  head: RequestRecord,
+  body: RequestRecord,
+  { date, backDated = 'isReplacementOrder' }: HeadNames,
+): Partial<Bill> {
   return {
     ...read(headFields, head),
     date: field.day('单据日期')(head[date]),
@@ -73,15 +79,15 @@ export function readHead(head: Sent, body: Sent, { date, backDated = 'isReplacem
   }
 }
 
-export const readConsent = (head: Sent): Consent => read(consentFields, head)
+export const readConsent = (head: RequestRecord): Consent => read(consentFields, head)
 
 /** A code or id together with its display text in the field `…_dictText`. */
-export const withDictText = (name: string, value: unknown, words: string) => ({
+export const withDictText = (name: string, value: unknown, displayText: string) => ({
   [name]: value,
-  [`${name}_dictText`]: words,
+  [`${name}_dictText`]: displayText,
 })
 
-export function shownHead(head: Head, names: HeadNames) {
+export function commonHeadToReply(head: Head, names: HeadNames) {
   const { date, status, backDated = 'isReplacementOrder', creator = 'createName', number = 'orderNumber' } = names
   const { id, revision, summary, remark, postscript, createOrderDate, sysUserId, isSupplement, auditName, auditTime } =
     head

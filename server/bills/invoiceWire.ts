@@ -10,8 +10,9 @@ import type { Invoice, InvoiceEntry } from './invoices'
 import { bills } from './store'
 import { hidesPrices, type Trade } from './tradeWire'
 
-/** Writes an invoice into a reply. Prices from purchase receipts are hidden from users who may not see costs. */
+/** Converts invoices for replies. Prices from purchase receipts are hidden from users who may not see costs. */
 
+/** The fields of an invoice entry that show a price of its bill line. */
 export const entryPrices = ['goodsPrice', 'salePrice', 'discountedUnitPrice', 'discountAmount', 'discountAfterPrice']
 
 export function writeInvoiceHead(invoice: Invoice) {
@@ -39,13 +40,13 @@ export function writeInvoiceHead(invoice: Invoice) {
   }
 }
 
-/** The whole invoice. Each entry also has the amount of other invoices and the amount that is left. */
-export function writeInvoice(invoice: Invoice, call: Call) {
+/** The whole invoice. Each entry also has the amount that other invoices cover, and the amount that is left. */
+export function invoiceToReply(invoice: Invoice, call: Call) {
   const mask = masking(hidesPrices(call, invoiceKinds[invoice.type].covers))
   const ids = new Set(invoice.entries.map(({ bill }) => bill))
   const parts = new Map([...ids].map((id) => [id, invoiceableOf(bills.get<Trade>(id)!, invoice.id)]))
 
-  function writeEntry({ bill, line, amount, taxAmount, about }: InvoiceEntry) {
+  function entryToReply({ bill, line, amount, taxAmount, about }: InvoiceEntry) {
     const part = parts.get(bill)!(line)
     return {
       ...about,
@@ -60,5 +61,5 @@ export function writeInvoice(invoice: Invoice, call: Call) {
       invoicableAmount: mask(fromUnits(openOf(part))),
     }
   }
-  return { ...writeInvoiceHead(invoice), hmxInvoiceInfoList: invoice.entries.map(writeEntry) }
+  return { ...writeInvoiceHead(invoice), hmxInvoiceInfoList: invoice.entries.map(entryToReply) }
 }

@@ -1,11 +1,11 @@
 import type { BillLine } from '@rules/bill/types'
 import { accSubMoreParam } from '@rules/exact'
-import { centsOf, divide, toUnits } from '../ledger/figures'
+import { shareInCents, splitByWeight, toUnits } from '../ledger/figures'
 import { invoicedByLine } from '../ledger/invoiced'
 import type { StoredBill } from './store'
 import type { Trade } from './tradeWire'
 
-/** The amount of a receipt or delivery, and of each line, that can still be invoiced, in ledger units. */
+/** Computes how much of a receipt or delivery, and of each of its lines, can still be invoiced. In ledger units. */
 
 export interface Invoiceable {
   /** The amount after the rebate, with tax. */
@@ -20,30 +20,34 @@ export const openOf = ({ whole, invoiced }: Invoiceable) => whole - invoiced
 export const discountedAmount = ({ isGive, allPrice, taxPrice }: BillLine) =>
   isGive ? 0 : accSubMoreParam([allPrice, taxPrice])
 
-const sum = (figures: number[]) => figures.reduce((all, one) => all + one, 0)
+const sum = (figures: number[]) => figures.reduce((total, figure) => total + figure, 0)
 
 function afterRebate({ allPrice, taxPrice }: BillLine, rebate: number) {
   const gross = toUnits(allPrice)
-  return { whole: gross - rebate, tax: gross ? centsOf(toUnits(taxPrice), gross - rebate, gross) : 0 }
+  return { whole: gross - rebate, tax: gross ? shareInCents(toUnits(taxPrice), gross - rebate, gross) : 0 }
 }
 
 /**
- * Bills can be invoiced as a whole or by line. Amounts for the whole bill also count for its lines, so that nothing is
- * offered twice. `without` leaves out the invoice that is being shown.
+ * Returns a function that looks up the amounts of the whole bill or of one line. A bill can be invoiced as a whole or
+ * by line. What is invoiced of the whole bill is divided among its lines, so that no amount is offered twice.
+ * `exceptInvoice` is left out, so that the user can change its amounts.
  */
-export function invoiceableOf({ id, lines, rebate }: StoredBill<Trade>, without = '') {
-  const byLine = invoicedByLine(id, without)
-  const rebates = divide(
+export function invoiceableOf({ id, lines, rebate }: StoredBill<Trade>, exceptInvoice = '') {
+  const byLine = invoicedByLine(id, exceptInvoice)
+  const rebates = splitByWeight(
     toUnits(rebate),
     lines.map(({ allPrice }) => toUnits(allPrice)),
   )
-  const own = lines.map((line, index) => ({ ...afterRebate(line, rebates[index]), invoiced: byLine.get(line.id) ?? 0 }))
-  const [wholes, rests] = [own.map(({ whole }) => whole), own.map((line) => Math.max(0, openOf(line)))]
-  const shares = divide(byLine.get('') ?? 0, sum(rests) ? rests : wholes)
-  const bill = { whole: sum(wholes), tax: sum(own.map(({ tax }) => tax)), invoiced: sum([...byLine.values()]) }
+  const amounts = lines.map((line, index) => ({
+    ...afterRebate(line, rebates[index]),
+    invoiced: byLine.get(line.id) ?? 0,
+  }))
+  const [wholes, rests] = [amounts.map(({ whole }) => whole), amounts.map((line) => Math.max(0, openOf(line)))]
+  const shares = splitByWeight(byLine.get('') ?? 0, sum(rests) ? rests : wholes)
+  const bill = { whole: sum(wholes), tax: sum(amounts.map(({ tax }) => tax)), invoiced: sum([...byLine.values()]) }
   const parts = new Map<string, Invoiceable>(
-    own.map((line, index) => [lines[index].id, { ...line, invoiced: line.invoiced + shares[index] }]),
+    amounts.map((line, index) => [lines[index].id, { ...line, invoiced: line.invoiced + shares[index] }]),
   )
-  /** Looks up the whole bill or one line. A deleted line has nothing to invoice. */
+  // A line that has been deleted since it was invoiced has no amount.
   return (line = ''): Invoiceable => (line ? (parts.get(line) ?? { whole: 0, tax: 0, invoiced: 0 }) : bill)
 }

@@ -4,24 +4,24 @@ import { anyMember, type Call, type Routes } from '../core/api'
 import { workplaceOf } from '../records/warehouses'
 import { previousOrNext } from './actions'
 import { invoices } from './invoices'
-import { writeInvoice } from './invoiceWire'
+import { invoiceToReply } from './invoiceWire'
 import { invoiceFor, invoiceSide, saveInvoice, voidInvoice } from './invoicing'
 
-/** Input and output invoices have separate rights, so each handler checks the right itself. */
+/** The routes of invoices. Input and output invoices have separate rights, so each handler checks the right itself. */
 
-const save = anyMember((call) => writeInvoice(saveInvoice(call, call.data), call))
+const save = anyMember((call) => invoiceToReply(saveInvoice(call, call.data), call))
 
 function browse(call: Call) {
   const type = invoiceSide(call.data.type)
   requireRight(call, invoiceKinds[type].menu, 'view')
   const ids = invoices.ids(type, workplaceOf(call).storehouseIds)
-  return previousOrNext(ids.length, call, (place) => writeInvoice(invoices.get(ids[place])!, call))
+  return previousOrNext(ids.length, call, (index) => invoiceToReply(invoices.get(ids[index])!, call))
 }
 
 export default {
   [`POST ${path}/add`]: save,
   [`PUT ${path}/edit`]: save,
-  [`GET ${path}/queryById`]: anyMember((call) => writeInvoice(invoiceFor(call, 'view', call.data.id), call)),
+  [`GET ${path}/queryById`]: anyMember((call) => invoiceToReply(invoiceFor(call, 'view', call.data.id), call)),
   [`GET ${path}/invoiceCancel`]: anyMember((call) => voidInvoice(call, call.data.invoiceId)),
   [`GET ${path}/preOrNextOrder`]: anyMember(browse),
 } satisfies Routes

@@ -7,7 +7,7 @@ let shop: ReturnType<typeof createBusiness>
 let partner: string
 let receipt: { id: string; orderNumber: string; lines: { id: string }[] }
 
-/** Two lines of one goods: 113 with a tax of 13, and 87 without any. A rebate of 20 leaves 101.70 and 78.30. */
+/** Two lines of one goods: 113 with a tax of 13, and 87 without tax. A rebate of 20 leaves 101.70 and 78.30. */
 beforeEach(() => {
   shop = createBusiness()
   partner = shop.addPartner('甲')
@@ -36,19 +36,19 @@ const ofLine = (place: number, amount: number) =>
   })
 const register = (body: object) => shop.ask(`POST ${path}/add`, body)
 
-const offered = async (phone: Pick<typeof shop, 'ask'> = shop) =>
+const billToInvoice = async (phone: Pick<typeof shop, 'ask'> = shop) =>
   (await phone.ask('GET /hmxBuyOrder/hmxBuyOrder/list', { buyType: 2, hmxCompanyId: partner, invoiceType: '' }))[0]
 
 /** The amounts that can still be invoiced: of the whole bill, and of each line. */
 async function left() {
-  const { invoicableOrderAmount, hmxBuyOrderInfoList: lines } = await offered()
+  const { invoicableOrderAmount, hmxBuyOrderInfoList: lines } = await billToInvoice()
   return [invoicableOrderAmount, ...lines.map((one: { invoicableAmount: number }) => one.invoicableAmount)]
 }
 
 const queried = async (invoiceWay: number, more = {}) =>
   (await shop.ask('GET /hmxInvoiceInfo/hmxInvoiceInfo/invoiceInfoQuery', { invoiceWay, ...more })).records
 
-test('what is left to invoice follows every save, edit and void, in whichever way the bill is covered', async () => {
+test('the open amounts of a bill and its lines follow every saved, changed and voided invoice', async () => {
   expect(await left()).toEqual([180, 101.7, 78.3])
   const first = await register(ofLine(0, 56.5))
   expect(first).toMatchObject({ price: 50, taxAmount: 6.5, priceTaxTotal: 56.5 })
@@ -72,16 +72,16 @@ test('what is left to invoice follows every save, edit and void, in whichever wa
   })
 })
 
-test('an invoice whose bills are picked anew is offered what it has covered itself', async () => {
+test('the amounts that an invoice covers itself can be invoiced again when it is changed', async () => {
   await register(ofBill(30))
   const { id } = await register(ofBill(100))
-  const asked = { buyType: 2, invoiceType: '', invoiceId: id }
-  expect(await shop.ask('GET /hmxBuyOrder/hmxBuyOrder/list', asked)).toMatchObject([
+  const query = { buyType: 2, invoiceType: '', invoiceId: id }
+  expect(await shop.ask('GET /hmxBuyOrder/hmxBuyOrder/list', query)).toMatchObject([
     { invoicedOrderAmount: 30, invoicableOrderAmount: 150 },
   ])
 })
 
-test('an invoiced bill is taken back only after its invoice is void, which then stays so', async () => {
+test('an invoiced bill can only be taken back after its invoice has been voided, which is final', async () => {
   const { id } = await register(ofLine(1, 10))
   expect(() => shop.command(receipt.id, commandCodes.unaudit)).toThrow('单据已开发票FP1')
   await shop.ask(`GET ${path}/invoiceCancel`, { invoiceId: id })
@@ -90,7 +90,7 @@ test('an invoiced bill is taken back only after its invoice is void, which then 
   expect((await shop.send(`POST ${path}/add`, ofBill(1))).message).toContain('不是已审核的单据')
 })
 
-test('a typed tax is read back from the entries, and an invoice that is sent twice is written once', async () => {
+test('a typed tax is kept in the entries, and an invoice that is sent twice is saved once', async () => {
   const body = ofBill(50, { taxAmount: 5.75, draft: 'a' })
   const { id, price, hmxInvoiceInfoList } = await register(body)
   expect([price, hmxInvoiceInfoList[0].taxAmount]).toEqual([44.25, 5.75])
@@ -107,33 +107,33 @@ test.for([
   expect((await shop.send(`POST ${path}/add`, ofBill(10, change()))).message).toContain(message)
 })
 
-test('invoices tell nobody what a receipt cost who may not see costs', async () => {
+test('invoices show no purchase prices to a user who may not see costs', async () => {
   const { id } = await register(ofLine(0, 5))
   const clerk = shop.hire({ 进项发票信息: ['view'], '发票明细查询（按商品）': ['view'] })
-  const told = [
-    await offered(clerk),
+  const replies = [
+    await billToInvoice(clerk),
     await clerk.ask(`GET ${path}/queryById`, { id }),
     await clerk.ask('GET /hmxInvoiceInfo/hmxInvoiceInfo/invoiceInfoQuery', { invoiceWay: 0 }),
   ]
-  expect(JSON.stringify(told)).not.toMatch(/:(180|200|175|113|87|101\.7|96\.7|78\.3|11\.7)[,}]/)
+  expect(JSON.stringify(replies)).not.toMatch(/:(180|200|175|113|87|101\.7|96\.7|78\.3|11\.7)[,}]/)
   expect((await clerk.send(`GET ${path}/list`, { type: 1 })).success).toBe(false)
 })
 
 test.for([
-  { kept: '1', rows: 1 },
-  { kept: '2', rows: 0 },
-])('who is kept to a warehouse finds what was invoiced of its bills alone: %o', async ({ kept, rows }) => {
+  { allowed: '1', rows: 1 },
+  { allowed: '2', rows: 0 },
+])('a user who is restricted to a warehouse only sees invoices of its bills: %o', async ({ allowed, rows }) => {
   const { id } = await register(ofLine(0, 5))
   await register(ofBill(7, { invoiceWay: '2', hmxInvoiceInfoList: [] }))
   shop.setParameter('enable_storehouse_permission_area', '1')
   const rights = { '发票明细查询（按商品）': ['view'], 进项发票信息: ['view', 'cancel'] }
-  const clerk = shop.hire(rights, { storehouseIds: [kept] })
+  const clerk = shop.hire(rights, { storehouseIds: [allowed] })
   const { records } = await clerk.ask('GET /hmxInvoiceInfo/hmxInvoiceInfo/invoiceInfoQuery', { invoiceWay: 0 })
   expect(records).toHaveLength(rows)
 
-  const asked = { type: 0, orderFlag: 1, pageNo: 1 }
-  expect(await clerk.ask(`GET ${path}/listTotal`, asked)).toEqual({ totalCount: rows + 1, invoicePrice: rows * 5 + 7 })
-  expect(await clerk.ask(`GET ${path}/preOrNextOrder`, asked)).toMatchObject({ total: rows + 1 })
+  const query = { type: 0, orderFlag: 1, pageNo: 1 }
+  expect(await clerk.ask(`GET ${path}/listTotal`, query)).toEqual({ totalCount: rows + 1, invoicePrice: rows * 5 + 7 })
+  expect(await clerk.ask(`GET ${path}/preOrNextOrder`, query)).toMatchObject({ total: rows + 1 })
   for (const action of ['queryById', 'invoiceCancel'])
     expect((await clerk.send(`GET ${path}/${action}`, { id, invoiceId: id })).success, action).toBe(Boolean(rows))
 })

@@ -1,7 +1,7 @@
 import type { TaxSplit } from '@rules/bill/invoice'
 import { defineSchema, sql } from '../core/database'
 import { toUnits } from '../ledger/figures'
-import { enterInvoiced } from '../ledger/invoiced'
+import { storeInvoiced } from '../ledger/invoiced'
 import { queryNumber, insert } from '../ledger/rows'
 import { registerUse, type UsedRecord } from '../records/uses'
 import { invoiceableOf, openOf } from './invoiceable'
@@ -10,17 +10,17 @@ import type { Trade } from './tradeWire'
 
 /** Stores invoices as documents, with separate columns for lists and reports. */
 
-const listed = `date TEXT NOT NULL, partner TEXT NOT NULL, handler TEXT NOT NULL, type INTEGER NOT NULL,
+const listColumns = `date TEXT NOT NULL, partner TEXT NOT NULL, handler TEXT NOT NULL, type INTEGER NOT NULL,
   invoiceType TEXT NOT NULL, voided INTEGER NOT NULL, amount INTEGER NOT NULL`
 
 defineSchema(`
   CREATE TABLE IF NOT EXISTS invoice (
-    id INTEGER PRIMARY KEY, ${listed}, invoiceNumber TEXT NOT NULL, draft TEXT NOT NULL, doc TEXT NOT NULL
+    id INTEGER PRIMARY KEY, ${listColumns}, invoiceNumber TEXT NOT NULL, draft TEXT NOT NULL, doc TEXT NOT NULL
   );
   CREATE INDEX IF NOT EXISTS invoice_date ON invoice (type, date);
   CREATE INDEX IF NOT EXISTS invoice_draft ON invoice (draft);
   CREATE TABLE IF NOT EXISTS invoice_entry (
-    invoice INTEGER NOT NULL, place INTEGER NOT NULL, ${listed}, bill INTEGER NOT NULL, line TEXT NOT NULL,
+    invoice INTEGER NOT NULL, place INTEGER NOT NULL, ${listColumns}, bill INTEGER NOT NULL, line TEXT NOT NULL,
     whole INTEGER NOT NULL DEFAULT 0, open INTEGER NOT NULL DEFAULT 0, PRIMARY KEY (invoice, place)
   );
   CREATE INDEX IF NOT EXISTS invoice_entry_date ON invoice_entry (date);
@@ -32,7 +32,7 @@ export interface InvoiceEntry {
   line: string
   amount: number
   taxAmount: number
-  /** A copy of the bill's data at that time, since the bill may change once the invoice is void. */
+  /** A copy of the bill's data when it was invoiced. The bill can change after the invoice has been voided. */
   about: { taxRate?: number; [field: string]: unknown }
 }
 
@@ -55,15 +55,15 @@ export interface Invoice extends TaxSplit {
   entries: InvoiceEntry[]
 }
 
-/** Updates the open amounts that the invoice entries of a bill store. */
+/** Updates the amounts of a bill that are stored in its invoice entries. */
 function updateOpenAmounts(id: string): void {
   const partOf = invoiceableOf(bills.get<Trade>(id)!)
-  const named = sql('SELECT DISTINCT line FROM invoice_entry WHERE bill = ?').all(id) as { line: string }[]
+  const invoicedLines = sql('SELECT DISTINCT line FROM invoice_entry WHERE bill = ?').all(id) as { line: string }[]
   const update = sql('UPDATE invoice_entry SET whole = ?, open = ? WHERE bill = ? AND line = ?')
-  for (const { line } of named) update.run(partOf(line).whole, openOf(partOf(line)), id, line)
+  for (const { line } of invoicedLines) update.run(partOf(line).whole, openOf(partOf(line)), id, line)
 }
 
-function writeRows(invoice: Invoice): void {
+function insertRows(invoice: Invoice): void {
   const { id, type, invoiceType, invoiceNumber, draft, entries } = invoice
   const parties = { partner: invoice.hmxCompanyId, handler: invoice.sysUserId }
   const head = { date: invoice.invoiceTime, ...parties, type, invoiceType, voided: Number(invoice.voided) }
@@ -76,7 +76,9 @@ function writeRows(invoice: Invoice): void {
   )
 }
 
-/** SQL condition: a restricted user only sees invoices whose bills are all in his warehouses. */
+/**
+ * SQL condition for the invoices that a user may see. If he is restricted, all their bills must be in his warehouses.
+ */
 export const inWorkplace = `:workplace IS NULL OR NOT EXISTS (
   SELECT 1 FROM invoice_entry CROSS JOIN bill ON bill.id = invoice_entry.bill
   WHERE invoice_entry.invoice = invoice.id AND bill.storehouse NOT IN (SELECT value FROM json_each(:workplace)))`
@@ -93,28 +95,28 @@ export const invoices = {
 
   /** The ids in the order of creation. */
   ids(type: number, workplace?: string[]): number[] {
-    const found = sql(`SELECT json_group_array(id) AS ids FROM (
+    const query = sql(`SELECT json_group_array(id) AS ids FROM (
       SELECT id FROM invoice WHERE type = :type AND (${inWorkplace}) ORDER BY id)`)
     return JSON.parse(
-      (found.get({ type, workplace: workplace ? JSON.stringify(workplace) : null }) as { ids: string }).ids,
+      (query.get({ type, workplace: workplace ? JSON.stringify(workplace) : null }) as { ids: string }).ids,
     )
   },
 
   put(invoice: Invoice): Invoice {
     const { id, invoiceNumber, voided, entries } = invoice
-    const touched = [...(invoices.get(id)?.entries ?? []), ...entries].map(({ bill }) => bill)
+    const billIds = [...(invoices.get(id)?.entries ?? []), ...entries].map(({ bill }) => bill)
     const covered = entries.map(({ bill, line, amount }) => ({
       bill,
       line: line || undefined,
       amount: toUnits(amount),
     }))
-    writeRows(invoice)
-    enterInvoiced(id, invoiceNumber, voided ? [] : covered)
-    new Set(touched).forEach(updateOpenAmounts)
+    insertRows(invoice)
+    storeInvoiced(id, invoiceNumber, voided ? [] : covered)
+    new Set(billIds).forEach(updateOpenAmounts)
     return invoice
   },
 }
 
-const mentions = { partner: 'partner', handler: 'handler', department: "doc ->> 'departId'" }
-for (const [kind, column] of Object.entries(mentions))
+const usageColumns = { partner: 'partner', handler: 'handler', department: "doc ->> 'departId'" }
+for (const [kind, column] of Object.entries(usageColumns))
   registerUse(kind as UsedRecord, '发票', (id) => Boolean(queryNumber(`SELECT 1 FROM invoice WHERE ${column} = ?`, id)))

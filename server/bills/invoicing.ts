@@ -8,14 +8,14 @@ import { departments } from '../access/staff'
 import { Refusal, type Call } from '../core/api'
 import { field, read, type Read } from '../core/input'
 import { now } from '../core/time'
-import { divide, fromUnits, toUnits } from '../ledger/figures'
+import { splitByWeight, fromUnits, toUnits } from '../ledger/figures'
 import { isOutdated } from '../records/masters'
 import { partners } from '../records/partners'
 import { amountField } from './amountLines'
 import { refuseManyLines } from './access'
-import { refuseOtherWarehouses } from './checks'
+import { requireAllWarehouses } from './checks'
 import { familyOf } from './family'
-import type { Sent } from './head'
+import type { RequestRecord } from './head'
 import { discountedAmount, invoiceableOf } from './invoiceable'
 import { invoices, type Invoice, type InvoiceEntry } from './invoices'
 import { nameOfUser } from './log'
@@ -24,7 +24,7 @@ import { refuseStoppedHandler } from './stopped'
 import { bills, increaseCounter, type StoredBill } from './store'
 import type { Trade } from './tradeWire'
 
-/** Saves and voids invoices. Invoicing more than is open is allowed, and visible in the reports. */
+/** Saves and voids invoices. A bill may be invoiced beyond its amount; the reports show that. */
 
 export const invoiceSide = field.oneOf('发票类别', Object.values(invoiceSides))
 
@@ -57,18 +57,19 @@ const moneyFields = {
 type InvoiceHead = Read<typeof headFields>
 type SentEntry = Read<typeof entryFields>
 
-const keepToWorkplace = (bill: StoredBill, call: Call) => refuseOtherWarehouses(familyOf(bill.kind).facts(bill), call)
+const checkWarehouses = (bill: StoredBill, call: Call) => requireAllWarehouses(familyOf(bill.kind).columns(bill), call)
 
+/** Finds a bill that an invoice covers, and refuses it if it cannot be invoiced. */
 function coveredBill(id: string, { type, hmxCompanyId }: InvoiceHead, call: Call) {
   const bill = bills.get<Trade>(id)
   if (bill?.kind !== invoiceKinds[type].covers) throw new Refusal('开票的单据不存在')
   if (bill.status !== billStatus.audited) throw new Refusal(`单据${bill.orderNumber}不是已审核的单据，不能开票`)
   if (bill.hmxCompanyId !== hmxCompanyId) throw new Refusal(`单据${bill.orderNumber}不是该往来单位的单据`)
-  keepToWorkplace(bill, call)
+  checkWarehouses(bill, call)
   return { bill, partOf: invoiceableOf(bill) }
 }
 
-/** Finds the line of a bill that an entry covers. Without a line id, it is the first line of the goods. */
+/** The line of a bill that an entry covers. If the entry has no line id, it is the first line with its goods. */
 function coveredLine({ lines, orderNumber }: StoredBill<Trade>, { orderInfoId, goodsId }: SentEntry): BillLine {
   const line = lines.find((one) => (orderInfoId ? one.id === orderInfoId : one.goodsId === goodsId))
   if (!line) throw new Refusal(`单据${orderNumber}没有所选的商品`)
@@ -113,14 +114,17 @@ function entriesOf(sent: SentEntry[], head: InvoiceHead, call: Call): InvoiceEnt
   })
 }
 
-/** Splits a typed tax amount among the entries, because the page shows the sum of the entries as the tax. */
+/** Splits the tax that the user has typed among the entries, because the page shows the sum of their taxes. */
 function withSharedTax(entries: InvoiceEntry[], tax: number): InvoiceEntry[] {
   const taxed = entries.some(({ taxAmount }) => taxAmount)
   const weights = entries.map(({ taxAmount, amount }) => toUnits(taxed ? taxAmount : amount))
-  return divide(toUnits(tax), weights).map((share, index) => ({ ...entries[index], taxAmount: fromUnits(share) }))
+  return splitByWeight(toUnits(tax), weights).map((share, index) => ({
+    ...entries[index],
+    taxAmount: fromUnits(share),
+  }))
 }
 
-function moneyOf(body: Sent, head: InvoiceHead, call: Call) {
+function moneyOf(body: RequestRecord, head: InvoiceHead, call: Call) {
   const { invoicePrice, taxAmount, hmxInvoiceInfoList } = read(moneyFields, body)
   const places = decimalPlaces('price')
   if (taxAmount > invoicePrice) throw new Refusal('税额不能大于价税合计，请修改税额')
@@ -140,11 +144,12 @@ export function invoiceFor(call: Call, right: Operation, id: unknown): Invoice {
   const invoice = field.found('发票', invoices)(id)
   requireRight(call, invoiceKinds[invoice.type].menu, right)
   noteOperation(call, { subject: invoice.invoiceNumber })
-  for (const covered of new Set(invoice.entries.map(({ bill }) => bill))) keepToWorkplace(bills.get(covered)!, call)
+  for (const covered of new Set(invoice.entries.map(({ bill }) => bill))) checkWarehouses(bills.get(covered)!, call)
   return invoice
 }
 
-function storedFor(call: Call, body: Sent, { type, draft }: InvoiceHead): Invoice | undefined {
+/** Finds the stored invoice that a save changes, and checks the user's right to it; undefined for a new invoice. */
+function storedFor(call: Call, body: RequestRecord, { type, draft }: InvoiceHead): Invoice | undefined {
   if (!body.id) requireRight(call, invoiceKinds[type].menu, 'enter')
   // If the reply to the first request was lost, the phone sends it again with the same draft name.
   const stored = body.id ? invoiceFor(call, 'edit', body.id) : invoices.drafted(draft)
@@ -155,7 +160,7 @@ function storedFor(call: Call, body: Sent, { type, draft }: InvoiceHead): Invoic
   return stored
 }
 
-export function saveInvoice(call: Call, body: Sent, time = now()): Invoice {
+export function saveInvoice(call: Call, body: RequestRecord, time = now()): Invoice {
   const head = read(headFields, body)
   const stored = storedFor(call, body, head)
   refuseStoppedHandler(head.sysUserId, stored?.sysUserId)

@@ -2,7 +2,7 @@ import { billStatus } from '@rules/bill/types'
 import { sql } from '../core/database'
 
 /** Search conditions; missing ones match everything. */
-interface Wanted {
+interface LineSearch {
   goods: string
   kind: number
   /** Skip lines with a price of 0. */
@@ -22,15 +22,15 @@ interface LastLine {
   net: number
 }
 
-/** Finds the newest matching line of the audited bills. Gifts do not count. */
-export function lastLine({
+/** Finds the newest matching line of an audited bill, apart from gifts. */
+export function findLastLine({
   goods,
   kind,
   priced = false,
   partner = '',
   from = '',
   to = '',
-}: Wanted): LastLine | undefined {
+}: LineSearch): LastLine | undefined {
   const newest = sql(
     `SELECT CAST(id AS TEXT) AS id, CAST(bill AS TEXT) AS bill, partner, number, amount - tax AS net
      FROM line INDEXED BY line_goods

@@ -3,16 +3,16 @@ import { accMul } from '@rules/exact'
 import { seesCosts } from '../access/books'
 import type { Call } from '../core/api'
 import { field } from '../core/input'
-import type { Sent } from './head'
-import { isProposedPrice, pricedLines, pricedLineWriter, readPricedLine } from './prices'
+import type { RequestRecord } from './head'
+import { isProposedPrice, pricedLines, pricedLineConverter, readPricedLine } from './prices'
 import { amountAt, atBookedValue, costMask } from './stockBills'
 import type { StoredBill } from './store'
 
-/** Shared by disassembly, picking, material return and finished goods bills. Their prices are costs. */
+/** Lines of disassemblies, pickings, material returns and finished goods receipts. Their prices are costs. */
 
 export type ProductionLine = BillLine & {
   basicNumber2?: string
-  /** Nobody has typed a cost, so the server computes one. */
+  /** The user has typed no cost, so the server computes one. */
   unpriced?: boolean
 }
 
@@ -20,30 +20,31 @@ export interface ProductionBill extends Bill, WithGoods<ProductionLine> {
   department?: string
 }
 
-const withoutTerms = <Price>(price: Price) => ({
+const withoutDiscountAndTax = <Price>(price: Price) => ({
   discountRate: 100,
   taxRate: 0,
   discountUnitPrice: price,
   taxUnitPrice: price,
 })
 
+/** Sets the price of a line, without discount and tax. */
 export const atPlainPrice = (line: ProductionLine, salePrice: number): ProductionLine => ({
   ...line,
-  ...withoutTerms(salePrice),
+  ...withoutDiscountAndTax(salePrice),
   salePrice,
   allPrice: amountAt(salePrice, line),
 })
 
-export const readProductionLine = (sent: Sent, side: Side): ProductionLine => ({
+export const readProductionLine = (sent: RequestRecord, side: Side): ProductionLine => ({
   ...readPricedLine(sent, side),
   isGive: false,
   basicNumber2: field.optional(field.text('辅助单位数量'))(sent.basicNumber2),
 })
 
 /** Reads a line without discount and tax: its amount is price × quantity. */
-export function readPlainLine(sent: Sent, side: Side): ProductionLine {
+export function readPlainLine(sent: RequestRecord, side: Side): ProductionLine {
   const goodsPrice = sent.salePrice ?? sent.goodsPrice ?? sent.price
-  return readProductionLine({ ...sent, goodsPrice, ...withoutTerms(goodsPrice) }, side)
+  return readProductionLine({ ...sent, goodsPrice, ...withoutDiscountAndTax(goodsPrice) }, side)
 }
 
 export const computeLines = (
@@ -54,25 +55,29 @@ export const computeLines = (
   lines: pricedLines(bill.lines, stored, !seesCosts(call.member)),
 })
 
-/** Whether the price is only the page's proposal, so that it must not be booked as a cost. Decided at saving. */
+/**
+ * Whether the price of a line that is being saved was only proposed by the page, so that it must not be booked as a
+ * cost. If the price has not changed since the last save, the answer stays the same.
+ */
 export function hasNoTypedCost(line: ProductionLine, former?: ProductionLine): boolean {
   const isSame = former?.goodsId === line.goodsId && former.salePrice === line.salePrice
   return (isSame ? former.unpriced : undefined) ?? isProposedPrice(line)
 }
 
-/** Whether nobody has typed a cost. Lines that were saved before `unpriced` existed are judged by their price. */
+/** Whether a saved line has no typed cost. Old lines, which lack the field `unpriced`, are judged by their price. */
 export const isUnpriced = (line: ProductionLine) => line.unpriced ?? isProposedPrice(line)
 
 /** The value of an incoming line: its amount after discount, without tax. */
 export const typedValue = (line: BillLine) => (line.isGive ? 0 : amountAt(line.discountUnitPrice, line))
 
+/** The lines of a bill. If it is audited, their prices and amounts are the booked costs. */
 export const bookedLines = (bill: StoredBill<ProductionBill>): ProductionLine[] =>
   atBookedValue(bill).map((line) => ({ ...line, discountUnitPrice: line.salePrice, taxUnitPrice: line.salePrice }))
 
-export function productionLineWriter(bill: string, call: Call) {
-  const shownLine = pricedLineWriter(bill, call, costMask(call))
+export function productionLineConverter(bill: string, call: Call) {
+  const lineToReply = pricedLineConverter(bill, call, costMask(call))
   return (line: ProductionLine) => ({
-    ...shownLine(line),
+    ...lineToReply(line),
     zsNumber: accMul(line.number, line.unitScale),
     scale: line.unitScale,
     hmxAccountBookId: call.book.id,

@@ -19,29 +19,30 @@ const debts = '/hmxShouldCollectionPayChange/hmxShouldCollectionPayChange'
 let shop: ReturnType<typeof createBusiness>
 beforeEach(() => void (shop = createBusiness()))
 
-const standing = (ledger: Ledger, subject: string) => fromUnits(balance(ledger, subject))
-const named = async (costName: string, costNameType = '1') =>
+const balanceOf = (ledger: Ledger, subject: string) => fromUnits(balance(ledger, subject))
+/** Adds an expense or income name. */
+const addName = async (costName: string, costNameType = '1') =>
   (await shop.ask(`POST ${names}/add`, { costName, costNameType })).id
 
 async function booked(amounts: Record<string, number>, more: Record<string, unknown> = {}) {
   const hmxGeneralCostOrderInfoList = []
   for (const [name, price] of Object.entries(amounts))
-    hmxGeneralCostOrderInfoList.push({ costNameId: await named(name, more.orderType === '28' ? '2' : '1'), price })
+    hmxGeneralCostOrderInfoList.push({ costNameId: await addName(name, more.orderType === '28' ? '2' : '1'), price })
   const body = { orderType: '27', bankId: '1', hmxGeneralCostOrderInfoList, ...more }
   const { id } = (await shop.ask(`POST ${fees}/add`, body)).costOrderPage
   await shop.ask(`GET ${fees}/changeStatus`, { id, code: 5 })
   return id
 }
 
-test('an expense leaves its account less the rebate, owes its partner nothing, and can only be red-reversed', async () => {
+test('an expense is paid without its rebate, leaves no debt, and can only be red-reversed', async () => {
   const hmxCompanyId = shop.addPartner('房东')
   const id = await booked({ 房租: 200, 水费: 100 }, { hmxCompanyId, rebatePrice: '0.10' })
-  expect([standing('account', '1'), standing('payable', hmxCompanyId)]).toEqual([-299.9, 0])
-  expect([standing('expense', '1'), standing('expense', '2')]).toEqual([199.93, 99.97])
+  expect([balanceOf('account', '1'), balanceOf('payable', hmxCompanyId)]).toEqual([-299.9, 0])
+  expect([balanceOf('expense', '1'), balanceOf('expense', '2')]).toEqual([199.93, 99.97])
 
   expect((await shop.send(`GET ${fees}/changeStatus`, { id, code: 15 })).success).toBe(false)
   await shop.ask(`GET ${fees}/changeStatus`, { id, code: 20 })
-  expect([standing('account', '1'), standing('expense', '1')]).toEqual([0, 0])
+  expect([balanceOf('account', '1'), balanceOf('expense', '1')]).toEqual([0, 0])
   expect(findLedgerFaults()).toEqual([])
 })
 
@@ -53,7 +54,7 @@ test('the reports of expenses and income agree with each other and with the bill
   await booked({ 水费: 50 }, { hmxCompanyId: shop.addPartner('水务') })
   await booked({ 废品: 70 }, { orderType: '28' })
   await shop.ask(`GET ${fees}/changeStatus`, { id: await booked({ 罚款: 9 }), code: 20 })
-  await shop.ask(`DELETE ${names}/delete`, { id: await named('水费') })
+  await shop.ask(`DELETE ${names}/delete`, { id: await addName('水费') })
 
   const report = (name: string, type: number) =>
     shop.ask(`GET /costOrder/analyze/${name}`, { type, startDate: today(), endDate: today() })
@@ -82,13 +83,13 @@ test('the reports of expenses and income agree with each other and with the bill
   expect(await report('incomeDetailTotal', 1)).toEqual({ totalCount: 1, totalPrice: 70 })
 })
 
-test('a deleted name is no longer offered, and comes back as the one that it was', async () => {
-  const [rent, water] = [await named('房租'), await named('水费')]
-  const offered = async () => (await shop.ask(`GET ${names}/list`, { costNameType: '1', pageSize: 999 })).records
+test('a deleted expense name is not listed any more, and has the same id when it is added again', async () => {
+  const [rent, water] = [await addName('房租'), await addName('水费')]
+  const listed = async () => (await shop.ask(`GET ${names}/list`, { costNameType: '1', pageSize: 999 })).records
   expect((await shop.send(`PUT ${names}/edit`, { id: water, costName: '房租' })).message).toBe('名称已存在')
   await shop.ask(`DELETE ${names}/delete`, { id: rent })
-  expect(await offered()).toMatchObject([{ id: water }])
-  expect(await named('房租')).toBe(rent)
+  expect(await listed()).toMatchObject([{ id: water }])
+  expect(await addName('房租')).toBe(rent)
 
   const earner = shop.hire({ 其他收入单: ['view', 'enter'] })
   expect((await earner.send(`DELETE ${names}/delete`, { id: rent })).message).toBe('没有权限！')
@@ -96,7 +97,7 @@ test('a deleted name is no longer offered, and comes back as the one that it was
 
 const transfer = { outBankId: '1', commissionPrice: 2, hmxTransferOrderInfoList: [{ inBankId: '2', inPrice: 150 }] }
 
-test('the account that a transfer leaves bears its fee', async () => {
+test('the fee of an account transfer is paid from the account that the money leaves', async () => {
   const dated = { isSupplement: '0', transferDate: '2026-02-03', appendix: '备用金' }
   const { hmxTransferOrder: saved } = await shop.ask(`POST ${transfers}/add`, { ...transfer, ...dated, outPrice: 1 })
   expect(saved).toMatchObject({
@@ -106,10 +107,10 @@ test('the account that a transfer leaves bears its fee', async () => {
     postscript: '备用金',
   })
   await shop.ask(`GET ${transfers}/changeStatus`, { id: saved.id, status: 5 })
-  expect([standing('account', '1'), standing('account', '2'), standing('expense', 'fee')]).toEqual([-152, 150, 2])
+  expect([balanceOf('account', '1'), balanceOf('account', '2'), balanceOf('expense', 'fee')]).toEqual([-152, 150, 2])
 })
 
-test('an adjustment is an open bill until it is un-audited, and its edit is what the whole list says', async () => {
+test('an audited debt adjustment is an open item, and an edit replaces all its lines', async () => {
   const companyId = shop.addPartner('甲')
   const infoList = [{ feeTypeName: '抹零', feeMoney: 20.5 }]
   const saved = await shop.ask(`POST ${debts}/add`, { orderType: '22', companyId, remark: '对账', infoList })
@@ -123,7 +124,7 @@ test('an adjustment is an open bill until it is un-audited, and its edit is what
     totalMoney: 30,
     summary: '[抹零,30]',
   })
-  expect(standing('receivable', companyId)).toBe(0)
+  expect(balanceOf('receivable', companyId)).toBe(0)
 })
 
 const expense = { orderType: '27', bankId: '1', hmxGeneralCostOrderInfoList: [{ costNameId: '1', price: 10 }] }
@@ -138,6 +139,6 @@ test.for([
   [funds, { ...found, remark: ' ' }, '调整原因不能为空，请输入！'],
   [funds, { ...found, infoList: [{ changeTypeName: '长款', changeMoney: 0 }] }, '金额必须大于0！'],
 ] as const)('%s refuses %o', async ([path, body, message]) => {
-  await named('房租')
+  await addName('房租')
   expect((await shop.send(`POST ${path}/add`, body)).message).toBe(message)
 })

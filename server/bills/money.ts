@@ -6,7 +6,7 @@ import { toUnits } from '../ledger/figures'
 import { accountName, moneyAccounts } from '../records/moneyAccounts'
 import { withDictText, nestedRecord, type Mask } from './head'
 
-/** Reads and writes the account lines of a bill's payment. */
+/** The payment of a bill: the amounts that are paid into or from each money account. */
 
 type Share = AccountShare & { remark?: string }
 
@@ -16,7 +16,7 @@ const shareFields = {
   remark: field.optional(field.text('账户备注')),
 }
 
-/** The rows of a payment record that name an account. Their signs stay as sent. */
+/** Reads the rows of a payment that name an account. Their amounts keep the sign that the page sent. */
 export function readAccountRows(moneyPart: unknown): Share[] {
   const rows = field.list(
     '账户',
@@ -27,14 +27,20 @@ export function readAccountRows(moneyPart: unknown): Share[] {
   return rows.filter(({ bankId }) => bankId).map((share) => ({ ...share, bankName: accountName(share.bankId) }))
 }
 
-/** The rows of a payment record that name an account and an amount. */
+/** Reads the rows of a payment that name an account and have an amount. */
 export const readShares = (moneyPart: unknown) => readAccountRows(moneyPart).filter(({ price }) => price)
 
 export const accountEntries = (shares: AccountShare[], sign: number, reason: Entry['reason'] = 'money'): Entry[] =>
   shares.map(({ bankId, price }) => ({ ledger: 'account', subject: bankId, reason, amount: sign * toUnits(price) }))
 
-/** Writes the account rows of a payment. Their ids come from the bill, since they are not stored separately. */
-export const shownShares = (shares: Share[], record: { id: string; orderId: string }, mask: Mask = (price) => price) =>
+/**
+ * Converts the rows of a payment for a reply. They are not stored with ids, so each gets one made of the payment's id.
+ */
+export const sharesToReply = (
+  shares: Share[],
+  record: { id: string; orderId: string },
+  mask: Mask = (price) => price,
+) =>
   shares.map(({ bankId, price, remark }, index) => ({
     ...record,
     id: `${record.id}-${index + 1}`,

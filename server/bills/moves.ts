@@ -29,12 +29,15 @@ export const movesStock = ({ side, goodsNatureId }: MovingLine) => side !== 'non
 export const basicUnits = ({ number, unitScale }: Pick<BillLine, 'number' | 'unitScale'>) =>
   toUnits(accMul(number, unitScale))
 
-const placeOf = ({ goodsId, hmxStorehouseId }: MovingLine) => ({ goods: goodsId, storehouse: hmxStorehouseId })
+const goodsAndWarehouse = ({ goodsId, hmxStorehouseId }: MovingLine) => ({
+  goods: goodsId,
+  storehouse: hmxStorehouseId,
+})
 const signOf = ({ side }: MovingLine) => (side === 'out' ? -1 : 1)
 
 const cellsOf = (line: MovingLine): CellMove[] =>
   line.attributeOrderInfoRequest.map(({ colorId, sizeId, number }) => ({
-    ...placeOf(line),
+    ...goodsAndWarehouse(line),
     line: line.id,
     color: colorId,
     size: sizeId,
@@ -43,7 +46,7 @@ const cellsOf = (line: MovingLine): CellMove[] =>
 
 const serialsOf = (line: MovingLine): SerialMove[] =>
   line.serialNumberList.map((serial) => ({
-    ...placeOf(line),
+    ...goodsAndWarehouse(line),
     line: line.id,
     leaves: line.side === 'out',
     first: text(serial.hmxSerialNumber1),
@@ -51,20 +54,20 @@ const serialsOf = (line: MovingLine): SerialMove[] =>
     remark: text(serial.hmxSerialNumberRemark),
   }))
 
-/** The movements in the order of the lines. `valued` adds the value and the account of the counter-entry. */
+/** The movements, in the order of the lines. `valuation` adds the value and the account of the counter-entry. */
 export function stockMovements<Line extends MovingLine>(
   lines: Line[],
-  valued: (line: Line) => Partial<Move>,
+  valuation: (line: Line) => Partial<Move>,
 ): Required<Pick<Posting, 'moves' | 'cells' | 'serials'>> {
-  const moving = lines.filter(movesStock)
+  const movingLines = lines.filter(movesStock)
   return {
-    moves: moving.map((line) => ({
-      ...placeOf(line),
+    moves: movingLines.map((line) => ({
+      ...goodsAndWarehouse(line),
       line: line.id,
       number: signOf(line) * basicUnits(line),
-      ...valued(line),
+      ...valuation(line),
     })),
-    cells: moving.flatMap(cellsOf),
-    serials: moving.flatMap(serialsOf),
+    cells: movingLines.flatMap(cellsOf),
+    serials: movingLines.flatMap(serialsOf),
   }
 }

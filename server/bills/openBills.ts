@@ -5,12 +5,15 @@ import { accounts, type Account, type Ledger } from '../ledger/entries'
 import { fromUnits } from '../ledger/figures'
 import { findItem, openItems, type Item } from '../ledger/items'
 
-/** The open items that each kind of settlement can settle. */
+/** Lists the open items of a partner or carrier that each kind of settlement can settle. */
 
 interface SettlementKind {
   party: 'partner' | 'carrier'
   discount: Account
-  /** The ledgers and item types that it settles, with the sign for the list. A prepayment is booked in the first. */
+  /**
+   * The ledgers and types of the items that it settles. `sign` is that of their amounts in the list. Prepayments are
+   * booked in the first ledger.
+   */
   debts: { ledger: Ledger; type?: number; sign: number }[]
 }
 
@@ -56,23 +59,23 @@ type Debt = SettlementKind['debts'][number]
 
 export type OpenBill = Omit<WriteOff, 'id' | 'thisPrice'> & { sysUserId: string }
 
-const holds = ({ type }: Debt, itemType: number) => !type || type === itemType
+const matchesType = ({ type }: Debt, itemType: number) => !type || type === itemType
 
-/** The debt to which an item of this type belongs, or undefined if this kind of settlement does not settle it. */
+/** The entry of `debts` for an item type, or undefined if this kind of settlement does not settle such items. */
 export const debtFor = (kind: number, itemType: number) =>
-  settlementKinds[kind].debts.find((debt) => holds(debt, itemType))
+  settlementKinds[kind].debts.find((debt) => matchesType(debt, itemType))
 
 const openingName = ({ ledger }: Debt) =>
   ledger === 'receivable' || ledger === 'carrierReceivable' ? '期初应收' : '期初应付'
 
-const asOpenBill = ({ bill, type, number, date, handler, whole, rest }: Item, debt: Debt): OpenBill => ({
+const toOpenBill = ({ bill, type, number, date, handler, originalAmount, rest }: Item, debt: Debt): OpenBill => ({
   documentOrderId: bill,
   orderType: type,
   settlementOrderNumber: number || openingName(debt),
   startTime: date,
   sysUserId: handler,
-  allPrice: fromUnits(withoutMinusZero(debt.sign * whole)),
-  offPrice: fromUnits(withoutMinusZero(debt.sign * (whole - rest))),
+  allPrice: fromUnits(withoutMinusZero(debt.sign * originalAmount)),
+  offPrice: fromUnits(withoutMinusZero(debt.sign * (originalAmount - rest))),
   surplusPrice: fromUnits(withoutMinusZero(debt.sign * rest)),
 })
 
@@ -80,13 +83,13 @@ const asOpenBill = ({ bill, type, number, date, handler, whole, rest }: Item, de
 export const openBills = (kind: number, party: string, handler = ''): OpenBill[] =>
   settlementKinds[kind].debts
     .flatMap((debt) => openItems(debt.ledger, party).map((item) => ({ item, debt })))
-    .filter(({ item, debt }) => holds(debt, item.type) && (!handler || !item.handler || item.handler === handler))
+    .filter(({ item, debt }) => matchesType(debt, item.type) && (!handler || !item.handler || item.handler === handler))
     .sort(({ item: one }, { item: other }) => one.date.localeCompare(other.date) || one.id - other.id)
-    .map(({ item, debt }) => asOpenBill(item, debt))
+    .map(({ item, debt }) => toOpenBill(item, debt))
 
 /** Finds one item of a partner or carrier, even if it is fully settled. */
 export function findOpenBill(kind: number, party: string, line: Pick<WriteOff, 'documentOrderId' | 'orderType'>) {
   const debt = debtFor(kind, line.orderType)
   const item = debt && findItem(debt.ledger, party, { bill: line.documentOrderId, type: line.orderType })
-  return item && asOpenBill(item, debt)
+  return item && toOpenBill(item, debt)
 }

@@ -6,9 +6,9 @@ import { costOf } from '../ledger/stock'
 import { attributes } from '../records/attributes'
 import { bill, createBusiness, line } from '../testing'
 
-const [here, there] = ['1', '2']
+const [allowed, other] = ['1', '2']
 const costPath = '/hmxStorehouseGoods/hmxStorehouseGoods'
-const sees = { [costData]: ['view'] }
+const seesCosts = { [costData]: ['view'] }
 let shop: ReturnType<typeof createBusiness>
 
 beforeEach(() => {
@@ -27,7 +27,7 @@ const buy = (goodsId: string, storehouse: string, more: Partial<BillLine>) =>
     commandCodes.audit,
   )
 
-test('who is kept to one warehouse reads no serial number, cell or cost of another', async () => {
+test('a user who is restricted to one warehouse sees no serial numbers, cells or costs of another', async () => {
   const [colorId, sizeId] = ['1', '2'].map(
     (attributeType) => attributes.add({ attributeType, attributeGroupId: '', attributeValue: 'x', sort: 1 }).id,
   )
@@ -37,27 +37,30 @@ test('who is kept to one warehouse reads no serial number, cell or cost of anoth
     specialFunctionColorId: colorId,
     specialFunctionSizeId: sizeId,
   })
-  for (const place of [here, there]) {
+  for (const place of [allowed, other]) {
     buy(drill, place, { serialNumberList: [{ hmxSerialNumber1: `S${place}` }] })
     buy(shirt, place, { attributeOrderInfoRequest: [{ goodsId: shirt, colorId, sizeId, number: 1 }] })
   }
 
   const seen = async ({ ask }: Pick<typeof shop, 'ask'>) => {
     const serials = await ask('GET /hmxserialnumber/hmxSerialNumber/listByIds', { ids: '1,2' })
-    const inOther = { goodsId: drill, hmxStorehouseId: there }
+    const inOther = { goodsId: drill, hmxStorehouseId: other }
     const cells = await ask('GET /hmxGoods/hmxGoods/queryAttributeGoodsById', { id: shirt, storeId: '' })
-    const places = [here, there].map((hmxStorehouseId) => ({ hmxGoodsId: drill, hmxStorehouseId }))
+    const places = [allowed, other].map((hmxStorehouseId) => ({ hmxGoodsId: drill, hmxStorehouseId }))
     const costs: { cosrPrice: unknown }[] = await ask(`POST ${costPath}/getTheCostPriceOfTheProduct`, places)
     return {
       serials: serials.length,
       chosen: (await ask('GET /hmxserialnumber/hmxSerialNumber/listSerailNumber', inOther)).length,
       cells: cells.attributeList[0].sizeList[0].useNumber,
-      prices: await ask('GET /hmxGoods/hmxGoods/getPriceById', { goodsId: drill, storehouseIds: `${here},${there}` }),
+      prices: await ask('GET /hmxGoods/hmxGoods/getPriceById', {
+        goodsId: drill,
+        storehouseIds: `${allowed},${other}`,
+      }),
       costs: costs.map(({ cosrPrice }) => cosrPrice),
     }
   }
   expect(await seen(shop)).toEqual({ serials: 2, chosen: 1, cells: 2, prices: { 1: 7, 2: 7 }, costs: [7, 7] })
-  expect(await seen(shop.hire(sees, { storehouseIds: [here] }))).toEqual({
+  expect(await seen(shop.hire(seesCosts, { storehouseIds: [allowed] }))).toEqual({
     serials: 1,
     chosen: 0,
     cells: 1,
@@ -66,19 +69,19 @@ test('who is kept to one warehouse reads no serial number, cell or cost of anoth
   })
 })
 
-test('a missing cost is entered by those who audit goods and see costs, for their own warehouse', async () => {
+test('a missing cost can be entered by users who may audit goods and see costs, for their own warehouse', async () => {
   const nail = shop.addGoods('钉子')
-  const hire = (rights: object) => shop.hire({ ...rights }, { storehouseIds: [here] })
+  const hire = (rights: object) => shop.hire({ ...rights }, { storehouseIds: [allowed] })
   const enter = async ({ send }: Pick<typeof shop, 'send'>, hmxStorehouseId: string, cosrPrice = 5) =>
     (await send(`POST ${costPath}/setTheCostPriceOfTheProduct`, [{ hmxGoodsId: nail, hmxStorehouseId, cosrPrice }]))
       .message
   const seller = hire({ 销售出库: ['verify'] })
-  const keeper = hire({ ...sees, 销售出库: ['verify'] })
+  const keeper = hire({ ...seesCosts, 销售出库: ['verify'] })
 
-  expect(await enter(hire({ ...sees, 收款结算单: ['verify'] }), here)).toBe('没有权限！')
-  expect(await enter(seller, here)).toMatch('请由有查看成本价权限的人录入“钉子”的成本单价')
-  expect(await enter(seller, here, 0)).toBe('操作成功')
-  expect(await enter(keeper, there)).toBe('没有使用此仓库的权限')
-  expect(await enter(keeper, here)).toBe('操作成功')
-  expect([here, there].map((place) => costOf(nail, place))).toEqual([5, 0])
+  expect(await enter(hire({ ...seesCosts, 收款结算单: ['verify'] }), allowed)).toBe('没有权限！')
+  expect(await enter(seller, allowed)).toMatch('请由有查看成本价权限的人录入“钉子”的成本单价')
+  expect(await enter(seller, allowed, 0)).toBe('操作成功')
+  expect(await enter(keeper, other)).toBe('没有使用此仓库的权限')
+  expect(await enter(keeper, allowed)).toBe('操作成功')
+  expect([allowed, other].map((place) => costOf(nail, place))).toEqual([5, 0])
 })

@@ -4,13 +4,13 @@ import { field, read } from '../core/input'
 import { goods, type StoredGoods } from '../records/goods'
 import { partners } from '../records/partners'
 import { warehouses } from '../records/warehouses'
-import { configTypes, firstAnswer, off, on, priorities, sourcesInOrder, sourceIds } from './pricePriorities'
+import { configTypes, firstProposal, off, on, priorities, sourcesInOrder, sourceIds } from './pricePriorities'
 import { priceSources } from './priceSources'
 
 const menu = '价格优先级设置'
 const path = '/hmxPriorityConfig/hmxPriorityConfig'
 
-function shown({ data }: Call) {
+function listSources({ data }: Call) {
   const configType = field.oneOf('优先级类型', configTypes)(data.configType)
   const entries = sourcesInOrder(configType).map(({ source, ...entry }) => ({
     ...entry,
@@ -20,7 +20,7 @@ function shown({ data }: Call) {
   return { hmxPriorityConfigList: entries }
 }
 
-const entry = {
+const entryFields = {
   id: field.oneOf('价格来源', sourceIds),
   status: field.oneOf('状态', [on, off]),
   idx: field.figure('顺序'),
@@ -29,7 +29,7 @@ const entry = {
 function save({ data }: Call) {
   for (const { id: source, status, idx } of field.list(
     '优先级',
-    field.record('优先级', entry),
+    field.record('优先级', entryFields),
   )(data.hmxPriorityConfigList)) {
     priorities.remove({ source })
     priorities.add({ source, status, idx })
@@ -37,24 +37,25 @@ function save({ data }: Call) {
   return new Success('保存成功')
 }
 
-const asked = {
+const queryFields = {
   hmxGoodsId: field.found('商品', goods),
   hmxCompanyId: field.id('往来单位', partners),
   hmxStorehouseId: field.id('仓库', warehouses),
   unit: field.text('单位'),
 }
 
-function proposedTerms({ data, member }: Call) {
-  const { hmxGoodsId, hmxCompanyId, hmxStorehouseId: storehouse, unit: name } = read(asked, data)
+/** The proposals for a new line, by type. Proposals that reveal costs are left out for users who may not see them. */
+function proposals({ data, member }: Call) {
+  const { hmxGoodsId, hmxCompanyId, hmxStorehouseId: storehouse, unit: name } = read(queryFields, data)
   const record = hmxGoodsId as StoredGoods
   const unit = record.goodsManyNorms.find((row) => row.unit === name)
-  const question = { goods: record, partner: partners.get(hmxCompanyId), storehouse, unit }
+  const query = { goods: record, partner: partners.get(hmxCompanyId), storehouse, unit }
   const visibleTypes = configTypes.filter((type) => !priceSources[type].showsCosts || seesCosts(member))
-  return Object.fromEntries(visibleTypes.map((type) => [type, firstAnswer(type, question)]))
+  return Object.fromEntries(visibleTypes.map((type) => [type, firstProposal(type, query)]))
 }
 
 export default {
-  [`GET ${path}/queryById`]: needs(menu, 'view', shown),
+  [`GET ${path}/queryById`]: needs(menu, 'view', listSources),
   [`PUT ${path}/edit`]: needs(menu, 'edit', save),
-  [`POST ${path}/getAppPriorityConfValById`]: anyMember(proposedTerms),
+  [`POST ${path}/getAppPriorityConfValById`]: anyMember(proposals),
 } satisfies Routes

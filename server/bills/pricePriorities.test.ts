@@ -20,7 +20,7 @@ function trade(kind: number, partner: string, ...lines: Parameters<typeof bill>[
   return id
 }
 
-const tracked = (partner: string, unit = '', phone: Pick<typeof shop, 'ask'> = shop) =>
+const proposals = (partner: string, unit = '', phone: Pick<typeof shop, 'ask'> = shop) =>
   phone.ask(`POST ${path}/getAppPriorityConfValById`, { hmxGoodsId: nails, hmxCompanyId: partners[partner], unit })
 
 beforeEach(() => {
@@ -50,33 +50,33 @@ test.each([
   ['stranger', '盒', '盒', 110, undefined],
   ['nobody', '', '个', 10, undefined],
 ])(
-  '%s, asking in "%s", gets one %s for %d at %s per cent',
+  'for the partner %s and the unit "%s", the proposal is one %s for %d with a discount rate of %s',
   async (partner, unit, unitAuxiliary, valAuxiliary, rate) => {
-    const answers = await tracked(partner, unit)
-    expect(answers[1]).toMatchObject({ unitAuxiliary, valAuxiliary })
-    expect(answers[3]?.val).toBe(rate)
+    const proposed = await proposals(partner, unit)
+    expect(proposed[1]).toMatchObject({ unitAuxiliary, valAuxiliary })
+    expect(proposed[3]?.val).toBe(rate)
   },
 )
 
-test('the saved order and switches decide, for their own setting alone', async () => {
+test('the sources are tried in the saved order, without those that are switched off', async () => {
   const read = async () => (await shop.ask(`GET ${path}/queryById`, { configType: 1 })).hmxPriorityConfigList
-  const [own, preset, anybodys, retail] = await read()
+  const [lastOfPartner, preset, lastOfAnybody, retail] = await read()
   const save = (...entries: object[]) =>
     shop.ask(`PUT ${path}/edit`, { hmxPriorityConfigList: entries.map((entry, idx) => ({ ...entry, idx })) })
 
-  await save(preset, own, { ...anybodys, status: '0' }, retail)
+  await save(preset, lastOfPartner, { ...lastOfAnybody, status: '0' }, retail)
   expect((await read())[0].priorityName).toBe('客户预设售价')
-  expect(await tracked('regular')).toMatchObject({ 1: { val: 8 }, 3: { val: 90 } })
-  expect(await tracked('stranger', '盒')).toMatchObject({ 1: { valAuxiliary: 100 } })
+  expect(await proposals('regular')).toMatchObject({ 1: { val: 8 }, 3: { val: 90 } })
+  expect(await proposals('stranger', '盒')).toMatchObject({ 1: { valAuxiliary: 100 } })
 
-  await save(...[own, preset, anybodys, retail].map((entry) => ({ ...entry, status: '1' })))
-  expect((await tracked('regular'))[1]).toBeNull()
+  await save(...[lastOfPartner, preset, lastOfAnybody, retail].map((entry) => ({ ...entry, status: '1' })))
+  expect((await proposals('regular'))[1]).toBeNull()
 })
 
-test('a bill that is taken back sets no price, and costs are told only to those who may see them', async () => {
+test('a reversed bill proposes no price, and purchase prices need the right to see costs', async () => {
   const dearer = trade(2, 'supplier', line(nails, 1, 6))
-  expect((await tracked('stranger'))[2].val).toBe(6)
+  expect((await proposals('stranger'))[2].val).toBe(6)
   shop.command(dearer, commandCodes.reverse)
-  expect(await tracked('supplier', '盒')).toMatchObject({ 2: { val: 4, valAuxiliary: 48 }, 5: { val: 48 } })
-  expect(Object.keys(await tracked('supplier', '', shop.hire({ 采购入库: ['enter'] })))).toEqual(['1', '3'])
+  expect(await proposals('supplier', '盒')).toMatchObject({ 2: { val: 4, valAuxiliary: 48 }, 5: { val: 48 } })
+  expect(Object.keys(await proposals('supplier', '', shop.hire({ 采购入库: ['enter'] })))).toEqual(['1', '3'])
 })

@@ -4,46 +4,46 @@ import { collection } from '../core/collection'
 import { keepThroughReset } from '../core/reset'
 import { goods, type StoredGoods } from '../records/goods'
 import { partners } from '../records/partners'
-import { presetBid, priceSources, type Question } from './priceSources'
+import { presetBid, priceSources, type PriceQuery } from './priceSources'
 
-/** The order in which the sources of prices and discounts are tried (价格优先级), and the first answer. */
+/** The order in which the sources of prices and discounts are tried (价格优先级), as the user has set it. */
 
 export const [on, off] = ['0', '1']
 const purchasePrices = 2
 
-/** Only changed settings are stored. */
+/** The settings of the sources. Only changed ones are stored. */
 export const priorities = collection<{ source: string; status: string; idx: number }>('price_priority', ['source'])
 keepThroughReset('price_priority')
 
 export const configTypes = Object.keys(priceSources).map(Number)
-const idOf = (configType: number, place: number) => `${configType}0${place + 1}`
-export const sourceIds = configTypes.flatMap((type) => priceSources[type].sources.map((_, place) => idOf(type, place)))
+const idOf = (configType: number, index: number) => `${configType}0${index + 1}`
+export const sourceIds = configTypes.flatMap((type) => priceSources[type].sources.map((_, index) => idOf(type, index)))
 
 export function sourcesInOrder(configType: number) {
-  const entries = priceSources[configType].sources.map((source, place) => {
-    const id = idOf(configType, place)
-    const { status = source.off ? off : on, idx = place } = priorities.first({ source: id }) ?? {}
+  const entries = priceSources[configType].sources.map((source, index) => {
+    const id = idOf(configType, index)
+    const { status = source.off ? off : on, idx = index } = priorities.first({ source: id }) ?? {}
     return { id, status, idx, source }
   })
   return entries.sort((one, other) => one.idx - other.idx)
 }
 
-export function firstAnswer(configType: number, question: Question) {
+export function firstProposal(configType: number, query: PriceQuery) {
   for (const { status, source } of sourcesInOrder(configType)) {
-    const answer = status === on ? source.answer(question) : undefined
-    if (answer?.val) return answer
+    const proposal = status === on ? source.propose(query) : undefined
+    if (proposal?.val) return proposal
   }
   return null
 }
 
 /** The proposed price of a new purchase line, per unit of the line; 0 if none is known. */
-export function usualPurchasePrice(
+export function proposedPurchasePrice(
   { goodsId, unit_id, hmxStorehouseId: storehouse }: BillLine,
   supplier: string,
 ): number {
   const record = goods.get(goodsId) as StoredGoods
   const unit = record.goodsManyNorms.find(({ id }) => id === unit_id)
-  const question = { goods: record, partner: partners.get(supplier), storehouse, unit }
-  const answer = isOn('enable_price_tracking') ? firstAnswer(purchasePrices, question) : presetBid.answer(question)
-  return answer?.valAuxiliary ?? 0
+  const query = { goods: record, partner: partners.get(supplier), storehouse, unit }
+  const proposal = isOn('enable_price_tracking') ? firstProposal(purchasePrices, query) : presetBid.propose(query)
+  return proposal?.valAuxiliary ?? 0
 }

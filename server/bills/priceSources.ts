@@ -4,12 +4,12 @@ import { accMul, round } from '@rules/exact'
 import type { GoodsUnit, UnitPrice } from '@rules/goods/types'
 import { stockOf } from '../ledger/stock'
 import type { StoredGoods } from '../records/goods'
-import { lastLine } from './lastLine'
+import { findLastLine } from './lastLine'
 import { bills } from './store'
 
-/** The sources of prices and discounts for new lines. */
+/** The sources that propose prices and discounts for new lines. */
 
-export interface Question {
+export interface PriceQuery {
   goods: StoredGoods
   partner?: { id: string; setPrice?: string; setDiscountPrice?: string }
   storehouse: string
@@ -17,8 +17,11 @@ export interface Question {
   unit?: GoodsUnit
 }
 
-/** A discount in per cent; or a price per basic unit, together with the price per unit of the line. */
-interface Answer {
+/**
+ * A proposed discount, or a proposed price. `val` is the discount in per cent or the price per basic unit. A price also
+ * has the unit of the line, and the price per that unit.
+ */
+interface Proposal {
   val: number
   unitAuxiliary?: string
   valAuxiliary?: number
@@ -28,112 +31,116 @@ interface Source {
   name: string
   /** Switched off by default. */
   off?: boolean
-  /** An answer of 0 counts as no answer. */
-  answer(question: Question): Answer | undefined
+  /** If the proposal is 0, the next source is tried. */
+  propose(query: PriceQuery): Proposal | undefined
 }
 
 const { receipt, delivery, finishedGoods } = billTypes
 
-const unitOf = ({ unit, goods: { goodsManyNorms, defaultUnit } }: Question) =>
+const unitOf = ({ unit, goods: { goodsManyNorms, defaultUnit } }: PriceQuery) =>
   unit ?? goodsManyNorms.find((row) => row.unit === defaultUnit) ?? goodsManyNorms[0]
 
-const perBasicUnit = (val: number, { unit, scale }: GoodsUnit): Answer => ({
+const perBasicUnit = (val: number, { unit, scale }: GoodsUnit): Proposal => ({
   val,
   unitAuxiliary: unit,
   valAuxiliary: round(accMul(val, scale), 4),
 })
 
-/** The last line with this goods, of this partner or of any. */
-function lastPricedLine({ goods, partner }: Question, kind: number, whose: 'own' | 'any') {
+/** The last line with this goods and a price: with the partner of the query, or with any partner. */
+function lastPricedLine({ goods, partner }: PriceQuery, kind: number, whose: 'own' | 'any') {
   if (whose === 'own' && !partner) return undefined
-  const last = lastLine({ goods: goods.id, kind, priced: true, partner: whose === 'own' ? partner!.id : '' })
+  const last = findLastLine({ goods: goods.id, kind, priced: true, partner: whose === 'own' ? partner!.id : '' })
   return last && bills.line<BillLine>(last.bill, last.id)
 }
 
 /** The price of the last line with this goods. A new line that has no unit yet also takes over its unit. */
-const lastPrice = (kind: number, whose: 'own' | 'any') => (question: Question) => {
-  const line = lastPricedLine(question, kind, whose)
+const lastPrice = (kind: number, whose: 'own' | 'any') => (query: PriceQuery) => {
+  const line = lastPricedLine(query, kind, whose)
   if (!line) return undefined
-  const former = question.goods.goodsManyNorms.find(({ id }) => id === line.unit_id)
-  return perBasicUnit(round(line.salePrice / line.unitScale, 8), unitOf({ ...question, unit: question.unit ?? former }))
+  const former = query.goods.goodsManyNorms.find(({ id }) => id === line.unit_id)
+  return perBasicUnit(round(line.salePrice / line.unitScale, 8), unitOf({ ...query, unit: query.unit ?? former }))
 }
 
-const lastDiscount = (kind: number, whose: 'own' | 'any') => (question: Question) => {
-  const line = lastPricedLine(question, kind, whose)
+const lastDiscount = (kind: number, whose: 'own' | 'any') => (query: PriceQuery) => {
+  const line = lastPricedLine(query, kind, whose)
   return line && { val: line.discountRate }
 }
 
 /** A price from the goods record. Each unit can have its own. */
-function listPrice(question: Question, price: UnitPrice): Answer {
-  const unit = unitOf(question)
-  const [basic, own] = [question.goods.goodsManyNorms[0], unit].map((row) => Number(row[price]) || 0)
-  const answer = perBasicUnit(basic || round(own / Number(unit.scale), 8), unit)
-  return own ? { ...answer, valAuxiliary: own } : answer
+function listPrice(query: PriceQuery, price: UnitPrice): Proposal {
+  const unit = unitOf(query)
+  const [basicPrice, unitPrice] = [query.goods.goodsManyNorms[0], unit].map((row) => Number(row[price]) || 0)
+  const proposal = perBasicUnit(basicPrice || round(unitPrice / Number(unit.scale), 8), unit)
+  return unitPrice ? { ...proposal, valAuxiliary: unitPrice } : proposal
 }
 
 const presetPrices: Record<string, UnitPrice> = { 1: 'retailPrice', 2: 'presetPriceOne', 3: 'presetPriceTwo' }
 
-function partnerPrice(question: Question) {
-  const price = presetPrices[question.partner?.setPrice ?? '']
-  return price && listPrice(question, price)
+function partnerPrice(query: PriceQuery) {
+  const price = presetPrices[query.partner?.setPrice ?? '']
+  return price && listPrice(query, price)
 }
 
-/** The partner's own discount, or one of the two preset discounts of the goods, as the partner's record says. */
-function partnerDiscount(question: Question) {
-  const preset = question.partner?.setDiscountPrice
+/** The discount in the partner's record, which is either a figure or refers to one of two discounts of the goods. */
+function partnerDiscount(query: PriceQuery) {
+  const preset = query.partner?.setDiscountPrice
   const ofGoods = preset === 'discountRatioOne' || preset === 'discountRatioTwo'
-  return { val: Number(ofGoods ? unitOf(question)[preset] : preset) || 0 }
+  return { val: Number(ofGoods ? unitOf(query)[preset] : preset) || 0 }
 }
 
-export const presetBid: Source = { name: '预设进价', answer: (question) => listPrice(question, 'presetBidPrice') }
+export const presetBid: Source = { name: '预设进价', propose: (query) => listPrice(query, 'presetBidPrice') }
 
 const cost: Source = {
   name: '当前成本价',
-  answer: (question) =>
-    perBasicUnit(round(stockOf(question.goods.id, question.storehouse).costPrice, 8), unitOf(question)),
+  propose: (query) => perBasicUnit(round(stockOf(query.goods.id, query.storehouse).costPrice, 8), unitOf(query)),
 }
 
-/** Answers the price per unit of the line, because finished goods receipts do not convert it themselves. */
-const perLineUnit = ({ name, answer }: Source): Source => ({
+/** Makes a source propose the price per unit of the line, because finished goods receipts do not convert prices. */
+const perLineUnit = ({ name, propose }: Source): Source => ({
   name,
-  answer: (question) => ({ val: answer({ ...question, unit: unitOf(question) })?.valAuxiliary ?? 0 }),
+  propose: (query) => ({ val: propose({ ...query, unit: unitOf(query) })?.valAuxiliary ?? 0 }),
 })
 
-/** The sources by the number of their setting, in their default order. */
+/** The sources for each type of proposal, in their default order. */
 export const priceSources: Record<number, { showsCosts?: boolean; sources: Source[] }> = {
+  // Selling prices
   1: {
     sources: [
-      { name: '客户最近售价', answer: lastPrice(delivery, 'own') },
-      { name: '客户预设售价', answer: partnerPrice },
-      { name: '商品最近售价', answer: lastPrice(delivery, 'any'), off: true },
-      { name: '零售价', answer: (question) => listPrice(question, 'retailPrice') },
+      { name: '客户最近售价', propose: lastPrice(delivery, 'own') },
+      { name: '客户预设售价', propose: partnerPrice },
+      { name: '商品最近售价', propose: lastPrice(delivery, 'any'), off: true },
+      { name: '零售价', propose: (query) => listPrice(query, 'retailPrice') },
     ],
   },
+  // Purchase prices
   2: {
     showsCosts: true,
     sources: [
-      { name: '供应商最近进价', answer: lastPrice(receipt, 'own') },
-      { name: '商品最近进价', answer: lastPrice(receipt, 'any') },
+      { name: '供应商最近进价', propose: lastPrice(receipt, 'own') },
+      { name: '商品最近进价', propose: lastPrice(receipt, 'any') },
       presetBid,
       cost,
     ],
   },
+  // Sales discounts
   3: {
     sources: [
-      { name: '客户最近折扣', answer: lastDiscount(delivery, 'own') },
-      { name: '客户预设折扣', answer: partnerDiscount },
-      { name: '商品最近折扣', answer: lastDiscount(delivery, 'any'), off: true },
+      { name: '客户最近折扣', propose: lastDiscount(delivery, 'own') },
+      { name: '客户预设折扣', propose: partnerDiscount },
+      { name: '商品最近折扣', propose: lastDiscount(delivery, 'any'), off: true },
     ],
   },
+  // Purchase discounts
   4: {
     showsCosts: true,
     sources: [
-      { name: '供应商最近折扣', answer: lastDiscount(receipt, 'own') },
-      { name: '商品最近折扣', answer: lastDiscount(receipt, 'any'), off: true },
+      { name: '供应商最近折扣', propose: lastDiscount(receipt, 'own') },
+      { name: '商品最近折扣', propose: lastDiscount(receipt, 'any'), off: true },
     ],
   },
+  // Costs of finished goods
   5: {
     showsCosts: true,
-    sources: [{ name: '最近入库价', answer: lastPrice(finishedGoods, 'any') }, cost, presetBid].map(perLineUnit),
+    sources: [{ name: '最近入库价', propose: lastPrice(finishedGoods, 'any') }, cost, presetBid].map(perLineUnit),
   },
 }

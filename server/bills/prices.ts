@@ -7,11 +7,18 @@ import { field, largestFigure, read } from '../core/input'
 import { costOf, stockOf } from '../ledger/stock'
 import { goods, type StoredGoods } from '../records/goods'
 import { formulas } from '../records/formulas'
-import { fiveFields, formerLines, goodsFacts, goodsLineWriter, withGoodsData, readGoodsLine } from './goodsLines'
-import { yesAsZero, zeroIsYes, type Mask, type Sent } from './head'
-import { bills, lineRowWithId, type LineFacts } from './store'
+import {
+  fiveFields,
+  formerLines,
+  goodsLineColumns,
+  goodsLineConverter,
+  withGoodsData,
+  readGoodsLine,
+} from './goodsLines'
+import { yesAsZero, zeroIsYes, type Mask, type RequestRecord } from './head'
+import { bills, lineRowWithId, type LineColumns } from './store'
 
-/** Reads, checks and writes goods lines with price, discount and tax. */
+/** Goods lines with price, discount and tax: reads, checks and converts them for replies. */
 
 const priceFields = {
   discountUnitPrice: field.figure('折扣单价'),
@@ -29,7 +36,7 @@ const priceFields = {
   ...fiveFields('extendValue', field.text('计算结果')),
 }
 
-export const readPricedLine = (sent: Sent, side: Side): BillLine => ({
+export const readPricedLine = (sent: RequestRecord, side: Side): BillLine => ({
   ...readGoodsLine(sent, side),
   ...read(priceFields, sent),
   goodsManyNorms: [],
@@ -47,34 +54,40 @@ const prices = ['salePrice', 'discountRate', 'discountUnitPrice', 'taxRate', 'ta
 /** The decimal places that the account book keeps for amounts (`price`) or for unit prices. */
 export const decimalPlaces = (code: 'price' | 'unit_price') => (parameter(code) === '0' ? 0 : 2)
 
-/** Checks that the prices before discount, after discount and with tax fit together, allowing for rounding. */
-function checkTerms(line: BillLine, step: number): void {
+/**
+ * Refuses a line whose prices before discount, after discount and with tax do not fit together. `step` is the smallest
+ * step of unit prices, up to which they may have been rounded.
+ */
+function checkPricesFit(line: BillLine, step: number): void {
   const { goodsName, salePrice, discountRate, discountUnitPrice, taxRate, taxUnitPrice, unitScale } = line
   if (!prices.every((price) => line[price] >= 0 && line[price] <= largestFigure))
     throw new Refusal(`${goodsName}的单价不正确`)
   // A whole number may have been rounded while the account book kept no decimals.
-  const rounded = (price: number) => (Number.isInteger(price) ? 1 : step)
-  // The price of a larger unit may be that of a piece times the scale, and its rounding error as well.
-  const follows = (price: number, from: number, rate: number) =>
-    Math.abs(price - (from * rate) / 100) <= rounded(price) * Math.max(1, unitScale) * (1 + rate / 100)
-  if (!follows(discountUnitPrice, salePrice, discountRate) || !follows(taxUnitPrice, discountUnitPrice, 100 + taxRate))
+  const roundingError = (price: number) => (Number.isInteger(price) ? 1 : step)
+  // The price of a larger unit may be that of a piece times the scale, and so may its rounding error.
+  const fits = (price: number, base: number, rate: number) =>
+    Math.abs(price - (base * rate) / 100) <= roundingError(price) * Math.max(1, unitScale) * (1 + rate / 100)
+  if (!fits(discountUnitPrice, salePrice, discountRate) || !fits(taxUnitPrice, discountUnitPrice, 100 + taxRate))
     throw new Refusal(`${goodsName}的单价与折扣、税率不一致`)
 }
 
-const isResult = (name: string) => /^extendValue\d$/.test(name)
-const resultsOf = (line: object) => Object.entries(line).filter(([name]) => isResult(name))
+/** The results of the formulas with which the user has calculated the line. */
+const formulaResults = (line: object) => Object.entries(line).filter(([name]) => /^extendValue\d$/.test(name))
 
+/** The line from which a line was called in or copied, if it has the same goods and a price. */
 function sourceLine({ callDocumentId, copiedId = '', goodsId }: BillLine): BillLine | undefined {
   const row = lineRowWithId(callDocumentId || copiedId)
   const source = row?.goods === goodsId ? bills.line<BillLine>(row.bill, row.id) : undefined
   return source && 'salePrice' in source ? source : undefined
 }
 
-/** The cost per basic unit in the warehouse or, if there is none, the average of all warehouses. */
+/** The cost per basic unit in the warehouse or, if that has none, the average of all warehouses. */
 export const knownCost = ({ goodsId, hmxStorehouseId }: Pick<BillLine, 'goodsId' | 'hmxStorehouseId'>) =>
   costOf(goodsId, hmxStorehouseId) || stockOf(goodsId).costPrice
 
-/** Whether nobody has typed the price: it is 0, or the page proposed it from the called-in line or the retail price. */
+/**
+ * Whether the user has not typed the price: it is 0, or the page took it from the called-in line or the retail price.
+ */
 export function isProposedPrice(line: BillLine): boolean {
   const { salePrice, unitScale, unit_id } = line
   const { goodsManyNorms } = goods.get(line.goodsId) as StoredGoods
@@ -87,43 +100,45 @@ export function isProposedPrice(line: BillLine): boolean {
   return !salePrice || proposed.some((price) => [price, round(price, places)].includes(salePrice))
 }
 
-type UsualPrice = (line: BillLine) => number
+type ProposePrice = (line: BillLine) => number
 
 /**
- * Sets the price of a line whose user may not see prices. It is the stored price, that of the called-in or copied line,
- * the usual price, or the cost, whichever is found first. Discount and tax are taken from the request.
+ * Sets the price of a line for a user who may not see prices. It is the stored price, that of the called-in or copied
+ * line, the proposed price, or the cost, whichever is found first. Discount and tax are taken from the request.
  */
-function withKnownPrice(line: BillLine, former?: BillLine, usualPrice?: UsualPrice): BillLine {
+function withKnownPrice(line: BillLine, former?: BillLine, proposePrice?: ProposePrice): BillLine {
   const { goodsId, unitScale, discountRate, taxRate } = line
-  const known = former?.goodsId === goodsId ? former : sourceLine(line)
-  const results = Object.fromEntries(resultsOf(known ?? {}))
-  const inUnit = (price: number) => priceInUnit(price, known?.unitScale ?? 1, unitScale)
-  if (known?.discountRate === discountRate && known.taxRate === taxRate) {
-    const agreed = [known.salePrice, known.discountUnitPrice, known.taxUnitPrice]
-    const [salePrice, discountUnitPrice, taxUnitPrice] = agreed.map(inUnit)
+  const source = former?.goodsId === goodsId ? former : sourceLine(line)
+  const results = Object.fromEntries(formulaResults(source ?? {}))
+  const inUnit = (price: number) => priceInUnit(price, source?.unitScale ?? 1, unitScale)
+  if (source?.discountRate === discountRate && source.taxRate === taxRate) {
+    const sourcePrices = [source.salePrice, source.discountUnitPrice, source.taxUnitPrice]
+    const [salePrice, discountUnitPrice, taxUnitPrice] = sourcePrices.map(inUnit)
     return { ...line, ...results, salePrice, discountUnitPrice, taxUnitPrice }
   }
-  const salePrice = known ? inUnit(known.salePrice) : usualPrice?.(line) || inUnit(knownCost(line))
+  const salePrice = source ? inUnit(source.salePrice) : proposePrice?.(line) || inUnit(knownCost(line))
   const places = isFinerThanCents(salePrice) ? 12 : 2
   const discountUnitPrice = round(accMul(salePrice, discountRate) / 100, places)
   const taxUnitPrice = round(accMul(discountUnitPrice, 100 + taxRate) / 100, places)
   return { ...line, ...results, salePrice, discountUnitPrice, taxUnitPrice }
 }
 
-/** Computes the amounts of the lines. A user who may not see prices cannot set them either. */
+/**
+ * Fills in the data of the goods and computes the amounts. If prices are `hidden` from the user, the server sets them.
+ */
 export function pricedLines(
   lines: BillLine[],
   stored: { lines: BillLine[] } | undefined,
   hidden: boolean,
-  usualPrice?: UsualPrice,
+  proposePrice?: ProposePrice,
 ): BillLine[] {
   const [places, step] = [decimalPlaces('price'), 10 ** -decimalPlaces('unit_price')]
   const formerOf = formerLines(stored)
   return lines.map((sent) => {
-    const named = withGoodsData(sent, formerOf(sent))
-    const line = hidden ? withKnownPrice(named, formerOf(sent), usualPrice) : named
+    const withoutAmounts = withGoodsData(sent, formerOf(sent))
+    const line = hidden ? withKnownPrice(withoutAmounts, formerOf(sent), proposePrice) : withoutAmounts
     const { number, discountUnitPrice, taxRate, taxUnitPrice, isGive } = line
-    checkTerms(line, step)
+    checkPricesFit(line, step)
     const [tax, amount] = [accMul(accMul(discountUnitPrice, taxRate), number) / 100, accMul(taxUnitPrice, number)]
     if (Math.max(amount, line.salePrice * number) > largestFigure) throw new Refusal(`${line.goodsName}的金额过大！`)
     return {
@@ -137,17 +152,17 @@ export function pricedLines(
   })
 }
 
-export const pricedFacts = (line: BillLine): LineFacts => ({
-  ...goodsFacts(line),
+export const pricedLineColumns = (line: BillLine): LineColumns => ({
+  ...goodsLineColumns(line),
   list: round(accMul(line.salePrice, line.number), 2),
   tax: line.isGive ? 0 : line.taxPrice,
   amount: line.allPrice,
   gift: line.isGive,
 })
 
-/** Writes lines into a reply. The results of formulas are hidden together with the prices. */
-export function pricedLineWriter(bill: string, call: Call, mask: Mask) {
-  const shownGoods = goodsLineWriter(bill, call)
+/** Returns a function that converts a line for a reply. `mask` hides the prices and the results of formulas. */
+export function pricedLineConverter(bill: string, call: Call, mask: Mask) {
+  const goodsToReply = goodsLineConverter(bill, call)
   return (line: BillLine) => {
     const { salePrice, discountUnitPrice, taxUnitPrice, taxPrice, allPrice } = line
     const figures = Object.entries({
@@ -159,8 +174,8 @@ export function pricedLineWriter(bill: string, call: Call, mask: Mask) {
       allPrice,
     })
     return {
-      ...shownGoods(line),
-      ...Object.fromEntries([...figures, ...resultsOf(line)].map(([name, figure]) => [name, mask(figure)])),
+      ...goodsToReply(line),
+      ...Object.fromEntries([...figures, ...formulaResults(line)].map(([name, figure]) => [name, mask(figure)])),
       isGive: yesAsZero(line.isGive),
       isGift: yesAsZero(line.isGive),
       compulsory: '0',

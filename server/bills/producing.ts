@@ -12,37 +12,38 @@ import { warehouseName } from '../records/warehouses'
 import { browse, changeStatusByCode, load, postscript, save } from './actions'
 import { linksOf } from './calls'
 import type { Family } from './family'
-import { checkGoodsLines, linesOf, summaryOf } from './goodsLines'
-import { withDictText, readConsent, readHead, shownHead, type HeadNames, type Sent } from './head'
+import { checkGoodsLines, linesField, summaryOf } from './goodsLines'
+import { withDictText, readConsent, readHead, commonHeadToReply, type HeadNames, type RequestRecord } from './head'
 import { stockMovements } from './moves'
-import { pricedFacts } from './prices'
+import { pricedLineColumns } from './prices'
 import { costMask, namedWarehouse } from './stockBills'
 import type { Head } from './store'
 import { computeLines, type ProductionBill, type ProductionLine } from './manufacturing'
 
-/** Shared by pickings, material returns and finished goods receipts. */
+/** The parts of a family that pickings, material returns and finished goods receipts share. */
 
+/** What is special about one of these kinds of bills. */
 export interface Production {
   names: HeadNames & { storehouse: string; department: string; lines: string; total: string }
-  /** What refusals call the warehouse. */
+  /** The name of the warehouse in refusals. */
   warehouse: string
   /** The name of the action that reads a bill. */
   load: string
   side: Side
   /** The kind of bill from which lines are called in. */
-  calls: number
-  readLine(sent: Sent, storehouse: string): ProductionLine
+  sourceKind: number
+  readLine(sent: RequestRecord, storehouse: string): ProductionLine
   /** The value of a movement. By default goods move at average cost. */
-  valued?(line: ProductionLine, call?: Link): Partial<Move>
+  valuation?(line: ProductionLine, link?: Link): Partial<Move>
 }
 
-/** Gives a line without a warehouse that of its bill. */
-export const withWarehouse = (line: ProductionLine, usual: string) => ({
+/** Gives a line the warehouse of its bill, unless it has its own. */
+export const withWarehouse = (line: ProductionLine, warehouseOfBill: string) => ({
   ...line,
-  hmxStorehouseId: line.hmxStorehouseId || usual,
+  hmxStorehouseId: line.hmxStorehouseId || warehouseOfBill,
 })
 
-export function readProduction(head: Sent, body: Sent, { names, warehouse, readLine }: Production) {
+export function readProduction(head: RequestRecord, body: RequestRecord, { names, warehouse, readLine }: Production) {
   const hmxStorehouseId = namedWarehouse(warehouse)(head[names.storehouse])
   const bill = {
     ...readHead(head, body, names),
@@ -50,16 +51,16 @@ export function readProduction(head: Sent, body: Sent, { names, warehouse, readL
     hmxOutStorehouseId: '',
     department: field.id('部门', departments)(head[names.department]),
     callType: field.optional(field.text('调用的单据类型'))(head.callType),
-    lines: linesOf((sent) => readLine(sent, hmxStorehouseId))(head[names.lines]),
+    lines: linesField((sent) => readLine(sent, hmxStorehouseId))(head[names.lines]),
   }
   return { bill, consent: readConsent(head) }
 }
 
-function shownProductionHead(head: Head<ProductionBill>, call: Call, { names }: Production) {
+function productionHeadToReply(head: Head<ProductionBill>, call: Call, { names }: Production) {
   const { hmxStorehouseId, department = '', callType } = head
   const [storehouse, sysOrgName] = [warehouseName(hmxStorehouseId), departmentName(department)]
   return {
-    ...shownHead(head, names),
+    ...commonHeadToReply(head, names),
     hmxAccountBookId: call.book.id,
     orderType: head.kind,
     status: 0,
@@ -74,30 +75,30 @@ function shownProductionHead(head: Head<ProductionBill>, call: Call, { names }: 
   }
 }
 
-function postingOf({ lines }: ProductionBill, { calls, valued }: Production): Posting {
-  const links = linksOf(lines, calls)
-  const callOf = new Map(links.map((link) => [link.line, link]))
+function postingOf({ lines }: ProductionBill, { sourceKind, valuation }: Production): Posting {
+  const links = linksOf(lines, sourceKind)
+  const linkOf = new Map(links.map((link) => [link.line, link]))
   const moved = stockMovements(lines, (line) => ({
-    ...valued?.(line, callOf.get(line.id)),
-    against: accounts.production,
+    ...valuation?.(line, linkOf.get(line.id)),
+    counterAccount: accounts.production,
   }))
   return { ...moved, links }
 }
 
-/** The parts of a family that these bills share. Each family adds its kinds, and how it reads and writes them. */
+/** Each family adds its kinds, and how it reads bills from requests and converts them for replies. */
 export const productionFamily = (definition: Production) =>
   ({
     compute: computeLines,
-    facts: ({ hmxStorehouseId, department, lines }) => ({
+    columns: ({ hmxStorehouseId, department, lines }) => ({
       storehouse: hmxStorehouseId,
       department,
       total: sumOfLines(lines, definition.side),
       summary: summaryOf(lines.filter(({ side }) => side === definition.side)),
-      lines: lines.map(pricedFacts),
+      lines: lines.map(pricedLineColumns),
     }),
     checkSave: ({ lines }) => checkGoodsLines(lines),
     posting: (bill) => postingOf(bill, definition),
-    writeHead: (head, call) => shownProductionHead(head, call, definition),
+    headToReply: (head, call) => productionHeadToReply(head, call, definition),
     actions: () => ({
       'POST add': save,
       'PUT edit': save,

@@ -23,14 +23,14 @@ let wood: string, screws: string, table: string
 beforeEach(() => {
   shop = createBusiness()
   ;[wood, screws, table] = ['木板', '螺丝', '桌子'].map((name) => shop.addGoods(name))
-  const lying = (goods: string, cost: number) => ({
+  const openingStock = (goods: string, cost: number) => ({
     line: '',
     goods,
     storehouse: '1',
     number: toUnits(100),
     value: toUnits(100 * cost),
   })
-  postOpening('2026-01-01', { moves: [lying(wood, 20), lying(screws, 0.5)] })
+  postOpening('2026-01-01', { moves: [openingStock(wood, 20), openingStock(screws, 0.5)] })
 })
 
 const line = (goodsId: string, number: number, salePrice: number, more = {}) => ({
@@ -64,7 +64,7 @@ const received = (...lines: object[]) => ({
   productReceivePage: { hmxStorehouseId: '2', hmxProductReceiveInfoList: lines },
 })
 
-test('a plan is picked for and received in parts, and tells how far it is in its own unit', async () => {
+test('a plan that is picked and received in parts shows its progress in the unit of its line', async () => {
   const { id, hmxProductionPlanInfoList } = await auditedPlan()
   const ofPlan = calling(hmxProductionPlanInfoList[0], 37)
   async function progress() {
@@ -88,7 +88,7 @@ test('a plan is picked for and received in parts, and tells how far it is in its
   expect(findLedgerFaults()).toEqual([])
 })
 
-test('the products of a picking have not left, and cannot come back', async () => {
+test('the product lines of a picking cannot be returned, since only its materials have left the stock', async () => {
   const picking = await audited(pickings, picked(line(table, 2, 0, { claimMaterialType: 1 }), line(wood, 10, 0)))
   const [product] = picking.hmxClaimMaterialOrderInfoList
   const returnedMaterialOrderInfoList = [line(table, 2, 0, calling(product, 38))]
@@ -96,7 +96,7 @@ test('the products of a picking have not left, and cannot come back', async () =
   await expect(sent).rejects.toThrow('桌子是领料单要生产的成品')
 })
 
-test('materials leave and come back at what they cost, whatever price their lines name', async () => {
+test('materials are picked and returned at their cost, whatever price the request has', async () => {
   const picking = await audited(pickings, picked(line(wood, 10, 99, { hmxStorehouseId: '2' })))
   const returnedMaterialOrderInfoList = [line(wood, 4, 1, calling(picking.hmxClaimMaterialOrderInfoList[0], 38))]
   const back = await audited(returns, { hmxStorehouseId: '2', returnedMaterialOrderInfoList })
@@ -111,7 +111,7 @@ test('materials leave and come back at what they cost, whatever price their line
   expect(inProduction()).toBe(120)
 })
 
-test('who may not see costs reads none, and what he sends in their place changes none', async () => {
+test('a user who may not see costs neither reads nor changes the price of finished goods', async () => {
   const { ask } = shop.hire({ 成品入库: ['view', 'edit'] })
   const { id } = (await shop.ask(`POST ${receipts}/add`, received(line(table, 2, 77)))).productReceiveOrderPage
   const { productReceiveOrderPage: seen } = await ask(`GET ${receipts}/getBuyOrderById`, { id })
@@ -123,16 +123,16 @@ test('who may not see costs reads none, and what he sends in their place changes
 })
 
 test.for([
-  { maker: 'somebody who may not see costs', seesPrice: false },
-  { maker: 'the owner, who leaves the proposed price as it is,', seesPrice: true },
-])('what $maker makes is worth its materials, and waits where nobody knows them', async ({ seesPrice }) => {
-  const maker = seesPrice ? shop : shop.hire({ 成品入库: ['view', 'enter', 'verify'] })
+  { receiver: 'a user who may not see costs', seesPrice: false },
+  { receiver: 'the owner, who keeps the proposed price', seesPrice: true },
+])('finished goods are valued by their materials, if received by $receiver', async ({ seesPrice }) => {
+  const receiver = seesPrice ? shop : shop.hire({ 成品入库: ['view', 'enter', 'verify'] })
   const ofPlan = calling((await auditedPlan()).hmxProductionPlanInfoList[0], 37)
   const made = async (unit: string, price: number) => {
     const body = received(line(table, 2, seesPrice ? price : 0, { unit, ...ofPlan }))
-    return (await maker.ask(`POST ${receipts}/add`, body)).productReceiveOrderPage.id
+    return (await receiver.ask(`POST ${receipts}/add`, body)).productReceiveOrderPage.id
   }
-  const audit = (id: string) => maker.ask(`GET ${receipts}/changeStatus`, { id, code: 5 })
+  const audit = (id: string) => receiver.ask(`GET ${receipts}/changeStatus`, { id, code: 5 })
 
   const unpriced = await made('1个', 100)
   await expect(audit(unpriced)).rejects.toThrow('桌子的成本价为0')
@@ -156,17 +156,17 @@ test.for([
   expect(stockOf(table, '2')).toMatchObject({ number: 8, costPrice: cost })
 })
 
-test('a disassembly takes goods out at their cost and brings others in at their price', async () => {
-  const sides = (wanted: number) => ({
+test('a disassembly takes goods out at their cost, and brings others in at the typed price', async () => {
+  const disassembly = (planks: number) => ({
     hmxCStorehouseId: '1',
     hmxRStorehouseId: '2',
     hmxDisAssemblyOrderInfoList: [
       { goodsId: table, unit: '1个', number: 2, salePrice: 110, commitGoodsType: '2' },
-      { goodsId: wood, unit: '1个', number: wanted, salePrice: 1, commitGoodsType: '1' },
+      { goodsId: wood, unit: '1个', number: planks, salePrice: 1, commitGoodsType: '1' },
     ],
   })
-  expect(await shop.send(`POST ${disassemblies}/add`, sides(101))).toMatchObject({ code: 48, message: '木板' })
-  const { id } = await shop.ask(`POST ${disassemblies}/add`, sides(10))
+  expect(await shop.send(`POST ${disassemblies}/add`, disassembly(101))).toMatchObject({ code: 48, message: '木板' })
+  const { id } = await shop.ask(`POST ${disassemblies}/add`, disassembly(10))
   const bill = await shop.ask(`GET ${disassemblies}/audit`, { id })
   expect(bill).toMatchObject({ billOrderStatus: '5', InAllPrice: 220, OutAllPrice: 200 })
   expect([stockOf(table, '2').number, fromUnits(balance('capital', 'adjustment'))]).toEqual([2, 20])
@@ -175,7 +175,7 @@ test('a disassembly takes goods out at their cost and brings others in at their 
   expect([stockOf(table, '2').number, stockOf(wood, '1').number]).toEqual([0, 100])
 })
 
-test('what is put together by somebody who may not see costs is worth what went into it', async () => {
+test('if a user who may not see costs assembles goods, they are worth the goods that went into them', async () => {
   const { ask } = shop.hire({ 拆装单: ['view', 'enter', 'edit', 'verify'] })
   const hmxDisAssemblyOrderInfoList = [
     line(table, 2, 0, { commitGoodsType: '2' }),
@@ -196,7 +196,7 @@ test('what is put together by somebody who may not see costs is worth what went 
   expect([stockOf(screws, '2').costPrice, stockOf(table, '2').costPrice]).toEqual([0.5, (15 * 20 - 10) / 2])
 })
 
-test('what is made is priced, and planned again, by its receipts and its open plans', async () => {
+test('finished goods are priced by their last receipt, and open plans lower the suggested quantity', async () => {
   const hmxGoodsTypeId = await shop.ask('POST /hmxGoodsType/hmxGoodsType/add', { goodsTypeName: '家具' })
   table = shop.addGoods('书桌', { hmxGoodsTypeId })
   await shop.ask('POST /hmxGoodsWarning/hmxGoodsWarning/saveOrUpdate', [
@@ -215,7 +215,7 @@ test('what is made is priced, and planned again, by its receipts and its open pl
   ])
 })
 
-test('bills to be called in come whole, and are found by their partner too', async () => {
+test('plans to be called in are listed with their lines, and can be searched by partner', async () => {
   const { orderNumber } = await auditedPlan()
   const found = (more: object) =>
     shop.ask(`GET ${plans}/list`, { createTime_begin: today(), createTime_end: today(), ...more })
@@ -225,7 +225,7 @@ test('bills to be called in come whole, and are found by their partner too', asy
   expect([await found({ orderState: 0 }), await found({ orderNumber: '乙' })]).toEqual([[], []])
 })
 
-test('templates are found by their materials, hold their goods, and the newest in use that was made as one makes a goods', async () => {
+test('templates are found by material, and a picking gets the newest active one for its product', async () => {
   const add = (templateName: string, goodsId: string) =>
     shop.ask(`POST ${templates}/add`, {
       templateName,
@@ -236,7 +236,7 @@ test('templates are found by their materials, hold their goods, and the newest i
   const [, screwed, stopped] = [await add('粘的', wood), await add('拧的', screws), await add('旧的', wood)]
   await shop.ask(`POST ${templates}/updateBatchStatus`, { ids: [stopped], status: '2' })
 
-  const listed = async (asked: object) => (await shop.ask(`GET ${templates}/list`, asked)).records
+  const listed = async (filter: object) => (await shop.ask(`GET ${templates}/list`, filter)).records
   expect(await listed({ name: '木板' })).toMatchObject([{ templateName: '旧的', status: 2 }, { templateName: '粘的' }])
   expect(await listed({ name: '木板', status: 1 })).toHaveLength(1)
   await add('桌子拆装模板', wood)

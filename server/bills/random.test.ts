@@ -31,8 +31,8 @@ const stoppable = [
   [goods, goodsState],
 ] as [Collection<Master>, State][]
 
-/** All figures of the ledgers. Ids are left out where an audit writes new rows. */
-const everyFigure = () =>
+/** All figures of the ledgers, without the ids of rows that an audit writes anew. */
+const allFigures = () =>
   [
     'SELECT goods, storehouse, number, value, cost FROM stock WHERE number OR value OR cost',
     'SELECT posting, line, number, value FROM movement ORDER BY posting, id',
@@ -49,9 +49,9 @@ const everyFigure = () =>
       .map((row) => JSON.stringify(row)),
   ])
 
-/** The differing rows only, since a failed comparison of thousands would be unreadable. */
+/** Only the rows that differ, since the test could not show all thousands of them legibly. */
 const changesOf = (before: string[], after: string[]) =>
-  before.length === after.length ? after.filter((row, place) => row !== before[place]) : 'other rows'
+  before.length === after.length ? after.filter((row, index) => row !== before[index]) : 'another number of rows'
 
 test('every kind of bill takes part in the test with random bills', () => {
   const known = families.flatMap((family) => family.kinds)
@@ -61,48 +61,49 @@ test('every kind of bill takes part in the test with random bills', () => {
 test.for([
   { seed: 7, negative: '0' },
   { seed: 11, negative: '1' },
-])('whatever bills come and go, the books agree with them and with each other: %o', { timeout: 120_000 }, (run) => {
+])('ledgers and bills agree after random commands: %o', { timeout: 120_000 }, ({ seed, negative }) => {
   const business = createBusiness({ places: ['一仓', '二仓', '三仓'] })
-  business.setParameter('allow_negative_inventory', run.negative)
-  const chance = chanceIn(business, run.seed)
+  business.setParameter('allow_negative_inventory', negative)
+  const random = chanceIn(business, seed)
   const ids = new Map(kinds.map((kind) => [kind, [] as string[]]))
-  const give = (command: Command, id: string) =>
+  const run = (command: Command, id: string) =>
     carryOut(command, bills.get(id)!, { call: business.call, consent, time: now() })
   const wasAudited = new Set<number>()
 
-  function write(kind: number): void {
-    const made = randomOf.get(kind)!.make(kind, chance)
-    const date = `2026-0${1 + chance.roll(9)}-15`
+  function save(kind: number): void {
+    const made = randomOf.get(kind)!.make(kind, random)
+    const date = `2026-0${1 + random.roll(9)}-15`
     if (made) ids.get(kind)!.push(business.save(kind, { ...made, isSupplement: true, date } as never, consent).id)
   }
 
-  function command(kind: number): void {
+  /** Runs a random command, sometimes followed by its opposite, which must restore every figure. */
+  function runRandomCommand(kind: number): void {
     const { commands = usualCommands } = randomOf.get(kind)!
     // The latest bills are preferred, because older ones are mostly finished.
-    const id = chance.pick(ids.get(kind)!.slice(chance.roll(3) ? -4 : 0))
-    const chosen = chance.pick(commands)
+    const id = random.pick(ids.get(kind)!.slice(random.roll(3) ? -4 : 0))
+    const chosen = random.pick(commands)
     if (!id) return
     const opposite = [audit, unaudit].find((other) => other !== chosen && commands.includes(other))
-    const before = [audit, unaudit].includes(chosen) && opposite && !chance.roll(3) && everyFigure()
-    if (give(chosen, id).status === audited) wasAudited.add(kind)
+    const before = [audit, unaudit].includes(chosen) && opposite && !random.roll(3) && allFigures()
+    if (run(chosen, id).status === audited) wasAudited.add(kind)
     if (!before) return
-    expect(() => give(opposite!, id)).not.toThrow()
-    expect(changesOf(before, everyFigure())).toEqual([])
+    expect(() => run(opposite!, id)).not.toThrow()
+    expect(changesOf(before, allFigures())).toEqual([])
   }
 
   let restart = () => {}
   /** Stops a record until the next one is stopped. */
   function stopRecord(): void {
     restart()
-    const [records, { field, on, off }] = chance.pick(stoppable)
-    const { id } = chance.pick(records.find())
+    const [records, { field, on, off }] = random.pick(stoppable)
+    const { id } = random.pick(records.find())
     records.change(id, { [field]: off })
     restart = () => void records.change(id, { [field]: on })
   }
-  /** Changes how many pieces a unit of some goods has, which is refused if a bill uses that unit. */
+  /** Changes the number of pieces in a unit of some goods. This is refused if a bill uses that unit. */
   function changeUnit(): void {
-    const record = chance.pick(goods.find()) as StoredGoods
-    const changed = chance.pick(record.goodsManyNorms.slice(1))
+    const record = random.pick(goods.find()) as StoredGoods
+    const changed = random.pick(record.goodsManyNorms.slice(1))
     const goodsManyNorms = record.goodsManyNorms.map((row) =>
       row === changed ? { ...row, scale: Number(row.scale) + 1 } : row,
     )
@@ -113,9 +114,9 @@ test.for([
 
   const steps = 150 * kinds.length
   for (let step = 1; step <= steps; step++) {
-    if (!chance.roll(50)) stopRecord()
-    if (!chance.roll(50)) unlessRefused(changeUnit)
-    unlessRefused(() => (chance.roll(3) ? command : write)(chance.pick(kinds)))
+    if (!random.roll(50)) stopRecord()
+    if (!random.roll(50)) unlessRefused(changeUnit)
+    unlessRefused(() => (random.roll(3) ? runRandomCommand : save)(random.pick(kinds)))
     if (step % (steps / 10)) continue
     expect(findLedgerFaults()).toEqual([])
     compareWithBills()

@@ -12,27 +12,27 @@ import { saveBill } from './saving'
 import { bills, type StoredBill } from './store'
 import { chanceIn, compareWithBills, consent } from './testing'
 
-test('whoever calls in whatever parts of an order or a plan, in the end exactly all of it has come', () => {
+test('an order or plan that is called in by random parts ends up with exactly its quantities and amounts', () => {
   const business = createBusiness()
   business.setParameter('allow_negative_inventory', '1')
-  const chance = chanceIn(business, 5)
+  const random = chanceIn(business, 5)
   const rights = Object.values(billKinds).map(({ menu }) => [menu, ['view', 'enter', 'edit']])
   const { user, member } = business.hire({ ...Object.fromEntries(rights), 补录单据: ['view'] })
   const calls = [business.call, { ...business.call, user, member }]
 
   function callIn(order: StoredBill<TradeBill>, parts: number): void {
     const side = order.kind === billTypes.salesOrder ? 'out' : 'in'
-    const lines = openLines(order, side, chance, parts > 0 ? undefined : (line) => line)
+    const lines = openLines(order, side, random, parts > 0 ? undefined : (line) => line)
     if (!lines.length) return
-    const call = chance.pick(calls)
-    const isGenerated = parts <= 0 && billGroups.orders.includes(order.kind) && chance.roll(2)
+    const call = random.pick(calls)
+    const isGenerated = parts <= 0 && billGroups.orders.includes(order.kind) && random.roll(2)
     const { id } = transaction(() =>
       isGenerated
         ? generateFrom(call, order.kind, order.orderNumber)
         : saveBill(call, carriedOutBy[order.kind], bill(order.hmxCompanyId, lines), consent),
     )
     business.command(id, commandCodes.audit, consent)
-    if (!chance.roll(5)) business.command(id, commandCodes.reverse, consent)
+    if (!random.roll(5)) business.command(id, commandCodes.reverse, consent)
     callIn(bills.get<TradeBill>(order.id)!, parts - 1)
   }
 
@@ -40,9 +40,9 @@ test('whoever calls in whatever parts of an order or a plan, in the end exactly 
     number > 0 && !hasSerialNumbers(goods.get(goodsId) as StoredGoods)
   for (const kind of billGroups.executed)
     for (let count = 0; count < 30; count++) {
-      const lines = Array.from({ length: 3 }, () => chance.line('none', '1')).filter(isCounted)
+      const lines = Array.from({ length: 3 }, () => random.line('none', '1')).filter(isCounted)
       if (!lines.length) continue
-      const { id } = business.save(kind, bill(chance.partner(), lines), consent)
+      const { id } = business.save(kind, bill(random.partner(), lines), consent)
       business.command(id, commandCodes.audit, consent)
       callIn(bills.get<TradeBill>(id)!, 4)
       expect(bills.head(id)).toMatchObject({ execution: execution.completed })

@@ -8,7 +8,7 @@ import { progressIn, waitingBills } from './calls'
 import type { Chance } from './randomFamily'
 import { bills, type StoredBill } from './store'
 
-/** For the test with random bills: calls in the open lines of orders and plans, and checks what was executed. */
+/** For the tests with random bills: calls in the open lines of orders and plans, and checks what has been executed. */
 
 /** A random part of a line, in a random unit of its goods, at the agreed price. */
 function inAnyUnit(line: BillLine, { pick, roll }: Chance): BillLine {
@@ -18,18 +18,27 @@ function inAnyUnit(line: BillLine, { pick, roll }: Chance): BillLine {
   return { ...line, ...inUnit(unit), ...pricesInUnit(line, unit), number: (1 + roll(most)) / 100 }
 }
 
-function ofOneColor(line: BillLine, { pick }: Chance): BillLine {
+/** The part of a line that has one of its colours and sizes. */
+function ofOneCell(line: BillLine, { pick }: Chance): BillLine {
   const cell = pick(line.attributeOrderInfoRequest)
   return { ...line, number: Number(cell.number), attributeOrderInfoRequest: [cell] }
 }
 
-function someOf(line: BillLine, chance: Chance): BillLine {
-  if (hasSerialNumbers(line) || chance.roll(2)) return line
-  return hasColorSize(line) ? ofOneColor(line, chance) : inAnyUnit(line, chance)
+function randomPart(line: BillLine, random: Chance): BillLine {
+  if (hasSerialNumbers(line) || random.roll(2)) return line
+  return hasColorSize(line) ? ofOneCell(line, random) : inAnyUnit(line, random)
 }
 
-/** The open lines of an order or plan as the phone calls them in. None while a saved bill waits to execute them. */
-export function openLines(source: StoredBill<TradeBill>, side: Side, chance: Chance, some = someOf): BillLine[] {
+/**
+ * The open lines of an order or plan, called in as on the phone, and of each a random part. There are none while a
+ * saved bill is waiting to execute them.
+ */
+export function openLines(
+  source: StoredBill<TradeBill>,
+  side: Side,
+  random: Chance,
+  takePart = randomPart,
+): BillLine[] {
   if (waitingBills(source).size) return []
   const progressOf = progressIn(source)
   return source.lines.flatMap((line) => {
@@ -37,10 +46,10 @@ export function openLines(source: StoredBill<TradeBill>, side: Side, chance: Cha
     if (!open) return []
     const { goodsManyNorms } = goods.get(line.goodsId) as StoredGoods
     const whole = { ...line, goodsManyNorms, attributeOrderInfoRequest: cells }
-    const called = { ...whole, ...openPart(whole, open), side }
+    const calledIn = { ...whole, ...openPart(whole, open), side }
     return {
-      ...some(called, chance),
-      ...(hasSerialNumbers(line) && chance.pieces(line.goodsId, side, line.hmxStorehouseId)),
+      ...takePart(calledIn, random),
+      ...(hasSerialNumbers(line) && random.pieces(line.goodsId, side, line.hmxStorehouseId)),
       id: '',
       callDocumentId: line.id,
       callDocumentType: String(source.kind),
@@ -65,20 +74,21 @@ const cellsIn = (lines: BillLine[]) => {
 
 const amountOf = (lines: BillLine[]) => lines.reduce((sum, { allPrice }) => sum + allPrice, 0)
 
-/** Lines of completed orders and plans whose executed quantity or amount is not the ordered one but for rounding. */
+/** The lines of completed orders and plans whose executed quantity or amount differs from the ordered one. */
 export function inexactlyExecuted(): object[] {
   const ordered = bills.find<TradeBill>({ kinds: billGroups.executed, status: [billStatus.audited] })
   return ordered.flatMap((order) => {
     if (order.execution !== execution.completed || order.completedByHand) return []
     const executors = bills.find<TradeBill>({ kinds: [carriedOutBy[order.kind]], status: [billStatus.audited] })
-    const called = executors.flatMap(({ lines }) => lines)
+    const executingLines = executors.flatMap(({ lines }) => lines)
     return order.lines.flatMap((line) => {
-      const own = called.filter(({ callDocumentId }) => callDocumentId === line.id)
-      const isExact = basicUnitsIn(own) === basicUnitsIn([line]) && cellsIn(own) === cellsIn([line])
+      const executing = executingLines.filter(({ callDocumentId }) => callDocumentId === line.id)
+      const isExact = basicUnitsIn(executing) === basicUnitsIn([line]) && cellsIn(executing) === cellsIn([line])
       // Finished goods come in at cost, not at the price of the plan.
       const isPlan = !billGroups.orders.includes(order.kind)
-      const isPaid = isPlan || Math.abs(amountOf(own) - line.allPrice) <= 0.005 * (own.length + 1) + 1e-6
-      return isExact && isPaid ? [] : { order: order.orderNumber, line, own }
+      const roundingError = 0.005 * (executing.length + 1) + 1e-6
+      const hasSameAmount = isPlan || Math.abs(amountOf(executing) - line.allPrice) <= roundingError
+      return isExact && hasSameAmount ? [] : { order: order.orderNumber, line, executing }
     })
   })
 }

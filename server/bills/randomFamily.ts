@@ -4,7 +4,7 @@ import type { Command } from './commands'
 import type { Entered } from './family'
 import type { AnyBill, StoredBill } from './store'
 
-/** The test with random bills. Each file in `random/` makes the bills of one family and predicts their effects. */
+/** For the tests with random bills. Each file in `random/` makes the bills of one family and predicts their effects. */
 
 /** Random choices among the records of a small test business. */
 export interface Chance {
@@ -16,7 +16,7 @@ export interface Chance {
   carrier(): string
   warehouse(): string
   account(): string
-  /** A line with any goods, also a service, or goods with colours and sizes or serial numbers. */
+  /** A line with any goods: it can be a service, or have colours and sizes or serial numbers. */
   line(side: Side, warehouse: string): BillLine
   /** A random quantity of a goods, with its colours and sizes or its serial numbers. */
   pieces(goodsId: string, side: Side, warehouse: string): Partial<BillLine>
@@ -24,7 +24,10 @@ export interface Chance {
   audited<B extends AnyBill>(kind: number): StoredBill<B> | undefined
 }
 
-/** What an audited bill should change in the ledgers, computed without the server's code. In yuan and basic units. */
+/**
+ * What an audited bill should change in the ledgers, in yuan and basic units. It is computed independently of the code
+ * that is tested.
+ */
 export interface Effects {
   /** Stock movements. Outgoing quantities are negative; `value` is set if the bill determines it. */
   moved?: { line: string; goods: string; storehouse: string; number: number; value?: number }[]
@@ -38,8 +41,8 @@ export interface Effects {
 
 export interface RandomFamily<B extends AnyBill = AnyBill> {
   kinds: number[]
-  /** Makes a random bill, which the server may refuse. Undefined if the business lacks what it needs. */
-  make(kind: number, chance: Chance): Entered<B> | undefined
+  /** Makes a random bill, which the server may refuse. Undefined if the business has no suitable records. */
+  make(kind: number, random: Chance): Entered<B> | undefined
   effects(bill: StoredBill<B>): Effects
   /** The commands to try; by default audit, void, un-audit and red-reverse. */
   commands?: Command<B>[]

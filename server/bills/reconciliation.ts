@@ -1,7 +1,7 @@
 import { staff } from '../access/books'
 import { defineSchema, sql } from '../core/database'
 
-/** Reconciliation marks (对账标记): the user has checked a debt with the partner or carrier. They block nothing. */
+/** Reconciliation marks (对账标记) on debts that the user has checked with the partner or carrier. They block nothing. */
 
 defineSchema(`CREATE TABLE IF NOT EXISTS reconciled (
   record TEXT PRIMARY KEY, time TEXT NOT NULL, user TEXT NOT NULL
@@ -9,7 +9,10 @@ defineSchema(`CREATE TABLE IF NOT EXISTS reconciled (
 
 type Party = 'partner' | 'carrier'
 
-/** A partner has one mark for each bill. A carrier has one for each debt of a bill, as they are listed apart. */
+/**
+ * The columns of a ledger row that identify its mark. A partner has one mark for each bill. A carrier has one for each
+ * debt of a bill, since these are listed separately.
+ */
 const markColumns = { partner: ['subject', 'bill'], carrier: ['subject', 'bill', 'type'] }
 
 /** The id of the mark that belongs to a ledger row. */
@@ -20,6 +23,7 @@ export const recordOf = (party: Party, row: Record<string, unknown>) =>
 export const isReconciled = (party: Party) =>
   `(${[`'${party}'`, ...markColumns[party]].join(" || '-' || ")}) IN (SELECT record FROM reconciled)`
 
+/** The fields of a mark for a reply, also if there is none. */
 export function markOf(record: string) {
   const mark = sql('SELECT time, user FROM reconciled WHERE record = ?').get(record) as
     { time: string; user: string } | undefined
@@ -37,8 +41,8 @@ export function setMark(record: string, mark?: { time: string; user: string }): 
   if (mark) sql('INSERT INTO reconciled (record, time, user) VALUES (?, ?, ?)').run(record, mark.time, mark.user)
 }
 
-/** Deletes the marks of a bill whose content has changed. */
-export function dropMarks(bill: string): void {
+/** Deletes the marks of a bill, when its content has changed. */
+export function deleteMarksOfBill(bill: string): void {
   sql(
     "DELETE FROM reconciled WHERE record GLOB 'partner-*-' || :bill OR record GLOB 'carrier-*-' || :bill || '-*'",
   ).run({

@@ -24,6 +24,7 @@ const fields = {
   companyId: field.id('供应商', partners),
 }
 
+/** Replaces the suggestions of the user by those for new conditions. */
 function analyse(call: Call) {
   const conditions = read({ ...fields, storehouseId: workplace(call) }, call.data)
   const userId = call.user.id
@@ -41,7 +42,7 @@ function storedSuggestions({ data, user }: Call) {
   return suggestions.find({ userId: user.id, goodsId, ...(data.companyId ? { companyId: text(data.companyId) } : {}) })
 }
 
-function shown(row: Suggestion, withCosts: boolean) {
+function suggestionToReply(row: Suggestion, withCosts: boolean) {
   const { goodsName, goodsNumber, goodsNatureId, specialFunctionType, goodsManyNorms } = goods.get(
     row.goodsId,
   ) as StoredGoods
@@ -62,12 +63,13 @@ function shown(row: Suggestion, withCosts: boolean) {
   }
 }
 
-function listed(call: Call) {
+function listSuggestions(call: Call) {
   const page = pageOf(storedSuggestions(call), call.data)
-  return { ...page, records: page.records.map((row) => shown(row, seesCosts(call.member))) }
+  return { ...page, records: page.records.map((row) => suggestionToReply(row, seesCosts(call.member))) }
 }
 
-function takeSuggested(call: Call) {
+/** Sets the quantities to buy to the suggested ones. */
+function acceptSuggestions(call: Call) {
   storedSuggestions(call).forEach(({ id, suggestPurchaseNumber }) =>
     suggestions.change(id, { purchaseNumber: suggestPurchaseNumber }),
   )
@@ -76,6 +78,6 @@ function takeSuggested(call: Call) {
 
 export default {
   [`POST ${path}/analyse`]: needs(menu, 'view', analyse),
-  [`GET ${path}/getAnalyseResult`]: needs(menu, 'view', listed),
-  [`GET ${path}/setSuggestCount`]: needs(menu, 'view', takeSuggested),
+  [`GET ${path}/getAnalyseResult`]: needs(menu, 'view', listSuggestions),
+  [`GET ${path}/setSuggestCount`]: needs(menu, 'view', acceptSuggestions),
 } satisfies Routes

@@ -17,7 +17,10 @@ const analysed = async (conditions: object, phone: Pick<typeof shop, 'ask'> = sh
 const listed = async (phone: Pick<typeof shop, 'ask'> = shop, filter = {}) =>
   (await phone.ask(`GET ${path}/getAnalyseResult`, { goodsTypeIds: goodType, ...filter })).records
 
-/** 30 nails lie in the first warehouse, 4 more are about to come and 7 to go; 20 are ordered and 12 promised. */
+/**
+ * 30 nails are in the first warehouse. Saved bills will bring 4 and take 7; 20 are on purchase order, 12 on sales
+ * order.
+ */
 beforeEach(async () => {
   shop = createBusiness()
   const [, , customer] = ['甲厂', '乙厂', '客户'].map((name) => shop.addPartner(name))
@@ -54,19 +57,19 @@ test.each([
   [{ storehouseId: '2' }, { suggestPurchaseNumber: 9, opNumber: 0, purchaseOrder: 0, storehouseName: '二仓' }],
   [{ purchasePriceEnd: '2026-03-01 23:59:59' }, { companyName: '甲厂', purchasePrice: 2 }],
   [{ companyId: earlier }, { companyName: '甲厂', purchasePrice: 2 }],
-])('an analysis with %o', async (conditions, figures) => {
+])('the suggestion for %o', async (conditions, figures) => {
   expect(await analysed(conditions)).toMatchObject([{ goodsName: '圆钉', ...figures }])
 })
 
 test.each([{ replenishmentType: 3 }, { companyId: '3' }, { storehouseId: '1' }])(
-  'nothing is missing with %o',
+  'no suggestion for %o',
   async (conditions) => {
     await analysed({})
     expect(await analysed(conditions)).toEqual([])
   },
 )
 
-test('a saved transfer is about to come where it goes, and changes nothing for the whole business', async () => {
+test('a saved transfer is pending stock of the warehouse that it goes to, but not of the whole business', async () => {
   const moved = { ...line(nails, 5, 2), side: 'out' as const }
   shop.save<TradeBill & { commitType: string }>(billTypes.transfer, {
     ...bill('', [moved]),
@@ -78,7 +81,7 @@ test('a saved transfer is about to come where it goes, and changes nothing for t
   expect(await analysed({})).toMatchObject([{ pending: -3 }])
 })
 
-test('what is saved for an order is under way only once', async () => {
+test('a saved bill that will execute an order does not count in addition to the order', async () => {
   const both = { isConsiderPending: true, isConsiderPendingOrder: true }
   expect(await analysed(both)).toMatchObject([{ suggestPurchaseNumber: 15 }])
   for (const [order, kind, side, partner] of [
@@ -92,7 +95,7 @@ test('what is saved for an order is under way only once', async () => {
   }
 })
 
-test('each user keeps his own result, takes its quantities over, and sees prices only with the right', async () => {
+test('each user has his own suggestions, accepts their quantities, and needs a right to see prices', async () => {
   const buyer = shop.hire({ 智能补货: ['view'] })
   await analysed({})
   expect(await analysed({ replenishmentType: 2 }, buyer)).toMatchObject([

@@ -7,12 +7,12 @@ import { queryNumber } from '../ledger/rows'
 import { stockOf } from '../ledger/stock'
 import type { StoredGoods } from '../records/goods'
 import { limitsOf } from '../records/stockLimits'
-import { lastLine } from './lastLine'
+import { findLastLine } from './lastLine'
 
-/** Suggests what to buy, from whom and at what price. All quantities are in basic units. */
+/** Suggests which goods to buy or produce, from which supplier and at what price. All quantities are in basic units. */
 
 interface Conditions {
-  /** How much stock is wanted: 1 the lower limit, 2 the upper limit, 3 anything above zero. */
+  /** How much stock there should be: 1 the lower limit, 2 the upper limit, 3 anything above zero. */
   replenishmentType: 1 | 2 | 3
   isConsiderPending: boolean
   isConsiderPendingOrder: boolean
@@ -25,7 +25,7 @@ interface Conditions {
 }
 
 const { purchaseOrder, receipt, salesOrder, transfer, plan, finishedGoods } = billTypes
-/** The kinds of bills whose incoming lines are expected stock until their audit. */
+/** The kinds of bills whose incoming lines count as pending stock while they are saved. */
 const incomingKinds = [
   billTypes.receipt,
   billTypes.purchaseExchange,
@@ -38,8 +38,8 @@ const incomingKinds = [
   billTypes.finishedGoods,
 ]
 
-/** What saved bills will bring in, and what is open of purchase orders, plans and sales orders. In ledger units. */
-function underWay(goods: string, storehouse: string) {
+/** The quantities that saved bills will bring in, and the open ones of orders and plans. In ledger units. */
+function expectedQuantities(goods: string, storehouse: string) {
   const open = (kind: number) =>
     `total(max(0, number - executed)) FILTER (WHERE kind = ${kind} AND status = ${billStatus.audited} AND execution = ${execution.open})`
   const sums = sql(
@@ -50,16 +50,19 @@ function underWay(goods: string, storehouse: string) {
   return sums.get(goods, storehouse) as Record<'bought' | 'planned' | 'sold' | 'arriving', number>
 }
 
-const callers = billGroups.executed.map((kind) => `(${kind}, ${carriedOutBy[kind]})`)
+const executingKinds = billGroups.executed.map((kind) => `(${kind}, ${carriedOutBy[kind]})`)
 
-/** The open quantity of orders that saved bills will execute. It is both pending and ordered, so counted twice. */
+/**
+ * The open quantity of orders that saved bills will execute. It is part of both the pending and the ordered quantity.
+ */
 const countedTwice = (goods: string, storehouse: string) =>
   queryNumber(
-    `SELECT sum(iif(caller.side = 'out', -1, 1) * min(caller.number, max(0, ordered.number - ordered.executed)))
-     FROM line AS caller INDEXED BY line_goods CROSS JOIN line AS ordered ON ordered.id = caller.source
-     WHERE caller.goods = ? AND caller.status = ${billStatus.saved} AND (ordered.kind, caller.kind) IN (VALUES ${callers})
+    `SELECT sum(iif(pending.side = 'out', -1, 1) * min(pending.number, max(0, ordered.number - ordered.executed)))
+     FROM line AS pending INDEXED BY line_goods CROSS JOIN line AS ordered ON ordered.id = pending.source
+     WHERE pending.goods = ? AND pending.status = ${billStatus.saved}
+       AND (ordered.kind, pending.kind) IN (VALUES ${executingKinds})
        AND ordered.status = ${billStatus.audited} AND ordered.execution = ${execution.open}
-       AND ? IN ('', caller.storehouse) AND ? IN ('', ordered.storehouse)`,
+       AND ? IN ('', pending.storehouse) AND ? IN ('', ordered.storehouse)`,
     goods,
     storehouse,
     storehouse,
@@ -78,7 +81,7 @@ function quantitiesOf(record: StoredGoods, conditions: Conditions) {
   const { storehouseId, replenishmentType, isConsiderPending, isConsiderPendingOrder } = conditions
   const limits = limitsOf(record, storehouseId)
   const { number, useNumber } = stockOf(record.id, storehouseId)
-  const { bought, planned, sold, arriving } = underWay(record.id, storehouseId)
+  const { bought, planned, sold, arriving } = expectedQuantities(record.id, storehouseId)
   const pending = arriving + transferredTo(record.id, storehouseId) - (toUnits(number) - toUnits(useNumber))
   const ordered = bought + planned - sold
   const twice = isConsiderPending && isConsiderPendingOrder ? countedTwice(record.id, storehouseId) : 0
@@ -106,10 +109,10 @@ export function suggest(record: StoredGoods, conditions: Conditions) {
   const { missing, ...quantities } = quantitiesOf(record, conditions)
   if (missing <= 0) return undefined
   const purchases = { goods: record.id, kind: receipt, partner: conditions.companyId }
-  const last = lastLine(purchases)
+  const last = findLastLine(purchases)
   if (conditions.companyId && !last) return undefined
-  const made = !last && lastLine({ goods: record.id, kind: finishedGoods })
-  const priced = lastLine({
+  const lastProduced = !last && findLastLine({ goods: record.id, kind: finishedGoods })
+  const lastPriced = findLastLine({
     ...purchases,
     priced: true,
     from: conditions.purchasePriceStart,
@@ -119,10 +122,12 @@ export function suggest(record: StoredGoods, conditions: Conditions) {
     ...quantities,
     goodsId: record.id,
     storehouseId: conditions.storehouseId,
-    companyId: (priced ?? last)?.partner ?? '',
-    purchasePrice: priced ? round(priced.net / priced.number, 8) : Number(record.goodsManyNorms[0].presetBidPrice) || 0,
-    suggestPurchaseNumber: made ? 0 : missing,
-    suggestPlanProductionNumber: made ? missing : 0,
+    companyId: (lastPriced ?? last)?.partner ?? '',
+    purchasePrice: lastPriced
+      ? round(lastPriced.net / lastPriced.number, 8)
+      : Number(record.goodsManyNorms[0].presetBidPrice) || 0,
+    suggestPurchaseNumber: lastProduced ? 0 : missing,
+    suggestPlanProductionNumber: lastProduced ? missing : 0,
     purchaseNumber: 0,
   }
 }

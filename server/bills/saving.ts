@@ -5,37 +5,41 @@ import { may } from '../access/books'
 import { noteOperation } from '../access/operations'
 import { Refusal, type Call } from '../core/api'
 import { now } from '../core/time'
-import { reserve, shortOfUsable } from '../ledger/shortage'
+import { reserve, shortInUsableStock } from '../ledger/shortage'
 import { markUsed } from '../records/goods'
 import { billFor, requireBillRight, refuseOutdated } from './access'
 import { checkDate, checkParties, refuseShort } from './checks'
 import { familyOf, type Entered, type CommandContext } from './family'
 import { logStep, nameOfUser } from './log'
-import { dropMarks } from './reconciliation'
-import { checkSerials, keepNamedSerials } from './serials'
+import { deleteMarksOfBill } from './reconciliation'
+import { checkSerials, storeNamedSerials } from './serials'
 import { refuseStopped } from './stopped'
-import { bills, increaseCounter, nextNumber, type AnyBill, type Facts, type StoredBill } from './store'
+import { bills, increaseCounter, nextNumber, type AnyBill, type BillColumns, type StoredBill } from './store'
 
 /** Saves bills of all kinds. Must run in a transaction, which a refusal rolls back. */
 
-/** Gives new lines an id that was never used. Existing lines keep theirs, because other bills refer to it. */
+/**
+ * Gives each new line an id that was never used before. Existing lines keep theirs, because other bills refer to it.
+ */
 function withLineIds<Line extends { id: string }>(lines: Line[], stored?: StoredBill): Line[] {
-  const free = new Set(stored?.lines.map(({ id }) => id))
-  const isKept = lines.map(({ id }) => free.delete(id))
+  const storedIds = new Set(stored?.lines.map(({ id }) => id))
+  // Each id is deleted once it is found, so that a second line with the same id gets a new one.
+  const isKept = lines.map(({ id }) => storedIds.delete(id))
   const needed = isKept.filter((kept) => !kept).length
   let last = increaseCounter('line', needed) - needed
   return lines.map((line, index) => (isKept[index] ? line : { ...line, id: String(++last) }))
 }
 
 /**
- * The date of a bill. Only a back-dated bill (补单) takes the one that the user entered. Any other bill has the date of
- * its first save or, if the account book has been opened later than that, today's.
+ * The date of a bill. Only a back-dated bill (补单) has the date that the user entered. Any other bill has the date of
+ * its first save, or today's if the account book was opened after that.
  */
 function dateOf(sent: AnyBill, stored: StoredBill | undefined, { call, time }: CommandContext): string {
   if (sent.isSupplement) return sent.date.slice(0, 10)
   return stored && stored.date >= (call.book.enableDate ?? '') ? stored.date : time.slice(0, 10)
 }
 
+/** The fields that the server sets, whatever the request says. */
 function serverFields(kind: number, stored: StoredBill | undefined, { call, time }: CommandContext) {
   return {
     kind,
@@ -56,12 +60,15 @@ export function closingStateOf(due: number, owed: number): ClosingState {
   return owed / due > 0 && owed / due < 1 ? closingStates.partly : closingStates.open
 }
 
-function amountsOf({ total, due = total, owed = 0, summary }: Facts) {
+function amountsOf({ total, due = total, owed = 0, summary }: BillColumns) {
   return { total, due, owed, summary, closingStatus: closingStateOf(due, owed) }
 }
 
-/** Saves a bill without asking for the user's right to its kind, since a stock count generates bills of other kinds. */
-export function writeBill<B extends AnyBill>(
+/**
+ * Saves a bill without checking the user's right to its kind. A stock count needs this, since it generates bills of
+ * other kinds.
+ */
+export function storeBill<B extends AnyBill>(
   kind: number,
   entered: Entered<B>,
   context: CommandContext,
@@ -71,35 +78,36 @@ export function writeBill<B extends AnyBill>(
   const family = familyOf(kind)
   const sent = { ...blankBill(), ...entered } as unknown as AnyBill
   const fixed = { ...serverFields(kind, stored, context), date: dateOf(sent, stored, context) }
-  const entire = { ...sent, ...fixed, lines: withLineIds(sent.lines, stored) }
-  const computed = { ...(family.compute?.(entire, { call, stored }) ?? entire), ...fixed }
-  const facts = family.facts(computed)
-  const bill: StoredBill = { ...computed, ...amountsOf(facts), creditAccepted: consent.compulsoryCredit }
+  const complete = { ...sent, ...fixed, lines: withLineIds(sent.lines, stored) }
+  const computed = { ...(family.compute?.(complete, { call, stored }) ?? complete), ...fixed }
+  const columns = family.columns(computed)
+  const bill: StoredBill = { ...computed, ...amountsOf(columns), creditAccepted: consent.compulsoryCredit }
 
   checkDate(bill, call)
   family.checkSave?.(bill, context)
   const posting = family.posting(bill)
   const { entries = [], serials = [] } = posting
-  checkParties(bill, facts, entries, call)
+  checkParties(bill, columns, entries, call)
   checkSerials(serials, bill.id)
-  refuseShort(shortOfUsable(bill.id, posting), consent)
+  refuseShort(shortInUsableStock(bill.id, posting), consent)
 
-  bills.put(bill, facts, entries)
-  if (stored) dropMarks(bill.id)
-  keepNamedSerials(bill.id, serials)
+  bills.put(bill, columns, entries)
+  if (stored) deleteMarksOfBill(bill.id)
+  storeNamedSerials(bill.id, serials)
   reserve(bill.id, posting)
-  markUsed(facts.lines.flatMap(({ goods }) => goods ?? []))
+  markUsed(columns.lines.flatMap(({ goods }) => goods ?? []))
   logStep(call, bill.id, stored ? '修改' : '新增', time)
   return bill as StoredBill<B>
 }
 
+/** Stores other lines for a bill, with the amounts that follow from them. */
 export function replaceLines(bill: StoredBill, lines: StoredBill['lines']): StoredBill {
   const family = familyOf(bill.kind)
-  const changed = { ...bill, lines }
-  const facts = family.facts(changed)
-  const kept = { ...changed, ...amountsOf(facts) }
-  bills.put(kept, facts, family.posting(kept).entries ?? [])
-  return kept
+  const withLines = { ...bill, lines }
+  const columns = family.columns(withLines)
+  const changed = { ...withLines, ...amountsOf(columns) }
+  bills.put(changed, columns, family.posting(changed).entries ?? [])
+  return changed
 }
 
 /** Finds the stored bill that a save changes and checks the user's right to it; undefined for a new bill. */
@@ -110,7 +118,7 @@ function storedFor(
 ): StoredBill | undefined {
   if (!id) requireBillRight(call, kind, 'enter')
   // If the reply to the first request was lost, the phone sends it again with the same draft name.
-  const storedId = id || bills.drafted(kind, draft)?.id
+  const storedId = id || bills.findDraft(kind, draft)?.id
   if (!storedId) return
   const stored = billFor(call, id ? 'edit' : 'enter', storedId, [kind])
   if (stored.status !== billStatus.saved) throw new Refusal('当前单据状态不能修改')
@@ -128,7 +136,7 @@ export function saveBill<B extends AnyBill>(
   const stored = storedFor(call, kind, sent)
   if (sent.isSupplement && !stored?.isSupplement && !may(call.member, '补录单据', 'view'))
     throw new Refusal('没有补录单据的权限！')
-  const bill = writeBill<B>(kind, sent, { call, consent, time }, stored)
+  const bill = storeBill<B>(kind, sent, { call, consent, time }, stored)
   refuseStopped(bill, stored)
   noteOperation(call, { subject: bill.orderNumber })
   return bill

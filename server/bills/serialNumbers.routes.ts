@@ -7,33 +7,34 @@ import { field } from '../core/input'
 import { memoize } from '../core/memo'
 import { isOwnWarehouse } from '../records/warehouses'
 
-/** Lists the serial numbers in stock, for choosing outgoing ones. */
+/** Lists the serial numbers in stock, from which the user chooses outgoing ones. */
 
 const path = '/hmxserialnumber/hmxSerialNumber'
 
-function shownTo(call: Call, serials: StoredSerial[]): SerialNumber[] {
-  const isOwn = isOwnWarehouse(call)
+/** The serial numbers that the user may see, each with the number of the saved bill that has reserved it. */
+function serialsToReply(call: Call, serials: StoredSerial[]): SerialNumber[] {
+  const isAllowed = isOwnWarehouse(call)
   const numberOf = memoize((bill) => bills.head(bill)?.orderNumber)
   return serials
-    .filter(({ hmxStorehouseId }) => isOwn(hmxStorehouseId))
+    .filter(({ hmxStorehouseId }) => isAllowed(hmxStorehouseId))
     .map(({ holder, ...serial }) => (holder ? { ...serial, orderNumber: numberOf(holder) } : serial))
 }
 
-function inStock(call: Call): SerialNumber[] {
+function searchSerials(call: Call): SerialNumber[] {
   const { data } = call
   const { id } = field.found('商品', goods)(data.goodsId)
   const [keywords, from, to] = [data.keywords, data.startSerial, data.endSerial].map((value) => text(value).trim())
-  const holds = (part: string) => part.toLowerCase().includes(keywords.toLowerCase())
+  const matches = (part: string) => part.toLowerCase().includes(keywords.toLowerCase())
   const found = serialsIn(id, text(data.hmxStorehouseId))
-    .filter(({ hmxSerialNumber1: first, hmxSerialNumber2: second }) => holds(first) || holds(second))
+    .filter(({ hmxSerialNumber1: first, hmxSerialNumber2: second }) => matches(first) || matches(second))
     .filter(({ hmxSerialNumber1: first }) => first >= from && (!to || first <= to))
-  return shownTo(call, found)
+  return serialsToReply(call, found)
 }
 
 export default {
-  [`GET ${path}/listSerailNumber`]: anyMember(inStock),
+  [`GET ${path}/listSerailNumber`]: anyMember(searchSerials),
   [`GET ${path}/listByIds`]: anyMember((call) =>
-    shownTo(
+    serialsToReply(
       call,
       list(call.data.ids).flatMap((id) => serialWithId(id) ?? []),
     ),

@@ -28,7 +28,7 @@ const save = (side: 'in' | 'out', numbers: string[], more: Partial<BillLine> = {
   business.save(side === 'in' ? receipt : delivery, bill(partner, [numbered(numbers, { side, ...more })]), {})
 const audit = (side: 'in' | 'out', numbers: string[], more?: Partial<BillLine>) =>
   business.command(save(side, numbers, more).id, commandCodes.audit, {})
-const present = (storehouse = '1') => serialsIn(drill, storehouse).map(({ hmxSerialNumber1 }) => hmxSerialNumber1)
+const inStock = (storehouse = '1') => serialsIn(drill, storehouse).map(({ hmxSerialNumber1 }) => hmxSerialNumber1)
 
 function refusal(action: () => unknown) {
   try {
@@ -38,10 +38,10 @@ function refusal(action: () => unknown) {
     return code === 500 ? message : [code, ...JSON.parse(message)]
   }
 }
-const taken = (number: string) => [720, { goodsName: '电钻', serialNumberName1: number, serialNumberName2: '' }]
+const unavailable = (number: string) => [720, { goodsName: '电钻', serialNumberName1: number, serialNumberName2: '' }]
 const repeated = (number: string, where: string) => [721, { errorMessage: `商品[电钻]序列号1[${number}]${where}` }]
 
-test('numbers that do not fit the goods, the warehouse or each other are refused', () => {
+test('serial numbers that are repeated, unavailable, in stock already or too few or many are refused', () => {
   audit('in', ['S1', 'S2', 'S3'])
   audit('in', ['S4'], { hmxStorehouseId: '2' })
   const sale = save('out', ['S2'])
@@ -51,32 +51,32 @@ test('numbers that do not fit the goods, the warehouse or each other are refused
   expect(refusal(() => save('in', ['S5'], { goodsId: business.addGoods('钉子') }))).toMatch('钉子的序列号')
   expect(refusal(() => save('in', ['S5', 'S5']))).toEqual(repeated('S5', '在单据中重复'))
   expect(refusal(() => save('in', ['S4']))).toEqual(repeated('S4', '已在库存中'))
-  expect(refusal(() => save('out', ['S4']))).toEqual(taken('S4'))
-  expect(refusal(() => save('out', ['S2', 'S1']))).toEqual(taken('S2'))
+  expect(refusal(() => save('out', ['S4']))).toEqual(unavailable('S4'))
+  expect(refusal(() => save('out', ['S2', 'S1']))).toEqual(unavailable('S2'))
 
   business.command(sale.id, commandCodes.cancel, {})
   expect(refusal(() => save('out', ['S2', 'S1']))).toBeUndefined()
 })
 
-test('a number returns, moves on, and is taken back by its last bill only', () => {
+test('a serial number can return and be transferred, and only the last bill that moved it can be taken back', () => {
   const bought = audit('in', ['S1', 'S2']).id
   const sold = audit('out', ['S1']).id
-  expect(present()).toEqual(['S2'])
+  expect(inStock()).toEqual(['S2'])
   const returned = audit('in', ['S1'], { hmxStorehouseId: '2' }).id
 
-  expect(refusal(() => business.command(bought, commandCodes.unaudit, {}))).toEqual(taken('S1'))
-  expect(refusal(() => business.command(sold, commandCodes.reverse, {}))).toEqual(taken('S1'))
+  expect(refusal(() => business.command(bought, commandCodes.unaudit, {}))).toEqual(unavailable('S1'))
+  expect(refusal(() => business.command(sold, commandCodes.reverse, {}))).toEqual(unavailable('S1'))
   const moved = [numbered(['S1'], { hmxStorehouseId: '2' }), numbered(['S1'], { side: 'in' })]
   const transfer = business.save(delivery, bill(partner, moved), {}).id
   business.command(transfer, commandCodes.audit, {})
-  expect([present(), present('2')]).toEqual([['S1', 'S2'], []])
+  expect([inStock(), inStock('2')]).toEqual([['S1', 'S2'], []])
 
   for (const id of [transfer, returned, sold]) business.command(id, commandCodes.unaudit, {})
-  expect(present()).toEqual(['S1', 'S2'])
-  expect(refusal(() => save('out', ['S1']))).toEqual(taken('S1'))
+  expect(inStock()).toEqual(['S1', 'S2'])
+  expect(refusal(() => save('out', ['S1']))).toEqual(unavailable('S1'))
 })
 
-test('a page finds what lies in a warehouse, with the bill that is about to take it', () => {
+test('the serial numbers in a warehouse are found by text and range, each with the bill that has reserved it', () => {
   audit('in', ['a10', 'A11', 'B12'])
   const { orderNumber } = save('out', ['A11'])
   const list = (data: object) =>
@@ -92,23 +92,23 @@ test('a page finds what lies in a warehouse, with the bill that is about to take
   expect(list({}).map((serial) => serial.orderNumber)).toEqual([orderNumber, undefined, undefined])
 })
 
-test('after many audits and reversals the numbers in stock are as many as the goods', () => {
+test('after random commands, there are as many serial numbers in stock as goods', () => {
   let seed = 11
   const roll = (sides: number) => (seed = (seed * 48271) % 2147483647) % sides
-  const known: string[] = []
+  const ids: string[] = []
   const commands = [5, 5, 5, 10, 15, 20]
-  const results = { done: 0, refused: 0 }
+  const attempts = { successful: 0, refused: 0 }
 
   for (let step = 1; step <= 3000; step++) {
     const numbers = Array.from({ length: 1 + roll(3) }, () => `S${roll(60)}`)
     const place = { hmxStorehouseId: '12'[roll(2)] }
     try {
-      if (roll(2)) known.push(save(roll(2) ? 'in' : 'out', numbers, place).id)
-      else business.command(known[roll(known.length)], commands[roll(6)], { allowZeroCost: true })
-      results.done++
+      if (roll(2)) ids.push(save(roll(2) ? 'in' : 'out', numbers, place).id)
+      else business.command(ids[roll(ids.length)], commands[roll(6)], { allowZeroCost: true })
+      attempts.successful++
     } catch (error) {
       expect((error as Refusal).code).toBeTypeOf('number')
-      results.refused++
+      attempts.refused++
     }
     if (step % 100) continue
     const stock = sql('SELECT storehouse, number / 1000000 AS number FROM stock WHERE number <> 0 ORDER BY 1').all()
@@ -116,8 +116,8 @@ test('after many audits and reversals the numbers in stock are as many as the go
       'SELECT storehouse, count(*) AS number FROM serial WHERE gone IS NULL GROUP BY storehouse ORDER BY 1',
     ).all()
     expect(counted).toEqual(stock)
-    const doubled = sql('SELECT first FROM serial WHERE gone IS NULL GROUP BY first HAVING count(*) > 1').all()
-    expect(doubled).toEqual([])
+    const duplicates = sql('SELECT first FROM serial WHERE gone IS NULL GROUP BY first HAVING count(*) > 1').all()
+    expect(duplicates).toEqual([])
   }
-  expect(Math.min(results.done, results.refused)).toBeGreaterThan(300)
+  expect(Math.min(attempts.successful, attempts.refused)).toBeGreaterThan(300)
 })

@@ -2,7 +2,7 @@ import { billTypes, refusalCodes } from '@rules/bill/numbers'
 import { billStatus } from '@rules/bill/types'
 import { Refusal } from '../core/api'
 import { defineSchema, sql } from '../core/database'
-import { refuseTaken } from '../ledger/guard'
+import { refuseUnavailableSerials } from '../ledger/guard'
 import { insert } from '../ledger/rows'
 import { presentSerial, type SerialMove } from '../ledger/serials'
 import { goodsName } from './checks'
@@ -16,21 +16,22 @@ defineSchema(`
   );
   CREATE INDEX IF NOT EXISTS named_serial_bill ON named_serial (bill)`)
 
-/** Records which bills name a serial number, for the tracking report. */
-export function keepNamedSerials(bill: string, moves: SerialMove[]): void {
+/** Records the serial numbers that a bill names, for the report that tracks them. */
+export function storeNamedSerials(bill: string, moves: SerialMove[]): void {
   sql('DELETE FROM named_serial WHERE bill = ?').run(bill)
   for (const { line, goods, storehouse, leaves, first, second, remark } of moves)
     insert('named_serial', { bill, line: line!, goods, storehouse, leaves: Number(leaves), first, second, remark })
 }
 
-/** The serial number that replaced another one in its newest adjustment. It may have been replaced in turn. */
+/** The serial number that replaced another one in the newest adjustment. It may have been replaced since, too. */
 export function renamedTo(goods: string, first: string): string | undefined {
   const newest = sql(
-    `SELECT later.first FROM bill INDEXED BY bill_kind
-     JOIN named_serial AS earlier ON earlier.bill = bill.id AND earlier.leaves
-     JOIN named_serial AS later ON later.bill = bill.id AND later.line = earlier.line AND NOT later.leaves
+    `SELECT replacement.first FROM bill INDEXED BY bill_kind
+     JOIN named_serial AS original ON original.bill = bill.id AND original.leaves
+     JOIN named_serial AS replacement ON replacement.bill = bill.id AND replacement.line = original.line
+       AND NOT replacement.leaves
      WHERE bill.kind = ${billTypes.serialAdjustment} AND bill.status = ${billStatus.audited}
-       AND earlier.goods = ? AND earlier.first = ? ORDER BY bill.id DESC LIMIT 1`,
+       AND original.goods = ? AND original.first = ? ORDER BY bill.id DESC LIMIT 1`,
   )
   return (newest.get(goods, first) as { first: string } | undefined)?.first
 }
@@ -45,29 +46,33 @@ function refuseRepeated(moves: SerialMove[], where: string): void {
 
 const keyOf = ({ goods, first }: SerialMove) => `${goods}/${first}`
 
+/** Refuses a bill that names a serial number twice in the same direction. */
 export function refuseRepeatedSerials(moves: SerialMove[]): void {
   const leaving = new Set<string>()
-  const coming = new Set<string>()
+  const arriving = new Set<string>()
   const repeated = moves.filter((move) => {
-    const known = move.leaves ? leaving : coming
-    return known.size === known.add(keyOf(move)).size
+    const seen = move.leaves ? leaving : arriving
+    return seen.size === seen.add(keyOf(move)).size
   })
   refuseRepeated(repeated, '在单据中重复')
 }
 
-/** Outgoing numbers must be in the warehouse and not reserved by another bill; incoming ones must not be in stock. */
+/**
+ * Outgoing serial numbers must be in their warehouse, and not be reserved by another bill. Incoming ones must not be in
+ * stock yet, unless the bill also takes them out.
+ */
 export function checkSerials(moves: SerialMove[], bill: string): void {
   refuseRepeatedSerials(moves)
 
-  const isFree = ({ goods, storehouse, first }: SerialMove) => {
-    const present = presentSerial(goods, first)
-    return present?.storehouse === storehouse && [null, bill].includes(present.holder)
+  const isAvailable = ({ goods, storehouse, first }: SerialMove) => {
+    const serial = presentSerial(goods, first)
+    return serial?.storehouse === storehouse && [null, bill].includes(serial.holder)
   }
-  const taken = moves.filter((move) => move.leaves && !isFree(move))
-  refuseTaken(taken, goodsName)
+  const unavailable = moves.filter((move) => move.leaves && !isAvailable(move))
+  refuseUnavailableSerials(unavailable, goodsName)
 
   const leaving = new Set(moves.filter(({ leaves }) => leaves).map(keyOf))
-  const stays = (move: SerialMove) => !leaving.has(keyOf(move)) && presentSerial(move.goods, move.first)
-  const alreadyInStock = moves.filter((move) => !move.leaves && stays(move))
+  const staysInStock = (move: SerialMove) => !leaving.has(keyOf(move)) && presentSerial(move.goods, move.first)
+  const alreadyInStock = moves.filter((move) => !move.leaves && staysInStock(move))
   refuseRepeated(alreadyInStock, '已在库存中')
 }

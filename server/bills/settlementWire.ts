@@ -17,12 +17,12 @@ import { carrierName, carriers } from '../records/carriers'
 import { partnerName, partners } from '../records/partners'
 import { requireBillRight } from './access'
 import type { Action, Entered } from './family'
-import { withDictText, nestedRecord, readHead, shownHead } from './head'
-import { readAccountRows, shownShares } from './money'
+import { withDictText, nestedRecord, readHead, commonHeadToReply } from './head'
+import { readAccountRows, sharesToReply } from './money'
 import { openBills, settlementKinds, type OpenBill } from './openBills'
 import { bills, type Head, type StoredBill } from './store'
 
-/** Reads settlements from requests, and writes settlements and open items into replies. */
+/** Reads settlements from requests, and converts settlements and open items for replies. */
 
 type SettledBill = Settlement['lines'][number] & OpenBill & { type?: string }
 export type SettlementBill = Settlement<SettledBill>
@@ -39,7 +39,7 @@ const parties = {
 }
 const partyOf = (kind: number) => parties[settlementKinds[kind].party]
 
-/** The fields that are read from a line. Everything else comes from the ledger. */
+/** The fields of a line that are read from the request. All others come from the ledger. */
 const lineFields = {
   id: field.text('核销明细'),
   documentOrderId: field.text('核销的单据'),
@@ -63,20 +63,20 @@ export function readSettlement(data: Call['data'], kind: number): Entered<Settle
   }
 }
 
-/** Writes open items. Handlers are looked up once each, since a partner may have thousands of items. */
-function shownBills<Open extends OpenBill>(open: Open[]) {
+/** Adds the names of the handlers. Each is looked up only once, since a partner may have thousands of open items. */
+function openBillsToReply<Open extends OpenBill>(open: Open[]) {
   const handlers = new Set(open.map(({ sysUserId }) => sysUserId))
-  const names = new Map([...handlers].map((id) => [id, staffName(id)]))
-  return open.map((one) => ({ ...one, sysUserId_dictText: names.get(one.sysUserId) }))
+  const handlerNames = new Map([...handlers].map((id) => [id, staffName(id)]))
+  return open.map((item) => ({ ...item, sysUserId_dictText: handlerNames.get(item.sysUserId) }))
 }
 
-export function writeSettlementHead(head: Head<SettlementBill>) {
+export function settlementHeadToReply(head: Head<SettlementBill>) {
   const { kind, hmxCompanyId, settlementTypeId, discountPrice, serviceCharge } = head
   const { party } = settlementKinds[kind]
   const { companyType, nameOf } = partyOf(kind)
   const money = moneyOf(head)
   return {
-    ...shownHead(head, names),
+    ...commonHeadToReply(head, names),
     orderType: kind,
     companyType,
     discountPrice,
@@ -90,15 +90,15 @@ export function writeSettlementHead(head: Head<SettlementBill>) {
   }
 }
 
-export function writeSettlement(bill: StoredBill<SettlementBill>) {
+export function settlementToReply(bill: StoredBill<SettlementBill>) {
   const { id, kind, lines, accounts, extendFields } = bill
   const money = { id, orderId: id, payType: cashOf(kind) > 0 ? 1 : 2, companyId: bill.hmxCompanyId }
   return {
-    hmxSettlementOrderPage: { ...writeSettlementHead(bill), hmxSettlementOrderInfoList: shownBills(lines) },
+    hmxSettlementOrderPage: { ...settlementHeadToReply(bill), hmxSettlementOrderInfoList: openBillsToReply(lines) },
     collectionPayPage: {
       ...money,
       price: isPrepayment(bill) ? -moneyOf(bill) : writtenOff(lines),
-      hmxCollectionPayInfoList: shownShares(accounts, money),
+      hmxCollectionPayInfoList: sharesToReply(accounts, money),
     },
     extendFields,
   }
@@ -107,24 +107,25 @@ export function writeSettlement(bill: StoredBill<SettlementBill>) {
 function listOpenBills(call: Call, kind: number, party: unknown) {
   requireBillRight(call, kind, 'view')
   const open = openBills(kind, partyOf(kind).id(party).id, field.text('经手人')(call.data.sysUserId))
-  return shownBills(open).map((one) => {
-    const { remark = '', logistics } = bills.head<TradeBill>(one.documentOrderId) ?? {}
-    return { ...one, remark, expressNumber: logistics?.expressNumber ?? '' }
+  return openBillsToReply(open).map((item) => {
+    const { remark = '', logistics } = bills.head<TradeBill>(item.documentOrderId) ?? {}
+    return { ...item, remark, expressNumber: logistics?.expressNumber ?? '' }
   })
 }
 
+/** The kind of settlement that offers this settlement type. */
 function kindWithType(party: keyof typeof parties, type: unknown): number {
   const kind = Object.keys(settlementKinds)
     .map(Number)
-    .find((one) => settlementKinds[one].party === party && typesOf(one).includes(text(type)))
+    .find((candidate) => settlementKinds[candidate].party === party && typesOf(candidate).includes(text(type)))
   if (!kind) throw new Refusal('结算类型不正确')
   return kind
 }
 
-export const listOfPartner: Action = (call) =>
+export const listOpenBillsOfPartner: Action = (call) =>
   listOpenBills(call, kindWithType('partner', call.data.settlementTypeId), call.data.hmxCompanyId)
 
-export const listOfCarrier: Action = (call) => {
+export const listOpenBillsOfCarrier: Action = (call) => {
   const kind = kindWithType('carrier', call.data.type)
   // The phone recognises this refusal by its text.
   if (!text(call.data.expressId)) throw new Refusal('提示信息:快递id不能为空')

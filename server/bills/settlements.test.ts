@@ -10,7 +10,7 @@ import { bill, createBusiness, line } from '../testing'
 import { bills } from './store'
 
 const path = '/hmxSettlementOrder/hmxSettlementOrder'
-const held = (ledger: Ledger, subject: string) => fromUnits(balance(ledger, subject))
+const balanceOf = (ledger: Ledger, subject: string) => fromUnits(balance(ledger, subject))
 
 interface Open {
   orderType: number
@@ -40,7 +40,7 @@ function start(receivableQuota = '') {
       : shop.ask(`POST ${path}/queryExpressDsDfInfo`, { type: settlementTypeId, expressId: carrier, sysUserId })
 
   /** Saves a settlement that writes these amounts off the open bills, in their order. */
-  async function write(orderType: number, settlementTypeId: string, price: number, amounts: number[], more = {}) {
+  async function save(orderType: number, settlementTypeId: string, price: number, amounts: number[], more = {}) {
     const listed = amounts.length ? await open(settlementTypeId) : []
     const { hmxSettlementOrderPage } = await shop.ask(`POST ${path}/add`, {
       hmxSettlementOrderPage: {
@@ -55,14 +55,14 @@ function start(receivableQuota = '') {
     return hmxSettlementOrderPage as { id: string; orderNumber: string }
   }
 
-  const give = (action: string, { id }: { id: string }) => shop.ask(`GET ${path}/${action}`, { id })
-  async function settle(...given: Parameters<typeof write>) {
-    const saved = await write(...given)
-    await give('verify', saved)
+  const command = (action: string, { id }: { id: string }) => shop.ask(`GET ${path}/${action}`, { id })
+  async function settle(...settlement: Parameters<typeof save>) {
+    const saved = await save(...settlement)
+    await command('verify', saved)
     return saved
   }
 
-  return { shop, partner, carrier, trade, open, write, give, settle }
+  return { shop, partner, carrier, trade, open, save, command, settle }
 }
 
 test('a customer’s opening, deposit, delivery, return and prepayment are listed and settled together', async () => {
@@ -86,29 +86,29 @@ test('a customer’s opening, deposit, delivery, return and prepayment are liste
   await settle(14, '1', 109.5, [50, -30, 150, -40, -20], { discountPrice: 0.5 })
   expect(figuresOf(await open('1'))).toEqual([[6, 300, 250, 50]])
   expect(bills.head(delivery.id)).toMatchObject({ owed: 50, closingStatus: '1' })
-  expect([held('receivable', partner), held('account', '2'), held('expense', 'discountGiven')]).toEqual([
+  expect([balanceOf('receivable', partner), balanceOf('account', '2'), balanceOf('expense', 'discountGiven')]).toEqual([
     50, 129.5, 0.5,
   ])
   expect(findLedgerFaults()).toEqual([])
 })
 
-test('of two users who settle one bill the second is refused, until the first is taken back', async () => {
-  const { shop, partner, trade, write, give } = start()
+test('if two settlements together exceed a debt, the second is refused until the first is reversed', async () => {
+  const { shop, partner, trade, save, command } = start()
   const receipt = trade(2, 100)
-  const [first, second] = [await write(15, '4', 70, [70]), await write(15, '4', 60, [60])]
+  const [first, second] = [await save(15, '4', 70, [70]), await save(15, '4', 60, [60])]
   const verdicts = await Promise.all([first, second].map(({ id }) => shop.send(`GET ${path}/verify`, { id })))
   expect(verdicts.map(({ success }) => success)).toEqual([true, false])
   expect(verdicts[1].message).toBe(`单据${receipt.orderNumber}的本次核销金额超出了未结金额`)
-  expect([held('payable', partner), held('account', '2')]).toEqual([30, -70])
+  expect([balanceOf('payable', partner), balanceOf('account', '2')]).toEqual([30, -70])
   expect(() => shop.command(receipt.id, commandCodes.unaudit)).toThrow(first.orderNumber)
 
-  await give('redRush', first)
+  await command('redRush', first)
   expect(bills.head(receipt.id)).toMatchObject({ owed: 100, closingStatus: '0' })
-  await give('verify', second)
-  expect([held('payable', partner), held('account', '2')]).toEqual([40, -60])
+  await command('verify', second)
+  expect([balanceOf('payable', partner), balanceOf('account', '2')]).toEqual([40, -60])
 })
 
-test('what is collected makes room under the credit limit', async () => {
+test('a collection lowers the debt that counts for the credit limit', async () => {
   const { shop, trade, settle } = start('100')
   shop.setParameter('prompt_credit_limit', '1')
   trade(6, 90)
@@ -118,11 +118,11 @@ test('what is collected makes room under the credit limit', async () => {
 })
 
 test('a prepayment that has been used or refunded cannot be taken back', async () => {
-  const { partner, settle, give } = start()
+  const { partner, settle, command } = start()
   const prepayment = await settle(14, '2', 80, [])
   const refund = await settle(14, '3', -30, [-30])
-  expect([held('receivable', partner), held('account', '2')]).toEqual([-50, 50])
-  await expect(give('redRush', prepayment)).rejects.toThrow(refund.orderNumber)
+  expect([balanceOf('receivable', partner), balanceOf('account', '2')]).toEqual([-50, 50])
+  await expect(command('redRush', prepayment)).rejects.toThrow(refund.orderNumber)
 })
 
 test.for([
@@ -146,12 +146,12 @@ test.for([
   expect((await open(type)).map(({ surplusPrice }: Open) => surplusPrice)).toEqual(listed)
 
   await settle(kind, type, money, expected.amounts ?? listed, { serviceCharge: 6, discountPrice: 4 })
-  expect([held('carrierReceivable', carrier), held('carrierPayable', carrier)]).toEqual(expected.debts)
-  expect([held('account', '2'), held('expense', 'fee')]).toEqual([expected.account, 6])
+  expect([balanceOf('carrierReceivable', carrier), balanceOf('carrierPayable', carrier)]).toEqual(expected.debts)
+  expect([balanceOf('account', '2'), balanceOf('expense', 'fee')]).toEqual([expected.account, 6])
   expect(findLedgerFaults()).toEqual([])
 })
 
-test('a handler finds his own bills and those of nobody', async () => {
+test('open bills can be listed by handler, including those without one', async () => {
   const { shop, trade, open } = start()
   const [one, other] = [shop.call.user.id, shop.hire().user.id]
   ;[one, other, ''].forEach((sysUserId, index) => trade(6, 10 + index, { sysUserId }))
@@ -162,12 +162,12 @@ test('a handler finds his own bills and those of nobody', async () => {
   ])
 })
 
-test('what no page would send is not saved', async () => {
-  const { shop, trade, open, write } = start()
+test('settlements with inconsistent amounts, types or bills are refused', async () => {
+  const { shop, trade, open, save } = start()
   trade(6, 100)
   const [listed] = await open('1')
   const twice = { hmxSettlementOrderInfoList: [1, 2].map(() => ({ ...listed, thisPrice: 100 })) }
-  const cases: [Parameters<typeof write>, string][] = [
+  const cases: [Parameters<typeof save>, string][] = [
     [[14, '1', 99.99, [100]], '不一致'],
     [[14, '1', 100, []], '请先选择核销明细'],
     [[14, '1', -5, [-5]], '账户金额不能小于0'],
@@ -176,5 +176,5 @@ test('what no page would send is not saved', async () => {
     [[14, '1', 200, [], twice], '不能重复核销'],
     [[14, '1', 100, [100], { hmxCompanyId: shop.addPartner('乙') }], '核销的单据不存在'],
   ]
-  for (const [sent, refusal] of cases) await expect(write(...sent)).rejects.toThrow(refusal)
+  for (const [sent, refusal] of cases) await expect(save(...sent)).rejects.toThrow(refusal)
 })

@@ -34,9 +34,16 @@ beforeEach(() => {
   receive(nails, 72, 2)
 })
 
-const sent = (goodsId: string, number: number, more = {}) => ({ goodsId, number, unitId: '1', costPrice: 9, ...more })
+const sentLine = (goodsId: string, number: number, more = {}) => ({
+  goodsId,
+  number,
+  unitId: '1',
+  costPrice: 9,
+  ...more,
+})
 const numbered = (...numbers: string[]) => numbers.map((hmxSerialNumber1) => ({ hmxSerialNumber1 }))
-const present = (goodsId: string, place = '1') => serialsIn(goodsId, place).map((serial) => serial.hmxSerialNumber1)
+const serialsInStock = (goodsId: string, place = '1') =>
+  serialsIn(goodsId, place).map((serial) => serial.hmxSerialNumber1)
 const lossOf = (...lines: object[]) => ({
   billOrderType: '10',
   hmxStorehouseId: '1',
@@ -59,16 +66,23 @@ async function preAudited(...hmxCheckOrderInfoList: object[]) {
   return shop.ask(`GET ${counts}/preAudit`, { id })
 }
 
-test('a loss is booked and read back at the cost of its warehouse, and stays the same bill when it is taken back', async () => {
-  const { id, orderNumber, allPrice, infoList } = await audited(differences, lossOf(sent(nails, 2, { unitId: '3' })))
+test('a loss is booked at the cost of its warehouse, and keeps its number when it is un-audited', async () => {
+  const { id, orderNumber, allPrice, infoList } = await audited(
+    differences,
+    lossOf(sentLine(nails, 2, { unitId: '3' })),
+  )
   expect([allPrice, infoList[0].costPrice, fromUnits(balance('expense', 'loss'))]).toEqual([12, 6, 12])
   const back = await shop.ask(`GET ${differences}/reverse`, { id, operationFlag: 1 })
   expect(back).toMatchObject({ id, orderNumber, billOrderStatus: '0' })
   expect(stockOf(nails, '1')).toMatchObject({ number: 72, useNumber: 66 })
 })
 
-test('an edit that tells only what has changed is applied once', async () => {
-  const body = { ...lossOf(sent(nails, 1), sent(nails, 2), sent(nails, 3)), billOrderType: '11', draft: 'd' }
+test('an edit that only sends the changed lines is applied once', async () => {
+  const body = {
+    ...lossOf(sentLine(nails, 1), sentLine(nails, 2), sentLine(nails, 3)),
+    billOrderType: '11',
+    draft: 'd',
+  }
   const { id, revision, infoList } = await shop.ask(`POST ${differences}/add`, body)
   const edit = {
     ...body,
@@ -77,14 +91,14 @@ test('an edit that tells only what has changed is applied once', async () => {
     hmxHmxProfitLossOrderInfoList: undefined,
     deleteList: [infoList[0]],
     updateList: [{ ...infoList[2], number: 30 }],
-    insertList: [sent(nails, 4)],
+    insertList: [sentLine(nails, 4)],
   }
   const edited = await shop.ask(`PUT ${differences}/edit`, edit)
   expect(edited.infoList.map(({ number }: BillLine) => number)).toEqual([2, 30, 4])
   await expect(shop.ask(`PUT ${differences}/edit`, edit)).rejects.toThrow('单据已被修改')
 })
 
-test('after a count the stock is what was counted: in any unit, by colour and size, and by serial number', async () => {
+test('a count sets the stock to the counted quantities, colours, sizes and serial numbers', async () => {
   const shirt = shop.addGoods('衬衫', {
     specialFunctionType: '1',
     specialFunctionColorId: '1,2',
@@ -96,10 +110,10 @@ test('after a count the stock is what was counted: in any unit, by colour and si
   receive(drill, 2, 100, { serialNumberList: numbered('A', 'B') })
 
   const { id, billOrderStatus, orderInfoList } = await preAudited(
-    sent(nails, 5, { unitId: '12', costPrice: 24 }),
-    sent(nails, 6),
-    sent(shirt, 6, { attributeOrderInfoRequest: [cell('1', 4), cell('2', 2)] }),
-    sent(drill, 2, { serialNumberList: numbered('B', 'C') }),
+    sentLine(nails, 5, { unitId: '12', costPrice: 24 }),
+    sentLine(nails, 6),
+    sentLine(shirt, 6, { attributeOrderInfoRequest: [cell('1', 4), cell('2', 2)] }),
+    sentLine(drill, 2, { serialNumberList: numbered('B', 'C') }),
   )
   expect(billOrderStatus).toBe('1')
   expect(orderInfoList).toMatchObject([
@@ -117,29 +131,29 @@ test('after a count the stock is what was counted: in any unit, by colour and si
   await shop.ask(`GET ${counts}/audit`, { id })
   expect([nails, shirt].map((goodsId) => stockOf(goodsId, '1').number)).toEqual([66, 6])
   expect(['1', '2'].map((color) => fromUnits(cellStock(shirt, '1', color, '3')))).toEqual([4, 2])
-  expect(present(drill)).toEqual(['B', 'C'])
+  expect(serialsInStock(drill)).toEqual(['B', 'C'])
 })
 
-test('a difference is worth what the goods costs when it is found, not when it was written down', async () => {
-  const { orderInfoList } = await preAudited(sent(nails, 70, { costPrice: 0 }))
+test('the difference of a count is valued at the cost in the books, not at the one in the request', async () => {
+  const { orderInfoList } = await preAudited(sentLine(nails, 70, { costPrice: 0 }))
   expect(orderInfoList).toMatchObject([{ costPrice: 2, plusOrMinusNumber: -2, plusOrMinusPrice: -4 }])
 })
 
-test('numbers that were only mixed up are put right by the confirmation, unless they lie elsewhere', async () => {
+test('a count corrects serial numbers even if the quantity is right, unless they are in another warehouse', async () => {
   const drill = shop.addGoods('电钻', { specialFunctionType: '2' })
   receive(drill, 1, 100, { serialNumberList: numbered('A') })
   receive(drill, 1, 100, { serialNumberList: numbered('X'), hmxStorehouseId: '2' })
-  await expect(preAudited(sent(drill, 1, { serialNumberList: numbered('X') }))).rejects.toMatchObject({ code: 721 })
-  const { id } = await preAudited(sent(drill, 1, { serialNumberList: numbered('B') }))
+  await expect(preAudited(sentLine(drill, 1, { serialNumberList: numbered('X') }))).rejects.toMatchObject({ code: 721 })
+  const { id } = await preAudited(sentLine(drill, 1, { serialNumberList: numbered('B') }))
   await shop.ask(`GET ${counts}/audit`, { id })
-  expect(present(drill)).toEqual(['B'])
+  expect(serialsInStock(drill)).toEqual(['B'])
 })
 
-test('numbers that are changed after the pre-audit hold up none of the other differences', async () => {
+test('serial numbers that are adjusted after the pre-audit do not block the other differences of a count', async () => {
   const drill = shop.addGoods('电钻', { specialFunctionType: '2' })
   receive(drill, 3, 100, { serialNumberList: numbered('A', 'B', 'C') })
-  const { id } = await preAudited(sent(nails, 70), sent(drill, 2, { serialNumberList: numbered('A2', 'C') }))
-  // A was misread in the books, and B is missing whatever it is called.
+  const { id } = await preAudited(sentLine(nails, 70), sentLine(drill, 2, { serialNumberList: numbered('A2', 'C') }))
+  // A is called A2 now, so it is not missing any more. B is still missing, although it is called B2 now.
   const hmxSerialNumberAdjustOrderInfoList = ['A', 'B'].map((name, index) => ({
     goodsId: drill,
     serialNumberId: serialsIn(drill, '1')[index].id,
@@ -150,11 +164,11 @@ test('numbers that are changed after the pre-audit hold up none of the other dif
   await shop.ask(`GET ${renamings}/changeStatus`, { id: orderPage.id, code: 5 })
   await shop.ask(`GET ${counts}/buildPlusOrMinus`, { id })
   await shop.ask(`GET ${counts}/audit`, { id })
-  expect([present(drill), stockOf(drill, '1').number, stockOf(nails, '1').number]).toEqual([['A2', 'C'], 2, 70])
+  expect([serialsInStock(drill), stockOf(drill, '1').number, stockOf(nails, '1').number]).toEqual([['A2', 'C'], 2, 70])
 })
 
-test('a pre-audited count is taken back with the opening', async () => {
-  const { id } = await preAudited(sent(nails, 70))
+test('the pre-audit of a count is undone when the opening is taken back', async () => {
+  const { id } = await preAudited(sentLine(nails, 70))
   await shop.ask(`GET ${counts}/buildPlusOrMinus`, { id })
   bills.find({ kinds: [2] }).forEach((one) => shop.command(one.id, commandCodes.reverse))
   await shop.ask('GET /openAccount/reverseAccountOpening')
@@ -168,27 +182,27 @@ test('a pre-audited count is taken back with the opening', async () => {
 test.for([
   { commitType: '1', before: 3, after: 2 },
   { commitType: '2', before: 5, after: 5 },
-])('a corrected cost follows a transfer only at the same price: %o', async ({ commitType, before, after }) => {
+])('a corrected cost only follows a transfer that keeps the value: %o', async ({ commitType, before, after }) => {
   const wrong = receive(nails, 72, 4)
-  await audited(transfers, transferOf(commitType, sent(nails, 10, { allotPrice: 5 })))
+  await audited(transfers, transferOf(commitType, sentLine(nails, 10, { allotPrice: 5 })))
   expect(stockOf(nails, '2')).toMatchObject({ number: 10, costPrice: before })
   shop.command(wrong, commandCodes.reverse)
   expect(stockOf(nails, '2')).toMatchObject({ number: 10, costPrice: after })
 })
 
 test.for([
-  ['their value', '1', 2],
-  ['the price that was typed', '2', 5],
-] as const)('goods arrive in another warehouse with %s, not with what lies there', async ([, commitType, price]) => {
+  ['the cost of their old warehouse', '1', 2],
+  ['the typed price', '2', 5],
+] as const)('transferred goods are valued at %s', async ([, commitType, price]) => {
   receive(nails, 10, 8, { hmxStorehouseId: '2' })
-  await audited(transfers, transferOf(commitType, sent(nails, 10, { allotPrice: 5 })))
+  await audited(transfers, transferOf(commitType, sentLine(nails, 10, { allotPrice: 5 })))
   expect(stockOf(nails, '2').costPrice).toBe((8 + price) / 2)
 })
 
-test('a cost adjustment revalues what lies there when it is audited', async () => {
+test('a cost adjustment revalues the stock at the time of its audit', async () => {
   const body = (hmxStorehouseId: string) => ({
     hmxStorehouseId,
-    hmxAdjustOrderInfoList: [sent(nails, 0, { unitId: '12', newPrice: 36 })],
+    hmxAdjustOrderInfoList: [sentLine(nails, 0, { unitId: '12', newPrice: 36 })],
   })
   await expect(shop.ask(`POST ${adjustments}/add`, body('2'))).rejects.toThrow('没有库存')
   const { id, infoList } = await shop.ask(`POST ${adjustments}/add`, body('1'))
@@ -198,7 +212,7 @@ test('a cost adjustment revalues what lies there when it is audited', async () =
   expect(stockOf(nails, '1').costPrice).toBe(3)
 })
 
-test('a serial number is changed, but not into one that is there', async () => {
+test('a serial number can be changed, but not into one that is already in stock', async () => {
   const drill = shop.addGoods('电钻', { specialFunctionType: '2' })
   receive(drill, 2, 100, { serialNumberList: numbered('A', 'B') })
   const renaming = (afterSerialNumberOne: string) => ({
@@ -210,12 +224,12 @@ test('a serial number is changed, but not into one that is there', async () => {
   expect(await shop.send(`POST ${renamings}/add`, renaming('B'))).toMatchObject({ code: 721 })
   const { id } = (await shop.ask(`POST ${renamings}/add`, renaming('C'))).orderPage
   await shop.ask(`GET ${renamings}/changeStatus`, { id, code: 5 })
-  expect([present(drill), stockOf(drill, '1').number]).toEqual([['B', 'C'], 2])
+  expect([serialsInStock(drill), stockOf(drill, '1').number]).toEqual([['B', 'C'], 2])
   await shop.ask(`GET ${renamings}/changeStatus`, { id, code: 15 })
-  expect(present(drill)).toEqual(['A', 'B'])
+  expect(serialsInStock(drill)).toEqual(['A', 'B'])
 })
 
-test('other goods come in at their price without the tax, owe nothing, and keep their type from being deleted', async () => {
+test('an other inbound bill is valued without tax and books no debt, and its type cannot be deleted', async () => {
   const [reason, outbound] = await Promise.all(
     [1, 2].map((type) => shop.ask(`POST ${types}/add`, { description: '样品', type })),
   )
@@ -236,7 +250,7 @@ test('other goods come in at their price without the tax, owe nothing, and keep 
   await expect(shop.ask(`GET ${types}/delete`, { id: reason.id })).rejects.toThrow('不能删除')
 })
 
-test('goods that were lent out at a selling price come back at their cost, unless somebody has typed another', () => {
+test('goods that left with an other outbound bill come back at their cost, unless the user types another', () => {
   const move = (kind: number, goodsLine: BillLine) => {
     const head = { hmxCompanyId: partner, hmxStorehouseId: '1', typeId: '', departmentId: '', discountRate: 100 }
     const saved = shop.save<OtherMove>(kind, { ...head, lines: [goodsLine] }, { compulsory: true })
@@ -252,25 +266,25 @@ test('goods that were lent out at a selling price come back at their cost, unles
   expect(values(move(otherIn, line(nails, 6, 2.5, calling)).id)).toEqual([15])
 })
 
-test('who may not see costs reads none and sets none', async () => {
+test('a user who may not see costs neither reads nor sets them in stock bills', async () => {
   const rights = ['view', 'enter', 'pre-verify']
   const clerk = shop.hire({ 报损单: rights, 调拨单: rights, 盘点单: rights, 成本调整单: rights })
-  const adjustment = { hmxStorehouseId: '1', hmxAdjustOrderInfoList: [sent(nails, 0, { newPrice: 5 })] }
+  const adjustment = { hmxStorehouseId: '1', hmxAdjustOrderInfoList: [sentLine(nails, 0, { newPrice: 5 })] }
   await expect(clerk.ask(`POST ${adjustments}/add`, adjustment)).rejects.toThrow('没有查看成本价的权限')
 
-  const moved = await clerk.ask(`POST ${transfers}/add`, transferOf('2', sent(nails, 1, { allotPrice: 77 })))
+  const moved = await clerk.ask(`POST ${transfers}/add`, transferOf('2', sentLine(nails, 1, { allotPrice: 77 })))
   expect((await shop.ask(`GET ${transfers}/getById`, { id: moved.id })).allPrice).toBe(2)
 
   const replies = [
     moved,
-    await clerk.ask(`POST ${differences}/add`, lossOf(sent(nails, 1))),
-    await clerk.ask(`GET ${counts}/queryById`, { id: (await preAudited(sent(nails, 1))).id }),
+    await clerk.ask(`POST ${differences}/add`, lossOf(sentLine(nails, 1))),
+    await clerk.ask(`GET ${counts}/queryById`, { id: (await preAudited(sentLine(nails, 1))).id }),
     await clerk.ask(`GET ${adjustments}/queryById`, { id: (await shop.ask(`POST ${adjustments}/add`, adjustment)).id }),
   ]
   expect(JSON.stringify(replies).match(/"(\w*[pP]rice|total|due)":[^"]/g)).toBeNull()
 })
 
-test('he brings in no other goods at a price of nothing, unless they are a gift', async () => {
+test('a user who may not see costs cannot audit an other inbound bill at a price of 0, except for gifts', async () => {
   const { ask } = shop.hire({ 其他入库单: ['view', 'enter', 'verify'] })
   const reason = await shop.ask(`POST ${types}/add`, { description: '样品', type: 1 })
   const glue = shop.addGoods('胶水')
@@ -285,21 +299,21 @@ test('he brings in no other goods at a price of nothing, unless they are a gift'
   expect([stockOf(glue, '1').number, stockOf(nails, '1').costPrice]).toEqual([1, 2])
 })
 
-test('who is kept to one warehouse opens only bills that touch it, and steps through those that his lists show', async () => {
+test('a restricted user can open bills with one of his warehouses, and browse those with no others', async () => {
   shop.setParameter('enable_storehouse_permission_area', '1')
-  const { id } = await shop.ask(`POST ${transfers}/add`, transferOf('1', sent(nails, 1)))
-  const keptTo = (...storehouseIds: string[]) => shop.hire({ 调拨单: ['view'] }, { storehouseIds })
-  const [both, one, elsewhere] = [keptTo('1', '2'), keptTo('2'), keptTo('3')]
+  const { id } = await shop.ask(`POST ${transfers}/add`, transferOf('1', sentLine(nails, 1)))
+  const restrictedTo = (...storehouseIds: string[]) => shop.hire({ 调拨单: ['view'] }, { storehouseIds })
+  const [both, one, elsewhere] = [restrictedTo('1', '2'), restrictedTo('2'), restrictedTo('3')]
   const steps = async ({ ask }: typeof one) => (await ask(`GET ${transfers}/list`, { orderFlag: 1 })).records
   expect(await Promise.all([both, one, elsewhere].map(steps))).toMatchObject([[{ id }], [], []])
   expect(await one.ask(`GET ${transfers}/getById`, { id })).toMatchObject({ id })
   await expect(elsewhere.ask(`GET ${transfers}/getById`, { id })).rejects.toThrow('权限')
 })
 
-test('who is kept to one warehouse neither sends goods to another nor learns what lies there', async () => {
+test('a user who is restricted to one warehouse can neither transfer goods to another nor see its stock', async () => {
   shop.setParameter('enable_storehouse_permission_area', '1')
   const clerk = shop.hire({ 调拨单: ['view', 'enter'], 盘点单: ['view'] }, { storehouseIds: ['1'] })
-  await expect(clerk.ask(`POST ${transfers}/add`, transferOf('1', sent(nails, 1)))).rejects.toThrow('权限')
+  await expect(clerk.ask(`POST ${transfers}/add`, transferOf('1', sentLine(nails, 1)))).rejects.toThrow('权限')
   const book = (storehouseId: string) =>
     clerk.ask('GET /hmxStorehouseGoods/hmxStorehouseGoods/getByMap', { storehouseId })
   expect(await book('1')).toEqual({ [nails]: { opNumber: 72 } })

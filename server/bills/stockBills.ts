@@ -15,18 +15,21 @@ import { commandRequest, postscript, reverseByFlag, save } from './actions'
 import { audit, cancel } from './commands'
 import {
   formerLines,
-  goodsFacts,
-  goodsLineWriter,
+  goodsLineColumns,
+  goodsLineConverter,
   withGoodsData,
-  linesOf,
+  linesField,
   readGoodsLine,
   summaryOf,
 } from './goodsLines'
 import type { GoodsLine } from './goodsLines'
-import { withDictText, masking, readHead, shownHead, type HeadNames, type Sent } from './head'
-import { bills, type Facts, type Head } from './store'
+import { withDictText, masking, readHead, commonHeadToReply, type HeadNames, type RequestRecord } from './head'
+import { bills, type BillColumns, type Head } from './store'
 
-/** Shared by stock bills without a partner. Their head is the request body itself; their lines are valued at cost. */
+/**
+ * Shared by stock bills without a partner, such as losses and transfers. Their head is the request body itself, and
+ * their lines are valued at cost.
+ */
 
 export interface CostedLine extends GoodsLine {
   /** The cost per unit of the line as the user saw it. The ledger computes its own. */
@@ -50,33 +53,37 @@ export const stockActions = {
   'GET updatePostScript': postscript,
 }
 
+/** The field of a required warehouse. Its refusal contains the title. */
 export const namedWarehouse = (title: string) =>
   field.required(field.id(title, warehouses), `${title}不能为空，请选择！`)
 
-export const readStockHead = (body: Sent, warehouse: string, names = stockNames) => ({
+export const readStockHead = (body: RequestRecord, warehouse: string, names = stockNames) => ({
   ...readHead(body, body, names),
   hmxStorehouseId: namedWarehouse(warehouse)(body.hmxStorehouseId),
 })
 
-/** Reads all lines: from the whole list or, if an edit has none, from its lists of changes. */
-export function linesSent<Line extends { id: string }>(
-  body: Sent,
+/**
+ * Reads the lines of a bill. A request has either all lines in one list or, for an edit, only the deleted, updated and
+ * inserted lines, which are then applied to the stored ones.
+ */
+export function readLines<Line extends { id: string }>(
+  body: RequestRecord,
   { kind, list }: { kind: number; list: string },
-  readLine: (sent: Sent) => Line,
+  readLine: (sent: RequestRecord) => Line,
 ): Line[] {
-  const linesIn = (name: string) => linesOf(readLine)(body[name])
+  const linesIn = (name: string) => linesField(readLine)(body[name])
   const stored = body[list] == null ? bills.get(field.text('单据')(body.id)) : undefined
   if (stored?.kind !== kind) return linesIn(list)
   // Without this check, a repeated request would add its new lines twice.
   refuseOutdated(stored, field.figure('单据版本')(body.revision))
   const deleted = field.list('商品', field.record('商品', { id: field.text('商品行') }))(body.deleteList)
-  const gone = new Set(deleted.map(({ id }) => id))
+  const deletedIds = new Set(deleted.map(({ id }) => id))
   const updated = formerLines({ lines: linesIn('updateList') })
-  const staying = (stored.lines as Line[]).filter(({ id }) => !gone.has(id))
-  return [...staying.map((line) => updated(line) ?? line), ...linesIn('insertList')]
+  const remaining = (stored.lines as Line[]).filter(({ id }) => !deletedIds.has(id))
+  return [...remaining.map((line) => updated(line) ?? line), ...linesIn('insertList')]
 }
 
-export const readCostedLine = (sent: Sent, side: Side): CostedLine => ({
+export const readCostedLine = (sent: RequestRecord, side: Side): CostedLine => ({
   ...readGoodsLine(sent, side),
   salePrice: field.figure('成本价')(sent.costPrice),
   allPrice: 0,
@@ -95,16 +102,18 @@ export function amountAt(price: number, { number, goodsName }: GoodsLine): numbe
   return amount
 }
 
-/** Computes the amounts of the lines. For a user who may not see costs, the cost is that of the warehouse. */
+/**
+ * Computes the amounts of the lines. If the user may not see costs, the cost of the warehouse replaces the sent one.
+ */
 export function costedLines<Line extends CostedLine>(
   lines: Line[],
   { call, stored }: { call: Call; stored?: { lines: Line[] } },
 ): Line[] {
   const formerOf = formerLines(stored)
-  const known = seesCosts(call.member)
+  const seesCost = seesCosts(call.member)
   return lines.map((sent) => {
     const line = withGoodsData(sent, formerOf(sent))
-    const salePrice = known ? line.salePrice : unitCostOf(line)
+    const salePrice = seesCost ? line.salePrice : unitCostOf(line)
     return { ...line, salePrice, allPrice: amountAt(salePrice, line) }
   })
 }
@@ -113,22 +122,23 @@ export function costedLines<Line extends CostedLine>(
 export const withoutQuantity = <Line extends GoodsLine>(line: Line): Line =>
   withGoodsData({ ...line, side: 'none', number: 0, attributeOrderInfoRequest: [] })
 
+/** Gives a line the basic unit of its goods. */
 export function inBasicUnit<Line extends GoodsLine>(line: Line): Line {
   const [{ id, unit }] = (field.found('商品', goods)(line.goodsId) as StoredGoods).goodsManyNorms
   return { ...line, unit_id: id, unit, unitScale: 1 }
 }
 
-export const stockFacts = ({ hmxStorehouseId, lines }: StockBill): Facts => ({
+export const stockBillColumns = ({ hmxStorehouseId, lines }: StockBill): BillColumns => ({
   storehouse: hmxStorehouseId,
   total: sumOfLines(lines),
   summary: summaryOf(lines),
-  lines: lines.map((line) => ({ ...goodsFacts(line), list: line.allPrice, amount: line.allPrice })),
+  lines: lines.map((line) => ({ ...goodsLineColumns(line), list: line.allPrice, amount: line.allPrice })),
 })
 
 export const costMask = ({ member }: Call) => masking(!seesCosts(member))
 
-export const shownStockHead = (head: Head<StockBill<GoodsLine>>, call: Call, names = stockNames) => ({
-  ...shownHead(head, names),
+export const stockHeadToReply = (head: Head<StockBill<GoodsLine>>, call: Call, names = stockNames) => ({
+  ...commonHeadToReply(head, names),
   ...withDictText('hmxStorehouseId', head.hmxStorehouseId, warehouseName(head.hmxStorehouseId)),
   hmxAccountBookId: call.book.id,
   allPrice: costMask(call)(head.total),
@@ -143,7 +153,7 @@ export function bookedValues(bill: string) {
   }
 }
 
-/** Replaces the entered costs of an audited bill by the booked values. */
+/** The lines of a bill. If it is audited, their costs and amounts are the booked ones. */
 export function atBookedValue<Line extends CostedLine>({ id, lines }: { id: string; lines: Line[] }): Line[] {
   const valueOf = bookedValues(id)
   return lines.map((line) => {
@@ -152,27 +162,27 @@ export function atBookedValue<Line extends CostedLine>({ id, lines }: { id: stri
   })
 }
 
-/** Writes a line into a reply, with the field names of stock bills. */
-export function stockLineWriter(bill: string, call: Call) {
-  const shownGoods = goodsLineWriter(bill, call)
+/** Returns a function that converts a line for a reply, with the field names of stock bills. */
+export function stockLineConverter(bill: string, call: Call) {
+  const goodsToReply = goodsLineConverter(bill, call)
   return (line: GoodsLine) => {
-    const shown = shownGoods(line)
+    const reply = goodsToReply(line)
     return {
-      ...shown,
+      ...reply,
       unitId: line.unit_id,
       scale: line.unitScale,
-      basicUnit: shown.goodsManyNorms[0].id,
+      basicUnit: reply.goodsManyNorms[0].id,
       zsNumber: accMul(line.number, line.unitScale),
       hmxAccountBookId: call.book.id,
     }
   }
 }
 
-export function costedLineWriter(bill: string, call: Call) {
-  const shownLine = stockLineWriter(bill, call)
+export function costedLineConverter(bill: string, call: Call) {
+  const lineToReply = stockLineConverter(bill, call)
   const mask = costMask(call)
   return ({ salePrice, allPrice, ...line }: CostedLine) => ({
-    ...shownLine(line),
+    ...lineToReply(line),
     costPrice: mask(salePrice),
     price: mask(allPrice),
   })

@@ -12,8 +12,8 @@ import { bill, createBusiness, line } from '../testing'
 const { purchaseOrder, receipt, purchaseReturn, salesExchange } = billTypes
 const { audit } = commandCodes
 
-/** One bill names each of these, and each is stopped in its own way. */
-const records: [title: string, refusal: string, stop: (order: TradeBill) => void][] = [
+/** The records that one bill names, and how each of them is stopped. */
+const records: [name: string, refusal: string, stop: (order: TradeBill) => void][] = [
   ['partner', '往来单位“厂家”已停用', (order) => partners.change(order.hmxCompanyId, { status: '1' })],
   ['warehouse', '“二仓”已停用', () => warehouses.change('2', { disableStatus: '2' })],
   ['goods', '商品“钉子”已停用', (order) => goods.change(order.lines[0].goodsId, { disabledStatus: '2' })],
@@ -26,13 +26,13 @@ const records: [title: string, refusal: string, stop: (order: TradeBill) => void
   ],
 ]
 
-test.for(records)('a %s that is stopped is taken on nothing new, and what exists is finished', ([, refusal, stop]) => {
+test.for(records)('a stopped %s is refused on new business, not on earlier business', ([, refusal, stop]) => {
   const { addGoods, addPartner, hire, save, command } = createBusiness()
   const { id: carrier } = carriers.add({ expressName: '快运', expressStatus: '0' })
   const lines = [line(addGoods('钉子'), 4, 5, { side: 'none', hmxStorehouseId: '2' })]
   const accounts = [{ bankId: '2', bankName: '', price: 1 }]
   const sent = bill(addPartner('厂家'), lines, { sysUserId: hire().user.id, hmxStorehouseId: '2', paid: 1, accounts })
-  const carried = {
+  const logistics = {
     hmxExpressId: carrier,
     expressNumber: '',
     expressPrice: 1,
@@ -52,12 +52,12 @@ test.for(records)('a %s that is stopped is taken on nothing new, and what exists
   })
   const order = save(purchaseOrder, sent)
   command(order.id, audit)
-  const half = { ...calling(order, 'in'), logistics: carried }
+  const half = { ...calling(order, 'in'), logistics }
   half.lines[0].number = 2
   const first = save(receipt, half)
 
   stop(order)
-  expect(() => save(receipt, { ...sent, logistics: carried, lines: [{ ...lines[0], side: 'in' }] })).toThrow(refusal)
+  expect(() => save(receipt, { ...sent, logistics, lines: [{ ...lines[0], side: 'in' }] })).toThrow(refusal)
   const changed = save(receipt, { ...first, remark: '改' })
   command(changed.id, audit)
   const rest = save(receipt, { ...half, logistics: null })
@@ -65,14 +65,14 @@ test.for(records)('a %s that is stopped is taken on nothing new, and what exists
   command(save(purchaseReturn, calling(first, 'out')).id, audit)
 })
 
-test('a stopped goods still comes back in an exchange, and does not leave in one', () => {
+test('a stopped goods can be returned in an exchange, but not be delivered', () => {
   const { addGoods, addPartner, save, setParameter } = createBusiness()
   setParameter('allow_negative_inventory', '1')
-  const [old, usual] = [addGoods('旧款', { disabledStatus: '2' }), addGoods('新款')]
+  const [stopped, current] = [addGoods('旧款', { disabledStatus: '2' }), addGoods('新款')]
   const partner = addPartner('客户')
   const exchange = (back: string, out: string) =>
     bill(partner, [line(back, 1, 5, { side: 'in' }), line(out, 1, 5)], { hmxOutStorehouseId: '1' })
   const consent = { negativeInventory: true }
-  expect(() => save(salesExchange, exchange(usual, old), consent)).toThrow('“旧款”已停用')
-  save(salesExchange, exchange(old, usual), consent)
+  expect(() => save(salesExchange, exchange(current, stopped), consent)).toThrow('“旧款”已停用')
+  save(salesExchange, exchange(stopped, current), consent)
 })

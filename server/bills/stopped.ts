@@ -20,40 +20,44 @@ import { goodsName } from './checks'
 import { familyOf } from './family'
 import { bills, lineRowWithId, type StoredBill } from './store'
 
-/** Stopped records can still be used to return, finish and settle what exists, but not on anything new. */
+/**
+ * Refuses stopped records, such as a disabled partner, on new bills. They can still be used to return, finish and
+ * settle earlier business.
+ */
 
-interface Named {
-  kind: keyof typeof kinds
+/** A record that a bill names. */
+interface RecordReference {
+  kind: keyof typeof recordKinds
   id: string
-  /** The goods of the line that names the record, for the message. */
+  /** For a warehouse: the goods of the line that names it, for the refusal. */
   goods?: string
 }
 
-/** For each kind of record: whether it is stopped, and its name in a refusal. */
-const kinds = {
+/** For each kind of record: whether it is stopped, and the refusal. */
+const recordKinds = {
   partner: {
     stopped: (id: string) => isStopped(partnerState, partners.get(id)),
-    refusal: ({ id }: Named) => `往来单位“${partnerName(id)}”已停用，请先启用，或改选其他单位`,
+    refusal: ({ id }: RecordReference) => `往来单位“${partnerName(id)}”已停用，请先启用，或改选其他单位`,
   },
   carrier: {
     stopped: (id: string) => isStopped(carrierState, carriers.get(id)),
-    refusal: ({ id }: Named) => `物流公司“${carrierName(id)}”已停用，请先启用，或改选其他公司`,
+    refusal: ({ id }: RecordReference) => `物流公司“${carrierName(id)}”已停用，请先启用，或改选其他公司`,
   },
   account: {
     stopped: (id: string) => isStopped(accountState, moneyAccounts.get(id)),
-    refusal: ({ id }: Named) => `账户“${accountName(id)}”已停用，请先启用，或改选其他账户`,
+    refusal: ({ id }: RecordReference) => `账户“${accountName(id)}”已停用，请先启用，或改选其他账户`,
   },
   handler: {
     stopped: (id: string) => isStopped(serviceState, staff.get(id)),
-    refusal: ({ id }: Named) => `经手人“${staffName(id)}”已离职，请改选其他经手人`,
+    refusal: ({ id }: RecordReference) => `经手人“${staffName(id)}”已离职，请改选其他经手人`,
   },
   goods: {
     stopped: (id: string) => isStopped(goodsState, goods.get(id)),
-    refusal: ({ id }: Named) => `商品“${goodsName(id)}”已停用，请先启用，或删除该商品`,
+    refusal: ({ id }: RecordReference) => `商品“${goodsName(id)}”已停用，请先启用，或删除该商品`,
   },
   warehouse: {
     stopped: (id: string) => isStopped(warehouseState, warehouses.get(id)),
-    refusal: ({ id, goods: of }: Named) =>
+    refusal: ({ id, goods: of }: RecordReference) =>
       `${of ? `商品“${goodsName(of)}”的` : ''}仓库“${warehouseName(id)}”已停用，请先启用，或改选其他仓库`,
   },
 }
@@ -66,23 +70,23 @@ const allowingStopped = new Set([
   ...[billTypes.costAdjustment, billTypes.serialAdjustment],
 ])
 
-/** Refuses a handler who has left the business, unless he was the handler before. */
-export function refuseStoppedHandler(id: string, before?: string): void {
-  if (id && id !== before && kinds.handler.stopped(id))
-    throw new Refusal(kinds.handler.refusal({ kind: 'handler', id }))
+/** Refuses a handler who has left the business, unless the stored version already has him. */
+export function refuseStoppedHandler(id: string, storedId?: string): void {
+  if (id && id !== storedId && recordKinds.handler.stopped(id))
+    throw new Refusal(recordKinds.handler.refusal({ kind: 'handler', id }))
 }
 
 /** Refuses a stopped goods when it is scanned into a bill. */
-export function refuseStoppedGoods(id: string, bill: number): void {
-  if (!allowingStopped.has(bill) && kinds.goods.stopped(id))
-    throw new Refusal(kinds.goods.refusal({ kind: 'goods', id }))
+export function refuseStoppedGoods(id: string, kindOfBill: number): void {
+  if (!allowingStopped.has(kindOfBill) && recordKinds.goods.stopped(id))
+    throw new Refusal(recordKinds.goods.refusal({ kind: 'goods', id }))
 }
 
-function namedBy(bill: StoredBill): Named[] {
+function recordsNamedIn(bill: StoredBill): RecordReference[] {
   const { returned } = billKinds[bill.kind]
   const { entries = [] } = familyOf(bill.kind).posting(bill)
-  const { partner, carrier, storehouse, outStorehouse, lines } = familyOf(bill.kind).facts(bill)
-  const named: { kind: Named['kind']; id?: string; goods?: string }[] = [
+  const { partner, carrier, storehouse, outStorehouse, lines } = familyOf(bill.kind).columns(bill)
+  const references: { kind: RecordReference['kind']; id?: string; goods?: string }[] = [
     { kind: 'partner', id: partner },
     { kind: 'carrier', id: carrier },
     { kind: 'handler', id: bill.sysUserId },
@@ -93,26 +97,28 @@ function namedBy(bill: StoredBill): Named[] {
     ...lines.map((line) => ({ kind: 'warehouse' as const, id: line.storehouse, goods: line.goods })),
     ...entries.flatMap(({ ledger, subject }) => (ledger === 'account' ? { kind: ledger, id: subject } : [])),
   ]
-  return named.filter((one): one is Named => Boolean(one.id))
+  return references.filter((reference): reference is RecordReference => Boolean(reference.id))
 }
 
 /** The bills from which lines were called in. */
 function sourceBills(bill: StoredBill): StoredBill[] {
   const sources = familyOf(bill.kind)
-    .facts(bill)
+    .columns(bill)
     .lines.flatMap(({ source }) => (source && lineRowWithId(source)?.bill) || [])
   return [...new Set(sources)].flatMap((id) => bills.get(id) ?? [])
 }
 
-/** Refuses a stopped record that neither the stored version of the bill nor a called-in bill already used. */
-export function refuseStopped(bill: StoredBill, before?: StoredBill): void {
+/**
+ * Refuses a stopped record, unless the stored version of the bill or a bill from which it was called in also names it.
+ */
+export function refuseStopped(bill: StoredBill, stored?: StoredBill): void {
   const allowed = allowingStopped.has(bill.kind) ? ['partner', 'carrier', 'goods'] : []
-  const distinct = new Map(namedBy(bill).map((named) => [`${named.kind} ${named.id}`, named]))
-  const stopped = [...distinct].filter(([, { kind, id }]) => !allowed.includes(kind) && kinds[kind].stopped(id))
+  const references = new Map(recordsNamedIn(bill).map((reference) => [`${reference.kind} ${reference.id}`, reference]))
+  const stopped = [...references].filter(([, { kind, id }]) => !allowed.includes(kind) && recordKinds[kind].stopped(id))
   if (!stopped.length) return
-  const known = new Set(
-    [...(before ? [before] : []), ...sourceBills(bill)].flatMap(namedBy).map(({ kind, id }) => `${kind} ${id}`),
+  const usedBefore = new Set(
+    [...(stored ? [stored] : []), ...sourceBills(bill)].flatMap(recordsNamedIn).map(({ kind, id }) => `${kind} ${id}`),
   )
-  const taken = stopped.find(([name]) => !known.has(name))
-  if (taken) throw new Refusal(kinds[taken[1].kind].refusal(taken[1]))
+  const newlyUsed = stopped.find(([key]) => !usedBefore.has(key))?.[1]
+  if (newlyUsed) throw new Refusal(recordKinds[newlyUsed.kind].refusal(newlyUsed))
 }

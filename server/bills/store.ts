@@ -9,8 +9,8 @@ import { queryNumber, insert } from '../ledger/rows'
 import { registerUse, type UsedRecord } from '../records/uses'
 
 /**
- * Stores bills of all kinds as JSON documents. The tables `bill` and `line` hold the columns for lists and reports,
- * with amounts and quantities in ledger units.
+ * Stores bills of all kinds as JSON documents: the head in `bill_head`, the lines in `bill_lines`. The tables `bill`
+ * and `line` repeat some fields as columns, for lists and reports. Their amounts and quantities are in ledger units.
  */
 
 defineSchema(`
@@ -50,8 +50,11 @@ defineSchema(`
 /** A bill of any kind. Its lines are goods, amounts or settled debts. */
 export type AnyBill = Bill & { lines: { id: string }[] }
 
-/** What lists and reports show of a line, in yuan and basic units. Outgoing goods have positive quantities too. */
-export interface LineFacts {
+/**
+ * The columns of a bill line for lists and reports, with amounts in yuan and quantities in basic units. Quantities are
+ * positive for outgoing goods, too.
+ */
+export interface LineColumns {
   id: string
   side?: Side
   goods?: string
@@ -68,8 +71,8 @@ export interface LineFacts {
   source?: string
 }
 
-/** What lists and reports show of a bill, in yuan. */
-export interface Facts {
+/** The columns of a bill for lists and reports, with amounts in yuan. The checks at save and audit use them, too. */
+export interface BillColumns {
   partner?: string
   carrier?: string
   storehouse?: string
@@ -84,10 +87,10 @@ export interface Facts {
   /** The amount due; by default the total. */
   due?: number
   paid?: number
-  /** The amount that is still open. Settlements lower it later. */
+  /** The amount that is still to be paid. Later settlements lower it. */
   owed?: number
   summary: string
-  lines: LineFacts[]
+  lines: LineColumns[]
 }
 
 /** The fields of a stored bill that the server computes. */
@@ -97,13 +100,13 @@ interface State extends Pick<BillAmounts, 'total' | 'due' | 'owed' | 'closingSta
   execution: number
   /** The day on which the order was completed or terminated. */
   finished: string
-  /** The user has completed the order, so it stays completed whatever is executed. */
+  /** The user has completed the order by hand, so it stays completed even if not all of it has been executed. */
   completedByHand?: boolean
   /** The user has accepted that the bill exceeds the credit limit. */
   creditAccepted?: boolean
   auditName?: string
   auditTime?: string
-  /** The terminated orders that an un-audited bill had executed in part. It may be audited again all the same. */
+  /** Terminated orders that this bill had executed before it was un-audited. It may execute them again. */
   endedOrders?: string[]
 }
 
@@ -126,20 +129,25 @@ export function nextNumber(kind: number, date: string): string {
 
 const isLineOfBill = '(line.kind, line.date, line.bill) = (SELECT kind, date, id FROM bill WHERE id = ?)'
 
-function writeLines({ id: bill, kind, date, status, execution, sysUserId: handler }: StoredBill, facts: Facts): void {
-  const head = { kind, date, bill, status, execution, partner: facts.partner ?? '', handler }
-  for (const line of facts.lines) {
+function insertLines(
+  { id: bill, kind, date, status, execution, sysUserId: handler }: StoredBill,
+  columns: BillColumns,
+): void {
+  const head = { kind, date, bill, status, execution, partner: columns.partner ?? '', handler }
+  for (const line of columns.lines) {
     const { id, side = 'none', goods = '', storehouse = '', subject = '', gift, source } = line
-    const [number, list, tax, amount] = [line.number, line.list, line.tax, line.amount].map((one) => toUnits(one ?? 0))
-    const marks = { gift: gift ? 1 : 0, source: Number(source) || 0 }
-    insert('line', { ...head, id, side, goods, storehouse, subject, number, list, tax, amount, ...marks })
+    const [number, list, tax, amount] = [line.number, line.list, line.tax, line.amount].map((figure) =>
+      toUnits(figure ?? 0),
+    )
+    const references = { gift: gift ? 1 : 0, source: Number(source) || 0 }
+    insert('line', { ...head, id, side, goods, storehouse, subject, number, list, tax, amount, ...references })
   }
 }
 
-function writeRow(bill: StoredBill, facts: Facts): void {
+function insertRow(bill: StoredBill, columns: BillColumns): void {
   const { id, kind, orderNumber, status, execution, closingStatus, date, finished, summary, remark, draft } = bill
-  const { partner = '', carrier = '', storehouse = '', outStorehouse = '', department = '', category = '' } = facts
-  const amounts = [bill.total, facts.rebate, bill.due, facts.paid, bill.owed]
+  const { partner = '', carrier = '', storehouse = '', outStorehouse = '', department = '', category = '' } = columns
+  const amounts = [bill.total, columns.rebate, bill.due, columns.paid, bill.owed]
   const [total, rebate, due, paid, owed] = amounts.map((amount) => toUnits(amount ?? 0))
   insert('bill', {
     id,
@@ -151,7 +159,7 @@ function writeRow(bill: StoredBill, facts: Facts): void {
     draft,
     date,
     time: bill.createOrderDate,
-    dueDate: facts.dueDate ?? '',
+    dueDate: columns.dueDate ?? '',
     finished,
     partner,
     carrier,
@@ -169,10 +177,10 @@ function writeRow(bill: StoredBill, facts: Facts): void {
   })
 }
 
-const keepDocument = (table: string, id: string, doc: object) =>
+const storeDocument = (table: string, id: string, doc: object) =>
   sql(`INSERT OR REPLACE INTO ${table} (id, doc) VALUES (?, ?)`).run(id, JSON.stringify(doc))
 
-function documentIn(table: string, id: unknown) {
+function readDocument(table: string, id: unknown) {
   const row = sql(`SELECT doc FROM ${table} WHERE id = ?`).get(String(id ?? '')) as { doc: string } | undefined
   return row && JSON.parse(row.doc)
 }
@@ -181,11 +189,11 @@ function documentIn(table: string, id: unknown) {
 const lineCache = onceInTransaction(() => new Map<string, Map<string, { id: string }>>())
 
 function cachedLines(bill: string) {
-  const known = lineCache()
+  const cache = lineCache()
   const key = `${currentBookId()}/${bill}`
-  const forget = () => void known.delete(key)
-  const read = () => new Map((documentIn('bill_lines', bill) as { id: string }[]).map((line) => [line.id, line]))
-  return { forget, lines: () => known.get(key) ?? known.set(key, read()).get(key)! }
+  const forget = () => void cache.delete(key)
+  const read = () => new Map((readDocument('bill_lines', bill) as { id: string }[]).map((line) => [line.id, line]))
+  return { forget, lines: () => cache.get(key) ?? cache.set(key, read()).get(key)! }
 }
 
 /** The filters of a list. Missing or empty ones match everything. */
@@ -199,13 +207,14 @@ interface BillFilter {
   workplace?: string[]
 }
 
+/** The SQL condition for a filter, with its values. */
 function where({ kinds, status, from, partner, workplace }: BillFilter): [string, (string | number)[]] {
   const among = (column: string) => `${column} IN (SELECT value FROM json_each(?))`
   const conditions = ['1']
   const values: (string | number)[] = []
-  const add = (condition: string, ...given: (string | number)[]) => {
+  const add = (condition: string, ...parameters: (string | number)[]) => {
     conditions.push(condition)
-    values.push(...given)
+    values.push(...parameters)
   }
   // With `=`, unlike IN, SQLite reads the bills of a kind from the index in the order of their dates.
   if (kinds?.length === 1) add('kind = ?', kinds[0])
@@ -221,15 +230,16 @@ function where({ kinds, status, from, partner, workplace }: BillFilter): [string
 const idsOf = (rows: unknown[]) => (rows as { id: number }[]).map(({ id }) => id)
 
 export const bills = {
-  head: <B extends AnyBill = AnyBill>(id: unknown): Head<B> | undefined => documentIn('bill_head', id),
+  head: <B extends AnyBill = AnyBill>(id: unknown): Head<B> | undefined => readDocument('bill_head', id),
 
   get<B extends AnyBill = AnyBill>(id: unknown): StoredBill<B> | undefined {
-    const head = documentIn('bill_head', id)
-    return head && bills.whole<B>(head)
+    const head = readDocument('bill_head', id)
+    return head && bills.withLines<B>(head)
   },
 
-  whole: <B extends AnyBill = AnyBill>(head: Head<B>) =>
-    ({ ...head, lines: documentIn('bill_lines', head.id) }) as StoredBill<B>,
+  /** The whole bill of a head. */
+  withLines: <B extends AnyBill = AnyBill>(head: Head<B>) =>
+    ({ ...head, lines: readDocument('bill_lines', head.id) }) as StoredBill<B>,
 
   line: <Line extends { id: string }>(bill: string | number, id: string) =>
     cachedLines(String(bill)).lines().get(id) as Line | undefined,
@@ -245,15 +255,15 @@ export const bills = {
   idOfNumber: (kind: number, number: string) =>
     String(queryNumber('SELECT id FROM bill WHERE kind = ? AND number = ?', kind, number)),
 
-  /** The warehouses of a bill and its lines. */
-  places: (id: string) =>
+  /** The warehouses of a bill and its lines, one in each row. */
+  warehousesOf: (id: string) =>
     sql(
       `SELECT storehouse FROM bill WHERE id = ? UNION SELECT outStorehouse FROM bill WHERE id = ?
        UNION SELECT storehouse FROM line WHERE ${isLineOfBill}`,
-    ).all(id, id, id) as Pick<LineFacts, 'storehouse'>[],
+    ).all(id, id, id) as Pick<LineColumns, 'storehouse'>[],
 
   /** Finds a bill by the draft name that the phone gave it, to recognise a repeated request. */
-  drafted: (kind: number, draft: string): StoredBill | undefined =>
+  findDraft: (kind: number, draft: string): StoredBill | undefined =>
     bills.get(
       queryNumber(
         "SELECT id FROM bill INDEXED BY bill_draft WHERE draft = ? AND draft <> '' AND kind = ?",
@@ -263,25 +273,25 @@ export const bills = {
     ),
 
   /** The bill at an index, counted from 0 in the order of creation. */
-  at(filter: BillFilter, place: number): StoredBill | undefined {
+  at(filter: BillFilter, index: number): StoredBill | undefined {
     const [condition, values] = where(filter)
     return bills.get(
-      queryNumber(`SELECT id FROM bill WHERE ${condition} ORDER BY id LIMIT 1 OFFSET ?`, ...values, place),
+      queryNumber(`SELECT id FROM bill WHERE ${condition} ORDER BY id LIMIT 1 OFFSET ?`, ...values, index),
     )
   },
 
   /** Inserts a bill, or replaces it if the id exists. */
-  put(bill: StoredBill, facts: Facts, entries: Entry[]): void {
+  put(bill: StoredBill, columns: BillColumns, entries: Entry[]): void {
     const { lines, ...head } = bill
     sql(`DELETE FROM line WHERE ${isLineOfBill}`).run(bill.id)
     sql('DELETE FROM payment WHERE bill = ?').run(bill.id)
     sql('DELETE FROM bill WHERE id = ?').run(bill.id)
-    writeRow(bill, facts)
-    writeLines(bill, facts)
+    insertRow(bill, columns)
+    insertLines(bill, columns)
     for (const { ledger, subject, amount } of entries)
       if (ledger === 'account') insert('payment', { bill: bill.id, account: subject, amount })
-    keepDocument('bill_head', bill.id, head)
-    keepDocument('bill_lines', bill.id, lines)
+    storeDocument('bill_head', bill.id, head)
+    storeDocument('bill_lines', bill.id, lines)
     cachedLines(bill.id).forget()
   },
 
@@ -290,7 +300,7 @@ export const bills = {
     const before = bills.head(id)!
     const head: Head = { ...before, ...changes }
     const { status, execution, closingStatus, finished, owed } = head
-    keepDocument('bill_head', id, head)
+    storeDocument('bill_head', id, head)
     const row = sql('UPDATE bill SET status = ?, execution = ?, closing = ?, finished = ?, owed = ? WHERE id = ?')
     row.run(status, execution, closingStatus, finished, toUnits(owed), id)
     if (status !== before.status || execution !== before.execution)
@@ -307,8 +317,8 @@ export const bills = {
   page<B extends AnyBill = AnyBill>(filter: BillFilter, { pageNo, pageSize }: { pageNo: number; pageSize: number }) {
     const [condition, values] = where(filter)
     const { total } = bills.sums(filter)
-    const found = sql(`SELECT id FROM bill WHERE ${condition} ORDER BY date DESC, id DESC LIMIT ? OFFSET ?`)
-    const ids = idsOf(found.all(...values, pageSize, (pageNo - 1) * pageSize))
+    const query = sql(`SELECT id FROM bill WHERE ${condition} ORDER BY date DESC, id DESC LIMIT ? OFFSET ?`)
+    const ids = idsOf(query.all(...values, pageSize, (pageNo - 1) * pageSize))
     return { records: ids.map((id) => bills.head<B>(id)!), total, pages: Math.ceil(total / pageSize) }
   },
 
@@ -342,7 +352,8 @@ export function setExecuted(line: string, executed: number): void {
   sql('UPDATE line SET executed = ? WHERE id = ?').run(executed, line)
 }
 
-const mentions = {
+/** For each kind of record, a query that finds a bill which uses it. */
+const usageQueries = {
   partner: 'SELECT 1 FROM bill WHERE partner = ?',
   carrier: 'SELECT 1 FROM bill WHERE carrier = ?',
   handler: 'SELECT 1 FROM bill WHERE handler = ?',
@@ -353,9 +364,9 @@ const mentions = {
     UNION ALL SELECT outStorehouse FROM bill) WHERE storehouse = ?`,
 }
 
-/** Registers which records are in use by bills, so that they cannot be deleted. */
-for (const [kind, mention] of Object.entries(mentions))
-  registerUse(kind as UsedRecord, '单据', (id) => Boolean(queryNumber(mention, id)))
+// Records that a bill uses cannot be deleted.
+for (const [kind, query] of Object.entries(usageQueries))
+  registerUse(kind as UsedRecord, '单据', (id) => Boolean(queryNumber(query, id)))
 
 registerUse('unit', '单据', (unit, goods) =>
   Boolean(

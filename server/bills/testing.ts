@@ -16,7 +16,7 @@ import { inexactlyExecuted } from './randomCalls'
 import type { Chance, RandomFamily } from './randomFamily'
 import { bills, type AnyBill } from './store'
 
-/** Shared by the tests with random bills. */
+/** Helpers for the tests with random bills. */
 
 const files = import.meta.glob<{ default: RandomFamily }>('./random/*.ts', { eager: true })
 export const randomOf = new Map(
@@ -28,6 +28,7 @@ export const consent = { negativeInventory: true, allowZeroCost: true, compulsor
 const { saved, audited } = billStatus
 const rows = <Row>(query: string) => sql(query).all() as Row[]
 
+/** Adds goods, partners and carriers to a business, and returns random choices among them. */
 export function chanceIn({ addGoods, addPartner }: ReturnType<typeof createBusiness>, seed: number): Chance {
   const { roll, pick } = dice(seed)
   const plain = ['钉子', '螺丝', '合页', '胶带'].map((name) => addGoods(name))
@@ -42,7 +43,7 @@ export function chanceIn({ addGoods, addPartner }: ReturnType<typeof createBusin
   const forwarders = ['快运', '专线'].map(
     (expressName) => carriers.add({ expressName, expressStatus: '0' } as never).id,
   )
-  const places = warehouses.find().map(({ id }) => id)
+  const storehouses = warehouses.find().map(({ id }) => id)
   const amount = (most: number) => (1 + roll(Math.floor(most * 100))) / 100
 
   postOpening('2026-01-01', {
@@ -56,8 +57,8 @@ export function chanceIn({ addGoods, addPartner }: ReturnType<typeof createBusin
       return { number, attributeOrderInfoRequest: cells.filter((cell) => cell.number) }
     }
     if (goodsId !== drill) return { number: amount(9), unitScale: pick([1, 1, 3, 12]) }
-    const there = side === 'out' ? pick(serialsIn(drill, warehouse)) : undefined
-    return { number: 1, serialNumberList: [there ?? { hmxSerialNumber1: `S${roll(500)}` }] }
+    const inStock = side === 'out' ? pick(serialsIn(drill, warehouse)) : undefined
+    return { number: 1, serialNumberList: [inStock ?? { hmxSerialNumber1: `S${roll(500)}` }] }
   }
 
   return {
@@ -67,7 +68,7 @@ export function chanceIn({ addGoods, addPartner }: ReturnType<typeof createBusin
     partner: () => pick(partners),
     carrier: () => pick(forwarders),
     pieces,
-    warehouse: () => pick(places),
+    warehouse: () => pick(storehouses),
     account: () => pick(['1', '2']),
     line(side, hmxStorehouseId) {
       const goodsId = pick([...plain, ...plain, service, shirt, drill])
@@ -82,7 +83,9 @@ export function chanceIn({ addGoods, addPartner }: ReturnType<typeof createBusin
   }
 }
 
-/** Ignores refusals, since many random bills are invalid. Only the refusal of an unbalanced posting is a fault. */
+/**
+ * Ignores refusals, since many random bills are invalid. Only the refusal of an unbalanced posting makes a test fail.
+ */
 export function unlessRefused<T>(attempt: () => T): T | undefined {
   try {
     return transaction(attempt)
@@ -91,7 +94,7 @@ export function unlessRefused<T>(attempt: () => T): T | undefined {
   }
 }
 
-/** The sum for each name, without sums of 0. */
+/** Adds up the figures with the same name, and leaves out sums of 0. */
 function sums(parts: (readonly [name: string, units: number])[]) {
   const all: Record<string, number> = {}
   for (const [name, units] of parts) all[name] = (all[name] ?? 0) + units
@@ -104,30 +107,32 @@ const effectsOf = (status: number) =>
 
 /** Checks that the ledgers hold exactly the predicted effects of all bills. */
 export function compareWithBills(): void {
-  const done = effectsOf(audited)
-  const moved = done.flatMap((effects) => effects.moved ?? [])
-  const places = (moves: typeof moved) =>
+  const effects = effectsOf(audited)
+  const moved = effects.flatMap(({ moved = [] }) => moved)
+  const byWarehouse = (moves: typeof moved) =>
     sums(moves.map((move) => [`${move.goods}/${move.storehouse}`, toUnits(move.number)]))
   const place = "goods || '/' || storehouse AS name"
   const sinceOpening = `SELECT ${place}, number AS units FROM stock UNION ALL SELECT ${place}, -number FROM movement WHERE bill = 0`
-  expect(sumsOf(sinceOpening)).toEqual(places(moved))
+  expect(sumsOf(sinceOpening)).toEqual(byWarehouse(moved))
 
   const values = sumsOf('SELECT line AS name, value AS units FROM movement WHERE live AND number > 0')
   expect(moved.filter(({ line, value }) => value !== undefined && toUnits(value) !== (values[line] ?? 0))).toEqual([])
 
-  const balances = done.flatMap((effects) => effects.balances ?? [])
+  const balances = effects.flatMap(({ balances = [] }) => balances)
   expect(
     sumsOf(`SELECT ledger || '/' || subject AS name, amount AS units FROM entry WHERE ledger = 'account' OR item`),
   ).toEqual(sums(balances.map(([ledger, subject, change]) => [`${ledger}/${subject}`, toUnits(change)])))
 
   expect(sumsOf(`SELECT 'revenue' AS name, worth AS units FROM turnover WHERE kind IN (${billGroups.sales})`)).toEqual(
-    sums(done.map(({ revenue = 0 }) => ['revenue', toUnits(revenue)])),
+    sums(effects.map(({ revenue = 0 }) => ['revenue', toUnits(revenue)])),
   )
   expect(sumsOf('SELECT id AS name, executed AS units FROM line')).toEqual(
-    sums(done.flatMap(({ executes = [] }) => executes.map(([source, number]) => [source, toUnits(number)] as const))),
+    sums(
+      effects.flatMap(({ executes = [] }) => executes.map(([source, number]) => [source, toUnits(number)] as const)),
+    ),
   )
   const reserved = effectsOf(saved).flatMap(({ moved = [] }) => moved.filter(({ number }) => number < 0))
-  expect(sumsOf(`SELECT ${place}, -number AS units FROM hold`)).toEqual(places(reserved))
+  expect(sumsOf(`SELECT ${place}, -number AS units FROM hold`)).toEqual(byWarehouse(reserved))
 
   const openButExecuted = `SELECT bill FROM line WHERE status = ${audited} AND execution = ${execution.open}
     GROUP BY bill HAVING sum(executed) > 0 AND min(executed >= number)`

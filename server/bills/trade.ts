@@ -13,21 +13,21 @@ import { checkCredit, goodsNames } from './checks'
 import type { Family, CommandContext } from './family'
 import { checkGoodsLines, summaryOf } from './goodsLines'
 import { nestedRecord } from './head'
-import { usualPurchasePrice } from './pricePriorities'
-import { pricedFacts, pricedLines } from './prices'
-import type { Facts, StoredBill } from './store'
+import { proposedPurchasePrice } from './pricePriorities'
+import { pricedLineColumns, pricedLines } from './prices'
+import type { BillColumns, StoredBill } from './store'
 import { debtAccount, debtSign } from './tradePosting'
-import { hidesPrices, readTrade, writeTrade, writeTradeHead, type Trade, type TradeNames } from './tradeWire'
+import { hidesPrices, readTrade, tradeToReply, tradeHeadToReply, type Trade, type TradeNames } from './tradeWire'
 
-/** Shared by all bills with a partner, priced goods and a payment: orders, plans, and purchase and sales bills. */
+/** Shared by all bills with a partner, priced goods and a payment: orders, plans, purchase bills and sales bills. */
 
 const { belowCost } = refusalCodes
 
 /**
- * A user who may not see prices cannot enter payments either, since a refusal would reveal the amount due. Amounts that
- * another user has entered stay.
+ * The rebate and payments of a bill whose user may not see prices. He cannot enter any, since the refusal of too high a
+ * payment would reveal the amount due. Amounts that another user has entered stay.
  */
-function hiddenMoney({ rebate, paid, logistics }: Trade, stored?: Trade): Partial<Trade> {
+function storedMoney({ rebate, paid, logistics }: Trade, stored?: Trade): Partial<Trade> {
   if (rebate || paid || logistics?.expressPayPrice) throw new Refusal('没有查看成本价的权限，不能填写优惠和收付金额')
   return {
     rebate: stored?.rebate ?? 0,
@@ -42,13 +42,13 @@ function compute(bill: Trade & { kind: number }, { call, stored }: { call: Call;
   return {
     ...bill,
     isGenerated: undefined,
-    ...(hidden && hiddenMoney(bill, stored)),
+    ...(hidden && storedMoney(bill, stored)),
     hmxCompanyName: partnerName(bill.hmxCompanyId),
-    lines: pricedLines(bill.lines, stored, hidden, (line) => usualPurchasePrice(line, bill.hmxCompanyId)),
+    lines: pricedLines(bill.lines, stored, hidden, (line) => proposedPurchasePrice(line, bill.hmxCompanyId)),
   }
 }
 
-function facts(bill: Trade & { kind: number }): Facts {
+function columns(bill: Trade & { kind: number }): BillColumns {
   const { total, due, owed } = billAmounts(bill, billKinds[bill.kind])
   return {
     total,
@@ -62,7 +62,7 @@ function facts(bill: Trade & { kind: number }): Facts {
     storehouse: bill.hmxStorehouseId,
     outStorehouse: bill.hmxOutStorehouseId,
     summary: summaryOf(bill.lines),
-    lines: bill.lines.map(pricedFacts),
+    lines: bill.lines.map(pricedLineColumns),
   }
 }
 
@@ -92,19 +92,19 @@ function checkMoney({ kind, accounts, paid, rebate, total, due, logistics }: Sto
   if (settled < Math.min(due, 0)) throw new Refusal('退回的金额不能超过单据的差额')
 }
 
-/** Checks selling prices against the cost. The rebate of the whole bill lowers each price. */
+/** Refuses selling prices below cost, unless the user accepts them. The rebate of the bill lowers each price. */
 export function checkPrices(
   { kind, lines, rebate }: Pick<StoredBill<Trade>, 'kind' | 'lines' | 'rebate'>,
   { consent }: CommandContext,
 ): void {
-  const asked = isOn('prompt_sales_lower_cost') || isOn('sell_below_cost_alarm')
-  if (billKinds[kind].trade === 'buys' || consent.compulsory || !asked) return
+  const isWarningOn = isOn('prompt_sales_lower_cost') || isOn('sell_below_cost_alarm')
+  if (billKinds[kind].trade === 'buys' || consent.compulsory || !isWarningOn) return
   const sold = lines.filter(({ side, isGive }) => side !== 'in' && !isGive)
   const total = sold.reduce((sum, { allPrice }) => sum + allPrice, 0)
-  const kept = total ? 1 - rebate / total : 1
+  const rebateFactor = total ? 1 - rebate / total : 1
   const below = sold.filter(
     ({ discountUnitPrice, goodsId, hmxStorehouseId, unitScale }) =>
-      toUnits(discountUnitPrice * kept) < toUnits(costOf(goodsId, hmxStorehouseId) * unitScale),
+      toUnits(discountUnitPrice * rebateFactor) < toUnits(costOf(goodsId, hmxStorehouseId) * unitScale),
   )
   if (below.length) throw new Refusal(goodsNames(below.map((line) => line.goodsId)), belowCost)
 }
@@ -125,13 +125,13 @@ export function checkUnseenPrices({ kind, lines }: StoredBill<Trade>, { call }: 
 /** The parts of a family that these bills share. Each family adds its kinds, its actions and its posting. */
 export const tradeFamily = (namesOf: (kind: number) => TradeNames) =>
   ({
-    typeSent(data, kind) {
+    requestedType(data, kind) {
       const { head, type = '' } = namesOf(kind)
       return nestedRecord(data[head])[type]
     },
     read: (data, kind) => readTrade(data, kind, namesOf(kind)),
     compute,
-    facts,
+    columns,
     checkSave(bill, context) {
       checkHead(bill)
       checkGoodsLines(bill.lines)
@@ -139,6 +139,6 @@ export const tradeFamily = (namesOf: (kind: number) => TradeNames) =>
       checkPrices(bill, context)
       checkTradeCredit(bill, context)
     },
-    writeHead: (head, call) => writeTradeHead(head, call, namesOf(head.kind)),
-    write: (bill, call) => writeTrade(bill, call, namesOf(bill.kind)),
+    headToReply: (head, call) => tradeHeadToReply(head, call, namesOf(head.kind)),
+    toReply: (bill, call) => tradeToReply(bill, call, namesOf(bill.kind)),
   }) satisfies Partial<Family<Trade>>

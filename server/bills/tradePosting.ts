@@ -4,7 +4,7 @@ import { billTypes, carrierItems } from '@rules/bill/numbers'
 import type { Logistics, TradeBill } from '@rules/bill/types'
 import { accMul, round } from '@rules/exact'
 import { accounts, type Account, type Entry } from '../ledger/entries'
-import { centsOf, divide, sumUnits, toUnits } from '../ledger/figures'
+import { shareInCents, splitByWeight, sumUnits, toUnits } from '../ledger/figures'
 import type { Link } from '../ledger/links'
 import type { Move } from '../ledger/movements'
 import type { Posting } from '../ledger/postings'
@@ -12,7 +12,7 @@ import { noTurnover, type TurnoverLine } from '../ledger/turnover'
 import { accountEntries } from './money'
 import { basicUnits, stockMovements, movesStock } from './moves'
 
-/** The ledger rows of purchase and sales bills. */
+/** Computes the ledger rows of purchase and sales bills. */
 
 type Trade = TradeBill & { kind: number }
 type TradeHead = Omit<Trade, 'lines'>
@@ -35,8 +35,8 @@ export const cashSign = (bill: TradeHead) => (sells(bill) ? 1 : -1) * debtSign(b
 function turnoverOf(bill: Trade): TurnoverLine[] {
   const { returned } = billKinds[bill.kind]
   const weights = bill.lines.map(({ side, allPrice }) => (side === returned ? 0 : toUnits(allPrice)))
-  const rebates = divide(toUnits(bill.rebate), weights)
-  const freights = divide(toUnits(bill.logistics?.expressPrice ?? 0), weights)
+  const rebates = splitByWeight(toUnits(bill.rebate), weights)
+  const freights = splitByWeight(toUnits(bill.logistics?.expressPrice ?? 0), weights)
   return bill.lines.map((line, index) => {
     const sign = line.side === (sells(bill) ? 'out' : 'in') ? 1 : -1
     const number = sign * basicUnits(line)
@@ -47,7 +47,7 @@ function turnoverOf(bill: Trade): TurnoverLine[] {
     const [rebate, freight] = [rebates, freights].map((parts) => sign * parts[index])
     const net = gross - tax
     // The rebate reduces price and tax in proportion.
-    const worth = gross ? net - centsOf(rebate, net, gross) : 0
+    const worth = gross ? net - shareInCents(rebate, net, gross) : 0
     return { ...noTurnover, ...place, number, list, net, tax, gross, rebate, worth, freight }
   })
 }
@@ -55,16 +55,18 @@ function turnoverOf(bill: Trade): TurnoverLine[] {
 /** Books freight as an expense. It is never part of the cost of goods. */
 function freightEntries({ hmxExpressId, expressPrice, expressPayStatus, accounts: shares }: Logistics): Entry[] {
   const amount = toUnits(expressPrice)
-  const owed = { ledger: 'carrierPayable', subject: hmxExpressId, item: { type: carrierItems.freight } } as const
+  const debt = { ledger: 'carrierPayable', subject: hmxExpressId, item: { type: carrierItems.freight } } as const
   const booked: Entry[] = [
     { ...accounts.freight, reason: 'bill', amount },
-    { ...owed, reason: 'bill', amount },
+    { ...debt, reason: 'bill', amount },
   ]
   if (!expressPayStatus) return booked
-  return [...booked, { ...owed, reason: 'money', amount: -amount }, ...accountEntries(shares, -1, 'freight')]
+  return [...booked, { ...debt, reason: 'money', amount: -amount }, ...accountEntries(shares, -1, 'freight')]
 }
 
-/** Moves the amount that the carrier collects or pays from the partner's debt to the carrier's. */
+/**
+ * Books the freight, and moves the amount that the carrier collects or pays from the partner's debt to the carrier's.
+ */
 function carrierEntries(bill: Trade, logistics: Logistics): Entry[] {
   const amount = toUnits(logistics.expressPayPrice)
   const ledger = cashSign(bill) > 0 ? 'carrierReceivable' : 'carrierPayable'
@@ -75,7 +77,7 @@ function carrierEntries(bill: Trade, logistics: Logistics): Entry[] {
   ]
 }
 
-/** The entries of a payment. With an order it remains as a deposit, since there is no debt that it could settle. */
+/** The entries of a payment. The payment of an order remains as a deposit, since an order books no debt. */
 export const paymentEntries = (bill: Trade): Entry[] => [
   { ...debtAccount(bill), reason: 'money', amount: -debtSign(bill) * toUnits(bill.paid) },
   ...accountEntries(bill.accounts, cashSign(bill)),
@@ -83,8 +85,10 @@ export const paymentEntries = (bill: Trade): Entry[] => [
 
 const worthOf = (lines: TurnoverLine[]) => sumUnits(lines, ({ worth }) => worth)
 
-/** Stock movements of sales. A returned line that calls in a delivery comes back at the cost with which it left. */
-function sold(bill: Trade, links: Link[]): Posting {
+/**
+ * The stock movements of a sales bill. Goods that are returned from a linked delivery come back at their cost there.
+ */
+function salesPosting(bill: Trade, links: Link[]): Posting {
   const sources = new Map(
     links.map(({ line, sourceBill, sourceLine }) => [line, { bill: sourceBill, line: sourceLine }]),
   )
@@ -92,17 +96,17 @@ function sold(bill: Trade, links: Link[]): Posting {
 }
 
 /**
- * Stock movements of purchases. Incoming goods are valued at their price without tax. Services, and the difference
- * between price and cost of returned goods, are expenses.
+ * The stock movements and expenses of a purchase bill. Incoming goods are valued at their price without tax. Services,
+ * and the difference between price and cost of returned goods, are expenses.
  */
-function bought(bill: Trade, turnover: TurnoverLine[]): Posting {
-  const stocked = new Set(bill.lines.filter((line) => line.side === 'in' && movesStock(line)).map(({ id }) => id))
+function purchasePosting(bill: Trade, turnover: TurnoverLine[]): Posting {
+  const incoming = new Set(bill.lines.filter((line) => line.side === 'in' && movesStock(line)).map(({ id }) => id))
   const worths = new Map(turnover.map(({ line, worth }) => [line, worth]))
-  const valued = ({ id }: { id: string }): Partial<Move> =>
-    stocked.has(id) ? { value: worths.get(id) } : { against: accounts.costDifference }
-  const difference = worthOf(turnover.filter(({ line }) => !stocked.has(line)))
+  const valuation = ({ id }: { id: string }): Partial<Move> =>
+    incoming.has(id) ? { value: worths.get(id) } : { counterAccount: accounts.costDifference }
+  const difference = worthOf(turnover.filter(({ line }) => !incoming.has(line)))
   return {
-    ...stockMovements(bill.lines, valued),
+    ...stockMovements(bill.lines, valuation),
     entries: [{ ...accounts.costDifference, reason: 'bill', amount: difference }],
   }
 }
@@ -110,7 +114,7 @@ function bought(bill: Trade, turnover: TurnoverLine[]): Posting {
 export function tradePosting(bill: Trade, links: Link[]): Posting {
   const turnover = turnoverOf(bill)
   const due = debtSign(bill) * toUnits(billAmounts(bill, billKinds[bill.kind]).due)
-  const { entries = [], ...goods } = sells(bill) ? sold(bill, links) : bought(bill, turnover)
+  const { entries = [], ...goods } = sells(bill) ? salesPosting(bill, links) : purchasePosting(bill, turnover)
   return {
     ...goods,
     turnover,

@@ -13,27 +13,27 @@ import { partnerName, partners } from '../records/partners'
 import { warehouseName, warehouses } from '../records/warehouses'
 import { progressIn, waitingBills } from './calls'
 import type { Entered } from './family'
-import { linesOf } from './goodsLines'
-import { withDictText, masking, nestedRecord, readConsent, readHead, shownHead } from './head'
-import { yesAsZero, zeroIsYes, type HeadNames, type Mask, type Sent } from './head'
-import { readShares, shownShares } from './money'
-import { pricedLineWriter, readPricedLine } from './prices'
+import { linesField } from './goodsLines'
+import { withDictText, masking, nestedRecord, readConsent, readHead, commonHeadToReply } from './head'
+import { yesAsZero, zeroIsYes, type HeadNames, type Mask, type RequestRecord } from './head'
+import { readShares, sharesToReply } from './money'
+import { pricedLineConverter, readPricedLine } from './prices'
 import type { Head, StoredBill } from './store'
 import { cashSign } from './tradePosting'
 
-/** Reads purchase and sales bills from requests, and writes them into replies. */
+/** Reads purchase and sales bills from requests, and converts them for replies. */
 
-/** The field names of a kind of bill. */
+/** The field names of a kind of bill in requests and replies. */
 export interface TradeNames extends HeadNames {
-  /** The key of the head, and in it the key of the lines. */
+  /** The key of the head and, within the head, that of the lines. */
   head: string
   lines: string
-  /** The field of the bill type, where several kinds share a path. */
+  /** The field with the type of bill, where several kinds share a path. */
   type?: string
   execution: string
-  /** The only warehouse, or the one into which goods come. */
+  /** The warehouse; on an exchange, the one into which goods come. */
   storehouse: string
-  /** The warehouse that goods leave, on an exchange. */
+  /** On an exchange, the warehouse that goods leave. */
   outStorehouse?: string
   discountRate: string
   rebate: string
@@ -43,9 +43,9 @@ export interface TradeNames extends HeadNames {
   owed: string
   /** The field of a line that is "1" for incoming and "2" for outgoing goods. */
   side?: string
-  /** Set for orders and plans only: the field of their due date. */
+  /** Only for orders and plans: the field of their due date. */
   order?: { dueDate: string }
-  /** The fields for the executed and the open quantity of a line. */
+  /** The fields of the executed and the open quantity of a line. */
   progress?: { executed: string; open: string }
 }
 
@@ -53,23 +53,25 @@ export type Trade = TradeBill & {
   /** `invoiceType` and `callType` are only stored and returned. */
   invoiceType?: string
   callType?: string
-  /** The server is generating the bill from an order, at prices that the user need not see. No request can set this. */
+  /**
+   * The server generates the bill from an order, so its prices are right even if the user may not see them. Not stored.
+   */
   isGenerated?: boolean
 }
 
 const incoming = [billTypes.receipt, billTypes.salesReturn]
 
-/** Purchase prices are costs. A user who may not see costs can buy, but neither see nor set prices. */
+/** Purchase prices are costs. A user who may not see costs can enter purchase bills, but neither see nor set prices. */
 export const hidesPrices = ({ member }: Call, kind: number) => billKinds[kind].trade === 'buys' && !seesCosts(member)
 
-function sideOf(line: Sent, kind: number, { side }: TradeNames): Side {
+function sideOf(line: RequestRecord, kind: number, { side }: TradeNames): Side {
   if (!side) return 'none'
   if (!billKinds[kind].returned) return incoming.includes(kind) ? 'in' : 'out'
   return field.oneOf('换货方向', ['1', '2'])(line[side]) === '1' ? 'in' : 'out'
 }
 
-/** Reads the account rows of a payment. Their signs differ between pages, so the head tells the direction. */
-const sharesOf = (moneyPart: unknown, sign = 1) =>
+/** Reads the rows of a payment. Pages send their amounts with different signs, so the caller names the sign. */
+const readPayment = (moneyPart: unknown, sign = 1) =>
   readShares(moneyPart).map((share) => ({ ...share, price: sign * Math.abs(share.price) }))
 
 const logisticsFields = {
@@ -79,10 +81,10 @@ const logisticsFields = {
   expressPayPrice: field.money('物流代收代付金额'),
 }
 
-const readLogistics = (head: Sent, body: Sent): Logistics => ({
+const readLogistics = (head: RequestRecord, body: RequestRecord): Logistics => ({
   ...read(logisticsFields, head),
   expressPayStatus: text(head.expressPayStatus) === '1',
-  accounts: sharesOf(nestedRecord(body.hmxExpressDetailVo).collectionPayPage),
+  accounts: readPayment(nestedRecord(body.hmxExpressDetailVo).collectionPayPage),
 })
 
 const headFields = {
@@ -91,21 +93,21 @@ const headFields = {
   callType: field.optional(field.text('调用的单据类型')),
 }
 
-export function readTrade(body: Sent, kind: number, names: TradeNames) {
+export function readTrade(body: RequestRecord, kind: number, names: TradeNames) {
   const head = nestedRecord(body[names.head])
   const { order, outStorehouse } = names
   const warehouse = field.id('仓库', warehouses)
   const hmxStorehouseId = warehouse(head[names.storehouse])
   const hmxOutStorehouseId = outStorehouse ? warehouse(head[outStorehouse]) : ''
-  const dueDate = (record: Sent) => (order ? field.day('交货日期')(record[order.dueDate]) : '')
+  const dueDate = (record: RequestRecord) => (order ? field.day('交货日期')(record[order.dueDate]) : '')
 
-  function readLine(sent: Sent): BillLine {
+  function readLine(sent: RequestRecord): BillLine {
     const line = readPricedLine(sent, sideOf(sent, kind, names))
-    const usual = (line.side === 'out' && hmxOutStorehouseId) || hmxStorehouseId
-    return { ...line, hmxStorehouseId: line.hmxStorehouseId || usual, dueDate: dueDate(sent) || undefined }
+    const warehouseOfBill = (line.side === 'out' && hmxOutStorehouseId) || hmxStorehouseId
+    return { ...line, hmxStorehouseId: line.hmxStorehouseId || warehouseOfBill, dueDate: dueDate(sent) || undefined }
   }
   if (!Array.isArray(head[names.lines])) throw new Refusal('商品不能为空，请选择商品！')
-  const lines = linesOf(readLine)(head[names.lines])
+  const lines = linesField(readLine)(head[names.lines])
   const paid = field.money('本次收付金额')(head[names.paid])
   const bill: Entered<Trade> = {
     ...readHead(head, body, names),
@@ -118,7 +120,7 @@ export function readTrade(body: Sent, kind: number, names: TradeNames) {
     paid,
     discountRate: field.optional(field.figure('整单折扣'))(head[names.discountRate]) ?? 100,
     rebate: field.money('整单优惠')(head[names.rebate]),
-    accounts: sharesOf(body.collectionPayPage, paid < 0 ? -1 : 1),
+    accounts: readPayment(body.collectionPayPage, paid < 0 ? -1 : 1),
     logistics: !order && !outStorehouse && zeroIsYes(head.expressStatus) ? readLogistics(head, body) : null,
   }
   return { bill, consent: { ...readConsent(head), compulsory: lines.some((line) => line.compulsory) } }
@@ -136,12 +138,12 @@ function logisticsInHead(logistics: Logistics | null, mask: Mask) {
   }
 }
 
-export function writeTradeHead(head: Head<Trade>, call: Call, names: TradeNames) {
+export function tradeHeadToReply(head: Head<Trade>, call: Call, names: TradeNames) {
   const { kind, hmxCompanyId, hmxStorehouseId, hmxOutStorehouseId, closingStatus, invoiceType, callType } = head
   const mask = masking(hidesPrices(call, kind))
   const amounts = (['rebate', 'total', 'due', 'paid', 'owed'] as const).map((name) => [names[name], mask(head[name])])
   return {
-    ...shownHead(head, names),
+    ...commonHeadToReply(head, names),
     ...Object.fromEntries(amounts),
     hmxAccountBookId: call.book.id,
     invoiceType,
@@ -162,12 +164,12 @@ export function writeTradeHead(head: Head<Trade>, call: Call, names: TradeNames)
 }
 
 export function writeTradeLines(bill: StoredBill<Trade>, call: Call, { side, order, progress }: TradeNames) {
-  const shownLine = pricedLineWriter(bill.id, call, masking(hidesPrices(call, bill.kind)))
+  const lineToReply = pricedLineConverter(bill.id, call, masking(hidesPrices(call, bill.kind)))
   const [progressOf, waiting] = progress ? [progressIn(bill), waitingBills(bill)] : []
   return bill.lines.map(({ dueDate, ...line }) => {
     const lineProgress = progressOf?.(line)
     return {
-      ...shownLine(lineProgress ? { ...line, attributeOrderInfoRequest: lineProgress.cells } : line),
+      ...lineToReply(lineProgress ? { ...line, attributeOrderInfoRequest: lineProgress.cells } : line),
       hmxAccountBookId: call.book.id,
       ...(side && { [side]: line.side === 'in' ? '1' : '2' }),
       ...(order && { [order.dueDate]: dueDate, terminationQuantity: lineProgress?.terminated }),
@@ -177,13 +179,13 @@ export function writeTradeLines(bill: StoredBill<Trade>, call: Call, { side, ord
   })
 }
 
-const recordOf = ({ id }: Head<Trade>, name: string) => ({ id: `${id}-${name}`, orderId: id })
+const recordFields = ({ id }: Head<Trade>, name: string) => ({ id: `${id}-${name}`, orderId: id })
 
-/** Writes the payment record. The amounts of a deposit are negative. */
-export function writeMoney(bill: Head<Trade>, { order }: TradeNames, mask: Mask) {
+/** Converts the payment for a reply. The amounts of a deposit are negative. */
+export function paymentToReply(bill: Head<Trade>, { order }: TradeNames, mask: Mask) {
   const { kind, hmxCompanyId, due, paid, accounts, logistics, closingStatus } = bill
   const record = {
-    ...recordOf(bill, 'money'),
+    ...recordFields(bill, 'money'),
     companyId: hmxCompanyId,
     payType: billKinds[kind].trade === 'buys' ? 2 : 1,
   }
@@ -196,11 +198,11 @@ export function writeMoney(bill: Head<Trade>, { order }: TradeNames, mask: Mask)
     price: mask(order ? 0 : paid),
     receivablePrice: mask(order ? -paid : due),
     balance: mask(order ? -paid : accSubMoreParam([due, logistics?.expressPayPrice])),
-    hmxCollectionPayInfoList: shownShares(rows, record, mask),
+    hmxCollectionPayInfoList: sharesToReply(rows, record, mask),
   }
 }
 
-function writeLogistics(bill: Head<Trade>, mask: Mask) {
+function logisticsToReply(bill: Head<Trade>, mask: Mask) {
   if (!bill.logistics) return { hmxExpressDetailVo: null, expressCollectionPayPage: null }
   const { hmxExpressId, expressNumber, expressPrice, expressPayStatus, expressPayPrice, accounts } = bill.logistics
   const collects = cashSign(bill) > 0
@@ -212,9 +214,9 @@ function writeLogistics(bill: Head<Trade>, mask: Mask) {
     receivablePrice: expressPrice,
     isPay: expressPayStatus ? '1' : '2',
   }
-  const freightRecord = { ...recordOf(bill, 'freight'), companyId: hmxExpressId }
+  const freightRecord = { ...recordFields(bill, 'freight'), companyId: hmxExpressId }
   const hmxExpressDetail = {
-    ...recordOf(bill, 'logistics'),
+    ...recordFields(bill, 'logistics'),
     ...freight,
     orderType: String(bill.kind),
     price,
@@ -227,10 +229,10 @@ function writeLogistics(bill: Head<Trade>, mask: Mask) {
     orderType: String(carrierItems.freight),
     balance: expressPayStatus ? 0 : expressPrice,
     settlementPrice: expressPayStatus ? expressPrice : 0,
-    hmxCollectionPayInfoList: shownShares(accounts, freightRecord),
+    hmxCollectionPayInfoList: sharesToReply(accounts, freightRecord),
   }
-  const carried = {
-    ...recordOf(bill, 'carrier'),
+  const carrierPayment = {
+    ...recordFields(bill, 'carrier'),
     companyId: hmxExpressId,
     price,
     receivablePrice: price,
@@ -239,21 +241,21 @@ function writeLogistics(bill: Head<Trade>, mask: Mask) {
   }
   return {
     hmxExpressDetailVo: { hmxExpressDetail, collectionPayPage: expressPrice ? collectionPayPage : null },
-    expressCollectionPayPage: expressPayPrice ? carried : null,
+    expressCollectionPayPage: expressPayPrice ? carrierPayment : null,
   }
 }
 
-export function writeTrade(bill: StoredBill<Trade>, call: Call, names: TradeNames) {
+export function tradeToReply(bill: StoredBill<Trade>, call: Call, names: TradeNames) {
   const mask = masking(hidesPrices(call, bill.kind))
   const sumOf = (side: Side) => mask(sumOfLines(bill.lines, side))
   return {
     [names.head]: {
-      ...writeTradeHead(bill, call, names),
+      ...tradeHeadToReply(bill, call, names),
       ...(names.outStorehouse && { InAllPrice: sumOf('in'), OutAllPrice: sumOf('out') }),
       [names.lines]: writeTradeLines(bill, call, names),
     },
-    collectionPayPage: writeMoney(bill, names, mask),
-    ...(!names.order && writeLogistics(bill, mask)),
+    collectionPayPage: paymentToReply(bill, names, mask),
+    ...(!names.order && logisticsToReply(bill, mask)),
     extendFields: bill.extendFields,
   }
 }

@@ -2,7 +2,7 @@ import { defineSchema, sql } from '../core/database'
 import { insert, type PostingHead } from './rows'
 import type { Quantity } from './stock'
 
-/** The stock of goods by colour and size. */
+/** The stock of goods by colour and size. A cell is one combination of the two. */
 
 defineSchema(`
   CREATE TABLE IF NOT EXISTS cell (
@@ -35,18 +35,18 @@ export const cellsOf = (posting: number) =>
     posting,
   ) as CellMove[]
 
-const place = "goods = ? AND (? = '' OR storehouse = ?) AND color = ? AND size = ?"
+const sameCell = "goods = ? AND (? = '' OR storehouse = ?) AND color = ? AND size = ?"
 
 /** The stock of a colour and size in one warehouse or, without a warehouse, in all of them. */
 export function cellStock(goods: string, storehouse: string, color: string, size: string): number {
-  const sum = sql(`SELECT coalesce(sum(number), 0) AS number FROM cell WHERE ${place}`)
+  const sum = sql(`SELECT coalesce(sum(number), 0) AS number FROM cell WHERE ${sameCell}`)
   return (sum.get(goods, storehouse, storehouse, color, size) as { number: number }).number
 }
 
 type Cell = Pick<CellMove, 'color' | 'size'>
 const attributesIn = (cells: unknown[]) => (cells as Cell[]).flatMap(({ color, size }) => [color, size])
 
-/** The ids of all colours and sizes of a goods that audited bills or the opening have moved. */
+/** The ids of all colours and sizes in which a goods has ever been moved, by audited bills or the opening. */
 export const movedAttributes = (goods: string) =>
   attributesIn(sql('SELECT DISTINCT color, size FROM cell WHERE goods = ?').all(goods))
 
@@ -59,22 +59,23 @@ export const stockedAttributes = (goods: string, storehouse: string) =>
     ).all(goods, storehouse),
   )
 
-/** The stock of a colour and size less the reservations of all saved bills but this one. */
+/** Returns a function for the stock of a colour and size less the reservations of all saved bills except this one. */
 export function usableCells(bill: string) {
-  const held = sql(`SELECT coalesce(sum(number), 0) AS number FROM cell_hold WHERE ${place} AND bill <> ?`)
+  const reserved = sql(`SELECT coalesce(sum(number), 0) AS number FROM cell_hold WHERE ${sameCell} AND bill <> ?`)
   return (goods: string, storehouse: string, color: string, size: string): number =>
     cellStock(goods, storehouse, color, size) -
-    (held.get(goods, storehouse, storehouse, color, size, bill) as { number: number }).number
+    (reserved.get(goods, storehouse, storehouse, color, size, bill) as { number: number }).number
 }
 
 export function releaseCells(bill: string): void {
   sql('DELETE FROM cell_hold WHERE bill = ?').run(bill)
 }
 
+/** Reserves the outgoing cells of a saved bill, and releases its former reservation. */
 export function reserveCells(bill: string, cells: CellMove[]): void {
   releaseCells(bill)
-  const hold = sql('INSERT INTO cell_hold (bill, goods, storehouse, color, size, number) VALUES (?, ?, ?, ?, ?, ?)')
+  const add = sql('INSERT INTO cell_hold (bill, goods, storehouse, color, size, number) VALUES (?, ?, ?, ?, ?, ?)')
   for (const { goods, storehouse, color, size, number } of cells) {
-    if (number < 0) hold.run(bill, goods, storehouse, color, size, -number)
+    if (number < 0) add.run(bill, goods, storehouse, color, size, -number)
   }
 }

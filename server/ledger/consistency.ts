@@ -12,26 +12,27 @@ const faults = {
       UNION ALL SELECT posting.id, cost - worth FROM turnover JOIN posting USING (bill)
         WHERE posting.live AND turnover.kind IN (${billGroups.sales})
     ) GROUP BY posting HAVING sum(amount)`,
-  'a reversal that does not cancel': `
+  'a red-reversal that does not cancel the original': `
     SELECT bill FROM entry WHERE NOT live GROUP BY bill, ledger, subject HAVING sum(amount)
     UNION ALL SELECT bill FROM movement WHERE NOT live GROUP BY bill, line, storehouse HAVING sum(number) OR sum(value)`,
   'an item whose rest is not that of its entries': `
     SELECT id FROM item WHERE rest <> (SELECT sum(amount) FROM entry WHERE item = item.id) OR (rest AND NOT live)`,
-  'a write-off beyond the rest': `
+  'an item that is settled beyond its rest': `
     SELECT id FROM (SELECT id, rest, (SELECT sum(amount) FROM entry WHERE item = item.id AND posting = item.posting) AS own
       FROM item WHERE live AND bill) WHERE rest NOT BETWEEN min(own, 0) AND max(own, 0)`,
   'stock that is not the sum of its movements': `
     SELECT goods, storehouse FROM stock WHERE (value AND NOT number) OR (number, value) <> (
       SELECT coalesce(sum(number), 0), coalesce(sum(value), 0) FROM movement
       WHERE live AND goods = stock.goods AND storehouse = stock.storehouse)`,
-  'colours and sizes that do not add up': `
+  'colours and sizes that do not add up to the stock': `
     SELECT goods, storehouse FROM stock WHERE goods IN (SELECT goods FROM cell) AND number <> (
       SELECT coalesce(sum(number), 0) FROM cell WHERE goods = stock.goods AND storehouse = stock.storehouse)`,
-  'serial numbers that do not count to the stock': `
+  'serial numbers that are not as many as the stock': `
     SELECT goods, storehouse FROM stock WHERE goods IN (SELECT goods FROM serial) AND number <> 1000000 * (
       SELECT count(*) FROM serial WHERE gone IS NULL AND goods = stock.goods AND storehouse = stock.storehouse)`,
 }
 
+/** Whether any stored value differs from the one that is computed from the first movement on. */
 function differsFromFullReplay(goods: string): boolean {
   const rows = sql(
     'SELECT id, storehouse, number, value, rule, basis FROM movement WHERE goods = ? AND live ORDER BY posting, id',
@@ -54,6 +55,6 @@ export function findLedgerFaults(): string[] {
     ),
     ...goods
       .filter(differsFromFullReplay)
-      .map((id) => `values that a replay from the start does not find: goods ${id}`),
+      .map((id) => `values that a replay from the first movement would not give: goods ${id}`),
   ]
 }

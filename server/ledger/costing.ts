@@ -1,9 +1,9 @@
-import { cents, centsOf, sumUnits } from './figures'
+import { roundToCents, shareInCents, sumUnits } from './figures'
 
 /**
- * The moving average cost of one goods in all warehouses. Goods that leave a warehouse take a proportional share of
- * its stock value. Goods that leave below zero are valued at the last known cost and repriced by the next arrival.
- * Every value is rounded to whole cents, so that all sums agree.
+ * Computes the moving average cost of one goods in all warehouses. Goods that leave a warehouse take a proportional
+ * share of its stock value. If the stock falls below zero, the missing goods are valued at the last known cost, and
+ * revalued when the next goods arrive. Every value is rounded to whole cents, so that all sums agree.
  */
 
 export interface StockBalance {
@@ -13,6 +13,7 @@ export interface StockBalance {
   cost: number
 }
 
+/** A stock movement whose value is computed. */
 export interface Step {
   id: number
   storehouse: string
@@ -20,7 +21,7 @@ export interface Step {
   value: number
   /**
    * Where the value comes from: `typed` on the bill, the `average` cost of the warehouse, or the value with which the
-   * same goods left in an earlier step (`source`). With `price` nothing moves, and the stock gets a new cost.
+   * same goods left in an earlier step (`source`). With `price` no goods move, and the stock gets a new cost.
    */
   rule: 'typed' | 'average' | 'source' | 'price'
   /** For `source` the id of the earlier step, for `price` the new cost per basic unit. */
@@ -29,7 +30,7 @@ export interface Step {
   cost: number | null
 }
 
-/** The part of a departure for which the warehouse had no goods. */
+/** The part of a departure that the warehouse did not have in stock. */
 interface Shortfall {
   step: Step
   number: number
@@ -37,149 +38,169 @@ interface Shortfall {
 }
 
 /** The stock of the goods in one warehouse while costs are computed. */
-interface Shelf extends StockBalance {
+interface WarehouseStock extends StockBalance {
   /** The shortfalls that no arrival has covered yet, the oldest first. */
-  owed: Shortfall[]
+  shortfalls: Shortfall[]
 }
 
-const worth = ({ number, cost }: Shortfall) => cents(number * cost)
+const shortfallValue = ({ number, cost }: Shortfall) => roundToCents(number * cost)
 
 /**
- * Changes a shortfall, and corrects the value of its step and of the stock. `known` is the value of the goods that have
- * just covered a part of it.
+ * Changes a shortfall, and corrects the value of its step and of the stock. `coveredValue` is the value of the goods
+ * that have just covered a part of it.
  */
-function revalue(shelf: Shelf, owing: Shortfall, known: number, change: Partial<Shortfall>): void {
-  const before = worth(owing)
-  const correction = before - known - worth(Object.assign(owing, change))
-  owing.step.value += correction
-  shelf.value += correction
+function changeShortfall(
+  stock: WarehouseStock,
+  shortfall: Shortfall,
+  change: Partial<Shortfall>,
+  coveredValue = 0,
+): void {
+  const before = shortfallValue(shortfall)
+  const correction = before - coveredValue - shortfallValue(Object.assign(shortfall, change))
+  shortfall.step.value += correction
+  stock.value += correction
 }
 
-function leave(shelf: Shelf, step: Step): void {
-  const present = Math.min(-step.number, Math.max(shelf.number, 0))
-  const owing = { step, number: -step.number - present, cost: shelf.cost }
-  step.value = 0 - (present ? centsOf(shelf.value, present, shelf.number) : 0) - worth(owing)
-  if (owing.number) shelf.owed.push(owing)
+function valueDeparture(stock: WarehouseStock, step: Step): void {
+  const available = Math.min(-step.number, Math.max(stock.number, 0))
+  const shortfall = { step, number: -step.number - available, cost: stock.cost }
+  step.value = 0 - (available ? shareInCents(stock.value, available, stock.number) : 0) - shortfallValue(shortfall)
+  if (shortfall.number) stock.shortfalls.push(shortfall)
 }
 
-function arrive(shelf: Shelf, step: Step): void {
-  let [left, leftValue] = [step.number, step.value]
-  while (left && shelf.owed.length) {
-    const [owing] = shelf.owed
-    const taken = Math.min(owing.number, left)
-    const takenValue = centsOf(leftValue, taken, left)
-    revalue(shelf, owing, takenValue, { number: owing.number - taken })
-    if (!owing.number) shelf.owed.shift()
-    left -= taken
-    leftValue -= takenValue
+/** Covers the shortfalls of a warehouse with arriving goods, the oldest first, and revalues them. */
+function coverShortfalls(stock: WarehouseStock, { number, value }: Step): void {
+  let [left, leftValue] = [number, value]
+  while (left && stock.shortfalls.length) {
+    const [shortfall] = stock.shortfalls
+    const covered = Math.min(shortfall.number, left)
+    const coveredValue = shareInCents(leftValue, covered, left)
+    changeShortfall(stock, shortfall, { number: shortfall.number - covered }, coveredValue)
+    if (!shortfall.number) stock.shortfalls.shift()
+    left -= covered
+    leftValue -= coveredValue
   }
 }
 
-function reprice(shelf: Shelf, step: Step): void {
+/** Gives the stock and the open shortfalls of a warehouse a new cost. */
+function setCost(stock: WarehouseStock, step: Step): void {
   const cost = step.basis
-  step.value = shelf.number > 0 ? cents(shelf.number * cost) - shelf.value : 0
-  shelf.owed.forEach((owing) => revalue(shelf, owing, 0, { cost }))
-  shelf.cost = cost
+  step.value = stock.number > 0 ? roundToCents(stock.number * cost) - stock.value : 0
+  stock.shortfalls.forEach((shortfall) => changeShortfall(stock, shortfall, { cost }))
+  stock.cost = cost
 }
 
-/** Values arriving goods at average cost: that of their warehouse or, if it has none, of all that hold stock. */
-function averageOf(number: number, shelf: Shelf, all: Shelf[]): number {
-  if (shelf.cost > 0 && shelf.number <= 0) return cents(number * shelf.cost)
-  const holding = shelf.cost > 0 ? [shelf] : all.filter((other) => other.number > 0)
-  const sum = (field: 'number' | 'value') => sumUnits(holding, (other) => other[field])
-  return holding.length ? centsOf(sum('value'), number, sum('number')) : 0
+/**
+ * The value of arriving goods at average cost. If their warehouse has no known cost, it is the average of all
+ * warehouses that hold stock.
+ */
+function valueAtAverage(number: number, stock: WarehouseStock, all: WarehouseStock[]): number {
+  if (stock.cost > 0 && stock.number <= 0) return roundToCents(number * stock.cost)
+  const stocked = stock.cost > 0 ? [stock] : all.filter((other) => other.number > 0)
+  const sum = (field: 'number' | 'value') => sumUnits(stocked, (one) => one[field])
+  return stocked.length ? shareInCents(sum('value'), number, sum('number')) : 0
 }
 
-/** A step that takes its value from an earlier one. */
-interface Follower {
-  step: Step
-  source: Pick<Step, 'number' | 'value'>
-  /** The value of the source when this step was computed. */
-  found: number
-  /** The value that this step used. In a repeated pass it is the final one of the pass before. */
-  taken: number
+/** Computes the value of a step, unless it is typed or comes from a source, and updates the stock of its warehouse. */
+function applyStep(step: Step, stocks: Map<string, WarehouseStock>): void {
+  const stock = stocks.get(step.storehouse) ?? { number: 0, value: 0, cost: 0, shortfalls: [] }
+  stocks.set(step.storehouse, stock)
+  if (step.rule === 'average' && step.number > 0) step.value = valueAtAverage(step.number, stock, [...stocks.values()])
+
+  if (step.rule === 'price') setCost(stock, step)
+  else if (step.number < 0) valueDeparture(stock, step)
+  else coverShortfalls(stock, step)
+
+  stock.number += step.number
+  stock.value += step.value
+  if (stock.number > 0) stock.cost = stock.value / stock.number
+  // An arrival that only covers a shortfall also sets the last known cost.
+  else if (!stock.number && step.value > 0) stock.cost = step.value / step.number
+  step.cost = stock.number > 0 ? null : stock.cost
 }
 
-function move(step: Step, shelves: Map<string, Shelf>): void {
-  const shelf = shelves.get(step.storehouse) ?? { number: 0, value: 0, cost: 0, owed: [] }
-  shelves.set(step.storehouse, shelf)
-  if (step.rule === 'average' && step.number > 0) step.value = averageOf(step.number, shelf, [...shelves.values()])
-
-  if (step.rule === 'price') reprice(shelf, step)
-  else if (step.number < 0) leave(shelf, step)
-  else arrive(shelf, step)
-
-  shelf.number += step.number
-  shelf.value += step.value
-  if (shelf.number > 0) shelf.cost = shelf.value / shelf.number
-  // Also an arrival that only covers a shortfall tells what the goods cost.
-  else if (!shelf.number && step.value > 0) shelf.cost = step.value / step.number
-  step.cost = shelf.number > 0 ? null : shelf.cost
-}
-
-const shelvesOf = (lying: Map<string, StockBalance>) =>
+const withoutShortfalls = (balances: Map<string, StockBalance>) =>
   new Map(
-    [...lying].map(([place, { number, value, cost }]): [string, Shelf] => [place, { number, value, cost, owed: [] }]),
+    [...balances].map(([storehouse, { number, value, cost }]): [string, WarehouseStock] => [
+      storehouse,
+      { number, value, cost, shortfalls: [] },
+    ]),
   )
 
-export function isShort(lying: Map<string, Pick<StockBalance, 'number'>>): boolean {
-  for (const { number } of lying.values()) if (number < 0) return true
+/** Whether the stock of any warehouse is below zero. */
+export function isAnyNegative(balances: Map<string, Pick<StockBalance, 'number'>>): boolean {
+  for (const { number } of balances.values()) if (number < 0) return true
   return false
 }
 
-/** Without a limit, goods that are transferred in a circle while stock is below zero could be repriced for ever. */
-const mostPasses = 5
+/** A step with the rule `source`, which takes its value from an earlier step. */
+interface SourcedStep {
+  step: Step
+  source: Pick<Step, 'number' | 'value'>
+  /** The value of the source when this step was computed. It may be revalued afterwards. */
+  sourceValue: number
+  /** The source value that this step used. In a repeated pass it is the final one of the pass before. */
+  usedValue: number
+}
+
+/** Without a limit, goods that are transferred in a circle while stock is below zero could be revalued for ever. */
+const maxPasses = 5
 
 /**
  * Computes the value of each step, writes it into the step, and returns the stock of all warehouses afterwards.
- * Goods that leave below zero may be repriced after a transfer or a return has already copied their old value. The
- * steps from the moment when a warehouse is below zero until none is are therefore computed again with the new values,
- * until nothing changes.
- * `earlier` looks up a source that lies before the first step.
+ *
+ * Goods that leave below zero may be revalued after a transfer or a return has already copied their old value. Steps
+ * during which any warehouse is below zero are therefore computed again with the new values, until nothing changes.
+ *
+ * `findEarlier` looks up a source that lies before the first step.
  */
 export function computeCosts(
   start: Map<string, StockBalance>,
   steps: Step[],
-  earlier: (id: number) => Pick<Step, 'number' | 'value'>,
+  findEarlier: (id: number) => Pick<Step, 'number' | 'value'>,
 ): Map<string, StockBalance> {
-  const sources = new Set(steps.filter(({ rule }) => rule === 'source').map(({ basis }) => basis))
-  const passed = new Map<number, Step>()
-  let shelves = shelvesOf(start)
+  const sourceIds = new Set(steps.filter(({ rule }) => rule === 'source').map(({ basis }) => basis))
+  const computedSources = new Map<number, Step>()
+  let stocks = withoutShortfalls(start)
 
-  function follow(step: Step, repriced: Map<number, number>): Follower {
-    const source = passed.get(step.basis) ?? earlier(step.basis)
-    const taken = repriced.get(step.id) ?? source.value
-    step.value = centsOf(taken, step.number, source.number)
-    return { step, source, found: source.value, taken }
+  function takeSourceValue(step: Step, revalued: Map<number, number>): SourcedStep {
+    const source = computedSources.get(step.basis) ?? findEarlier(step.basis)
+    const usedValue = revalued.get(step.id) ?? source.value
+    step.value = shareInCents(usedValue, step.number, source.number)
+    return { step, source, sourceValue: source.value, usedValue }
   }
 
-  /** Computes steps from `first` on until no warehouse is below zero; returns the index of the next step. */
-  function pass(first: number, followers: Follower[], repriced: Map<number, number>): number {
+  /**
+   * Computes steps from the index `first` on until no warehouse is below zero. Adds those with a source to `sourced`,
+   * and returns the index of the next step.
+   */
+  function computePass(first: number, sourced: SourcedStep[], revalued: Map<number, number>): number {
     let next = first
     while (next < steps.length) {
       const step = steps[next++]
-      if (step.rule === 'source') followers.push(follow(step, repriced))
-      move(step, shelves)
-      if (sources.has(step.id)) passed.set(step.id, step)
-      if (!isShort(shelves)) break
+      if (step.rule === 'source') sourced.push(takeSourceValue(step, revalued))
+      applyStep(step, stocks)
+      if (sourceIds.has(step.id)) computedSources.set(step.id, step)
+      if (!isAnyNegative(stocks)) break
     }
     return next
   }
 
-  const runsShort = ({ storehouse, number }: Step) => (shelves.get(storehouse)?.number ?? 0) + number < 0
+  const fallsBelowZero = ({ storehouse, number }: Step) => (stocks.get(storehouse)?.number ?? 0) + number < 0
 
   for (let first = 0, next = 0; first < steps.length; first = next) {
     // While no warehouse is below zero, each pass is a single step and needs no copy of the stock.
-    const before = isShort(shelves) || runsShort(steps[first]) ? shelvesOf(shelves) : shelves
-    let repriced = new Map<number, number>()
-    for (let count = 1; count <= mostPasses; count++) {
-      if (count > 1) shelves = shelvesOf(before)
-      const followers: Follower[] = []
-      next = pass(first, followers, repriced)
-      if (followers.every(({ taken, source }) => taken === source.value)) break
-      const late = followers.filter(({ found, source }) => found !== source.value)
-      repriced = new Map(late.map(({ step, source }) => [step.id, source.value]))
+    const before = isAnyNegative(stocks) || fallsBelowZero(steps[first]) ? withoutShortfalls(stocks) : stocks
+    /** The final values of revalued sources, by the id of the step that takes its value from them. */
+    let revalued = new Map<number, number>()
+    for (let pass = 1; pass <= maxPasses; pass++) {
+      if (pass > 1) stocks = withoutShortfalls(before)
+      const sourced: SourcedStep[] = []
+      next = computePass(first, sourced, revalued)
+      if (sourced.every(({ usedValue, source }) => usedValue === source.value)) break
+      const outdated = sourced.filter(({ sourceValue, source }) => sourceValue !== source.value)
+      revalued = new Map(outdated.map(({ step, source }) => [step.id, source.value]))
     }
   }
-  return shelves
+  return stocks
 }

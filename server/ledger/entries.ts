@@ -1,7 +1,7 @@
 import { defineSchema, sql } from '../core/database'
 import { sumUnits } from './figures'
 import { queryNumber, insert, type PostingHead } from './rows'
-import { changeRest, itemFor, type ItemName } from './items'
+import { changeRest, itemIdFor, type ItemName } from './items'
 
 /** All ledgers that are kept in money only: accounts, debts, income, expenses. Positive amounts raise the balance. */
 
@@ -19,8 +19,8 @@ defineSchema(`
     ledger, subject, date, live, reason, kind, partner, handler, amount
   )`)
 
-/** The sign with which each ledger counts in the balance equation: 1 on the side of the stock, -1 on the other. */
-const sides = {
+/** The sign of each ledger in the balance equation: 1 on the same side as the stock, -1 on the other side. */
+const signs = {
   account: 1,
   receivable: 1,
   carrierReceivable: 1,
@@ -33,9 +33,9 @@ const sides = {
   income: -1,
 }
 
-export type Ledger = keyof typeof sides
+export type Ledger = keyof typeof signs
 
-const debts: Ledger[] = ['receivable', 'payable', 'carrierReceivable', 'carrierPayable']
+const debtLedgers: Ledger[] = ['receivable', 'payable', 'carrierReceivable', 'carrierPayable']
 
 /** A ledger and the subject in it: a partner, a carrier, a money account, or the name of an income or expense. */
 export interface Account {
@@ -69,21 +69,22 @@ export interface Entry extends Account {
   item?: ItemName
 }
 
-/** The sum of entries as it counts in the balance equation, on the side of the stock. */
-export const weightOf = (entries: Pick<Entry, 'ledger' | 'amount'>[]) =>
-  sumUnits(entries, ({ ledger, amount }) => sides[ledger] * amount)
+/** What the entries contribute to the balance equation: their sum, each with the sign of its ledger. */
+export const signedSum = (entries: Pick<Entry, 'ledger' | 'amount'>[]) =>
+  sumUnits(entries, ({ ledger, amount }) => signs[ledger] * amount)
 
-/** Adds a counter-entry on the given account, so that the entries balance. */
-export const balancedBy = (account: Account, entries: Entry[]): Entry[] => [
+/** Adds an entry on the given account that balances the others. */
+export const withCounterEntry = (account: Account, entries: Entry[]): Entry[] => [
   ...entries,
-  { ...account, reason: 'bill', amount: -sides[account.ledger] * weightOf(entries) },
+  { ...account, reason: 'bill', amount: -signs[account.ledger] * signedSum(entries) },
 ]
 
-export function enter(cause: PostingHead, entry: Entry): number {
+/** Writes an entry. For a debt, it also updates the open item, which it creates if the posting has none yet. */
+export function insertEntry(head: PostingHead, entry: Entry): number {
   const { ledger, subject, reason, amount } = entry
-  const item = debts.includes(ledger) ? itemFor(cause, entry) : null
+  const item = debtLedgers.includes(ledger) ? itemIdFor(head, entry) : null
   if (item) changeRest(item, amount, reason === 'bill' ? amount : 0)
-  return insert('entry', { ...cause, bill: Number(cause.bill), ledger, subject, reason, item, amount })
+  return insert('entry', { ...head, bill: Number(head.bill), ledger, subject, reason, item, amount })
 }
 
 export const entriesOf = (posting: number) =>
@@ -91,12 +92,13 @@ export const entriesOf = (posting: number) =>
     item: number | null
   })[]
 
-const againstGoods = Object.keys(sides).flatMap((ledger) => (sides[ledger as Ledger] < 0 ? `'${ledger}'` : []))
+/** The ledgers with the sign -1, as a list for SQL. */
+const negativeLedgers = Object.keys(signs).flatMap((ledger) => (signs[ledger as Ledger] < 0 ? `'${ledger}'` : []))
 
-/** Updates the counter-entries of these movements (a JSON list of ids) after their values have changed. */
-export function followInEntries(movements: string): void {
+/** Sets the counter-entries of these stock movements (a JSON list of ids) to the movements' new values. */
+export function updateCounterEntries(movements: string): void {
   sql(
-    `UPDATE entry SET amount = iif(ledger IN (${againstGoods}), 1, -1) *
+    `UPDATE entry SET amount = iif(ledger IN (${negativeLedgers}), 1, -1) *
        (SELECT sum(value) FROM movement WHERE movement.posting = entry.posting AND movement.entry = entry.id)
      WHERE id IN (SELECT entry FROM json_each(?) AS moved CROSS JOIN movement ON movement.id = moved.value)`,
   ).run(movements)
@@ -105,9 +107,10 @@ export function followInEntries(movements: string): void {
 export const balance = (ledger: Ledger, subject: string): number =>
   queryNumber('SELECT sum(amount) FROM entry WHERE ledger = ? AND subject = ?', ledger, subject)
 
-/** Whether a balance has any entries. Those of red-reversed bills count too. */
+/** Whether the subject has any entries in a ledger, including those of red-reversed bills. */
 export const hasEntries = (ledger: Ledger, subject: string): boolean =>
   Boolean(queryNumber('SELECT 1 FROM entry WHERE ledger = ? AND subject = ?', ledger, subject))
 
-export const postedWithoutBill = ({ ledger, subject }: Account): number =>
+/** The part of a balance that belongs to no bill: the opening balance and its corrections. */
+export const balanceWithoutBill = ({ ledger, subject }: Account): number =>
   queryNumber('SELECT sum(amount) FROM entry WHERE ledger = ? AND subject = ? AND bill = 0', ledger, subject)

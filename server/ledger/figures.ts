@@ -1,32 +1,35 @@
 import { withoutMinusZero } from '@rules/exact'
-/** Ledgers store amounts and quantities as whole millionths, so that sums are exact in SQLite and in JavaScript. */
+
+/** The ledgers store amounts and quantities as whole millionths, so that sums are exact in SQLite and in JavaScript. */
 const unit = 1e6
 
 export const toUnits = (figure: number | string): number => Math.round(Number(figure) * unit)
 export const fromUnits = (units: number): number => units / unit
 
-/** Sums whole millionths; plain addition is exact. */
+/** Sums a figure of all items, in whole millionths. */
 export const sumUnits = <Item>(items: Item[], unitsOf: (item: Item) => number): number =>
   items.reduce((sum, item) => sum + unitsOf(item), 0)
 
-/** a × b / c, rounded, without losing digits on the way. */
-function share(a: number, b: number, c: number): number {
+/** a × b / c, rounded. It calculates with BigInt, because the product may have too many digits for a number. */
+function multiplyDivide(a: number, b: number, c: number): number {
   const [product, divisor] = [BigInt(a) * BigInt(b), BigInt(c)]
   const half = (divisor < 0n ? -divisor : divisor) / 2n
   return Number((product + (product < 0n ? -half : half)) / divisor)
 }
 
 const cent = unit / 100
-export const cents = (units: number): number =>
+export const roundToCents = (units: number): number =>
   withoutMinusZero(Math.sign(units) * Math.round(Math.abs(units) / cent) * cent)
-/** amount × b / c, rounded to whole cents. */
-export const centsOf = (amount: number, b: number, c: number): number => share(Math.round(amount / cent), b, c) * cent
+
+/** The share part / whole of an amount, rounded to whole cents. */
+export const shareInCents = (amount: number, part: number, whole: number): number =>
+  multiplyDivide(Math.round(amount / cent), part, whole) * cent
 
 /** Splits an amount by weights without losing a cent: each part is its share of the amount that is still left. */
-export function divide(whole: number, weights: number[]): number[] {
-  let [left, weightLeft] = [whole, weights.reduce((sum, weight) => sum + weight, 0)]
+export function splitByWeight(amount: number, weights: number[]): number[] {
+  let [left, weightLeft] = [amount, weights.reduce((sum, weight) => sum + weight, 0)]
   return weights.map((weight) => {
-    const part = weightLeft ? centsOf(left, weight, weightLeft) : 0
+    const part = weightLeft ? shareInCents(left, weight, weightLeft) : 0
     left -= part
     weightLeft -= weight
     return part

@@ -1,32 +1,35 @@
 import { refusalCodes } from '@rules/bill/numbers'
 import { Refusal } from '../core/api'
 import { cellsOf } from './cells'
-import { invoiceOf } from './invoiced'
-import { settlementOf } from './items'
-import { callerOf } from './links'
+import { invoiceNumberOf } from './invoiced'
+import { settlementNumberOf } from './items'
+import { callingBillNumberOf } from './links'
 import { movementsOf } from './movements'
-import { movedAgain, type SerialMove } from './serials'
+import { serialsMovedAgain, type SerialMove } from './serials'
 import { shortInStock } from './shortage'
 
-/** Checks before a posting is taken back. Later bills that depend on it are not undone: the user does that first. */
+/**
+ * The checks before a bill is un-audited or red-reversed. If later bills depend on it, it is refused, and the user has
+ * to take those back first.
+ */
 
 const { serialsTaken, goodsGone } = refusalCodes
 
-/** Each entry looks up the number of a dependent bill, and words the refusal that names it. */
-const obstacles: [find: (posting: number) => string | undefined, says: (number: string) => string][] = [
-  [settlementOf, (number) => `单据已被${number}核销，请先红冲该结算单`],
-  [callerOf, (number) => `单据已被${number}调用，请先反审或红冲该单据`],
-  [invoiceOf, (number) => `单据已开发票${number}，请先作废该发票`],
+/** Functions that find the number of a dependent bill, each with the refusal that names it. */
+const dependents: [find: (posting: number) => string | undefined, refusal: (number: string) => string][] = [
+  [settlementNumberOf, (number) => `单据已被${number}核销，请先红冲该结算单`],
+  [callingBillNumberOf, (number) => `单据已被${number}调用，请先反审或红冲该单据`],
+  [invoiceNumberOf, (number) => `单据已开发票${number}，请先作废该发票`],
 ]
 
 export interface ReversalOptions {
   nameOf(goods: string): string
-  /** Stock below zero is forbidden in this account book, needs the user's consent, or has it. */
+  /** Stock below zero is forbidden in this account book, still needs the user's consent (`asks`), or is accepted. */
   negative: 'forbidden' | 'asks' | 'accepted'
 }
 
-/** Refuses if there are such serial numbers, with the code that makes the phone list them. */
-export function refuseTaken(
+/** Refuses if the list has any serial numbers. The code of the refusal makes the phone show them. */
+export function refuseUnavailableSerials(
   moves: Pick<SerialMove, 'goods' | 'first' | 'second'>[],
   nameOf: ReversalOptions['nameOf'],
 ): void {
@@ -39,18 +42,18 @@ export function refuseTaken(
   throw new Refusal(JSON.stringify(list), serialsTaken)
 }
 
-const turned = <M extends { number: number }>(moves: M[]) => moves.map((move) => ({ ...move, number: -move.number }))
+const opposite = <M extends { number: number }>(moves: M[]) => moves.map((move) => ({ ...move, number: -move.number }))
 
-export function guardTakingBack(posting: number, { nameOf, negative }: ReversalOptions): void {
-  for (const [find, says] of obstacles) {
+export function checkTakingBack(posting: number, { nameOf, negative }: ReversalOptions): void {
+  for (const [find, refusal] of dependents) {
     const number = find(posting)
-    if (number !== undefined) throw new Refusal(says(number))
+    if (number !== undefined) throw new Refusal(refusal(number))
   }
-  refuseTaken(movedAgain(posting), nameOf)
+  refuseUnavailableSerials(serialsMovedAgain(posting), nameOf)
 
-  const gone = shortInStock({ moves: turned(movementsOf(posting)), cells: turned(cellsOf(posting)) })
-  if (!gone.length || negative === 'accepted') return
-  const names = gone.map(nameOf).join('、')
-  // The phone answers this code by asking for consent, so it is sent only where negative stock is allowed.
+  const short = shortInStock({ moves: opposite(movementsOf(posting)), cells: opposite(cellsOf(posting)) })
+  if (!short.length || negative === 'accepted') return
+  const names = short.map(nameOf).join('、')
+  // This code makes the phone ask the user for consent, so it is sent only where negative stock is allowed.
   throw negative === 'asks' ? new Refusal(names, goodsGone) : new Refusal(`商品${names}库存不足，并且不允许负库存`)
 }

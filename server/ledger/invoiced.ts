@@ -1,7 +1,7 @@
 import { defineSchema, sql } from '../core/database'
-import { billNumber, insert } from './rows'
+import { queryBillNumber, insert } from './rows'
 
-/** How much of each bill and line is invoiced. Invoices write no posting, and void ones do not count. */
+/** The invoiced amounts of bills and their lines. Invoices write no posting, and void ones do not count. */
 
 defineSchema(`
   CREATE TABLE IF NOT EXISTS invoiced (
@@ -18,17 +18,18 @@ interface Invoiced {
 }
 
 /** Stores the amounts that an invoice covers, replacing its former ones. A void invoice is stored with none. */
-export function enterInvoiced(invoice: string, number: string, parts: Invoiced[]): void {
+export function storeInvoiced(invoice: string, number: string, parts: Invoiced[]): void {
   sql('DELETE FROM invoiced WHERE invoice = ?').run(invoice)
   parts.forEach(({ bill, line, amount }) => insert('invoiced', { invoice, number, bill, line: line ?? null, amount }))
 }
 
-/** The invoiced amount of each line of a bill, without one invoice. Amounts for the whole bill have the key ''. */
-export function invoicedByLine(bill: string, without = ''): Map<string, number> {
+/** The invoiced amount of each line of a bill, leaving out one invoice. Amounts for the whole bill have the key ''. */
+export function invoicedByLine(bill: string, exceptInvoice = ''): Map<string, number> {
   const rows = sql('SELECT line, sum(amount) AS amount FROM invoiced WHERE bill = ? AND invoice <> ? GROUP BY line')
-  const sums = rows.all(bill, without) as { line: number | null; amount: number }[]
+  const sums = rows.all(bill, exceptInvoice) as { line: number | null; amount: number }[]
   return new Map(sums.map(({ line, amount }) => [String(line ?? ''), amount]))
 }
 
-export const invoiceOf = (posting: number) =>
-  billNumber('SELECT invoiced.number FROM posting JOIN invoiced USING (bill) WHERE posting.id = ?', posting)
+/** The number of an invoice that covers the posting's bill, if there is any. */
+export const invoiceNumberOf = (posting: number) =>
+  queryBillNumber('SELECT invoiced.number FROM posting JOIN invoiced USING (bill) WHERE posting.id = ?', posting)

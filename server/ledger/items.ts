@@ -1,11 +1,11 @@
 import { carrierItems } from '@rules/bill/numbers'
 import { Refusal } from '../core/api'
 import { defineSchema, sql } from '../core/database'
-import { billNumber, queryNumber, insert, type PostingHead } from './rows'
+import { queryBillNumber, queryNumber, insert, type PostingHead } from './rows'
 
 /**
- * The open items: one debt of a partner or carrier each. The rest of an item is the sum of its entries. It is negative
- * for returns, and for deposits and prepayments, which only have a settling entry.
+ * The open items. Each is one debt of a partner or carrier. The rest of an item, which is still to be settled, is the
+ * sum of its entries. It is negative for returns, and for deposits and prepayments, which only have a settling entry.
  */
 
 defineSchema(`
@@ -18,9 +18,11 @@ defineSchema(`
   CREATE INDEX IF NOT EXISTS item_bill ON item (bill, subject);
   CREATE INDEX IF NOT EXISTS item_open ON item (ledger, subject, date) WHERE rest <> 0`)
 
+/** Identifies an open item of a partner or carrier. */
 export interface ItemName {
   /** The bill whose debt is settled. Empty for an opening balance; left out for the debt of the posting itself. */
   bill?: string
+  /** The type of the bill, or a code of `carrierItems`. */
   type: number
 }
 
@@ -36,15 +38,16 @@ export interface Item {
   /** The booked amount; 0 for a deposit or a prepayment. */
   amount: number
   /** The booked amount or, for a deposit or a prepayment, the paid amount as a negative number. */
-  whole: number
+  originalAmount: number
   rest: number
 }
 
+/** SQL expression for `originalAmount`. */
 export const wholeOfItem = `iif(item.amount, item.amount,
   (SELECT sum(entry.amount) FROM entry WHERE entry.item = item.id AND entry.posting = item.posting))`
 
 const items = `SELECT item.id, item.kind, iif(item.bill, CAST(item.bill AS TEXT), '') AS bill, posting.number,
-  item.date, item.handler, type, amount, ${wholeOfItem} AS whole, rest FROM item JOIN posting ON posting.id = item.posting`
+  item.date, item.handler, type, amount, ${wholeOfItem} AS originalAmount, rest FROM item JOIN posting ON posting.id = item.posting`
 
 export const findItem = (ledger: string, subject: string, { bill, type }: Required<ItemName>) =>
   sql(`${items} WHERE item.bill = ? AND subject = ? AND ledger = ? AND type = ? AND item.live`).get(
@@ -61,12 +64,13 @@ export const openItems = (ledger: string, subject: string) =>
     subject,
   ) as Item[]
 
-const usualTypes: Record<string, number> = {
+const defaultTypes: Record<string, number> = {
   carrierReceivable: carrierItems.collects,
   carrierPayable: carrierItems.pays,
 }
 
-function writtenOff(item: Item | undefined, amount: number): number {
+/** Returns the id of the item that an entry settles. Refuses to settle more than its rest. */
+function settleableItemId(item: Item | undefined, amount: number): number {
   if (!item) throw new Refusal('核销的单据不存在或未审核')
   const name = item.number ? `单据${item.number}` : '期初'
   if (!item.rest) throw new Refusal(`${name}已结清，不能再核销`)
@@ -75,17 +79,18 @@ function writtenOff(item: Item | undefined, amount: number): number {
   return item.id
 }
 
-/** Finds the item of an entry, or creates the posting's own. Refuses to settle more than the rest of another item. */
-export function itemFor(
+/** The id of the item to which an entry belongs. If it is the posting's own item, it is created when it is missing. */
+export function itemIdFor(
   { posting, kind, bill, date, handler }: PostingHead,
   { ledger, subject, amount, item }: { ledger: string; subject: string; amount: number; item?: ItemName },
 ): number {
-  const type = item?.type ?? usualTypes[ledger] ?? kind
+  const type = item?.type ?? defaultTypes[ledger] ?? kind
   const found = findItem(ledger, subject, { bill: item?.bill ?? bill, type })
-  if (item?.bill !== undefined) return writtenOff(found, amount)
+  if (item?.bill !== undefined) return settleableItemId(found, amount)
   return found?.id ?? insert('item', { posting, kind, bill: Number(bill), date, handler, ledger, subject, type })
 }
 
+/** Changes the rest of an item, and its booked amount. */
 export function changeRest(item: number, change: number, booked = 0): void {
   sql('UPDATE item SET rest = rest + ?, amount = amount + ? WHERE id = ?').run(change, booked, item)
 }
@@ -109,9 +114,9 @@ export const isOpeningSettled = ({ ledger, subject }: { ledger: string; subject:
     queryNumber('SELECT 1 FROM item WHERE bill = 0 AND subject = ? AND ledger = ? AND rest <> amount', subject, ledger),
   )
 
-/** The number of a bill that has settled one of the posting's items. */
-export const settlementOf = (posting: number) =>
-  billNumber(
+/** The number of a bill that has settled one of the posting's items, if there is any. */
+export const settlementNumberOf = (posting: number) =>
+  queryBillNumber(
     `SELECT posting.number FROM item JOIN entry ON entry.item = item.id JOIN posting ON posting.id = entry.posting
      WHERE item.posting = ? AND entry.posting <> item.posting AND entry.live`,
     posting,

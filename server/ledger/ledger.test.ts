@@ -5,10 +5,10 @@ import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { enterBook, openDatabase, sql, transaction } from '../core/database'
 import { dice } from '../sample/dice'
 import { createBusiness } from '../testing'
-import { accounts, balance, balancedBy, type Account, type Entry } from './entries'
+import { accounts, balance, withCounterEntry, type Account, type Entry } from './entries'
 import { fromUnits, toUnits } from './figures'
-import { guardTakingBack } from './guard'
-import { enterInvoiced } from './invoiced'
+import { checkTakingBack } from './guard'
+import { storeInvoiced } from './invoiced'
 import { openItems } from './items'
 import type { Move } from './movements'
 import {
@@ -30,38 +30,39 @@ beforeEach(() => {
   lastBill = 0
 })
 
-const posted = new Map<string, [figures: Posting, kind: number]>()
+/** The rows that each bill posts, so that it can be audited again. */
+const posted = new Map<string, [rows: Posting, kind: number]>()
 
 function audit(bill: string): string {
-  const [figures, kind] = posted.get(bill)!
+  const [rows, kind] = posted.get(bill)!
   const head = { kind, bill, number: `D${bill}`, date: '2026-05-01', time: '', partner: '', handler: '' }
-  transaction(() => post(head, figures))
+  transaction(() => post(head, rows))
   return bill
 }
 
-function book(figures: Posting, kind = 25): string {
+function book(rows: Posting, kind = 25): string {
   const bill = String(++lastBill)
-  posted.set(bill, [figures, kind])
+  posted.set(bill, [rows, kind])
   return audit(bill)
 }
 
 const unaudit = (bill: string) => erase(postingOf(bill))
 
-const move = (storehouse: string, number: number, against: Account, more: Partial<Move> = {}): Move => ({
+const move = (storehouse: string, number: number, counterAccount: Account, more: Partial<Move> = {}): Move => ({
   line: '1',
   goods: '1',
   storehouse,
   number: toUnits(number),
-  against,
+  counterAccount,
   ...more,
 })
 const buy = (place: string, number: number, price: number) =>
   book({ moves: [move(place, number, accounts.adjustment, { value: toUnits(number * price) })] })
 const lose = (place: string, number: number) => book({ moves: [move(place, -number, accounts.loss)] })
-const find = (place: string, number: number) => book({ moves: [move(place, number, accounts.overflow)] })
-const bringBack = (bill: string, place: string, number: number) =>
+const overflow = (place: string, number: number) => book({ moves: [move(place, number, accounts.overflow)] })
+const returnGoods = (bill: string, place: string, number: number) =>
   book({ moves: [move(place, number, accounts.loss, { source: { bill, line: '1' } })] })
-const reprice = (place: string, price: number) => book({ moves: [move(place, 0, accounts.adjustment, { price })] })
+const setCost = (place: string, price: number) => book({ moves: [move(place, 0, accounts.adjustment, { price })] })
 const transfer = (from: string, to: string, number: number) =>
   book({
     moves: [
@@ -73,13 +74,13 @@ const transfer = (from: string, to: string, number: number) =>
 const valuesOf = (...bills: string[]) => bills.map((bill) => fromUnits(bookedMoves(bill).at(-1)!.value))
 const totalOf = ({ ledger, subject }: Account) => fromUnits(balance(ledger, subject))
 
-test('a correction travels through transfers and returns, and stops at a new price', () => {
+test('a corrected cost is carried through transfers and returns, up to the next cost adjustment', () => {
   buy('A', 10, 10)
   const wrong = buy('A', 10, 30)
   const moved = transfer('A', 'B', 8)
   const lost = lose('B', 4)
-  const back = bringBack(lost, 'C', 1)
-  const repriced = reprice('B', 25)
+  const back = returnGoods(lost, 'C', 1)
+  const repriced = setCost('B', 25)
   const later = lose('B', 1)
   expect(valuesOf(moved, lost, back, repriced, later)).toEqual([160, -80, 20, 20, -25])
 
@@ -88,7 +89,7 @@ test('a correction travels through transfers and returns, and stops at a new pri
   expect([accounts.loss, accounts.adjustment, accounts.costDifference].map(totalOf)).toEqual([55, 160, 0])
 })
 
-test('what was transferred before it came is repriced where it left and where it arrived', () => {
+test('goods that were transferred before they came are revalued in both warehouses', () => {
   buy('A', 1, 5)
   const moved = transfer('A', 'B', 3)
   const lost = lose('B', 3)
@@ -97,13 +98,13 @@ test('what was transferred before it came is repriced where it left and where it
   expect([valuesOf(lost), totalOf(accounts.costDifference)]).toEqual([[-21], 0])
 })
 
-test('a receipt of which nothing is left still tells what the next goods cost', () => {
+test('a receipt that only covers a shortfall still sets the last known cost', () => {
   lose('A', 10)
   buy('A', 10, 8)
   expect(valuesOf(lose('A', 2))).toEqual([-16])
 })
 
-test('a receipt that is reversed and entered anew prices what was transferred meanwhile, wherever it is by now', () => {
+test('a receipt that is reversed and entered again revalues goods that were transferred meanwhile', () => {
   const wrong = buy('A', 10, 30)
   const moves = [transfer('A', 'B', 10), transfer('B', 'C', 6), lose('C', 5)]
   reverse(postingOf(wrong), '')
@@ -111,7 +112,7 @@ test('a receipt that is reversed and entered anew prices what was transferred me
   expect([valuesOf(...moves), totalOf(accounts.costDifference)]).toEqual([[200, 120, -100], 0])
 })
 
-test('a bill that is audited again takes its old place, unless it now calls a later one', () => {
+test('a bill that is audited again gets its old place in the costs, unless it now calls in a later bill', () => {
   buy('A', 10, 10)
   const corrected = buy('A', 10, 30)
   const [moved, lost] = [transfer('A', 'B', 8), lose('A', 12)]
@@ -128,7 +129,7 @@ test('a bill that is audited again takes its old place, unless it now calls a la
   expect(postingOf(corrected)).toBeGreaterThan(postingOf(later))
 })
 
-test('an opening that is given up and entered anew still comes before every bill', () => {
+test('an opening that is erased and entered again still comes before every bill', () => {
   const value = toUnits(100)
   const openBook = () =>
     postOpening('2026-01-01', { moves: [{ line: '', goods: '1', storehouse: 'A', number: toUnits(10), value }] })
@@ -141,7 +142,7 @@ test('an opening that is given up and entered anew still comes before every bill
   expect(valuesOf(...later)).toEqual([-100, 300])
 })
 
-test('a book of the first version keeps its figures, and then takes corrections in the order of audit', () => {
+test('an account book of the first version keeps its figures, and its bills keep their order of costs', () => {
   const folder = mkdtempSync(join(tmpdir(), 'stockbook-'))
   onTestFinished(() => {
     openDatabase()
@@ -164,30 +165,30 @@ test('a book of the first version keeps its figures, and then takes corrections 
   expect(findLedgerFaults()).toEqual([])
 })
 
-test('goods that are found take the cost of their warehouse, else of those that hold some, else none', () => {
-  const first = find('A', 1)
+test('an overflow is valued at the cost of its warehouse, else at the average of all warehouses, else at 0', () => {
+  const first = overflow('A', 1)
   lose('A', 1)
   buy('A', 1, 10)
   buy('B', 3, 20)
-  expect(valuesOf(first, find('C', 2), find('A', 1))).toEqual([0, 35, 10])
+  expect(valuesOf(first, overflow('C', 2), overflow('A', 1))).toEqual([0, 35, 10])
 })
 
-test.for([1, 2, 3, 4])('a replay that starts late finds what one from the beginning finds: %s', (seed) => {
+test.for([1, 2, 3, 4])('a partial replay gives the same values as a full one: %s', (seed) => {
   const { roll, pick } = dice(seed)
   const place = () => pick(['A', 'B', 'C'])
-  const [standing, unaudited]: string[][] = [[], []]
+  const [audited, unaudited]: string[][] = [[], []]
   const steps = [
     () => buy(place(), 1 + roll(12), roll(50)),
     () => lose(place(), 1 + roll(9)),
-    () => find(place(), 1 + roll(3)),
+    () => overflow(place(), 1 + roll(3)),
     () => transfer(place(), place(), 1 + roll(9)),
-    () => reprice(place(), (1 + roll(90)) / 7),
+    () => setCost(place(), (1 + roll(90)) / 7),
     () => (unaudited.length ? audit(unaudited.pop()!) : buy(place(), 1, 1)),
   ]
   for (let step = 0; step < 250; step++) {
-    if (roll(4) || !standing.length) standing.push(pick(steps)())
+    if (roll(4) || !audited.length) audited.push(pick(steps)())
     else {
-      const [bill] = standing.splice(roll(standing.length), 1)
+      const [bill] = audited.splice(roll(audited.length), 1)
       if (roll(2)) unaudited.push(bill)
       ;(unaudited.at(-1) === bill ? erase : reverse)(postingOf(bill), '')
     }
@@ -195,41 +196,41 @@ test.for([1, 2, 3, 4])('a replay that starts late finds what one from the beginn
   }
 })
 
-test('a quantity and a cost that no report could add up are refused', () => {
+test('a quantity whose stock value would be too large for sums is refused', () => {
   const { addGoods } = createBusiness()
   expect(addGoods('金条')).toBe('1')
   buy('A', 1, 9000)
   expect(() => lose('A', 9e8)).toThrow('金条的库存数量或成本金额')
 })
 
-const owes = (amount: number, more: Partial<Entry> = {}): Entry => ({
+const receivable = (amount: number, more: Partial<Entry> = {}): Entry => ({
   ledger: 'receivable',
   subject: '1',
   reason: 'bill',
   amount: toUnits(amount),
   ...more,
 })
-const debt = (amount: number) => book({ entries: balancedBy(accounts.adjustment, [owes(amount)]) }, 21)
+const debt = (amount: number) => book({ entries: withCounterEntry(accounts.adjustment, [receivable(amount)]) }, 21)
 const settle = (bill: string, amount: number, type = 21) =>
   book(
     {
-      entries: balancedBy({ ledger: 'account', subject: '1' }, [
-        owes(-amount, { reason: 'money', item: { bill, type } }),
+      entries: withCounterEntry({ ledger: 'account', subject: '1' }, [
+        receivable(-amount, { reason: 'money', item: { bill, type } }),
       ]),
     },
     14,
   )
 const rests = () => openItems('receivable', '1').map(({ rest }) => fromUnits(rest))
 
-test('a posting that does not balance is refused, and leaves nothing', () => {
-  expect(() => book({ entries: [owes(1)] })).toThrow('不平衡')
+test('a posting that does not balance is refused, and writes nothing', () => {
+  expect(() => book({ entries: [receivable(1)] })).toThrow('不平衡')
   expect(() => book({ moves: [{ line: '1', goods: '1', storehouse: 'A', number: 1, value: toUnits(1) }] })).toThrow(
     '不平衡',
   )
   expect(sql('SELECT id FROM posting UNION ALL SELECT id FROM item').all()).toEqual([])
 })
 
-test('a debt is written off up to its rest, and only towards 0', () => {
+test('a debt cannot be settled beyond its rest, nor be raised by a settlement', () => {
   const [owed, credit] = [debt(100), debt(-30)]
   settle(owed, 60)
   expect(() => settle(owed, 40.01)).toThrow('单据D1的本次核销金额超出')
@@ -242,27 +243,27 @@ test('a debt is written off up to its rest, and only towards 0', () => {
   expect(rests()).toEqual([40, -30])
 })
 
-test('what has been written off, called or invoiced is not taken back, and the refusal names the bill in the way', () => {
+test('a settled, called-in or invoiced bill cannot be taken back, and the refusal names the dependent bill', () => {
   const bill = debt(100)
-  const guard = () => guardTakingBack(postingOf(bill), { nameOf: String, negative: 'forbidden' })
+  const takeBack = () => checkTakingBack(postingOf(bill), { nameOf: String, negative: 'forbidden' })
   const settlement = settle(bill, 1)
-  const caller = book({ links: [{ line: '2', sourceBill: bill, sourceLine: '1', number: 1 }] })
-  enterInvoiced('1', 'FP1', [{ bill, amount: 1 }])
+  const callingBill = book({ links: [{ line: '2', sourceBill: bill, sourceLine: '1', number: 1 }] })
+  storeInvoiced('1', 'FP1', [{ bill, amount: 1 }])
 
-  expect(guard).toThrow('D2核销')
+  expect(takeBack).toThrow('D2核销')
   reverse(postingOf(settlement), '')
-  expect(guard).toThrow('D3调用')
-  erase(postingOf(caller))
-  expect(guard).toThrow('FP1')
-  enterInvoiced('1', 'FP1', [])
-  expect(guard).not.toThrow()
+  expect(takeBack).toThrow('D3调用')
+  erase(postingOf(callingBill))
+  expect(takeBack).toThrow('FP1')
+  storeInvoiced('1', 'FP1', [])
+  expect(takeBack).not.toThrow()
 })
 
-test('an opening is put right until something of it has been settled', () => {
-  postOpening('2026-01-01', { entries: [owes(100)] })
-  restateOpening([owes(80)])
+test('an opening balance can be corrected until a part of it has been settled', () => {
+  postOpening('2026-01-01', { entries: [receivable(100)] })
+  restateOpening([receivable(80)])
   expect([rests(), totalOf(accounts.opening)]).toEqual([[80], 80])
   settle('', 10, 17)
-  expect(() => restateOpening([owes(80)])).not.toThrow()
-  expect(() => restateOpening([owes(5)])).toThrow('已有结算')
+  expect(() => restateOpening([receivable(80)])).not.toThrow()
+  expect(() => restateOpening([receivable(5)])).toThrow('已有结算')
 })

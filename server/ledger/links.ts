@@ -1,9 +1,9 @@
 import { defineSchema, sql } from '../core/database'
-import { billNumber, queryNumber, insert, type PostingHead } from './rows'
+import { queryBillNumber, queryNumber, insert, type PostingHead } from './rows'
 
 /**
- * Links from the lines of audited bills to the lines that they were called in from (调单), with the quantity. A line
- * that is a mere copy has no link.
+ * Links from the lines of audited bills to the lines of other bills from which they were called in (调单), with the
+ * quantity. A called-in line that is a mere copy has no link.
  */
 
 defineSchema(`
@@ -22,12 +22,12 @@ export interface Link {
   number: number
 }
 
-export function enterLinks({ posting, kind, bill }: PostingHead, links: Link[]): void {
+export function insertLinks({ posting, kind, bill }: PostingHead, links: Link[]): void {
   links.forEach((link) => insert('link', { posting, kind, bill, ...link }))
 }
 
-/** The quantity of a line that audited bills of one kind have called in. */
-export const calledOf = (sourceBill: string, sourceLine: string, kind: number): number =>
+/** How much of a line has been called in by audited bills of one kind. */
+export const calledInQuantity = (sourceBill: string, sourceLine: string, kind: number): number =>
   queryNumber(
     'SELECT sum(number) FROM link WHERE sourceBill = ? AND sourceLine = ? AND kind = ?',
     sourceBill,
@@ -35,27 +35,29 @@ export const calledOf = (sourceBill: string, sourceLine: string, kind: number): 
     kind,
   )
 
-export function billsCalledBy(posting: number): string[] {
+/** The bills from which a posting's bill has called in lines. */
+export function sourceBillsOf(posting: number): string[] {
   const rows = sql('SELECT DISTINCT sourceBill FROM link WHERE posting = ?').all(posting)
   return (rows as { sourceBill: number }[]).map(({ sourceBill }) => String(sourceBill))
 }
 
-/** The links of audited bills of one kind to a bill, in the order of their audits. */
-export const callsOf = (sourceBill: string, kind: number) =>
+/** The links from audited bills of one kind to the lines of a bill, in the order of their audits. */
+export const linksTo = (sourceBill: string, kind: number) =>
   sql(
     `SELECT CAST(bill AS TEXT) AS bill, CAST(sourceLine AS TEXT) AS sourceLine, number FROM link
      WHERE sourceBill = ? AND kind = ? ORDER BY posting`,
   ).all(sourceBill, kind) as { bill: string; sourceLine: string; number: number }[]
 
-export const callerOf = (posting: number) =>
-  billNumber(
-    `SELECT caller.number FROM posting JOIN link ON sourceBill = posting.bill
-     JOIN posting AS caller ON caller.id = link.posting WHERE posting.id = ?`,
+/** The number of an audited bill that has called in lines of the posting's bill, if there is any. */
+export const callingBillNumberOf = (posting: number) =>
+  queryBillNumber(
+    `SELECT calling.number FROM posting JOIN link ON sourceBill = posting.bill
+     JOIN posting AS calling ON calling.id = link.posting WHERE posting.id = ?`,
     posting,
   )
 
-/** The quantity of each colour and size that audited bills of one kind have moved for the lines of a bill. */
-export const cellsCalledOf = (sourceBill: string, kind: number) =>
+/** How much of each colour and size has been called in from the lines of a bill by audited bills of one kind. */
+export const cellsCalledIn = (sourceBill: string, kind: number) =>
   sql(
     `SELECT CAST(sourceLine AS TEXT) AS sourceLine, color, size, sum(abs(cell.number)) AS number
      FROM link JOIN cell ON (cell.posting, cell.line) = (link.posting, link.line)

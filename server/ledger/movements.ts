@@ -1,10 +1,10 @@
 import { defineSchema, sql } from '../core/database'
-import { isShort, computeCosts, type StockBalance, type Step } from './costing'
+import { isAnyNegative, computeCosts, type StockBalance, type Step } from './costing'
 import type { Account } from './entries'
 import { queryNumber, insert, type PostingHead } from './rows'
 import { writeBalance, balancesByWarehouse, refuseTooLarge, type Quantity } from './stock'
 
-/** The stock movements with their values, in the order of audit. */
+/** The stock movements with their values. Their order, by posting and then by id, is the order of costs. */
 
 defineSchema(`
   CREATE TABLE IF NOT EXISTS movement (
@@ -13,7 +13,7 @@ defineSchema(`
     goods TEXT NOT NULL, storehouse TEXT NOT NULL, number INTEGER NOT NULL, value INTEGER NOT NULL,
     -- Basis and cost are figures kept as text, which passes through JSON without losing a digit.
     rule TEXT NOT NULL DEFAULT 'typed', basis TEXT, cost TEXT,
-    -- The entry that takes the other side of the value.
+    -- The counter-entry, whose amount follows the value.
     entry INTEGER,
     live INTEGER NOT NULL DEFAULT 1
   );
@@ -30,10 +30,10 @@ export interface Move extends Quantity {
   /** The new cost per basic unit, for a cost adjustment. Such a move has no quantity. */
   price?: number
   /** The account of the counter-entry, which follows the value. Sales have none: the turnover holds their cost. */
-  against?: Account
+  counterAccount?: Account
 }
 
-/** A step with its place in the order of costs: by posting, then by movement. */
+/** A step with its posting, which decides its place in the order of costs. */
 interface PlacedStep extends Step {
   posting: number
 }
@@ -86,48 +86,49 @@ function lastKnownCost(goods: string, storehouse: string, posting: number, id: n
   return Number(last?.cost ?? 0)
 }
 
-/** Whether one of the steps brings goods into a warehouse that is below zero, and so reprices what has left it. */
-function pricesWhatLeft(lying: Map<string, StockBalance>, steps: Step[]): boolean {
-  const left = new Map([...lying].map(([storehouse, { number }]) => [storehouse, number]))
+/** Whether one of the steps brings goods into a warehouse that is below zero, which revalues the goods that left it. */
+function coversShortfall(balances: Map<string, StockBalance>, steps: Step[]): boolean {
+  const quantities = new Map([...balances].map(([storehouse, { number }]) => [storehouse, number]))
   return steps.some(({ storehouse, number }) => {
-    const before = left.get(storehouse) ?? 0
-    left.set(storehouse, before + number)
+    const before = quantities.get(storehouse) ?? 0
+    quantities.set(storehouse, before + number)
     return before < 0 && number >= 0
   })
 }
 
 /**
  * Returns the steps that must be computed again when a posting is added or removed, and the stock before them. They
- * begin at the posting or, if they reprice goods that left below zero, earlier: when no warehouse was below zero.
+ * begin at the posting. If they revalue goods that left below zero, they begin earlier, where no warehouse was below
+ * zero yet.
  */
-function rewind(goods: string, posting: number, coming: PlacedStep[], leaving: PlacedStep[]) {
+function rewind(goods: string, posting: number, added: PlacedStep[], removed: PlacedStep[]) {
   const start = balancesByWarehouse(goods)
   const changed = new Set<string>()
   function undo({ storehouse, number, value }: Step): void {
-    const lying = start.get(storehouse)!
-    lying.number -= number
-    lying.value -= value
+    const balance = start.get(storehouse)!
+    balance.number -= number
+    balance.value -= value
     changed.add(storehouse)
   }
 
   const later = stepsAfter(goods, posting)
-  const [until, since] = [leaving, coming].map((own) => [...own, ...later])
-  until.forEach(undo)
+  const [formerSteps, newSteps] = [removed, added].map((steps) => [...steps, ...later])
+  formerSteps.forEach(undo)
   const before: PlacedStep[] = []
-  if (isShort(start) && [until, since].some((steps) => pricesWhatLeft(start, steps))) {
+  if (isAnyNegative(start) && [formerSteps, newSteps].some((steps) => coversShortfall(start, steps))) {
     for (const step of stepsBefore(goods, posting)) {
       undo(step)
       before.push(step)
-      if (!isShort(start)) break
+      if (!isAnyNegative(start)) break
     }
   }
   const first = before.at(-1) ?? { posting, id: 0 }
   for (const storehouse of changed) {
-    const lying = start.get(storehouse)!
-    lying.cost =
-      lying.number > 0 ? lying.value / lying.number : lastKnownCost(goods, storehouse, first.posting, first.id)
+    const balance = start.get(storehouse)!
+    balance.cost =
+      balance.number > 0 ? balance.value / balance.number : lastKnownCost(goods, storehouse, first.posting, first.id)
   }
-  return { start, steps: [...before.reverse(), ...since] }
+  return { start, steps: [...before.reverse(), ...newSteps] }
 }
 
 const movementWithId = (id: number) =>
@@ -136,7 +137,7 @@ const movementWithId = (id: number) =>
 const asText = (figure: number | null) => (figure === null ? null : String(figure))
 
 /** Updates many movements at once. `changes` are members of a JSON object: movement id to new value. */
-function change(column: 'value' | 'cost', changes: string[]): void {
+function updateMovements(column: 'value' | 'cost', changes: string[]): void {
   if (!changes.length) return
   sql(
     `UPDATE movement SET ${column} = step.value FROM json_each(?) AS step WHERE movement.id = CAST(step.key AS INTEGER)`,
@@ -144,31 +145,32 @@ function change(column: 'value' | 'cost', changes: string[]): void {
 }
 
 /**
- * Computes the costs of a goods again when a posting is added or removed, and writes the values into the added steps.
- * Returns the ids of the other movements whose value has changed.
+ * Computes the costs of a goods again when a posting is added or removed. Writes the new values into the added steps
+ * and, for all other movements, into the database. Returns the ids of those whose value has changed.
  */
-function replay(goods: string, posting: number, coming: PlacedStep[], leaving: PlacedStep[]): number[] {
-  const { start, steps } = rewind(goods, posting, coming, leaving)
+function replay(goods: string, posting: number, added: PlacedStep[], removed: PlacedStep[]): number[] {
+  const { start, steps } = rewind(goods, posting, added, removed)
   const [values, costs] = [steps.map(({ value }) => value), steps.map(({ cost }) => cost)]
-  computeCosts(start, steps, movementWithId).forEach((lying, storehouse) => {
-    if (coming.length) refuseTooLarge(goods, lying)
-    writeBalance(goods, storehouse, lying)
+  computeCosts(start, steps, movementWithId).forEach((balance, storehouse) => {
+    if (added.length) refuseTooLarge(goods, balance)
+    writeBalance(goods, storehouse, balance)
   })
-  const isKept = (step: PlacedStep) => step.posting !== posting
-  const recosted = steps.filter((step, index) => isKept(step) && step.cost !== costs[index])
-  change(
+  const isOther = (step: PlacedStep) => step.posting !== posting
+  const recosted = steps.filter((step, index) => isOther(step) && step.cost !== costs[index])
+  updateMovements(
     'cost',
     recosted.map(({ id, cost }) => `"${id}":${JSON.stringify(asText(cost))}`),
   )
-  const revalued = steps.filter((step, index) => isKept(step) && step.value !== values[index])
-  change(
+  const revalued = steps.filter((step, index) => isOther(step) && step.value !== values[index])
+  updateMovements(
     'value',
     revalued.map(({ id, value }) => `"${id}":${value}`),
   )
   return revalued.map(({ id }) => id)
 }
 
-const departureOf = (goods: string, bill: string, line: string) =>
+/** The id of the movement with which a line of an audited bill took goods out of stock; 0 if there is none. */
+const departureIdOf = (goods: string, bill: string, line: string) =>
   queryNumber(
     `SELECT id FROM movement INDEXED BY movement_line WHERE posting = ? AND line = ? AND goods = ? AND number < 0`,
     queryNumber('SELECT id FROM posting WHERE bill = ? AND live', bill),
@@ -176,22 +178,25 @@ const departureOf = (goods: string, bill: string, line: string) =>
     goods,
   )
 
-/** The rule by which a move is valued. If the movement of its source does not exist, it is valued at average cost. */
+/**
+ * The rule by which a move is valued. `departures` are the movements of the same posting that took goods out of stock.
+ * If the source of the move is not found, it is valued at average cost.
+ */
 function ruleOf({ goods, number, value, source, price }: Move, departures: Map<string, number>) {
   if (price !== undefined) return { rule: 'price', basis: price } as const
   if (number > 0 && value !== undefined) return { rule: 'typed', basis: 0 } as const
   if (number < 0 || !source) return { rule: 'average', basis: 0 } as const
   const { bill, line } = source
-  const basis = bill ? departureOf(goods, bill, line) : (departures.get(`${line}/${goods}`) ?? 0)
+  const basis = bill ? departureIdOf(goods, bill, line) : (departures.get(`${line}/${goods}`) ?? 0)
   return { rule: basis ? 'source' : 'average', basis } as const
 }
 
 /**
- * Writes the movements of a posting; `entry` is the id of the counter-entry. Returns their ids and those of all others
- * whose value has changed.
+ * Writes the movements of a posting; `entry` is the id of the counter-entry. Returns the ids of all movements with a
+ * new value: these, and later ones that have been computed again.
  */
-export function moveStock(cause: PostingHead, moves: (Move & { entry: number | null })[]): number[] {
-  const { posting, kind, bill, date } = cause
+export function moveStock(head: PostingHead, moves: (Move & { entry: number | null })[]): number[] {
+  const { posting, kind, bill, date } = head
   const departures = new Map<string, number>()
   let id = queryNumber('SELECT max(id) FROM movement')
   const steps = moves.map((move): PlacedStep => {
@@ -236,10 +241,10 @@ export const movementsOf = (posting: number) =>
     posting,
   ) as (Quantity & { id: number; line: string; value: number })[]
 
-/** Takes the movements of a posting out of the stock. Returns the ids of the others whose value has changed. */
+/** Undoes the movements of a posting. Returns the ids of the other movements whose value has changed. */
 export function withdrawMovements(posting: number): number[] {
   const goods = [...new Set(movementsOf(posting).map((move) => move.goods))]
-  const leaving = goods.map((one) => stepsOf(one, 'posting = ?', posting))
+  const removed = goods.map((one) => stepsOf(one, 'posting = ?', posting))
   sql('UPDATE movement SET live = 0 WHERE posting = ?').run(posting)
-  return goods.flatMap((one, index) => replay(one, posting, [], leaving[index]))
+  return goods.flatMap((one, index) => replay(one, posting, [], removed[index]))
 }

@@ -5,24 +5,24 @@ import { now, today } from '../core/time'
 import { moveCells, type CellMove } from './cells'
 import {
   accounts,
-  balancedBy,
-  enter,
+  withCounterEntry,
+  insertEntry,
   entriesOf,
-  followInEntries,
-  postedWithoutBill,
-  weightOf,
+  updateCounterEntries,
+  balanceWithoutBill,
+  signedSum,
   type Entry,
 } from './entries'
 import { sumUnits } from './figures'
 import { changeRest, isOpeningSettled } from './items'
-import { enterLinks, type Link } from './links'
+import { insertLinks, type Link } from './links'
 import { movementsOf, moveStock, withdrawMovements, type Move } from './movements'
 import { queryNumber, insert, type PostingHead } from './rows'
 import { moveSerials, reverseSerials, type SerialMove } from './serials'
 import { inStock } from './stock'
-import { dropTurnover, enterTurnover, followInTurnover, profitOn, type TurnoverLine } from './turnover'
+import { deleteTurnover, insertTurnover, updateTurnoverCosts, profitOfBill, type TurnoverLine } from './turnover'
 
-/** A posting holds all ledger rows that an audited bill writes. It is written, erased and reversed as a whole. */
+/** A posting is all ledger rows that the audit of a bill writes. It is written, erased and reversed as a whole. */
 
 defineSchema(`
   CREATE TABLE IF NOT EXISTS posting (
@@ -35,6 +35,7 @@ defineSchema(`
   -- The posting that a bill had before it was un-audited.
   CREATE TABLE IF NOT EXISTS former_posting (bill INTEGER PRIMARY KEY, posting INTEGER NOT NULL)`)
 
+/** The ledger rows of a posting that is to be written. */
 export interface Posting {
   moves?: Move[]
   cells?: CellMove[]
@@ -50,44 +51,49 @@ interface PostedBill extends Omit<PostingHead, 'posting'> {
   time: string
 }
 
-/** Updates the counter-entries and the cost of sales of movements whose value has changed. */
-function followValues(movements: number[]): void {
+/** Updates the counter-entries and the turnover costs of movements whose value has changed. */
+function updateDependentValues(movements: number[]): void {
   if (!movements.length) return
   const ids = JSON.stringify(movements)
-  followInTurnover(ids)
-  followInEntries(ids)
+  updateTurnoverCosts(ids)
+  updateCounterEntries(ids)
 }
 
-function moveGoods(cause: PostingHead, moves: Move[]): void {
-  const otherSides = new Map<string, number>()
-  function otherSideOf({ against }: Move): number | null {
-    if (!against) return null
-    const key = `${against.ledger}/${against.subject}`
-    if (!otherSides.has(key)) otherSides.set(key, enter(cause, { ...against, reason: 'bill', amount: 0 }))
-    return otherSides.get(key)!
+/** Writes the stock movements, and one counter-entry for each account that they name. */
+function moveGoods(head: PostingHead, moves: Move[]): void {
+  const counterEntries = new Map<string, number>()
+  function counterEntryOf({ counterAccount }: Move): number | null {
+    if (!counterAccount) return null
+    const key = `${counterAccount.ledger}/${counterAccount.subject}`
+    if (!counterEntries.has(key))
+      counterEntries.set(key, insertEntry(head, { ...counterAccount, reason: 'bill', amount: 0 }))
+    return counterEntries.get(key)!
   }
-  const placed = moves.map((move) => ({ ...move, entry: otherSideOf(move) }))
-  followValues(moveStock(cause, placed))
+  const movesWithEntries = moves.map((move) => ({ ...move, entry: counterEntryOf(move) }))
+  updateDependentValues(moveStock(head, movesWithEntries))
 }
 
-function refuseUnbalanced(cause: PostingHead): void {
-  const stock = sumUnits(movementsOf(cause.posting), ({ value }) => value)
-  if (stock + weightOf(entriesOf(cause.posting)) !== profitOn(cause)) throw new Refusal('单据的金额不平衡，不能记账')
+function refuseUnbalanced(head: PostingHead): void {
+  const stock = sumUnits(movementsOf(head.posting), ({ value }) => value)
+  if (stock + signedSum(entriesOf(head.posting)) !== profitOfBill(head)) throw new Refusal('单据的金额不平衡，不能记账')
 }
 
 /**
  * Costs are computed in the order of posting ids. A bill that is un-audited and audited again gets its old id back,
  * unless it now calls in a bill that was audited later.
  */
-function formerPlace(bill: string, links: Link[]): { id?: number } {
+function formerPostingId(bill: string, links: Link[]): { id?: number } {
   const id = queryNumber('SELECT posting FROM former_posting WHERE bill = ?', Number(bill))
   if (!id) return {}
   sql('DELETE FROM former_posting WHERE bill = ?').run(Number(bill))
   return links.some(({ sourceBill }) => postingOf(sourceBill) > id) ? {} : { id }
 }
 
-/** The stock that a bill finds at its audit: that of today or, if it was un-audited, that at its old place. */
-export const stockFoundBy = (bill: string, goods: string, storehouse: string): number =>
+/**
+ * The stock that an audit of the bill would start from. It is the current stock or, for a bill that was un-audited, the
+ * stock at its old place in the order of costs.
+ */
+export const stockAtAudit = (bill: string, goods: string, storehouse: string): number =>
   inStock(goods, storehouse) -
   queryNumber(
     `SELECT sum(number) FROM former_posting AS former JOIN movement INDEXED BY movement_order ON movement.posting > former.posting
@@ -98,27 +104,28 @@ export const stockFoundBy = (bill: string, goods: string, storehouse: string): n
   )
 
 /** Writes all ledger rows of a bill. Must run in a transaction, which a refusal rolls back. */
-export function post(bill: PostedBill, figures: Posting): number {
-  const { moves = [], cells = [], serials = [], entries = [], turnover = [], links = [] } = figures
+export function post(bill: PostedBill, rows: Posting): number {
+  const { moves = [], cells = [], serials = [], entries = [], turnover = [], links = [] } = rows
   const { number, time, ...shared } = bill
-  const head = { ...formerPlace(bill.bill, links), ...shared, bill: Number(bill.bill), number, time }
-  const cause = { ...shared, posting: insert('posting', head) }
-  enterTurnover(cause, turnover)
-  moveGoods(cause, moves)
-  moveCells(cause, cells)
-  moveSerials(cause.posting, serials)
-  entries.filter(({ amount }) => amount).forEach((entry) => enter(cause, entry))
-  enterLinks(cause, links)
-  refuseUnbalanced(cause)
-  return cause.posting
+  const row = { ...formerPostingId(bill.bill, links), ...shared, bill: Number(bill.bill), number, time }
+  const head = { ...shared, posting: insert('posting', row) }
+  insertTurnover(head, turnover)
+  moveGoods(head, moves)
+  moveCells(head, cells)
+  moveSerials(head.posting, serials)
+  entries.filter(({ amount }) => amount).forEach((entry) => insertEntry(head, entry))
+  insertLinks(head, links)
+  refuseUnbalanced(head)
+  return head.posting
 }
 
 /** The posting id of an audited bill, 0 for any other bill. */
 export const postingOf = (bill: string): number => queryNumber('SELECT id FROM posting WHERE bill = ? AND live', bill)
 
+/** Undoes the effect of a posting on stock, open items, turnover and links. Its movements and entries stay. */
 function withdraw(posting: number): void {
-  dropTurnover(posting)
-  followValues(withdrawMovements(posting))
+  deleteTurnover(posting)
+  updateDependentValues(withdrawMovements(posting))
   reverseSerials(posting)
   for (const { item, amount } of entriesOf(posting)) if (item) changeRest(item, -amount)
   for (const table of ['cell', 'link']) sql(`DELETE FROM ${table} WHERE posting = ?`).run(posting)
@@ -138,39 +145,42 @@ export function reverse(posting: number, time: string): void {
   for (const table of ['entry', 'item']) sql(`UPDATE ${table} SET live = 0 WHERE posting = ?`).run(posting)
   sql('UPDATE posting SET live = 0 WHERE id = ?').run(posting)
 
-  const head = 'kind, bill, number, date, partner, handler, live'
-  const opposite = sql(`INSERT INTO posting (${head}, time, reverses) SELECT ${head}, ?, id FROM posting WHERE id = ?`)
+  const columns = 'kind, bill, number, date, partner, handler, live'
+  const opposite = sql(
+    `INSERT INTO posting (${columns}, time, reverses) SELECT ${columns}, ?, id FROM posting WHERE id = ?`,
+  )
   const id = Number(opposite.run(time, posting).lastInsertRowid)
-  const turn = (table: string, same: string, figures: string[]) =>
+  const insertOpposite = (table: string, same: string, negated: string[]) =>
     sql(
-      `INSERT INTO ${table} (posting, ${same}, ${figures})
-       SELECT ?, ${same}, ${figures.map((column) => `-${column}`)} FROM ${table} WHERE posting = ? ORDER BY id`,
+      `INSERT INTO ${table} (posting, ${same}, ${negated})
+       SELECT ?, ${same}, ${negated.map((column) => `-${column}`)} FROM ${table} WHERE posting = ? ORDER BY id`,
     ).run(id, posting)
-  turn('movement', 'kind, bill, line, date, goods, storehouse, live', ['number', 'value'])
-  turn('entry', 'kind, bill, date, partner, handler, ledger, subject, reason, item, live', ['amount'])
+  insertOpposite('movement', 'kind, bill, line, date, goods, storehouse, live', ['number', 'value'])
+  insertOpposite('entry', 'kind, bill, date, partner, handler, ledger, subject, reason, item, live', ['amount'])
 }
 
-/** The kind of opening postings. Settlements use the same number for debts from before the first bill. */
+/** The kind of opening postings. The open items of partners from before the first bill have it as their type. */
 export const { opening } = billTypes
 
 /** Writes a posting that belongs to no bill: opening balances, and costs that the user has entered. */
-export const postWithoutBill = (kind: number, date: string, figures: Posting) =>
-  post({ kind, date, time: now(), bill: '', number: '', partner: '', handler: '' }, figures)
+export const postWithoutBill = (kind: number, date: string, rows: Posting) =>
+  post({ kind, date, time: now(), bill: '', number: '', partner: '', handler: '' }, rows)
 
-export const postOpening = (date: string, { moves = [], entries = [], ...pieces }: Posting) =>
+/** Posts opening balances. The counter-entries of stock and money are booked as capital. */
+export const postOpening = (date: string, { moves = [], entries = [], ...others }: Posting) =>
   postWithoutBill(opening, date, {
-    ...pieces,
-    moves: moves.map((move) => ({ ...move, against: accounts.opening })),
-    entries: balancedBy(accounts.opening, entries),
+    ...others,
+    moves: moves.map((move) => ({ ...move, counterAccount: accounts.opening })),
+    entries: withCounterEntry(accounts.opening, entries),
   })
 
 /**
  * Sets the opening balances of a partner, carrier or account in a book that is already in use, when the record is new
- * or its balance was wrong. Refuses if the old opening balance has been settled.
+ * or its balance was wrong. It posts the difference, and refuses if the old opening balance has been settled.
  */
-export function restateOpening(wanted: Entry[]): void {
-  const entries = wanted
-    .map((entry) => ({ ...entry, amount: entry.amount - postedWithoutBill(entry) }))
+export function restateOpening(balances: Entry[]): void {
+  const entries = balances
+    .map((entry) => ({ ...entry, amount: entry.amount - balanceWithoutBill(entry) }))
     .filter(({ amount }) => amount)
   if (entries.some(isOpeningSettled)) throw new Refusal('期初金额已有结算，不能修改')
   if (entries.length) postOpening(today(), { entries })
@@ -183,9 +193,9 @@ export const hasAuditedBills = () => Boolean(queryNumber('SELECT 1 FROM posting 
  * The next opening takes the place of the first one in the order of costs.
  */
 export function eraseOpenings(): void {
-  const standing = sql('SELECT id FROM posting WHERE bill = 0 ORDER BY id DESC').all() as { id: number }[]
-  standing.forEach(({ id }) => erase(id))
+  const openings = sql('SELECT id FROM posting WHERE bill = 0 ORDER BY id DESC').all() as { id: number }[]
+  openings.forEach(({ id }) => erase(id))
 }
 
-/** The movements of an audited bill with their present values. */
+/** The movements of an audited bill with their current values. */
 export const bookedMoves = (bill: string) => movementsOf(postingOf(bill))

@@ -1,6 +1,6 @@
 import { sql } from '../core/database'
 
-/** The fields of a posting that are repeated in all its rows, so that a report reads a single table. */
+/** The fields of a posting that are repeated in all its ledger rows, so that a report reads a single table. */
 export interface PostingHead {
   posting: number
   kind: number
@@ -23,6 +23,6 @@ export function queryNumber(query: string, ...values: (string | number)[]): numb
   return (sql(`SELECT coalesce((${query}), 0) AS figure`).get(values) as { figure: number }).figure
 }
 
-/** Runs a query that selects a bill for a posting, and returns the number of the first one. */
-export const billNumber = (query: string, posting: number) =>
+/** Runs a query that selects bills for a posting, and returns the bill number of the first one. */
+export const queryBillNumber = (query: string, posting: number) =>
   (sql(query).get(posting) as { number: string } | undefined)?.number

@@ -1,7 +1,10 @@
 import type { SerialNumber } from '@rules/goods/types'
 import { defineSchema, sql } from '../core/database'
 
-/** The serial numbers in each warehouse, with the postings with which they came in and left. */
+/**
+ * The serial numbers in each warehouse, with the postings with which they came in (`came`) and left (`gone`). A piece
+ * can have two numbers: the first identifies it, the second is only kept.
+ */
 
 defineSchema(`
   CREATE TABLE IF NOT EXISTS serial (
@@ -30,7 +33,7 @@ export interface SerialMove {
 }
 
 /** A serial number that is in stock. */
-interface PresentSerial {
+interface StockedSerial {
   storehouse: string
   /** The saved bill that has reserved it. */
   holder: string | null
@@ -38,19 +41,20 @@ interface PresentSerial {
 
 const holder = '(SELECT bill FROM serial_hold h WHERE h.goods = serial.goods AND h.first = serial.first) AS holder'
 
+/** Finds a serial number if it is in stock. */
 export const presentSerial = (goods: string, first: string) =>
   sql(`SELECT storehouse, ${holder} FROM serial WHERE goods = ? AND first = ? AND gone IS NULL`).get(goods, first) as
-    PresentSerial | undefined
+    StockedSerial | undefined
 
 export function moveSerials(posting: number, moves: SerialMove[]): void {
-  const take = sql('UPDATE serial SET gone = ? WHERE goods = ? AND first = ? AND gone IS NULL')
-  const bring = sql('INSERT INTO serial (goods, storehouse, first, second, remark, came) VALUES (?, ?, ?, ?, ?, ?)')
-  // A transferred number must leave the old warehouse before it can enter the new one.
-  moves.filter(({ leaves }) => leaves).forEach(({ goods, first }) => take.run(posting, goods, first))
+  const remove = sql('UPDATE serial SET gone = ? WHERE goods = ? AND first = ? AND gone IS NULL')
+  const add = sql('INSERT INTO serial (goods, storehouse, first, second, remark, came) VALUES (?, ?, ?, ?, ?, ?)')
+  // A transferred serial number must leave the old warehouse before it can enter the new one.
+  moves.filter(({ leaves }) => leaves).forEach(({ goods, first }) => remove.run(posting, goods, first))
   moves
     .filter(({ leaves }) => !leaves)
     .forEach(({ goods, storehouse, first, second, remark }) =>
-      bring.run(goods, storehouse, first, second, remark, posting),
+      add.run(goods, storehouse, first, second, remark, posting),
     )
 }
 
@@ -60,7 +64,7 @@ export function reverseSerials(posting: number): void {
 }
 
 /** The serial numbers of a posting that later postings have moved again, so that it cannot be taken back. */
-export const movedAgain = (posting: number) =>
+export const serialsMovedAgain = (posting: number) =>
   sql(
     `SELECT goods, first, second FROM serial WHERE came = ? AND gone IS NOT NULL
      UNION ALL
@@ -72,14 +76,16 @@ export function releaseSerials(bill: string): void {
   sql('DELETE FROM serial_hold WHERE bill = ?').run(bill)
 }
 
+/** Reserves the outgoing serial numbers of a saved bill, and releases its former reservation. */
 export function reserveSerials(bill: string, moves: SerialMove[]): void {
   releaseSerials(bill)
-  const hold = sql('INSERT OR REPLACE INTO serial_hold (bill, goods, first) VALUES (?, ?, ?)')
-  moves.filter(({ leaves }) => leaves).forEach(({ goods, first }) => hold.run(bill, goods, first))
+  const add = sql('INSERT OR REPLACE INTO serial_hold (bill, goods, first) VALUES (?, ?, ?)')
+  moves.filter(({ leaves }) => leaves).forEach(({ goods, first }) => add.run(bill, goods, first))
 }
 
+/** A serial number with the field names of requests and replies. */
 export type StoredSerial = Required<Omit<SerialNumber, 'hmxAccountBookId' | 'orderNumber'>> &
-  Pick<PresentSerial, 'holder'>
+  Pick<StockedSerial, 'holder'>
 
 const fields = `CAST(id AS TEXT) AS id, goods AS goodsId, storehouse AS hmxStorehouseId,
   first AS hmxSerialNumber1, second AS hmxSerialNumber2, remark AS hmxSerialNumberRemark, ${holder}`

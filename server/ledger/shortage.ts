@@ -2,32 +2,38 @@ import { cellStock, reserveCells, releaseCells, usableCells, type CellMove } fro
 import { reserveSerials, releaseSerials, type SerialMove } from './serials'
 import { reserveStock, inStock, releaseStock, usableStock, type Quantity } from './stock'
 
-/** Checks whether stock suffices, separately for each warehouse, colour and size; and reserves it for saved bills. */
+/** Checks whether there is enough stock, for each warehouse, colour and size; and reserves stock for saved bills. */
 
-interface Taking {
+/** The rows of a posting that change the stock. */
+interface StockChanges {
   moves?: Quantity[]
   cells?: CellMove[]
   serials?: SerialMove[]
 }
 
-function missing<M extends Quantity>(moves: M[], placeOf: (move: M) => string[], available: (move: M) => number) {
-  const needs = new Map<string, { move: M; taken: number }>()
+/** Adds up the moves with the same key, and returns the goods of which more is needed than available. */
+function findShort<M extends Quantity>(moves: M[], keyOf: (move: M) => string[], available: (move: M) => number) {
+  const needs = new Map<string, { move: M; needed: number }>()
   for (const move of moves) {
-    const key = placeOf(move).join('/')
-    needs.set(key, { move, taken: (needs.get(key)?.taken ?? 0) - move.number })
+    const key = keyOf(move).join('/')
+    needs.set(key, { move, needed: (needs.get(key)?.needed ?? 0) - move.number })
   }
-  const short = [...needs.values()].filter(({ move, taken }) => taken > 0 && taken > available(move))
+  const short = [...needs.values()].filter(({ move, needed }) => needed > 0 && needed > available(move))
   return short.map(({ move }) => move.goods)
 }
 
-const shortOf = ({ moves = [], cells = [] }: Taking, stock: typeof inStock, stockOfCell: typeof cellStock) => [
+const findAllShort = (
+  { moves = [], cells = [] }: StockChanges,
+  stock: typeof inStock,
+  stockOfCell: typeof cellStock,
+) => [
   ...new Set([
-    ...missing(
+    ...findShort(
       moves,
       ({ goods, storehouse }) => [goods, storehouse],
       ({ goods, storehouse }) => stock(goods, storehouse),
     ),
-    ...missing(
+    ...findShort(
       cells,
       ({ goods, storehouse, color, size }) => [goods, storehouse, color, size],
       ({ goods, storehouse, color, size }) => stockOfCell(goods, storehouse, color, size),
@@ -35,14 +41,15 @@ const shortOf = ({ moves = [], cells = [] }: Taking, stock: typeof inStock, stoc
   ]),
 ]
 
-/** Returns the goods whose stock does not suffice. */
-export const shortInStock = (taking: Taking) => shortOf(taking, inStock, cellStock)
+/** The goods of which there is not enough stock. */
+export const shortInStock = (changes: StockChanges) => findAllShort(changes, inStock, cellStock)
 
-/** Returns the goods whose stock does not suffice once the reservations of other saved bills are deducted. */
-export const shortOfUsable = (bill: string, taking: Taking) => shortOf(taking, usableStock(bill), usableCells(bill))
+/** The goods of which there is not enough stock once the reservations of other saved bills are deducted. */
+export const shortInUsableStock = (bill: string, changes: StockChanges) =>
+  findAllShort(changes, usableStock(bill), usableCells(bill))
 
 /** Reserves stock, colours and sizes, and serial numbers for a saved bill, until it is audited or voided. */
-export function reserve(bill: string, { moves = [], cells = [], serials = [] }: Taking): void {
+export function reserve(bill: string, { moves = [], cells = [], serials = [] }: StockChanges): void {
   reserveStock(bill, moves)
   reserveCells(bill, cells)
   reserveSerials(bill, serials)

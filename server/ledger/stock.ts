@@ -19,7 +19,7 @@ defineSchema(`
   CREATE INDEX IF NOT EXISTS hold_goods ON hold (goods, storehouse, number);
   CREATE INDEX IF NOT EXISTS hold_bill ON hold (bill)`)
 
-/** A quantity in basic units. Positive numbers come into the warehouse, negative ones leave it. */
+/** A quantity in basic units. It is positive if the goods come into the warehouse, and negative if they leave it. */
 export interface Quantity {
   goods: string
   storehouse: string
@@ -29,11 +29,11 @@ export interface Quantity {
 export function balancesByWarehouse(goods: string): Map<string, StockBalance> {
   const rows = sql('SELECT storehouse, number, value, cost FROM stock WHERE goods = ?').all(goods)
   return new Map(
-    (rows as (StockBalance & { storehouse: string })[]).map(({ storehouse, ...lying }) => [storehouse, lying]),
+    (rows as (StockBalance & { storehouse: string })[]).map(({ storehouse, ...balance }) => [storehouse, balance]),
   )
 }
 
-export const balanceInWarehouse = (storehouse: string) =>
+export const quantitiesInWarehouse = (storehouse: string) =>
   sql('SELECT goods, storehouse, number FROM stock WHERE storehouse = ?').all(storehouse) as Quantity[]
 
 export function writeBalance(goods: string, storehouse: string, { number, value, cost }: StockBalance): void {
@@ -54,11 +54,11 @@ export function refuseTooLarge(goods: string, { number, value }: Pick<StockBalan
 export const inStock = (goods: string, storehouse: string) =>
   queryNumber('SELECT number FROM stock WHERE goods = ? AND storehouse = ?', goods, storehouse)
 
-/** The present cost of one basic unit in a warehouse. */
+/** The current cost of one basic unit in a warehouse. */
 export const costOf = (goods: string, storehouse: string) =>
   queryNumber('SELECT cost FROM stock WHERE goods = ? AND storehouse = ?', goods, storehouse)
 
-/** The stock less the reservations of all saved bills but this one. */
+/** Returns a function for the stock less the reservations of all saved bills except this one. */
 export const usableStock = (bill: string) => (goods: string, storehouse: string) =>
   inStock(goods, storehouse) -
   queryNumber('SELECT sum(number) FROM hold WHERE goods = ? AND storehouse = ? AND bill <> ?', goods, storehouse, bill)
@@ -67,6 +67,7 @@ export function releaseStock(bill: string): void {
   sql('DELETE FROM hold WHERE bill = ?').run(bill)
 }
 
+/** Reserves the outgoing goods of a saved bill, and releases its former reservation. */
 export function reserveStock(bill: string, moves: Quantity[]): void {
   releaseStock(bill)
   for (const { goods, storehouse, number } of moves) {
@@ -83,16 +84,17 @@ interface StockFigures {
 
 /** The stock of one goods, in one warehouse, in several, or in all together. */
 export function stockOf(goods: string, storehouses: string | string[] = ''): StockFigures {
-  const place = "goods = :goods AND (:named = '' OR storehouse IN (SELECT value FROM json_each(nullif(:named, ''))))"
-  const named = storehouses && JSON.stringify([storehouses].flat())
+  const condition =
+    "goods = :goods AND (:places = '' OR storehouse IN (SELECT value FROM json_each(nullif(:places, ''))))"
+  const places = storehouses && JSON.stringify([storehouses].flat())
   const row = sql(
     `SELECT coalesce(sum(number), 0) AS number, coalesce(sum(value), 0) AS value, coalesce(max(cost), 0) AS cost,
-       (SELECT coalesce(sum(number), 0) FROM hold WHERE ${place}) AS held
-     FROM stock WHERE ${place}`,
-  ).get({ goods, named }) as StockBalance & { held: number }
+       (SELECT coalesce(sum(number), 0) FROM hold WHERE ${condition}) AS reserved
+     FROM stock WHERE ${condition}`,
+  ).get({ goods, places }) as StockBalance & { reserved: number }
   return {
     number: fromUnits(row.number),
-    useNumber: fromUnits(row.number - row.held),
+    useNumber: fromUnits(row.number - row.reserved),
     costPrice: row.number > 0 ? row.value / row.number : row.cost,
   }
 }

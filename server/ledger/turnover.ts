@@ -20,7 +20,7 @@ defineSchema(`
   ) WITHOUT ROWID;
   CREATE INDEX IF NOT EXISTS turnover_goods ON turnover (goods, partner, kind, date, bill)`)
 
-/** The figures of a line, all in millionths. Quantities are in basic units. */
+/** The figures of a line, in ledger units. Quantities are in basic units. */
 export interface Turnover {
   number: number
   /** The amount before the discount. */
@@ -64,35 +64,35 @@ export interface TurnoverLine extends Omit<Turnover, 'cost'> {
   storehouse: string
 }
 
-const sales = Object.values(billKinds).flatMap(({ type, trade }) => (trade === 'sells' ? type : []))
+const salesKinds = Object.values(billKinds).flatMap(({ type, trade }) => (trade === 'sells' ? type : []))
 
-export function enterTurnover({ date, kind, bill, partner, handler }: PostingHead, lines: TurnoverLine[]): void {
+export function insertTurnover({ date, kind, bill, partner, handler }: PostingHead, lines: TurnoverLine[]): void {
   for (const field of ['number', 'given', 'list', 'giftPrice'] as const)
     if (sumUnits(lines, (line) => Math.abs(line[field])) > toUnits(largestFigure))
       throw new Refusal(`单据各行的数量或原价合计不能大于${largestFigure}，请检查数量和单价`)
   lines.forEach((line) => insert('turnover', { ...line, date, kind, bill, partner, handler, cost: 0 }))
 }
 
-export function dropTurnover(posting: number): void {
+export function deleteTurnover(posting: number): void {
   sql('DELETE FROM turnover WHERE (date, kind, bill) = (SELECT date, kind, bill FROM posting WHERE id = ?)').run(
     posting,
   )
 }
 
-/** Updates the cost of the lines of these movements (a JSON list of ids) after their values have changed. */
-export function followInTurnover(movements: string): void {
+/** Sets the cost of the lines of these stock movements (a JSON list of ids) to the movements' new values. */
+export function updateTurnoverCosts(movements: string): void {
   sql(
-    `UPDATE turnover SET cost = iif(m.kind IN (${sales}), -m.value, m.value)
+    `UPDATE turnover SET cost = iif(m.kind IN (${salesKinds}), -m.value, m.value)
      FROM json_each(?) AS moved JOIN movement AS m ON m.id = moved.value
      WHERE (turnover.date, turnover.kind, turnover.bill, turnover.line) = (m.date, m.kind, m.bill, m.line)`,
   ).run(movements)
 }
 
 /** The gross profit of a bill; 0 unless it sells goods. */
-export const profitOn = ({ date, kind, bill }: PostingHead): number =>
-  sales.includes(kind)
+export const profitOfBill = ({ date, kind, bill }: PostingHead): number =>
+  salesKinds.includes(kind)
     ? queryNumber('SELECT sum(worth - cost) FROM turnover WHERE date = ? AND kind = ? AND bill = ?', date, kind, bill)
     : 0
 
-/** Gross profit as every report defines it. */
+/** The gross profit of a line, or of a sum of lines. */
 export const profitOf = ({ worth, cost }: Pick<Turnover, 'worth' | 'cost'>) => worth - cost

@@ -6,10 +6,10 @@ import { accounts, type Entry } from '../../ledger/entries'
 import { toUnits } from '../../ledger/figures'
 import { accountName, moneyAccounts } from '../../records/moneyAccounts'
 import { browse, commandByCode, load, postscript, save } from '../actions'
-import { amountFacts, amountField, amountLines, checkAmounts } from '../amountLines'
+import { amountBillColumns, amountField, amountLines, checkAmounts } from '../amountLines'
 import { audit, cancel, redReverse } from '../commands'
 import { defineFamily } from '../family'
-import { withDictText, readHead, shownHead, type Sent } from '../head'
+import { withDictText, readHead, commonHeadToReply, type RequestRecord } from '../head'
 import type { Head, StoredBill } from '../store'
 
 /** Account transfer: moves money from one account to others. The first account pays the fee. */
@@ -21,7 +21,7 @@ const lines = amountLines('inPrice', ({ inBankId }) => {
   return { subject: id, name: bankName }
 })
 
-const read = (body: Sent) => ({
+const read = (body: RequestRecord) => ({
   bill: {
     ...blankMoney(),
     ...readHead({ ...body, postscript: body.appendix ?? body.postscript }, body, names),
@@ -46,8 +46,8 @@ const entriesOf = ({ bankId, total, fee, lines }: StoredBill<MoneyBill>): Entry[
     : []),
 ]
 
-const writeHead = (head: Head<MoneyBill>) => ({
-  ...shownHead(head, names),
+const headToReply = (head: Head<MoneyBill>) => ({
+  ...commonHeadToReply(head, names),
   // The page reads the date of the bill from this field.
   createOrderDate: head.date,
   appendix: head.postscript,
@@ -60,16 +60,16 @@ const writeHead = (head: Head<MoneyBill>) => ({
 export default defineFamily<MoneyBill>({
   kinds: [billTypes.accountTransfer],
   read,
-  facts: (bill) => ({ ...amountFacts(bill), due: paidOf(bill), paid: paidOf(bill) }),
+  columns: (bill) => ({ ...amountBillColumns(bill), due: paidOf(bill), paid: paidOf(bill) }),
   checkSave(bill) {
     checkAmounts(bill, '请至少添加一个账户！')
     if (intoItself(bill)) throw new Refusal('转出账户与转入账户不能相同！')
   },
   posting: (bill) => ({ entries: entriesOf(bill) }),
-  writeHead,
-  write: (bill) => ({
+  headToReply,
+  toReply: (bill) => ({
     hmxTransferOrder: {
-      ...writeHead(bill),
+      ...headToReply(bill),
       hmxTransferOrderInfoList: bill.lines.map(({ id, subject, amount, remark }) => ({
         id,
         inPrice: amount,

@@ -6,11 +6,11 @@ import { Refusal, type Call } from '../../core/api'
 import { field } from '../../core/input'
 import { accounts } from '../../ledger/entries'
 import { fromUnits } from '../../ledger/figures'
-import { stockFoundBy } from '../../ledger/postings'
+import { stockAtAudit } from '../../ledger/postings'
 import { load } from '../actions'
 import { defineFamily } from '../family'
 import { checkGoodsLines, readGoodsLine } from '../goodsLines'
-import type { Sent } from '../head'
+import type { RequestRecord } from '../head'
 import * as stock from '../stockBills'
 import type { Head, StoredBill } from '../store'
 
@@ -22,43 +22,45 @@ export const { costAdjustment } = billTypes
 type AdjustedLine = stock.CostedLine & { oldPrice: number }
 export type CostAdjustment = stock.StockBill<AdjustedLine>
 
-const readLine = (sent: Sent): AdjustedLine => ({
+const readLine = (sent: RequestRecord): AdjustedLine => ({
   ...readGoodsLine(sent, 'none'),
   salePrice: field.figure('调后单价', { places: 2 })(sent.newPrice),
   oldPrice: 0,
   allPrice: 0,
 })
 
-function adjustedStock(bill: string, { goodsId, goodsName, hmxStorehouseId }: AdjustedLine): number {
-  const pieces = fromUnits(stockFoundBy(bill, goodsId, hmxStorehouseId))
+/** The quantity whose cost the line adjusts; refused if there is none. */
+function adjustedQuantity(bill: string, { goodsId, goodsName, hmxStorehouseId }: AdjustedLine): number {
+  const pieces = fromUnits(stockAtAudit(bill, goodsId, hmxStorehouseId))
   if (pieces <= 0) throw new Refusal(`商品[${goodsName}]在指定的仓库中没有库存，不能进行成本调整！`)
   return pieces
 }
 
+/** Fills in the current stock and cost, and the change in stock value. */
 function withStock(bill: string, sent: AdjustedLine): AdjustedLine {
-  const named = stock.withoutQuantity(sent)
-  if (!(named.salePrice > 0)) throw new Refusal(`[${named.goodsName}]的调后单价必须大于0，请输入！`)
+  const withGoods = stock.withoutQuantity(sent)
+  if (!(withGoods.salePrice > 0)) throw new Refusal(`[${withGoods.goodsName}]的调后单价必须大于0，请输入！`)
   const line = {
-    ...named,
-    number: round(adjustedStock(bill, named) / named.unitScale, 6),
-    oldPrice: stock.unitCostOf(named),
+    ...withGoods,
+    number: round(adjustedQuantity(bill, withGoods) / withGoods.unitScale, 6),
+    oldPrice: stock.unitCostOf(withGoods),
   }
   return { ...line, allPrice: stock.amountAt(accSubMoreParam([line.salePrice, line.oldPrice]), line) }
 }
 
-const writeHead = (head: Head<CostAdjustment>, call: Call) => ({
-  ...stock.shownStockHead(head, call),
+const headToReply = (head: Head<CostAdjustment>, call: Call) => ({
+  ...stock.stockHeadToReply(head, call),
   billOrderType: '2',
 })
 
-function write(bill: StoredBill<CostAdjustment>, call: Call) {
-  const [shownLine, mask] = [stock.stockLineWriter(bill.id, call), stock.costMask(call)]
+function toReply(bill: StoredBill<CostAdjustment>, call: Call) {
+  const [lineToReply, mask] = [stock.stockLineConverter(bill.id, call), stock.costMask(call)]
   const bookedValue = stock.bookedValues(bill.id)
   const lines = bill.lines.map((line) => ({ ...line, allPrice: bookedValue(line) ?? line.allPrice }))
   return {
-    ...writeHead({ ...bill, total: sumOfLines(lines) }, call),
+    ...headToReply({ ...bill, total: sumOfLines(lines) }, call),
     infoList: lines.map(({ salePrice, oldPrice, allPrice, ...line }) => ({
-      ...shownLine(line),
+      ...lineToReply(line),
       surplusNumber: line.number,
       updateNumber: line.number,
       oldPrice: mask(oldPrice),
@@ -76,7 +78,7 @@ export default defineFamily<CostAdjustment>({
   read: (data, kind) => ({
     bill: {
       ...stock.readStockHead(data, '调整仓库'),
-      lines: stock.linesSent(data, { kind, list: 'hmxAdjustOrderInfoList' }, readLine),
+      lines: stock.readLines(data, { kind, list: 'hmxAdjustOrderInfoList' }, readLine),
     },
   }),
   compute(bill, { call }) {
@@ -86,9 +88,9 @@ export default defineFamily<CostAdjustment>({
       lines: stock.allInWarehouse(bill.hmxStorehouseId, bill.lines).map((line) => withStock(bill.id, line)),
     }
   },
-  facts: stock.stockFacts,
+  columns: stock.stockBillColumns,
   checkSave: ({ lines }) => checkGoodsLines(lines),
-  checkAudit: ({ id, lines }) => lines.forEach((line) => adjustedStock(id, line)),
+  checkAudit: ({ id, lines }) => lines.forEach((line) => adjustedQuantity(id, line)),
   posting: ({ lines }) => ({
     moves: lines.map(({ id, goodsId, hmxStorehouseId, salePrice, unitScale }) => ({
       line: id,
@@ -96,9 +98,9 @@ export default defineFamily<CostAdjustment>({
       storehouse: hmxStorehouseId,
       number: 0,
       price: salePrice / unitScale,
-      against: accounts.adjustment,
+      counterAccount: accounts.adjustment,
     })),
   }),
-  writeHead,
-  write,
+  headToReply,
+  toReply,
 })

@@ -13,18 +13,21 @@ import { defineFamily, type CommandContext } from '../family'
 import { withDictText } from '../head'
 import { nameOfUser } from '../log'
 import { stockMovements } from '../moves'
-import { writeBill } from '../saving'
+import { storeBill } from '../saving'
 import { checkSerials, refuseRepeatedSerials } from '../serials'
 import * as stock from '../stockBills'
 import { bills, type Head, type StoredBill } from '../store'
 import { loss, overflow, type Difference } from './differences'
 
-/** Stock count. It posts nothing itself: the loss and overflow bills that it generates do. */
+/**
+ * Stock count. The pre-audit compares the counted quantities with the books. From the differences, the count then
+ * generates a loss and an overflow bill, whose postings correct the stock. It posts nothing itself.
+ */
 
 export const { count } = billTypes
 
 export interface Count extends stock.StockBill {
-  /** The differences by goods id, as frozen by the pre-audit. */
+  /** The differences by goods id, as the pre-audit has found them. */
   findings?: Record<string, Finding>
   /** The loss and overflow bills that were generated from the differences. */
   generated?: { id: string; kind: number }[]
@@ -32,19 +35,20 @@ export interface Count extends stock.StockBill {
 
 const names = { ...stock.stockNames, date: 'checkTime', number: 'serialNumber' }
 
-/** The first line of each goods, which shows the difference for all of its lines. */
+/** The first line of each goods. It shows the difference for all lines of the goods. */
 function firstLines({ lines }: Count) {
   const seen = new Set<string>()
   return lines.filter(({ goodsId }) => !seen.has(goodsId) && seen.add(goodsId))
 }
 
+/** The lines of the loss or overflow bill: what is missing or surplus of each goods. */
 function differingLines(bill: Count, findings: Record<string, Finding>, which: 'missing' | 'surplus') {
   return firstLines(bill)
     .filter(({ goodsId }) => findings[goodsId][which].number)
     .map((line): stock.CostedLine => {
-      const pieces = stock.inBasicUnit({ ...line, ...findings[line.goodsId][which] })
+      const difference = stock.inBasicUnit({ ...line, ...findings[line.goodsId][which] })
       return {
-        ...pieces,
+        ...difference,
         id: '',
         side: which === 'missing' ? 'out' : 'in',
         salePrice: round(findings[line.goodsId].cost, 2),
@@ -69,7 +73,7 @@ export function differencesOf(bill: Count): Map<string, { number: number; value:
 }
 
 /** Refuses serial numbers that were counted twice or are in another warehouse: they could not be booked. */
-function checkFound(bill: StoredBill<Count>, findings: Record<string, Finding>): void {
+function checkCountedSerials(bill: StoredBill<Count>, findings: Record<string, Finding>): void {
   const counted = stockMovements(
     bill.lines.map((line) => ({ ...line, side: 'in' as const })),
     () => ({}),
@@ -85,33 +89,35 @@ export const preAudit: Command<Count> = {
   run(bill) {
     if (!currentBook().opened) throw new Refusal('账套还没有开账，不能审核单据')
     const findings = findingsOf(bill.lines)
-    checkFound(bill, findings)
+    checkCountedSerials(bill, findings)
     return { status: preAudited, findings }
   },
 }
 
-function writeDifferences(bill: StoredBill<Count>, context: CommandContext) {
+/** Generates the loss and overflow bills, as far as there are differences. */
+function generateBills(bill: StoredBill<Count>, context: CommandContext) {
   const { hmxStorehouseId, sysUserId, orderNumber } = bill
   const findings = { ...bill.findings }
   for (const line of bill.lines.filter(hasSerialNumbers))
     findings[line.goodsId] = remainingDifferences(findings[line.goodsId], line)
-  const kinds = [
+  const generated = [
     { kind: loss, lines: differingLines(bill, findings, 'missing') },
     { kind: overflow, lines: differingLines(bill, findings, 'surplus') },
   ]
-  return kinds
+  return generated
     .filter(({ lines }) => lines.length)
     .map(({ kind, lines }) => {
       const entered = { hmxStorehouseId, sysUserId, lines, remark: `由盘点单${orderNumber}生成` }
-      return { kind, id: writeBill<Difference>(kind, entered, context).id }
+      return { kind, id: storeBill<Difference>(kind, entered, context).id }
     })
 }
 
-/** Undoes all pre-audits when the opening of the book is taken back: the stock that they compared with is gone. */
+/** Undoes all pre-audits when the opening of the account book is taken back, since the stock that they used is gone. */
 export function withdrawPreAudits(context: CommandContext): void {
   for (const { id, generated = [] } of bills.find<Count>({ kinds: [count], status: [preAudited] })) {
-    const written = generated.flatMap((one) => bills.get(one.id) ?? [])
-    written.filter(({ status }) => status === billStatus.saved).forEach((one) => carryOut(cancel, one, context))
+    const generatedBills = generated.flatMap((bill) => bills.get(bill.id) ?? [])
+    const waiting = generatedBills.filter(({ status }) => status === billStatus.saved)
+    waiting.forEach((bill) => carryOut(cancel, bill, context))
     bills.change<Count>(id, { status: billStatus.saved, findings: undefined, generated: undefined })
   }
 }
@@ -120,38 +126,39 @@ export const generate: Command<Count> = {
   right: 'profitloss',
   name: '生成损溢单',
   allows: ({ status, generated }) => status === preAudited && !generated?.length,
-  run: (bill, context) => ({ generated: writeDifferences(bill, context) }),
+  run: (bill, context) => ({ generated: generateBills(bill, context) }),
 }
 
 /**
- * Final confirmation: audits the loss and the overflow bill. If only colours or serial numbers differ, the phone sees
- * no difference and generates no bills, so this does. Missing goods may leave without a known cost.
+ * Final confirmation: audits the loss and the overflow bill. If only colours, sizes or serial numbers differ, the phone
+ * shows no difference and does not request the bills, so they are generated here. Missing goods may leave without a
+ * known cost.
  */
 export const confirm: Command<Count> = {
   right: 'final-confirm',
   name: '最终确认',
   allows: ({ status }) => status === preAudited,
   run(bill, context) {
-    const generated = bill.generated ?? writeDifferences(bill, context)
+    const generated = bill.generated ?? generateBills(bill, context)
     const waiting = generated.map(({ id }) => bills.get(id)!).filter(({ status }) => status === billStatus.saved)
     const consent = { ...context.consent, allowZeroCost: true }
-    waiting.forEach((one) => carryOut(audit, one, { ...context, consent }))
+    waiting.forEach((difference) => carryOut(audit, difference, { ...context, consent }))
     return { status: billStatus.audited, generated, auditName: nameOfUser(context.call), auditTime: context.time }
   },
 }
 
-const writeHead = (head: Head<Count>, call: Call) => ({
-  ...stock.shownStockHead(head, call, names),
+const headToReply = (head: Head<Count>, call: Call) => ({
+  ...stock.stockHeadToReply(head, call, names),
   ...(head.status === preAudited && withDictText(names.status, String(preAudited), '已预审')),
   checkTime: head.createOrderDate.startsWith(head.date) ? head.createOrderDate : head.date,
   plusOrMinusList: (head.generated ?? []).map(({ id, kind }) => ({ id, billOrderType: String(kind) })),
 })
 
-/** In the reply, the book quantity is in basic units and the difference in the unit of the line. */
-function write(bill: StoredBill<Count>, call: Call) {
-  const [shownLine, mask] = [stock.costedLineWriter(bill.id, call), stock.costMask(call)]
+/** Converts a count for a reply. The book quantity is in basic units, the difference in the unit of the line. */
+function toReply(bill: StoredBill<Count>, call: Call) {
+  const [lineToReply, mask] = [stock.costedLineConverter(bill.id, call), stock.costMask(call)]
   const differences = differencesOf(bill)
-  function againstBooks(line: stock.CostedLine) {
+  function bookFields(line: stock.CostedLine) {
     if (!bill.findings) return { preNumber: fromUnits(inStock(line.goodsId, line.hmxStorehouseId)) }
     const { book, cost } = bill.findings[line.goodsId]
     const { number, value } = differences.get(line.id) ?? { number: 0, value: 0 }
@@ -163,8 +170,8 @@ function write(bill: StoredBill<Count>, call: Call) {
     }
   }
   return {
-    ...writeHead(bill, call),
-    orderInfoList: bill.lines.map((line) => ({ ...shownLine(line), ...againstBooks(line) })),
+    ...headToReply(bill, call),
+    orderInfoList: bill.lines.map((line) => ({ ...lineToReply(line), ...bookFields(line) })),
     extendFields: bill.extendFields,
   }
 }
@@ -186,24 +193,24 @@ export default defineFamily<Count>({
   read: (data, kind) => ({
     bill: {
       ...stock.readStockHead(data, '盘点仓库', names),
-      lines: stock.linesSent(data, { kind, list: 'hmxCheckOrderInfoList' }, (sent) => stock.readCostedLine(sent, 'in')),
+      lines: stock.readLines(data, { kind, list: 'hmxCheckOrderInfoList' }, (sent) => stock.readCostedLine(sent, 'in')),
     },
   }),
-  compute(bill, from) {
+  compute(bill, context) {
     // 'in' makes the check of serial numbers treat them as newly entered ones.
     const entered = stock
       .allInWarehouse(bill.hmxStorehouseId, bill.lines)
       .map((line) => ({ ...line, side: 'in' as const }))
     return {
       ...bill,
-      lines: stock.costedLines<stock.CostedLine>(entered, from).map((line) => ({ ...line, side: 'none' })),
+      lines: stock.costedLines<stock.CostedLine>(entered, context).map((line) => ({ ...line, side: 'none' })),
     }
   },
-  facts: stock.stockFacts,
+  columns: stock.stockBillColumns,
   checkSave({ lines }) {
     if (!lines.length) throw new Refusal('商品不能为空，请选择商品！')
   },
   posting: () => ({}),
-  writeHead,
-  write,
+  headToReply,
+  toReply,
 })

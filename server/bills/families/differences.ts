@@ -19,12 +19,12 @@ export const { loss, overflow } = billTypes
 export type Difference = stock.StockBill & { callType?: string }
 
 const kinds = {
-  [loss]: { side: 'out', warehouse: '报损仓库', against: accounts.loss },
-  [overflow]: { side: 'in', warehouse: '报溢仓库', against: accounts.overflow },
+  [loss]: { side: 'out', warehouse: '报损仓库', counterAccount: accounts.loss },
+  [overflow]: { side: 'in', warehouse: '报溢仓库', counterAccount: accounts.overflow },
 } as const
 
-const writeHead = (head: Head<Difference>, call: Call) => ({
-  ...stock.shownStockHead(head, call),
+const headToReply = (head: Head<Difference>, call: Call) => ({
+  ...stock.stockHeadToReply(head, call),
   ...withDictText('billOrderType', String(head.kind), billKinds[head.kind].name),
   callType: head.callType,
 })
@@ -33,32 +33,32 @@ export default defineFamily<Difference>({
   kinds: [loss, overflow],
   actions: () => ({ ...stock.stockActions, 'GET getById': load }),
 
-  typeSent: (data) => data.billOrderType,
+  requestedType: (data) => data.billOrderType,
   read(data, kind) {
     const { side, warehouse } = kinds[kind]
     const list = 'hmxHmxProfitLossOrderInfoList'
     const bill = {
       ...stock.readStockHead(data, warehouse),
       callType: field.optional(field.text('调用的单据类型'))(data.callType),
-      lines: stock.linesSent(data, { kind, list }, (sent) => stock.readCostedLine(sent, side)),
+      lines: stock.readLines(data, { kind, list }, (sent) => stock.readCostedLine(sent, side)),
     }
     return { bill, consent: readConsent(data) }
   },
-  compute: (bill, from) => ({
+  compute: (bill, context) => ({
     ...bill,
-    lines: stock.costedLines(stock.allInWarehouse(bill.hmxStorehouseId, bill.lines), from),
+    lines: stock.costedLines(stock.allInWarehouse(bill.hmxStorehouseId, bill.lines), context),
   }),
-  facts: stock.stockFacts,
+  columns: stock.stockBillColumns,
   checkSave: ({ lines }) => checkGoodsLines(lines),
-  posting: ({ kind, lines }) => stockMovements(lines, () => ({ against: kinds[kind].against })),
+  posting: ({ kind, lines }) => stockMovements(lines, () => ({ counterAccount: kinds[kind].counterAccount })),
 
-  writeHead,
-  write(bill, call) {
+  headToReply,
+  toReply(bill, call) {
     const lines = stock.atBookedValue(bill)
     const total = sumOfLines(lines)
     return {
-      ...writeHead({ ...bill, total }, call),
-      infoList: lines.map(stock.costedLineWriter(bill.id, call)),
+      ...headToReply({ ...bill, total }, call),
+      infoList: lines.map(stock.costedLineConverter(bill.id, call)),
       extendFields: bill.extendFields,
     }
   },

@@ -13,12 +13,12 @@ import { refuseUnseenZeroCost } from '../checks'
 import { audit, cancel, redReverse } from '../commands'
 import { defineFamily } from '../family'
 import { checkGoodsLines, formerLines, summaryOf } from '../goodsLines'
-import { withDictText, readConsent, readHead, shownHead, type Sent } from '../head'
+import { withDictText, readConsent, readHead, commonHeadToReply, type RequestRecord } from '../head'
 import { stockMovements } from '../moves'
-import { pricedFacts } from '../prices'
-import { costMask, linesSent, namedWarehouse, stockNames, unitCostOf } from '../stockBills'
+import { pricedLineColumns } from '../prices'
+import { costMask, readLines, namedWarehouse, stockNames, unitCostOf } from '../stockBills'
 import type { Head, StoredBill } from '../store'
-import { atPlainPrice, bookedLines, readPlainLine, typedValue, productionLineWriter } from '../manufacturing'
+import { atPlainPrice, bookedLines, readPlainLine, typedValue, productionLineConverter } from '../manufacturing'
 import { computeLines, type ProductionBill, type ProductionLine } from '../manufacturing'
 
 /** Disassembly and assembly: the old goods (拆前) leave at average cost, the new ones (拆后) come in at a typed price. */
@@ -27,13 +27,13 @@ const kind = billTypes.disassembly
 const list = 'hmxDisAssemblyOrderInfoList'
 const [before, after] = ['1', '2']
 
-function read(body: Sent) {
+function read(body: RequestRecord) {
   const hmxOutStorehouseId = namedWarehouse('拆前仓库')(body.hmxCStorehouseId)
   const hmxStorehouseId = namedWarehouse('拆后仓库')(body.hmxRStorehouseId)
-  const sideOf = (sent: Sent) =>
+  const sideOf = (sent: RequestRecord) =>
     field.oneOf('明细类型', [before, after])(sent.commitGoodsType) === after ? 'in' : 'out'
   // The page shows no warehouse on the lines, so each takes that of its side.
-  const lines = linesSent(body, { kind, list }, (sent) => readPlainLine(sent, sideOf(sent))).map((line) => ({
+  const lines = readLines(body, { kind, list }, (sent) => readPlainLine(sent, sideOf(sent))).map((line) => ({
     ...line,
     hmxStorehouseId: line.side === 'in' ? hmxStorehouseId : hmxOutStorehouseId,
   }))
@@ -41,14 +41,16 @@ function read(body: Sent) {
   return { bill, consent: readConsent(body) }
 }
 
-/** Values incoming lines without a price: they share the outgoing value that is not covered by priced lines. */
+/** Prices the incoming lines that have no price: they share the outgoing value that priced lines do not cover. */
 function shareRemainingValue(lines: ProductionLine[], isUnpriced: (line: ProductionLine) => boolean): ProductionLine[] {
   const priced = lines.filter((line) => !isUnpriced(line))
   const rest = Math.max(0, accSubMoreParam([sumOfLines(priced, 'out'), sumOfLines(priced, 'in')]))
-  const pieces = accAddMoreParam(lines.filter(isUnpriced).map(({ number, unitScale }) => accMul(number, unitScale)))
+  const unpricedPieces = accAddMoreParam(
+    lines.filter(isUnpriced).map(({ number, unitScale }) => accMul(number, unitScale)),
+  )
   return lines.map((line) => {
-    if (!isUnpriced(line) || !pieces) return line
-    return { ...atPlainPrice(line, priceInUnit(rest, pieces, line.unitScale)), unpriced: true }
+    if (!isUnpriced(line) || !unpricedPieces) return line
+    return { ...atPlainPrice(line, priceInUnit(rest, unpricedPieces, line.unitScale)), unpriced: true }
   })
 }
 
@@ -62,8 +64,8 @@ function compute(sent: ProductionBill, context: { call: Call; stored?: Productio
   return { ...bill, lines: shareRemainingValue(bill.lines, isUnpriced) }
 }
 
-const writeHead = (head: Head<ProductionBill>, call: Call) => ({
-  ...shownHead(head, stockNames),
+const headToReply = (head: Head<ProductionBill>, call: Call) => ({
+  ...commonHeadToReply(head, stockNames),
   ...withDictText('hmxCStorehouseId', head.hmxOutStorehouseId, warehouseName(head.hmxOutStorehouseId)),
   ...withDictText('hmxRStorehouseId', head.hmxStorehouseId, warehouseName(head.hmxStorehouseId)),
   hmxAccountBookId: call.book.id,
@@ -71,18 +73,18 @@ const writeHead = (head: Head<ProductionBill>, call: Call) => ({
   allPrice: costMask(call)(head.total),
 })
 
-function write(bill: StoredBill<ProductionBill>, call: Call) {
+function toReply(bill: StoredBill<ProductionBill>, call: Call) {
   const lines = bookedLines(bill)
-  const [shownLine, mask] = [productionLineWriter(bill.id, call), costMask(call)]
+  const [lineToReply, mask] = [productionLineConverter(bill.id, call), costMask(call)]
   return {
-    ...writeHead(bill, call),
+    ...headToReply(bill, call),
     InAllPrice: mask(sumOfLines(lines, 'in')),
     OutAllPrice: mask(sumOfLines(lines, 'out')),
     extendFields: bill.extendFields,
     [list]: lines.map((line) => {
       const cost = line.side === 'out' ? line.salePrice : unitCostOf(line)
       return {
-        ...shownLine(line),
+        ...lineToReply(line),
         commitGoodsType: line.side === 'in' ? after : before,
         costPrice: mask(cost),
         staticCostPrice: mask(cost / line.unitScale),
@@ -95,12 +97,12 @@ export default defineFamily<ProductionBill>({
   kinds: [kind],
   read,
   compute,
-  facts: ({ hmxStorehouseId, hmxOutStorehouseId, lines }) => ({
+  columns: ({ hmxStorehouseId, hmxOutStorehouseId, lines }) => ({
     storehouse: hmxStorehouseId,
     outStorehouse: hmxOutStorehouseId,
     total: sumOfLines(lines, 'in'),
     summary: summaryOf(lines),
-    lines: lines.map(pricedFacts),
+    lines: lines.map(pricedLineColumns),
   }),
   checkSave({ lines }) {
     if (new Set(lines.map(({ side }) => side)).size < 2) throw new Refusal('请选择拆前、拆后商品')
@@ -112,11 +114,11 @@ export default defineFamily<ProductionBill>({
     const inOrder = ['out', 'in'].flatMap((side) => lines.filter((line) => line.side === side))
     return stockMovements(inOrder, (line) => ({
       value: line.side === 'in' ? toUnits(typedValue(line)) : undefined,
-      against: accounts.adjustment,
+      counterAccount: accounts.adjustment,
     }))
   },
-  writeHead,
-  write,
+  headToReply,
+  toReply,
   actions: () => ({
     'POST add': save,
     'PUT edit': save,

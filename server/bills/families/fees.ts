@@ -4,28 +4,29 @@ import { billGroups, billTypes, commandCodes } from '@rules/bill/numbers'
 import { Refusal } from '../../core/api'
 import { field } from '../../core/input'
 import type { Entry, Ledger } from '../../ledger/entries'
-import { divide, toUnits } from '../../ledger/figures'
+import { splitByWeight, toUnits } from '../../ledger/figures'
 import { costNames, costNameTypes } from '../../records/costNames'
 import { accountName, moneyAccounts } from '../../records/moneyAccounts'
 import { partnerName, partners } from '../../records/partners'
 import { browse, commandByCode, load, postscript, save } from '../actions'
-import { amountFacts, amountField, amountLines, checkAmounts } from '../amountLines'
+import { amountBillColumns, amountField, amountLines, checkAmounts } from '../amountLines'
 import { audit, cancel, redReverse } from '../commands'
 import { defineFamily } from '../family'
-import { withDictText, readHead, shownHead, type Sent } from '../head'
+import { withDictText, readHead, commonHeadToReply, type RequestRecord } from '../head'
 import type { Head, StoredBill } from '../store'
 
 /** General expense and other income bills. They are paid immediately from one account. */
 
-const sides: Record<number, { ledger: Ledger; debt: Ledger; cash: number; nameType: string; word: string }> = {
+/** For each kind: its ledgers, the sign of its payment, and the type and the Chinese word of its names. */
+const feeKinds: Record<number, { ledger: Ledger; debt: Ledger; cash: number; nameType: string; word: string }> = {
   [billTypes.expense]: { ledger: 'expense', debt: 'payable', cash: -1, nameType: costNameTypes.expense, word: '费用' },
   [billTypes.income]: { ledger: 'income', debt: 'receivable', cash: 1, nameType: costNameTypes.income, word: '收入' },
 }
 
 const names = { date: 'payTime', status: 'orderStatus' }
 
-function read(body: Sent, kind: number) {
-  const { nameType, word } = sides[kind]
+function read(body: RequestRecord, kind: number) {
+  const { nameType, word } = feeKinds[kind]
   const lines = amountLines('price', ({ costNameId }) => {
     const { id, costName, costNameType } = field.found(`${word}名称`, costNames)(costNameId)
     if (costNameType !== nameType) throw new Refusal(`${costName}不是${word}名称`)
@@ -42,11 +43,14 @@ function read(body: Sent, kind: number) {
   return { bill }
 }
 
-/** Each expense name bears its share of the rebate. With a partner, the debt is booked and settled at once. */
+/**
+ * Each expense or income name gets its share of the rebate. If there is a partner, a debt is booked and settled at
+ * once.
+ */
 function entriesOf({ kind, lines, rebate, due, bankId, hmxCompanyId }: StoredBill<MoneyBill>): Entry[] {
-  const { ledger, debt, cash } = sides[kind]
+  const { ledger, debt, cash } = feeKinds[kind]
   const amounts = lines.map(({ amount }) => toUnits(amount))
-  const rebates = divide(toUnits(rebate), amounts)
+  const rebates = splitByWeight(toUnits(rebate), amounts)
   const paid = toUnits(due)
   const byName = lines.flatMap(({ subject }, index) =>
     [amounts[index], -rebates[index]].map((amount): Entry => ({ ledger, subject, reason: 'bill', amount })),
@@ -62,8 +66,8 @@ function entriesOf({ kind, lines, rebate, due, bankId, hmxCompanyId }: StoredBil
   ]
 }
 
-const writeHead = (head: Head<MoneyBill>) => ({
-  ...shownHead(head, names),
+const headToReply = (head: Head<MoneyBill>) => ({
+  ...commonHeadToReply(head, names),
   allPrice: head.total,
   rebatePrice: head.rebate,
   payPrice: head.due,
@@ -74,19 +78,19 @@ const writeHead = (head: Head<MoneyBill>) => ({
 
 export default defineFamily<MoneyBill>({
   kinds: billGroups.fees,
-  typeSent: ({ orderType }) => orderType,
+  requestedType: ({ orderType }) => orderType,
   read,
-  facts: (bill) => ({ ...amountFacts(bill), rebate: bill.rebate, due: paidOf(bill), paid: paidOf(bill) }),
+  columns: (bill) => ({ ...amountBillColumns(bill), rebate: bill.rebate, due: paidOf(bill), paid: paidOf(bill) }),
   checkSave(bill) {
-    const { word } = sides[bill.kind]
+    const { word } = feeKinds[bill.kind]
     checkAmounts(bill, `请至少添加一个${word}！`)
     if (bill.rebate > bill.total) throw new Refusal(`优惠金额不能大于${word}总金额！`)
   },
   posting: (bill) => ({ entries: entriesOf(bill) }),
-  writeHead,
-  write: (bill) => ({
+  headToReply,
+  toReply: (bill) => ({
     costOrderPage: {
-      ...writeHead(bill),
+      ...headToReply(bill),
       hmxGeneralCostOrderInfoList: bill.lines.map(({ id, subject, name, amount, remark }) => ({
         id,
         costNameId: subject,

@@ -15,7 +15,7 @@ import {
   readProductionLine,
   typedValue,
   hasNoTypedCost,
-  productionLineWriter,
+  productionLineConverter,
 } from '../manufacturing'
 import type { ProductionBill, ProductionLine } from '../manufacturing'
 
@@ -35,16 +35,17 @@ const definition: Production = {
   warehouse: '入库仓库',
   load: 'getBuyOrderById',
   side: 'in',
-  calls: billTypes.plan,
+  sourceKind: billTypes.plan,
   readLine: (sent, storehouse) => withWarehouse(readProductionLine(sent, 'in'), storehouse),
-  valued: (line) => ({ value: toUnits(typedValue(line)) }),
+  valuation: (line) => ({ value: toUnits(typedValue(line)) }),
 }
 const shared = productionFamily(definition)
 
-/** The cost per unit of the line: that of the template's materials, else the known cost of the goods. */
-const costToday = (line: ProductionLine) => priceInUnit(costToMake(line.goodsId) || knownCost(line), 1, line.unitScale)
+/** The current cost per unit of the line: that of the materials in the template, else the known cost of the goods. */
+const currentCost = (line: ProductionLine) =>
+  priceInUnit(costToMake(line.goodsId) || knownCost(line), 1, line.unitScale)
 
-/** A user who may not see costs sets no price, and keeps the one that another user has entered. */
+/** Marks lines without a typed cost. A user who may not see costs cannot type one, but keeps that of another user. */
 function withTypedPrice(line: ProductionLine, former: ProductionLine | undefined, hidden: boolean): ProductionLine {
   if (hidden && former?.goodsId !== line.goodsId) return { ...atPlainPrice(line, 0), unpriced: true }
   return { ...line, unpriced: hasNoTypedCost(line, former) }
@@ -54,24 +55,24 @@ export default defineFamily<ProductionBill>({
   kinds: [billTypes.finishedGoods],
   ...shared,
   read: (body) => readProduction(nestedRecord(body.productReceivePage), body, definition),
-  compute(sent, from) {
-    const bill = shared.compute(sent, from)
-    const [formerOf, hidden] = [formerLines(from.stored), !seesCosts(from.call.member)]
+  compute(sent, context) {
+    const bill = shared.compute(sent, context)
+    const [formerOf, hidden] = [formerLines(context.stored), !seesCosts(context.call.member)]
     return { ...bill, lines: bill.lines.map((line) => withTypedPrice(line, formerOf(line), hidden)) }
   },
   priceAtAudit({ lines }, { consent }) {
     if (!lines.some(isUnpriced)) return
     return lines.map((line) => {
       if (!isUnpriced(line)) return line
-      const priced = atPlainPrice(line, costToday(line))
+      const priced = atPlainPrice(line, currentCost(line))
       if (!priced.salePrice) refuseWithoutCost(line.goodsId, consent)
       return { ...priced, unpriced: false }
     })
   },
-  write: (bill, call) => ({
+  toReply: (bill, call) => ({
     productReceiveOrderPage: {
-      ...shared.writeHead(bill, call),
-      [definition.names.lines]: bill.lines.map(productionLineWriter(bill.id, call)),
+      ...shared.headToReply(bill, call),
+      [definition.names.lines]: bill.lines.map(productionLineConverter(bill.id, call)),
     },
     extendFields: bill.extendFields,
   }),

@@ -4,7 +4,7 @@ import { Refusal } from '../../core/api'
 import { defineFamily } from '../family'
 import { withWarehouse, productionFamily, readProduction, type Production } from '../producing'
 import { lineRowWithId } from '../store'
-import { bookedLines, readPlainLine, productionLineWriter, type ProductionBill } from '../manufacturing'
+import { bookedLines, readPlainLine, productionLineConverter, type ProductionBill } from '../manufacturing'
 
 /** Material return: brings materials back into stock, at the value with which the called-in picking took them. */
 
@@ -20,13 +20,13 @@ const definition: Production = {
   warehouse: '入库仓库',
   load: 'queryById',
   side: 'in',
-  calls: billTypes.picking,
+  sourceKind: billTypes.picking,
   readLine: (sent, storehouse) => withWarehouse(readPlainLine(sent, 'in'), storehouse),
-  valued: (_, call) => ({ source: call && { bill: call.sourceBill, line: call.sourceLine } }),
+  valuation: (_, link) => ({ source: link && { bill: link.sourceBill, line: link.sourceLine } }),
 }
 const shared = productionFamily(definition)
 
-/** Refuses called-in product lines of a picking. The products never left the stock, so they cannot be returned. */
+/** Refuses the product lines of a picking. A picking only takes out materials, so its products cannot be returned. */
 function refuseProducts({ lines }: ProductionBill): void {
   const product = lines.find(({ callDocumentId }) => {
     const source = lineRowWithId(callDocumentId)
@@ -44,11 +44,11 @@ export default defineFamily<ProductionBill>({
     refuseProducts(bill)
   },
   checkAudit: refuseProducts,
-  write(bill, call) {
+  toReply(bill, call) {
     const lines = bookedLines(bill)
     return {
-      ...shared.writeHead({ ...bill, total: sumOfLines(lines) }, call),
-      [definition.names.lines]: lines.map(productionLineWriter(bill.id, call)),
+      ...shared.headToReply({ ...bill, total: sumOfLines(lines) }, call),
+      [definition.names.lines]: lines.map(productionLineConverter(bill.id, call)),
       extendFields: bill.extendFields,
     }
   },

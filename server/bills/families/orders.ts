@@ -7,13 +7,18 @@ import type { Trade, TradeNames } from '../tradeWire'
 
 /** Sales and purchase orders. They only post their deposit. */
 
-const both = { date: 'orderTime', storehouse: 'hmxStorehouseId', due: 'purchaseOrderPrice', paid: 'depositPrice' }
+const sharedNames = {
+  date: 'orderTime',
+  storehouse: 'hmxStorehouseId',
+  due: 'purchaseOrderPrice',
+  paid: 'depositPrice',
+}
 
 export const orderKinds: Record<number, { load: string; names: TradeNames }> = {
   [billTypes.purchaseOrder]: {
     load: 'getPurchaseOrderById',
     names: {
-      ...both,
+      ...sharedNames,
       head: 'purchaseOrderPage',
       lines: 'hmxPurchaseOrderInfoList',
       status: 'purchaseOrderStatus',
@@ -29,7 +34,7 @@ export const orderKinds: Record<number, { load: string; names: TradeNames }> = {
   [billTypes.salesOrder]: {
     load: 'getOrderById',
     names: {
-      ...both,
+      ...sharedNames,
       head: 'saleOrderPage',
       lines: 'hmxSaleOrderInfoList',
       status: 'orderState',

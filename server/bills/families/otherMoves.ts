@@ -18,18 +18,20 @@ import { browse, changeStatusByCode, load, postscript, save } from '../actions'
 import { linksOf } from '../calls'
 import { refuseUnseenZeroCost } from '../checks'
 import { defineFamily } from '../family'
-import { checkGoodsLines, formerLines, linesOf, summaryOf } from '../goodsLines'
-import { withDictText, masking, nestedRecord, readConsent, readHead, shownHead } from '../head'
-import type { Sent } from '../head'
+import { checkGoodsLines, formerLines, linesField, summaryOf } from '../goodsLines'
+import { withDictText, masking, nestedRecord, readConsent, readHead, commonHeadToReply } from '../head'
+import type { RequestRecord } from '../head'
 import { stockMovements } from '../moves'
-import { pricedFacts, pricedLines, pricedLineWriter, readPricedLine } from '../prices'
+import { pricedLineColumns, pricedLines, pricedLineConverter, readPricedLine } from '../prices'
 import { namedWarehouse } from '../stockBills'
 import type { Head, StoredBill } from '../store'
 import { checkPrices } from '../trade'
 import { isUnpriced, typedValue, hasNoTypedCost, type ProductionLine } from '../manufacturing'
 import { purchaseNames, saleNames } from './trade'
 
-/** Other inbound and outbound bills. They have the wire format of deliveries and receipts, but book no debt. */
+/**
+ * Other inbound and outbound bills. Their requests look like those of receipts and deliveries, but they book no debt.
+ */
 
 export const { otherIn, otherOut } = billTypes
 
@@ -51,13 +53,13 @@ const kinds = {
 /** On an inbound bill the price is the cost, so it is hidden from users who may not see costs. */
 const hidesPrices = ({ member }: Call, kind: number) => kind === otherIn && !seesCosts(member)
 
-function read(body: Sent, kind: number) {
+function read(body: RequestRecord, kind: number) {
   const names = kinds[kind]
   const head = nestedRecord(body[names.head])
   const hmxStorehouseId = namedWarehouse(`${names.word}货仓库`)(head[names.storehouse])
   const reason = field.found(`${names.word}库类型`, otherTypes)(head[names.reason])
   if (reason.type !== names.code) throw new Refusal(`${names.word}库类型不正确`)
-  const lines = linesOf((sent) => readPricedLine(sent, names.way))(head[names.lines])
+  const lines = linesField((sent) => readPricedLine(sent, names.way))(head[names.lines])
   const bill = {
     ...readHead(head, body, names),
     hmxStorehouseId,
@@ -71,12 +73,12 @@ function read(body: Sent, kind: number) {
   return { bill, consent: { ...readConsent(head), compulsory: lines.some((line) => line.compulsory) } }
 }
 
-function writeHead(head: Head<OtherMove>, call: Call) {
+function headToReply(head: Head<OtherMove>, call: Call) {
   const { kind, hmxCompanyId, hmxStorehouseId, typeId, departmentId, callType } = head
   const names = kinds[kind]
   const total = masking(hidesPrices(call, kind))(head.total)
   return {
-    ...shownHead(head, names),
+    ...commonHeadToReply(head, names),
     hmxAccountBookId: call.book.id,
     callType,
     [names.discountRate]: head.discountRate,
@@ -92,19 +94,22 @@ function writeHead(head: Head<OtherMove>, call: Call) {
   }
 }
 
-/** In the reply of these bills, the tax field is per unit. */
-function write(bill: StoredBill<OtherMove>, call: Call) {
+/** Converts a bill for a reply. Unlike other bills, these show the tax per unit. */
+function toReply(bill: StoredBill<OtherMove>, call: Call) {
   const names = kinds[bill.kind]
-  const shownLine = pricedLineWriter(bill.id, call, masking(hidesPrices(call, bill.kind)))
+  const lineToReply = pricedLineConverter(bill.id, call, masking(hidesPrices(call, bill.kind)))
   const lines = bill.lines.map((line) => ({
-    ...shownLine({ ...line, taxPrice: accSubMoreParam([line.taxUnitPrice, line.discountUnitPrice]) }),
+    ...lineToReply({ ...line, taxPrice: accSubMoreParam([line.taxUnitPrice, line.discountUnitPrice]) }),
     hmxAccountBookId: call.book.id,
     [names.side!]: String(names.code),
   }))
-  return { [names.head]: { ...writeHead(bill, call), [names.lines]: lines }, extendFields: bill.extendFields }
+  return { [names.head]: { ...headToReply(bill, call), [names.lines]: lines }, extendFields: bill.extendFields }
 }
 
-/** Links lines without a typed cost to the outbound bill that they were called in from, whose value they take. */
+/**
+ * Links inbound lines without a typed cost to the outbound bill from which they were called in. They come back at the
+ * value with which they left.
+ */
 const returnLinks = (lines: ProductionLine[]): Link[] => linksOf(lines.filter(isUnpriced), otherOut)
 
 function compute(bill: OtherMove & { kind: number }, { call, stored }: { call: Call; stored?: OtherMove }): OtherMove {
@@ -115,13 +120,13 @@ function compute(bill: OtherMove & { kind: number }, { call, stored }: { call: C
 }
 
 function posting({ kind, lines }: OtherMove & { kind: number }): Posting {
-  const against = accounts.adjustment
-  if (kind === otherOut) return stockMovements(lines, () => ({ against }))
+  const counterAccount = accounts.adjustment
+  if (kind === otherOut) return stockMovements(lines, () => ({ counterAccount }))
   const links = returnLinks(lines)
   const sources = new Map(links.map((link) => [link.line, { bill: link.sourceBill, line: link.sourceLine }]))
-  const valued = (line: ProductionLine) =>
+  const valuation = (line: ProductionLine) =>
     sources.has(line.id) ? { source: sources.get(line.id) } : { value: toUnits(typedValue(line)) }
-  return { ...stockMovements(lines, (line) => ({ against, ...valued(line) })), links }
+  return { ...stockMovements(lines, (line) => ({ counterAccount, ...valuation(line) })), links }
 }
 
 export default defineFamily<OtherMove>({
@@ -135,27 +140,27 @@ export default defineFamily<OtherMove>({
     'GET updatePostScript': postscript,
   }),
 
-  typeSent: (data, kind) => nestedRecord(data[kinds[kind].head])[kinds[kind].type!],
+  requestedType: (data, kind) => nestedRecord(data[kinds[kind].head])[kinds[kind].type!],
   read,
   compute,
-  facts: ({ hmxCompanyId, hmxStorehouseId, typeId, departmentId, lines }) => ({
+  columns: ({ hmxCompanyId, hmxStorehouseId, typeId, departmentId, lines }) => ({
     partner: hmxCompanyId,
     storehouse: hmxStorehouseId,
     category: typeId,
     department: departmentId,
     total: sumOfLines(lines),
     summary: summaryOf(lines),
-    lines: lines.map(pricedFacts),
+    lines: lines.map(pricedLineColumns),
   }),
   checkSave(bill, context) {
     checkGoodsLines(bill.lines)
     checkPrices({ ...bill, rebate: 0 }, context)
   },
   checkAudit({ lines }, context) {
-    const back = new Set(returnLinks(lines).map(({ line }) => line))
-    refuseUnseenZeroCost({ lines: lines.filter(({ id }) => !back.has(id)) }, context)
+    const returned = new Set(returnLinks(lines).map(({ line }) => line))
+    refuseUnseenZeroCost({ lines: lines.filter(({ id }) => !returned.has(id)) }, context)
   },
   posting,
-  writeHead,
-  write,
+  headToReply,
+  toReply,
 })

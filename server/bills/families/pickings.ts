@@ -5,12 +5,15 @@ import { field } from '../../core/input'
 import { partnerName, partners } from '../../records/partners'
 import { warehouses } from '../../records/warehouses'
 import { defineFamily } from '../family'
-import { withDictText, type Sent } from '../head'
+import { withDictText, type RequestRecord } from '../head'
 import { productionFamily, readProduction, type Production } from '../producing'
 import type { Head } from '../store'
-import { bookedLines, readPlainLine, productionLineWriter, type ProductionBill } from '../manufacturing'
+import { bookedLines, readPlainLine, productionLineConverter, type ProductionBill } from '../manufacturing'
 
-/** Material picking: takes materials out of stock at average cost. Its product lines move nothing. */
+/**
+ * Material picking: takes materials out of stock at average cost. It also has lines for the products that are to be
+ * made, which do not move stock.
+ */
 
 interface Picking extends ProductionBill {
   /** The partner and the warehouse of the plan that was called in last. */
@@ -31,7 +34,7 @@ const definition: Production = {
   warehouse: '出库仓库',
   load: 'queryById',
   side: 'out',
-  calls: billTypes.plan,
+  sourceKind: billTypes.plan,
   readLine(sent, hmxStorehouseId) {
     const type = field.oneOf('明细类型', [product, material], material)(sent.claimMaterialType)
     return { ...readPlainLine(sent, type === product ? 'none' : 'out'), hmxStorehouseId }
@@ -39,13 +42,13 @@ const definition: Production = {
 }
 const shared = productionFamily(definition)
 
-const planIn = ({ hmxCompanyId, hmxStorehouseId }: Sent) => ({
+const readPlan = ({ hmxCompanyId, hmxStorehouseId }: RequestRecord) => ({
   hmxCompanyId: partners.get(hmxCompanyId)?.id ?? '',
   hmxStorehouseId: warehouses.get(hmxStorehouseId)?.id ?? '',
 })
 
-const writeHead = ({ plan, ...head }: Head<Picking>, call: Call) => ({
-  ...shared.writeHead(head, call),
+const headToReply = ({ plan, ...head }: Head<Picking>, call: Call) => ({
+  ...shared.headToReply(head, call),
   ...(plan && { ...plan, ...withDictText('hmxCompanyId', plan.hmxCompanyId, partnerName(plan.hmxCompanyId)) }),
 })
 
@@ -54,19 +57,19 @@ export default defineFamily<Picking>({
   ...shared,
   read(body) {
     const { bill, consent } = readProduction(body, body, definition)
-    return { bill: { ...bill, plan: planIn(body) }, consent }
+    return { bill: { ...bill, plan: readPlan(body) }, consent }
   },
   checkSave(bill) {
     shared.checkSave(bill)
     if (!bill.lines.some(({ side }) => side === 'out')) throw new Refusal('请选择领料商品')
   },
-  writeHead,
-  write(bill, call) {
-    const [lines, shownLine] = [bookedLines(bill), productionLineWriter(bill.id, call)]
+  headToReply,
+  toReply(bill, call) {
+    const [lines, lineToReply] = [bookedLines(bill), productionLineConverter(bill.id, call)]
     return {
-      ...writeHead({ ...bill, total: sumOfLines(lines, 'out') }, call),
+      ...headToReply({ ...bill, total: sumOfLines(lines, 'out') }, call),
       [definition.names.lines]: lines.map((line) => ({
-        ...shownLine(line),
+        ...lineToReply(line),
         claimMaterialType: line.side === 'out' ? material : product,
       })),
       extendFields: bill.extendFields,

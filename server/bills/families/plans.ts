@@ -1,17 +1,17 @@
 import { billTypes } from '@rules/bill/numbers'
 import { staff } from '../../access/books'
 import type { Call } from '../../core/api'
-import { calledOf } from '../../ledger/links'
+import { calledInQuantity } from '../../ledger/links'
 import { partnerName } from '../../records/partners'
 import { warehouseName } from '../../records/warehouses'
 import { browse, changeStatusByCode, load, postscript, save, stopOrder } from '../actions'
-import { calledAndLeft } from '../calls'
+import { calledInAndOpen } from '../calls'
 import { defineFamily } from '../family'
 import { masking } from '../head'
 import type { Head, StoredBill } from '../store'
 import { tradeFamily } from '../trade'
 import { paymentEntries } from '../tradePosting'
-import { writeMoney, writeTradeLines, type Trade, type TradeNames } from '../tradeWire'
+import { paymentToReply, writeTradeLines, type Trade, type TradeNames } from '../tradeWire'
 import { orderKinds } from './orders'
 
 /** Production plan. Pickings take materials for it, and finished goods receipts execute it. */
@@ -27,19 +27,19 @@ const names: TradeNames = {
 }
 const shared = tradeFamily(() => names)
 
-const writeHead = (head: Head<Trade>, call: Call) => ({
-  ...shared.writeHead(head, call),
+const headToReply = (head: Head<Trade>, call: Call) => ({
+  ...shared.headToReply(head, call),
   hmxCompanyName: partnerName(head.hmxCompanyId),
   hmxStorehouseName: warehouseName(head.hmxStorehouseId),
   sysUserName: staff.get(head.sysUserId)?.realname,
 })
 
-/** Adds to each line the quantity for which materials have been picked. */
-const withPicked = (bill: StoredBill<Trade>, call: Call) =>
-  writeTradeLines(bill, call, names).map((shown, index) => {
+/** The lines for a reply. Each also has the quantity for which materials have been picked. */
+const linesToReply = (bill: StoredBill<Trade>, call: Call) =>
+  writeTradeLines(bill, call, names).map((lineReply, index) => {
     const line = bill.lines[index]
-    const { called, left } = calledAndLeft(line, calledOf(bill.id, line.id, picking))
-    return { ...shown, orderedCount: called, unorderCount: left }
+    const { calledIn, open } = calledInAndOpen(line, calledInQuantity(bill.id, line.id, picking))
+    return { ...lineReply, orderedCount: calledIn, unorderCount: open }
   })
 
 export default defineFamily<Trade>({
@@ -49,10 +49,10 @@ export default defineFamily<Trade>({
   checkSave: (bill, context) =>
     shared.checkSave(bill, { ...context, consent: { ...context.consent, compulsory: true } }),
   posting: (bill) => ({ entries: paymentEntries(bill) }),
-  writeHead,
-  write: (bill, call) => ({
-    productionPlanOrderPage: { ...writeHead(bill, call), [names.lines]: withPicked(bill, call) },
-    collectionPayPage: writeMoney(bill, names, masking(false)),
+  headToReply,
+  toReply: (bill, call) => ({
+    productionPlanOrderPage: { ...headToReply(bill, call), [names.lines]: linesToReply(bill, call) },
+    collectionPayPage: paymentToReply(bill, names, masking(false)),
     extendFields: bill.extendFields,
   }),
   actions: () => ({

@@ -4,8 +4,8 @@ import { field, read } from '../../core/input'
 import { serialWithId, type SerialMove } from '../../ledger/serials'
 import { browse, changeStatusByCode, load, postscript, save } from '../actions'
 import { defineFamily } from '../family'
-import { checkGoodsLines, goodsFacts, readGoodsLine, summaryOf, type GoodsLine } from '../goodsLines'
-import type { Sent } from '../head'
+import { checkGoodsLines, goodsLineColumns, readGoodsLine, summaryOf, type GoodsLine } from '../goodsLines'
+import type { RequestRecord } from '../head'
 import * as stock from '../stockBills'
 import type { Head } from '../store'
 
@@ -26,13 +26,18 @@ export type SerialAdjustment = stock.StockBill<RenamingLine>
 
 const names = { date: 'adjustDate', status: 'status', creator: 'createBy' }
 
-const readLine = (sent: Sent): RenamingLine => ({ ...readGoodsLine(sent, 'none'), ...read(numberFields, sent) })
+const readLine = (sent: RequestRecord): RenamingLine => ({
+  ...readGoodsLine(sent, 'none'),
+  ...read(numberFields, sent),
+})
 
+/** The stored serial number that the user has chosen for a line, if it belongs to the goods of the line. */
 function chosenSerial({ serialNumberId, goodsId }: RenamingLine) {
   const serial = serialWithId(serialNumberId)
   return serial?.goodsId === goodsId ? serial : undefined
 }
 
+/** Fills in the goods and the old serial numbers of a line, which always stands for one piece. */
 function onePiece(line: RenamingLine): RenamingLine {
   const serial = chosenSerial(line)
   return {
@@ -51,7 +56,7 @@ function serialMoves(line: RenamingLine): SerialMove[] {
   ]
 }
 
-const writeHead = (head: Head<SerialAdjustment>, call: Call) => stock.shownStockHead(head, call, names)
+const headToReply = (head: Head<SerialAdjustment>, call: Call) => stock.stockHeadToReply(head, call, names)
 
 export default defineFamily<SerialAdjustment>({
   kinds: [serialAdjustment],
@@ -67,15 +72,15 @@ export default defineFamily<SerialAdjustment>({
   read: (data, kind) => ({
     bill: {
       ...stock.readStockHead(data, '调整仓库', names),
-      lines: stock.linesSent(data, { kind, list: 'hmxSerialNumberAdjustOrderInfoList' }, readLine),
+      lines: stock.readLines(data, { kind, list: 'hmxSerialNumberAdjustOrderInfoList' }, readLine),
     },
   }),
   compute: (bill) => ({ ...bill, lines: stock.allInWarehouse(bill.hmxStorehouseId, bill.lines).map(onePiece) }),
-  facts: ({ hmxStorehouseId, lines }) => ({
+  columns: ({ hmxStorehouseId, lines }) => ({
     storehouse: hmxStorehouseId,
     total: 0,
     summary: summaryOf(lines),
-    lines: lines.map(goodsFacts),
+    lines: lines.map(goodsLineColumns),
   }),
   checkSave({ lines }) {
     checkGoodsLines(lines)
@@ -86,12 +91,12 @@ export default defineFamily<SerialAdjustment>({
   },
   posting: ({ lines }) => ({ serials: lines.flatMap(serialMoves) }),
 
-  writeHead,
-  write(bill, call) {
-    const shownLine = stock.stockLineWriter(bill.id, call)
-    const lines = bill.lines.map((line) => ({ ...shownLine(line), serialNumberId: line.serialNumberId }))
+  headToReply,
+  toReply(bill, call) {
+    const lineToReply = stock.stockLineConverter(bill.id, call)
+    const lines = bill.lines.map((line) => ({ ...lineToReply(line), serialNumberId: line.serialNumberId }))
     return {
-      orderPage: { ...writeHead(bill, call), hmxSerialNumberAdjustOrderInfoList: lines },
+      orderPage: { ...headToReply(bill, call), hmxSerialNumberAdjustOrderInfoList: lines },
       extendFields: bill.extendFields,
     }
   },

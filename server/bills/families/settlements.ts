@@ -12,29 +12,30 @@ import { nestedRecord } from '../head'
 import { accountEntries } from '../money'
 import { debtFor, findOpenBill, settlementKinds } from '../openBills'
 import {
-  listOfCarrier,
-  listOfPartner,
+  listOpenBillsOfCarrier,
+  listOpenBillsOfPartner,
   readSettlement,
-  writeSettlement,
-  writeSettlementHead,
+  settlementToReply,
+  settlementHeadToReply,
   type SettlementBill,
 } from '../settlementWire'
 import type { StoredBill } from '../store'
 
 /**
- * Collection, payment and carrier settlements. A saved settlement reserves nothing: if the debt has been settled by
- * another one meanwhile, its audit is refused.
+ * Collection, payment and carrier settlements. A saved settlement does not reserve the debts that it settles: if
+ * another one has settled them meanwhile, its audit is refused.
  */
 
+/** Fills in the current figures of the open items that the lines settle. */
 function withOpenBills(bill: SettlementBill & { kind: number }): SettlementBill {
   if (isPrepayment(bill)) return { ...bill, lines: [], discountPrice: 0, serviceCharge: 0 }
-  const named = new Set<string>()
+  const settled = new Set<string>()
   const lines = bill.lines.map((line) => {
     const open = findOpenBill(bill.kind, bill.hmxCompanyId, line)
     if (!open) throw new Refusal('核销的单据不存在或未审核，请刷新明细')
-    const name = `${open.documentOrderId}/${open.orderType}`
-    if (named.has(name)) throw new Refusal(`${open.settlementOrderNumber}不能重复核销`)
-    named.add(name)
+    const key = `${open.documentOrderId}/${open.orderType}`
+    if (settled.has(key)) throw new Refusal(`${open.settlementOrderNumber}不能重复核销`)
+    settled.add(key)
     return { ...line, ...open }
   })
   return { ...bill, lines }
@@ -74,14 +75,14 @@ export default defineFamily<SettlementBill>({
     'GET changeStatus': commandByCode({ [commandCodes.cancel]: cancel }),
     'GET preOrNextOrder': browse,
     'GET addPostScript': postscript,
-    'POST querySettlementOrderInfo': listOfPartner,
-    'POST queryExpressDsDfInfo': listOfCarrier,
+    'POST querySettlementOrderInfo': listOpenBillsOfPartner,
+    'POST queryExpressDsDfInfo': listOpenBillsOfCarrier,
   }),
 
-  typeSent: (data) => nestedRecord(data.hmxSettlementOrderPage).orderType,
+  requestedType: (data) => nestedRecord(data.hmxSettlementOrderPage).orderType,
   read: (data, kind) => ({ bill: readSettlement(data, kind) }),
   compute: withOpenBills,
-  facts: (bill) => ({
+  columns: (bill) => ({
     [settlementKinds[bill.kind].party]: bill.hmxCompanyId,
     category: bill.settlementTypeId,
     total: moneyOf(bill),
@@ -101,6 +102,6 @@ export default defineFamily<SettlementBill>({
     ],
   }),
 
-  writeHead: writeSettlementHead,
-  write: writeSettlement,
+  headToReply: settlementHeadToReply,
+  toReply: settlementToReply,
 })

@@ -18,7 +18,7 @@ let partner: string
 const audited = (kind: number, lines: BillLine[], more: Partial<TradeBill> = {}) =>
   shop.command(shop.save(kind, bill(partner, lines, more)).id, commandCodes.audit) as StoredBill<TradeBill>
 const buy = (number: number, price: number) => audited(2, [line(nail, number, price, { side: 'in' })])
-const owed = (ledger: Ledger, subject = partner) => fromUnits(balance(ledger, subject))
+const balanceOf = (ledger: Ledger, subject = partner) => fromUnits(balance(ledger, subject))
 const paying = (paid: number) => ({ paid, accounts: [{ bankId: '1', bankName: '', price: paid }] })
 const calling = ({ kind, lines: [source] }: StoredBill<TradeBill>, side: 'in' | 'out', number: number) => [
   { ...source, id: '', side, number, callDocumentId: source.id, callDocumentType: String(kind) },
@@ -55,7 +55,10 @@ const saleHead = { hmxOutStorehouseId: '1', orderDiscountPrice: '10.00', collect
 const purchaseHead = { hmxStorehouseId: '1', rebatePrice: '10.00', payPrice: 30 }
 const traded = { allPrice: 100, receivablePrice: 90, owePrice: 60, closingStatus: '1' }
 
-/** Of each kind: what its page sends, what it reads, and how stock, debt and account change with the audit. */
+/**
+ * For each kind: what its page sends (`sent`) and reads (`read`), and how the audit changes the stock, payables,
+ * receivables and the account (`changes`).
+ */
 const kinds = [
   {
     kind: 1,
@@ -113,7 +116,12 @@ test.for(kinds)('kind $kind is saved, sent back as it was read, browsed, audited
     marks = [{}],
   } = one as typeof one & { row?: number; marks?: object[] }
   const { path } = billKinds[kind]
-  const figures = () => [stockOf(nail).number - 100, owed('payable') - 400, owed('receivable'), owed('account', '1')]
+  const figures = () => [
+    stockOf(nail).number - 100,
+    balanceOf('payable') - 400,
+    balanceOf('receivable'),
+    balanceOf('account', '1'),
+  ]
   const saved = await shop.ask(`POST ${path}/add`, {
     [head]: { ...sent, hmxCompanyId: partner, [lines]: marks.map(sentLine) },
     collectionPayPage: { hmxCollectionPayInfoList: [{ bankId: '1', price: row }] },
@@ -145,7 +153,7 @@ test.for(kinds)('kind $kind is saved, sent back as it was read, browsed, audited
 
 const deliveries = billKinds[6].path
 
-test('colours, chosen serial numbers and logistics come back in the records that a page reads', async () => {
+test('a saved bill is returned with its colours, chosen serial numbers and logistics', async () => {
   const shirt = shop.addGoods('衬衫', {
     specialFunctionType: '1',
     specialFunctionColorId: '7',
@@ -199,18 +207,20 @@ test('colours, chosen serial numbers and logistics come back in the records that
     },
   })
   shop.command(saved.saleStorehouseOrderPage.id, commandCodes.audit)
-  expect([owed('carrierReceivable', hmxExpressId), owed('expense', 'freight'), owed('account', '2')]).toEqual([
-    60, 20, -20,
-  ])
+  expect([
+    balanceOf('carrierReceivable', hmxExpressId),
+    balanceOf('expense', 'freight'),
+    balanceOf('account', '2'),
+  ]).toEqual([60, 20, -20])
 })
 
-test('an id that is written otherwise still means its record, in the ledgers too', async () => {
+test('an id with leading zeros refers to the same record, also in the ledgers', async () => {
   const sent = deliveryRequest(`0${partner}`, [line(`0${nail}`, 1, 9, { hmxStorehouseId: '01' })])
   shop.command((await shop.ask(`POST ${deliveries}/add`, sent)).saleStorehouseOrderPage.id, commandCodes.audit)
-  expect([owed('receivable'), stockOf(nail, '1').number]).toEqual([9, 99])
+  expect([balanceOf('receivable'), stockOf(nail, '1').number]).toEqual([9, 99])
 })
 
-test('an order is delivered in parts, completes itself, and opens again when a part is taken back', async () => {
+test('an order is completed by its last delivery, and reopened when that is taken back', async () => {
   const order = audited(5, [line(nail, 10, 30, { side: 'none', unitScale: 3 })], paying(100))
   const state = async () => {
     const { saleOrderPage } = await shop.ask(`GET ${billKinds[5].path}/getOrderById`, { id: order.id })
@@ -219,7 +229,7 @@ test('an order is delivered in parts, completes itself, and opens again when a p
   }
   const first = audited(6, calling(order, 'out', 4))
   const second = shop.save(billTypes.delivery, bill(partner, calling(order, 'out', 6)))
-  expect([await state(), owed('receivable')]).toEqual([[0, 4, 6, 0], 20])
+  expect([await state(), balanceOf('receivable')]).toEqual([[0, 4, 6, 0], 20])
   expect(() => shop.command(order.id, commandCodes.unaudit)).toThrow(first.orderNumber)
 
   shop.command(second.id, commandCodes.audit)
@@ -237,10 +247,10 @@ test('an order is delivered in parts, completes itself, and opens again when a p
   expect(() => shop.command(order.id, commandCodes.cancel)).toThrow(first.orderNumber)
   shop.command(first.id, commandCodes.reverse)
   shop.command(order.id, commandCodes.cancel)
-  expect([owed('receivable'), owed('account', '1')]).toEqual([0, 0])
+  expect([balanceOf('receivable'), balanceOf('account', '1')]).toEqual([0, 0])
 })
 
-test('an order that the user has completed stays so, and only an audited one is carried out', () => {
+test('an order that the user has completed stays completed, and only audited orders can be executed', () => {
   const order = audited(1, [line(nail, 10, 4, { side: 'none' })])
   const receipt = audited(2, calling(order, 'in', 1))
   shop.command(order.id, commandCodes.complete)
@@ -250,7 +260,7 @@ test('an order that the user has completed stays so, and only an audited one is 
   expect(() => shop.command(receipt.id, commandCodes.audit)).toThrow(`${order.orderNumber}不是已审核状态`)
 })
 
-test('a return comes back at what the goods cost when they left, and follows a correction', () => {
+test('returned goods have the cost with which they were delivered, even if that is corrected later', () => {
   const dear = buy(100, 8)
   const delivery = audited(6, [line(nail, 10, 20)])
   buy(100, 50)
@@ -262,12 +272,12 @@ test('a return comes back at what the goods cost when they left, and follows a c
   expect(value()).toBe(16)
 })
 
-test('what a supplier refunds beyond the cost of the goods is no expense, but lowers it', () => {
+test('if a supplier refunds more than the cost of returned goods, the difference lowers the expenses', () => {
   audited(3, [line(nail, 10, 5)])
-  expect([owed('expense', 'costDifference'), stockOf(nail).costPrice]).toEqual([-10, 4])
+  expect([balanceOf('expense', 'costDifference'), stockOf(nail).costPrice]).toEqual([-10, 4])
 })
 
-test('who has accepted the credit limit when saving is not stopped at the audit', () => {
+test('a user who accepts to exceed the credit limit when saving is not asked again at the audit', () => {
   shop.setParameter('prompt_credit_limit', '1')
   const sent = bill(shop.addPartner('客户', { receivableQuota: '5' }), [line(nail, 1, 9)])
   expect(() => shop.save(billTypes.delivery, sent)).toThrow('信用额度')
@@ -276,7 +286,7 @@ test('who has accepted the credit limit when saving is not stopped at the audit'
   ).toBe(5)
 })
 
-test('goods that are gone keep their receipt, with a question only where stock may fall below 0', async () => {
+test('a receipt whose goods have left can only be reversed if negative stock is allowed and accepted', async () => {
   const [{ id }] = bills.find({ kinds: [2] })
   audited(6, [line(nail, 1, 9)])
   const reverse = (more = {}) => shop.send(`GET ${billKinds[2].path}/changeStatus`, { id, code: 20, ...more })

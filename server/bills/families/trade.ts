@@ -10,10 +10,10 @@ import type { Trade, TradeNames } from '../tradeWire'
 
 /** Purchase receipts, sales deliveries, and their returns and exchanges. */
 
-const amounts = { execution: 'status', total: 'allPrice', due: 'receivablePrice', owed: 'owePrice' }
+const sharedNames = { execution: 'status', total: 'allPrice', due: 'receivablePrice', owed: 'owePrice' }
 
 export const purchaseNames: TradeNames = {
-  ...amounts,
+  ...sharedNames,
   head: 'buyOrderPage',
   lines: 'hmxBuyOrderInfoList',
   type: 'buyType',
@@ -27,7 +27,7 @@ export const purchaseNames: TradeNames = {
 }
 
 export const saleNames: TradeNames = {
-  ...amounts,
+  ...sharedNames,
   head: 'saleStorehouseOrderPage',
   lines: 'hmxSaleStorehouseOrderInfoList',
   type: 'orderType',
@@ -55,8 +55,8 @@ export default defineFamily<Trade>({
   kinds: [...billGroups.purchases, ...billGroups.sales],
   ...tradeFamily(namesOf),
   checkAudit(bill, context) {
-    const unnumbered = bill.lines.find(({ awaitsSerials }) => awaitsSerials)
-    if (unnumbered) throw new Refusal(`${unnumbered.goodsName}还没有序列号，请填写并保存后再审核`)
+    const incomplete = bill.lines.find(({ awaitsSerials }) => awaitsSerials)
+    if (incomplete) throw new Refusal(`${incomplete.goodsName}还没有序列号，请填写并保存后再审核`)
     checkUnseenPrices(bill, context)
     checkTradeCredit(bill, context)
   },

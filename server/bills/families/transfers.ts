@@ -10,17 +10,17 @@ import { warehouseName } from '../../records/warehouses'
 import { load } from '../actions'
 import { defineFamily } from '../family'
 import { checkGoodsLines, formerLines } from '../goodsLines'
-import { withDictText, readConsent, readHead, type Sent } from '../head'
+import { withDictText, readConsent, readHead, type RequestRecord } from '../head'
 import { stockMovements } from '../moves'
 import * as stock from '../stockBills'
 import type { Head, StoredBill } from '../store'
 
-/** Warehouse transfer, at the same value or at a changed price. */
+/** Warehouse transfer. The goods keep their value (同价调拨), or get a new price (变价调拨). */
 
 export const { transfer } = billTypes
 export const [samePrice, changedPrice] = ['1', '2']
 
-/** A line belongs to the warehouse that the goods leave. `allotPrice` is the changed price. */
+/** The warehouse of a line is the one that the goods leave. `allotPrice` is the new price. */
 type TransferLine = stock.CostedLine & { allotPrice: number }
 
 /** `hmxStorehouseId` is the warehouse into which the goods come. */
@@ -29,51 +29,54 @@ export interface Transfer extends stock.StockBill<TransferLine> {
   commitType: string
 }
 
-const readLine = (sent: Sent): TransferLine => ({
+const readLine = (sent: RequestRecord): TransferLine => ({
   ...stock.readCostedLine(sent, 'out'),
   allotPrice: field.figure('调拨单价', { places: 2 })(sent.allotPrice),
 })
 
-/** The changed price becomes the cost. A user who may not see costs cannot change it. */
+/** Computes the amounts at the new price. A user who may not see costs cannot change the price. */
 function atChangedPrice(lines: TransferLine[], { call, stored }: { call: Call; stored?: Transfer }): TransferLine[] {
-  const known = seesCosts(call.member)
+  const seesCost = seesCosts(call.member)
   const formerOf = formerLines(stored?.commitType === changedPrice ? stored : undefined)
   return lines.map((line) => {
     const former = formerOf(line)
     const isSame = former?.goodsId === line.goodsId && former.unit_id === line.unit_id
-    const allotPrice = known ? line.allotPrice : isSame ? former.allotPrice : line.salePrice
+    const allotPrice = seesCost ? line.allotPrice : isSame ? former.allotPrice : line.salePrice
     return { ...line, allotPrice, allPrice: stock.amountAt(allotPrice, line) }
   })
 }
 
 function posting({ lines, hmxStorehouseId, commitType }: Transfer) {
   const keepsValue = commitType === samePrice
-  const against = keepsValue ? accounts.costDifference : accounts.adjustment
+  const counterAccount = keepsValue ? accounts.costDifference : accounts.adjustment
   const arrival = (line: TransferLine): Partial<Move> =>
     keepsValue ? { source: { line: line.id } } : { value: toUnits(line.allPrice) }
-  const bothWays = lines.flatMap((line): TransferLine[] => [line, { ...line, side: 'in', hmxStorehouseId }])
-  return stockMovements(bothWays, (line) => ({ against, ...(line.side === 'in' && arrival(line)) }))
+  const departuresAndArrivals = lines.flatMap((line): TransferLine[] => [
+    line,
+    { ...line, side: 'in', hmxStorehouseId },
+  ])
+  return stockMovements(departuresAndArrivals, (line) => ({ counterAccount, ...(line.side === 'in' && arrival(line)) }))
 }
 
-const writeHead = (head: Head<Transfer>, call: Call) => ({
-  ...stock.shownStockHead(head, call),
+const headToReply = (head: Head<Transfer>, call: Call) => ({
+  ...stock.stockHeadToReply(head, call),
   ...withDictText('hmxCStorehouseId', head.hmxOutStorehouseId, warehouseName(head.hmxOutStorehouseId)),
   ...withDictText('hmxRStorehouseId', head.hmxStorehouseId, warehouseName(head.hmxStorehouseId)),
   ...withDictText('commitType', head.commitType, head.commitType === samePrice ? '同价调拨' : '变价调拨'),
 })
 
-function write(bill: StoredBill<Transfer>, call: Call) {
+function toReply(bill: StoredBill<Transfer>, call: Call) {
   const keepsValue = bill.commitType === samePrice
-  const [shownLine, mask] = [stock.costedLineWriter(bill.id, call), stock.costMask(call)]
+  const [lineToReply, mask] = [stock.costedLineConverter(bill.id, call), stock.costMask(call)]
   const atCost = stock.atBookedValue({
     id: bill.id,
     lines: bill.lines.map((line) => ({ ...line, allPrice: stock.amountAt(line.salePrice, line) })),
   })
   const amounts = (keepsValue ? atCost : bill.lines).map(({ allPrice }) => allPrice)
   return {
-    ...writeHead({ ...bill, total: accAddMoreParam(amounts) }, call),
+    ...headToReply({ ...bill, total: accAddMoreParam(amounts) }, call),
     allotOrderInfoList: atCost.map((line, index) => ({
-      ...shownLine({ ...line, allPrice: amounts[index] }),
+      ...lineToReply({ ...line, allPrice: amounts[index] }),
       allotPrice: keepsValue ? line.allotPrice : mask(line.allotPrice),
       allotAllprice: mask(accSubMoreParam([amounts[index], line.allPrice])),
     })),
@@ -91,20 +94,24 @@ export default defineFamily<Transfer>({
       hmxOutStorehouseId: stock.namedWarehouse('调出仓库')(data.hmxCStorehouseId),
       hmxStorehouseId: stock.namedWarehouse('调入仓库')(data.hmxRStorehouseId),
       commitType: field.oneOf('调拨方式', [samePrice, changedPrice], samePrice)(data.commitType),
-      lines: stock.linesSent(data, { kind, list: 'hmxAllotOrderInfoList' }, readLine),
+      lines: stock.readLines(data, { kind, list: 'hmxAllotOrderInfoList' }, readLine),
     },
     consent: readConsent(data),
   }),
-  compute(bill, from) {
-    const lines = stock.costedLines(stock.allInWarehouse(bill.hmxOutStorehouseId, bill.lines), from)
-    return { ...bill, lines: bill.commitType === samePrice ? lines : atChangedPrice(lines, from) }
+  compute(bill, context) {
+    const lines = stock.costedLines(stock.allInWarehouse(bill.hmxOutStorehouseId, bill.lines), context)
+    return { ...bill, lines: bill.commitType === samePrice ? lines : atChangedPrice(lines, context) }
   },
-  facts: (bill) => ({ ...stock.stockFacts(bill), outStorehouse: bill.hmxOutStorehouseId, category: bill.commitType }),
+  columns: (bill) => ({
+    ...stock.stockBillColumns(bill),
+    outStorehouse: bill.hmxOutStorehouseId,
+    category: bill.commitType,
+  }),
   checkSave({ hmxStorehouseId, hmxOutStorehouseId, lines }) {
     if (hmxStorehouseId === hmxOutStorehouseId) throw new Refusal('调出仓库与调入仓库不应为同一个仓库！')
     checkGoodsLines(lines)
   },
   posting,
-  writeHead,
-  write,
+  headToReply,
+  toReply,
 })

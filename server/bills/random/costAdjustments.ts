@@ -3,9 +3,9 @@ import type { RandomFamily } from '../randomFamily'
 
 export default {
   kinds: [costAdjustment],
-  make(_, chance) {
-    const hmxStorehouseId = chance.warehouse()
-    return { hmxStorehouseId, lines: [{ ...chance.line('none', hmxStorehouseId), oldPrice: 0 }] }
+  make(_, random) {
+    const hmxStorehouseId = random.warehouse()
+    return { hmxStorehouseId, lines: [{ ...random.line('none', hmxStorehouseId), oldPrice: 0 }] }
   },
   effects: () => ({}),
 } satisfies RandomFamily<CostAdjustment>

@@ -6,9 +6,9 @@ import { someLines } from './differences'
 export default {
   kinds: [count],
   commands: [preAudit, preAudit, preAudit, generate, confirm, confirm, confirm, cancel],
-  make(_, chance) {
-    const hmxStorehouseId = chance.warehouse()
-    return { hmxStorehouseId, lines: someLines(chance, 'in', hmxStorehouseId) }
+  make(_, random) {
+    const hmxStorehouseId = random.warehouse()
+    return { hmxStorehouseId, lines: someLines(random, 'in', hmxStorehouseId) }
   },
   // The stock is changed by the loss and overflow bills that the count generates.
   effects: () => ({}),

@@ -3,8 +3,8 @@ import { loss, overflow, type Difference } from '../families/differences'
 import type { GoodsLine } from '../goodsLines'
 import type { Chance, RandomFamily } from '../randomFamily'
 
-export const someLines = (chance: Chance, side: GoodsLine['side'], warehouse: string) =>
-  Array.from({ length: 1 + chance.roll(3) }, () => chance.line(side, warehouse))
+export const someLines = (random: Chance, side: GoodsLine['side'], warehouse: string) =>
+  Array.from({ length: 1 + random.roll(3) }, () => random.line(side, warehouse))
 
 export const stockedLines = <Line extends GoodsLine>(lines: Line[]) =>
   lines.filter((line) => line.goodsNatureId !== nature.service)
@@ -18,9 +18,9 @@ export const moveOf = ({ id, side, goodsId, number, unitScale }: GoodsLine, stor
 
 export default {
   kinds: [loss, overflow],
-  make(kind, chance) {
-    const hmxStorehouseId = chance.warehouse()
-    return { hmxStorehouseId, lines: someLines(chance, kind === loss ? 'out' : 'in', hmxStorehouseId) }
+  make(kind, random) {
+    const hmxStorehouseId = random.warehouse()
+    return { hmxStorehouseId, lines: someLines(random, kind === loss ? 'out' : 'in', hmxStorehouseId) }
   },
   effects: ({ lines, hmxStorehouseId }) => ({
     moved: stockedLines(lines).map((line) => moveOf(line, hmxStorehouseId)),

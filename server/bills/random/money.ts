@@ -14,7 +14,8 @@ const adjusted: Record<number, [Ledger, number]> = {
   [billTypes.payableLowered]: ['payable', -1],
 }
 
-function ownOf(kind: number, { roll, amount, account, partner }: Chance): Partial<MoneyBill> {
+/** The fields that only some of these kinds have. */
+function specialFields(kind: number, { roll, amount, account, partner }: Chance): Partial<MoneyBill> {
   if (kind === transfer) return { bankId: account(), fee: roll(2) ? amount(5) : 0 }
   if (kind === expense || kind === income)
     return { bankId: account(), hmxCompanyId: roll(2) ? partner() : '', rebate: roll(2) ? amount(20) : 0 }
@@ -24,10 +25,10 @@ function ownOf(kind: number, { roll, amount, account, partner }: Chance): Partia
 export default {
   kinds: [expense, income, transfer, ...Object.keys(adjusted).map(Number)],
 
-  make(kind, chance) {
-    const line = () => ({ id: '', subject: chance.account(), name: '杂项', amount: chance.amount(300), remark: '' })
-    const lines = Array.from({ length: 1 + chance.roll(2) }, line)
-    return { ...blankMoney(), remark: '核对', lines, ...ownOf(kind, chance) }
+  make(kind, random) {
+    const line = () => ({ id: '', subject: random.account(), name: '杂项', amount: random.amount(300), remark: '' })
+    const lines = Array.from({ length: 1 + random.roll(2) }, line)
+    return { ...blankMoney(), remark: '核对', lines, ...specialFields(kind, random) }
   },
 
   effects({ kind, bankId, hmxCompanyId, rebate, fee, lines }): Effects {

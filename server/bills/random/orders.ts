@@ -10,9 +10,9 @@ export default {
   kinds: [purchaseOrder, salesOrder, plan],
   commands: [audit, audit, audit, audit, cancel, unaudit, redReverse, complete, terminate],
 
-  make(_, chance) {
-    const lines = Array.from({ length: 1 + chance.roll(2) }, () => chance.line('none', chance.warehouse()))
-    return tradeBill(chance, lines, 'none')
+  make(_, random) {
+    const lines = Array.from({ length: 1 + random.roll(2) }, () => random.line('none', random.warehouse()))
+    return tradeBill(random, lines, 'none')
   },
 
   effects: ({ kind, hmxCompanyId, paid, accounts }) => ({

@@ -6,16 +6,16 @@ import { calledLines } from './production'
 
 export default {
   kinds: [otherIn, otherOut],
-  make(kind, chance) {
-    const [hmxStorehouseId, side] = [chance.warehouse(), kind === otherIn ? 'in' : 'out'] as const
-    const lines = kind === otherIn && chance.roll(2) ? calledLines(chance, otherOut, side) : []
+  make(kind, random) {
+    const [hmxStorehouseId, side] = [random.warehouse(), kind === otherIn ? 'in' : 'out'] as const
+    const lines = kind === otherIn && random.roll(2) ? calledLines(random, otherOut, side) : []
     return {
-      hmxCompanyId: chance.partner(),
+      hmxCompanyId: random.partner(),
       hmxStorehouseId,
       typeId: '',
       departmentId: '',
       discountRate: 100,
-      lines: lines.length ? lines : someLines(chance, side, chance.warehouse()),
+      lines: lines.length ? lines : someLines(random, side, random.warehouse()),
     }
   },
   effects: ({ kind, lines }) => ({

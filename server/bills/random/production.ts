@@ -11,39 +11,41 @@ const { disassembly, plan, picking, materialReturn, finishedGoods: receipt } = b
 
 const plain = (line: BillLine) => ({ ...line, isGive: false, taxRate: 0, taxUnitPrice: line.discountUnitPrice })
 
-const someLines = (chance: Chance, side: Side, warehouse: string) =>
-  Array.from({ length: 1 + chance.roll(2) }, () => plain(chance.line(side, warehouse)))
+const someLines = (random: Chance, side: Side, warehouse: string) =>
+  Array.from({ length: 1 + random.roll(2) }, () => plain(random.line(side, warehouse)))
 
-/** Calls in the lines of a random audited bill, each whole or by half. Unless it is a plan, only its outgoing lines. */
-export function calledLines(chance: Chance, kind: number, side: Side): BillLine[] {
-  const lines = chance.audited<TradeBill>(kind)?.lines ?? []
+/**
+ * Calls in the lines of a random audited bill, each as a whole or half of it. Only outgoing lines, unless it is a plan.
+ */
+export function calledLines(random: Chance, kind: number, side: Side): BillLine[] {
+  const lines = random.audited<TradeBill>(kind)?.lines ?? []
   return lines
     .filter((line) => kind === plan || line.side === 'out')
     .map((line) => {
-      const number = line.specialFunctionType || chance.roll(2) ? line.number : line.number / 2
+      const number = line.specialFunctionType || random.roll(2) ? line.number : line.number / 2
       return { ...line, id: '', side, number, isGive: false, callDocumentId: line.id, callDocumentType: String(kind) }
     })
 }
 
-function openPlanLines(chance: Chance): BillLine[] {
-  const source = chance.audited<TradeBill>(plan)
-  return source ? openLines(source, 'in', chance) : []
+function openPlanLines(random: Chance): BillLine[] {
+  const source = random.audited<TradeBill>(plan)
+  return source ? openLines(source, 'in', random) : []
 }
 
-const lineMakers: Record<number, (chance: Chance, into: string, from: string) => BillLine[]> = {
-  [disassembly]: (chance, into, from) => [...someLines(chance, 'in', into), ...someLines(chance, 'out', from)],
-  [picking]: (chance, from) => [...calledLines(chance, plan, 'none'), ...someLines(chance, 'out', from)],
-  [materialReturn]: (chance, into) =>
-    chance.roll(3) ? calledLines(chance, picking, 'in') : someLines(chance, 'in', into),
-  [receipt]: (chance, into) => (chance.roll(3) ? openPlanLines(chance) : someLines(chance, 'in', into)),
+const lineMakers: Record<number, (random: Chance, into: string, from: string) => BillLine[]> = {
+  [disassembly]: (random, into, from) => [...someLines(random, 'in', into), ...someLines(random, 'out', from)],
+  [picking]: (random, from) => [...calledLines(random, plan, 'none'), ...someLines(random, 'out', from)],
+  [materialReturn]: (random, into) =>
+    random.roll(3) ? calledLines(random, picking, 'in') : someLines(random, 'in', into),
+  [receipt]: (random, into) => (random.roll(3) ? openPlanLines(random) : someLines(random, 'in', into)),
 }
 
 export default {
   kinds: [disassembly, picking, materialReturn, receipt],
 
-  make(kind, chance) {
-    const [hmxStorehouseId, hmxOutStorehouseId] = [chance.warehouse(), chance.warehouse()]
-    return { hmxStorehouseId, hmxOutStorehouseId, lines: lineMakers[kind](chance, hmxStorehouseId, hmxOutStorehouseId) }
+  make(kind, random) {
+    const [hmxStorehouseId, hmxOutStorehouseId] = [random.warehouse(), random.warehouse()]
+    return { hmxStorehouseId, hmxOutStorehouseId, lines: lineMakers[kind](random, hmxStorehouseId, hmxOutStorehouseId) }
   },
 
   effects: ({ kind, lines }) => ({

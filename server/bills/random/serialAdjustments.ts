@@ -3,9 +3,9 @@ import type { RandomFamily } from '../randomFamily'
 
 export default {
   kinds: [serialAdjustment],
-  make(_, chance) {
-    const hmxStorehouseId = chance.warehouse()
-    const tried = Array.from({ length: 20 }, () => chance.line('out', hmxStorehouseId))
+  make(_, random) {
+    const hmxStorehouseId = random.warehouse()
+    const tried = Array.from({ length: 20 }, () => random.line('out', hmxStorehouseId))
     const line = tried.find(({ serialNumberList }) => serialNumberList[0]?.id)
     if (!line) return
     const before = {
@@ -13,7 +13,7 @@ export default {
       beforeSerialNumberOne: '',
       beforeSerialNumberTwo: '',
     }
-    const after = { afterSerialNumberOne: `S${chance.roll(500)}`, afterSerialNumberTwo: '' }
+    const after = { afterSerialNumberOne: `S${random.roll(500)}`, afterSerialNumberTwo: '' }
     return { hmxStorehouseId, lines: [{ ...line, ...before, ...after }] }
   },
   effects: () => ({}),

@@ -30,13 +30,13 @@ export default {
     const { usual, prepayment, refund } = settlementTypes[kind]
     const withCarrier = debt.startsWith('carrier')
     const party = withCarrier ? carrier : partner
-    const through = (price: number) => [{ bankId: account(), bankName: '', price }]
+    const payment = (price: number) => [{ bankId: account(), bankName: '', price }]
     if (prepayment && !roll(5)) {
-      const nothing = { hmxCompanyName: '', discountPrice: 0, serviceCharge: 0, lines: [] }
-      return { ...nothing, hmxCompanyId: party(), settlementTypeId: prepayment, accounts: through(amount(50)) }
+      const unused = { hmxCompanyName: '', discountPrice: 0, serviceCharge: 0, lines: [] }
+      return { ...unused, hmxCompanyId: party(), settlementTypeId: prepayment, accounts: payment(amount(50)) }
     }
-    const owes = (id: string) => openBills(kind, id).some(({ surplusPrice }) => surplusPrice > 0)
-    const head = { hmxCompanyId: Array.from({ length: 5 }, party).find(owes) ?? party(), hmxCompanyName: '' }
+    const hasDebts = (id: string) => openBills(kind, id).some(({ surplusPrice }) => surplusPrice > 0)
+    const head = { hmxCompanyId: Array.from({ length: 5 }, party).find(hasDebts) ?? party(), hmxCompanyName: '' }
     const lines = openBills(kind, head.hmxCompanyId)
       .filter(({ surplusPrice }) => surplusPrice > 0 || !roll(3))
       .slice(0, 3)
@@ -45,7 +45,7 @@ export default {
     const settled = accAddMoreParam(lines.map(({ thisPrice }) => thisPrice))
     const money = accSubMoreParam([settled, discountPrice, cash * serviceCharge])
     const settlementTypeId = (money < 0 && refund) || usual
-    return { ...head, settlementTypeId, discountPrice, serviceCharge, lines, accounts: through(money) }
+    return { ...head, settlementTypeId, discountPrice, serviceCharge, lines, accounts: payment(money) }
   },
 
   effects({ kind, hmxCompanyId, lines, accounts: [{ bankId, price }] }) {

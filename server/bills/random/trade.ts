@@ -9,13 +9,16 @@ import type { Chance, Effects, RandomFamily } from '../randomFamily'
 import { openLines } from '../randomCalls'
 import { lineRowWithId, type StoredBill } from '../store'
 
-/** For each kind of bill: the sides of its goods, the signs of its payment and debt, and the kind that it calls in. */
-const kinds: Record<number, { sides: Side[]; cash: number; debt: [Ledger, number]; calls?: number }> = {
-  [billTypes.receipt]: { sides: ['in'], cash: -1, debt: ['payable', 1], calls: billTypes.purchaseOrder },
+/**
+ * For each kind of bill: the sides of its goods, the signs of its payment and debt, and the kind of bill that it
+ * calls in.
+ */
+const kinds: Record<number, { sides: Side[]; cash: number; debt: [Ledger, number]; sourceKind?: number }> = {
+  [billTypes.receipt]: { sides: ['in'], cash: -1, debt: ['payable', 1], sourceKind: billTypes.purchaseOrder },
   [billTypes.purchaseReturn]: { sides: ['out'], cash: 1, debt: ['payable', -1] },
   [billTypes.purchaseExchange]: { sides: ['in', 'out'], cash: -1, debt: ['payable', 1] },
-  [billTypes.delivery]: { sides: ['out'], cash: 1, debt: ['receivable', 1], calls: billTypes.salesOrder },
-  [billTypes.salesReturn]: { sides: ['in'], cash: -1, debt: ['receivable', -1], calls: billTypes.delivery },
+  [billTypes.delivery]: { sides: ['out'], cash: 1, debt: ['receivable', 1], sourceKind: billTypes.salesOrder },
+  [billTypes.salesReturn]: { sides: ['in'], cash: -1, debt: ['receivable', -1], sourceKind: billTypes.delivery },
   [billTypes.salesExchange]: { sides: ['out', 'in'], cash: 1, debt: ['receivable', 1] },
 }
 
@@ -24,34 +27,34 @@ const totalOf = (lines: BillLine[], main: Side) =>
   accAddMoreParam(lines.map((line) => (line.side === main ? 1 : -1) * amountOf(line)))
 
 /** A bill with these lines, sometimes with a rebate or a part payment. */
-export function tradeBill(chance: Chance, lines: BillLine[], main: Side): Entered<TradeBill> {
+export function tradeBill(random: Chance, lines: BillLine[], main: Side): Entered<TradeBill> {
   const total = totalOf(lines, main)
-  const rebate = total > 2 && !chance.roll(3) ? chance.amount(2) : 0
-  const paid = Math.abs(total) > 10 && chance.roll(2) ? Math.sign(total) * chance.amount(Math.abs(total) / 2) : 0
+  const rebate = total > 2 && !random.roll(3) ? random.amount(2) : 0
+  const paid = Math.abs(total) > 10 && random.roll(2) ? Math.sign(total) * random.amount(Math.abs(total) / 2) : 0
   return {
-    hmxCompanyId: chance.partner(),
+    hmxCompanyId: random.partner(),
     hmxCompanyName: '',
     dueDate: '',
     discountRate: 100,
     logistics: null,
-    hmxStorehouseId: chance.warehouse(),
-    hmxOutStorehouseId: chance.warehouse(),
+    hmxStorehouseId: random.warehouse(),
+    hmxOutStorehouseId: random.warehouse(),
     lines,
     rebate,
     paid,
-    accounts: paid ? [{ bankId: chance.account(), bankName: '', price: paid }] : [],
+    accounts: paid ? [{ bankId: random.account(), bankName: '', price: paid }] : [],
   }
 }
 
-function logistics(chance: Chance): Logistics {
-  const [expressPrice, expressPayStatus] = [chance.amount(30), !chance.roll(2)]
+function logistics(random: Chance): Logistics {
+  const [expressPrice, expressPayStatus] = [random.amount(30), !random.roll(2)]
   return {
-    hmxExpressId: chance.carrier(),
+    hmxExpressId: random.carrier(),
     expressNumber: '',
     expressPrice,
     expressPayStatus,
-    accounts: [{ bankId: chance.account(), bankName: '', price: expressPrice }],
-    expressPayPrice: chance.roll(5) && chance.amount(3),
+    accounts: [{ bankId: random.account(), bankName: '', price: expressPrice }],
+    expressPayPrice: random.roll(5) && random.amount(3),
   }
 }
 
@@ -63,10 +66,10 @@ function netAmounts({ lines, rebate }: TradeBill, main: Side): number[] {
   return lines.map((line) => {
     const amount = inCents(amountOf(line))
     if (!amount) return 0
-    const own = line.side === main ? amount : 0
-    const share = own && Math.round((left * own) / weight)
+    const ownWeight = line.side === main ? amount : 0
+    const share = ownWeight && Math.round((left * ownWeight) / weight)
     left -= share
-    weight -= own
+    weight -= ownWeight
     const net = amount - inCents(line.taxPrice)
     return (net - Math.round((share * net) / amount)) / 100
   })
@@ -88,16 +91,17 @@ function balances({ kind, lines, rebate, paid, accounts, hmxCompanyId, logistics
 export default {
   kinds: Object.keys(kinds).map(Number),
 
-  make(kind, chance) {
-    const { sides, calls } = kinds[kind]
-    const source = calls && chance.roll(2) ? chance.audited<TradeBill>(calls) : undefined
-    const some = (side: Side) => Array.from({ length: 1 + chance.roll(3) }, () => chance.line(side, chance.warehouse()))
-    const bill = tradeBill(chance, source ? openLines(source, sides[0], chance) : sides.flatMap(some), sides[0])
-    return sides.length === 1 && chance.roll(2) ? { ...bill, logistics: logistics(chance) } : bill
+  make(kind, random) {
+    const { sides, sourceKind } = kinds[kind]
+    const source = sourceKind && random.roll(2) ? random.audited<TradeBill>(sourceKind) : undefined
+    const randomLines = (side: Side) =>
+      Array.from({ length: 1 + random.roll(3) }, () => random.line(side, random.warehouse()))
+    const bill = tradeBill(random, source ? openLines(source, sides[0], random) : sides.flatMap(randomLines), sides[0])
+    return sides.length === 1 && random.roll(2) ? { ...bill, logistics: logistics(random) } : bill
   },
 
   effects(bill) {
-    const { sides, calls } = kinds[bill.kind]
+    const { sides, sourceKind } = kinds[bill.kind]
     const sells = billKinds[bill.kind].trade === 'sells'
     const worth = netAmounts(bill, sides[0])
     const lines = bill.lines.map((line, index) => ({
@@ -106,7 +110,7 @@ export default {
       pieces: line.number * line.unitScale,
     }))
     const ordered = lines.filter(
-      ({ callDocumentId }) => bill.kind !== billTypes.salesReturn && calls === lineRowWithId(callDocumentId)?.kind,
+      ({ callDocumentId }) => bill.kind !== billTypes.salesReturn && sourceKind === lineRowWithId(callDocumentId)?.kind,
     )
     return {
       moved: lines
@@ -120,7 +124,7 @@ export default {
         })),
       balances: balances(bill),
       revenue: sells ? accAddMoreParam(lines.map(({ side, worth }) => (side === 'out' ? worth : -worth))) : 0,
-      executes: calls ? ordered.map(({ callDocumentId, pieces }) => [callDocumentId, pieces]) : [],
+      executes: sourceKind ? ordered.map(({ callDocumentId, pieces }) => [callDocumentId, pieces]) : [],
     }
   },
 } satisfies RandomFamily<TradeBill>

@@ -5,14 +5,14 @@ import { moveOf, someLines, stockedLines } from './differences'
 
 export default {
   kinds: [transfer],
-  make(_, chance) {
-    const [hmxOutStorehouseId, hmxStorehouseId] = [chance.warehouse(), chance.warehouse()]
-    const lines = someLines(chance, 'out', hmxOutStorehouseId)
+  make(_, random) {
+    const [hmxOutStorehouseId, hmxStorehouseId] = [random.warehouse(), random.warehouse()]
+    const lines = someLines(random, 'out', hmxOutStorehouseId)
     return {
       hmxOutStorehouseId,
       hmxStorehouseId,
-      commitType: chance.pick([samePrice, samePrice, changedPrice]),
-      lines: lines.map((line) => ({ ...line, allotPrice: chance.amount(50) })),
+      commitType: random.pick([samePrice, samePrice, changedPrice]),
+      lines: lines.map((line) => ({ ...line, allotPrice: random.amount(50) })),
     }
   },
   effects: ({ lines, hmxOutStorehouseId, hmxStorehouseId, commitType }) => ({
