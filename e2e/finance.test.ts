@@ -15,7 +15,7 @@ async function choose({ page }: Phone, shown: string | RegExp, option: string | 
   await page.getByRole('dialog').getByRole('button', { name: option }).click()
 }
 
-test('the summary of receivables keeps search and filter in its other view, and its total is the same elsewhere', async ({
+test('the summary of receivables keeps search and filter in its other view, and agrees with the full summary', async ({
   phone,
 }) => {
   await phone.signIn()

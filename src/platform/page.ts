@@ -59,7 +59,7 @@ export function usePage<P = Params>() {
     open: (target: string, params?: Params) => navigateTo(target, params),
 
     /** Sends an event to the page that was opened from this one. */
-    tellOpened(name: string, ...payload: unknown[]) {
+    notifyOpenedPage(name: string, ...payload: unknown[]) {
       const opened = openPages.value[openPages.value.indexOf(page) + 1]
       if (opened) events.emitTo(opened, name, ...payload)
     },

@@ -55,7 +55,7 @@ export const storage = {
   keys: (): string[] => [...values.keys()].filter((key) => key !== ownerKey),
 
   /** Loads a value that another tab may have written, if that tab belongs to the same session. */
-  renew(key: string): void {
+  reload(key: string): void {
     const text = localStorage.getItem(key)
     if (text === null || !ownsStorage()) return
     values.set(key, text)

@@ -23,7 +23,7 @@ const savedAt = (path: string) => Number(path.split('/')[1])
  */
 async function deleteUnlistedCopies() {
   // Reads the list again, because another tab may have changed it.
-  storage.renew(key)
+  storage.reload(key)
   const listed = new Set(exportedFiles().map(({ filePath }) => filePath))
   const isUnlisted = (path: string) => !listed.has(path) && savedAt(path) < Date.now() - dayLength
   for (const path of (await savedPaths()).filter(isUnlisted)) await removeSavedFile(path)
@@ -42,7 +42,7 @@ export async function recordExport(file: File): Promise<void> {
 /** Removes a file from the list, even if its copy no longer exists. */
 export async function removeExport({ filePath }: ExportedFile): Promise<void> {
   await removeSavedFile(filePath).catch(() => undefined)
-  storage.renew(key)
+  storage.reload(key)
   const others = exportedFiles().filter((entry) => entry.filePath !== filePath)
   storage.set(key, others)
 }
