@@ -31,7 +31,7 @@ export function guardWork(hasUnsaved: () => boolean): void {
   onScopeDispose(() => unsavedChecks.delete(hasUnsaved))
 }
 
-/** Like `guardWork`, and also asks the user, with `mayLeave`, before the back key closes the page. */
+/** Warns like the function above, and also asks the user, with `mayLeave`, before the back key closes the page. */
 export function guardPage(hasUnsaved: () => boolean, mayLeave: () => Promise<boolean>): void {
   const page = usePage()
   guardWork(hasUnsaved)
