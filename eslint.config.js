@@ -18,7 +18,7 @@ export default ts.config(
         'error',
         {
           selector: 'ObjectExpression > SpreadElement > ObjectExpression',
-          message: 'Write the properties themselves: a spread hides a misspelt one from the type check.',
+          message: 'Write the properties without the spread, which hides misspelt ones from the type check.',
         },
       ],
       eqeqeq: ['error', 'always', { null: 'ignore' }],

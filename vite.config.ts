@@ -8,8 +8,9 @@ import { defineConfig, type Plugin } from 'vite'
 import { alias } from './scripts/alias.mjs'
 import { filesOf, pages } from './src/pages.ts'
 
-const everyPageHasItsFile: Plugin = {
-  name: 'pages',
+/** Fails the build if a page of src/pages.ts has no file, or if a file in src/pages is neither a page nor imported. */
+const checkPageFiles: Plugin = {
+  name: 'check page files',
   apply: 'build',
   buildStart() {
     const missing = [...pages.keys()].filter((path) => !filesOf(path).some((file) => existsSync(`src/${file}`)))
@@ -17,21 +18,21 @@ const everyPageHasItsFile: Plugin = {
   },
   buildEnd() {
     const files = [...pages.keys()].flatMap(filesOf).map((file) => resolve('src', file))
-    const unopened = [...this.getModuleIds()].filter(
+    const unused = [...this.getModuleIds()].filter(
       (id) => id.startsWith(resolve('src/pages/')) && !files.includes(id) && !this.getModuleInfo(id)!.importers.length,
     )
-    if (unopened.length) this.error(`These files are no page of src/pages.ts: ${unopened.join(', ')}`)
+    if (unused.length) this.error(`These files are no page of src/pages.ts: ${unused.join(', ')}`)
   },
 }
 
-/** Every popup of the component kit would bring the kit's icon font, 27 kB of which we show nothing. */
+/** Leaves out the icon font of Vant. Its popups would load it (27 kB), but the application shows none of its icons. */
 const withoutIconFont: Plugin = {
   name: 'icon font',
   enforce: 'pre',
   load: (file) => (file.endsWith('/vant/es/icon/index.css') ? '' : null),
 }
 
-/** The pages and features of one subject come in one file. */
+/** The subject of a page or feature. All code of one subject is bundled into one file. */
 const subjectOf = (file: string) => /\/src\/(?:pages|features)\/([^/]+)\//.exec(file)?.[1]
 
 export default defineConfig({
@@ -39,20 +40,20 @@ export default defineConfig({
     vue({ features: { optionsAPI: false } }),
     components({ dirs: [], dts: false, resolvers: [VantResolver()] }),
     withoutIconFont,
-    everyPageHasItsFile,
+    checkPageFiles,
   ],
   resolve: { alias },
   build: {
     outDir: 'dist/app',
-    // Phones that run all else of ES2022 know no static blocks in classes.
+    // Some of the supported browsers lack static blocks in classes, which are part of ES2022.
     target: 'es2021',
-    // The order in which pages are opened must not decide which of two rules holds.
+    // One style sheet for all pages. With several, the order in which pages are opened would decide which rule wins.
     cssCodeSplit: false,
     rolldownOptions: {
-      // The PDF writer would load these to draw markup, which it is never given.
+      // jsPDF imports these to render HTML, which the application never does.
       external: ['html2canvas', 'canvg'],
       output: {
-        // On a slow line each file costs more than its size. What the user meets first comes first, in few of them.
+        // On a slow connection each request is expensive, so the code that users need first is in a few large files.
         codeSplitting: {
           groups: [
             { name: 'start', tags: ['$initial'] },
@@ -81,7 +82,7 @@ export default defineConfig({
       },
       {
         extends: true,
-        // Each file has a browser and a server of its own, and a browser keeps several processors busy.
+        // Each test file starts its own browser and server, and a browser uses several processors.
         test: {
           name: 'browser',
           setupFiles: ['./src/testing/browser.ts'],

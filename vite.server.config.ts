@@ -11,7 +11,7 @@ export default mergeConfig(
       target: 'node20',
       rolldownOptions: {
         input: { main: 'server/main.ts', pictureWorker: 'server/services/orders/pictureWorker.ts' },
-        // All in one folder, so that each finds the others beside itself.
+        // All files are in one folder, because the server looks for the worker beside itself.
         output: { entryFileNames: '[name].js', chunkFileNames: '[name]-[hash].js', codeSplitting: true },
       },
     },

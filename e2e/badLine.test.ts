@@ -5,37 +5,37 @@ import { test, type Phone } from './harness'
 const delivery = 'pages/salesBills/salesDelivery/salesDelivery'
 const code = '**/assets/*.js'
 
-/** The browser itself notes each request that fails. */
+/** Fails if the console has other errors than failed requests, which the browser itself logs. */
 const onlyFailedRequests = async (phone: Phone) =>
   expect((await phone.takeErrors()).filter((error) => !/Failed to (load|fetch)/.test(error))).toEqual([])
 
-test('code that does not come says so, and the next tap tries again', async ({ phone }) => {
+test('if code cannot be loaded, the user is told so, and the next tap tries again', async ({ phone }) => {
   const { page } = phone
   await phone.signIn()
   await phone.settles()
   await page.route(code, (route) => route.abort())
   await page.evaluate((path) => openPage!(path), delivery)
-  await phone.hears('请检查网络后重试')
+  await phone.showsMessage('请检查网络后重试')
   await page.unroute(code)
   await phone.press('重新加载')
   await phone.shows(delivery)
 
   const bill = new BillPage(phone)
   await bill.choosePartner('客户', '滨江建筑劳务队')
-  await bill.takeGoods('万向脚轮 3寸')
+  await bill.addGoods('万向脚轮 3寸')
   await bill.press('保存')
-  await phone.hears('新增成功！')
+  await phone.showsMessage('新增成功！')
   await page.evaluate(() => void (messages.length = 0))
   await page.route(code, (route) => route.abort())
   await bill.choose('更多', '打印')
-  await phone.hears('请检查网络后重试')
+  await phone.showsMessage('请检查网络后重试')
   await page.unroute(code)
   await bill.choose('更多', '打印')
   await phone.button('蓝牙打印').waitFor()
   await onlyFailedRequests(phone)
 })
 
-test('a new build is offered, and asks before it drops what is typed', async ({ phone }) => {
+test('a new build is offered, with a warning before unsaved input is lost', async ({ phone }) => {
   const { page } = phone
   await phone.signIn()
   await phone.open(delivery)
@@ -62,40 +62,40 @@ test('a new build is offered, and asks before it drops what is typed', async ({ 
   await onlyFailedRequests(phone)
 })
 
-test('a bill that is opened without a connection gets its fields once there is one', async ({ phone }) => {
+test('a bill opened without a connection gets its fields when the connection is back', async ({ phone }) => {
   const { page } = phone
   await phone.signIn()
   await phone.settles()
   const settings = /getByApiAndAccountBookId|hmxOrderExtendField\/list/
   await page.route(settings, (route) => route.abort())
   await phone.open(delivery)
-  await phone.hears('无法连接服务器')
+  await phone.showsMessage('无法连接服务器')
   await page.unroute(settings)
   const bill = new BillPage(phone)
   await bill.choosePartner('客户', '滨江建筑劳务队')
-  await bill.takeGoods('万向脚轮 3寸')
+  await bill.addGoods('万向脚轮 3寸')
   await page.locator('article:visible').click()
   await phone.press('展开')
   await page.locator('article:visible .row', { hasText: '单价' }).first().waitFor()
   await onlyFailedRequests(phone)
 })
 
-test('the return to the foreground brings the figures of the home page up to date', async ({ phone }) => {
+test('the home page reloads its figures when the application returns to the foreground', async ({ phone }) => {
   const { page } = phone
   await phone.signIn()
   await phone.settles()
-  const asked = page.waitForRequest('**/getOperationsStatementNew2')
+  const request = page.waitForRequest('**/getOperationsStatementNew2')
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
-  await asked
+  await request
 })
 
-test('figures that have not come are shown neither as zero nor as those of another period', async ({ phone }) => {
+test('figures that could not be loaded are shown neither as zero nor as those of another period', async ({ phone }) => {
   const { page } = phone
   await phone.signIn()
   await phone.settles()
   await page.route('**/getOperationsStatementNew2', (route) => route.abort())
   await phone.press('日')
-  await phone.hears('无法连接服务器')
+  await phone.showsMessage('无法连接服务器')
   const income = page.locator('dl > div', { hasText: '今日收入' })
   expect(await income.locator('dd').innerText()).toBe('…')
   await page.unrouteAll()
@@ -103,22 +103,22 @@ test('figures that have not come are shown neither as zero nor as those of anoth
   await onlyFailedRequests(phone)
 })
 
-test('an audit whose answer got lost has succeeded, and is not refused when it is repeated', async ({ phone }) => {
+test('an audit whose reply was lost can be repeated without a refusal', async ({ phone }) => {
   const { page } = phone
   await phone.signIn()
   await phone.open(delivery)
   const bill = new BillPage(phone)
   await bill.choosePartner('客户', '滨江建筑劳务队')
-  await bill.takeGoods('万向脚轮 3寸')
+  await bill.addGoods('万向脚轮 3寸')
   await bill.press('保存')
-  await phone.hears('新增成功！')
+  await phone.showsMessage('新增成功！')
   const audit = /hmxSaleStorehouseOrder\/changeStatus/
   await page.route(audit, async (route) => {
     await route.fetch()
     await route.abort()
   })
   await bill.press('审核')
-  await phone.hears('无法连接服务器')
+  await phone.showsMessage('无法连接服务器')
   await page.unroute(audit)
   await page.evaluate(() => void (messages.length = 0))
   await bill.press('审核')

@@ -1,6 +1,6 @@
 import type { Phone } from './harness'
 
-/** What a user of a bill does with it. */
+/** The actions of a user on the page of a bill. */
 export class BillPage {
   constructor(private readonly phone: Phone) {}
 
@@ -20,7 +20,7 @@ export class BillPage {
     await this.page.getByText(name, { exact: true }).filter({ visible: true }).last().click()
   }
 
-  /** From the sheet of a row, or of a menu such as "更多". */
+  /** Chooses an option from the sheet that a row, or a menu such as "更多", opens. */
   async choose(title: string, option: string) {
     await this.page
       .getByRole('button', { name: new RegExp(`^${title}`) })
@@ -29,11 +29,12 @@ export class BillPage {
     await this.page.getByRole('dialog').getByRole('button', { name: option, exact: true }).click()
   }
 
-  /** Saves the new bill and audits it; resolves with its number. Some kinds have the user `asked` first. */
-  async saveAndAudit({ asked = false } = {}): Promise<string> {
+  /** Saves and audits the bill, and returns its number. `confirm` is for kinds that ask the user before the audit. */
+  async saveAndAudit({ confirm = false } = {}): Promise<string> {
     await this.press('保存')
     await this.press('审核')
-    if (asked) await this.page.getByRole('dialog').filter({ hasText: '确定要审核' }).getByRole('button').last().click()
+    if (confirm)
+      await this.page.getByRole('dialog').filter({ hasText: '确定要审核' }).getByRole('button').last().click()
     const head = this.page.locator('header:visible', { hasText: '基本信息' })
     await head.getByText('已审核').waitFor()
     return /[A-Z]+\d+/.exec(await head.innerText())![0]
@@ -46,8 +47,8 @@ export class BillPage {
     await this.page.locator('article:visible').first().waitFor()
   }
 
-  /** `list` is the place of the list, on a bill that has two. */
-  async takeGoods(name: string, list = 0) {
+  /** Adds the first goods that the search finds. On a bill with two lists, `list` is the index of the one to add to. */
+  async addGoods(name: string, list = 0) {
     await this.page.getByRole('button', { name: '选择商品' }).nth(list).click()
     await this.phone.shows('pages/goods_info/goods_select')
     await this.page.getByPlaceholder('请输入商品名称').last().fill(name)
@@ -57,7 +58,7 @@ export class BillPage {
     await this.press('确定')
   }
 
-  async writeLine(name: string, fields: Record<string, string>) {
+  async editLine(name: string, fields: Record<string, string>) {
     await this.page.getByText('基本信息').last().scrollIntoViewIfNeeded()
     await this.page.locator('article:visible', { hasText: name }).click()
     await this.press('展开')

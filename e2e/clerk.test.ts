@@ -7,8 +7,8 @@ import type { Server } from './server'
 
 const [view, write] = [['view'], ['view', 'enter', 'edit', 'verify']]
 
-/** The salespeople of the sample business are left with these rights, in its second warehouse. */
-async function narrowSalespeople(server: Server, rights: Parameters<typeof treeOf>[0]) {
+/** Restricts the salespeople of the sample business to these rights, and to its second warehouse. */
+async function restrictSalespeople(server: Server, rights: Parameters<typeof treeOf>[0]) {
   const { call } = await connect(server)
   const path = '/role/hmxAccountBookRole'
   const roles = await call<{ id: string; roleName: string }[]>('GET', `${path}/list`)
@@ -21,11 +21,11 @@ async function narrowSalespeople(server: Server, rights: Parameters<typeof treeO
   await call('POST', '/sysConfig/systemConfig/edit', { sysConfigList })
 }
 
-test('a clerk sells and finds his bill again, and is offered no way that the server would refuse', async ({
+test('a clerk sells goods and finds the bill again, and is offered nothing that the server would refuse', async ({
   phone,
   server,
 }) => {
-  await narrowSalespeople(server, {
+  await restrictSalespeople(server, {
     今日要办: view,
     快捷设置: view,
     单据查询: view,
@@ -51,7 +51,7 @@ test('a clerk sells and finds his bill again, and is offered no way that the ser
   await expect.poll(() => texts('[role=dialog] button:disabled')).toEqual(['调用采购入库单', '调用调拨单'])
   await page.goBack()
   await bill.choosePartner('客户', '老街水暖店')
-  await bill.takeGoods('六角螺母 M6')
+  await bill.addGoods('六角螺母 M6')
   const number = await bill.saveAndAudit()
 
   await phone.open('pages/baobiao/DocumentQuery')
@@ -70,8 +70,8 @@ test('a clerk sells and finds his bill again, and is offered no way that the ser
   expect(refusals).toEqual([])
 })
 
-test('who may not see costs is offered no field for the money of a purchase', async ({ phone, server }) => {
-  await narrowSalespeople(server, { 采购入库: write, 采购订单: write })
+test('a user who may not see costs gets no fields for the amounts of a purchase', async ({ phone, server }) => {
+  await restrictSalespeople(server, { 采购入库: write, 采购订单: write })
   const bill = new BillPage(phone)
   await phone.signIn('13800000001')
   await phone.settles()

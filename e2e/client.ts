@@ -1,9 +1,9 @@
 import { ownerPhone } from '../server/sample/sample'
 import { samplePassword, type Server } from './server'
 
-/** The owner of the sample business or one of his staff, who speaks to the server without a browser. */
+/** Signs in as the owner of the sample business, or as another user, to send requests without a browser. */
 export async function connect(server: Server, username = ownerPhone) {
-  // While a test fills the database it cannot notice that the server closes an idle connection, so none is kept.
+  // No keep-alive: a test that is busy filling the database would not notice that the server closes the connection.
   const headers: Record<string, string> = { 'Content-Type': 'application/json', Connection: 'close' }
 
   async function call<T = string>(

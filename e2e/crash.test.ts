@@ -17,12 +17,12 @@ const rounds = 12
 const crashes = 8
 const auditors = 4
 
-interface Waiting {
+interface SavedBill {
   id: string
   kind: number
 }
 
-/** Chance alone leaves too few serial numbers in stock for the bills that adjust them. */
+/** Buys goods with serial numbers. Random bills leave too few of them in stock for the bills that adjust them. */
 function buyNumberedGoods(business: ReturnType<typeof createBusiness>, chance: Chance): void {
   const lines = Array.from({ length: 1000 }, () => chance.line('in', chance.warehouse()))
     .filter(({ serialNumberList }) => serialNumberList.length)
@@ -30,42 +30,42 @@ function buyNumberedGoods(business: ReturnType<typeof createBusiness>, chance: C
   business.command(business.save(receipt, bill(chance.partner(), lines), consent).id, billStatus.audited, consent)
 }
 
-/** A business with saved bills of every kind, and with audited ones that those can call in or settle. */
+/** Creates a business with saved bills of every kind, and with audited ones that those can call in or settle. */
 function prepare(folder: string) {
   const business = createBusiness({ folder })
   business.setParameter('allow_negative_inventory', '1')
   const chance = chanceIn(business, 5)
-  function write(kind: number): Waiting[] {
+  function saveRandomBill(kind: number): SavedBill[] {
     const made = randomOf.get(kind)!.make(kind, chance)
     const dated = made && { ...made, isSupplement: true, date: '2026-05-15' }
     const id = dated && unlessRefused(() => business.save(kind, dated as never, consent).id)
     return id ? [{ id, kind }] : []
   }
-  const round = () => kinds.flatMap(write)
-  for (let early = 0; early < rounds; early++)
-    round().forEach(({ id }) => unlessRefused(() => business.command(id, billStatus.audited, consent)))
+  const saveOneOfEachKind = () => kinds.flatMap(saveRandomBill)
+  for (let round = 0; round < rounds; round++)
+    saveOneOfEachKind().forEach(({ id }) => unlessRefused(() => business.command(id, billStatus.audited, consent)))
   buyNumberedGoods(business, chance)
-  const waiting = Array.from({ length: rounds }, round).flat()
+  const waiting = Array.from({ length: rounds }, saveOneOfEachKind).flat()
   const headers = { 'X-Access-Token': startSession(business.call.user.id), 'AccountBook-Id': business.id }
   openDatabase()
   return { bookId: business.id, waiting, headers }
 }
 
-/** The families call their audit by different names. A count is first audited in advance. */
-function auditOf({ id, kind }: Waiting): string {
+/** The request that audits a bill. Its name depends on the family. A stock count needs a pre-audit first. */
+function auditOf({ id, kind }: SavedBill): string {
   const offered = familyOf(kind).actions(kind)
   const action = ['preAudit', 'audit', 'verify', 'changeStatus'].find((name) => `GET ${name}` in offered)
   const query = Object.entries({ id, code: billStatus.audited, status: billStatus.audited, ...consent })
   return `/api${billKinds[kind].path}/${action}?${query.map((pair) => pair.join('=')).join('&')}`
 }
 
-test('a server killed during audits of every kind has lost none and booked none by halves', async (context) => {
+test('a server that is killed during audits loses none that it has confirmed, and posts none in part', async (context) => {
   let prepared!: ReturnType<typeof prepare>
   const server = await Server.create((folder) => (prepared = prepare(folder)))
   context.onTestFinished(() => server.remove())
   const { bookId, waiting, headers } = prepared
 
-  const confirmed: Waiting[] = []
+  const confirmed: SavedBill[] = []
   async function audit(): Promise<void> {
     for (let next = waiting.shift(); next; next = waiting.shift()) {
       const reply = await fetch(server.address + auditOf(next), { headers })

@@ -6,13 +6,14 @@ import { connect } from './client'
 import { test, type Phone } from './harness'
 import type { Server } from './server'
 
-async function waitingIn(phone: Phone, tab: string, group: string): Promise<number> {
+/** The number of bills of a group on a tab of the to-do list. */
+async function waitingCount(phone: Phone, tab: string, group: string): Promise<number> {
   await phone.page.getByRole('tab', { name: tab }).click()
   await phone.settles()
   return Number(await phone.rows().filter({ hasText: group }).locator('b').innerText())
 }
 
-/** Resolves with the number of an audited order over 36 yuan. */
+/** Creates and audits a purchase order over 36 yuan, and returns its number. */
 async function orderGoods(server: Server): Promise<string> {
   const { call } = await connect(server)
   const path = '/hmxPurchaseOrder/hmxPurchaseOrder'
@@ -25,7 +26,7 @@ async function orderGoods(server: Server): Promise<string> {
   return saved.purchaseOrderPage.orderNumber
 }
 
-test('an open order becomes a receipt once, which waits among the things to do until it is audited', async ({
+test('an open order can be turned into a receipt once, which is on the to-do list until it is audited', async ({
   phone,
   server,
 }) => {
@@ -35,8 +36,8 @@ test('an open order becomes a receipt once, which waits among the things to do u
   const bill = new BillPage(phone)
   await phone.open('pages/baobiao/Agency')
   const [toAudit, toReceive] = [
-    await waitingIn(phone, '待审核单据', '采购单据'),
-    await waitingIn(phone, '待发货单据', '采购单据'),
+    await waitingCount(phone, '待审核单据', '采购单据'),
+    await waitingCount(phone, '待发货单据', '采购单据'),
   ]
 
   await phone.open('pages/baobiao/ReportClassification/PurchaseOrderExecution/PurchaseOrderExecution')
@@ -51,7 +52,7 @@ test('an open order becomes a receipt once, which waits among the things to do u
   expect(await page.getByRole('button', { name: '确认生成' }).isDisabled()).toBe(true)
 
   await phone.open('pages/baobiao/Agency')
-  expect(await waitingIn(phone, '待审核单据', '采购单据')).toBe(toAudit + 1)
+  expect(await waitingCount(phone, '待审核单据', '采购单据')).toBe(toAudit + 1)
   await phone.rows().filter({ hasText: '采购单据' }).click()
   await page.getByRole('tab', { name: '采购入库' }).click()
   await phone.rows().filter({ hasText: receipt }).click()
@@ -61,17 +62,19 @@ test('an open order becomes a receipt once, which waits among the things to do u
   await page.locator('header:visible', { hasText: '基本信息' }).getByText('已审核').waitFor()
 
   await phone.open('pages/baobiao/Agency')
-  expect(await waitingIn(phone, '待审核单据', '采购单据')).toBe(toAudit)
-  expect(await waitingIn(phone, '待发货单据', '采购单据')).toBe(toReceive - 1)
+  expect(await waitingCount(phone, '待审核单据', '采购单据')).toBe(toAudit)
+  expect(await waitingCount(phone, '待发货单据', '采购单据')).toBe(toReceive - 1)
 })
 
-test('a transfer is called into a delivery, and one that is not audited says why it is not', async ({ phone }) => {
+test('an audited transfer can be called into a delivery, and for others the user is told why not', async ({
+  phone,
+}) => {
   await phone.signIn()
   const bill = new BillPage(phone)
   await phone.open('pages/salesBills/salesDelivery/salesDelivery')
   await bill.choose('调单', '调用调拨单')
   await phone.rows().filter({ hasText: '待审核' }).first().click()
-  await phone.hears("状态为'已审核'的单据才可以选择！")
+  await phone.showsMessage("状态为'已审核'的单据才可以选择！")
 
   await bill.choose('本月', new Date().getMonth() ? '本年' : '去年')
   await phone.settles()
@@ -82,7 +85,7 @@ test('a transfer is called into a delivery, and one that is not audited says why
   expect(await bill.row('备注').locator('input').inputValue()).toBe(`调调拨单${transfer};`)
 })
 
-test('a bill that changes above its list changes there too, and leaves a list to which it no longer belongs', async ({
+test('a list shows the new status of a bill opened from it, and drops the bill if it no longer matches', async ({
   phone,
 }) => {
   await phone.signIn()

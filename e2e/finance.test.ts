@@ -3,8 +3,8 @@ import { test, type Phone } from './harness'
 
 const reports = 'pages/baobiao/ReportClassification'
 
-/** What the page asks under this name when the user does something. */
-async function asks({ page }: Phone, action: string, act: () => Promise<unknown>) {
+/** The data of the request with this name that an action of the user triggers. */
+async function requestData({ page }: Phone, action: string, act: () => Promise<unknown>) {
   const named = (url: string) => new URL(url).pathname.endsWith(`/${action}`)
   const [request] = await Promise.all([page.waitForRequest((sent) => named(sent.url())), act()])
   return request.postDataJSON() ?? Object.fromEntries(new URL(request.url()).searchParams)
@@ -15,7 +15,7 @@ async function choose({ page }: Phone, shown: string | RegExp, option: string | 
   await page.getByRole('dialog').getByRole('button', { name: option }).click()
 }
 
-test('the summary of receivables keeps its search and its tick in the other view, and tells the same total', async ({
+test('the summary of receivables keeps search and filter in its other view, and agrees with the full summary', async ({
   phone,
 }) => {
   await phone.signIn()
@@ -25,7 +25,7 @@ test('the summary of receivables keeps its search and its tick in the other view
   const total = await page.locator('.yuan:visible').innerText()
   await page.getByRole('checkbox', { name: '不显示核销后余额为0的记录' }).click()
   await page.getByPlaceholder('请输入往来单位/编号').fill('总经办')
-  expect(await asks(phone, 'countCollectionVoByUser', () => choose(phone, /按往来单位/, /按业务员/))).toEqual({
+  expect(await requestData(phone, 'countCollectionVoByUser', () => choose(phone, /按往来单位/, /按业务员/))).toEqual({
     accountBookId: expect.any(String),
     showGtZero: 'false',
     companyId: '',
@@ -39,11 +39,11 @@ test('the summary of receivables keeps its search and its tick in the other view
   await page.getByRole('button', { name: `${total} 应收款汇总` }).waitFor()
 })
 
-test('a movement of an account leads to its bill', async ({ phone }) => {
+test('a movement of a money account opens its bill', async ({ phone }) => {
   await phone.signIn()
   const { page } = phone
   await phone.open(`${reports}/CashBankStatistics/CashBankStatistics`, { id: 42 })
-  expect(await asks(phone, 'countCashBankStatisticsDetail', () => phone.rows().first().click())).toMatchObject({
+  expect(await requestData(phone, 'countCashBankStatisticsDetail', () => phone.rows().first().click())).toMatchObject({
     bankId: expect.any(String),
     hideRedRush: true,
     hideUnVerify: false,
@@ -58,7 +58,7 @@ test('a movement of an account leads to its bill', async ({ phone }) => {
   await page.locator('[data-page="pages/salesBills/salesDelivery/salesDelivery"]').getByText(number).first().waitFor()
 })
 
-test('a mark that is set on the page of a line shows in both reconciliations, and is cleared there', async ({
+test('a line that is marked as reconciled shows the mark in both reports, where it can be removed', async ({
   phone,
 }) => {
   await phone.signIn()
@@ -68,7 +68,7 @@ test('a mark that is set on the page of a line shows in both reconciliations, an
   await choose(phone, '本月', '本年')
   await phone.settles()
   await page.locator('.list-row:visible', { hasText: '商品名称' }).first().click()
-  await asks(phone, 'queryDetailForPayAndCollection', () => page.locator('.row [role=checkbox]:visible').click())
+  await requestData(phone, 'queryDetailForPayAndCollection', () => page.locator('.row [role=checkbox]:visible').click())
   await page.getByRole('button', { name: '返回' }).click()
   await page.locator('.list-row:visible', { hasText: '已对账' }).first().waitFor()
 
@@ -77,12 +77,12 @@ test('a mark that is set on the page of a line shows in both reconciliations, an
   await choose(phone, '过滤记录', '只显示已对账')
   await phone.settles()
   const marked = await page.locator('.list-row:visible').count()
-  await asks(phone, 'queryPayAndCollectionDetail', () => mark.click())
+  await requestData(phone, 'queryPayAndCollectionDetail', () => mark.click())
   await phone.settles()
   expect(await page.locator('.list-row:visible').count()).toBe(marked - 1)
 })
 
-test('a line of a statement closes when its bill has been taken out of the books above it', async ({ phone }) => {
+test('the page of a reconciliation line closes after its bill has been un-audited', async ({ phone }) => {
   await phone.signIn()
   const list = `${reports}/ReconciliationbyInvoice/ReconciliationbyInvoice`
   await phone.open(list)

@@ -13,40 +13,44 @@ async function search(phone: Phone, text: string) {
   await phone.settles()
 }
 
-test('a goods below its new limit is suggested and bought', { timeout: 40_000 }, async ({ phone }) => {
-  const goods = '圆钉 75mm'
-  await phone.signIn()
-  await phone.open('pages/stockManage/stockBill/billStockSettings')
-  await search(phone, goods)
-  await phone.rows(goods).click()
-  await field(phone, '库存上限').fill('9000')
-  await field(phone, '库存下限').fill('8000')
-  await phone.press('保存')
-  await phone.rows('8000').waitFor()
+test(
+  'a goods below its new stock limit is suggested for replenishment and bought',
+  { timeout: 40_000 },
+  async ({ phone }) => {
+    const goods = '圆钉 75mm'
+    await phone.signIn()
+    await phone.open('pages/stockManage/stockBill/billStockSettings')
+    await search(phone, goods)
+    await phone.rows(goods).click()
+    await field(phone, '库存上限').fill('9000')
+    await field(phone, '库存下限').fill('8000')
+    await phone.press('保存')
+    await phone.rows('8000').waitFor()
 
-  await phone.open('pages/smartReplenish/smart')
-  await phone.press(/^商品类别/)
-  await search(phone, '膨胀铆钉')
-  await tap(phone, '膨胀铆钉')
-  await phone.press('补货分析')
-  await phone.rows(goods).click()
-  await phone.press('编辑')
-  await field(phone, '采购数量').fill('40')
-  await field(phone, '最近采购价').fill('3.3')
-  await phone.press('保存')
+    await phone.open('pages/smartReplenish/smart')
+    await phone.press(/^商品类别/)
+    await search(phone, '膨胀铆钉')
+    await tap(phone, '膨胀铆钉')
+    await phone.press('补货分析')
+    await phone.rows(goods).click()
+    await phone.press('编辑')
+    await field(phone, '采购数量').fill('40')
+    await field(phone, '最近采购价').fill('3.3')
+    await phone.press('保存')
 
-  await phone.press('管理')
-  await phone.rows(goods).click()
-  await phone.press('操作')
-  await phone.press('生成采购入库单')
-  await phone.shows('pages/purchaseBills/purchaseWarehousing/purchaseWarehousing')
-  await new BillPage(phone).choosePartner('供应商', '海宁紧固件厂')
-  await phone.press('保存')
-  await phone.hears('新增成功！')
-  expect(await phone.page.locator('[data-page]:visible').innerText()).toContain('132.00')
-})
+    await phone.press('管理')
+    await phone.rows(goods).click()
+    await phone.press('操作')
+    await phone.press('生成采购入库单')
+    await phone.shows('pages/purchaseBills/purchaseWarehousing/purchaseWarehousing')
+    await new BillPage(phone).choosePartner('供应商', '海宁紧固件厂')
+    await phone.press('保存')
+    await phone.showsMessage('新增成功！')
+    expect(await phone.page.locator('[data-page]:visible').innerText()).toContain('132.00')
+  },
+)
 
-test('a quantity typed over the one in the cart counts as typed', async ({ phone }) => {
+test('the quantity in the cart can be overwritten', async ({ phone }) => {
   await phone.signIn()
   await phone.open('pages/goods_info/goods_select')
   await phone.press('加入')
@@ -59,7 +63,7 @@ test('a quantity typed over the one in the cart counts as typed', async ({ phone
   expect(await quantity.inputValue()).toBe('13')
 })
 
-test('opening balances are saved as they stand in the list, confirmed or not', async ({ phone }) => {
+test('opening balances are saved as entered, even if a line was not confirmed', async ({ phone }) => {
   const { page } = phone
   const reply = (result: unknown) => ({ json: { success: true, code: 200, message: '保存成功', result } })
   await page.route('**/enterOpeningBankBalance', (route) => route.fulfill(reply(null)))

@@ -4,25 +4,25 @@ import { findBrowser } from '../scripts/browser.mjs'
 import { Server, samplePassword } from './server'
 
 declare global {
-  /** What the application has told the user, the newest last. */
+  /** The messages that the application has shown, the newest last. */
   var messages: string[]
 }
 
-/** Every delay of the application is this much shorter. */
+/** The factor by which the tests shorten the delays of the application. */
 const pace = 0.02
-/** Longer than the longest of them, in milliseconds: a page that has asked for nothing in this time is complete. */
-const quiet = 100
+/** A page counts as loaded when it has had no open request for this long, in milliseconds. */
+const idleTime = 100
 
 export const owner = '13800000000'
 
-/** With these the server admits a fault of its own; every other refusal is meant for the user. */
+/** Messages that reveal a fault of the server. All other refusals are meant for the user. */
 const serverFaults = /服务器没有这个功能|服务器出错了/
 
-/** Runs in the browser before the application. A message may be gone before a test can look for it. */
+/** Runs in the browser before the application. Records all messages, since they can disappear before a test looks. */
 function prepare(pace: number) {
   globalThis.delayPace = pace
   globalThis.messages = []
-  // The sample's weekly advert has had its turn. A sandboxed frame has no storage.
+  // Marks the weekly advert of the sample business as shown. Sandboxed frames have no localStorage.
   if (origin !== 'null') localStorage.AD_INTERVAL_3 ??= Date.now()
   new MutationObserver(() => {
     const message = document.querySelector('[role=alert]')?.textContent?.trim()
@@ -85,33 +85,34 @@ export class Phone {
   shows = (path: string) =>
     this.page.locator(`[data-page="${path}"]:visible > :not([aria-busy])`).first().waitFor({ state: 'attached' })
 
-  /** Of the buttons with this name, the one in front. */
+  /** The button with this name. If there are several, the last one belongs to the page or dialog in front. */
   button = (name: string | RegExp) => this.page.getByRole('button', { name, exact: true }).last()
   press = (name: string | RegExp) => this.button(name).click()
 
-  /** The rows of the list in sight: all, or those with a text. */
+  /** The rows of the visible list: all, or those that contain a text. */
   rows = (hasText?: string) => this.page.locator('.list-row:visible', { hasText })
 
-  hears = (message: string) =>
+  /** Waits for a message that contains the text. Earlier messages count as well. */
+  showsMessage = (message: string) =>
     this.page.waitForFunction((text) => messages.some((shown) => shown.includes(text)), message)
 
   /** Whether the browser would ask before it reloads the application. */
-  guardsWork = () => this.page.evaluate(() => !dispatchEvent(new Event('beforeunload', { cancelable: true })))
+  warnsBeforeReload = () => this.page.evaluate(() => !dispatchEvent(new Event('beforeunload', { cancelable: true })))
 
-  /** Waits until nothing more is loaded. */
+  /** Waits until the page has finished loading. */
   async settles(): Promise<void> {
     const step = 25
-    for (let time = 0; time < quiet; time = this.requests ? 0 : time + step) await this.page.waitForTimeout(step)
+    for (let time = 0; time < idleTime; time = this.requests ? 0 : time + step) await this.page.waitForTimeout(step)
   }
 
-  /** The errors in the console since the last call. What a test leaves there makes it fail. */
+  /** Returns the errors since the last call, and clears them. Errors that are left after a test make it fail. */
   async takeErrors(): Promise<string[]> {
     await this.settles()
     return this.errors.splice(0)
   }
 }
 
-/** One server and one browser for each file, a new phone for each test. */
+/** Each test file has its own server and browser, and each test a new phone. */
 export const test = base
   .extend('server', { scope: 'file' }, async ({}, { onCleanup }) => {
     const server = await Server.create()
@@ -119,7 +120,7 @@ export const test = base
     return server
   })
   .extend('browser', { scope: 'file' }, async ({}, { onCleanup }) => {
-    const quietly = [
+    const withoutBackgroundTraffic = [
       '--disable-quic',
       '--no-first-run',
       '--disable-background-networking',
@@ -130,7 +131,7 @@ export const test = base
     if (!executablePath) throw new Error('There is no browser: run "npm test", which finds or installs one.')
     const browser = await chromium.launch({
       executablePath,
-      args: [...quietly, '--enable-blink-features=WebBluetooth', '--use-fake-device-for-media-stream'],
+      args: [...withoutBackgroundTraffic, '--enable-blink-features=WebBluetooth', '--use-fake-device-for-media-stream'],
     })
     onCleanup(() => browser.close())
     return browser

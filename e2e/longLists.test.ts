@@ -10,12 +10,12 @@ import type { Server } from './server'
 const numbers = (count: number) => Array.from({ length: count }, (_, index) => index + 1)
 const scroller = ({ page }: Phone) => page.locator('main:visible')
 
-/** To a share of the way that there is now: 0 is the top, 1 the end. */
+/** Scrolls to a fraction of the present length of the page: 0 is the top, 1 the end. */
 const jump = (phone: Phone, share: number) =>
   scroller(phone).evaluate((main, share) => void (main.scrollTop = share * main.scrollHeight), share)
 
-/** The numbers of the rows on the screen, each of which shows its own as "#12". */
-const inSight = (phone: Phone) =>
+/** The numbers of the rows on the screen. Each row contains its own number, such as "#12". */
+const visibleRows = (phone: Phone) =>
   phone
     .rows()
     .evaluateAll((all) =>
@@ -24,16 +24,16 @@ const inSight = (phone: Phone) =>
         .map((row) => Number(/#(\d+)/.exec(row.textContent)![1])),
     )
 
-/** Scrolls on until the text shows, and answers the rows that were in the document on the way. */
-async function readUntil(phone: Phone, text: string): Promise<number[]> {
+/** Scrolls down until the text is visible, and returns the numbers of all rows that were rendered on the way. */
+async function scrollUntil(phone: Phone, text: string): Promise<number[]> {
   const seen = new Set<number>()
-  const readOn = async () => {
-    const there = await scroller(phone).getByText(text).isVisible()
+  const scrollOn = async () => {
+    const found = await scroller(phone).getByText(text).isVisible()
     for (const row of await phone.rows().allTextContents()) seen.add(Number(/#(\d+)/.exec(row)![1]))
     await jump(phone, 1)
-    return there
+    return found
   }
-  await expect.poll(readOn, { interval: 20, timeout: 30_000 }).toBe(true)
+  await expect.poll(scrollOn, { interval: 20, timeout: 30_000 }).toBe(true)
   return [...seen]
 }
 
@@ -45,22 +45,23 @@ async function pullDown({ page }: Phone) {
   await tools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
 }
 
-async function search({ page }: Phone) {
-  await page.getByPlaceholder('请输入单据编号').last().fill('号')
-  await page.keyboard.press('Enter')
-}
+/** The search begins by itself after a pause in typing. */
+const search = ({ page }: Phone) => page.getByPlaceholder('请输入单据编号').last().fill('号')
 
-/** Opens the deliveries of a server that has so many, in pages of this size. Answers the pages that are asked for. */
+/**
+ * Opens the list of deliveries, with `total` simulated bills in pages of `size`. Returns the numbers of the requested
+ * pages, to which later requests are added.
+ */
 async function openDeliveries(phone: Phone, server: Server, total: number, size: number, refusedOnce?: number) {
   const list = `${billKinds[6].path}/queryPageList`
   const { call } = await connect(server)
   const [sample] = (await call<{ records: object[] }>('GET', list, { orderType: 6 })).records
   const bills = numbers(total).map((number) => ({ ...sample, id: String(number), billNumber: `#${number}号` }))
-  const asked: number[] = []
+  const requestedPages: number[] = []
   await phone.page.route(`**${list}?*orderType=6*`, (route) => {
     const pageNo = Number(new URL(route.request().url()).searchParams.get('pageNo'))
-    const refused = pageNo === refusedOnce && !asked.includes(pageNo)
-    asked.push(pageNo)
+    const refused = pageNo === refusedOnce && !requestedPages.includes(pageNo)
+    requestedPages.push(pageNo)
     const result = { records: bills.slice((pageNo - 1) * size, pageNo * size), pages: Math.ceil(total / size) }
     return route.fulfill({ json: refused ? { success: false, message: '请稍后再试' } : { success: true, result } })
   })
@@ -68,68 +69,74 @@ async function openDeliveries(phone: Phone, server: Server, total: number, size:
   await phone.open('pages/baobiao/AgencyDateils', { type: 1 })
   await phone.page.getByRole('tab', { name: '销售出库' }).click()
   await phone.rows('#1号').waitFor()
-  return asked
+  return requestedPages
 }
 
-test('pages that do not fill the screen follow each other by themselves', async ({ phone, server }) => {
-  const asked = await openDeliveries(phone, server, 5, 1)
+test('a list loads further pages until the screen is full', async ({ phone, server }) => {
+  const requestedPages = await openDeliveries(phone, server, 5, 1)
   await phone.page.getByText('没有更多了').waitFor()
-  expect(asked).toEqual(numbers(5))
+  expect(requestedPages).toEqual(numbers(5))
 })
 
-test('a page that fails leaves the rows before it, and the list goes on from there', async ({ phone, server }) => {
-  const asked = await openDeliveries(phone, server, 25, 10, 2)
-  expect(await readUntil(phone, '请稍后再试')).toEqual(numbers(10))
+test('after a refused page the list keeps its rows, and continues from there', async ({ phone, server }) => {
+  const requestedPages = await openDeliveries(phone, server, 25, 10, 2)
+  expect(await scrollUntil(phone, '请稍后再试')).toEqual(numbers(10))
   await scroller(phone)
     .getByRole('button', { name: /点此重试/ })
     .click()
-  expect(await readUntil(phone, '没有更多了')).toEqual(numbers(25))
-  expect(asked).toEqual([1, 2, 2, 3])
+  expect(await scrollUntil(phone, '没有更多了')).toEqual(numbers(25))
+  expect(requestedPages).toEqual([1, 2, 2, 3])
 })
 
-test('a long list holds only the rows near the screen, keeps its place, and starts anew', async ({ phone, server }) => {
-  const asked = await openDeliveries(phone, server, 130, 45)
-  expect(await readUntil(phone, '没有更多了')).toEqual(numbers(130))
+test('a long list renders only rows near the screen, keeps its scroll position, and can be refreshed', async ({
+  phone,
+  server,
+}) => {
+  const requestedPages = await openDeliveries(phone, server, 130, 45)
+  expect(await scrollUntil(phone, '没有更多了')).toEqual(numbers(130))
   await expect.poll(() => phone.rows().count()).toBeLessThan(60)
 
   await jump(phone, 0.5)
-  await expect.poll(() => inSight(phone)).toEqual(expect.arrayContaining([66, 67, 68]))
+  await expect.poll(() => visibleRows(phone)).toEqual(expect.arrayContaining([66, 67, 68]))
   await phone.open('pages/message/message')
   await phone.page.goBack()
-  await expect.poll(() => inSight(phone)).toEqual(expect.arrayContaining([66, 67, 68]))
+  await expect.poll(() => visibleRows(phone)).toEqual(expect.arrayContaining([66, 67, 68]))
 
   await jump(phone, 0)
   await phone.rows('#1号').waitFor()
   await pullDown(phone)
-  await expect.poll(() => asked).toEqual([1, 2, 3, 1])
+  await expect.poll(() => requestedPages).toEqual([1, 2, 3, 1])
   await phone.settles()
-  expect(await readUntil(phone, '没有更多了')).toEqual(numbers(130))
+  expect(await scrollUntil(phone, '没有更多了')).toEqual(numbers(130))
 })
 
-test('another search is read from its top, and loads no more than its first page', async ({ phone, server }) => {
-  const asked = await openDeliveries(phone, server, 130, 30)
-  await readUntil(phone, '#100号')
+test('a new search starts at the top of the list, and loads only its first page', async ({ phone, server }) => {
+  const requestedPages = await openDeliveries(phone, server, 130, 30)
+  await scrollUntil(phone, '#100号')
   await phone.settles()
-  asked.length = 0
+  requestedPages.length = 0
   await search(phone)
-  await expect.poll(() => inSight(phone)).toContain(1)
+  await expect.poll(() => visibleRows(phone)).toContain(1)
   await phone.settles()
-  expect(asked).toEqual([1])
+  expect(requestedPages).toEqual([1])
 })
 
-test('a list that comes again as it was keeps its place', async ({ phone, server }) => {
-  const asked = await openDeliveries(phone, server, 130, 130)
-  await readUntil(phone, '没有更多了')
+test('a list that is reloaded with the same rows keeps its scroll position', async ({ phone, server }) => {
+  const requestedPages = await openDeliveries(phone, server, 130, 130)
+  await scrollUntil(phone, '没有更多了')
   await jump(phone, 0.5)
-  await expect.poll(() => inSight(phone)).toContain(67)
+  await expect.poll(() => visibleRows(phone)).toContain(67)
   await search(phone)
-  await expect.poll(() => asked).toEqual([1, 1])
+  await expect.poll(() => requestedPages).toEqual([1, 1])
   await phone.settles()
-  expect(await inSight(phone)).toContain(67)
-  expect(await readUntil(phone, '没有更多了')).toContain(130)
+  expect(await visibleRows(phone)).toContain(67)
+  expect(await scrollUntil(phone, '没有更多了')).toContain(130)
 })
 
-test('a line far down in a long bill is changed, removed and added', async ({ phone, server }) => {
+test('a line far down in a long bill can be changed and removed, and others can be added', async ({
+  phone,
+  server,
+}) => {
   const { page } = phone
   const { call } = await connect(server)
   const { records } = await call<{ records: Goods[] }>('GET', '/hmxGoods/hmxGoods/listYouHua', { goodsNatureId: 2 })
@@ -143,20 +150,20 @@ test('a line far down in a long bill is changed, removed and added', async ({ ph
   await phone.signIn()
   await phone.open(billKinds[6].page.slice(1), { id: saved.saleStorehouseOrderPage.id })
   const card = (quantity: number) => page.locator('article:visible', { hasText: `× ${quantity}.00` })
-  const comesTo = (amount: string) => page.locator('.frame > footer:visible').getByText(amount).waitFor()
-  await comesTo('5050.00')
+  const totalIs = (amount: string) => page.locator('.frame > footer:visible').getByText(amount).waitFor()
+  await totalIs('5050.00')
 
   await jump(phone, 0.7)
   await card(80).click()
   await phone.press('展开')
   await page.locator('input[aria-label=数量]:visible').fill('180')
-  // What is being typed outlasts a look at the head of the bill.
+  // Unfinished input is kept while the user looks at the top of the bill.
   await jump(phone, 0)
   await card(1).waitFor()
   await page.keyboard.press('Enter')
-  await comesTo('5150.00')
+  await totalIs('5150.00')
 
-  // So does an open line, which does not pull the page to itself when it is drawn again.
+  // An expanded line stays expanded, and the page does not jump to it when it is rendered again.
   await page.evaluate(() => (document.activeElement as HTMLElement).blur())
   await jump(phone, 0.7)
   await card(180).click({ trial: true })
@@ -167,22 +174,25 @@ test('a line far down in a long bill is changed, removed and added', async ({ ph
   expect(await card(180).evaluate((line) => line.getBoundingClientRect().top > innerHeight)).toBe(true)
 
   await card(180).getByRole('button', { name: '删除' }).click()
-  await comesTo('4970.00')
+  await totalIs('4970.00')
   await card(81).click({ trial: true })
-  for (const name of ['麻花钻头 3mm', '麻花钻头 4mm']) await new BillPage(phone).takeGoods(name)
+  for (const name of ['麻花钻头 3mm', '麻花钻头 4mm']) await new BillPage(phone).addGoods(name)
   await jump(phone, 1)
   await page.locator('article:visible', { hasText: '麻花钻头 4mm' }).waitFor()
   await card(100).waitFor()
 })
 
-test('all bills of a list are marked, also those on pages that the user has not come to', async ({ phone, server }) => {
-  const asked = await openDeliveries(phone, server, 250, 100)
+test('all bills of a list can be selected at once, also those on pages that are not loaded yet', async ({
+  phone,
+  server,
+}) => {
+  const requestedPages = await openDeliveries(phone, server, 250, 100)
   for (const tap of [1, 2]) {
     await phone.press('全选')
     await phone.settles()
     expect(await phone.button(/^分享/).innerText()).toBe(tap === 1 ? '分享' : '分享 250')
   }
-  expect(asked.slice(-2)).toEqual([2, 3])
+  expect(requestedPages.slice(-2)).toEqual([2, 3])
   await phone.press('全选')
   expect(await phone.button(/^分享/).innerText()).toBe('分享')
 })

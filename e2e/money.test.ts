@@ -7,7 +7,7 @@ const reports = 'pages/baobiao/ReportClassification'
 
 const sheetOf = ({ page }: Phone) => page.getByRole('dialog').filter({ visible: true }).last()
 
-test('an expense under a new name is booked and stands in the report', { timeout: 60_000 }, async ({ phone }) => {
+test('an expense with a new name is posted and appears in the report', { timeout: 60_000 }, async ({ phone }) => {
   await phone.signIn()
   const bill = new BillPage(phone)
   await phone.open('pages/paymentBills/billGeneralSettlement')
@@ -25,13 +25,13 @@ test('an expense under a new name is booked and stands in the report', { timeout
 })
 
 test(
-  'an adjustment that was opened stays on the page through its edit',
+  'the page of an adjustment still shows the same one after un-audit, change and audit',
   { timeout: 60_000 },
   async ({ phone, server }) => {
     const { call } = await connect(server)
     const path = '/hmxShouldCollectionPayChange/hmxShouldCollectionPayChange'
-    const asked = { orderType: 22, orderFlag: 2 }
-    const [oldest] = (await call<{ records: Record<string, string>[] }>('GET', `${path}/queryPageList`, asked)).records
+    const query = { orderType: 22, orderFlag: 2 }
+    const [oldest] = (await call<{ records: Record<string, string>[] }>('GET', `${path}/queryPageList`, query)).records
     const written = {
       orderType: 22,
       companyId: oldest.companyId,
@@ -49,11 +49,11 @@ test(
     await bill.choose('更多', '反审')
     await bill.press('确定')
     await phone.page.getByText('待审核').waitFor()
-    await bill.writeLine('抹零', { 金额: '12.345' })
+    await bill.editLine('抹零', { 金额: '12.345' })
     await bill.press('审核')
-    await phone.hears('请先保存。')
+    await phone.showsMessage('请先保存。')
     await bill.press('保存')
-    await phone.hears('单据保存成功！')
+    await phone.showsMessage('单据保存成功！')
     await bill.press('审核')
     await bill.press('确定')
     await phone.page.getByText('已审核').waitFor()
@@ -62,7 +62,7 @@ test(
 )
 
 test(
-  'a delivery is invoiced in part, and is free again once the invoice is void',
+  'a delivery is invoiced in part, and can be invoiced in full again once the invoice is void',
   { timeout: 60_000 },
   async ({ phone, server }) => {
     const { page } = phone
@@ -73,13 +73,13 @@ test(
     const bill = new BillPage(phone)
     await phone.open('pages/salesBills/salesDelivery/salesDelivery')
     await bill.choosePartner('客户', customer)
-    await bill.takeGoods('砂纸 80目')
-    await bill.writeLine('砂纸', { 数量: '2', 单价: '113' })
+    await bill.addGoods('砂纸 80目')
+    await bill.editLine('砂纸', { 数量: '2', 单价: '113' })
     const delivery = await bill.saveAndAudit()
 
     await phone.open('pages/invoice/outputInvoice')
     await bill.choose('更多', '打印')
-    await phone.hears('当前状态不允许打印!')
+    await phone.showsMessage('当前状态不允许打印!')
     await bill.enter('发票号码', '90001')
     await bill.choosePartner('供应商', customer)
     await bill.press('添加')
@@ -92,7 +92,7 @@ test(
     await bill.press('确定')
     await bill.row('不含税金额').getByText('￥113.00').waitFor()
     await bill.press('保存')
-    await phone.hears('新增成功！')
+    await phone.showsMessage('新增成功！')
 
     await phone.open(`${reports}/InvoiceDetailsQuery/InvoiceDetailsQuery`)
     await bill.choose('发票明细查询', '发票明细查询（按商品）')
@@ -101,8 +101,8 @@ test(
     await bill.press('查看发票')
     await bill.press('作废')
     await page.getByText('已作废').waitFor()
-    const asked = { orderType: 6, invoiceType: '', orderNumber: delivery }
-    expect(await call('GET', '/hmxSaleStorehouseOrder/hmxSaleStorehouseOrder/list', asked)).toMatchObject([
+    const query = { orderType: 6, invoiceType: '', orderNumber: delivery }
+    expect(await call('GET', '/hmxSaleStorehouseOrder/hmxSaleStorehouseOrder/list', query)).toMatchObject([
       { invoicableOrderAmount: 226 },
     ])
   },

@@ -10,7 +10,7 @@ import { test, type Phone } from './harness'
 const credentials = { SPEECH_CLIENT_ID: 'id', SPEECH_CLIENT_SECRET: 'top-secret' }
 const recordings: Buffer[] = []
 
-/** A speech service that checks the credentials and keeps what it is sent. */
+/** A simulated speech service, which checks the credentials and stores the recordings that it receives. */
 const provider = createServer(async (request, response) => {
   const answer = (reply: object) => response.end(JSON.stringify(reply))
   if (request.url === '/oauth/2.0/token?grant_type=client_credentials&client_id=id&client_secret=top-secret')
@@ -28,11 +28,11 @@ afterAll(() => void provider.close())
 const address = `http://127.0.0.1:${(provider.address() as AddressInfo).port}`
 Object.assign(process.env, credentials, { SPEECH_AUTH_URL: address, SPEECH_URL: address })
 
-const bill = 'pages/purchaseBills/purchaseWarehousing/purchaseWarehousing'
+const receiptPage = 'pages/purchaseBills/purchaseWarehousing/purchaseWarehousing'
 
 async function openEntry(phone: Phone, tab: string) {
   await phone.signIn()
-  await phone.open(bill)
+  await phone.open(receiptPage)
   await phone.press('AI智能一键开单')
   await phone.page.getByRole('tab', { name: tab }).click()
 }
@@ -52,7 +52,7 @@ async function choosePicture(phone: Phone, buffer: Buffer) {
   await (await chooser).setFiles({ name: 'order.png', mimeType: 'image/png', buffer })
 }
 
-test('with tracked prices a bill asks for its partner first, and an exchange takes no order', async ({ phone }) => {
+test('with price tracking, order entry needs a partner first, and exchanges do not offer it', async ({ phone }) => {
   const { page } = phone
   await phone.signIn()
   await phone.settles()
@@ -60,12 +60,12 @@ test('with tracked prices a bill asks for its partner first, and an exchange tak
     tabStorage!.set('sysConfigList', { ...tabStorage!.get<object>('sysConfigList'), enable_price_tracking: true })
   })
   for (const [path, partner] of [
-    [bill, '供应商'],
+    [receiptPage, '供应商'],
     ['pages/salesBills/salesDelivery/salesDelivery', '客户'],
   ]) {
     await phone.open(path)
     await phone.press('AI智能一键开单')
-    await phone.hears(`请先选择${partner}！`)
+    await phone.showsMessage(`请先选择${partner}！`)
   }
   expect(await page.locator('[data-page="pages/AIInvoice/index"]').count()).toBe(0)
   await phone.open('pages/salesBills/salesExchange/salesExchange')
@@ -76,7 +76,7 @@ test('a pasted order is corrected, matched and completed by hand, and becomes li
   const { page } = phone
   await openEntry(phone, '文本')
   await phone.press('开始识别')
-  await phone.hears('没有识别到商品和数量')
+  await phone.showsMessage('没有识别到商品和数量')
   await page.getByLabel('订货聊天内容').fill('可乐3箱\n羊角锤0.5kg 2箱 单价300\n洋钉5盒\n瓜子4袋')
   await phone.press('开始识别')
   expect(await recognisedRows(phone)).toEqual(['可乐|3|箱', '羊角锤 0.5kg|2|箱|300', '洋钉|5|盒', '瓜子|4|袋'])
@@ -99,7 +99,7 @@ test('a pasted order is corrected, matched and completed by hand, and becomes li
   await page.getByText('3种4件').waitFor()
   await phone.press('确认')
 
-  await phone.shows(bill)
+  await phone.shows(receiptPage)
   const lines = await page.locator('article:visible').allInnerTexts()
   expect(lines).toEqual([expect.stringMatching(/羊角锤 0.75kg.*900\.00/s), expect.stringContaining('圆钉 75mm')])
   expect(lines[0]).toContain('箱')
@@ -107,7 +107,7 @@ test('a pasted order is corrected, matched and completed by hand, and becomes li
 })
 
 test(
-  'the framed part of a picture is read, and the server answers others meanwhile',
+  'the selected part of a picture is read, and the server answers other requests meanwhile',
   { timeout: 90_000 },
   async ({ phone, server }) => {
     const { page } = phone
@@ -116,7 +116,7 @@ test(
     await choosePicture(phone, await blank.png().toBuffer())
     await phone.press('跳过裁剪')
     await page.getByText('AI图片识别中').waitFor({ state: 'detached', timeout: 40_000 })
-    await phone.hears('图片中没有找到文字')
+    await phone.showsMessage('图片中没有找到文字')
 
     await choosePicture(phone, await sharp('public/static/images/order-bill.png').toBuffer())
     const frame = (await page.locator('.cut').boundingBox())!
@@ -126,10 +126,10 @@ test(
     await page.mouse.up()
 
     const { call } = await connect(server)
-    const asked = page.waitForRequest(/qwenvlAnalysis/)
+    const request = page.waitForRequest(/qwenvlAnalysis/)
     await phone.press('确认裁剪')
     let read = false
-    void (await asked).response().then(() => (read = true))
+    void (await request).response().then(() => (read = true))
     let answeredMeanwhile = 0
     for (; !read; answeredMeanwhile++) await call('GET', '/hmxUnit/hmxUnit/list')
     expect(answeredMeanwhile).toBeGreaterThan(10)
@@ -141,13 +141,16 @@ test(
   },
 )
 
-test('a recording reaches the speech service once, and its secret never the phone', async ({ phone, server }) => {
+test('a recording is sent to the speech service once, and the phone never receives the credentials', async ({
+  phone,
+  server,
+}) => {
   const { page } = phone
   const seen: string[] = []
   page.on('response', async (response) => seen.push(response.url(), await response.text().catch(() => '')))
   await openEntry(phone, '语音')
   await phone.press('开始说话')
-  await phone.hears('未开启麦克风权限！')
+  await phone.showsMessage('未开启麦克风权限！')
 
   await page.context().grantPermissions(['microphone'])
   await page.evaluate(() => void (delayPace = 1))
@@ -157,7 +160,7 @@ test('a recording reaches the speech service once, and its secret never the phon
   await phone.press('继续')
   await phone.press('取消')
 
-  // Left to run, the recording ends by itself.
+  // A recording that the user does not stop ends by itself.
   await page.evaluate(() => void (delayPace = 0.04))
   await phone.press('开始说话')
   expect(await recognisedRows(phone)).toEqual(['五米的卷尺|3|把', '生料袋|2|盒'])

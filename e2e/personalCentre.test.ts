@@ -22,7 +22,7 @@ function unzip(archive: Buffer, name: string): string {
   return inflateRawSync(archive.subarray(start, start + archive.readUInt32LE(entry + 20))).toString()
 }
 
-test('the assistant answers from the help, and goes on with the conversation after the page was left', async ({
+test('the assistant answers from the help, and continues the conversation after the page was closed', async ({
   phone,
 }) => {
   const { page } = phone
@@ -41,16 +41,16 @@ test('the assistant answers from the help, and goes on with the conversation aft
   expect(await ask('天气')).toMatchObject({ answer: expect.stringContaining('没有找到'), sent: first.conversationId })
 })
 
-test('the advert comes once, and the shop has its poster and its visitors', async ({ phone }) => {
+test('the advert is shown once, and the shop has a poster and statistics of its visitors', async ({ phone }) => {
   const { page } = phone
   await page.evaluate(() => {
     tabStorage!.set('AD_INTERVAL_3', 0)
     delayPace = 1
   })
-  // It closes by itself, which on a busy machine may be before the home page is complete.
+  // The advert closes by itself, on a busy machine perhaps before the home page is complete.
   await Promise.all([phone.signIn(), page.locator('.advert img').click()])
   await downloadOf(page, '保存到手机')
-  await phone.hears('保存成功')
+  await phone.showsMessage('保存成功')
   await page.getByRole('button', { name: '关闭' }).click()
   await page.reload()
   await phone.settles()

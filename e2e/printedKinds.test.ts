@@ -9,7 +9,7 @@ import { test, type Phone } from './harness'
 import { SimulatedPrinter } from './printer'
 import type { Server } from './server'
 
-/** One kind for each way in which editors hand their bills over, with what its receipt calls the bill's amount. */
+/** One kind of bill for each way in which editors provide data for printing, and the label of its total on receipts. */
 const kinds: [kind: { page: string; menu: string }, amount?: string][] = [
   [billKinds[2], '应付金额'],
   [billKinds[8], '换货差额'],
@@ -38,7 +38,7 @@ async function setUpPrinting(server: Server) {
   }
 }
 
-/** Opens the newest bill of a kind; answers the last figure of its first line, and what it comes to. */
+/** Opens the newest bill of a kind. Returns the last figure of its first line, and its total. */
 async function openNewest(phone: Phone, path: string) {
   await phone.open(path)
   await new BillPage(phone).choose('更多', '上一单')
@@ -71,31 +71,35 @@ async function receipt({ page }: Phone, bill: BillPage, printer: SimulatedPrinte
   return [shown, printer.takePaper().join('\n')]
 }
 
-test('every family of bills prints its own figures, both ways', { timeout: 240_000 }, async ({ phone, server }) => {
-  const bill = new BillPage(phone)
-  const printer = await SimulatedPrinter.near(phone)
-  await Promise.all([setUpPrinting(server), phone.signIn()])
+test(
+  'bills of every family are printed with their figures, on the cloud printer and on receipts',
+  { timeout: 240_000 },
+  async ({ phone, server }) => {
+    const bill = new BillPage(phone)
+    const printer = await SimulatedPrinter.create(phone)
+    await Promise.all([setUpPrinting(server), phone.signIn()])
 
-  const opened = []
-  for (const row of [...kinds, ...receiptsOnly]) {
-    const [{ page, menu }, label] = row
-    const figures = await openNewest(phone, page.slice(1))
-    opened.unshift({ path: page.slice(1), menu, label, ...figures })
-    if (!kinds.includes(row)) continue
-    const document = await cloudDocument(phone, bill)
-    expect(figuresIn(document), menu).toContain(figures.line)
-    expect(document, menu).not.toMatch(/undefined|null|NaN|object/)
-  }
-
-  await phone.open('pages/printSet/bluetoothConnect')
-  await bill.press('开始搜索')
-  for (const { path, menu, label, line, amount } of opened) {
-    await phone.shows(path)
-    for (const text of await receipt(phone, bill, printer)) {
-      expect(figuresIn(text), menu).toContain(line)
-      expect(text, menu).not.toMatch(/undefined|null|NaN|object/)
-      if (label) expect(figuresIn(text.split(label)[1])[0], menu).toBe(amount)
+    const opened = []
+    for (const row of [...kinds, ...receiptsOnly]) {
+      const [{ page, menu }, label] = row
+      const figures = await openNewest(phone, page.slice(1))
+      opened.unshift({ path: page.slice(1), menu, label, ...figures })
+      if (!kinds.includes(row)) continue
+      const document = await cloudDocument(phone, bill)
+      expect(figuresIn(document), menu).toContain(figures.line)
+      expect(document, menu).not.toMatch(/undefined|null|NaN|object/)
     }
-    await bill.press('返回')
-  }
-})
+
+    await phone.open('pages/printSet/bluetoothConnect')
+    await bill.press('开始搜索')
+    for (const { path, menu, label, line, amount } of opened) {
+      await phone.shows(path)
+      for (const text of await receipt(phone, bill, printer)) {
+        expect(figuresIn(text), menu).toContain(line)
+        expect(text, menu).not.toMatch(/undefined|null|NaN|object/)
+        if (label) expect(figuresIn(text.split(label)[1])[0], menu).toBe(amount)
+      }
+      await bill.press('返回')
+    }
+  },
+)

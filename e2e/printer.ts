@@ -6,17 +6,17 @@ const address = '09:09:09:09:09:09'
 const uuid = (short: string) => `0000${short}-0000-1000-8000-00805f9b34fb`
 const [accepted, refused] = [0, 1]
 
-/** A receipt printer in the browser's simulated Bluetooth, which the user picks whenever he is asked. */
+/** A receipt printer in the simulated Bluetooth of the browser. It is picked automatically when the browser asks. */
 export class SimulatedPrinter {
   static readonly title = '前台小票机'
-  /** What it has taken, write by write. */
+  /** The data that the printer has received, one piece for each write. */
   pieces: Buffer[] = []
-  /** It goes out of reach when it has taken so many. */
+  /** The connection breaks after this many pieces. */
   lostAfter = Infinity
 
   private constructor(private readonly radio: CDPSession) {}
 
-  static async near({ page }: Phone): Promise<SimulatedPrinter> {
+  static async create({ page }: Phone): Promise<SimulatedPrinter> {
     const radio = await page.context().browser()!.newBrowserCDPSession()
     const printer = new SimulatedPrinter(radio)
     await printer.switchOn()
@@ -42,7 +42,7 @@ export class SimulatedPrinter {
       radio.send('BluetoothEmulation.simulateGATTOperationResponse', { address, type, code: accepted }),
     )
     radio.on('BluetoothEmulation.characteristicOperationReceived', ({ characteristicId, data }) =>
-      this.take(characteristicId, Buffer.from(data!, 'base64')),
+      this.receive(characteristicId, Buffer.from(data!, 'base64')),
     )
     await this.offerServices()
   }
@@ -65,7 +65,7 @@ export class SimulatedPrinter {
       })
   }
 
-  private async take(characteristicId: string, piece: Buffer) {
+  private async receive(characteristicId: string, piece: Buffer) {
     const lost = this.pieces.length >= this.lostAfter
     if (!lost) this.pieces.push(piece)
     const answer = { characteristicId, type: 'write' as const, code: lost ? refused : accepted }
@@ -74,13 +74,13 @@ export class SimulatedPrinter {
     if (lost) await this.breakConnection()
   }
 
-  /** The services go with the connection. */
+  /** Breaks the connection. This also removes the simulated services, so they are added again. */
   private async breakConnection() {
     await this.radio.send('BluetoothEmulation.simulateGATTDisconnection', { address })
     await this.offerServices()
   }
 
-  /** Tears the paper off. */
+  /** Returns the lines that were printed since the last call. */
   takePaper(): string[] {
     return readPaper(Buffer.concat(this.pieces.splice(0))).map(spell)
   }

@@ -12,7 +12,7 @@ async function fromMore(phone: Phone, entry: string) {
   await phone.press(entry)
 }
 
-/** Opens the newest delivery, and answers its number and what it comes to. */
+/** Opens the newest delivery, and returns its number and its total. */
 async function openDelivery(phone: Phone) {
   await phone.signIn()
   await phone.open(delivery)
@@ -27,24 +27,24 @@ async function openDelivery(phone: Phone) {
 }
 
 test(
-  'a sale is printed by its template, and a print that breaks off says so',
+  'a delivery is printed with its template, and the user is told if the connection breaks',
   { timeout: 40_000 },
   async ({ phone }) => {
     const { page } = phone
-    const printer = await SimulatedPrinter.near(phone)
+    const printer = await SimulatedPrinter.create(phone)
     const { number, due } = await openDelivery(phone)
     await fromMore(phone, '打印')
     await phone.press('蓝牙打印')
     await page.getByRole('button', { name: '80mm' }).click()
     await phone.press('开始搜索')
-    await phone.hears('打印机已连接')
+    await phone.showsMessage('打印机已连接')
 
     await phone.shows(preview)
     await page.getByText('未查询到模板，是否去设置？').waitFor()
     await phone.press('确定')
     await page.getByRole('button', { name: '商品明细' }).click()
     await page.getByRole('checkbox', { name: '税率%' }).click()
-    await phone.hears('最多可选择3个！')
+    await phone.showsMessage('最多可选择3个！')
     await page.getByRole('checkbox', { name: '单价', exact: true }).click()
     await page.getByLabel('底部欢迎语').fill('谢谢惠顾')
     await phone.press('保存')
@@ -67,7 +67,7 @@ test(
 
     printer.lostAfter = 3
     await print()
-    await phone.hears('打印未完成')
+    await phone.showsMessage('打印未完成')
     expect(printer.pieces.splice(0)).toHaveLength(3)
     await expect.poll(() => page.evaluate(() => localStorage.BLUETOOTH_DEVICE_ID)).toBeUndefined()
 
@@ -81,7 +81,7 @@ test(
   },
 )
 
-test('a sale goes to a cloud printer as a page, once for two taps', async ({ phone }) => {
+test('a delivery is sent to a cloud printer, and only once after a double tap', async ({ phone }) => {
   const { page } = phone
   const jobs: Record<string, unknown>[] = []
   page.on('request', (request) => /PrintRecord\/add$|\/print$/.test(request.url()) && jobs.push(request.postDataJSON()))
@@ -91,26 +91,28 @@ test('a sale goes to a cloud printer as a page, once for two taps', async ({ pho
   await phone.press('新增云打印机')
   for (const title of ['打印机名称', '制造编号', '校验码']) await page.getByLabel(title).fill('A1')
   await page.getByRole('dialog').getByRole('button', { name: '保存' }).click()
-  await phone.hears('保存成功')
+  await phone.showsMessage('保存成功')
 
   await fromMore(phone, '打印')
   await phone.press('云打印')
   await page.getByRole('radio', { name: 'A1 本地服务器只保存打印任务' }).check()
   await phone.press('完成')
   await page.getByRole('button', { name: '确定' }).dblclick()
-  await phone.hears('打印任务已发送')
+  await phone.showsMessage('打印任务已发送')
   await phone.settles()
   const job = { deviceIds: 'A1', printType: 1, htmlCode: expect.stringContaining(`单据编号：${number}`) }
   expect(jobs).toMatchObject([job, { ...job, appFlag: 0 }])
 })
 
-test('where the parameters say so, a sale is printed once it is saved and once it is audited', async ({ phone }) => {
+test('with the right parameters, printing is offered after a delivery is saved and after it is audited', async ({
+  phone,
+}) => {
   const { page } = phone
   const bill = new BillPage(phone)
   await phone.signIn()
   await phone.open(delivery)
   await bill.choosePartner('客户', '滨江建筑劳务队')
-  await bill.takeGoods('万向脚轮 3寸')
+  await bill.addGoods('万向脚轮 3寸')
   await page.evaluate(() => {
     const switchedOn = { print_after_save_sale: true, print_after_verify: true }
     tabStorage!.set('sysConfigList', { ...tabStorage!.get<object>('sysConfigList'), ...switchedOn })

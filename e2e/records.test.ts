@@ -3,13 +3,14 @@ import { test, type Phone } from './harness'
 
 const field = ({ page }: Phone, label: string) => page.getByRole('textbox', { name: label })
 
-async function sentWith(phone: Phone, action: string, tap: string) {
+/** The data of the request with this name that a tap on the button triggers. */
+async function bodySentBy(phone: Phone, action: string, tap: string) {
   const request = phone.page.waitForRequest(`**/${action}*`)
   await phone.button(tap).click()
   return (await request).postDataJSON()
 }
 
-test('the copy of a stopped partner is in use, and is saved as it was typed', async ({ phone }) => {
+test('the copy of a stopped partner is in use, and its fields are saved as typed', async ({ phone }) => {
   const { page } = phone
   await phone.signIn()
   const source = {
@@ -31,7 +32,7 @@ test('the copy of a stopped partner is in use, and is saved as it was typed', as
   await phone.button(/^单位性质/).click()
   await phone.button('供应商').click()
 
-  expect(await sentWith(phone, 'appAdd', '保存')).toMatchObject({
+  expect(await bodySentBy(phone, 'appAdd', '保存')).toMatchObject({
     id: '',
     status: '0',
     hmxCompanyNatureId: '1',
@@ -41,15 +42,17 @@ test('the copy of a stopped partner is in use, and is saved as it was typed', as
   await phone.shows('pages/home/home')
 })
 
-test('a goods is saved and copied, and its copy is saved or dropped before a new one is begun', async ({ phone }) => {
+test('a goods is saved and copied, and the copy is saved or discarded before a new goods is started', async ({
+  phone,
+}) => {
   const { page } = phone
   const name = field(phone, '商品名称')
   await phone.signIn()
   await phone.open('pages/goods_info/goods_add')
   await name.fill('铜锁')
   await field(phone, '基本单位').fill('把')
-  expect(await sentWith(phone, 'appAdd', '复制并新增')).toMatchObject({ goodsName: '铜锁' })
-  await phone.hears('保存成功')
+  expect(await bodySentBy(phone, 'appAdd', '复制并新增')).toMatchObject({ goodsName: '铜锁' })
+  await phone.showsMessage('保存成功')
 
   await name.fill('铁锁')
   await phone.button('新增').click()
@@ -65,7 +68,9 @@ test('a goods is saved and copied, and its copy is saved or dropped before a new
   await phone.shows('pages/home/home')
 })
 
-test('a list keeps its rows when a page is refused, and no tick when it starts anew', async ({ phone }) => {
+test('a list keeps its rows and selection when a page is refused, and a refresh clears the selection', async ({
+  phone,
+}) => {
   const { page } = phone
   await phone.signIn()
   let refusing = true
@@ -92,21 +97,21 @@ test('a list keeps its rows when a page is refused, and no tick when it starts a
   await tools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
   await phone.settles()
   await phone.button('删除').click()
-  await phone.hears('请至少选择一条数据！')
+  await phone.showsMessage('请至少选择一条数据！')
 })
 
-test('ticked goods are stopped together, and listed again on request', async ({ phone }) => {
+test('selected goods can be stopped together, and are then listed only on request', async ({ phone }) => {
   await phone.signIn()
   await phone.open('pages/goods_info/goods_list_manage_view')
   await phone.press('管理')
   await phone.press('操作')
   await phone.press('批量停用')
-  await phone.hears('请选择要操作的商品!')
+  await phone.showsMessage('请选择要操作的商品!')
   for (const place of [0, 1]) await phone.rows().nth(place).click()
   await phone.press('编辑')
-  await phone.hears('请选择一条数据！')
+  await phone.showsMessage('请选择一条数据！')
   await phone.press('操作')
-  expect(await sentWith(phone, 'updateGoodsStatus', '批量停用')).toMatchObject({
+  expect(await bodySentBy(phone, 'updateGoodsStatus', '批量停用')).toMatchObject({
     id: expect.stringMatching(/^\d+,\d+$/),
     disabledStatus: 2,
   })
@@ -118,7 +123,7 @@ test('ticked goods are stopped together, and listed again on request', async ({ 
   await phone.rows('停用').nth(1).waitFor()
 })
 
-test('what is changed in a staff form and not saved does not show in the details', async ({ phone }) => {
+test('unsaved changes in a staff form do not appear in the details', async ({ phone }) => {
   await phone.signIn()
   await phone.open('pages/staff/staff')
   await phone.button(/^陈立/).click()
@@ -129,14 +134,14 @@ test('what is changed in a staff form and not saved does not show in the details
   expect(await phone.page.locator('.row:visible', { hasText: '员工状态' }).innerText()).toContain('在职')
 })
 
-test('after a switch of books nothing of the book before is shown or saved', async ({ phone }) => {
+test('after a switch of account books, no data of the previous one is shown or saved', async ({ phone }) => {
   const { page } = phone
   await phone.signIn()
   await phone.settles()
   await phone.button('全部').click()
   await phone.button('管理').click()
   await page.getByRole('button', { name: '销售订单' }).first().click()
-  const before = await sentWith(phone, 'edit', '完成')
+  const before = await bodySentBy(phone, 'edit', '完成')
   expect(before.fieldSetting).not.toContain('销售订单')
 
   await phone.button('管理').waitFor()
@@ -148,12 +153,12 @@ test('after a switch of books nothing of the book before is shown or saved', asy
   await phone.settles()
   expect(await page.evaluate(() => localStorage.getItem('account_book_info'))).toContain('青禾五金城南店')
   await phone.button('管理').click()
-  const after = await sentWith(phone, 'edit', '完成')
+  const after = await bodySentBy(phone, 'edit', '完成')
   expect(after.api).not.toBe(before.api)
   expect(after.fieldSetting).toContain('销售订单')
 })
 
-test('a book that is not opened can be left for another', async ({ phone }) => {
+test('a user can switch from an account book that is not opened yet to another one', async ({ phone }) => {
   await phone.signIn()
   await phone.open('pages/account_manage/account_manage')
   await phone.button('新增').click()
@@ -174,8 +179,8 @@ test('a book that is not opened can be left for another', async ({ phone }) => {
   await phone.shows('pages/home/home')
 })
 
-test('a reload asks before it drops what was typed into a record, and only then', async ({ phone }) => {
-  const asks = phone.guardsWork
+test('a reload warns only while a record has unsaved input', async ({ phone }) => {
+  const asks = phone.warnsBeforeReload
   await phone.signIn()
   await phone.open('pages/warehouse/warehouse_edit', { id: '1' })
   await phone.settles()
@@ -187,7 +192,7 @@ test('a reload asks before it drops what was typed into a record, and only then'
   expect(await asks()).toBe(false)
 })
 
-test("the controls of the component kit wear the theme's colours", async ({ phone }) => {
+test('Vant components have the colours of the theme', async ({ phone }) => {
   await phone.signIn()
   await phone.open('pages/staff/staff_info_add')
   const drawn = await phone.page.getByRole('switch').evaluate((control) => getComputedStyle(control).backgroundColor)

@@ -5,36 +5,36 @@ import type { Request } from 'playwright-core'
 import { expect } from 'vitest'
 import { test, type Phone } from './harness'
 
-/** The reports whose rows open a page of columns, by their ids in the report tab. */
+/** The ids of the reports on stock, trade and production whose rows open a page with columns. */
 const reports = [
   9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 22, 23, 24, 25, 26, 30, 32, 33, 34, 49, 52, 53, 61, 62, 63, 64, 65,
   66, 100, 101, 102,
 ]
 
-/** The same of the finances. */
+/** The ids of such reports on finances. */
 const finances = [41, 42, 43, 44, 45, 47, 48, 55]
 
-/** Only what a user has chosen to enter fills these. */
+/** Columns with optional input of the user, which may be empty. */
 const optional =
   /^xh$|ExtendField\d$|^outerGoods|^reconciliation(Date|By)|[rR]emark$|^hmxSerialNumber2$|^materialCode$|^postscript$/
 
-/** The sample business has nothing to put there. */
-const unknown = ['颜色尺码销售统计: 商品规格 specs', '颜色尺码采购统计: 商品规格 specs']
+/** Columns for which the sample business has no data. */
+const unfilled = ['颜色尺码销售统计: 商品规格 specs', '颜色尺码采购统计: 商品规格 specs']
 
 type Row = Record<string, unknown>
 
 const isFilled = (value: unknown) => value != null && value !== ''
 
-/** The rows of all times, asked for as the page has asked for its first ones. */
-async function allRows({ page }: Phone, asked: Request) {
-  const url = new URL(asked.url())
-  const given: Row = asked.postDataJSON() ?? Object.fromEntries(url.searchParams)
-  const firstDays = Object.keys(given).filter((key) => /^(begin|start)/.test(key))
-  const data = { ...given, ...Object.fromEntries(firstDays.map((key) => [key, '2000-01-01'])), pageSize: 1000 }
-  const sent = asked.method() === 'GET' ? { params: data as Record<string, string | number> } : { data }
+/** Repeats the request of a list for a much longer period and without paging, and returns the rows. */
+async function allRows({ page }: Phone, request: Request) {
+  const url = new URL(request.url())
+  const params: Row = request.postDataJSON() ?? Object.fromEntries(url.searchParams)
+  const firstDays = Object.keys(params).filter((key) => /^(begin|start)/.test(key))
+  const data = { ...params, ...Object.fromEntries(firstDays.map((key) => [key, '2000-01-01'])), pageSize: 1000 }
+  const sent = request.method() === 'GET' ? { params: data as Record<string, string | number> } : { data }
   const reply = await page.request.fetch(url.origin + url.pathname, {
-    method: asked.method(),
-    headers: asked.headers(),
+    method: request.method(),
+    headers: request.headers(),
     ...sent,
   })
   return ((await reply.json()).result.records as Row[]).map(withExtensions)
@@ -45,13 +45,13 @@ const isList = (request: Request) =>
 const readsLayout = (request: Request) => request.url().includes('FieldShowSetting/getByApi')
 const firstRow = ({ page }: Phone) => page.locator('.list-row:visible').first()
 
-/** The request that an action leads to. */
+/** The request that an action triggers. */
 async function requestAfter({ page }: Phone, action: () => Promise<unknown>, wanted = isList) {
   const [request] = await Promise.all([page.waitForRequest(wanted), action()])
   return request
 }
 
-/** Early in a month or a year there may be nothing yet. */
+/** Extends the period until the list has rows. Early in a month or a year there may be none yet. */
 async function findRows(phone: Phone) {
   for (const [shown, longer] of [
     ['本月', '本年'],
@@ -64,7 +64,10 @@ async function findRows(phone: Phone) {
   }
 }
 
-/** The rows of the list in front and the table of their columns. Where a row opens a further list, those of that one. */
+/**
+ * The rows of the list in front, and the name of the table on the page that a row opens. If a row opens another list
+ * instead, the rows and table of that list.
+ */
 async function rowsAndTable(phone: Phone, list: Request): Promise<{ rows: Row[]; table: string }> {
   const rows = await allRows(phone, list)
   const path = await phone.page.locator('[data-page]:visible').last().getAttribute('data-page')
@@ -83,7 +86,7 @@ async function rowsAndTable(phone: Phone, list: Request): Promise<{ rows: Row[];
   return found
 }
 
-/** A panel asks for the choices of its filters when it opens, and the server has to know them all. */
+/** Opens and closes the filter panel, so that a failed request for its options is noticed. */
 async function openPanel(phone: Phone) {
   const button = phone.page.getByRole('button', { name: '更多筛选' })
   if (!(await button.count())) return
@@ -92,17 +95,17 @@ async function openPanel(phone: Phone) {
   await phone.page.getByRole('dialog').waitFor({ state: 'hidden' })
 }
 
-/** Several entries may lead to the views of one page. */
-const turned = new Set<string>()
+/** The pages whose views were already opened. Several reports can have the same page. */
+const visited = new Set<string>()
 
-/** The rows and the table of every view that the title of a report offers. */
+/** Opens a report in each view that its title offers, and yields the rows and the table of each. */
 async function* everyView(phone: Phone, { id, path }: ReportEntry) {
   const { page } = phone
   yield await rowsAndTable(phone, await requestAfter(phone, () => phone.open(path.slice(1), { id })))
   await openPanel(phone)
   const title = page.locator('h1 button:visible')
-  if (turned.has(path) || !(await title.count())) return
-  turned.add(path)
+  if (visited.has(path) || !(await title.count())) return
+  visited.add(path)
   const first = await title.innerText()
   const options = page.getByRole('dialog').getByRole('button')
   await title.click()
@@ -114,36 +117,32 @@ async function* everyView(phone: Phone, { id, path }: ReportEntry) {
   }
 }
 
-test(
-  'the sample business fills every column that the page of a row offers',
-  { timeout: 300_000 },
-  async ({ phone }) => {
-    await phone.signIn()
-    // The home page keeps its shortcuts in the same way, so only what a report has asked for is read as columns.
-    const layouts = new Map<string, Layout>()
-    phone.page.on('request', (request) => {
-      if (!request.url().endsWith('FieldShowSetting/add')) return
-      const { api, fieldSetting } = request.postDataJSON()
-      layouts.set(api, JSON.parse(fieldSetting))
-    })
+test('in the sample business, every column of a report contains data', { timeout: 300_000 }, async ({ phone }) => {
+  await phone.signIn()
+  // The home page stores its shortcuts with the same request, so only the entries of reports are column layouts.
+  const layouts = new Map<string, Layout>()
+  phone.page.on('request', (request) => {
+    if (!request.url().endsWith('FieldShowSetting/add')) return
+    const { api, fieldSetting } = request.postDataJSON()
+    layouts.set(api, JSON.parse(fieldSetting))
+  })
 
-    const entries = reportGroups
-      .flatMap(({ entries }) => entries)
-      .filter(({ id }) => [...reports, ...finances].includes(id))
-    const shown = new Map<string, Row[]>()
-    for (const entry of entries) {
-      for await (const { rows, table } of everyView(phone, entry))
-        shown.set(table, [...(shown.get(table) ?? []), ...rows])
-      await phone.open('pages/baobiao/baobiao')
-      await phone.settles()
-    }
+  const entries = reportGroups
+    .flatMap(({ entries }) => entries)
+    .filter(({ id }) => [...reports, ...finances].includes(id))
+  const shown = new Map<string, Row[]>()
+  for (const entry of entries) {
+    for await (const { rows, table } of everyView(phone, entry))
+      shown.set(table, [...(shown.get(table) ?? []), ...rows])
+    await phone.open('pages/baobiao/baobiao')
+    await phone.settles()
+  }
 
-    await expect.poll(() => [...shown.keys()].filter((table) => !layouts.has(table))).toEqual([])
-    const empty = [...shown].flatMap(([table, rows]) =>
-      flat(layouts.get(table)!)
-        .filter(({ props }) => !optional.test(props) && !rows.some((one) => isFilled(one[props])))
-        .map(({ morenName, props }) => `${table}: ${morenName} ${props}`),
-    )
-    expect(empty.filter((column) => !unknown.includes(column))).toEqual([])
-  },
-)
+  await expect.poll(() => [...shown.keys()].filter((table) => !layouts.has(table))).toEqual([])
+  const empty = [...shown].flatMap(([table, rows]) =>
+    flat(layouts.get(table)!)
+      .filter(({ props }) => !optional.test(props) && !rows.some((one) => isFilled(one[props])))
+      .map(({ morenName, props }) => `${table}: ${morenName} ${props}`),
+  )
+  expect(empty.filter((column) => !unfilled.includes(column))).toEqual([])
+})

@@ -4,7 +4,7 @@ import { test, type Phone } from './harness'
 const titles = async ({ page }: Phone) =>
   new Set((await page.locator('.list-row .name:visible').allInnerTexts()).map((name) => name.trim().split(' ')[0]))
 
-test('what is chosen on another page narrows the list, until everything is chosen again', async ({ phone }) => {
+test('a partner chosen on another page filters the list, until the filter is cleared', async ({ phone }) => {
   await phone.signIn()
   const { page } = phone
   await phone.open('pages/baobiao/SummaryOfSalesOrders')
@@ -31,9 +31,7 @@ test('what is chosen on another page narrows the list, until everything is chose
   expect((await titles(phone)).size).toBeGreaterThan(1)
 })
 
-test('the panel opens with the warehouse that was left in it, in another view too, and only 查询 sends it', async ({
-  phone,
-}) => {
+test('the filter panel keeps a chosen warehouse, also in another view, but only 查询 applies it', async ({ phone }) => {
   await phone.signIn()
   const { page } = phone
   await phone.settles()
@@ -52,7 +50,7 @@ test('the panel opens with the warehouse that was left in it, in another view to
   expect(paths.filter((path) => path.endsWith('getAllDeptUsers'))).toHaveLength(1)
 })
 
-test('a list that was not loaded shows nothing old, and is asked for again from its beginning', async ({ phone }) => {
+test('a list that could not be loaded shows no old rows, and can be loaded again', async ({ phone }) => {
   await phone.signIn()
   const { page } = phone
   await phone.open('pages/baobiao/ReportClassification/WarehouseInventoryQuery/WarehouseInventoryQuery')
@@ -71,7 +69,7 @@ test('a list that was not loaded shows nothing old, and is asked for again from 
   expect(await rows.allInnerTexts()).toEqual([expect.stringContaining('圆钉 75mm')])
 })
 
-test('a column that is renamed on the first visit of a page is kept in one layout', async ({ phone }) => {
+test('a column that is renamed on the first visit of a page does not create a second layout', async ({ phone }) => {
   await phone.signIn()
   const { page } = phone
   const saves: string[] = []
@@ -87,7 +85,9 @@ test('a column that is renamed on the first visit of a page is kept in one layou
   expect(saves).toEqual(['add', 'edit'])
 })
 
-test('a statement that is refused leaves no figures of the month under the dates of the year', async ({ phone }) => {
+test('if the statement of the year is refused, the figures of the month are not shown in its place', async ({
+  phone,
+}) => {
   await phone.signIn()
   await phone.open('pages/baobiao/ReportClassification/StatementOfOperatingConditions/StatementOfOperatingConditions')
   const { page } = phone
@@ -96,6 +96,6 @@ test('a statement that is refused leaves no figures of the month under the dates
   const refused = { success: false, code: 500, message: '请稍后再试', result: null }
   await page.route('**/operatingstatements/count', (route) => route.fulfill({ json: refused }))
   await page.getByRole('tab', { name: '年' }).click()
-  await phone.hears('请稍后再试')
+  await phone.showsMessage('请稍后再试')
   expect(await profit.innerText()).toContain('…')
 })

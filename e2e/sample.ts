@@ -1,6 +1,6 @@
 import { Server } from './server'
 
-/** Writing the sample business takes seconds: it is written once, and each server of the tests gets a copy. */
+/** Creates the sample business once, because this takes seconds. Each server of the tests gets a copy. */
 export async function setup() {
   const server = await Server.create()
   await server.stop()

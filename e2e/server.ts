@@ -7,23 +7,23 @@ import { fileURLToPath } from 'node:url'
 
 const program = fileURLToPath(new URL('../dist/server/main.js', import.meta.url))
 
-/** Ends the server when nobody holds its input any more, as after tests that were broken off. */
+/** Ends the server when its input is closed, which also happens when the tests are aborted. */
 const endWithTests = 'data:text/javascript,process.stdin.on("close", () => process.exit()).resume()'
 
 export const samplePassword = 'sample123'
 
-/** Where none has been written beforehand, the server finds an empty folder and writes its own. */
+/** Copies the sample business that `sample.ts` has created. Without one, the server creates its own. */
 const copySample = (folder: string) =>
   process.env.WRITTEN_SAMPLE && cp(process.env.WRITTEN_SAMPLE, folder, { recursive: true })
 
-/** The built server with data of its own. It can be stopped and comes back at the same address. */
+/** The built server, with its own data folder. After a stop it can be started again at the same address. */
 export class Server {
   address = ''
   private process?: ChildProcess
 
   private constructor(readonly dataFolder: string) {}
 
-  /** Its data is what `fill` writes into the folder, else the sample business. */
+  /** Starts a server with the data that `fill` writes into its folder, by default the sample business. */
   static async create(fill: (folder: string) => unknown = copySample): Promise<Server> {
     const server = new Server(await mkdtemp(join(tmpdir(), 'stockbook-')))
     await fill(server.dataFolder)

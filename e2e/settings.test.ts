@@ -9,7 +9,7 @@ const tick = ({ page }: Phone, name: string) => page.getByRole('checkbox', { nam
 const stored = ({ page }: Phone, key: string) => page.evaluate((key) => localStorage.getItem(key), key)
 
 test(
-  'the owner makes a role and ticks its rights, and the clerk who is given it has just these',
+  'the owner creates a role with some rights, and a clerk with this role has exactly these',
   { timeout: 60_000 },
   async ({ phone, server, browser }) => {
     await phone.signIn()
@@ -27,10 +27,10 @@ test(
     await tick(phone, '新增').check()
     await expect(tick(phone, '查看').isChecked()).resolves.toBe(true)
     await button(phone, '返回').click()
-    expect(await phone.guardsWork()).toBe(true)
+    expect(await phone.warnsBeforeReload()).toBe(true)
     await button(phone, '保存').click()
-    await phone.hears('权限保存成功')
-    expect(await phone.guardsWork()).toBe(false)
+    await phone.showsMessage('权限保存成功')
+    expect(await phone.warnsBeforeReload()).toBe(false)
 
     const { call } = await connect(server)
     const roles = await call<{ id: string; roleName: string }[]>('GET', '/role/hmxAccountBookRole/list')
@@ -48,7 +48,7 @@ test(
   },
 )
 
-test('saved parameters hold on the phone, and decimal places cannot be lowered again', async ({ phone }) => {
+test('saved parameters apply on the phone, and decimal places cannot be reduced again', async ({ phone }) => {
   await phone.signIn()
   const choosePlaces = async () => {
     await phone.open('pages/system_config/system_config')
@@ -56,10 +56,10 @@ test('saved parameters hold on the phone, and decimal places cannot be lowered a
     await button(phone, /^数量：/).click()
   }
   await choosePlaces()
-  expect(await phone.guardsWork()).toBe(false)
+  expect(await phone.warnsBeforeReload()).toBe(false)
   await phone.page.getByText('0.0000', { exact: true }).click()
   await phone.page.getByRole('switch', { name: '允许负库存' }).click()
-  expect(await phone.guardsWork()).toBe(true)
+  expect(await phone.warnsBeforeReload()).toBe(true)
   await button(phone, '保存').click()
   await phone.shows('pages/home/home')
   expect(await stored(phone, 'sysConfigList')).toMatch(/"allow_negative_inventory":true.*"num":"0.0000"/)
@@ -68,7 +68,7 @@ test('saved parameters hold on the phone, and decimal places cannot be lowered a
   await expect(phone.page.getByRole('dialog').getByText('0.00', { exact: true }).isDisabled()).resolves.toBe(true)
 })
 
-test('the pickers show debts and usable stock, and saving asks first, where the book wants it', async ({
+test('with the right parameters, pickers show debts and usable stock, and saving asks for confirmation', async ({
   phone,
   server,
 }) => {
@@ -86,7 +86,7 @@ test('the pickers show debts and usable stock, and saving asks first, where the 
   await bill.press('选择商品')
   await row('万向脚轮 3寸').getByText('可用').waitFor()
   await bill.press('返回')
-  await bill.takeGoods('圆钉 75mm')
+  await bill.addGoods('圆钉 75mm')
 
   const question = phone.page.getByRole('dialog').filter({ hasText: '确定要保存当前单据吗？' })
   await bill.press('保存')
@@ -95,10 +95,10 @@ test('the pickers show debts and usable stock, and saving asks first, where the 
   expect(await phone.page.evaluate(() => messages)).not.toContain('新增成功！')
   await bill.press('保存')
   await question.getByRole('button', { name: '确定' }).click()
-  await phone.hears('新增成功！')
+  await phone.showsMessage('新增成功！')
 })
 
-test('a reset book is restored with all its figures', async ({ phone, server }) => {
+test('an account book can be restored after a reset, with all its figures', async ({ phone, server }) => {
   const { call } = await connect(server)
   const figures = () =>
     Promise.all(['/hmxCompany/hmxCompany/listNoPage', '/hmxGoods/hmxGoods/listYouHua'].map((path) => call('GET', path)))

@@ -21,8 +21,8 @@ test('a sale on credit is collected in two parts', { timeout: 60_000 }, async ({
 
   await phone.open('pages/salesBills/salesDelivery/salesDelivery')
   await bill.choosePartner('客户', customer)
-  await bill.takeGoods('砂纸 80目')
-  await bill.writeLine('砂纸', { 数量: '2', 单价: '50.25' })
+  await bill.addGoods('砂纸 80目')
+  await bill.editLine('砂纸', { 数量: '2', 单价: '50.25' })
   await bill.enter('本次收款', '0')
   const delivery = await bill.saveAndAudit()
   const open = page.locator('article:visible', { hasText: delivery })
@@ -38,7 +38,7 @@ test('a sale on credit is collected in two parts', { timeout: 60_000 }, async ({
   await phone.open(collection)
   await collect('60')
   await bill.press('保存')
-  await phone.hears('请先选择核销应收明细')
+  await phone.showsMessage('请先选择核销应收明细')
   await bill.enter('本次收款', '60')
   await bill.press('查看应收款')
   await phone.shows('pages/salesBills/salesDelivery/salesDelivery')
@@ -53,7 +53,7 @@ test('a sale on credit is collected in two parts', { timeout: 60_000 }, async ({
   await bill.enter('整单优惠', '0.5')
   await bill.press('自动分配')
   await bill.press('确定')
-  await phone.hears('系统已自动分配应收款！')
+  await phone.showsMessage('系统已自动分配应收款！')
   await bill.saveAndAudit()
 
   await bill.press('新增')

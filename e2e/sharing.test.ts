@@ -25,7 +25,7 @@ async function downloaded({ page }: Phone, action: () => Promise<void>) {
   return { name: file.suggestedFilename(), content: await readFile(await file.path()) }
 }
 
-test('a delivery is handed on as spreadsheet, document, picture and link', { timeout: 60_000 }, async ({ phone }) => {
+test('a delivery can be shared as spreadsheet, PDF, picture and link', { timeout: 60_000 }, async ({ phone }) => {
   const { page } = phone
   const { bill, number } = await openDelivery(phone)
 
@@ -51,56 +51,60 @@ test('a delivery is handed on as spreadsheet, document, picture and link', { tim
 
   await page.evaluate(() => tabStorage!.set('menuPermissions', []))
   await bill.press('分享')
-  await phone.hears('未拥有成本价权限无法分享')
+  await phone.showsMessage('未拥有成本价权限无法分享')
   expect(await page.getByText('分享Excel').isVisible()).toBe(false)
 })
 
-test('what needs a payment provider or the chat application says so', { timeout: 40_000 }, async ({ phone }) => {
-  const { page } = phone
-  const { bill } = await openDelivery(phone)
-  const sees = (text: string) => page.getByText(text).waitFor()
+test(
+  'functions that need a payment provider or a chat application tell the user so',
+  { timeout: 40_000 },
+  async ({ phone }) => {
+    const { page } = phone
+    const { bill } = await openDelivery(phone)
+    const sees = (text: string) => page.getByText(text).waitFor()
 
-  await bill.press('申请收款码')
-  await expect.poll(() => page.getByLabel('手机号').inputValue()).toBe('13800000000')
-  await bill.press('提交申请')
-  await sees('不会转给客服')
-  await bill.press('关闭')
-  await bill.press('申请收款码')
-  await sees('已提交申请，请耐心等待')
-  await bill.press('好的')
+    await bill.press('申请收款码')
+    await expect.poll(() => page.getByLabel('手机号').inputValue()).toBe('13800000000')
+    await bill.press('提交申请')
+    await sees('不会转给客服')
+    await bill.press('关闭')
+    await bill.press('申请收款码')
+    await sees('已提交申请，请耐心等待')
+    await bill.press('好的')
 
-  await share(bill, '分享订单')
-  await phone.shows(settings)
-  await phone.settles()
-  await bill.row('显示收款码').click()
-  await bill.press('保存并预览效果')
-  await sees('线上收款账户不存在')
-  await bill.press('知道了')
-  await bill.row('显示收款码').click()
+    await share(bill, '分享订单')
+    await phone.shows(settings)
+    await phone.settles()
+    await bill.row('显示收款码').click()
+    await bill.press('保存并预览效果')
+    await sees('线上收款账户不存在')
+    await bill.press('知道了')
+    await bill.row('显示收款码').click()
 
-  await bill.row('显示小程序商城二维码').click()
-  await bill.press('设置')
-  await bill.press('上传')
-  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), bill.press('上传')])
-  await chooser.setFiles('public/icon-192.png')
-  await bill.press('确定')
-  await bill.press('确定')
-  await bill.press('保存并预览效果')
-  await page.getByRole('dialog', { name: '预览效果' }).getByRole('button', { name: '分享' }).click()
-  await sees('当前环境不支持微信操作!')
-  await bill.press('确定')
+    await bill.row('显示小程序商城二维码').click()
+    await bill.press('设置')
+    await bill.press('上传')
+    const [chooser] = await Promise.all([page.waitForEvent('filechooser'), bill.press('上传')])
+    await chooser.setFiles('public/icon-192.png')
+    await bill.press('确定')
+    await bill.press('确定')
+    await bill.press('保存并预览效果')
+    await page.getByRole('dialog', { name: '预览效果' }).getByRole('button', { name: '分享' }).click()
+    await sees('当前环境不支持微信操作!')
+    await bill.press('确定')
 
-  await bill.press('返回')
-  await share(bill, '分享订单')
-  await page.getByAltText('小程序商城二维码').waitFor()
-})
+    await bill.press('返回')
+    await share(bill, '分享订单')
+    await page.getByAltText('小程序商城二维码').waitFor()
+  },
+)
 
-test('who wants to dictate learns before he speaks that nobody listens', async ({ phone }) => {
+test('without a speech service, the user is told so before speaking', async ({ phone }) => {
   const { page } = phone
   await page.context().grantPermissions(['microphone'])
   await phone.signIn()
   await phone.open('pages/AIInvoice/index')
   await phone.press('开始说话')
-  await phone.hears('服务器还没有设置语音识别')
+  await phone.showsMessage('服务器还没有设置语音识别')
   await page.getByText('点击开始说话').waitFor()
 })

@@ -2,9 +2,9 @@ import { expect } from 'vitest'
 import { owner, test } from './harness'
 import { samplePassword } from './server'
 
-test('a wrong password is refused with the reason, the right one leads home', async ({ phone }) => {
+test('a wrong password is refused with a reason, and the right one opens the home page', async ({ phone }) => {
   await phone.enter(owner, 'wrong-password')
-  await phone.hears('手机号或密码输入错误')
+  await phone.showsMessage('手机号或密码输入错误')
   await phone.enter(owner, samplePassword)
   await phone.shows('pages/home/home')
 })
@@ -21,7 +21,7 @@ test("the browser's back button closes one page at a time and leaves the applica
   await phone.shows('pages/wode/wode')
 })
 
-test('a session that has ended leads back to the sign-in page', async ({ phone }) => {
+test('when the session has ended, the sign-in page opens', async ({ phone }) => {
   await phone.signIn()
   await phone.page.evaluate(() =>
     fetch('/api/sys/logout', { headers: { 'X-Access-Token': JSON.parse(localStorage.userToken) } }),
@@ -32,14 +32,14 @@ test('a session that has ended leads back to the sign-in page', async ({ phone }
   await phone.signIn()
 })
 
-test('without the server the user reads why nothing happens, and goes on once it is back', async ({
+test('if the server cannot be reached, the user is told so, and can sign in once it is back', async ({
   phone,
   server,
 }) => {
   await phone.settles()
   await server.stop()
   await phone.enter(owner, samplePassword)
-  await phone.hears('无法连接服务器，请检查网络')
+  await phone.showsMessage('无法连接服务器，请检查网络')
   expect((await phone.takeErrors()).join()).toContain('ERR_CONNECTION_REFUSED')
   await server.start()
   await phone.enter(owner, samplePassword)

@@ -5,21 +5,21 @@ import { test, type Phone } from './harness'
 
 const folder = 'pages/baobiao/ReportClassification'
 const [first, last] = [getMonthStartDate(), getMonthEndDate()]
-const open = (keys: string) => Object.fromEntries(keys.split(' ').map((key) => [key, '']))
+const emptyFields = (keys: string) => Object.fromEntries(keys.split(' ').map((key) => [key, '']))
 
 const month = { beginTime: first, endTime: last }
 const hidden = { hideInvalidOrder: true, hideRedOrder: true }
 const materials = { startDate: `${first} 00:00:00`, endDate: `${last} 23:59:59`, finishDate: last }
-const materialSums = { ...materials, ...open('keyWords hmxStorehouseId goodsTypeId goodsId sysUserId deptId') }
+const materialSums = { ...materials, ...emptyFields('keyWords hmxStorehouseId goodsTypeId goodsId sysUserId deptId') }
 const otherMoves = {
   ...month,
   countType: 1,
   showCompanyType: false,
   showZero: false,
-  ...open('companyId goodsId deptId companyTypeIds userId storehouseId'),
+  ...emptyFields('companyId goodsId deptId companyTypeIds userId storehouseId'),
 }
 
-const questions: [page: string, action: string, keys: object][] = [
+const reportRequests: [page: string, action: string, keys: object][] = [
   [
     'StockInAndstockOutDetails/StockInAndstockOutDetails',
     'queryOutInDetail',
@@ -29,13 +29,13 @@ const questions: [page: string, action: string, keys: object][] = [
       orderStatus: [0, 5, 20, 10],
       hideRedRushFlag: true,
       hideZfdj: true,
-      ...open('storehouseId goodsId goodsName orderNumber orderType showFlag'),
+      ...emptyFields('storehouseId goodsId goodsName orderNumber orderType showFlag'),
     },
   ],
   [
     'ColorSizeStoreQuery/ColorSizeStoreQuery',
     'storeStatByColorSizeGoods',
-    open('fuzzyQueryParam goodsId storehouseId'),
+    emptyFields('fuzzyQueryParam goodsId storehouseId'),
   ],
   [
     'CommoditySerialNumberTrackingQuery/CommoditySerialNumberTrackingQuery',
@@ -43,19 +43,19 @@ const questions: [page: string, action: string, keys: object][] = [
     {
       ...month,
       ...hidden,
-      ...open('fuzzyQueryParam hmxCompanyId goodsId hmxStorehouseId'),
-      ...open('hmxSerialNumber hmxSerialNumberBegin hmxSerialNumberEnd'),
+      ...emptyFields('fuzzyQueryParam hmxCompanyId goodsId hmxStorehouseId'),
+      ...emptyFields('hmxSerialNumber hmxSerialNumberBegin hmxSerialNumberEnd'),
     },
   ],
   [
     'otherInboundStatistics/otherInboundStatistics',
     'buyCountByOtherOrder',
-    { ...otherMoves, countRange: 25, goodsName: '商品名称', ...open('fuzzyQueryParam goodsTypeIdUp hmxInType') },
+    { ...otherMoves, countRange: 25, goodsName: '商品名称', ...emptyFields('fuzzyQueryParam goodsTypeIdUp hmxInType') },
   ],
   [
     'otherOutboundStatistics/otherOutboundStatistics',
     'saleCountByOtherOrder',
-    { ...otherMoves, countRange: 26, ...open('companyName goodsTypeId hmxOutType') },
+    { ...otherMoves, countRange: 26, ...emptyFields('companyName goodsTypeId hmxOutType') },
   ],
   [
     'productionPlanDetails/list',
@@ -63,30 +63,34 @@ const questions: [page: string, action: string, keys: object][] = [
     {
       ...month,
       ...hidden,
-      ...open('finishTimeBegin finishTimeEnd fuzzyQueryParam'),
-      ...open('companyId status goodsId sysUserId storehouseId orderNumber'),
+      ...emptyFields('finishTimeBegin finishTimeEnd fuzzyQueryParam'),
+      ...emptyFields('companyId status goodsId sysUserId storehouseId orderNumber'),
     },
   ],
   [
     'finishedProductStatistics/list',
     'productReceiveCount',
-    { beginDate: first, endDate: last, ...open('keyword goodsId goodsTypeId sysUserId storehouseIds sysOrgCode') },
+    {
+      beginDate: first,
+      endDate: last,
+      ...emptyFields('keyword goodsId goodsTypeId sysUserId storehouseIds sysOrgCode'),
+    },
   ],
   [
     'finishedProductDetails/list',
     'productReceiveDetail',
-    { ...month, ...hidden, ...open('fuzzyQueryParam goodsId sysUserId storehouseId orderNumber orderState') },
+    { ...month, ...hidden, ...emptyFields('fuzzyQueryParam goodsId sysUserId storehouseId orderNumber orderState') },
   ],
   [
     'productionPickingDetails/productionPickingDetails',
     'queryDetail',
-    { ...materials, ...open('keyWords storehouseId status goodsId sysUserId') },
+    { ...materials, ...emptyFields('keyWords storehouseId status goodsId sysUserId') },
   ],
   ['productionPickingStatistics/productionPickingStatistics', 'ClaimMaterialOrderInfo/statistics', materialSums],
   ['productionReturnStatistics/productionReturnStatistics', 'ReturnedMaterialOrderInfo/statistics', materialSums],
 ]
 
-/** As texts, which is all that an address holds, and without what every request carries. */
+/** Converts all values to texts, as in URL parameters, and leaves out the fields that every request has. */
 const texts = (keys: object) =>
   Object.fromEntries(
     Object.entries(keys).flatMap(([key, value]) => (/book|^abId$|^_t$/i.test(key) ? [] : [[key, String(value)]])),
@@ -98,11 +102,11 @@ const sent = (request: Request) =>
 const tap = ({ page }: Phone, name: string) => page.getByRole('button', { name }).last().click()
 
 test(
-  'each report on stock and production asks for this month under its own names',
+  'each report on stock and production requests the current month with its own field names',
   { timeout: 90_000 },
   async ({ phone }) => {
     await phone.signIn()
-    for (const [page, action, keys] of questions) {
+    for (const [page, action, keys] of reportRequests) {
       const asking = phone.page.waitForRequest((request) => new URL(request.url()).pathname.endsWith(action))
       await phone.open(`${folder}/${page}`)
       expect(sent(await asking), page).toEqual(texts({ ...keys, pageNo: 1, pageSize: 10 }))
@@ -111,7 +115,9 @@ test(
   },
 )
 
-test('a time that is left in the panel waits for its 查询, whatever is chosen in the bar', async ({ phone }) => {
+test('a period chosen in the filter panel applies only after 查询, even if the filter bar is used before', async ({
+  phone,
+}) => {
   const asks = async (...taps: string[]) => {
     const asking = phone.page.waitForRequest(/queryOutInDetail/)
     for (const name of taps) await tap(phone, name)
@@ -127,7 +133,7 @@ test('a time that is left in the panel waits for its 查询, whatever is chosen 
   expect(await asks('更多筛选', '查询')).toMatchObject({ orderStatus: '10', beginTime: `${lastYear}-01-01 00:00:00` })
 })
 
-test('a sum of other outgoing goods leads to its lines, and those to their bill', async ({ phone }) => {
+test('the statistics of other outbound bills lead to the lines, and those to their bill', async ({ phone }) => {
   await phone.signIn()
   await phone.open(`${folder}/otherOutboundStatistics/otherOutboundStatistics`)
   await tap(phone, '按客户')
@@ -149,7 +155,7 @@ test('a sum of other outgoing goods leads to its lines, and those to their bill'
   await phone.page.getByText(goods).filter({ visible: true }).first().waitFor()
 })
 
-test('own dates in the ledger of a goods close when they are chosen again', async ({ phone }) => {
+test('the fields for a custom period of stock movements are hidden when 自定义 is chosen again', async ({ phone }) => {
   await phone.signIn()
   await phone.open(`${folder}/WarehouseInventoryQuery/InventoryChangeDetails`, { id: '1' })
   for (const [shown, rows] of [
@@ -162,7 +168,7 @@ test('own dates in the ledger of a goods close when they are chosen again', asyn
   }
 })
 
-test('each kind of warning leads to what it warns of', async ({ phone }) => {
+test('each kind of warning opens the record or bill that it is about', async ({ phone }) => {
   await phone.signIn()
   await tap(phone, '预警')
   for (const [name, text, page] of [
@@ -181,7 +187,7 @@ test('each kind of warning leads to what it warns of', async ({ phone }) => {
   }
 })
 
-test('groups of columns stay on the phone, and return to their defaults', async ({ phone }) => {
+test('column groups are stored on the phone, and can be reset to their defaults', async ({ phone }) => {
   const { page } = phone
   const openGroups = () =>
     phone.open('pages/baobiao/WarehouseInventoryQueryDetailsBaoBiaoLiePeiZhis', {
@@ -189,13 +195,14 @@ test('groups of columns stay on the phone, and return to their defaults', async 
     })
   const group = page.getByRole('heading', { name: '当前' }).locator('..')
   const cost = group.getByRole('checkbox', { name: '成本单价' })
-  const kept = () => page.evaluate(() => JSON.parse(localStorage.WarehouseInventoryQueryDetails_BaoBiaoLiePeiZhis))
+  const storedGroups = () =>
+    page.evaluate(() => JSON.parse(localStorage.WarehouseInventoryQueryDetails_BaoBiaoLiePeiZhis))
   await phone.signIn()
   await openGroups()
   await cost.uncheck()
   await group.getByRole('button', { name: '保存' }).click()
-  expect((await kept()).map((entries: object[]) => entries.length)).toEqual([6, 2, 7, 4])
-  expect((await kept())[2][1]).toEqual({
+  expect((await storedGroups()).map((entries: object[]) => entries.length)).toEqual([6, 2, 7, 4])
+  expect((await storedGroups())[2][1]).toEqual({
     id: '1',
     name: '成本单价',
     newName: '',
@@ -208,5 +215,5 @@ test('groups of columns stay on the phone, and return to their defaults', async 
   await openGroups()
   expect(await cost.isChecked()).toBe(false)
   await group.getByRole('button', { name: '还原默认' }).click()
-  expect((await kept())[2][1].isShow).toBe(true)
+  expect((await storedGroups())[2][1].isShow).toBe(true)
 })

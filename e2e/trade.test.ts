@@ -4,7 +4,7 @@ import { BillPage, stockOf } from './billPage'
 import { connect } from './client'
 import { test, type Phone } from './harness'
 
-/** Switches system parameters on for this phone alone. */
+/** Switches system parameters on, for this phone only. */
 async function switchOn(phone: Phone, ...names: string[]) {
   await phone.settles()
   const switched = Object.fromEntries(names.map((name) => [name, true]))
@@ -14,13 +14,15 @@ async function switchOn(phone: Phone, ...names: string[]) {
   )
 }
 
-async function reloadIsHeldUp({ page }: Phone) {
+async function expectReloadWarning({ page }: Phone) {
   const asking = page.waitForEvent('dialog').then((dialog) => dialog.dismiss())
   await page.evaluate(() => location.reload())
   await asking
 }
 
-test('what is bought lies in the warehouse, and what is sold is gone from it and owed', async ({ phone }) => {
+test('a purchase increases the stock, and a sale reduces it and adds to the debt of the customer', async ({
+  phone,
+}) => {
   await phone.signIn()
   const goods = '圆钉 75mm'
   const before = await stockOf(phone, goods)
@@ -28,39 +30,42 @@ test('what is bought lies in the warehouse, and what is sold is gone from it and
 
   await phone.open('pages/purchaseBills/purchaseWarehousing/purchaseWarehousing')
   await bill.choosePartner('供应商', '海宁紧固件厂')
-  await bill.takeGoods(goods)
-  await bill.writeLine(goods, { 数量: '10', 单价: '4.35' })
+  await bill.addGoods(goods)
+  await bill.editLine(goods, { 数量: '10', 单价: '4.35' })
   await bill.saveAndAudit()
 
   await phone.open('pages/salesBills/salesDelivery/salesDelivery')
   await bill.choosePartner('客户', '滨江建筑劳务队')
-  await bill.takeGoods(goods)
-  await bill.writeLine(goods, { 数量: '4', 单价: '9.9' })
+  await bill.addGoods(goods)
+  await bill.editLine(goods, { 数量: '4', 单价: '9.9' })
   await bill.enter('本次收款', '30')
   await expect.poll(() => phone.page.locator('.row:visible', { hasText: '累计欠款' }).innerText()).toContain('9.60')
   await bill.saveAndAudit()
   expect(await stockOf(phone, goods)).toBe(before + 6)
 })
 
-test('a sale that the stock does not allow is refused and can be changed', async ({ phone }) => {
+test('a sale of more than the stock is refused, and can be corrected', async ({ phone }) => {
   await phone.signIn()
   const bill = new BillPage(phone)
   await phone.open('pages/salesBills/salesDelivery/salesDelivery')
   await bill.choosePartner('客户', '滨江建筑劳务队')
-  await bill.takeGoods('万向脚轮 3寸')
-  await bill.writeLine('万向脚轮', { 数量: '99999' })
+  await bill.addGoods('万向脚轮 3寸')
+  await bill.editLine('万向脚轮', { 数量: '99999' })
   await bill.press('保存')
   await phone.page.getByText('无法进行保存!').waitFor()
   await bill.press('确定')
-  await bill.writeLine('万向脚轮', { 数量: '1' })
+  await bill.editLine('万向脚轮', { 数量: '1' })
   await bill.press('保存')
-  await phone.hears('新增成功！')
+  await phone.showsMessage('新增成功！')
 })
 
 const customer = '滨江建筑劳务队'
 const delivery = 'pages/salesBills/salesDelivery/salesDelivery'
 
-test('an order with a deposit is delivered in two parts and completes itself', async ({ phone, server }) => {
+test('an order with a deposit is delivered in two parts, and is then completed automatically', async ({
+  phone,
+  server,
+}) => {
   const { page } = phone
   await phone.signIn()
   const goods = '砂纸 80目'
@@ -69,8 +74,8 @@ test('an order with a deposit is delivered in two parts and completes itself', a
 
   await phone.open('pages/salesBills/salesOrder/salesOrder')
   await bill.choosePartner('客户', customer)
-  await bill.takeGoods(goods)
-  await bill.writeLine(goods, { 数量: '5', 单价: '50' })
+  await bill.addGoods(goods)
+  await bill.editLine(goods, { 数量: '5', 单价: '50' })
   await bill.enter('预收定金', '100')
   expect(await bill.row('本次欠款').innerText()).toContain('150.00')
   const orderNumber = await bill.saveAndAudit()
@@ -79,7 +84,7 @@ test('an order with a deposit is delivered in two parts and completes itself', a
   await phone.open(delivery)
   await bill.callIn('销售订单', orderNumber)
   expect(await bill.row('备注').locator('input').inputValue()).toBe(`调销售订单${orderNumber};`)
-  await bill.writeLine(goods, { 数量: '2' })
+  await bill.editLine(goods, { 数量: '2' })
   await bill.saveAndAudit()
 
   const { call } = await connect(server)
@@ -94,8 +99,8 @@ test('an order with a deposit is delivered in two parts and completes itself', a
   await phone.open(delivery, { ...generated, billId: id, billSaleOrderInfoId: id, notDeliverAmount: 150 })
   await page.locator('article:visible', { hasText: '× 3.00' }).waitFor()
   await bill.enter('整单优惠', '1')
-  await reloadIsHeldUp(phone)
-  // Its own question is the only one.
+  await expectReloadWarning(phone)
+  // This page already asks for confirmation, so the parameter must not add a second question.
   await switchOn(phone, 'prompt_on_save')
   await bill.press('确认生成')
   await bill.press('确认')
@@ -120,33 +125,33 @@ test('an order with a deposit is delivered in two parts and completes itself', a
   expect(await stockOf(phone, goods)).toBe(before - 5)
 })
 
-test('a return calls its delivery in, and a part of the goods comes back', async ({ phone }) => {
+test('a delivery is called into a return, and a part of the goods comes back', async ({ phone }) => {
   await phone.signIn()
   const goods = '尖嘴钳 200mm'
   const before = await stockOf(phone, goods)
   const bill = new BillPage(phone)
   await phone.open(delivery)
   await bill.choosePartner('客户', customer)
-  await bill.takeGoods(goods)
-  await bill.writeLine(goods, { 数量: '3', 单价: '33.3' })
+  await bill.addGoods(goods)
+  await bill.editLine(goods, { 数量: '3', 单价: '33.3' })
   const delivered = await bill.saveAndAudit()
   expect(await phone.button('调单').isDisabled()).toBe(true)
 
   await phone.open('pages/salesBills/salesReturn/salesReturn')
   await bill.callIn('销售出库单', delivered)
   expect(await bill.row('客户').innerText()).toContain(customer)
-  await bill.writeLine(goods, { 数量: '2' })
+  await bill.editLine(goods, { 数量: '2' })
   await bill.enter('本次退款', '70')
   await bill.press('保存')
-  await phone.hears('本次退款金额不能大于应退金额')
+  await phone.showsMessage('本次退款金额不能大于应退金额')
   await bill.enter('本次退款', '66.6')
   await bill.saveAndAudit()
   await bill.choose('调单', '调用销售出库单')
-  await phone.hears('当前状态不支持调单操作！')
+  await phone.showsMessage('当前状态不支持调单操作！')
   expect(await stockOf(phone, goods)).toBe(before - 1)
 })
 
-test('an exchange moves goods both ways, and pays back what the customer is owed', async ({ phone }) => {
+test('an exchange moves goods in both directions, and refunds the customer', async ({ phone }) => {
   await phone.signIn()
   const [back, taken] = ['麻花钻头 8mm', '圆钉 75mm']
   const before = [await stockOf(phone, back), await stockOf(phone, taken)]
@@ -154,13 +159,13 @@ test('an exchange moves goods both ways, and pays back what the customer is owed
   await phone.open('pages/salesBills/salesExchange/salesExchange')
   await bill.choosePartner('客户', customer)
   await bill.press('选择商品')
-  await phone.hears('请先选择出库仓库！')
+  await phone.showsMessage('请先选择出库仓库！')
   await bill.choose('换入仓库', '文三路主仓')
   await bill.choose('换出仓库', '文三路主仓')
-  await bill.takeGoods(back)
-  await bill.takeGoods(taken, 1)
-  await bill.writeLine(back, { 数量: '2', 单价: '50' })
-  await bill.writeLine(taken, { 数量: '3', 单价: '20' })
+  await bill.addGoods(back)
+  await bill.addGoods(taken, 1)
+  await bill.editLine(back, { 数量: '2', 单价: '50' })
+  await bill.editLine(taken, { 数量: '3', 单价: '20' })
   await bill.enter('本次收款', '-30')
   await bill.saveAndAudit()
   expect(await bill.row('应收金额').innerText()).toContain('-40.00')
@@ -168,7 +173,7 @@ test('an exchange moves goods both ways, and pays back what the customer is owed
   expect([await stockOf(phone, back), await stockOf(phone, taken)]).toEqual([before[0] + 2, before[1] - 3])
 })
 
-test('a purchase exchange asks about credit but only tells of low prices, and once audited takes no goods', async ({
+test('a purchase exchange asks about credit, only reports low prices, and accepts no goods after its audit', async ({
   phone,
 }) => {
   const { page } = phone
@@ -179,10 +184,10 @@ test('a purchase exchange asks about credit but only tells of low prices, and on
   await bill.choosePartner('供应商', '海宁紧固件厂')
   await bill.choose('换入仓库', '文三路主仓')
   await bill.choose('换出仓库', '文三路主仓')
-  await bill.takeGoods(back)
-  await bill.takeGoods(taken, 1)
+  await bill.addGoods(back)
+  await bill.addGoods(taken, 1)
 
-  async function keptOfLongRemark(goods: string) {
+  async function lengthOfLongRemark(goods: string) {
     const card = page.locator('article:visible', { hasText: goods })
     await card.click()
     await phone.press('展开')
@@ -192,7 +197,7 @@ test('a purchase exchange asks about credit but only tells of low prices, and on
     await card.getByRole('button', { name: '确定' }).click()
     return length
   }
-  expect([await keptOfLongRemark(back), await keptOfLongRemark(taken)]).toEqual([250, 200])
+  expect([await lengthOfLongRemark(back), await lengthOfLongRemark(taken)]).toEqual([250, 200])
 
   async function saveRefused(code: number, message: string) {
     await page.route('**/add', (route) => route.fulfill({ json: { success: false, code, message } }), { times: 1 })
@@ -201,18 +206,18 @@ test('a purchase exchange asks about credit but only tells of low prices, and on
   await saveRefused(refusalCodes.overCredit, '超出信用额度')
   await page.getByRole('dialog').filter({ hasText: '超出信用额度' }).getByRole('button', { name: '取消' }).click()
   await saveRefused(refusalCodes.belowCost, '单价低于成本')
-  await phone.hears('单价低于成本')
+  await phone.showsMessage('单价低于成本')
   await bill.saveAndAudit()
 
-  // As when the bill is audited by itself while its picker is open.
+  // Like a bill that is audited automatically while its goods picker is open.
   await phone.open('pages/goods_info/goods_select', { from: 'in' })
   await phone.press('加入')
   await phone.press('确定')
-  await phone.hears('审核已通过，不能再选择！')
+  await phone.showsMessage('审核已通过，不能再选择！')
   expect(await page.locator('article:visible').count()).toBe(2)
 })
 
-test('when tracked prices cannot be read, a scan adds no line to a delivery and one at its own price to an order', async ({
+test('without tracked prices, a scan adds no line to a delivery, and one at the retail price to an order', async ({
   phone,
   server,
 }) => {
@@ -230,15 +235,15 @@ test('when tracked prices cannot be read, a scan adds no line to a delivery and 
     await phone.open(path)
     await new BillPage(phone).choosePartner('客户', customer)
     await phone.shows(path)
-    const asked = page.waitForResponse('**/getAppPriorityConfValById*')
-    // As fast as a handset types.
+    const reply = page.waitForResponse('**/getAppPriorityConfValById*')
+    // All keys at the same time, like a barcode scanner.
     await page.evaluate(
       (keys) =>
         keys.forEach((key) => document.body.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))),
       [...barCode, 'Enter'],
     )
-    await asked
-    await phone.hears(refusal.message)
+    await reply
+    await phone.showsMessage(refusal.message)
     await phone.settles()
     return page.locator('article:visible').allInnerTexts()
   }
@@ -248,7 +253,10 @@ test('when tracked prices cannot be read, a scan adds no line to a delivery and 
   ])
 })
 
-test('prepared orders are saved one by one, and a reload asks before it drops one', async ({ phone, server }) => {
+test('orders prepared by the replenishment are saved one by one, and a reload warns while one is unsaved', async ({
+  phone,
+  server,
+}) => {
   const { page } = phone
   const { call } = await connect(server)
   const { records } = await call<{ records: { id: string }[] }>('GET', '/hmxGoods/hmxGoods/listYouHua', {
@@ -267,23 +275,23 @@ test('prepared orders are saved one by one, and a reload asks before it drops on
   const bill = new BillPage(phone)
   const orderNumber = await bill.saveAndAudit()
   expect(await bill.row('单据金额').innerText()).toContain('13.50')
-  await reloadIsHeldUp(phone)
+  await expectReloadWarning(phone)
 
   await page.getByRole('tab', { name: '单据2' }).click()
-  await reloadIsHeldUp(phone)
+  await expectReloadWarning(phone)
   await page.getByRole('tab', { name: '单据1' }).click()
   await bill.press('确定')
   await page.getByText(orderNumber).waitFor()
   expect(await page.getByRole('tab').allInnerTexts()).toEqual(['单据1', '已废弃'])
 })
 
-test('a formula that is written for a line counts with its quantity', async ({ phone }) => {
+test('a new formula for a line is computed with the quantity of the line', async ({ phone }) => {
   const { page } = phone
   const [goods, result] = ['圆钉 75mm', '明细扩展数值一']
   const bill = new BillPage(phone)
   await phone.signIn()
   await phone.open('pages/purchaseBills/purchaseOrder/purchaseOrder')
-  await bill.takeGoods(goods)
+  await bill.addGoods(goods)
   await bill.press('列配置')
   for (const name of ['自定义计算公式', result]) await page.getByRole('checkbox', { name }).check()
   await page.getByRole('dialog').getByRole('button', { name: '保存' }).click()

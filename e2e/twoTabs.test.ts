@@ -9,21 +9,21 @@ import { samplePassword } from './server'
 const account = '/accountbookinfo/hmxAccountBook'
 const delivery = 'pages/salesBills/salesDelivery/salesDelivery'
 
-/** A delivery on which everything but saving is done, and a second tab of the same browser. */
+/** Fills in a delivery without saving it, and opens a second tab of the same browser. */
 async function typeDelivery(phone: Phone) {
   await phone.signIn()
   await phone.settles()
   await phone.open(delivery)
   const bill = new BillPage(phone)
   await bill.choosePartner('客户', '滨江建筑劳务队')
-  await bill.takeGoods('万向脚轮 3寸')
+  await bill.addGoods('万向脚轮 3寸')
   const other = await phone.page.context().newPage()
   await other.goto(phone.page.url())
   await other.locator('[data-page="pages/home/home"]').waitFor()
   return { bill, other }
 }
 
-test('a bill outlives the sign-out in another tab', async ({ phone }) => {
+test('an unsaved bill is kept when the user signs out in another tab', async ({ phone }) => {
   const { bill, other } = await typeDelivery(phone)
   await other.evaluate(() => openPage!('pages/wode/setting'))
   await other.getByRole('button', { name: '退出当前账号' }).click()
@@ -31,19 +31,19 @@ test('a bill outlives the sign-out in another tab', async ({ phone }) => {
   await other.getByRole('button', { name: '登录', exact: true }).waitFor()
 
   await bill.press('保存')
-  await phone.hears('登录已过期')
+  await phone.showsMessage('登录已过期')
   expect((await phone.takeErrors()).join()).toContain('401')
   await phone.enter(owner, samplePassword)
   await phone.shows(delivery)
   await bill.saveAndAudit()
 })
 
-test('a bill stays in its account book when another tab chooses another one', async ({ phone, server }) => {
-  const [own, chosen] = ['青禾五金批发', '青禾五金城南店']
+test('a bill stays in its account book when another tab switches to a different one', async ({ phone, server }) => {
+  const [ownBook, otherBook] = ['青禾五金批发', '青禾五金城南店']
   const { bill, other } = await typeDelivery(phone)
-  await other.getByRole('button', { name: own }).click()
-  await other.getByRole('dialog').getByText(chosen).click()
-  await other.locator('.book', { hasText: chosen }).waitFor()
+  await other.getByRole('button', { name: ownBook }).click()
+  await other.getByRole('dialog').getByText(otherBook).click()
+  await other.locator('.book', { hasText: otherBook }).waitFor()
 
   const number = await bill.saveAndAudit()
   const { call } = await connect(server)
@@ -52,13 +52,13 @@ test('a bill stays in its account book when another tab chooses another one', as
     const request = { accountBookId: id, orderType: 6, orderNumber: number }
     return [companyName, (await call<{ total: number }>('GET', `${billKinds[6].path}/queryPageList`, request)).total]
   })
-  expect(Object.fromEntries(await Promise.all(found))).toEqual({ [own]: 1, [chosen]: 0 })
+  expect(Object.fromEntries(await Promise.all(found))).toEqual({ [ownBook]: 1, [otherBook]: 0 })
 
   await bill.press('返回')
   await phone.settles()
-  await phone.button(own).waitFor()
+  await phone.button(ownBook).waitFor()
   await other.reload()
-  await other.locator('.book', { hasText: chosen }).waitFor()
+  await other.locator('.book', { hasText: otherBook }).waitFor()
 })
 
 async function exportIn(page: Page): Promise<string> {
@@ -68,7 +68,7 @@ async function exportIn(page: Page): Promise<string> {
   return file.suggestedFilename()
 }
 
-test('an exported file outlives the exports of another user in another tab', async ({ phone }) => {
+test('an exported file is kept when another user exports in another tab', async ({ phone }) => {
   await phone.signIn()
   await phone.settles()
   const other = await phone.page.context().newPage()

@@ -2,5 +2,5 @@ import { fileURLToPath } from 'node:url'
 
 const folder = (name) => fileURLToPath(new URL(`../${name}`, import.meta.url))
 
-/** The short names by which imports find the application and the rules. */
+/** The prefixes of import paths: `@/` for `src`, `@rules/` for `rules`. */
 export const alias = { '@': folder('src'), '@rules': folder('rules') }

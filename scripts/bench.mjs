@@ -2,8 +2,9 @@ import { alias } from './alias.mjs'
 import { build, install } from './steps.mjs'
 
 /**
- * Prints how fast the application and its server are, each median with its limit, and ends with an error when a row
- * could not be measured. The rows stand in e2e/bench; a word after the command chooses among their files.
+ * Measures how fast the application and its server are, and prints each median with its limit. Exits with an error if
+ * a measurement fails, but not if it exceeds its limit. The measurements are in e2e/bench; an argument selects files
+ * whose names contain it.
  */
 
 install()
@@ -12,13 +13,12 @@ build()
 const width = 72
 const reporter = {
   onTestCaseResult(row) {
-    const { figure, limit, unit, compared } = row.meta()
+    const { figure, limit, unit, note } = row.meta()
     const measured = row.ok() && figure !== undefined
     if (!measured) process.exitCode = 1
     const mark = measured ? (figure > limit ? '!' : ' ') : '✗'
     const shown = figure === undefined ? 'not measured' : `${figure.toFixed(1)} ${unit}  (limit ${limit} ${unit})`
-    const note = compared ? `, ${compared}` : ''
-    console.log(`${mark} ${row.name.padEnd(width, ' .')} ${shown}${note}`)
+    console.log(`${mark} ${row.name.padEnd(width, ' .')} ${shown}${note ? `, ${note}` : ''}`)
     row.result().errors?.forEach(({ message }) => console.log(`    ${message}`))
   },
   onTestRunEnd(files, errors) {
@@ -36,7 +36,7 @@ const vitest = await startVitest(
     config: false,
     include: ['e2e/bench/*.bench.ts'],
     globalSetup: './e2e/sample.ts',
-    // Whatever runs beside a measurement slows it.
+    // Measurements that run at the same time would slow each other.
     fileParallelism: false,
     testTimeout: 120_000,
     reporters: [reporter],

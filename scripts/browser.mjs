@@ -12,7 +12,7 @@ function isProgram(path) {
   }
 }
 
-/** The browser that the tests drive: the setting CHROMIUM, else the first one on the PATH. */
+/** The path of the browser for the tests: the variable CHROMIUM or, if it is not set, the first one in PATH. */
 export function findBrowser() {
   if (process.env.CHROMIUM) return process.env.CHROMIUM
   const folders = process.env.PATH.split(delimiter)

@@ -3,7 +3,7 @@ import { once } from 'node:events'
 import { mkdirSync } from 'node:fs'
 import { endWithNpm, install } from './steps.mjs'
 
-/** Runs the phone's side from its sources, and beside it a server that is built anew after every change. */
+/** Runs the application with Vite's development server, and our server, which is rebuilt after every change. */
 
 endWithNpm()
 install()
@@ -15,14 +15,15 @@ process.on('SIGINT', () => process.exit())
 
 let announced = false
 function announce(howToSignIn) {
-  console.log(announced ? 'The server follows your change.' : `Open ${phone.resolvedUrls.local[0]}\n${howToSignIn}`)
+  const address = application.resolvedUrls.local[0]
+  console.log(announced ? 'The server has restarted with your change.' : `Open ${address}\n${howToSignIn}`)
   announced = true
 }
 
 async function startServer() {
   if (server?.kill()) await once(server, 'exit')
   server = fork('dist/server/main.js').on('message', announce)
-  // One that has run before waits for the next change, which may mend it.
+  // If the server has run before, the last change has broken it, and the next one may repair it.
   server.on('exit', (code) => announced || process.exit(code))
 }
 
@@ -35,27 +36,27 @@ async function rebuild() {
   }
 }
 
-let waiting = 0
-let working = Promise.resolve()
-/** Several files often change at once, and further ones while the server is being built. */
+let timer
+let builds = Promise.resolve()
+/** Rebuilds the server once for several files that change together, and only after a build in progress. */
 function restart() {
-  clearTimeout(waiting)
-  waiting = setTimeout(() => (working = working.then(rebuild)), 100)
+  clearTimeout(timer)
+  timer = setTimeout(() => (builds = builds.then(rebuild)), 100)
 }
 
-const followChanges = {
-  name: 'server',
+const rebuildOnChange = {
+  name: 'rebuild server',
   configureServer({ watcher, config }) {
     const folders = ['server', 'rules'].map((name) => `${config.root}/${name}/`)
     watcher.on('all', (_, file) => folders.some((folder) => file.startsWith(folder)) && restart())
   },
 }
-// The server complains where it finds no built application, though nobody asks it for one here.
+// The server reports an error if this folder is missing, although here Vite serves the application.
 mkdirSync('dist/app', { recursive: true })
-const phone = await createServer({
+const application = await createServer({
   logLevel: 'warn',
   server: { host: process.env.HOST },
-  plugins: [followChanges],
+  plugins: [rebuildOnChange],
 })
-await phone.listen()
+await application.listen()
 restart()

@@ -26,19 +26,21 @@ function resolve(from, name) {
   return [`${path}.ts`, path].find((file) => /\.(ts|vue)$/.test(file) && existsSync(join(root, file)))
 }
 
-function whyNot(from, to) {
+/** The message for a forbidden import. Undefined if the import is allowed. */
+function violation(from, to) {
   const [side, other] = [from, to].map((file) => file.split('/')[0])
-  if (isRoutes(to)) return 'Requests are found by their name: what others need belongs in the file of its subject.'
+  if (isRoutes(to)) return 'Files with routes export nothing for others. Move shared code to a file without routes.'
   if (other === 'rules') return undefined
-  if (side !== other) return `${side} imports nothing of ${other}.`
+  if (side !== other) return `Files in ${side} must not import from ${other}.`
   if (layerOf(to) < 0) return `${dirname(to)} is not one of the layers.`
   if (!isRoutes(from) && layerOf(to) < layerOf(from))
-    return `${to} is in a higher layer than this file. Imports go down only.`
+    return `${to} is in a higher layer than this file. Import from lower layers only.`
 }
 
+/** Reads which file imports which, and which feature. For features, imports of types count as well. */
 function readGraphs() {
   const [files, features] = [new Map(), new Map()]
-  const join = (graph, from, to) => from && to && from !== to && graph.set(from, [...(graph.get(from) ?? []), to])
+  const connect = (graph, from, to) => from && to && from !== to && graph.set(from, [...(graph.get(from) ?? []), to])
   const all = ['rules', 'src', 'server'].flatMap((side) =>
     readdirSync(root + side, { recursive: true }).map((name) => `${side}/${name}`),
   )
@@ -46,8 +48,8 @@ function readGraphs() {
     const imports = readFileSync(root + file, 'utf8').matchAll(/^(?:import|export) (type )?[^'=]*? from '(.+)'/gm)
     for (const [, typeOnly, name] of imports) {
       const target = resolve(file, name)
-      if (!typeOnly) join(files, file, target)
-      join(features, featureOf(file), target && featureOf(target))
+      if (!typeOnly) connect(files, file, target)
+      connect(features, featureOf(file), target && featureOf(target))
     }
   }
   return { files, features }
@@ -64,18 +66,19 @@ function findPath(graph, from, to, seen = new Set()) {
 }
 
 let graphs
+/** The message for an import that is part of a cycle. */
 function cycleThrough(from, to) {
   graphs ??= readGraphs()
-  const back = (graph, start, end) => graph.get(start)?.includes(end) && findPath(graph, end, start)
-  const found = back(graphs.files, from, to) || back(graphs.features, featureOf(from), featureOf(to))
-  return found && `This import closes a cycle: ${found.join(' → ')}`
+  const wayBack = (graph, start, end) => graph.get(start)?.includes(end) && findPath(graph, end, start)
+  const cycle = wayBack(graphs.files, from, to) || wayBack(graphs.features, featureOf(from), featureOf(to))
+  return cycle && `This import closes a cycle: ${cycle.join(' → ')}`
 }
 
 function create(context) {
   const from = relative(root, context.filename)
   function check({ source }) {
     const to = typeof source?.value === 'string' && resolve(from, source.value)
-    const message = to && (whyNot(from, to) || cycleThrough(from, to))
+    const message = to && (violation(from, to) || cycleThrough(from, to))
     if (message) context.report({ node: source, message })
   }
   if (isTest(from)) return {}

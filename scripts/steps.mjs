@@ -1,9 +1,9 @@
 import { spawnSync } from 'node:child_process'
 import { readdirSync, readFileSync, statSync } from 'node:fs'
 
-/** What starting and testing have in common. */
+/** The steps that the scripts for starting, developing, testing and measuring share. */
 
-/** Runs a command in view. Its failure is named and ends everything. */
+/** Runs a shell command and shows its output. If it fails, the script ends. */
 export function step(name, command) {
   console.log(`${name} …`)
   const { status } = spawnSync(command, { shell: true, stdio: 'inherit' })
@@ -12,12 +12,13 @@ export function step(name, command) {
   process.exit(status || 1)
 }
 
-/** npm puts a shell before a program that passes no signal on; when it has ended, nobody wants the program any more. */
+/** Ends this process together with npm, which runs it in a shell that does not pass signals on. */
 export function endWithNpm() {
   const shell = process.ppid
   if (process.env.npm_lifecycle_event) setInterval(() => process.ppid === shell || process.exit(), 500).unref()
 }
 
+/** Whether the installed packages have the versions of the lock file. */
 function installed() {
   const packages = (lock) => JSON.parse(readFileSync(lock, 'utf8')).packages
   try {
@@ -44,13 +45,17 @@ const sources = [
   'package-lock.json',
 ]
 
-/** The time of the last change. A folder tells of removed files, and its status time of copies that keep their dates. */
+/**
+ * The time of the last change of a file or of anything in a folder. It uses the ctime, because copied files can keep
+ * their old mtime. That of the folder itself changes when a file is deleted.
+ */
 function lastChange(path) {
-  const about = statSync(path)
-  const inside = about.isDirectory() ? readdirSync(path).map((name) => lastChange(`${path}/${name}`)) : []
-  return Math.max(about.ctimeMs, ...inside)
+  const status = statSync(path)
+  const inside = status.isDirectory() ? readdirSync(path).map((name) => lastChange(`${path}/${name}`)) : []
+  return Math.max(status.ctimeMs, ...inside)
 }
 
+/** Whether the last build is newer than all sources. */
 function built() {
   try {
     const results = ['dist/app/index.html', 'dist/server/main.js'].map((path) => statSync(path).mtimeMs)

@@ -16,11 +16,11 @@ function installBrowser() {
   process.exit(1)
 }
 
-/** What stands after "npm test --" chooses tests; the checks of the code are for the full run. */
-const chosen = process.argv.slice(2)
+/** The arguments after "npm test --", which select tests. Types, lint and format are only checked without them. */
+const selection = process.argv.slice(2)
 
 install()
 installBrowser()
-if (!chosen.length) step('Checking types, code and format', 'npm run --silent check')
+if (!selection.length) step('Checking types, code and format', 'npm run --silent check')
 build()
-step('Testing', ['vitest run', ...chosen.map((argument) => JSON.stringify(argument))].join(' '))
+step('Testing', ['vitest run', ...selection.map((argument) => JSON.stringify(argument))].join(' '))

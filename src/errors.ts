@@ -8,7 +8,7 @@ function report(error: unknown): void {
   console.error(error)
 }
 
-/** A call to the server that nobody caught tells the user why it failed. */
+/** Handles errors that no caller has caught: shows the user why a request failed, and logs all others. */
 export function reportErrors(app: App): void {
   app.config.errorHandler = report
   addEventListener('unhandledrejection', (event) => {

@@ -1,2 +1,2 @@
-/** Gives the tags of the component kit their types. */
+/** Loads the types of the Vant components, which templates use without importing them. */
 import 'vant'

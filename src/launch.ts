@@ -5,7 +5,7 @@ import { emit } from './platform/events'
 import { connectHandset } from './platform/scanner'
 import { storage } from './platform/storage'
 
-/** Once, when the application starts. */
+/** Runs once, when the application starts. */
 export function launch(): void {
   storage.set('ai-message', [])
   if (!storage.get('pdaAction')) storage.set('pdaAction', 'android.intent.action.SCANRESULT')
@@ -14,12 +14,15 @@ export function launch(): void {
   if (storage.get('userToken')) getSystemNotice()
 }
 
-/** Home shows the notices; asked for at once, they tell early whether the session still holds. */
+/**
+ * Checks early whether the session is still valid: if not, the request opens the sign-in page. The notices themselves
+ * are ignored here, since the home page loads its own.
+ */
 const getSystemNotice = () =>
   getAction('/sys/annountCement/getAccountBeyond', { pageSize: 2, pageNo: 1 }).catch(() => undefined)
 
-/** At the start, and each time the application returns to the foreground. */
-export function comeToFront(): void {
+/** Runs at the start, and each time the application returns to the foreground. */
+export function onForeground(): void {
   emit('showMidButton', false)
   checkVersionCode()
   syncAccountPeriodCache()

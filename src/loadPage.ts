@@ -5,32 +5,32 @@ import StateNote from './components/StateNote.vue'
 import { firstPage, signInPage } from './pages'
 import { delays } from './platform/timing'
 
-/** The pages with which the application starts do not wait for the table of all files. */
-const first: Record<string, () => Promise<{ default: Component }>> = {
+/** The pages that can open at the start. They are imported directly, without first loading the table of all pages. */
+const startPages: Record<string, () => Promise<{ default: Component }>> = {
   [firstPage]: () => import('./pages/home/home.vue'),
   [signInPage]: () => import('./pages/login/login.vue'),
 }
 
-const load = async (path: string) => first[path]?.() ?? (await import('./pageFiles')).loadFile(path)
+const load = async (path: string) => startPages[path]?.() ?? (await import('./pageFiles')).loadFile(path)
 
 const Loading = () => h(PageFrame, { 'aria-busy': true }, () => h(StateNote, { state: 'loading' }))
 
-const NotLoaded = () => h(PageNotice, { text: '页面没有加载出来', action: '重新加载', onAction: inject(buildPage) })
+const NotLoaded = () => h(PageNotice, { text: '页面没有加载出来', action: '重新加载', onAction: inject(recreatePage) })
 
-/** Builds the page anew, and loads its code if that is still missing. */
-export const buildPage: InjectionKey<() => void> = Symbol('build')
+/** Provides a function that creates the current page again. It also loads the code of the page if that has failed. */
+export const recreatePage: InjectionKey<() => void> = Symbol('recreatePage')
 
-const loaded = new Map<string, Component>()
+const components = new Map<string, Component>()
 
 export function pageComponent(path: string): Component {
   const component =
-    loaded.get(path) ??
+    components.get(path) ??
     defineAsyncComponent({
       loader: () => load(path),
       loadingComponent: Loading,
       errorComponent: NotLoaded,
       delay: delays.pageCode,
     })
-  loaded.set(path, component)
+  components.set(path, component)
   return component
 }

@@ -1,36 +1,36 @@
 import { createApp } from 'vue'
 import App from './App.vue'
 import { connectBackButton } from './platform/backButton'
-import { showAgain } from './platform/page'
-import { explainMissingCode, lookForNewBuild } from './newBuild'
-import { knowPages, navigateTo, reLaunch } from './platform/stack'
+import { noteForegroundReturn } from './platform/page'
+import { handleMissingCode, lookForNewBuild } from './newBuild'
+import { registerPages, navigateTo, reLaunch } from './platform/stack'
 import { storage } from './platform/storage'
 import { reportErrors } from './errors'
-import { comeToFront, launch } from './launch'
+import { onForeground, launch } from './launch'
 import { firstPage, pages, signInPage } from './pages'
 import './theme.css'
 
 declare global {
-  /** Opens a page by its path, for browser tests: there only when they have set the pace of the delays. */
+  /** Opens a page by its path. Only defined in browser tests, which set `delayPace`. */
   var openPage: typeof navigateTo | undefined
-  /** The same for what this tab has stored. */
+  /** The storage of this tab. Only defined in browser tests, too. */
   var tabStorage: typeof storage | undefined
 }
 if (globalThis.delayPace) Object.assign(globalThis, { openPage: navigateTo, tabStorage: storage })
 
-knowPages(pages)
+registerPages(pages)
 const app = createApp(App)
 reportErrors(app)
-explainMissingCode()
+handleMissingCode()
 connectBackButton()
 reLaunch(storage.get('userToken') ? firstPage : signInPage)
 app.mount('#app')
 
 launch()
-comeToFront()
+onForeground()
 document.addEventListener('visibilitychange', () => {
   if (document.visibilityState !== 'visible') return
-  comeToFront()
-  showAgain()
+  onForeground()
+  noteForegroundReturn()
   lookForNewBuild()
 })

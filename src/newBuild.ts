@@ -1,11 +1,11 @@
 import { confirms, showToast } from './platform/dialogs'
 import { restart } from './platform/unsaved'
 
-/** Every build gives its first script a name of its own. */
+/** The script of the running build. Its file name contains a hash, so it differs from build to build. */
 const script = document.querySelector<HTMLScriptElement>('script[type=module]')!
 
-/** Whether the server has another build than the one that runs here; nothing when it does not answer. */
-async function isReplaced(): Promise<boolean | undefined> {
+/** Whether the server has another build than the running one. Undefined if the server does not reply. */
+async function hasNewBuild(): Promise<boolean | undefined> {
   const response = await fetch('/', { cache: 'no-cache' }).catch(() => undefined)
   return response?.ok ? !(await response.text()).includes(script.getAttribute('src')!) : undefined
 }
@@ -15,19 +15,22 @@ async function offerNewBuild(): Promise<void> {
   if (await confirms(question)) await restart()
 }
 
-let told = false
+let offered = false
 
-/** An installed application may run for weeks. It tells the user once; what the new build has taken away tells again. */
+/** Offers a new build to the user, once. Without this, an installed application could run the old one for weeks. */
 export async function lookForNewBuild(): Promise<void> {
-  if (told || !(await isReplaced()) || told) return
-  told = true
+  if (offered || !(await hasNewBuild()) || offered) return
+  offered = true
   await offerNewBuild()
 }
 
-/** Pages, and what else is loaded when it is first used, fail for want of a connection, or because a new build has replaced them. */
-export function explainMissingCode(): void {
+/**
+ * Tells the user why code that is loaded on first use, such as that of a page, is missing: either a new build has
+ * replaced it, which is then offered, or there is no connection.
+ */
+export function handleMissingCode(): void {
   addEventListener('vite:preloadError', async () => {
-    if (await isReplaced()) await offerNewBuild()
+    if (await hasNewBuild()) await offerNewBuild()
     else showToast('没有加载出来，请检查网络后重试')
   })
 }

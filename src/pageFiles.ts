@@ -1,7 +1,7 @@
 import type { Component } from 'vue'
 import { filesOf } from './pages'
 
-/** Each page is a file at its own path, loaded when it is first opened. */
+/** The files of all pages by path. Each is loaded when its page is first opened. */
 const files = import.meta.glob<{ default: Component }>(['./pages/**/*.{vue,ts}', '!**/*.test.ts'])
 
 export const loadFile = (path: string) => files[filesOf(path).find((file) => file in files)!]()

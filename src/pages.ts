@@ -1,6 +1,6 @@
 import type { PageStyle } from './platform/stack'
 
-/** Each folder with its pages: a title, and the style where it differs. The first page is the one that opens at start. */
+/** The pages by folder and name. Each has a title or, if it has options besides, a pair of title and options. */
 const folders: Record<string, Record<string, string | [title: string, style: Omit<PageStyle, 'title'>]>> = {
   'pages/home': {
     home: ['首页', { tab: true, whiteText: true }],
@@ -583,6 +583,6 @@ for (const [folder, entries] of Object.entries(folders)) {
 export const firstPage = 'pages/home/home'
 export const signInPage = 'pages/login/login'
 
-/** Where a page may lie, seen from this folder. */
+/** The files that can contain a page, relative to this folder: a component or a module that exports one. */
 export const filesOf = (path: string) =>
   ['vue', 'ts'].map((ending) => `./pages/${path.replace(/^pages\//, '')}.${ending}`)

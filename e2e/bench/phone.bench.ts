@@ -6,9 +6,9 @@ import { line } from '../../server/testing'
 import { BillPage } from '../billPage'
 import { connect } from '../client'
 import { test as base, type Phone } from '../harness'
-import { compare, median, middle } from './row'
+import { recordResult, measureMedian, median } from './row'
 
-/** An old phone: its processor is four times slower, and every delay has its full length. */
+/** An old phone: four times slower than this machine, and with the real delays of the application. */
 const slowness = 4
 const test = base.extend('slowPhone', async ({ phone }) => {
   const tools = await phone.page.context().newCDPSession(phone.page)
@@ -19,27 +19,27 @@ const test = base.extend('slowPhone', async ({ phone }) => {
 
 const salesDelivery = 'pages/salesBills/salesDelivery/salesDelivery'
 
-test('script and style before the sign-in page can be used', async ({ phone, task }) => {
+test('size of scripts and styles until the sign-in page is usable', async ({ phone, task }) => {
   await phone.page.getByRole('button', { name: '登录', exact: true }).waitFor()
   const bytes = await phone.page.evaluate(() =>
     (performance.getEntriesByType('resource') as PerformanceResourceTiming[])
       .filter(({ name }) => /\.(js|css)$/.test(name))
       .reduce((sum, { encodedBodySize }) => sum + encodedBodySize, 0),
   )
-  compare(task, bytes / 1000, 100, 'kB')
+  recordResult(task, bytes / 1000, 100, 'kB')
 })
 
-/** Both begin to watch before the user acts, and hold what they will have seen. */
-interface Watch {
+/** A measurement that has started in the browser. `evaluateHandle` would wait for a promise outside an object. */
+interface Stopwatch {
   time: Promise<number>
 }
 
-/** From the next tap until the page is drawn. */
-const drawn = (path: string): Watch => ({
+/** Measures the time from the next tap until the page is painted. */
+const timeToPage = (path: string): Stopwatch => ({
   time: new Promise((resolve) => {
     function look(tapped: number) {
       const opened = document.querySelector(`[data-page="${path}"] main`)
-      // What stands before a frame is drawn by its end.
+      // The frame is painted with the page before this timeout runs.
       if (opened) setTimeout(() => resolve(performance.now() - tapped))
       else requestAnimationFrame(() => look(tapped))
     }
@@ -48,27 +48,27 @@ const drawn = (path: string): Watch => ({
   }),
 })
 
-test('from a tap to an opened page whose code is loaded', async ({ slowPhone, task }) => {
+test('from a tap until the page is open, if its code is already loaded', async ({ slowPhone, task }) => {
   const { page } = slowPhone
   await slowPhone.signIn()
   await slowPhone.settles()
-  const figure = await median(9, async () => {
+  const figure = await measureMedian(9, async () => {
     const { x, y } = (await page.getByRole('button', { name: '销售出库' }).boundingBox())!
-    const watch = await page.evaluateHandle(drawn, salesDelivery)
-    // A click on the button would first look for it again, on the slow processor.
+    const watch = await page.evaluateHandle(timeToPage, salesDelivery)
+    // `click` would first search for the button again, which takes long on the slow processor.
     await page.touchscreen.tap(x + 10, y + 10)
     const time = await watch.evaluate(({ time }) => time)
     await slowPhone.settles()
     await page.goBack()
     await slowPhone.shows('pages/home/home')
-    // The page below takes no tap at once.
+    // Taps are ignored shortly after a page was closed.
     await page.waitForTimeout(300)
     return time
   })
-  compare(task, figure, 100, 'ms')
+  recordResult(task, figure, 100, 'ms')
 })
 
-/** A phone with an empty cache at the edge of the village, signed in and about to start. */
+/** A signed-in phone with a slow connection and an empty cache, which is just starting the application. */
 const onSlowLine = base.extend('slowLine', async ({ phone }) => {
   const { page } = phone
   await phone.signIn()
@@ -84,8 +84,8 @@ const onSlowLine = base.extend('slowLine', async ({ phone }) => {
   const files = new Set<string>()
   page.on('request', (request) => request.url().includes('/api/') || files.add(request.url()))
   await page.reload({ waitUntil: 'commit' })
-  /** When the text stands on the page, in milliseconds since the application was opened. */
-  const stands = (path: string, text: string) =>
+  /** Waits until the page contains the text, and returns the milliseconds since the start of the application. */
+  const timeOfText = (path: string, text: string) =>
     page
       .waitForFunction(
         ([path, text]) =>
@@ -93,30 +93,30 @@ const onSlowLine = base.extend('slowLine', async ({ phone }) => {
         [path, text] as const,
       )
       .then((time) => time.jsonValue() as Promise<number>)
-  return { phone, files, stands }
+  return { phone, files, timeOfText }
 })
 
-onSlowLine('slow line, empty cache: the home page of a signed-in user', async ({ slowLine, task }) => {
-  const time = await slowLine.stands('pages/home/home', '销售出库')
+onSlowLine('slow connection, empty cache: the home page of a signed-in user', async ({ slowLine, task }) => {
+  const time = await slowLine.timeOfText('pages/home/home', '销售出库')
   await slowLine.phone.settles()
-  compare(task, time, 2500, 'ms', `${slowLine.files.size} files (limit 25)`)
+  recordResult(task, time, 2500, 'ms', `${slowLine.files.size} files (limit 25)`)
 })
 
-onSlowLine('slow line: the first delivery, three seconds later', async ({ slowLine, task }) => {
-  const { phone, files, stands } = slowLine
-  await stands('pages/home/home', '销售出库')
+onSlowLine('slow connection: the first delivery, three seconds later', async ({ slowLine, task }) => {
+  const { phone, files, timeOfText } = slowLine
+  await timeOfText('pages/home/home', '销售出库')
   await phone.page.waitForTimeout(3000)
   files.clear()
   const button = await phone.page.getByRole('button', { name: '销售出库' }).boundingBox()
   const tapped = await phone.page.evaluate(() => performance.now())
   await phone.page.touchscreen.tap(button!.x + 10, button!.y + 10)
-  const time = (await stands(salesDelivery, '选择商品')) - tapped
+  const time = (await timeOfText(salesDelivery, '选择商品')) - tapped
   await phone.settles()
-  compare(task, time, 1000, 'ms', `${files.size} files (limit 15)`)
+  recordResult(task, time, 1000, 'ms', `${files.size} files (limit 15)`)
 })
 
-/** From what is typed next until all that follows from it stands in the document, without the drawing. */
-const counted = (): Watch => ({
+/** Measures the time from the next input until the document is updated, without painting. */
+const timeToUpdate = (): Stopwatch => ({
   time: new Promise((resolve) => {
     let typed = 0
     for (const name of ['input', 'change']) addEventListener(name, () => (typed = performance.now()), { capture: true })
@@ -128,15 +128,15 @@ const counted = (): Watch => ({
   }),
 })
 
-/** Of the line whose quantity is to be seen. */
+/** The median time of one keystroke in the visible quantity field. */
 function timeQuantity(page: Phone['page']): Promise<number> {
   const quantity = page.locator('input[aria-label=数量]:visible')
   let digit = 0
-  return median(9, async () => {
+  return measureMedian(9, async () => {
     await quantity.selectText()
-    const watch = await page.evaluateHandle(counted)
+    const watch = await page.evaluateHandle(timeToUpdate)
     await page.keyboard.press(String(2 + (digit++ % 8)))
-    // A hand is slower than a scanner, for which keys without a pause would be taken.
+    // Keys without a pause would count as those of a barcode scanner.
     await page.waitForTimeout(2 * delays.scannerKey)
     await page.keyboard.press('Enter')
     return watch.evaluate(({ time }) => time)
@@ -162,8 +162,8 @@ test('one keystroke in a line of a bill with 500 lines', async ({ slowPhone, ser
     return timeQuantity(page)
   }
 
-  const compared = `with one line ${(await timeWith(1)).toFixed(1)} ms`
-  compare(task, await timeWith(500), 16, 'ms', compared)
+  const note = `with one line ${(await timeWith(1)).toFixed(1)} ms`
+  recordResult(task, await timeWith(500), 16, 'ms', note)
 })
 
 test('one keystroke in a count of 2,000 goods', async ({ slowPhone, task }) => {
@@ -187,23 +187,27 @@ test('one keystroke in a count of 2,000 goods', async ({ slowPhone, task }) => {
   await slowPhone.open(billKinds[9].page.slice(1), { id: result.id })
   await page.locator('article:visible').nth(1).click()
   await slowPhone.settles()
-  compare(task, await timeQuantity(page), 16, 'ms')
+  recordResult(task, await timeQuantity(page), 16, 'ms')
 })
 
-/** Scrolls as a fast thumb does for two seconds; answers the most rows in the document, and the frames that fell out. */
+/**
+ * Scrolls for two seconds, like a fast swipe. Returns the highest number of rows in the document, the number of dropped
+ * frames, and the scrolled distance.
+ */
 async function swipe(pixels: number) {
   const list = [...document.querySelectorAll('main')].at(-1)!
   const nextFrame = () => new Promise<number>(requestAnimationFrame)
   const [frames, frameTime] = [120, 1000 / 60]
-  const seen = { frames, rows: 0, dropped: 0, way: -list.scrollTop }
+  const start = list.scrollTop
+  let [rows, dropped] = [0, 0]
   for (let frame = 0, before = await nextFrame(); frame < frames; frame++) {
     list.scrollTop += pixels
     const now = await nextFrame()
-    seen.dropped += Math.max(0, Math.round((now - before) / frameTime) - 1)
+    dropped += Math.max(0, Math.round((now - before) / frameTime) - 1)
     before = now
-    seen.rows = Math.max(seen.rows, list.getElementsByClassName('list-row').length)
+    rows = Math.max(rows, list.getElementsByClassName('list-row').length)
   }
-  return { ...seen, way: seen.way + list.scrollTop }
+  return { frames, rows, dropped, distance: list.scrollTop - start }
 }
 
 const longList = test.extend('swipes', async ({ slowPhone, server }) => {
@@ -211,7 +215,7 @@ const longList = test.extend('swipes', async ({ slowPhone, server }) => {
   const { call } = await connect(server)
   const list = `${billKinds[6].path}/queryPageList`
   const { records: sample } = await call<{ records: object[] }>('GET', list, { orderType: 6 })
-  // The local server would cut such a list into pages; another may send it whole.
+  // Our own server returns such a list in pages, but other servers may return all of it.
   const records = Array.from({ length: 10_000 }, (_, id) => ({ ...sample[id % sample.length], id: String(id) }))
   await page.route(`**${list}?*`, (route) => route.fulfill({ json: { success: true, result: { records, pages: 1 } } }))
   await slowPhone.signIn()
@@ -224,20 +228,26 @@ const longList = test.extend('swipes', async ({ slowPhone, server }) => {
     const swipes = []
     for (const pixels of speeds) {
       swipes.push(await page.evaluate(swipe, pixels))
-      // A list that does not keep up with the thumb drops no frame either.
-      expect(swipes.at(-1)!.way / (pixels * swipes[0].frames)).toBeGreaterThan(0.95)
+      // A list that cannot follow the swipe would not drop frames either.
+      expect(swipes.at(-1)!.distance / (pixels * swipes[0].frames)).toBeGreaterThan(0.95)
     }
     return swipes
   }
 })
 
 longList('rows in the document of a list with 10,000 bills', async ({ swipes, task }) => {
-  compare(task, Math.max(...(await swipes([60, 60, -60])).map(({ rows }) => rows)), 200, 'rows')
+  recordResult(task, Math.max(...(await swipes([60, 60, -60])).map(({ rows }) => rows)), 200, 'rows')
 })
 
-longList('frames dropped in a fast swipe through that list', async ({ swipes, task }) => {
+longList('frames dropped in a fast swipe through the same list', async ({ swipes, task }) => {
   const dropped = (await swipes([60, 60, 60, 60, 60, -60, -60])).map(({ dropped }) => dropped)
-  compare(task, middle(dropped), 0, 'frames', `five swipes down and two up, of 120 frames each: ${dropped.join(' ')}`)
+  recordResult(
+    task,
+    median(dropped),
+    0,
+    'frames',
+    `five swipes down and two up, of 120 frames each: ${dropped.join(' ')}`,
+  )
 })
 
 test('one amount typed among 2,000 open bills', async ({ slowPhone, task }) => {
@@ -249,12 +259,12 @@ test('one amount typed among 2,000 open bills', async ({ slowPhone, task }) => {
   await new BillPage(slowPhone).choosePartner('客户', '滨江建筑劳务队')
   const amount = page.locator('article:visible input').first()
   let digit = 0
-  const figure = await median(9, async () => {
+  const figure = await measureMedian(9, async () => {
     await amount.selectText()
-    const watch = await page.evaluateHandle(counted)
+    const watch = await page.evaluateHandle(timeToUpdate)
     await page.keyboard.press(String(1 + digit++))
     await page.waitForTimeout(2 * delays.scannerKey)
     return watch.evaluate(({ time }) => time)
   })
-  compare(task, figure, 16, 'ms', `${await page.locator('article').count()} of them in the document`)
+  recordResult(task, figure, 16, 'ms', `${await page.locator('article').count()} of them in the document`)
 })

@@ -2,17 +2,21 @@ import type { RunnerTestCase } from 'vitest'
 import { roles, setParameter } from '../../server/access/books'
 import { allPermissions } from '@rules/menus'
 import { enterBook, openDatabase, sql, transaction } from '../../server/core/database'
+import { daysAgo } from '../../server/core/time'
 import { connect } from '../client'
 import { test as base } from '../harness'
-import { compare, median } from './row'
+import { recordResult, measureMedian } from './row'
 
 const billCount = 100_000
-/** Above every id of the sample business. */
+/** The distance between the ids of two copies. All ids of the sample business are lower. */
 const step = 100_000
 
 const figure = (query: string) => (sql(`SELECT (${query}) AS figure`).get() as { figure: number }).figure
 
-/** Writes the rows of a table again for each copy of their bills, which lie spread over the last year. */
+/**
+ * Copies the rows of all bills in a table several times, with dates spread over the last year. `bill` is the column
+ * with the id of the bill, and `ids` are all columns with ids that differ from copy to copy.
+ */
 function copy(table: string, bill: string, ids: string[], copies: number): void {
   const names = (sql(`SELECT name FROM pragma_table_info('${table}')`).all() as { name: string }[]).map(
     ({ name }) => name,
@@ -26,7 +30,7 @@ function copy(table: string, bill: string, ids: string[], copies: number): void 
   ).run()
 }
 
-/** The bills of the sample business, which has every kind, many times over. */
+/** Copies the bills of the sample business, which have every kind, until there are enough. */
 function addBills(): void {
   const copies = Math.ceil(billCount / figure('SELECT count(*) FROM bill'))
   for (const table of ['bill', 'bill_head', 'bill_lines']) copy(table, 'id', ['id'], copies)
@@ -45,8 +49,7 @@ const test = base.extend('owner', { scope: 'file' }, async ({ server }) => {
   return owner
 })
 
-const dayAgo = (days: number) => new Date(Date.now() - days * 24 * 3600_000).toLocaleDateString('sv')
-const year = { startDate: dayAgo(365), endDate: dayAgo(0), pageNo: 1, pageSize: 10 }
+const year = { startDate: daysAgo(365), endDate: daysAgo(0), pageNo: 1, pageSize: 10 }
 
 const sales = '/hmxSaleStorehouseOrder/hmxSaleStorehouseOrder'
 const buys = '/hmxBuyOrder/hmxBuyOrder'
@@ -58,7 +61,7 @@ const earned = '/financialstatements/customercreationstatistics/count'
 const everything = { pageSize: 10_000_000 }
 const hidden = { orderStatus: '5,0,10,20', hideRedOrder: true, isShowZfdj: true }
 
-/** A page's requests, which go out together, and what it asks beside the time. */
+/** The requests that the page of each report sends at the same time, and their parameters besides the period. */
 const reports: [name: string, requests: string[], data?: object][] = [
   ['销售统计(按客户)', [`GET ${sales}/saleStorehouseCount`], { countType: 1 }],
   ['销售统计(按商品)', [`GET ${sales}/saleStorehouseCount`], { countType: 2 }],
@@ -136,8 +139,8 @@ const listed = (times: Timed[]) => times.map(([name, time]) => `${name} ${Math.r
 
 async function timeReports({ call }: Awaited<ReturnType<typeof connect>>, task: Readonly<RunnerTestCase>) {
   const times: Timed[] = []
-  // The first question sums up the months that nobody has asked for.
-  const firsts: Timed[] = []
+  // The first request takes longer, because the server then stores the sums of past months.
+  const firstTimes: Timed[] = []
   for (const [name, requests, data] of reports) {
     const ask = ([method, path]: string[]) => call(method as 'GET' | 'POST', path, { ...year, ...data })
     const measure = async () => {
@@ -145,23 +148,27 @@ async function timeReports({ call }: Awaited<ReturnType<typeof connect>>, task: 
       await Promise.all(requests.map((request) => ask(request.split(' '))))
       return performance.now() - start
     }
-    firsts.push([name, await measure()])
-    times.push([name, await median(5, measure)])
+    firstTimes.push([name, await measure()])
+    times.push([name, await measureMedian(5, measure)])
   }
   const five = slowest(times, 5)
-  compare(task, five[0][1], 200, 'ms', `${listed(five)}; asked first: ${listed(slowest(firsts, 3))}`)
+  recordResult(task, five[0][1], 200, 'ms', `${listed(five)}; first requests: ${listed(slowest(firstTimes, 3))}`)
 }
 
 test('the slowest report over a year of 100,000 bills', { timeout: 300_000 }, ({ owner, task }) =>
   timeReports(owner, task),
 )
 
-test('the same for a user who is kept to one warehouse', { timeout: 300_000 }, async ({ owner, server, task }) => {
-  enterBook(owner.accountBookId)
-  setParameter('enable_storehouse_permission_area', '1')
-  roles.change(roles.find().find(({ roleName }) => roleName === '业务员')!.id, {
-    permissions: allPermissions,
-    storehouseIds: ['1'],
-  })
-  await timeReports(await connect(server, '13800000001'), task)
-})
+test(
+  'the same for a user who is restricted to one warehouse',
+  { timeout: 300_000 },
+  async ({ owner, server, task }) => {
+    enterBook(owner.accountBookId)
+    setParameter('enable_storehouse_permission_area', '1')
+    roles.change(roles.find().find(({ roleName }) => roleName === '业务员')!.id, {
+      permissions: allPermissions,
+      storehouseIds: ['1'],
+    })
+    await timeReports(await connect(server, '13800000001'), task)
+  },
+)

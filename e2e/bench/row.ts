@@ -5,26 +5,29 @@ declare module 'vitest' {
     figure?: number
     limit?: number
     unit?: string
-    compared?: string
+    note?: string
   }
 }
 
-/** Gives the row its figure. A slow or busy machine is no fault of the program, so only a missing figure fails it. */
-export function compare(
+/**
+ * Records the result of a measurement, which `scripts/bench.mjs` prints. A result above the limit does not fail the
+ * test, since the machine may be slow or busy.
+ */
+export function recordResult(
   task: Readonly<RunnerTestCase>,
   figure: number,
   limit: number,
   unit: string,
-  compared?: string,
+  note?: string,
 ): void {
   expect(figure, `${task.name} could not be measured`).toSatisfy(Number.isFinite)
-  Object.assign(task.meta, { figure, limit, unit, compared })
+  Object.assign(task.meta, { figure, limit, unit, note })
 }
 
-export const middle = (figures: number[]) => [...figures].sort((a, b) => a - b)[Math.floor(figures.length / 2)]
+export const median = (figures: number[]) => [...figures].sort((a, b) => a - b)[Math.floor(figures.length / 2)]
 
-export async function median(times: number, measure: () => Promise<number>): Promise<number> {
+export async function measureMedian(times: number, measure: () => Promise<number>): Promise<number> {
   const figures: number[] = []
   while (figures.length < times) figures.push(await measure())
-  return middle(figures)
+  return median(figures)
 }

@@ -4,20 +4,21 @@ import { commandCodes } from '@rules/bill/numbers'
 import { billStatus } from '@rules/bill/types'
 import type { Goods } from '@rules/goods/types'
 import { enterBook, openDatabase, sql, transaction } from '../../server/core/database'
+import { daysAgo } from '../../server/core/time'
 import { toUnits } from '../../server/ledger/figures'
 import { costOf } from '../../server/ledger/stock'
 import { queryNumber } from '../../server/ledger/rows'
 import { line, receiptRequest } from '../../server/testing'
 import { connect } from '../client'
 import { test as base } from '../harness'
-import { compare, median } from './row'
+import { recordResult, measureMedian } from './row'
 
 const movements = 1_000_000
 const perBill = 4
 
 const count = 'WITH RECURSIVE count(i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM count WHERE i + 1 < ?)'
 
-/** Years of bills, in which as much leaves as has come: the stock stays what it is. */
+/** Adds stock movements of five years. As much goes out as comes in, so the stock itself does not change. */
 function addMovements(): void {
   const last = queryNumber('SELECT max(id) FROM posting')
   const postings = movements / perBill
@@ -43,8 +44,6 @@ const test = base.extend('owner', { scope: 'file' }, async ({ server }) => {
 })
 
 const goodsList = '/hmxGoods/hmxGoods/listYouHua'
-const dayAgo = (days: number) => new Date(Date.now() - days * 24 * 3600_000).toLocaleDateString('sv')
-
 async function timeOf(work: () => Promise<unknown>): Promise<number> {
   const start = performance.now()
   await work()
@@ -61,16 +60,16 @@ test('audit of a bill with 200 lines', async ({ owner, task }) => {
     line(id, 1, 2, { side: 'in', unit, hmxStorehouseId: '1' }),
   )
   const sent = receiptRequest('1', lines)
-  const time = await median(15, async () => {
+  const time = await measureMedian(15, async () => {
     const { id } = (await call<{ buyOrderPage: { id: string } }>('POST', `${path}/add`, sent)).buyOrderPage
     return timeOf(() => call('GET', `${path}/changeStatus`, { id, code: billStatus.audited }))
   })
-  compare(task, time, 50, 'ms')
+  recordResult(task, time, 50, 'ms')
 })
 
 const laterSales = 50_000
 
-/** Sales of one piece each at the cost of the moment, as their audits would have left them. */
+/** Adds sales of one piece each at the current cost, with the same rows that their audits would have written. */
 function addSales(goods: string): void {
   const [posting, cost] = [queryNumber('SELECT max(id) FROM posting'), toUnits(costOf(goods, '1'))]
   sql(
@@ -90,8 +89,8 @@ function addSales(goods: string): void {
 
 const { path: receipts } = billKinds[2]
 
-/** The later one of two receipts of a goods that has been sold 50,000 times since. */
-const busy = test.extend('receipt', { scope: 'file' }, async ({ owner: { call } }) => {
+/** Provides the second of two receipts of a goods that was sold 50,000 times after them. */
+const testBusyGoods = test.extend('receipt', { scope: 'file' }, async ({ owner: { call } }) => {
   const goods = await call('POST', '/hmxGoods/hmxGoods/appAdd', {
     goodsName: '走量的钉子',
     goodsManyNorms: [{ unit: '盒', scale: 1 }],
@@ -107,32 +106,32 @@ const busy = test.extend('receipt', { scope: 'file' }, async ({ owner: { call } 
 })
 
 const corrections = [
-  'taking back a receipt whose goods have moved 50,000 times since',
-  'auditing a receipt again whose goods have moved 50,000 times since',
+  'un-auditing a receipt that is followed by 50,000 movements of its goods',
+  'auditing a receipt again that is followed by 50,000 movements of its goods',
 ]
 
-busy.for(corrections)('%s', async (name, { owner: { call }, receipt: { id, costOfSales }, task }) => {
-  const give = (code: number) => timeOf(() => call('GET', `${receipts}/changeStatus`, { id, code }))
-  const time = await median(5, async () => {
-    const back = await give(commandCodes.unaudit)
+testBusyGoods.for(corrections)('%s', async (name, { owner: { call }, receipt: { id, costOfSales }, task }) => {
+  const sendCommand = (code: number) => timeOf(() => call('GET', `${receipts}/changeStatus`, { id, code }))
+  const time = await measureMedian(5, async () => {
+    const back = await sendCommand(commandCodes.unaudit)
     expect(costOfSales()).toBe(toUnits(laterSales * 2))
-    const again = await give(commandCodes.audit)
+    const again = await sendCommand(commandCodes.audit)
     expect(costOfSales()).toBe(toUnits(laterSales * 3))
     return name === corrections[0] ? back : again
   })
-  compare(task, time, 500, 'ms')
+  recordResult(task, time, 500, 'ms')
 })
 
 const stock = '/hmxStorehouseGoods/hmxStorehouseGoods'
-const month = { startDate: dayAgo(30), finishDate: dayAgo(0) }
+const month = { startDate: daysAgo(30), finishDate: daysAgo(0) }
 const queries: [name: string, path: string, data: Record<string, unknown>][] = [
   ['one goods', `${stock}/getNumberByGoodsIdAndStorehouseId`, { goodsId: '1' }],
   ['list of goods', goodsList, { pageSize: 20 }],
   ['list of the stock', `${stock}/storehouseGoods2`, { pageSize: 20 }],
-  ["a goods' month", `${stock}/storehouseChangeDetail`, { goodsId: '1', ...month }],
-  ['what came and went in a month', `${stock}/goodsOutSaleStore`, { pageSize: 20, ...month }],
+  ['movements of one goods in a month', `${stock}/storehouseChangeDetail`, { goodsId: '1', ...month }],
+  ['goods in and out in a month', `${stock}/goodsOutSaleStore`, { pageSize: 20, ...month }],
 ]
 
 test.for(queries)('stock over 1,000,000 movements: %s', async ([, path, data], { owner, task }) => {
-  compare(task, await median(15, () => timeOf(() => owner.call('GET', path, data))), 100, 'ms')
+  recordResult(task, await measureMedian(15, () => timeOf(() => owner.call('GET', path, data))), 100, 'ms')
 })

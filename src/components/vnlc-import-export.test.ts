@@ -25,26 +25,26 @@ async function importing(file: File | undefined, answer?: object) {
   const controls = ({ upload }: { upload(): Promise<void> }) => void (uploading = upload())
   await renderToString(h(ImportExport, { table: async () => [], onImportSuccess }, { default: controls }))
   await uploading
-  return { requests: server.mock.calls, told: onImportSuccess.mock.calls.flat() }
+  return { requests: server.mock.calls, received: onImportSuccess.mock.calls.flat() }
 }
 
 const file = new File(['名称'], '客户.xlsx')
 
-test('the chosen file is uploaded in the session, and the host gets the answer as text', async () => {
+test('the chosen file is uploaded with the session token, and the parent gets the reply as text', async () => {
   const answer = { success: true, message: '/files/1' }
-  const { requests, told } = await importing(file, answer)
+  const { requests, received } = await importing(file, answer)
   const [[address, { headers, body }]] = requests
   expect(address).toMatch(/\/sys\/common\/upload$/)
   expect(headers).toEqual({ 'X-Access-Token': 'session', 'AccountBook-Id': '7' })
   expect((body as FormData).get('file')).toHaveProperty('name', file.name)
-  expect(told).toEqual([JSON.stringify(answer)])
+  expect(received).toEqual([JSON.stringify(answer)])
 })
 
-test('a refused file is no success', async () => {
-  expect((await importing(file, { success: false, message: '文件太大' })).told).toEqual([])
+test('a refused file shows the reason and emits no success', async () => {
+  expect((await importing(file, { success: false, message: '文件太大' })).received).toEqual([])
   expect(showText).toHaveBeenCalledWith('文件太大')
 })
 
 test('without a file nothing is sent', async () => {
-  expect(await importing(undefined)).toEqual({ requests: [], told: [] })
+  expect(await importing(undefined)).toEqual({ requests: [], received: [] })
 })

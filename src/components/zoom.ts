@@ -5,6 +5,6 @@
 export function withinView(offset: number, scale: number, picture: number, view: number): number {
   if (picture * scale <= view) return 0
   const start = Math.max(0, (view - picture) / 2)
-  const grown = (picture * (scale - 1)) / 2
-  return Math.min(Math.max(offset, view - picture - start - grown), grown - start)
+  const overhang = (picture * (scale - 1)) / 2
+  return Math.min(Math.max(offset, view - picture - start - overhang), overhang - start)
 }

@@ -107,7 +107,7 @@ export interface Device {
 
 /** Devices that the user has picked. The browser forgets them when the page is reloaded. */
 const picked = new Map<string, BrowserDevice>()
-const described = ({ id, name }: BrowserDevice): Device => ({ deviceId: id, name: name ?? '' })
+const asDevice = ({ id, name }: BrowserDevice): Device => ({ deviceId: id, name: name ?? '' })
 const adapter = () => (navigator as { bluetooth?: Adapter }).bluetooth
 
 export const hasAdapter = () => Boolean(adapter())
@@ -118,15 +118,15 @@ export const whyNoAdapter = () =>
   isSecureContext ? '当前浏览器不支持蓝牙打印' : '蓝牙打印需要通过 https 地址打开本应用'
 
 export const knowsDevice = (deviceId: string) => picked.has(deviceId)
-export const connectedDevices = () => [...picked.values()].filter(({ gatt }) => gatt.connected).map(described)
+export const connectedDevices = () => [...picked.values()].filter(({ gatt }) => gatt.connected).map(asDevice)
 
 /** Opens the device picker of the browser, optionally for one device name. Returns undefined if the user cancels. */
 export async function pickDevice(name?: string): Promise<Device | undefined> {
-  const wanted = name ? { filters: [{ name }] } : { acceptAllDevices: true }
+  const filter = name ? { filters: [{ name }] } : { acceptAllDevices: true }
   try {
-    const device = await adapter()!.requestDevice({ ...wanted, optionalServices: printerServices })
+    const device = await adapter()!.requestDevice({ ...filter, optionalServices: printerServices })
     picked.set(device.id, device)
-    return described(device)
+    return asDevice(device)
   } catch (error) {
     if ((error as Error).name !== 'NotFoundError') throw new BluetoothFailed(bluetoothErrors.system, error)
   }
@@ -141,7 +141,7 @@ function deviceOf(deviceId: string): BrowserDevice {
 /** Disconnects all devices, when the application is closed or reloaded. */
 const disconnectAll = () => connectedDevices().forEach(({ deviceId }) => disconnect(deviceId))
 
-function wentDown(deviceId: string): void {
+function onDisconnect(deviceId: string): void {
   // If another printer was used before and is switched off now, the current one stays ready.
   if (!connectedDevices().some((other) => other.deviceId === storage.get('BLUETOOTH_DEVICE_ID')))
     connectionChanged({ deviceId, connected: false })
@@ -151,14 +151,14 @@ export async function connect(deviceId: string): Promise<void> {
   const device = deviceOf(deviceId)
   if (device.gatt.connected) throw new BluetoothFailed(bluetoothErrors.alreadyConnected)
   await device.gatt.connect().catch(failsWith(bluetoothErrors.notConnected))
-  device.ongattserverdisconnected = () => wentDown(deviceId)
+  device.ongattserverdisconnected = () => onDisconnect(deviceId)
   addEventListener('pagehide', disconnectAll)
   connectionChanged({ deviceId, connected: true })
 }
 
 export function disconnect(deviceId: string): void {
   deviceOf(deviceId).gatt.disconnect()
-  wentDown(deviceId)
+  onDisconnect(deviceId)
 }
 
 function connectionTo(deviceId: string) {
@@ -184,7 +184,7 @@ export async function listCharacteristics(deviceId: string, serviceId: string): 
 }
 
 /** Limits the time of a write, since a printer that stops answering would block all later receipts. */
-const inTime = (write: Promise<void>) =>
+const withTimeout = (write: Promise<void>) =>
   new Promise<void>((resolve, reject) => {
     const timer = setTimeout(reject, delays.printerAnswer)
     write.then(resolve, reject).finally(() => clearTimeout(timer))
@@ -193,5 +193,5 @@ const inTime = (write: Promise<void>) =>
 export async function writeCharacteristic(deviceId: string, serviceId: string, uuid: string, bytes: Uint8Array) {
   const service = await serviceOf(deviceId, serviceId)
   const characteristic = await service.getCharacteristic(uuid).catch(failsWith(bluetoothErrors.noCharacteristic))
-  await inTime(characteristic.writeValueWithResponse(bytes)).catch(failsWith(bluetoothErrors.system))
+  await withTimeout(characteristic.writeValueWithResponse(bytes)).catch(failsWith(bluetoothErrors.system))
 }

@@ -3,17 +3,17 @@ import { showToast } from './dialogs'
 import { download } from './files'
 import { delays } from './timing'
 
-/** Sharing files and links with other applications, through the share sheet of the phone (Web Share API). */
+/** Shares files and links with other applications, through the share sheet of the phone (Web Share API). */
 
 /** Opens the share sheet. Returns false if the browser cannot share this content. */
-function offer(content: ShareData): boolean {
+function openShareSheet(content: ShareData): boolean {
   if (!navigator.canShare?.(content)) return false
   navigator.share(content).catch((reason) => console.warn(reason))
   return true
 }
 
 export function shareFile(file: File, title: string): void {
-  if (offer({ title, files: [file] })) return
+  if (openShareSheet({ title, files: [file] })) return
   download(file, file.name)
   showToast('浏览器不能直接分享，请从手机的下载里发送', delays.noticeToast)
 }
@@ -24,7 +24,8 @@ type WebPage = Record<'url' | 'title' | 'text' | 'thumbnail', string>
 export async function shareLink(page: WebPage): Promise<void> {
   const service = shareService('weixin')
   if (service?.sharePage) return service.sharePage(page)
-  if (!offer(page) && (await copyText(page.url))) showToast('浏览器不能直接分享，链接已复制', delays.noticeToast)
+  if (!openShareSheet(page) && (await copyText(page.url)))
+    showToast('浏览器不能直接分享，链接已复制', delays.noticeToast)
 }
 
 interface ShareService {

@@ -47,14 +47,14 @@ export const modal = computed(() => modals.value[0])
 /** Shows a modal dialog, after any that is still open. Resolves with true if the user confirms. */
 export function showDialog(options: Modal): Promise<boolean> {
   return new Promise((resolve) => {
-    const asked = {
+    const dialog = {
       ...options,
       answer(confirmed: boolean) {
-        modals.value = modals.value.filter((other) => other !== asked)
+        modals.value = modals.value.filter((other) => other !== dialog)
         resolve(confirmed)
       },
     }
-    modals.value = [...modals.value, asked]
+    modals.value = [...modals.value, dialog]
   })
 }
 

@@ -2,8 +2,8 @@ import { showToast } from './dialogs'
 import { after, delays } from './timing'
 
 /** Opens the file picker. Resolves with an empty list if the user cancels. */
-async function chooseFiles(wanted: Partial<Pick<HTMLInputElement, 'accept' | 'multiple' | 'capture'>>) {
-  const input = Object.assign(document.createElement('input'), { type: 'file', hidden: true, ...wanted })
+async function chooseFiles(options: Partial<Pick<HTMLInputElement, 'accept' | 'multiple' | 'capture'>>) {
+  const input = Object.assign(document.createElement('input'), { type: 'file', hidden: true, ...options })
   // Some phones report no files for an input that is not in the document.
   document.body.append(input)
   const files = await new Promise<File[]>((resolve) => {
@@ -18,12 +18,12 @@ async function chooseFiles(wanted: Partial<Pick<HTMLInputElement, 'accept' | 'mu
 export const chooseFile = async (): Promise<File | undefined> => (await chooseFiles({}))[0]
 
 /** Lets the user pick pictures from album or camera, at most the given number. An empty list if the user cancels. */
-export async function choosePictures(most: number): Promise<File[]> {
-  const files = await chooseFiles({ accept: 'image/*', multiple: most > 1 })
+export async function choosePictures(max: number): Promise<File[]> {
+  const files = await chooseFiles({ accept: 'image/*', multiple: max > 1 })
   const pictures = files.filter((file) => file.type.startsWith('image/'))
   if (pictures.length < files.length) showToast('请选择图片文件')
-  else if (pictures.length > most) showToast(`最多还能选择${most}张图片`)
-  return pictures.slice(0, most)
+  else if (pictures.length > max) showToast(`最多还能选择${max}张图片`)
+  return pictures.slice(0, max)
 }
 
 export const choosePicture = async (): Promise<File | undefined> => (await choosePictures(1))[0]

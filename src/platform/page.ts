@@ -6,20 +6,20 @@ import { after } from './timing'
 export const currentPage: InjectionKey<OpenPage> = Symbol('page')
 
 /** Counts how often the application has returned to the foreground, to trigger `onShow`. */
-const returns = ref(0)
-export const showAgain = () => void returns.value++
+const foregroundReturns = ref(0)
+export const noteForegroundReturn = () => void foregroundReturns.value++
 
 /** The page that a component belongs to: its parameters, lifecycle hooks and navigation. */
 export function usePage<P = Params>() {
   const page = inject(currentPage)!
-  const alive = () => openPages.value.includes(page)
+  const isOpen = () => openPages.value.includes(page)
   const inFront = computed(() => topPage.value === page)
 
   /** Runs the action whenever the page is shown: opened, uncovered, or back in the foreground with the application. */
   function onShow(action: () => void) {
     const runIfInFront = () => inFront.value && action()
     onMounted(runIfInFront)
-    watch([inFront, returns], runIfInFront, { flush: 'post' })
+    watch([inFront, foregroundReturns], runIfInFront, { flush: 'post' })
   }
 
   /** Runs the action whenever another page covers this one, or the user switches to another tab. */
@@ -36,7 +36,7 @@ export function usePage<P = Params>() {
     style: page.style,
     inFront,
     /** Whether the page is open, in front or covered. False for inactive tabs. */
-    isOpen: alive,
+    isOpen,
     onShow,
     onHide,
     onBack,
@@ -59,7 +59,7 @@ export function usePage<P = Params>() {
     open: (target: string, params?: Params) => navigateTo(target, params),
 
     /** Sends an event to the page that was opened from this one. */
-    tellOpened(name: string, ...payload: unknown[]) {
+    notifyOpenedPage(name: string, ...payload: unknown[]) {
       const opened = openPages.value[openPages.value.indexOf(page) + 1]
       if (opened) events.emitTo(opened, name, ...payload)
     },
@@ -67,12 +67,12 @@ export function usePage<P = Params>() {
     /** Opens a page and resolves with its result, sent as this event, or undefined if the user leaves without one. */
     ask: <Answer extends unknown[]>(target: string, params: Params, name: string) =>
       new Promise<Answer | undefined>((resolve) => {
-        const finish = (given?: Answer) => {
+        const finish = (result?: Answer) => {
           stopListening()
           stopWatching()
-          resolve(given)
+          resolve(result)
         }
-        const stopListening = events.on(name, (...given: never[]) => finish(given as unknown as Answer), page)
+        const stopListening = events.on(name, (...payload: never[]) => finish(payload as unknown as Answer), page)
         const stopWatching = watch(inFront, (shown) => shown && finish(), { flush: 'post' })
         navigateTo(target, params)
       }),
@@ -83,6 +83,6 @@ export function usePage<P = Params>() {
     },
 
     /** Runs an action after a delay, unless the page is closed by then. */
-    later: (delay: number, action: () => void) => after(delay, () => alive() && action()),
+    later: (delay: number, action: () => void) => after(delay, () => isOpen() && action()),
   }
 }

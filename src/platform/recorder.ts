@@ -17,12 +17,16 @@ export const canRecord = () => Boolean(navigator.mediaDevices && globalThis.Medi
 
 function wav(samples: Float32Array): Blob {
   const size = samples.length * 2
-  const words = (...values: number[]) => new Uint32Array(values)
-  const halves = (...values: number[]) => new Uint16Array(values)
-  const [uncompressed, channels, bytesEach] = [1, 1, 2]
-  const format = [halves(uncompressed, channels), words(sampleRate, sampleRate * bytesEach), halves(bytesEach, 16)]
+  const uint32 = (...values: number[]) => new Uint32Array(values)
+  const uint16 = (...values: number[]) => new Uint16Array(values)
+  const [uncompressed, channels, bytesPerSample] = [1, 1, 2]
+  const format = [
+    uint16(uncompressed, channels),
+    uint32(sampleRate, sampleRate * bytesPerSample),
+    uint16(bytesPerSample, 16),
+  ]
   const sound = Int16Array.from(samples, (sample) => Math.max(-1, Math.min(1, sample)) * 0x7fff)
-  return new Blob(['RIFF', words(36 + size), 'WAVEfmt ', words(16), ...format, 'data', words(size), sound], {
+  return new Blob(['RIFF', uint32(36 + size), 'WAVEfmt ', uint32(16), ...format, 'data', uint32(size), sound], {
     type: 'audio/wav',
   })
 }
@@ -38,16 +42,16 @@ async function samplesOf(recorded: Blob): Promise<Float32Array> {
  * Starts a recording; rejects if the user denies the microphone. `onEnd` is called when the longest time, in
  * milliseconds without pauses, is over, or when the microphone is lost.
  */
-export async function startRecording(longest: number, onEnd: () => void): Promise<Recording> {
+export async function startRecording(maxTime: number, onEnd: () => void): Promise<Recording> {
   const microphone = await navigator.mediaDevices.getUserMedia({ audio: { channelCount: 1 } })
   const recorder = new MediaRecorder(microphone)
   const recorded = new Promise<Blob>((resolve) => (recorder.ondataavailable = ({ data }) => resolve(data)))
-  let [left, since] = [longest, 0]
+  let [remaining, startedAt] = [maxTime, 0]
   let limit: ReturnType<typeof after> | undefined
 
   function run() {
-    since = performance.now()
-    limit = after(left, onEnd)
+    startedAt = performance.now()
+    limit = after(remaining, onEnd)
   }
 
   function cancel() {
@@ -64,7 +68,7 @@ export async function startRecording(longest: number, onEnd: () => void): Promis
     cancel,
     pause() {
       clearTimeout(limit)
-      left -= performance.now() - since
+      remaining -= performance.now() - startedAt
       recorder.pause()
     },
     resume() {
@@ -73,7 +77,7 @@ export async function startRecording(longest: number, onEnd: () => void): Promis
     },
     async finish() {
       cancel()
-      return wav((await samplesOf(await recorded)).subarray(0, (longest * sampleRate) / 1000))
+      return wav((await samplesOf(await recorded)).subarray(0, (maxTime * sampleRate) / 1000))
     },
   }
 }

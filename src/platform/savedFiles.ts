@@ -21,10 +21,10 @@ function connect(): Promise<IDBDatabase> {
   })
 }
 
-async function ask<T>(question: (files: IDBObjectStore) => IDBRequest<T>): Promise<T> {
+async function query<T>(operation: (files: IDBObjectStore) => IDBRequest<T>): Promise<T> {
   const database = await connect()
   const transaction = database.transaction(store, 'readwrite')
-  const request = question(transaction.objectStore(store))
+  const request = operation(transaction.objectStore(store))
   database.close()
   return new Promise((resolve, reject) => {
     transaction.oncomplete = () => resolve(request.result)
@@ -35,16 +35,16 @@ async function ask<T>(question: (files: IDBObjectStore) => IDBRequest<T>): Promi
 export async function saveFile(file: File): Promise<SavedFile> {
   const createTime = Date.now()
   const filePath = `saved/${createTime}/${file.name}`
-  await ask((files) => files.put(file, filePath))
+  await query((files) => files.put(file, filePath))
   return { filePath, createTime, size: file.size }
 }
 
-export const savedPaths = () => ask((files) => files.getAllKeys()) as Promise<string[]>
-export const removeSavedFile = (filePath: string) => ask((files) => files.delete(filePath))
+export const savedPaths = () => query((files) => files.getAllKeys()) as Promise<string[]>
+export const removeSavedFile = (filePath: string) => query((files) => files.delete(filePath))
 
 /** Saves a stored file to the downloads, to be opened from there. Returns false if it no longer exists. */
 export async function openSavedFile(filePath: string): Promise<boolean> {
-  const file = await ask<File | undefined>((files) => files.get(filePath))
+  const file = await query<File | undefined>((files) => files.get(filePath))
   if (file) download(file, file.name)
   return Boolean(file)
 }

@@ -3,8 +3,8 @@ import { emit, on } from './events'
 import { connectHandset, simulateBroadcast } from './scanner'
 import { storage } from './storage'
 
-const heard: { code?: string }[] = []
-on('scanCodeByPda', (scan: { code?: string }) => void heard.push(scan))
+const received: { code?: string }[] = []
+on('scanCodeByPda', (scan: { code?: string }) => void received.push(scan))
 let pressKey: (event: object) => void
 
 beforeEach(() => {
@@ -14,11 +14,11 @@ beforeEach(() => {
   storage.set('pdaAction', 'scan.old')
   storage.set('pdaValue', 'value')
   connectHandset()
-  heard.length = 0
+  received.length = 0
   return () => vi.runAllTimers()
 })
 
-/** A field as far as the scanner asks about it. */
+/** The properties of an input field that the scanner uses. */
 const field = (kind: 'none' | 'text' | 'figure', value = '') => ({
   value,
   dispatchEvent: vi.fn(),
@@ -43,18 +43,18 @@ test.each([
 ] as const)('$text typed every $gap ms into a $kind field', ({ kind, text, gap, scans, value }) => {
   const target = field(kind)
   type(target, text, gap)
-  expect(heard.map(({ code }) => code)).toEqual(scans)
+  expect(received.map(({ code }) => code)).toEqual(scans)
   if (kind !== 'none') expect(target.value).toBe(value)
 })
 
-test('a scan in a quantity leaves the quantity that was there', () => {
+test('a scan into a quantity field restores the previous quantity', () => {
   const quantity = field('figure', '12')
   type(quantity, '6901234567892', 10)
   expect(quantity.value).toBe('12')
   expect(quantity.dispatchEvent).toHaveBeenCalledOnce()
 })
 
-test('scans within 150 ms of a heard one are dropped and do not prolong the wait', () => {
+test('scans within 150 ms of an accepted one are ignored, and do not extend this time', () => {
   for (const [code, wait] of [
     ['a', 100],
     ['b', 60],
@@ -63,14 +63,14 @@ test('scans within 150 ms of a heard one are dropped and do not prolong the wait
     simulateBroadcast('scan.old', { value: code })
     vi.advanceTimersByTime(wait)
   }
-  expect(heard).toEqual([{ code: 'a' }, { code: 'c' }])
+  expect(received).toEqual([{ code: 'a' }, { code: 'c' }])
 })
 
-test('a changed action is heard once the settings page has told of it', () => {
+test('a changed broadcast action applies after the event of the settings page', () => {
   storage.set('pdaAction', 'scan.new')
   simulateBroadcast('scan.new', { value: 'early' })
   emit('scanCodeChange')
   simulateBroadcast('scan.old', { value: 'old' })
   simulateBroadcast('scan.new', { other: 'no code' })
-  expect(heard).toEqual([{ code: undefined }])
+  expect(received).toEqual([{ code: undefined }])
 })

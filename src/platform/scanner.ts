@@ -10,26 +10,27 @@ import { after, delays } from './timing'
 /** Opens the full-screen scanner. Resolves with the scanned or typed code, or undefined if the user cancels. */
 export async function scanWithCamera(): Promise<string | undefined> {
   const { default: CameraScanner } = await withLoading(import('./CameraScanner.vue'))
-  const place = document.querySelector('#app')!.appendChild(document.createElement('div'))
+  const container = document.querySelector('#app')!.appendChild(document.createElement('div'))
   return new Promise((resolve) => {
-    const layer = createApp(CameraScanner, {
+    const scanner = createApp(CameraScanner, {
       onLeave(code?: string) {
-        layer.unmount()
-        place.remove()
+        scanner.unmount()
+        container.remove()
         resolve(code)
       },
     })
-    layer.provide(currentPage, topPage.value!)
-    layer.mount(place)
+    scanner.provide(currentPage, topPage.value!)
+    scanner.mount(container)
   })
 }
 
-let guarded = false
+/** Whether scans are ignored, shortly after an accepted one. */
+let ignoring = false
 
-function passOn(code?: string): void {
-  if (guarded) return
-  guarded = true
-  after(delays.scanGuard, () => (guarded = false))
+function sendToPage(code?: string): void {
+  if (ignoring) return
+  ignoring = true
+  after(delays.scanGuard, () => (ignoring = false))
   emitToTop('scanCodeByPda', { code })
 }
 
@@ -60,10 +61,11 @@ function readKey(event: KeyboardEvent): void {
     field.value = valueBefore
     field.dispatchEvent(new Event('input', { bubbles: true }))
   }
-  passOn(typed)
+  sendToPage(typed)
   typed = ''
 }
 
+/** The Android broadcast that reports scans. The user can change it in the settings. */
 let action: string | undefined
 const registerAction = () => void (action = storage.get('pdaAction'))
 
@@ -76,5 +78,5 @@ export function connectHandset(): void {
 
 /** Handles the broadcast with which an Android PDA reports a scan. Browsers do not receive it; tests call this. */
 export function simulateBroadcast(sent: string, extras: Record<string, string>): void {
-  if (platformName() === 'android' && sent === action) passOn(extras[storage.get<string>('pdaValue') ?? ''])
+  if (platformName() === 'android' && sent === action) sendToPage(extras[storage.get<string>('pdaValue') ?? ''])
 }

@@ -1,4 +1,4 @@
-interface Drawing {
+interface DrawingOptions {
   scale?: number
   /** The CSS properties to copy; all if left out. A short list makes large elements much faster. */
   styles?: string[]
@@ -7,7 +7,7 @@ interface Drawing {
 /** Renders an element of the page to a canvas. The library for it is loaded on first use only. */
 export async function drawElement(
   element: HTMLElement,
-  { scale = Math.max(devicePixelRatio, 2), styles }: Drawing = {},
+  { scale = Math.max(devicePixelRatio, 2), styles }: DrawingOptions = {},
 ): Promise<HTMLCanvasElement> {
   const { domToCanvas } = await import('modern-screenshot')
   return domToCanvas(element, {

@@ -23,7 +23,7 @@ export interface PageStyle {
 let pages = new Map<string, PageStyle>()
 
 /** Registers all pages of the application. */
-export const knowPages = (all: typeof pages) => void (pages = all)
+export const registerPages = (all: typeof pages) => void (pages = all)
 
 /** An open page. The same path can be open more than once. */
 export interface OpenPage {
@@ -38,24 +38,24 @@ export interface OpenPage {
 /** The open pages, from the lowest to the one in front. */
 const stack = shallowRef<OpenPage[]>([])
 /** Inactive tab pages, which stay mounted. */
-const restingTabs = shallowRef<OpenPage[]>([])
+const inactiveTabs = shallowRef<OpenPage[]>([])
 
 export const openPages = computed(() => stack.value)
 export const topPage = computed(() => stack.value.at(-1))
 /** All mounted pages, in a fixed order so that none is moved in the document. */
-export const livePages = computed(() => [...restingTabs.value, ...stack.value].sort((a, b) => a.key - b.key))
+export const livePages = computed(() => [...inactiveTabs.value, ...stack.value].sort((a, b) => a.key - b.key))
 
 /** Resolves when a newly opened page is painted. Until then its requests to the server wait. */
-let drawing: Promise<void> | undefined
-export const pageDrawing = () => drawing
-function draw() {
-  const current = drawn().then(() => void (drawing === current && (drawing = undefined)))
-  drawing = current
+let painting: Promise<void> | undefined
+export const pagePainting = () => painting
+function trackPainting() {
+  const current = drawn().then(() => void (painting === current && (painting = undefined)))
+  painting = current
 }
 
 let lastKey = 0
 function create(path: string, params: Params): OpenPage {
-  draw()
+  trackPainting()
   return {
     key: ++lastKey,
     path,
@@ -117,7 +117,7 @@ export function navigateBack(delta = 1): void {
 export function reLaunch(target: string, params: Params = {}): void {
   const found = find(target, params)
   if (!found) return
-  restingTabs.value = []
+  inactiveTabs.value = []
   stack.value = [create(found.path, found.params)]
 }
 
@@ -127,16 +127,16 @@ export function switchTab(target: string): void {
   const front = stack.value[0]
   if (!found || (front?.path === found.path && stack.value.length === 1)) return
   lastOpened.target = ''
-  const tabs = [...restingTabs.value, ...(front?.style.tab ? [front] : [])]
-  const wanted = tabs.find((page) => page.path === found.path) ?? create(found.path, {})
-  restingTabs.value = tabs.filter((page) => page !== wanted)
-  stack.value = [wanted]
+  const tabs = [...inactiveTabs.value, ...(front?.style.tab ? [front] : [])]
+  const tab = tabs.find((page) => page.path === found.path) ?? create(found.path, {})
+  inactiveTabs.value = tabs.filter((page) => page !== tab)
+  stack.value = [tab]
 }
 
 /** Creates all open pages again after a change of the account book, which pages read only when created. */
 export function rebuildPages(): void {
   const renew = (page: OpenPage) => create(page.path, page.params)
-  restingTabs.value = []
+  inactiveTabs.value = []
   stack.value = stack.value.map(renew)
 }
 

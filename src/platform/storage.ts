@@ -4,21 +4,21 @@ import { randomName } from './names'
 /**
  * Key-value storage on the phone (localStorage) for JSON values. It is reactive: components follow changed values.
  *
- * Each browser tab has its own copy, loaded when the application starts. A second tab can so sign in as another user
- * or choose another account book without affecting the first.
+ * Each browser tab has its own copy, loaded when the application starts. So a second tab can sign in as another user or
+ * choose another account book without affecting the first.
  */
 const values = new Map<string, string>(Object.entries(localStorage))
 
 /** Counts the writes of each key. `get` reads the count, so that Vue tracks the dependency. */
 const versions = shallowReactive(new Map<string, number>())
-const changed = (key: string) => versions.set(key, (versions.get(key) ?? 0) + 1)
+const markChanged = (key: string) => versions.set(key, (versions.get(key) ?? 0) + 1)
 
 /** The key for the id of the session that owns localStorage. Only tabs of that session write to it. */
-const keeper = 'keptSession'
-const isKept = () => (localStorage.getItem(keeper) ?? undefined) === values.get(keeper)
+const ownerKey = 'keptSession'
+const ownsStorage = () => (localStorage.getItem(ownerKey) ?? undefined) === values.get(ownerKey)
 
 /** Writes to localStorage. A value that exceeds its quota is kept in memory only. */
-function keep(key: string, text: string) {
+function write(key: string, text: string) {
   try {
     localStorage.setItem(key, text)
   } catch {
@@ -42,33 +42,33 @@ export const storage = {
     if (value === undefined) return storage.remove(key)
     const text = JSON.stringify(value)
     values.set(key, text)
-    if (isKept()) keep(key, text)
-    changed(key)
+    if (ownsStorage()) write(key, text)
+    markChanged(key)
   },
 
   remove(key: string): void {
     values.delete(key)
-    if (isKept()) localStorage.removeItem(key)
-    changed(key)
+    if (ownsStorage()) localStorage.removeItem(key)
+    markChanged(key)
   },
 
-  keys: (): string[] => [...values.keys()].filter((key) => key !== keeper),
+  keys: (): string[] => [...values.keys()].filter((key) => key !== ownerKey),
 
   /** Loads a value that another tab may have written, if that tab belongs to the same session. */
-  renew(key: string): void {
+  reload(key: string): void {
     const text = localStorage.getItem(key)
-    if (text === null || !isKept()) return
+    if (text === null || !ownsStorage()) return
     values.set(key, text)
-    changed(key)
+    markChanged(key)
   },
 
   /** Whether this tab still owns localStorage: false once another has signed in or chosen an account book. */
-  isKept,
+  isKept: ownsStorage,
 
   /** Makes this tab the owner of localStorage: its values replace those of other tabs, also for the next start. */
   keepThis(): void {
-    values.set(keeper, randomName())
+    values.set(ownerKey, randomName())
     localStorage.clear()
-    values.forEach((text, key) => keep(key, text))
+    values.forEach((text, key) => write(key, text))
   },
 }

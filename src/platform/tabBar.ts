@@ -1,4 +1,4 @@
 import { ref } from 'vue'
 
-/** Hides the tab bar, while a tab page shows something on the full screen. */
+/** A tab page sets this to hide the tab bar while it shows something on the full screen. */
 export const tabBarHidden = ref(false)

@@ -1,3 +1,6 @@
+/** The milliseconds of a day. */
+export const dayLength = 24 * 3600_000
+
 /** Every delay of the application, in milliseconds. */
 export const delays = {
   /** A second tap within this time does not open the same page again. */
@@ -13,7 +16,7 @@ export const delays = {
   longToast: 1500,
   noticeToast: 2000,
   afterPicker: 500,
-  /** In the sales order report, an order opens this long after a tap, and `orderTaps` later the next tap counts. */
+  /** The sales order report opens an order this long after a tap, and ignores further taps for `orderTaps`. */
   beforeOrder: 500,
   orderTaps: 2000,
   /** When loading the code of a page takes longer, a loading state is shown. */
@@ -24,7 +27,7 @@ export const delays = {
   spareTime: 30,
   /** How long to wait for `popstate` after going back, if an iframe may have swallowed it. */
   historyStep: 500,
-  /** The same without iframes, when `popstate` surely comes, though late on a busy phone. */
+  /** The same without iframes, when `popstate` always comes, though late on a busy phone. */
   slowHistoryStep: 10_000,
   /** A second press of the back key within this time quits the application. */
   quitPress: 1000,
@@ -103,10 +106,10 @@ export const spareTime = (): Promise<unknown> =>
     ? new Promise((resolve) => requestIdleCallback(resolve, { timeout: delays.spareTime }))
     : nextFrame()
 
-let comingPicture: Promise<void> | undefined
+let nextPaint: Promise<void> | undefined
 /** Resolves when the browser has painted the current document. */
 export const drawn = () =>
-  (comingPicture ??= nextFrame().then(() => {
-    comingPicture = undefined
+  (nextPaint ??= nextFrame().then(() => {
+    nextPaint = undefined
     return wait(0)
   }))

@@ -1,6 +1,6 @@
-/** The little of a browser that plain modules touch, for tests that run without one. */
+/** Provides `localStorage` and the list of pages, for tests that run without a browser. */
 import { pages } from '@/pages'
-import { knowPages } from '@/platform/stack'
+import { registerPages } from '@/platform/stack'
 import { beforeEach } from 'vitest'
 
 class MemoryStorage {
@@ -20,11 +20,11 @@ class MemoryStorage {
   }
 }
 
-knowPages(pages)
+registerPages(pages)
 globalThis.localStorage = new MemoryStorage() as unknown as Storage
 
 beforeEach(async () => {
-  // It reads the browser's storage as soon as it is loaded.
+  // Imported only here, because this module reads `localStorage` when it is loaded.
   const { storage } = await import('@/platform/storage')
   storage.keys().forEach(storage.remove)
 })

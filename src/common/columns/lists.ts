@@ -6,7 +6,7 @@ type Row = [props: string, title: string, more?: Partial<Column>]
 
 const column = ([props, morenName, more]: Row): Column => ({ ...plainColumn(props, morenName), ...more })
 
-const placed = (rows: Row[]) =>
+const withPositions = (rows: Row[]) =>
   rows.map((row, index) => ({
     ...column(row),
     id: String(index + 2),
@@ -15,7 +15,7 @@ const placed = (rows: Row[]) =>
   }))
 
 const settlement = (owed: string, paid: string) => [
-  ...placed([
+  ...withPositions([
     ['startTime', `${owed}发生日期`],
     ['settlementOrderNumber', `${owed}款单号`],
     ['type', `${owed}款类型`],
@@ -56,7 +56,7 @@ export const lists: Layouts = {
     ),
   付款结算单: () => settlement('应付', '付款'),
   库存上下限设置: () =>
-    placed([
+    withPositions([
       ['goodsName', '商品名称'],
       ['goodsNumber', '商品编码'],
       ['specs', '规格'],

@@ -1,10 +1,10 @@
 import type { Layouts } from './column'
-import { std, total } from './standard'
+import { standardColumns, total } from './standard'
 
 /** The default columns of money bills, such as adjustments and settlements. */
 
 const change = (field: 'change' | 'fee', name: string) =>
-  std(`idx ${field}TypeName ${field}MoneyShow remark`, {
+  standardColumns(`idx ${field}TypeName ${field}MoneyShow remark`, {
     [`${field}TypeName`]: { morenName: name, cellWidth: '20vw', showType: 'input', showLength: true, ...place(1) },
     [`${field}MoneyShow`]: { morenName: '金额', cellWidth: '20vw', showType: 'input', ...total('0.00'), ...place(2) },
     remark: { morenName: '摘要', cellWidth: '40vw', ...place(3) },

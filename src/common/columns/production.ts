@@ -1,5 +1,14 @@
 import type { Layouts } from './column'
-import { each, extension, folded, formula, freeNumber, prices, std, total } from './standard'
+import {
+  each,
+  extension,
+  initiallyHidden,
+  formula,
+  optionalRowNumber,
+  prices,
+  standardColumns,
+  total,
+} from './standard'
 import { trade } from './trade'
 
 /** The default columns of production and disassembly bills. */
@@ -10,24 +19,27 @@ const basicNumber2 = { morenName: '辅助单位数量', cellWidth: '180px', show
 export const production: Layouts = {
   生产计划单App: () => trade.采购订单列配置().filter(({ props }) => !props.startsWith('outer')),
   成品入库单: () =>
-    std(
+    standardColumns(
       `idx goodsNumber goodsName norms unit unitList numberShow salePriceShow allPriceShow remark ${extension} ${formula}`,
       { ...each('numberShow allPriceShow', total(0)), salePriceShow: { morenName: '单价' } },
     ),
   生产退料单列配置: () =>
-    std(`idx goodsNumber goodsName norms unit numberShow salePriceShow ${prices} allPriceShow remark ${extension}`, {
-      idx: { cellWidth: '80px' },
-      ...materials,
-      ...each('numberShow allPriceShow', total(0)),
-      salePriceShow: { morenName: '单价' },
-      ...each(prices, { ...folded, isShow: false }),
-    }),
+    standardColumns(
+      `idx goodsNumber goodsName norms unit numberShow salePriceShow ${prices} allPriceShow remark ${extension}`,
+      {
+        idx: { cellWidth: '80px' },
+        ...materials,
+        ...each('numberShow allPriceShow', total(0)),
+        salePriceShow: { morenName: '单价' },
+        ...each(prices, { ...initiallyHidden, isShow: false }),
+      },
+    ),
   领料明细: () =>
-    std(
+    standardColumns(
       `idx goodsNumber goodsName norms unit availableStock numberShow salePriceShow allPriceShow remark basicNumber2
       ${extension}`,
       {
-        ...freeNumber,
+        ...optionalRowNumber,
         ...materials,
         availableStock: { morenName: '可用库存', showType: 'input', ...total(0) },
         ...each('numberShow allPriceShow', total(0)),
@@ -36,18 +48,21 @@ export const production: Layouts = {
       },
     ),
   生产成品明细: () =>
-    std(`idx goodsNumber goodsName norms unit numberShow salePriceShow allPriceShow remark basicNumber2 ${extension}`, {
-      ...freeNumber,
-      numberShow: total(0),
-      salePriceShow: { morenName: '成本价', showType: undefined },
-      allPriceShow: { showType: undefined, ...total(0) },
-      basicNumber2,
-    }),
+    standardColumns(
+      `idx goodsNumber goodsName norms unit numberShow salePriceShow allPriceShow remark basicNumber2 ${extension}`,
+      {
+        ...optionalRowNumber,
+        numberShow: total(0),
+        salePriceShow: { morenName: '成本价', showType: undefined },
+        allPriceShow: { showType: undefined, ...total(0) },
+        basicNumber2,
+      },
+    ),
   拆装单拆前明细: () =>
-    std(
+    standardColumns(
       `idx unit norms pihao remark unitList goodsName numberShow goodsNumber allPriceShow costPriceShow ${extension}`,
       {
-        ...freeNumber,
+        ...optionalRowNumber,
         pihao: { morenName: '批号', cellWidth: '150px' },
         numberShow: total(0),
         allPriceShow: { showType: undefined, ...total(0) },
@@ -55,11 +70,11 @@ export const production: Layouts = {
       },
     ),
   拆装单拆后明细: () =>
-    std(
+    standardColumns(
       `idx unit norms pihao remark unitList costPrice salePriceShow goodsName numberShow goodsNumber allPriceShow
       ${extension}`,
       {
-        ...freeNumber,
+        ...optionalRowNumber,
         pihao: { morenName: '批号', cellWidth: '150px', noModify: true },
         costPrice: { morenName: '成本价' },
         salePriceShow: { morenName: '单价', showType: undefined },

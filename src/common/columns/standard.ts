@@ -4,17 +4,19 @@ import type { Column } from './column'
 
 export type Overrides = Record<string, Partial<Column>>
 
-export const off = { morenState: false, zidingyiState: false }
-/** A column that is marked as visible by default, but is hidden until the user turns it on. */
-export const folded = { zidingyiState: false }
+/** A column that is hidden by default. */
+export const hidden = { morenState: false, zidingyiState: false }
+/** A column whose default is "visible", but which is hidden until the user turns it on. */
+export const initiallyHidden = { zidingyiState: false }
 
 /** A row number that the user can hide. */
-export const freeNumber = { idx: { noModify: undefined } }
+export const optionalRowNumber = { idx: { noModify: undefined } }
 
+/** Shows the sum of the column. `sumValue` is the sum of an empty table. */
 export const total = (sumValue: Column['sumValue']) => ({ isSum: true, sumValue })
 
-const typed = { showType: 'input' } as const
-const extra = { ...off, cellWidth: '180px', noModify: false }
+const inputCell = { showType: 'input' } as const
+const optionalColumn = { ...hidden, cellWidth: '180px', noModify: false }
 
 /** Five numbered columns, such as extension fields. */
 const numbered = (props: string, title: string, column: Partial<Column>): Overrides =>
@@ -34,28 +36,28 @@ const standard: Overrides = {
   unit: { morenName: '单位', showType: 'selectDw' },
   unitList: { morenName: '单位数据', isShow: false, cellWidth: undefined },
   hmxStorehouseId: { cellWidth: '120px', isRequired: true, showType: 'selectCk' },
-  numberShow: { morenName: '数量', isRequired: true, ...typed },
-  salePriceShow: typed,
-  discountRate: { morenName: '折扣率%', ...typed },
-  discountUnitPriceShow: { morenName: '折扣单价', ...typed },
-  taxRate: { morenName: '税率%', ...typed },
-  taxUnitPriceShow: { morenName: '含税单价', ...typed },
+  numberShow: { morenName: '数量', isRequired: true, ...inputCell },
+  salePriceShow: inputCell,
+  discountRate: { morenName: '折扣率%', ...inputCell },
+  discountUnitPriceShow: { morenName: '折扣单价', ...inputCell },
+  taxRate: { morenName: '税率%', ...inputCell },
+  taxUnitPriceShow: { morenName: '含税单价', ...inputCell },
   taxPriceShow: { morenName: '税额' },
-  allPriceShow: { morenName: '金额', ...typed },
+  allPriceShow: { morenName: '金额', ...inputCell },
   arrivalTime: { morenName: '到货日期', cellWidth: '130px', showType: 'date' },
   arrivalNumber: { morenName: '已到货数量', ...total(0) },
   notArrivalNumberShow: { morenName: '未到货数量', ...total(0) },
   isGive: { morenName: '赠品', cellWidth: '60px', showType: 'check' },
-  remark: { morenName: '备注', ...typed },
-  outerGoodsName: { morenName: '外部商品名称', ...typed },
-  outerGoodsNumber: { morenName: '外部商品编码', ...typed },
-  outerGoodsSpecs: { morenName: '外部商品规格', ...typed },
-  outerGoodsUnit: { morenName: '外部单位', ...typed },
-  ...numbered('orderInfoExtendField', '明细扩展属性', { ...extra, ...typed }),
-  ...numbered('extendField', '商品扩展属性', { ...extra, ...typed, noCustom: true }),
-  ...numbered('extendValue', '明细扩展数值', { ...extra, editHeader: false }),
-  formulaId: { morenName: '计算公式名称', ...extra },
-  formula: { morenName: '自定义计算公式', ...extra },
+  remark: { morenName: '备注', ...inputCell },
+  outerGoodsName: { morenName: '外部商品名称', ...inputCell },
+  outerGoodsNumber: { morenName: '外部商品编码', ...inputCell },
+  outerGoodsSpecs: { morenName: '外部商品规格', ...inputCell },
+  outerGoodsUnit: { morenName: '外部单位', ...inputCell },
+  ...numbered('orderInfoExtendField', '明细扩展属性', { ...optionalColumn, ...inputCell }),
+  ...numbered('extendField', '商品扩展属性', { ...optionalColumn, ...inputCell, noCustom: true }),
+  ...numbered('extendValue', '明细扩展数值', { ...optionalColumn, editHeader: false }),
+  formulaId: { morenName: '计算公式名称', ...optionalColumn },
+  formula: { morenName: '自定义计算公式', ...optionalColumn },
 }
 
 const namesOf = (columns: string) => columns.match(/\S+/g) ?? []
@@ -73,7 +75,7 @@ export const each = (columns: string, column: Partial<Column>): Overrides =>
   Object.fromEntries(namesOf(columns).map((props) => [props, column]))
 
 /** The named columns in the given order, with their overrides. An override with `undefined` removes a property. */
-export const std = (columns: string, overrides: Overrides = {}): Column[] =>
+export const standardColumns = (columns: string, overrides: Overrides = {}): Column[] =>
   namesOf(columns).map((props) => ({
     props,
     morenName: '',

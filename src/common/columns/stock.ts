@@ -1,22 +1,25 @@
 import type { Layouts } from './column'
-import { each, extension, goods, outerCodes, std, total, type Overrides } from './standard'
+import { each, extension, goods, outerCodes, standardColumns, total, type Overrides } from './standard'
 
 /** The default columns of stock bills. */
 
-/** The columns for the goods, followed by the own columns of the layout, which all have the same width. */
-function stockLines(cellWidth: string, own: Overrides, others?: Overrides) {
-  const ownColumns = Object.entries(own).map(([props, column]) => [props, { cellWidth, ...column }])
-  return std(`idx goodsNumber goodsCode goodsName norms unit ${Object.keys(own).join(' ')} remark ${extension}`, {
-    goodsName: { cellWidth: '200px' },
-    norms: { cellWidth: '80px' },
-    unit: { cellWidth },
-    remark: { cellWidth: '200px' },
-    ...Object.fromEntries(ownColumns),
-    ...others,
-  })
+/** The columns that describe the goods, then those that are specific to the layout, which all have the same width. */
+function stockLines(cellWidth: string, specific: Overrides, overrides?: Overrides) {
+  const specificColumns = Object.entries(specific).map(([props, column]) => [props, { cellWidth, ...column }])
+  return standardColumns(
+    `idx goodsNumber goodsCode goodsName norms unit ${Object.keys(specific).join(' ')} remark ${extension}`,
+    {
+      goodsName: { cellWidth: '200px' },
+      norms: { cellWidth: '80px' },
+      unit: { cellWidth },
+      remark: { cellWidth: '200px' },
+      ...Object.fromEntries(specificColumns),
+      ...overrides,
+    },
+  )
 }
 
-const lossLines = (others?: Overrides) =>
+const lossLines = (overrides?: Overrides) =>
   stockLines(
     '150px',
     {
@@ -24,22 +27,25 @@ const lossLines = (others?: Overrides) =>
       costPriceShow: { morenName: '成本价' },
       priceShow: { morenName: '金额', ...total('0.00') },
     },
-    others,
+    overrides,
   )
 
 const otherLines = (warehouse: string) =>
-  std(`${goods} hmxStorehouseId numberShow salePriceShow allPriceShow isGive remark ${outerCodes} ${extension}`, {
-    hmxStorehouseId: { morenName: warehouse },
-    numberShow: total('0.00'),
-    salePriceShow: { morenName: '单价' },
-    allPriceShow: total('0.00'),
-  })
+  standardColumns(
+    `${goods} hmxStorehouseId numberShow salePriceShow allPriceShow isGive remark ${outerCodes} ${extension}`,
+    {
+      hmxStorehouseId: { morenName: warehouse },
+      numberShow: total('0.00'),
+      salePriceShow: { morenName: '单价' },
+      allPriceShow: total('0.00'),
+    },
+  )
 
-const optionalNumber = { isRequired: undefined, ...total(0) }
+const optionalQuantity = { isRequired: undefined, ...total(0) }
 
 export const stock: Layouts = {
   期初库存录入: () =>
-    std(
+    standardColumns(
       `idx goodsNumber goodsCode goodsName norms unit numberShow costPriceShow stockPriceShow assistUnit assistNumberShow
       remark`,
       {
@@ -67,14 +73,14 @@ export const stock: Layouts = {
   调拨单同价调拨: () =>
     stockLines('150px', {
       costPriceShow: { morenName: '原成本价' },
-      numberShow: optionalNumber,
+      numberShow: optionalQuantity,
       priceShow: { morenName: '金额', ...total(0) },
     }),
   调拨单变价调拨: () =>
     stockLines('150px', {
       costPriceShow: { morenName: '原成本价' },
       allotPriceShow: { morenName: '调拨单价', showType: 'input' },
-      numberShow: optionalNumber,
+      numberShow: optionalQuantity,
       allotAllpriceShow: { morenName: '调拨差额', ...total(0) },
       priceShow: { morenName: '金额', ...total(0) },
     }),

@@ -2,15 +2,15 @@ import type { Column, Layouts } from './column'
 import {
   each,
   extension,
-  folded,
+  initiallyHidden,
   formula,
-  freeNumber,
+  optionalRowNumber,
   goods,
   lineFields,
-  off,
+  hidden,
   outerCodes,
   prices,
-  std,
+  standardColumns,
   total,
   type Overrides,
 } from './standard'
@@ -18,18 +18,25 @@ import {
 /** The default columns of purchase bills, sales bills and invoices. */
 
 interface TradeLines {
-  warehouse: string
-  price: string
-  sum: Column['sumValue']
-  /** How the discount and tax columns start. */
+  warehouseTitle: string
+  priceTitle: string
+  initialTotal: Column['sumValue']
+  /** The initial visibility of the discount and tax columns. */
   discounts: Partial<Column>
   /** Columns between the amount and the gift mark. */
   progress?: string
-  others?: Overrides
+  overrides?: Overrides
 }
 
-const tradeLines = ({ warehouse, price, sum, discounts, progress = '', others }: TradeLines) =>
-  std(
+const tradeLines = ({
+  warehouseTitle: warehouse,
+  priceTitle: price,
+  initialTotal: sum,
+  discounts,
+  progress = '',
+  overrides: others,
+}: TradeLines) =>
+  standardColumns(
     `${goods} hmxStorehouseId numberShow salePriceShow ${prices} allPriceShow ${progress}
     isGive remark ${outerCodes} ${extension} ${formula}`,
     {
@@ -43,7 +50,7 @@ const tradeLines = ({ warehouse, price, sum, discounts, progress = '', others }:
   )
 
 const invoiceLines = () =>
-  std(
+  standardColumns(
     `billDate billNumber goodsNumber goodsName goodsCode norms unit numberShow discountUnitPriceShow discountPriceShow
     taxRate taxPriceShow invoicedPriceShow invoiceablePriceShow thisInvoicePriceShow remark ${lineFields}`,
     {
@@ -59,7 +66,7 @@ const invoiceLines = () =>
   )
 
 const invoiceBills = () =>
-  std(
+  standardColumns(
     `billDate billNumber customBillNumber discountPriceShow invoicedPriceShow invoiceablePriceShow thisInvoicePriceShow
     remark ${lineFields}`,
     { ...invoiceFigures, customBillNumber: { morenName: '自定义单据编号', cellWidth: '150px' } },
@@ -78,28 +85,52 @@ const invoiceFigures: Overrides = {
 export const trade: Layouts = {
   采购订单列配置: () =>
     tradeLines({
-      warehouse: '入货仓库',
-      price: '采购单价',
-      sum: 0,
-      discounts: off,
+      warehouseTitle: '入货仓库',
+      priceTitle: '采购单价',
+      initialTotal: 0,
+      discounts: hidden,
       progress: 'arrivalTime arrivalNumber notArrivalNumberShow',
     }),
-  采购入库单: () => tradeLines({ warehouse: '入货仓库', price: '采购单价', sum: '0.0000', discounts: folded }),
-  采购退货单列配置: () => tradeLines({ warehouse: '退货仓库', price: '退货单价', sum: '0.00', discounts: folded }),
+  采购入库单: () =>
+    tradeLines({
+      warehouseTitle: '入货仓库',
+      priceTitle: '采购单价',
+      initialTotal: '0.0000',
+      discounts: initiallyHidden,
+    }),
+  采购退货单列配置: () =>
+    tradeLines({
+      warehouseTitle: '退货仓库',
+      priceTitle: '退货单价',
+      initialTotal: '0.00',
+      discounts: initiallyHidden,
+    }),
   采购换货换入明细: () =>
-    tradeLines({ warehouse: '入货仓库', price: '采购单价', sum: '0.00', discounts: folded, others: freeNumber }),
+    tradeLines({
+      warehouseTitle: '入货仓库',
+      priceTitle: '采购单价',
+      initialTotal: '0.00',
+      discounts: initiallyHidden,
+      overrides: optionalRowNumber,
+    }),
   采购换货换出明细: () =>
-    tradeLines({ warehouse: '换出仓库', price: '退货单价', sum: '0.00', discounts: folded, others: freeNumber }),
+    tradeLines({
+      warehouseTitle: '换出仓库',
+      priceTitle: '退货单价',
+      initialTotal: '0.00',
+      discounts: initiallyHidden,
+      overrides: optionalRowNumber,
+    }),
 
   销售订单: () =>
     tradeLines({
-      warehouse: '出货仓库',
-      price: '销售单价',
-      sum: 0,
-      discounts: folded,
+      warehouseTitle: '出货仓库',
+      priceTitle: '销售单价',
+      initialTotal: 0,
+      discounts: initiallyHidden,
       progress: 'deliverTime deliverNumber notDeliverNumberShow',
-      others: {
-        ...freeNumber,
+      overrides: {
+        ...optionalRowNumber,
         ...each('goodsNumber goodsCode', { noModify: false }),
         deliverTime: { morenName: '发货日期', cellWidth: '130px', showType: 'date' },
         deliverNumber: { morenName: '已发货数量', ...total(0) },
@@ -108,34 +139,40 @@ export const trade: Layouts = {
     }),
   销售出库单列配置: () =>
     tradeLines({
-      warehouse: '出货仓库',
-      price: '销售单价',
-      sum: '0.00',
-      discounts: folded,
+      warehouseTitle: '出货仓库',
+      priceTitle: '销售单价',
+      initialTotal: '0.00',
+      discounts: initiallyHidden,
       progress: 'deliverNum',
-      others: {
+      overrides: {
         idx: { cellWidth: '80px' },
         deliverNum: { morenName: '送货数量', showType: 'input', ...total(0) },
       },
     }),
   销售退货单列配置: () =>
     tradeLines({
-      warehouse: '退货仓库',
-      price: '退货单价',
-      sum: '0.00',
+      warehouseTitle: '退货仓库',
+      priceTitle: '退货单价',
+      initialTotal: '0.00',
       discounts: { morenState: false },
-      others: { taxPriceShow: off },
+      overrides: { taxPriceShow: hidden },
     }),
   销售换货换入明细: () =>
     tradeLines({
-      warehouse: '退货仓库',
-      price: '退货单价',
-      sum: '0.00',
-      discounts: off,
-      others: { ...freeNumber, ...each('taxUnitPriceShow taxPriceShow', folded) },
+      warehouseTitle: '退货仓库',
+      priceTitle: '退货单价',
+      initialTotal: '0.00',
+      discounts: hidden,
+      overrides: { ...optionalRowNumber, ...each('taxUnitPriceShow taxPriceShow', initiallyHidden) },
     }),
   销售换货换出明细: () =>
-    tradeLines({ warehouse: '出货仓库', price: '销售单价', sum: '0.00', discounts: {}, others: freeNumber }),
+    tradeLines({
+      warehouseTitle: '出货仓库',
+      priceTitle: '销售单价',
+      initialTotal: '0.00',
+      discounts: {},
+      overrides: optionalRowNumber,
+    }),
 
   进项发票信息: invoiceLines,
   销项发票信息: invoiceLines,

@@ -7,8 +7,8 @@ test.each([
   [{ code: 500 }, '保存失败'],
   [{ code: 200, message: null }, ''],
   [{ success: true, code: 0, message: '保存成功！' }, '保存成功！'],
-])('what the user reads of %o', (body, told) => {
+])('the reply %o shows the message "%s"', (body, shown) => {
   const { message } = withReason(body as never)
-  expect(message && reasonOr(message, '保存失败')).toBe(told)
-  expect(message !== '').toBe(told !== '')
+  expect(message && reasonOr(message, '保存失败')).toBe(shown)
+  expect(message !== '').toBe(shown !== '')
 })

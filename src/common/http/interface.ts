@@ -1,8 +1,8 @@
 import { hideLoading, showLoading, showToast } from '@/platform/dialogs'
-import { navigateTo, pageDrawing, reLaunch, topPage } from '@/platform/stack'
+import { navigateTo, pagePainting, reLaunch, topPage } from '@/platform/stack'
 import { storage } from '@/platform/storage'
 import { after, delays, timeLimit } from '@/platform/timing'
-import { holdsWork } from '@/platform/unsaved'
+import { hasUnsavedInput } from '@/platform/unsaved'
 import { BASE_URL, url_whiteList } from './config'
 
 /** The format of every reply of the server. */
@@ -27,7 +27,7 @@ interface RequestOptions {
   method?: Method
   data?: Data
   showLoading?: unknown
-  /** The format of the request body: "json", or any other value for a form, which is usual for DELETE. */
+  /** The format of the request body: "json", or any other value for a form. The default is a form for DELETE only. */
   dataType?: string
   baseUrl?: string
 }
@@ -55,7 +55,7 @@ const expired = 'Token失效，请重新登录'
 function toSignIn(): void {
   if (topPage.value?.path === signInPage) return
   // If a page has unsaved work, for example because another tab has signed out, it stays below the sign-in page.
-  if (holdsWork()) navigateTo(signInPage, { keepsWork: true })
+  if (hasUnsavedInput()) navigateTo(signInPage, { keepsWork: true })
   else reLaunch(signInPage)
   showToast('登录已过期，请重新登录')
 }
@@ -71,8 +71,8 @@ function withAccountBook(url: string, data?: Data): Data | undefined {
 const asText = (value: unknown) => (typeof value === 'object' ? JSON.stringify(value) : String(value))
 
 function asForm(data: Data = {}): URLSearchParams {
-  const given = Object.entries(data).filter(([, value]) => value != null)
-  return new URLSearchParams(given.map(([key, value]) => [key, asText(value)]))
+  const entries = Object.entries(data).filter(([, value]) => value != null)
+  return new URLSearchParams(entries.map(([key, value]) => [key, asText(value)]))
 }
 
 export const sessionHeaders = () => ({
@@ -92,8 +92,8 @@ async function send(options: RequestOptions): Promise<Response> {
   const json = dataType === 'json'
   const query = method === 'GET' && data ? `?${asForm(data)}` : ''
   const body = method === 'GET' || !data ? undefined : json ? JSON.stringify(data) : asForm(data)
-  const drawing = pageDrawing()
-  if (drawing) await drawing
+  const painting = pagePainting()
+  if (painting) await painting
   try {
     return await fetch(baseUrl + url + query, {
       method,
@@ -114,9 +114,10 @@ export function checkSession(status: number, body?: Partial<Reply>): void {
   throw new SignedOut(expired, status, body)
 }
 
-/** The message for a refusal without a reason, unless the page has its own. */
+/** The message for a refusal without a reason. */
 const unexplained = '操作失败，请稍后重试'
-export const reasonOr = (message: string, words: string) => (message && message !== unexplained ? message : words)
+/** The reason of a refusal or, if the server gave none, the message of the page. */
+export const reasonOr = (message: string, fallback: string) => (message && message !== unexplained ? message : fallback)
 
 /** Completes a reply, so that a refusal always has a message. */
 export function withReason(body: Partial<Reply>): Reply {

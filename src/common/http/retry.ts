@@ -3,25 +3,25 @@ import { delays, wait } from '@/platform/timing'
 import { getCurrentScope, onScopeDispose } from 'vue'
 import { RequestFailed, SignedOut, type Reply } from './interface'
 
-const longestPause = 5
+const maxPauseFactor = 5
 
 /**
  * Repeats a request that the page needs until it succeeds or the page is closed, with growing pauses. Only the first
  * failure is shown.
  */
 export function useRetry() {
-  let left = false
-  if (getCurrentScope()) onScopeDispose(() => (left = true))
-  return async <T>(ask: () => Promise<T>): Promise<T> => {
+  let closed = false
+  if (getCurrentScope()) onScopeDispose(() => (closed = true))
+  return async <T>(send: () => Promise<T>): Promise<T> => {
     for (let attempt = 1; ; attempt++) {
       try {
-        return await ask()
+        return await send()
       } catch (error) {
         if (!(error instanceof RequestFailed) || error instanceof SignedOut) throw error
         if (attempt === 1) showToast(error.message)
-        await wait(delays.askAgain * Math.min(attempt, longestPause))
+        await wait(delays.askAgain * Math.min(attempt, maxPauseFactor))
         // The page is closed, so the promise never resolves.
-        if (left) return new Promise<T>(() => undefined)
+        if (closed) return new Promise<T>(() => undefined)
       }
     }
   }

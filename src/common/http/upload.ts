@@ -10,7 +10,7 @@ async function upload<T>(path: string, parts: [name: string, content: File | str
   const response = await fetch(BASE_URL + path, {
     method: 'POST',
     body,
-    // A second tab may have chosen another account book since, which the server would take for this one's.
+    // Without `AccountBook-Id` the server would use the book of the session, which another tab may have changed.
     headers: {
       'X-Access-Token': storage.get<string>('userToken') ?? '',
       'AccountBook-Id': String(storage.get('account_book_id') ?? ''),

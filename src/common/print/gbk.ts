@@ -14,19 +14,19 @@ function readTable(): Map<string, number[]> {
   return table.set('¥', table.get('￥')!)
 }
 
-const [blank, unknown] = [0x20, 0x3f]
+const [space, questionMark] = [0x20, 0x3f]
 
 function bytesOf(character: string): number[] {
   // A control character in a name would be a command to the printer.
-  if (/\p{Cc}/u.test(character)) return [blank]
+  if (/\p{Cc}/u.test(character)) return [space]
   if (character <= '~') return [character.charCodeAt(0)]
   codes ??= readTable()
-  const known = codes.get(character)
-  if (known) return known
-  // The table lacks ², which is printed as 2, and ½, whose blank keeps 1½ from becoming 11/2.
+  const code = codes.get(character)
+  if (code) return code
+  // GBK lacks characters such as ² and ½. They are printed as 2 and, with a space so that 1½ is not 11/2, as 1/2.
   const plain = character.normalize('NFKC').replace(/^(\d+)⁄/, ' $1/')
   if (plain !== character) return toGbk(plain)
-  return [/\s/.test(character) ? blank : unknown]
+  return [/\s/.test(character) ? space : questionMark]
 }
 
 export const toGbk = (text: string): number[] => [...text].flatMap(bytesOf)

@@ -8,10 +8,11 @@ const [HT, LF, ESC, FS, GS] = [0x09, 0x0a, 0x1b, 0x1c, 0x1d]
 const magnified: Record<number, [wide: number, high: number]> = { 9: [1, 2], 25: [2, 2], 17: [2, 3], 34: [3, 3] }
 const magnification = (size = 0) => magnified[size] ?? [1, 1]
 
-const narrowCharacter = 12
+/** The width of a Latin character. A Chinese one has two bytes in GBK and is twice as wide. */
+const dotsPerByte = 12
 
-/** The width of a text in dots. A Chinese character has two bytes in GBK and is twice as wide as a Latin one. */
-export const textWidth = (text: string, size?: number) => toGbk(text).length * narrowCharacter * magnification(size)[0]
+/** The width of a text in dots. */
+export const textWidth = (text: string, size?: number) => toGbk(text).length * dotsPerByte * magnification(size)[0]
 
 type Flag = boolean | number
 const oneByte = (value: number) => Math.min(Math.max(value, 0), 0xff)
@@ -20,8 +21,8 @@ const twoBytes = (value: number) => [value & 0xff, value >> 8]
 function createNew() {
   const data: number[] = []
   const add = (...bytes: number[]) => void data.push(...bytes)
-  const qrCode = (operation: number, ...given: number[]) =>
-    add(GS, 0x28, 0x6b, ...twoBytes(given.length + 2), 0x31, operation, ...given)
+  const qrCode = (operation: number, ...parameters: number[]) =>
+    add(GS, 0x28, 0x6b, ...twoBytes(parameters.length + 2), 0x31, operation, ...parameters)
 
   return {
     init: () => add(ESC, 0x40),

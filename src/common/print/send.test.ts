@@ -12,7 +12,7 @@ vi.mock('@/platform/bluetooth', async (original) => ({
   },
 }))
 
-test('receipts go out one after the other, and one that fails holds up no other', async () => {
+test('receipts are sent one after the other, and a failed one does not block the others', async () => {
   const bytes = (value: number, count: number) => Array<number>(count).fill(value)
   const receipts = [bytes(1, 45), [...bytes(2, 20), 0, ...bytes(2, 40)], bytes(3, 20)]
   const outcomes = await Promise.allSettled(receipts.map((receipt) => sendToPrinter(receipt, Bluetooth.BLEInformation)))

@@ -12,11 +12,11 @@ async function writeInPieces(bytes: number[], { deviceId, writeServiceId, writeC
   }
 }
 
-let earlier: Promise<unknown> = Promise.resolve()
+let previous: Promise<unknown> = Promise.resolve()
 
 /** Sends a receipt to the printer, after all earlier ones. Rejects if a write fails, without sending the rest. */
 export function sendToPrinter(bytes: number[], printer: Printer): Promise<void> {
-  const sent = earlier.then(() => writeInPieces(bytes, printer))
-  earlier = sent.catch(() => undefined)
+  const sent = previous.then(() => writeInPieces(bytes, printer))
+  previous = sent.catch(() => undefined)
   return sent
 }

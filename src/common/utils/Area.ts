@@ -1,7 +1,7 @@
 import { storage } from '@/platform/storage'
 import { areaList } from '@vant/area-data'
 
-/** The provinces, cities and counties of China. The table is heavy: only pages that ask for regions load it. */
+/** The provinces, cities and counties of China. The table is large: import this file only on pages that need it. */
 
 /** The code of a region, or of the country, with the codes and names that lie directly below it. */
 type RegionTable = Record<string, Record<string, string>>
@@ -106,10 +106,10 @@ export class Area {
   }
 }
 
-/** Brings the three lists of the package together: the code of a region begins like that of the region above it. */
+/** Combines the three lists of the package. The code of a region starts with the digits of the region above it. */
 function regionTable({ province_list, city_list, county_list }: typeof areaList): RegionTable {
   const table: RegionTable = { [country]: province_list }
-  const add = (above: string, code: string, name: string) => ((table[above] ??= {})[code] = name)
+  const add = (parent: string, code: string, name: string) => ((table[parent] ??= {})[code] = name)
   for (const [code, name] of Object.entries(city_list)) {
     const province = `${code.slice(0, 2)}0000`
     add(province, code, name === province_list[province] ? '市辖区' : name)
@@ -124,13 +124,13 @@ export const getAreaByAddress = (address: string) => area.getAreaByAddress(addre
 
 /** The regions as the tree that the region pickers show. */
 export function getAreaList(): RegionNode[] {
-  const kept = storage.get<RegionNode[]>('AreaData')
-  if (kept) return kept
+  const stored = storage.get<RegionNode[]>('AreaData')
+  if (stored) return stored
   const nodes = new Map<string, RegionNode>(area.pca.map((region) => [region.id, { ...region }]))
   const provinces: RegionNode[] = []
   for (const node of nodes.values()) {
-    const above = nodes.get(node.pid)
-    if (above) (above.children ??= []).push(node)
+    const parent = nodes.get(node.pid)
+    if (parent) (parent.children ??= []).push(node)
     else provinces.push(node)
   }
   storage.set('AreaData', provinces)

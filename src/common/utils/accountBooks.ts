@@ -65,11 +65,11 @@ export async function switchAccountBook(id: string): Promise<boolean> {
       return false
     }
     storage.keepThis()
-    takeToken()
+    promoteTemporaryToken()
     keepPermissions(result)
     storage.remove('WLDW')
     await Promise.all([setAccountBookId(id), getIsLeader(), loadParameters()])
-    forgetBookBefore(id)
+    clearPreviousBook(id)
     rebuildPages()
     return true
   } finally {
@@ -78,7 +78,7 @@ export async function switchAccountBook(id: string): Promise<boolean> {
 }
 
 /** Clears the stored data of the previous account book at once, because pages may read it before home is shown. */
-function forgetBookBefore(id: string): void {
+function clearPreviousBook(id: string): void {
   const book = storage.get<AccountBook>('account_book')
   for (const key of ['account_book_info', 'account_book_name', 'current_account_period_start']) storage.remove(key)
   if (book?.id === id) keepBookInUse(book)
@@ -91,7 +91,7 @@ export function keepBookInUse(book: AccountBook): Promise<void> {
 }
 
 /** Turns the temporary token, which a user without an account book gets, into the token of the session. */
-function takeToken(): void {
+function promoteTemporaryToken(): void {
   const token = storage.get('userToken-temp')
   if (!token) return
   storage.set('userToken', token)

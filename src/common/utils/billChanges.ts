@@ -6,5 +6,5 @@ export const billsChanged = 'billsChanged'
 /** Must be called after a bill was saved or has changed its status. */
 export const noteBillChange = () => emit(billsChanged)
 
-/** The event after a list was reloaded, with its old and new rows. The page of a row uses it to update its record. */
+/** The event after a list was reloaded, with its old and new rows. A page that shows one of the rows updates it. */
 export const rowsRenewed = 'rowsRenewed'

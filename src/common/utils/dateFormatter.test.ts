@@ -28,7 +28,7 @@ test.each([
   expect(`${dates.getLastMonthStartDate()} ${dates.getLastMonthEndDate()}`).toBe(lastMonth)
 })
 
-test('days and years are counted over their ends', () => {
+test('dates are computed across the ends of months and years', () => {
   at('2024-03-01')
   expect(dates.GetDateStr(1)).toBe('2024-02-29')
   expect(dates.getNextDate('2023-12-31', 1)).toBe('2024-01-01')
@@ -48,7 +48,7 @@ test.each([
 
 const answerWith = (body: object) => vi.fn(async () => Response.json(body))
 
-test('the accounting period begins when the server says, else with the month', async () => {
+test('the accounting period starts on the date from the server or, without one, with the month', async () => {
   at('2024-05-20')
   const fetch = answerWith({ success: true, result: { enableDate: '2024-04-01 00:00:00' } })
   vi.stubGlobal('fetch', fetch)
@@ -63,15 +63,15 @@ test('the accounting period begins when the server says, else with the month', a
 
 test.each([
   ['a refusal', answerWith({ success: false, message: '没有权限', result: null })],
-  ['a broken line', vi.fn().mockRejectedValue(new TypeError('offline'))],
+  ['a lost connection', vi.fn().mockRejectedValue(new TypeError('offline'))],
   [
-    'an answer for a book that has been left meanwhile',
+    'a reply for an account book that is no longer the current one',
     vi.fn(async () => {
       storage.set('account_book_info', { id: '8' })
       return Response.json({ success: true, result: { enableDate: '2024-04-01' } })
     }),
   ],
-])('%s leaves the known start of the period', async (_, fetch) => {
+])('%s does not change the stored start of the period', async (_, fetch) => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   vi.stubGlobal('fetch', fetch)
   storage.set('account_book_info', { id: '7' })

@@ -52,19 +52,19 @@ export const startBeforeEnd = (start: string, end: string) => readDate(start) > 
 export const getCurrentPeriodStartDate = () =>
   storage.get<string>('current_account_period_start')?.trim() || getMonthStartDate()
 
-const bookInUse = () => storage.get<AccountBook>('account_book_info')?.id
+const currentBookId = () => storage.get<AccountBook>('account_book_info')?.id
 
 /** Reads and stores the first day of the current accounting period. If that fails, the stored date is kept. */
 export async function syncAccountPeriodCache(): Promise<void> {
-  const id = bookInUse()
+  const id = currentBookId()
   if (!id) return
   try {
     const { success, result } = await getAction<{ enableDate?: string } | null>(
       '/accountsCheckout/hmxFinalSettlementRecord/queryVDate',
       { hmxAccountBookId: id },
     )
-    const stillInUse = id === bookInUse()
-    if (success && result?.enableDate && stillInUse)
+    const stillCurrent = id === currentBookId()
+    if (success && result?.enableDate && stillCurrent)
       storage.set('current_account_period_start', formatDate(readDate(result.enableDate)))
   } catch (error) {
     console.warn('The start of the accounting period could not be read', error)

@@ -12,7 +12,7 @@ test.each([
   expect(exportName(table)).toBe(name)
 })
 
-test('a cell that spans pushes the others aside', () => {
+test('a cell that spans several columns and rows moves the following cells', () => {
   const rows = [[{ content: 'a', colspan: 2, rowspan: 2 }, { content: 'b' }], [{ content: 'c' }]]
   expect(placeCells(rows).map((cells) => cells.map((cell) => cell?.content ?? '-').join(''))).toEqual(['a-b', '--c'])
 })

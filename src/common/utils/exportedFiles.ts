@@ -1,7 +1,7 @@
 import { showToast } from '@/platform/dialogs'
 import { removeSavedFile, savedPaths, saveFile, type SavedFile } from '@/platform/savedFiles'
 import { storage } from '@/platform/storage'
-import { delays } from '@/platform/timing'
+import { dayLength, delays } from '@/platform/timing'
 
 /** The exported files, of which the application keeps copies. */
 
@@ -15,24 +15,23 @@ const key = 'saveExcelPath'
 /** The list of exported files, newest first. */
 export const exportedFiles = () => storage.get<ExportedFile[]>(key) ?? []
 
-const day = 24 * 3600_000
 const savedAt = (path: string) => Number(path.split('/')[1])
 
 /**
  * Deletes old copies that are no longer listed, because the list is lost when the session ends. Copies from the last
  * day are kept: another tab may list them for another user or account book.
  */
-async function dropForgotten() {
+async function deleteUnlistedCopies() {
   // Reads the list again, because another tab may have changed it.
-  storage.renew(key)
+  storage.reload(key)
   const listed = new Set(exportedFiles().map(({ filePath }) => filePath))
-  const forgotten = (path: string) => !listed.has(path) && savedAt(path) < Date.now() - day
-  for (const path of (await savedPaths()).filter(forgotten)) await removeSavedFile(path)
+  const isUnlisted = (path: string) => !listed.has(path) && savedAt(path) < Date.now() - dayLength
+  for (const path of (await savedPaths()).filter(isUnlisted)) await removeSavedFile(path)
 }
 
 export async function recordExport(file: File): Promise<void> {
   try {
-    await dropForgotten()
+    await deleteUnlistedCopies()
     const entry = { ...(await saveFile(file)), name: file.name, daochuId: Date.now().toString(36) }
     storage.set(key, [entry, ...exportedFiles()])
   } catch (error) {
@@ -43,7 +42,7 @@ export async function recordExport(file: File): Promise<void> {
 /** Removes a file from the list, even if its copy no longer exists. */
 export async function removeExport({ filePath }: ExportedFile): Promise<void> {
   await removeSavedFile(filePath).catch(() => undefined)
-  storage.renew(key)
+  storage.reload(key)
   const others = exportedFiles().filter((entry) => entry.filePath !== filePath)
   storage.set(key, others)
 }

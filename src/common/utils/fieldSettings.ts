@@ -26,8 +26,8 @@ export function valueOf<T>(setting: Setting | null | undefined): T | undefined {
  */
 export async function addSetting(api: string, value: unknown): Promise<Reply<string | undefined>> {
   const reply = await postAction(`${path}/add`, { api, fieldSetting: JSON.stringify(value) })
-  const kept = reply.code === 200 ? await readSetting(api).catch(() => undefined) : undefined
-  return { ...reply, result: kept?.result?.id }
+  const stored = reply.code === 200 ? await readSetting(api).catch(() => undefined) : undefined
+  return { ...reply, result: stored?.result?.id }
 }
 
 /** Changes the setting with the given id. */

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { getFormulaText, updateResultByFormula } from './formula'
 
-/** A formula as the key pad writes it: fields whole, digits one by one. */
+/** The stored form of a formula. As on the number pad, a field is one token, and so is each digit. */
 function tokens(formula: string) {
   const keys = formula.match(/[a-z]\w*|./gi) ?? []
   return JSON.stringify(keys.map((key) => ({ text: key, props: /\d/.test(key[0]) ? Number(key) : key })))
@@ -41,13 +41,13 @@ test.each([
 })
 
 test.each(['number+2', 'number=', '=extendValue1', 'number=extendValue1=extendValue2', 'number+1=salePrice'])(
-  '%s is no complete formula and leaves every result empty',
+  '%s is not a complete formula, so all results are empty',
   (formula) => {
     expect(results(formula, { number: 3 })).toEqual(['', '', '', '', ''])
   },
 )
 
-test('a formula reads with the titles that its columns have now', () => {
+test('the text of a formula contains the current titles of its columns', () => {
   const line = { formulaList: [{ id: 7, formulaJson: tokens('number*1.5+extendField1-extendField2=extendValue1') }] }
   const columns = [
     { props: 'number', morenName: '数量', zidingyiName: '件数' },

@@ -17,14 +17,14 @@ import {
   withCents,
 } from './numbers'
 
-const places = (given: object) =>
+const setDecimals = (changes: object) =>
   storage.set('toFixedList', {
     unitPrice: 2,
     formatUnitPrice: false,
     allPrice: 2,
     formatAllPrice: false,
     number: 2,
-    ...given,
+    ...changes,
   })
 
 test.each([
@@ -42,7 +42,7 @@ test.each([
   expect([accAdd(a, b), accSub(a, b), accMul(a, b)]).toEqual([sum, difference, product])
 })
 
-test('lists are added and subtracted with what they hide or miss as zero', () => {
+test('hidden and missing figures count as zero in sums and differences of lists', () => {
   expect(accAddMoreParam(['1,200.50', '300', '******', 'abc', null])).toBe(1500.5)
   expect(accAddMoreParam(['abc'])).toBe(0)
   expect(accAddMoreParam([])).toBe(0)
@@ -51,7 +51,7 @@ test('lists are added and subtracted with what they hide or miss as zero', () =>
   expect(accSubMoreParam([])).toBe(0)
 })
 
-test('the quick ways agree with exact decimals for figures of every size', () => {
+test('fast calculation and rounding give the same results as exact decimals', () => {
   Decimal.set({ precision: 60 })
   for (let step = 1; step < 5000; step++) {
     const a = Number((Math.sin(step) * 10 ** (step % 13)).toFixed(step % 6))
@@ -81,13 +81,13 @@ test.each([
   ['abc', 2, '0.00'],
   ['-', 2, '0.00'],
   ['******', 2, '0.00'],
-])('%s with %i places reads %s', (value, count, text) => {
+])('%s with %i decimals is formatted as %s', (value, count, text) => {
   expect(valueFixed(value, count, true)).toBe(text)
 })
 
 test('prices, amounts and quantities follow the parameters of the account book', () => {
   expect(formatPrice(1234)).toBe('1,234.00')
-  places({ unitPrice: 0, formatUnitPrice: true, allPrice: 4 })
+  setDecimals({ unitPrice: 0, formatUnitPrice: true, allPrice: 4 })
   expect([formatUnitPrice(1234.4), formatPrice(1234.567), formatNumber('1,234.5')]).toEqual([
     '1,234',
     '1234.57',
@@ -127,4 +127,4 @@ test.each([
   [8.333333333333, '8.33'],
   [0.034666666667, '0.0347'],
   [0, ''],
-])('%s rests in its field as "%s"', (amount, text) => expect(withCents(amount)).toBe(text))
+])('an input field shows the amount %s as "%s"', (amount, text) => expect(withCents(amount)).toBe(text))

@@ -8,7 +8,7 @@ import { delays } from '@/platform/timing'
 
 export type PermissionMap = Record<string, string[]>
 
-/** The operation codes of which each allows viewing a menu. */
+/** The operation codes that allow viewing a menu. One of them is enough. */
 const openingCodes = new Set([
   'view',
   'kckqtrdj',
@@ -27,9 +27,9 @@ const openingCodes = new Set([
 /** Stores the permissions of the user, and the menus that he may view with them. */
 export function keepPermissions(permissions: PermissionMap | null): void {
   const menus = Object.entries(permissions ?? {})
-  const open = menus.filter(([, codes]) => codes?.some((code) => openingCodes.has(code))).map(([menu]) => menu)
+  const viewable = menus.filter(([, codes]) => codes?.some((code) => openingCodes.has(code))).map(([menu]) => menu)
   storage.set('userPermissions', permissions ?? {})
-  storage.set('menuPermissions', open)
+  storage.set('menuPermissions', viewable)
 }
 
 /** Each flag with the operation codes that grant it. */

@@ -10,7 +10,7 @@ test.each([
   expect(fittedSize(width, height)).toEqual({ width: newWidth, height: newHeight })
 })
 
-test('quality falls until the picture is small enough, and then no further', () => {
+test('the quality is reduced only until the picture is small enough', () => {
   const tried: string[] = []
   const encode = (quality: number) => {
     tried.push(quality.toFixed(2))

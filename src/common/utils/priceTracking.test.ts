@@ -26,13 +26,13 @@ test.each([
   [{}, { 1: { val: 0 }, 2: box, 3: null, 4: { val: 80 } }, 0, 100],
   [{ bid: 'purchase' }, { 1: { val: 7 }, 2: { val: 8 }, 3: { val: 70 }, 4: { val: 80 } }, 8, 80],
   [{ bid: 'cprkd', unitScale: 12 }, { 3: { val: 70 }, 5: { val: 3.456 } }, 3.46, 100],
-] as const)('%o with %o costs %d at %s%%', async (given, result, salePrice, discountRate) => {
+] as const)('%o with %o costs %d at %s%%', async (changes, result, salePrice, discountRate) => {
   track(true, true)
   answer({ result })
-  expect(await getAppPriorityValue({ ...request, ...given })).toEqual({ salePrice, discountRate })
+  expect(await getAppPriorityValue({ ...request, ...changes })).toEqual({ salePrice, discountRate })
 })
 
-test('only what the account book tracks is taken', async () => {
+test('only prices and discounts that the account book tracks are used', async () => {
   answer({ result: { 1: { val: 8 }, 3: { val: 80 }, 5: { val: 9 } } })
   track(false, true)
   expect(await getAppPriorityValue(request)).toEqual({ salePrice: 0, discountRate: 80 })
@@ -44,7 +44,7 @@ test('only what the account book tracks is taken', async () => {
 test.each([
   [{ success: false, code: 500, message: '没有权限' }, 200],
   [{ message: '没有权限' }, 503],
-])('a failure is shown, and is not taken for a goods without a tracked price', async (reply, status) => {
+])('a failure shows its message, and returns nothing instead of a price of 0', async (reply, status) => {
   track(true, true)
   answer(reply, status)
   expect(await getAppPriorityValue(request)).toBeUndefined()

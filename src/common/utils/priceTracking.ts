@@ -56,7 +56,7 @@ export function getTracingPrice(
 }
 
 /** Reads the tracked entries. If that fails, shows the message and returns undefined. */
-async function askEntries(request: Omit<PriceTrackingRequest, 'bid'>): Promise<TrackedEntries | undefined> {
+async function readEntries(request: Omit<PriceTrackingRequest, 'bid'>): Promise<TrackedEntries | undefined> {
   try {
     const { code, message, result } = await postAction<TrackedEntries | null>(
       '/hmxPriorityConfig/hmxPriorityConfig/getAppPriorityConfValById',
@@ -93,14 +93,14 @@ export async function getTracked(
 ): Promise<Tracked | undefined> {
   const { enable_price_tracking, enable_discount_tracking } = sysConfig()
   if (!enable_price_tracking && !enable_discount_tracking) return {}
-  const entries = await askEntries(request)
+  const entries = await readEntries(request)
   if (!entries) return
   const keys = trackings[bid]
-  const valued = (key = 0) => (delcommafy(entries[key]?.val) ? entries[key]! : undefined)
-  const price = enable_price_tracking ? valued(keys.price) : undefined
+  const entryWithValue = (key = 0) => (delcommafy(entries[key]?.val) ? entries[key]! : undefined)
+  const price = enable_price_tracking ? entryWithValue(keys.price) : undefined
   return {
     price: price && (keys.unitless ? { val: price.val, converted: true } : { ...price, converted: !!request.unitRate }),
-    discountRate: enable_discount_tracking ? (valued(keys.discount)?.val ?? undefined) : undefined,
+    discountRate: enable_discount_tracking ? (entryWithValue(keys.discount)?.val ?? undefined) : undefined,
   }
 }
 

@@ -15,7 +15,7 @@ beforeEach(() => {
   vi.clearAllMocks()
 })
 
-test('a barcode leads to its goods, to the hint, or to the reason why not', async () => {
+test('a barcode finds its goods, opens the hint if there are none, or shows why it is refused', async () => {
   const request = { storehouseId: 'w1', barCode: '690' }
   answer({ result: { id: 'g1', specialFunctionType: '1,2' } })
   expect(await scanByPda(request, hint)).toMatchObject({ id: 'g1', specialColorSize: true })
@@ -47,7 +47,7 @@ test.each([
   expect(toast.value?.text).toBe(notice)
 })
 
-test('the record of the barcode library goes to the hint, a refusal to the user', async () => {
+test('the hint receives the record of the barcode library, and the user sees the message of a refusal', async () => {
   const record = { barCode: '690', name: '矿泉水' }
   answer({ result: record })
   await queryGoodsInfo('690', hint)

@@ -2,7 +2,7 @@ import { storage } from '@/platform/storage'
 import { expect, test } from 'vitest'
 import { getSupplementTime, getToFixedListData, setSysConfig, sysConfig } from './session'
 
-test('parameters become flags over their defaults, formats and rates stay as sent', () => {
+test('parameters are stored as flags, except for formats and rates, and missing ones get their default', () => {
   setSysConfig([
     { code: 'allow_negative_inventory', value: '1' },
     { code: 'sales_status', value: '0' },

@@ -35,15 +35,16 @@ interface DecimalPlaces {
   number: number
 }
 
-const keptAsSent = new Set(['unit_price', 'num', 'price', 'tax_rate', 'vat_rate'])
+/** The parameters that are stored as the server sends them. All others are flags. */
+const textParameters = new Set(['unit_price', 'num', 'price', 'tax_rate', 'vat_rate'])
 
 const places: Record<string, number> = { '0': 0, '0.00': 2, '0.0000': 4, '0.00000000': 8, '0.000000000000': 12 }
 export const getFixedlength = (format: unknown) => places[String(format)] ?? 2
 
 /** Stores the system parameters of the account book. Parameters that are not in the list get their default. */
 export function setSysConfig(list: ParameterEntry[] = []): void {
-  const given = list.map(({ code, value }) => [code, keptAsSent.has(code) ? value : Number(value) === 1])
-  const parameters: Parameters = { ...parameterDefaults, ...Object.fromEntries(given) }
+  const received = list.map(({ code, value }) => [code, textParameters.has(code) ? value : Number(value) === 1])
+  const parameters: Parameters = { ...parameterDefaults, ...Object.fromEntries(received) }
   const { separator } = parameters
   storage.set('sysConfigList', parameters)
   storage.set('toFixedList', {
@@ -84,7 +85,7 @@ export const refreshAccountBook = () => loadAccountBook(getAccountBookId())
 
 export const setOpenAccountType = (state: unknown) => storage.set('openAccountType', state)
 
-/** Whether the account book has been opened. Its opening data can only be read then. */
+/** Whether the account book has been opened. From then on its opening data is read-only. */
 export const isBookOpened = () => Number(storage.get('openAccountType')) === openingStates.opened
 
 export const getUserInfoName = () => {

@@ -4,12 +4,12 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { editColumn, getDefaultColumn, loadColumns, takeGoodsTitles } from './setColumn'
 
 /** The settings of an account book by their name. */
-let kept: Record<string, string | undefined>
+let settings: Record<string, string | undefined>
 let writes: string[]
 let refusal: string
 
 beforeEach(() => {
-  kept = {}
+  settings = {}
   writes = []
   refusal = ''
   toast.value = undefined
@@ -18,10 +18,10 @@ beforeEach(() => {
     if (refusal) return Response.json({ success: false, code: 510, message: refusal, result: null })
     if (method === 'GET') {
       const api = new URL(url, 'http://server').searchParams.get('api')!
-      return reply(kept[api] === undefined ? null : { id: `id of ${api}`, fieldSetting: kept[api] })
+      return reply(settings[api] === undefined ? null : { id: `id of ${api}`, fieldSetting: settings[api] })
     }
     const { api, fieldSetting } = JSON.parse(String(body))
-    kept[api] = fieldSetting
+    settings[api] = fieldSetting
     writes.push(`${method} ${api}`)
     return reply(`id of ${api}`)
   })
@@ -71,7 +71,7 @@ test.each([
   ['生产成品明细', 20],
   ['拆装单拆前明细', 21],
   ['拆装单拆后明细', 22],
-])('%s starts with %i titled columns', (api, count) => {
+])('the default layout of %s has %i columns, all with titles', (api, count) => {
   const entries = getDefaultColumn<Column | ColumnGroup>(api)
   const columns = entries.flatMap((entry) => ('subset' in entry ? entry.subset : entry))
   expect(columns).toHaveLength(count)
@@ -79,7 +79,7 @@ test.each([
   expect(columns.filter(({ morenName }) => !morenName)).toEqual([])
 })
 
-test('a table without a layout gets the default and keeps it', async () => {
+test('a table without a stored layout gets the default one, which is stored once', async () => {
   const first = await loadColumns('盘点单')
   expect(first).toEqual({ updateId: 'id of 盘点单', columnData: getDefaultColumn('盘点单') })
   const second = await loadColumns('盘点单')
@@ -87,7 +87,7 @@ test('a table without a layout gets the default and keeps it', async () => {
   expect(writes).toEqual(['POST 盘点单'])
 })
 
-test('the stored choice and order of columns hold', async () => {
+test('the stored order and visibility of columns are used', async () => {
   const [number, name, ...others] = getDefaultColumn('应收款增加')
   await editColumn('应收款增加', [name, { ...number, zidingyiState: false }, ...others], '1')
   const layout = await loadColumns('应收款增加')
@@ -98,36 +98,36 @@ test('the stored choice and order of columns hold', async () => {
   expect(writes).toEqual(['PUT 应收款增加'])
 })
 
-test('a layout from before the table got another column gives way to the default', async () => {
-  kept.盘点单 = JSON.stringify(getDefaultColumn('盘点单').slice(1))
+test('the default layout replaces a stored one that lacks a new column', async () => {
+  settings.盘点单 = JSON.stringify(getDefaultColumn('盘点单').slice(1))
   const layout = await loadColumns('盘点单')
   expect(layout).toEqual({ updateId: 'id of 盘点单', columnData: getDefaultColumn('盘点单') })
   await vi.waitFor(() => expect(writes).toEqual(['PUT 盘点单']))
 })
 
 test.each(['{', '', 'null', '[null,null,null,null]', '[{},{},{},{}]', '{"a":1}'])(
-  'a stored layout that reads %s gives way to the default',
+  'the default layout replaces the damaged layout %s',
   async (stored) => {
-    kept.应收款增加 = stored
+    settings.应收款增加 = stored
     expect((await loadColumns('应收款增加'))?.columnData).toEqual(getDefaultColumn('应收款增加'))
   },
 )
 
-test('a refused read leaves the page as it is and says why', async () => {
+test('a refused request returns no layout and shows the reason', async () => {
   refusal = '账套已到期'
   expect(await loadColumns('盘点单')).toBeUndefined()
   expect(toast.value?.text).toBe('账套已到期')
 })
 
-test('a table without a default has what is stored, and nothing else is ever stored for it', async () => {
+test('a table without a default layout uses the stored one, and none is added for it', async () => {
   expect(await loadColumns('转账单')).toBeUndefined()
-  kept.转账单 = JSON.stringify([{ props: 'bankName' }])
+  settings.转账单 = JSON.stringify([{ props: 'bankName' }])
   expect(names((await loadColumns('转账单'))?.columnData)).toEqual(['bankName'])
   expect(writes).toEqual([])
 })
 
-test("the goods' own fields bear the titles of the goods settings", async () => {
-  kept.商品信息 = JSON.stringify([
+test('the extension fields of goods get their titles from the goods settings', async () => {
+  settings.商品信息 = JSON.stringify([
     { props: 'goodsName', zidingyiName: '品名' },
     { props: 'extendField2', zidingyiName: '产季' },
   ])

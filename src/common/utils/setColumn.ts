@@ -9,8 +9,9 @@ import { handleArrayToObject, handleObjectToArray, showToastNoIcon } from './uti
 
 /** Reads and stores the column layouts of tables. All users of an account book share them. */
 
-const keptByField: Layouts = { ...trade, ...stock, ...production, ...money }
-const defaultColumnTable: Layouts<Column | ColumnGroup> = { ...keptByField, ...lists, ...groupedLists }
+/** The tables whose layout is stored as a record by field. All others are stored as lists. */
+const storedByField: Layouts = { ...trade, ...stock, ...production, ...money }
+const defaultColumnTable: Layouts<Column | ColumnGroup> = { ...storedByField, ...lists, ...groupedLists }
 
 export interface Layout<T = Column> {
   /** The id of the stored layout. Missing if the server has refused to store it. */
@@ -46,8 +47,8 @@ export async function selectColumn<T = Column>(
 export async function addColumn(api: string): Promise<string | undefined> {
   const layout = getDefaultColumn(api)
   if (!layout.length) throw new Error(`${api} has no default layout`)
-  const kept = api in keptByField ? handleArrayToObject(layout, 'props') : layout
-  const { code, message, result } = await addSetting(api, kept)
+  const setting = api in storedByField ? handleArrayToObject(layout, 'props') : layout
+  const { code, message, result } = await addSetting(api, setting)
   if (code === 200) return result
   showToastNoIcon(message)
 }

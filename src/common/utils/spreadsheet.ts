@@ -15,7 +15,7 @@ export interface Cell {
   rowspan?: number
 }
 
-const pixelsPerSign = 7
+const pixelsPerCharacter = 7
 const points = (length?: string) => (length ? parseFloat(length) * 0.75 : undefined)
 
 /** Finds the column of each cell. Cells that span several columns or rows move the following ones. */
@@ -34,7 +34,7 @@ export function placeCells(rows: Cell[][]): (Cell | null)[][] {
 }
 
 /** Writes a cell as text, so that 007 keeps its zeros and =1+1 is not computed. */
-const written = (cell: Cell | null): Row[number] =>
+const asTextCell = (cell: Cell | null): Row[number] =>
   cell && {
     value: cell.content,
     type: String,
@@ -49,9 +49,11 @@ const written = (cell: Cell | null): Row[number] =>
 export async function writeSpreadsheet(rows: Cell[][]): Promise<Blob> {
   const { default: write } = await import('write-excel-file/browser')
   const grid = placeCells(rows)
-  const columns = grid[0]?.map((cell) => ({ width: cell?.width ? parseFloat(cell.width) / pixelsPerSign : undefined }))
+  const columns = grid[0]?.map((cell) => ({
+    width: cell?.width ? parseFloat(cell.width) / pixelsPerCharacter : undefined,
+  }))
   return write(
-    grid.map((cells) => cells.map(written)),
+    grid.map((cells) => cells.map(asTextCell)),
     { columns },
   ).toBlob()
 }

@@ -1,7 +1,7 @@
 import { showDialog, showToast, type ToastIcon } from '@/platform/dialogs'
 import { after, delays } from '@/platform/timing'
 
-/** Short messages to the user. */
+/** Toasts and dialogs with the default colours. */
 
 /** Shows a short message, then calls the callback. An empty text does neither. */
 export function showText(text: string, callback?: ((shown: true) => void) | null, duration = delays.toast): void {

@@ -24,8 +24,8 @@ const android = 'Mozilla/5.0 (Linux; Android 10)'
 const iphone = 'Mozilla/5.0 (iPhone; CPU iPhone OS 17_0 like Mac OS X)'
 const link = 'https://updates.test/app.apk'
 
-function published(given: Partial<Update>) {
-  const record = { platform: 1, versionNumber: versionCode + 1, updateContent: '更快', updateLink: link, ...given }
+function published(changes: Partial<Update>) {
+  const record = { platform: 1, versionNumber: versionCode + 1, updateContent: '更快', updateLink: link, ...changes }
   vi.stubGlobal('fetch', async () => Response.json({ success: true, result: { records: [record] } }))
 }
 
@@ -92,7 +92,7 @@ test.each([
   expect(stored()).toEqual(left)
 })
 
-test('no answer from the server is passed over in silence', async () => {
+test('the user sees no message if the server does not reply', async () => {
   vi.stubGlobal('fetch', () => Promise.reject(new TypeError('offline')))
   await checkVersionCode()
   expect(toast.value).toBeUndefined()
@@ -100,8 +100,8 @@ test('no answer from the server is passed over in silence', async () => {
 
 test.each([
   ['an iPhone opens the store', iphone, 2, 'https://store.test/app', true],
-  ['an iPhone runs no script from the list', iphone, 2, 'javascript:alert(1)', false],
-  ['a package comes over https only', android, 1, 'http://updates.test/app.apk', false],
+  ['an iPhone does not run a script address', iphone, 2, 'javascript:alert(1)', false],
+  ['a package is downloaded over https only', android, 1, 'http://updates.test/app.apk', false],
 ])('%s', async (_, userAgent, platform, updateLink, opened) => {
   const open = vi.fn()
   vi.stubGlobal('window', { open })

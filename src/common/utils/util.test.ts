@@ -16,11 +16,11 @@ test.each([
   expect(toast.value).toEqual(valid ? undefined : { text: '请输入正确的手机号' })
 })
 
-test('blanks alone are no input', () => {
+test('an input of spaces counts as empty', () => {
   expect(['', '  ', undefined, 0, ' a '].map(util.inputValid)).toEqual([false, false, false, false, true])
 })
 
-test('lists become records and records lists', () => {
+test('a list is converted into a record and back', () => {
   const columns = [
     { props: 'a', width: 1 },
     { props: 'b', width: 2 },

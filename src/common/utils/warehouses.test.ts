@@ -22,7 +22,7 @@ function serve() {
   return answers
 }
 
-test('a new bill takes the last default warehouse in use; one out of use is greyed', async () => {
+test('a new bill gets the last default warehouse in use, and stopped warehouses are disabled', async () => {
   const bill = reactive({ hmxStorehouseId: '', hmxOutStorehouseId: 'w3' })
   const { ckOptions, getWarehouseDataForBill, getWarehouseData, ...checks } = useWarehouses(bill)
   const answers = serve()
@@ -50,7 +50,7 @@ test('a new bill takes the last default warehouse in use; one out of use is grey
   expect(checks.hasInStorehouse.value).toBe(false)
 })
 
-test('neither an older answer nor the default replaces what is newer', async () => {
+test('an outdated reply is ignored, and the default does not replace a warehouse chosen meanwhile', async () => {
   const bill = reactive({ hmxStorehouseId: '' })
   const { ckOptions, getWarehouseData } = useWarehouses(() => bill)
   const answers = serve()

@@ -70,21 +70,21 @@ export const hasOutStorehouse = (bill: BillParties, options: WarehouseOption[]):
 /** Loads the warehouses for the bill on a page, and checks whether its partner and warehouses are in use. */
 export function useWarehouses(billData: MaybeRefOrGetter<BillParties>) {
   const ckOptions = shallowRef<WarehouseOption[]>([])
-  const patiently = useRetry()
-  const newest = latestOnly()
+  const withRetry = useRetry()
+  const latest = latestOnly()
 
-  async function load(offered: (option: WarehouseOption) => boolean, fields: WarehouseField[]) {
+  async function load(isOffered: (option: WarehouseOption) => boolean, fields: WarehouseField[]) {
     const before = { ...toValue(billData) }
-    const reply = await newest(patiently(() => getAction<Warehouse[] | null>(warehouseList, {})))
+    const reply = await latest(withRetry(() => getAction<Warehouse[] | null>(warehouseList, {})))
     if (!reply) return
     const { code, message, result } = reply
     if (code !== 200) showText(message)
-    ckOptions.value = code === 200 ? warehouseOptions(result ?? []).filter(offered) : []
-    const usual = defaultWarehouse(ckOptions.value)
-    if (!usual) return
+    ckOptions.value = code === 200 ? warehouseOptions(result ?? []).filter(isOffered) : []
+    const preselected = defaultWarehouse(ckOptions.value)
+    if (!preselected) return
     const bill = toValue(billData)
     // A warehouse that the user has chosen while the list was loading is kept.
-    for (const field of fields) if (bill[field] === before[field]) bill[field] = usual.id
+    for (const field of fields) if (bill[field] === before[field]) bill[field] = preselected.id
   }
 
   const company = computed(() => hasCompany(toValue(billData)))

@@ -2,6 +2,7 @@ import { advertUrl } from '@/common/http/config'
 import type { Page, Reply } from '@/common/http/interface'
 import { getAccountBookId } from '@/common/utils/session'
 import { storage } from '@/platform/storage'
+import { dayLength } from '@/platform/timing'
 
 export interface Advert {
   /** Set if the advert is meant for a single account book. */
@@ -14,7 +15,6 @@ export interface Advert {
   skipPicture?: string
 }
 
-const day = 86_400_000
 /** Show types that pause for this many days after each display. Type 1 is shown once a day, all others every time. */
 const pauseDays: Record<string, number> = { 3: 7, 4: 30, 5: 180 }
 
@@ -30,7 +30,7 @@ export function isDue({ showType }: Advert): boolean {
   }
   if (!pause) return true
   const key = `AD_INTERVAL_${showType}`
-  const due = now.getTime() - (storage.get<number>(key) ?? 0) >= pause * day
+  const due = now.getTime() - (storage.get<number>(key) ?? 0) >= pause * dayLength
   if (due) storage.set(key, now.getTime())
   return due
 }
